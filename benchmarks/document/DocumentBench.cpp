@@ -35,7 +35,8 @@ std::unique_ptr<TVolGPS> NewTrack(int points) {
 }
 
 struct Home {
-    const fs::path folder = fs::path(getenv("HOME")) / "document-bench", tracks = folder / "tracks", pois = folder / "pois";
+    const fs::path folder = fs::path(getenv("HOME")) / "document-bench", tracks = folder / "tracks",
+                   pois = folder / "pois";
 
     Home() {
         for (const fs::path& made : {tracks, pois}) fs::create_directories(made);
@@ -47,7 +48,9 @@ struct Home {
         Datums->Lee(error);
         NewTrack(100)->GravateComo((folder / "one.trk").c_str(), error, nullptr, nullptr);
         for (int i = 0; i < trackFiles; i++)
-            fs::copy(folder / "one.trk", tracks / (std::to_string(2000 + i % 20) + "-0" + std::to_string(1 + i % 9) + "-" + std::to_string(i) + ".trk"));
+            fs::copy(folder / "one.trk",
+                     tracks / (std::to_string(2000 + i % 20) + "-0" + std::to_string(1 + i % 9) + "-" +
+                               std::to_string(i) + ".trk"));
         TBalizas file;
         for (int i = 0; i < poisOfFile; i++) {
             TBaliza& point = file.Anyade();
@@ -76,7 +79,8 @@ void FolderFirstListing(benchmark::State& state) {
 void FolderFirstListing_ReadingEachStart(benchmark::State& state) {
     char start[4096];
     for (const Home& home = TheHome(); auto _ : state)
-        for (const auto& entry : fs::directory_iterator(home.tracks)) std::ifstream(entry.path()).read(start, sizeof start);
+        for (const auto& entry : fs::directory_iterator(home.tracks))
+            std::ifstream(entry.path()).read(start, sizeof start);
 }
 
 void FolderListingAgain(benchmark::State& state) {
@@ -101,7 +105,8 @@ void VerifyAndFind(benchmark::State& state) {
     TVolGPS* last = nullptr;
     DString error;
     for (int i = 0; i < state.range(0); i++) document.Anyade_Objeto(last = NewTrack(100).release(), error);
-    for (auto _ : state) benchmark::DoNotOptimize(document.Verifica_Objeto(&last->puntos[50]) && document.Busca_Vuelo(last));
+    for (auto _ : state)
+        benchmark::DoNotOptimize(document.Verifica_Objeto(&last->puntos[50]) && document.Busca_Vuelo(last));
 }
 
 struct Grid : GroundHeights {
@@ -114,7 +119,8 @@ struct Grid : GroundHeights {
     float HeightAt(const TPuntoCoord& p, float, TMonitorProc*) override {
         const double x = (p.Lon() - 1.5) * 500, y = (p.Lat() - 40.5) * 500;
         const float* corner = &heights[size_t(y) * side + size_t(x)];
-        return float(std::lerp(std::lerp(corner[0], corner[1], x - int(x)), std::lerp(corner[side], corner[side + 1], x - int(x)), y - int(y)));
+        return float(std::lerp(std::lerp(corner[0], corner[1], x - int(x)),
+                               std::lerp(corner[side], corner[side + 1], x - int(x)), y - int(y)));
     }
 };
 
@@ -144,7 +150,8 @@ void Pois_ReadersAlone(benchmark::State& state) {
     DString error;
     for (const Home& home = TheHome(); auto _ : state) {
         std::deque<TBalizas> files;
-        for (const auto& entry : fs::directory_iterator(home.pois)) files.emplace_back().Lee(entry.path().c_str(), error);
+        for (const auto& entry : fs::directory_iterator(home.pois))
+            files.emplace_back().Lee(entry.path().c_str(), error);
     }
 }
 

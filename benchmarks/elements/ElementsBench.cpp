@@ -12,9 +12,8 @@
 #include <vector>
 
 #include "elements/ElementFactory.h"
-#include "elements/TElementoGPSMultipleProps.h"
-#include "elements/undo/TUndoEditElementoGPS.h"
 #include "elements/TElementoGPS.h"
+#include "elements/TElementoGPSMultipleProps.h"
 #include "elements/lifetime/TTablaLinksElemGPS.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "elements/undo/TUndoEditElementoGPS.h"
@@ -160,9 +159,7 @@ void SelectionSet(benchmark::State& estado) {
 
 // Ten edits of a track of a million points. "kept" is what undo holds then, in sizes of the track.
 void UndoOfATrack(benchmark::State& estado) {
-    ElementFactory = [](TTipoObjetoGPS, TElementoGPS* padre) -> TElementoGPS* {
-        return new Track(padre);
-    };
+    ElementFactory = [](TTipoObjetoGPS, TElementoGPS* padre) -> TElementoGPS* { return new Track(padre); };
     Elemento raiz;
     Track t(&raiz);
     for (int i = 0; i < millon; i++) t.puntos.emplace_back(&t);

@@ -14,11 +14,11 @@
 #include <unordered_map>
 #include <vector>
 
-#include "elements/fields/Fields.h"
-#include "elements/fields/FieldFormat.h"
 #include "elements/SortElements.h"
-#include "elements/colours/TColorVariableParams.h"
 #include "elements/TElementoGPS.h"
+#include "elements/colours/TColorVariableParams.h"
+#include "elements/fields/FieldFormat.h"
+#include "elements/fields/Fields.h"
 
 namespace {
 

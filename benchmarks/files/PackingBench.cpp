@@ -5,10 +5,10 @@
 #include <filesystem>
 #include <random>
 
-#include "files/codecs/Compression.h"
-#include "files/archives/TArchivoMultiple.h"
 #include "files/TFicheroZKV.h"
+#include "files/archives/TArchivoMultiple.h"
 #include "files/archives/TZipWrite.h"
+#include "files/codecs/Compression.h"
 
 // Packing and unpacking beside bare zlib, on what the program packs most: lines of coordinates.
 
@@ -20,14 +20,17 @@ static const std::string& Datos() {
         char linea[80];
         while (t.size() < 32 << 20) {
             lat += (azar() % 200 - 100.0) / 1e6, lon += (azar() % 200 - 100.0) / 1e6;
-            t.append(linea, std::snprintf(linea, sizeof linea, "T  %.6f %.6f 2024-03-05 %d\r\n", lat, lon, static_cast<int>(azar() % 2000)));
+            t.append(linea, std::snprintf(linea, sizeof linea, "T  %.6f %.6f 2024-03-05 %d\r\n", lat, lon,
+                                          static_cast<int>(azar() % 2000)));
         }
         return t;
     }();
     return datos;
 }
 
-static void Cuenta(benchmark::State& state) { state.SetBytesProcessed(state.iterations() * static_cast<long long>(Datos().size())); }
+static void Cuenta(benchmark::State& state) {
+    state.SetBytesProcessed(state.iterations() * static_cast<long long>(Datos().size()));
+}
 
 static void Pack_zlib(benchmark::State& state) {
     const std::string& t = Datos();
@@ -65,7 +68,8 @@ static void Unpack_zlib(benchmark::State& state) {
     std::string salida(Datos().size(), '\0');
     for (auto _ : state) {
         uLongf n = salida.size();
-        uncompress(reinterpret_cast<Bytef*>(salida.data()), &n, reinterpret_cast<const Bytef*>(p.data()), p.size());
+        uncompress(reinterpret_cast<Bytef*>(salida.data()), &n, reinterpret_cast<const Bytef*>(p.data()),
+                   p.size());
     }
     Cuenta(state);
 }
@@ -102,7 +106,8 @@ struct Ficheros {
     void HazZip() const {
         TZipWrite z;
         DString error;
-        z.Create(zip.c_str(), error) && z.AddFile("a", Datos().data(), static_cast<int>(Datos().size()), error) && z.CloseCreate();
+        z.Create(zip.c_str(), error) &&
+            z.AddFile("a", Datos().data(), static_cast<int>(Datos().size()), error) && z.CloseCreate();
     }
     static const Ficheros& Unos() {
         static const Ficheros ficheros;

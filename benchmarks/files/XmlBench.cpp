@@ -15,12 +15,15 @@ struct FicheroGPX {
 
     FicheroGPX() {
         std::ofstream o(nombre, std::ios::binary);
-        o << "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\r\n<gpx version=\"1.1\">\r\n  <trk>\r\n    <name>Vuelo</name>\r\n    <trkseg>\r\n";
+        o << "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\r\n<gpx version=\"1.1\">\r\n  <trk>\r\n    "
+             "<name>Vuelo</name>\r\n    <trkseg>\r\n";
         char punto[300];
         for (int i = 0; o.tellp() < 100 << 20; ++i) {
-            const int n = std::snprintf(punto, sizeof punto,
-                "      <trkpt lat=\"%.6f\" lon=\"%.6f\">\r\n        <ele>%d.0</ele>\r\n        <time>2024-03-05T%02d:%02d:%02dZ</time>\r\n      </trkpt>\r\n",
-                41 + i * 1e-6, 2 + i * 1e-6, i % 2000, i / 3600 % 24, i / 60 % 60, i % 60);
+            const int n =
+                std::snprintf(punto, sizeof punto,
+                              "      <trkpt lat=\"%.6f\" lon=\"%.6f\">\r\n        <ele>%d.0</ele>\r\n        "
+                              "<time>2024-03-05T%02d:%02d:%02dZ</time>\r\n      </trkpt>\r\n",
+                              41 + i * 1e-6, 2 + i * 1e-6, i % 2000, i / 3600 % 24, i / 60 % 60, i % 60);
             o.write(punto, n);
         }
         o << "    </trkseg>\r\n  </trk>\r\n</gpx>\r\n";
@@ -34,14 +37,16 @@ static const std::string& Fichero() {
 }
 
 static void Cuenta(benchmark::State& state) {
-    state.SetBytesProcessed(state.iterations() * static_cast<long long>(std::filesystem::file_size(Fichero())));
+    state.SetBytesProcessed(state.iterations() *
+                            static_cast<long long>(std::filesystem::file_size(Fichero())));
 }
 
 static void XML_expat(benchmark::State& state) {
     const char* nombre = Fichero().c_str();
     for (auto _ : state) {
         XML_Parser p = XML_ParserCreate(nullptr);
-        XML_SetElementHandler(p, [](void*, const char*, const char**) {}, [](void*, const char*) {});
+        XML_SetElementHandler(
+            p, [](void*, const char*, const char**) {}, [](void*, const char*) {});
         XML_SetCharacterDataHandler(p, [](void*, const char*, int) {});
         FILE* f = std::fopen(nombre, "rb");
         for (int n = 1; n > 0;) {
@@ -69,9 +74,12 @@ static void XML_callbacks(benchmark::State& state) {
         TGestorXML gestor;
         gestor.Usuario = &puntos;
         gestor.EvNewItem = [](void* usuario, void*, const TItemXML& item) {
-            return item.Nombre == "trk" || item.Nombre == "trkseg" || item.Nombre == "trkpt" ? usuario : nullptr;
+            return item.Nombre == "trk" || item.Nombre == "trkseg" || item.Nombre == "trkpt" ? usuario
+                                                                                             : nullptr;
         };
-        gestor.EvNewProp = [](void* usuario, void*, TItemXML&, bool&, long long, long long) { return ++*static_cast<int*>(usuario); };
+        gestor.EvNewProp = [](void* usuario, void*, TItemXML&, bool&, long long, long long) {
+            return ++*static_cast<int*>(usuario);
+        };
         TItemXML raiz;
         DString error;
         if (!gestor.Lee(nombre, raiz, error)) state.SkipWithError(error.c_str());

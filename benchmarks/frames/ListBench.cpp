@@ -89,9 +89,9 @@ void Scroll(State& state) {
     ListScene scene;
     TCampos columns;
     for (const TEnumCampo field :
-         {CAMPO_PointNumber, CAMPO_DistanceFromStart, CAMPO_PointCoordinates, CAMPO_Altitude, CAMPO_LocalDate, CAMPO_LocalTime,
-          CAMPO_GroundSpeed, CAMPO_VerticalSpeed, CAMPO_Heading, CAMPO_Slope, CAMPO_DistanceFromPreviousPoint,
-          CAMPO_HeartRate})
+         {CAMPO_PointNumber, CAMPO_DistanceFromStart, CAMPO_PointCoordinates, CAMPO_Altitude, CAMPO_LocalDate,
+          CAMPO_LocalTime, CAMPO_GroundSpeed, CAMPO_VerticalSpeed, CAMPO_Heading, CAMPO_Slope,
+          CAMPO_DistanceFromPreviousPoint, CAMPO_HeartRate})
         columns.Anyade(field);
     scene.List(scene.Track(200'000), &columns);
     IDC dc;

@@ -7,8 +7,8 @@
 #include "Table.h"
 #include "geo/datums/DatumShift.h"
 #include "geo/datums/TListaDatums.h"
-#include "geo/projections/TProyeccion.h"
 #include "geo/positions/TPuntoCoord.h"
+#include "geo/projections/TProyeccion.h"
 
 // A million stored points into a projection and from one datum to another, beside PROJ. A stored unit is 19
 // mm.

@@ -67,7 +67,8 @@ std::unique_ptr<TCjtoPolilineasCoords> Town(int count) {
 }
 
 GEOSGeometry* GeosLine(const Points& points) {
-    return GEOSGeom_createLineString(GEOSCoordSeq_copyFromBuffer(&points[0].x, unsigned(points.size()), 0, 0));
+    return GEOSGeom_createLineString(
+        GEOSCoordSeq_copyFromBuffer(&points[0].x, unsigned(points.size()), 0, 0));
 }
 
 GEOSGeometry* GeosTown() {
@@ -105,7 +106,11 @@ void Paint(State& state, double scale) {
     view.Cerrar();
 }
 constexpr double WholeTown = 0.0095;
-BENCHMARK_CAPTURE(Paint, streets, 1.0)->Arg(10000)->Arg(Million)->Iterations(200)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Paint, streets, 1.0)
+    ->Arg(10000)
+    ->Arg(Million)
+    ->Iterations(200)
+    ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Paint, all, WholeTown)->Arg(Million)->Iterations(3)->Unit(benchmark::kMillisecond);
 
 void PaintAllWithCairo(State& state) {
@@ -115,7 +120,8 @@ void PaintAllWithCairo(State& state) {
     for (auto _ : state)
         for (int i = 0; i < Million; i++) {
             for (const vector2D& p : Street(i, Million))
-                cairo_line_to(cairo, Width / 2 + (p.x - Centre.x) * WholeTown, Height / 2 - (p.y - Centre.y) * WholeTown);
+                cairo_line_to(cairo, Width / 2 + (p.x - Centre.x) * WholeTown,
+                              Height / 2 - (p.y - Centre.y) * WholeTown);
             cairo_stroke(cairo);
         }
     cairo_destroy(cairo);
@@ -140,7 +146,9 @@ BENCHMARK(Pick)->Arg(10000)->Arg(Million)->Iterations(50000)->Unit(benchmark::kM
 void PickWithGeos(State& state) {
     GEOSGeometry* town = GeosTown();
     GEOSSTRtree* tree = GEOSSTRtree_create(10);
-    for (int i = 0; i < Million; i++) GEOSSTRtree_insert(tree, GEOSGetGeometryN(town, i), const_cast<GEOSGeometry*>(GEOSGetGeometryN(town, i)));
+    for (int i = 0; i < Million; i++)
+        GEOSSTRtree_insert(tree, GEOSGetGeometryN(town, i),
+                           const_cast<GEOSGeometry*>(GEOSGetGeometryN(town, i)));
     const auto pick = [&] {
         const vector2D p = Somewhere(Million);
         GEOSGeometry* point = GEOSGeom_createPointFromXY(p.x, p.y);
@@ -175,7 +183,8 @@ Points Coast() {
     std::mt19937 random;
     std::normal_distribution<double> step(0, 5);
     Points points{Centre};
-    for (int i = 1; i < Million; i++) points.push_back(points.back() + vector2D(step(random) + 0.1, step(random)));
+    for (int i = 1; i < Million; i++)
+        points.push_back(points.back() + vector2D(step(random) + 0.1, step(random)));
     return points;
 }
 
@@ -222,14 +231,17 @@ std::vector<float> Mountains() {
     std::vector<float> heights;
     for (int y = 0; y < Nodes; y++)
         for (int x = 0; x < Nodes; x++)
-            heights.push_back(float(1000 + 600 * std::sin(x / 210.0) * std::cos(y / 170.0) + 40 * std::sin(x / 13.0 + y / 19.0)));
+            heights.push_back(float(1000 + 600 * std::sin(x / 210.0) * std::cos(y / 170.0) +
+                                    40 * std::sin(x / 13.0 + y / 19.0)));
     return heights;
 }
 
 void Contours(State& state) {
     const std::vector<float> heights = Mountains();
-    const HeightGrid grid{Nodes, Nodes, [&](int row, std::span<float> out) { std::copy_n(&heights[row * Nodes], Nodes, out.begin()); },
-                          [](double column, double row) { return Centre + vector2D(column, -row) * 30; }};
+    const HeightGrid grid{
+        Nodes, Nodes,
+        [&](int row, std::span<float> out) { std::copy_n(&heights[row * Nodes], Nodes, out.begin()); },
+        [](double column, double row) { return Centre + vector2D(column, -row) * 30; }};
     Utm();
     TCjtoPolilineasCoords set;
     TMonitorProc monitor;
@@ -239,13 +251,17 @@ void Contours(State& state) {
 BENCHMARK(Contours)->Iterations(1)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
 
 void ContoursWithGdal(State& state) {  // another process: see the time, not the CPU
-    const std::string folder = std::filesystem::temp_directory_path() / ("contours" + std::to_string(getpid()));
+    const std::string folder =
+        std::filesystem::temp_directory_path() / ("contours" + std::to_string(getpid()));
     std::filesystem::create_directory(folder);
     const std::vector<float> heights = Mountains();
-    std::ofstream(folder + "/g.bil").write(reinterpret_cast<const char*>(heights.data()), std::ssize(heights) * 4);
-    std::ofstream(folder + "/g.hdr") << "nrows " << Nodes << "\nncols " << Nodes << "\nnbits 32\npixeltype float\nbyteorder I\n";
+    std::ofstream(folder + "/g.bil")
+        .write(reinterpret_cast<const char*>(heights.data()), std::ssize(heights) * 4);
+    std::ofstream(folder + "/g.hdr") << "nrows " << Nodes << "\nncols " << Nodes
+                                     << "\nnbits 32\npixeltype float\nbyteorder I\n";
     for (auto _ : state)
-        if (std::system(("cd " + folder + " && gdal_contour -q -i 10 g.bil c.shp").c_str())) state.SkipWithError("gdal_contour failed");
+        if (std::system(("cd " + folder + " && gdal_contour -q -i 10 g.bil c.shp").c_str()))
+            state.SkipWithError("gdal_contour failed");
     std::filesystem::remove_all(folder);
 }
 BENCHMARK(ContoursWithGdal)->Iterations(1)->Unit(benchmark::kMillisecond);

@@ -1,4 +1,5 @@
-// Road networks on made grids of streets, 100 m apart with a little jitter. The argument is the streets each way.
+// Road networks on made grids of streets, 100 m apart with a little jitter. The argument is the streets each
+// way.
 #include <benchmark/benchmark.h>
 
 #include <boost/graph/compressed_sparse_row_graph.hpp>
@@ -19,7 +20,9 @@
 namespace {
 
 TPuntoCoord Junction(int x, int y) {
-    const auto jitter = [](unsigned a, unsigned b) { return (a * 2654435761u + b * 40503u * a + b * 97u) % 1000 * 2e-7; };
+    const auto jitter = [](unsigned a, unsigned b) {
+        return (a * 2654435761u + b * 40503u * a + b * 97u) % 1000 * 2e-7;
+    };
     return TPuntoCoord(TPuntoGrados(9 + x * 0.0009 + jitter(x, y), 1 + y * 0.0009 + jitter(y + 7, x)));
 }
 
@@ -96,14 +99,19 @@ void SearchOfBoost(benchmark::State& state) {
     std::vector<float> distances(network.NodeCount());
     TNodoMapa3 view;
     for (int node = 0; node < network.NodeCount(); node++)
-        for (int i = network.GetNodo3(node, view); i-- > 0;) edges.emplace_back(node, view.vecinos_node(i)), metres.push_back({float(view.vecinos_dist(i))});
+        for (int i = network.GetNodo3(node, view); i-- > 0;)
+            edges.emplace_back(node, view.vecinos_node(i)), metres.push_back({float(view.vecinos_dist(i))});
     const boost::compressed_sparse_row_graph<boost::directedS, boost::no_property, Edge> graph(
         boost::edges_are_sorted, edges.begin(), edges.end(), metres.begin(), network.NodeCount());
     std::vector<size_t> before(network.NodeCount());
-    const auto byNode = [&](auto& values) { return boost::make_iterator_property_map(values.begin(), get(boost::vertex_index, graph)); };
+    const auto byNode = [&](auto& values) {
+        return boost::make_iterator_property_map(values.begin(), get(boost::vertex_index, graph));
+    };
     for (auto _ : state)
         boost::dijkstra_shortest_paths(graph, vertex(0, graph),
-                                       boost::weight_map(get(&Edge::metres, graph)).distance_map(byNode(distances)).predecessor_map(byNode(before)));
+                                       boost::weight_map(get(&Edge::metres, graph))
+                                           .distance_map(byNode(distances))
+                                           .predecessor_map(byNode(before)));
     state.SetItemsProcessed(state.iterations() * network.NodeCount());
 }
 BENCHMARK(SearchOfBoost)->Arg(1000)->Unit(benchmark::kMillisecond);

@@ -200,7 +200,9 @@ void EraseEveryOtherRecord(benchmark::State& state) {
 }
 
 BENCHMARK(EraseEveryOtherRecord)->Unit(benchmark::kMillisecond)->Iterations(2);
-BENCHMARK_CAPTURE(OnAMillion, DeleteEveryOtherPoint, DeleteEveryOtherPoint)->Unit(benchmark::kMillisecond)->Iterations(1);
+BENCHMARK_CAPTURE(OnAMillion, DeleteEveryOtherPoint, DeleteEveryOtherPoint)
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(1);
 BENCHMARK_CAPTURE(OnAMillion, LoopOfDistancia, LoopOfDistancia)->Unit(benchmark::kMillisecond)->Iterations(2);
 BENCHMARK_CAPTURE(OnAMillion, Recalculate, RecalculateBothPasses)
     ->Unit(benchmark::kMillisecond)

@@ -7,8 +7,8 @@
 
 #include "files/archives/TZipWrite.h"
 #include "vcl/controls/Buttons.h"
-#include "vcl/forms/Forms.h"
 #include "vcl/controls/TextControls.h"
+#include "vcl/forms/Forms.h"
 
 // Building a form of 100 controls, half labels and half buttons, against making the same windows with the
 // toolkit alone. Under 50 ms is what the eye takes for at once.

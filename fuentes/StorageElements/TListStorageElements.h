@@ -47,11 +47,11 @@ public:
         TListStorageElements& list_;
     };
 
-    void PostReScan();  // needs a host; nobody waits
-    void Scan_Th();     // at once
+    void PostReScan();                                             // needs a host; nobody waits
+    void Scan_Th();                                                // at once
     void Take(const VolumeScan& scan);                             // what a worker has found
     void Take(std::unique_ptr<TStorageElementDruvel_byIP> phone);  // connected by a worker
-    void ClearScan();   // of all their folders
+    void ClearScan();                                              // of all their folders
     void Changed();
 
     // ---- Connections. Null: it has failed. ----
@@ -59,8 +59,8 @@ public:
     // With the address and the password of the settings, behind the wait window.
     TStorageElementDruvel_byIP* Click_Command_Comm_Connect_Druvel_byIP(DString& error);
     void Click_Command_Popup_Archivo_DisconectDevice(TElementoGPS& device);
-    bool discovers =
-        false;  // an app that the discovery plug-in announces at the settings' address is connected
+    // an app that the discovery plug-in announces at the settings' address is connected
+    bool discovers = false;
     void DoCallBackFromPlugIn_Bonjour(int kind, const DString& text);
 
     template <class Kind>

@@ -6,8 +6,8 @@
 // are opened, and what is dropped on it is sent. Failures are told by the jobs (devices/TProtocolos.h).
 class TStorageElement_GPS_Serial : public TStorageElementBase {
 public:
-    TStorageElement_GPS_Serial(TListStorageElements& list,
-                               std::string volume);  // "": the GPS of the settings
+    // "": the GPS of the settings
+    TStorageElement_GPS_Serial(TListStorageElements& list, std::string volume);
 
     bool Connect();
     const std::string volume;

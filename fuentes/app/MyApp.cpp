@@ -66,9 +66,9 @@ void ChooseLanguage() {
 // What the toolkit itself writes, in dialogs for files, fonts and printers.
 void LetToolkitSpeakTheSame() {
     setenv("LANGUAGE", TIdiomaDef::NomCurtIdioma2(TIdiomaDef::Idioma()), 1);
-    if (std::string_view(setlocale(LC_MESSAGES, nullptr)) == "C")
-        setlocale(LC_MESSAGES, "C.UTF-8");  // it heeds no variable
-    textdomain(textdomain(nullptr));        // drops the texts found so far
+    // it heeds no variable
+    if (std::string_view(setlocale(LC_MESSAGES, nullptr)) == "C") setlocale(LC_MESSAGES, "C.UTF-8");
+    textdomain(textdomain(nullptr));  // drops the texts found so far
 }
 
 // The toolkit calls it from its loop. The settings are safe first, whatever keeps the window from closing.

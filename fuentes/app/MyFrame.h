@@ -92,7 +92,7 @@ private:
     std::unique_ptr<TGestorFormsPpal> frames_;
     std::vector<TManejador> manejadores_;
     TMenuVarnoGPSCreator menus_{20000};
-    std::unique_ptr<WindowToolbars> toolbars_;  // null without the descriptions of forms
+    std::unique_ptr<WindowToolbars> toolbars_;        // null without the descriptions of forms
     std::unique_ptr<TForm_Notificaciones> noticias_;  // null until something is told
     wxTimer beat_{this, 2}, inicio_{this, 3};
     wxRect normal_;   // where the window is when it isn't maximised

@@ -281,7 +281,7 @@ private:
 // point, else only ".". Exponents are read.
 double Datof(const char* t, bool coma = false);
 bool Disdigit(char c);
-int Dstrcmpi(const char* a, const char* b);  // order of the two texts in capitals
+int Dstrcmpi(const char* a, const char* b);          // order of the two texts in capitals
 int Dstrncmpi(const char* a, const char* b, int n);  // of their first n bytes; n < 0: of the shorter one's
 
 // Short codes of letters and digits, 5 bits each, as the servers know them.

@@ -8,6 +8,8 @@
 
 namespace {
 
+// Formatting would break these lines anew each time.
+// clang-format off
 constexpr std::u16string_view minusculas =
     u"àáâãäåæçèéêëìíîïðñòóôõöøùúûüýþÿāăąćĉċčďđēĕėęěĝğġģĥħĩīĭįĳĵķĺļľŀłńņňŋōŏőœŕŗřśŝşšţťŧũūŭůűųŵŷźżžƀƃƅƈ"
     u"ƌƒƕƙƚƞơƣƥƨƭưƴƶƹƽƿǆǉǌǎǐǒǔǖǘǚǜǝǟǡǣǥǧǩǫǭǯǳǵǹǻǽǿȁȃȅȇȉȋȍȏȑȓȕȗșțȝȟȣȥȧȩȫȭȯȱȳȼɂɇɉɋɍɏͱͳͷͻͼͽάέήίαβγδεζηθικ"
@@ -37,6 +39,7 @@ constexpr std::u16string_view sin_acento =
     u"DdDdEeEeEeEeEeFfGgHhHhHhHhHhIiIiKkKkKkLlLlLlLlMmMmMmNnNnNnNnOoOoOoOoPpPpRrRrRrRrSsSsSsSsSsTtTtTt"
     u"TtUuUuUuUuUuVvVvWwWwWwWwWwXxXxYyZzZzZzhtwyAaAaAaAaAaAaAaAaAaAaAaAaEeEeEeEeEeEeEeEeIiIiOoOoOoOoOo"
     u"OoOoOoOoOoOoOoUuUuUuUuUuUuUuYyYyYyYyOoDdLlHhTtDdi";
+// clang-format on
 
 constexpr int num_letras = 0x1F00;
 using Tabla = std::array<char16_t, num_letras>;

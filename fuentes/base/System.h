@@ -40,8 +40,8 @@ public:
 
     void operator()(void* p);
     void DoFunc(void* p, DString& error);
-    void SetNext(
-        const TFuncEvent& o);  // takes over a copy of o's next event, or drops its own when o has none
+    // takes over a copy of o's next event, or drops its own when o has none
+    void SetNext(const TFuncEvent& o);
 };
 
 // In vcl/
@@ -54,18 +54,18 @@ int MessageBoxA(void* padre, const char* t, const char* titulo, int flags);
 void Mac_SendMail(const char* fichero, std::function<void()> fallo = {});
 void Mac_SendMailFull(const char* fichero, const char* para, const char* asunto, const char* cuerpo,
                       std::function<void()> fallo = {});
-bool Mac_ExecuteTask(const char* programa, const char* arg,
-                     bool espera);  // opens a file or address; false when arg is empty
+// opens a file or address; false when arg is empty
+bool Mac_ExecuteTask(const char* programa, const char* arg, bool espera);
 
 void Mac_GetPathDesktop(DString& t);
 void Mac_GetPathDocs(DString& t);
 DString Mac_GetPathExe();
-void Mac_GetAllPathsLibrary(
-    VectorS<TStringNomFitx>& v);          // appends the folders that hold fonts and shared data
+// appends the folders that hold fonts and shared data
+void Mac_GetAllPathsLibrary(VectorS<TStringNomFitx>& v);
 TStringNomFitx Fichero_Fuente(const char* familia);  // the system's regular font of that family; "": none
-void Mac_GetOSDisplayString(DString& t);  // appends the system's name and version
-bool iPhoneMac_MachineId(
-    DString& t);  // 20 capitals and digits of this machine; false with a fixed text when unknown
+void Mac_GetOSDisplayString(DString& t);             // appends the system's name and version
+// 20 capitals and digits of this machine; false with a fixed text when unknown
+bool iPhoneMac_MachineId(DString& t);
 
 // The folders that the program works with, for `TStringNomFitx::Set_Carpetas`. They need not exist yet.
 // `nombre` is the program's own folder among the user's data.
@@ -87,7 +87,7 @@ TStringNomFitx Raiz_Volumen(const char* nombre);  // "/Volumes/NAME/" when it is
 DString Volumen_de_Path(const char* path);   // the volume that a path lies on; "" for the machine's own disc
 bool Es_Disco_Permanente(const char* path);  // neither removable, nor in memory, nor over the network
 
-void Mac_RevealInFinder(const char* path);  // shows the file in the desktop's file browser
+void Mac_RevealInFinder(const char* path);         // shows the file in the desktop's file browser
 void Anyade_Documento_Reciente(const char* path);  // to those that the desktop offers to open again
 
 // Plays a WAV file in the background at a volume of 0 to 100. False, and nothing happens, while

@@ -2,8 +2,8 @@
 #include <atomic>
 
 #include "base/DString.h"
-#include "base/threads/TCriticalSectionZKV.h"
 #include "base/TTemps.h"
+#include "base/threads/TCriticalSectionZKV.h"
 
 // How far a long operation is, what it is doing, and whether the user wants it to stop.
 //

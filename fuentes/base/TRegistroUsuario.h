@@ -34,9 +34,9 @@ public:
     // In settings/
     void ReadEdition();  // from the setting "Edition"; an unknown name is Perdo
     bool GetDatosLogin(DString& login, DString& maquina);  // the online account; false when none is stored
-    void GetDatosPrograma(DString& imagen, unsigned& color,
-                          DString& dir);  // title picture, its text colour, folder
-    void SetNomPrograma_IdiomaGPS_1();    // the program's name into the translations
+    // title picture, its text colour, folder
+    void GetDatosPrograma(DString& imagen, unsigned& color, DString& dir);
+    void SetNomPrograma_IdiomaGPS_1();  // the program's name into the translations
 
 private:
     bool proto_ = false;

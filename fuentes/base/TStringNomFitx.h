@@ -55,8 +55,8 @@ public:
     bool es_extension(const char* e) const;
     TStringNomFitx MainFile() const;  // "a.zip" of "a.zip!b.txt"
     void Separa_Path_Fitx(DString& carpeta, DString& nombre) const;
-    bool Separa_Carpeta_Padre_y_Esta(TStringNomFitx& padre,
-                                     DString& esta) const;  // of a folder; the parent with "/"
+    // of a folder; the parent with "/"
+    bool Separa_Carpeta_Padre_y_Esta(TStringNomFitx& padre, DString& esta) const;
 
     // Another name or extension
     void Cambia_Ext(const char* e);  // "" removes it
@@ -70,8 +70,8 @@ public:
     void Set_Path(const char* carpeta);  // "" leaves the bare name
     void Set_Path_y_Fitx(const char* carpeta, const char* nombre);
     void Anyade_dir_sinotiene(const char* carpeta);
-    TStringNomFitx& cd(const char* carpeta,
-                       bool conserva = true);            // like a shell; false: the whole name is the folder
+    // like a shell; false: the whole name is the folder
+    TStringNomFitx& cd(const char* carpeta, bool conserva = true);
     void Set_Path_del_Fitx(const TStringNomFitx& otro);  // a relative name goes below the other's folder
     bool Set_Path_Exe();                                 // into the data folder; false while it isn't set
     bool Set_Path_ExeF();                                // into the program's folder
@@ -86,8 +86,8 @@ public:
     bool Path_Absoluto() const;
     bool Quita_Path_ifposible(const TStringNomFitx& ref);  // relative to the folder of `ref`, when below it
     bool Resta_Path(const char* carpeta);                  // the same for a folder, in any letter case
-    bool Es_Archivo_Hijo(const char* nombre,
-                         int& len) const;  // `nombre` lies in this folder, whose length is `len`
+    // `nombre` lies in this folder, whose length is `len`
+    bool Es_Archivo_Hijo(const char* nombre, int& len) const;
 
     // Characters
     void Set_Final_Slash();

@@ -32,8 +32,8 @@ struct TDifTemps {
         return *this;
     }
 
-    void A_str_Hora(DString& t, bool h, bool m, bool s,
-                    bool ms) const;       // "-26:05:09.120": hours are not wrapped
+    // "-26:05:09.120": hours are not wrapped
+    void A_str_Hora(DString& t, bool h, bool m, bool s, bool ms) const;
     void A_str_Simple(DString& t) const;  // in the largest unit that fits: "90 s" is "1.5 min"
     bool Lee_Hora(const char* t);         // [-]hh:mm[:ss]
 };
@@ -62,8 +62,8 @@ public:
     float Segundo = 0;
 
     TTemps() = default;
-    TTemps(int anyo, int mes, int dia, int h, int m,
-           float s);  // a year of 50..99 is 19yy, one below 50 is 20yy
+    // a year of 50..99 is 19yy, one below 50 is 20yy
+    TTemps(int anyo, int mes, int dia, int h, int m, float s);
     explicit TTemps(double segs1970);
     TTemps(const TTemps64_UTC& t);
 
@@ -110,8 +110,8 @@ public:
     bool Lee_Hora(const char* t);  // h:m:s; both colons needed, else nothing changes; the date stays
     bool Lee_Fecha_aaaa_mm_dd(const char* t);                         // parts by - / . :
     bool Lee_Fecha_aaaa_mm_dd_hora(const char* t, const char* seps);  // empty when unreadable
-    bool Lee_Fecha_mm_aa(
-        const char* t);  // day month year by - / . ; month first is understood when only that fits
+    // day month year by - / . ; month first is understood when only that fits
+    bool Lee_Fecha_mm_aa(const char* t);
     bool Lee_Fecha_mmm_aa(const char* t);    // 05-MAR-24
     bool Lee_Fecha_mmm_Hora(const char* t);  // 05-MAR-2024 08:05:09
     bool Lee_Fecha_X(const char* t);         // any of these dates; the time of day stays
@@ -153,8 +153,8 @@ struct TTempsLocal : TTemps {
     using TTemps::TTemps;
     TTempsLocal() = default;
     TTempsLocal(const TTemps& t) : TTemps(t) {}  // the fields as they are
-    TTempsLocal(const TTempsUTC& utc,
-                const TDifTemps& dif = hora_local_global);  // utc - dif; empty stays empty
+    // utc - dif; empty stays empty
+    TTempsLocal(const TTempsUTC& utc, const TDifTemps& dif = hora_local_global);
     TTempsLocal(const TTemps64_UTC& utc, const TDifTemps& dif = hora_local_global);  // the same
 
     bool Es_Hoy() const;

@@ -138,8 +138,8 @@ public:
     // `redondeo` 1 rounds to 1, 1.5, 2, 3, 5, 7.5 or 10 x 10^n, as a scale bar does. `t`: 4 figures.
     void Convierte_a_Longitud_Oportuna(double& v, u& unidad, DString& t, bool pequenyas, int redondeo,
                                        bool con_unidad);
-    double Lee_String_Unit(m magnitud,
-                           const char* t);  // "12 ft" -> 3.6576; without a unit it is the international one
+    // "12 ft" -> 3.6576; without a unit it is the international one
+    double Lee_String_Unit(m magnitud, const char* t);
 
     void Rellena_Lista_Combo(VectorS<DString>& lista, m magnitud);  // names of its units, in order
     void Rellena_Combo(TComboBox* combo, m magnitud, u elegida);    // in vcl/

@@ -11,8 +11,8 @@ struct TColorIG;
 // Lays the long sides of lines on the hills of a 3D view, by points between their ends.
 //
 // Points are projected metres. A side whose ends lie on the ground follows it; one that runs above it climbs
-// over what stands in its way; one with an end under the ground stays straight. Far from the eye the points lie
-// farther apart, so their number follows what is seen.
+// over what stands in its way; one with an end under the ground stays straight. Far from the eye the points
+// lie farther apart, so their number follows what is seen.
 class GroundLine {
 public:
     explicit GroundLine(const IDCcoord& dc);  // as it sees the ground now

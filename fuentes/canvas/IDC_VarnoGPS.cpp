@@ -3,9 +3,9 @@
 #include "base/Platform.h"
 #include "base/TRegistra.h"
 #include "canvas/TAltServer.h"
+#include "canvas/ViewModes.h"
 #include "drawing/opengl/IDCOpenGL.h"
 #include "settings/TConfig.h"
-#include "canvas/ViewModes.h"
 
 static constexpr double kNoDrag = -10000;  // drag_start.x while nothing is dragged
 

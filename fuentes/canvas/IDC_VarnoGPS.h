@@ -1,7 +1,7 @@
 #pragma once
 #include "base/TTemps.h"
-#include "geo/views/TZoomScrolls.h"
 #include "canvas/IDCcoord.h"
+#include "geo/views/TZoomScrolls.h"
 
 // A saved view of the map, to come back to.
 struct TVistaIDRudu : TVistaIDC {

@@ -1,12 +1,12 @@
 #include "base/Platform.h"
 #include "base/TRegistra.h"
+#include "canvas/IDC_VarnoGPS.h"
+#include "canvas/TAltServer.h"
+#include "canvas/ViewModes.h"
 #include "drawing/opengl/IDCOpenGL.h"
 #include "drawing/opengl/TTexturasCondenadas.h"
 #include "geo/positions/Distances.h"
 #include "settings/TConfig.h"
-#include "canvas/IDC_VarnoGPS.h"
-#include "canvas/TAltServer.h"
-#include "canvas/ViewModes.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 #include "canvas/IDCcoord.h"
 
-#include "drawing/opengl/IDCOpenGL.h"
-#include "drawing/bitmaps/TDibIGyMask.h"
-#include "geo/plane/Segments.h"
-#include "settings/TConfig.h"
 #include "canvas/TAltServer.h"
 #include "canvas/ViewModes.h"
+#include "drawing/bitmaps/TDibIGyMask.h"
+#include "drawing/opengl/IDCOpenGL.h"
+#include "geo/plane/Segments.h"
+#include "settings/TConfig.h"
 
 namespace {
 
@@ -251,7 +251,10 @@ double IDCcoord::GetPixelsMetro_AutoZoom(float speed, bool& limited, float dista
     if (mode == FixedScale) return fixed;
     if (mode == Off || speed <= -0.5) return -1;
 
-    const float distance = mode == ByDistance2 ? distance2 : mode == ByDistance3 ? distance3 : mode == ByDistance4 ? distance4 : 0;
+    const float distance = mode == ByDistance2   ? distance2
+                           : mode == ByDistance3 ? distance3
+                           : mode == ByDistance4 ? distance4
+                                                 : 0;
     const int near = live.Flight_Mode_Distance2;
     double mpix;
     if (mode >= ByDistance2 && mode <= ByDistance4 && distance > near) {  // it fits into half of the window

@@ -2,10 +2,10 @@
 #include <memory>
 
 #include "drawing/IDCvar.h"
-#include "geo/projections/TProyeccion.h"
+#include "geo/plane/TRectIGd.h"
 #include "geo/positions/TRectCoord.h"
 #include "geo/positions/TRectCoordf.h"
-#include "geo/plane/TRectIGd.h"
+#include "geo/projections/TProyeccion.h"
 #include "geo/views/TTipoInvalidate.h"
 
 class TAltServer;

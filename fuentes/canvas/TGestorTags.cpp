@@ -1,7 +1,7 @@
 #include "canvas/TGestorTags.h"
 
-#include "settings/TConfig.h"
 #include "canvas/IDCcoord.h"
+#include "settings/TConfig.h"
 
 namespace {
 constexpr int kMostLabels = 39;

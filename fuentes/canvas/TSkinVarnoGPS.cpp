@@ -229,9 +229,9 @@ bool TSkinVarnoGPS::Rect_props_edit(TRectIG& out, bool pulsado, bool encima) {
 void TSkinVarnoGPS::Pinta_BotonCerrarX(IDC& dc, TRectIG& rect, int flags) {
     SkinPestanyas.InitPestanyas();
     enum { Hovered = 4, Pressed = 0x10 };
-    const TDibIG& dib = flags & Pressed ? SkinPestanyas.cerrar_pulsado
+    const TDibIG& dib = flags & Pressed   ? SkinPestanyas.cerrar_pulsado
                         : flags & Hovered ? SkinPestanyas.cerrar_encima
-                                     : SkinPestanyas.cerrar;
+                                          : SkinPestanyas.cerrar;
     const int ancho = dib.Width(), alto = std::abs(dib.Height()), medio = (rect.top + rect.bottom) / 2;
     rect.left = rect.right - 2 - ancho;
     rect.top = medio - alto / 2;

@@ -11,8 +11,8 @@ class DString;
 
 // The colours and small pictures of what the program paints by itself: panels, lists, menus.
 //
-// There is one set of colours for the day and one for the night, both from the desktop's theme. The user may set each colour in his settings
-// file, under its name in the section SkinDay or SkinNight. Main thread only.
+// There is one set of colours for the day and one for the night, both from the desktop's theme. The user may
+// set each colour in his settings file, under its name in the section SkinDay or SkinNight. Main thread only.
 
 // A picture that stretches to any box.
 struct TDibStretched9s : TDibIGstretch9 {
@@ -53,8 +53,8 @@ public:
     const TColorIG& operator[](EColor c) const { return colores_[c]; }
     bool Noche() const { return noche_ > 0; }
     bool IsDark() const { return dark_; }  // at night, and in a dark theme
-    int ToolBarsGradientDir = 1;  // in which a bar's first colour turns into its second
-    int Menus_Owner_Draw = 1;     // the program paints its menus
+    int ToolBarsGradientDir = 1;           // in which a bar's first colour turns into its second
+    int Menus_Owner_Draw = 1;              // the program paints its menus
 
     // The pictures of the legend of colours by value; false: one is missing.
     bool InitVColor();  // reads them once

@@ -23,8 +23,8 @@ enum : TComandasVarnoGPS {
 
 // The display name in the user's language; empty for an unknown command.
 void NomComanda(TComandasVarnoGPS id, DString& nombre, const char* param = nullptr);
-int IDiconComanda(TComandasVarnoGPS id, bool marcada = false,
-                  bool = false);               // its place in the strip of icons; -1
+// its place in the strip of icons; -1
+int IDiconComanda(TComandasVarnoGPS id, bool marcada = false, bool = false);
 bool ComandaRepetitiva(TComandasVarnoGPS id);  // runs on while its button is held
 
 bool ComandaMarcable(TComandasVarnoGPS id);  // shows by a tick whether it is on

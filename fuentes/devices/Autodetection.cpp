@@ -40,8 +40,8 @@ const char* Listen(TPuertoCom& port, int ms) {
 
 void Actu_Msg_Autodetect(int baud, int port, TEventoGPSMonitor& monitor) {
     const DString name = DString("COM") << port + 1 << "  " << baud;
-    monitor.Mensaje_Usuario(
-        DString().Dsprintf(PtrIdiomaDef->Comunicaciones[12], name.c_str()));  // "Trying %s"
+    // "Trying %s"
+    monitor.Mensaje_Usuario(DString().Dsprintf(PtrIdiomaDef->Comunicaciones[12], name.c_str()));
 }
 
 bool FindOnPort(int number, int ms, TAutodetectData& found, TEventoGPSMonitor& monitor, TPuertoCom& port) {

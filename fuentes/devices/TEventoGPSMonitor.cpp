@@ -37,10 +37,10 @@ void TEventoGPSMonitor::Actu_Str_Paquetes() {
     if (!Proc) return;
     const int position = Proc->Posicion, total = Proc->Numero;
     DString text;
-    if (total < 1)
-        text.Dsprintf("Paquete %d ", position);
+    if (total < 1) text.Dsprintf("Paquete %d ", position);
+    // "Packet %d of %d"
     else
-        text.Dsprintf(PtrIdiomaDef->Comunicaciones[6], position, total);  // "Packet %d of %d"
+        text.Dsprintf(PtrIdiomaDef->Comunicaciones[6], position, total);
     Proc->Detalle = text;
 }
 

@@ -15,8 +15,8 @@ public:
     TListaProtocolos();
     void Init();  // once the plug-ins are loaded
     void Aynade_Protocolos_PlugIns();
-    TProtocolo& Anyade(
-        std::unique_ptr<TProtocolo> protocol);  // unless one has that name; answers the listed one
+    // unless one has that name; answers the listed one
+    TProtocolo& Anyade(std::unique_ptr<TProtocolo> protocol);
 
     int Numero() const;
     TProtocolo& operator[](int i) const;   // the automatic one outside the list
@@ -27,8 +27,8 @@ public:
     TProtocolo* Actual_Num_Puerto(int portIndex) const;  // never null
     TProtocolo* Actual() const { return Actual_Num_Puerto(0); }
 
-    void GetInfoStrDlg(const TConfigPuerto& settings, DeviceOrder order,
-                       DString& text) const;  // port and speed
+    // port and speed
+    void GetInfoStrDlg(const TConfigPuerto& settings, DeviceOrder order, DString& text) const;
     UnitCode SmellDriveGPS(const char* volume, TStringNomFitx& file) const;
 
     // Opens the port of that index, or of `settings`, and greets the device; with PUERTO_Automatico one port

@@ -88,8 +88,8 @@ public:
     virtual void Enviar_Balizas(TEventoGPSMonitor&, const TBalizasBase&, TPuertoCom&) {}
     virtual void Bajar_Rutas(TEventoGPSMonitor&, VectorP<TRuta>&, TPuertoCom&) {}
     virtual void Enviar_Ruta(TEventoGPSMonitor&, const TRuta&, TPuertoCom&) {}
-    void Verifica_Balizas(TEventoGPSMonitor& monitor, const TBalizasBase& sent,
-                          TPuertoCom& port);  // reads back
+    // reads back
+    void Verifica_Balizas(TEventoGPSMonitor& monitor, const TBalizasBase& sent, TPuertoCom& port);
 
     // ---- Other orders ----
     virtual void Apaga_GPS(TPuertoCom&) {}

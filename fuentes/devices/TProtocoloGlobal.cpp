@@ -49,8 +49,8 @@ void ShowTurn(TEventoGPSMonitor& monitor, const TProtocolo& candidate, const TPu
     DString name;
     if (searching) name << "COM" << port.NumPuerto + 1 << " ";
     name << candidate.NomProtocolo;
-    monitor.Mensaje_Usuario(
-        DString().Dsprintf(PtrIdiomaDef->Comunicaciones[12], name.c_str()));  // "Trying %s"
+    // "Trying %s"
+    monitor.Mensaje_Usuario(DString().Dsprintf(PtrIdiomaDef->Comunicaciones[12], name.c_str()));
 }
 
 }  // namespace

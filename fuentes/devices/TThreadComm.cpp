@@ -223,9 +223,9 @@ void TThreadComm::SetComputerClock() {
     TErrorPr error;
     if (!ReadFix(fixes, false, error) || !fixes.Ultimo().Valido)
         throw_TErrorPr(false, PtrIdiomaDef->Comunicaciones[49], error.message);  // "No valid position yet"
-    if (!fixes.Ultimo().Hora.Set_Hora_PC())
-        throw_TErrorPr(false, PtrIdiomaDef->Comunicaciones[22104], "");  // "The system has refused"
-    monitor_.AddNote(PtrIdiomaDef->Comunicaciones[48]);                  // "The clock has been set"
+    // "The system has refused"
+    if (!fixes.Ultimo().Hora.Set_Hora_PC()) throw_TErrorPr(false, PtrIdiomaDef->Comunicaciones[22104], "");
+    monitor_.AddNote(PtrIdiomaDef->Comunicaciones[48]);  // "The clock has been set"
 }
 
 void TThreadComm::MovingMap_Espera_Cobertura_GPS() {

@@ -76,8 +76,8 @@ std::vector<TStringNomFitx> FilesOnUnit(const TStringNomFitx& folder, const char
 }
 
 void NoteUnreadable(const TStringNomFitx& file, TEventoGPSMonitor& monitor) {
-    monitor.AddNote(
-        DString().Dsprintf(PtrIdiomaDef->Comunicaciones[22106], file.c_str()));  // "%s is skipped"
+    // "%s is skipped"
+    monitor.AddNote(DString().Dsprintf(PtrIdiomaDef->Comunicaciones[22106], file.c_str()));
 }
 
 bool ReadFromUnit(TElementoGPS& element, const TStringNomFitx& file, TEventoGPSMonitor& monitor) {

@@ -20,8 +20,8 @@ TStringNomFitx RootOfVolume(const char* volume);  // a volume's name, or a path 
 // `relative` as it is written on the unit, or as given when it isn't there. False: it leads out of the
 // folder.
 bool PathOnUnit(const TStringNomFitx& folder, std::string_view relative, TStringNomFitx& path);
-bool FindOnUnit(const TStringNomFitx& folder, std::string_view relative,
-                TStringNomFitx& file);  // ... and exists
+// ... and exists
+bool FindOnUnit(const TStringNomFitx& folder, std::string_view relative, TStringNomFitx& file);
 std::vector<TStringNomFitx> FilesOnUnit(const TStringNomFitx& folder, const char* extension);
 
 // False: the file is skipped, which the monitor notes.
@@ -34,5 +34,5 @@ void ReadRoutesFromUnit(const TStringNomFitx& file, VectorP<TRuta>& routes, TEve
 // TErrorPr.
 void WriteToUnit(const TVolGPS& track, const TStringNomFitx& folder, const char* extension);
 void WriteToUnit(const TBalizasBase& waypoints, const TStringNomFitx& folder, const char* extension);
-void WriteToUnit(const TRuta& route, const TStringNomFitx& folder,
-                 const char* extension);  // "rte": Magellan's
+// "rte": Magellan's
+void WriteToUnit(const TRuta& route, const TStringNomFitx& folder, const char* extension);

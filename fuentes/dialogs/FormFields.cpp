@@ -65,7 +65,8 @@ bool NumberField::ReadFilled(double& value) const { return Empty() ? Refuse(*edi
 
 DString Filled(const char* text, const DString& value) {
     std::string filled = text;
-    if (const size_t at = std::min(filled.find("%s"), filled.find("%d")); at != filled.npos) filled.replace(at, 2, value.c_str());
+    if (const size_t at = std::min(filled.find("%s"), filled.find("%d")); at != filled.npos)
+        filled.replace(at, 2, value.c_str());
     return filled.c_str();
 }
 

@@ -27,8 +27,8 @@ public:
     TEdit& Edit() const { return *edit_; }
     bool Empty() const;
     bool Touched() const;
-    std::optional<double> Value() const;  // none: it is no number; an empty field reads 0
-    bool Read(double& value) const;       // the same, and refuses the field then
+    std::optional<double> Value() const;   // none: it is no number; an empty field reads 0
+    bool Read(double& value) const;        // the same, and refuses the field then
     bool ReadFilled(double& value) const;  // ... and an empty one too
 
 private:

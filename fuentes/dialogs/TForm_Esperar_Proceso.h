@@ -1,7 +1,7 @@
 #pragma once
-#include "base/threads/TProcesosLentos.h"
 #include "base/TTemps.h"
 #include "base/Vectors.h"
+#include "base/threads/TProcesosLentos.h"
 #include "dialogs/TFrame_Esperar_SubProceso.h"
 
 class TButton;

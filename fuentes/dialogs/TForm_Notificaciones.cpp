@@ -1,9 +1,8 @@
 #include "dialogs/TForm_Notificaciones.h"
 
-
+#include "vcl/TTimer.h"
 #include "vcl/controls/TextControls.h"
 #include "vcl/forms/Layout.h"
-#include "vcl/TTimer.h"
 
 namespace {
 

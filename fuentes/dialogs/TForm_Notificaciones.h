@@ -16,7 +16,8 @@ public:
 
     DString title;
     double displayTime = 0;  // seconds that it stays fully open
-    std::function<void(TForm_Notificaciones&, const DString& data)> onClick;  // of a link; the window has closed
+    // of a link; the window has closed
+    std::function<void(TForm_Notificaciones&, const DString& data)> onClick;
 
     void AnyadeTexto(const char* text);
     void AnyadeHiper(const char* text, const char* data, bool right);

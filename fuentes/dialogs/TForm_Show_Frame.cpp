@@ -11,8 +11,8 @@ void TForm_Show_Frame::DeclareControls() {
 
 int TForm_Show_Frame::ShowModalFrame(TFrame* frame, bool withButtons) {
     TControl* home = frame->Parent;
-    PanelFrame->Visible =
-        false;  // the toolkit would show the frame only after the dialog, which has the keys by then
+    // the toolkit would show the frame only after the dialog, which has the keys by then
+    PanelFrame->Visible = false;
     frame->Parent = PanelFrame;
     frame->Visible = true;
     PanelFrame->Visible = true;

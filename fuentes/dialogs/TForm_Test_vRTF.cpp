@@ -1,8 +1,7 @@
 #include "dialogs/TForm_Test_vRTF.h"
 
-
-#include "drawing/IDCPaintBox.h"
 #include "canvas/TSkinVarnoGPS.h"
+#include "drawing/IDCPaintBox.h"
 #include "elements/richtext/PagePainter.h"
 #include "vcl/controls/Panels.h"
 #include "vcl/painting/TPaintBox.h"

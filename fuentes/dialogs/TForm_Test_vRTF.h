@@ -14,7 +14,8 @@ public:
     ~TForm_Test_vRTF() override;
     void DeclareControls() override;
 
-    bool ShowPage(const TStringNomFitx& file, DString& error);  // false: it can't be read, and nothing is shown
+    // false: it can't be read, and nothing is shown
+    bool ShowPage(const TStringNomFitx& file, DString& error);
 
     TPaintBox* PaintBox = nullptr;
     TScrollBar* ScrollBar1 = nullptr;

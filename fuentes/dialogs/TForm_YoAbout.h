@@ -13,7 +13,8 @@ public:
     void DeclareControls() override;
 
     TImage* ImageFondoVarnoGPS = nullptr;
-    TLabel *LabelVersion = nullptr, *LabelBuild = nullptr, *LabelFecha = nullptr, *LabelError = nullptr, *Label_Yo = nullptr;
+    TLabel *LabelVersion = nullptr, *LabelBuild = nullptr, *LabelFecha = nullptr, *LabelError = nullptr,
+           *Label_Yo = nullptr;
     TLabel *Label_WEB = nullptr, *Label_WEB_Support = nullptr, *LabelEmail = nullptr, *Label_EULA = nullptr;
 
 private:

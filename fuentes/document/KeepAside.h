@@ -8,5 +8,5 @@ class TStringNomFitx;
 // written.
 bool KeepUnreadableFileAside(const TStringNomFitx& file, const DString& reason);
 
-TStringNomFitx FreeNameBeside(const TStringNomFitx& file,
-                              const char* suffix);  // "a SUFFIX.wpt", "a SUFFIX 2.wpt"
+// "a SUFFIX.wpt", "a SUFFIX 2.wpt"
+TStringNomFitx FreeNameBeside(const TStringNomFitx& file, const char* suffix);

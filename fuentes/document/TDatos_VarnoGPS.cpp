@@ -23,7 +23,6 @@
 #include "navigation/services/TKelmLogger.h"
 #include "settings/TConfig.h"
 
-
 class TDatos_VarnoGPS::TElementoGPSvacio : public TElementoGPS {
 public:
     TElementoGPSvacio() : TElementoGPS(OBJ_Otro, nullptr) {}

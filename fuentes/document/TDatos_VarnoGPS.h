@@ -80,9 +80,10 @@ struct TAnimador09 {
     float divisor_velocidad = 1;
 
     float Get_Velocidad_Anim() const;  // seconds of the track in a real one; negative backwards, 0 paused
-    // The time at which that one is shown: the same, or as long after its own start (Play/Animation_Time_Mode).
+    // The time at which that one is shown: the same, or as long after its own start
+    // (Play/Animation_Time_Mode).
     TTempsUTC TempsVol(const TTrackRutaBase& other) const;
-    void Advance(int milliseconds);    // once a tick, however many are played
+    void Advance(int milliseconds);  // once a tick, however many are played
 };
 
 // Who gets what happens to live positions, from the threads that read them.
@@ -212,9 +213,9 @@ public:
     void Convierte_Ruta_a_Track(TRuta& route, TVolGPS& track, bool = true);
     void Convierte_Track_a_Ruta(TVolGPS& track, EAlgoritmoTrackRuta algorithm, double tolerance);  // adds it
     void Convierte_Ruta_a_Waypoints(TRuta& route, TBalizas& file);
-    bool Extrae_Subtrack_por_Ruta(TVolGPS& track, TRuta& route,
-                                  TVolGPS& part);  // false: it misses a waypoint
-    void Calcula_Paradas_Track(TVolGPS& track);    // marks start, stops and end, in place of all attachments
+    // false: it misses a waypoint
+    bool Extrae_Subtrack_por_Ruta(TVolGPS& track, TRuta& route, TVolGPS& part);
+    void Calcula_Paradas_Track(TVolGPS& track);  // marks start, stops and end, in place of all attachments
     void Crea_Parada_Track(TVolGPS& track, int stop, int resume, bool end);
     void Exporta_Waypoints_Termicas(TVolGPS& track);
     void tracks_RecalculaTodos();
@@ -235,8 +236,9 @@ public:
     // that the user names.
     bool CrearSubmapaSelect(TMapa* source, TMapa& target, const TRectCoord& area, bool,
                             TMonitorProc* monitor);
-    void CrearSubDEMSelect(const TRectCoordi& area);  // of the only elevation model, into a file that he names
-    void Pinta_Relieve_Vect(IDCcoord& idc);           // the outlines of the elevation models
+    // of the only elevation model, into a file that he names
+    void CrearSubDEMSelect(const TRectCoordi& area);
+    void Pinta_Relieve_Vect(IDCcoord& idc);  // the outlines of the elevation models
     // The file of the map that a download script describes; only `mode` 1 is known.
     bool DescargaMapa2006(const char* script, TStringNomFitx& file, TRectCoord&, int mode, const char*);
     bool DescargaMapa2006b(TMapaDownload& download, TRectCoord*, TStringNomFitx& file);
@@ -244,8 +246,8 @@ public:
 
     // ---- Other programs and the live track
     void ExecVarnoGPSAPI_datos(int command, DString& arguments);
-    TBalizas* BalizasUserA(
-        bool = true);       // the file for new waypoints; tells the user when it had to be opened
+    // the file for new waypoints; tells the user when it had to be opened
+    TBalizas* BalizasUserA(bool = true);
     void Enviar_Balizas();  // to the GPS: the user's current file
     void Enviar_Rutas();    // ... all of them, after a question
     void Enviar_Tracks();

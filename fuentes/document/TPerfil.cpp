@@ -26,8 +26,8 @@ enum TextVersion {
 };
 constexpr int kFileDatum = 0;  // of the XML format's degrees
 constexpr int kLastMode3D = 2;
-constexpr const char* kListNames[] = {"maps", "dems", "trks",  "wpts",
-                                      "rtes", "cjts", "photos"};  // as Lists()
+// as Lists()
+constexpr const char* kListNames[] = {"maps", "dems", "trks", "wpts", "rtes", "cjts", "photos"};
 
 bool UnknownFormat(const TStringNomFitx& file, DString& error) {
     if (!file.es_extension("GPX") && !file.es_extension("TXT"))

@@ -101,7 +101,9 @@ void IDC::SetPixel(int x, int y, const TColorIG& color, int alpha) {
         rasterizer->SetPixelAlpha(Dense(TPointIG(x, y)), PixelOf(color), uint8_t(std::clamp(alpha, 0, 255)));
 }
 
-TColorIG IDC::GetPixel(const TPointIG& p) const { return rasterizer ? rasterizer->GetPixel(Dense(p)) : TColorIG(); }
+TColorIG IDC::GetPixel(const TPointIG& p) const {
+    return rasterizer ? rasterizer->GetPixel(Dense(p)) : TColorIG();
+}
 
 // ---- Lines ----
 
@@ -238,7 +240,8 @@ void IDC::PolylineDIR(const TPointIG* points, int n, const TColorIG* colours, bo
 }
 
 void IDC::PolylineTrapz(const TPointIG* points, const int* widths, int n, bool smooth, int scale) {
-    if (!EnOpenGL() && rasterizer && density == 1) return rasterizer->PolylineTrapz(points, widths, n, scale, smooth);
+    if (!EnOpenGL() && rasterizer && density == 1)
+        return rasterizer->PolylineTrapz(points, widths, n, scale, smooth);
     for (int i = 1; i < n; i++) LineTrapezoid(points[i - 1], widths[i - 1], points[i], widths[i], smooth);
     IDCOpenGL* const gl = EnOpenGL();
     if (!gl) return;
@@ -253,7 +256,9 @@ void IDC::PolylineTrapz(const TPointIG* points, const int* widths, int n, bool s
 }
 
 void IDC::LineTrapezoid(const TPointIG& a, int width_a, const TPointIG& b, int width_b, bool smooth) {
-    if (!EnOpenGL() && rasterizer) return rasterizer->LineaTrapz(Dense(a), width_a * density, Dense(b), width_b * density, 0x10000, smooth);
+    if (!EnOpenGL() && rasterizer)
+        return rasterizer->LineaTrapz(Dense(a), width_a * density, Dense(b), width_b * density, 0x10000,
+                                      smooth);
     vector2D side = (b - a).vec2D().perpendicular();
     if (!side.Normalizate()) return;
     if (IDCOpenGL* gl = EnOpenGL()) {
@@ -313,7 +318,8 @@ bool IDC::AlphaBlend_PolyPolygon_i(const TPointIG* points, const int* counts, in
         return true;
     }
     return rasterizer && usar_poligonos_zkv &&
-           rasterizer->PolyPolygonY(Dense(points, counts, parts), counts, parts, rasterizer->brush_pixel, alpha);
+           rasterizer->PolyPolygonY(Dense(points, counts, parts), counts, parts, rasterizer->brush_pixel,
+                                    alpha);
 }
 
 int IDC::SetBufferPointsCircle(const TPointIG& c, int r) {
@@ -334,7 +340,8 @@ void IDC::CircleSolid(const TPointIG& centre, float radius, bool smooth) {
         const int n = SetBufferPointsCircle(centre, r);
         Polygon(point_buffer.data(), n);
     } else if (rasterizer) {
-        smooth ? rasterizer->CircleSolidAA(Dense(centre), r * density) : rasterizer->CircleSolid(Dense(centre), r * density);
+        smooth ? rasterizer->CircleSolidAA(Dense(centre), r * density)
+               : rasterizer->CircleSolid(Dense(centre), r * density);
     }
 }
 

@@ -1,7 +1,7 @@
 #include <numbers>
 
-#include "drawing/opengl/IDCOpenGL.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
+#include "drawing/opengl/IDCOpenGL.h"
 #include "drawing/software/TRasterizerZKV.h"
 
 namespace {
@@ -42,7 +42,8 @@ bool IDC::BltDib(const TRectIG& dest, const TRectIG& source, TDibIG& dib,
                  const TAdvStetchDIBitsData& options) {
     if (dib.twice && dest.Ancho() * density > source.Ancho() && !options.matriz && !options.matriz_int) {
         if (dib.twice->Tiene_Alphas()) dib.twice->Set_PreMultiplied();
-        return BltDib(dest, {2 * source.left, 2 * source.top, 2 * source.right, 2 * source.bottom}, *dib.twice, options);
+        return BltDib(dest, {2 * source.left, 2 * source.top, 2 * source.right, 2 * source.bottom},
+                      *dib.twice, options);
     }
     TRasterizerZKV view;
     TDibIG greys;
@@ -65,7 +66,8 @@ bool IDC::BltDib(const TRectIG& dest, const TRectIG& source, TDibIG& dib,
         return rasterizer->BltMatrix2(box, part, view, *options.matriz_int, mask, alpha);
     }
     if (options.matriz)
-        return rasterizer->BltMatrix(Dense(dest), source, view, TMatrizEscala(density) * *options.matriz, mask, alpha);
+        return rasterizer->BltMatrix(Dense(dest), source, view, TMatrizEscala(density) * *options.matriz,
+                                     mask, alpha);
     return rasterizer->Blt(Dense(dest), source, view, mask, alpha);
 }
 
@@ -80,7 +82,8 @@ bool IDC::StretchDIBits(const TRectIG& dest, const TRectIG& source, const TDibIG
 bool IDC::StretchDIBits_Transparent(const TRectIG& dest, const TRectIG& source, const TDibIG& dib,
                                     const TColorIG*) {
     if (dib.twice && dest.Ancho() * density > source.Ancho())
-        return StretchDIBits_Transparent(dest, {2 * source.left, 2 * source.top, 2 * source.right, 2 * source.bottom}, *dib.twice);
+        return StretchDIBits_Transparent(
+            dest, {2 * source.left, 2 * source.top, 2 * source.right, 2 * source.bottom}, *dib.twice);
     if (!Changeable(dib).PrepareToPaint(std::abs(dest.Ancho()), std::abs(dest.Alto()))) return false;
     if (IDCOpenGL* gl = EnOpenGL(); gl && !dib.EsDinamico())
         return gl->StretchDIBits(dest, source, dib, nullptr, -1);

@@ -1,9 +1,9 @@
 #include "drawing/IDC.h"
 
-#include "base/threads/TProcesosLentos.h"
 #include "base/TRegistra.h"
-#include "drawing/opengl/IDCOpenGL.h"
+#include "base/threads/TProcesosLentos.h"
 #include "drawing/bitmaps/TImagenIG.h"
+#include "drawing/opengl/IDCOpenGL.h"
 #include "drawing/software/TRasterizerZKV.h"
 
 IDC::~IDC() { Cerrar(); }

@@ -7,8 +7,8 @@
 #include "drawing/TPenIG.h"
 #include "drawing/TStandardIDCStyles.h"
 #include "geo/math/Matrices.h"
-#include "geo/plane/TRectIG.h"
 #include "geo/math/Vector3D.h"
+#include "geo/plane/TRectIG.h"
 
 class IDC;
 class IDCOpenGL;
@@ -65,8 +65,8 @@ inline TFontsSetFont f3_fonts_SetFont = nullptr;
 inline TFontsGetCharBitmap f4_fonts_GetCharBitmap = nullptr;
 inline void* data_fonts = nullptr;
 
-// The desktop's own letters, which panels get when they ask for the face `PanelFace`. A size of `PanelFontSize`
-// is that of the desktop. Rectangles are the context's.
+// The desktop's own letters, which panels get when they ask for the face `PanelFace`. A size of
+// `PanelFontSize` is that of the desktop. Rectangles are the context's.
 inline constexpr char PanelFace[] = "Tahoma";
 inline constexpr int PanelFontSize = 15;
 class DesktopText {
@@ -86,7 +86,7 @@ struct TEstadoIDC {
     // A panel is painted in the toolkit's units, each of which is so many pixels of the software rasterizer.
     int density = 1;
     DesktopText* desktop_text = nullptr;  // of panels
-    int flags = 0;  // 1: for a printer, 2: for a bitmap file, 4: for a screenshot
+    int flags = 0;                        // 1: for a printer, 2: for a bitmap file, 4: for a screenshot
 
     // What was last set, as it was given to the back end.
     TColorIG pen_color = SinColor;

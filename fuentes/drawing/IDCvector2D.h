@@ -16,8 +16,8 @@ public:
     void MoveToD(double x, double y);
     void LineToD(double x, double y);
     void PolygonD(const vector2D* points, int count);
-    void PolylineD(const vector2D* points, int count, const TColorIG* colors,
-                   int width);  // colors may be null
+    // colors may be null
+    void PolylineD(const vector2D* points, int count, const TColorIG* colors, int width);
     void CircleD(const vector2D& centre, double radius);
     void CircleSolidD(const vector2D& centre, double radius);
     void RectangleD(const TRectIGd& r);

@@ -220,7 +220,8 @@ TSizeIG IDC::GetTextExtent(const char* text, int length, int codepage) {
     TSizeIG size;
     if (f2_fonts_GetTextExtent && fonts_enabled) {
         const DString t(text, length, codepage);
-        size = f2_fonts_GetTextExtent(data_fonts, t, t.strlen(), font_size * density, font_orientation, font_bold);
+        size = f2_fonts_GetTextExtent(data_fonts, t, t.strlen(), font_size * density, font_orientation,
+                                      font_bold);
         if (size.cx >= 0) return {(size.cx + density - 1) / density, (size.cy + density - 1) / density};
     }
     if (IDCOpenGL* gl = EnOpenGL()) return gl->GetTextExtent(text, length);
@@ -230,13 +231,15 @@ TSizeIG IDC::GetTextExtent(const char* text, int length, int codepage) {
 bool IDC::DrawWithEngine(const DString& text, TRectIG& rect, int format, int length) {
     if (WithDesktopText() && !text.Vista().starts_with('\\')) {  // marked-up texts are the engine's
         if (!(format & TextFormat::OnlyMeasure)) return desktop_text->Draw(*this, text, rect, format), true;
-        rect = {TPointIG(rect.left, rect.top), desktop_text->Measure(*this, text, format & TextFormat::BreakLines ? rect.Ancho() : -1)};
+        rect = {TPointIG(rect.left, rect.top),
+                desktop_text->Measure(*this, text, format & TextFormat::BreakLines ? rect.Ancho() : -1)};
         return true;
     }
     TRectIG pixels = Dense(rect);
     const int k = std::exchange(density, 1);
-    const bool drawn = f1_fonts(data_fonts, *this, text_color, opaque_text ? &text_bk_color : nullptr, text, pixels,
-                                format, font_size * k, font_orientation, length, font_name, font_bold);
+    const bool drawn =
+        f1_fonts(data_fonts, *this, text_color, opaque_text ? &text_bk_color : nullptr, text, pixels, format,
+                 font_size * k, font_orientation, length, font_name, font_bold);
     density = k;
     rect = {pixels.left / k, pixels.top / k, (pixels.right + k - 1) / k, (pixels.bottom + k - 1) / k};
     return drawn;

@@ -21,12 +21,12 @@ public:
         ~TLineTyleSlot();
 
         void Anyade(const TDibIG& dib);  // a copy, in the place of another one of that height
-        TDibIG* GetBitmap(
-            int width) const;      // the largest that isn't higher than the line, else the smallest; or null
+        // the largest that isn't higher than the line, else the smallest; or null
+        TDibIG* GetBitmap(int width) const;
         int GetMinHeight() const;  // of the only picture; 1 when there are more
         const char* GetName() const;
-        static int HeighToIndex(int height,
-                                bool exact);  // the logarithm; -1, with `exact` also between powers of two
+        // the logarithm; -1, with `exact` also between powers of two
+        static int HeighToIndex(int height, bool exact);
 
     private:
         std::array<std::unique_ptr<TDibIG>, 6> by_height_;  // 1, 2, 4 ... 32

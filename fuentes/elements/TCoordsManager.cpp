@@ -9,9 +9,9 @@
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
-#include "geo/projections/TListaProyecciones.h"
-#include "geo/positions/TRectCoord.h"
 #include "geo/math/Rounding.h"
+#include "geo/positions/TRectCoord.h"
+#include "geo/projections/TListaProyecciones.h"
 #include "settings/TConfig.h"
 
 // Its fields.

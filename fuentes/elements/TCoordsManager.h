@@ -4,8 +4,8 @@
 #include "drawing/TFontIG.h"
 #include "elements/TElementoGPS_Singleton.h"
 #include "elements/lifetime/ElementLinks.h"
-#include "geo/projections/TProyeccion.h"
 #include "geo/positions/TPuntoCoordE.h"
+#include "geo/projections/TProyeccion.h"
 
 // One position, shown by panels as an element with fields: in the coordinate system, datum and format of
 // degrees that the user chose, which he may change for this view. What he types goes back into the position.

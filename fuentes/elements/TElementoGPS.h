@@ -52,7 +52,8 @@ enum TEnumTipoMagnitudes : int;
 // each kind copies its own members.
 class TElementoGPS {
 public:
-    // Any thread may change it while others read it: a script saves on its own thread, the menus look meanwhile.
+    // Any thread may change it while others read it: a script saves on its own thread, the menus look
+    // meanwhile.
     class TSharedFlag {
     public:
         TSharedFlag(bool is = false) : is_(is) {}
@@ -213,8 +214,8 @@ public:
     virtual TElementoGPS* ElemN(int i);
 
     virtual bool CopyObjectToDevice(TElementoGPS& e, TElementoGPS& dispositivo);
-    virtual void Lista_Todos_Archivos(VectorS<TStringNomFitx>& principales,
-                                      VectorS<TStringNomFitx>& anexos);  // appends
+    // appends
+    virtual void Lista_Todos_Archivos(VectorS<TStringNomFitx>& principales, VectorS<TStringNomFitx>& anexos);
     virtual int PuedeEmpilarPropUndo(TEnumCampo campo);  // undo keeps 0 nothing, 1 the field, 3 the parent
 
     // Changes. TeModifique marks the element and its ancestors, up to a read-only one.

@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "elements/ElementFactory.h"
-#include "elements/filetypes/TFicheroStreamElementoGPS.h"
 #include "elements/fields/TValCampo.h"
-#include "files/io/TFicheroZKVdatos.h"
+#include "elements/filetypes/TFicheroStreamElementoGPS.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/io/TFicheroZKVdatos.h"
 #include "geo/positions/TRectCoord.h"
 
 TElementoGPSMultipleProps::TElementoGPSMultipleProps() : TElementoGPS(OBJ_Multiple, nullptr) {}
@@ -134,8 +134,9 @@ bool TElementoGPSMultipleProps::GravateComo(const TStringNomFitx& nom, DString& 
     std::vector<TStringNomFitx> dados;
     const auto ocupado = [&](const TStringNomFitx& t, const TElementoGPS& de) {
         if (std::find(dados.begin(), dados.end(), t) != dados.end()) return true;
+        // it may still be read
         for (const TElementoGPS& e : elems)
-            if (&e != &de && e.nombre == t) return true;  // it may still be read
+            if (&e != &de && e.nombre == t) return true;
         // A file that isn't its own: the user wasn't asked about it.
         return !(de.nombre == t) && TFitxUtils::Verifica_Existencia_Archivo(t);
     };

@@ -9,9 +9,9 @@
 
 #include "base/TCodePageHelper.h"
 #include "base/TMonitorProc.h"
+#include "files/archives/TArchivoMultiple.h"
 #include "files/io/ByteSources.h"
 #include "files/io/DiskPath.h"
-#include "files/archives/TArchivoMultiple.h"
 #include "files/io/TFicheroZKV_FTP.h"
 #include "files/translations/TIdiomaDef.h"
 

@@ -222,8 +222,8 @@ private:
 
     std::string acumulado_;  // a line that began in an earlier window
     int lineas_ = 0;
-    long long ini_linea_ = -1,
-              pos_linea_ = 0;  // where the text of the last line read began, and where it ended
+    // where the text of the last line read began, and where it ended
+    long long ini_linea_ = -1, pos_linea_ = 0;
 
     bool abierto_ = false, persistente_ = false, marca_ = false, fallo_ = false;
     int modo_ = 0, excepciones_ = 0;

@@ -10,8 +10,8 @@ void Warning_VarnoGPS(int codigo, const char* texto, int tipo);
 
 // Who gets the warnings. The two lists live as long as the program.
 struct TCallbackWarningsVarnoGPS {
-    std::function<void(int codigo, const char* texto, int tipo)>
-        Func;  // the window's receiver; set it before threads start
+    // the window's receiver; set it before threads start
+    std::function<void(int codigo, const char* texto, int tipo)> Func;
 
     void Ignora(int codigo);  // no longer shown, still logged
     void Debuga(int codigo);  // stops the debugger there and is always shown; a second call takes it back

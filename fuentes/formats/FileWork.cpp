@@ -42,8 +42,8 @@ void AddNote(DString& error, const char* note) {
 }
 
 void NoteEarlyEnd(DString& error, const TStringNomFitx& file) {
-    AddNote(error,
-            DString().Dsprintf(PtrIdiomaDef->Vuelos[20500], file.nom_fitx_ext().c_str()));  // "%s ends early"
+    // "%s ends early"
+    AddNote(error, DString().Dsprintf(PtrIdiomaDef->Vuelos[20500], file.nom_fitx_ext().c_str()));
 }
 
 void NoteSkippedLines(DString& error, const TStringNomFitx& file, int count, const char* reason) {

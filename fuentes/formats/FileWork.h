@@ -22,8 +22,8 @@ bool FailWithUnknownDatum(DString& error, std::string_view name);
 // A note is shown after a success: "@", then one a line.
 void AddNote(DString& error, const char* note);
 void NoteEarlyEnd(DString& error, const TStringNomFitx& file);
-void NoteSkippedLines(DString& error, const TStringNomFitx& file, int count,
-                      const char* reason = nullptr);  // if any
+// if any
+void NoteSkippedLines(DString& error, const TStringNomFitx& file, int count, const char* reason = nullptr);
 
 inline DString ToText(std::string_view text) { return DString(text.data(), int(text.size())); }
 

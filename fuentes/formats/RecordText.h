@@ -32,8 +32,8 @@ double ParseClock(std::string_view text);   // "08:05:09.123", in seconds
 double ParseIsoTime(const CDString& text);  // "2024-03-05T08:05:09Z", perhaps with a zone; 0: unreadable
 
 std::string_view Trimmed(std::string_view text);
-std::string_view From(std::string_view text, size_t start,
-                      size_t count = std::string_view::npos);  // never throws
+// never throws
+std::string_view From(std::string_view text, size_t start, size_t count = std::string_view::npos);
 
 // These fill `words` as far as it goes, and answer how many they filled.
 size_t SplitAtBlanks(std::string_view text, std::span<std::string_view> words);  // no empty ones

@@ -49,8 +49,8 @@ DString DescriptiveName(const TVolGPS& track) {
     DString time, date;
     TTempsLocal(track.Hora__Salida()).A_str_Hora(time, true, true, true, false);
     track.Hora__Salida().A_str_dd_mm_aaaa(date);
-    return DString().Dsprintf(PtrIdiomaDef->Vuelos[34], ++nvol, time.c_str(),
-                              date.c_str());  // "Track %d %s %s"
+    // "Track %d %s %s"
+    return DString().Dsprintf(PtrIdiomaDef->Vuelos[34], ++nvol, time.c_str(), date.c_str());
 }
 
 bool EndedShortlyBefore(const TStringNomFitx& file, const TTempsLocal& start, double seconds) {

@@ -65,8 +65,8 @@ bool Lee_Track_PlugIn(const Request& r) {
             (igc.strlen() && !r.track.Set_IGC(igc, r.error, r.monitor)))
             return false;
         if (r.track.NumeroPuntos() > 0) return true;
-        r.error.Dsprintf(PtrIdiomaDef->Vuelos[20502],
-                         r.name.nom_fitx_ext().c_str());  // "%s holds no positions."
+        // "%s holds no positions."
+        r.error.Dsprintf(PtrIdiomaDef->Vuelos[20502], r.name.nom_fitx_ext().c_str());
         return false;
     }
     r.error = DString("Unknown file format opening track: ") << r.name;

@@ -32,7 +32,8 @@ void DragAtAnySpeed(TListView& list) {
     const auto pressedAt = std::make_shared<std::optional<wxPoint>>();
     list.Bind(wxEVT_LEFT_DOWN, [&list, pressedAt](wxMouseEvent& e) {
         int where = 0;
-        *pressedAt = list.HitTest(e.GetPosition(), where) >= 0 ? std::optional(e.GetPosition()) : std::nullopt;
+        *pressedAt =
+            list.HitTest(e.GetPosition(), where) >= 0 ? std::optional(e.GetPosition()) : std::nullopt;
         e.Skip();
     });
     list.Bind(wxEVT_MOTION, [&list, pressedAt](wxMouseEvent& e) {

@@ -13,8 +13,8 @@ public:
     TFrame_Image_Library(TControl* parent, TVisor_VarnoGPS& view);
     ~TFrame_Image_Library() override;
     void DeclareControls() override;
-    void Actu_List_View(
-        const DString& collection);  // a zip file of the folder "symbols", without its extension
+    // a zip file of the folder "symbols", without its extension
+    void Actu_List_View(const DString& collection);
 
     TListView* ListView16 = nullptr;
 

@@ -26,7 +26,8 @@ constexpr Vendor Vendors[] = {{"ta_creator", "ta_creatorB", "TA", Make<TMapImpor
                               {"creator", "creatorB", nullptr, Make<TMapImportCM>}};
 
 const Vendor* VendorOf(const TStringNomFitx& file, const char* Vendor::*extension) {
-    const auto found = std::ranges::find_if(Vendors, [&](const Vendor& vendor) { return file.es_extension(vendor.*extension); });
+    const auto found = std::ranges::find_if(
+        Vendors, [&](const Vendor& vendor) { return file.es_extension(vendor.*extension); });
     return found == std::end(Vendors) ? nullptr : found;
 }
 
@@ -48,7 +49,8 @@ void Run(const TStringNomFitx& file, TMonitorProc& monitor, bool& close, bool ma
     if (file.es_extension("creatorX")) return Unifica_Mapas(file, monitor);
     if (file.es_extension("ta_creatorE")) return Crea_Mapa_Edificios_Teleatlas(file, monitor);
     if (file.es_extension("cnig_creator")) return Importa_CNIG(file, monitor);
-    if (DString error; file.es_extension("map_conversor")) return Require(TParserDBF::FormatConversion(file, &monitor, error), monitor, error);
+    if (DString error; file.es_extension("map_conversor"))
+        return Require(TParserDBF::FormatConversion(file, &monitor, error), monitor, error);
     if (!TMapImport::MakesRoadMaps(file)) FailJob("Solo archivos ta_creator, mq_creator y creator!");
 
     for (const TStringNomFitx& name : RoadJobsOf(file)) {
@@ -66,7 +68,9 @@ void Run(const TStringNomFitx& file, TMonitorProc& monitor, bool& close, bool ma
 
 }  // namespace
 
-bool TMapImport::MakesRoadMaps(const TStringNomFitx& file) { return VendorOf(file, &Vendor::extension) || VendorOf(file, &Vendor::batchExtension); }
+bool TMapImport::MakesRoadMaps(const TStringNomFitx& file) {
+    return VendorOf(file, &Vendor::extension) || VendorOf(file, &Vendor::batchExtension);
+}
 
 // A job that can't be read has none: it fails before it deletes anything.
 FileNames TMapImport::FoldersAtRisk(const TStringNomFitx& file) {
@@ -82,7 +86,8 @@ FileNames TMapImport::FoldersAtRisk(const TStringNomFitx& file) {
     return folders;
 }
 
-bool TMapImport::MapImport(const TStringNomFitx& file, TMonitorProc& monitor, DString& error, bool& close, bool mayDelete) {
+bool TMapImport::MapImport(const TStringNomFitx& file, TMonitorProc& monitor, DString& error, bool& close,
+                           bool mayDelete) {
     close = false;
     monitor.Numero = 1, monitor.Posicion = 0;
     TMonitorProcHijo work(&monitor, 1);
@@ -99,6 +104,7 @@ bool TMapImport::MapImport(const TStringNomFitx& file, TMonitorProc& monitor, DS
         error = "";
     }
     if (monitor.HayStop()) error = PtrIdiomaDef->DudazUZI[81], close = false;  // "Cancelled by the user"
-    if (!error.strlen()) error = WithNames(PtrIdiomaDef->Fendrilo[22506], file.nom_fitx_ext());  // "The job %s has failed"
+    // "The job %s has failed"
+    if (!error.strlen()) error = WithNames(PtrIdiomaDef->Fendrilo[22506], file.nom_fitx_ext());
     return false;
 }

@@ -19,25 +19,42 @@ struct Switch {
 };
 
 constexpr Switch SeriesSwitches[] = {
-    {"DecompressOnly", JOB_DecompressOnly}, {"AvoidCopyTempFiles", JOB_KeepPreparedSources}, {"NotRoutableMap", JOB_NotRoutable},
-    {"SaveMPVMaps", JOB_SaveDebugMaps}, {"CloseVarnoOnEnd", JOB_CloseProgram}, {"DeleteSources", JOB_DeleteSources},
+    {"DecompressOnly", JOB_DecompressOnly},   {"AvoidCopyTempFiles", JOB_KeepPreparedSources},
+    {"NotRoutableMap", JOB_NotRoutable},      {"SaveMPVMaps", JOB_SaveDebugMaps},
+    {"CloseVarnoOnEnd", JOB_CloseProgram},    {"DeleteSources", JOB_DeleteSources},
     {"AvoidSHPDBFCheck", JOB_SkipTableCheck}, {"CreaSoloRed0", JOB_DetailedNetworkOnly}};
-constexpr Switch JobSwitches[] = {
-    {"CopyAllLayers", JOB_AllLayersVisible}, {"CreaSoloRed0", JOB_DetailedNetworkOnly}, {"borraBarrios", JOB_DropNeighbourhoods},
-    {"left_driving", JOB_LeftHandTraffic}, {"ShowFullStats", JOB_FullStatistics}, {"NoUsarCarriles", JOB_NoLanes},
-    {"NoUsarInfoH", JOB_NoHeights}, {"SpeedMPH", JOB_MilesPerHour}, {"CloseVarnoOnEnd", JOB_CloseProgram},
-    {"NoUsarIndicePOIs", JOB_PoiIndex, true}, {"NoCargarGeocoding", JOB_AddressIndex, true}, {"NoUsarTMC", JOB_TrafficCodes, true},
-    {"NotUseZipIndex", JOB_PostcodeIndex, true}, {"NotDuplicateFrontierStreets", JOB_StreetsInBothAreas, true},
-    {"NoIndexPOIByCategory", JOB_PoisByCategory, true}, {"NoEliminarIDRepetidas", JOB_DropRepeatedIds, true},
-    {"NotUseSM", JOB_Submunicipalities, true}};
-constexpr Switch FormatSwitches[] = {
-    {"Subcarpetas", JOB_Subfolders}, {"UseCompatibleDBFHeads", JOB_CompatibleTables}, {"NotRoutableMap", JOB_NotRoutable}};
+constexpr Switch JobSwitches[] = {{"CopyAllLayers", JOB_AllLayersVisible},
+                                  {"CreaSoloRed0", JOB_DetailedNetworkOnly},
+                                  {"borraBarrios", JOB_DropNeighbourhoods},
+                                  {"left_driving", JOB_LeftHandTraffic},
+                                  {"ShowFullStats", JOB_FullStatistics},
+                                  {"NoUsarCarriles", JOB_NoLanes},
+                                  {"NoUsarInfoH", JOB_NoHeights},
+                                  {"SpeedMPH", JOB_MilesPerHour},
+                                  {"CloseVarnoOnEnd", JOB_CloseProgram},
+                                  {"NoUsarIndicePOIs", JOB_PoiIndex, true},
+                                  {"NoCargarGeocoding", JOB_AddressIndex, true},
+                                  {"NoUsarTMC", JOB_TrafficCodes, true},
+                                  {"NotUseZipIndex", JOB_PostcodeIndex, true},
+                                  {"NotDuplicateFrontierStreets", JOB_StreetsInBothAreas, true},
+                                  {"NoIndexPOIByCategory", JOB_PoisByCategory, true},
+                                  {"NoEliminarIDRepetidas", JOB_DropRepeatedIds, true},
+                                  {"NotUseSM", JOB_Submunicipalities, true}};
+constexpr Switch FormatSwitches[] = {{"Subcarpetas", JOB_Subfolders},
+                                     {"UseCompatibleDBFHeads", JOB_CompatibleTables},
+                                     {"NotRoutableMap", JOB_NotRoutable}};
 
 // What a map's name says of its options.
-constexpr Switch NameParts[] = {
-    {"_Little", JOB_ReducedEdition}, {"_NoSimplifiedNetwotk", JOB_DetailedNetworkOnly}, {"_NoPOIIdx", JOB_PoiIndex, true},
-    {"_NoTMC", JOB_TrafficCodes, true}, {"_NoGeoCoding", JOB_AddressIndex, true}, {"_NoLanes", JOB_NoLanes}, {"_NoHInfo", JOB_NoHeights},
-    {"_NoZipIndex", JOB_PostcodeIndex, true}, {"_NoDuplicatedStreets", JOB_StreetsInBothAreas, true}, {"_NoRed", JOB_NotRoutable}};
+constexpr Switch NameParts[] = {{"_Little", JOB_ReducedEdition},
+                                {"_NoSimplifiedNetwotk", JOB_DetailedNetworkOnly},
+                                {"_NoPOIIdx", JOB_PoiIndex, true},
+                                {"_NoTMC", JOB_TrafficCodes, true},
+                                {"_NoGeoCoding", JOB_AddressIndex, true},
+                                {"_NoLanes", JOB_NoLanes},
+                                {"_NoHInfo", JOB_NoHeights},
+                                {"_NoZipIndex", JOB_PostcodeIndex, true},
+                                {"_NoDuplicatedStreets", JOB_StreetsInBothAreas, true},
+                                {"_NoRed", JOB_NotRoutable}};
 
 void SetSwitches(JobSettings& job, const TDiccionarioZKV& keys, std::span<const Switch> switches) {
     for (const Switch& s : switches) job.Set(s.bit, (keys[s.key].atoi() == 0) == s.whenZero);
@@ -56,7 +73,8 @@ void ReadNumbers(const TDiccionarioZKV& keys, std::initializer_list<std::pair<co
 // The values of "src1", "src2" and so on, up to the first that is missing.
 std::vector<DString> Series(const TDiccionarioZKV& keys, const char* prefix) {
     std::vector<DString> values;
-    for (DString value; (value = keys[DString(prefix) << values.size() + 1]).strlen();) values.push_back(value);
+    for (DString value; (value = keys[DString(prefix) << values.size() + 1]).strlen();)
+        values.push_back(value);
     return values;
 }
 
@@ -67,15 +85,21 @@ void FailMissingKey(const TStringNomFitx& file, const char* key) {
 }
 
 JobSettings::JobSettings(const TStringNomFitx& file)
-    : jobFile(std::filesystem::absolute(PathOf(file)).lexically_normal().c_str()), jobFolder(jobFile.npath()) {}
+    : jobFile(std::filesystem::absolute(PathOf(file)).lexically_normal().c_str()),
+      jobFolder(jobFile.npath()) {}
 
 // ---- Reading
 
 void JobSettings::LeeVersionIni() {
     const TStringNomFitx file = Inside(jobFolder, "version.ini");
     const TDiccionarioZKV keys = ReadKeys(file);
-    ReadTexts(keys, {{"descripcion", &descripcion}, {"nombre_fecha", &nombre_fecha}, {"nombre_capas", &nombre_capas}, {"layers", &layers},
-                     {"urlSource", &urlSource}, {"OSMVectConfigFile", &OSMVectConfigFile}, {"GarminVectConfigFile", &GarminVectConfigFile},
+    ReadTexts(keys, {{"descripcion", &descripcion},
+                     {"nombre_fecha", &nombre_fecha},
+                     {"nombre_capas", &nombre_capas},
+                     {"layers", &layers},
+                     {"urlSource", &urlSource},
+                     {"OSMVectConfigFile", &OSMVectConfigFile},
+                     {"GarminVectConfigFile", &GarminVectConfigFile},
                      {"creditText", &creditText}});
     version_mpvf = std::max(version_mpvf, keys["version_mpvf"].atoi());
     const std::vector<DString> reduced = WordsOf(keys["LittleVersion"], "#");
@@ -87,13 +111,17 @@ void JobSettings::LeeVersionIni() {
 
     const DString maps = keys["maps_path"], configuration = keys["config_path"];
     maps_path = Inside(jobFolder, maps.strlen() ? maps : DString("src_") << nombre_fecha);
-    config_path = configuration.strlen() ? Inside(jobFolder, configuration) : Inside(TStringNomFitx::Ret_Path_Exe(), "mapfactory");
-    numbersFile = Inside(configuration.strlen() ? config_path : TStringNomFitx(TStringNomFitx::Ret_Path_AppData()), "autonum.ini");
+    config_path = configuration.strlen() ? Inside(jobFolder, configuration)
+                                         : Inside(TStringNomFitx::Ret_Path_Exe(), "mapfactory");
+    numbersFile =
+        Inside(configuration.strlen() ? config_path : TStringNomFitx(TStringNomFitx::Ret_Path_AppData()),
+               "autonum.ini");
 }
 
 void JobSettings::ReadSwitches(TDiccionarioZKV& keys) {
     if (Has(JOB_ReducedEdition))
-        for (const char* key : {"NoUsarIndicePOIs", "NoUsarTMC", "NoUsarCarriles", "NoUsarInfoH", "NotUseZipIndex", "NotDuplicateFrontierStreets"})
+        for (const char* key : {"NoUsarIndicePOIs", "NoUsarTMC", "NoUsarCarriles", "NoUsarInfoH",
+                                "NotUseZipIndex", "NotDuplicateFrontierStreets"})
             keys.SetItem(key, "1");
     SetSwitches(*this, keys, JobSwitches);
 }
@@ -110,12 +138,24 @@ void JobSettings::LeeConfigData() {
     constexpr double NoLatitude = 0.001;
     TDiccionarioZKV keys = ReadKeys(jobFile);
     layers = layers.strlen() ? layers : DString(UsualLayers);
-    ReadTexts(keys, {{"nom_mapa", &nom_mapa}, {"Keyboard", &Keyboard}, {"NotAddCountryGeocode", &NotAddCountryGeocode}, {"layers", &layers},
-                     {"poi_icons", &poi_icons}, {"mapDetailedBorder", &mapDetailedBorder}, {"POIMapFormat", &POIMapFormat},
+    ReadTexts(keys, {{"nom_mapa", &nom_mapa},
+                     {"Keyboard", &Keyboard},
+                     {"NotAddCountryGeocode", &NotAddCountryGeocode},
+                     {"layers", &layers},
+                     {"poi_icons", &poi_icons},
+                     {"mapDetailedBorder", &mapDetailedBorder},
+                     {"POIMapFormat", &POIMapFormat},
                      {"addCountryName", &addCountryName}});
-    ReadNumbers(keys, {{"pinceladas", &pinceladas}, {"codepage", &codepage}, {"outputCodepage", &outputCodepage},
-                       {"internationalId", &internationalId}, {"map_type", &map_type}, {"maxItems", &maxItems}, {"factorX", &factorX},
-                       {"factorY", &factorY}, {"IntermodeRed0", &IntermodeRed0}, {"IntermodeRed1", &IntermodeRed1}});
+    ReadNumbers(keys, {{"pinceladas", &pinceladas},
+                       {"codepage", &codepage},
+                       {"outputCodepage", &outputCodepage},
+                       {"internationalId", &internationalId},
+                       {"map_type", &map_type},
+                       {"maxItems", &maxItems},
+                       {"factorX", &factorX},
+                       {"factorY", &factorY},
+                       {"IntermodeRed0", &IntermodeRed0},
+                       {"IntermodeRed1", &IntermodeRed1}});
     if (keys["DistMinRed"].strlen()) DistMinRed = float(keys["DistMinRed"].atof());
     ReadSwitches(keys);
     ReadLayerLists(keys);
@@ -124,37 +164,56 @@ void JobSettings::LeeConfigData() {
     pinceladas = std::max(pinceladas, 1);
     version_mpvf = std::max(version_mpvf, keys["version_mpvf"].atoi());
     if (std::abs(keys["lat1"].atof()) > NoLatitude)
-        zone.Importa_LatLon84(keys["lon1"].atof(), keys["lat1"].atof(), keys["lon2"].atof(), keys["lat2"].atof());
-    if (const DString name = keys["proyeccion"]; !name.strlen() || !proyeccion.Set_Proyeccion(name)) proyeccion.Set_Proyeccion(PROY_Mercator);
+        zone.Importa_LatLon84(keys["lon1"].atof(), keys["lat1"].atof(), keys["lon2"].atof(),
+                              keys["lat2"].atof());
+    if (const DString name = keys["proyeccion"]; !name.strlen() || !proyeccion.Set_Proyeccion(name))
+        proyeccion.Set_Proyeccion(PROY_Mercator);
     proyeccion.SetUnidadMetros(true);
 
-    for (const auto& [prefix, folders] : {std::pair("src", &sourceFolders), {"sro", &replacedFolders}, {"sra", &additionalFolders}})
+    for (const auto& [prefix, folders] :
+         {std::pair("src", &sourceFolders), {"sro", &replacedFolders}, {"sra", &additionalFolders}})
         for (const DString& folder : Series(keys, prefix)) folders->push_back(Inside(maps_path, folder));
-    for (const DString& url : Series(keys, "sri")) sourceUrls.push_back(url.strstr("://") > 0 ? url : DString(urlSource) << url);
+    for (const DString& url : Series(keys, "sri"))
+        sourceUrls.push_back(url.strstr("://") > 0 ? url : DString(urlSource) << url);
 
     if (!keys["cfgPath"].strlen()) FailMissingKey(jobFile, "cfgPath");
     formatsFolder = Inside(Inside(config_path, "Formats"), keys["cfgPath"]);
     if (!internationalId) FailMissingKey(jobFile, "internationalId");
     if (!Keyboard.strlen()) FailMissingKey(jobFile, "Keyboard");
-    if (Config->Coordenadas.Datum != 0) FailJob(PtrIdiomaDef->Fendrilo[9]);  // "Maps can only be made while the datum is WGS 84"
-    if (version_mpvf > mpvf::Newest) FailJob(DString("version_mpvf: ") << PtrIdiomaDef->Mapas[21401]);  // "Only the versions 15 to 26..."
+    // "Maps can only be made while the datum is WGS 84"
+    if (Config->Coordenadas.Datum != 0) FailJob(PtrIdiomaDef->Fendrilo[9]);
+    // "Only the versions 15 to 26..."
+    if (version_mpvf > mpvf::Newest) FailJob(DString("version_mpvf: ") << PtrIdiomaDef->Mapas[21401]);
 }
 
 void JobSettings::LeeMapConfig() {
     const TStringNomFitx file = Inside(formatsFolder, "map.cfg");
     const TDiccionarioZKV keys = ReadKeys(file);
-    ReadTexts(keys, {{"mapList", &mapList}, {"mapListAux", &mapListAux}, {"mapListPoligons", &mapListPoligons},
-                     {"mapListPoligonsFar", &mapListPoligonsFar}, {"mapListBorders", &mapListBorders}, {"mapListPOIs", &mapListPOIs},
-                     {"simplifiedMapList", &simplifiedMapList}, {"mapListConfigFiles", &mapListConfigFiles},
-                     {"additionalMapList", &additionalMapList}, {"networkMap", &networkMap}, {"theMap", &theMap}, {"POIMap", &POIMap},
-                     {"localityMap", &localityMap}, {"roadRestrictionsMap", &roadRestrictionsMap}, {"administrativeTree", &administrativeTree},
-                     {"cityCenter", &cityCenter}, {"NombresParciales", &NombresParciales}});
+    ReadTexts(keys, {{"mapList", &mapList},
+                     {"mapListAux", &mapListAux},
+                     {"mapListPoligons", &mapListPoligons},
+                     {"mapListPoligonsFar", &mapListPoligonsFar},
+                     {"mapListBorders", &mapListBorders},
+                     {"mapListPOIs", &mapListPOIs},
+                     {"simplifiedMapList", &simplifiedMapList},
+                     {"mapListConfigFiles", &mapListConfigFiles},
+                     {"additionalMapList", &additionalMapList},
+                     {"networkMap", &networkMap},
+                     {"theMap", &theMap},
+                     {"POIMap", &POIMap},
+                     {"localityMap", &localityMap},
+                     {"roadRestrictionsMap", &roadRestrictionsMap},
+                     {"administrativeTree", &administrativeTree},
+                     {"cityCenter", &cityCenter},
+                     {"NombresParciales", &NombresParciales}});
     ReadNumbers(keys, {{"nodosCeldaRed0", &nodosCeldaRed0}, {"nodosCeldaRed1", &nodosCeldaRed1}});
     for (const auto& [key, factor] : {std::pair("factorX", &factorX), {"factorY", &factorY}})
         if (*factor < 1) *factor = keys[key].atoi() > 0 ? keys[key].atoi() : UsualCellMetres;
     SetSwitches(*this, keys, FormatSwitches);
     ReadLayerLists(keys);
-    for (const auto& [name, format] : {std::pair("MP", SourceFormat::Polish), {"TXT", SourceFormat::Text}, {"OSM", SourceFormat::OpenStreetMap}})
+    for (const auto& [name, format] : {std::pair("MP", SourceFormat::Polish),
+                                       {"TXT", SourceFormat::Text},
+                                       {"OSM", SourceFormat::OpenStreetMap}})
         if (!keys["formatoFuentes"].Strcmpi(name)) formatoFuentes = format;
     if (formatoFuentes == SourceFormat::Polish && !theMap.strlen()) FailMissingKey(file, "theMap (MP)");
     levels = Series(keys, "capa");
@@ -177,7 +236,8 @@ int JobSettings::SetMapName(const TStringNomFitx& folder) {
     std::string room;
     const char* stored = numbers.Lee("Name", key.Vista(), room);
     int number = stored ? DString(stored).atoi() : 1;
-    while (Exists(Inside(folder, DString(nom_mapa) << "_" << number << ".vmap"))) number++;  // the count may have been lost
+    // the count may have been lost
+    while (Exists(Inside(folder, DString(nom_mapa) << "_" << number << ".vmap"))) number++;
     numbers.Pon("Name", key.Vista(), std::to_string(number + 1LL));
     MakeFolder(numbersFile.npath());
     WriteText(numbersFile, numbers.Texto().c_str());
@@ -196,7 +256,8 @@ void JobSettings::SetParams(TParamsCreateVect& params, int width, int height) co
         const std::vector<DString> words = WordsOf(level);
         const int divisor = words.size() == 2 ? words[1].atoi() : 0;
         if (divisor < 1) FailJob(DString("Error en la configuración de las capas (map.vgf): capa") << i + 1);
-        if (i++ < AlwaysMade || cells > FewCells) params.Anyade(reached, words[0].atof(), across / divisor, down / divisor);
+        if (i++ < AlwaysMade || cells > FewCells)
+            params.Anyade(reached, words[0].atof(), across / divisor, down / divisor);
         reached = words[0].atof(), cells = across / divisor + down / divisor;
     }
     params.allLayersVisible = Has(JOB_AllLayersVisible);
@@ -208,23 +269,31 @@ int JobSettings::InKmh(int speed) const {
     return Has(JOB_MilesPerHour) ? int(speed * KilometresPerMile) : speed;
 }
 
-int JobSettings::GetCodif() const { return version_mpvf < mpvf::WithBitHeads ? CellFormat::Zipped : CellFormat::Plain; }
+int JobSettings::GetCodif() const {
+    return version_mpvf < mpvf::WithBitHeads ? CellFormat::Zipped : CellFormat::Plain;
+}
 
 int JobSettings::CalculaVersionRed() const {
     constexpr int OldestMap = 17;
-    if (version_mpvf >= mpvf::WithBitHeads) return version_mpvf > mpvf::WithBitHeads ? TRedMapa::WithFineSpeeds : TRedMapa::AlwaysPacked;
+    if (version_mpvf >= mpvf::WithBitHeads)
+        return version_mpvf > mpvf::WithBitHeads ? TRedMapa::WithFineSpeeds : TRedMapa::AlwaysPacked;
     return version_mpvf == OldestMap ? TRedMapa::Oldest : TRedMapa::WithSignposts;
 }
 
-const char* JobSettings::GetMapExtension() const { return std::array{"shp", "mp", "txt", "osm"}[size_t(formatoFuentes)]; }
+const char* JobSettings::GetMapExtension() const {
+    return std::array{"shp", "mp", "txt", "osm"}[size_t(formatoFuentes)];
+}
 
-bool JobSettings::UsesPlugInLayers() const { return formatoFuentes == SourceFormat::OpenStreetMap && layers == UsualLayers; }
+bool JobSettings::UsesPlugInLayers() const {
+    return formatoFuentes == SourceFormat::OpenStreetMap && layers == UsualLayers;
+}
 
 FileNames JobSettings::FoldersAtRisk() const {
     const bool upgrades = additionalMapList.strlen() && !Has(JOB_KeepPreparedSources);
     FileNames folders;
     const auto add = [&](const FileNames& some) {
-        std::ranges::copy_if(some, back_inserter(folders), [&](const TStringNomFitx& folder) { return !LiesBelow(folder, jobFolder); });
+        std::ranges::copy_if(some, back_inserter(folders),
+                             [&](const TStringNomFitx& folder) { return !LiesBelow(folder, jobFolder); });
     };
     if (Has(JOB_DeleteSources) || (upgrades && !additionalFolders.empty())) add(sourceFolders);
     if (Has(JOB_DeleteSources) || upgrades) add(replacedFolders), add(additionalFolders);

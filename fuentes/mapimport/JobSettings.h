@@ -51,7 +51,8 @@ struct JobSettings {
     void LeeConfigData();
     void LeeMapConfig();
 
-    // Completes `nom_mapa` with the map's options and its running number, so that no map in the folder has it.
+    // Completes `nom_mapa` with the map's options and its running number, so that no map in the folder has
+    // it.
     int SetMapName(const TStringNomFitx& folder);  // -> that number
     void SetParams(TParamsCreateVect& levels, int widthMetres, int heightMetres) const;
     bool Has(JobBit bit) const { return bits >> bit & 1; }
@@ -61,7 +62,7 @@ struct JobSettings {
     int GetCodif() const;
     int CalculaVersionRed() const;
     const char* GetMapExtension() const;
-    bool UsesPlugInLayers() const;  // no style file is read
+    bool UsesPlugInLayers() const;    // no style file is read
     FileNames FoldersAtRisk() const;  // outside the job's own, in which it would delete something
 
     const TStringNomFitx jobFile, jobFolder;
@@ -74,7 +75,8 @@ struct JobSettings {
     DString urlSource;
 
     // ---- The map ----
-    DString nom_mapa, nombre_fecha, nombre_capas, descripcion, layers, poi_icons = "poi_icons.vbmp", mapDetailedBorder;
+    DString nom_mapa, nombre_fecha, nombre_capas, descripcion, layers, poi_icons = "poi_icons.vbmp",
+                                                                       mapDetailedBorder;
     DString OSMVectConfigFile, GarminVectConfigFile, creditText;
     TPuntoCoord creditPlace;  // empty: the map gets no credit point
     int serieId = 0, internationalId = 0, version_mpvf = 17, map_type = 0, codepage = 0, outputCodepage = 0;
@@ -92,8 +94,10 @@ struct JobSettings {
 
     // ---- Its sources ----
     SourceFormat formatoFuentes = SourceFormat::Shapefiles;
-    DString NombresParciales, mapList, mapListAux, mapListPoligons, mapListPoligonsFar, mapListBorders, mapListPOIs;
-    DString simplifiedMapList, mapListConfigFiles, additionalMapList, networkMap, localityMap, roadRestrictionsMap;
+    DString NombresParciales, mapList, mapListAux, mapListPoligons, mapListPoligonsFar, mapListBorders,
+        mapListPOIs;
+    DString simplifiedMapList, mapListConfigFiles, additionalMapList, networkMap, localityMap,
+        roadRestrictionsMap;
     DString administrativeTree, cityCenter, theMap, POIMap, POIMapFormat;
 
 private:

@@ -34,7 +34,9 @@ void WarnJob(int code, const char* text) { Warning_VarnoGPS(code, text, 1); }
 
 // ---- Texts
 
-DString WithNames(const char* format, const char* first, const char* second) { return DString().Dsprintf(format, first, second); }
+DString WithNames(const char* format, const char* first, const char* second) {
+    return DString().Dsprintf(format, first, second);
+}
 
 std::vector<DString> WordsOf(const DString& list, const char* separators) {
     VectorS<DString> words;
@@ -52,7 +54,8 @@ void AddNumbers(const DString& list, TListaCapas& numbers) {
 
 DString ListOfCodes(const std::set<int>& codes) {
     DString list;
-    for (const int code : codes) list.AddCommaSical(", "), list << DString().Dsprintf("%d [0x%X]", code, code);
+    for (const int code : codes)
+        list.AddCommaSical(", "), list << DString().Dsprintf("%d [0x%X]", code, code);
     return DString("(") << codes.size() << "): " << list;
 }
 
@@ -81,7 +84,8 @@ bool Exists(const TStringNomFitx& name) {
 
 bool LiesBelow(const TStringNomFitx& folder, const TStringNomFitx& outer) {
     std::error_code ignored;
-    const auto inner = weakly_canonical(PathOf(folder), ignored), around = weakly_canonical(PathOf(outer), ignored);
+    const auto inner = weakly_canonical(PathOf(folder), ignored),
+               around = weakly_canonical(PathOf(outer), ignored);
     const auto [endOfOuter, rest] = std::mismatch(around.begin(), around.end(), inner.begin(), inner.end());
     return endOfOuter == around.end() && rest != inner.end();
 }
@@ -98,7 +102,9 @@ FileNames FilesLike(const TStringNomFitx& folder, const DString& pattern) {
     const TStringNomFitx whole = Inside(folder, pattern);
     const DString wanted = capitals(whole.nom_fitx_ext());
     FileNames found = Entries(Inside(folder, whole.npath()), false);
-    std::erase_if(found, [&](const TStringNomFitx& file) { return !Cumple_Patron(capitals(file.nom_fitx_ext()), wanted); });
+    std::erase_if(found, [&](const TStringNomFitx& file) {
+        return !Cumple_Patron(capitals(file.nom_fitx_ext()), wanted);
+    });
     return found;
 }
 
@@ -130,6 +136,7 @@ bool ReadText(const TStringNomFitx& name, DString& text) {
 
 void WriteText(const TStringNomFitx& name, const DString& text) {
     TFicheroZKV file;
-    if (!file.Abre(name, file.MF_Escribe | file.MF_Binario) || !file.PonTokenBin(text.c_str(), text.strlen()) || !file.CierraEx())
+    if (!file.Abre(name, file.MF_Escribe | file.MF_Binario) ||
+        !file.PonTokenBin(text.c_str(), text.strlen()) || !file.CierraEx())
         FailWriting(name);
 }

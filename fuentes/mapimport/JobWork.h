@@ -21,7 +21,8 @@ struct JobCancelled {};
 [[noreturn]] void FailJob(const char* text);
 [[noreturn]] void FailMissingFile(const TStringNomFitx& file);
 [[noreturn]] void FailWriting(const TStringNomFitx& file);
-void Require(bool done, const TMonitorProc& monitor, const DString& error);  // the text counts unless it was cancelled
+// the text counts unless it was cancelled
+void Require(bool done, const TMonitorProc& monitor, const DString& error);
 void StopIfCancelled(const TMonitorProc& monitor);
 void Advance(TMonitorProc& monitor, int steps = 1);
 void WarnJob(int code, const char* text);
@@ -29,12 +30,14 @@ void WarnJob(int code, const char* text);
 // ---- Texts ----
 DString WithNames(const char* format, const char* first, const char* second = "");  // in place of its "%s"
 std::vector<DString> WordsOf(const DString& list, const char* separators = ",");    // trimmed, none empty
-void AddNumbers(const DString& list, TListaCapas& numbers);                        // an empty word is 0
-DString ListOfCodes(const std::set<int>& codes);                                   // "(2): 17 [0x11], 42 [0x2A]"
+void AddNumbers(const DString& list, TListaCapas& numbers);                         // an empty word is 0
+// "(2): 17 [0x11], 42 [0x2A]"
+DString ListOfCodes(const std::set<int>& codes);
 
 // ---- Files ----
 inline std::filesystem::path PathOf(const TStringNomFitx& name) { return name.c_str(); }
-TStringNomFitx Inside(const TStringNomFitx& folder, const DString& name);  // as it is written there; absolute ones stand alone
+// as it is written there; absolute ones stand alone
+TStringNomFitx Inside(const TStringNomFitx& folder, const DString& name);
 TStringNomFitx WithExtension(TStringNomFitx file, const char* extension);  // likewise
 bool Exists(const TStringNomFitx& name);
 bool LiesBelow(const TStringNomFitx& folder, const TStringNomFitx& outer);  // wherever links lead

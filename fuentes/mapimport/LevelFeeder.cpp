@@ -13,13 +13,19 @@ constexpr int FirstNamelessLevel = 2, UnknownCodesWarning = 25004;
 // Points come with the maps of places, and at coarser levels lines come with the main roads.
 bool IsDrawnFromPolishFile(const TPolilineaCoords& feature, int level) {
     return level ? feature.tipo == POLIL__POLIGONO
-                 : feature.tipo != POLIL__PUNTO && feature.tipo != POLIL__LINEA_PLUGIN && feature.tipo != POLIL__AREA_PLUGIN;
+                 : feature.tipo != POLIL__PUNTO && feature.tipo != POLIL__LINEA_PLUGIN &&
+                       feature.tipo != POLIL__AREA_PLUGIN;
 }
 
 }  // namespace
 
 LevelFeeder::LevelFeeder(TMapImport& job, TMapaVectorialFastCreator& writer, const TParamsCreateVect& params)
-    : job_(job), writer_(writer), params_(params), layers_(job.layerDefinition.ById()), geographic_(ForDisplay({})), counts_(params.levels.size()) {}
+    : job_(job),
+      writer_(writer),
+      params_(params),
+      layers_(job.layerDefinition.ById()),
+      geographic_(ForDisplay({})),
+      counts_(params.levels.size()) {}
 
 // False: too little is left of it. A short road stays, or its neighbours would have a gap between them.
 bool LevelFeeder::Simplify(TPolilineaCoords& feature, int level, bool streamed) const {
@@ -27,14 +33,16 @@ bool LevelFeeder::Simplify(TPolilineaCoords& feature, int level, bool streamed) 
     if (!level || feature.puntos.Numero() < 2) return true;
     const double tolerance = params_.levels[level].lowestScale * TolerancePixels;
     const auto layer = layers_.find(feature.capa_id);
-    if ((layer == layers_.end() || !layer->second->clase_ruta) && feature.Calcula_Longitud() <= tolerance) return false;
+    if ((layer == layers_.end() || !layer->second->clase_ruta) && feature.Calcula_Longitud() <= tolerance)
+        return false;
     if (!streamed && level >= FirstNamelessLevel) feature.nombre = "";
-    return !feature.Reduccion_Douglas_Peucker(streamed ? geographic_ : job_.proyeccion, params_.levels[level].lowestScale,
+    return !feature.Reduccion_Douglas_Peucker(streamed ? geographic_ : job_.proyeccion,
+                                              params_.levels[level].lowestScale,
                                               tolerance * tolerance * (streamed ? StreamedAreaFactor : 1));
 }
 
-void LevelFeeder::Add(const TCjtoPolilineasCoords& set, TPolilineaCoords& feature, int id, std::span<const Band> bands,
-                      const TDatosExtraAnyade& extra, bool streamed) {
+void LevelFeeder::Add(const TCjtoPolilineasCoords& set, TPolilineaCoords& feature, int id,
+                      std::span<const Band> bands, const TDatosExtraAnyade& extra, bool streamed) {
     if (job_.capasNoUsar.contains(feature.capa_id)) return;
     if (!layers_.contains(feature.capa_id)) orphans_.insert(feature.capa_id);
     for (const Band& band : bands) {
@@ -72,14 +80,16 @@ void LevelFeeder::Guarda_Poligonos_MPVF(TMapaListaParaMPVF& entry, std::span<con
                 Add(source.set, feature, entry.firstId + record, bands, extra, true);
         });
         count = source.records;
-        if (!unknownCodes.empty() && bands[0].firstRow == 0) WarnJob(UnknownCodesWarning, DString("Unknown layers not used ") << ListOfCodes(unknownCodes));
+        if (!unknownCodes.empty() && bands[0].firstRow == 0)
+            WarnJob(UnknownCodesWarning, DString("Unknown layers not used ") << ListOfCodes(unknownCodes));
     }
     nextId_ = std::max(nextId_, entry.firstId + count);
 }
 
 void LevelFeeder::Save(const Band& band) {
     DString error;
-    Require(writer_.Guarda_Pincelada(band.level, &job_.monitor, band.firstRow, band.lastRow, error), job_.monitor, error);
+    Require(writer_.Guarda_Pincelada(band.level, &job_.monitor, band.firstRow, band.lastRow, error),
+            job_.monitor, error);
 }
 
 void LevelFeeder::WriteFinestLevel(Sources sources) {

@@ -57,7 +57,8 @@ constexpr Codes OfPoints[] = {
 // clang-format on
 
 int LayerIn(std::span<const Codes> table, int code) {
-    const auto row = std::ranges::find_if(table, [&](const Codes& codes) { return code >= codes.first && code <= codes.last; });
+    const auto row = std::ranges::find_if(
+        table, [&](const Codes& codes) { return code >= codes.first && code <= codes.last; });
     return row == table.end() ? LAYER_Unknown : row->layer;
 }
 
@@ -68,7 +69,8 @@ int MapMPLayers(int code) {
     if (code < Polygons) return LayerIn(OfLines, code);
     if (code < Points) return LayerIn(OfPolygons, code - Polygons);
     const int point = code - Points, layer = LayerIn(OfPoints, point);
-    return layer == LAYER_Unknown && point % Subtypes == 0 ? LayerIn(OfPointsWithoutSubtype, point / Subtypes) : layer;
+    return layer == LAYER_Unknown && point % Subtypes == 0 ? LayerIn(OfPointsWithoutSubtype, point / Subtypes)
+                                                           : layer;
 }
 
 int MapMPLayersBits(int code) {

@@ -37,7 +37,9 @@ enum FactoryLayer : int {
     LAYER_Unknown = 16383,
 };
 
-constexpr bool IsLayerSM(int layer) { return layer >= LAYER_FirstSettlement && layer <= LAYER_LastSettlement; }
+constexpr bool IsLayerSM(int layer) {
+    return layer >= LAYER_FirstSettlement && layer <= LAYER_LastSettlement;
+}
 
 // The layer of an MP object. Its code is a line's type, 0x100000 + a polygon's, or 0x300000 + a point's type
 // and subtype.

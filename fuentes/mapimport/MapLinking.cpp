@@ -14,21 +14,28 @@ constexpr int MostPairs = 100, LinkedNotice = 10002, NoticeKind = 2;
 
 class MapCopy {
 public:
-    MapCopy(const TStringNomFitx& file, const DString& folder, TMonitorProc& monitor) : file_(file), copy_(file), monitor_(monitor) {
+    MapCopy(const TStringNomFitx& file, const DString& folder, TMonitorProc& monitor)
+        : file_(file), copy_(file), monitor_(monitor) {
         DString error;
         TPolilineaCoords border;
-        const auto opens = [&] { return TFitxUtils::Copy(file, copy_.name, error, true, &monitor) && map->Lee_Cabecera(copy_.name, error, &monitor, border, false); };
-        Require(Exists(file) && opens(), monitor, DString("Can't open map ") << file << " path: " << folder << " " << error);
+        const auto opens = [&] {
+            return TFitxUtils::Copy(file, copy_.name, error, true, &monitor) &&
+                   map->Lee_Cabecera(copy_.name, error, &monitor, border, false);
+        };
+        Require(Exists(file) && opens(), monitor,
+                DString("Can't open map ") << file << " path: " << folder << " " << error);
         unsigned ignored;
         hasChecksum_ = file.FileCrc32(ignored, FCA_Comprueba, &monitor);
-        if (!map->internationalId || !map->seriesId) FailJob(DString("No hay idInternacional correctos: ") << file);
+        if (!map->internationalId || !map->seriesId)
+            FailJob(DString("No hay idInternacional correctos: ") << file);
     }
 
     TRedMapa& Network(bool fast) const { return map->GetRedesMapa()->GetRed(fast); }
 
     void Save() {
         for (const bool fast : {false, true})
-            if (Network(fast).EsOk() && !Network(fast).ReGuarda_NodosEx()) FailJob(DString("Error en ReGuarda_NodosEx() ") << file_);
+            if (Network(fast).EsOk() && !Network(fast).ReGuarda_NodosEx())
+                FailJob(DString("Error en ReGuarda_NodosEx() ") << file_);
         map = nullptr;
         unsigned checksum;
         if (hasChecksum_) resize_file(PathOf(copy_.name), file_size(PathOf(copy_.name)) - sizeof checksum);
@@ -46,7 +53,8 @@ public:
     std::unique_ptr<TMapaVectorialFast> map = std::make_unique<TMapaVectorialFast>(nullptr);
 };
 
-void LinkPair(const TStringNomFitx& first, const TStringNomFitx& second, const DString& folder, TMonitorProc& monitor) {
+void LinkPair(const TStringNomFitx& first, const TStringNomFitx& second, const DString& folder,
+              TMonitorProc& monitor) {
     monitor.Proceso = first.nom_fitx_ext() << " - " << second.nom_fitx_ext();
     std::deque<MapCopy> copies;
     copies.emplace_back(first, folder, monitor);
@@ -56,7 +64,8 @@ void LinkPair(const TStringNomFitx& first, const TStringNomFitx& second, const D
     for (const bool fast : {false, true}) Linka_Redes_vmap(a.Network(fast), b.Network(fast));
     for (MapCopy& copy : copies) copy.Save();
     for (MapCopy& copy : copies) copy.Finish();
-    const DString names = WithNames(PtrIdiomaDef->Fendrilo[22511], first.nom_fitx_ext(), second.nom_fitx_ext());  // "%s and %s are linked"
+    const DString names = WithNames(PtrIdiomaDef->Fendrilo[22511], first.nom_fitx_ext(),
+                                    second.nom_fitx_ext());  // "%s and %s are linked"
     Warning_VarnoGPS(LinkedNotice, names, NoticeKind);
 }
 
@@ -66,13 +75,16 @@ void Linka_Redes_vmap(TRedMapa& a, TRedMapa& b) {
     constexpr double SamePlace = 8.0146639e-11f;  // square degrees: a metre
     for (const auto& [own, other] : {std::pair(&a, &b), {&b, &a}})
         for (TNodoMapaEx& border : own->borderNodes)
-            if (border.idInternacional == other->idInternacional) border.idInternacional = border.otherNode = 0;
+            if (border.idInternacional == other->idInternacional)
+                border.idInternacional = border.otherNode = 0;
     if (!b.EsOk()) return;
     for (TNodoMapaEx& border : a.borderNodes) {
         double distance2 = SamePlace;
         int node = NoNode;
         TCarretPunt onRoad;
-        if (border.idInternacional || !b.Localiza_Nodo_o_Carretera(a.GetNodoCoords(border.node), distance2, true, node, onRoad)) continue;
+        if (border.idInternacional ||
+            !b.Localiza_Nodo_o_Carretera(a.GetNodoCoords(border.node), distance2, true, node, onRoad))
+            continue;
         const auto twin = std::ranges::lower_bound(b.borderNodes, node, {}, &TNodoMapaEx::node);
         if (twin == b.borderNodes.end() || twin->node != node) continue;
         border.idInternacional = b.idInternacional, border.otherNode = node;
@@ -85,7 +97,8 @@ void Unifica_Mapas(const TStringNomFitx& linkFile, TMonitorProc& monitor) {
     const auto maps = [&](const char* prefix) {
         FileNames files;
         for (int i = 1; i <= MostPairs; i++)
-            if (const DString name = keys[DString(prefix) << i]; name.strlen()) files.push_back(BuscaUltimo(Inside(linkFile.npath(), keys["path"] << name)));
+            if (const DString name = keys[DString(prefix) << i]; name.strlen())
+                files.push_back(BuscaUltimo(Inside(linkFile.npath(), keys["path"] << name)));
         return files;
     };
     const FileNames first = maps("linkA"), second = maps("linkB");

@@ -27,7 +27,8 @@ constexpr int StartNotice = 10001, NoticeKind = 2;
 // A setting of the program that holds for one job.
 class SettingForJob {
 public:
-    SettingForJob(TstringConfig& setting, const DString& value) : setting_(value.strlen() ? &setting : nullptr), former_(setting.d_str()) {
+    SettingForJob(TstringConfig& setting, const DString& value)
+        : setting_(value.strlen() ? &setting : nullptr), former_(setting.d_str()) {
         if (setting_) setting = value;
     }
     ~SettingForJob() {
@@ -53,7 +54,10 @@ DString TimeText(const TTemps& time) {
 
 }  // namespace
 
-TMapImport::TMapImport(const TStringNomFitx& file, JobBit vendor, TMonitorProc& monitor) : JobSettings(file), monitor(monitor) { Set(vendor); }
+TMapImport::TMapImport(const TStringNomFitx& file, JobBit vendor, TMonitorProc& monitor)
+    : JobSettings(file), monitor(monitor) {
+    Set(vendor);
+}
 
 TMapImport::~TMapImport() = default;
 
@@ -61,7 +65,8 @@ TMapImport::~TMapImport() = default;
 
 // The pack of pictures stands in for the compiled one of its name.
 TStringNomFitx TMapImport::IconFile() const {
-    const TStringNomFitx named = Inside(Inside(config_path, "poi_icons"), poi_icons), pack = WithExtension(named, "zip");
+    const TStringNomFitx named = Inside(Inside(config_path, "poi_icons"), poi_icons),
+                         pack = WithExtension(named, "zip");
     if (!Exists(named) && Exists(pack)) return pack;
     if (!Exists(named) && version_mpvf >= mpvf::WithIconFile) FailMissingFile(named);
     return named;
@@ -79,10 +84,12 @@ void TMapImport::PrepareSources(TMapStats& stats) {
 void TMapImport::CheckSources() {
     if (!networkMap.strlen() && (!Has(JOB_Generic) || formatoFuentes == SourceFormat::Polish))
         FailJob(PtrIdiomaDef->Fendrilo[4]);  // "map.cfg names no road map (networkMap)"
-    if (!zone.lleno && !Has(JOB_TeleAtlas) && formatoFuentes != SourceFormat::OpenStreetMap) FailMissingKey(jobFile, "lat1, lon1, lat2, lon2");
+    if (!zone.lleno && !Has(JOB_TeleAtlas) && formatoFuentes != SourceFormat::OpenStreetMap)
+        FailMissingKey(jobFile, "lat1, lon1, lat2, lon2");
     if (!UsesPlugInLayers()) {
         const TStringNomFitx file = LayersFile();
-        if (!Exists(file)) FailJob(WithNames(PtrIdiomaDef->Fendrilo[5], file.nom_fitx_ext()));  // "The layer styles %s are missing"
+        // "The layer styles %s are missing"
+        if (!Exists(file)) FailJob(WithNames(PtrIdiomaDef->Fendrilo[5], file.nom_fitx_ext()));
         DString error;
         Require(layerDefinition.Lee(file, error, &monitor), monitor, error);
     }
@@ -109,15 +116,19 @@ void TMapImport::CreateDetailedNetwork(Maps& maps) {
     roads.nombre = roads.GetMapaVectorialEd()->nombre = WorkFile(networkMap, GetMapExtension());
     monitor.Detalle = "Creando RED0";
     DString error;
-    const TRedCreator::Options options{TRedCreator::AllLevels, DistMinRed, CutsAtIntersections(false), nodosCeldaRed0, Has(JOB_TrafficCodes)};
+    const TRedCreator::Options options{TRedCreator::AllLevels, DistMinRed, CutsAtIntersections(false),
+                                       nodosCeldaRed0, Has(JOB_TrafficCodes)};
     Require(creator->Crea_InformacionRed(roads, network, monitor, options, error), monitor, error);
 }
 
 void TMapImport::CreateNetworks(Maps& maps) {
     using Index = TIndiceGeoCodesMPVFCreator;
-    for (const bool fast : {false, true}) maps.networks.GetRed(fast).version = CalculaVersionRed(), maps.networks.GetRed(fast).codepage = outputCodepage;
+    for (const bool fast : {false, true})
+        maps.networks.GetRed(fast).version = CalculaVersionRed(),
+        maps.networks.GetRed(fast).codepage = outputCodepage;
     if (Has(JOB_AddressIndex)) {
-        maps.index = SetCreatorIndex(Has(JOB_PostcodeIndex) * Index::PostcodesAsNames | Has(JOB_StreetsInBothAreas) * Index::StreetsInBothAreas,
+        maps.index = SetCreatorIndex(Has(JOB_PostcodeIndex) * Index::PostcodesAsNames |
+                                         Has(JOB_StreetsInBothAreas) * Index::StreetsInBothAreas,
                                      maps.networks.GetRed(false));
         maps.index->SetVersion(version_mpvf);
         maps.index->SetKeyboard(Keyboard);
@@ -127,21 +138,24 @@ void TMapImport::CreateNetworks(Maps& maps) {
     stats.SumarizeIt(false);
     Timed(stats.Get("DetailedNetwork"), [&] { CreateDetailedNetwork(maps); });
     TMapStats& simplified = stats.Get("SimplifiedNetwork");
-    if (networkFile.strlen() && !Has(JOB_DetailedNetworkOnly)) CreateSimplifiedNetwork(maps.mainRoads, maps.networks, simplified);
+    if (networkFile.strlen() && !Has(JOB_DetailedNetworkOnly))
+        CreateSimplifiedNetwork(maps.mainRoads, maps.networks, simplified);
     simplified.Stop(), stats.Stop();
 }
 
 // ---- The map
 
 TRectCoord TMapImport::Zone(Maps& maps) const {
-    constexpr double FarthestMercator = 72, SouthernLimit = -71.999, NorthernLimit = 71.9999, MarginDegrees = 0.0002;
+    constexpr double FarthestMercator = 72, SouthernLimit = -71.999, NorthernLimit = 71.9999,
+                     MarginDegrees = 0.0002;
     if (zone.lleno) return zone;
     TRectCoord found = dataExtent.lleno ? dataExtent : FeaturesOf(maps.borders).extremos;
     if (!found.lleno) found = FeaturesOf(maps.places).extremos;
     if (!found.lleno) FailJob(PtrIdiomaDef->Fendrilo[12]);  // "The sources are empty: the map has no zone"
     double west, south, east, north;
     found.Exporta_LatLon84(west, south, east, north);
-    west = std::max(west - MarginDegrees, -180.0), east = std::min(east + MarginDegrees, 180.0), south -= MarginDegrees, north += MarginDegrees;
+    west = std::max(west - MarginDegrees, -180.0), east = std::min(east + MarginDegrees, 180.0),
+    south -= MarginDegrees, north += MarginDegrees;
     if (proyeccion.Get_Proyeccion() == PROY_Mercator) {
         if (south <= -FarthestMercator) south = SouthernLimit;
         if (north >= FarthestMercator) north = NorthernLimit;
@@ -150,7 +164,8 @@ TRectCoord TMapImport::Zone(Maps& maps) const {
     return found;
 }
 
-void TMapImport::StartMap(TMapaVectorialFastCreator& writer, Maps& maps, const TStringNomFitx& file, int number, TParamsCreateVect& params) {
+void TMapImport::StartMap(TMapaVectorialFastCreator& writer, Maps& maps, const TStringNomFitx& file,
+                          int number, TParamsCreateVect& params) {
     constexpr double NominalScale = 0.2;
     constexpr int RoadMap = 1, PlainMap = 2;
     const TRectCoord rect = Zone(maps);
@@ -179,7 +194,8 @@ void TMapImport::WriteMap(Maps& maps, const TStringNomFitx& file, int number, DS
     const bool asItIs = formatoFuentes == SourceFormat::OpenStreetMap;
     const auto sourcesOf = [&](const DString& files, std::initializer_list<TMapa*> made) {
         LevelFeeder::Sources sources;
-        for (const DString& name : WordsOf(files)) sources.push_back({Calibrated(name), nullptr, name.Strcmpi(networkMap) ? -1 : 0});
+        for (const DString& name : WordsOf(files))
+            sources.push_back({Calibrated(name), nullptr, name.Strcmpi(networkMap) ? -1 : 0});
         for (TMapa* map : made)
             if (!asItIs) sources.push_back({"", &FeaturesOf(*map)});
         return sources;
@@ -187,9 +203,12 @@ void TMapImport::WriteMap(Maps& maps, const TStringNomFitx& file, int number, DS
     LevelFeeder feeder(*this, writer, params);
     TMapStats& stats = stats_.Get("Layers");
     Timed(stats.Get("Layer0"), [&] {
-        feeder.WriteFinestLevel(sourcesOf(asItIs ? mapListPoligons : DString(networkMap) << ',' << mapListPoligons, {&maps.places, &maps.settlements, &maps.borders}));
+        feeder.WriteFinestLevel(
+            sourcesOf(asItIs ? mapListPoligons : DString(networkMap) << ',' << mapListPoligons,
+                      {&maps.places, &maps.settlements, &maps.borders}));
     });
-    feeder.WriteCoarserLevels(sourcesOf(mapListPoligonsFar, {&maps.mainRoads, &maps.settlements, &maps.borders}));
+    feeder.WriteCoarserLevels(
+        sourcesOf(mapListPoligonsFar, {&maps.mainRoads, &maps.settlements, &maps.borders}));
     stats.Stop();
 
     monitor.Detalle = "";
@@ -206,20 +225,25 @@ void TMapImport::WriteMap(Maps& maps, const TStringNomFitx& file, int number, DS
 void TMapImport::WriteReports(const TStringNomFitx& mapFile, DString report) {
     monitor.Proceso = "Guardando estadísticas";
     const TStringNomFitx folder = Inside(outputFolder, "Quality");
-    const auto named = [&](const char* ending) { return Inside(folder, mapFile.nom_fitx_sinext() << ending); };
+    const auto named = [&](const char* ending) {
+        return Inside(folder, mapFile.nom_fitx_sinext() << ending);
+    };
     MakeFolder(folder);
     const TDifTemps used(stats_.Stop());
     TTempsLocal end;
     end.Set_Ahora();
     DString duration;
     used.A_str_Hora(duration, true, true, true, false);
-    report << "Started at " << TimeText(end - used) << " and ended at " << TimeText(end) << "\r\nTime used " << duration << "\r\n";
+    report << "Started at " << TimeText(end - used) << " and ended at " << TimeText(end) << "\r\nTime used "
+           << duration << "\r\n";
     for (const bool full : {false, true}) {
         if (!EsModoProto() || (full && !Has(JOB_FullStatistics))) break;
         stats_.ToString(report, full);
         TFicheroZKV file;
         const TStringNomFitx name = named(full ? "_Full.xml" : ".xml");
-        if (!file.Abre(name, file.MF_Escribe | file.MF_Binario) || (stats_.ToXML(file, full), !file.CierraEx())) FailWriting(name);
+        if (!file.Abre(name, file.MF_Escribe | file.MF_Binario) ||
+            (stats_.ToXML(file, full), !file.CierraEx()))
+            FailWriting(name);
     }
     WriteText(named(".mpvf_stats"), report);
 }
@@ -229,19 +253,24 @@ void TMapImport::GenerateMap(bool mayDelete) {
     monitor.Proceso = PtrIdiomaDef->Fendrilo[1];  // "Reading the job"
     Timed(process.Get("MapConfig"), [&] { LeeVersionIni(), LeeConfigData(), LeeMapConfig(); });
     if (const FileNames folders = JobSettings::FoldersAtRisk(); !mayDelete && !folders.empty())
-        FailJob(WithNames(PtrIdiomaDef->Fendrilo[22505], folders[0]));  // "The job may not delete files in %s"
-    const SettingForJob osmStyle(Config->Config.OSM_Config, OSMVectConfigFile), polishStyle(Config->Config.MP_Config, GarminVectConfigFile);
+        FailJob(
+            WithNames(PtrIdiomaDef->Fendrilo[22505], folders[0]));  // "The job may not delete files in %s"
+    const SettingForJob osmStyle(Config->Config.OSM_Config, OSMVectConfigFile),
+        polishStyle(Config->Config.MP_Config, GarminVectConfigFile);
     if (!Has(JOB_KeepPreparedSources)) Timed(process.Get("Downloading"), [&] { DownloadFiles(); });
     Prepara_Lista_Carpetas();
     if (Has(JOB_DecompressOnly)) {
-        Warning_VarnoGPS(StartNotice, WithNames(PtrIdiomaDef->Fendrilo[2], jobFile.nom_fitx_sinext() << nombre_fecha), NoticeKind);  // "Unpacking %s"
+        Warning_VarnoGPS(StartNotice,
+                         WithNames(PtrIdiomaDef->Fendrilo[2], jobFile.nom_fitx_sinext() << nombre_fecha),
+                         NoticeKind);  // "Unpacking %s"
         return PrepareSources(process);
     }
 
     const int number = SetMapName(outputFolder);
     nom_mapa = PlainFileName(nom_mapa.Vista());
     const TStringNomFitx mapFile = Inside(outputFolder, DString(nom_mapa) << ".vmap");
-    Warning_VarnoGPS(StartNotice, WithNames(PtrIdiomaDef->Fendrilo[3], mapFile.nom_fitx_ext()), NoticeKind);  // "Making the map %s"
+    // "Making the map %s"
+    Warning_VarnoGPS(StartNotice, WithNames(PtrIdiomaDef->Fendrilo[3], mapFile.nom_fitx_ext()), NoticeKind);
     IconFile();
     PrepareSources(process);
     CheckSources();

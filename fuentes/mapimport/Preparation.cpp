@@ -53,7 +53,8 @@ void TMapImport::DownloadFiles() {
 
 void TMapImport::Prepara_Lista_Carpetas() {
     outputFolder = Inside(jobFolder, PlainFileName((DString("output_") << nombre_fecha).Vista()));
-    workFolder = Inside(Inside(jobFolder, PlainFileName((DString("temp_") << nombre_fecha).Vista())), PlainFileName(jobFile.nom_fitx_sinext().Vista()));
+    workFolder = Inside(Inside(jobFolder, PlainFileName((DString("temp_") << nombre_fecha).Vista())),
+                        PlainFileName(jobFile.nom_fitx_sinext().Vista()));
     MakeFolder(outputFolder), MakeFolder(workFolder);
     if (Has(JOB_KeepPreparedSources)) return;
 
@@ -66,28 +67,33 @@ void TMapImport::Prepara_Lista_Carpetas() {
         for (const TStringNomFitx& part : Subfolders(folder))
             if (part.nom_fitx_ext().strstrpos("ax", 1) < 0) preparedFolders.push_back(Unwrapped(part));
     for (const TStringNomFitx& folder : preparedFolders)
-        if (!TFitxUtils::Verifica_Existencia_Carpeta(folder)) FailJob(DString("Error: carpeta no existe: ") << folder);
+        if (!TFitxUtils::Verifica_Existencia_Carpeta(folder))
+            FailJob(DString("Error: carpeta no existe: ") << folder);
 }
 
 void TMapImport::CopiaArchivosConfiguracion() {
     for (const DString& pattern : WordsOf(mapListConfigFiles))
-        for (const TStringNomFitx& file : FilesLike(formatsFolder, pattern)) Copy_File(file, Inside(workFolder, file.nom_fitx_ext()));
+        for (const TStringNomFitx& file : FilesLike(formatsFolder, pattern))
+            Copy_File(file, Inside(workFolder, file.nom_fitx_ext()));
 }
 
 void TMapImport::UpgradeExternalFiles() {
     monitor.Proceso = "Upgrade External Files";
-    if (!additionalFolders.empty() && additionalFolders.size() != sourceFolders.size()) FailJob("Improper Additional folders");
+    if (!additionalFolders.empty() && additionalFolders.size() != sourceFolders.size())
+        FailJob("Improper Additional folders");
     for (const DString& name : WordsOf(additionalMapList)) {
         // Without its folders: what is moved or deleted lies in those that the user has been asked about.
         const DString pattern = TStringNomFitx(DString(NombresParciales) << name << ".*").nom_fitx_ext();
         for (size_t i = 0; i < additionalFolders.size(); i++) {
             MoveFiles(additionalFolders[i], sourceFolders[i], pattern);
-            for (const TStringNomFitx& part : Subfolders(additionalFolders[i])) MoveFiles(part, Inside(sourceFolders[i], part.nom_fitx_ext()), pattern);
+            for (const TStringNomFitx& part : Subfolders(additionalFolders[i]))
+                MoveFiles(part, Inside(sourceFolders[i], part.nom_fitx_ext()), pattern);
         }
         for (const TStringNomFitx& folder : replacedFolders) {
             FileNames parts = Subfolders(folder);
             parts.push_back(folder);
-            for (const TStringNomFitx& part : parts) std::ranges::for_each(FilesLike(part, pattern), TFitxUtils::Delete_File);
+            for (const TStringNomFitx& part : parts)
+                std::ranges::for_each(FilesLike(part, pattern), TFitxUtils::Delete_File);
         }
         StopIfCancelled(monitor);
     }
@@ -125,7 +131,8 @@ void TMapImport::Unifica_Todos_Archivos(const DString& names, bool auxiliary) {
             FileNames sources;
             for (const TStringNomFitx& folder : preparedFolders) {
                 if ((!allAuxiliary && EsCarpetaAx(folder)) != auxiliary) continue;
-                const FileNames found = FilesLike(folder, DString(NombresParciales) << name << '.' << extension.data());
+                const FileNames found =
+                    FilesLike(folder, DString(NombresParciales) << name << '.' << extension.data());
                 if (!found.empty()) sources.push_back(found[0]);
             }
             if (sources.empty()) continue;
@@ -154,14 +161,17 @@ void TMapImport::JoinFiles() {
     for (const DString& name : WordsOf(DString(mapList) << ',' << mapListAux))
         for (const TStringNomFitx& folder : preparedFolders)
             std::ranges::copy(FilesLike(folder, DString(NombresParciales) << name), back_inserter(sources));
-    if (sources.empty() && !loneFiles) FailMissingFile(Inside(preparedFolders[0], DString(NombresParciales) << mapList));
+    if (sources.empty() && !loneFiles)
+        FailMissingFile(Inside(preparedFolders[0], DString(NombresParciales) << mapList));
     if (formatoFuentes == SourceFormat::OpenStreetMap && sources.size() > 1)
-        FailJob(WithNames(PtrIdiomaDef->Fendrilo[22510], sources[1]));  // "An OpenStreetMap job takes one file..."
+        FailJob(WithNames(PtrIdiomaDef->Fendrilo[22510],
+                          sources[1]));  // "An OpenStreetMap job takes one file..."
     const TStringNomFitx target = Inside(workFolder, PlainFileName(theMap.Vista()));
     monitor.Detalle = theMap;
     if (!sources.empty()) MakeIfOutdated(target, sources, [&] { JoinTexts(sources, target, monitor); });
     if (loneFiles)
-        for (const TStringNomFitx& file : replacedFolders) Copy_File(file, Inside(workFolder, file.nom_fitx_ext()));
+        for (const TStringNomFitx& file : replacedFolders)
+            Copy_File(file, Inside(workFolder, file.nom_fitx_ext()));
 }
 
 void TMapImport::DeleteSources() const {

@@ -17,23 +17,29 @@ T At(const std::string& bytes, size_t place) {
 }
 
 // Lengths count words of 16 bits, with the high byte first.
-long long LengthAt(const std::string& bytes, size_t place) { return 2LL * uint32_t(Swapped(At<int>(bytes, place))); }
+long long LengthAt(const std::string& bytes, size_t place) {
+    return 2LL * uint32_t(Swapped(At<int>(bytes, place)));
+}
 
 [[noreturn]] void FailDamaged(const TStringNomFitx& source, int record) {
-    FailJob(WithNames(PtrIdiomaDef->Fendrilo[22502], source, DString() << record));  // "%s is damaged at record %s"
+    // "%s is damaged at record %s"
+    FailJob(WithNames(PtrIdiomaDef->Fendrilo[22502], source, DString() << record));
 }
 
 }  // namespace
 
-ShapeWriter::ShapeWriter(const TStringNomFitx& target) : shapesName_(target), indexName_(WithExtension(target, "shx")) {
+ShapeWriter::ShapeWriter(const TStringNomFitx& target)
+    : shapesName_(target), indexName_(WithExtension(target, "shx")) {
     for (const auto& [file, name] : {std::pair(&shapes_, &shapesName_.name), {&index_, &indexName_.name}})
-        if (!file->Abre(*name, file->MF_Escribe | file->MF_Binario) || !file->Posicionate(HeaderBytes)) FailWriting(*name);
+        if (!file->Abre(*name, file->MF_Escribe | file->MF_Binario) || !file->Posicionate(HeaderBytes))
+            FailWriting(*name);
 }
 
 void ShapeWriter::TakeHeader(const std::string& header, const TStringNomFitx& source) {
     constexpr bool IsLeast[] = {true, true, false, false, true, false, true, false};
     const int type = At<int>(header, TypePlace);
-    if (count_ && type != type_) FailJob(WithNames(PtrIdiomaDef->Fendrilo[22503], source));  // "%s holds another kind of shapes..."
+    // "%s holds another kind of shapes..."
+    if (count_ && type != type_) FailJob(WithNames(PtrIdiomaDef->Fendrilo[22503], source));
     type_ = type;
     for (size_t i = 0; i < box_.size(); i++) {
         const double own = At<double>(header, BoxPlace + i * sizeof(double));
@@ -41,12 +47,14 @@ void ShapeWriter::TakeHeader(const std::string& header, const TStringNomFitx& so
     }
 }
 
-void ShapeWriter::Append(const TStringNomFitx& source, TMonitorProc& monitor, const std::function<void(std::string&)>& change) {
+void ShapeWriter::Append(const TStringNomFitx& source, TMonitorProc& monitor,
+                         const std::function<void(std::string&)>& change) {
     constexpr int RecordsBetweenLooks = 1024, Steps = 1000;
     TFicheroZKV file;
     std::string bytes(HeaderBytes, '\0');
     if (DString error; !file.Abre(source, file.MF_Lee | file.MF_Binario, &error)) FailJob(error);
-    if (!file.LeeTokenBin(bytes.data(), HeaderBytes) || Swapped(At<int>(bytes, 0)) != FileCode) FailDamaged(source, 0);
+    if (!file.LeeTokenBin(bytes.data(), HeaderBytes) || Swapped(At<int>(bytes, 0)) != FileCode)
+        FailDamaged(source, 0);
     const long long end = LengthAt(bytes, LengthPlace), size = file.FileSize64();
     if (end <= HeaderBytes) return;
     TakeHeader(bytes, source);
@@ -62,8 +70,10 @@ void ShapeWriter::Append(const TStringNomFitx& source, TMonitorProc& monitor, co
         if (change) change(bytes);
         index_ << Swapped(shapes_.PosActual64() / 2) << Swapped(std::ssize(bytes) / 2);
         shapes_ << Swapped(++count_) << Swapped(std::ssize(bytes) / 2);
-        if (!shapes_.PonTokenBin(bytes.data(), std::ssize(bytes)) || shapes_.PosActual64() / 2 > UINT32_MAX) FailWriting(shapesName_.name);
-        if (record % RecordsBetweenLooks == 0) monitor.Posicion = int(Steps * file.PosActual64() / end), StopIfCancelled(monitor);
+        if (!shapes_.PonTokenBin(bytes.data(), std::ssize(bytes)) || shapes_.PosActual64() / 2 > UINT32_MAX)
+            FailWriting(shapesName_.name);
+        if (record % RecordsBetweenLooks == 0)
+            monitor.Posicion = int(Steps * file.PosActual64() / end), StopIfCancelled(monitor);
     }
 }
 

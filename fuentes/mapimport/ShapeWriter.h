@@ -10,8 +10,10 @@ class ShapeWriter {
 public:
     explicit ShapeWriter(const TStringNomFitx& target);
 
-    // `change` may alter each record's content, but not the space that it covers. The monitor is started anew.
-    void Append(const TStringNomFitx& source, TMonitorProc& monitor, const std::function<void(std::string&)>& change = nullptr);
+    // `change` may alter each record's content, but not the space that it covers. The monitor is started
+    // anew.
+    void Append(const TStringNomFitx& source, TMonitorProc& monitor,
+                const std::function<void(std::string&)>& change = nullptr);
     void Finish();
 
 private:

@@ -11,12 +11,14 @@ constexpr int CompatibleHeadersWarning = 25005;
 constexpr char EndOfTable = 0x1A;
 
 void RequireContent(const TStringNomFitx& file) {
-    if (!TFitxUtils::Tamanyo_Archivo_b(file)) FailJob(DString("Error Archivo parece tener tamaño cero... ") << file);
+    if (!TFitxUtils::Tamanyo_Archivo_b(file))
+        FailJob(DString("Error Archivo parece tener tamaño cero... ") << file);
 }
 
 void OpenSourceTable(TParserDBF& table, const TStringNomFitx& file) {
     RequireContent(file);
-    if (DString error; !table.Abre(file, error, false)) FailJob(DString("Error abriendo dbf para unificar ") << file << " " << error);
+    if (DString error; !table.Abre(file, error, false))
+        FailJob(DString("Error abriendo dbf para unificar ") << file << " " << error);
 }
 
 // Files that follow one another in a new one.
@@ -54,7 +56,8 @@ void Unifica_Archivos(const FileNames& sources, const TStringNomFitx& target, TM
         TParserDBF table;
         OpenSourceTable(table, source);
         const long long from = &source == &sources[0] ? 0 : table.HeaderSize();
-        joined.Append(source, from, table.HeaderSize() - from + int64_t{table.Numero()} * table.RecordLength(), monitor);
+        joined.Append(source, from,
+                      table.HeaderSize() - from + int64_t{table.Numero()} * table.RecordLength(), monitor);
         count += table.Numero();
     }
     joined.out << EndOfTable;
@@ -72,7 +75,8 @@ void UnificaArchivosDBF(const FileNames& sources, const TStringNomFitx& target, 
         if (&source == &sources[0]) joined.ImportaHeader(table);
         if (!joined.CompatibleHeader(table)) FailJob(DString("Headers incompatibles en los dbf ") << source);
     }
-    if (DString error; !joined.Crea(partial.name, error)) FailJob(DString("Error abriendo dbf_out ") << error);
+    if (DString error; !joined.Crea(partial.name, error))
+        FailJob(DString("Error abriendo dbf_out ") << error);
     for (const TStringNomFitx& source : sources) {
         TParserDBF table;
         OpenSourceTable(table, source);
@@ -87,10 +91,12 @@ void UnificaArchivosDBF(const FileNames& sources, const TStringNomFitx& target, 
 
 }  // namespace
 
-void MakeIfOutdated(const TStringNomFitx& target, const FileNames& sources, const std::function<void()>& make) {
+void MakeIfOutdated(const TStringNomFitx& target, const FileNames& sources,
+                    const std::function<void()>& make) {
     DString now, then;
     for (const TStringNomFitx& source : sources)
-        now << source << '\t' << TFitxUtils::Tamanyo_Archivo_b(source) << '\t' << last_write_time(PathOf(source)).time_since_epoch().count() << '\n';
+        now << source << '\t' << TFitxUtils::Tamanyo_Archivo_b(source) << '\t'
+            << last_write_time(PathOf(source)).time_since_epoch().count() << '\n';
     const TStringNomFitx record = DString(target) << ".sources";
     if (Exists(target) && ReadText(record, then) && then == now) return;
     TFitxUtils::Delete_File(record);
@@ -109,7 +115,8 @@ void JoinShapes(const FileNames& sources, const TStringNomFitx& target, TMonitor
     joined.Finish();
 }
 
-void JoinTables(const FileNames& sources, const TStringNomFitx& target, bool compatible, TMonitorProc& monitor) {
+void JoinTables(const FileNames& sources, const TStringNomFitx& target, bool compatible,
+                TMonitorProc& monitor) {
     TParserDBF first;
     OpenSourceTable(first, sources[0]);
     for (const TStringNomFitx& source : sources) {
@@ -134,12 +141,15 @@ void JoinTexts(const FileNames& sources, const TStringNomFitx& target, TMonitorP
     joined.Finish();
 }
 
-bool EsCarpetaAx(const TStringNomFitx& folder) { return folder.Vista().ends_with("ax") || folder.npath().Vista().ends_with("ax"); }
+bool EsCarpetaAx(const TStringNomFitx& folder) {
+    return folder.Vista().ends_with("ax") || folder.npath().Vista().ends_with("ax");
+}
 
 TStringNomFitx BuscaUltimo(const TStringNomFitx& file) {
     TStringNomFitx newest = file;
     int highest = 0;
-    for (const TStringNomFitx& match : FilesLike(file.npath(), file.nom_fitx_sinext() << "*." << file.extension())) {
+    for (const TStringNomFitx& match :
+         FilesLike(file.npath(), file.nom_fitx_sinext() << "*." << file.extension())) {
         const DString name = match.nom_fitx_sinext();
         const int last = name.strchr_inv('_'), number = last < 0 ? 0 : name.SubString(last + 1).atoi();
         if (number > highest || (!highest && !Exists(newest))) newest = match, highest = number;

@@ -10,9 +10,13 @@
 namespace {
 
 constexpr char PlainCalibration[] =
-    "VarnoGPS MAP File\r\n<Header>\r\nVersion=2\r\nVerVarnoGPS=6.33.n\r\nProjection=1,Lat/Long,\r\nCoordinates=1\r\n"
-    "Datum=WGS 84\r\n</Header>\r\n<Map>\r\nVectorMap=%Map%\r\nBitmapWidth=-1\r\nBitmapHeight=-1\r\n</Map>\r\n<Calibration>\r\n"
-    "P0=-1.00000000,-1.00000000,A,0.00000000,0.00000000\r\nP1=-1.00000000,-1.00000000,A,0.00000000,0.00000000\r\n"
+    "VarnoGPS MAP "
+    "File\r\n<Header>\r\nVersion=2\r\nVerVarnoGPS=6.33.n\r\nProjection=1,Lat/Long,\r\nCoordinates=1\r\n"
+    "Datum=WGS "
+    "84\r\n</Header>\r\n<Map>\r\nVectorMap=%Map%\r\nBitmapWidth=-1\r\nBitmapHeight=-1\r\n</"
+    "Map>\r\n<Calibration>\r\n"
+    "P0=-1.00000000,-1.00000000,A,0.00000000,0.00000000\r\nP1=-1.00000000,-1.00000000,A,0.00000000,0."
+    "00000000\r\n"
     "</Calibration>\r\n%Vlay%";
 
 // Each ring as lines of a size that searches bear.
@@ -27,9 +31,10 @@ void Explota_Poligonos(const TPolilineaCoords& feature, TCjtoPolilineasCoords& l
     });
 }
 
-// Adds the stretches of the lines, last first, that lie on none of `known`, and those that do. Layer -1: a line's own.
-void AddCut(TCjtoPolilineasCoords& lines, TCjtoPolilineasCoords& known, TCjtoPolilineasCoords& target, int offLayer,
-            std::optional<int> alongLayer, TMonitorProc& monitor) {
+// Adds the stretches of the lines, last first, that lie on none of `known`, and those that do. Layer -1: a
+// line's own.
+void AddCut(TCjtoPolilineasCoords& lines, TCjtoPolilineasCoords& known, TCjtoPolilineasCoords& target,
+            int offLayer, std::optional<int> alongLayer, TMonitorProc& monitor) {
     const auto projection = static_cast<unsigned short>(target.proyeccion.GetHandle());
     monitor.Start(lines.Numero());
     for (int i = lines.Numero() - 1; i >= 0; i--, Advance(monitor)) {
@@ -61,7 +66,9 @@ TStringNomFitx TMapImport::WorkFile(const DString& name, const char* extension) 
     return Inside(workFolder, PlainFileName(name.Vista()) << '.' << extension);
 }
 
-TStringNomFitx TMapImport::LayersFile() const { return Inside(Inside(config_path, "vlay"), DString(layers) << ".vlay"); }
+TStringNomFitx TMapImport::LayersFile() const {
+    return Inside(Inside(config_path, "vlay"), DString(layers) << ".vlay");
+}
 
 void TMapImport::Copy_File(const TStringNomFitx& from, const TStringNomFitx& to) {
     if (!TFitxUtils::Copy_File(from, to)) FailJob(DString("Copiando fichero config ") << from << " a " << to);
@@ -72,8 +79,11 @@ void TMapImport::Crea_Archivo_IMP(const TStringNomFitx& impFile, const TStringNo
         if (!ReadText(file, text)) FailJob(DString(failure) << file);
     };
     DString text = PlainCalibration, border, styles;
-    if (const TStringNomFitx own = Inside(formatsFolder, "default.imp"); Exists(own)) read(own, text, "Error oppening default.imp file ");
-    if (const TStringNomFitx file = Inside(Inside(config_path, "detailed_borders"), DString(mapDetailedBorder) << ".border"); Exists(file))
+    if (const TStringNomFitx own = Inside(formatsFolder, "default.imp"); Exists(own))
+        read(own, text, "Error oppening default.imp file ");
+    if (const TStringNomFitx file =
+            Inside(Inside(config_path, "detailed_borders"), DString(mapDetailedBorder) << ".border");
+        Exists(file))
         read(file, border, "Error reading map detailed border ");
     if (!UsesPlugInLayers()) read(LayersFile(), styles, "Error oppening layers file ");
     text.Sustituye("%DetailedBorders%", border);
@@ -96,7 +106,8 @@ void TMapImport::Load(const TStringNomFitx& calibration, TCjtoPolilineasCoords& 
         if (keeps(source, feature, record)) target.NewFeature().CopyExactly(feature);
     });
     if (UsesPlugInLayers() && !layerDefinition.TieneHijos()) layerDefinition = source.set.capas;
-    if (!outline_ && source.outline.puntos.Numero()) outline_ = std::make_unique<TPolilineaCoords>(source.outline);
+    if (!outline_ && source.outline.puntos.Numero())
+        outline_ = std::make_unique<TPolilineaCoords>(source.outline);
     target.proyeccion = proyeccion;
     target.Crea_Rects();
 }
@@ -119,7 +130,8 @@ void TMapImport::Save_Mapa_Debug(TCjtoPolilineasCoords& features, const char* st
     copy.features.Append(features);
     copy.Crea_Rects(nullptr);
     DString ignored;
-    copy.GravateComo(Inside(outputFolder, DString(nom_mapa) << '_' << step << ".mpv"), ignored, &monitor, nullptr);
+    copy.GravateComo(Inside(outputFolder, DString(nom_mapa) << '_' << step << ".mpv"), ignored, &monitor,
+                     nullptr);
 }
 
 // ---- Borders
@@ -135,10 +147,13 @@ void TMapImport::AddOuterBorder(const char* name, TCjtoPolilineasCoords& borders
     AddCut(land, sea, borders, LAYER_Frontier, LAYER_Coast, monitor);
 }
 
-void TMapImport::Anyade_Fronteras_SubZona(const DString& name, TCjtoPolilineasCoords& borders, int layer, const Filter& keeps) {
+void TMapImport::Anyade_Fronteras_SubZona(const DString& name, TCjtoPolilineasCoords& borders, int layer,
+                                          const Filter& keeps) {
     TCjtoPolilineasCoords rings;
     Load(Calibrated(name), rings, [&](SourceReader& source, TPolilineaCoords& area, int record) {
-        if ((!keeps || keeps(source, area, record)) && (borderLayers.empty() || borderLayers.contains(area.capa_id))) Explota_Poligonos(area, rings);
+        if ((!keeps || keeps(source, area, record)) &&
+            (borderLayers.empty() || borderLayers.contains(area.capa_id)))
+            Explota_Poligonos(area, rings);
         return false;
     });
     monitor.Proceso = DString("Incorporando fronteras ") << name;

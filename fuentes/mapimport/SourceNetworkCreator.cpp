@@ -5,10 +5,15 @@
 
 const TCapaPolilineas* SourceNetworkCreator::RoadLayer(const TPolilineaCoords& line) const {
     const auto layer = layers_.find(line.capa_id);
-    return IsRoad(line) && layer != layers_.end() && layer->second->clase_ruta && !job_.capasNoUsar.contains(line.capa_id) ? layer->second : nullptr;
+    return IsRoad(line) && layer != layers_.end() && layer->second->clase_ruta &&
+                   !job_.capasNoUsar.contains(line.capa_id)
+               ? layer->second
+               : nullptr;
 }
 
-bool SourceNetworkCreator::Open(SourceTable& table, const char* name) const { return OpenTable(table, job_.WorkFile(name, "dbf"), job_.codepage); }
+bool SourceNetworkCreator::Open(SourceTable& table, const char* name) const {
+    return OpenTable(table, job_.WorkFile(name, "dbf"), job_.codepage);
+}
 
 void SourceNetworkCreator::OpenRequired(SourceTable& table, const char* name, const char* failure) const {
     if (!Open(table, name)) FailJob(DString(failure) << " (" << job_.WorkFile(name, "dbf") << ")");
@@ -21,7 +26,9 @@ TCarretera3* SourceNetworkCreator::PieceOf(RoadPieces& pieces, int segment) {
 
 // A closed road has several pieces.
 int SourceNetworkCreator::Get_Vectors_Intersec(RoadPieces& pieces, int from, int to) {
-    const auto ofRoad = [&](int segment) { return std::ranges::equal_range(pieces, segment, {}, &TCarretera2::segment); };
+    const auto ofRoad = [&](int segment) {
+        return std::ranges::equal_range(pieces, segment, {}, &TCarretera2::segment);
+    };
     for (const TCarretera3& a : ofRoad(from))
         for (const int node : {a.end, a.start})
             for (const TCarretera3& b : ofRoad(to))
@@ -29,7 +36,8 @@ int SourceNetworkCreator::Get_Vectors_Intersec(RoadPieces& pieces, int from, int
     return NoNode;
 }
 
-void SourceNetworkCreator::StoreTrafficCodes(TRedMapa& network, RoadPieces& pieces, const std::map<int, std::vector<std::string>>& codesOfSegments) {
+void SourceNetworkCreator::StoreTrafficCodes(TRedMapa& network, RoadPieces& pieces,
+                                             const std::map<int, std::vector<std::string>>& codesOfSegments) {
     std::map<std::vector<std::string>, int> places;
     for (const auto& [segment, codes] : codesOfSegments) places[codes];
     if (places.empty()) return;
@@ -39,7 +47,8 @@ void SourceNetworkCreator::StoreTrafficCodes(TRedMapa& network, RoadPieces& piec
         for (const std::string& code : codes) table.push_back(&code == &codes.back() ? code : code + " ;");
     }
     for (TCarretera3& piece : pieces)
-        if (const auto codes = codesOfSegments.find(piece.segment); codes != codesOfSegments.end()) piece.tmc = places[codes->second];
+        if (const auto codes = codesOfSegments.find(piece.segment); codes != codesOfSegments.end())
+            piece.tmc = places[codes->second];
     network.tmc->Compila_GTMC(table);
 }
 

@@ -19,7 +19,8 @@ protected:
     // The node where two roads meet, the end of the first one before its start; NoNode: they don't.
     static int Get_Vectors_Intersec(RoadPieces& pieces, int from, int to);
     // Gives each road the place of its codes in the network's table, whose first entry means "none".
-    static void StoreTrafficCodes(TRedMapa& network, RoadPieces& pieces, const std::map<int, std::vector<std::string>>& codesOfSegments);
+    static void StoreTrafficCodes(TRedMapa& network, RoadPieces& pieces,
+                                  const std::map<int, std::vector<std::string>>& codesOfSegments);
     const char* SignpostSeparator() const;  // between the destinations of a sign
 
     TMapImport& job_;

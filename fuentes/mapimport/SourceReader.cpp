@@ -27,7 +27,8 @@ SourceReader::SourceReader(const TStringNomFitx& calibration, const JobSettings&
     // A vendor's templates serve many files; without its layer, any other source would be all motorways.
     if (!job.Has(JOB_Generic)) return;
     RequireColumn(attributes_, rows, Relation::LayerId);
-    if (job.roadRestrictionsMap.strlen()) RequireColumn(attributes_, rows, Relation::PolyId);  // which the bans name
+    // which the bans name
+    if (job.roadRestrictionsMap.strlen()) RequireColumn(attributes_, rows, Relation::PolyId);
 }
 
 int SourceReader::Bind(TPolilineaCoords& feature) {
@@ -82,8 +83,8 @@ void RequireColumn(const TShapesDBFParser& table, const TStringNomFitx& file, Re
 
 bool OpenTable(SourceTable& table, const TStringNomFitx& file, int codepage) {
     if (!Exists(file)) return false;
-    if (!table.Open(file, codepage))
-        FailJob(WithNames(PtrIdiomaDef->Fendrilo[22501], file));  // "The table %s is damaged"
+    // "The table %s is damaged"
+    if (!table.Open(file, codepage)) FailJob(WithNames(PtrIdiomaDef->Fendrilo[22501], file));
     return true;
 }
 

@@ -23,10 +23,10 @@ public:
     void ForEach(TMonitorProc& monitor, const Visit& visit);
 
     TStringNomFitx file;
-    SourceTable table;            // of a shapefile
-    TCjtoPolilineasCoords set;    // has the layers and levels that the file's plug-in gives
-    TPolilineaCoords outline;     // from the calibration; may be empty
-    TProyeccion projection;       // of the file's coordinates
+    SourceTable table;          // of a shapefile
+    TCjtoPolilineasCoords set;  // has the layers and levels that the file's plug-in gives
+    TPolilineaCoords outline;   // from the calibration; may be empty
+    TProyeccion projection;     // of the file's coordinates
     int datum = -1;
     int records = 0;  // so far
 

@@ -27,7 +27,8 @@ class TMapImport : public JobSettings {
 public:
     // ---- Job files of all kinds (Dispatch.cpp) ----
     // `close`: the program is to end afterwards. Unless `mayDelete`, a job that has FoldersAtRisk is refused.
-    static bool MapImport(const TStringNomFitx& jobFile, TMonitorProc& monitor, DString& error, bool& close, bool mayDelete = false);
+    static bool MapImport(const TStringNomFitx& jobFile, TMonitorProc& monitor, DString& error, bool& close,
+                          bool mayDelete = false);
     static FileNames FoldersAtRisk(const TStringNomFitx& jobFile);  // of all jobs of a batch
     static bool MakesRoadMaps(const TStringNomFitx& jobFile);
 
@@ -45,7 +46,9 @@ public:
     static constexpr int NoSpeedLimit = 1;  // km/h; 0 would show the speed for routing
     virtual void StartDrawing(SourceReader&) {}
     // Gives the feature its layer and what else its cells are to know. False: it isn't drawn.
-    virtual bool PrepareForCells(SourceReader&, TPolilineaCoords&, int /*record*/, TDatosExtraAnyade&) { return true; }
+    virtual bool PrepareForCells(SourceReader&, TPolilineaCoords&, int /*record*/, TDatosExtraAnyade&) {
+        return true;
+    }
 
     bool IsMainRoad(const TPolilineaCoords& road) const;
 
@@ -61,18 +64,20 @@ protected:
     virtual void Crea_Mapa_SM(TCjtoPolilineasCoords& settlements) = 0;
     virtual void Crea_Mapa_Borde_Exterior(TCjtoPolilineasCoords& borders) = 0;
     virtual std::unique_ptr<TRedCreator> GetNetworkCreator() = 0;
-    virtual std::unique_ptr<TIndiceGeoCodesMPVFCreator> SetCreatorIndex(unsigned flags, TRedMapa& network) = 0;
+    virtual std::unique_ptr<TIndiceGeoCodesMPVFCreator> SetCreatorIndex(unsigned flags,
+                                                                        TRedMapa& network) = 0;
     virtual bool CutsAtIntersections(bool fastNetwork) const { return fastNetwork; }
     virtual void LoadMainRoads(TCjtoPolilineasCoords& roads) = 0;  // those of the fast network
 
     // ---- For those (SourceMaps.cpp, FastNetwork.cpp) ----
     using Filter = std::function<bool(SourceReader&, TPolilineaCoords&, int record)>;
-    void Load(const TStringNomFitx& calibration, TCjtoPolilineasCoords& target, const Filter& keeps);  // appends
+    // appends
+    void Load(const TStringNomFitx& calibration, TCjtoPolilineasCoords& target, const Filter& keeps);
     void AddOuterBorder(const char* name, TCjtoPolilineasCoords& borders, const Filter& isSea);
-    void Anyade_Fronteras_SubZona(const DString& name, TCjtoPolilineasCoords& borders, int layer, const Filter& keeps);  // layer -1: its own
+    void Anyade_Fronteras_SubZona(const DString& name, TCjtoPolilineasCoords& borders, int layer,
+                                  const Filter& keeps);  // layer -1: its own
     void Save_Mapa_Debug(TCjtoPolilineasCoords& features, const char* step);
     static void Elimina_IDs_repetidas(TCjtoPolilineasCoords& roads);
-    
 
     FileNames preparedFolders;  // that hold the sources
     TRectCoord dataExtent;      // when filled: the zone of a job that gives none
@@ -103,7 +108,8 @@ private:
     void CreateNetworks(Maps& maps);
     void CreateDetailedNetwork(Maps& maps);
     TRectCoord Zone(Maps& maps) const;
-    void StartMap(TMapaVectorialFastCreator& writer, Maps& maps, const TStringNomFitx& file, int number, TParamsCreateVect& levels);
+    void StartMap(TMapaVectorialFastCreator& writer, Maps& maps, const TStringNomFitx& file, int number,
+                  TParamsCreateVect& levels);
     void WriteMap(Maps& maps, const TStringNomFitx& file, int number, DString& report);
     void WriteReports(const TStringNomFitx& mapFile, DString report);
 

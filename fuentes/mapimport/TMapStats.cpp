@@ -19,8 +19,10 @@ DString Clock(double seconds) {
 // As the name of an element it has no blanks or signs.
 DString XmlName(const DString& name) {
     std::string plain(name.Vista());
-    std::ranges::replace_if(plain, [](unsigned char c) { return !std::isalnum(c) && c != '.' && c != '-'; }, '_');
-    return (plain.empty() || !std::isalpha(static_cast<unsigned char>(plain[0])) ? "_" + plain : plain).c_str();
+    std::ranges::replace_if(
+        plain, [](unsigned char c) { return !std::isalnum(c) && c != '.' && c != '-'; }, '_');
+    return (plain.empty() || !std::isalpha(static_cast<unsigned char>(plain[0])) ? "_" + plain : plain)
+        .c_str();
 }
 
 template <class T>
@@ -58,7 +60,8 @@ TMapStats& TMapStats::Add(const char* name, bool noStart) {
 }
 
 TMapStats& TMapStats::Get(const char* name, bool noStart) {
-    const auto known = std::ranges::find_if(children_, [&](const auto& child) { return child->name_ == name; });
+    const auto known =
+        std::ranges::find_if(children_, [&](const auto& child) { return child->name_ == name; });
     const bool isNew = known == children_.end();
     TMapStats& child = isNew ? Add(name, noStart) : **known;
     child.count_ += counted_;
@@ -85,7 +88,8 @@ void TMapStats::operator+=(const TMapStats& other) {
     count_ += other.counted_ ? other.count_ : 1;
     size_ += other.size_, originalSize_ += other.originalSize_, seconds_ += other.seconds_;
     bits_.Take(other.bits_.sum), elements_.Take(other.elements_.sum);
-    for (const auto& child : other.children_) Get(other.summarised_ ? DString("Total ") << other.name_ : child->name_) += *child;
+    for (const auto& child : other.children_)
+        Get(other.summarised_ ? DString("Total ") << other.name_ : child->name_) += *child;
 }
 
 // ---- Reports
@@ -105,11 +109,15 @@ void TMapStats::ToString(DString& text, bool full) const { WriteText(text, {full
 void TMapStats::WriteText(DString& text, const Place& place) const {
     const DString line = DString("\r\n") << Indent(place.depth);
     const auto tally = [&](const Tally& t) {
-        return count_ < 2 ? DString() << t.sum : DString("[") << t.least << "/" << Decimal(double(t.sum) / count_) << "/" << t.most << "]";
+        return count_ < 2 ? DString() << t.sum
+                          : DString("[")
+                                << t.least << "/" << Decimal(double(t.sum) / count_) << "/" << t.most << "]";
     };
     const auto shares = [&](const char* what, auto TMapStats::*measure) {
-        for (const auto& [whole, name] : {std::pair(place.parent, " (Parent): "), std::pair(place.root, " (Total): ")})
-            if (whole && whole->*measure > 0) text << " %" << what << name << Share(double(this->*measure), double(whole->*measure));
+        for (const auto& [whole, name] :
+             {std::pair(place.parent, " (Parent): "), std::pair(place.root, " (Total): ")})
+            if (whole && whole->*measure > 0)
+                text << " %" << what << name << Share(double(this->*measure), double(whole->*measure));
     };
     text << line << name_;
     if (bits_.sum > 0) text << " :: Bits: " << tally(bits_) << " Elements Serie: " << tally(elements_);
@@ -117,7 +125,8 @@ void TMapStats::WriteText(DString& text, const Place& place) const {
     if (size_) {
         text << line << " Size: " << size_;
         if (originalSize_ > 0 && originalSize_ != size_)
-            text << " Original Size: " << originalSize_ << " %Compression Ratio: " << Share(double(size_), double(originalSize_));
+            text << " Original Size: " << originalSize_
+                 << " %Compression Ratio: " << Share(double(size_), double(originalSize_));
         shares("Size", &TMapStats::size_);
     }
     if (seconds_ > 0) {
@@ -145,7 +154,9 @@ void TMapStats::ToXML(TFicheroZKV& file, bool full) const {
 void TMapStats::WriteAttributes(DString& text, const Place& place) const {
     const auto shares = [&](const char* what, auto TMapStats::*measure) {
         for (const auto& [whole, name] : {std::pair(place.parent, "Parent"), std::pair(place.root, "Total")})
-            if (whole && whole->*measure > 0) Attribute(text, DString(name) << what, Share(double(this->*measure), double(whole->*measure)));
+            if (whole && whole->*measure > 0)
+                Attribute(text, DString(name) << what,
+                          Share(double(this->*measure), double(whole->*measure)));
     };
     const auto tally = [&](const char* name, const Tally& t) {
         if (count_ < 2) return Attribute(text, name, t.sum);
@@ -157,7 +168,8 @@ void TMapStats::WriteAttributes(DString& text, const Place& place) const {
     if (size_) {
         Attribute(text, "Size", size_);
         if (originalSize_ > 0 && originalSize_ != size_)
-            Attribute(text, "OriginalSize", originalSize_), Attribute(text, "CompressionRatio", Share(double(size_), double(originalSize_)));
+            Attribute(text, "OriginalSize", originalSize_),
+                Attribute(text, "CompressionRatio", Share(double(size_), double(originalSize_)));
         shares("Size", &TMapStats::size_);
     }
     if (seconds_ > 0) Attribute(text, "Time", Clock(seconds_)), shares("Time", &TMapStats::seconds_);
@@ -178,7 +190,8 @@ void TMapStats::WriteXml(DString& text, const Place& place) const {
     if (LeavesRemainder(sum)) {
         Attribute(text << Indent(below.depth) << "<Unknown", "Element", XmlName(name_));
         if (size_ != sum.size_) Attribute(text, "Size", size_ - sum.size_);
-        if (seconds_ != sum.seconds_ && sum.seconds_ != 0) Attribute(text, "Time", Clock(seconds_ - sum.seconds_));
+        if (seconds_ != sum.seconds_ && sum.seconds_ != 0)
+            Attribute(text, "Time", Clock(seconds_ - sum.seconds_));
         text << "/>\r\n";
     }
     text << Indent(place.depth) << "</" << tag << ">\r\n";

@@ -19,5 +19,6 @@ void TTablaTeleAtlasVarno::Guarda(const TStringNomFitx& name) const {
     std::ranges::sort(pairs);
     TFicheroZKV file;
     if (!file.Abre(name, file.MF_Escribe | file.MF_Binario)) return;
-    for (const auto& [id, value] : pairs) file.fprintf("%06lld%06lld\t%d\r\n", id / Million, id % Million, value);
+    for (const auto& [id, value] : pairs)
+        file.fprintf("%06lld%06lld\t%d\r\n", id / Million, id % Million, value);
 }

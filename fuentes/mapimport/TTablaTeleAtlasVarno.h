@@ -7,9 +7,11 @@
 // id the first one counts.
 class TTablaTeleAtlasVarno {
 public:
-    bool AnyadeEq(long long id, int value) { return values_.try_emplace(id, value).second; }  // false: it was there
-    int Teleatlas64_a_Varno32(long long id) const;                                            // -1: none
-    bool SetValor32(long long id, int value);                                                 // false: no such id
+    // false: it was there
+    bool AnyadeEq(long long id, int value) { return values_.try_emplace(id, value).second; }
+    int Teleatlas64_a_Varno32(long long id) const;  // -1: none
+    // false: no such id
+    bool SetValor32(long long id, int value);
     void Guarda(const TStringNomFitx& file) const;  // as text, by ascending id; a failure passes
 
 private:

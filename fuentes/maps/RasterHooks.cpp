@@ -1,10 +1,10 @@
 #include "maps/RasterHooks.h"
 
+#include "dem3d/gridfiles/Dem9.h"
 #include "drawing/DrawingHooks.h"
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
 #include "maps/rmap/TVisorVarnoGPSFormat.h"
 #include "maps/tilesets/TRasterFileTilesMultLayer.h"
-#include "dem3d/gridfiles/Dem9.h"
 
 namespace {
 

@@ -12,7 +12,6 @@
 #include "tracks/TVolGPS.h"
 #include "vectormaps/TMapaVectorialBase.h"
 
-
 namespace {
 
 void DescribeRecorder(TVolGPS& track) {

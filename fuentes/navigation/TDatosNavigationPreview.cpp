@@ -12,7 +12,8 @@ void TDatosNavigationPreview::Obten_Campos_Props(TCampos& fields) {
     const TEnumCampo goal = movil ? movil->GetTrainingCampo() : CAMPO_Ninguno;
     if (goal == CAMPO_TripTimeInMovement)
         fields.Anyade(CAMPO_NavTimeToDestination);
-    else if (goal == CAMPO_TripDistance || (goal != CAMPO_Ninguno && goal != CAMPO_NavEnergySpent && movil->Navegacion_Activada()))
+    else if (goal == CAMPO_TripDistance ||
+             (goal != CAMPO_Ninguno && goal != CAMPO_NavEnergySpent && movil->Navegacion_Activada()))
         fields.Anyade(CAMPO_NavDistanceToDestination);
     fields.Anyade(CAMPO_PanelActiveAlarms);
 }

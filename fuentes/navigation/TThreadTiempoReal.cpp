@@ -122,7 +122,8 @@ void TThreadTiempoReal::Read(TPuertoCom& port) {
     Locked([&] { Inicio_Pregunta.Set_Ahora(); });
 
     TDatosVersionGPS version;
-    if (TErrorPr error; !LProtocolos->ConectaL(monitor, version, ORDER_Live, Num_Puerto, port, true, error, &settings_))
+    if (TErrorPr error;
+        !LProtocolos->ConectaL(monitor, version, ORDER_Live, Num_Puerto, port, true, error, &settings_))
         return PostMessageErrorGrave(error);
     RegistraComun(DString("Thread Connected nport=") << Num_Puerto);
 

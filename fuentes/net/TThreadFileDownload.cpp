@@ -5,8 +5,8 @@
 #include "net/TInternetZKV.h"
 
 TThreadFileDownload* TThreadFileDownload::GetInst() {
-    static auto* instance =
-        new TThreadFileDownload;  // stays for owners that cancel at the program's very end
+    // stays for owners that cancel at the program's very end
+    static auto* instance = new TThreadFileDownload;
     return instance;
 }
 

@@ -1,4 +1,5 @@
-// The JSON document in which a track goes to a sharing service: its files, texts and figures, in international units.
+// The JSON document in which a track goes to a sharing service: its files, texts and figures, in
+// international units.
 #include <algorithm>
 #include <cmath>
 
@@ -114,9 +115,15 @@ const std::vector<ReportGroup>& Groups() {
 }
 
 constexpr std::pair<const char*, TEnumTipoMagnitudes> kUnits[] = {
-    {"distance", MAG_Distancia},   {"altitud", MAG_Altitud},          {"speed", MAG_Velocidad},
-    {"short distance", MAG_Radio}, {"acceleration", MAG_Aceleracion}, {"vertical-speed", MAG_Velocidad_Vertical},
-    {"area", MAG_Area},            {"energy", MAG_Energia},           {"slope", MAG_Pendiente},
+    {"distance", MAG_Distancia},
+    {"altitud", MAG_Altitud},
+    {"speed", MAG_Velocidad},
+    {"short distance", MAG_Radio},
+    {"acceleration", MAG_Aceleracion},
+    {"vertical-speed", MAG_Velocidad_Vertical},
+    {"area", MAG_Area},
+    {"energy", MAG_Energia},
+    {"slope", MAG_Pendiente},
 };
 
 constexpr int kFullName = 0, kThirdName = 2;  // forms of Nombre_Campo
@@ -134,7 +141,8 @@ void AddFieldName(CJSON& object, const char* key, TEnumCampo field, int form) {
 
 TValCampo ValueOf(TVolGPS& track, TEnumCampo field) {
     TValCampo value;
-    TParamsRetValCampo how{.internacional = true, .categorias_numero = field == CAMPO_CategoryTerrain, .listas = true};
+    TParamsRetValCampo how{
+        .internacional = true, .categorias_numero = field == CAMPO_CategoryTerrain, .listas = true};
     track.Retorna_Val_Campo_Global2(field, value, how);
     return value;
 }
@@ -147,27 +155,46 @@ void AddTerrain(CJSON& list, TVolGPS& track) {
 
 void AddValue(CJSON& group, TVolGPS& track, const ReportField& row) {
     const auto text = [&](const DString& value) { group.AddStringToObject(row.key, value); };
-    const auto number = [&](double value) { group.AddNumberToObject(row.key, std::isfinite(value) ? value : 0); };
+    const auto number = [&](double value) {
+        group.AddNumberToObject(row.key, std::isfinite(value) ? value : 0);
+    };
     if (row.kind == Number) return number(ValueOf(track, row.field).valor);
     DString colour;
     switch (row.field) {
-        case CAMPO_TrackName: return text(track.nombre.nom_fitx_ext());
-        case CAMPO_TrackTitle: return text(track.nombre_corto);
-        case CAMPO_TrackPilot: return text(track.Nom_Piloto());
-        case CAMPO_TrackSecondCrewMember: return text(track.segundo_tripulante);
-        case CAMPO_TrackStartingPlace: return text(track.despegue);
-        case CAMPO_TrackNotes: return text(track.comentarios);
-        case CAMPO_CategoryTerrain: return AddTerrain(Add(group, row.key, CJSON::CreateArray()), track);
-        case CAMPO_TrackStart: return number(track.Hora__Salida_Local().Segs1970());
-        case CAMPO_TrackEnd: return number(track.Hora__Llegada_Local().Segs1970());
-        case CAMPO_TrackTimeZone: return number(track.Hora_Local_Vol());
-        case CAMPO_TrackNumberOfPoints: return number(track.NumeroPuntos());
-        case CAMPO_TrackLineWidth: return number(track.ancho);
-        case CAMPO_TrackWidthOnGround: return number(track.ancho_metros);
-        case CAMPO_TrackColour: return track.color.EncodeToString(colour), text(colour);
-        case CAMPO_TrackMovingWeight: return number(track.peso);
-        case CAMPO_TrackAirDrag: return number(track.coef_arrastre);
-        default: return text(ValueOf(track, row.field).texto);
+        case CAMPO_TrackName:
+            return text(track.nombre.nom_fitx_ext());
+        case CAMPO_TrackTitle:
+            return text(track.nombre_corto);
+        case CAMPO_TrackPilot:
+            return text(track.Nom_Piloto());
+        case CAMPO_TrackSecondCrewMember:
+            return text(track.segundo_tripulante);
+        case CAMPO_TrackStartingPlace:
+            return text(track.despegue);
+        case CAMPO_TrackNotes:
+            return text(track.comentarios);
+        case CAMPO_CategoryTerrain:
+            return AddTerrain(Add(group, row.key, CJSON::CreateArray()), track);
+        case CAMPO_TrackStart:
+            return number(track.Hora__Salida_Local().Segs1970());
+        case CAMPO_TrackEnd:
+            return number(track.Hora__Llegada_Local().Segs1970());
+        case CAMPO_TrackTimeZone:
+            return number(track.Hora_Local_Vol());
+        case CAMPO_TrackNumberOfPoints:
+            return number(track.NumeroPuntos());
+        case CAMPO_TrackLineWidth:
+            return number(track.ancho);
+        case CAMPO_TrackWidthOnGround:
+            return number(track.ancho_metros);
+        case CAMPO_TrackColour:
+            return track.color.EncodeToString(colour), text(colour);
+        case CAMPO_TrackMovingWeight:
+            return number(track.peso);
+        case CAMPO_TrackAirDrag:
+            return number(track.coef_arrastre);
+        default:
+            return text(ValueOf(track, row.field).texto);
     }
 }
 
@@ -175,7 +202,8 @@ void AddValue(CJSON& group, TVolGPS& track, const ReportField& row) {
 bool Encode(const TStringNomFitx& name, bool compress, DString& digits, DString* error) {
     constexpr int kLargest = INT_MAX / 4;
     TFicheroZKV file;
-    if (!file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, error) || file.FileSize() > kLargest) return false;
+    if (!file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, error) || file.FileSize() > kLargest)
+        return false;
     int size = file.FileSize();
     TBuferFitx bytes = std::make_unique<unsigned char[]>(size_t(size));
     if (!file.LeeTokenBin(bytes.get(), size)) return false;
@@ -251,8 +279,9 @@ std::unique_ptr<CJSON> TVolGPS::Get_Descripciones() {
     return all;
 }
 
-bool TVolGPS::Guarda_JSON_REPORT(const TStringNomFitx& target, const TStringNomFitx& track_file, const DString& provider,
-                                 const TStringNomFitx& graph, const TStringNomFitx& map_track, DString& error) {
+bool TVolGPS::Guarda_JSON_REPORT(const TStringNomFitx& target, const TStringNomFitx& track_file,
+                                 const DString& provider, const TStringNomFitx& graph,
+                                 const TStringNomFitx& map_track, DString& error) {
     DString trackDigits, graphDigits, mapDigits;
     if (!Encode(track_file, true, trackDigits, &error) || !Encode(graph, false, graphDigits, &error) ||
         !Encode(map_track, true, mapDigits, &error))
@@ -266,12 +295,14 @@ bool TVolGPS::Guarda_JSON_REPORT(const TStringNomFitx& target, const TStringNomF
     report.AddStringToObject("track_on_map", mapDigits);
     report.AddStringToObject("track_on_map_format", "gpx");
     report.AddStringToObject("provider", provider);
-    Track_sin_Fecha() ? report.AddNullToObject("date") : report.AddNumberToObject("date", Hora__Salida_Local().Segs1970());
+    Track_sin_Fecha() ? report.AddNullToObject("date")
+                      : report.AddNumberToObject("date", Hora__Salida_Local().Segs1970());
     report.AddNumberToObject("user_language", int(Config->General.num_idioma));
     AddGroups(report, *this);
     AddSender(Add(report, "UploadStats", CJSON::CreateObject()));
 
     DString text;
     all->PrintUnformatted(text);
-    return SaveFile(target, kWritePlainText, error, [&](TFicheroZKV& file) { return file.PonTokenBin(text.c_str(), text.strlen()); });
+    return SaveFile(target, kWritePlainText, error,
+                    [&](TFicheroZKV& file) { return file.PonTokenBin(text.c_str(), text.strlen()); });
 }

@@ -60,7 +60,7 @@ bool ReadWeather(const DString& reply, DString& text) {
     if (reply.Vista().starts_with(kRefusal)) return text = reply.SubString(int(kRefusal.size())), false;
     CJSON weather;
     const CJSON* now = weather.Parse(reply) ? weather.GetObjectItem("current_observation") : nullptr;
-    text = now ? Description(*now)
-               : DString(PtrIdiomaDef->Menu[40015]);  // "The service knows no weather for this place."
+    // "The service knows no weather for this place."
+    text = now ? Description(*now) : DString(PtrIdiomaDef->Menu[40015]);
     return now;
 }

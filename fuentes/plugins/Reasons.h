@@ -1,7 +1,7 @@
 #pragma once
 
-// Why a plug-in refuses a file, where its user can do something about it. Other hosts show these texts as they
-// are; the program has each in its own languages (mapindex/host/Channels.cpp).
+// Why a plug-in refuses a file, where its user can do something about it. Other hosts show these texts as
+// they are; the program has each in its own languages (mapindex/host/Channels.cpp).
 namespace reason {
 
 inline constexpr const char* noGeoreference =

@@ -2,8 +2,8 @@
 #include "base/TStringNomFitx.h"
 #include "files/folders/TFitxUtils.h"
 
-// Where routing leaves files for its developers: "debug" in the application's data folder. Ask to make it only
-// when there is something to write.
+// Where routing leaves files for its developers: "debug" in the application's data folder. Ask to make it
+// only when there is something to write.
 inline TStringNomFitx DebugFile(const char* name, bool makeFolder) {
     TStringNomFitx file = TStringNomFitx::Ret_Path_AppData();
     file << "debug";

@@ -30,7 +30,8 @@ const char* HostValue(HostSetting which);  // as it was written; holds until the
 DString HostAddress(HostSetting which);    // with a scheme, without a final "/"; "" stays ""
 DString HostAddress(const char* host);     // the same for any host
 DString SettingOfHost(const char* host);   // "[Hosts] Web"; "" when no setting names it
-// Of a service that needs this host or key: whether it is still to be entered; then with a text that names it.
+// Of a service that needs this host or key: whether it is still to be entered; then with a text that names
+// it.
 bool IsMissing(HostSetting which, DString* error = nullptr);
 
 // For the settings themselves.

@@ -11,7 +11,21 @@ static constexpr const char* macros[] = {
     "$(VarnoGPSAppMain)"};
 
 DString TConfig::GetMacroRealDir(int i) const {
-    enum { Symbols, Program, AppData, Tracks, Waypoints, Routes, Maps, Downloads, Radars, Pois, RadarDownloads, Documents, AppMain };
+    enum {
+        Symbols,
+        Program,
+        AppData,
+        Tracks,
+        Waypoints,
+        Routes,
+        Maps,
+        Downloads,
+        Radars,
+        Pois,
+        RadarDownloads,
+        Documents,
+        AppMain
+    };
     TStringNomFitx real;
     DString texto;
     switch (i) {

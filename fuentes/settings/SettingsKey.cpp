@@ -30,8 +30,8 @@ static std::string Lee(const std::string& fichero) {
     return llave;
 }
 
-// The key that stands in the file from now on. It gets its name when it is whole, and nobody else may read it at any
-// moment; another instance may do the same right now.
+// The key that stands in the file from now on. It gets its name when it is whole, and nobody else may read it
+// at any moment; another instance may do the same right now.
 static std::string Crea(const std::string& fichero) {
     std::error_code fallo;
     fs::remove(fichero, fallo);  // a short one, left by a full disk

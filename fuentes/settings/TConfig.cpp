@@ -30,9 +30,9 @@ void TConfig::Init() {
     Puede_Continuar_Track = true;
     if (Play.Virtual_Partner_Mode == 2) Play.Virtual_Partner_Mode = 0;
     puertos.Lee();
-    for (TCryptStringConfig* clave : {&Com.Conn_iPhone_Password, &Internet.Proxy_Password,
-                                      &GPRS.GPRS_User_Password, &GPRS.Password_Private_Channel,
-                                      &General.DropBoxToken, &General.MyDruvelToken})
+    for (TCryptStringConfig* clave :
+         {&Com.Conn_iPhone_Password, &Internet.Proxy_Password, &GPRS.GPRS_User_Password,
+          &GPRS.Password_Private_Channel, &General.DropBoxToken, &General.MyDruvelToken})
         clave->Cifra_Claro();
     EncipherHostSecrets();
     Flush();

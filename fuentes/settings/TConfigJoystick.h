@@ -60,8 +60,8 @@ public:
 
     bool ComandaActivada(TComandasJoystick comanda) const { return Busca(comanda) >= 0; }
     int Busca(TComandasJoystick comanda) const;  // the first axis (0 to 5) that has the command, -1
-    double Get(TComandasJoystick comanda, const double* posiciones,
-               int n) const;  // that axis's position, or 0
+    // that axis's position, or 0
+    double Get(TComandasJoystick comanda, const double* posiciones, int n) const;
 
     void TransfData(const double* posiciones, int n, double escala, TDataJoystick& datos) const;
     // One bit a button: now, and the last time.

@@ -64,7 +64,8 @@ int BoxTree::FlagsOf(const TPuntVol& point) {
     int flags = point.Estado.joined ? 0 : TrackBox::kBreak;
     if (point.DatosTramo()) flags |= TrackBox::kSectionStart;
     if (point.Baliza()) flags |= TrackBox::kWaypoint;
-    if (point.Coord.Rellenado()) flags |= point.Estado.valid_fix ? TrackBox::kValidFix : TrackBox::kInvalidFix;
+    if (point.Coord.Rellenado())
+        flags |= point.Estado.valid_fix ? TrackBox::kValidFix : TrackBox::kInvalidFix;
     return flags;
 }
 
@@ -111,7 +112,8 @@ void BoxTree::Extend(const PointBlock& points) {
     const int first = Leaves() - 1, known = count_;
     starts_.pop_back();
     count_ = points.Numero();
-    for (int start = std::max(starts_[first] + kRun, known); start < count_; start += kRun) starts_.push_back(start);
+    for (int start = std::max(starts_[first] + kRun, known); start < count_; start += kRun)
+        starts_.push_back(start);
     starts_.push_back(count_);
     levels_[0].resize(Leaves());
     for (int leaf = first; leaf < Leaves(); leaf++) levels_[0][leaf] = MakeLeaf(points, leaf);
@@ -125,8 +127,9 @@ void BoxTree::JoinLeaves(int first, int end) {
         first /= 2, end = (end + 1) / 2;
         levels_[level].resize((below.size() + 1) / 2);
         for (int node = first; node < end; node++)
-            levels_[level][node] =
-                2 * size_t(node) + 1 < below.size() ? Join(below[2 * node], below[2 * node + 1]) : below[2 * node];
+            levels_[level][node] = 2 * size_t(node) + 1 < below.size()
+                                       ? Join(below[2 * node], below[2 * node + 1])
+                                       : below[2 * node];
     }
 }
 
@@ -138,7 +141,8 @@ bool BoxTree::Replace(const PointBlock& points, int first, int removed, int adde
     if (held < leaves || held > leaves * kLargestLeaf) return false;
 
     count_ += grown;
-    for (int leaf = from + 1; leaf <= to; leaf++) starts_[leaf] = begin + int(int64_t{held} * (leaf - from) / leaves);
+    for (int leaf = from + 1; leaf <= to; leaf++)
+        starts_[leaf] = begin + int(int64_t{held} * (leaf - from) / leaves);
     for (int leaf = to + 1; leaf <= Leaves(); leaf++) starts_[leaf] += grown;
     const auto move = [&](int& point) { point += point >= unchanged ? grown : 0; };
     if (grown)

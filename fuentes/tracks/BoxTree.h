@@ -26,8 +26,8 @@ struct TrackBox {
     double Size() const { return std::max(double(east) - west, double(north) - south); }
 };
 
-// A binary tree of boxes over the points of a track, in their order. Leaves hold kRun points, or a few times as many
-// where some were put in later.
+// A binary tree of boxes over the points of a track, in their order. Leaves hold kRun points, or a few times
+// as many where some were put in later.
 //
 // It knows nothing of later changes to the points until it is told.
 class BoxTree {
@@ -69,7 +69,9 @@ private:
     int End(int level, int node) const {
         return starts_[std::min(size_t(node + 1) << level, starts_.size() - 1)] - 1;
     }
-    int LeafOf(int point) const { return int(std::ranges::upper_bound(starts_, point) - starts_.begin()) - 1; }
+    int LeafOf(int point) const {
+        return int(std::ranges::upper_bound(starts_, point) - starts_.begin()) - 1;
+    }
     void JoinLeaves(int first, int end);  // the levels above them follow
     bool Meets(int level, int node, int first, int last) const {
         return node < int(levels_[level].size()) && Begin(level, node) <= last && End(level, node) >= first;

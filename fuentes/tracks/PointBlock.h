@@ -39,8 +39,8 @@ public:
     int Anyade(TPuntVol&& point, int at = -1);  // -1, or beyond the end: at the end. Answers its index
     void Insert(int at, std::span<const TPuntVol> copies);  // of another block's points
     void Splice(int at, PointBlock& other);                 // takes all points of the other
-    void Merge(PointBlock& other,
-               std::span<const int> before);  // ... each in front of that own point; ascending
+    // ... each in front of that own point; ascending
+    void Merge(PointBlock& other, std::span<const int> before);
 
     void Vacia();
     void Elimina(int i) { Erase(i, i + 1); }

@@ -26,8 +26,8 @@ public:
     // `declared` holds the registered fields that an I record names by number.
     void Lee_CampoI_IGC(const char* line, const TCampos* declared = nullptr);
     static void Lee_Field_CampoI_IGC(const DString& line, TCampos& declared);
-    void Set_CampoI_IGC(
-        DString& text) const;  // appends their declarations and the I record, without its line end
+    // appends their declarations and the I record, without its line end
+    void Set_CampoI_IGC(DString& text) const;
     // Those that an I record can name, in columns without gaps.
     TCamposPuntVol Declarable(bool with_registered) const;
     void Guarda_BIN(TFicheroZKV& file) const;

@@ -1,12 +1,12 @@
 #include "tracks/TPuntVol.h"
 
+#include "base/TRegistroUsuario.h"
 #include "commands/Commands.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/TDatosExtraCampos.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
-#include "base/TRegistroUsuario.h"
 #include "tracks/TrackCache.h"
 #include "tracks/fields/FieldTexts.h"
 
@@ -82,7 +82,8 @@ TPuntVol::TPuntVol(TElementoGPS* parent) : TElementoGPS(OBJ_Punto_Track, parent)
 
 TPuntVol::TPuntVol(TElementoGPS* parent, const TPuntVol& other) : TPuntVol(parent) { *this = other; }
 
-TPuntVol::TPuntVol(TPuntVol&& other) noexcept : TElementoGPS(std::move(other)), rare_(std::move(other.rare_)) {
+TPuntVol::TPuntVol(TPuntVol&& other) noexcept
+    : TElementoGPS(std::move(other)), rare_(std::move(other.rare_)) {
     CopyValues(other);
     VectorQ_ReAllocked();
 }
@@ -216,13 +217,18 @@ TDatosExtraCampos& TPuntVol::CreateExtraCampos() {
 
 // ---- Sensors, altitudes, time and place
 
-float TPuntVol::GetTemperatura() const { return TieneTemperatura() ? Temperatura * 0.5f + kLowestKelvin : -1; }
-
-void TPuntVol::SetHRMPulso(int beats) {
-    Pulso = beats > kLowestPulse && beats < kLowestPulse + kNoReading ? uint8_t(beats - kLowestPulse) : kNoReading;
+float TPuntVol::GetTemperatura() const {
+    return TieneTemperatura() ? Temperatura * 0.5f + kLowestKelvin : -1;
 }
 
-void TPuntVol::SetRPMCadencia(int rpm) { Cadencia = rpm >= 0 && rpm < kNoReading ? uint8_t(rpm) : kNoReading; }
+void TPuntVol::SetHRMPulso(int beats) {
+    Pulso = beats > kLowestPulse && beats < kLowestPulse + kNoReading ? uint8_t(beats - kLowestPulse)
+                                                                      : kNoReading;
+}
+
+void TPuntVol::SetRPMCadencia(int rpm) {
+    Cadencia = rpm >= 0 && rpm < kNoReading ? uint8_t(rpm) : kNoReading;
+}
 
 uint8_t TPuntVol::SetRPMVelocidad(float speed) {
     return VelRPM = speed >= 0 && speed <= 63 ? uint8_t(speed * 4) : kNoReading;
@@ -422,7 +428,8 @@ void TPuntVol::Nom__Elemento(DString& text) {
 
 TDibIG* TPuntVol::GetIcon(int& index, TStringNomFitx& file) {
     TDibIG* picture = Baliza() ? GetContenedor()->GetIcon(index, file) : nullptr;
-    if (!picture && Baliza() && !IsEndMark(*this) && Baliza()->Verifica_Carga_DIB()) picture = Baliza()->Icono;
+    if (!picture && Baliza() && !IsEndMark(*this) && Baliza()->Verifica_Carga_DIB())
+        picture = Baliza()->Icono;
     if (!picture) index = kIconPoint, file = "";
     return picture;
 }

@@ -42,7 +42,8 @@ TVolGPS::TVolGPS(TElementoGPS* parent)
     for (int field = TCategoria::kFirst; field <= TCategoria::kLast; field++) {
         TCategoria category{TEnumCampo(field)};
         // How good and how hard it was, and whether it led back, is for its user to say.
-        if (field != CAMPO_CategoryDifficulty && field != CAMPO_CategoryRating && field != CAMPO_CategoryCircular)
+        if (field != CAMPO_CategoryDifficulty && field != CAMPO_CategoryRating &&
+            field != CAMPO_CategoryCircular)
             category.Set_Default_Value();
         categorias.Anyade(category);
     }

@@ -433,8 +433,8 @@ public:
     // Appends the new points to its TRK, IGC or GPX file, then thins those in memory but the newest `keep`.
     // The first call continues a file that is there.
     bool GravateAppendReduciendo(DString& error, int keep);
-    void Set_Nombre_Nuevo(int flight,
-                          const char* suffix);  // unless its file exists; see formats/TrackNames.h
+    // unless its file exists; see formats/TrackNames.h
+    void Set_Nombre_Nuevo(int flight, const char* suffix);
     void Set_Nombre_Nuevo_IGC_Reducido(DString& name, int flight) const;
     void Set_Nombre_Nuevo_IGC_Largo(DString& name, int flight) const;
     bool Verifica_Nombre_IGC_reducido() const;

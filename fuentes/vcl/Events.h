@@ -139,8 +139,9 @@ struct Signature<TvclObject*> {
     static constexpr int number = 0;
     static void Call(auto h, TvclObject* sender, TwxvclEventParams&) { h(sender); }
 };
+// deferred calls: the data
 template <>
-struct Signature<void*> {  // deferred calls: the data
+struct Signature<void*> {
     static constexpr int number = 0;
     static void Call(auto h, TvclObject* sender, TwxvclEventParams&) { h(sender); }
 };

@@ -8,8 +8,8 @@
 #include "files/Warning_VarnoGPS.h"
 #include "vcl/forms/AutoLayout.h"
 #include "vcl/forms/Forms.h"
-#include "vcl/input/InputRouting.h"
 #include "vcl/forms/Layout.h"
+#include "vcl/input/InputRouting.h"
 
 namespace {
 
@@ -108,7 +108,8 @@ void TControl::SetCaption(const char* text) {
 void TControl::iSetVisible(bool visible) {
     wxWindow* w = Creada(*this);
     if (!w || w->IsShown() == visible) return;
-    if (visible && HasLayout(*this) && parent_ && HasLayout(*parent_)) {  // the toolkit may paint it before the layout
+    // the toolkit may paint it before the layout
+    if (visible && HasLayout(*this) && parent_ && HasLayout(*parent_)) {
         w->SetSize(LeastSize(*this));
         Arrange(*this);
     }

@@ -185,7 +185,8 @@ bool TMapaVectorial::CreaTrozo(TMapaVectorialBase& source, const TRectCoord& rec
         if (const TStringNomFitx beside = SideFile(nombre, "dbf"); save) {
             if (!TFitxUtils::Copy(tableFile, beside, error, true)) return false;
             tableFile = beside;
-            if (TStringNomFitx page; FindSideFile(zone->nombre, "cpg", page) && !TFitxUtils::Copy(page, SideFile(nombre, "cpg"), error, true))
+            if (TStringNomFitx page; FindSideFile(zone->nombre, "cpg", page) &&
+                                     !TFitxUtils::Copy(page, SideFile(nombre, "cpg"), error, true))
                 return false;
         }
         features.dbf = std::make_unique<TShapesDBFParser>(this);

@@ -22,10 +22,11 @@ public:
                    TMonitorProc* monitor) override;
 
     // ---- Its table ----
-    bool Abre_DBF(const TStringNomFitx& file, TMonitorProc* monitor, DString& error,
-                  bool writable);  // true without one
+    // true without one
+    bool Abre_DBF(const TStringNomFitx& file, TMonitorProc* monitor, DString& error, bool writable);
     void Actu_Atrubutos_DBF(TMonitorProc* monitor);
-    // Shows the features whose rows make the formula odd; empty: all. False: it names no columns of the table.
+    // Shows the features whose rows make the formula odd; empty: all. False: it names no columns of the
+    // table.
     bool SetQuery_DBF(const DString& formula, TMonitorProc* monitor);
     DString filter;  // the formula in force
 

@@ -46,5 +46,6 @@ private:
     EPreferedPosView last_prefered_pos = POSV_Abajo;
     double turnedAt_ = 0;  // tick count
     bool turning_ = false;
-    std::array<int, 3> chosen_{-1, -1, -1};  // the settings of following, turning and zooming, at the last step
+    // the settings of following, turning and zooming, at the last step
+    std::array<int, 3> chosen_{-1, -1, -1};
 };

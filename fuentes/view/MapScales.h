@@ -8,9 +8,10 @@ class TValCampo;
 class TVisor_VarnoGPS;
 
 // "No limit", then `requested` unless that is 0, then the scale of `view` if there is one, then round scales.
-// Each tells whether it would, as a limit, leave the thing visible in that view; `finest`: as the finest limit
-// and not the coarsest.
+// Each tells whether it would, as a limit, leave the thing visible in that view; `finest`: as the finest
+// limit and not the coarsest.
 void Crea_Lista_Escalas_Norm(const IDCcoord* view, VectorP<TValCampo>& list, double requested, bool finest);
 
-// In pixels per unit of the view's plane: that at which a pixel of the primary map is one of the window. 0: no map.
+// In pixels per unit of the view's plane: that at which a pixel of the primary map is one of the window. 0:
+// no map.
 double OwnScale(TVisor_VarnoGPS& view);

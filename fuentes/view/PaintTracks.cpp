@@ -39,8 +39,8 @@ bool ViewPainter::RequestFor(TVolGPS& track, TDatosPintarTrack& request) {
     request.antialias = Config->Mapa.AntiAliasing && request.alfa == kOpaque;
     if (shows == PLAY_WhatWasPlayed || shows == PLAY_WhatIsToCome) {
         const double last = track.NumeroPuntos() - 1;
-        const double now =
-            std::clamp(track.Posicion_TiempoF(document.animador.TempsVol(track), true), 0.0, std::max(last, 0.0));
+        const double now = std::clamp(track.Posicion_TiempoF(document.animador.TempsVol(track), true), 0.0,
+                                      std::max(last, 0.0));
         request.inicio = shows == PLAY_WhatWasPlayed ? 0 : now;
         request.fin = shows == PLAY_WhatWasPlayed ? now : last;
     }

@@ -44,8 +44,8 @@ public:
     explicit TEventoDatos(TVisor_VarnoGPS& view) : view_(view) {}
     void Post_Message(unsigned message, unsigned a, unsigned b) override {
         view_.Post([&view = view_, message, a, b] {
-            if (message == kLiveMessage)
-                MsgTiempoReal(view, a, b);  // the dialogs of devices watch their monitors
+            // the dialogs of devices watch their monitors
+            if (message == kLiveMessage) MsgTiempoReal(view, a, b);
         });
     }
     void Post_MessageNew(unsigned message, unsigned a, unsigned b) override { Post_Message(message, a, b); }

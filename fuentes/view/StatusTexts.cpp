@@ -74,8 +74,9 @@ void StatusTexts::Actu_Barra_Status_MovingMap() {
     DString text;
     TCampos fields = FieldsOf(Config->TiempoReal.Campos_Status_MovingMap2);
     for (const TEnumCampo picture :
+         // only the dashboard can show them
          {CAMPO_SatellitesInView, CAMPO_NavSymbol, CAMPO_NavSymbolOfSecondNextPoint})
-        fields.Elimina(picture);  // only the dashboard can show them
+        fields.Elimina(picture);
     const TControlFlota& fleet = view_.Datos().Flota();
     const bool troubled = std::ranges::any_of(std::array{PORT_Gps, PORT_SecondGps}, [&](int port) {
         return fleet.Port(port) && fleet.Port(port)->Get_Status_Downloads(text);

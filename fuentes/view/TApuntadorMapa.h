@@ -7,7 +7,8 @@ class IDCcoord;
 class TApuntadorMapa {
 public:
     void Posicionate(const TPuntoCoord& place) { place_ = place, shown_ = true; }
-    bool Posicionate(const TPointIG& pixel, const IDCcoord& dc);  // false: it is no place, and nothing is shown
+    // false: it is no place, and nothing is shown
+    bool Posicionate(const TPointIG& pixel, const IDCcoord& dc);
     void Escondete() { shown_ = false; }
     void Pinta(IDCcoord& dc) const;
 

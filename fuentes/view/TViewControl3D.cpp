@@ -1,6 +1,5 @@
 #include "view/TViewControl3D.h"
 
-
 #include "base/Platform.h"
 #include "commands/Commands.h"
 #include "drawing/IDC.h"
@@ -11,12 +10,11 @@ namespace {
 constexpr struct Area {
     TColorIG key;
     int command;
-} areas[] = {{{255, 242, 92}, CMD_ZoomIn},          {{125, 255, 111}, CMD_ZoomOut},
-             {{0, 0, 255}, CMD_CursorUp},           {{252, 0, 255}, CMD_CursorDown},
-             {{0, 255, 0}, CMD_CursorLeft},         {{255, 0, 0}, CMD_CursorRight},
-             {{117, 255, 117}, CMD_Turn3DViewLeft}, {{137, 0, 0}, CMD_Turn3DViewRight},
-             {{145, 0, 147}, CMD_TiltLess},         {{103, 103, 255}, CMD_TiltMore},
-             {{0, 0, 0}, CMD_RaiseEye},             {{0, 255, 223}, CMD_LowerEye}};
+} areas[] = {
+    {{255, 242, 92}, CMD_ZoomIn},          {{125, 255, 111}, CMD_ZoomOut},     {{0, 0, 255}, CMD_CursorUp},
+    {{252, 0, 255}, CMD_CursorDown},       {{0, 255, 0}, CMD_CursorLeft},      {{255, 0, 0}, CMD_CursorRight},
+    {{117, 255, 117}, CMD_Turn3DViewLeft}, {{137, 0, 0}, CMD_Turn3DViewRight}, {{145, 0, 147}, CMD_TiltLess},
+    {{103, 103, 255}, CMD_TiltMore},       {{0, 0, 0}, CMD_RaiseEye},          {{0, 255, 223}, CMD_LowerEye}};
 
 TColorIG KeyAt(const TDibIG& keys, int x, int y) {
     TColorIG key = keys.GetPixel(x, y);
@@ -41,7 +39,8 @@ struct TViewControl3D::Pictures {
         whole.SetYDirection(false);
         auto pictures = std::make_shared<Pictures>();
         TRectIG quarter(0, 0, whole.Width() / 4, std::abs(whole.Height()));
-        for (TDibIG* part : {&pictures->normal, &pictures->pressed, &pictures->highlighted, &pictures->keys}) {
+        for (TDibIG* part :
+             {&pictures->normal, &pictures->pressed, &pictures->highlighted, &pictures->keys}) {
             if (!whole.Copia_Trozo(*part, quarter)) return nullptr;
             quarter.Desplaza(quarter.Ancho(), 0);
         }
@@ -83,7 +82,8 @@ void TViewControl3D::PonAlphasPorColor(TDibIG& image, const TColorIG& key) const
 
 bool TViewControl3D::GetCommandAt(const TPointIG& point, int& command, TColorIG& key) const {
     command = NoCommand;
-    if (!pictures_ || point.x < drawn_.left || point.x >= drawn_.right || point.y < drawn_.top || point.y >= drawn_.bottom)
+    if (!pictures_ || point.x < drawn_.left || point.x >= drawn_.right || point.y < drawn_.top ||
+        point.y >= drawn_.bottom)
         return false;
     key = KeyAt(pictures_->keys, point.x - drawn_.left, point.y - drawn_.top);
     const auto area = std::ranges::find(areas, key, &Area::key);

@@ -44,8 +44,8 @@ public:
 
     // ---- Start and end (StartUp.cpp) ----
     void SetDatos(TDatos_VarnoGPS* document);  // which is to outlive the view
-    bool Inicializa1(DString& error,
-                     bool& failed);  // texts, datums, projections; failed: there is no going on
+    // texts, datums, projections; failed: there is no going on
+    bool Inicializa1(DString& error, bool& failed);
     void Init_Nombres();
     void Carga_AutoOpen(bool& closeWindow);  // the command line's files, or those of the last run
     void OnTimerBeat();                      // each second

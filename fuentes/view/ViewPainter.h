@@ -61,8 +61,8 @@ public:
     TRectIG miniatureRect;  // its size
     bool miniatureOld = true;
     TDibIGrasterizable miniature;
-    std::unique_ptr<IDC_VarnoGPS>
-        miniatureContext;  // turns its pixels into places; null before the first one
+    // turns its pixels into places; null before the first one
+    std::unique_ptr<IDC_VarnoGPS> miniatureContext;
 
     // ---- Tracks coloured by a field (PaintTracks.cpp) ----
     TColorVariableParams colours;

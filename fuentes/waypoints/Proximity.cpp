@@ -18,8 +18,8 @@ struct Alarm {
     const TPuntoCoord& position;
     float heading;
     bool cameras, warned;
-    float cameraRadius =
-        cameras ? Config->TiempoReal.DefaultRADAR_radius.GetValor() : 0;  // negative: for all
+    // negative: for all
+    float cameraRadius = cameras ? Config->TiempoReal.DefaultRADAR_radius.GetValor() : 0;
     bool plainOnesToo = Config->TiempoReal.SaveNearWaypoints || Config->TiempoReal.Waypoint_Alarm;
     float defaultRadius =
         cameraRadius >= 1 ? cameraRadius : Config->Rutas.Radio_Default_Balizas_Ruta.GetValor();

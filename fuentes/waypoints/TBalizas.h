@@ -112,7 +112,7 @@ private:
 
     bool paintedLabels_ = true;
     std::vector<const TBaliza*> unnamed_;  // whose names had no room then
-    std::shared_ptr<Dots> dots_;  // while the map is pushed
+    std::shared_ptr<Dots> dots_;           // while the map is pushed
 
     bool Lee_WPT(const TStringNomFitx& file, DString& error, TMonitorProc* monitor, bool headerOnly);
     bool Lee_Wpts_PlugIn(const TStringNomFitx& file, DString& error, TMonitorProc* monitor);

@@ -55,14 +55,14 @@ public:
 
     int Busca(const char* name) const;  // the first, in any letter case; -1
     int Busca(const TBaliza* waypoint) const;
-    void Set_Nombre_porDefecto(TBaliza& waypoint,
-                               const char* prefix = nullptr);  // "wpt001", not yet in the list
+    // "wpt001", not yet in the list
+    void Set_Nombre_porDefecto(TBaliza& waypoint, const char* prefix = nullptr);
     bool IsGeoCache() const;
     bool HidesFoundGeocaches() const;
 
     // ---- By place ----
-    int Localiza_Proxima_Baliza(const TPuntoCoord& position,
-                                const TBaliza* except = nullptr) const;  // -1: none
+    // -1: none
+    int Localiza_Proxima_Baliza(const TPuntoCoord& position, const TBaliza* except = nullptr) const;
     // Those that may lie, with their radius, in the rectangle of degrees or within so many metres; in list
     // order. West beyond east crosses the 180° meridian.
     std::vector<TBaliza*> WaypointsIn(double west, double south, double east, double north,
@@ -90,8 +90,8 @@ public:
     TContenedor* CreateContenedor(TElementoGPS* = nullptr) override;
     void DeleteContenedor() override;
     void Vacia() override;
-    bool GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc*,
-                     const char*) override;  // only UPT
+    // only UPT
+    bool GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc*, const char*) override;
     void Cambia_Datums_Todo(int from, int to) override;
     bool Incre_Extremos(TRectCoord& r) override;
     int Indice_Subobjeto(const TElementoGPS* e) const override;

@@ -19,8 +19,8 @@ public:
     bool Obten_Todos(VectorS<DString>& names, VectorS<DString>& lines, const TPuntoCoord& point,
                      bool distanceFirst);
     bool Busca_Despegue(const TPuntoCoord&, const char* name);
-    void Anyade_Despegue(const TPuntoCoord& point,
-                         const char* name);  // and saves; the user is told of a failure
+    // and saves; the user is told of a failure
+    void Anyade_Despegue(const TPuntoCoord& point, const char* name);
 
 private:
     TBalizas& Init();

@@ -130,7 +130,8 @@ bool TGeocache_Visits::Modifica_Campo(const CDString& code, TEnumCampo field, co
 bool TGeocache_Visits::Guarda_wpt(const std::string& code, const Visit& visit, DString& error) {
     constexpr int Safely = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro;
     std::string bytes;
-    if (!ReadBytes(GetFileName(), bytes)) return TFicheroZKV::ComposeStringError(error, Safely, GetFileName()), false;
+    if (!ReadBytes(GetFileName(), bytes))
+        return TFicheroZKV::ComposeStringError(error, Safely, GetFileName()), false;
     if (std::exchange(lastWritten_, code) != code) lastOffset_ = std::ssize(bytes);
     const std::u16string line = TCodePageHelper::A_UTF16(
         code + "," + visit.date + "," + visit.status + ",\"" + visit.note + "\"\r\n", 0);

@@ -16,8 +16,8 @@ class TGeocache_Visits {
 public:
     // The fields of a waypoint's visit, its date and its comment.
     void Retorna_Val_Campo(const CDString& code, TEnumCampo field, TValCampo& value);
-    bool Modifica_Campo(const CDString& code, TEnumCampo field, const TValCampo& value,
-                        DString& error);  // and saves
+    // and saves
+    bool Modifica_Campo(const CDString& code, TEnumCampo field, const TValCampo& value, DString& error);
     bool IsFound(const CDString& code);
 
     static void GetListaStatus(VectorP<TValCampo>& choices);

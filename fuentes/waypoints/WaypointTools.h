@@ -32,7 +32,7 @@ void ClearValue(TValCampo& value);
 constexpr unsigned GroundRetryMs = 3000;
 
 constexpr int FlatView = 0, View3D = 2;  // a drawing context's `modo`
-constexpr int SymbolReach = 48;  // pixels that a pin and its symbol reach from their place
+constexpr int SymbolReach = 48;          // pixels that a pin and its symbol reach from their place
 
 inline bool WithinZoomLimit(float limit, double pixelsPerMetre) {
     return limit <= 0 || pixelsPerMetre <= 1e-7 || 100 / pixelsPerMetre <= limit;

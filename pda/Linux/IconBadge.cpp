@@ -16,8 +16,7 @@ void TAppIcon::SetBadgeNumber(int n) {
     g_variant_builder_init(&properties, G_VARIANT_TYPE("a{sv}"));
     g_variant_builder_add(&properties, "{sv}", "count", g_variant_new_int64(n));
     g_variant_builder_add(&properties, "{sv}", "count-visible", g_variant_new_boolean(n > 0));
-    g_dbus_connection_emit_signal(bus.get(), nullptr, "/com/canonical/unity/launcherentry/1",
-                                  "com.canonical.Unity.LauncherEntry", "Update",
-                                  g_variant_new("(sa{sv})", "application://VarnoGPSPerdo.desktop", &properties),
-                                  nullptr);
+    g_dbus_connection_emit_signal(
+        bus.get(), nullptr, "/com/canonical/unity/launcherentry/1", "com.canonical.Unity.LauncherEntry",
+        "Update", g_variant_new("(sa{sv})", "application://VarnoGPSPerdo.desktop", &properties), nullptr);
 }

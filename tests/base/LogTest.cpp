@@ -55,8 +55,10 @@ TEST_F(TRegistraTest, KeepsLinesOfManyThreadsWhole) {
 TEST_F(TRegistraTest, HidesWhatOpensAccountsInAddresses) {
     const std::pair<const char*, const char*> lines[] = {
         {"HTTP 404 http://a/0/1/0.png", "HTTP 404 http://a/0/1/0.png"},
-        {"x https://ana:sesame@a:80/m?BBOX=1,2&api_key=5f&z=3 y", "x https://***@a:80/m?BBOX=1,2&api_key=***&z=3 y"},
-        {"\"ftp://a/v4/pk0eyJ1IjoiYWJjZGVmIn0/1.png\" https://b?Token=", "\"ftp://a/v4/***/1.png\" https://b?Token="},
+        {"x https://ana:sesame@a:80/m?BBOX=1,2&api_key=5f&z=3 y",
+         "x https://***@a:80/m?BBOX=1,2&api_key=***&z=3 y"},
+        {"\"ftp://a/v4/pk0eyJ1IjoiYWJjZGVmIn0/1.png\" https://b?Token=",
+         "\"ftp://a/v4/***/1.png\" https://b?Token="},
         {"MessageBox walk.gpx?token=5f: HTTP 404", "MessageBox walk.gpx?token=*** HTTP 404"},
         {"Save /home/ana/key=1? a@b", "Save /home/ana/key=1? a@b"},
         {"://", "://"}};

@@ -188,8 +188,8 @@ TEST(Sistema, PlaysSoundsAtTheirVolume) {
     EXPECT_NEAR(oido[1], -500, 1);
     EXPECT_NEAR(oido[2], 16383, 1);
     EXPECT_NEAR(oido[3], -16383, 1);
-    EXPECT_TRUE(
-        Espera([&] { return iPhone_PlaySound((casa / "a.wav").c_str(), 0); }));  // once the first has ended
+    // once the first has ended
+    EXPECT_TRUE(Espera([&] { return iPhone_PlaySound((casa / "a.wav").c_str(), 0); }));
 }
 
 }  // namespace

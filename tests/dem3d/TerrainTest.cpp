@@ -104,7 +104,8 @@ TEST(HeightColours, ShadingGoesOnAcrossTheBorderOfTwoTiles) {
         heights.Crea(Side, -rows, 16);
         for (int y = 0; y < rows; y++)
             for (int x = 0; x < Side; x++)
-                reinterpret_cast<int16_t*>(heights.mem->Row(y))[x] = int16_t(500 - 20 * std::abs(from + y - Side));
+                reinterpret_cast<int16_t*>(heights.mem->Row(y))[x] =
+                    int16_t(500 - 20 * std::abs(from + y - Side));
         TFiltroDibDemSombras(180).Aplica_Filtro(heights, greys, neighbours, 1, nullptr, 0, nullptr);
     };
     TDibIG all, above, below, whole, upper, lower;

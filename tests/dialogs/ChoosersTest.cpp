@@ -1,9 +1,9 @@
 #include <fstream>
 
+#include "dialogs/TForm_Show_Frame.h"
 #include "dialogs/choosers/TForm_Seleccion_Baliza.h"
 #include "dialogs/choosers/TForm_Seleccion_Campos.h"
 #include "dialogs/choosers/TFrame_Seleccion_Campos.h"
-#include "dialogs/TForm_Show_Frame.h"
 #include "elements/colours/TColorVariableParams.h"
 #include "elements/fields/TCampos.h"
 #include "frames/properties/TFrame_Edit_Color_Variable.h"

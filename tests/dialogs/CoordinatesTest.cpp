@@ -1,4 +1,5 @@
 #include "base/System.h"
+#include "dialogs/TForm_Show_Frame.h"
 #include "dialogs/coordinates/TForm_Dialog_Coords.h"
 #include "dialogs/coordinates/TForm_Lista_Datums.h"
 #include "dialogs/coordinates/TForm_Proyeccion.h"
@@ -6,7 +7,6 @@
 #include "dialogs/coordinates/TFrame_Coordenada_Angular.h"
 #include "dialogs/coordinates/TFrame_Coordenadas.h"
 #include "dialogs/coordinates/TFrame_Proyecciones.h"
-#include "dialogs/TForm_Show_Frame.h"
 #include "geo/datums/TListaDatums.h"
 #include "geo/plane/TRectIGd.h"
 #include "geo/projections/TListaProyecciones.h"
@@ -28,15 +28,19 @@ TEST_F(Coordinates, AnglesAreShownInTheUsersWay) {
         EProyeccion system;
         double value;
         const char* shown;
-    } cases[] = {{DEG_Seconds, PROY_LatLon, 41.999999, "42 00 00.0 N"}, {DEG_Minutes, PROY_LatLon, -12.5, "12 30.000  S"},
-                 {DEG_Decimal, PROY_LatLon, -0.25, "0.250000   S"},     {DEG_Grads, PROY_LatLon, -45, "-50.0000000   "},
+    } cases[] = {{DEG_Seconds, PROY_LatLon, 41.999999, "42 00 00.0 N"},
+                 {DEG_Minutes, PROY_LatLon, -12.5, "12 30.000  S"},
+                 {DEG_Decimal, PROY_LatLon, -0.25, "0.250000   S"},
+                 {DEG_Grads, PROY_LatLon, -45, "-50.0000000   "},
                  {DEG_Seconds, PROY_UTM, -100.2, "-100   "}};
     TForm_Show_Frame host;
     auto& angle = *new TFrame_Coordenada_Angular(&host);
     for (const auto& c : cases) {
         Config->Coordenadas.Modo_Grados_Min_Seg = c.format;
         angle.Activa(true, c.value, true, c.system);
-        EXPECT_EQ(TextOf(angle.EditGr2) + " " + TextOf(angle.EditMin) + " " + TextOf(angle.EditSeg) + " " + (angle.ComboBoxSigno->IsShown() ? TextOf(angle.ComboBoxSigno) : ""), c.shown);
+        EXPECT_EQ(TextOf(angle.EditGr2) + " " + TextOf(angle.EditMin) + " " + TextOf(angle.EditSeg) + " " +
+                      (angle.ComboBoxSigno->IsShown() ? TextOf(angle.ComboBoxSigno) : ""),
+                  c.shown);
         double read = 0;
         EXPECT_TRUE(angle.Lee(read, true));
         EXPECT_EQ(read, c.value);
@@ -47,9 +51,9 @@ TEST_F(Coordinates, TypedLatitudesAreReadOrRefused) {
     const struct {
         const char *degrees, *minutes, *seconds;
         std::optional<double> value;
-    } cases[] = {{"41n", "30", "36,0", 41.51}, {"-3", "30", "", -3.5}, {"41,5S", "", "", -41.5}, {"N10", "60", "", 11},
-                 {"10N", "60.1", "", {}},      {"95N", "", "", {}},    {"41", "30", "", {}},     {"10N", "half", "", {}},
-                 {"", "30", "", {}}};
+    } cases[] = {{"41n", "30", "36,0", 41.51}, {"-3", "30", "", -3.5},  {"41,5S", "", "", -41.5},
+                 {"N10", "60", "", 11},        {"10N", "60.1", "", {}}, {"95N", "", "", {}},
+                 {"41", "30", "", {}},         {"10N", "half", "", {}}, {"", "30", "", {}}};
     TForm_Show_Frame host;
     auto& angle = *new TFrame_Coordenada_Angular(&host);
     for (const auto& c : cases) {
@@ -133,7 +137,9 @@ TEST_F(Coordinates, AProjectionChangesOnlyWithOkAndKeepsItsDecimals) {
     EXPECT_TRUE(TForm_Proyeccion().Ejecuta(projection, &datum));
     InForm<TForm_Proyeccion>([](auto& form) {
         Choose(*form.Frame_Proyecciones->ComboBoxProyecciones, NameOf(PROY_UTM));
-        dynamic_cast<TEdit&>(*wxWindow::FindWindowByName(wxTextCtrlNameStr, form.Frame_Proyecciones->PanelOpcionesProys)).Text = 61;
+        dynamic_cast<TEdit&>(
+            *wxWindow::FindWindowByName(wxTextCtrlNameStr, form.Frame_Proyecciones->PanelOpcionesProys))
+            .Text = 61;
         Press(form, "BotOk");
     });
     EXPECT_FALSE(TForm_Proyeccion().Ejecuta(projection, &datum));
@@ -169,12 +175,15 @@ TEST_F(Coordinates, AHiddenBoxOfTheImportIsClear) {
     int datum = -1;
     bool whole = false, one = false, layers = false;
     InForm<TForm>([](auto& f) {
-        for (const char* name : {"CheckBoxImportWholeDir", "CheckBoxAllFilesInOne", "CheckBoxCreateLayerForFile", "BotOk"}) Press(f, name);
+        for (const char* name :
+             {"CheckBoxImportWholeDir", "CheckBoxAllFilesInOne", "CheckBoxCreateLayerForFile", "BotOk"})
+            Press(f, name);
     });
     EXPECT_TRUE(form.Ejecuta(projection, datum, "", {}, true, "/maps/a.shp", whole, one, layers, true, true));
     EXPECT_TRUE(whole && one && layers);
     InForm<TForm>([](auto& f) { Press(f, "BotOk"); });
-    EXPECT_TRUE(form.Ejecuta(projection, datum, "", {}, true, "/maps/a.shp", whole, one, layers, false, true));
+    EXPECT_TRUE(
+        form.Ejecuta(projection, datum, "", {}, true, "/maps/a.shp", whole, one, layers, false, true));
     EXPECT_FALSE(whole || one || layers);
 }
 

@@ -2,6 +2,12 @@
 #include <fstream>
 #include <regex>
 
+#include "dialogs/TForm_InputDialog.h"
+#include "dialogs/TForm_MessageBoxEx.h"
+#include "dialogs/TForm_MessageBox_Check.h"
+#include "dialogs/TForm_Pregunta_Radios.h"
+#include "dialogs/TForm_Show_Frame.h"
+#include "dialogs/TForm_YoAbout.h"
 #include "dialogs/coordinates/TForm_Anillo_Fijo.h"
 #include "dialogs/coordinates/TForm_Anillo_Variable.h"
 #include "dialogs/coordinates/TForm_Dialog_Coords.h"
@@ -9,12 +15,6 @@
 #include "dialogs/coordinates/TForm_Lista_Datums.h"
 #include "dialogs/coordinates/TForm_Proyeccion.h"
 #include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
-#include "dialogs/TForm_InputDialog.h"
-#include "dialogs/TForm_MessageBox_Check.h"
-#include "dialogs/TForm_MessageBoxEx.h"
-#include "dialogs/TForm_Pregunta_Radios.h"
-#include "dialogs/TForm_Show_Frame.h"
-#include "dialogs/TForm_YoAbout.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/plane/TRectIGd.h"
 #include "support/WithForms.h"
@@ -29,7 +29,9 @@ const auto descriptions = std::filesystem::path(TEST_FIXTURES "/../../../data/df
 template <class Base>
 class Described : public Base {
 public:
-    Described(wxWindow* parent, const std::string& unit) : unit_(unit) { this->TwxVCLform::Create_wx(parent, true, unit.c_str()); }
+    Described(wxWindow* parent, const std::string& unit) : unit_(unit) {
+        this->TwxVCLform::Create_wx(parent, true, unit.c_str());
+    }
 
     void DeclareControls() override {
         static const std::regex embedded(R"(inline (\w+): T(\w+))");
@@ -49,7 +51,8 @@ private:
 };
 
 constexpr char long_text[] =
-    "The file /home/somebody/maps/a_name_without_any_blank_that_is_wider_than_the_whole_window_could_ever_be.imp has "
+    "The file "
+    "/home/somebody/maps/a_name_without_any_blank_that_is_wider_than_the_whole_window_could_ever_be.imp has "
     "changed & can't be read again. What is to be done with the copy that is open?\nThink twice.";
 
 TProyeccion Projection(EProyeccion code) {
@@ -61,14 +64,25 @@ TProyeccion Projection(EProyeccion code) {
 // Forms whose code gives them texts or controls of their own: one line each. Those that other tests open are
 // checked there too.
 const std::function<void()> filled_forms[] = {
-    [] { TForm_MessageBoxEx(nullptr, long_text, "Title", nullptr, 2, "Keep both of them", "Replace", "Skip"); },
-    [show = true]() mutable { TForm_MessageBox_Check().Ejecuta(long_text, "Title", MB_YesNo, show, false, long_text); },
+    [] {
+        TForm_MessageBoxEx(nullptr, long_text, "Title", nullptr, 2, "Keep both of them", "Replace", "Skip");
+    },
+    [show = true]() mutable {
+        TForm_MessageBox_Check().Ejecuta(long_text, "Title", MB_YesNo, show, false, long_text);
+    },
     [text = DString()]() mutable { Execute_Dialog_Input(long_text, "Title", text, nullptr, false, true); },
-    [point = TPuntoCoord(TPuntoGrados(2.1, 41.5))]() mutable { Ejecuta_TDialogUTM(point, "Go to", false, false, false); },
-    [projection = TProyeccion()]() mutable { TForm_Proyeccion().Ejecuta(projection = Projection(PROY_Lambert_2SP), nullptr); },
-    [projection = TProyeccion()]() mutable { TForm_Importar_Unidades_Offsets().Ejecuta(projection = Projection(PROY_UTM)); },
+    [point = TPuntoCoord(TPuntoGrados(2.1, 41.5))]() mutable {
+        Ejecuta_TDialogUTM(point, "Go to", false, false, false);
+    },
+    [projection = TProyeccion()]() mutable {
+        TForm_Proyeccion().Ejecuta(projection = Projection(PROY_Lambert_2SP), nullptr);
+    },
+    [projection = TProyeccion()]() mutable {
+        TForm_Importar_Unidades_Offsets().Ejecuta(projection = Projection(PROY_UTM));
+    },
     [projection = TProyeccion(), datum = 0, box = true]() mutable {
-        TForm_Proyeccion_Datum().Ejecuta(projection, datum, "Import", {}, true, "/maps/a.shp", box, box, box, true, true);
+        TForm_Proyeccion_Datum().Ejecuta(projection, datum, "Import", {}, true, "/maps/a.shp", box, box, box,
+                                         true, true);
     },
     [] { TForm_Lista_Datums().ShowModal(); },
     [] { TForm_Anillo_Fijo().Ejecuta(); },

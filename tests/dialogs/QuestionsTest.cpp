@@ -1,14 +1,14 @@
 #include "base/TUnidades.h"
 #include "devices/TTracksDisp.h"
+#include "dialogs/TForm_Guardar_Todo.h"
+#include "dialogs/TForm_InputDialog.h"
+#include "dialogs/TForm_MessageBoxEx.h"
+#include "dialogs/TForm_MessageBox_Check.h"
+#include "dialogs/TForm_Notificaciones.h"
+#include "dialogs/TForm_Pregunta_Radios.h"
 #include "dialogs/coordinates/TForm_Anillo_Variable.h"
 #include "dialogs/maps/ConvertMaps.h"
 #include "dialogs/maps/TForm_Imprimir_Mapa.h"
-#include "dialogs/TForm_Guardar_Todo.h"
-#include "dialogs/TForm_InputDialog.h"
-#include "dialogs/TForm_MessageBox_Check.h"
-#include "dialogs/TForm_MessageBoxEx.h"
-#include "dialogs/TForm_Notificaciones.h"
-#include "dialogs/TForm_Pregunta_Radios.h"
 #include "dialogs/tracks/TForm_Offset_Track.h"
 #include "dialogs/tracks/TForm_Select_Track_Descargar.h"
 #include "geo/math/Vector2D.h"
@@ -83,7 +83,8 @@ TEST_F(Questions, WhatIsSavedUnaskedStaysInTheList) {
     const auto left = [&](const char* button) {
         VectorP<TElementoGPS> list(3, 3, false);
         for (TElementoGPS* e : {&silent, &first, &second}) list.Anyade(e);
-        InForm<TForm_Guardar_Todo>([=](auto& form) { form.CheckListBoxArchivos->Checked[0] = false, Press(form, button); });
+        InForm<TForm_Guardar_Todo>(
+            [=](auto& form) { form.CheckListBoxArchivos->Checked[0] = false, Press(form, button); });
         std::string names = TForm_Guardar_Todo().Ejecuta(list, true) ? "" : "cancelled";
         for (const TElementoGPS& e : list) names += std::string(" ") + e.nombre.c_str();
         return names;
@@ -115,8 +116,11 @@ TEST_F(Questions, OffsetsChangeOnlyWithOk) {
     vector2D xy(1.234, 2);
     double altitude = 3, barometric = 4;
     TDifTemps time = 5;
-    const auto ask = [&] { return TForm_Offset_Track().Ejecuta(xy, altitude, barometric, time, "Shift", true, false, true, true); };
-    InForm<TForm_Offset_Track>([](auto& form) { form.EditY->Text = 7, form.EditTemps->Clear(), Press(form, "BotOk"); });
+    const auto ask = [&] {
+        return TForm_Offset_Track().Ejecuta(xy, altitude, barometric, time, "Shift", true, false, true, true);
+    };
+    InForm<TForm_Offset_Track>(
+        [](auto& form) { form.EditY->Text = 7, form.EditTemps->Clear(), Press(form, "BotOk"); });
     EXPECT_FALSE(ask());
     EXPECT_EQ(xy.y, 2);
     InForm<TForm_Offset_Track>([](auto& form) { form.EditY->Text = "-7,5", Press(form, "BotOk"); });
@@ -152,7 +156,8 @@ TEST_F(Questions, AMapIsPrintedAtTheScaleThatIsShown) {
     Picture(form, "Form_Imprimir_Mapa");
     EXPECT_EQ(TextOf(form.ComboBoxScale), "24100");
     EXPECT_EQ(form.scale, 24100);
-    for (const auto& [text, scale] : {std::pair("25,000", 25000), {"1.000.000", 1000000}, {"500", 1000}, {"large", 1000}}) {
+    for (const auto& [text, scale] :
+         {std::pair("25,000", 25000), {"1.000.000", 1000000}, {"500", 1000}, {"large", 1000}}) {
         form.ComboBoxScale->SetValue(text);
         form.ComboBoxScale->DoEvent(eOnChange);
         EXPECT_EQ(form.scale, scale);
@@ -174,7 +179,8 @@ TEST_F(Questions, MapsAreNeverConvertedInVainOrOntoThemselves) {
     files.Anyade(TStringNomFitx((folder + "a.rmap").c_str()));
     EXPECT_FALSE(Convierte_Charts(files, "ecw"));
     EXPECT_TRUE(Convierte_Charts(files, "rmap"));
-    EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("can't be written"), testing::HasSubstr("left out")));
+    EXPECT_THAT(messages,
+                testing::ElementsAre(testing::HasSubstr("can't be written"), testing::HasSubstr("left out")));
 }
 
 TEST_F(Questions, NewsSlideUpAndDownAgainAndAgain) {

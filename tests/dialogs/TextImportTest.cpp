@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 
 #include "formats/textimport/ImportTxtWpt.h"
-#include "formats/textimport/TextTable.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
+#include "formats/textimport/TextTable.h"
 #include "support/TestFolder.h"
 #include "support/WithProjections.h"
 #include "waypoints/TBalizas.h"
@@ -34,7 +34,8 @@ TEST_F(TextImport, CoordinatesAreNumbersOrAngles) {
 TEST_F(TextImport, AnyEncodingAndLineEndIsRead) {
     using namespace std::string_literals;
     const TestFolder files;
-    for (const std::string& bytes : {"\xEF\xBB\xBFé\r\n\r\n\tb"s, "\xE9\r\tb\n"s, "\xFF\xFE\xE9\0\n\0\t\0b\0"s}) {
+    for (const std::string& bytes :
+         {"\xEF\xBB\xBFé\r\n\r\n\tb"s, "\xE9\r\tb\n"s, "\xFF\xFE\xE9\0\n\0\t\0b\0"s}) {
         TextTable table;
         DString error;
         ASSERT_TRUE(table.Open(files.Pon("t.txt", bytes), error));
@@ -53,7 +54,9 @@ TEST_F(TextImport, ASchemaReadsBackAndAnUnknownDatumIsRefused) {
     schema.fields.Anyade(CAMPO_CoordX);
     schema.datum = Datum("European 1950");
     DString error;
-    ASSERT_TRUE(schema.GravateComo(files / "a.schema_txt", error) && read.LeeEx(files / "a.schema_txt", error)) << error.c_str();
+    ASSERT_TRUE(schema.GravateComo(files / "a.schema_txt", error) &&
+                read.LeeEx(files / "a.schema_txt", error))
+        << error.c_str();
     EXPECT_STREQ(read.separators << read.innerSeparators, ";\t ");
     EXPECT_EQ(read.fields.Busca(CAMPO_CoordX), 1);
     EXPECT_EQ(read.datum, schema.datum);
@@ -69,11 +72,15 @@ TEST_F(TextImport, LinesWithoutAPositionAreLeftOutAndCounted) {
     const TestFolder files;
     TSchemaImportDataGPS schema;
     schema.separators = ";";
-    for (const TEnumCampo field : {CAMPO_WaypointName, CAMPO_CoordY, CAMPO_CoordX, CAMPO_WaypointAltitude, CAMPO_WaypointTime, CAMPO_WaypointDate})
+    for (const TEnumCampo field : {CAMPO_WaypointName, CAMPO_CoordY, CAMPO_CoordX, CAMPO_WaypointAltitude,
+                                   CAMPO_WaypointTime, CAMPO_WaypointDate})
         schema.fields.Anyade(field);
     DString note;
-    const std::unique_ptr<TBalizas> waypoints(ImportTxtWpt::Run(
-        files.Pon("t.csv", "name;lat;lon;alt\n\"A;1\";41,5;-2,25;1200,5;10:30:00;05-03-2024;more\nnowhere\nB;95;0\nC;1S;2E\n"), schema, note));
+    const std::unique_ptr<TBalizas> waypoints(
+        ImportTxtWpt::Run(files.Pon("t.csv",
+                                    "name;lat;lon;alt\n\"A;1\";41,5;-2,25;1200,5;10:30:00;05-03-2024;"
+                                    "more\nnowhere\nB;95;0\nC;1S;2E\n"),
+                          schema, note));
     ASSERT_TRUE(waypoints);
     ASSERT_EQ(waypoints->Numero(), 2);
     const TBaliza& first = (*waypoints)[0];
@@ -86,21 +93,29 @@ TEST_F(TextImport, LinesWithoutAPositionAreLeftOutAndCounted) {
     EXPECT_FALSE(ImportTxtWpt::Run(files / "missing.csv", schema, note));
 }
 
-// The first place is from cs2cs. The others follow: zones lie six degrees apart, and the halves mirror each other.
+// The first place is from cs2cs. The others follow: zones lie six degrees apart, and the halves mirror each
+// other.
 TEST_F(TextImport, AColumnMayNameTheZoneOfEachLine) {
     const TestFolder files;
     TSchemaImportDataGPS schema;
     schema.separators = ";";
     schema.projection.Set_Proyeccion(PROY_UTM);
     schema.projection.Set_Zona_UTM(TZona(30, 'T'));
-    for (const TEnumCampo field : {CAMPO_CoordUtmZone, CAMPO_CoordX, CAMPO_CoordY, CAMPO_WaypointDescription, CAMPO_WaypointSpeed})
+    for (const TEnumCampo field :
+         {CAMPO_CoordUtmZone, CAMPO_CoordX, CAMPO_CoordY, CAMPO_WaypointDescription, CAMPO_WaypointSpeed})
         schema.fields.Anyade(field);
     DString note;
-    const std::unique_ptr<TBalizas> waypoints(ImportTxtWpt::Run(
-        files.Pon("t.csv", "31t;430000;4590000;\"a \"\"b\"\"\";12,5\n31;430000;4590000;c \"d\"\n;430000;4590000\n19G;430000;5410000\n"), schema, note));
+    const std::unique_ptr<TBalizas> waypoints(
+        ImportTxtWpt::Run(files.Pon("t.csv",
+                                    "31t;430000;4590000;\"a \"\"b\"\"\";12,5\n31;430000;4590000;c "
+                                    "\"d\"\n;430000;4590000\n19G;430000;5410000\n"),
+                          schema, note));
     ASSERT_TRUE(waypoints);
     ASSERT_EQ(waypoints->Numero(), 4);
-    const std::pair<double, double> places[] = {{2.16184084, 41.45853655}, {2.16184084, 41.45853655}, {-3.83815916, 41.45853655}, {-69.83815916, -41.45853655}};
+    const std::pair<double, double> places[] = {{2.16184084, 41.45853655},
+                                                {2.16184084, 41.45853655},
+                                                {-3.83815916, 41.45853655},
+                                                {-69.83815916, -41.45853655}};
     for (int i = 0; i < 4; i++) {
         EXPECT_NEAR((*waypoints)[i].Coord.Lon(), places[i].first, 3e-7) << i;
         EXPECT_NEAR((*waypoints)[i].Coord.Lat(), places[i].second, 3e-7) << i;

@@ -135,8 +135,8 @@ protected:
     static void ExpectRight(TMapa& map) {
         TPuntoCoord middle;
         ASSERT_TRUE(map.bitmap_a_Coord({1000, 800}, middle));
-        EXPECT_LT(Distancia(middle, TPuntoCoord(TPuntoGrados(2.2221342, 41.4229303))),
-                  3);  // cs2cs, of 435000 4586000
+        // cs2cs, of 435000 4586000
+        EXPECT_LT(Distancia(middle, TPuntoCoord(TPuntoGrados(2.2221342, 41.4229303))), 3);
         EXPECT_EQ(map.points.Numero(), 3);
         EXPECT_TRUE(map.explicitZone && map.zonePixels.Numero() == 4);
     }

@@ -1,13 +1,13 @@
 #include "base/Platform.h"
-#include "base/threads/TProcesosLentos.h"
 #include "base/TStringNomFitx.h"
+#include "base/threads/TProcesosLentos.h"
 #include "dialogs/TForm_Esperar_Proceso.h"
 #include "files/translations/TIdiomaDef.h"
+#include "support/WithWindows.h"
+#include "vcl/TTimer.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/controls/Panels.h"
-#include "vcl/TTimer.h"
 #include "vcl/controls/TextControls.h"
-#include "support/WithWindows.h"
 
 // Jobs that run on a thread of their own while the wait window shows.
 class Esperar : public WithWindows {

@@ -3,8 +3,8 @@
 #include <cstring>
 #include <numbers>
 
-#include "drawing/FakeExif.h"
 #include "drawing/DrawingHooks.h"
+#include "drawing/FakeExif.h"
 #include "drawing/bitmaps/TDibIG.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/opengl/TTexturasCondenadas.h"

@@ -7,9 +7,9 @@
 #include <fstream>
 #include <random>
 
+#include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/imagefiles/OfferedMemory.h"
 #include "drawing/imagefiles/TDibIGformat.h"
-#include "drawing/bitmaps/TDibIGyMask.h"
 
 namespace {
 using Bytes = std::vector<uint8_t>;
@@ -23,8 +23,8 @@ Bytes Read(const std::string& name) {
 Bytes Damaged(Bytes bytes, std::mt19937& random) {
     auto any = [&](size_t n) { return size_t(random() % n); };
     for (size_t i = any(4); i < 5; i++) {
-        size_t at =
-            any(2) ? any(bytes.size()) : any(std::min<size_t>(bytes.size(), 100));  // headers more often
+        // headers more often
+        size_t at = any(2) ? any(bytes.size()) : any(std::min<size_t>(bytes.size(), 100));
         switch (any(5)) {
             case 0:
                 bytes[at] = uint8_t(random());

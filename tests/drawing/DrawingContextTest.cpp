@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "drawing/Scene.h"
 #include "drawing/FakeExif.h"
 #include "drawing/IDCvar.h"
+#include "drawing/Scene.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/software/TRasterizerZKV.h"

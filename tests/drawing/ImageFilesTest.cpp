@@ -7,10 +7,10 @@
 
 #include "base/TMonitorProc.h"
 #include "drawing/DrawingHooks.h"
+#include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/imagefiles/OfferedMemory.h"
 #include "drawing/imagefiles/TDibIGFragmenterGrandesBitmaps.h"
 #include "drawing/imagefiles/TDibIGformat.h"
-#include "drawing/bitmaps/TDibIGyMask.h"
 #include "files/TFicheroZKV.h"
 #include "files/archives/Zip.h"
 

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "drawing/IDC.h"
-#include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "drawing/TStandardIDCStyles.h"
+#include "drawing/bitmaps/TDibIGrasterizable.h"
 
 namespace {
 

@@ -3,11 +3,11 @@
 #include <numbers>
 #include <random>
 
-#include "support/GLContext.h"
 #include "drawing/Scene.h"
-#include "support/Looks.h"
-#include "drawing/opengl/GLWideLine.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
+#include "drawing/opengl/GLWideLine.h"
+#include "support/GLContext.h"
+#include "support/Looks.h"
 
 namespace {
 

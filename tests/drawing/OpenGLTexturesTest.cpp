@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
-#include "support/GLContext.h"
-#include "support/Looks.h"
 #include "drawing/DrawingHooks.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/opengl/TTexturasCondenadas.h"
+#include "support/GLContext.h"
+#include "support/Looks.h"
 
 namespace {
 

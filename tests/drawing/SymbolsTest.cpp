@@ -4,16 +4,16 @@
 #include <thread>
 
 #include "drawing/IDC.h"
-#include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "drawing/TStandardIDCStyles.h"
+#include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "drawing/symbols/SymbolSettings.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "drawing/symbols/TDibIGstretch9.h"
-#include "support/TestFolder.h"
 #include "files/TFicheroZKV.h"
-#include "files/folders/TFitxUtils.h"
-#include "files/archives/TZipWrite.h"
 #include "files/Warning_VarnoGPS.h"
+#include "files/archives/TZipWrite.h"
+#include "files/folders/TFitxUtils.h"
+#include "support/TestFolder.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "drawing/Lettering.h"
 #include "base/TCodePageHelper.h"
+#include "drawing/Lettering.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/text/RightToLeft.h"
 #include "drawing/text/TCursorTTF.h"

@@ -1,7 +1,7 @@
-#include "support/WithTexts.h"
-#include "support/TestElement.h"
-#include "elements/fields/TCampos.h"
 #include "elements/attachments/TContenedorManager.h"
+#include "elements/fields/TCampos.h"
+#include "support/TestElement.h"
+#include "support/WithTexts.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
-#include "support/WithTexts.h"
 #include "elements/colours/TColorVariableHipsometrico.h"
+#include "support/WithTexts.h"
 
 namespace {
 

@@ -3,11 +3,11 @@
 #include <gmock/gmock.h>
 
 #include "base/TMonitorProc.h"
-#include "support/TestElement.h"
 #include "elements/fields/TCampos.h"
 #include "files/translations/TIdiomaDef.h"
-#include "geo/projections/TProyeccion.h"
 #include "geo/positions/TPuntoCoord.h"
+#include "geo/projections/TProyeccion.h"
+#include "support/TestElement.h"
 #include "support/WithSettings.h"
 #include "vcl/dialogs/FileDialog.h"
 

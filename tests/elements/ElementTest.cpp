@@ -4,10 +4,10 @@
 #include <filesystem>
 #include <fstream>
 
-#include "support/TestElement.h"
 #include "elements/lifetime/ElementLinks.h"
 #include "geo/positions/TPuntoCoord.h"
 #include "geo/positions/TRectCoord.h"
+#include "support/TestElement.h"
 
 namespace {
 

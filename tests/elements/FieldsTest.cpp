@@ -3,8 +3,8 @@
 #include <set>
 
 #include "elements/fields/FieldTable.h"
-#include "support/WithTexts.h"
 #include "elements/fields/TCampos.h"
+#include "support/WithTexts.h"
 
 namespace {
 

@@ -3,15 +3,15 @@
 #include <atomic>
 #include <thread>
 
-#include "support/TestElement.h"
 #include "elements/TElementoGPS_Singleton.h"
 #include "elements/filetypes/TFicheroStreamElementoGPS.h"
+#include "elements/lifetime/ElementLinks.h"
 #include "elements/lifetime/TGarbage_TElementoGPS.h"
 #include "elements/lifetime/TTablaLinksElemGPS.h"
 #include "elements/lifetime/TThreadBlockElem.h"
-#include "elements/lifetime/ElementLinks.h"
 #include "files/TFicheroZKV.h"
 #include "files/Warning_VarnoGPS.h"
+#include "support/TestElement.h"
 
 namespace {
 

@@ -3,13 +3,12 @@
 #include <filesystem>
 
 #include "commands/Commands.h"
-#include "support/TestElement.h"
 #include "elements/ElementFactory.h"
 #include "elements/TElementoGPSMultipleProps.h"
 #include "elements/undo/TUndoEditElementoGPS.h"
-#include "elements/TElementoGPSMultipleProps.h"
 #include "files/io/TFicheroZKVdatos.h"
 #include "geo/positions/TRectCoord.h"
+#include "support/TestElement.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
-#include "support/WithTexts.h"
-#include "support/TestElement.h"
-#include "elements/fields/TCampos.h"
 #include "elements/TCoordsManager.h"
+#include "elements/fields/TCampos.h"
 #include "geo/datums/TListaDatums.h"
 #include "geo/projections/TListaProyecciones.h"
+#include "support/TestElement.h"
+#include "support/WithTexts.h"
 
 // A position as the property panel shows and changes it.
 class Posicion : public WithTexts {

@@ -1,11 +1,11 @@
 #include <gtest/gtest.h>
 
-#include "support/WithTexts.h"
 #include "elements/fields/TCamposXML.h"
 #include "elements/fields/TDatosExtraCampos.h"
 #include "files/TFicheroZKV.h"
-#include "files/markup/TGestorXML.h"
 #include "files/Warning_VarnoGPS.h"
+#include "files/markup/TGestorXML.h"
+#include "support/WithTexts.h"
 
 namespace {
 

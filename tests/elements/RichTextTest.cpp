@@ -11,7 +11,8 @@ namespace {
 TEST(RichText, HtmlBecomesCodes) {
     const std::pair<const char*, const char*> cases[] = {
         {R"(<p align="center">X<b>Y</b>Z</p>)", R"(\n;\center;X\b;Y\-b;Z\left;\n;)"},
-        {R"(<font size="5" color="#FF0000">a</font>)", R"(\fontsize:++++++;\color:#FF0000;a\color:reset;\fontsize:reset;)"},
+        {R"(<font size="5" color="#FF0000">a</font>)",
+         R"(\fontsize:++++++;\color:#FF0000;a\color:reset;\fontsize:reset;)"},
         {R"(<html><h6>T</h6><a size="3">C:\b;</a></html>)", R"(\fontsize:+++;T\fontsize:---;\n;C:\\b;)"},
         {R"(<img src="a.png" width="40" height="99999" align="left"/>)", R"(\image:a.png|40|4096|left;)"},
         {R"(<img src="a.png" align="LEFT" color="red"/>)", R"(\image:a.png|||left;)"},
@@ -30,12 +31,16 @@ TEST(RichText, HtmlBecomesCodes) {
 
 TEST(RichText, APackageGetsOnlyThePagesOwnPictures) {
     const TestFolder folder;
-    const TStringNomFitx file = folder.Pon("p.txt", R"(\varnorichtext;\image:a.png|4|3;\image:/etc/x.png;\image:../y.png;\\image:no;\image:in/b.JPG;\image:a.png;)");
+    const TStringNomFitx file = folder.Pon(
+        "p.txt",
+        R"(\varnorichtext;\image:a.png|4|3;\image:/etc/x.png;\image:../y.png;\\image:no;\image:in/b.JPG;\image:a.png;)");
     TVarnoRichTextFormatParser parser(file);
     VectorS<TStringNomFitx> pictures;
     parser.ParseImgToBinayFile(file, pictures);
     parser.ToUTF8WithBom();
-    EXPECT_STREQ(parser.Content(), "\xEF\xBB\xBF" R"(\varnorichtext;\image:a.vbmp|4|3;\\image:no;\image:b.JPG;\image:a.vbmp;)");
+    EXPECT_STREQ(parser.Content(),
+                 "\xEF\xBB\xBF"
+                 R"(\varnorichtext;\image:a.vbmp|4|3;\\image:no;\image:b.JPG;\image:a.vbmp;)");
     ASSERT_EQ(pictures.Numero(), 2);
     EXPECT_STREQ(pictures[1], folder / "in/b.JPG");
 }
@@ -54,7 +59,8 @@ TEST(RichText, APageReadsBackTheSameInEachKind) {
     RichPage page = RichPage::FromMarkup(
         R"(\varnorichtext;\center;\b;\fontsize:++;é <&"\\\-b; \u;x\-u;\n;\n;\left;\t;\color:#102030;\bgcolor:#FFEE00; a\image:in/a.png|4|3|left;\n;)");
     ASSERT_EQ(page.lines.size(), 4u);
-    for (const auto& [name, kind] : {std::pair("a.html", RichPage::Kind::Html), {"a.txt", RichPage::Kind::Markup}}) {
+    for (const auto& [name, kind] :
+         {std::pair("a.html", RichPage::Kind::Html), {"a.txt", RichPage::Kind::Markup}}) {
         page.kind = kind;
         RichPage read;
         DString error;
@@ -74,7 +80,8 @@ TEST(RichText, RtfBecomesHtmlOrCodes) {
     const struct {
         const char *rtf, *html, *codes;
     } cases[] = {
-        {R"({\rtf1{\fonttbl{\f0 A;}}\'e9\b b\i c\b0\par d})", "<p>é<B> b<I> c</I></B><I></I></p>\r\n<p><I> d", "é\\b; b\\i; c\\-b;\\n;\r\n d"},
+        {R"({\rtf1{\fonttbl{\f0 A;}}\'e9\b b\i c\b0\par d})", "<p>é<B> b<I> c</I></B><I></I></p>\r\n<p><I> d",
+         "é\\b; b\\i; c\\-b;\\n;\r\n d"},
         {R"({{\colortbl ;\red255\green0\blue16;}\fs24\cf1\fs27 x\cf0\fs24})",
          R"(<p><font color="#FF0010"></font><font color="#FF0010" size="9"> x</font><font size="9"></font>)",
          R"(\color:#FF0010;\fontsize:reset;\fontsize:+++; x\color:reset;\fontsize:reset;)"},
@@ -93,7 +100,8 @@ TEST(RichText, RtfBecomesHtmlOrCodes) {
     EXPECT_FALSE(endless.Transform());
     EXPECT_STREQ(endless.error, "Error, '}' not found");
 
-    DString text = R"(x\fontsize:+++;\fontsize:-;\fontsize:reset;\color:#FF0000;\color:00FF00;\color:FF0000;\color:reset;)";
+    DString text =
+        R"(x\fontsize:+++;\fontsize:-;\fontsize:reset;\color:#FF0000;\color:00FF00;\color:FF0000;\color:reset;)";
     Parse_fontSize_vRTF(text, 24);
     EXPECT_STREQ(Parse_Colors_vRTF(text), R"({\colortbl ;\red255\green0\blue0;\red0\green255\blue0;})");
     EXPECT_STREQ(text, R"(x\fs27 \fs26 \fs24 \cf1 \cf2 \cf1 \cf0 )");

@@ -1,12 +1,11 @@
 #include <gtest/gtest.h>
 
 #include "drawing/bitmaps/TDibIG.h"
-#include "support/TestElement.h"
 #include "elements/ElementFactory.h"
 #include "elements/TElementoGPSMultipleProps.h"
-#include "elements/undo/TUndoEditElementoGPS.h"
 #include "elements/undo/TRasterUndo.h"
 #include "elements/undo/TUndoEditElementoGPS.h"
+#include "support/TestElement.h"
 #include "support/WithSettings.h"
 
 namespace {

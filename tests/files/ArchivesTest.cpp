@@ -2,15 +2,15 @@
 
 #include <archive.h>
 #include <archive_entry.h>
-#include <clocale>
 #include <zlib.h>
+#include <clocale>
 
 #include "base/TMonitorProc.h"
-#include "support/TestFolder.h"
-#include "files/archives/TArchivoMultiple.h"
 #include "files/TFicheroZKV.h"
+#include "files/archives/TArchivoMultiple.h"
 #include "files/archives/TZipWrite.h"
 #include "files/archives/Zip.h"
+#include "support/TestFolder.h"
 
 using namespace std::string_literals;
 using testing::ElementsAre;
@@ -38,8 +38,8 @@ static std::vector<std::string> Nombres(const VectorS<DString>& v) {
     return n;
 }
 
-// A zip as any program may have written it, of stored entries; `declara` is the size that the directory tells,
-// `largo` puts the entry's place where zips beyond 4 GB have it.
+// A zip as any program may have written it, of stored entries; `declara` is the size that the directory
+// tells, `largo` puts the entry's place where zips beyond 4 GB have it.
 struct Entrada {
     std::string nombre, datos;
     long long declara = -1;
@@ -52,13 +52,15 @@ static std::string HazZip(const std::vector<Entrada>& entradas) {
     };
     for (const Entrada& e : entradas) {
         const size_t pos = t.size();
-        const uint32_t crc = static_cast<uint32_t>(crc32(0, reinterpret_cast<const Bytef*>(e.datos.data()), e.datos.size()));
+        const uint32_t crc =
+            static_cast<uint32_t>(crc32(0, reinterpret_cast<const Bytef*>(e.datos.data()), e.datos.size()));
         std::string comun;
         pon(comun, 20, 2), pon(comun, 0, 4), pon(comun, 0x58650000, 4);
-        pon(comun, crc, 4), pon(comun, e.datos.size(), 4), pon(comun, e.declara < 0 ? e.datos.size() : e.declara, 4);
+        pon(comun, crc, 4), pon(comun, e.datos.size(), 4),
+            pon(comun, e.declara < 0 ? e.datos.size() : e.declara, 4);
         pon(comun, e.nombre.size(), 2), pon(comun, 0, 2);
         t += "PK\3\4" + comun + e.nombre + e.datos;
-        if (e.largo) comun[comun.size() - 2] = 17;    // bytes of the extra fields
+        if (e.largo) comun[comun.size() - 2] = 17;  // bytes of the extra fields
         directorio += "PK\1\2\x14\0"s + comun + std::string(10, '\0');
         pon(directorio, e.largo ? UINT32_MAX : pos, 4);
         directorio += e.nombre;
@@ -66,13 +68,14 @@ static std::string HazZip(const std::vector<Entrada>& entradas) {
     }
     const size_t pos = t.size();
     t += directorio + "PK\5\6\0\0\0\0"s;
-    pon(t, entradas.size(), 2), pon(t, entradas.size(), 2), pon(t, directorio.size(), 4), pon(t, pos, 4), pon(t, 0, 2);
+    pon(t, entradas.size(), 2), pon(t, entradas.size(), 2), pon(t, directorio.size(), 4), pon(t, pos, 4),
+        pon(t, 0, 2);
     return t;
 }
 
 TEST(Archives, FilesInsideOpenUnderEveryFormOfTheirName) {
-    for (const char* resto : {"/carpeta/Palabras.txt", "!carpeta/Palabras.txt", "!/carpeta/Palabras.txt", "\\carpeta\\Palabras.txt",
-                              "/CARPETA/palabras.TXT"}) {
+    for (const char* resto : {"/carpeta/Palabras.txt", "!carpeta/Palabras.txt", "!/carpeta/Palabras.txt",
+                              "\\carpeta\\Palabras.txt", "/CARPETA/palabras.TXT"}) {
         TStringNomFitx nombre = zip;
         nombre.Texto() << resto;
         EXPECT_EQ(Lee(nombre), palabras) << resto;
@@ -115,9 +118,11 @@ TEST(Archives, AZipIsListedAndUnpacked) {
     EXPECT_TRUE(Smell_StrInZIP(zip, "kml", "<kml>"));
     EXPECT_FALSE(Smell_StrInZIP(zip, "kml", "dos"));
     std::string vistos;
-    EXPECT_EQ(ExecListaZip(zip, &vistos, [](void* v, const TStringNomFitx&, const char* e, int n, const unsigned char*) {
-        *static_cast<std::string*>(v) += e + std::to_string(n) + " ";
-    }), 3);
+    EXPECT_EQ(ExecListaZip(zip, &vistos,
+                           [](void* v, const TStringNomFitx&, const char* e, int n, const unsigned char*) {
+                               *static_cast<std::string*>(v) += e + std::to_string(n) + " ";
+                           }),
+              3);
     EXPECT_EQ(vistos, "carpeta/Palabras.txt1300 suelto.bin256 doc.kml19 ");
 }
 
@@ -218,7 +223,8 @@ TEST(Archives, HostileZipsAreRefusedByName) {
         std::filesystem::create_directories(carpeta.Ruta() + "/sub/destino");
         vMultipleFiles.Vacia();
         DString error;
-        EXPECT_FALSE(Desen_ZIP_Monitor(malo, (carpeta.Ruta() + "/sub/destino").c_str(), error, nullptr)) << que;
+        EXPECT_FALSE(Desen_ZIP_Monitor(malo, (carpeta.Ruta() + "/sub/destino").c_str(), error, nullptr))
+            << que;
         EXPECT_THAT(error.c_str(), testing::AllOf(HasSubstr("malo.zip"), HasSubstr(motivo))) << que;
         EXPECT_FALSE(carpeta.Hay("fuera.txt") || carpeta.Hay("sub/fuera.txt")) << que;
         EXPECT_FALSE(carpeta.Hay("sub/destino/b.txt")) << que;
@@ -289,10 +295,23 @@ TEST(Archives, AMultiFileArchiveHasThisForm) {
     ASSERT_TRUE(archivo.Create(carpeta / "a.hmap", error));
     ASSERT_TRUE(archivo.AddFile("x", "x", 1, guardado, error));
     ASSERT_TRUE(archivo.CloseCreate(&error)) << error.c_str();
-    std::string indice = "\1\0\0\0" "\1\0x\0" "\x20\0\0\0\0\0\0\0" "\1\0\0\0\0\0\0\0" "\x83\x16\xDC\x8C" "\1\0\0\0\0\0\0\0"s;
-    const uint32_t crc = static_cast<uint32_t>(crc32(0, reinterpret_cast<const Bytef*>(indice.data()), indice.size()));
+    std::string indice =
+        "\1\0\0\0"
+        "\1\0x\0"
+        "\x20\0\0\0\0\0\0\0"
+        "\1\0\0\0\0\0\0\0"
+        "\x83\x16\xDC\x8C"
+        "\1\0\0\0\0\0\0\0"s;
+    const uint32_t crc =
+        static_cast<uint32_t>(crc32(0, reinterpret_cast<const Bytef*>(indice.data()), indice.size()));
     indice.append(reinterpret_cast<const char*>(&crc), 4);
-    EXPECT_EQ(carpeta.Lee("a.hmap"), "VarnoGPS.MULTI\0\0" "\1\0\0\0" "\0\0\0\0" "\x21\0\0\0\0\0\0\0" "x"s + indice);
+    EXPECT_EQ(carpeta.Lee("a.hmap"),
+              "VarnoGPS.MULTI\0\0"
+              "\1\0\0\0"
+              "\0\0\0\0"
+              "\x21\0\0\0\0\0\0\0"
+              "x"s +
+                  indice);
 }
 
 TEST(Archives, AMultiFileArchiveKeepsFilesOfManyOrigins) {
@@ -318,7 +337,7 @@ TEST(Archives, AMultiFileArchiveKeepsFilesOfManyOrigins) {
         EXPECT_EQ(carpeta.Lee("a.hmap"), "old");
         EXPECT_TRUE(archivo.CloseCreate(&error));
 
-        ASSERT_TRUE(archivo.Create(destino, error));    // never finished
+        ASSERT_TRUE(archivo.Create(destino, error));  // never finished
     }
     EXPECT_EQ(Lee(carpeta / "a.hmap/mainfile.imp"), "mapa");
     EXPECT_EQ(Lee(carpeta / "a.hmap\\capas\\foto.png"), "png");

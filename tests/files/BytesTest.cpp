@@ -55,8 +55,8 @@ TEST(Cipher, IsTwofish) {
     const std::string cero(32, '0');
     const std::tuple<const char*, const char*, const char*> casos[] = {
         {"", "57FF739D4DC92C1BD7FC01700CC8216F", "00000000000000000000000000000000"},
-        {"\x57\xFF\x73\x9D\x4D\xC9\x2C\x1B\xD7\xFC\x01\x70\x0C\xC8\x21\x6F", "90afe91bb288544f2c32dc239b2635e6",
-         "D43BB7556EA32E46F2A282B7D45B4E0D"},
+        {"\x57\xFF\x73\x9D\x4D\xC9\x2C\x1B\xD7\xFC\x01\x70\x0C\xC8\x21\x6F",
+         "90afe91bb288544f2c32dc239b2635e6", "D43BB7556EA32E46F2A282B7D45B4E0D"},
     };
     for (const auto& [llave, cifrado, claro] : casos) {
         TCryptZKV cifra("TwoFish");
@@ -97,19 +97,21 @@ TEST(Bits, ARowOfBits) {
     EXPECT_EQ(bits.Numero(), 16);
     std::string texto;
     for (int i = -1; i <= 16; ++i) texto += bits[i] ? '1' : '0';
-    EXPECT_EQ(texto, "010100000" "000011110");
+    EXPECT_EQ(texto,
+              "010100000"
+              "000011110");
 }
 
 TEST(Bits, FieldsFillWordsFromTheLowestBit) {
     TEncoderPacketBits e;
     e.InitDynamic(4);
-    e.CodificaBits2(5, 3, false);        // 101
-    e.CodificaBits2(-2, 4, true);        // 1110
+    e.CodificaBits2(5, 3, false);  // 101
+    e.CodificaBits2(-2, 4, true);  // 1110
     e.CodificaBits2(123, 0, false);
     e.CodificaBits2(0x12345678, 32, false);
     EXPECT_EQ(e.TotalSizeBytes(), 5);
-    e.CodificaShort4o20(7);              // 0111
-    e.CodificaShort4o20(300);            // 1001, 100101100
+    e.CodificaShort4o20(7);    // 0111
+    e.CodificaShort4o20(300);  // 1001, 100101100
     e.Codifica2o24dif(11, 10);
     e.Codifica2o24dif(9, 10);
     e.Codifica2o24dif(-100, 10);
@@ -136,7 +138,8 @@ TEST(Bits, FieldsFillWordsFromTheLowestBit) {
     EXPECT_EQ(d.DecodificaBits(32, true), 0);
     EXPECT_TRUE(d.Fallo());
     EXPECT_THROW(e.CodificaShort4o20(1 << 15), std::runtime_error);
-    for (const auto& [valor, con, sin] : {std::tuple{0, 0, 0}, {1, 2, 1}, {3, 3, 2}, {-3, 3, 2}, {19998, 16, 15}}) {
+    for (const auto& [valor, con, sin] :
+         {std::tuple{0, 0, 0}, {1, 2, 1}, {3, 3, 2}, {-3, 3, 2}, {19998, 16, 15}}) {
         EXPECT_EQ(TEncoderPacketBits::CalcBitsDelta(valor, true), con) << valor;
         EXPECT_EQ(TEncoderPacketBits::CalcBitsDelta(valor, false), sin) << valor;
     }
@@ -159,11 +162,12 @@ TEST(Bits, ASeriesTakesItsShortestForm) {
         {{1, 2, 0, 3}, false, 1, 9 + 8},
         {Repite(1000, [](int i) { return 100000 + 3 * i; }), false, 2, 15 + 17 + 999 * 3},
         {Repite(100, [](int i) { return 1000 * (i + 1) + i % 2; }), true, 2, 15 + 11 + 99 * 11},
-        {Repite(1000, [&](int i) { return i == 500 ? 1 << 30 : i % 2 * grande(9); }), false, 3, 15 + 1000 + 999 * 9 + 31},
+        {Repite(1000, [&](int i) { return i == 500 ? 1 << 30 : i % 2 * grande(9); }), false, 3,
+         15 + 1000 + 999 * 9 + 31},
         {Repite(1000, [](int i) { return i / 250 * 77; }), false, 4, 14 + 4 * (8 + 8)},
         {Repite(1000, [](int i) { return i * i % 3 ? 1 << 20 : 7; }), false, 5, 13 + 1 + 2 * 21 + 1000},
         {Repite(5000, [&](int) { return grande(32); }), true, 1, 9 + 5000 * 32},
-        {{INT_MIN, INT_MAX, INT_MIN}, true, 2, 15 + 32 + 4},    // differences wrap around
+        {{INT_MIN, INT_MAX, INT_MIN}, true, 2, 15 + 32 + 4},  // differences wrap around
     };
     for (const auto& [valores, signo, forma, bits] : casos) {
         TEncoderPacketBits e;
@@ -171,13 +175,17 @@ TEST(Bits, ASeriesTakesItsShortestForm) {
         e.CodificaBits2(1, 1, false);
         TEncoderPacketBits::TSerie serie(static_cast<int>(valores.size()), 20, signo);
         std::string visto;
-        serie.SetStats([&](const char* nombre, int ancho, int n, int bytes) {
-            visto = std::string(nombre) + " " + std::to_string(ancho) + " " + std::to_string(n) + " " + std::to_string(bytes);
-        }, "SerieX");
+        serie.SetStats(
+            [&](const char* nombre, int ancho, int n, int bytes) {
+                visto = std::string(nombre) + " " + std::to_string(ancho) + " " + std::to_string(n) + " " +
+                        std::to_string(bytes);
+            },
+            "SerieX");
         for (int v : valores) serie << v;
         e << serie;
         e.CodificaBits2(0x2A5, 10, false);
-        EXPECT_EQ(visto, "SerieX 20 " + std::to_string(valores.size()) + " " + std::to_string((bits + 7) / 8)) << forma;
+        EXPECT_EQ(visto, "SerieX 20 " + std::to_string(valores.size()) + " " + std::to_string((bits + 7) / 8))
+            << forma;
 
         int n;
         const TBuferFitx bytes = e.EndDynamic(n);
@@ -213,7 +221,8 @@ TEST(Bits, DamagedSeriesNeverReadOutside) {
     for (int i = 0; i < 20000; ++i) {
         unsigned char bytes[24];
         for (unsigned char& b : bytes) b = static_cast<unsigned char>(azar());
-        const std::unique_ptr<unsigned char[]> justo(new unsigned char[i % 24]);    // the address checker guards its end
+        // the address checker guards its end
+        const std::unique_ptr<unsigned char[]> justo(new unsigned char[i % 24]);
         std::copy_n(bytes, i % 24, justo.get());
         TDecoderPacketBits d(justo.get(), i % 24);
         TDecoderPacketBits::TSerieRead leida{1 + i % 50, i % 2 == 0, {}};

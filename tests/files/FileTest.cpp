@@ -4,8 +4,8 @@
 
 #include "base/TMonitorProc.h"
 #include "base/TTemps.h"
-#include "support/TestFolder.h"
 #include "files/io/TFicheroZKVdatos.h"
+#include "support/TestFolder.h"
 
 using namespace std::string_literals;
 using testing::ElementsAre;

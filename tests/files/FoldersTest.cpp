@@ -5,11 +5,11 @@
 #include <unistd.h>
 
 #include "base/TMonitorProc.h"
-#include "support/TestFolder.h"
-#include "files/archives/TArchivoMultiple.h"
 #include "files/TFicheroZKV.h"
+#include "files/archives/TArchivoMultiple.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TIteradorFitx.h"
+#include "support/TestFolder.h"
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;

@@ -4,11 +4,11 @@
 #include <atomic>
 #include <thread>
 
-#include "support/WithFolders.h"
+#include "files/Warning_VarnoGPS.h"
 #include "files/ini/TConfigRecent.h"
 #include "files/ini/TConfiguracion.h"
 #include "files/ini/TvarConfig.h"
-#include "files/Warning_VarnoGPS.h"
+#include "support/WithFolders.h"
 
 namespace {
 

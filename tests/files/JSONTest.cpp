@@ -12,7 +12,8 @@ static std::string Escribe(const CJSON& json, bool formato = false) {
 
 TEST(JSON, ReadsValuesByTheirNames) {
     CJSON json;
-    ASSERT_TRUE(json.Parse(R"( {"t": "a\n\u00f1\"", "n": -7.5, "big": 9007199254740993, "si": true, "no": false, "nada": null,
+    ASSERT_TRUE(json.Parse(
+        R"( {"t": "a\n\u00f1\"", "n": -7.5, "big": 9007199254740993, "si": true, "no": false, "nada": null,
                                "lista": [1, {"x": "dos"}, []]} )"));
     EXPECT_STREQ(json.GetObjectValueString("t"), "a\nñ\"");
     EXPECT_EQ(json.GetObjectValueString("falta"), nullptr);
@@ -22,7 +23,8 @@ TEST(JSON, ReadsValuesByTheirNames) {
     EXPECT_EQ(json.GetObjectValueInt64("big"), 9007199254740993);
     EXPECT_EQ(json.GetObjectValueInt("falta"), 0);
     EXPECT_TRUE(json.GetObjectValueTrue("si"));
-    for (const char* nombre : {"no", "nada", "n", "falta"}) EXPECT_FALSE(json.GetObjectValueTrue(nombre)) << nombre;
+    for (const char* nombre : {"no", "nada", "n", "falta"})
+        EXPECT_FALSE(json.GetObjectValueTrue(nombre)) << nombre;
     CJSON* lista = json.GetObjectItem("lista");
     ASSERT_EQ(lista->GetArraySize(), 3);
     EXPECT_STREQ(lista->GetArrayItem(1)->GetObjectValueString("x"), "dos");
@@ -33,7 +35,8 @@ TEST(JSON, ReadsValuesByTheirNames) {
     EXPECT_STREQ(json.GetValueString(), "solo");
     EXPECT_TRUE(json.Parse(DString("\"\xF1\"", -1, 1252)));
     EXPECT_STREQ(json.GetValueString(), "ñ");
-    for (const std::string& malo : {std::string(), std::string("{"), std::string("[1,]"), std::string("{\"a\":1} x"), std::string(100000, '[')}) {
+    for (const std::string& malo : {std::string(), std::string("{"), std::string("[1,]"),
+                                    std::string("{\"a\":1} x"), std::string(100000, '[')}) {
         EXPECT_FALSE(json.Parse(malo.c_str())) << malo.substr(0, 9);
         EXPECT_STREQ(json.GetValueString(), "");
     }
@@ -41,8 +44,16 @@ TEST(JSON, ReadsValuesByTheirNames) {
 
 TEST(JSON, WritesNumbersInTheirShortestSafeForm) {
     const std::pair<double, const char*> casos[] = {
-        {3, "3"}, {-0.0, "0"}, {-2147483647, "-2147483647"}, {3e9, "3000000000"}, {1e20, "100000000000000000000"},
-        {0.5, "0.5000000"}, {1.0 / 3, "0.3333333"}, {0.00000025, "2.500000e-07"}, {1234567890.5, "1.234568e+09"}, {NAN, "null"},
+        {3, "3"},
+        {-0.0, "0"},
+        {-2147483647, "-2147483647"},
+        {3e9, "3000000000"},
+        {1e20, "100000000000000000000"},
+        {0.5, "0.5000000"},
+        {1.0 / 3, "0.3333333"},
+        {0.00000025, "2.500000e-07"},
+        {1234567890.5, "1.234568e+09"},
+        {NAN, "null"},
     };
     for (const auto& [numero, texto] : casos) {
         const std::unique_ptr<CJSON> json(CJSON::CreateNumber(numero));
@@ -61,10 +72,13 @@ TEST(JSON, WhatIsBuiltReadsBack) {
     lista->AddItemToArray(CJSON::CreateObject());
     lista->AddItemToArray(CJSON::CreateNumber(2));
     json->AddItemToObject("lista", lista);
-    const std::string texto = R"({"t":"\"\\\r\n\t\u0001ñ","n":1.5000000,"si":true,"nada":null,"lista":[1,{},2]})";
+    const std::string texto =
+        R"({"t":"\"\\\r\n\t\u0001ñ","n":1.5000000,"si":true,"nada":null,"lista":[1,{},2]})";
     EXPECT_EQ(Escribe(*json), texto);
-    EXPECT_EQ(Escribe(*json, true), "{\n  \"t\": \"\\\"\\\\\\r\\n\\t\\u0001ñ\",\n  \"n\": 1.5000000,\n  \"si\": true,\n  \"nada\": null,\n"
-                                    "  \"lista\": [1, {}, 2]\n}\n");
+    EXPECT_EQ(Escribe(*json, true),
+              "{\n  \"t\": \"\\\"\\\\\\r\\n\\t\\u0001ñ\",\n  \"n\": 1.5000000,\n  \"si\": true,\n  \"nada\": "
+              "null,\n"
+              "  \"lista\": [1, {}, 2]\n}\n");
     CJSON leido;
     ASSERT_TRUE(leido.Parse(Escribe(*json, true).c_str()));
     EXPECT_EQ(Escribe(leido), texto);

@@ -7,8 +7,8 @@
 #include <csignal>
 #include <random>
 
-#include "support/TestFolder.h"
 #include "files/TFicheroZKV.h"
+#include "support/TestFolder.h"
 
 namespace fs = std::filesystem;
 

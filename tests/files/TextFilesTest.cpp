@@ -3,11 +3,11 @@
 #include <thread>
 
 #include "base/TVarnoUtils.h"
-#include "support/TestFolder.h"
+#include "files/Warning_VarnoGPS.h"
+#include "files/folders/TFitxUtils.h"
 #include "files/translations/TDiccionarioZKV.h"
 #include "files/translations/TFicheroIdioma.h"
-#include "files/folders/TFitxUtils.h"
-#include "files/Warning_VarnoGPS.h"
+#include "support/TestFolder.h"
 
 using namespace std::string_literals;
 using testing::ElementsAre;

@@ -2,9 +2,9 @@
 
 #include "base/TCodePageHelper.h"
 #include "base/threads/TProcesosLentos.h"
-#include "support/WithFolders.h"
 #include "files/translations/Placeholders.h"
 #include "files/translations/TIdiomaDef.h"
+#include "support/WithFolders.h"
 
 namespace {
 
@@ -77,12 +77,8 @@ TEST_F(Idioma, ReplacesReferencesInsideTexts) {
     const struct {
         const char *texto, *esperado;
     } casos[] = {
-        {"{H7}", "Sí"},
-        {"a {H7}{#}_8:86", "a Sí1_8:86"},
-        {"{H8} {T1} {h7} {H} {} {H7", nullptr},
-        {"{#x}", "1"},
-        {"{ {E1} }", "{ VarnoGPS }"},
-        {"", nullptr},
+        {"{H7}", "Sí"}, {"a {H7}{#}_8:86", "a Sí1_8:86"}, {"{H8} {T1} {h7} {H} {} {H7", nullptr},
+        {"{#x}", "1"},  {"{ {E1} }", "{ VarnoGPS }"},     {"", nullptr},
     };
     for (const auto& c : casos) {
         DString t(c.texto);

@@ -1,10 +1,10 @@
 #include <gmock/gmock.h>
 
 #include "base/TMonitorProc.h"
-#include "support/TestFolder.h"
 #include "files/TFicheroZKV.h"
 #include "files/io/TFicheroZKVdatos.h"
 #include "files/markup/TGestorXML.h"
+#include "support/TestFolder.h"
 
 using namespace std::string_literals;
 using testing::HasSubstr;
@@ -30,9 +30,11 @@ static std::string Lee(const std::string& texto, bool mezclado = false) {
 TEST(XML, ReadsTreesAndTexts) {
     const std::tuple<const char*, const char*, const char*> casos[] = {
         {"<a/>", "a", "a"},
-        {"\r\n <?xml version='1.0'?><a x='1' y='&lt;&#xE9;'>\r\n  <b>t</b>\n <b> </b>\n</a>\n", "a[@x=1 @y=<é b't' b' ']", nullptr},
+        {"\r\n <?xml version='1.0'?><a x='1' y='&lt;&#xE9;'>\r\n  <b>t</b>\n <b> </b>\n</a>\n",
+         "a[@x=1 @y=<é b't' b' ']", nullptr},
         {"<a>uno<b>dos</b>tres</a>", "a[b'dos']'unotres'", "a['uno' b'dos']'tres'"},
-        {"<p>Una <b>palabra</b> <i>y</i>\n<u>otra</u></p>", "p[b'palabra' i'y' u'otra']'Una '", "p['Una ' b'palabra' ' ' i'y' u'otra']"},
+        {"<p>Una <b>palabra</b> <i>y</i>\n<u>otra</u></p>", "p[b'palabra' i'y' u'otra']'Una '",
+         "p['Una ' b'palabra' ' ' i'y' u'otra']"},
         {"<a><![CDATA[1 < 2]]><!-- no --> &amp; 3</a>", "a'1 < 2 & 3'", nullptr},
         {"<a>\n</a>", "a", nullptr},
     };
@@ -56,11 +58,11 @@ TEST(XML, TextsArriveInUTF8) {
         {"<?xml version='1.0' encoding='ISO-8859-1'?><a>\xF1</a>", "ñ"},
         {"<?xml version='1.0' encoding='windows-1251'?><a>\xC6</a>", "Ж"},
         {"<?xml version='1.0' encoding='Shift_JIS'?><a>a\x93\xFA\xB1</a>", "a日ｱ"},
-        {"<a>\xF1\x80</a>", "ñ€"},                                       // 8-bit letters in what should be UTF-8
+        {"<a>\xF1\x80</a>", "ñ€"},  // 8-bit letters in what should be UTF-8
         {"\r\n<a>\xF1> \xF1ñ</a>", "ñ> ññ"},
-        {"<a>" + std::string(300000, 'x') + "\xF1</a>", nullptr},        // found late
-        {"<a>" + std::string(131068, 'x') + "\xF1</a>", nullptr},        // at a block's end
-        {"<a>" + std::string(131068, 'x') + "ñ</a>", nullptr},           // cut by a block's end
+        {"<a>" + std::string(300000, 'x') + "\xF1</a>", nullptr},  // found late
+        {"<a>" + std::string(131068, 'x') + "\xF1</a>", nullptr},  // at a block's end
+        {"<a>" + std::string(131068, 'x') + "ñ</a>", nullptr},     // cut by a block's end
     };
     for (const auto& [bytes, texto] : casos) {
         TGestorXML gestor;
@@ -94,22 +96,24 @@ TEST(XML, WhatIsWrittenReadsBackTheSame) {
     DString texto, error;
     ASSERT_TRUE(gestor.Guarda_aStr(texto, raiz, error));
     EXPECT_STREQ(texto,
-        "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"no\"?>\r\n"
-        "<gpx cita=\"a&#10;&#9;&quot;b&quot;\">\r\n"
-        "  <name>&lt;\"x\" &amp; 'y'&gt;&#13;\n\tñ </name>\r\n"
-        "  <vacio/>\r\n"
-        "  <latin>ñ</latin>\r\n"
-        "  <trk n=\"-7\">\r\n"
-        "    <primero>1</primero>\r\n"
-        "    <color>FF00AB</color>\r\n"
-        "    <ele>1.2</ele>\r\n"
-        "    <time>2024-03-05T08:05:09Z</time>\r\n"
-        "    <mixto><b>b</b> con texto </mixto>\r\n"
-        "  </trk>\r\n"
-        "</gpx>\r\n");
+                 "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"no\"?>\r\n"
+                 "<gpx cita=\"a&#10;&#9;&quot;b&quot;\">\r\n"
+                 "  <name>&lt;\"x\" &amp; 'y'&gt;&#13;\n\tñ </name>\r\n"
+                 "  <vacio/>\r\n"
+                 "  <latin>ñ</latin>\r\n"
+                 "  <trk n=\"-7\">\r\n"
+                 "    <primero>1</primero>\r\n"
+                 "    <color>FF00AB</color>\r\n"
+                 "    <ele>1.2</ele>\r\n"
+                 "    <time>2024-03-05T08:05:09Z</time>\r\n"
+                 "    <mixto><b>b</b> con texto </mixto>\r\n"
+                 "  </trk>\r\n"
+                 "</gpx>\r\n");
     TItemXML leido;
     ASSERT_TRUE(gestor.Lee_Str(texto, leido, error));
-    EXPECT_EQ(Corto(leido), "gpx[@cita=a\n\t\"b\" name'<\"x\" & 'y'>\r\n\tñ ' vacio latin'ñ' "
+    EXPECT_EQ(
+        Corto(leido),
+        "gpx[@cita=a\n\t\"b\" name'<\"x\" & 'y'>\r\n\tñ ' vacio latin'ñ' "
         "trk[@n=-7 primero'1' color'FF00AB' ele'1.2' time'2024-03-05T08:05:09Z' mixto[b'b']' con texto ']]");
 
     const TestFolder carpeta;
@@ -137,7 +141,8 @@ TEST(XML, NoNameOrTextMakesADocumentUnreadable) {
 TEST(XML, ATreeIsSearchedAndCopied) {
     DString error;
     TItemXML raiz, copia;
-    ASSERT_TRUE(TGestorXML().Lee_Str("<a x='1'><b>1<c>hondo</c></b><c>llano</c><c time='2024-03-05T08:05:09Z'/></a>", raiz, error));
+    ASSERT_TRUE(TGestorXML().Lee_Str(
+        "<a x='1'><b>1<c>hondo</c></b><c>llano</c><c time='2024-03-05T08:05:09Z'/></a>", raiz, error));
     EXPECT_STREQ(raiz["x"], "1");
     EXPECT_STREQ(raiz["c"], "llano");
     EXPECT_STREQ(raiz["no"], "");
@@ -208,7 +213,8 @@ TEST(XML, DamagedAndHostileDocumentsEndInAnError) {
 TEST(XML, AnItemAmongOtherLinesIsReadAlone) {
     const TestFolder carpeta;
     TFicheroZKV f;
-    ASSERT_TRUE(f.Abre(carpeta.Pon("f.txt", "e\r\n<x a='>'><!-- > --><y>1</y></x>\r\nee\r\n<x/>\r\n<z/>\r\n"), 9));
+    ASSERT_TRUE(
+        f.Abre(carpeta.Pon("f.txt", "e\r\n<x a='>'><!-- > --><y>1</y></x>\r\nee\r\n<x/>\r\n<z/>\r\n"), 9));
     TGestorXML gestor;
     DString linea, error;
     TItemXML item, x("x");
@@ -244,7 +250,9 @@ TEST(XML, ALongItemKeepsItsLetters) {
 
 // Points are objects; all that they hold is told and forgotten.
 TEST(XML, CallbacksSeeEachItemOnce) {
-    const std::string texto = "<gpx><metadata><name>\xF1\x80</name></metadata><trk n='1'><trkpt lat='2'><ele>3</ele><x><y/></x></trkpt></trk><rte/></gpx>";
+    const std::string texto =
+        "<gpx><metadata><name>\xF1\x80</name></metadata><trk n='1'><trkpt "
+        "lat='2'><ele>3</ele><x><y/></x></trkpt></trk><rte/></gpx>";
     std::string visto;
     TGestorXML gestor;
     gestor.Usuario = &visto;
@@ -254,9 +262,11 @@ TEST(XML, CallbacksSeeEachItemOnce) {
         v += "<"s + item.Nombre.c_str() + (padre ? "+" : "") + " ";
         return objeto ? usuario : nullptr;
     };
-    gestor.EvNewProp = [](void* usuario, void*, TItemXML& item, bool& consumido, long long ini, long long fin) {
+    gestor.EvNewProp = [](void* usuario, void*, TItemXML& item, bool& consumido, long long ini,
+                          long long fin) {
         EXPECT_TRUE(consumido);
-        *static_cast<std::string*>(usuario) += Corto(item) + ":" + std::to_string(ini) + "-" + std::to_string(fin) + " ";
+        *static_cast<std::string*>(usuario) +=
+            Corto(item) + ":" + std::to_string(ini) + "-" + std::to_string(fin) + " ";
         return 0;
     };
     gestor.EvEndItem = [](void* usuario, void*) { *static_cast<std::string*>(usuario) += "end "; };
@@ -268,23 +278,29 @@ TEST(XML, CallbacksSeeEachItemOnce) {
     ASSERT_TRUE(gestor.Lee(carpeta.Pon("f.gpx", texto), raiz, error, &monitor));
     EXPECT_EQ(monitor.Posicion, static_cast<int>(texto.size()));
     auto sitio = [&](const char* de, const char* a) {
-        return ":" + std::to_string(texto.find(de)) + "-" + std::to_string(texto.find(a) + std::strlen(a)) + " ";
+        return ":" + std::to_string(texto.find(de)) + "-" + std::to_string(texto.find(a) + std::strlen(a)) +
+               " ";
     };
-    EXPECT_EQ(visto, "<gpx <metadata <name <trk @n=1:-1--1 <trkpt+ @lat=2:-1--1 <ele+ ele'3'" + sitio("<ele", "</ele>") + "<x+ <y x[y]" +
-                     sitio("<x>", "</x>") + "trkpt" + sitio("<trkpt", "</trkpt>") + "end <rte ");
+    EXPECT_EQ(visto, "<gpx <metadata <name <trk @n=1:-1--1 <trkpt+ @lat=2:-1--1 <ele+ ele'3'" +
+                         sitio("<ele", "</ele>") + "<x+ <y x[y]" + sitio("<x>", "</x>") + "trkpt" +
+                         sitio("<trkpt", "</trkpt>") + "end <rte ");
     EXPECT_EQ(Corto(raiz), "gpx[metadata[name'ñ€'] rte]");
 
     gestor.EvEndItem = [](void*, void*) { throw std::runtime_error("stop"); };
     EXPECT_THROW(gestor.Lee(carpeta / "f.gpx", raiz, error), std::runtime_error);
     gestor.EvEndItem = nullptr;
-    gestor.EvNewProp = [](void*, void*, TItemXML&, bool& consumido, long long, long long) { return consumido = false, 0; };
+    gestor.EvNewProp = [](void*, void*, TItemXML&, bool& consumido, long long, long long) {
+        return consumido = false, 0;
+    };
     ASSERT_TRUE(gestor.Lee(carpeta / "f.gpx", raiz, error));
     EXPECT_EQ(Corto(raiz), "gpx[metadata[name'ñ€'] trk[trkpt[ele'3' x[y]]] rte]");
 }
 
 TEST(XML, HTMLTagsAreTakenOut) {
-    for (const auto& [texto, limpio] : {std::pair{"<b>uno</b> <a href='x'>dos</a><br/>", "uno dos"}, {"1 < 2 > 0", "1 < 2 > 0"},
-                                        {"a<!-- <b> -->c<d", "ac<d"}, {"&nbsp;", "&nbsp;"}}) {
+    for (const auto& [texto, limpio] : {std::pair{"<b>uno</b> <a href='x'>dos</a><br/>", "uno dos"},
+                                        {"1 < 2 > 0", "1 < 2 > 0"},
+                                        {"a<!-- <b> -->c<d", "ac<d"},
+                                        {"&nbsp;", "&nbsp;"}}) {
         DString t(texto);
         Remove_HTML_Tags_Str(t);
         EXPECT_STREQ(t, limpio);

@@ -45,7 +45,8 @@ TEST_F(Zones, AnAirspaceIsClosedAndAnAirwayIsNot) {
         "AC R\nDP 41:00:00N 2:00:00E\nDP 42:00:00N 2:00:00E\nDP 42:00:00N 3:00:00E\n";
     ASSERT_TRUE(Lee_OpenAir(features, header, files.Pon("a.txt", text), error, false, nullptr));
     EXPECT_EQ(features[0].Vertices().size(), 3u);
-    EXPECT_THAT(features[1].Vertices(), ElementsAre(LiesAt(41, 2), LiesAt(42, 2), LiesAt(42, 3), LiesAt(41, 2)));
+    EXPECT_THAT(features[1].Vertices(),
+                ElementsAre(LiesAt(41, 2), LiesAt(42, 2), LiesAt(42, 3), LiesAt(41, 2)));
 }
 
 constexpr const char* kDbx =

@@ -54,7 +54,8 @@ TEST(Satellites, AreReadFromSentences) {
     EXPECT_THAT(sky.satellites[6], testing::FieldsAre(29, 48, 75, 82, false));
     EXPECT_TRUE(sky.fix3D);
     EXPECT_EQ(sky.pdop, 2.5);
-    sky.Lee_Satelites("$GPGSV,1,1,02,04,62,290,44,05,21,045,*7A\r\n$GPGSA,A,1,,,,,,,,,,,,,,,*1E\r\n");  // in a gorge
+    // in a gorge
+    sky.Lee_Satelites("$GPGSV,1,1,02,04,62,290,44,05,21,045,*7A\r\n$GPGSA,A,1,,,,,,,,,,,,,,,*1E\r\n");
     EXPECT_EQ(sky.satellites.size(), 2u);
     EXPECT_FALSE(sky.hasFix);
 

@@ -291,8 +291,7 @@ TEST_F(Lists, AnAddressIsSoughtInTheCountriesOfAllOpenMaps) {
     mercator.Set_Proyeccion(PROY_Mercator);
     for (const char* country : {"Andorra", "France"}) {
         auto* map = new TMapa(&maps);
-        ASSERT_TRUE(
-            map->Crea_Mapa_Vectorial((docs / country += ".mpv").c_str(), error, &extent, &mercator));
+        ASSERT_TRUE(map->Crea_Mapa_Vectorial((docs / country += ".mpv").c_str(), error, &extent, &mercator));
         map->vectorMap = std::make_unique<CountryMap>(map, country);
         ASSERT_TRUE(maps.Anyade_Chart(map, error, nullptr, nullptr)) << error.c_str();
     }

@@ -1,11 +1,11 @@
+#include "dialogs/TForm_InputDialog.h"
+#include "document/collections/TVecBalizas.h"
 #include "frames/WithMapFrame.h"
 #include "frames/map/MapCursors.h"
 #include "frames/map/SelectionMenu.h"
 #include "frames/map/TForm_Lupa.h"
 #include "frames/map/TForm_Vista_Total.h"
 #include "frames/map/TFrame_Transparencia.h"
-#include "dialogs/TForm_InputDialog.h"
-#include "document/collections/TVecBalizas.h"
 #include "frames/toolbars/TFrame_Combo_Escala.h"
 #include "frames/toolbars/TFrame_ToolBarVarno.h"
 #include "maps/mapset/TCjtoCharts.h"
@@ -24,9 +24,11 @@ using MapFrame = WithMapFrame;
 TEST(MapCursors, EdgesHaveArrows) {
     constexpr int kWidth = 400, kHeight = 300;
     const std::pair<TPointIG, MapCursor> cases[] = {
-        {{3, kHeight - 5}, crCursorDownLeft}, {{kWidth - 8, 3}, crCursorUp}, {{kWidth - 7, 7}, crCursorUpRight},
-        {{8, 8}, crCursorNone}, {{100, kHeight - 9}, crCursorDown}, {{-1, 100}, crCursorNone}};
-    for (const auto& [point, cursor] : cases) EXPECT_EQ(EdgeCursor(point, kWidth, kHeight), cursor) << point.x << " " << point.y;
+        {{3, kHeight - 5}, crCursorDownLeft}, {{kWidth - 8, 3}, crCursorUp},
+        {{kWidth - 7, 7}, crCursorUpRight},   {{8, 8}, crCursorNone},
+        {{100, kHeight - 9}, crCursorDown},   {{-1, 100}, crCursorNone}};
+    for (const auto& [point, cursor] : cases)
+        EXPECT_EQ(EdgeCursor(point, kWidth, kHeight), cursor) << point.x << " " << point.y;
     EXPECT_EQ(GetComandaPorCursor(crCursorDownLeft), 159);
     EXPECT_EQ(GetComandaPorCursor(crCursorZoom), -1);
 }
@@ -121,15 +123,18 @@ TEST_F(MapFrame, TheScaleBoxShowsAndTakesScales) {
     auto& box = *new TFrame_Combo_Escala(map->toolbar->PaintBox, map->toolbar->bars);
     std::vector<float> chosen;
     box.onChange = [&](float scale) { chosen.push_back(scale); };
-    for (const auto& [scale, reference, label] : {std::tuple{0.5, 1.0, "50%"}, {0.1234, 1, "12%"}, {1, 0, ""}, {2.5, 2.5, "100%"}}) {
+    for (const auto& [scale, reference, label] :
+         {std::tuple{0.5, 1.0, "50%"}, {0.1234, 1, "12%"}, {1, 0, ""}, {2.5, 2.5, "100%"}}) {
         box.Set_Escala(scale, reference, "Alps");
         EXPECT_STREQ(box.LabelComboEscala, label);
     }
     EXPECT_THAT(box.hint.c_str(), testing::HasSubstr("100% of Alps"));
     box.MenuClick(6);
     for (const char* typed : {"0", "-5", "much", "2"})
-        for (const auto ask : {&TFrame_Combo_Escala::SelectEscalaPorcClick, &TFrame_Combo_Escala::SelectEscalaMxPClick}) {
-            InForm<TForm_InputDialog>([=](auto& form) { form.EditRespuesta->Text = typed, Press(form, "BotOk"); });
+        for (const auto ask :
+             {&TFrame_Combo_Escala::SelectEscalaPorcClick, &TFrame_Combo_Escala::SelectEscalaMxPClick}) {
+            InForm<TForm_InputDialog>(
+                [=](auto& form) { form.EditRespuesta->Text = typed, Press(form, "BotOk"); });
             (box.*ask)();
         }
     EXPECT_THAT(chosen, testing::ElementsAre(10, 0.05f, 0.5));

@@ -2,15 +2,15 @@
 
 #include <fstream>
 
-#include "commands/Commands.h"
 #include "base/System.h"
+#include "commands/Commands.h"
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "elements/filetypes/FileNameDialog.h"
+#include "frames/lists/TPaginaWEBTabla.h"
 #include "frames/properties/TCFrame_Propiedades.h"
 #include "frames/properties/TForm_Propiedades.h"
 #include "frames/properties/TFrame_Propiedades.h"
-#include "frames/lists/TPaginaWEBTabla.h"
 #include "geo/positions/TPuntoCoord.h"
 #include "geo/positions/TPuntoGrados.h"
 #include "settings/TConfig.h"

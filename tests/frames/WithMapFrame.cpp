@@ -61,9 +61,11 @@ TElementoGPS& WithMapFrame::OpenTrack() {
     const std::string file = folder + "line.gpx";
     std::ofstream out(file);
     out << "<gpx version='1.1'><trk><trkseg>";
-    for (int i = 0; i <= 40; i++) out << "<trkpt lat='" << 41 + i * 0.001 << "' lon='" << 2 + i * 0.001 << "'/>";
+    for (int i = 0; i <= 40; i++)
+        out << "<trkpt lat='" << 41 + i * 0.001 << "' lon='" << 2 + i * 0.001 << "'/>";
     out << "</trkseg></trk></gpx>" << std::flush;
-    TElementoGPS* track = view->Abre_Archivo(TStringNomFitx(file.c_str()), nullptr, "/nothread", OPEN_ZoomToAll);
+    TElementoGPS* track =
+        view->Abre_Archivo(TStringNomFitx(file.c_str()), nullptr, "/nothread", OPEN_ZoomToAll);
     // Painted, and no more paints to come: maps load in the background.
     constexpr double kQuietMs = 400;
     const double opened = GetTickCountAdvD();

@@ -1,12 +1,12 @@
 #pragma once
 #include <map>
 
-#include "frames/shell/TGestorFormsPpal.h"
-#include "frames/shell/MainWindow.h"
-#include "elements/fields/Fields.h"
-#include "support/TestElement.h"
-#include "elements/fields/TCampos.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TCampos.h"
+#include "frames/shell/MainWindow.h"
+#include "frames/shell/TGestorFormsPpal.h"
+#include "support/TestElement.h"
 #include "support/WithWindows.h"
 
 // An element with fields of every kind, and children that can be reordered, moved and copied.

@@ -1,6 +1,6 @@
+#include "geo/positions/TPuntoGrados.h"
 #include "support/Near.h"
 #include "support/WithDatums.h"
-#include "geo/positions/TPuntoGrados.h"
 
 // Expected texts are written with the degree sign in UTF-8.
 

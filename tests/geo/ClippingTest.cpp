@@ -2,9 +2,9 @@
 
 #include <cmath>
 
-#include "support/Near.h"
 #include "geo/clipping/Tgpc_polygon.h"
 #include "geo/clipping/WindowClip.h"
+#include "support/Near.h"
 
 namespace {
 double Area(const std::vector<vector2D>& v) {

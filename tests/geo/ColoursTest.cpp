@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "base/DString.h"
+#include "geo/colours/FillStyles.h"
 #include "geo/colours/TColorIG.h"
 #include "geo/colours/TLuzNormals.h"
-#include "geo/colours/FillStyles.h"
 
 void PrintTo(const TColorIG& c, std::ostream* o) { *o << std::hex << c.color; }
 

@@ -4,8 +4,8 @@
 
 #include "files/Warning_VarnoGPS.h"
 #include "geo/math/TAstronomicalMaths.h"
-#include "support/Near.h"
 #include "geo/math/TMatrizNM.h"
+#include "support/Near.h"
 
 namespace {
 

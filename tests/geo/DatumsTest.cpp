@@ -4,10 +4,10 @@
 
 #include "files/io/TFicheroZKVdatos.h"
 #include "geo/datums/DatumShift.h"
-#include "support/Near.h"
-#include "support/WithDatums.h"
 #include "geo/datums/TDatumFileNTV2.h"
 #include "geo/positions/TPuntoCoord.h"
+#include "support/Near.h"
+#include "support/WithDatums.h"
 
 class ListaDeDatums : public WithDatums {
 protected:

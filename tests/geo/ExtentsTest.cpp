@@ -1,10 +1,10 @@
 #include "base/Vectors.h"
-#include "support/Near.h"
-#include "support/WithDatums.h"
 #include "geo/index/QuadKeys.h"
+#include "geo/plane/TRectIGd.h"
 #include "geo/positions/TRectCoord.h"
 #include "geo/positions/TRectCoordf.h"
-#include "geo/plane/TRectIGd.h"
+#include "support/Near.h"
+#include "support/WithDatums.h"
 
 class Extensiones : public WithDatums {
 protected:

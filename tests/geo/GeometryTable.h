@@ -26,7 +26,8 @@ struct GeometryRow {
         std::istringstream words(t);
         for (std::string w; words >> w;) {
             const size_t equals = w.find('=');
-            if (equals != w.npos && w.find_first_of("0123456789", equals) == equals + 1 + (w[equals + 1] == '-'))
+            if (equals != w.npos &&
+                w.find_first_of("0123456789", equals) == equals + 1 + (w[equals + 1] == '-'))
                 v.emplace_back(w.substr(0, equals), std::stod(w.substr(equals + 1)));
         }
         return v;

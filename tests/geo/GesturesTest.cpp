@@ -3,9 +3,9 @@
 #include <string>
 
 #include "base/Platform.h"
-#include "support/Near.h"
 #include "geo/plane/TTransformacionRects.h"
 #include "geo/views/TZoomScrolls.h"
+#include "support/Near.h"
 
 namespace {
 // A picture of 2000 x 1000 world units in a window of 400 x 200 pixels. Notes what it gets to know.

@@ -5,8 +5,8 @@
 #include <climits>
 #include <numbers>
 
-#include "support/Near.h"
 #include "geo/math/IntegerMath.h"
+#include "support/Near.h"
 
 using std::numbers::pi;
 

@@ -1,7 +1,7 @@
-#include "support/WithDatums.h"
+#include "geo/GeometryTable.h"
 #include "geo/positions/Distances.h"
 #include "geo/positions/TPuntoCoord.h"
-#include "geo/GeometryTable.h"
+#include "support/WithDatums.h"
 
 using Values = GeometryRow::Values;
 

@@ -1,11 +1,11 @@
 #include <random>
 
 #include "files/io/TFicheroZKVdatos.h"
+#include "geo/positions/TPuntoCoordE.h"
+#include "geo/projections/TListaProyecciones.h"
+#include "geo/projections/kinds/TransverseMercatorPlane.h"
 #include "support/Near.h"
 #include "support/WithDatums.h"
-#include "geo/projections/TListaProyecciones.h"
-#include "geo/positions/TPuntoCoordE.h"
-#include "geo/projections/kinds/TransverseMercatorPlane.h"
 
 class Puntos : public WithDatums {
 protected:

@@ -2,10 +2,10 @@
 
 #include <fstream>
 
+#include "geo/positions/TPuntoCoordE.h"
+#include "geo/projections/TListaProyecciones.h"
 #include "support/Near.h"
 #include "support/WithDatums.h"
-#include "geo/projections/TListaProyecciones.h"
-#include "geo/positions/TPuntoCoordE.h"
 
 class DefinicionProyeccion : public WithDatums {
 protected:

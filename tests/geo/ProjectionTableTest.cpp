@@ -1,6 +1,6 @@
-#include "support/WithProjections.h"
-#include "geo/positions/TPuntoCoordE.h"
 #include "geo/GeometryTable.h"
+#include "geo/positions/TPuntoCoordE.h"
+#include "support/WithProjections.h"
 
 using Values = GeometryRow::Values;
 

@@ -2,11 +2,11 @@
 #include <sstream>
 
 #include "files/TFicheroZKV.h"
-#include "files/markup/TItemXML.h"
 #include "files/Warning_VarnoGPS.h"
-#include "support/WithProjections.h"
-#include "geo/projections/TGestorWKT.h"
+#include "files/markup/TItemXML.h"
 #include "geo/positions/TPuntoCoordE.h"
+#include "geo/projections/TGestorWKT.h"
+#include "support/WithProjections.h"
 
 // Projections in the files of this and other programs.
 class TextosProyeccion : public WithProjections {

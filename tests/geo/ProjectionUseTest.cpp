@@ -1,15 +1,15 @@
 #include <thread>
 
 #include "files/TFicheroZKV.h"
-#include "support/Near.h"
-#include "support/WithProjections.h"
-#include "geo/projections/TGestorProyecciones.h"
 #include "geo/math/Matrices.h"
-#include "geo/projections/kinds/ECEF.h"
-#include "geo/projections/kinds/UTM.h"
+#include "geo/plane/TRectIGd.h"
 #include "geo/positions/TPuntoCoordE.h"
 #include "geo/positions/TRectCoord.h"
-#include "geo/plane/TRectIGd.h"
+#include "geo/projections/TGestorProyecciones.h"
+#include "geo/projections/kinds/ECEF.h"
+#include "geo/projections/kinds/UTM.h"
+#include "support/Near.h"
+#include "support/WithProjections.h"
 
 // Projections as maps, views and dialogs use them.
 using Proyeccion = WithProjections;

@@ -1,8 +1,8 @@
 #include <random>
 
 #include "geo/datums/DatumShift.h"
-#include "support/WithProjections.h"
 #include "geo/positions/TPuntoCoordE.h"
+#include "support/WithProjections.h"
 
 namespace {
 

@@ -3,10 +3,10 @@
 #include <cmath>
 #include <numbers>
 
-#include "support/Near.h"
+#include "geo/plane/Segments.h"
 #include "geo/plane/TPoliLinea2D.h"
 #include "geo/plane/TPoligono2D.h"
-#include "geo/plane/Segments.h"
+#include "support/Near.h"
 
 using std::numbers::pi;
 

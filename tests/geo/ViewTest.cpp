@@ -3,9 +3,9 @@
 #include <cmath>
 #include <cstring>
 
-#include "support/Near.h"
 #include "geo/clipping/PerspectiveClip.h"
 #include "geo/views/ViewTransform.h"
+#include "support/Near.h"
 
 namespace {
 struct Vista : TInterfaceGraficoCVAR {

@@ -152,8 +152,8 @@ TEST_F(Index, KnowsTheTownOfAStreetThatItsNeighboursHaveToo) {
     for (int id = 2; const auto& [name, lon] : villages) {
         AreaDescription village;
         village.id = id, village.level = 8, village.name = name;
-        village.rect =
-            TRectCoordf(float(lon - 0.15), 42, float(lon + 0.15), 42.2f);  // only its middle is known
+        // only its middle is known
+        village.rect = TRectCoordf(float(lon - 0.15), 42, float(lon + 0.15), 42.2f);
         ASSERT_TRUE(builder.Anyade_Area(village, 1));
         Street(id, "Main Street", 10 * id, lon - 0.005), id++;
     }

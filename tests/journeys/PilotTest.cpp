@@ -28,8 +28,8 @@ std::string Flight() {
 
 class Pilot : public Journey {
 protected:
-    static constexpr int kLeft = 300, kTop = 150, kWidth = 500,
-                         kHeight = 550;  // of the map, within its panels
+    // of the map, within its panels
+    static constexpr int kLeft = 300, kTop = 150, kWidth = 500, kHeight = 550;
 
     static RunningProgram::Place Line() {
         return RunningProgram::Where(0xE01010, kLeft, kTop, kWidth, kHeight, 50);

@@ -7,8 +7,8 @@
 #include "support/Journey.h"
 #include "support/MovingReceiver.h"
 
-// A sailor calibrates a scanned chart, lays a route over it and follows it by night. He is warned when he leaves it,
-// and finds his recording though the program was killed.
+// A sailor calibrates a scanned chart, lays a route over it and follows it by night. He is warned when he
+// leaves it, and finds his recording though the program was killed.
 
 namespace {
 
@@ -28,10 +28,12 @@ constexpr int kChartWidth = 800, kChartHeight = 600, kMarkSide = 36;
 
 // The scan lies a little askew: 10 m to the pixel, turned by two degrees.
 Place PlaceOf(Pixel p) {
-    constexpr double kMetresPerPixel = 10, kTurned = 2 * M_PI / 180, kMetresPerDegree = 111195, kNorth = 55.95, kWest = -2.2;
+    constexpr double kMetresPerPixel = 10, kTurned = 2 * M_PI / 180, kMetresPerDegree = 111195,
+                     kNorth = 55.95, kWest = -2.2;
     const double east = kMetresPerPixel * (p.x * std::cos(kTurned) + p.y * std::sin(kTurned)),
                  south = kMetresPerPixel * (p.y * std::cos(kTurned) - p.x * std::sin(kTurned));
-    return {kNorth - south / kMetresPerDegree, kWest + east / (kMetresPerDegree * std::cos(kNorth * M_PI / 180))};
+    return {kNorth - south / kMetresPerDegree,
+            kWest + east / (kMetresPerDegree * std::cos(kNorth * M_PI / 180))};
 }
 
 std::string Chart() {
@@ -46,7 +48,8 @@ std::string Chart() {
         for (int x = 0; x < kChartWidth; x++) {
             unsigned colour = kSea;
             for (const Mark& mark : {kHarbour, kBuoy, kIsland})
-                if (std::abs(x - mark.pixel.x) < kMarkSide / 2 && std::abs(y - mark.pixel.y) < kMarkSide / 2) colour = mark.colour;
+                if (std::abs(x - mark.pixel.x) < kMarkSide / 2 && std::abs(y - mark.pixel.y) < kMarkSide / 2)
+                    colour = mark.colour;
             put(kHeader + ((kChartHeight - 1 - y) * kChartWidth + x) * kBytes, int(colour), kBytes);
         }
     return bmp;
@@ -56,7 +59,8 @@ std::string Chart() {
 std::string Typed(double degrees, const char* letter) {
     char text[40];
     const double d = std::abs(degrees), minutes = std::fmod(d, 1) * 60;
-    std::snprintf(text, sizeof text, "%d\t%d\t%.2f\t%s", int(d), int(minutes), std::fmod(minutes, 1) * 60, letter);
+    std::snprintf(text, sizeof text, "%d\t%d\t%.2f\t%s", int(d), int(minutes), std::fmod(minutes, 1) * 60,
+                  letter);
     return text;
 }
 
@@ -97,9 +101,11 @@ protected:
         ClickFromBottom(tab, kTabs);
         const long bare = Count(mark.colour);
         Click(mark);
-        ASSERT_TRUE(RunningProgram::WaitUntil([&] { return Count(mark.colour) < bare; }));  // a cross lies on it
+        ASSERT_TRUE(
+            RunningProgram::WaitUntil([&] { return Count(mark.colour) < bare; }));  // a cross lies on it
         const Place place = PlaceOf(mark.pixel);  // the field for the degrees has the keys now
-        RunningProgram::Type(Typed(place.latitude, first ? "N" : "") + "\t" + Typed(place.longitude, first ? "W" : ""));
+        RunningProgram::Type(Typed(place.latitude, first ? "N" : "") + "\t" +
+                             Typed(place.longitude, first ? "W" : ""));
     }
 
     void Confirm(size_t windows) {
@@ -121,7 +127,8 @@ TEST_F(Sailor, FollowsARouteOnAChartOfHisOwn) {
     constexpr int kFirstPoint = 227, kSecondPoint = 304;
     constexpr int kSave = 1050, kButtons = 48;
     constexpr unsigned kTrack = 0xFF0000;
-    const Path data = Path(getenv("HOME")) / "Documents/VarnoGPS", scan = home / "scan.bmp", route = data / "waypoints/Passage.rte";
+    const Path data = Path(getenv("HOME")) / "Documents/VarnoGPS", scan = home / "scan.bmp",
+               route = data / "waypoints/Passage.rte";
     ini = "[General]\nEdition=Vuz\n[Tracks]\nRecenter_Screen_Adding_WPT=0\n";
     Write(scan, Chart());
     MovingReceiver boat(PlaceOf(kHarbour.pixel), 10);

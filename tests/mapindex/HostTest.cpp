@@ -103,7 +103,8 @@ TEST_F(Host, GeoTiffOpensInItsPlaceAndIsWrittenInItsColours) {
 TEST_F(Host, AnUnknownProjectionIsToldOnce) {
     Run("gdal_create -outsize 8 8 -burn 1 -a_srs '+proj=cea +datum=WGS84' -a_ullr 0 80 80 0 a.tif");
     EXPECT_FALSE(TMapa().Lee(In("a.tif"), error, nullptr));
-    EXPECT_STREQ(error, DString(PtrIdiomaDef->Mapas[76]) << "\r\nmap=" << In("a.tif") << "\r\nProjection not found");
+    EXPECT_STREQ(error, DString(PtrIdiomaDef->Mapas[76])
+                            << "\r\nmap=" << In("a.tif") << "\r\nProjection not found");
 }
 
 TEST_F(Host, ShapefileKeepsRingsAndRowsAndIsExported) {

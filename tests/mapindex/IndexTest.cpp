@@ -45,7 +45,8 @@ TEST_F(Index, FindsTheBestMapAlsoAfterARestartWithoutTheFiles) {
     Write("tracks/walk.gpx",
           "<gpx><trk><trkseg><trkpt lat='41' lon='2'/><trkpt lat='41.01' lon='2.01'/></trkseg></trk></gpx>");
     Write("tracks/flight.igc",  // its header doesn't tell where it was
-          "AXXX\r\nHFDTE010623\r\nB1200004100000N00200000EA0010000100\r\nB1201004100600N00200600EA0010000100\r\n");
+          "AXXX\r\nHFDTE010623\r\nB1200004100000N00200000EA0010000100\r\nB1201004100600N00200600EA0010000100"
+          "\r\n");
     index.Crea_Indice(nullptr, false);
     Run("rm -r maps tracks");
     Config->Mapa.Scan_forMaps_Interval = TDifTemps(3600);

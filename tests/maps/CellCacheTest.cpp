@@ -17,7 +17,9 @@ struct Server {
 // An image of any size, each cell of one grey that tells its level.
 class GreySource : public TVisorGrandesBitmaps {
 public:
-    GreySource(std::shared_ptr<Server> server, int side) : server_(std::move(server)) { width = side, height = -side; }
+    GreySource(std::shared_ptr<Server> server, int side) : server_(std::move(server)) {
+        width = side, height = -side;
+    }
     static int Grey(int level) { return 20 + 10 * level; }
 
     void Deletea() override {}
@@ -50,7 +52,8 @@ protected:
     void OpenViewer(int side, TParamsCacheVisor params = {}) {
         params.celda_ancho = params.celda_alto = Cell;
         params.calidad = 0.75;
-        viewer = std::make_unique<TVisorVarnoGPSFormat_Cache>(std::make_unique<GreySource>(server, side), params);
+        viewer =
+            std::make_unique<TVisorVarnoGPSFormat_Cache>(std::make_unique<GreySource>(server, side), params);
         ASSERT_WORKS(viewer->Abre("grey.web", error, true, nullptr, nullptr));
     }
     // Paints that square of the image at that size.
@@ -88,7 +91,8 @@ TEST_F(CellCache, ACoarseCellStandsInUntilTheSharpOneHasCome) {
     OpenViewer(4096);
     ShowSharp(0, 1024, 256);
     std::atomic<int> announced = 0;
-    TVisorVarnoGPSFormat_Cache::SetCallbackNewCell([](void* count) { ++*static_cast<std::atomic<int>*>(count); }, &announced);
+    TVisorVarnoGPSFormat_Cache::SetCallbackNewCell(
+        [](void* count) { ++*static_cast<std::atomic<int>*>(count); }, &announced);
 
     server->hanging = true;
     const TParamsSubTDib first = Show(0, 256, 256);
@@ -169,7 +173,8 @@ TEST_F(CellCache, TilesComeBackFromDiskAndOnlyTilesAreDeletedThere) {
 }
 
 TEST(CellsInSight, TheNearestBetweenTheEdgesOfTheView) {
-    const vector2D lookingUp[5] = {{500000.5, 900000.5}, {0, 0}, {1e6, 0}, {500001, 899999}, {500000, 899999}};
+    const vector2D lookingUp[5] = {
+        {500000.5, 900000.5}, {0, 0}, {1e6, 0}, {500001, 899999}, {500000, 899999}};
     std::vector<TCapaDeCeldas_BASE::TCeldaPorPintar> cells;
     ASSERT_EQ(TCapaDeCeldas_BASE::DecideCeldasPintar3D(0, 999999, 0, 999999, cells, lookingUp, 1, 30), 30);
     EXPECT_TRUE(std::ranges::is_sorted(cells, {}, &TCapaDeCeldas_BASE::TCeldaPorPintar::dist));

@@ -11,28 +11,38 @@ constexpr double Metre = 1e-5;  // in degrees, roughly
 
 class MapFiles : public WithMaps {
 protected:
-    std::string Run(const std::string& command) const { return Output("cd " + files.Ruta() + " && " + command); }
+    std::string Run(const std::string& command) const {
+        return Output("cd " + files.Ruta() + " && " + command);
+    }
 
     // Where GDAL puts that pixel of the file, in degrees of that system.
-    vector2D GdalDegrees(const std::string& name, double x, double y, const std::string& system = "EPSG:4326") const {
+    vector2D GdalDegrees(const std::string& name, double x, double y,
+                         const std::string& system = "EPSG:4326") const {
         vector2D place;
-        std::istringstream(Run("echo " + std::to_string(x) + " " + std::to_string(y) + " | gdaltransform -t_srs " + system + " " + name)) >>
+        std::istringstream(Run("echo " + std::to_string(x) + " " + std::to_string(y) +
+                               " | gdaltransform -t_srs " + system + " " + name)) >>
             place.x >> place.y;
         return place;
     }
     void Import(TMapa& map, const std::string& image) {
-        ASSERT_WORKS(map.Busca_Calibraciones(files / image, error) && map.Calcula_Coordenadas_Calibracion(error) &&
-                     map.Crea_Matriz() && map.Crea__TDib(error, false, &monitor, nullptr));
+        ASSERT_WORKS(map.Busca_Calibraciones(files / image, error) &&
+                     map.Calcula_Coordenadas_Calibracion(error) && map.Crea_Matriz() &&
+                     map.Crea__TDib(error, false, &monitor, nullptr));
     }
 
     static std::string WindowsMapFile() {
         return "OziExplorer Map Data File Version 2.2\r\nScan\r\nD:\\Maps\\SCAN.BMP\r\n1 ,Map Code,\r\n"
-               "WGS 84,WGS 84,   0.0000,   0.0000,WGS 84\r\nReserved 1\r\nReserved 2\r\nMagnetic Variation,,,E\r\n"
+               "WGS 84,WGS 84,   0.0000,   0.0000,WGS 84\r\nReserved 1\r\nReserved 2\r\nMagnetic "
+               "Variation,,,E\r\n"
                "Map Projection,(UTM) Universal Transverse Mercator,PolyCal,No,AutoCalOnly,No,BSBUseWPX,No\r\n"
-               "Point01,xy,    0,    0,in, deg,    ,        ,N,    ,        ,W, grid, 31,     400000,    4600000,N\r\n"
-               "Point02,xy,  600,  400,in, deg,    ,        ,N,    ,        ,W, grid, 31,     406000,    4596000,N\r\n"
-               "Point03,xy,  600,    0,in, deg,    ,        ,N,    ,        ,W, grid, 31,     406000,    4600000,N\r\n"
-               "Point04,xy,     ,     ,in, deg,    ,        ,N,    ,        ,W, grid,   ,           ,           ,N\r\n"
+               "Point01,xy,    0,    0,in, deg,    ,        ,N,    ,        ,W, grid, 31,     400000,    "
+               "4600000,N\r\n"
+               "Point02,xy,  600,  400,in, deg,    ,        ,N,    ,        ,W, grid, 31,     406000,    "
+               "4596000,N\r\n"
+               "Point03,xy,  600,    0,in, deg,    ,        ,N,    ,        ,W, grid, 31,     406000,    "
+               "4600000,N\r\n"
+               "Point04,xy,     ,     ,in, deg,    ,        ,N,    ,        ,W, grid,   ,           ,        "
+               "   ,N\r\n"
                "Projection Setup,,,,,,,,,,\r\nIWH,Map Image Width/Height,600,400\r\n";
     }
     void ExpectUsualPlace(const TMapa& map) const {
@@ -47,13 +57,15 @@ TEST_F(MapFiles, WorldFilesPutPixelsWhereGdalDoes) {
         double tolerance = Metre;
     };
     Sheet().Save(files / "scan.jpg");
-    for (const Case& c : {Case{"EPSG:32631", "10 0 0 -10 400000 4600000"},
-                          {"EPSG:32719", "5 0 0 -7 300000 6200000"},
-                          {"EPSG:4326", "0.001 0 0 -0.002 -70.5 -33"},
-                          {"EPSG:32631", "8 6 6 -8 400000 4600000"},
-                          {"EPSG:23031", "10 0 0 -10 400000 4600000", 15 * Metre}}) {  // shifts of ED50 differ
+    for (const Case& c :
+         {Case{"EPSG:32631", "10 0 0 -10 400000 4600000"},
+          {"EPSG:32719", "5 0 0 -7 300000 6200000"},
+          {"EPSG:4326", "0.001 0 0 -0.002 -70.5 -33"},
+          {"EPSG:32631", "8 6 6 -8 400000 4600000"},
+          {"EPSG:23031", "10 0 0 -10 400000 4600000", 15 * Metre}}) {  // shifts of ED50 differ
         SCOPED_TRACE(std::string(c.system) + " " + c.numbers);
-        Run(std::string("printf '%s\\n' ") + c.numbers + " > scan.JGW && gdalsrsinfo --single-line -o wkt_esri " + c.system + " > Scan.Prj");
+        Run(std::string("printf '%s\\n' ") + c.numbers +
+            " > scan.JGW && gdalsrsinfo --single-line -o wkt_esri " + c.system + " > Scan.Prj");
         TMapa map;
         Import(map, "scan.jpg");
         ASSERT_WORKS(map.GravateComo(files / "ours.jgw", error, nullptr, nullptr));
@@ -73,11 +85,14 @@ TEST_F(MapFiles, AGifIsCalibratedByItsCorners) {
         TMapa map;
         map.projection.Set_Proyeccion(PROY_LatLon);
         Import(map, "sheet.gif");
-        EXPECT_TRUE(Shows(map.GetColor(TPuntoCoord(TPuntoGrados(2.5, 41.75)), nullptr), Sheet().At(450, 100), 16)) << options;
+        EXPECT_TRUE(
+            Shows(map.GetColor(TPuntoCoord(TPuntoGrados(2.5, 41.75)), nullptr), Sheet().At(450, 100), 16))
+            << options;
     }
     Run("convert sheet.bmp -resize 20x20 small.gif");
     ForEachMutatedFile("a.gif", files.Lee("small.gif"), 100, [&](const TStringNomFitx& name) {
-        if (int width, height, bits; TDibIGformat::Lee_Cabecera_File(name, width, height, bits) && width < 1000 && height > -1000)
+        if (int width, height, bits;
+            TDibIGformat::Lee_Cabecera_File(name, width, height, bits) && width < 1000 && height > -1000)
             TDibIGformat().Lee(name, error);
     });
 }
@@ -95,11 +110,13 @@ TEST_F(MapFiles, AMapFileFromWindowsOpensAndGdalReadsOurs) {
 
 TEST_F(MapFiles, WhatWasReadIsWrittenBackAlsoIntoAnotherFolder) {
     Sheet().Save(files / "scan.bmp");
-    std::string text = MapText("Bitmap=SCAN.bmp\r\nOrientation=90\r\nOrientationRange=40\r\nTransparentColor=255\r\nRemote=1",
-                               "<MainPolygonBitmap>\r\nM0=10,10\r\nM1=590,10\r\nM2=590,390\r\n</MainPolygonBitmap>\r\n");
+    std::string text = MapText(
+        "Bitmap=SCAN.bmp\r\nOrientation=90\r\nOrientationRange=40\r\nTransparentColor=255\r\nRemote=1",
+        "<MainPolygonBitmap>\r\nM0=10,10\r\nM1=590,10\r\nM2=590,390\r\n</MainPolygonBitmap>\r\n");
     text.insert(text.find("</Header>"), "Name=Montseny\r\nMaxZoomLevel=50\r\n");
     files.Pon("other/empty", "");
-    ASSERT_WORKS(Open(files.Pon("scan.imp", text)).GravateComo(files / "other/scan.imp", error, nullptr, nullptr));
+    ASSERT_WORKS(
+        Open(files.Pon("scan.imp", text)).GravateComo(files / "other/scan.imp", error, nullptr, nullptr));
 
     const TMapa& map = Open(files / "other/scan.imp");
     ExpectUsualPlace(map);
@@ -116,7 +133,9 @@ TEST_F(MapFiles, AFailedSaveSaysSo) {
     TMapa& map = Open(UsualMap("scan"));
     for (const char* extension : {"imp", "map", "jgw", "rmap", "png", "xyz"}) {
         error = "";
-        EXPECT_FALSE(map.GravateComo(files / (std::string("scan.bmp/below.") + extension), error, nullptr, nullptr)) << extension;
+        EXPECT_FALSE(
+            map.GravateComo(files / (std::string("scan.bmp/below.") + extension), error, nullptr, nullptr))
+            << extension;
         EXPECT_GT(error.strlen(), 0) << extension;
     }
     EXPECT_EQ(map.nombre, files / "scan.imp");
@@ -132,19 +151,23 @@ TEST_F(MapFiles, TheIndexRecordKeepsASouthernMapInTheSouth) {
                      file.Abre(files / "index", TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario) &&
                      map.Guarda_IMP_Binario(file, error) && file.CierraEx(true));
         ASSERT_WORKS(file.Abre(files / "index", TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario) &&
-                     back.Lee_IMP_Binario(file, error) && back.Calcula_Coordenadas_Calibracion(error) && back.Crea_Matriz());
+                     back.Lee_IMP_Binario(file, error) && back.Calcula_Coordenadas_Calibracion(error) &&
+                     back.Crea_Matriz());
         EXPECT_EQ(Degrees(map, 450, 100).y < 0, zone[2] == 'H');
-        EXPECT_TRUE(Cerca(Degrees(back, 450, 100), Degrees(map, 450, 100).x, Degrees(map, 450, 100).y, Metre));
+        EXPECT_TRUE(
+            Cerca(Degrees(back, 450, 100), Degrees(map, 450, 100).x, Degrees(map, 450, 100).y, Metre));
     }
     ForEachMutatedFile("index", files.Lee("index"), 200, [&](const TStringNomFitx& name) {
-        if (TFicheroZKV file; file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario)) TMapa().Lee_IMP_Binario(file, error);
+        if (TFicheroZKV file; file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario))
+            TMapa().Lee_IMP_Binario(file, error);
     });
 }
 
 TEST_F(MapFiles, AHyperMapIsPackedAndOpensFromAnotherFolder) {
     UsualMap("work/near", 40, West, ".jpg"), UsualMap("work/far", 200, West, ".jpg");
     TMapa& joined = *maps.Crea_Hipermapa();
-    for (const char* name : {"work/near.imp", "work/far.imp"}) ASSERT_WORKS(joined.Lee_HLayer(files / name, false, nullptr, error));
+    for (const char* name : {"work/near.imp", "work/far.imp"})
+        ASSERT_WORKS(joined.Lee_HLayer(files / name, false, nullptr, error));
     joined.subMaps->maps[0].coarsestScale = 20;
     ASSERT_WORKS(joined.GravateComo(files / "both.hmap", error, &monitor, nullptr));
     maps.Vacia();
@@ -168,7 +191,9 @@ TEST_F(MapFiles, BadFilesAreRefusedWithAReason) {
         const char* reason;
     } cases[] = {
         {"self.imp", title + "File=self.imp\r\n", "includes itself"},
-        {"all/all.imp", title + "<HiperMapLayers>\r\n<HLayer><File>*.imp</File></HLayer>\r\n</HiperMapLayers>\r\n", "all.imp"},
+        {"all/all.imp",
+         title + "<HiperMapLayers>\r\n<HLayer><File>*.imp</File></HLayer>\r\n</HiperMapLayers>\r\n",
+         "all.imp"},
         {"lost.imp", MapText("Bitmap=lost.bmp"), "lost.bmp"},
         {"blank.imp", MapText(""), "image file name"},
         {"datum.imp", otherDatum, "Atlantis"},

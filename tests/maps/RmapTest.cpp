@@ -15,7 +15,8 @@ std::string Bytes(std::initializer_list<T> numbers) {
 std::string ZlibCell(int width, int height, const std::string& rows) {
     std::string packed(100, '\0');
     uLongf size = packed.size();
-    compress(reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(rows.data()), rows.size());
+    compress(reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(rows.data()),
+             rows.size());
     return Bytes({2, width, height, int(size)}) + packed.substr(0, size);
 }
 
@@ -23,10 +24,11 @@ std::string ZlibCell(int width, int height, const std::string& rows) {
 std::string HandMadeFile(int tileWidth = 4, int coding = 0, int version = 10, int cellHeight = -2) {
     const std::string left = ZlibCell(4, cellHeight, std::string("\0\1\0\0\0\0\0\1", 8));
     const std::string right = ZlibCell(2, -2, std::string("\1\0\0\0\0\1\0\0", 8));
-    const int64_t level = 87, first = level + 32, second = first + std::ssize(left), text = second + std::ssize(right);
+    const int64_t level = 87, first = level + 32, second = first + std::ssize(left),
+                  text = second + std::ssize(right);
     return "VarnoGPSRasterImage" + Bytes({version, 2, coding, 6, -2, 8, 1, tileWidth, 2}) + Bytes({text}) +
-           Bytes({2, 0xFF0000, 0x0000FF, 1}) + Bytes({level}) + Bytes({6, -2, 2, 1}) + Bytes({first, second}) + left +
-           right + Bytes({1, 6}) + std::string("Hello\0", 6);
+           Bytes({2, 0xFF0000, 0x0000FF, 1}) + Bytes({level}) + Bytes({6, -2, 2, 1}) +
+           Bytes({first, second}) + left + right + Bytes({1, 6}) + std::string("Hello\0", 6);
 }
 
 class Rmap : public WithMaps {
@@ -68,9 +70,12 @@ TEST_F(Rmap, AFileMadeByHandIsRead) {
 
 TEST_F(Rmap, BadFilesAreRefusedWithAReason) {
     const std::pair<std::string, const char*> cases[] = {
-        {HandMadeFile(0), "corrupted"},           {HandMadeFile(4, 1), "Enciphered"},
-        {HandMadeFile(4, 0, 11), "newer version"}, {HandMadeFile(4, 0, 3), "not supported"},
-        {HandMadeFile(4, 0, 10, -3), "RMAP"},     {"GIF89a", "Wrong File Header"},
+        {HandMadeFile(0), "corrupted"},
+        {HandMadeFile(4, 1), "Enciphered"},
+        {HandMadeFile(4, 0, 11), "newer version"},
+        {HandMadeFile(4, 0, 3), "not supported"},
+        {HandMadeFile(4, 0, 10, -3), "RMAP"},
+        {"GIF89a", "Wrong File Header"},
     };
     for (const auto& [bytes, reason] : cases) {
         EXPECT_FALSE(Read(files.Pon("sheet.rmap", bytes)));
@@ -161,7 +166,8 @@ TEST_F(Rmap, ItsTextIsReplacedWholeOrNotAtAll) {
     EXPECT_EQ(std::filesystem::file_size(file.c_str()), size) << "it doesn't grow with each change";
 
     int turn = 0;
-    KillWriterAtRandom(30, [&] { write(texts[turn++ % 3]); }, [&] { EXPECT_TRUE(std::ranges::count(texts, stored())); });
+    KillWriterAtRandom(
+        30, [&] { write(texts[turn++ % 3]); }, [&] { EXPECT_TRUE(std::ranges::count(texts, stored())); });
 }
 
 TEST_F(Rmap, ABadCellLeavesTheRestOfTheMap) {

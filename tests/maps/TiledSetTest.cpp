@@ -14,11 +14,14 @@ protected:
     void Tile(const std::string& name, int blue) { Sheet{256, 256, blue}.Save(files / ("Tiles/" + name)); }
 
     TStringNomFitx Describe(const std::string& pattern) {
-        return files.Pon("set.imp", MapText("", "<BitmapData>\r\n<rtile><set><pixelstotx>600</pixelstotx><pixelstoty>400</pixelstoty>"
-                                                "<level><nlevel>0</nlevel><filetilex>256</filetilex><filetiley>256</filetiley>"
-                                                "<tilex>256</tilex><tiley>256</tiley><tx0>10</tx0><ty0>5</ty0><dtx>1</dtx>"
-                                                "<dty>1</dty><filename>" + pattern +
-                                                "</filename></level></set></rtile>\r\n</BitmapData>\r\n"));
+        return files.Pon(
+            "set.imp",
+            MapText("",
+                    "<BitmapData>\r\n<rtile><set><pixelstotx>600</pixelstotx><pixelstoty>400</pixelstoty>"
+                    "<level><nlevel>0</nlevel><filetilex>256</filetilex><filetiley>256</filetiley>"
+                    "<tilex>256</tilex><tiley>256</tiley><tx0>10</tx0><ty0>5</ty0><dtx>1</dtx>"
+                    "<dty>1</dty><filename>" +
+                        pattern + "</filename></level></set></rtile>\r\n</BitmapData>\r\n"));
     }
     void ExpectTiles(TColorIG missing) {
         Look(utm, Ground(3000, 2000), 0.1f);
@@ -46,7 +49,8 @@ TEST_F(TiledSet, TilesShowInAnyLetterCaseAndNewOnesAfterAReload) {
 TEST_F(TiledSet, ItStillShowsWhenSavedElsewhereOrAsRmap) {
     std::filesystem::create_directories(files.Ruta() + "/other");
     for (const char* name : {"other/set.imp", "other/set.rmap"}) {
-        ASSERT_WORKS(Open(Describe("Tiles/t%d_%02d.png")).GravateComo(files / name, error, &monitor, nullptr));
+        ASSERT_WORKS(
+            Open(Describe("Tiles/t%d_%02d.png")).GravateComo(files / name, error, &monitor, nullptr));
         maps.Vacia();
         Open(files / name);
         ExpectTiles(Paper);

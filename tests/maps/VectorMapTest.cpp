@@ -16,13 +16,15 @@ protected:
         vectors = drawn.Crea_Mapa_Vectorial("town.mpv", error, &sheet, &utm);
         const int layer = vectors->features.capas.Anyade("Town", true, 0, &TColoresIG::Black, &Water, 1, 1);
         Add(POLIL__LINEA, layer, "Carrer de l'Església", {{0, 2000}, {3000, 2000}, {6000, 2000}});
-        Add(POLIL__POLIGONO, layer, "Lake", {{4000, 500}, {5000, 500}, {5000, 1500}, {4000, 1500}, {4000, 500}});
+        Add(POLIL__POLIGONO, layer, "Lake",
+            {{4000, 500}, {5000, 500}, {5000, 1500}, {4000, 1500}, {4000, 500}});
         Add(POLIL__PUNTO, 0, "Old mill", {{1000, 3500}});
         EXPECT_TRUE(drawn.GravateComo(file, error, &monitor, nullptr)) << error.c_str();
     }
     ~VectorMaps() override { FontRender.Delete(); }
 
-    void Add(decltype(TPolilineaCoords::tipo) kind, int layer, const char* name, std::initializer_list<std::pair<int, int>> spots) {
+    void Add(decltype(TPolilineaCoords::tipo) kind, int layer, const char* name,
+             std::initializer_list<std::pair<int, int>> spots) {
         auto feature = std::make_unique<TPolilineaCoords>();
         feature->tipo = kind, feature->capa_id = layer, feature->nombre = name;
         for (const auto& [east, south] : spots) feature->AddVertex(Ground(east, south));
@@ -30,7 +32,8 @@ protected:
     }
     static std::vector<std::string> Names(TMapa& map) {
         std::vector<std::string> names;
-        for (const TPolilineaCoords& feature : map.vectorMap->GetPolilineas()->lineas) names.emplace_back(feature.nombre.Vista());
+        for (const TPolilineaCoords& feature : map.vectorMap->GetPolilineas()->lineas)
+            names.emplace_back(feature.nombre.Vista());
         std::ranges::sort(names);
         return names;
     }
@@ -82,9 +85,11 @@ TEST_F(VectorMaps, AMapFileNamesItsVectors) {
 
 TEST_F(VectorMaps, ADamagedFileIsAnError) {
     const std::string whole = files.Lee("town.mpv");
-    EXPECT_FALSE(TMapaVectorial(nullptr).Lee(files.Pon("cut.mpv", whole.substr(0, whole.size() - 40)), error, nullptr));
+    EXPECT_FALSE(TMapaVectorial(nullptr).Lee(files.Pon("cut.mpv", whole.substr(0, whole.size() - 40)), error,
+                                             nullptr));
     EXPECT_THAT(error.c_str(), HasSubstr("cut.mpv"));
-    ForEachMutatedFile("a.mpv", whole, 300, [&](const TStringNomFitx& name) { TMapa().LeeTot(name, &monitor); });
+    ForEachMutatedFile("a.mpv", whole, 300,
+                       [&](const TStringNomFitx& name) { TMapa().LeeTot(name, &monitor); });
 }
 
 }  // namespace

@@ -76,12 +76,15 @@ protected:
 
     // The map file of 600 x 400 pixels of 10 m.
     static std::string MapText(const std::string& mapKeys, const std::string& more = "", double west = West) {
-        return "VarnoGPS MAP File\r\n<Header>\r\nVersion=2\r\nProjection=0,UTM,31,\r\nCoordinates=0\r\nDatum=WGS 84\r\n"
+        return "VarnoGPS MAP "
+               "File\r\n<Header>\r\nVersion=2\r\nProjection=0,UTM,31,\r\nCoordinates=0\r\nDatum=WGS 84\r\n"
                "</Header>\r\n<Map>\r\nBitmapWidth=600\r\nBitmapHeight=400\r\n" +
-               mapKeys + "\r\n</Map>\r\n<Calibration>\r\nP0=0,0,31T," + std::to_string(west) + ",4600000\r\nP1=600,400,31T," +
-               std::to_string(west + 6000) + ",4596000\r\n</Calibration>\r\n" + more;
+               mapKeys + "\r\n</Map>\r\n<Calibration>\r\nP0=0,0,31T," + std::to_string(west) +
+               ",4600000\r\nP1=600,400,31T," + std::to_string(west + 6000) +
+               ",4596000\r\n</Calibration>\r\n" + more;
     }
-    TStringNomFitx UsualMap(const std::string& name, int blue = 40, double west = West, const std::string& kind = ".bmp") {
+    TStringNomFitx UsualMap(const std::string& name, int blue = 40, double west = West,
+                            const std::string& kind = ".bmp") {
         const std::string bare = std::filesystem::path(name).filename();
         const TStringNomFitx file = files.Pon(name + ".imp", MapText("Bitmap=" + bare + kind, "", west));
         Sheet{.blue = blue}.Save(files / (name + kind));
@@ -107,7 +110,9 @@ protected:
         EXPECT_TRUE(map.bitmap_a_Coord(vector2D(x, y), place));
         return place;
     }
-    static vector2D Degrees(const TMapa& map, double x, double y) { return {Place(map, x, y).Lon(), Place(map, x, y).Lat()}; }
+    static vector2D Degrees(const TMapa& map, double x, double y) {
+        return {Place(map, x, y).Lon(), Place(map, x, y).Lat()};
+    }
     TPuntoCoord Ground(double east, double south) const {
         TPuntoCoord place;
         utm.Proyeccion_a_Coords(vector2D(West + east, North - south), place, -1);

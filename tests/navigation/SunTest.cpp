@@ -14,13 +14,13 @@ TEST(Sun, RisesAndSetsAsAnAlmanacSays) {
         double lon, lat;
         int day, month, year, rise, set;
     } cases[] = {
-        {2.17, 41.39, 21, 6, 2020, 258, 1168},  // Barcelona
-        {10.75, 59.91, 21, 12, 2020, 498, 852},  // Oslo in winter
-        {10.75, 59.91, 21, 6, 2021, 114, 1244},  // Oslo in summer
+        {2.17, 41.39, 21, 6, 2020, 258, 1168},     // Barcelona
+        {10.75, 59.91, 21, 12, 2020, 498, 852},    // Oslo in winter
+        {10.75, 59.91, 21, 6, 2021, 114, 1244},    // Oslo in summer
         {174.76, -36.85, 15, 1, 2022, -402, 462},  // Auckland
         {-157.86, 21.31, 23, 9, 2023, 981, 1707},  // Honolulu
-        {-78.5, -0.2, 20, 3, 2024, 678, 1404},  // Quito
-        {-68.3, -54.8, 1, 11, 2025, 524, 1431},  // Ushuaia
+        {-78.5, -0.2, 20, 3, 2024, 678, 1404},     // Quito
+        {-68.3, -54.8, 1, 11, 2025, 524, 1431},    // Ushuaia
     };
     for (const SunPositionAlgotithm algorithm : {SUN_Noaa, SUN_NoaaFull, SUN_Serviastro})
         for (const auto& c : cases) {

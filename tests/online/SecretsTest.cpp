@@ -26,8 +26,8 @@ protected:
              {"", "1", "12"}) {  // Base64 has three forms, by the place in the text
             constexpr size_t kGroup = 4, kLeast = 6;
             const std::string coded = Coded64(before + secret);
-            const size_t start =
-                before.empty() ? 0 : kGroup;  // the first and the last digits depend on the neighbours
+            // the first and the last digits depend on the neighbours
+            const size_t start = before.empty() ? 0 : kGroup;
             if (coded.size() >= start + kGroup + kLeast)
                 forms.push_back(coded.substr(start, coded.size() - start - kGroup));
         }

@@ -27,8 +27,11 @@ TEST_P(Cleaning, PiecesMergeUpToJunctionsAndOtherKinds) {
 }
 
 TEST_P(Cleaning, ARoundaboutOfManyPiecesBecomesOneNode) {
-    const auto rim = [](int i) { return Spot(std::lround(200 * std::cos(i * M_PI / 30)), std::lround(200 * std::sin(i * M_PI / 30))); };
-    for (int i = 0; i < 60; i++) Line({rim(i), rim((i + 1) % 60)}).RoutingInfo().flags = TExtRoutingInfo::Roundabout;
+    const auto rim = [](int i) {
+        return Spot(std::lround(200 * std::cos(i * M_PI / 30)), std::lround(200 * std::sin(i * M_PI / 30)));
+    };
+    for (int i = 0; i < 60; i++)
+        Line({rim(i), rim((i + 1) % 60)}).RoutingInfo().flags = TExtRoutingInfo::Roundabout;
     Line({rim(0), {900, 0}}), Line({{0, 900}, rim(15)}), Line({rim(1), {900, 0}});
     Run(Set::Elimina_Rotondas);
     ASSERT_EQ(set.Numero(), 2);
@@ -58,7 +61,9 @@ TEST_P(Cleaning, TouchingPolygonsOfOneLayerUnite) {
 TEST_P(Cleaning, RoadEndsNearABorderAreMarked) {
     Line({{0, 0}, {1000, 0}}), Line({{0, -1000}, {1000, -1000}});
     VectorP<TExtremoLinea> ends;
-    for (const int north : {8, 12}) ends[ends.Anyade(new TExtremoLinea)].position = {float(At(0, north).Lon()), float(At(0, north).Lat())};
+    for (const int north : {8, 12})
+        ends[ends.Anyade(new TExtremoLinea)].position = {float(At(0, north).Lon()),
+                                                         float(At(0, north).Lat())};
     params.extremos_red = &ends;
     Run(Set::Calcula_Extremos_Frontera);
     EXPECT_TRUE(ends[0].international);
@@ -80,14 +85,16 @@ using Tidying = WithFeatures;
 TEST_F(Tidying, SortingByLayerIsStable) {
     set.capas.AddLayer(2).Sublayers().AddLayer(3);
     set.capas.AddLayer(1);
-    Line({}, 1, "a"), Line({}, 3, "b"), Line({}, 9, "c"), Line({}, 1, "d"), Line({}, 2, "e"), Line({}, 3, "f");
+    Line({}, 1, "a"), Line({}, 3, "b"), Line({}, 9, "c"), Line({}, 1, "d"), Line({}, 2, "e"),
+        Line({}, 3, "f");
     set.SortPoligonsByLayer(nullptr);
     EXPECT_THAT(Names(), ElementsAre("e", "b", "f", "a", "d", "c"));
     EXPECT_TRUE(set.ordenado_por_capa);
 }
 
 TEST_F(Tidying, LabelsNameTheFirstFeatureNearThem) {
-    Line({{0, 0}, {100, 0}}), Line({{0, 2}, {0, 100}}), Line({{1, 1}}, 2, "Main"), Line({{0, 100}}, 2, "K.12"), Line({{500, 0}}, 2, "Far");
+    Line({{0, 0}, {100, 0}}), Line({{0, 2}, {0, 100}}), Line({{1, 1}}, 2, "Main"),
+        Line({{0, 100}}, 2, "K.12"), Line({{500, 0}}, 2, "Far");
     set.Vincular_Etiqutas_Entidades(-1, -1, true, 5);
     EXPECT_THAT(Names(), ElementsAre("Main", "", "K.12", "Far"));
 }

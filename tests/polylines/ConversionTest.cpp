@@ -97,10 +97,15 @@ TEST_F(Conversion, ContoursAreThoseOfGdal) {
         return x >= 2 && x < 5 && y >= 2 && y < 4 ? NAN : float(305 + hills);
     };
     std::string text = "ncols 40\nnrows 40\nxllcorner 0\nyllcorner 0\ncellsize 30\nNODATA_value -9999\n";
-    for (int i = 0; i < side * side; i++) text += std::to_string(std::isnan(height(i % side, i / side)) ? -9999 : height(i % side, i / side)) + "\n";
+    for (int i = 0; i < side * side; i++)
+        text += std::to_string(std::isnan(height(i % side, i / side)) ? -9999 : height(i % side, i / side)) +
+                "\n";
     files.Pon("g.asc", text);
-    std::istringstream theirs(Output("cd " + files.Ruta() + " && gdal_contour -q -a h -i 50 g.asc c.shp && ogr2ogr -f CSV /vsistdout/ c.shp "
-                                     "-dialect sqlite -sql 'select h, count(*), sum(ST_Length(geometry)) from c group by h' | tail -n +2 | tr -d '\"' | tr , ' '"));
+    std::istringstream theirs(
+        Output("cd " + files.Ruta() +
+               " && gdal_contour -q -a h -i 50 g.asc c.shp && ogr2ogr -f CSV /vsistdout/ c.shp "
+               "-dialect sqlite -sql 'select h, count(*), sum(ST_Length(geometry)) from c group by h' | tail "
+               "-n +2 | tr -d '\"' | tr , ' '"));
 
     ASSERT_TRUE(AddContours(Grid(side, height), utm, 50, set, error, monitor));
     int total = 0;
@@ -119,7 +124,8 @@ TEST_F(Conversion, ContoursAreThoseOfGdal) {
 }
 
 TEST_F(Conversion, ContoursEndAtHolesAndSkipSeaLevel) {
-    const HeightGrid slope = Grid(9, [](int x, int y) { return x == 6 && y == 4 ? NAN : float(x * 25 - 50); });
+    const HeightGrid slope =
+        Grid(9, [](int x, int y) { return x == 6 && y == 4 ? NAN : float(x * 25 - 50); });
     TDibujoVectorial drawing;
     ASSERT_TRUE(TraceContours(slope, 100, drawing, error, monitor));
     ASSERT_EQ(drawing.polylines.size(), 2u);
@@ -127,7 +133,8 @@ TEST_F(Conversion, ContoursEndAtHolesAndSkipSeaLevel) {
         EXPECT_EQ(line.vertices.size(), 4u);
         EXPECT_NEAR(line.vertices[0].x, East + 180, 0.01);
     }
-    for (const double interval : {0.0, -5.0, 1e-12}) EXPECT_FALSE(AddContours(slope, utm, interval, set, error, monitor));
+    for (const double interval : {0.0, -5.0, 1e-12})
+        EXPECT_FALSE(AddContours(slope, utm, interval, set, error, monitor));
     monitor.Cancelar();
     EXPECT_FALSE(AddContours(slope, utm, 10, set, error, monitor));
     EXPECT_EQ(set.Numero(), 0);

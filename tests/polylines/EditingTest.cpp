@@ -116,7 +116,8 @@ TEST_F(Editing, AClosedAreaStaysClosed) {
 TEST_F(Editing, AStrokeReplacesWhatLiesBetweenItsEnds) {
     TPolilineaCoords& line = Line({{0, 0}, {50, 0}, {100, 0}, {150, 0}, {200, 0}});
     VectorP<vector3D> stroke;
-    for (const auto& [east, north] : Spots{{130, 60}, {70, 60}, {68, 59}}) stroke.Anyade(new vector3D(Pixel(east, north).vec2D(), 0));
+    for (const auto& [east, north] : Spots{{130, 60}, {70, 60}, {68, 59}})
+        stroke.Anyade(new vector3D(Pixel(east, north).vec2D(), 0));
     line.Incluye_Polilinea_Dragada(stroke, view, 3, Pixel(50, 0), 0);
     EXPECT_EQ(SpotsOf(line), (Spots{{0, 0}, {50, 0}, {68, 59}, {130, 60}, {150, 0}, {200, 0}}));
 }
@@ -145,7 +146,8 @@ TEST_F(Editing, IndexExtentAndCountsFollowEveryEdit) {
     for (int step = 0; step < 400; step++) {
         set.linea_sel = int(random() % set.Numero());
         TPuntoCoord p = At(place().first, place().second);
-        const std::function<void()> edits[] = {add, [&] { set.Elimina(set.linea_sel); }, [&] { set.Enviar_Select_Atras(); },
+        const std::function<void()> edits[] = {add, [&] { set.Elimina(set.linea_sel); },
+                                               [&] { set.Enviar_Select_Atras(); },
                                                [&] { set.Selected()->Desplaza_a(p, 0, DESPL_Normal); }};
         edits[step % 4]();
 
@@ -158,7 +160,8 @@ TEST_F(Editing, IndexExtentAndCountsFollowEveryEdit) {
             set[i].Incre_Extremos(extent);
         }
         ASSERT_EQ(set.lineas.Touching(box), touching);
-        ASSERT_TRUE(set.extremos.ExtremoSW() == extent.ExtremoSW() && set.extremos.ExtremoNE() == extent.ExtremoNE());
+        ASSERT_TRUE(set.extremos.ExtremoSW() == extent.ExtremoSW() &&
+                    set.extremos.ExtremoNE() == extent.ExtremoNE());
         ASSERT_EQ(set.capas.Busca(1)->num_entidades, set.Numero());
     }
 }
@@ -182,12 +185,15 @@ TEST_F(Editing, RowsAndSelectionStayWithTheirFeatures) {
     undo.Undo(set);
     EXPECT_THAT(Names(), ElementsAre("c", "a", "c", "d"));
     ASSERT_TRUE(set.dbf->Cierra());
-    EXPECT_EQ(Output("ogrinfo -al -q " + files.Ruta() + "/t.dbf | sed -n 's/.*TAG (String) = //p' | tr -d '\\n'"), "cacd");
+    EXPECT_EQ(
+        Output("ogrinfo -al -q " + files.Ruta() + "/t.dbf | sed -n 's/.*TAG (String) = //p' | tr -d '\\n'"),
+        "cacd");
 }
 
 TEST_F(Editing, ATableRowNamesAndRoutesItsFeature) {
     files.Pon("a.csv", "N,R,T,U,S\nMayor,N2,3-5551234,x.org,50\n");
-    files.Pon("t.prt", "version = 1\r\n*.name = N\r\n*.routenum = R\r\n*.telnum = T\r\n*.url = U\r\n*.speed = S\r\n");
+    files.Pon("t.prt",
+              "version = 1\r\n*.name = N\r\n*.routenum = R\r\n*.telnum = T\r\n*.url = U\r\n*.speed = S\r\n");
     Output("cd " + files.Ruta() + " && ogr2ogr -f 'ESRI Shapefile' t.dbf a.csv");
     set.dbf = std::make_unique<TShapesDBFParser>();
     ASSERT_TRUE(set.dbf->Abre(files / "t.dbf", error, nullptr, false));
@@ -207,8 +213,12 @@ TEST_F(Editing, FieldsShowAndChangeAFeature) {
     EXPECT_TRUE(ofPolygon.Busca(CAMPO_LineDirection) < 0 && ofPolygon.Busca(CAMPO_LineArea) >= 0);
     EXPECT_NEAR(Value(polygon, CAMPO_LineArea).valor, 10008, 5);
 
-    for (const auto& [field, number] : {std::pair(CAMPO_LineColour, 255), {CAMPO_LineWidthPixels, 4}, {CAMPO_RoadSpeed, 10},
-                                        {CAMPO_RoadToll, 1}, {CAMPO_RoadLeftEndNumber, 40000}, {CAMPO_LineAltitude, 850}}) {
+    for (const auto& [field, number] : {std::pair(CAMPO_LineColour, 255),
+                                        {CAMPO_LineWidthPixels, 4},
+                                        {CAMPO_RoadSpeed, 10},
+                                        {CAMPO_RoadToll, 1},
+                                        {CAMPO_RoadLeftEndNumber, 40000},
+                                        {CAMPO_LineAltitude, 850}}) {
         ASSERT_TRUE(Change(line, field, number));
         EXPECT_NEAR(Value(line, field).valor, number, 1e-6) << field;
     }

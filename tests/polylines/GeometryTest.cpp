@@ -17,7 +17,8 @@ protected:
     TPolilineaCoords& Country() {
         Spots lake = Square(600, 100, 300);
         std::ranges::reverse(lake);
-        return Polygon({Square(0, 0, 1000), Square(100, 500, 400), lake, Square(200, 600, 100), Square(1200, 0, 200)});
+        return Polygon(
+            {Square(0, 0, 1000), Square(100, 500, 400), lake, Square(200, 600, 100), Square(1200, 0, 200)});
     }
     static Shape CountryShape() {
         return Own(GEOSGeomFromWKT(
@@ -56,8 +57,9 @@ TEST_F(Geometry, AnEighthOfTheEarthHasItsArea) {
 
 TEST_F(Geometry, PolygonsAreJoinedAndCut) {
     const Shape window = Own(GEOSGeomFromWKT("POLYGON((400 300,400 1200,1300 1200,1300 300,400 300))"));
-    for (const auto& [operation, reference] :
-         {std::pair(POLY_Union, &GEOSUnion), {POLY_Difference, &GEOSDifference}, {POLY_Intersection, &GEOSIntersection}}) {
+    for (const auto& [operation, reference] : {std::pair(POLY_Union, &GEOSUnion),
+                                               {POLY_Difference, &GEOSDifference},
+                                               {POLY_Intersection, &GEOSIntersection}}) {
         TPolilineaCoords& country = Country();
         ASSERT_TRUE(country.Unifica_Poligonos(Polygon({Square(400, 300, 900)}), operation));
         ExpectSame(country, Own(reference(CountryShape().get(), window.get())));
@@ -65,7 +67,8 @@ TEST_F(Geometry, PolygonsAreJoinedAndCut) {
 }
 
 TEST_F(Geometry, RingsAreFoundAndFollowEdits) {
-    TPolilineaCoords& polygon = Polygon({{{0, 0}, {0, 90}, {90, 90}, {90, 0}, {0, 0}, {10, 10}, {10, 20}, {20, 20}, {10, 10}}});
+    TPolilineaCoords& polygon =
+        Polygon({{{0, 0}, {0, 90}, {90, 90}, {90, 0}, {0, 0}, {10, 10}, {10, 20}, {20, 20}, {10, 10}}});
     polygon.CalculaPolyCounts();
     EXPECT_THAT(Rings(polygon), ElementsAre(5, 4));
     TPuntoCoord added = At(45, 95);
@@ -86,7 +89,8 @@ TEST_F(Geometry, ReversingARoadKeepsBansAtTheirJunctions) {
     TExtRoutingInfo& info = road.RoutingInfo();
     info.start_restrict_1 = 7, info.left_start_adress = 3, info.left_postcode = "08001";
     road.Invertir();
-    EXPECT_EQ(std::tuple(road.sentido, info.start_restrict_2, info.end_restrict_1, info.right_end_adress), std::tuple(-1, 0, 7, 3));
+    EXPECT_EQ(std::tuple(road.sentido, info.start_restrict_2, info.end_restrict_1, info.right_end_adress),
+              std::tuple(-1, 0, 7, 3));
     EXPECT_STREQ(info.right_postcode, "08001");
 }
 
@@ -97,7 +101,8 @@ TEST_F(Geometry, TheNearestPartOfALongLineIsFound) {
     for (const int i : {0, 63, 64, 65, 1279, 1983, 1998}) {
         TDatosBuscarPunto search;
         search.proyeccion = plane;
-        search.flags = TDatosBuscarPunto::Vertices | TDatosBuscarPunto::Segments | TDatosBuscarPunto::WantDistance;
+        search.flags =
+            TDatosBuscarPunto::Vertices | TDatosBuscarPunto::Segments | TDatosBuscarPunto::WantDistance;
         ASSERT_TRUE(line.Localiza_Punto_Polilinea(At(i * 100 + 50, 53), search));
         EXPECT_EQ(search.idx_segmento, i);
         EXPECT_NEAR(search.dist_origen, (i + 0.5) * 141.42, 3 + i * 0.4);
@@ -138,7 +143,9 @@ TEST_F(Geometry, SimplifyingKeepsWhatGeosKeeps) {
     }
     TPolilineaCoords& line = Line(walk);
     line.Reduccion_Douglas_Peucker(utm, 700, 0);
-    EXPECT_EQ(line.puntos.Numero(), GEOSGetNumCoordinates(Own(GEOSSimplify(Own(GEOSGeomFromWKT((text + ")").c_str())).get(), 700)).get()));
+    EXPECT_EQ(line.puntos.Numero(),
+              GEOSGetNumCoordinates(
+                  Own(GEOSSimplify(Own(GEOSGeomFromWKT((text + ")").c_str())).get(), 700)).get()));
 
     TPolilineaCoords& land = Polygon({Square(0, 0, 1000), Square(10, 10, 5), Square(500, 500, 100)});
     EXPECT_FALSE(land.Reduccion_Douglas_Peucker(utm, 20, 400));
@@ -177,10 +184,13 @@ TEST_F(Geometry, DegenerateFeaturesPassThroughEverything) {
             EXPECT_EQ(f.Area(), 0);
             EXPECT_EQ(f.Calcula_Longitud(), 0);
             EXPECT_FALSE(f.Punto_Interior(p));
-            f.Pinta(view, PAINT_Editing, 0, -1, nullptr, true), f.Pinta(view, PAINT_Arrow, -1, -1, nullptr, true);
+            f.Pinta(view, PAINT_Editing, 0, -1, nullptr, true),
+                f.Pinta(view, PAINT_Arrow, -1, -1, nullptr, true);
             f.Localiza_Segmento_Polilinea(p, a, b, 0, plane), f.Contact(f), f.RumboPunto(1, -1);
-            f.Extrapola_Posicion(0, p, heading, p, p), f.Get_Coords_Prop_Geocoding(0.5, false, p), f.Get_Coords_Pk(0, p);
-            f.CopiaTramoA(other, 0, 1), f.Exporta_vector3d(lifted, utm, 0), f.CalculaPolyCounts(), f.Invertir();
+            f.Extrapola_Posicion(0, p, heading, p, p), f.Get_Coords_Prop_Geocoding(0.5, false, p),
+                f.Get_Coords_Pk(0, p);
+            f.CopiaTramoA(other, 0, 1), f.Exporta_vector3d(lifted, utm, 0), f.CalculaPolyCounts(),
+                f.Invertir();
             Recorta_Poligono(f, {At(-9, -9), At(9, 9)}, pieces);
             f.DetallaRectasInsertando(1), f.Reduccion_Douglas_Peucker(utm, 1, 1), f.Elimina_Islas();
             f.Anyade_Puntos_Final(other), f.Separate_Por(0, other, -1), f.Quitar_Puntos_Repetidos();

@@ -8,7 +8,8 @@ TEST_F(Layers, ALayerShowsWithinItsOwnAndItsParentsLimits) {
     TCapaPolilineas &parent = set.capas.AddLayer(1), &layer = parent.Sublayers().AddLayer(2);
     Change(parent, CAMPO_LayerShowUpToScale, 1000);
     Change(layer, CAMPO_LayerShowFromScale, 10);
-    for (const auto& [scale, shown] : {std::pair(9.9f, false), {10.1f, true}, {990.f, true}, {1010.f, false}}) {
+    for (const auto& [scale, shown] :
+         {std::pair(9.9f, false), {10.1f, true}, {990.f, true}, {1010.f, false}}) {
         EXPECT_EQ(layer.EsPintable(scale, 0), shown) << scale;
         EXPECT_EQ(layer.EsPintable(scale * 4, 2), shown) << scale;
         EXPECT_EQ(layer.EsPintablePixM(1 / scale, 0), shown) << scale;
@@ -66,12 +67,15 @@ TEST_F(Layers, FeaturesOutliveTheirLayers) {
 }
 
 TEST_F(Layers, ALayerIsNeverDroppedIntoItself) {
-    TCapaPolilineas &top = set.capas.AddLayer(1), &below = top.Sublayers().AddLayer(2), &other = set.capas.AddLayer(3);
+    TCapaPolilineas &top = set.capas.AddLayer(1), &below = top.Sublayers().AddLayer(2),
+                    &other = set.capas.AddLayer(3);
     TParamsInsertaHijo how;
-    EXPECT_FALSE(below.Aceptas_Drag(top, true) || below.Aceptas_Drag(top, false) || below.Inserta_Hijo(top, how, error));
+    EXPECT_FALSE(below.Aceptas_Drag(top, true) || below.Aceptas_Drag(top, false) ||
+                 below.Inserta_Hijo(top, how, error));
     EXPECT_TRUE(set.capas.Desplaza_Orden_hijo(&other, -1));
     EXPECT_FALSE(set.capas.Desplaza_Orden_hijo(&top, 1));
-    ASSERT_TRUE(below.Aceptas_Drag(other, false) && set.capas.Saca_Hijo(other) && below.Inserta_Hijo(other, how, error));
+    ASSERT_TRUE(below.Aceptas_Drag(other, false) && set.capas.Saca_Hijo(other) &&
+                below.Inserta_Hijo(other, how, error));
     EXPECT_TRUE(other.EsCapaIdoParents(1));
     TPolilineaCoords& line = Line({{0, 0}}, 3);
     set.Fusiona_Subcapas(top);
@@ -79,13 +83,16 @@ TEST_F(Layers, ALayerIsNeverDroppedIntoItself) {
 }
 
 TEST_F(Layers, GlobalTypesStyleLayersByTheirCodes) {
-    files.Pon("a.csv", "LAYNAME_ES,TYPE_ID,DIM,HEX_CODE,CLR_DAY2\nPista,4,1N,\"1,30A0\",FF0000\nLago,5,21,30A0,0000FF\n");
+    files.Pon(
+        "a.csv",
+        "LAYNAME_ES,TYPE_ID,DIM,HEX_CODE,CLR_DAY2\nPista,4,1N,\"1,30A0\",FF0000\nLago,5,21,30A0,0000FF\n");
     Output("cd " + files.Ruta() + " && ogr2ogr -f 'ESRI Shapefile' types.dbf a.csv");
     TStringNomFitx::Set_Carpetas("", files.Ruta().c_str(), "", "", "", "");
     TCapasPolilineasGlobal types;
     ASSERT_TRUE(types.Load_Types_dbf(nullptr));
     const TCapaPolilineas &line = set.capas.AddLayer(0x30A0), &area = set.capas.AddLayer(0x1030A0);
     set.capas.LinkaCapasGlobal(types, TCapasPolilineasMain::LinkByGarminCode);
-    EXPECT_EQ(std::tuple(line.idcapa, line.dim, bool(line.bits.visible), line.attr_dia.color), std::tuple(0x30A0, 19, false, TColoresIG::LtRed));
+    EXPECT_EQ(std::tuple(line.idcapa, line.dim, bool(line.bits.visible), line.attr_dia.color),
+              std::tuple(0x30A0, 19, false, TColoresIG::LtRed));
     EXPECT_STREQ(area.nombre, "Lago");
 }

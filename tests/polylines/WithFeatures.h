@@ -18,7 +18,11 @@ using Spot = std::pair<int, int>;
 using Spots = std::vector<Spot>;
 
 inline Spots Square(int west, int south, int side) {  // clockwise, closed
-    return {{west, south}, {west, south + side}, {west + side, south + side}, {west + side, south}, {west, south}};
+    return {{west, south},
+            {west, south + side},
+            {west + side, south + side},
+            {west + side, south},
+            {west, south}};
 }
 
 // A set, and a view of 800 x 600 pixels on it with the origin in its middle.

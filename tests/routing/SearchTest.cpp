@@ -30,7 +30,8 @@ TEST(Candidates, TheCheapestComesFirstAndOfEqualOnesTheEarliest) {
         candidates.Anyade(next, number), expected.emplace(next, number);
         if (random() % 3 == 0) continue;
         const auto taken = candidates.Saca_Menor();
-        ASSERT_EQ(std::pair(taken.cost, taken.number), std::pair(expected.begin()->first, expected.begin()->second));
+        ASSERT_EQ(std::pair(taken.cost, taken.number),
+                  std::pair(expected.begin()->first, expected.begin()->second));
         expected.erase(expected.begin());
         cost = taken.cost;
     }

@@ -33,7 +33,8 @@ protected:
 
     TPuntoCoord At(Spot spot) const {
         constexpr double MetresPerDegree = 111194.93;
-        return Place(origin.x + spot.x / MetresPerDegree / std::cos(origin.y * std::numbers::pi / 180), origin.y + spot.y / MetresPerDegree);
+        return Place(origin.x + spot.x / MetresPerDegree / std::cos(origin.y * std::numbers::pi / 180),
+                     origin.y + spot.y / MetresPerDegree);
     }
 
     void NewMap() {
@@ -42,15 +43,20 @@ protected:
         TProyeccion mercator;
         mercator.Set_Proyeccion(PROY_Mercator);
         ASSERT_TRUE(map->Crea_Mapa_Vectorial((raiz / "roads.mpv").c_str(), error, &rect, &mercator));
-        for (const auto& [id, category, kmh] : {std::tuple(Motorway, ROAD_Highway, 120), {MainRoad, ROAD_Street, 80}, {Street, ROAD_Street, 30},
-                                                {Roundabout, ROAD_Roundabout, 30}, {Footpath, ROAD_Walking, 5}, {Ferry, ROAD_Ferry, 20}}) {
+        for (const auto& [id, category, kmh] : {std::tuple(Motorway, ROAD_Highway, 120),
+                                                {MainRoad, ROAD_Street, 80},
+                                                {Street, ROAD_Street, 30},
+                                                {Roundabout, ROAD_Roundabout, 30},
+                                                {Footpath, ROAD_Walking, 5},
+                                                {Ferry, ROAD_Ferry, 20}}) {
             TCapaPolilineas& layer = Vectors().features.capas.AddLayer(id);
             layer.clase_ruta = uint8_t(category), layer.velocidad = float(kmh / 3.6);
         }
         ASSERT_TRUE(Maps().Anyade_Chart(map, error, nullptr, nullptr)) << error.c_str();
     }
 
-    TPolilineaCoords& Road(const char* name, const std::vector<Spot>& spots, int layer = Street, int oneWay = 0) {
+    TPolilineaCoords& Road(const char* name, const std::vector<Spot>& spots, int layer = Street,
+                           int oneWay = 0) {
         if (!map) NewMap();
         TPolilineaCoords& line = Vectors().features.NewFeature();
         for (const Spot spot : spots) line.AddVertex(At(spot));
@@ -62,19 +68,22 @@ protected:
     void Grid(int count, double step) {
         for (int i = 0; i < 2 * count; i++) {
             std::vector<Spot> spots;
-            for (int k = 0; k < count; k++) spots.push_back(i < count ? Spot(k, i) * step : Spot(i - count, k) * step);
+            for (int k = 0; k < count; k++)
+                spots.push_back(i < count ? Spot(k, i) * step : Spot(i - count, k) * step);
             Road(DString(i < count ? "Row " : "Column ") << i % count, spots);
         }
     }
 
     void Build(TRedCreator::Options options = {.useIntersections = true}, TRedCreator&& creator = {}) {
         Vectors().Crea_Rects(nullptr);
-        ASSERT_TRUE(creator.Crea_InformacionRed(*map, Network(options.level == 1), monitor, options, error)) << error.c_str();
+        ASSERT_TRUE(creator.Crea_InformacionRed(*map, Network(options.level == 1), monitor, options, error))
+            << error.c_str();
     }
 
     void OpenMap(const TStringNomFitx& file) {
         map = new TMapa(&Maps());
-        ASSERT_TRUE(map->Lee(file, error, &monitor) && Maps().Anyade_Chart(map, error, &monitor, nullptr)) << error.c_str();
+        ASSERT_TRUE(map->Lee(file, error, &monitor) && Maps().Anyade_Chart(map, error, &monitor, nullptr))
+            << error.c_str();
     }
 
     // Only the saved map is open afterwards.
@@ -95,9 +104,13 @@ protected:
         error = request.Texto_Error;
         return found;
     }
-    bool Find(Spot from, Spot to, float heading = -1, int detailed = 0) { return Find(At(from), At(to), heading, detailed); }
+    bool Find(Spot from, Spot to, float heading = -1, int detailed = 0) {
+        return Find(At(from), At(to), heading, detailed);
+    }
 
-    double Metres(Spot from, Spot to, float heading = -1) { return Find(from, to, heading) ? route.Distancia_Total() : -1; }
+    double Metres(Spot from, Spot to, float heading = -1) {
+        return Find(from, to, heading) ? route.Distancia_Total() : -1;
+    }
 
     // Between its first and last waypoint.
     std::vector<int> Instructions() const {

@@ -1,5 +1,5 @@
-#include "support/WithSettings.h"
 #include "settings/CommandLine.h"
+#include "support/WithSettings.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
-#include "files/translations/TIdiomaDef.h"
 #include "files/markup/TItemXML.h"
-#include "support/WithSettings.h"
+#include "files/translations/TIdiomaDef.h"
 #include "settings/MachineId.h"
 #include "settings/PlatformFilter.h"
 #include "settings/TConfigJoystick.h"
+#include "support/WithSettings.h"
 
 namespace {
 

@@ -17,7 +17,7 @@ Desktop::Desktop() : display_(XOpenDisplay(nullptr)) {
 Desktop::~Desktop() { XCloseDisplay(display_); }
 
 void Desktop::Read(Window w, const char* property,
-                  const std::function<void(const unsigned char*, size_t)>& use) const {
+                   const std::function<void(const unsigned char*, size_t)>& use) const {
     constexpr long kMost = 1000;
     Atom type;
     int format = 0;

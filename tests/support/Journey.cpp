@@ -42,7 +42,8 @@ void Journey::Start(const std::vector<std::string>& arguments, const std::vector
     Write(settings / "keys.vxml", keys.insert(keys.rfind("</Menu>"), own));
     program = std::make_unique<RunningProgram>(arguments);
     ASSERT_TRUE(WaitForWindow(RunningProgram::Title));
-    ASSERT_TRUE(RunningProgram::WaitUntil([] { return RunningProgram::Colours(300, 150, 500, 550) > 2; }, 60000));
+    ASSERT_TRUE(
+        RunningProgram::WaitUntil([] { return RunningProgram::Colours(300, 150, 500, 550) > 2; }, 60000));
 }
 
 void Journey::Do(int command) const {

@@ -16,9 +16,9 @@ protected:
 
     void SetUp() override;  // no settings, and an empty folder `home` for the person's own files
 
-    // Starts the program, which fills the screen's left upper part: 1200 x 800, and waits until it shows a map,
-    // though not yet what it is to open. Commands that Do() shall give later are named in `commands`; each gets
-    // a key of the user's own, beside the usual ones.
+    // Starts the program, which fills the screen's left upper part: 1200 x 800, and waits until it shows a
+    // map, though not yet what it is to open. Commands that Do() shall give later are named in `commands`;
+    // each gets a key of the user's own, beside the usual ones.
     void Start(const std::vector<std::string>& arguments = {}, const std::vector<int>& commands = {});
     void Do(int command) const;  // a CMD_ of commands/comandas.def
     void Quit();                 // by its title bar; expects a regular end

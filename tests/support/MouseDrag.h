@@ -3,7 +3,8 @@
 
 // Moves the mouse, whose button is held, along these points and lets go of it at the last one, as soon as the
 // program has followed it there. Until then it trembles: a busy toolkit drops moves.
-inline void DragMouse(const std::vector<wxPoint>& way, const std::function<bool()>& arrived, size_t step = 0) {
+inline void DragMouse(const std::vector<wxPoint>& way, const std::function<bool()>& arrived,
+                      size_t step = 0) {
     constexpr size_t kTrembles = 3, kPatience = 50;
     const size_t beyond = step - std::min(step, way.size() - 1);
     if (beyond >= kTrembles && beyond % 2 && (arrived() || step > kPatience))

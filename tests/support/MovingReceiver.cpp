@@ -23,7 +23,9 @@ double DegreesAndMinutes(double degrees) {
 
 }  // namespace
 
-double MovingReceiver::Place::MetresTo(Place other) const { return std::hypot(East(*this, other), North(*this, other)); }
+double MovingReceiver::Place::MetresTo(Place other) const {
+    return std::hypot(East(*this, other), North(*this, other));
+}
 
 MovingReceiver::MovingReceiver(Place at, double metresPerSecond)
     : speed_(metresPerSecond), at_(at), to_(at), thread_([this] { Run(); }) {}
@@ -46,21 +48,25 @@ bool MovingReceiver::Arrived() {
 void MovingReceiver::Run() {
     constexpr auto kBetweenFixes = std::chrono::milliseconds(60);
     double course = 0;
-    for (std::time_t clock = std::time(nullptr); !stopped_; clock++, std::this_thread::sleep_for(kBetweenFixes)) {
+    for (std::time_t clock = std::time(nullptr); !stopped_;
+         clock++, std::this_thread::sleep_for(kBetweenFixes)) {
         const std::scoped_lock lock(mutex_);
         const double left = at_.MetresTo(to_), share = left > speed_ ? speed_ / left : 1;
-        if (left > 0) course = std::fmod(std::atan2(East(at_, to_), North(at_, to_)) * kDegreesPerRadian + 360, 360);
-        at_ = {at_.latitude + (to_.latitude - at_.latitude) * share, at_.longitude + (to_.longitude - at_.longitude) * share};
+        if (left > 0)
+            course = std::fmod(std::atan2(East(at_, to_), North(at_, to_)) * kDegreesPerRadian + 360, 360);
+        at_ = {at_.latitude + (to_.latitude - at_.latitude) * share,
+               at_.longitude + (to_.longitude - at_.longitude) * share};
 
         char time[20], date[20], place[60], body[140];
         std::tm utc{};
         gmtime_r(&clock, &utc);
         std::strftime(time, sizeof time, "%H%M%S.00", &utc);
         std::strftime(date, sizeof date, "%d%m%y", &utc);
-        std::snprintf(place, sizeof place, "%010.5f,%c,%011.5f,%c", DegreesAndMinutes(at_.latitude), at_.latitude < 0 ? 'S' : 'N',
-                      DegreesAndMinutes(at_.longitude), at_.longitude < 0 ? 'W' : 'E');
-        std::snprintf(body, sizeof body, "GPRMC,%s,A,%s,%.1f,%.1f,%s,,,A", time, place, left > 0 ? speed_ * 3600 / kMetresPerMile : 0.0,
-                      course, date);
+        std::snprintf(place, sizeof place, "%010.5f,%c,%011.5f,%c", DegreesAndMinutes(at_.latitude),
+                      at_.latitude < 0 ? 'S' : 'N', DegreesAndMinutes(at_.longitude),
+                      at_.longitude < 0 ? 'W' : 'E');
+        std::snprintf(body, sizeof body, "GPRMC,%s,A,%s,%.1f,%.1f,%s,,,A", time, place,
+                      left > 0 ? speed_ * 3600 / kMetresPerMile : 0.0, course, date);
         Send(body);
         std::snprintf(body, sizeof body, "GPGGA,%s,%s,1,09,0.9,3.0,M,47.0,M,,", time, place);
         Send(body);

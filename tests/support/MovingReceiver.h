@@ -6,8 +6,8 @@
 
 #include "support/PseudoTerminal.h"
 
-// A GPS receiver under way: it tells NMEA fixes of today, a second apart by its own clock but sent faster, and goes
-// on telling where it stands.
+// A GPS receiver under way: it tells NMEA fixes of today, a second apart by its own clock but sent faster,
+// and goes on telling where it stands.
 class MovingReceiver {
 public:
     struct Place {

@@ -12,8 +12,8 @@ inline double OtherRoutersMetres(const TPuntoCoord& from, const TPuntoCoord& to,
     DString command =
         "routino-router --shortest --exact-nodes-only --profile=motorcar --quiet --output-text-all "
         "--output-stdout";
-    for (const char* road : {"motorway", "trunk", "primary", "secondary", "tertiary", "unclassified",
-                             "residential", "service"})
+    for (const char* road :
+         {"motorway", "trunk", "primary", "secondary", "tertiary", "unclassified", "residential", "service"})
         command << " --highway-" << road << "=100";
     for (const char* property : {"paved", "multilane", "bridge", "tunnel", "footroute", "bicycleroute"})
         command << " --property-" << property << "=50";

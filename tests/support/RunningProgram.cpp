@@ -124,7 +124,8 @@ size_t RunningProgram::Colours(int x, int y, int width, int height) {
     return colours.size();
 }
 
-RunningProgram::Place RunningProgram::Where(unsigned rgb, int x, int y, int width, int height, int tolerance) {
+RunningProgram::Place RunningProgram::Where(unsigned rgb, int x, int y, int width, int height,
+                                            int tolerance) {
     const OwnedDisplay d = OpenScreen();
     XImage* image = d ? XGetImage(d.get(), DefaultRootWindow(d.get()), x, y, static_cast<unsigned>(width),
                                   static_cast<unsigned>(height), AllPlanes, ZPixmap)
@@ -210,5 +211,6 @@ void RunningProgram::Signal(int number) const { kill(pid_, number); }
 
 bool RunningProgram::Runs() const {
     siginfo_t ended = {};
-    return pid_ > 0 && waitid(P_PID, unsigned(pid_), &ended, WEXITED | WNOHANG | WNOWAIT) == 0 && !ended.si_pid;
+    return pid_ > 0 && waitid(P_PID, unsigned(pid_), &ended, WEXITED | WNOHANG | WNOWAIT) == 0 &&
+           !ended.si_pid;
 }

@@ -30,7 +30,7 @@ public:
     // The smallest place on the screen that holds all pixels of a colour, ±`tolerance` in each channel; its
     // width is 0 when there is none.
     static Place Where(unsigned rgb, int x, int y, int width, int height, int tolerance = 0);
-    static void Keys(const std::string& keys);                   // "ctrl+q", as xdotool names them
+    static void Keys(const std::string& keys);  // "ctrl+q", as xdotool names them
     static void Type(const std::string& text);
     enum Button { Left = 1, Middle, Right, WheelUp, WheelDown };
     static void MoveMouse(int x, int y);  // all places are on the screen
@@ -39,7 +39,7 @@ public:
     static bool WaitUntil(const std::function<bool()>& done, int ms = 20000);
     static void Picture(const char* name);  // NAME.png into the folder in PICTURES
 
-    void Close();               // by the window manager
+    void Close();  // by the window manager
     void Signal(int number) const;
     bool Runs() const;
     int Pid() const { return pid_; }

@@ -3,8 +3,8 @@
 #include <vector>
 
 #include "elements/TElementoGPS.h"
-#include "elements/filetypes/TFicheroStreamElementoGPS.h"
 #include "elements/fields/TValCampo.h"
+#include "elements/filetypes/TFicheroStreamElementoGPS.h"
 #include "files/TFicheroZKV.h"
 
 // An element that owns children and notes what it is told.
@@ -15,8 +15,7 @@ public:
     double valor = 0;  // its field 22
     std::vector<const TElementoGPS*> destruidos, desvinculados;
 
-    explicit TestElement(const char* nom = "", TElementoGPS* padre = nullptr,
-                            TTipoObjetoGPS tipo = OBJ_Otro)
+    explicit TestElement(const char* nom = "", TElementoGPS* padre = nullptr, TTipoObjetoGPS tipo = OBJ_Otro)
         : TElementoGPS(tipo, padre) {
         nombre = nom;
     }

@@ -17,15 +17,17 @@ namespace {
 
 bool IsSeen(const TControl& control) {
     const wxWindow* window = control.Ventana();
-    return window && window->GetHandle() && window->IsShown() && !window->IsTopLevel() && window->GetSize().x > 1 &&
-           window->GetSize().y > 1;
+    return window && window->GetHandle() && window->IsShown() && !window->IsTopLevel() &&
+           window->GetSize().x > 1 && window->GetSize().y > 1;
 }
 
 wxSize NeededByText(wxWindow& window) {
-    if (auto* label = dynamic_cast<wxStaticText*>(&window)) return label->GetTextExtent(label->GetLabelText());
+    if (auto* label = dynamic_cast<wxStaticText*>(&window))
+        return label->GetTextExtent(label->GetLabelText());
     if (auto* combo = dynamic_cast<TComboBox*>(&window)) return {0, combo->GetCharHeight()};
     if (dynamic_cast<wxTextCtrl*>(&window)) return {0, window.GetCharHeight()};
-    if (!dynamic_cast<wxButton*>(&window) && !dynamic_cast<wxCheckBox*>(&window) && !dynamic_cast<wxRadioButton*>(&window))
+    if (!dynamic_cast<wxButton*>(&window) && !dynamic_cast<wxCheckBox*>(&window) &&
+        !dynamic_cast<wxRadioButton*>(&window))
         return {0, 0};
     return window.GetTextExtent(wxControl::GetLabelText(window.GetLabel())) + wxSize(12, 0);
 }
@@ -40,7 +42,8 @@ void WithForms::SetUp() {
     delete std::exchange(Config, new TConfig);
     Config->Init();
     DString error;
-    ASSERT_TRUE(TIdiomaDef::Init2(0, error) && Datums->Lee(error) && ListaProyecciones->Init(error)) << error.c_str();
+    ASSERT_TRUE(TIdiomaDef::Init2(0, error) && Datums->Lee(error) && ListaProyecciones->Init(error))
+        << error.c_str();
     FontRender.Init();
     Register();
 }
@@ -92,11 +95,15 @@ void WithForms::ExpectWellLaidOut(TControl& container) {
         const wxRect place = control.Ventana()->GetRect();
         const wxSize needed = NeededByText(*control.Ventana());
         EXPECT_TRUE(place.width >= needed.x && place.height >= needed.y) << name << " cuts its text";
-        EXPECT_TRUE(paged || dynamic_cast<TScrollBox*>(&container) || room.Contains(place)) << name << " sticks out";
+        EXPECT_TRUE(paged || dynamic_cast<TScrollBox*>(&container) || room.Contains(place))
+            << name << " sticks out";
         for (const TControl* other : before)
-            EXPECT_TRUE(paged || !place.Intersects(other->Ventana()->GetRect())) << name << " overlaps " << other->DatosDFM.Name.c_str();
-        if (!dynamic_cast<wxSplitterWindow*>(&control)) before.push_back(&control);  // code puts its panes into it
-        if (!paged || static_cast<wxBookCtrlBase*>(container.Ventana())->GetCurrentPage() == control.Ventana())
+            EXPECT_TRUE(paged || !place.Intersects(other->Ventana()->GetRect()))
+                << name << " overlaps " << other->DatosDFM.Name.c_str();
+        // code puts its panes into it
+        if (!dynamic_cast<wxSplitterWindow*>(&control)) before.push_back(&control);
+        if (!paged ||
+            static_cast<wxBookCtrlBase*>(container.Ventana())->GetCurrentPage() == control.Ventana())
             ExpectWellLaidOut(control);
     }
 }
@@ -106,8 +113,9 @@ void WithForms::Picture(wxWindow& window, const std::string& name) {
     if (!pictures) return;
     Espera(200);
     const wxRect r(window.ClientToScreen(wxPoint(0, 0)), window.GetClientSize());
-    EXPECT_EQ(0, system(wxString::Format("import -window root -crop %dx%d+%d+%d +repage %s/%s-%s.png", r.width, r.height,
-                                         r.x, r.y, pictures, name, TIdiomaDef::Idioma() ? "es" : "en")));
+    EXPECT_EQ(
+        0, system(wxString::Format("import -window root -crop %dx%d+%d+%d +repage %s/%s-%s.png", r.width,
+                                   r.height, r.x, r.y, pictures, name, TIdiomaDef::Idioma() ? "es" : "en")));
 }
 
 void WithForms::Press(TwxVCLform& form, const char* button) {

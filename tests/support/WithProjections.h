@@ -1,8 +1,8 @@
 #pragma once
 #include "files/translations/TIdiomaDef.h"
-#include "support/WithDatums.h"
 #include "geo/projections/TListaProyecciones.h"
 #include "geo/projections/TProyeccion.h"
+#include "support/WithDatums.h"
 
 // The datums, texts and projections of the build.
 class WithProjections : public WithDatums {

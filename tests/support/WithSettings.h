@@ -1,6 +1,6 @@
 #pragma once
-#include "support/WithFolders.h"
 #include "settings/TConfig.h"
+#include "support/WithFolders.h"
 
 inline std::string Valor(const char* sec, const char* clave) {
     DString t;

@@ -8,8 +8,8 @@
 #include <filesystem>
 #include <optional>
 
-#include "files/archives/TZipWrite.h"
 #include "files/Warning_VarnoGPS.h"
+#include "files/archives/TZipWrite.h"
 
 namespace {
 

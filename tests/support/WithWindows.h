@@ -15,7 +15,8 @@
 // find the descriptions that a test gives.
 //
 //     class TForm_Prueba : public TForm { ... };      // in the global namespace
-//     TEST_F(WithWindows, ...) { Describe({{"Unit_Form_Prueba.dfm", R"(object ...)"}}); TForm_Prueba form; ... }
+//     TEST_F(WithWindows, ...) { Describe({{"Unit_Form_Prueba.dfm", R"(object ...)"}}); TForm_Prueba form;
+//     ... }
 class WithWindows : public testing::Test {
 public:
     // What the data folder's archive of form descriptions holds from now on.
@@ -25,7 +26,7 @@ public:
     // Does this later, also inside a dialog, menu or drag that the test runs meanwhile.
     static void Despues(std::function<void()> action, int ms = 300);
     static void Pulsa(const wxWindow& window, int button = wxMOUSE_BTN_LEFT);  // a real click in its middle
-    static TColorIG Color(const wxWindow& window, int x, int y);  // what the screen shows there
+    static TColorIG Color(const wxWindow& window, int x, int y);               // what the screen shows there
 
     std::vector<std::string> warnings;  // "31001 text", since the test began
 

@@ -58,7 +58,8 @@ TEST_F(Editing, BreaksAndSectionsStayBetweenTheirStretches) {
 }
 
 TEST_F(Editing, AHairpinCountsAsWalked) {
-    for (const int i : {0, 1, 2, 1, 0}) track.puntos.Anyade(Point(At(0, i * 1000), 600 * track.NumeroPuntos()));
+    for (const int i : {0, 1, 2, 1, 0})
+        track.puntos.Anyade(Point(At(0, i * 1000), 600 * track.NumeroPuntos()));
     track.RecalculateTodo();
     EXPECT_NEAR(track.distancia, 4000, 10);
 }

@@ -153,8 +153,8 @@ TEST(Quad, InterpolatesBetweenItsCorners) {
 TEST_P(Flight, AQuadLiesOnItsCellOfTheTerrain) {
     Tdem dem;
     ASSERT_TRUE(dem.Create_Vacio(Named("UTM 31N"), 500000, 4500000, 500600, 4500600, 100, 100));
-    for (int node = 0; node < 36; node++)
-        dem.Set_Altura(node % 6, node / 6, node % 6 * 100);  // 45° up to the east
+    // 45° up to the east
+    for (int node = 0; node < 36; node++) dem.Set_Altura(node % 6, node / 6, node % 6 * 100);
     TQuadProy quad;
     quad.dem = &dem;
     quad.x0 = quad.y0 = 2, quad.x1 = quad.y1 = 3;

@@ -27,7 +27,8 @@ inline TPuntVol Point(const TPuntoCoord& place, double seconds, float altitude =
 }
 
 // Due north, with a point every `step` metres and ten seconds.
-inline void FillStraight(TVolGPS& track, int count, double step = 100, double start = 0, double start_time = 0) {
+inline void FillStraight(TVolGPS& track, int count, double step = 100, double start = 0,
+                         double start_time = 0) {
     for (int i = 0; i < count; i++) track.puntos.Anyade(Point(At(0, start + i * step), start_time + 10 * i));
     track.RecalculateTodo();
 }

@@ -1,7 +1,7 @@
 #include "vcl/controls/BitmapButton.h"
 
-#include "support/WithWindows.h"
 #include "drawing/text/TFontRender.h"
+#include "support/WithWindows.h"
 
 class TForm_Botones : public TForm {
 public:

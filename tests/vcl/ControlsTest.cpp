@@ -1,13 +1,13 @@
-#include "support/WithWindows.h"
 #include "drawing/IDCPaintBox.h"
-#include "vcl/controls/THotKey.h"
+#include "support/WithWindows.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/controls/DateRichColour.h"
-#include "vcl/tabs/PageControl.h"
 #include "vcl/controls/Panels.h"
-#include "vcl/painting/TPaintBox.h"
-#include "vcl/controls/TextControls.h"
+#include "vcl/controls/THotKey.h"
 #include "vcl/controls/TRichEdit.h"
+#include "vcl/controls/TextControls.h"
+#include "vcl/painting/TPaintBox.h"
+#include "vcl/tabs/PageControl.h"
 
 // The simpler controls, each made from a description.
 class TForm_Controles : public TForm {

@@ -2,8 +2,8 @@
 
 #include <wx/dcmemory.h>
 
-#include "support/WithWindows.h"
 #include "drawing/IDCPaintBox.h"
+#include "support/WithWindows.h"
 
 class TForm_Lienzo : public TForm {
 public:

@@ -4,14 +4,14 @@
 
 #include "support/WithWindows.h"
 #include "vcl/controls/Buttons.h"
+#include "vcl/controls/Panels.h"
+#include "vcl/controls/TextControls.h"
 #include "vcl/forms/FormGrammar.h"
 #include "vcl/lists/ListView.h"
 #include "vcl/lists/Lists.h"
-#include "vcl/tabs/PageControl.h"
-#include "vcl/controls/Panels.h"
 #include "vcl/lists/StringGrid.h"
-#include "vcl/controls/TextControls.h"
 #include "vcl/lists/TreeView.h"
+#include "vcl/tabs/PageControl.h"
 
 // A form with every kind of control, as a user meets them. It also runs with large letters (GDK_DPI_SCALE).
 class TForm_Muestrario : public TForm {

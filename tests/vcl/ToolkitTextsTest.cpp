@@ -19,9 +19,10 @@ TEST(DStringWx, GoesToTheToolkitAndBack) {
     EXPECT_TRUE(wxString(DString("Pe\xF1"
                                  "a",
                                  -1, 1252)) == wxString::FromUTF8("Peña"));
+    // no valid text: never lost whole
     EXPECT_TRUE(wxString(DString("Pe\xF1"
                                  "a")) == wxString::FromUTF8("Pe\xEF\xBF\xBD"
-                                                             "a"));  // no valid text: never lost whole
+                                                             "a"));
 
     DUString::default_codepage = 1251;
     t = w;

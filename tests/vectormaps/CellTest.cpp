@@ -68,12 +68,13 @@ TEST(Cell, ComesBackInEveryVersionAndMode) {
 }
 
 TEST(Cell, IsReadFromBytesWrittenByHand) {
+    // 0, 0, 1000, 1000
     const std::string corners(
         "\0\0\0\0"
         "\0\0\0\0"
         "\0\0\x7A\x44"
         "\0\0\x7A\x44",
-        16);  // 0, 0, 1000, 1000
+        16);
     // Version 9: raw points (2, 2) and (4093, 2), one raw header of layer 5 with two points and a name.
     const std::string old = '\1' + corners +
                             std::string(

@@ -1,6 +1,6 @@
+#include "canvas/TAltServer.h"
 #include "support/Near.h"
 #include "view/WithView.h"
-#include "canvas/TAltServer.h"
 
 class Vista : public WithView {
 protected:

@@ -96,7 +96,8 @@ TEST_F(Editing, WindAndThermalsLeaveASignedFlightAsItIs) {
 }
 
 TEST_F(Editing, TheMenuTicksTheOrderOfTheTracks) {
-    const DString byLength = DString() << int(CAMPO_TrackDistance), byStart = DString() << int(CAMPO_TrackStart);
+    const DString byLength = DString() << int(CAMPO_TrackDistance), byStart = DString()
+                                                                              << int(CAMPO_TrackStart);
     view->SetObjetoSeleccionado(track, -1, true);
     Run(CMD_SortBy, byLength);
     EXPECT_TRUE(view->Obten_Estado_Boton_2(CMD_SortBy, byLength).checked);

@@ -59,9 +59,10 @@ TEST_F(ViewFiles, AFileIsOpenedOnceAndFailuresShareOneMessage) {
 }
 
 TEST_F(ViewFiles, ARefusalSaysWhy) {
-    for (const auto& [name, text] : {std::pair{"plan.dxf", "plan.dxf: No plug-in for DXF files is installed."},
-                                     {"egg.wrl", "Unknown kind of file: egg.wrl"},
-                                     {"capabilities.xml", "Unknown kind of file: capabilities.xml"}}) {
+    for (const auto& [name, text] :
+         {std::pair{"plan.dxf", "plan.dxf: No plug-in for DXF files is installed."},
+          {"egg.wrl", "Unknown kind of file: egg.wrl"},
+          {"capabilities.xml", "Unknown kind of file: capabilities.xml"}}) {
         std::ofstream(docs / name) << "text";
         messages.clear();
         EXPECT_FALSE(view->Abre_Archivo((docs / name).c_str()));

@@ -1,5 +1,5 @@
-#include "view/WithView.h"
 #include "canvas/TGestorTags.h"
+#include "view/WithView.h"
 
 class Rejilla : public WithView {
 protected:

@@ -20,7 +20,9 @@ class Guidance : public WithMovingMap {
 protected:
     struct Alerts : Document {
         using Document::Document;
-        int AlertPopup(const char* what, const char*, const char*, int) override { return seen.push_back(what), 0; }
+        int AlertPopup(const char* what, const char*, const char*, int) override {
+            return seen.push_back(what), 0;
+        }
         std::vector<std::string> seen;
     };
 
@@ -215,8 +217,8 @@ protected:
         map->GetMapaVectorialEd()->Crea_Rects(nullptr);
         ASSERT_TRUE(document->Mapas().Anyade_Chart(map, error, nullptr, nullptr));
         TMonitorProc monitor;
-        ASSERT_TRUE(TRedCreator().Crea_InformacionRed(*map, map->vectorMap->GetRedesMapa()->GetRed(false), monitor,
-                                                      {.useIntersections = true}, error));
+        ASSERT_TRUE(TRedCreator().Crea_InformacionRed(*map, map->vectorMap->GetRedesMapa()->GetRed(false),
+                                                      monitor, {.useIntersections = true}, error));
         view->Modificado_Objetos(true, nullptr);
         Run(CMD_ByCarOnRoads);
         Config->TiempoReal.Time_To_Recalc_OnRoad2 = -1;

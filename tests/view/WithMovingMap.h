@@ -24,7 +24,8 @@ protected:
 
     static TPuntoCoord At(Spot spot, float altitude = 500) {
         constexpr double kMetresPerDegree = 111194.93, kCosine = 0.68072;
-        TPuntoCoord place(TPuntoGrados(9.5 + spot.x / kMetresPerDegree / kCosine, 47.1 + spot.y / kMetresPerDegree));
+        TPuntoCoord place(
+            TPuntoGrados(9.5 + spot.x / kMetresPerDegree / kCosine, 47.1 + spot.y / kMetresPerDegree));
         place.alt = altitude;
         return place;
     }
@@ -67,7 +68,8 @@ protected:
         return value;
     }
     int Told(const char* part) const {
-        return int(std::ranges::count_if(messages, [&](const std::string& text) { return text.find(part) != text.npos; }));
+        return int(std::ranges::count_if(
+            messages, [&](const std::string& text) { return text.find(part) != text.npos; }));
     }
 
     TTempsUTC now = TTemps(2021, 7, 14, 10, 0, 0);

@@ -1,9 +1,9 @@
 #pragma once
+#include "canvas/IDC_VarnoGPS.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "drawing/text/TFontRender.h"
-#include "support/WithProjections.h"
 #include "settings/TConfig.h"
-#include "canvas/IDC_VarnoGPS.h"
+#include "support/WithProjections.h"
 #include "view/tools/TRejilla.h"
 
 // A map view without a window, which paints into a picture. Settings are changed in memory and come back.

@@ -65,8 +65,8 @@ void DeviceUpdate::Repair() {
     if (device_.cardOnly) {
         TellUser(PtrIdiomaDef->Menu[580], MB_Information);
     } else if (!unattended_) {
-        const int keep =
-            TellUser(PtrIdiomaDef->Menu[564], MB_YesNoCancel | MB_Question);  // "Keep the installed files?"
+        // "Keep the installed files?"
+        const int keep = TellUser(PtrIdiomaDef->Menu[564], MB_YesNoCancel | MB_Question);
         if (keep != ANSWER_Yes && keep != ANSWER_No) return;
         reinstall_ = keep == ANSWER_No;
     }

@@ -15,8 +15,8 @@ public:
     DevicePath backups;  // the computer's folder for them
     long long packageKb = 0;
     int version = 0;  // of the package, times 100
-    bool reinstall =
-        false;  // nothing of the old program stays, and the user files are those of the last backup
+    // nothing of the old program stays, and the user files are those of the last backup
+    bool reinstall = false;
     bool unattended = false;      // in place, without backups
     bool keepOldProgram = false;  // as a copy on the computer
     DString notice;               // afterwards: what went wrong without harm

@@ -120,8 +120,8 @@ void TVarnoCharts::LayOut(IDC& dc, const TRectIG& rect) {
     plot.left = next.y1Title.right + labels + kTickLength - h + kGap + kAxisWidth / 2;
     plot.right = std::max(rect.right - dc.GetTextExtent(lastLabel).cx / 2 - kGap, plot.left + 1);
     const bool labelsMovedIt = rect == layout_.whole && plot.left != layout_.plot.left;
-    if (labelsMovedIt && x_.zoom != 1)
-        x_.Show(plot.left, plot.right);  // what is zoomed to stays in its place
+    // what is zoomed to stays in its place
+    if (labelsMovedIt && x_.zoom != 1) x_.Show(plot.left, plot.right);
     x_.from = plot.left;
     x_.length = plot.Ancho();
 

@@ -17,7 +17,9 @@ inline void UseColour(IDC& dc, TColorIG colour, int width = 1) {
 inline void Write(IDC& dc, const DString& text, TRectIG box, int format) { dc.DrawTextA(text, box, format); }
 
 // The left and top edges belong to it, the other two don't.
-inline bool Inside(const TRectIG& r, int x, int y) { return x >= r.left && x < r.right && y >= r.top && y < r.bottom; }
+inline bool Inside(const TRectIG& r, int x, int y) {
+    return x >= r.left && x < r.right && y >= r.top && y < r.bottom;
+}
 
 inline TRectIG Inflated(TRectIG r, int pixels) {
     r.Inflate(pixels, pixels);

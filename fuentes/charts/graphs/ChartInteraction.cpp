@@ -40,7 +40,8 @@ void TVarnoCharts::setSelectedObj(TElementoGPS* element, int point) {
         if ((*this)[i].element == element) state_.selectedSeries = i;
 }
 
-// The point nearest to the column, within reach; with a row, one whose Y1 or Y2 lies within reach of that too.
+// The point nearest to the column, within reach; with a row, one whose Y1 or Y2 lies within reach of that
+// too.
 int TVarnoCharts::NearestPoint(const Grafica& series, int x, std::optional<int> y) const {
     const GraphAbscissas& xs = XOf(series);
     const auto search = [&](int first, int end) {

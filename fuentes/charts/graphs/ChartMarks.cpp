@@ -48,7 +48,8 @@ void WriteLines(IDC& dc, const std::vector<DString>& lines, const TRectIG& box, 
 // A grey box that points up at column x.
 void PaintTag(IDC& dc, const std::vector<DString>& lines, int x, int bottom, bool shadow, TColorIG ink) {
     const TSizeIG size = SizeOfLines(dc, lines);
-    const TRectIG text(TPointIG(x - size.cx / 2, bottom - kMargin - size.cy), size), box = Inflated(text, kPadding);
+    const TRectIG text(TPointIG(x - size.cx / 2, bottom - kMargin - size.cy), size),
+        box = Inflated(text, kPadding);
     UseColour(dc, kTag);
     for (int step = 1; shadow && step <= 2; step++) {
         TRectIG moved = box;
@@ -91,7 +92,8 @@ std::vector<TVarnoCharts::Icon> TVarnoCharts::IconsOf(const Grafica& series) con
     std::vector<Icon> icons;
     for (const auto& [point, mark] : series.Marks()) {
         const int x = x_.WholePixel(XOf(series)[point]);
-        if (mark.icon && InPlotColumns(x) && (icons.empty() || icons.back().x != x)) icons.push_back({&mark, x, point});
+        if (mark.icon && InPlotColumns(x) && (icons.empty() || icons.back().x != x))
+            icons.push_back({&mark, x, point});
     }
     return icons;
 }
@@ -103,14 +105,16 @@ bool TVarnoCharts::PaintWaypoints(IDC& dc) {
     for (const Grafica& series : series_) {
         if (series.type != Grafica::kLine) continue;
         for (const Icon& icon : IconsOf(series)) {
-            const bool pointed = series.element == state_.pointed.element && icon.point == state_.pointed.point;
+            const bool pointed =
+                series.element == state_.pointed.element && icon.point == state_.pointed.point;
             if (state_.raiseIcons && (pointed || (raised < 0 && std::abs(icon.x - state_.mouse.x) <= kReach)))
                 raised = int(all.size());
             all.push_back(icon);
         }
     }
     for (const Icon& icon : all) {
-        const TRectIG line(icon.x - 1, plot.top - layout_.LabelSize(), icon.x + 1, plot.bottom + 2 * layout_.LabelSize());
+        const TRectIG line(icon.x - 1, plot.top - layout_.LabelSize(), icon.x + 1,
+                           plot.bottom + 2 * layout_.LabelSize());
         UseColour(dc, colours.paper);
         dc.RectangleA(line, kVeil);
         dc.SetPen(colours.waypointLine);
@@ -131,13 +135,15 @@ void TVarnoCharts::PaintRaisedIcon(IDC& dc, const Icon& icon) const {
     TRectIG box = IconBox(picture, icon.x, plot.top, kIconAtRest + kIconGrowth * state_.iconGrowth);
     UseColour(dc, colours.paper);
     for (int wider = kPadding; wider >= -1; wider--)
-        dc.RectangleA({box.left - wider, box.top, box.right + wider, box.bottom}, wider < 0 ? kThickVeil : kVeil);
+        dc.RectangleA({box.left - wider, box.top, box.right + wider, box.bottom},
+                      wider < 0 ? kThickVeil : kVeil);
 
     TFontIG font = layout_.fonts.titles;
     font.lfWeight = 0;
     dc.SetFont(font);
     const int width = std::min(dc.GetTextExtent(icon.mark->legend).cx + kPadding, plot.Ancho());
-    TRectIG legend(icon.x - width / 2, layout_.whole.top, icon.x + (width + 1) / 2, IconBox(picture, 0, plot.top, 1).top);
+    TRectIG legend(icon.x - width / 2, layout_.whole.top, icon.x + (width + 1) / 2,
+                   IconBox(picture, 0, plot.top, 1).top);
     KeepWithin(legend, {plot.left, legend.top, plot.right, legend.bottom});
     Write(dc, icon.mark->legend, legend, kCentred | TextFormat::Ellipsis);
 
@@ -222,7 +228,8 @@ void TVarnoCharts::pintaSeleccion(IDC& dc) const {
 
 // ---- The pointed and the selected point
 
-void TVarnoCharts::PaintDots(IDC& dc, const Grafica& series, int point, TDibIGyMask* picture, TColorIG plain) const {
+void TVarnoCharts::PaintDots(IDC& dc, const Grafica& series, int point, TDibIGyMask* picture,
+                             TColorIG plain) const {
     const int x = x_.WholePixel(XOf(series)[point]);
     const auto paint = [&](int y) {
         if (!InPlotColumns(x) || y < layout_.plot.top || y > layout_.plot.bottom) return;
@@ -236,7 +243,8 @@ void TVarnoCharts::PaintDots(IDC& dc, const Grafica& series, int point, TDibIGyM
 }
 
 static bool Holds(const Grafica& series, const TElementoGPS* element, int point) {
-    return series.type == Grafica::kLine && series.element == element && point >= 0 && point < series.getNumPuntos();
+    return series.type == Grafica::kLine && series.element == element && point >= 0 &&
+           point < series.getNumPuntos();
 }
 
 void TVarnoCharts::PaintPointed(IDC& dc) const {

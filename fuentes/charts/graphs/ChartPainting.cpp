@@ -69,7 +69,8 @@ TVarnoCharts::PaintResult TVarnoCharts::PaintWithoutCursor(IDC& dc, const TRectI
     const State before = state_;
     state_.mouseLine = state_.showMarker = state_.raiseIcons = false;
     const PaintResult result = OnPaint(dc, rect);
-    state_.mouseLine = before.mouseLine, state_.showMarker = before.showMarker, state_.raiseIcons = before.raiseIcons;
+    state_.mouseLine = before.mouseLine, state_.showMarker = before.showMarker,
+    state_.raiseIcons = before.raiseIcons;
     return result;
 }
 
@@ -80,8 +81,8 @@ TVarnoCharts::PaintResult TVarnoCharts::paintError(IDC& dc, PaintResult error) {
         axisY2 = {.field = axisY2.field};
         return error;
     }
-    const bool otherAxisServes = state_.x1Shown ? state_.showTime && HasRange(series_, &Grafica::x2)
-                                                : HasRange(series_, &Grafica::x);
+    const bool otherAxisServes =
+        state_.x1Shown ? state_.showTime && HasRange(series_, &Grafica::x2) : HasRange(series_, &Grafica::x);
     if (error == NoXRange && otherAxisServes && changeAxisX() && x_.Usable())
         return state_.x1Shown ? SwitchedToX1 : SwitchedToX2;
     const TRectIG box = Inflated(layout_.whole, -kCornerRadius);
@@ -93,11 +94,13 @@ TVarnoCharts::PaintResult TVarnoCharts::paintError(IDC& dc, PaintResult error) {
     return error;
 }
 
-// Each column of pixels gives its lowest and its highest point, so no peak is lost however many points it holds.
+// Each column of pixels gives its lowest and its highest point, so no peak is lost however many points it
+// holds.
 std::vector<TVarnoCharts::Line> TVarnoCharts::Trace(const Grafica& series, const GraphValues& values,
                                                     const ChartScale& scale) const {
     const GraphAbscissas& xs = XOf(series);
-    const double low = x_.Value(layout_.plot.left - kLineWidth), high = x_.Value(layout_.plot.right + kLineWidth);
+    const double low = x_.Value(layout_.plot.left - kLineWidth),
+                 high = x_.Value(layout_.plot.right + kLineWidth);
     std::vector<Line> lines(1);
     const auto add = [&](double x, double y, int i) {
         Line& line = lines.back();
@@ -123,7 +126,8 @@ std::vector<TVarnoCharts::Line> TVarnoCharts::Trace(const Grafica& series, const
             const bool afterGap = i == first || x_.Pixel(xs[i]) - x_.Pixel(xs[i - 1]) > 1;
             const bool beforeGap = next == end || x_.Pixel(xs[next]) - x_.Pixel(xs[next - 1]) > 1;
             if (afterGap) add(xs[i], values[i], i);
-            for (const int k : {std::min(lowest, highest), std::max(lowest, highest)}) add(xs[k], values[k], k);
+            for (const int k : {std::min(lowest, highest), std::max(lowest, highest)})
+                add(xs[k], values[k], k);
             if (beforeGap) add(xs[next - 1], values[next - 1], next - 1);
             i = next;
         }
@@ -140,12 +144,14 @@ void TVarnoCharts::pintaGraficas(IDC& dc) {
             if (series.type != Grafica::kLine || series.getNumPuntos() < 2) continue;
             lines.y1 = Trace(series, series.y, y_);
             if (HasY2()) lines.y2 = Trace(series, series.y2, y2_);
-            if (series.ground.Size() == series.getNumPuntos()) lines.ground = Trace(series, series.ground, y_);
+            if (series.ground.Size() == series.getNumPuntos())
+                lines.ground = Trace(series, series.ground, y_);
         }
     }
     for (const bool selected : {false, true})
         for (int i = 0; i < Numero(); i++)
-            if ((i == state_.selectedSeries) == selected) pintaGraficaLinear((*this)[i], lines_[size_t(i)], dc, selected);
+            if ((i == state_.selectedSeries) == selected)
+                pintaGraficaLinear((*this)[i], lines_[size_t(i)], dc, selected);
 }
 
 void TVarnoCharts::FillBelow(IDC& dc, const std::vector<Line>& lines, TColorIG colour, int alpha) const {
@@ -159,7 +165,8 @@ void TVarnoCharts::FillBelow(IDC& dc, const std::vector<Line>& lines, TColorIG c
     }
 }
 
-void TVarnoCharts::pintaGraficaLinear(const Grafica& series, const Lines& lines, IDC& dc, bool selected) const {
+void TVarnoCharts::pintaGraficaLinear(const Grafica& series, const Lines& lines, IDC& dc,
+                                      bool selected) const {
     if (lines.y1.empty()) return;
     PaintEndLabels(dc, series);
     const Clipped clipped(dc, layout_.clip);
@@ -172,6 +179,7 @@ void TVarnoCharts::pintaGraficaLinear(const Grafica& series, const Lines& lines,
     for (const Line& line : lines.y1)
         dc.Polyline(line.points.data(), int(line.points.size()), line.colours.data(), kLineWidth);
     dc.SetPen(series.colour2, kLineWidth);
-    for (const Line& line : lines.y2) dc.Polyline(line.points.data(), int(line.points.size()), nullptr, kLineWidth);
+    for (const Line& line : lines.y2)
+        dc.Polyline(line.points.data(), int(line.points.size()), nullptr, kLineWidth);
     PaintHighlights(dc, series);
 }

@@ -12,14 +12,16 @@ constexpr double kFarthestPixel = 16000;
 
 DString ChartQuantity::WithUnit(double value) const {
     DString text;
-    text.Dsprintf("%.*f %s", std::max(Unidades.Decimales_Display(magnitude), 1), value, Unidades.Nombre_Unidad(unit));
+    text.Dsprintf("%.*f %s", std::max(Unidades.Decimales_Display(magnitude), 1), value,
+                  Unidades.Nombre_Unidad(unit));
     return text;
 }
 
 DString TimeOfDayText(double seconds) {
     constexpr double kDay = 86400;
     DString text;
-    TTemps(kDay + std::floor(seconds - std::floor(seconds / kDay) * kDay)).A_str_Hora(text, true, true, true, false);
+    TTemps(kDay + std::floor(seconds - std::floor(seconds / kDay) * kDay))
+        .A_str_Hora(text, true, true, true, false);
     return text;
 }
 

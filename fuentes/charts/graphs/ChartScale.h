@@ -9,7 +9,9 @@ struct ChartQuantity {
     TEnumTipoMagnitudes magnitude = MAG_Nula;
     TEnumUnidades unit = UNI_Nula;
 
-    bool IsTime() const { return magnitude == MAG_Tiempo || magnitude == MAG_Dif_Tiempo || magnitude == MAG_Fecha; }
+    bool IsTime() const {
+        return magnitude == MAG_Tiempo || magnitude == MAG_Dif_Tiempo || magnitude == MAG_Fecha;
+    }
     DString WithUnit(double value) const;  // "12.5 km"
 };
 

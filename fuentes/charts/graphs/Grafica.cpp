@@ -42,8 +42,14 @@ const Grafica::Stretch& Grafica::StretchOf(int i) const {
 
 TPuntoGraf Grafica::Point(int i) const {
     const Stretch& stretch = StretchOf(i);
-    TPuntoGraf point{.x = x[i], .x2 = x2[i], .y = y[i], .y2 = y2[i], .colour = stretch.colour,
-                     .section = stretch.section, .position = i + stretch.positionOffset, .parent = stretch.parent};
+    TPuntoGraf point{.x = x[i],
+                     .x2 = x2[i],
+                     .y = y[i],
+                     .y2 = y2[i],
+                     .colour = stretch.colour,
+                     .section = stretch.section,
+                     .position = i + stretch.positionOffset,
+                     .parent = stretch.parent};
     if (const auto mark = marks_.find(i); mark != marks_.end()) {
         point.icon = mark->second.icon;
         point.legend = mark->second.legend;
@@ -56,6 +62,7 @@ TPuntoGraf Grafica::Point(int i) const {
 std::vector<int> Grafica::getTramos() const {
     std::vector<int> firsts;
     for (size_t i = 0; i < stretches_.size(); i++)
-        if (i == 0 || stretches_[i].section != stretches_[i - 1].section) firsts.push_back(stretches_[i].first);
+        if (i == 0 || stretches_[i].section != stretches_[i - 1].section)
+            firsts.push_back(stretches_[i].first);
     return firsts;
 }

@@ -35,7 +35,8 @@ inline void GraphValues::Widen(Extremes& all, const Extremes& part) const {
 // Only whole blocks have a cell.
 void GraphValues::Index() {
     int level = 0;
-    for (int cells = Size() / kBlock, valid = indexed_ / kBlock; cells; cells /= kBlock, valid /= kBlock, level++) {
+    for (int cells = Size() / kBlock, valid = indexed_ / kBlock; cells;
+         cells /= kBlock, valid /= kBlock, level++) {
         if (level == std::ssize(pyramid_)) pyramid_.emplace_back();
         pyramid_[size_t(level)].resize(size_t(cells));
         for (int i = valid; i < cells; i++) {

@@ -3,10 +3,11 @@
 #include <span>
 #include <vector>
 
-// The values of a series on one axis, side by side, with what answers questions about them in logarithmic time.
+// The values of a series on one axis, side by side, with what answers questions about them in logarithmic
+// time.
 //
-// Values are only added and cut at the end; Index() must follow before the next question. One that isn't finite
-// repeats its neighbour. Ranges are from `first` up to, but without, `end`.
+// Values are only added and cut at the end; Index() must follow before the next question. One that isn't
+// finite repeats its neighbour. Ranges are from `first` up to, but without, `end`.
 class GraphValues {
 public:
     int Size() const { return int(values_.size()); }

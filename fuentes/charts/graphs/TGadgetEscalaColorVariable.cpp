@@ -11,7 +11,8 @@ using namespace chart_ink;
 
 namespace {
 constexpr int kFontSize = 14, kNarrowMargins = 2;
-constexpr int kMargin = 10, kTitlePadding = 8, kLegendPadding = 3, kTitleHeight = 25, kLegendTop = 15, kBarTop = 45;
+constexpr int kMargin = 10, kTitlePadding = 8, kLegendPadding = 3, kTitleHeight = 25, kLegendTop = 15,
+              kBarTop = 45;
 constexpr int kValueGap = 1, kUnitRise = 7, kMarkInset = 7;
 constexpr TColorIG kTitleInk = 0xECECEC;
 }  // namespace
@@ -56,8 +57,9 @@ void TGadgetEscalaColorVariable::Pinta(IDC& dc, const TColorVariableParams& colo
         const TDibIG& mark = SkinVarnoGPS.vcolor_indicador;
         const TSizeIG size{mark.Width(), std::abs(mark.Height())};
         const int row = colours.ParamAPixY(bar, value.valor, kNarrowMargins);
-        dc.StretchDIBits_Transparent({TPointIG(legend_.right - kMarkInset - size.cx, row - size.cy / 2), size},
-                                     {TPointIG(0, 0), size}, mark);
+        dc.StretchDIBits_Transparent(
+            {TPointIG(legend_.right - kMarkInset - size.cx, row - size.cy / 2), size}, {TPointIG(0, 0), size},
+            mark);
     }
     SkinVarnoGPS.vcolor_title_background.Pinta(dc, title_, false);
     dc.SetFont(titleFont_);

@@ -6,8 +6,8 @@ class IDC;
 class TColorVariableParams;
 class TValCampo;
 
-// The legend at the right of the map while tracks are coloured by a field (Campos/Colorear): the field's name,
-// its colours with their values, and a mark at the value of the track that is played.
+// The legend at the right of the map while tracks are coloured by a field (Campos/Colorear): the field's
+// name, its colours with their values, and a mark at the value of the track that is played.
 class TGadgetEscalaColorVariable {
 public:
     TGadgetEscalaColorVariable();

@@ -7,13 +7,13 @@ class TDibIG;
 class TTempsUTC;
 class TTrackRutaBase;
 
-// The graphs of tracks and routes: each is a series, with its distance on X1, its time on X2, and the first two
-// fields of the setting Campos/Graficas on the Y axes, all in the user's units. Main thread only.
+// The graphs of tracks and routes: each is a series, with its distance on X1, its time on X2, and the first
+// two fields of the setting Campos/Graficas on the Y axes, all in the user's units. Main thread only.
 class TGraficas_2011B : public TVarnoCharts {
 public:
     // `points` tells at which point each waypoint is passed. Answers the series; -1: no field is chosen.
-    int addVuelo(TTrackRutaBase& element, const VectorP<TBaliza>& waypoints = {}, const VectorS<int>& points = {},
-                 bool = false);
+    int addVuelo(TTrackRutaBase& element, const VectorP<TBaliza>& waypoints = {},
+                 const VectorS<int>& points = {}, bool = false);
     void Vacia();
     void RemoveSeries();  // the view and the options stay
     void Reload();        // with the fields that are chosen now, and without the waypoints that were given
@@ -29,7 +29,7 @@ public:
 private:
     struct Source {
         RefElemento element;
-        unsigned long long version = 0, epoch = 0;  // of a track
+        unsigned long long version = 0, epoch = 0;    // of a track
         std::map<int, Grafica::Mark> waypoints = {};  // by point
     };
     bool ChooseAxes();

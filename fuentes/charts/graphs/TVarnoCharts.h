@@ -13,9 +13,9 @@ class TDibIGyMask;
 
 // A chart of lines with its axes, its view and its marks. It has no window, and knows nothing of tracks.
 //
-// Each point has two X values, of which one is shown, and two Y values, each on its own scale. Set the axes, add
-// series and points, call ReCalculateData, then paint. A picture, a zoom and a hit test cost what the plot is
-// wide, not what the series are long. Positions are those of the last paint. Main thread only.
+// Each point has two X values, of which one is shown, and two Y values, each on its own scale. Set the axes,
+// add series and points, call ReCalculateData, then paint. A picture, a zoom and a hit test cost what the
+// plot is wide, not what the series are long. Positions are those of the last paint. Main thread only.
 class TVarnoCharts {
 public:
     enum PaintResult : int {
@@ -29,7 +29,15 @@ public:
         NoY1Range = 7,
         DroppedY2 = 8,
     };
-    enum Area : int { Outside = 0, Plot = 1, XTitle = 2, Y1Title = 3, Y2Title = 4, Y1Labels = 5, Y2Labels = 6 };
+    enum Area : int {
+        Outside = 0,
+        Plot = 1,
+        XTitle = 2,
+        Y1Title = 3,
+        Y2Title = 4,
+        Y1Labels = 5,
+        Y2Labels = 6
+    };
     static constexpr int kAllSeries = -1;
 
     // Of all but the series: as for paper, until a panel asks for others.
@@ -54,7 +62,8 @@ public:
     int getNumPoints(int series) const { return Has(series) ? (*this)[series].getNumPuntos() : 0; }
     void getPointValues(int series, int i, double& x, double& y, double& x2, double& y2) const;
     void getVuelos(VectorS<TElementoGPS*>& elements) const;  // appends
-    TPuntoGraf getMaxBound() const { return {.x = x_.max, .y = y_.max, .y2 = y2_.max}; }  // x: on the shown axis
+    // x: on the shown axis
+    TPuntoGraf getMaxBound() const { return {.x = x_.max, .y = y_.max, .y2 = y2_.max}; }
     TPuntoGraf getMinBound() const { return {.x = x_.min, .y = y_.min, .y2 = y2_.min}; }
     int64_t getXGlobalMCD() const;  // divides all X values; -1 without points
 
@@ -86,9 +95,12 @@ public:
     void setActualCoords(int x, int y) { state_.mouse = {x, y}; }
     void mouseLeave() { setActualCoords(-1, -1); }
     void setPintaBolita(bool on) { state_.mouseLine = on; }
-    void pintaMosca(TElementoGPS* element, int point) { state_.pointed = {element, point}; }  // negative: none
+    // negative: none
+    void pintaMosca(TElementoGPS* element, int point) { state_.pointed = {element, point}; }
     void setSelectedObj(TElementoGPS* element, int point);
-    void setDeslizador(TElementoGPS* element, double value, bool onX2) { state_.slider = {element, value, onX2}; }
+    void setDeslizador(TElementoGPS* element, double value, bool onX2) {
+        state_.slider = {element, value, onX2};
+    }
     TPuntoGraf findPuntoCoords(int x, int y, bool byXAndY) const;  // by X alone: of the selected series
     Area getObjectOnCoords(int x, int y) const;
 
@@ -96,7 +108,8 @@ public:
     void setSelFinPos(int x, int y) { state_.bandEnd = {x, y}; }
     void setPintaSelect(bool on) { state_.showBand = on; }
     void zoomToSelection();
-    // So many pixels leave the plot at each side; negative ones come in. The point, or else the middle, stays.
+    // So many pixels leave the plot at each side; negative ones come in. The point, or else the middle,
+    // stays.
     void setZoom(float dx, float dy, bool atPoint, int px, int py);
     void setMove(int dx, int dy);
     bool resetZoom(bool = false);  // false: there is nothing to show

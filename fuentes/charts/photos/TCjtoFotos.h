@@ -23,8 +23,8 @@ public:
     bool TieneHijos() const override { return Numero() > 0; }
     int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams*) override;
     bool Aceptas_Drag(TElementoGPS& e, bool) override { return e.Tipo() == OBJ_Fotos; }
-    bool Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p,
-                      DString& error) override;    // a folder or a photo
+    // a folder or a photo
+    bool Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) override;
     bool Saca_Hijo(TElementoGPS& child) override;  // wherever it lies below
     bool Busca_Elemento_GPS(const TElementoGPS& e) const override;
     TElementoGPS* Busca_Elemento_GPS_nom(const TStringNomFitx& name) override;

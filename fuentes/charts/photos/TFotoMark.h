@@ -10,8 +10,8 @@ class TDibIG;
 // drawn.
 class TFotoMark {
 public:
-    void SetImage(
-        const TDibIG* picture);  // reads its size and its mark, and keeps nothing of it; may be null
+    // reads its size and its mark, and keeps nothing of it; may be null
+    void SetImage(const TDibIG* picture);
     bool Present() const { return mark_.has_value(); }
 
     // False: the point lies outside.

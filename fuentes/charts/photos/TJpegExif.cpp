@@ -127,8 +127,8 @@ bool TJpegExif::SaveCopy(const TStringNomFitx& source, const TStringNomFitx& tar
     if (block.Empty()) AddRequiredTags(block.tags, segment);
     Stamp(block.tags);
     std::string fresh;
-    if (!ExifSegment::Wrap(block.Serialize(), fresh))
-        return Fail(error, PtrIdiomaDef->Fotos[21701]);  // "No room ..."
+    // "No room ..."
+    if (!ExifSegment::Wrap(block.Serialize(), fresh)) return Fail(error, PtrIdiomaDef->Fotos[21701]);
 
     const long long end = segment.start + segment.length, rest = old.FileSize64() - end;
     const bool saved = SaveFile(target, kWrite, error, [&](TFicheroZKV& file) {

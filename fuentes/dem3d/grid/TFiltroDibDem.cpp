@@ -21,7 +21,9 @@ const TColorIG HoleColour(190, 190, 190);                        // neither land
 int ColourStep() { return TruncInt(float(Config->DEM.Salto_Color_Todo_DEM)); }
 bool WithContours() { return Config->DEM.Pintar_Curvas_Nivel_DEM && ColourStep() >= LeastContourStep; }
 
-bool ShadesItself() { return Config->DEM.Sombreado_Todo_DEM != LIGHT_None && !Config->Mapa.DrawMapsShadingRelief; }
+bool ShadesItself() {
+    return Config->DEM.Sombreado_Todo_DEM != LIGHT_None && !Config->Mapa.DrawMapsShadingRelief;
+}
 
 bool LitFromTheSide() {
     const int light = Config->DEM.Sombreado_Todo_DEM;
@@ -129,9 +131,11 @@ std::vector<int16_t> TFiltroDibDemBase::Heights(const TDibIG& tile) const {
 }
 
 // Only the sides that the light asks for.
-std::array<std::vector<int16_t>, 4> TFiltroDibDemBase::Borders(const TDibIG& tile, TDibIG** neighbours) const {
+std::array<std::vector<int16_t>, 4> TFiltroDibDemBase::Borders(const TDibIG& tile,
+                                                               TDibIG** neighbours) const {
     Beyond beyond;
-    for (const Side side : LitFromTheSide() ? std::array{SIDE_Left, SIDE_Right} : std::array{SIDE_Above, SIDE_Below}) {
+    for (const Side side :
+         LitFromTheSide() ? std::array{SIDE_Left, SIDE_Right} : std::array{SIDE_Above, SIDE_Below}) {
         const TDibIG* const other = neighbours ? neighbours[side] : nullptr;
         if (!other || !HoldsHeights(*other)) continue;
         const int rows = other->mem->Rows(), width = other->Width();

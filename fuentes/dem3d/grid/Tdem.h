@@ -92,8 +92,8 @@ public:
     void Obten_Proy(int column, int row, vector2D& projected) const { projected = NodePlace(column, row); }
     void Obten_Proy(int column, int row, vector3D& projected) const;  // z: its height
     bool Obten_Coord(int column, int row, TPuntoCoord& point) const;
-    bool Obten_Punto(int column, int row, TPuntoCoord& point,
-                     int level) const;  // altitude -1 for a level below 0
+    // altitude -1 for a level below 0
+    bool Obten_Punto(int column, int row, TPuntoCoord& point, int level) const;
     bool Retorna_Params_Gradilla(const TRectCoordi& rect, int& firstColumn, int& columnEnd, int& firstRow,
                                  int& rowEnd, bool clamp) const;
     // `withMargin`: up to a cell outside. A node that is still being read counts as one with data.
@@ -162,8 +162,8 @@ public:
     void Crea_Chart_Calibrado(TMapa& map) const;
     void CancelaFiltros();
     void Pinta_Vect(IDCcoord& idc) const;  // its outline
-    std::unique_ptr<TDibIGformat> Exporta_a_BMP(
-        TMonitorProc* monitor);  // a pixel for each node; null: cancelled
+    // a pixel for each node; null: cancelled
+    std::unique_ptr<TDibIGformat> Exporta_a_BMP(TMonitorProc* monitor);
 
     // ---- As an element ----
     bool operator<(const Tdem& other) const { return nombre.Strcmp(other.nombre) < 0; }

@@ -147,8 +147,8 @@ bool Tdem::Lee_HDR(TFicheroZKV& file, DString& error, bool withWorldFile) {
         if (!line.strlen())
             ended = true;
         else if (ended || !SplitKey(line, key, value))
-            return Fail(error,
-                        DString().Dsprintf(PtrIdiomaDef->Relieves[21310], number));  // "Line %d of the header …"
+            return Fail(error, DString().Dsprintf(PtrIdiomaDef->Relieves[21310],
+                                                  number));  // "Line %d of the header …"
         else if (!ReadHeaderKey(key, value, corner, fromLastRow, error))
             return false;
     }

@@ -17,7 +17,8 @@ public:
 
     // From that very file, or else from one of its name anywhere below "symbols/3D". Null: there is none.
     TObjeto3D* Carga_DIB(const TStringNomFitx& file);
-    TDibIG* FlatIcon(const TStringNomFitx& file);  // for a cell: its picture, or the usual icon's; may be null
+    // for a cell: its picture, or the usual icon's; may be null
+    TDibIG* FlatIcon(const TStringNomFitx& file);
     void IncreInfoEstado(TEstadoTexturas& state) const;
 
 private:

@@ -10,8 +10,8 @@ class TElementoPolilinea : public PickableElement {
 public:
     using PickableElement::PickableElement;
     void Lee(const DString& text, DString& error) override;
-    bool LeeEscalar(const DString& text, std::vector<double>& scales,
-                    DString& error);  // point:scale:point ...
+    // point:scale:point ...
+    bool LeeEscalar(const DString& text, std::vector<double>& scales, DString& error);
     void Pinta(IDCOpenGL& gl, bool, int selectedPoint) override;
 
     std::vector<double> Calcula_Distancias() const;  // of each point from the first, along it

@@ -37,8 +37,8 @@ public:
     // `echo` may be null; it gets each line as it was understood.
     bool Lee_3DI(TFicheroZKV& input, TFicheroZKV* echo, DString& error, TMonitorProc* monitor = nullptr);
     bool Lee_WRL(const TStringNomFitx& file, DString& error, TMonitorProc* monitor = nullptr);
-    bool Lee_KML(const TStringNomFitx& file, DString& error,
-                 TMonitorProc* monitor = nullptr);  // it stays empty
+    // it stays empty
+    bool Lee_KML(const TStringNomFitx& file, DString& error, TMonitorProc* monitor = nullptr);
     bool Lee_DWG(const TStringNomFitx&, DString&, TMonitorProc* = nullptr) { return false; }
     bool Activa_Textura(const DString& arguments, DString& error);
     static void Lee_Color(TColorIG& colour, const DString& text);  // "(r,g,b)"; else it throws

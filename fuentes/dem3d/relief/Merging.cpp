@@ -136,8 +136,8 @@ bool PlanLattice(std::span<TRelieve* const> reliefs, const TRectCoord* area, int
     }
     const double width = std::ldexp(first.cellWidth, level), height = std::ldexp(first.cellHeight, level);
     const double columns = std::round(box.Ancho() / width), rows = std::round(box.Alto() / std::abs(height));
-    if (!(columns >= 1 && rows >= 1))
-        return Fail(error, PtrIdiomaDef->Relieves[21301]);  // "The elevation model doesn't cover this area."
+    // "The elevation model doesn't cover this area."
+    if (!(columns >= 1 && rows >= 1)) return Fail(error, PtrIdiomaDef->Relieves[21301]);
     if (std::max(columns, rows) > LongestSide) return Fail(error, "Out of memory");
     output.SetLattice(first, {box.left, height > 0 ? box.top : box.bottom}, int(columns), int(rows), width,
                       height);

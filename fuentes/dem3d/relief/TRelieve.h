@@ -43,8 +43,8 @@ public:
     void Apoya_Linea(const TPuntoCoord& from, const TPuntoCoord& to, TPolilineaCoords& line, double spacing,
                      bool aboveLine) const;
     void Apoya_Polilinea(TPolilineaCoords& line) const;
-    void Modifica_Alturas_Zona(TPolilineaCoords& polygon,
-                               TMonitorProc* monitor);  // down to sea level inside it
+    // down to sea level inside it
+    void Modifica_Alturas_Zona(TPolilineaCoords& polygon, TMonitorProc* monitor);
     long long Memoria_Total_Usada() const { return grid && grid->InMemory() ? grid->Tamanyo_Memoria() : 0; }
     bool Editable() const { return false; }
     bool Pendiente_Regenerar() const { return false; }

@@ -184,8 +184,8 @@ void TSimulador3D::Lee_Joystick(TJoystickVarno& joystick, std::vector<int>& pres
     constexpr size_t AxesUsed = 3;
     constexpr double Drag = 0.05, ButtonBrake = 10;
     constexpr float ButtonClimb = 10;
-    constexpr int Raises = CJB_Bajar,
-                  Lowers = CJB_Subir;  // the view's buttons move the ground; here the vehicle moves
+    // the view's buttons move the ground; here the vehicle moves
+    constexpr int Raises = CJB_Bajar, Lowers = CJB_Subir;
     TJoystickVarno::State state;
     joystick.Init();
     acceleration = 0;

@@ -137,8 +137,8 @@ void GarminDisk::ReadRoutes(VectorP<TRuta>& routes, TEventoGPSMonitor& monitor) 
 
 // The entry of that extension, else one for GPX, else the first.
 const GarminDisk::Entry& GarminDisk::Target(const TFileTypeGarminUSB& type, const char* extension) {
-    if (type.empty())
-        throw_TErrorPr(false, PtrIdiomaDef->Comunicaciones[22109], "");  // "The GPS has no folder"
+    // "The GPS has no folder"
+    if (type.empty()) throw_TErrorPr(false, PtrIdiomaDef->Comunicaciones[22109], "");
     for (const char* wanted : {extension, "GPX"})
         for (const Entry& entry : type)
             if (!entry.extension.Strcmpi(wanted)) return entry;

@@ -14,8 +14,9 @@ static_assert(std::endian::native == std::endian::little);
 
 inline constexpr float kNoAltitude = -9999, kNoValue = 1.0e25f;
 
+// 0 beyond its end
 template <class T>
-T Get(std::string_view record, size_t at) {  // 0 beyond its end
+T Get(std::string_view record, size_t at) {
     ByteReader in(record);
     in.Seek(int64_t(at));
     return in.Read<T>();

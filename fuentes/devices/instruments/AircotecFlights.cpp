@@ -94,8 +94,8 @@ double Lee_Header(const Line& line, Flight& flight, const TProtocolo& protocol) 
 void Lee_Time_Wind(const Line& line, Flight& flight) {
     constexpr Field kClock{0, 6}, kSpeed{6}, kDirection{8};
     constexpr int kCorrectedPoints = 6;
-    flight.now += std::remainder(line.Clock(kClock) + hora_local_global - flight.now,
-                                 kSecondsPerDay);  // the nearest day
+    // the nearest day
+    flight.now += std::remainder(line.Clock(kClock) + hora_local_global - flight.now, kSecondsPerDay);
     PointBlock& points = flight.track.puntos;
     if (!points.Numero()) return;
     points.Last().SetVelViento(FromKmh(line.Unsigned(kSpeed) * 0.5));

@@ -79,8 +79,8 @@ void SendUntilAnswered(TEventoGPSMonitor& monitor, TPuertoCom& port, const std::
     constexpr int kReplyTimeOut = 1000, kSilencesBeforeAdvice = 5;
     std::string reply;
     for (int silences = 0; reply.empty(); silences++) {
-        if (silences == kSilencesBeforeAdvice)
-            monitor.Mensaje_Error(PtrIdiomaDef->Comunicaciones[39]);  // "Press"
+        // "Press"
+        if (silences == kSilencesBeforeAdvice) monitor.Mensaje_Error(PtrIdiomaDef->Comunicaciones[39]);
         port.Vacia_Buffers();
         port.Send(message);
         reply = port.Take(kOk.size() + kTrailerSize, kReplyTimeOut);

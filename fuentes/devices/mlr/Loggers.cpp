@@ -88,7 +88,7 @@ void TProtocolo_MuzzyLogger::Obten_Lista_Tracks_Disponibles(TPuertoCom& port, TV
 }
 
 bool TProtocolo_Renschler::Mensaje_Comanda(TPuertoCom*, DeviceOrder order, DString& text) {
-    if (DownloadsTracks(order))
-        text << PtrIdiomaDef->Comunicaciones[18];  // "Choose the flight, and start it"
+    // "Choose the flight, and start it"
+    if (DownloadsTracks(order)) text << PtrIdiomaDef->Comunicaciones[18];
     return DownloadsTracks(order);
 }

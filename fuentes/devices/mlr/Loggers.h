@@ -36,8 +36,8 @@ class TProtocolo_MuzzyLogger : public TProtocolo_Log_It {
 public:
     TProtocolo_MuzzyLogger() : TProtocolo_Log_It("Muzzy Logger", true) {}
 
-    void Obten_Lista_Tracks_Disponibles(TPuertoCom& port,
-                                        TVectorTracksDisp& list) override;  // of two or more
+    // of two or more
+    void Obten_Lista_Tracks_Disponibles(TPuertoCom& port, TVectorTracksDisp& list) override;
 };
 
 class TProtocolo_Renschler : public MlrRecorder {

@@ -59,7 +59,8 @@ bool ReadMicE(std::string_view destination, std::string_view information, TDatos
 
     int degrees = information[1] - kBias + (marked(4) ? 100 : 0);
     if (degrees >= 180) degrees -= degrees < 190 ? 80 : 190;
-    const double longitude = degrees + (information[2] - kBias) % 60 / 60.0 + (information[3] - kBias) / 6000.0;
+    const double longitude =
+        degrees + (information[2] - kBias) % 60 / 60.0 + (information[3] - kBias) / 6000.0;
     return Place(fix, marked(3) ? latitude : -latitude, marked(5) ? -longitude : longitude, 0.000001);
 }
 
@@ -68,19 +69,25 @@ bool ReadInformation(std::string_view destination, std::string_view information,
     constexpr size_t kTimeStamp = 7, kObjectName = 9;
     switch (information[0]) {
         case '!':
-        case '=': return ReadPosition(information.substr(1), fix, port);
-        case '@': return ReadPosition(From(information, 1 + kTimeStamp), fix, port);
+        case '=':
+            return ReadPosition(information.substr(1), fix, port);
+        case '@':
+            return ReadPosition(From(information, 1 + kTimeStamp), fix, port);
         case ';': {
             const std::string_view state = From(information, 1 + kObjectName, 1);
-            return (state == "*" || state == "_") && ReadPosition(From(information, 2 + kObjectName + kTimeStamp), fix, port);
+            return (state == "*" || state == "_") &&
+                   ReadPosition(From(information, 2 + kObjectName + kTimeStamp), fix, port);
         }
         case '$': {
             TComandaNMEA sentence;
-            return sentence.Lee(std::string(information).c_str(), error) && sentence.Lee_Posicion_NMEA(fix, port, "");
+            return sentence.Lee(std::string(information).c_str(), error) &&
+                   sentence.Lee_Posicion_NMEA(fix, port, "");
         }
         case '`':
-        case '\'': return ReadMicE(destination, information, fix);
-        default: return From(information, 13, 1) == "}" && ReadCompressed(information, fix);
+        case '\'':
+            return ReadMicE(destination, information, fix);
+        default:
+            return From(information, 13, 1) == "}" && ReadCompressed(information, fix);
     }
 }
 
@@ -93,7 +100,8 @@ bool Lee_Posicion_ID(const char* text, TDatosGPSActual& fix, const TConfigPuerto
     const std::string_view packet = Trimmed(text);
     const size_t arrow = packet.find('>'), colon = packet.find(':', arrow);
     if (colon == packet.npos || colon + 1 == packet.size()) return false;
-    const std::string_view address = packet.substr(arrow + 1, colon - arrow - 1), information = packet.substr(colon + 1);
+    const std::string_view address = packet.substr(arrow + 1, colon - arrow - 1),
+                           information = packet.substr(colon + 1);
     fix.Hora.Set_Ahora();
     if (!ReadInformation(address.substr(0, address.find(',')), information, fix, port, error)) return false;
     fix.Id_Movil = TextOf(packet.substr(0, arrow));

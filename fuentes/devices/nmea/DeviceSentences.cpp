@@ -1,4 +1,5 @@
-// The sentences in which Magellan and MLR receivers and flight instruments exchange waypoints, tracks and routes.
+// The sentences in which Magellan and MLR receivers and flight instruments exchange waypoints, tracks and
+// routes.
 #include "devices/TErrorPr.h"
 #include "devices/nmea/NmeaUnits.h"
 #include "devices/nmea/TComandaNMEA.h"
@@ -69,7 +70,8 @@ void TComandaNMEA::Lee_Punt_Track_Mag(TPuntVol& point) const {
     point.Temps = time;
 }
 
-void TComandaNMEA::Lee_Ruta_Mag(TRuta& route, const TBalizasBase& known, int& total, int& index, bool named) const {
+void TComandaNMEA::Lee_Ruta_Mag(TRuta& route, const TBalizasBase& known, int& total, int& index,
+                                bool named) const {
     RequireWords(6, "NMEA-Mag: Error en el mensaje NMEA GGA");
     total = ParseInt(words[1]);
     index = ParseInt(words[2]);
@@ -147,7 +149,8 @@ void TComandaNMEA::Lee_Punt_Track_MLR(TPuntVol& point, int& number) const {
     number = at(2, 4);
     point.Estado.joined = packed[7] == 'A';
     point.SetAlturaGPS(float(at(9, 6)));
-    point.Temps = StartOfDay(2000 + at(27, 2), at(25, 2), at(23, 2)) + at(16, 2) * 3600 + at(18, 2) * 60 + at(20, 2);
+    point.Temps =
+        StartOfDay(2000 + at(27, 2), at(25, 2), at(23, 2)) + at(16, 2) * 3600 + at(18, 2) * 60 + at(20, 2);
 }
 
 void TComandaNMEA::Lee_Ruta_MLR(TRuta& route, const TBalizasBase& known, int& total, int& index) const {
@@ -194,7 +197,8 @@ void TComandaNMEA::Set_Nom_CurtLlarg(DString& name, const TBaliza& waypoint) {
     enum { OnlyName = 1, OnlyDescription = 2 };
     const int mode = Config->Balizas.Mode_Sending_Names;
     name = waypoint.GetSubString(mode == OnlyDescription ? TBaliza::Description : TBaliza::Name);
-    if (mode != OnlyName && mode != OnlyDescription) name << " " << waypoint.GetSubString(TBaliza::Description);
+    if (mode != OnlyName && mode != OnlyDescription)
+        name << " " << waypoint.GetSubString(TBaliza::Description);
 }
 
 void TComandaNMEA::Pon_Baliza_Galileo(const TBaliza& waypoint) {

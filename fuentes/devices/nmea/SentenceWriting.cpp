@@ -25,16 +25,19 @@ void TComandaNMEA_Base::Pon_Hora(const TTempsUTC& time, DString& field) {
     field.Dsprintf("%02d%02d%02d.%03d", time.Hora, time.Minuto, milliseconds / 1000, milliseconds % 1000);
 }
 
-void TComandaNMEA::Pon_Coordenada(double degrees, DString& value, DString& hemisphere, bool isLatitude, int decimals) {
+void TComandaNMEA::Pon_Coordenada(double degrees, DString& value, DString& hemisphere, bool isLatitude,
+                                  int decimals) {
     decimals = decimals < 0 ? 3 : std::min(decimals, 9);
     const auto perMinute = std::llround(std::pow(10, decimals));
-    const long long units = TruncInt64(std::abs(degrees) * 60 * double(perMinute) + 0.5), minutes = units / perMinute;
-    value.Dsprintf("%0*lld%02lld.%.*lld", isLatitude ? 2 : 3, minutes / 60, minutes % 60, decimals, units % perMinute);
+    const long long units = TruncInt64(std::abs(degrees) * 60 * double(perMinute) + 0.5),
+                    minutes = units / perMinute;
+    value.Dsprintf("%0*lld%02lld.%.*lld", isLatitude ? 2 : 3, minutes / 60, minutes % 60, decimals,
+                   units % perMinute);
     hemisphere = isLatitude ? (degrees < 0 ? "S" : "N") : (degrees < 0 ? "W" : "E");
 }
 
-void TComandaNMEA::Pon_Posicion(const TPuntoCoord& point, DString& latitude, DString& northSouth, DString& longitude,
-                                DString& eastWest, int datum, int decimals) {
+void TComandaNMEA::Pon_Posicion(const TPuntoCoord& point, DString& latitude, DString& northSouth,
+                                DString& longitude, DString& eastWest, int datum, int decimals) {
     TPuntoCoord shifted = point;
     shifted.Convierte_Datum(kInternalDatum, datum);
     Pon_Coordenada(shifted.Lat(), latitude, northSouth, true, decimals);

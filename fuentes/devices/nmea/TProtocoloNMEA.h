@@ -10,8 +10,8 @@ public:
     bool Pregunta_Version(TEventoGPSMonitor& monitor, TDatosVersionGPS& version, TPuertoCom& port, bool trust,
                           DeviceOrder, TErrorPr& error) override;
     bool Envia_Punto(TPuertoCom& port, const TDatosGPSActual& fix, bool) override;
-    void Enviar_Tracks(TEventoGPSMonitor& monitor, const VectorP<TVolGPS>& tracks,
-                       TPuertoCom& port) override;  // plays them
+    // plays them
+    void Enviar_Tracks(TEventoGPSMonitor& monitor, const VectorP<TVolGPS>& tracks, TPuertoCom& port) override;
     void Enviar_Balizas(TEventoGPSMonitor& monitor, const TBalizasBase& waypoints, TPuertoCom& port) override;
     void Enviar_Ruta(TEventoGPSMonitor&, const TRuta&, TPuertoCom&) override { throw UnsupportedError(); }
 

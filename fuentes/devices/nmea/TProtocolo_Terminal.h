@@ -25,8 +25,8 @@ public:
 protected:
     static constexpr int kPatient = 8;  // attempts
 
-    bool Obten__rx(TPuertoCom& port, DString& line,
-                   int attempts) const;  // without the line feed; false: none
+    // without the line feed; false: none
+    bool Obten__rx(TPuertoCom& port, DString& line, int attempts) const;
     DString RequireLine(TPuertoCom& port, int attempts = kPatient) const;
 
     // The next sentence of an exchange; false: the device is silent. Lines that are no sentences are passed

@@ -94,8 +94,8 @@ void TRscombase::NoteOpenFailure(int reason) {
         return;
     }
     openFailure = DString(path_) << ": " << std::generic_category().message(reason).c_str();
-    if (reason == EACCES || reason == EPERM)
-        openFailure << ". " << PtrIdiomaDef->Comunicaciones[22101];  // "... the group dialout"
+    // "... the group dialout"
+    if (reason == EACCES || reason == EPERM) openFailure << ". " << PtrIdiomaDef->Comunicaciones[22101];
 }
 
 bool TRscombase::Init(int port, unsigned long baud, bool raise) {

@@ -49,8 +49,8 @@ TElementoGPS* TForm_Seleccion_Objetos::ChooseOpen(TVisor_VarnoGPS& view, bool ro
     routes_ = routes;
     tracks_ = tracks;
     Caption = routes ? PtrIdiomaDef->Rutas[20] : PtrIdiomaDef->Vuelos[279];  // "Choose a ..."
-    BotAbrirOtro->Caption =
-        routes ? PtrIdiomaDef->Rutas[21] : PtrIdiomaDef->Vuelos[280];  // "Open another ..."
+    // "Open another ..."
+    BotAbrirOtro->Caption = routes ? PtrIdiomaDef->Rutas[21] : PtrIdiomaDef->Vuelos[280];
     Actu_ListBox();
     TElementoGPS* chosen = Ask() ? lines_[size_t(int(ListBoxObjetos->ItemIndex))] : nullptr;
     return view.Verifica_Objeto(chosen) ? chosen : nullptr;

@@ -13,8 +13,8 @@ public:
 
     // An empty choice is refused when `refuseEmpty` is set and `allowEmpty` isn't.
     void Activa(TCampos& chosen, const TCampos& offered, bool refuseEmpty, bool allowEmpty);
-    bool
-    Lee();  // writes the choice into `chosen`, where fields that stay keep their settings; false: refused
+    // writes the choice into `chosen`, where fields that stay keep their settings; false: refused
+    bool Lee();
     void Selecciona_Items(int position);  // adds the selected fields there; -1: at the end
 
     TListBox *ListBoxCamposDisp = nullptr, *ListBoxCampos = nullptr;

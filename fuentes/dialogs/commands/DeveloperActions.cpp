@@ -33,7 +33,9 @@ TStringNomFitx ExchangeFile(const TVectorComandas& set) {
     return file;
 }
 
-void ShowWriteError(const DString& error) { forms::ShowError(forms::Filled(PtrIdiomaDef->Menu[21537], error)); }
+void ShowWriteError(const DString& error) {
+    forms::ShowError(forms::Filled(PtrIdiomaDef->Menu[21537], error));
+}
 
 bool SaveAsDefault(TVectorComandas& set) {
     DString error;
@@ -41,7 +43,8 @@ bool SaveAsDefault(TVectorComandas& set) {
 }
 
 bool AskText(const char* question, DString& text) {
-    return Execute_Dialog_Input(question, PtrIdiomaDef->DudazUZI[1], text, nullptr, false, false, false, true);
+    return Execute_Dialog_Input(question, PtrIdiomaDef->DudazUZI[1], text, nullptr, false, false, false,
+                                true);
 }
 
 }  // namespace
@@ -68,12 +71,17 @@ void TFrame_Opciones_Teclas::AskNumber(const char* question, int TItemComanda::*
     Changed(item);
 }
 
-void TFrame_Opciones_Teclas::MenuSetNovedadVersionClick(TvclObject*) { AskNumber(PtrIdiomaDef->Menu[21533], &TItemComanda::version); }
+void TFrame_Opciones_Teclas::MenuSetNovedadVersionClick(TvclObject*) {
+    AskNumber(PtrIdiomaDef->Menu[21533], &TItemComanda::version);
+}
 
-void TFrame_Opciones_Teclas::MenuCambiarIdClick(TvclObject*) { AskNumber(PtrIdiomaDef->Menu[21535], &TItemComanda::id); }
+void TFrame_Opciones_Teclas::MenuCambiarIdClick(TvclObject*) {
+    AskNumber(PtrIdiomaDef->Menu[21535], &TItemComanda::id);
+}
 
 void TFrame_Opciones_Teclas::MenuParamsClick(TvclObject*) {
-    if (TItemComanda* item = GetSelectedItem(); item && AskText(PtrIdiomaDef->Menu[21534], item->param)) Changed(item);
+    if (TItemComanda* item = GetSelectedItem(); item && AskText(PtrIdiomaDef->Menu[21534], item->param))
+        Changed(item);
 }
 
 void TFrame_Opciones_Teclas::MenuIconoClick(TvclObject*) {
@@ -133,6 +141,7 @@ void TFrame_Opciones_Teclas::MenuSetDefaultOnlyThisClick(TvclObject*) {
 
 void TFrame_Opciones_Teclas::MenuConvert_vgd_xmlClick(TvclObject*) {
     BotLoadDefaultClick(this);
-    for (const int kind : {TC_Botones, TC_Botones2D, TC_Teclas, TC_MovingMap, TC_MenuPpal, TC_PanelIzq, TC_EditPolilineas})
+    for (const int kind :
+         {TC_Botones, TC_Botones2D, TC_Teclas, TC_MovingMap, TC_MenuPpal, TC_PanelIzq, TC_EditPolilineas})
         if (!SaveAsDefault(*GetVectorComandas_porTipo(kind))) return;
 }

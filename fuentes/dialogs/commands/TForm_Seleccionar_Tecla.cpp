@@ -17,7 +17,8 @@ void TForm_Seleccionar_Tecla::DeclareControls() {
     DeclareEventVCL(&TForm_Seleccionar_Tecla::BotonPocketClick, "TForm_Seleccionar_Tecla::BotonPocketClick");
 }
 
-bool TForm_Seleccionar_Tecla::Ejecuta(const char* command, int& key, std::vector<int> keysInUse, bool deviceKeys) {
+bool TForm_Seleccionar_Tecla::Ejecuta(const char* command, int& key, std::vector<int> keysInUse,
+                                      bool deviceKeys) {
     keysInUse_ = std::move(keysInUse);
     LabelComanda->Caption = command;
     HotKeyTecla->HotKey = key;
@@ -38,5 +39,6 @@ void TForm_Seleccionar_Tecla::BotonPocketClick(TvclObject*) {
     using namespace teclas;
     wxMenu menu;
     for (const int key : {App1, App2, App3, App4, App5, App6, Return}) menu.Append(key, ShortCutToText(key));
-    if (const int key = BotonPocket->GetPopupMenuSelectionFromUser(menu); key != wxID_NONE) HotKeyTecla->HotKey = key;
+    if (const int key = BotonPocket->GetPopupMenuSelectionFromUser(menu); key != wxID_NONE)
+        HotKeyTecla->HotKey = key;
 }

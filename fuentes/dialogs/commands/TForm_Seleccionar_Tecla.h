@@ -13,7 +13,8 @@ public:
     TForm_Seleccionar_Tecla() { Create_wx(); }
     void DeclareControls() override;
 
-    // False: cancelled, and `key` stays. None of `keysInUse` is taken. `deviceKeys`: those of a handheld are offered.
+    // False: cancelled, and `key` stays. None of `keysInUse` is taken. `deviceKeys`: those of a handheld are
+    // offered.
     bool Ejecuta(const char* command, int& key, std::vector<int> keysInUse, bool deviceKeys);
 
     THotKey* HotKeyTecla = nullptr;

@@ -211,8 +211,8 @@ void TFrame_Opciones_Teclas::Actu_Disponibles() {
     commands.SortAlpha();
     const wxString filter = EditBuscar->GetValue().Upper();
     TreeViewDisponibles->Items->Clear();
-    TTreeNode* const root =
-        TreeViewDisponibles->Items->AddChild(nullptr, PtrIdiomaDef->Menu[21512]);  // "All commands"
+    // "All commands"
+    TTreeNode* const root = TreeViewDisponibles->Items->AddChild(nullptr, PtrIdiomaDef->Menu[21512]);
     for (const int id : commands) {
         const TItemComanda item(id);
         if (!Matches(item, filter) || (id == CMD_Separator && HoldsKeys())) continue;
@@ -395,8 +395,9 @@ void TFrame_Opciones_Teclas::TreeViewBotonesEndDrag(TvclObject*, TvclObject* tar
 }
 
 void TFrame_Opciones_Teclas::MoveItem(TTreeNode* dragged, TTreeNode* target) {
+    // into itself
     for (const TTreeNode* node = target; node; node = node->Parent)
-        if (node == dragged) return;  // into itself
+        if (node == dragged) return;
     const Position from = GetVecComandasPos(dragged, false), to = GetVecComandasPos(target, true);
     if (!from.list) return;
     TItemComanda* const item = ItemOf(dragged);

@@ -13,7 +13,8 @@ class TTreeView;
 
 // The editor of menus, toolbars and keys: the commands that there are at the left, one set at the right.
 //
-// It changes the program's sets in place; `Lee` saves the one that is shown. A kind is an ETipoComandasVarnoGPS.
+// It changes the program's sets in place; `Lee` saves the one that is shown. A kind is an
+// ETipoComandasVarnoGPS.
 class TFrame_Opciones_Teclas : public TFrame {
 public:
     static constexpr int kAllKinds = -1;  // the user chooses the set

@@ -1,6 +1,5 @@
 #include "dialogs/coordinates/TForm_Anillo_Fijo.h"
 
-
 #include "base/TUnidades.h"
 #include "settings/TConfig.h"
 #include "vcl/controls/Buttons.h"
@@ -24,7 +23,8 @@ void TForm_Anillo_Fijo::BotOkClick(TvclObject*) {
     double radius = 0;
     if (!radius_.ReadFilled(radius)) return;
     auto& settings = Config->TiempoReal;
-    if (radius_.Touched()) settings.Radio_Anillo_Fijo2 = static_cast<float>(Unidades.Convierte_a_Metrico(radius, MAG_Radio));
+    if (radius_.Touched())
+        settings.Radio_Anillo_Fijo2 = static_cast<float>(Unidades.Convierte_a_Metrico(radius, MAG_Radio));
     settings.Usar_Paralelas_Proa2 = CheckBoxParalelas->Checked ? 1 : 0;
     settings.Usar_Anillo_Fijo2 = 1;
     Finish();

@@ -5,7 +5,8 @@
 class TCheckBox;
 class TLabel;
 
-// Asks for the fixed range ring of the moving map. OK stores it in the present navigation profile, switched on.
+// Asks for the fixed range ring of the moving map. OK stores it in the present navigation profile, switched
+// on.
 class TForm_Anillo_Fijo : public TForm {
 public:
     explicit TForm_Anillo_Fijo(TControl* owner = nullptr) : TForm(owner) { Create_wx(); }

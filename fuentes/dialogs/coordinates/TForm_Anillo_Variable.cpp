@@ -1,6 +1,5 @@
 #include "dialogs/coordinates/TForm_Anillo_Variable.h"
 
-
 #include "base/TUnidades.h"
 #include "settings/TConfig.h"
 #include "vcl/controls/TextControls.h"
@@ -13,7 +12,8 @@ void TForm_Anillo_Variable::DeclareControls() {
 }
 
 bool TForm_Anillo_Variable::Ejecuta() {
-    radius_.Show(EditRadio, Unidades.Convierte_a_Usuario(Config->TiempoReal.Radio_Anillo_Variable2, MAG_Radio));
+    radius_.Show(EditRadio,
+                 Unidades.Convierte_a_Usuario(Config->TiempoReal.Radio_Anillo_Variable2, MAG_Radio));
     count_.Show(EditNumeroAnillos, Config->TiempoReal.Numero_Anillos_Variable2, 0);
     LabelUnidad->Caption = Unidades.Nombre_Unidad_Mag(MAG_Radio);
     return Ask();

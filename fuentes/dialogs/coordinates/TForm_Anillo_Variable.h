@@ -4,7 +4,8 @@
 
 class TLabel;
 
-// Asks for the variable range rings of the moving map. OK stores them in the present navigation profile, switched on.
+// Asks for the variable range rings of the moving map. OK stores them in the present navigation profile,
+// switched on.
 class TForm_Anillo_Variable : public TForm {
 public:
     explicit TForm_Anillo_Variable(TControl* owner = nullptr) : TForm(owner) { Create_wx(); }

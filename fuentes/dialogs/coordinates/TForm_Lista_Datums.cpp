@@ -1,6 +1,5 @@
 #include "dialogs/coordinates/TForm_Lista_Datums.h"
 
-
 #include "base/TRegistroUsuario.h"
 #include "dialogs/FormFields.h"
 #include "files/translations/TIdiomaDef.h"
@@ -11,26 +10,47 @@
 
 namespace {
 
-enum Column { Name, Radius, InverseFlattening, DeltaX, DeltaY, DeltaZ, DeviceNumber, OtherNames, EcwName, ColumnCount };
+enum Column {
+    Name,
+    Radius,
+    InverseFlattening,
+    DeltaX,
+    DeltaY,
+    DeltaZ,
+    DeviceNumber,
+    OtherNames,
+    EcwName,
+    ColumnCount
+};
 
 constexpr struct {
     const char* heading;
     int width;
-} columns[ColumnCount] = {{"{G20900}", 150}, {"{G20901}", 70}, {"1/f", 70},      {"Delta X", 50},  {"Delta Y", 50},
-                          {"Delta Z", 50},   {"{G20902}", 60}, {"{G20903}", 100}, {"{G20904}", 100}};
+} columns[ColumnCount] = {{"{G20900}", 150}, {"{G20901}", 70},  {"1/f", 70},
+                          {"Delta X", 50},   {"Delta Y", 50},   {"Delta Z", 50},
+                          {"{G20902}", 60},  {"{G20903}", 100}, {"{G20904}", 100}};
 
 DString Cell(const TDatum& datum, int column) {
     DString text;
     switch (column) {
-        case Name: return datum.nombre;
-        case Radius: return text.Dsprintf("%.11g", datum.a);
-        case InverseFlattening: return text.Dsprintf("%f", datum.inv_f);
-        case DeltaX: return text.Dsprintf("%lg", datum.dx);
-        case DeltaY: return text.Dsprintf("%lg", datum.dy);
-        case DeltaZ: return text.Dsprintf("%lg", datum.dz);
-        case DeviceNumber: return text << datum.codigo;
-        case OtherNames: return datum.otros_nombres;
-        default: return datum.nombre_ecw;
+        case Name:
+            return datum.nombre;
+        case Radius:
+            return text.Dsprintf("%.11g", datum.a);
+        case InverseFlattening:
+            return text.Dsprintf("%f", datum.inv_f);
+        case DeltaX:
+            return text.Dsprintf("%lg", datum.dx);
+        case DeltaY:
+            return text.Dsprintf("%lg", datum.dy);
+        case DeltaZ:
+            return text.Dsprintf("%lg", datum.dz);
+        case DeviceNumber:
+            return text << datum.codigo;
+        case OtherNames:
+            return datum.otros_nombres;
+        default:
+            return datum.nombre_ecw;
     }
 }
 
@@ -44,19 +64,29 @@ bool Store(TDatum& datum, int column, const DString& text) {
         return good;
     };
     switch (column) {
-        case Radius: return store(datum.a, 6000000, 7000000);
-        case InverseFlattening: return store(datum.inv_f, 100, 500);
-        case DeltaX: return store(datum.dx, -any, any);
-        case DeltaY: return store(datum.dy, -any, any);
-        case DeltaZ: return store(datum.dz, -any, any);
-        case DeviceNumber: return store(datum.codigo, -any, any);
+        case Radius:
+            return store(datum.a, 6000000, 7000000);
+        case InverseFlattening:
+            return store(datum.inv_f, 100, 500);
+        case DeltaX:
+            return store(datum.dx, -any, any);
+        case DeltaY:
+            return store(datum.dy, -any, any);
+        case DeltaZ:
+            return store(datum.dz, -any, any);
+        case DeviceNumber:
+            return store(datum.codigo, -any, any);
         default:
-            (column == Name ? datum.nombre : column == OtherNames ? datum.otros_nombres : datum.nombre_ecw) = text;
+            (column == Name         ? datum.nombre
+             : column == OtherNames ? datum.otros_nombres
+                                    : datum.nombre_ecw) = text;
             return true;
     }
 }
 
-bool Editable(int datum) { return datum >= Datums->Primer_Usuario() || (datum >= 0 && Registro.EsModoProto()); }
+bool Editable(int datum) {
+    return datum >= Datums->Primer_Usuario() || (datum >= 0 && Registro.EsModoProto());
+}
 
 }  // namespace
 
@@ -66,7 +96,8 @@ void TForm_Lista_Datums::DeclareControls() {
     DeclareEventVCL(&TForm_Lista_Datums::FormCloseQuery, "TForm_Lista_Datums::FormCloseQuery");
     DeclareEventVCL(&TForm_Lista_Datums::BotAnyadirClick, "TForm_Lista_Datums::BotAnyadirClick");
     DeclareEventVCL(&TForm_Lista_Datums::BotEliminarClick, "TForm_Lista_Datums::BotEliminarClick");
-    DeclareEventVCL(&TForm_Lista_Datums::StringGridDatumsSetEditText, "TForm_Lista_Datums::StringGridDatumsSetEditText");
+    DeclareEventVCL(&TForm_Lista_Datums::StringGridDatumsSetEditText,
+                    "TForm_Lista_Datums::StringGridDatumsSetEditText");
 }
 
 void TForm_Lista_Datums::FormActivate(TvclObject*) {
@@ -78,8 +109,9 @@ void TForm_Lista_Datums::FormActivate(TvclObject*) {
         TIdiomaDef::Sustituye_Id_Idioma(heading);
         StringGridDatums->Cells[column][0] = heading;
         constexpr int padding = 16;
-        StringGridDatums->ColWidths[column] = std::max(TRectwxDlg(columns[column].width, 0, *this).width,
-                                                       GetTextExtent(heading).x * 5 / 4 + padding);  // it is bold
+        StringGridDatums->ColWidths[column] =
+            std::max(TRectwxDlg(columns[column].width, 0, *this).width,
+                     GetTextExtent(heading).x * 5 / 4 + padding);  // it is bold
     }
 }
 
@@ -97,7 +129,9 @@ void TForm_Lista_Datums::ShowRow(int row) {
         StringGridDatums->Cells[column][row] = Cell(Datums->Ver(DatumOfRow(row)), column);
 }
 
-int TForm_Lista_Datums::DatumOfRow(int row) const { return row >= 1 && row <= std::ssize(datums_) ? datums_[row - 1] : -1; }
+int TForm_Lista_Datums::DatumOfRow(int row) const {
+    return row >= 1 && row <= std::ssize(datums_) ? datums_[row - 1] : -1;
+}
 
 // What isn't taken is undone at once.
 void TForm_Lista_Datums::StringGridDatumsSetEditText(TvclObject*, int column, int row, DString text) {
@@ -140,5 +174,6 @@ void TForm_Lista_Datums::FormCloseQuery(TvclObject*, bool& canClose) {
     if (!changed_) return;
     const int answer = forms::AskYesNoCancel(PtrIdiomaDef->Opciones[40]);  // "Save it?"
     canClose = answer == ANSWER_No || (answer == ANSWER_Yes && Datums->Guarda());
-    if (answer == ANSWER_Yes && !canClose) forms::ShowError(PtrIdiomaDef->Opciones[20907]);  // "... can't be saved"
+    // "... can't be saved"
+    if (answer == ANSWER_Yes && !canClose) forms::ShowError(PtrIdiomaDef->Opciones[20907]);
 }

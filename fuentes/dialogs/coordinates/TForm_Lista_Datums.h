@@ -5,7 +5,8 @@
 
 class TStringGrid;
 
-// The table of datums, in which the user adds, edits and deletes datums of his own: `TForm_Lista_Datums().ShowModal()`.
+// The table of datums, in which the user adds, edits and deletes datums of his own:
+// `TForm_Lista_Datums().ShowModal()`.
 //
 // Changes count at once, and are written when he agrees on closing. No datum ever changes its number, and one
 // that is in use isn't deleted.

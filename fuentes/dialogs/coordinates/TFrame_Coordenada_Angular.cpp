@@ -187,10 +187,12 @@ void TFrame_Coordenada_Angular::MsgError(int kind, const char* detail) {
     if (kind == MissingX || kind == MissingY)
         message.Dsprintf(PtrIdiomaDef->DudazUZI[24],
                          kind == MissingX ? "X" : "Y");  // "Type the %s coordinate"
+    // "The coordinate can't be read: "
     else if (kind == BadValue)
-        message << texts[25] << detail;  // "The coordinate can't be read: "
+        message << texts[25] << detail;
+    // "... zone", "... hemisphere"
     else
-        message = kind == BadZone ? texts[26] : texts[55];  // "... zone", "... hemisphere"
+        message = kind == BadZone ? texts[26] : texts[55];
     forms::ShowError(message);
 }
 

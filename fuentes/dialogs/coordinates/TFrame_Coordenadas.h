@@ -45,8 +45,8 @@ public:
     EProyeccion GetSistemaActual() const { return system_; }
     void FocusPosition();
 
-    std::function<void(TFrame_Coordenadas&)>
-        onChange;  // of the system, the zone or a coordinate, by the user
+    // of the system, the zone or a coordinate, by the user
+    std::function<void(TFrame_Coordenadas&)> onChange;
 
     TFrame_Coordenada_Angular *Frame_Coordenada_X_o_lat = nullptr, *Frame_Coordenada_Y_o_lon = nullptr;
     TComboBox *ComboBoxSistema = nullptr, *ComboBoxGGMMSS = nullptr, *ComboBoxDatums = nullptr,

@@ -25,14 +25,14 @@ struct Job {
 bool Convert(const Job::Conversion& conversion, const char* options, DString& error, TMonitorProc& monitor) {
     TMapa map;
     if (!map.Lee(conversion.source, error, nullptr)) return false;
-    if (TStringNomFitx image; map.Obten_Path_Dib(image) && image == conversion.target)
-        return true;  // it is one already
+    // it is one already
+    if (TStringNomFitx image; map.Obten_Path_Dib(image) && image == conversion.target) return true;
     TMonitorProcHijo part(&monitor, 1);
-    monitor.Proceso = DString(PtrIdiomaDef->Mapas[20905])
-                      << conversion.source.nom_fitx_ext();  // "Loading map "
+    // "Loading map "
+    monitor.Proceso = DString(PtrIdiomaDef->Mapas[20905]) << conversion.source.nom_fitx_ext();
     if (!map.Crea__TDib(error, false, &part, nullptr)) return false;
-    monitor.Proceso = DString(PtrIdiomaDef->Mapas[20906])
-                      << conversion.target.nom_fitx_ext();  // "Saving to RMAP: "
+    // "Saving to RMAP: "
+    monitor.Proceso = DString(PtrIdiomaDef->Mapas[20906]) << conversion.target.nom_fitx_ext();
     return map.GravateComo(conversion.target, error, &part, options);
 }
 
@@ -64,8 +64,8 @@ Job Plan(const VectorS<TStringNomFitx>& files) {
 
 bool Convierte_Charts(const VectorS<TStringNomFitx>& files, const char* format, const char* options) {
     if (Dstrcmpi(format, "RMAP") != 0) {
-        forms::ShowError(
-            DString().Dsprintf(PtrIdiomaDef->Mapas[20907], format));  // "Maps can't be written as %s..."
+        // "Maps can't be written as %s..."
+        forms::ShowError(DString().Dsprintf(PtrIdiomaDef->Mapas[20907], format));
         return false;
     }
     Job job = Plan(files);
@@ -73,8 +73,8 @@ bool Convierte_Charts(const VectorS<TStringNomFitx>& files, const char* format, 
     const int leftOut = files.Numero() - static_cast<int>(job.conversions.size());
     if (const int existing =
             static_cast<int>(std::ranges::count(job.conversions, true, &Job::Conversion::replaces))) {
-        const int answer =
-            forms::AskYesNoCancel(DString().Dsprintf(PtrIdiomaDef->Mapas[20908], existing));  // "Replace?"
+        // "Replace?"
+        const int answer = forms::AskYesNoCancel(DString().Dsprintf(PtrIdiomaDef->Mapas[20908], existing));
         if (answer != ANSWER_Yes && answer != ANSWER_No) return false;
         if (answer == ANSWER_No)
             std::erase_if(job.conversions, [](const Job::Conversion& c) { return c.replaces; });
@@ -85,8 +85,8 @@ bool Convierte_Charts(const VectorS<TStringNomFitx>& files, const char* format, 
         forms::ShowError(error);
         return false;
     }
-    if (leftOut)
-        forms::ShowNote(DString().Dsprintf(PtrIdiomaDef->Mapas[20909], leftOut));  // "%d were left out..."
+    // "%d were left out..."
+    if (leftOut) forms::ShowNote(DString().Dsprintf(PtrIdiomaDef->Mapas[20909], leftOut));
     return true;
 }
 

@@ -3,9 +3,9 @@
 #include <wx/app.h>
 #include <wx/printdlg.h>
 
-
 wxPageSetupDialogData& PageSetup() {
-    static auto* const setup = new wxPageSetupDialogData;  // never deleted: the toolkit ends before it would be
+    // never deleted: the toolkit ends before it would be
+    static auto* const setup = new wxPageSetupDialogData;
     return *setup;
 }
 

@@ -282,8 +282,8 @@ void TCFrame_Calibrar_Inferior::NamePointPages() {
 
 void TCFrame_Calibrar_Inferior::Actu_Botones() {
     const bool last = ActivePoint() && ActivePoint() == pointPages.back();
-    frame_->BotSiguiente->Caption =
-        last ? PtrIdiomaDef->Mapas[40] : PtrIdiomaDef->Windows[9];  // "Another point", "Next"
+    // "Another point", "Next"
+    frame_->BotSiguiente->Caption = last ? PtrIdiomaDef->Mapas[40] : PtrIdiomaDef->Windows[9];
     frame_->BotAtras->Enabled = page_ > ProjectionPage;
 }
 
@@ -325,8 +325,8 @@ void TCFrame_Calibrar_Inferior::Next() {
 
 void TCFrame_Calibrar_Inferior::EliminaPunto() {
     if (!Map() || !ActivePoint() || Map()->points.Numero() <= fewest_points) return;
-    if (!ActivePoint()->IsBlank() && !forms::AskYesNo(PtrIdiomaDef->Mapas[42]))
-        return;  // "Delete this point?"
+    // "Delete this point?"
+    if (!ActivePoint()->IsBlank() && !forms::AskYesNo(PtrIdiomaDef->Mapas[42])) return;
     if (!Map()) return;
     EliminaPunto(page_ - FirstPointPage);
     Recalcula_Pinta_Mapa(false);
@@ -373,9 +373,9 @@ void TCFrame_Calibrar_Inferior::Calcula_datos_defecto() {
     constexpr char northern_band = 'T';
     if (!defaults.chosen) {
         const EProyeccion code = projection_.Get_Proyeccion();
-        const bool printsDegrees = code == PROY_Mercator || code == PROY_Mercator_Elliptical;  // as sea charts do
-        defaults.system =
-            projection_.Proyeccion_Con_Sistema_Publico() && !printsDegrees ? code : PROY_LatLon;
+        // as sea charts do
+        const bool printsDegrees = code == PROY_Mercator || code == PROY_Mercator_Elliptical;
+        defaults.system = projection_.Proyeccion_Con_Sistema_Publico() && !printsDegrees ? code : PROY_LatLon;
         if (defaults.system == PROY_UTM) defaults.zone = projection_.Get_Zona_UTM();
         if (!defaults.zone.letra) defaults.zone.letra = northern_band;
     }

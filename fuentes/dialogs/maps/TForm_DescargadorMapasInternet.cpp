@@ -97,8 +97,8 @@ void Form::TimerProcesoTimer(TvclObject*) {
     const TMonitorProc& monitor = downloader_->monitor;
     const int position = monitor.Posicion, total = monitor.Numero;
     DString text = monitor.Texto_Proceso(true);
-    if (!text.strlen() && position >= 0)
-        text.Dsprintf(PtrIdiomaDef->DudazUZI[73], position, total);  // "%d of %d"
+    // "%d of %d"
+    if (!text.strlen() && position >= 0) text.Dsprintf(PtrIdiomaDef->DudazUZI[73], position, total);
     lblStatus->Caption = text;
     if (total <= 0) return;
     ProgressBar1->Max = total;

@@ -13,9 +13,9 @@ namespace {
 
 constexpr int portrait_item = 0, landscape_item = 1;
 constexpr double largest_scale = 1000;  // 1:1000
-constexpr const char* usual_scales[] = {"1.000",   "2.000",     "3.000",     "5.000",     "10.000",    "20.000",
-                                        "25.000",  "30.000",    "50.000",    "100.000",   "200.000",   "300.000",
-                                        "500.000", "1.000.000", "2.000.000", "5.000.000", "10.000.000"};
+constexpr const char* usual_scales[] = {
+    "1.000",   "2.000",   "3.000",   "5.000",   "10.000",    "20.000",    "25.000",    "30.000",    "50.000",
+    "100.000", "200.000", "300.000", "500.000", "1.000.000", "2.000.000", "5.000.000", "10.000.000"};
 
 // Three figures, and a little more ground than asked for, so that all of the rectangle fits.
 long long Rounded(double scale) {
@@ -35,12 +35,17 @@ void TForm_Imprimir_Mapa::DeclareControls() {
     Find(ComboBoxScale, "ComboBoxScale");
     Find(CheckBoxMultiplesPaginas, "CheckBoxMultiplesPaginas");
     Find(RadioGroupOrientacion, "RadioGroupOrientacion");
-    DeclareEventVCL(&TForm_Imprimir_Mapa::RadioButtonFitToPaperClick, "TForm_Imprimir_Mapa::RadioButtonFitToPaperClick");
-    DeclareEventVCL(&TForm_Imprimir_Mapa::RadioButtonWithScaleClick, "TForm_Imprimir_Mapa::RadioButtonWithScaleClick");
+    DeclareEventVCL(&TForm_Imprimir_Mapa::RadioButtonFitToPaperClick,
+                    "TForm_Imprimir_Mapa::RadioButtonFitToPaperClick");
+    DeclareEventVCL(&TForm_Imprimir_Mapa::RadioButtonWithScaleClick,
+                    "TForm_Imprimir_Mapa::RadioButtonWithScaleClick");
     DeclareEventVCL(&TForm_Imprimir_Mapa::ComboBoxScaleChange, "TForm_Imprimir_Mapa::ComboBoxScaleChange");
-    DeclareEventVCL(&TForm_Imprimir_Mapa::CheckBoxMultiplesPaginasClick, "TForm_Imprimir_Mapa::CheckBoxMultiplesPaginasClick");
-    DeclareEventVCL(&TForm_Imprimir_Mapa::RadioGroupOrientacionClick, "TForm_Imprimir_Mapa::RadioGroupOrientacionClick");
-    DeclareEventVCL(&TForm_Imprimir_Mapa::BotonSelectImpresoraClick, "TForm_Imprimir_Mapa::BotonSelectImpresoraClick");
+    DeclareEventVCL(&TForm_Imprimir_Mapa::CheckBoxMultiplesPaginasClick,
+                    "TForm_Imprimir_Mapa::CheckBoxMultiplesPaginasClick");
+    DeclareEventVCL(&TForm_Imprimir_Mapa::RadioGroupOrientacionClick,
+                    "TForm_Imprimir_Mapa::RadioGroupOrientacionClick");
+    DeclareEventVCL(&TForm_Imprimir_Mapa::BotonSelectImpresoraClick,
+                    "TForm_Imprimir_Mapa::BotonSelectImpresoraClick");
     DeclareEventVCL(&TForm_Imprimir_Mapa::BotOkClick, "TForm_Imprimir_Mapa::BotOkClick");
     DeclareEventVCL(&TForm_Imprimir_Mapa::FormClose, "TForm_Imprimir_Mapa::FormClose");
     DeclareEventVCL(&TForm_Imprimir_Mapa::FormMouseWheel, "TForm_Imprimir_Mapa::FormMouseWheel");

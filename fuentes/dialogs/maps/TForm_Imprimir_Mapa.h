@@ -21,9 +21,10 @@ public:
 
     double scale = FitToPaper;  // N of 1:N; 0 or less fits the rectangle to the paper
     bool landscape = true, severalPages = false;
-    std::function<void()> onPreview;          // something changed
+    std::function<void()> onPreview;           // something changed
     std::function<bool(DString& text)> check;  // whether it can be printed so, and what there is to say
-    std::function<void(int result)> onEnd;    // once, with ANSWER_Ok or ANSWER_Cancel; the form is hidden by then
+    // once, with ANSWER_Ok or ANSWER_Cancel; the form is hidden by then
+    std::function<void(int result)> onEnd;
 
     void Init();  // fills and shows it
 

@@ -121,9 +121,8 @@ bool TFrame_Calibrar_Punto::LiesOnAnother(const vector2D& pixel, const TPuntoCoo
                                Distancia(coord->coord(), other.coord.coord()) < same_place;
         if (!samePlace && std::hypot(other.pixel.x - pixel.x, other.pixel.y - pixel.y) >= same_pixel)
             continue;
-        if (messages)
-            forms::ShowError(
-                forms::Filled(PtrIdiomaDef->Mapas[20911], DString() << i + 1));  // "Point %d is there"
+        // "Point %d is there"
+        if (messages) forms::ShowError(forms::Filled(PtrIdiomaDef->Mapas[20911], DString() << i + 1));
         return true;
     }
     return false;

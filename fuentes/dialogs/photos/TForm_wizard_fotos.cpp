@@ -96,8 +96,8 @@ void TForm_wizard_fotos::ShowPage(Page page) {
     page_ = page;
     for (int i = 0; i < kPages; i++) pages_[size_t(i)]->Visible = i == page;
     Atras->Visible = page != Welcome;
-    Siguiente->Caption =
-        page == Ready ? PtrIdiomaDef->Fotos[15] : PtrIdiomaDef->Windows[9];  // "Finish", "Next"
+    // "Finish", "Next"
+    Siguiente->Caption = page == Ready ? PtrIdiomaDef->Fotos[15] : PtrIdiomaDef->Windows[9];
     Timer->Enabled = page == Clock;
     if (page != Clock) return;
     Actu_Hora();

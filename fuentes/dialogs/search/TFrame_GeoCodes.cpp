@@ -60,10 +60,11 @@ void TFrame_GeoCodes::BotCalculaSitiosClick(TvclObject*) {
     document_->Geocode_a_Coords(query, results_, SEARCH_Positions, kMostResults, nextLetters);
     const bool asked = query.city.strlen() || query.street.strlen() || query.postcode.strlen();
     DString note;
-    if (nextLetters.strlen())
-        note << PtrIdiomaDef->DudazUZI[21610] << " " << nextLetters;  // "Next letter:"
+    // "Next letter:"
+    if (nextLetters.strlen()) note << PtrIdiomaDef->DudazUZI[21610] << " " << nextLetters;
+    // "Nothing was found."
     else if (asked && !results_.Numero())
-        note = PtrIdiomaDef->DudazUZI[21611];  // "Nothing was found."
+        note = PtrIdiomaDef->DudazUZI[21611];
     LabelKeyboardPDA->Caption = note;
     Muestra_Resultados();
 }

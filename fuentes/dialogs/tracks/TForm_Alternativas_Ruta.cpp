@@ -5,8 +5,10 @@
 
 void TForm_Alternativas_Ruta::DeclareControls() {
     Find(ListBoxAlternativas, "ListBoxAlternativas");
-    DeclareEventVCL(&TForm_Alternativas_Ruta::ListBoxAlternativasClick, "TForm_Alternativas_Ruta::ListBoxAlternativasClick");
-    DeclareEventVCL(&TForm_Alternativas_Ruta::ListBoxAlternativasDblClick, "TForm_Alternativas_Ruta::ListBoxAlternativasDblClick");
+    DeclareEventVCL(&TForm_Alternativas_Ruta::ListBoxAlternativasClick,
+                    "TForm_Alternativas_Ruta::ListBoxAlternativasClick");
+    DeclareEventVCL(&TForm_Alternativas_Ruta::ListBoxAlternativasDblClick,
+                    "TForm_Alternativas_Ruta::ListBoxAlternativasDblClick");
 }
 
 void TForm_Alternativas_Ruta::Activa(const VectorS<DString>& alternatives, int selected, bool refill) {

@@ -1,6 +1,5 @@
 #include "dialogs/tracks/TForm_Offset_Track.h"
 
-
 #include "base/TTemps.h"
 #include "geo/math/Vector2D.h"
 #include "vcl/controls/TextControls.h"
@@ -15,7 +14,8 @@ void TForm_Offset_Track::DeclareControls() {
 }
 
 bool TForm_Offset_Track::Ejecuta(vector2D& xy, double& altitude, double& barometric, TDifTemps& time,
-                                 const char* title, bool askAltitude, bool askBarometric, bool askTime, bool fromGiven) {
+                                 const char* title, bool askAltitude, bool askBarometric, bool askTime,
+                                 bool fromGiven) {
     const struct {
         double& value;
         bool asked;
@@ -31,7 +31,8 @@ bool TForm_Offset_Track::Ejecuta(vector2D& xy, double& altitude, double& baromet
     for (size_t i = 0; i < fields_.size(); i++) {
         const auto& row = rows[i];
         fields_[i].Show(row.edit, fromGiven ? row.value : 0, fromGiven ? 1 : 0);
-        GetVCL_control<TLabel>(row.label)->Visible = row.edit->Visible = GetVCL_control<TLabel>(row.unit)->Visible = row.asked;
+        GetVCL_control<TLabel>(row.label)->Visible = row.edit->Visible =
+            GetVCL_control<TLabel>(row.unit)->Visible = row.asked;
     }
     if (!Ask()) return false;
     for (size_t i = 0; i < fields_.size(); i++) fields_[i].Read(rows[i].value);
@@ -40,5 +41,7 @@ bool TForm_Offset_Track::Ejecuta(vector2D& xy, double& altitude, double& baromet
 
 void TForm_Offset_Track::BotOkClick(TvclObject*) {
     double value = 0;
-    if (std::ranges::all_of(fields_, [&](const forms::NumberField& field) { return field.ReadFilled(value); })) Finish();
+    if (std::ranges::all_of(fields_,
+                            [&](const forms::NumberField& field) { return field.ReadFilled(value); }))
+        Finish();
 }

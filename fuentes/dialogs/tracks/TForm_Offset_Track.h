@@ -16,7 +16,8 @@ public:
     bool Ejecuta(vector2D& xy, double& altitude, double& barometric, TDifTemps& time, const char* title,
                  bool askAltitude, bool askBarometric, bool askTime, bool fromGiven);
 
-    TEdit *EditX = nullptr, *EditY = nullptr, *EditAlt = nullptr, *EditAltBaro = nullptr, *EditTemps = nullptr;
+    TEdit *EditX = nullptr, *EditY = nullptr, *EditAlt = nullptr, *EditAltBaro = nullptr,
+          *EditTemps = nullptr;
 
 private:
     void BotOkClick(TvclObject*);

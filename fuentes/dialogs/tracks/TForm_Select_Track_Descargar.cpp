@@ -1,6 +1,5 @@
 #include "dialogs/tracks/TForm_Select_Track_Descargar.h"
 
-
 #include "devices/TTracksDisp.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/lists/Lists.h"
@@ -8,8 +7,10 @@
 void TForm_Select_Track_Descargar::DeclareControls() {
     Find(ListBoxTracks, "ListBoxTracks");
     Find(BotDescargarTodos, "BotDescargarTodos");
-    DeclareEventVCL(&TForm_Select_Track_Descargar::BotDescargarClick, "TForm_Select_Track_Descargar::BotDescargarClick");
-    DeclareEventVCL(&TForm_Select_Track_Descargar::BotDescargarTodosClick, "TForm_Select_Track_Descargar::BotDescargarTodosClick");
+    DeclareEventVCL(&TForm_Select_Track_Descargar::BotDescargarClick,
+                    "TForm_Select_Track_Descargar::BotDescargarClick");
+    DeclareEventVCL(&TForm_Select_Track_Descargar::BotDescargarTodosClick,
+                    "TForm_Select_Track_Descargar::BotDescargarTodosClick");
 }
 
 void TForm_Select_Track_Descargar::Ejecuta(int& answer, const TVectorTracksDisp& tracks) {

@@ -1,6 +1,5 @@
 #include "dialogs/tracks/TForm_Tiempos_Tracks.h"
 
-
 #include "base/TUnidades.h"
 #include "dialogs/FormFields.h"
 #include "tracks/TVolGPS.h"
@@ -41,6 +40,7 @@ void TForm_Tiempos_Tracks::BotOkClick(TvclObject*) {
     typed.Set_Ahora();
     if (!typed.Lee_Hora(DString(time.Text)) || !typed.Es_Valido())
         forms::Refuse(time);
-    else if (forms::ReadNumber(*EditVelocidad, speed_) && (speed_ >= slowest || forms::Refuse(*EditVelocidad)))
+    else if (forms::ReadNumber(*EditVelocidad, speed_) &&
+             (speed_ >= slowest || forms::Refuse(*EditVelocidad)))
         Finish();
 }

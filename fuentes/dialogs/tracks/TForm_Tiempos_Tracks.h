@@ -6,7 +6,8 @@ class TEdit;
 class TLabel;
 class TVolGPS;
 
-// Asks for a local time of start and a speed, and gives the points of a track the times that follow from them.
+// Asks for a local time of start and a speed, and gives the points of a track the times that follow from
+// them.
 class TForm_Tiempos_Tracks : public TForm {
 public:
     explicit TForm_Tiempos_Tracks(TControl* owner = nullptr) : TForm(owner) { Create_wx(); }

@@ -1,10 +1,9 @@
 #include "dialogs/tracks/TForm_Unir_Tracks.h"
 
-
 #include "dialogs/FormFields.h"
 #include "files/translations/TIdiomaDef.h"
-#include "tracks/editing/TrackTools.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/editing/TrackTools.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/controls/TextControls.h"
 
@@ -23,7 +22,8 @@ TTempsUTC Moving(const TVolGPS& track, bool start) {
 void TForm_Unir_Tracks::DeclareControls() {
     Find(LabelDescripcion, "LabelDescripcion");
     Find(BotonUnirSincronizado, "BotonUnirSincronizado");
-    DeclareEventVCL(&TForm_Unir_Tracks::BotonUnirSincronizadoClick, "TForm_Unir_Tracks::BotonUnirSincronizadoClick");
+    DeclareEventVCL(&TForm_Unir_Tracks::BotonUnirSincronizadoClick,
+                    "TForm_Unir_Tracks::BotonUnirSincronizadoClick");
     DeclareEventVCL(&TForm_Unir_Tracks::BotonUnirInicioClick, "TForm_Unir_Tracks::BotonUnirInicioClick");
     DeclareEventVCL(&TForm_Unir_Tracks::BotonUnirFinalClick, "TForm_Unir_Tracks::BotonUnirFinalClick");
     DeclareEventVCL(&TForm_Unir_Tracks::BotonUnirTalCualClick, "TForm_Unir_Tracks::BotonUnirTalCualClick");
@@ -52,7 +52,8 @@ void TForm_Unir_Tracks::Une_Tracks(Match match) {
     if (match == Match::Automatically) {
         Autoajusta_Temps_Tracks(*target_, *source_, true);
     } else if (match != Match::AsTheyAre) {
-        const double shift = Moving(*target_, match == Match::ByStart) - Moving(*source_, match == Match::ByStart);
+        const double shift =
+            Moving(*target_, match == Match::ByStart) - Moving(*source_, match == Match::ByStart);
         for (int i = 0; i < source_->puntos.Numero(); i++) source_->puntos[i].Temps += shift;
     }
     source_->RecalculateTodo();

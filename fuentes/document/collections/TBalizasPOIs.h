@@ -12,8 +12,8 @@ public:
     TCapaPolilineas* Layer() const;  // null until it has one, and when the user has deleted it
     void SetLayer(TCapaPolilineas& layer);
     bool IsSwitchedOn() const;
-    void GetProximityPOIS(const TPuntoCoord& point,
-                          VectorP<TGeoCode>& places);  // adds its nearest, and sorts all
+    // adds its nearest, and sorts all
+    void GetProximityPOIS(const TPuntoCoord& point, VectorP<TGeoCode>& places);
 
     bool IsRadar() override { return cameras_; }
     bool AlarmsAreOn() override { return IsSwitchedOn(); }

@@ -8,8 +8,8 @@ class TCjtoVuelos : public CollectionOf<TVolGPS> {
 public:
     explicit TCjtoVuelos(TElementoGPS* parent, bool = false) : CollectionOf(OBJ_Cjto_Tracks, parent) {}
 
-    void Anyade_Trk(TVolGPS& track, int position = -1,
-                    bool own = true);  // one that it owns gets it as parent
+    // one that it owns gets it as parent
+    void Anyade_Trk(TVolGPS& track, int position = -1, bool own = true);
     int Pos_Vuelo(const TStringNomFitx& name) const { return PositionOfFile(name); }
 
     // Takes over what came from a GPS: keeps a signed copy of each track in the backup folder, then cuts them

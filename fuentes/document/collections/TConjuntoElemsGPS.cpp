@@ -94,8 +94,8 @@ void TConjuntoElemsGPS::AddSet(TConjuntoElemsGPS& set) {
 TConjuntoElemsGPS* TConjuntoElemsGPS::CreaNuevo() {
     auto* set = new TConjuntoElemsGPS(this);
     TStringNomFitx pattern;
-    pattern.Set_Path_y_Fitx(Config->GetDirVuelos(), DString(PtrIdiomaDef->Menu[412])
-                                                        << " %d.gpx");  // "New set"
+    // "New set"
+    pattern.Set_Path_y_Fitx(Config->GetDirVuelos(), DString(PtrIdiomaDef->Menu[412]) << " %d.gpx");
     set->SetNewNameAutoNumeric(pattern);
     set->bits.nuevo = true;
     AddSet(*set);

@@ -31,8 +31,8 @@ public:
                           VectorP<TElementoGPS>& categories);
 
     bool UseRecorded() const override { return false; }
-    int ObtenHijos_Adv(VectorP<TElementoGPS>& children,
-                       TObtenHijosParams* p) override;  // the layer sets in use
+    // the layer sets in use
+    int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) override;
     bool Busca_Elemento_GPS(const TElementoGPS& e) const override;
 
 private:

@@ -24,8 +24,8 @@ public:
     void ActuVisNocturna();     // the manoeuvres take the symbols of day or night
 
     bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) override;
-    int ObtenHijos_Adv(VectorP<TElementoGPS>& children,
-                       TObtenHijosParams* p) override;  // as waypoint files too
+    // as waypoint files too
+    int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) override;
     TDibIG* GetIcon(int& index, TStringNomFitx& file) override;
     bool Busca_Elemento_GPS(const TElementoGPS& e) const override;
     bool Aceptas_Drag(TElementoGPS& e, bool copy) override;

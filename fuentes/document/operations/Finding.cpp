@@ -201,8 +201,8 @@ void TDatos_VarnoGPS::Incre_Extremos(TRectCoord& area, bool bySettings) {
     addAll(!bySettings);
     if (bySettings && !area.lleno) addAll(true);
     if (!area.lleno) Balizas().Incre_Extremos_B(area, true);
-    if (TElementoGPS* maps = Coleccion(OBJ_Cjto_Mapas); maps && !area.lleno)
-        maps->Incre_Extremos(area);  // the world
+    // the world
+    if (TElementoGPS* maps = Coleccion(OBJ_Cjto_Mapas); maps && !area.lleno) maps->Incre_Extremos(area);
     constexpr float marginOfOnePoint = 5000;
     if (area.lleno && (area.Solo_1_Punto() || IsLoneWaypoint(area, Balizas())))
         area.Expandete(marginOfOnePoint);

@@ -76,8 +76,8 @@ bool TDatos_VarnoGPS::Calcula_Altura_Suelo(TElementoGPS* e, TAltServer* server, 
         track->recalcular = true;
         track->Recalculate();
     }
-    message = taken ? PtrIdiomaDef->Vuelos[117]
-                    : PtrIdiomaDef->Menu[1191];  // "... were computed", "No elevation ..."
+    // "... were computed", "No elevation ..."
+    message = taken ? PtrIdiomaDef->Vuelos[117] : PtrIdiomaDef->Menu[1191];
     return taken > 0;
 }
 

@@ -18,7 +18,8 @@ namespace {
 std::vector<TMapa*> UsersMaps(TCjtoCharts& maps) {
     std::vector<TMapa*> own;
     for (int i = 0; i < maps.Numero(); i++)
-        if (TMapa* map = maps.ElemN(i); !map->backdrop && !map->Es_Vacio() && !map->Es_Dem()) own.push_back(map);
+        if (TMapa* map = maps.ElemN(i); !map->backdrop && !map->Es_Vacio() && !map->Es_Dem())
+            own.push_back(map);
     return own;
 }
 
@@ -28,8 +29,8 @@ bool TDatos_VarnoGPS::MsgUnSoloMapaRaster() {
     const size_t open = UsersMaps(Mapas()).size();
     if (open == 1) return true;
     const auto& texts = PtrIdiomaDef->DudazUZI;
-    MessageBoxGPS(open ? texts[95] : texts[66], texts[1],
-                  MB_Ok);  // "Only one map may be open", "No map is open"
+    // "Only one map may be open", "No map is open"
+    MessageBoxGPS(open ? texts[95] : texts[66], texts[1], MB_Ok);
     return false;
 }
 

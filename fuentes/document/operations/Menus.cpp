@@ -63,8 +63,7 @@ void TDatos_VarnoGPS::SetMenuPopupEditMapaVectorial(TVectorComandas& menu, bool 
     if (editing) {
         AddEditingCommands(menu, lines);
     } else {
-        Add(menu, {CMD_NewReliefLine, CMD_NewEdge, CMD_NewRiver, CMD_NewPolygon, CMD_NewLine,
-                   CMD_NewPoint});
+        Add(menu, {CMD_NewReliefLine, CMD_NewEdge, CMD_NewRiver, CMD_NewPolygon, CMD_NewLine, CMD_NewPoint});
         if (EsModoProto()) menu.Anyade_Comanda(CMD_FindPolygonInMaps);
     }
     Add(menu, {CMD_Separator, CMD_EndEditing});

@@ -81,8 +81,8 @@ bool TDatos_VarnoGPS::AddMap(TMapa& map, const char* options, DString& error, TM
     const TThreadBlockElem block(Mapas(), true, "TDatos_VarnoGPS::Abrir_Archivo_Chart");
     map.SetPadre(&Mapas());
     if (!Mapas().Anyade_Chart(&map, error, monitor, options)) return false;
-    const bool shipped =
-        TStringNomFitx(map.nombre).Resta_Path(TStringNomFitx::Ret_Path_Exe());  // as the world map
+    // as the world map
+    const bool shipped = TStringNomFitx(map.nombre).Resta_Path(TStringNomFitx::Ret_Path_Exe());
     if (!shipped && DString(options).strstr("/noindex") < 0)
         Mapas().mapIndex->Anyade_Chart_Lista_Marcos(map.nombre, true);
     return true;
@@ -97,8 +97,8 @@ TElementoGPS* TDatos_VarnoGPS::AddReadFile(TTipoObjetoGPS kind, const TStringNom
     auto* map = dynamic_cast<TMapa*>(file.get());
     if (map && map->Tipo() == OBJ_Mapa ? !AddMap(*map, options, error, monitor)
                                        : !Anyade_Objeto(file.get(), error)) {
-        if (!error.strlen())
-            error = PtrIdiomaDef->DudazUZI[20206];  // "The file can't be added to the open data"
+        // "The file can't be added to the open data"
+        if (!error.strlen()) error = PtrIdiomaDef->DudazUZI[20206];
         return nullptr;
     }
     if (kind == OBJ_Intercambio) Modificado_Objetos(false, file.get());

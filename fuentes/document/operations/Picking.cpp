@@ -113,7 +113,8 @@ TBaliza* TDatos_VarnoGPS::Localiza_Baliza(const TPointIG& pixel, const TPuntoCoo
             nearest = &(*list)[i];
     constexpr int kNearMarker = 9;  // pixels
     for (TDatosMovilMovingMap& mobile : Flota())
-        if (TPointIG there; !nearest && mobile.Wpt_Home && idc.cvar(mobile.Wpt_Home->Coord, there) && DistanciaTx(there, pixel) <= kNearMarker)
+        if (TPointIG there; !nearest && mobile.Wpt_Home && idc.cvar(mobile.Wpt_Home->Coord, there) &&
+                            DistanciaTx(there, pixel) <= kNearMarker)
             nearest = mobile.Wpt_Home.get();
     return nearest;
 }

@@ -30,9 +30,9 @@ void TellWhenSent(TDatos_VarnoGPS& document, bool sent) {
 void TDatos_VarnoGPS::Enviar_Balizas() {
     if (const TBalizas& file = *Balizas().BalizasUserC(); file.Numero())
         TellWhenSent(*this, Protocolo.Enviar_Balizas(file));
+    // "There are no waypoints"
     else
-        MessageBoxGPS(PtrIdiomaDef->Balizas[1], PtrIdiomaDef->DudazUZI[1],
-                      MB_Error);  // "There are no waypoints"
+        MessageBoxGPS(PtrIdiomaDef->Balizas[1], PtrIdiomaDef->DudazUZI[1], MB_Error);
 }
 
 bool TDatos_VarnoGPS::Envia_Ruta_GPS(const TRuta& route) { return Protocolo.Enviar_Ruta(route); }

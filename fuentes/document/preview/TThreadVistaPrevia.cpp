@@ -106,8 +106,8 @@ bool TThreadVistaPrevia::Parate() {
         if (cancelled_.empty()) return true;
     }
     Warning_VarnoGPS(warningStuckReader, "TThreadVistaPrevia::Parate() 5s tout", 1);
-    for (auto& stuck : std::exchange(cancelled_, {}))
-        static_cast<void>(stuck.release());  // its thread uses it
+    // its thread uses it
+    for (auto& stuck : std::exchange(cancelled_, {})) static_cast<void>(stuck.release());
     return false;
 }
 

@@ -2,13 +2,13 @@
 #include <cstdint>
 #include <memory>
 
-#include "base/threads/TCriticalSectionZKV.h"
 #include "base/TStringNomFitx.h"
 #include "base/Vectors.h"
+#include "base/threads/TCriticalSectionZKV.h"
 #include "drawing/bitmaps/TDibMem16.h"
 #include "geo/colours/TColorIG.h"
-#include "geo/plane/TRectIG.h"
 #include "geo/math/Vector2D.h"
+#include "geo/plane/TRectIG.h"
 
 class TDibIG;
 class TFicheroZKV;
@@ -110,8 +110,8 @@ public:
     int GetPixelIndex(int x, int y) const;  // or the word of 16 bits
     void SetPixel(int x, int y, int value);
     void SetPixelIndex(int x, int y, int index) { SetPixel(x, y, index); }
-    void SetPixel(int x, int y, const TColorIG& color,
-                  int alpha);                  // alpha -1: opaque; 16 bits: the plane's own
+    // alpha -1: opaque; 16 bits: the plane's own
+    void SetPixel(int x, int y, const TColorIG& color, int alpha);
     void SetAllPixels(const TColorIG& color);  // at 32 bits red first, alpha as in the colour
     void SetAllIndexs(int index);
     void SetAllBytes8(int byte);
@@ -180,8 +180,8 @@ public:
                                const TMatriz3& matrix);
     bool Copia_Trozo(TDibIG& result, const TRectIG& rect) const;
     bool CropToRect(const TRectIG& rect);
-    bool Resize(int width, int height, DString& error,
-                bool stretch);  // not stretched: cut or filled with zeros
+    // not stretched: cut or filled with zeros
+    bool Resize(int width, int height, DString& error, bool stretch);
     void ReduceImageSizeMax(int max, bool by_halves);
     bool ConvertToPower2();
 
@@ -215,8 +215,8 @@ public:
 
     // ---- Alpha, masks and statistics (DibAlpha.cpp, DibStatistics.cpp) ----
     bool ConvertDIB_Alpha_conColTransp(const TColorIG& color, int alpha);
-    bool Crea_Alphas_RightBottom(
-        int max_width);  // small pictures (-1: up to 64) lose the last pixel's colour
+    // small pictures (-1: up to 64) lose the last pixel's colour
+    bool Crea_Alphas_RightBottom(int max_width);
     void SetBkColorAlpha(const TColorIG& color);
     void Tranform_Alphas(int add, double factor);
     bool GetIntervalAlphas(int& min, int& max) const;  // signed bytes: 255 is -1

@@ -3,9 +3,9 @@
 #include <cstdlib>
 
 #include "drawing/imagefiles/TDibIGformat.h"
-#include "files/translations/TDiccionarioZKV.h"
 #include "files/TFicheroZKV.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/translations/TDiccionarioZKV.h"
 
 TDibIGyMask::TDibIGyMask(const TDibIGyMask& other) : TDibIG() { *this = other; }
 

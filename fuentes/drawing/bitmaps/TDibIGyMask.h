@@ -14,8 +14,8 @@ public:
     bool Lee(const TStringNomFitx& name, DString& error);
     void LeeExtraData();  // from NAME.EXT.ini, when there is one
     bool LeeBMP_Fzkv(TFicheroZKV& file);
-    bool Save_BMP(const TStringNomFitx& name, const TColorIG& background,
-                  DString& error) const;              // or by extension
+    // or by extension
+    bool Save_BMP(const TStringNomFitx& name, const TColorIG& background, DString& error) const;
     bool Crea_Alphas_desde_Mask(const TDibIG& mask);  // black is opaque
     TDibIGyMask* Dib_Original_() { return this; }
     void BitBltAlpha(TDibIG& other);  // lays it over this one; nothing unless both have one size

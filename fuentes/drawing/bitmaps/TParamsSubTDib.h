@@ -35,9 +35,9 @@ struct TParamsSubTDib {
     void* dato = nullptr;
     float sesgo_nivel = 0;  // of the zoom level
     int orientacion_3d = 0;
-    const TMatriz3 *matriz = nullptr, *matriz_pantalla = nullptr,
-                   *matriz_gl = nullptr;  // view, inverse, OpenGL
-    int modo_3d = 0;                      // 0: 2D, 1: 3D in software, 2: 3D in OpenGL
+    // view, inverse, OpenGL
+    const TMatriz3 *matriz = nullptr, *matriz_pantalla = nullptr, *matriz_gl = nullptr;
+    int modo_3d = 0;  // 0: 2D, 1: 3D in software, 2: 3D in OpenGL
     int valor = 0;
     void* AltServer = nullptr;  // heights, for 3D views
     float factor_zoom = 1.0f;

@@ -92,7 +92,8 @@ bool Download(const TStringNomFitx& url, TStringNomFitx& file, DString& error, T
         TStringNomFitx own = path.SubString(path.strchr_inv('/') + 1);
         own.Filtra_Path_Special_Chars();
         if (own.strlen() && !(own == "..") && !(own == ".")) {
-            own.StrcatNom(DString().Dsprintf("_%08zx", std::hash<std::string_view>()(url.Vista()) & 0xFFFFFFFF));
+            own.StrcatNom(
+                DString().Dsprintf("_%08zx", std::hash<std::string_view>()(url.Vista()) & 0xFFFFFFFF));
             own.Set_Path(folder);
             file = own;
             if (!again && TFitxUtils::Verifica_Existencia_Archivo(file)) return true;
@@ -221,8 +222,8 @@ bool TDibIGformat::Lee_PlugIn(const TStringNomFitx& name, DString& error, TMonit
     bool cached = DrawingHooks.Usar_Cache_Params && DrawingHooks.Usar_Cache_Params(*reader, params);
     if ((cached || forced) && !whole) {
         if (params.celda_ancho <= 0 || params.celda_alto <= 0) params.celda_ancho = params.celda_alto = CELL;
-        if (params.usa_cache_disco)
-            params.muestra_error = false;  // a web map: what lies behind shows through
+        // a web map: what lies behind shows through
+        if (params.usa_cache_disco) params.muestra_error = false;
         reader = With_Cache(std::move(reader), params);
     } else if (Has(options, "/onlyPaged")) {
         error = errOnlyPaged;

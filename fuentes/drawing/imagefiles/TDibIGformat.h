@@ -57,8 +57,8 @@ public:
     bool Lee_Tiles_Format(const TStringNomFitx& name, TItemXML* item, DString& error, TMonitorProc* monitor,
                           const char* options);
     bool Lee_PlugIn(const TStringNomFitx& name, DString& error, TMonitorProc* monitor, const char* options);
-    bool Lee_XML(TItemXML& item, const TStringNomFitx& name, DString& error,
-                 const char* options);                                                // a tiled set
+    // a tiled set
+    bool Lee_XML(TItemXML& item, const TStringNomFitx& name, DString& error, const char* options);
     bool Lee_RAS(const TStringNomFitx& name, DString& error, TMonitorProc* monitor);  // Sun raster
     // Size and depth without reading pixels.
     static bool Lee_Cabecera_File(const TStringNomFitx& name, int& width, int& height, int& bits,

@@ -77,7 +77,8 @@ void GLMesh::DrawOverAll() const {
     for (GLenum array : {GL_VERTEX_ARRAY, GL_TEXTURE_COORD_ARRAY, GL_COLOR_ARRAY}) glEnableClientState(array);
     glVertexPointer(3, GL_FLOAT, sizeof(Vertex), nullptr);
     glTexCoordPointer(2, GL_FLOAT, sizeof(Vertex), nullptr);
-    glColorPointer(4, GL_UNSIGNED_BYTE, sizeof(Vertex), reinterpret_cast<const void*>(offsetof(Vertex, colour)));
+    glColorPointer(4, GL_UNSIGNED_BYTE, sizeof(Vertex),
+                   reinterpret_cast<const void*>(offsetof(Vertex, colour)));
     glDrawElements(GL_TRIANGLES, GLsizei(cornerCount_), GL_UNSIGNED_SHORT, nullptr);
     glBindBuffer(GL_ARRAY_BUFFER, 0);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, 0);

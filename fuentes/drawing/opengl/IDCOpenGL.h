@@ -1,7 +1,7 @@
 #pragma once
-#include "drawing/opengl/Scene3D.h"
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIG.h"
+#include "drawing/opengl/Scene3D.h"
 #include "drawing/opengl/TTexturaIG.h"
 #include "geo/colours/TLuzNormals.h"
 #include "geo/plane/TRectIGd.h"
@@ -83,9 +83,9 @@ public:
     void SetColor3(float red, float green, float blue);
     // `pattern`: repeated along the line. `background`: the second colour of grey patterns.
     void SetPen(const TColorIG& color, int width, int style, TDibIG* pattern, const TColorIG& background);
-    void SetBrush(const TColorIG& color, const unsigned char* hatch,
-                  int index);  // hatch: 8 rows; 0 bits paint
-    void UsaPen();             // again as last set, whatever was drawn since
+    // hatch: 8 rows; 0 bits paint
+    void SetBrush(const TColorIG& color, const unsigned char* hatch, int index);
+    void UsaPen();  // again as last set, whatever was drawn since
     void UsaBrush();
     void LineWidth(float width);
     void Init_Colors();

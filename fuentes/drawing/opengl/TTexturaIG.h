@@ -1,6 +1,6 @@
 #pragma once
-#include "geo/plane/TRectIG.h"
 #include "geo/math/Vector2D.h"
+#include "geo/plane/TRectIG.h"
 
 class TDibIG;
 

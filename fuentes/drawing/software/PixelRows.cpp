@@ -123,7 +123,10 @@ CPU_CLONES("avx2", "ssse3") void Row_24_32(const uint8_t* from, uint32_t* to, in
     for (; n >= 6; n -= 4, from += 12, to += 4) {
         Bytes16 b;
         std::memcpy(&b, from, sizeof b);
-        const Words4 w = ((Words4)__builtin_shufflevector(b, b, 0, 1, 2, 2, 3, 4, 5, 5, 6, 7, 8, 8, 9, 10, 11, 11) & 0xffffff) | alpha;
+        const Words4 w =
+            ((Words4)__builtin_shufflevector(b, b, 0, 1, 2, 2, 3, 4, 5, 5, 6, 7, 8, 8, 9, 10, 11, 11) &
+             0xffffff) |
+            alpha;
         std::memcpy(to, &w, sizeof w);
     }
     for (; n > 0; n--, from += 3) *to++ = from[0] | uint32_t(from[1]) << 8 | uint32_t(from[2]) << 16 | alpha;

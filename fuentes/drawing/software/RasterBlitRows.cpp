@@ -62,11 +62,13 @@ void FetchMask(const TDataFunc_BltLine& row, int n, uint8_t* out) {
     if (row.source->colourise && row.x_step && row.y_step && row.target->smooth_scaling) {
         const int lastColumn = row.source->width - 1, lastRow = row.source->height - 1;
         for (int i = 0; i < n; i++, x += row.x_step, y += row.y_step) {
-            const int column = int(x >> 16), line = int(y >> 16), right = int(x >> 8 & 255), below = int(y >> 8 & 255);
+            const int column = int(x >> 16), line = int(y >> 16), right = int(x >> 8 & 255),
+                      below = int(y >> 8 & 255);
             const uint8_t* a = row.mask + line * stride + column;
             const int aside = column < lastColumn;
             const int64_t down = line < lastRow ? stride : 0;
-            const int upper = a[0] * (256 - right) + a[aside] * right, lower = a[down] * (256 - right) + a[down + aside] * right;
+            const int upper = a[0] * (256 - right) + a[aside] * right,
+                      lower = a[down] * (256 - right) + a[down + aside] * right;
             out[i] = uint8_t((upper * (256 - below) + lower * below) >> 16);
         }
         return;

@@ -195,8 +195,8 @@ public:
     void Rectangle(const TRectIG& rect) override { Rectangle(rect, brush_pixel); }
     void Rectangle(const TRectIG& rect, unsigned pixel) override;
     void RectangleA(const TRectIG& rect, int alpha);
-    void RectangleGradient(const TRectIG& rect, bool, const TColorIG& first,
-                           const TColorIG& last);  // downwards
+    // downwards
+    void RectangleGradient(const TRectIG& rect, bool, const TColorIG& first, const TColorIG& last);
 
     // ---- Lines (RasterLine.cpp, RasterLineAA.cpp) ----
     void Line1(const TPointIG& p1, const TPointIG& p2, unsigned pixel);  // one pixel wide, always opaque

@@ -3,14 +3,14 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "drawing/TStandardIDCStyles.h"
 #include "drawing/imagefiles/PngJpeg.h"
 #include "drawing/imagefiles/TDibIGformat.h"
-#include "drawing/TStandardIDCStyles.h"
 #include "drawing/symbols/TCacheBMP.h"
-#include "files/io/TFicheroZKVdatos.h"
+#include "files/archives/Zip.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TIteradorFitx.h"
-#include "files/archives/Zip.h"
+#include "files/io/TFicheroZKVdatos.h"
 
 namespace {
 
@@ -52,8 +52,8 @@ struct TPackCompilado {
         alto = palabras[3].atoi();
         for (int i = 4; i < palabras.Numero(); i++) nombres.push_back(palabras[i]);
         const long long n = (long long)nombres.size();
-        return n >= palabras[1].atoi() && ancho > 0 && alto > 0 && dib.Bits_Per_Pixel() == 16 && ancho == dib.Width() &&
-               n * alto <= std::abs((long long)dib.Height());
+        return n >= palabras[1].atoi() && ancho > 0 && alto > 0 && dib.Bits_Per_Pixel() == 16 &&
+               ancho == dib.Width() && n * alto <= std::abs((long long)dib.Height());
     }
 
     // One symbol follows the other without regard to the rows, which matters for odd widths only.

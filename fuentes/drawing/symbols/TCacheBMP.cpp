@@ -5,8 +5,8 @@
 
 #include "drawing/TStandardIDCStyles.h"
 #include "drawing/symbols/SymbolSettings.h"
-#include "files/folders/TFitxUtils.h"
 #include "files/Warning_VarnoGPS.h"
+#include "files/folders/TFitxUtils.h"
 
 TCacheBMP* CacheBMP = new TCacheBMP;
 

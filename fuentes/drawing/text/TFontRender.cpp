@@ -4,9 +4,9 @@
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "drawing/text/TPDAUIEngineFontRendererTTF.h"
+#include "files/Warning_VarnoGPS.h"
 #include "files/folders/SafePaths.h"
 #include "files/translations/TIdiomaDef.h"
-#include "files/Warning_VarnoGPS.h"
 
 TFontRender FontRender;
 

@@ -106,9 +106,9 @@ public:
 private:
     static uint32_t Tag(size_t hash) { return uint32_t(hash >> 40) * uint32_t(2 * kMost); }
 
-    std::vector<uint32_t> slots_ =
-        std::vector<uint32_t>(2 * kMost);  // which text, with a part of its hash; 0: free
-    std::vector<TSetText> texts_;          // never moved
+    // which text, with a part of its hash; 0: free
+    std::vector<uint32_t> slots_ = std::vector<uint32_t>(2 * kMost);
+    std::vector<TSetText> texts_;  // never moved
     size_t last_ = 0;
     std::unique_ptr<std::pmr::monotonic_buffer_resource> letters_ =
         std::make_unique<std::pmr::monotonic_buffer_resource>();  // of all keys

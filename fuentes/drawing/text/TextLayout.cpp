@@ -13,7 +13,7 @@ using TRenderer = TPDAUIEngineFontRendererTTF;
 using TLetter = TTextLayout::TLetter;
 using TLine = TTextLayout::TLine;
 
-constexpr int Dots = 3;  // at the end of a cut text
+constexpr int Dots = 3;               // at the end of a cut text
 constexpr int kRoomBesideImage = 50;  // less isn't worth beginning a line there
 
 class TSetter {
@@ -224,7 +224,8 @@ private:
             out_.letters.resize(size_t(letters - back));
             break;
         }
-        for (int k = 0; k < Dots; k++, x += advance) Put({U'.', item.style, 0, item.source}, &dot, x, advance);
+        for (int k = 0; k < Dots; k++, x += advance)
+            Put({U'.', item.style, 0, item.source}, &dot, x, advance);
         pen_ = TRenderer::GetIsScreenRightToLeft() ? x : max_width_;
         out_.width = max_i(out_.width, min_i(x, max_width_));
         cut_ = true;

@@ -1,6 +1,6 @@
 #pragma once
-#include "elements/attachments/TContenedor.h"
 #include "elements/TElementoGPS_Singleton.h"
+#include "elements/attachments/TContenedor.h"
 #include "elements/lifetime/ElementLinks.h"
 
 // The files attached to an element, shown by panels as an element with a field for each, ten at most: a name

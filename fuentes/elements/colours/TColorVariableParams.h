@@ -3,9 +3,9 @@
 #include <span>
 #include <vector>
 
-#include "base/threads/TCriticalSectionZKV.h"
 #include "base/TStringNomFitx.h"
 #include "base/Vectors.h"
+#include "base/threads/TCriticalSectionZKV.h"
 #include "geo/colours/TColorIG.h"
 
 class IDC;

@@ -45,8 +45,8 @@ int Espesor_Campo(TEnumCampo campo);  // width in lists, in pixels
 TEnumTipoMagnitudes AlturaProps_Campo(TEnumCampo campo, int& valor, int& etiqueta);
 int Tipo_Archivo_Campo(TEnumCampo campo);  // the kind of file dialog for a field that names a file
 bool Es_Campo_Ok(TEnumCampo campo);
-TEnumTipoMagnitudes Magnitud_de_Archivo(
-    int magnitud);  // read from a file: MAG_Nula when there is no such one
+// read from a file: MAG_Nula when there is no such one
+TEnumTipoMagnitudes Magnitud_de_Archivo(int magnitud);
 
 // ---- Registered fields
 

@@ -3,10 +3,10 @@
 #include "drawing/TStandardIDCStyles.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/fields/TValCampo.h"
-#include "files/folders/TFitxUtils.h"
-#include "files/translations/TIdiomaDef.h"
-#include "files/folders/TIteradorFitx.h"
 #include "files/archives/Zip.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/folders/TIteradorFitx.h"
+#include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 
 namespace {

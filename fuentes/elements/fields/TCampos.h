@@ -58,8 +58,8 @@ public:
     // The fields offered (Disponibles) or chosen at first (Default) in each place of the program.
     // `Disponibles` of the moving map, the bar and the graphs begin with an empty list, as do the log book
     // and the lists of tracks and maps; the others append.
-    void Set_Campos_Disponibles_MovingMap(
-        int selector);  // bits: 1 basic, 2 the rest; 4: what else is drawn on the map
+    // bits: 1 basic, 2 the rest; 4: what else is drawn on the map
+    void Set_Campos_Disponibles_MovingMap(int selector);
     void Set_Campos_Disponibles_Lista_MovingMap();
     void Set_Campos_Disponibles_Barra();
     void Set_Campos_Disponibles_HintPuntTracks();

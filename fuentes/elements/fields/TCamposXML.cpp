@@ -4,8 +4,8 @@
 
 #include "base/TStringNomFitx.h"
 #include "files/TFicheroZKV.h"
-#include "files/markup/TGestorXML.h"
 #include "files/Warning_VarnoGPS.h"
+#include "files/markup/TGestorXML.h"
 
 TCamposXML CamposXML;
 

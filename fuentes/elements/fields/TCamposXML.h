@@ -2,8 +2,8 @@
 #include <memory>
 #include <vector>
 
-#include "elements/fields/TCampos.h"
 #include "elements/TTipoObjetoGPS.h"
+#include "elements/fields/TCampos.h"
 
 class TFicheroZKV;
 class TItemXML;

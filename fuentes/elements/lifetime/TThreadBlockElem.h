@@ -14,8 +14,8 @@ class TThreadBlockElem {
 public:
     TThreadBlockElem(const TElementoGPS& e, bool escritura, const char* deb = nullptr)
         : TThreadBlockElem(&e, escritura, deb) {}
-    TThreadBlockElem(const TElementoGPS* e, bool escritura,
-                     const char* deb = nullptr);  // null: holds nothing
+    // null: holds nothing
+    TThreadBlockElem(const TElementoGPS* e, bool escritura, const char* deb = nullptr);
     ~TThreadBlockElem();
     TThreadBlockElem(const TThreadBlockElem&) = delete;
     TThreadBlockElem& operator=(const TThreadBlockElem&) = delete;

@@ -1,6 +1,5 @@
 #include "elements/richtext/PagePainter.h"
 
-
 #include "drawing/IDC.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "drawing/text/TFontRender.h"
@@ -14,7 +13,8 @@ constexpr int wrap_words = 0x10, measure_only = 0x400, plain_ampersand = 0x800;
 // Where a text is cut so that a piece has about that length: behind a blank, or at least between characters.
 size_t CutAt(std::string_view text, size_t length) {
     if (text.size() <= length) return text.size();
-    if (const size_t blank = text.rfind(' ', length); blank != text.npos && blank > length / 2) return blank + 1;
+    if (const size_t blank = text.rfind(' ', length); blank != text.npos && blank > length / 2)
+        return blank + 1;
     while (length > 1 && (text[length] & 0xC0) == 0x80) length--;
     return length;
 }
@@ -60,7 +60,8 @@ void PagePainter::GuessHeights(int width) {
     constexpr int letter_width = RichPage::BaseSize / 2;
     width_ = width;
     for (Block& block : blocks_) {
-        block.height = std::max(block.lines, block.markup.strlen() * letter_width / std::max(width, 1)) * RichPage::BaseSize;
+        block.height = std::max(block.lines, block.markup.strlen() * letter_width / std::max(width, 1)) *
+                       RichPage::BaseSize;
         block.measured = false;
     }
 }
@@ -81,7 +82,8 @@ TDibIG* PagePainter::Picture(const TStringNomFitx& file) {
 int PagePainter::Paint(IDC& dc, const TRectIG& area, int offset) {
     if (area.Ancho() != width_) GuessHeights(area.Ancho());
     const auto folderBefore = std::exchange(FontRender.image_folder, folder_);
-    auto loaderBefore = std::exchange(FontRender.load_image, [this](const TStringNomFitx& file) { return Picture(file); });
+    auto loaderBefore =
+        std::exchange(FontRender.load_image, [this](const TStringNomFitx& file) { return Picture(file); });
     dc.SetFont("Arial", RichPage::BaseSize);
     dc.SetTextColor(ink);
     constexpr int no_background = 4;

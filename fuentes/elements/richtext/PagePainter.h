@@ -11,8 +11,8 @@ struct TRectIG;
 
 // Draws the part of a page that is seen, in `ink` on what is there, whatever the page's length.
 //
-// The page is cut into blocks of lines. A block's height is a guess until it has been seen at the present width,
-// so the whole height gets more exact as the user scrolls. Main thread only.
+// The page is cut into blocks of lines. A block's height is a guess until it has been seen at the present
+// width, so the whole height gets more exact as the user scrolls. Main thread only.
 class PagePainter {
 public:
     PagePainter(const RichPage& page, const TStringNomFitx& pictureFolder);

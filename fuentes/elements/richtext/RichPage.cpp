@@ -1,6 +1,5 @@
 #include "elements/richtext/RichPage.h"
 
-
 #include "elements/richtext/RichTextCodes.h"
 #include "elements/richtext/TVarnoRichTextFormatParser.h"
 #include "files/TFicheroZKV.h"
@@ -76,8 +75,11 @@ private:
 
     void AddPicture(std::string_view value) {
         const TPalabrasStr fields(static_cast<const DString&>(Text(value)), "|", -1, true);
-        const auto pixels = [&](int field) { return std::clamp(DString(fields[field]).atoi(), 0, richtext::LargestPicture); };
-        const RichPage::Picture picture{fields[0], pixels(1), pixels(2), std::string_view(fields[3]) == "left"};
+        const auto pixels = [&](int field) {
+            return std::clamp(DString(fields[field]).atoi(), 0, richtext::LargestPicture);
+        };
+        const RichPage::Picture picture{fields[0], pixels(1), pixels(2),
+                                        std::string_view(fields[3]) == "left"};
         if (richtext::IsPictureName(picture.name)) Line().runs.push_back({{}, {}, picture});
     }
 
@@ -90,7 +92,8 @@ void AppendChange(DString& markup, const Style& from, const Style& to) {
         if (from.*flag != to.*flag) markup << (to.*flag ? "\\" : "\\-") << code << ';';
     };
     const auto colour = [&](std::optional<TColorIG> Style::*which, const char* code) {
-        if (from.*which != to.*which) markup << code << (to.*which ? Hexadecimal(*(to.*which)) : DString("reset")) << ';';
+        if (from.*which != to.*which)
+            markup << code << (to.*which ? Hexadecimal(*(to.*which)) : DString("reset")) << ';';
     };
     toggle(&Style::bold, 'b');
     toggle(&Style::italic, 'i');
@@ -102,7 +105,11 @@ void AppendChange(DString& markup, const Style& from, const Style& to) {
 
 void AppendEscaped(DString& html, std::string_view text) {
     for (const char c : text) {
-        const char* entity = c == '&' ? "&amp;" : c == '<' ? "&lt;" : c == '>' ? "&gt;" : c == '"' ? "&quot;" : nullptr;
+        const char* entity = c == '&'   ? "&amp;"
+                             : c == '<' ? "&lt;"
+                             : c == '>' ? "&gt;"
+                             : c == '"' ? "&quot;"
+                                        : nullptr;
         if (entity)
             html << entity;
         else if (static_cast<unsigned char>(c) >= ' ' || c == '\t')
@@ -114,7 +121,8 @@ void AppendPicture(DString& html, const RichPage::Picture& picture) {
     html << "<img src=\"";
     AppendEscaped(html, picture.name);
     html << '"';
-    if (picture.width > 0 && picture.height > 0) html << " width=\"" << picture.width << "\" height=\"" << picture.height << '"';
+    if (picture.width > 0 && picture.height > 0)
+        html << " width=\"" << picture.width << "\" height=\"" << picture.height << '"';
     html << (picture.left ? " align=\"left\"/>" : "/>");
 }
 
@@ -136,7 +144,8 @@ void AppendRun(DString& html, const RichPage::Run& run) {
     if (css.strlen()) html << " style=\"" << css << '"';
     html << '>' << (style.bold ? "<b>" : "") << (style.italic ? "<i>" : "") << (style.underline ? "<u>" : "");
     AppendEscaped(html, run.text);
-    html << (style.underline ? "</u>" : "") << (style.italic ? "</i>" : "") << (style.bold ? "</b>" : "") << "</font>";
+    html << (style.underline ? "</u>" : "") << (style.italic ? "</i>" : "") << (style.bold ? "</b>" : "")
+         << "</font>";
 }
 
 bool HasTablesOrLinks(DString html) {
@@ -154,7 +163,9 @@ void RichPage::Line::Add(const Style& style, std::string_view text) {
 
 RichPage RichPage::FromMarkup(std::string_view markup) {
     MarkupReader reader;
-    richtext::Walk(markup, [&](std::string_view text) { reader.AddText(text); }, [&](std::string_view code) { reader.AddCode(code); });
+    richtext::Walk(
+        markup, [&](std::string_view text) { reader.AddText(text); },
+        [&](std::string_view code) { reader.AddCode(code); });
     return std::move(reader.page);
 }
 
@@ -175,8 +186,8 @@ DString RichPage::Markup(std::span<const Line> lines) {
             markup << '\\' << alignments[int(alignment)] << ';';
         for (const Run& run : line.runs) {
             if (const auto& picture = run.picture) {
-                markup << "\\image:" << picture->name.c_str() << '|' << picture->width << '|' << picture->height
-                       << (picture->left ? "|left;" : ";");
+                markup << "\\image:" << picture->name.c_str() << '|' << picture->width << '|'
+                       << picture->height << (picture->left ? "|left;" : ";");
             } else {
                 AppendChange(markup, std::exchange(style, run.style), run.style);
                 DString text;
@@ -222,7 +233,8 @@ bool RichPage::Load(const TStringNomFitx& file, DString& error) {
         *this = {.kind = Kind::Html};
     } else {
         // The text is UTF-8 by now, whatever its declaration says.
-        if (const int end = text.strstr("?>"); text.strncmp("<?xml") == 0 && end > 0) text.SkipFirsts(end + 2);
+        if (const int end = text.strstr("?>"); text.strncmp("<?xml") == 0 && end > 0)
+            text.SkipFirsts(end + 2);
         const TVarnoRichTextFormatParser parser(text, -1, -1);
         if (!parser.Parsed()) {
             error = file.nom_fitx_ext() << ": " << parser.Error();
@@ -238,7 +250,9 @@ bool RichPage::Load(const TStringNomFitx& file, DString& error) {
 bool RichPage::Save(const TStringNomFitx& file, DString& error) const {
     const DString bytes = kind == Kind::Html ? ToHtml() : kind == Kind::Text ? ToText() : ToMarkup();
     TFicheroZKV target;
-    if (!target.Abre(file, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro, &error)) return false;
+    if (!target.Abre(file, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro,
+                     &error))
+        return false;
     target.PonTokenBin(bytes.c_str(), bytes.strlen());
     return target.CierraEx(true, &error);
 }

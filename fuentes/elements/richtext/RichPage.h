@@ -9,9 +9,9 @@
 
 // A page as the editor and the viewer hold it: lines of runs, each in one style. Texts are UTF-8.
 //
-// A page's file is rich-text markup, HTML or plain text, and what is saved reads back the same. HTML has no way
-// of its own to give the reader a single line break or any size, so the attributes data-break and data-size
-// stand beside what browsers need.
+// A page's file is rich-text markup, HTML or plain text, and what is saved reads back the same. HTML has no
+// way of its own to give the reader a single line break or any size, so the attributes data-break and
+// data-size stand beside what browsers need.
 struct RichPage {
     static constexpr int BaseSize = 16;  // of the letters, in pixels
     static constexpr int LargestSize = 200;

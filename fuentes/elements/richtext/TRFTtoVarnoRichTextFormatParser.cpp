@@ -25,8 +25,10 @@ void ReplaceCodes(DString& text, std::string_view code, Replace replace) {
     const std::string_view all = text.Vista();
     DString result("", -1, text.Codepage_Propia());
     size_t done = 0;
-    for (size_t at = 1, end; (at = all.find(code, at)) != all.npos && (end = all.find(';', at)) != all.npos; done = at = end + 1)
-        result.Anyade(all.data() + done, at - done) << replace(all.substr(at + code.size(), end - at - code.size()));
+    for (size_t at = 1, end; (at = all.find(code, at)) != all.npos && (end = all.find(';', at)) != all.npos;
+         done = at = end + 1)
+        result.Anyade(all.data() + done, at - done)
+            << replace(all.substr(at + code.size(), end - at - code.size()));
     text = std::move(result.Anyade(all.data() + done, all.size() - done));
 }
 
@@ -90,7 +92,8 @@ Parser::Token Parser::LeeToken(std::string_view& rest, std::string_view& token) 
         return Token::Text;
     }
     size_t end = 1;
-    while (end < rest.size() && (std::isalnum(static_cast<unsigned char>(rest[end])) || rest[end] == '_')) end++;
+    while (end < rest.size() && (std::isalnum(static_cast<unsigned char>(rest[end])) || rest[end] == '_'))
+        end++;
     return take(end, Token::ControlWord);
 }
 
@@ -130,8 +133,8 @@ void Parser::LeeRTFtag(std::string_view word) {
     static constexpr struct {
         std::string_view word;
         const char *tag, *code;
-    } styles[] = {{"\\b", "<B>", "\\b;"},  {"\\b0", "</B>", "\\-b;"},     {"\\ul", "<U>", "\\u;"},
-                  {"\\ulnone", "</U>", "\\-u;"}, {"\\i", "<I>", "\\i;"}, {"\\i0", "</I>", "\\-i;"}};
+    } styles[] = {{"\\b", "<B>", "\\b;"},        {"\\b0", "</B>", "\\-b;"}, {"\\ul", "<U>", "\\u;"},
+                  {"\\ulnone", "</U>", "\\-u;"}, {"\\i", "<I>", "\\i;"},    {"\\i0", "</I>", "\\-i;"}};
     for (const auto& style : styles) {
         if (word != style.word) continue;
         if (!html)
@@ -154,7 +157,8 @@ void Parser::LeeRTFtag(std::string_view word) {
 }
 
 void Parser::SetFont(int size, int colour) {
-    const bool otherSize = std::exchange(size_, size) != size, otherColour = std::exchange(colour_, colour) != colour;
+    const bool otherSize = std::exchange(size_, size) != size,
+               otherColour = std::exchange(colour_, colour) != colour;
     if (html) {
         if (otherSize || otherColour) PushTagFont();
         return;
@@ -162,7 +166,8 @@ void Parser::SetFont(int size, int colour) {
     if (otherColour) output << "\\color:" << (ColourText().strlen() ? ColourText() : DString("reset")) << ';';
     if (!otherSize) return;
     output << "\\fontsize:reset;";
-    if (size != usual) richtext::AppendSizeSteps(output, size - baseSize_);  // as Parse_fontSize_vRTF counts them
+    // as Parse_fontSize_vRTF counts them
+    if (size != usual) richtext::AppendSizeSteps(output, size - baseSize_);
 }
 
 DString Parser::ColourText() const {
@@ -201,7 +206,8 @@ void Parser::PopTag(const DString& tag) {
     std::erase_if(reopen_, named);
     if (std::ranges::none_of(open_, named)) return;
     std::vector<TTag> inner;
-    for (; !named(open_.back()); open_.pop_back()) output << CreaTagCierre(inner.emplace_back(open_.back()).name);
+    for (; !named(open_.back()); open_.pop_back())
+        output << CreaTagCierre(inner.emplace_back(open_.back()).name);
     open_.pop_back();
     output << tag;
     for (const TTag& again : inner) PushTag(again.text);
@@ -232,7 +238,8 @@ void Parser::PushTagFont() {
 void Parse_fontSize_vRTF(DString& text, int baseSize) {
     long size = baseSize;
     ReplaceCodes(text, "\\fontsize:", [&](std::string_view value) {
-        size = value == "reset" ? baseSize : size + std::ranges::count(value, '+') - std::ranges::count(value, '-');
+        size = value == "reset" ? baseSize
+                                : size + std::ranges::count(value, '+') - std::ranges::count(value, '-');
         return DString("\\fs") << size << ' ';
     });
 }
@@ -249,6 +256,7 @@ DString Parse_Colors_vRTF(DString& text) {
     });
     DString table;
     for (const int colour : colours)
-        table << "\\red" << (colour >> 16 & 255) << "\\green" << (colour >> 8 & 255) << "\\blue" << (colour & 255) << ';';
+        table << "\\red" << (colour >> 16 & 255) << "\\green" << (colour >> 8 & 255) << "\\blue"
+              << (colour & 255) << ';';
     return colours.empty() ? table : DString("{\\colortbl ;") << table << '}';
 }

@@ -9,8 +9,8 @@
 
 // Turns RTF, as an edit control writes it, into simple HTML or into rich-text codes (without the marker).
 //
-// Paragraphs, bold, italics, underlining, sizes and colours count. Each embedded picture is replaced by the next
-// of the files that the caller names; all other groups are dropped, however deep.
+// Paragraphs, bold, italics, underlining, sizes and colours count. Each embedded picture is replaced by the
+// next of the files that the caller names; all other groups are dropped, however deep.
 class TRFTtoVarnoRichTextFormatParser {
 public:
     DString rtf;
@@ -53,6 +53,7 @@ private:
 DString GetTagStr(const DString& tag);  // "font" of "<font size=...>" and of "</font>"
 DString CreaTagCierre(const DString& name);
 
-// The way back, for codes behind the first character: sizes become "\fsN " in half points, and colours "\cfN ".
+// The way back, for codes behind the first character: sizes become "\fsN " in half points, and colours "\cfN
+// ".
 void Parse_fontSize_vRTF(DString& text, int baseSize);
 DString Parse_Colors_vRTF(DString& text);  // answers the colour table; "" without colours

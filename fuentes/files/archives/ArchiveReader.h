@@ -1,6 +1,6 @@
 #pragma once
-#include "files/archives/TArchivoMultiple.h"
 #include "files/TFicheroZKV.h"
+#include "files/archives/TArchivoMultiple.h"
 
 // An open archive: what it holds, and the bytes of one entry after another.
 //

@@ -2,10 +2,10 @@
 
 #include "base/TMonitorProc.h"
 #include "base/TTemps.h"
-#include "files/archives/MultiFileFormat.h"
 #include "files/TFicheroZKV.h"
-#include "files/io/TFicheroZKVdatos.h"
+#include "files/archives/MultiFileFormat.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/io/TFicheroZKVdatos.h"
 
 #include <zlib.h>
 

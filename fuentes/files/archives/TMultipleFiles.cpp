@@ -1,7 +1,7 @@
-#include "files/io/ByteSources.h"
 #include "files/archives/ArchiveReader.h"
-#include "files/io/DiskPath.h"
 #include "files/archives/TArchivoMultiple.h"
+#include "files/io/ByteSources.h"
+#include "files/io/DiskPath.h"
 
 #include <algorithm>
 #include <filesystem>

@@ -1,9 +1,9 @@
 #include "files/archives/TZipWrite.h"
 
 #include "base/TMonitorProc.h"
-#include "files/archives/ZipCallbacks.h"
-#include "files/archives/TArchivoMultiple.h"
 #include "files/TFicheroZKV.h"
+#include "files/archives/TArchivoMultiple.h"
+#include "files/archives/ZipCallbacks.h"
 #include "files/io/TFicheroZKVdatos.h"
 
 #include <minizip/zip.h>

@@ -2,9 +2,9 @@
 
 #include "base/TMonitorProc.h"
 #include "files/archives/ArchiveReader.h"
-#include "files/io/DiskPath.h"
-#include "files/folders/TFitxUtils.h"
 #include "files/archives/TZipWrite.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/io/DiskPath.h"
 
 #include <archive.h>
 #include <archive_entry.h>

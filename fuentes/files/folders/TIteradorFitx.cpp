@@ -6,10 +6,10 @@
 #include <set>
 
 #include "base/TMonitorProc.h"
-#include "files/io/DiskPath.h"
 #include "files/archives/TArchivoMultiple.h"
-#include "files/io/TFicheroZKV_FTP.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/io/DiskPath.h"
+#include "files/io/TFicheroZKV_FTP.h"
 
 namespace fs = std::filesystem;
 

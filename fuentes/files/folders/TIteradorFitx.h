@@ -16,8 +16,8 @@ class TMonitorProc;
 // entries are left out. Folders inside archives and on a server ("FTP1:") are walked in the same way.
 class TIteradorFitx : public TStringNomFitx {
 public:
-    explicit TIteradorFitx(const TStringNomFitx& patron,
-                           TMonitorProc* = nullptr);  // a cancelled monitor ends the walk
+    // a cancelled monitor ends the walk
+    explicit TIteradorFitx(const TStringNomFitx& patron, TMonitorProc* = nullptr);
 
     bool Siguiente();
     bool EsCarpeta = false;

@@ -7,8 +7,8 @@
 // Passwords and keys in "gps.ini" are enciphered with the text of "gps.key" beside it; the program's settings
 // do that at its start with those that were written by hand.
 
-inline constexpr std::string_view StoredSecretMark =
-    "VGPS";  // before the clear text, so that a wrong key shows
+// before the clear text, so that a wrong key shows
+inline constexpr std::string_view StoredSecretMark = "VGPS";
 
 // For plug-ins and the downloader, which know no settings. A clear text is itself; "" with another key.
 DString ClearSecret(const DString& stored, const std::string& folder);

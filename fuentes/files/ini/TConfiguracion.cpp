@@ -1,10 +1,10 @@
 #include "files/ini/TConfiguracion.h"
 
 #include "files/TFicheroZKV.h"
+#include "files/Warning_VarnoGPS.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/ini/TTextoIni.h"
 #include "files/ini/TvarConfig.h"
-#include "files/Warning_VarnoGPS.h"
 
 using namespace std::chrono_literals;
 

@@ -87,8 +87,8 @@ bool FileTransaction::Commit(DString& error) {
 void FileTransaction::RollBack() {
     for (Change& c : changes_) {
         if (c.kept.empty() && c.done && !c.staged.empty()) unlink(c.target.c_str());
-        if (!c.kept.empty() && rename(c.kept.c_str(), c.target.c_str()) != 0)
-            c.kept.clear();  // its only copy
+        // its only copy
+        if (!c.kept.empty() && rename(c.kept.c_str(), c.target.c_str()) != 0) c.kept.clear();
     }
 }
 

@@ -27,7 +27,8 @@ public:
     virtual bool Allow_Disk_Space(int kb) = 0;
     virtual bool Delete(const char* remoto, DString& error) = 0;
     virtual bool DeleteDir(const char* remoto, DString& error) = 0;
-    virtual bool Rename(const char* /*remoto*/, const char* /*nuevo*/) { return false; }  // not all servers can
+    // not all servers can
+    virtual bool Rename(const char* /*remoto*/, const char* /*nuevo*/) { return false; }
 };
 
 // File names that begin with "FTP1:" lead to the registered session; what follows is the server's path.

@@ -1,8 +1,8 @@
 #include "base/TCodePageHelper.h"
 #include "base/TMonitorProc.h"
 #include "files/TFicheroZKV.h"
-#include "files/markup/TGestorXML.h"
 #include "files/codecs/UTF8.h"
+#include "files/markup/TGestorXML.h"
 
 #include <algorithm>
 #include <cctype>

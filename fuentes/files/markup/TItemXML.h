@@ -48,8 +48,8 @@ public:
     void AddInt(const char* nombre, int valor, bool atributo = false, int pos = -1);
     void AddIntHex(const char* nombre, unsigned valor, bool atributo = false, int pos = -1);  // capitals
     void AddFloat(const char* nombre, float valor, int decimales, bool atributo = false);
-    void AddTempsX(const char* nombre, const TTempsUTC& valor,
-                   bool atributo = false);  // 2024-03-05T08:05:09Z
+    // 2024-03-05T08:05:09Z
+    void AddTempsX(const char* nombre, const TTempsUTC& valor, bool atributo = false);
     bool GetValorTempsX(const char* nombre, TTempsUTC& valor) const;
 
 private:

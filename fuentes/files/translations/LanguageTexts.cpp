@@ -8,8 +8,8 @@
 
 #include "base/TCodePageHelper.h"
 #include "base/TRegistra.h"
-#include "files/translations/Placeholders.h"
 #include "files/io/TFicheroZKVdatos.h"
+#include "files/translations/Placeholders.h"
 
 static constexpr int max_numero = 100000;
 

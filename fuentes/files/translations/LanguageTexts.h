@@ -36,8 +36,8 @@ struct TextosIdioma {
     bool Lee(int idioma, int codepage, DString& error);  // English when that language isn't offered
     const char* Busca(char letra, int n) const;          // null when missing
 
-    static int Numero(
-        std::string_view t);  // the whole text as a number of an entry or language; -1: it is none
+    // the whole text as a number of an entry or language; -1: it is none
+    static int Numero(std::string_view t);
 
 private:
     bool Ofrece(int n) const {

@@ -224,8 +224,7 @@ bool TBinaryFormatParserRead::Lee_Block_BWPT(DString& error) {
     file_ >> reserved >> method >> packedLength >> length >> objectsLeft_;
     const bool plausible = marker == BlockMarker && packedLength > 0 &&
                            packedLength <= file_.FileSize64() - file_.PosActual64() &&
-                           length >= objectsLeft_ && CanUnzipTo(packedLength, length) &&
-                           objectsLeft_ > 0;
+                           length >= objectsLeft_ && CanUnzipTo(packedLength, length) && objectsLeft_ > 0;
     std::vector<unsigned char> packed(plausible ? packedLength : 0);
     block_.reset();
     bytes_.resize(plausible ? length : 0);

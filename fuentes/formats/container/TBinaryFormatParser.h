@@ -19,8 +19,8 @@ public:
     explicit TBinaryFormatParserSave(const TStringNomFitx& file);
     ~TBinaryFormatParserSave();
 
-    bool InitSave(TElementoGPS& owner, DString& error, const char* options,
-                  int count);  // option "/version=N"
+    // option "/version=N"
+    bool InitSave(TElementoGPS& owner, DString& error, const char* options, int count);
     bool AddObject(TElementoGPS& object, DString& error);
     // After a success `error` may hold a note ("@..."): the attachments that aren't stored.
     bool EndSave(DString& error);
@@ -37,8 +37,8 @@ public:
     ~TBinaryFormatParserRead();
 
     bool OpenFileRead(const TStringNomFitx& file, DString& error);
-    bool InitRead(TElementoGPS&, DString& error, TRectCoord& extents,
-                  int& count);                              // the count is not to be trusted
+    // the count is not to be trusted
+    bool InitRead(TElementoGPS&, DString& error, TRectCoord& extents, int& count);
     bool ReadObject(TElementoGPS& object, DString& error);  // false without a text: there are no more
     bool ReadObjectPuntVol(TElementoGPS& point, DString& error) { return ReadObject(point, error); }
 

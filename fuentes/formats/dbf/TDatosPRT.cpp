@@ -73,7 +73,9 @@ DString Capitals(DString text) {
 // "(KIND == 3)"
 void ReadCondition(DString text, DString& column, DString& value) {
     DString left, right;
-    if (!text.Vista().starts_with('(') || !text.Saca_Parententesis() || !text.Separa_Por_Asignacion(left, right)) return;
+    if (!text.Vista().starts_with('(') || !text.Saca_Parententesis() ||
+        !text.Separa_Por_Asignacion(left, right))
+        return;
     column = Capitals(Clean(left.Vista()));
     value = Clean(From(right.Vista(), right.Vista().starts_with('=')));
 }
@@ -89,8 +91,10 @@ bool TDatosPRT::Lee_PRT(const TStringNomFitx& name) {
     DString line;
     file.get_linea(line);
     if (line == "..") {
-        const std::filesystem::path here = std::filesystem::path(found.c_str()).lexically_normal().parent_path();
-        return here.has_relative_path() && Lee_PRT((here.parent_path() / found.nom_fitx_ext().c_str()).c_str());
+        const std::filesystem::path here =
+            std::filesystem::path(found.c_str()).lexically_normal().parent_path();
+        return here.has_relative_path() &&
+               Lee_PRT((here.parent_path() / found.nom_fitx_ext().c_str()).c_str());
     }
     while (file.get_linea(line), line.strlen() > 0) ReadLine(line);
     return true;
@@ -165,7 +169,8 @@ bool TDatosPRT::Linka(const char* column, TEnumCampo field) {
 // ---- Attributes
 
 bool TDatosPRT::HasLinkedRelation() const {
-    return std::ranges::any_of(relations_, [](const auto& relation) { return relation.field != CAMPO_Ninguno; });
+    return std::ranges::any_of(relations_,
+                               [](const auto& relation) { return relation.field != CAMPO_Ninguno; });
 }
 
 bool TDatosPRT::GetCamposSave(TCampos& fields) const {
@@ -177,7 +182,8 @@ bool TDatosPRT::GetCamposSave(TCampos& fields) const {
 }
 
 const TDatosPRT::Pair* TDatosPRT::Find(const std::vector<Pair>& pairs, const DString& key) {
-    const auto found = std::ranges::find_if(pairs, [&](const Pair& pair) { return pair.key.Strcmpi(key) == 0; });
+    const auto found =
+        std::ranges::find_if(pairs, [&](const Pair& pair) { return pair.key.Strcmpi(key) == 0; });
     return found == pairs.end() ? nullptr : &*found;
 }
 

@@ -56,8 +56,8 @@ public:
     // A list's items are stored by their identifiers, and chosen by their positions.
     bool Es_Lista(TEnumCampo field) const;
     bool Get_Lista_Campo(IDCcoord*, TEnumCampo field, VectorP<TValCampo>& choices) const;
-    bool Resuelve_Str_Campo(TEnumCampo field,
-                            TValCampo& value) const;  // from what is stored to what is shown
+    // from what is stored to what is shown
+    bool Resuelve_Str_Campo(TEnumCampo field, TValCampo& value) const;
     void SubsValorPorId(TEnumCampo field, int position, DString& text) const;
 
 private:

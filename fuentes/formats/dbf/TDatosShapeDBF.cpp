@@ -13,7 +13,9 @@
 
 namespace {
 
-const TDatosPRT* PatternOf(const TDatosShapeDBF& view) { return view.parser ? view.parser->pattern.get() : nullptr; }
+const TDatosPRT* PatternOf(const TDatosShapeDBF& view) {
+    return view.parser ? view.parser->pattern.get() : nullptr;
+}
 
 }  // namespace
 
@@ -56,7 +58,8 @@ void TDatosShapeDBF::Elem_Modificado(double area) {
     constexpr double kSquareMetresPerHectare = 10000;
     NoteChangeDate();
     if (const TDatosPRT* pattern = PatternOf(*this))
-        SetCell(pattern->changeArea.field, ToText(RecordText().Fixed(area / kSquareMetresPerHectare, 3).View()));
+        SetCell(pattern->changeArea.field,
+                ToText(RecordText().Fixed(area / kSquareMetresPerHectare, 3).View()));
 }
 
 void TDatosShapeDBF::Asigna(TDatosShapeDBF& other) {
@@ -101,7 +104,8 @@ bool TDatosShapeDBF::Extrae_Campo_Bool_N(TEnumCampo field, bool required) {
 
 DString TDatosShapeDBF::Extrae_OrderPath(const TEnumCampo* fields, int first, int last) {
     DString path;
-    for (int i = first; i <= last; i++) path << (i > first ? "\\" : "") << Extrae_Campo_DString(fields[i], false);
+    for (int i = first; i <= last; i++)
+        path << (i > first ? "\\" : "") << Extrae_Campo_DString(fields[i], false);
     return path;
 }
 
@@ -130,22 +134,30 @@ bool TDatosShapeDBF::Number(Relation relation, T& value) const {
     return true;
 }
 
-bool TDatosShapeDBF::GetName(DString& name, DString& prefix, DString& suffix, DString& shortName, DString& routeNumber) const {
+bool TDatosShapeDBF::GetName(DString& name, DString& prefix, DString& suffix, DString& shortName,
+                             DString& routeNumber) const {
     GetStringDatosAux(Relation::Prefix, prefix);
     GetStringDatosAux(Relation::Suffix, suffix);
-    const bool named = GetStringDatosAux(Relation::Name, name), numbered = GetStringDatosAux(Relation::RouteNumber, routeNumber);
+    const bool named = GetStringDatosAux(Relation::Name, name),
+               numbered = GetStringDatosAux(Relation::RouteNumber, routeNumber);
     return GetStringDatosAux(Relation::ShortName, shortName) || named || numbered;
 }
 
-bool TDatosShapeDBF::GetLayer(int& layer, int&) const { return Number(Relation::TypeId, layer) || Number(Relation::LayerId, layer); }
-bool TDatosShapeDBF::GetLayerName(DString& text) const { return GetStringDatosAux(Relation::LayerName, text); }
+bool TDatosShapeDBF::GetLayer(int& layer, int&) const {
+    return Number(Relation::TypeId, layer) || Number(Relation::LayerId, layer);
+}
+bool TDatosShapeDBF::GetLayerName(DString& text) const {
+    return GetStringDatosAux(Relation::LayerName, text);
+}
 bool TDatosShapeDBF::GetOneWay(int& value) const { return Number(Relation::OneWay, value); }
 bool TDatosShapeDBF::GetNetworkCategory(short& value) const { return Number(Relation::NetCategory, value); }
 bool TDatosShapeDBF::GetPolyId(int& value) const { return Number(Relation::PolyId, value); }
 bool TDatosShapeDBF::GetRoutingSpeed(int& value) const { return Number(Relation::Speed, value); }
 bool TDatosShapeDBF::GetSpeedLimit(int& value) const { return Number(Relation::SpeedLimit, value); }
 bool TDatosShapeDBF::GetTelNum(DString& text) const { return GetStringDatosAux(Relation::Telephone, text); }
-bool TDatosShapeDBF::GetDescription(DString& text) const { return GetStringDatosAux(Relation::Description, text); }
+bool TDatosShapeDBF::GetDescription(DString& text) const {
+    return GetStringDatosAux(Relation::Description, text);
+}
 bool TDatosShapeDBF::GetUrl(DString& text) const { return GetStringDatosAux(Relation::Url, text); }
 bool TDatosShapeDBF::GetIdTMC(DString& text) const { return GetStringDatosAux(Relation::Tmc, text); }
 
@@ -161,22 +173,33 @@ bool TDatosShapeDBF::Numbers(std::initializer_list<std::pair<Relation, T*>> want
 }
 
 bool TDatosShapeDBF::GetRestrictions(std::span<int, 4> restrictions) const {
-    return Numbers<int>({{Relation::RestrictionA1, &restrictions[0]}, {Relation::RestrictionA2, &restrictions[1]},
-                         {Relation::RestrictionB1, &restrictions[2]}, {Relation::RestrictionB2, &restrictions[3]}});
+    return Numbers<int>({{Relation::RestrictionA1, &restrictions[0]},
+                         {Relation::RestrictionA2, &restrictions[1]},
+                         {Relation::RestrictionB1, &restrictions[2]},
+                         {Relation::RestrictionB2, &restrictions[3]}});
 }
 
-bool TDatosShapeDBF::GetGeocodeNumbers(short& leftA, short& leftB, short& rightA, short& rightB, short& leftArea,
-                                       short& rightArea, DString& leftPostcode, DString& rightPostcode) const {
+bool TDatosShapeDBF::GetGeocodeNumbers(short& leftA, short& leftB, short& rightA, short& rightB,
+                                       short& leftArea, short& rightArea, DString& leftPostcode,
+                                       DString& rightPostcode) const {
     GetStringDatosAux(Relation::LeftPostcode, leftPostcode);
     GetStringDatosAux(Relation::RightPostcode, rightPostcode);
-    return Numbers<short>({{Relation::LeftNumberA, &leftA}, {Relation::LeftNumberB, &leftB}, {Relation::RightNumberA, &rightA},
-                           {Relation::RightNumberB, &rightB}, {Relation::LeftArea, &leftArea}, {Relation::RightArea, &rightArea}}) ||
+    return Numbers<short>({{Relation::LeftNumberA, &leftA},
+                           {Relation::LeftNumberB, &leftB},
+                           {Relation::RightNumberA, &rightA},
+                           {Relation::RightNumberB, &rightB},
+                           {Relation::LeftArea, &leftArea},
+                           {Relation::RightArea, &rightArea}}) ||
            leftPostcode.strlen() || rightPostcode.strlen();
 }
 
-bool TDatosShapeDBF::GetRoutingBits(bool& roundabout, bool& ramp, bool& noTruck, bool& tunnel, bool& toll) const {
-    return Numbers<bool>({{Relation::Roundabout, &roundabout}, {Relation::Ramp, &ramp}, {Relation::NoTruck, &noTruck},
-                          {Relation::Tunnel, &tunnel}, {Relation::Toll, &toll}});
+bool TDatosShapeDBF::GetRoutingBits(bool& roundabout, bool& ramp, bool& noTruck, bool& tunnel,
+                                    bool& toll) const {
+    return Numbers<bool>({{Relation::Roundabout, &roundabout},
+                          {Relation::Ramp, &ramp},
+                          {Relation::NoTruck, &noTruck},
+                          {Relation::Tunnel, &tunnel},
+                          {Relation::Toll, &toll}});
 }
 
 bool TDatosShapeDBF::GetElevation(float& elevation, float& top) const {
@@ -260,7 +283,8 @@ bool TDatosShapeDBF::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, 
         pattern->SubsValorPorId(field, position, text = position);
     }
     if (!SetCell(field, text)) {
-        error.Dsprintf(PtrIdiomaDef->Vuelos[20504], parser->table->Name().nom_fitx_ext().c_str());  // "... only be read"
+        // "... only be read"
+        error.Dsprintf(PtrIdiomaDef->Vuelos[20504], parser->table->Name().nom_fitx_ext().c_str());
         return false;
     }
     NoteChangeDate();

@@ -20,8 +20,8 @@ public:
 
     int Busca(TEnumCampo field) const;   // its column; -1: none
     void Asigna(TDatosShapeDBF& other);  // the cells that the other shows, by the names of their columns
-    void Elem_Modificado(
-        double area);  // notes the day, and the square metres as hectares, where it is asked to
+    // notes the day, and the square metres as hectares, where it is asked to
+    void Elem_Modificado(double area);
     double EvalQuery(TLectorFormulas& formula);  // whose variables know their columns
 
     // ---- For importers. A `required` field that is no column throws a `const char*` ----

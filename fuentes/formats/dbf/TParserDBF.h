@@ -53,8 +53,8 @@ public:
     int codepage = 0;  // of the stored texts; 0: the program's. Set it before opening
 
     // ---- The file (TParserDBF.cpp) ----
-    bool Abre(const TStringNomFitx& name, DString& error,
-              bool writable);                                     // else, or when it must, to be read
+    // else, or when it must, to be read
+    bool Abre(const TStringNomFitx& name, DString& error, bool writable);
     bool WorkOnCopy(const TStringNomFitx& copy, DString& error);  // makes that file, which takes all changes
     bool Crea(const TStringNomFitx& name, DString& error);        // with `columns`, and no records
     bool CreaCopiandoHeader(const TStringNomFitx& name, const TParserDBF& model, DString& error);
@@ -108,8 +108,8 @@ public:
                               TMonitorProc* monitor, DString& errors, const TDiccionarioZKV& dictionary);
     static bool FormatConversion(const TStringNomFitx& ruleFile, TMonitorProc* monitor, DString& errors);
     static bool ReplaceValue(const TReplaceValueData& data, DString& errors, TMonitorProc* monitor);
-    static bool SplitData(TSplitData& data, DString& errors,
-                          TMonitorProc* monitor);  // lists in "splitter.txt"
+    // lists in "splitter.txt"
+    static bool SplitData(TSplitData& data, DString& errors, TMonitorProc* monitor);
 
 private:
     bool ReadHeader(DString& error);

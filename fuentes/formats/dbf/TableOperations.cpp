@@ -15,7 +15,9 @@
 
 namespace {
 
-long long KeyOf(const CDString& text, bool asReal) { return asReal ? TruncInt64(text.atof()) : text.atoi64(); }
+long long KeyOf(const CDString& text, bool asReal) {
+    return asReal ? TruncInt64(text.atof()) : text.atoi64();
+}
 
 DString Cell(TParserDBF& table, int record, int column) {
     DString value;
@@ -33,9 +35,11 @@ struct NeededColumn {
 };
 
 bool HasColumns(std::initializer_list<NeededColumn> needed, DString& errors) {
-    if (std::ranges::none_of(needed, [](const NeededColumn& column) { return column.index < 0; })) return true;
+    if (std::ranges::none_of(needed, [](const NeededColumn& column) { return column.index < 0; }))
+        return true;
     errors << "Bad conversion values ";
-    for (const NeededColumn& column : needed) errors << (column.index < 0 ? DString(column.name) << " not found " : DString(" "));
+    for (const NeededColumn& column : needed)
+        errors << (column.index < 0 ? DString(column.name) << " not found " : DString(" "));
     return false;
 }
 
@@ -82,7 +86,9 @@ bool ListGroups(const Groups& groups, TStringNomFitx name, DString& errors) {
 
 // ---- Order
 
-long long TParserDBF::Key(int record, int column, bool asReal) { return KeyOf(Cell(*this, record, column), asReal); }
+long long TParserDBF::Key(int record, int column, bool asReal) {
+    return KeyOf(Cell(*this, record, column), asReal);
+}
 
 void TParserDBF::Sort2(std::span<const int> keys, TMonitorProc* monitor, bool asReal) {
     if (!cached_ || keys.empty()) return;
@@ -100,9 +106,12 @@ void TParserDBF::Sort2(std::span<const int> keys, TMonitorProc* monitor, bool as
         for (const int column : keys.subspan(1)) furtherKeys.push_back(Key(record, column, asReal));
         if (!progress.Step()) return;
     }
-    const auto keysOf = [&](int record) { return std::span(furtherKeys).subspan(size_t(record) * further, further); };
+    const auto keysOf = [&](int record) {
+        return std::span(furtherKeys).subspan(size_t(record) * further, further);
+    };
     std::ranges::stable_sort(order, [&](const TElemIndexSort& a, const TElemIndexSort& b) {
-        return a.key != b.key ? a.key < b.key : std::ranges::lexicographical_compare(keysOf(a.record), keysOf(b.record));
+        return a.key != b.key ? a.key < b.key
+                              : std::ranges::lexicographical_compare(keysOf(a.record), keysOf(b.record));
     });
 
     std::vector<char> image;
@@ -110,7 +119,8 @@ void TParserDBF::Sort2(std::span<const int> keys, TMonitorProc* monitor, bool as
     image.reserve(image_.size());
     for (const TElemIndexSort& entry : order) {
         image.insert(image.end(), InImage(entry.record), InImage(entry.record + 1));
-        fileOrder.push_back(size_t(entry.record) < fileOrder_.size() ? fileOrder_[size_t(entry.record)] : entry.record);
+        fileOrder.push_back(size_t(entry.record) < fileOrder_.size() ? fileOrder_[size_t(entry.record)]
+                                                                     : entry.record);
     }
     image_ = std::move(image);
     fileOrder_ = std::move(fileOrder);
@@ -121,8 +131,9 @@ void TParserDBF::Sort2(std::span<const int> keys, TMonitorProc* monitor, bool as
 void TParserDBF::SeleccionaRegistrosOrdenados(const CDString& value, int& first, int& last) {
     first = last = -1;
     if (sortedColumn_ < 0) return;
-    const auto run = std::ranges::equal_range(std::views::iota(0, count_), KeyOf(value, sortedAsReal_), {},
-                                              [&](int record) { return Key(record, sortedColumn_, sortedAsReal_); });
+    const auto run =
+        std::ranges::equal_range(std::views::iota(0, count_), KeyOf(value, sortedAsReal_), {},
+                                 [&](int record) { return Key(record, sortedColumn_, sortedAsReal_); });
     for (const int record : run) {
         if (Cell(*this, record, sortedColumn_) != value) continue;
         if (first < 0) first = record;
@@ -137,14 +148,16 @@ void TParserDBF::VinculaHeaders(TParserDBF& other) {
     for (TCampoDBF& column : other.columns) column.link = -1;
     for (int mine = 0; mine < columns.Numero(); mine++)
         for (int theirs = 0; theirs < other.columns.Numero(); theirs++)
-            if (columns[mine].name == other.columns[theirs].name && columns[mine].type == other.columns[theirs].type)
+            if (columns[mine].name == other.columns[theirs].name &&
+                columns[mine].type == other.columns[theirs].type)
                 columns[mine].link = theirs, other.columns[theirs].link = mine;
 }
 
 bool TParserDBF::CopiaRegistroVinculado(TParserDBF& other, int record) {
     const int added = Crea_Nuevo_Registro();
     for (int column = 0; added >= 0 && column < other.columns.Numero(); column++)
-        if (const int link = other.columns[column].link; link >= 0 && !SetValorCampo(added, link, Cell(other, record, column)))
+        if (const int link = other.columns[column].link;
+            link >= 0 && !SetValorCampo(added, link, Cell(other, record, column)))
             return false;
     return added >= 0;
 }
@@ -166,7 +179,8 @@ bool TParserDBF::MueveCampo(int record, TParserDBF& source, const VectorS<DStrin
 
         DString value = words[0];
         if (const int from = ParseInt(words[1]); from > 0) {
-            if (!source.columns.Existe(from - 1)) return refuse("invalid pos", DString() << from - 1 << ":" << value);
+            if (!source.columns.Existe(from - 1))
+                return refuse("invalid pos", DString() << from - 1 << ":" << value);
             const DString& name = source.columns[from - 1].name;
             if (name != value) return refuse("name", DString(name) << ":" << value);
             value = Cell(source, record, from - 1);
@@ -181,8 +195,8 @@ bool TParserDBF::MueveCampo(int record, TParserDBF& source, const VectorS<DStrin
 }
 
 bool TParserDBF::FileConverter(const TStringNomFitx& sourceName, const TStringNomFitx& targetName,
-                               const TStringNomFitx& sampleName, const VectorS<DString>& rules, TMonitorProc* monitor,
-                               DString& errors, const TDiccionarioZKV& dictionary) {
+                               const TStringNomFitx& sampleName, const VectorS<DString>& rules,
+                               TMonitorProc* monitor, DString& errors, const TDiccionarioZKV& dictionary) {
     TParserDBF sample, source, target;
     if (!sample.Abre(sampleName, errors, false) || !source.Abre(sourceName, errors, false)) return false;
     sample.Cierra();
@@ -218,12 +232,17 @@ bool TParserDBF::FormatConversion(const TStringNomFitx& ruleFile, TMonitorProc* 
 bool TParserDBF::ReplaceValue(const TReplaceValueData& data, DString& errors, TMonitorProc* monitor) {
     constexpr int kWarningUpdates = 17001, kError = 1;
     TParserDBF table, alternate;
-    if (!OpenToChange(table, data.table, errors) || !alternate.Abre(data.alternateTable, errors, false)) return false;
+    if (!OpenToChange(table, data.table, errors) || !alternate.Abre(data.alternateTable, errors, false))
+        return false;
     const int changed = table.GetNumCampo(data.fieldToChange), id = table.GetNumCampo(data.fieldId);
-    const int given = alternate.GetNumCampo(data.fieldUsedToChanged), givenId = alternate.GetNumCampo(data.replaceFieldId);
+    const int given = alternate.GetNumCampo(data.fieldUsedToChanged),
+              givenId = alternate.GetNumCampo(data.replaceFieldId);
     const int condition = data.condition.strlen() ? alternate.GetNumCampo(data.replaceFieldCondition) : -1;
-    if (!HasColumns({{changed, "fieldToChangeNum"}, {id, "fieldIdNum"}, {givenId, "replaceFieldIdNum"},
-                     {given, "fieldUsedToChangedNum"}}, errors))
+    if (!HasColumns({{changed, "fieldToChangeNum"},
+                     {id, "fieldIdNum"},
+                     {givenId, "replaceFieldIdNum"},
+                     {given, "fieldUsedToChangedNum"}},
+                    errors))
         return false;
 
     Show(monitor, DString("Reading alternate data") << data.table);
@@ -237,7 +256,9 @@ bool TParserDBF::ReplaceValue(const TReplaceValueData& data, DString& errors, TM
 
     Show(monitor, DString("Updating ") << data.table);
     int updates = 0;
-    const auto report = [&](int read) { return DString("Updates ") << updates << " from " << read << " readed"; };
+    const auto report = [&](int read) {
+        return DString("Updates ") << updates << " from " << read << " readed";
+    };
     StepCounter updating(monitor, table.Numero());
     for (int record = 0; record < table.Numero(); record++) {
         if (const auto found = values.find(table.Key(record, id, false)); found != values.end())
@@ -252,19 +273,26 @@ bool TParserDBF::ReplaceValue(const TReplaceValueData& data, DString& errors, TM
 
 bool TParserDBF::SplitData(TSplitData& data, DString& errors, TMonitorProc*) {
     TParserDBF table, related;
-    if (!OpenToChange(table, data.table, errors) || !OpenToChange(related, data.relationalTable, errors)) return false;
+    if (!OpenToChange(table, data.table, errors) || !OpenToChange(related, data.relationalTable, errors))
+        return false;
     const int id = table.GetNumCampo(data.fieldId), key = table.GetNumCampo(data.fieldUsedToSplitData);
     const int changed = table.GetNumCampo(data.fieldToChange);
-    const int relatedId = related.GetNumCampo(data.fieldId), relatedChanged = related.GetNumCampo(data.fieldToChange);
-    if (!HasColumns({{id, "fieldIdNum"}, {key, "fieldUsedToSplitDataMum"}, {changed, "fieldToChangeNum"},
-                     {relatedId, "fieldIdNumRelational"}, {relatedChanged, "fieldToChangeNumRelational"}}, errors))
+    const int relatedId = related.GetNumCampo(data.fieldId),
+              relatedChanged = related.GetNumCampo(data.fieldToChange);
+    if (!HasColumns({{id, "fieldIdNum"},
+                     {key, "fieldUsedToSplitDataMum"},
+                     {changed, "fieldToChangeNum"},
+                     {relatedId, "fieldIdNumRelational"},
+                     {relatedChanged, "fieldToChangeNumRelational"}},
+                    errors))
         return false;
 
     Groups groups;
     std::unordered_map<long long, const SplitDataContainer*> groupOf;
     for (int record = 0; record < table.Numero(); record++) {
         SplitDataContainer& group = groups[Cell(table, record, key).c_str()];
-        if (group.records++ == 0) group.number = std::exchange(data.counter, DString() << data.counter.atoi64() + 1);
+        if (group.records++ == 0)
+            group.number = std::exchange(data.counter, DString() << data.counter.atoi64() + 1);
         groupOf[table.Key(record, id, false)] = &group;
         table.SetValorCampo(record, changed, group.number);
     }

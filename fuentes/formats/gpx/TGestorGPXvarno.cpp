@@ -129,8 +129,8 @@ int TGestorGPXvarno::Smell_GPX(const TStringNomFitx& name, const char* patterns)
     const TPalabrasStr wanted(list, "|");
     std::string chunk;
     while (!file.eof()) {
-        chunk.erase(0,
-                    chunk.size() - std::min(chunk.size(), list.Vista().size()));  // a pattern may lie across
+        // a pattern may lie across
+        chunk.erase(0, chunk.size() - std::min(chunk.size(), list.Vista().size()));
         const size_t kept = chunk.size();
         chunk.resize(kept + kChunk);
         const long long count = file.LeeHasta(chunk.data() + kept, kChunk);

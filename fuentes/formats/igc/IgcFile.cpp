@@ -175,7 +175,7 @@ void ScaleSpeedsInHundredths(TVolGPS& track) {
     for (TPuntVol& point : track.puntos) {
         point.VelSuelo /= 100;
         point.SetVelAire(point.VelAire() / 100);
-        }
+    }
 }
 
 class IgcReader {

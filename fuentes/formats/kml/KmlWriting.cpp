@@ -139,8 +139,8 @@ bool Guarda_KMZ(const TStringNomFitx& file, VectorP<TElementoGPS>& elements, DSt
         DString reason;
         saved = zip.Create(file, reason) && zip.AddFile("doc.kml", document, reason, monitor) &&
                 zip.CloseCreate(&reason);
-        if (!saved)
-            error.Dsprintf(PtrIdiomaDef->DudazUZI[51], file.c_str()) << "\n" << reason;  // "Can't write %s"
+        // "Can't write %s"
+        if (!saved) error.Dsprintf(PtrIdiomaDef->DudazUZI[51], file.c_str()) << "\n" << reason;
     }
     GestorArchivosTemporales.Fin(document);
     return saved;

@@ -101,8 +101,8 @@ private:
     }
 
     bool ReadRoute(const DString& name) {
-        if (std::exchange(hasRoute_, true))
-            return Fail(PtrIdiomaDef->Rutas[29]);  // "... more than one route"
+        // "... more than one route"
+        if (std::exchange(hasRoute_, true)) return Fail(PtrIdiomaDef->Rutas[29]);
         route_->nombre = name;
         return true;
     }

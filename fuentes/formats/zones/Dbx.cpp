@@ -46,16 +46,29 @@ struct LayerStyle {
 };
 
 constexpr LayerStyle kLayers[] = {
-    {15000, 0, 0xE6FFFF},           {101, 1000, 0xE6E6E6},           {6000, 0, TColoresIG::White},
-    {13000, 0, 0x808080},           {11000, 0, 0xBDF39C},            {12000, 0, 0xFFB56A},
-    {8001, 0, TColoresIG::LtBlue},  {3002, 0, TColoresIG::LtBlue},   {3010, 1000, TColoresIG::LtRed},
-    {3020, 500, TColoresIG::Black}, {3030, 200, TColoresIG::Black},  {3040, 100, 0x404040},
-    {3050, 100, 0x404040},          {3090, 100, 0x404040},           {3070, 100, TColoresIG::Black},
-    {4000, 2000, TColoresIG::Black}, {5000, 100, TColoresIG::Brown}, {16000, 0, TColoresIG::LtRed},
+    {15000, 0, 0xE6FFFF},
+    {101, 1000, 0xE6E6E6},
+    {6000, 0, TColoresIG::White},
+    {13000, 0, 0x808080},
+    {11000, 0, 0xBDF39C},
+    {12000, 0, 0xFFB56A},
+    {8001, 0, TColoresIG::LtBlue},
+    {3002, 0, TColoresIG::LtBlue},
+    {3010, 1000, TColoresIG::LtRed},
+    {3020, 500, TColoresIG::Black},
+    {3030, 200, TColoresIG::Black},
+    {3040, 100, 0x404040},
+    {3050, 100, 0x404040},
+    {3090, 100, 0x404040},
+    {3070, 100, TColoresIG::Black},
+    {4000, 2000, TColoresIG::Black},
+    {5000, 100, TColoresIG::Brown},
+    {16000, 0, TColoresIG::LtRed},
 };
 
 enum Side { North, South, East, West, Sides };
-constexpr std::string_view kSideKeys[Sides] = {"\"Max Nord=\"", "\"Max Sued=\"", "\"Max Ost =\"", "\"Max West=\""};
+constexpr std::string_view kSideKeys[Sides] = {"\"Max Nord=\"", "\"Max Sued=\"", "\"Max Ost =\"",
+                                               "\"Max West=\""};
 
 enum Section { None, Bounds, Points, Places, Lines };
 enum Field { Name, Latitude, Longitude, Code, Altitude = Code, Text = 6, Fields };
@@ -128,7 +141,8 @@ private:
         TLabelCoord label;
         label.alt = float(fields[Altitude].atof());
         label.texto = Unquoted(fields[Text]);
-        if (ImportPosition(shift_, degrees.x, degrees.y, label) && label.Rellenado()) features_.Anyade_Label(label);
+        if (ImportPosition(shift_, degrees.x, degrees.y, label) && label.Rellenado())
+            features_.Anyade_Label(label);
     }
 
     void Lee_DBX_Linien(const VectorS<DString>& fields) {
@@ -171,7 +185,8 @@ void AddBounds(RecordText& text, const TRectCoord& bounds) {
     double sides[Sides];
     bounds.Exporta_LatLon84(sides[West], sides[South], sides[East], sides[North]);
     text << "\"[DEF]\"" << kLineEnd;
-    for (int side = 0; side < Sides; side++) (text << kSideKeys[side] << ',').Fixed(sides[side], 6) << kLineEnd;
+    for (int side = 0; side < Sides; side++)
+        (text << kSideKeys[side] << ',').Fixed(sides[side], 6) << kLineEnd;
 }
 
 // Steps are taken between whole units, so that their errors don't add up.
@@ -181,7 +196,8 @@ void AddLine(RecordText& text, const TPolilineaCoords& line, int number, const E
     for (int count = 0; const TPuntoCoord& vertex : line.Vertices()) {
         double longitude = 0, latitude = 0;
         if (!positions.Get(vertex, longitude, latitude)) continue;
-        const long long north = TruncInt(latitude * kUnitsPerDegree), east = TruncInt(longitude * kUnitsPerDegree);
+        const long long north = TruncInt(latitude * kUnitsPerDegree),
+                        east = TruncInt(longitude * kUnitsPerDegree);
         const bool first = count++ == 0;
         (text << (first ? "\"L" : "\"D")).Padded(first ? number : count, 5) << "\",";
         text << north - lastNorth << ',' << east - lastEast;
@@ -202,13 +218,14 @@ bool Lee_DBX(TCjtoPolilineasCoords& features, ZoneHeader& header, const TStringN
     const Section last = DbxReader(features, header).Read(file, headerOnly, monitor);
     if (TMonitorProc::HayStop(monitor)) return FailAsCancelled(error);
     if (headerOnly) return last == Bounds;
-    for (const LayerStyle& layer : kLayers) features.capas.Anyade(layer.id, true, layer.farLimit, &layer.colour, &layer.colour, 1);
+    for (const LayerStyle& layer : kLayers)
+        features.capas.Anyade(layer.id, true, layer.farLimit, &layer.colour, &layer.colour, 1);
     ArrangeInDegrees(features, monitor);
     return true;
 }
 
-bool Grava_DBX(TCjtoPolilineasCoords& features, const TRectCoord& bounds, const TStringNomFitx& zoneFile, DString& error,
-               TMonitorProc* monitor) {
+bool Grava_DBX(TCjtoPolilineasCoords& features, const TRectCoord& bounds, const TStringNomFitx& zoneFile,
+               DString& error, TMonitorProc* monitor) {
     if (!EsModoProto()) {
         error = "VarnoGPS cannot save maps in DBX format";
         return false;
@@ -220,7 +237,8 @@ bool Grava_DBX(TCjtoPolilineasCoords& features, const TRectCoord& bounds, const 
         AddBounds(text, bounds);
         text << kLineEnd << "\"[Linien]\"" << kLineEnd;
         for (int i = 0, number = 0; i < features.Numero(); i++) {
-            if (features[i].tipo == POLIL__LINEA && !features[i].Vertices().empty()) AddLine(text, features[i], ++number, positions);
+            if (features[i].tipo == POLIL__LINEA && !features[i].Vertices().empty())
+                AddLine(text, features[i], ++number, positions);
             if (!text.WriteWhenFull(file)) return false;
             if (!progress.Step()) return FailAsCancelled(error);
         }

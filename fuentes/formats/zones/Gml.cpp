@@ -30,7 +30,8 @@ void AddFeature(const TItemXML& item, TCjtoPolilineasCoords& features) {
             kind = POLIL__POLIGONO;
         else if (property.Nombre != "gml:multiLineStringProperty")
             continue;
-        if (const TItemXML* coordinates = property.Busca_Item("gml:coordinates")) AddVertices(coordinates->Valor, vertices);
+        if (const TItemXML* coordinates = property.Busca_Item("gml:coordinates"))
+            AddVertices(coordinates->Valor, vertices);
     }
     if (vertices.empty()) return;
     TPolilineaCoords& feature = features.NewFeature();

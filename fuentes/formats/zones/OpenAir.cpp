@@ -23,8 +23,9 @@ struct AirspaceClass {
 };
 
 constexpr AirspaceClass kClasses[] = {
-    {"R", "restricted", Restricted}, {"Q", "danger", Danger},  {"P", "prohibited", Prohibited},
-    {"A", "Class A", ClassA},        {"B", "Class B", ClassB}, {"C", "Class C", ClassC},
+    {"R", "restricted", Restricted}, {"Q", "danger", Danger},
+    {"P", "prohibited", Prohibited}, {"A", "Class A", ClassA},
+    {"B", "Class B", ClassB},        {"C", "Class C", ClassC},
     {"D", "Class D", ClassD},        {"GP", "glider prohibited", NoLayer},
     {"CTR", "CTR", ControlZones},    {"W", "Wave Window", NoLayer},
 };
@@ -134,7 +135,8 @@ private:
         const size_t count = SplitFields(argument, ',', parts);
         TPuntoCoord from, to;
         airway_ |= command == "DY";
-        if ((command == "DP" || command == "DY") && Lee_Coord_OpenAir(argument, from)) airspace_->AddVertex(from);
+        if ((command == "DP" || command == "DY") && Lee_Coord_OpenAir(argument, from))
+            airspace_->AddVertex(from);
         if (!centre_.Rellenado()) return;
         const double radius = ParseReal(parts[0]) * kMetresPerMile;
         if (command == "DC") airspace_->Anyade_Arco(centre_, true, radius, 0, 0);
@@ -159,15 +161,16 @@ void AddLayers(TCjtoPolilineasCoords& features) {
     for (int i = 0; i < features.Numero(); i++) {
         const TAttrLines* style = features[i].attr_lines.get();
         TCapaPolilineas* layer = style ? features.capas.Busca(features[i].capa_id) : nullptr;
-        if (layer && !TAttrLines::IsSet(layer->attr_dia.color_relleno) && style->color_relleno != TColoresIG::Black)
+        if (layer && !TAttrLines::IsSet(layer->attr_dia.color_relleno) &&
+            style->color_relleno != TColoresIG::Black)
             layer->attr_dia.color_relleno = style->color_relleno;
     }
 }
 
 }  // namespace
 
-bool Lee_OpenAir(TCjtoPolilineasCoords& features, ZoneHeader& header, const TStringNomFitx& name, DString& error,
-                 bool headerOnly, TMonitorProc* monitor) {
+bool Lee_OpenAir(TCjtoPolilineasCoords& features, ZoneHeader& header, const TStringNomFitx& name,
+                 DString& error, bool headerOnly, TMonitorProc* monitor) {
     if (headerOnly) return true;
     TFicheroZKV file;
     if (!file.Abre(name, kReadText, &error, monitor)) return false;
@@ -181,7 +184,8 @@ bool Lee_OpenAir(TCjtoPolilineasCoords& features, ZoneHeader& header, const TStr
     ArrangeInDegrees(features, monitor);
     header.projection = PROY_LatLon;
     header.airspaces = true;
-    if (const double scale = features.Calcula_Escala(); scale > 0) header.metresPerPixel = 1 / std::min(scale, kFinestScale);
+    if (const double scale = features.Calcula_Escala(); scale > 0)
+        header.metresPerPixel = 1 / std::min(scale, kFinestScale);
     return true;
 }
 

@@ -1,6 +1,5 @@
 #include "frames/calendar/TCFrame_Calendario.h"
 
-
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "frames/calendar/TFrame_Calendario.h"
@@ -17,7 +16,9 @@ void TCFrame_Calendario::Construct() {
 void TCFrame_Calendario::GetTitle(DString& title) { NomComanda(CMD_Calendar, title); }
 TFrame* TCFrame_Calendario::GetFrame() { return frame_; }
 void TCFrame_Calendario::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados) { frame_->DataChanged(); }
-void TCFrame_Calendario::Set_Seleccionado(TElementoGPS& element, long long) { frame_->Set_Seleccionado(element); }
+void TCFrame_Calendario::Set_Seleccionado(TElementoGPS& element, long long) {
+    frame_->Set_Seleccionado(element);
+}
 void TCFrame_Calendario::Traduce() { frame_->DataChanged(); }
 
 bool TCFrame_Calendario::DragOver(TDragDropDataZKV& drag) {

@@ -1,6 +1,5 @@
 #include "frames/calendar/TCalendario.h"
 
-
 #include "files/translations/TIdiomaDef.h"
 
 namespace {
@@ -18,7 +17,8 @@ bool Inside(const TRectIG& rect, const TPointIG& p) {
 void TCalendario::Calcula_Rects(const TRectIG& client, bool tall) {
     constexpr int header_height = 40, strip_height = 25, tall_row = 24, usual_rows = 7;
     constexpr int button_inset = 10, button_width = 25, button_height = 20, gap = 5;
-    const int bottom = client.bottom - strip_height - (tall ? 0 : (client.bottom - header_height) / (usual_rows + 1));
+    const int bottom =
+        client.bottom - strip_height - (tall ? 0 : (client.bottom - header_height) / (usual_rows + 1));
     header_ = {client.left, 0, client.right, header_height};
     grid_ = {client.left, header_height, client.right, bottom};
     today_ = {client.left, bottom, client.right, client.bottom};
@@ -34,7 +34,8 @@ void TCalendario::Calcula_Rects(const TRectIG& client, bool tall) {
 }
 
 TRectIG TCalendario::GetRectDia(int row, int column) const {
-    return TRectIG({grid_.left + column * cellWidth_, grid_.top + row * cellHeight_}, TSizeIG{cellWidth_, cellHeight_});
+    return TRectIG({grid_.left + column * cellWidth_, grid_.top + row * cellHeight_},
+                   TSizeIG{cellWidth_, cellHeight_});
 }
 
 // The first week always holds a day of the month before.
@@ -55,7 +56,8 @@ void TCalendario::GetZonaCoords(const TPointIG& point, EZonaCalendar& zone, TPoi
                                         : CAL_Nowhere;
     if (!Inside(grid_, point) || cellWidth_ < 1 || cellHeight_ < 1) return;
     zone = CAL_Grid;
-    cell = {std::min((point.x - grid_.left) / cellWidth_, columns - 1), std::min((point.y - grid_.top) / cellHeight_, rows_ - 1)};
+    cell = {std::min((point.x - grid_.left) / cellWidth_, columns - 1),
+            std::min((point.y - grid_.top) / cellHeight_, rows_ - 1)};
 }
 
 TCalendario::Place TCalendario::PlaceAt(int x, int y) const {
@@ -124,7 +126,8 @@ void TCalendario::MouseDown(int x, int y, bool left) {
 
 bool TCalendario::MouseMove(int x, int y, bool left) {
     const Place place = PlaceAt(x, y);
-    if (left && place.zone == CAL_Grid && !(DayAt(pressed_, dragStart_) && DayAt(place, dragEnd_) && dragStart_ != dragEnd_))
+    if (left && place.zone == CAL_Grid &&
+        !(DayAt(pressed_, dragStart_) && DayAt(place, dragEnd_) && dragStart_ != dragEnd_))
         dragStart_ = dragEnd_ = {};
     return std::exchange(hovered_, place) != place;
 }

@@ -8,7 +8,8 @@ class IDC;
 
 enum EZonaCalendar { CAL_Nowhere = 0, CAL_PreviousMonth, CAL_NextMonth, CAL_Grid, CAL_Today, CAL_MonthLabel };
 
-// A month's calendar without a window: it draws itself, and takes the mouse to select a day or a range of days.
+// A month's calendar without a window: it draws itself, and takes the mouse to select a day or a range of
+// days.
 //
 // It shows the month of the selected day; weeks begin on Monday. Cells are (column, row), and row 0 holds the
 // names of the days. Where things are is known from the last painting, or from Calcula_Rects.

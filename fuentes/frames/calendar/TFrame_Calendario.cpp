@@ -101,7 +101,8 @@ void TFrame_Calendario::iDragOver(TDragDropDataZKV& drag) {
     TTempsUTC day;
     bool repaint = false;
     TElementoGPS* waypoint = DraggedWaypoint(drag);
-    drag.accept = calendar.DragOver(point.x, point.y, day, repaint) && waypoint && waypoint->SetElemTime(day, set_date | only_ask);
+    drag.accept = calendar.DragOver(point.x, point.y, day, repaint) && waypoint &&
+                  waypoint->SetElemTime(day, set_date | only_ask);
     if (repaint) PaintBox->Invalidate();
 }
 

@@ -6,8 +6,8 @@
 class TElementoGPS;
 class TPaintBox;
 
-// The calendar in a window, with the days of the open tracks and waypoints. A waypoint that is dropped on a day
-// gets that date.
+// The calendar in a window, with the days of the open tracks and waypoints. A waypoint that is dropped on a
+// day gets that date.
 class TFrame_Calendario : public TFrame {
 public:
     explicit TFrame_Calendario(TControl* parent);
@@ -31,5 +31,6 @@ private:
     void PaintBoxDragOver(TvclObject*, TvclObject*, int, int, TDragState, bool& accept) { accept = true; }
     void EvGetDatosDia(TDatosDiaCalendario& day);
 
-    std::map<double, TDatosDiaCalendario> days_;  // by their start: the data aren't searched for each painting
+    // by their start: the data aren't searched for each painting
+    std::map<double, TDatosDiaCalendario> days_;
 };

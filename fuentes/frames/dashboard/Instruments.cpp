@@ -30,7 +30,9 @@ void PaintFittedText(IDC& dc, const DString& text, TRectIG room, int size, bool 
 void PaintLabel(IDC& dc, const DString& text, const vector2D& centre, int size, bool bold) {
     SetLetters(dc, size, bold);
     const TSizeIG needed = dc.GetTextExtent(text);
-    TRectIG room(TPointIG(int(std::lround(centre.x - needed.cx / 2.0)), int(std::lround(centre.y - needed.cy / 2.0))), needed);
+    TRectIG room(
+        TPointIG(int(std::lround(centre.x - needed.cx / 2.0)), int(std::lround(centre.y - needed.cy / 2.0))),
+        needed);
     dc.DrawTextA(text, room, 0);
 }
 

@@ -16,6 +16,7 @@ struct TileColours {
 // fit. `format`: of TextFormat.
 void PaintFittedText(IDC& dc, const DString& text, TRectIG room, int size, bool bold, int format);
 void PaintLabel(IDC& dc, const DString& text, const vector2D& centre, int size, bool bold = false);
-void PaintInstrumentPicture(IDC& dc, const char* file, const TRectIG& room);  // of symbols/internal; read once
+// of symbols/internal; read once
+void PaintInstrumentPicture(IDC& dc, const char* file, const TRectIG& room);
 // `angle`: radians, counter-clockwise from the right.
 vector2D AngToPoint(const vector2D& centre, double angle, double distance);

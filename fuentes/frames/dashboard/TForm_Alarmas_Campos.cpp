@@ -35,7 +35,8 @@ void TForm_Alarmas_Campos::DeclareControls() {
     Find(CheckBoxSonidos, "CheckBoxSonidos");
     Find(LabelNomSonido, "LabelNomSonido");
     DeclareEventVCL(&TForm_Alarmas_Campos::Actu_Enables, "TForm_Alarmas_Campos::Actu_Enables");
-    DeclareEventVCL(&TForm_Alarmas_Campos::BotSelectSonidoClick, "TForm_Alarmas_Campos::BotSelectSonidoClick");
+    DeclareEventVCL(&TForm_Alarmas_Campos::BotSelectSonidoClick,
+                    "TForm_Alarmas_Campos::BotSelectSonidoClick");
     DeclareEventVCL(&TForm_Alarmas_Campos::BotOkClick, "TForm_Alarmas_Campos::BotOkClick");
 }
 
@@ -63,14 +64,17 @@ void TForm_Alarmas_Campos::Ejecuta(TAlarmaCampo& alarm, TEnumCampo field, bool w
 }
 
 void TForm_Alarmas_Campos::Actu_Enables(TvclObject*) {
-    for (Limit* limit : {&maximum, &minimum}) limit->edit->Enabled = limit->unit->Enabled = limit->on->Checked;
+    for (Limit* limit : {&maximum, &minimum})
+        limit->edit->Enabled = limit->unit->Enabled = limit->on->Checked;
     GetVCL_control<TButton>("BotSelectSonido")->Enabled = CheckBoxSonidos->Checked;
     LabelNomSonido->Caption = sound_.nom_fitx_ext();
     LabelNomSonido->Visible = CheckBoxSonidos->Checked;
 }
 
 void TForm_Alarmas_Campos::BotSelectSonidoClick(TvclObject*) {
-    if (TStringNomFitx chosen; Get_Nombre_Archivo(TA_SonidosAlarma, chosen, GNA_Abrir, PtrIdiomaDef->Opciones[98])) sound_ = chosen;
+    if (TStringNomFitx chosen;
+        Get_Nombre_Archivo(TA_SonidosAlarma, chosen, GNA_Abrir, PtrIdiomaDef->Opciones[98]))
+        sound_ = chosen;
     Actu_Enables(this);
 }
 

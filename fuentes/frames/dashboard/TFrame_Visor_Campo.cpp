@@ -152,7 +152,8 @@ void TFrame_Visor_Campo::MenuVisorAlarmasClick(TvclObject*) {
     const wxWeakRef<wxWindow> alive = this;
     TForm_Alarmas_Campos().Ejecuta(alarm_, field, true);
     if (!alive) return;
-    TAlarmaCampo& ofFleet = view_.Datos().Flota().Busca_o_Crea_Alarma(field);  // also heard without this panel
+    // also heard without this panel
+    TAlarmaCampo& ofFleet = view_.Datos().Flota().Busca_o_Crea_Alarma(field);
     if (ofFleet.command == TAlarmaCampo::kNoCommand) ofFleet.LeeConfig(field);
     Actualiza();
 }

@@ -17,13 +17,14 @@ class TVisor_VarnoGPS;
 // It is red while the value lies beyond a limit of its alarm. Its mode and alarm are kept in the settings.
 class TFrame_Visor_Campo : public TFrame {
 public:
-    TFrame_Visor_Campo(TControl* parent, TFrame_Visor_Campos& dashboard, TVisor_VarnoGPS& view, TEnumCampo field);
+    TFrame_Visor_Campo(TControl* parent, TFrame_Visor_Campos& dashboard, TVisor_VarnoGPS& view,
+                       TEnumCampo field);
     ~TFrame_Visor_Campo() override;
     void DeclareControls() override;
 
-    static wxSize CellSize();  // of the smallest tile
-    void Actualiza();          // reads the value and checks the alarm
-    void PaintWhenDue();       // what has changed, about once a second
+    static wxSize CellSize();   // of the smallest tile
+    void Actualiza();           // reads the value and checks the alarm
+    void PaintWhenDue();        // what has changed, about once a second
     bool FollowsMouse() const;  // it has another value at any moment
     bool InAlarm() const { return inAlarm_; }
 
@@ -64,6 +65,6 @@ private:
     std::optional<double> value_;  // in the user's units
     bool dial_ = false, inAlarm_ = false, stale_ = true;
     double lastPaint_ = -1e9, lastSound_ = -1e9;  // tick counts
-    DString symbolFile_;                           // that `symbol_` was read from
-    std::unique_ptr<TDibIGformat> symbol_;         // null: it didn't read
+    DString symbolFile_;                          // that `symbol_` was read from
+    std::unique_ptr<TDibIGformat> symbol_;        // null: it didn't read
 };

@@ -24,7 +24,8 @@ constexpr TEnumCampo kNextTurn[] = {CAMPO_NavSymbol, CAMPO_NavDistanceToNextPoin
 
 }  // namespace
 
-TFrame_Visor_Campos::TFrame_Visor_Campos(TControl* parent, TVisor_VarnoGPS& view) : TFrame(parent), view_(view) {
+TFrame_Visor_Campos::TFrame_Visor_Campos(TControl* parent, TVisor_VarnoGPS& view)
+    : TFrame(parent), view_(view) {
     Create_wx(parent);
     PanelCampos->DatosDFM.Layout = loPlaced;
     PanelCampos->Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
@@ -37,7 +38,8 @@ TFrame_Visor_Campos::TFrame_Visor_Campos(TControl* parent, TVisor_VarnoGPS& view
 void TFrame_Visor_Campos::DeclareControls() {
     Find(PanelCampos, "PanelCampos");
     DeclareEventVCL(&TFrame_Visor_Campos::TimerActuTimer, "TFrame_Visor_Campos::TimerActuTimer");
-    DeclareEventVCL(&TFrame_Visor_Campos::PupupCamposSeleccionarClick, "TFrame_Visor_Campos::PupupCamposSeleccionarClick");
+    DeclareEventVCL(&TFrame_Visor_Campos::PupupCamposSeleccionarClick,
+                    "TFrame_Visor_Campos::PupupCamposSeleccionarClick");
 }
 
 TFrame_Visor_Campos::Guidance TFrame_Visor_Campos::GuidanceNow() const {
@@ -62,13 +64,16 @@ void TFrame_Visor_Campos::Init() {
     if (guidance_ == Guidance::TurnsAndSigns) addMissing(CAMPO_NavDescriptionOfNextPoint);
     fields << shownFields_;
     for (const TDatosCampo& each : fields)
-        if (each.campo != CAMPO_View3DWhileMoving) tiles.push_back(new TFrame_Visor_Campo(PanelCampos, *this, view_, each.campo));
+        if (each.campo != CAMPO_View3DWhileMoving)
+            tiles.push_back(new TFrame_Visor_Campo(PanelCampos, *this, view_, each.campo));
     Actu_Paneles_Nocturno();
     TilesChanged();
 }
 
 void TFrame_Visor_Campos::FollowSettings() {
-    if (guidance_ != GuidanceNow() || !(shownFields_ == Config->TiempoReal.Campos_Status_MovingMap2.GetValor())) Init();
+    if (guidance_ != GuidanceNow() ||
+        !(shownFields_ == Config->TiempoReal.Campos_Status_MovingMap2.GetValor()))
+        Init();
 }
 
 void TFrame_Visor_Campos::Actu_Paneles_Nocturno() {
@@ -97,8 +102,10 @@ void TFrame_Visor_Campos::Reubica() {
     const std::vector<TPointIG> places = PackTiles(sizes, {cell.x, cell.y}, {room.x, room.y});
     wxSize all(0, 0);
     for (size_t i = 0; i < tiles.size(); i++) {
-        const wxRect place(places[i].x * cell.x, places[i].y * cell.y, sizes[i].cx * cell.x, sizes[i].cy * cell.y);
-        tiles[i]->SetSize({PanelCampos->CalcScrolledPosition(place.GetPosition()), place.GetSize()}, wxSIZE_ALLOW_MINUS_ONE);
+        const wxRect place(places[i].x * cell.x, places[i].y * cell.y, sizes[i].cx * cell.x,
+                           sizes[i].cy * cell.y);
+        tiles[i]->SetSize({PanelCampos->CalcScrolledPosition(place.GetPosition()), place.GetSize()},
+                          wxSIZE_ALLOW_MINUS_ONE);
         all.IncTo({place.x + place.width, place.y + place.height});
     }
     PanelCampos->SetVirtualSize(all);
@@ -116,7 +123,9 @@ void TFrame_Visor_Campos::TimerActuTimer(TvclObject*) {
 }
 
 // Later: the tile whose menu asked will be gone.
-void TFrame_Visor_Campos::PupupCamposSeleccionarClick(TvclObject*) { PostExecuteF(&TFrame_Visor_Campos::pPupupCamposSeleccionarClick); }
+void TFrame_Visor_Campos::PupupCamposSeleccionarClick(TvclObject*) {
+    PostExecuteF(&TFrame_Visor_Campos::pPupupCamposSeleccionarClick);
+}
 
 void TFrame_Visor_Campos::pPupupCamposSeleccionarClick(void*) {
     const wxWeakRef<wxWindow> alive = this;
@@ -144,8 +153,8 @@ void TCFrame_Visor_Campos::Traduce() {
     frame->Init();
 }
 
-// A dock grows to the least size of its panels, and stays so. One that is left and entered again is as high as
-// the panel likes.
+// A dock grows to the least size of its panels, and stays so. One that is left and entered again is as high
+// as the panel likes.
 void TCFrame_Visor_Campos::MakeRoom() {
     if (!VentanaPrincipal) return;
     wxAuiManager& docks = VentanaPrincipal->Frames().Aui();

@@ -5,8 +5,8 @@ class TFrame_Visor_Campo;
 class TScrollBox;
 class TVisor_VarnoGPS;
 
-// The dashboard: a tile for each of the live fields that the user has chosen, in a grid that follows its size.
-// While a mobile is guided along the roads, its next turn stands before them.
+// The dashboard: a tile for each of the live fields that the user has chosen, in a grid that follows its
+// size. While a mobile is guided along the roads, its next turn stands before them.
 //
 // The values are read every four seconds, and whenever `Actualiza` is called for a new position; those of the
 // mouse at every beat of the timer.
@@ -15,7 +15,7 @@ public:
     TFrame_Visor_Campos(TControl* parent, TVisor_VarnoGPS& view);  // which outlives it
     void DeclareControls() override;
 
-    void Init();  // makes the tiles anew, from the settings
+    void Init();            // makes the tiles anew, from the settings
     void FollowSettings();  // ... when the fields have been chosen elsewhere, or the guidance begins or ends
     void Actualiza();
     void Actu_Paneles_Nocturno();
@@ -35,9 +35,9 @@ private:
 
     TScrollBox* PanelCampos = nullptr;
     TVisor_VarnoGPS& view_;
-    DString shownFields_;     // the setting that the tiles were made from
+    DString shownFields_;                 // the setting that the tiles were made from
     Guidance guidance_ = Guidance::None;  // ... and for what of it they have tiles
-    double lastRefresh_ = 0;  // tick count
+    double lastRefresh_ = 0;              // tick count
 };
 
 // Its panel, which grows to show the tallest tile.

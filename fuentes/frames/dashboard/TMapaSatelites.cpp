@@ -19,7 +19,8 @@ constexpr int kTextHeight = 34, kSmallLetters = 10;
 
 std::vector<std::string_view> Split(std::string_view text, char separator) {
     std::vector<std::string_view> parts;
-    for (size_t end; (end = text.find(separator)) != text.npos; text.remove_prefix(end + 1)) parts.push_back(text.substr(0, end));
+    for (size_t end; (end = text.find(separator)) != text.npos; text.remove_prefix(end + 1))
+        parts.push_back(text.substr(0, end));
     parts.push_back(text);
     return parts;
 }
@@ -35,7 +36,8 @@ double Number(std::string_view field) {
 }
 
 bool IsSentence(std::string_view sentence, std::string_view kind) {
-    return (sentence.starts_with("GP") || sentence.starts_with("GN") || sentence.starts_with("GL")) && sentence.substr(2).starts_with(kind);
+    return (sentence.starts_with("GP") || sentence.starts_with("GN") || sentence.starts_with("GL")) &&
+           sentence.substr(2).starts_with(kind);
 }
 
 DString TwoDigits(int number) { return DString(number < 10 ? "0" : "") << number; }
@@ -47,7 +49,8 @@ DString TwoDigits(int number) { return DString(number < 10 ? "0" : "") << number
 void TMapaSatelites::Lee_Satelites(std::string_view text, double dilution) {
     *this = {};
     hasData = !text.empty();
-    if (const size_t own = text.find(kOwnText); own != text.npos) return Lee_Satelites_Sirf_ZKV(FieldsOf(text.substr(own)), dilution);
+    if (const size_t own = text.find(kOwnText); own != text.npos)
+        return Lee_Satelites_Sirf_ZKV(FieldsOf(text.substr(own)), dilution);
     const Fields sentences = Split(text, '$');
     for (const std::string_view sentence : sentences)
         if (IsSentence(sentence, "GSV")) ReadInView(FieldsOf(sentence));
@@ -58,14 +61,16 @@ void TMapaSatelites::Lee_Satelites(std::string_view text, double dilution) {
 
 void TMapaSatelites::Add(double number, double elevation, double azimuth, double signal, bool used) {
     if (number < 1 || number > kHighestNumber) return;
-    satellites.push_back({int(number), float(std::clamp(elevation, 0.0, kZenith)), float(std::fmod(azimuth, kFullTurn)),
-                          float(std::clamp(signal, 0.0, kFullSignal)), used});
+    satellites.push_back({int(number), float(std::clamp(elevation, 0.0, kZenith)),
+                          float(std::fmod(azimuth, kFullTurn)), float(std::clamp(signal, 0.0, kFullSignal)),
+                          used});
 }
 
 void TMapaSatelites::ReadInView(const Fields& fields) {
     constexpr size_t kFirstGroup = 4, kGroup = 4;
     for (size_t i = kFirstGroup; i + kGroup <= fields.size(); i += kGroup)
-        Add(Number(fields[i]), Number(fields[i + 1]), Number(fields[i + 2]), 2 * Number(fields[i + 3]), false);
+        Add(Number(fields[i]), Number(fields[i + 1]), Number(fields[i + 2]), 2 * Number(fields[i + 3]),
+            false);
 }
 
 void TMapaSatelites::Elimina_Repetidos() {
@@ -91,7 +96,8 @@ void TMapaSatelites::Lee_Satelites_Sirf_ZKV(const Fields& fields, double dilutio
     constexpr size_t kCount = 2, kFirstGroup = 3, kGroup = 5;
     double left = fields.size() > kCount ? Number(fields[kCount]) : 0;
     for (size_t i = kFirstGroup; left-- >= 1 && i + kGroup <= fields.size(); i += kGroup)
-        Add(Number(fields[i]), Number(fields[i + 1]), Number(fields[i + 2]), Number(fields[i + 3]), Number(fields[i + 4]) != 0);
+        Add(Number(fields[i]), Number(fields[i + 1]), Number(fields[i + 2]), Number(fields[i + 3]),
+            Number(fields[i + 4]) != 0);
     pdop = hdop = dilution;
     const auto used = std::ranges::count(satellites, true, &TInfoSatelite::used);
     hasFix = used >= kSatellitesFor2D;
@@ -124,7 +130,9 @@ void TMapaSatelites::Pintar_Visor_Valores(IDC& dc, const TRectIG& rect, const Ti
     PaintFittedText(dc, StateText(), {rect.left, rect.top, rect.right, middle}, PanelFontSize, true, 0);
     DString dilution;
     dc.SetTextColor(colours.Ink(0.7f));
-    if (hasData) PaintFittedText(dc, dilution.Dsprintf("PDOP=%.1f", pdop), {rect.left, middle, rect.right, rect.bottom}, PanelFontSize, false, 0);
+    if (hasData)
+        PaintFittedText(dc, dilution.Dsprintf("PDOP=%.1f", pdop),
+                        {rect.left, middle, rect.right, rect.bottom}, PanelFontSize, false, 0);
 }
 
 void TMapaSatelites::Pinta_Barras_Intensidad(IDC& dc, const TRectIG& rect, const TileColours& colours) const {
@@ -138,7 +146,8 @@ void TMapaSatelites::Pinta_Barras_Intensidad(IDC& dc, const TRectIG& rect, const
         shapes.RoundedBox(bar, kCorner, colours.Ink(0.08f), colours.Ink(0.08f));
         if (i >= int(satellites.size())) continue;
         const TInfoSatelite& satellite = satellites[i];
-        PaintLabel(dc, TwoDigits(satellite.number), vector2D(bar.Centro().x, bar.bottom + kLabelHeight / 2 + 1), kSmallLetters);
+        PaintLabel(dc, TwoDigits(satellite.number),
+                   vector2D(bar.Centro().x, bar.bottom + kLabelHeight / 2 + 1), kSmallLetters);
         bar.top = bar.bottom - int(bar.Alto() * satellite.signal / kFullSignal);
         const TColorIG colour = satellite.used ? kUsed : kUnused;
         if (bar.Alto() > 2 * kCorner) shapes.RoundedBox(bar, kCorner, colour, colour);
@@ -165,7 +174,8 @@ void TMapaSatelites::Pinta_Cielo_Satelites(IDC& dc, const TRectIG& rect, const T
         PaintLabel(dc, letter, AngToPoint(centre, angle, radius + kLetterRoom / 2 + 1), kSmallLetters + 1);
     }
     for (const TInfoSatelite& satellite : satellites) {
-        const vector2D place = AngToPoint(centre, kQuarter * (1 - satellite.azimuth / kZenith), radius * (1 - satellite.elevation / kZenith));
+        const vector2D place = AngToPoint(centre, kQuarter * (1 - satellite.azimuth / kZenith),
+                                          radius * (1 - satellite.elevation / kZenith));
         const bool heard = satellite.signal > 0;
         shapes.Disc(place, kSatellite, !heard ? colours.Ink(0.2f) : satellite.used ? kUsed : kUnused);
         dc.SetTextColor(heard ? TColoresIG::White : colours.foreground);

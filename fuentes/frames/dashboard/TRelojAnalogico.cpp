@@ -9,15 +9,17 @@
 
 namespace {
 
-constexpr TRelojAnalogico kSpeedScales[] = {
-    {0, 50, 5, 1, 250, 0, -1, false}, {0, 140, 14, 3.5, 250, 0, -1, false}, {0, 220, 27.5, 6.875, 250, 0, -1, false}};
+constexpr TRelojAnalogico kSpeedScales[] = {{0, 50, 5, 1, 250, 0, -1, false},
+                                            {0, 140, 14, 3.5, 250, 0, -1, false},
+                                            {0, 220, 27.5, 6.875, 250, 0, -1, false}};
 constexpr TRelojAnalogico kCourseScale{0, 360, 45, 3, -270, 90, 1, true};
 constexpr TRelojAnalogico kVerticalSpeedScale{-5, 5, 1, 0.2, 345, 15, -1, true};
 
 constexpr TColorIG kRising(0x2F, 0x7F, 0xE1), kSinking(0xE0, 0x3C, 0x31);
 constexpr double kFullTurn = 360;
 // Shares of the radius.
-constexpr double kMajorTick = 0.87, kMinorTick = 0.94, kLabels = 0.72, kHub = 0.38, kNeedleTip = 0.93, kNeedleWidth = 0.055;
+constexpr double kMajorTick = 0.87, kMinorTick = 0.94, kLabels = 0.72, kHub = 0.38, kNeedleTip = 0.93,
+                 kNeedleWidth = 0.055;
 constexpr double kLabelSize = 0.155, kFiguresSize = 0.33;
 
 }  // namespace
@@ -32,19 +34,24 @@ std::optional<TRelojAnalogico> TRelojAnalogico::For(TEnumCampo field, double val
 }
 
 double TRelojAnalogico::ValToAng(double value) const {
-    const double degrees = (angleA - angleAtMaximum) * direction * (value - maximum) / (maximum - minimum) + angleAtMaximum;
+    const double degrees =
+        (angleA - angleAtMaximum) * direction * (value - maximum) / (maximum - minimum) + angleAtMaximum;
     return degrees * 2 * std::numbers::pi / kFullTurn;
 }
 
-void TRelojAnalogico::Pinta(IDC& dc, const TRectIG& rect, std::optional<double> value, const TileColours& colours) const {
+void TRelojAnalogico::Pinta(IDC& dc, const TRectIG& rect, std::optional<double> value,
+                            const TileColours& colours) const {
     const vector2D centre = rect.Centro().vec2D();
     const double radius = std::min(rect.Ancho(), rect.Alto()) / 2.0 - 1;
-    const auto at = [&](double mark, double share) { return AngToPoint(centre, ValToAng(mark), radius * share); };
+    const auto at = [&](double mark, double share) {
+        return AngToPoint(centre, ValToAng(mark), radius * share);
+    };
     const auto steps = [this](double step) { return int(std::lround((maximum - minimum) / step)); };
     SmoothShapes shapes(dc);
     shapes.Disc(centre, radius, colours.Ink(0.04f));
     for (int i = 0; i <= steps(minorStep); i++)
-        shapes.Line(at(minimum + i * minorStep, 1), at(minimum + i * minorStep, kMinorTick), colours.Ink(0.55f), 0.8);
+        shapes.Line(at(minimum + i * minorStep, 1), at(minimum + i * minorStep, kMinorTick),
+                    colours.Ink(0.55f), 0.8);
     const bool closed = std::fabs(angleA - angleAtMaximum) >= kFullTurn;  // it ends where it begins
     dc.SetTextColor(colours.Ink(0.8f));
     for (int i = 0; i <= steps(labelStep) - closed; i++) {
@@ -67,5 +74,6 @@ void TRelojAnalogico::Pinta(IDC& dc, const TRectIG& rect, std::optional<double> 
     TRectIG hub(rect.Centro(), rect.Centro());
     hub.Inflate(int(radius * kHub) - 3, int(radius * kHub) - 3);
     dc.SetTextColor(colours.foreground);
-    PaintFittedText(dc, figures, hub, int(radius * kFiguresSize), true, TextFormat::Center | TextFormat::MiddleVertical);
+    PaintFittedText(dc, figures, hub, int(radius * kFiguresSize), true,
+                    TextFormat::Center | TextFormat::MiddleVertical);
 }

@@ -18,7 +18,8 @@ constexpr int kWarningNotGraphed = 19002;
 constexpr int kHeight = 250;  // leaves room for the X title, by which one switches the axis
 }  // namespace
 
-void TCFrame_Graficas_2011::EvMuestraGraficas(TGestorFormsPpal& panels, TVisor_VarnoGPS& view, TElementoGPS* element) {
+void TCFrame_Graficas_2011::EvMuestraGraficas(TGestorFormsPpal& panels, TVisor_VarnoGPS& view,
+                                              TElementoGPS* element) {
     auto* panel = panels.Find<TCFrame_Graficas_2011>();
     if (panel && !element) {
         panels.Cierra_Frame_new(panel);
@@ -27,7 +28,8 @@ void TCFrame_Graficas_2011::EvMuestraGraficas(TGestorFormsPpal& panels, TVisor_V
             Carga_DEM_Para_Altura_Suelo_Track(view);
             view.Datos().Proyecta_Vuelos();
         }
-        if (panel || panels.Muestra_Frame(panel = new TCFrame_Graficas_2011(view), CMD_Graphs)) panel->Activate();
+        if (panel || panels.Muestra_Frame(panel = new TCFrame_Graficas_2011(view), CMD_Graphs))
+            panel->Activate();
     }
     view.Actu_Checks_Global();
 }
@@ -44,19 +46,23 @@ void TCFrame_Graficas_2011::Activate() try {
     if (tracks.empty()) CloseFrame8_delay();
 } catch (...) {
     frame->Borra_Graficas();
-    Warning_VarnoGPS(kWarningNotGraphed, "VarnoGPS Undefined Exception (...) in TCFrame_Graficas_2011::Activate", 1);
+    Warning_VarnoGPS(kWarningNotGraphed,
+                     "VarnoGPS Undefined Exception (...) in TCFrame_Graficas_2011::Activate", 1);
 }
 
 void TCFrame_Graficas_2011::Construct() { frame = new TFrame_Graficas_2011B(this); }
 void TCFrame_Graficas_2011::GetTitle(DString& title) { NomComanda(CMD_Graphs, title); }
 TFrame* TCFrame_Graficas_2011::GetFrame() { return frame; }
-void TCFrame_Graficas_2011::GetRecomendedSizes(int& width, int& height) { width = 0, height = ScaledForText(kHeight); }
+void TCFrame_Graficas_2011::GetRecomendedSizes(int& width, int& height) {
+    width = 0, height = ScaledForText(kHeight);
+}
 void TCFrame_Graficas_2011::SetFocus() { frame->PaintBoxGraficas->SetFocus(); }
 void TCFrame_Graficas_2011::Pinta_2D(IDCcoord&) { frame->FollowTracks(); }
 void TCFrame_Graficas_2011::Actu_Botones() { frame->Actu_Botones(); }
 
 int TCFrame_Graficas_2011::Estado_Comanda(int command, const char*) {
-    return command >= CMD_ZoomBothAxes && command <= CMD_SaveGraphAsImage ? ComandaActiva | ComandaVisible : -1;
+    return command >= CMD_ZoomBothAxes && command <= CMD_SaveGraphAsImage ? ComandaActiva | ComandaVisible
+                                                                          : -1;
 }
 
 bool TCFrame_Graficas_2011::Ejecuta_Comanda(int command, const char* param) {

@@ -28,7 +28,8 @@ void TForm_Graficas::Ejecuta(TRuta& route, TVisor_VarnoGPS& view) {
     for (const TBaliza& waypoint : route) straight &= !waypoint.Polilinea;
     if (straight) document.Calcula_Alturas_Ruta(onGround);
     document.Convierte_Ruta_a_Track(onGround, track);
-    if (DString message; !track.Vuelo_con_Alturas()) document.Calcula_Altura_Suelo(&track, nullptr, message, false, false);
+    if (DString message; !track.Vuelo_con_Alturas())
+        document.Calcula_Altura_Suelo(&track, nullptr, message, false, false);
     track.bits.visible = true;
     TElementoGPS* const lent = std::exchange(document.prestado, &track);
     Ejecuta(track, view);

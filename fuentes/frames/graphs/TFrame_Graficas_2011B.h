@@ -11,9 +11,9 @@ class TVisor_VarnoGPS;
 
 // The graphs of tracks with their toolbar, for the panel and for the window.
 //
-// What is pointed at and selected here is so on the map too. The left button pans, the right one and the wheel
-// zoom, the middle one draws a rectangle to zoom to. A click on the X title switches between time and distance,
-// one on a Y title chooses the fields.
+// What is pointed at and selected here is so on the map too. The left button pans, the right one and the
+// wheel zoom, the middle one draws a rectangle to zoom to. A click on the X title switches between time and
+// distance, one on a Y title chooses the fields.
 class TFrame_Graficas_2011B : public TFrame {
 public:
     explicit TFrame_Graficas_2011B(TControl* parent);
@@ -23,7 +23,9 @@ public:
     // same elements, and only what has changed is read again.
     void Crea_DetallesVuelos(const std::vector<TTrackRutaBase*>& elements, TVisor_VarnoGPS& view,
                              const TTablaProximidades* waypoints = nullptr);
-    void Crea_DetallesVuelo(TTrackRutaBase& element, TVisor_VarnoGPS& view) { Crea_DetallesVuelos({&element}, view); }
+    void Crea_DetallesVuelo(TTrackRutaBase& element, TVisor_VarnoGPS& view) {
+        Crea_DetallesVuelos({&element}, view);
+    }
     void Borra_Graficas();
     void FollowTracks();  // repaints when one has grown, or the play time has moved
 

@@ -284,8 +284,8 @@ const ListJob* TFrameListasDatos::Job() const {
 
 void TFrameListasDatos::Step() {
     const auto step = [this](ListJob& job) {
-        const TThreadBlockElem block(rows_->Element(), false,
-                                     "TFrameListasDatos::Step");  // it may be recorded
+        // it may be recorded
+        const TThreadBlockElem block(rows_->Element(), false, "TFrameListasDatos::Step");
         return job.Step();
     };
     if (export_) {

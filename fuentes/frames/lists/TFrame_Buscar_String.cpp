@@ -39,10 +39,11 @@ void TFrame_Buscar_String::ShowResult(int count, int current, bool final) {
     Button_Next->Enabled = count >= 2 && current < count;
     Button_Previous->Enabled = current > 1;
     DString text;
-    if (count)
-        text.Dsprintf(PtrIdiomaDef->DudazUZI[313], current, count);  // "%d of %d"
+    // "%d of %d"
+    if (count) text.Dsprintf(PtrIdiomaDef->DudazUZI[313], current, count);
+    // "Not found"
     else if (final && !EditSearch->IsEmpty())
-        text = PtrIdiomaDef->Menu[414];  // "Not found"
+        text = PtrIdiomaDef->Menu[414];
     if (!(DString(LabelResult->Caption) == text)) LabelResult->Caption = text;
 }
 

@@ -25,19 +25,24 @@ void CopyPart(IDC& map, const TRectIG& part, TDibIG& cut, const TPointIG& at) {
     const auto row = [&](int y) { return reinterpret_cast<uint32_t*>(cut.mem->Row(at.y + y)) + at.x; };
     if (map.EnOpenGL()) {
         std::vector<uint32_t> upsideDown(size_t(width) * height);
-        glReadPixels(part.left, int(map.height) - part.bottom, width, height, GL_BGRA, GL_UNSIGNED_BYTE, upsideDown.data());
-        for (int y = 0; y < height; y++) std::copy_n(&upsideDown[size_t(height - 1 - y) * width], width, row(y));
+        glReadPixels(part.left, int(map.height) - part.bottom, width, height, GL_BGRA, GL_UNSIGNED_BYTE,
+                     upsideDown.data());
+        for (int y = 0; y < height; y++)
+            std::copy_n(&upsideDown[size_t(height - 1 - y) * width], width, row(y));
         return;
     }
     const TRasterizerZKV16s* from = map.rasterizer ? map.rasterizer : map.last_rasterizer;
     if (!from || part.bottom > from->height || part.right > from->width) return;
-    for (int y = 0; y < height; y++) std::copy_n(from->pixels + int64_t{part.top + y} * from->stride + part.left, width, row(y));
+    for (int y = 0; y < height; y++)
+        std::copy_n(from->pixels + int64_t{part.top + y} * from->stride + part.left, width, row(y));
 }
 
 }  // namespace
 
 TForm_Lupa::TForm_Lupa(TPaintBox& map)
-    : map_(map), pixels_(Registro.EsModoProto()), factor_(Registro.EsModoProto() ? kPrototypeFactor : kFactor) {
+    : map_(map),
+      pixels_(Registro.EsModoProto()),
+      factor_(Registro.EsModoProto() ? kPrototypeFactor : kFactor) {
     DatosDFM.BorderStyle = 0;  // none
     Create_wx();
     SetClientSize(kSide, kSide);
@@ -57,7 +62,8 @@ void TForm_Lupa::Activa(bool show) {
     Freeze(false);
     if (!show) return void(Hide());
     const wxPoint pointer = wxGetMousePosition();
-    if (map_.GetScreenRect().Contains(pointer)) return void(Actu_Vistas(map_.ScreenToClientV({pointer.x, pointer.y})));
+    if (map_.GetScreenRect().Contains(pointer))
+        return void(Actu_Vistas(map_.ScreenToClientV({pointer.x, pointer.y})));
     const wxSize middle = map_.GetClientSize() * map_.PointsPerUnit() / 2;
     point_ = {middle.x, middle.y};
     const wxPoint stored(Config->Vistas.Pos_X_Lupa, Config->Vistas.Pos_Y_Lupa);
@@ -72,7 +78,9 @@ bool TForm_Lupa::Actu_Vistas(const TPointIG& pointer) {
     point_ = pointer;
     const TPointIG screen = map_.ClientToScreenV(pointer);
     const wxRect area = wxDisplay(&map_).GetClientArea();
-    const auto beside = [](int at, int end) { return at + kFromPointer + kSide <= end ? at + kFromPointer : at - kFromPointer - kSide; };
+    const auto beside = [](int at, int end) {
+        return at + kFromPointer + kSide <= end ? at + kFromPointer : at - kFromPointer - kSide;
+    };
     Move(beside(screen.x, area.GetRight()), beside(screen.y, area.GetBottom()));
     if (!IsShown()) ShowWithoutActivating();
     return true;
@@ -89,7 +97,8 @@ void TForm_Lupa::Crea_Vista_Lupa(IDC& map) {
     const TPointIG corner(point_.x - side / 2, point_.y - side / 2);
     TRectIG part(corner, TSizeIG{side, side});
     part.ClipWith(map.GetClientRect());
-    if (part.Ancho() > 0 && part.Alto() > 0) CopyPart(map, part, cut_, {part.left - corner.x, part.top - corner.y});
+    if (part.Ancho() > 0 && part.Alto() > 0)
+        CopyPart(map, part, cut_, {part.left - corner.x, part.top - corner.y});
     PaintBoxLupa->Invalidate();
 }
 

@@ -8,8 +8,9 @@ class TPaintBox;
 
 // The magnifier: a small window beside the pointer with the map around it, enlarged.
 //
-// It is cut from the picture that the map has just painted. It never takes the focus, and the mouse only while
-// it is frozen; unless frozen it is out of sight while the pointer is off the map. Points are the map's.
+// It is cut from the picture that the map has just painted. It never takes the focus, and the mouse only
+// while it is frozen; unless frozen it is out of sight while the pointer is off the map. Points are the
+// map's.
 class TForm_Lupa : public TForm {
 public:
     explicit TForm_Lupa(TPaintBox& map);  // which outlives it

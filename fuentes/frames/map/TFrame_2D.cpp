@@ -97,7 +97,9 @@ void TFrame_2D::Init(TVisor_VarnoGPSwx& controller) {
     idc_ = &controller.context;
     controller.Tool<FrameOfView>().frame = this;
     controller.Tool<ViewPainter>().openGLWindow = PaintBoxGPS;
-    controller.Tool<ViewPainter>().paintNow = [] { if (auto* loop = wxEventLoopBase::GetActive()) loop->YieldFor(wxEVT_CATEGORY_UI); };
+    controller.Tool<ViewPainter>().paintNow = [] {
+        if (auto* loop = wxEventLoopBase::GetActive()) loop->YieldFor(wxEVT_CATEGORY_UI);
+    };
     WindowCallbacks& window = controller.Window();
     window.onStartTimerPlay = [this](bool on) { StartTimerPlay(on); };
     window.onCursor = [this] { Actu_Cursor_Arrow(); };
@@ -131,8 +133,8 @@ void TFrame_2D::Invalidate2() {
 }
 
 void TFrame_2D::Repintarse() {
-    if (!idc_ || idc_->screen_scale > kEnlarged * float(PaintBoxGPS->PointsPerUnit()))
-        return;  // for an export
+    // for an export
+    if (!idc_ || idc_->screen_scale > kEnlarged * float(PaintBoxGPS->PointsPerUnit())) return;
     static int failures = 0;
     ViewPainter& painter = visor_->Tool<ViewPainter>();
     const bool first = painter.lastPaintEnd == 0;
@@ -185,7 +187,8 @@ void TFrame_2D::DoResize() {
     idc_->height = float(size.y);
     // Where the vehicle is held; further down when there is more to see ahead of it.
     if (visor_->DatosC)
-        visor_->Tool<CameraFollow>().SetPixelPosMobile({size.x / 2, size.y / 2}, {size.x / 2, size.y * 4 / 5});
+        visor_->Tool<CameraFollow>().SetPixelPosMobile({size.x / 2, size.y / 2},
+                                                       {size.x / 2, size.y * 4 / 5});
     visor_->Cambio_Tamanyo();
     if (TForm_Vista_Total* overview = Overview()) overview->FormMainMoved();
 }
@@ -264,8 +267,8 @@ void TFrame_2D::Click_Command_Vistas_Ver_MapaTotal() {
 
 void TFrame_2D::Click_Command_Vistas_Ver_MapaTotal_Docked() {
     Config->Vistas.Dock_Miniature = !Config->Vistas.Dock_Miniature;
-    if (overview_)
-        Overview()->CallAfter(&TForm_Vista_Total::Posiciona_Docked_o_Libre);  // its own menu may be open
+    // its own menu may be open
+    if (overview_) Overview()->CallAfter(&TForm_Vista_Total::Posiciona_Docked_o_Libre);
     visor_->Actu_Checks_Global();
 }
 

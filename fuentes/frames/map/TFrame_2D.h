@@ -13,8 +13,8 @@ class TPaintBox;
 class TVisor_VarnoGPS;
 class TVisor_VarnoGPSwx;
 
-// The map area: the surface on which a controller paints its view, with its toolbar, scroll bars, overview and
-// magnifier. Turns what the user does there into calls on the controller, and keeps all around it in step
+// The map area: the surface on which a controller paints its view, with its toolbar, scroll bars, overview
+// and magnifier. Turns what the user does there into calls on the controller, and keeps all around it in step
 // with the view. Points are the screen's own pixels, from the corner of the surface.
 class TFrame_2D : public TFrame {
 public:
@@ -40,7 +40,8 @@ public:
     void Click_Command_Vistas_Ver_MapaTotal();
     void Click_Command_Vistas_Ver_MapaTotal_Docked();
     void Click_Command_Vistas_Ver_Lupa(const char* param);  // see IsFreezeCommand
-    static bool IsFreezeCommand(const char* param);          // it holds the magnifier in its place, or lets it go
+    // it holds the magnifier in its place, or lets it go
+    static bool IsFreezeCommand(const char* param);
     TForm_Vista_Total* Overview() const;
     TForm_Lupa* Magnifier() const;
 

@@ -22,7 +22,8 @@ void ShowPlace(TButton& button, const char* role, const TGeoCode& place) {
 
 }  // namespace
 
-TFrame_Simulador_Routing::TFrame_Simulador_Routing(TControl* parent, TVisor_VarnoGPS& view) : TFrame(parent), view_(view) {
+TFrame_Simulador_Routing::TFrame_Simulador_Routing(TControl* parent, TVisor_VarnoGPS& view)
+    : TFrame(parent), view_(view) {
     Create_wx(parent);
     start_.Lee_Str_wptg(Config->Rutas.Simulator_Starts.GetValor());
     end_.Lee_Str_wptg(Config->Rutas.Simulator_Ends.GetValor());
@@ -35,7 +36,8 @@ void TFrame_Simulador_Routing::DeclareControls() {
     Find(CheckBoxNoRetrys, "CheckBoxNoRetrys");
     Find(CheckBoxPlay, "CheckBoxPlay");
     DeclareEventVCL(&TFrame_Simulador_Routing::BotStartClick, "TFrame_Simulador_Routing::BotStartClick");
-    DeclareEventVCL(&TFrame_Simulador_Routing::BotStartDragOver, "TFrame_Simulador_Routing::BotStartDragOver");
+    DeclareEventVCL(&TFrame_Simulador_Routing::BotStartDragOver,
+                    "TFrame_Simulador_Routing::BotStartDragOver");
     DeclareEventVCL(&TFrame_Simulador_Routing::BotSimularClick, "TFrame_Simulador_Routing::BotSimularClick");
 }
 
@@ -65,7 +67,8 @@ bool TFrame_Simulador_Routing::TakeDrag(TDragDropDataZKV& drag) {
     return true;
 }
 
-void TFrame_Simulador_Routing::BotStartClick(TvclObject*) { forms::ShowNote(PtrIdiomaDef->Menu[757]); }  // "Drag ..."
+// "Drag ..."
+void TFrame_Simulador_Routing::BotStartClick(TvclObject*) { forms::ShowNote(PtrIdiomaDef->Menu[757]); }
 
 void TFrame_Simulador_Routing::BotSimularClick(TvclObject*) {
     constexpr float kSmallestShown = 100;  // metres
@@ -86,7 +89,8 @@ void TCFrame_Simulador::Muestra_Simulador_OnRoad(TVisor_VarnoGPS& view, TElement
         panels.Muestra_Frame(new TCFrame_Simulador(view), CMD_RouteSimulator);
     else if (!element)
         panels.Cierra_Frame_new(open);
-    if (auto* open = panels.Find<TCFrame_Simulador>(); open && element) open->frame->SetWpt(isStart, *element);
+    if (auto* open = panels.Find<TCFrame_Simulador>(); open && element)
+        open->frame->SetWpt(isStart, *element);
     view.Actu_Checks_Global();
 }
 

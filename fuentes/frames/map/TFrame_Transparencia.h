@@ -35,7 +35,8 @@ private:
 // Its panel, which closes with the map.
 class TCFrame_Transparencia : public TFrameFlotante {
 public:
-    // Opens it for the selected map or else the first one, which comes to the front; closes it when it is open.
+    // Opens it for the selected map or else the first one, which comes to the front; closes it when it is
+    // open.
     static void EvMuestraFrameTransparencias(TGestorFormsPpal& panels, TVisor_VarnoGPS& view);
 
     TCFrame_Transparencia(TVisor_VarnoGPS& view, TMapa& map);

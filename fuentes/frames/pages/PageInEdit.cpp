@@ -29,8 +29,10 @@ int SizeOf(const wxRichTextAttr& attributes) {
 
 // The colours that the page is shown in anyway aren't the text's own.
 RichPage::Style StyleOf(const wxRichTextAttr& attributes) {
-    const wxColour ink = SkinVarnoGPS[TSkinVarnoGPS::TextWin], paper = SkinVarnoGPS[TSkinVarnoGPS::BackgroundWin];
-    const auto unless = [](const wxColour& colour, const wxColour& usual, const wxColour& onPaper) -> std::optional<TColorIG> {
+    const wxColour ink = SkinVarnoGPS[TSkinVarnoGPS::TextWin],
+                   paper = SkinVarnoGPS[TSkinVarnoGPS::BackgroundWin];
+    const auto unless = [](const wxColour& colour, const wxColour& usual,
+                           const wxColour& onPaper) -> std::optional<TColorIG> {
         if (!colour.IsOk() || colour == usual || colour == onPaper) return {};
         return TColorIG(colour.Red(), colour.Green(), colour.Blue());
     };
@@ -163,9 +165,9 @@ std::vector<RichPage::Line> LinesOfEdit(wxRichTextCtrl& edit) {
     ForEach<wxRichTextParagraph>(edit.GetBuffer(),
                                  [&](wxRichTextParagraph& paragraph) { AppendParagraph(lines, paragraph); });
     if (lines.empty()) lines.emplace_back();
+    // no file keeps that of an empty one
     for (RichPage::Line& line : lines)
-        if (line.runs.empty())
-            line.alignment = RichPage::Alignment::Left;  // no file keeps that of an empty one
+        if (line.runs.empty()) line.alignment = RichPage::Alignment::Left;
     return lines;
 }
 

@@ -1,12 +1,12 @@
 #include "frames/pages/TCFrame_Edit_html.h"
 
-
 #include "dialogs/FormFields.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/pages/TFrame_Edit_html.h"
 #include "vcl/controls/TRichEdit.h"
 
-TCFrame_Edit_html* TCFrame_Edit_html::Open(TGestorFormsPpal& frames, const TStringNomFitx& file, TElementoGPS* owner) {
+TCFrame_Edit_html* TCFrame_Edit_html::Open(TGestorFormsPpal& frames, const TStringNomFitx& file,
+                                           TElementoGPS* owner) {
     auto* panel = frames.Find<TCFrame_Edit_html>();
     if (panel && panel->file_.Vista() == file.Vista()) return panel;
     RichPage page;
@@ -25,7 +25,9 @@ TCFrame_Edit_html* TCFrame_Edit_html::Open(TGestorFormsPpal& frames, const TStri
 void TCFrame_Edit_html::Construct() { frame_ = new TFrame_Edit_html(this); }
 TFrame* TCFrame_Edit_html::GetFrame() { return frame_; }
 void TCFrame_Edit_html::Traduce() { frame_->Traduce(); }
-bool TCFrame_Edit_html::Ejecuta_Comanda(int command, const char*) { return frame_->DoEjecutaComanda(command); }
+bool TCFrame_Edit_html::Ejecuta_Comanda(int command, const char*) {
+    return frame_->DoEjecutaComanda(command);
+}
 
 void TCFrame_Edit_html::SetFocus() {
     if (frame_) frame_->RichEdit->SetFocus();

@@ -66,8 +66,8 @@ void TFrame_Edit_html::Init(RichPage page, const TStringNomFitx& file) {
 bool TFrame_Edit_html::Modified() { return LinesOfEdit(*RichEdit) != page_.lines; }
 
 bool TFrame_Edit_html::Save() {
-    if (page_.lossy && !forms::AskYesNo(PtrIdiomaDef->Menu[20901]))
-        return false;  // "... tables or links ..."
+    // "... tables or links ..."
+    if (page_.lossy && !forms::AskYesNo(PtrIdiomaDef->Menu[20901])) return false;
     RichPage edited{LinesOfEdit(*RichEdit), page_.kind};
     if (DString error; !edited.Save(file_, error)) {
         forms::ShowError(error);
@@ -130,8 +130,8 @@ void TFrame_Edit_html::InsertImageClick() {
     if (!Get_Nombre_Archivo(TA_Fotos, chosen, GNA_Abrir, PtrIdiomaDef->Menu[1173], nullptr, folder)) return;
     const std::string_view path = chosen.Vista();
     const std::string name(path.starts_with(folder.Vista()) ? path.substr(folder.Vista().size()) : "");
-    if (!richtext::IsPictureName(name))
-        return forms::ShowError(PtrIdiomaDef->Menu[1174]);  // "... the page's folder"
+    // "... the page's folder"
+    if (!richtext::IsPictureName(name)) return forms::ShowError(PtrIdiomaDef->Menu[1174]);
     InsertPicture(*RichEdit, {name}, folder);
 }
 

@@ -91,8 +91,8 @@ void TFrame_Media::RemoveMark() {
 // The picture has tags of its own: the photo may be closed while it is shown.
 void TFrame_Media::MarkChanged(bool saved) {
     if (!saved) {
-        forms::ShowError(
-            forms::Filled(PtrIdiomaDef->Fotos[21703], file_));  // "The mark can't be saved in %s"
+        // "The mark can't be saved in %s"
+        forms::ShowError(forms::Filled(PtrIdiomaDef->Fotos[21703], file_));
         return Activate(file_, element_);
     }
     if (auto* photo = dynamic_cast<TFoto*>(Element()); photo && photo->nombre == file_) {

@@ -13,7 +13,9 @@ constexpr int sangria = 17, margen = 5, margen_marco = 15, aire_marco = 12, siti
 enum { Centred = 1, Middle = 4, Envuelve = 0x10, Mide = 0x400, SinAnd = 0x800 };
 constexpr TRectIG nada(0, 0, 0, -10000);  // no point lies in it
 
-int Indent(const TPropertyItemZKV& item) { return item.hijo || item.nivel > 0 ? sangria : item.boton ? 0 : margen; }
+int Indent(const TPropertyItemZKV& item) {
+    return item.hijo || item.nivel > 0 ? sangria : item.boton ? 0 : margen;
+}
 
 void Rellena(IDC& dc, const TRectIG& r, const TColorIG& color) {
     dc.SetPen(color);

@@ -1,10 +1,10 @@
 #include "frames/properties/TForm_Propiedades.h"
 
-#include "frames/shell/Menus.h"
 #include "elements/TElementoGPS.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/properties/TCFrame_Propiedades.h"
 #include "frames/properties/TFrame_Propiedades.h"
+#include "frames/shell/Menus.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/controls/Panels.h"
 

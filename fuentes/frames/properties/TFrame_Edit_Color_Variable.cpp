@@ -29,7 +29,7 @@ TFrame_Edit_Color_Variable::TFrame_Edit_Color_Variable(TControl* parent) : TFram
         BuscaPopupMenu("PopupMenuColores")->Popup(mouse.x, mouse.y);
     });
     StringGridColors->Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& e) {
-        e.GetKeyCode() == WXK_F2 && editedRow_ < 0 ? EditRow(StringGridColors->Row) : e.Skip();
+        e.GetKeyCode() == WXK_F2&& editedRow_ < 0 ? EditRow(StringGridColors->Row) : e.Skip();
     });
 }
 

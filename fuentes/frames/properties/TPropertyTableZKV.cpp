@@ -217,10 +217,14 @@ bool TPropertyTableZKV::KeyArrow(int paso) {
 }
 
 void TPropertyTableZKV::DoShowHint(DString& texto) const {
+    // the others are never cut
     if (encima_ && zona_encima_ == ZPI_Valor)
-        texto = encima_->texto_completo;  // the others are never cut
+        texto = encima_->texto_completo;
     else if (encima_ && zona_encima_ == ZPI_Nombre)
-        texto = !encima_->name_cut ? encima_->hint : encima_->hint.strlen() ? DString(encima_->nombre) << "\n" << encima_->hint : encima_->nombre;
+        texto = !encima_->name_cut       ? encima_->hint
+                : encima_->hint.strlen() ? DString(encima_->nombre) << "\n"
+                                                                    << encima_->hint
+                                         : encima_->nombre;
     const bool shown = encima_ && !encima_->name_cut && texto == encima_->nombre;
     if (texto.strlen() > max_hint || texto == " " || shown) texto = "";
 }

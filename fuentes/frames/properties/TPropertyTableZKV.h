@@ -46,7 +46,7 @@ public:
     bool editable = false, expandido = false;
     bool borrable = false;  // its value can be cleared
     bool boton = false, titulo = false, enlace = false;
-    bool name_cut = false;  // when it was last painted
+    bool name_cut = false;   // when it was last painted
     bool con_valor = false;  // there is a value to show
     RefElemento elemento;
     TPinta pinta;
@@ -111,8 +111,8 @@ private:
     int divisor_ = 100;
     bool moviendo_divisor_ = false;
     bool divisor_elegido_ = false;  // the user has put it there
-    int nivel_max_ = 0;   // 0: no groups
-    bool marco_ = false;  // a frame around rows has begun
+    int nivel_max_ = 0;             // 0: no groups
+    bool marco_ = false;            // a frame around rows has begun
     int marco_y_ = 0;
     int scroll_pintado_ = 0;  // the rows' places are those of this one
     TRectIG cliente_;

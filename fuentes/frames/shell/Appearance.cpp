@@ -45,10 +45,12 @@ void ColourDocks(wxAuiDockArt& art) {
     const wxColour panel = CurrentTheme.panel, text = CurrentTheme.text;
     for (const int id : {wxAUI_DOCKART_ACTIVE_CAPTION_COLOUR, wxAUI_DOCKART_ACTIVE_CAPTION_GRADIENT_COLOUR})
         art.SetColour(id, panel.ChangeLightness(ActiveLightness));
-    for (const int id : {wxAUI_DOCKART_INACTIVE_CAPTION_COLOUR, wxAUI_DOCKART_INACTIVE_CAPTION_GRADIENT_COLOUR,
-                         wxAUI_DOCKART_BACKGROUND_COLOUR, wxAUI_DOCKART_SASH_COLOUR})
+    for (const int id :
+         {wxAUI_DOCKART_INACTIVE_CAPTION_COLOUR, wxAUI_DOCKART_INACTIVE_CAPTION_GRADIENT_COLOUR,
+          wxAUI_DOCKART_BACKGROUND_COLOUR, wxAUI_DOCKART_SASH_COLOUR})
         art.SetColour(id, panel);
-    for (const int id : {wxAUI_DOCKART_ACTIVE_CAPTION_TEXT_COLOUR, wxAUI_DOCKART_INACTIVE_CAPTION_TEXT_COLOUR})
+    for (const int id :
+         {wxAUI_DOCKART_ACTIVE_CAPTION_TEXT_COLOUR, wxAUI_DOCKART_INACTIVE_CAPTION_TEXT_COLOUR})
         art.SetColour(id, text);
     art.SetColour(wxAUI_DOCKART_BORDER_COLOUR, panel.ChangeLightness(BorderLightness));
 }

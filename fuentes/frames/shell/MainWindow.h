@@ -21,8 +21,8 @@ public:
     virtual intptr_t Ejecuta_Comanda(int id, const char* param) = 0;
     virtual intptr_t EvEjecutaComanda(int id, const char* param, DString& error) = 0;
     virtual void PostComanda(int id, const char* param) = 0;  // after the present event
-    virtual int Estado_Comanda(int id,
-                               const char* param) = 0;  // ComandaActiva, ComandaMarcada, ComandaVisible
+    // ComandaActiva, ComandaMarcada, ComandaVisible
+    virtual int Estado_Comanda(int id, const char* param) = 0;
 
     // Tells all panels.
     virtual void Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados que) = 0;

@@ -112,8 +112,9 @@ public:
     bool Cierra_Frame_new(TFrameFlotante* panel);            // true: closed, or none of ours
 
     TFrameFlotante* Busca(int comanda) const;  // null: not open
+    // the first open one of that class, or null
     template <class Panel>
-    Panel* Find() const {  // the first open one of that class, or null
+    Panel* Find() const {
         for (TFrameFlotante* panel : paneles_)
             if (auto* found = dynamic_cast<Panel*>(panel)) return found;
         return nullptr;

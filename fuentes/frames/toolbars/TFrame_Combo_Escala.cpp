@@ -43,7 +43,8 @@ void TFrame_Combo_Escala::DeclareControls() {
     DeclareEventVCL(&TFrame_Combo_Escala::PanelEscalaMouseDown, "TFrame_Combo_Escala::PanelEscalaMouseDown");
     DeclareEventVCL(&TFrame_Combo_Escala::FrameMouseMove, "TFrame_Combo_Escala::FrameMouseMove");
     DeclareEventVCL(&TFrame_Combo_Escala::FrameMouseLeave, "TFrame_Combo_Escala::FrameMouseLeave");
-    DeclareEventVCL(&TFrame_Combo_Escala::LabelComboEscalaDblClick, "TFrame_Combo_Escala::LabelComboEscalaDblClick");
+    DeclareEventVCL(&TFrame_Combo_Escala::LabelComboEscalaDblClick,
+                    "TFrame_Combo_Escala::LabelComboEscalaDblClick");
 }
 
 DString TFrame_Combo_Escala::PorcStr(int percent) { return DString() << percent << "%"; }
@@ -63,7 +64,8 @@ void TFrame_Combo_Escala::Set_Escala(double scale, double reference, const char*
     TValCampo resolution(scale > kSmallestInverted ? 1 / scale : scale, "", nullptr);
     resolution_.Dsprintf("%.2f", resolution.valor);
     TParamsRetValCampo withUnit{.con_unidad = true};
-    TElementoGPS::Prepara_String_Campo_S(CAMPO_MapScale, resolution, withUnit, Magnitud_Campo(CAMPO_MapScale));
+    TElementoGPS::Prepara_String_Campo_S(CAMPO_MapScale, resolution, withUnit,
+                                         Magnitud_Campo(CAMPO_MapScale));
     DString text = PtrIdiomaDef->Menu[115];
     text << "\n" << LabelComboEscala;
     if (mapName && *mapName) text << " " << PtrIdiomaDef->Mapas[75] << " " << mapName;  // "of"
@@ -96,7 +98,8 @@ void TFrame_Combo_Escala::SelectEscalaMxPClick() {
 void TFrame_Combo_Escala::BotComboDownClick() {
     enum { kTypePercentage = 1, kTypeResolution, kFirstPreset };
     wxMenu PopupMenuEscalas;
-    for (int i = 0; i < int(std::size(escalas_porc)); i++) PopupMenuEscalas.Append(kFirstPreset + i, PorcStr(escalas_porc[i]));
+    for (int i = 0; i < int(std::size(escalas_porc)); i++)
+        PopupMenuEscalas.Append(kFirstPreset + i, PorcStr(escalas_porc[i]));
     PopupMenuEscalas.AppendSeparator();
     PopupMenuEscalas.Append(kTypePercentage, DString(PtrIdiomaDef->DudazUZI[110]));
     PopupMenuEscalas.Append(kTypeResolution, DString(PtrIdiomaDef->DudazUZI[111]));
@@ -124,7 +127,8 @@ void TFrame_Combo_Escala::PanelEscalaPaint(TvclObject*) {
     const TRectIG all = dc.GetClientRect();
     dc.Clear(colours_.background);
     SmoothShapes shapes(dc);
-    shapes.RoundedBox(all, kCorner, hovered_ ? colours_.hoverFill : SkinVarnoGPS[TSkinVarnoGPS::BackgroundWin],
+    shapes.RoundedBox(all, kCorner,
+                      hovered_ ? colours_.hoverFill : SkinVarnoGPS[TSkinVarnoGPS::BackgroundWin],
                       hovered_ ? colours_.border : SkinVarnoGPS[TSkinVarnoGPS::MenuSeparator]);
     const vector2D tip(all.right - kArrowRoom / 2, all.Centro().y + 2.5);
     shapes.Polygon({tip, tip + vector2D(-4, -4.5), tip + vector2D(4, -4.5)}, colours_.text);

@@ -7,17 +7,20 @@
 #include "vcl/toolkit/TopWindows.h"
 #include "view/TVisor_VarnoGPS.h"
 
-TFrame_EditSearchButton::TFrame_EditSearchButton(TControl* parent, TVisor_VarnoGPS* view) : TFrame(parent), view_(view) {
+TFrame_EditSearchButton::TFrame_EditSearchButton(TControl* parent, TVisor_VarnoGPS* view)
+    : TFrame(parent), view_(view) {
     constexpr int kWidth = 220, kHeight = 28;
     HasDescription = false;
     Create_wx(parent);
     DString name;
     NomComanda(CMD_Search, name);
-    EditSearch = new wxSearchCtrl(this, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, wxTE_PROCESS_ENTER);
+    EditSearch =
+        new wxSearchCtrl(this, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, wxTE_PROCESS_ENTER);
     EditSearch->SetDescriptiveText(name);
     MakeCompact(*EditSearch);
     EditSearch->Bind(wxEVT_SEARCH, [this](wxCommandEvent&) { BotBuscarClick(); });
-    Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {  // the toolkit doesn't search for nothing; we list what is near
+    // the toolkit doesn't search for nothing; we list what is near
+    Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
         const bool enter = e.GetKeyCode() == WXK_RETURN || e.GetKeyCode() == WXK_NUMPAD_ENTER;
         enter && EditSearch->IsEmpty() ? BotBuscarClick() : e.Skip();
     });
@@ -28,5 +31,7 @@ TFrame_EditSearchButton::TFrame_EditSearchButton(TControl* parent, TVisor_VarnoG
 // Afterwards: what is opened may build the toolbar anew.
 void TFrame_EditSearchButton::BotBuscarClick() {
     if (!view_) return;
-    view_->Post([view = view_, text = DString(EditSearch->GetValue())] { view->Ejecuta_Comanda(CMD_Search, false, text); });
+    view_->Post([view = view_, text = DString(EditSearch->GetValue())] {
+        view->Ejecuta_Comanda(CMD_Search, false, text);
+    });
 }

@@ -35,7 +35,8 @@ DString NameOf(const TItemComanda& item) {
 
 DString KeyOf(const TItemComanda& item) {
     for (const TItemComanda& key : CjtoComandas_Teclas)
-        if (key.id == item.id && key.tecla && key.param == item.param) return DString("  (") << ShortCutToText(key.tecla) << ")";
+        if (key.id == item.id && key.tecla && key.param == item.param)
+            return DString("  (") << ShortCutToText(key.tecla) << ")";
     return {};
 }
 
@@ -74,7 +75,8 @@ void TFrame_ToolBarVarno::DeclareControls() {
     DeclareEventVCL(&TFrame_ToolBarVarno::PaintBoxContextPopup, "TFrame_ToolBarVarno::PaintBoxContextPopup");
     DeclareEventVCL(&TFrame_ToolBarVarno::PaintBoxDragOver, "TFrame_ToolBarVarno::PaintBoxDragOver");
     DeclareEventVCL(&TFrame_ToolBarVarno::PaintBoxDragDrop, "TFrame_ToolBarVarno::PaintBoxDragDrop");
-    DeclareEventVCL(&TFrame_ToolBarVarno::TimerComandaPulsadaTimer, "TFrame_ToolBarVarno::TimerComandaPulsadaTimer");
+    DeclareEventVCL(&TFrame_ToolBarVarno::TimerComandaPulsadaTimer,
+                    "TFrame_ToolBarVarno::TimerComandaPulsadaTimer");
 }
 
 // ---- Building
@@ -158,7 +160,8 @@ void TFrame_ToolBarVarno::UseSkinColors() {
 
 void TFrame_ToolBarVarno::SetComboEscala(double scale, double reference, const char* mapName) {
     for (TControl& child : PaintBox->Controles())
-        if (auto* box = dynamic_cast<TFrame_Combo_Escala*>(&child)) box->Set_Escala(scale, reference, mapName);
+        if (auto* box = dynamic_cast<TFrame_Combo_Escala*>(&child))
+            box->Set_Escala(scale, reference, mapName);
 }
 
 // ---- States
@@ -282,7 +285,8 @@ void TFrame_ToolBarVarno::ShowRest(const TToolBarZKV& bar) {
 // ---- The mouse
 
 void TFrame_ToolBarVarno::PaintBoxMouseDown(TvclObject*, TMouseButton mouse, TShiftState, int x, int y) {
-    if (const TToolBarZKV* bar = mouse == MouseLeft ? bars.BarWithMoreAt({x, y}) : nullptr) return ShowRest(*bar);
+    if (const TToolBarZKV* bar = mouse == MouseLeft ? bars.BarWithMoreAt({x, y}) : nullptr)
+        return ShowRest(*bar);
     const TToolButtonZKV* button = mouse == MouseLeft ? bars.MouseDown({x, y}) : nullptr;
     if (!button) return;
     PaintBox->Invalidate();
@@ -327,7 +331,8 @@ void TFrame_ToolBarVarno::PaintBoxContextPopup(TvclObject*, const TPointIG& poin
     const int kind = bars.Get(place.bar).kind;
     if (kind == kFixedSet) return;
     TVectorComandas menu;
-    CreaMenuContextualToolBar(kind, menu, button ? button->command.id : kNoCommand, button ? button->command.param.c_str() : "");
+    CreaMenuContextualToolBar(kind, menu, button ? button->command.id : kNoCommand,
+                              button ? button->command.param.c_str() : "");
     ShowMenu(menu, point);
 }
 
@@ -340,7 +345,8 @@ bool TFrame_ToolBarVarno::TakeDrag(TDragDropDataZKV& drag) {
     return true;
 }
 
-void TFrame_ToolBarVarno::PaintBoxDragOver(TvclObject*, TvclObject* source, int, int, TDragState, bool& accept) {
+void TFrame_ToolBarVarno::PaintBoxDragOver(TvclObject*, TvclObject* source, int, int, TDragState,
+                                           bool& accept) {
     const TElementoGPS* e = view_ ? view_->LeeElementoDrag_VCL(source) : nullptr;
     accept = e && e->nombre.strlen() && TipoExtension(e->nombre) != OBJ_Ninguno;
 }

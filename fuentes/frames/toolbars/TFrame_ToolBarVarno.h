@@ -35,7 +35,7 @@ public:
                       int buttonHeight = kButtonHeight, bool captions = false, bool visible = true);
     void Actu_Botones();                        // asks for all states; paints only when one has changed
     bool SetBarVisible(int bar, bool visible);  // true: it changed
-    bool SetBarsVisible(std::initializer_list<bool> visible);  // from the first bar on
+    bool SetBarsVisible(std::initializer_list<bool> visible);                // from the first bar on
     int Thickness() const { return bars.Height() ? bars.Height() + 1 : 0; }  // with the line along its edge
     void SetToolName(int bar, const char* caption);
     void SetColors(TColorIG background, TColorIG text);
@@ -49,8 +49,8 @@ public:
 
     std::function<void(int command, const char* param)> onCommand;
     std::function<CommandState(int command, const char* param)> onState;
-    std::function<void(float scale)> onScale;   // chosen in the scale box
-    std::function<void(int thickness)> onFit;   // instead of sizing the parent
+    std::function<void(float scale)> onScale;  // chosen in the scale box
+    std::function<void(int thickness)> onFit;  // instead of sizing the parent
     TToolBarsVarno bars;
     TPaintBox* PaintBox = nullptr;
     int paints = 0;

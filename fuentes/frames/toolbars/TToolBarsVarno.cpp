@@ -33,8 +33,10 @@ void Fade(uint8_t* pixel) {
 }
 
 void PaintCentred(IDC& dc, const TDibIG& picture, const TRectIG& part, const TRectIG& room) {
-    const TPointIG corner(room.left + (room.Ancho() - part.Ancho()) / 2, room.top + (room.Alto() - part.Alto()) / 2);
-    if (picture.GetBits()) dc.StretchDIBits_Transparent({corner, TSizeIG{part.Ancho(), part.Alto()}}, part, picture);
+    const TPointIG corner(room.left + (room.Ancho() - part.Ancho()) / 2,
+                          room.top + (room.Alto() - part.Alto()) / 2);
+    if (picture.GetBits())
+        dc.StretchDIBits_Transparent({corner, TSizeIG{part.Ancho(), part.Alto()}}, part, picture);
 }
 
 bool Holds(const TRectIG& r, const TPointIG& point) {
@@ -88,7 +90,8 @@ void TToolButtonZKV::GetSize(int& width, int& height) const {
 // ---- One bar
 
 TToolButtonZKV& TToolBarZKV::AddControl(const DString& name, const TItemComanda& command, bool hasSubmenu) {
-    TToolButtonZKV& button = *buttons.emplace_back(std::make_unique<TToolButtonZKV>(TToolButtonZKV::Button, command));
+    TToolButtonZKV& button =
+        *buttons.emplace_back(std::make_unique<TToolButtonZKV>(TToolButtonZKV::Button, command));
     button.LoadIcon();
     button.hint = name;
     button.hasSubmenu = hasSubmenu;
@@ -98,19 +101,22 @@ TToolButtonZKV& TToolBarZKV::AddControl(const DString& name, const TItemComanda&
 }
 
 TToolButtonZKV& TToolBarZKV::AddFrame(TFrame* frame, const TItemComanda& command) {
-    TToolButtonZKV& button = *buttons.emplace_back(std::make_unique<TToolButtonZKV>(TToolButtonZKV::Frame, command));
+    TToolButtonZKV& button =
+        *buttons.emplace_back(std::make_unique<TToolButtonZKV>(TToolButtonZKV::Frame, command));
     button.frame = frame;
     frame->SetSize(frame->GetSize().x, std::min(frame->GetSize().y, height - kMargin));
     return button;
 }
 
 void TToolBarZKV::AddSeparator() {
-    buttons.push_back(std::make_unique<TToolButtonZKV>(TToolButtonZKV::Separator, TItemComanda(CMD_Separator)));
+    buttons.push_back(
+        std::make_unique<TToolButtonZKV>(TToolButtonZKV::Separator, TItemComanda(CMD_Separator)));
     buttons.back()->enabled = false;
 }
 
 TRectIG TToolBarZKV::Band(int from, int to) const {
-    return owner_.vertical ? TRectIG(offset_, from, offset_ + height, to) : TRectIG(from, offset_, to, offset_ + height);
+    return owner_.vertical ? TRectIG(offset_, from, offset_ + height, to)
+                           : TRectIG(from, offset_, to, offset_ + height);
 }
 
 // Along the bar. Buttons are at least square.
@@ -131,8 +137,10 @@ void TToolBarZKV::Arrange(IDC& dc, int offset, int length) {
     }
     for (const auto& button : buttons) {
         if (!button->visible) continue;
-        const int text = button->caption.strlen() ? dc.GetTextExtent(button->caption).cx + 2 * kCaptionGap : 0;
-        const int end = position + IconRoom(*button) + text + (button->hasSubmenu && !owner_.vertical ? kArrowWidth : 0);
+        const int text =
+            button->caption.strlen() ? dc.GetTextExtent(button->caption).cx + 2 * kCaptionGap : 0;
+        const int end =
+            position + IconRoom(*button) + text + (button->hasSubmenu && !owner_.vertical ? kArrowWidth : 0);
         button->rect = Band(position, end);
         position = end + 1;
     }
@@ -156,7 +164,8 @@ void TToolBarZKV::Pinta(IDC& dc, int hovered, int pressed) {
         if (buttons[i]->visible && buttons[i]->fits && !buttons[i]->frame)
             Pinta_Tool(dc, *buttons[i], i == hovered, i == pressed);
     if (more.Ancho() > 0)
-        PaintCentred(dc, SkinVarnoGPS.buttons_more, SkinVarnoGPS.buttons_more_GetRect(!SkinVarnoGPS.IsDark()), more);
+        PaintCentred(dc, SkinVarnoGPS.buttons_more, SkinVarnoGPS.buttons_more_GetRect(!SkinVarnoGPS.IsDark()),
+                     more);
 }
 
 void TToolBarZKV::Pinta_Tool(IDC& dc, TToolButtonZKV& button, bool hovered, bool pressed) {
@@ -164,30 +173,35 @@ void TToolBarZKV::Pinta_Tool(IDC& dc, TToolButtonZKV& button, bool hovered, bool
     if (button.kind == TToolButtonZKV::Separator) {
         const TPointIG middle = rect.Centro();
         dc.SetBrush(Blend(owner_.background, owner_.text, kLineInk));
-        return dc.Rectangle(owner_.vertical
-                                ? TRectIG(rect.left + kSeparatorInset, middle.y, rect.right - kSeparatorInset, middle.y + 1)
-                                : TRectIG(middle.x, rect.top + kSeparatorInset, middle.x + 1, rect.bottom - kSeparatorInset));
+        return dc.Rectangle(
+            owner_.vertical
+                ? TRectIG(rect.left + kSeparatorInset, middle.y, rect.right - kSeparatorInset, middle.y + 1)
+                : TRectIG(middle.x, rect.top + kSeparatorInset, middle.x + 1, rect.bottom - kSeparatorInset));
     }
     if (hovered || pressed || button.checked) {
         TRectIG plate = rect;
         plate.Inflate(-1, -1);
         if (button.hasSubmenu) plate.right++;
         const TColorIG fill = pressed ? owner_.pressedFill : owner_.hoverFill;
-        SmoothShapes(dc).RoundedBox(plate, kCorner, fill, hovered || pressed ? owner_.border : owner_.pressedFill);
+        SmoothShapes(dc).RoundedBox(plate, kCorner, fill,
+                                    hovered || pressed ? owner_.border : owner_.pressedFill);
     }
     const int iconEnd = owner_.vertical ? rect.right : rect.left + IconRoom(button);
     const TDibIG& icon = button.Picture();
-    PaintCentred(dc, icon, {0, 0, icon.Width(), std::abs(icon.Height())}, {rect.left, rect.top, iconEnd, rect.bottom});
+    PaintCentred(dc, icon, {0, 0, icon.Width(), std::abs(icon.Height())},
+                 {rect.left, rect.top, iconEnd, rect.bottom});
     dc.SetTextColor(button.enabled ? owner_.text : SkinVarnoGPS[TSkinVarnoGPS::TextFaint]);
     PaintText(dc, button.caption, {iconEnd, rect.top, rect.right, rect.bottom});
     if (!button.hasSubmenu) return;
     const TRectIG arrow = SkinVarnoGPS.buttons_more_GetRect(button.enabled != SkinVarnoGPS.IsDark());
-    PaintCentred(dc, SkinVarnoGPS.buttons_more, arrow, {rect.right - kArrowWidth - kMargin, rect.top, rect.right, rect.bottom});
+    PaintCentred(dc, SkinVarnoGPS.buttons_more, arrow,
+                 {rect.right - kArrowWidth - kMargin, rect.top, rect.right, rect.bottom});
 }
 
 int TToolBarZKV::BuscaToolXY(const TPointIG& point) const {
     for (int i = 0; i < int(buttons.size()); i++)
-        if (buttons[i]->visible && buttons[i]->fits && Holds(buttons[i]->rect, point)) return buttons[i]->enabled ? i : -1;
+        if (buttons[i]->visible && buttons[i]->fits && Holds(buttons[i]->rect, point))
+            return buttons[i]->enabled ? i : -1;
     return -1;
 }
 
@@ -202,7 +216,8 @@ TToolBarZKV& TToolBarsVarno::Get(int bar) {
 }
 
 TToolButtonZKV* TToolBarsVarno::ButtonAt(const Place& place) const {
-    if (size_t(place.bar) >= bars.size() || size_t(place.button) >= bars[place.bar]->buttons.size()) return nullptr;
+    if (size_t(place.bar) >= bars.size() || size_t(place.button) >= bars[place.bar]->buttons.size())
+        return nullptr;
     return bars[place.bar]->buttons[place.button].get();
 }
 
@@ -239,11 +254,13 @@ void TToolBarsVarno::Pinta(IDC& dc) {
     Arrange(dc, vertical ? all.bottom : all.right);
     dc.Clear(background);
     dc.SetBrush(Blend(background, text, kLineInk));
-    dc.Rectangle(vertical ? TRectIG(Height(), 0, Height() + 1, all.bottom) : TRectIG(0, Height(), all.right, Height() + 1));
+    dc.Rectangle(vertical ? TRectIG(Height(), 0, Height() + 1, all.bottom)
+                          : TRectIG(0, Height(), all.right, Height() + 1));
     dc.opaque_text = false;
     for (int i = 0; i < int(bars.size()); i++)
         if (bars[i]->visible)
-            bars[i]->Pinta(dc, hovered_.bar == i ? hovered_.button : -1, pressed_.bar == i ? pressed_.button : -1);
+            bars[i]->Pinta(dc, hovered_.bar == i ? hovered_.button : -1,
+                           pressed_.bar == i ? pressed_.button : -1);
 }
 
 TToolBarsVarno::Place TToolBarsVarno::BuscaToolBarXY(const TPointIG& point, bool keepBar) const {
@@ -266,7 +283,9 @@ bool TToolBarsVarno::OnArrow(const TToolButtonZKV& button, const TPointIG& point
     return button.hasSubmenu && point.x >= button.rect.right - kArrowWidth;
 }
 
-TToolButtonZKV* TToolBarsVarno::MouseDown(const TPointIG& point) { return ButtonAt(pressed_ = BuscaToolBarXY(point)); }
+TToolButtonZKV* TToolBarsVarno::MouseDown(const TPointIG& point) {
+    return ButtonAt(pressed_ = BuscaToolBarXY(point));
+}
 
 TToolButtonZKV* TToolBarsVarno::MouseUp(const TPointIG& point) {
     const Place pressed = std::exchange(pressed_, {});

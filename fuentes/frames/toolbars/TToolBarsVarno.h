@@ -22,9 +22,9 @@ public:
     TToolButtonZKV(Kind kind, const TItemComanda& command) : kind(kind), command(command) {}
     ~TToolButtonZKV();
 
-    void LoadIcon();                         // the command's, to suit the theme
+    void LoadIcon();                              // the command's, to suit the theme
     void GetSize(int& width, int& height) const;  // of the icon or the frame
-    const TDibIG& Picture();                 // as it is to be painted now
+    const TDibIG& Picture();                      // as it is to be painted now
 
     const Kind kind;
     const TItemComanda command;
@@ -32,7 +32,7 @@ public:
     TFrame* frame = nullptr;  // destroyed with the button
     TRectIG rect;
     bool checked = false, visible = true, enabled = true, hasSubmenu = false;
-    bool fits = true;                    // the bar has room for it
+    bool fits = true;                   // the bar has room for it
     const TDibIG* otherIcon = nullptr;  // shown instead of its own while it is enabled
 
 private:
@@ -79,10 +79,10 @@ public:
         bool operator==(const Place&) const = default;
     };
 
-    TToolBarZKV& Get(int bar);  // made when missing
+    TToolBarZKV& Get(int bar);                           // made when missing
     TToolButtonZKV* ButtonAt(const Place& place) const;  // null: none
-    int Height() const;                         // of the visible bars together
-    bool SetBarVisible(int bar, bool visible);  // true: it changed
+    int Height() const;                                  // of the visible bars together
+    bool SetBarVisible(int bar, bool visible);           // true: it changed
     void SetColors(TColorIG background, TColorIG text);
 
     void Arrange(IDC& dc, int length);

@@ -13,7 +13,9 @@ constexpr int kOutermostLayer = 100;
 }  // namespace
 
 WindowToolbars::WindowToolbars(wxAuiManager& docks, TVisor_VarnoGPS& view)
-    : docks_(docks), view_(view), top_(new TFrame_ToolBarVarno(Application->MainForm())),
+    : docks_(docks),
+      view_(view),
+      top_(new TFrame_ToolBarVarno(Application->MainForm())),
       left_(new TFrame_ToolBarVarno(Application->MainForm())) {
     left_->SetVertical(true);
     for (TFrame_ToolBarVarno* toolbar : {top_, left_}) {
@@ -35,7 +37,12 @@ void WindowToolbars::Dock(TFrame_ToolBarVarno& toolbar, int thickness) {
     wxAuiPaneInfo& pane = docks_.GetPane(&toolbar);
     if (pane.min_size == size && pane.IsShown() == (thickness > 0)) return;
     pane.Direction(top ? wxAUI_DOCK_TOP : wxAUI_DOCK_LEFT).Layer(kOutermostLayer + top).Row(0).Position(0);
-    pane.CaptionVisible(false).PaneBorder(false).CloseButton(false).Floatable(false).Movable(false).DockFixed();
+    pane.CaptionVisible(false)
+        .PaneBorder(false)
+        .CloseButton(false)
+        .Floatable(false)
+        .Movable(false)
+        .DockFixed();
     pane.MinSize(size).BestSize(size).Show(thickness > 0);
     docks_.Update();
 }
@@ -51,9 +58,11 @@ bool WindowToolbars::MovingMapOn() const {
 void WindowToolbars::Rebuild() {
     top_->UseSkinColors();
     left_->UseSkinColors();
-    top_->Crea_Botones(kButtons, TC_Botones, nullptr, &view_, kMainButtonHeight, false, CjtoComandas_Botones.Numero());
+    top_->Crea_Botones(kButtons, TC_Botones, nullptr, &view_, kMainButtonHeight, false,
+                       CjtoComandas_Botones.Numero());
     top_->Crea_Botones(kMovingMap, TC_MovingMap, nullptr, &view_, kMainButtonHeight, false, MovingMapOn());
-    left_->Crea_Botones(0, TC_PanelIzq, nullptr, &view_, kLeftButtonHeight, false, CjtoComandas_PanelIzq.Numero());
+    left_->Crea_Botones(0, TC_PanelIzq, nullptr, &view_, kLeftButtonHeight, false,
+                        CjtoComandas_PanelIzq.Numero());
 }
 
 void WindowToolbars::Update() {
@@ -64,4 +73,6 @@ void WindowToolbars::Update() {
 
 bool WindowToolbars::Holds(const wxWindow* window) const { return window == top_ || window == left_; }
 
-bool WindowToolbars::TakeDrag(TDragDropDataZKV& drag) { return top_->TakeDrag(drag) || left_->TakeDrag(drag); }
+bool WindowToolbars::TakeDrag(TDragDropDataZKV& drag) {
+    return top_->TakeDrag(drag) || left_->TakeDrag(drag);
+}

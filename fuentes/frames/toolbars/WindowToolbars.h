@@ -6,8 +6,8 @@ class TVisor_VarnoGPS;
 class wxAuiManager;
 class wxWindow;
 
-// The toolbars of the main window: at its top the buttons and, while a receiver is on, those of the moving map;
-// at its left edge the left set, while that holds a command.
+// The toolbars of the main window: at its top the buttons and, while a receiver is on, those of the moving
+// map; at its left edge the left set, while that holds a command.
 class WindowToolbars {
 public:
     WindowToolbars(wxAuiManager& docks, TVisor_VarnoGPS& view);  // both outlive it

@@ -326,7 +326,8 @@ void TCFrame_Arbol_Datos::OnContextMenu(const TPointIG& p) {
     if (!e) return;
     // Its commands act on the view's selection, which a tool of the map may have changed meanwhile.
     const TElementoGPS* selected = MainView() ? MainView()->GetObjetoSeleccionado() : e;
-    if (!selected || (selected != e && frame->arbol.iGetSelectionCount() <= 1)) MainView()->SetObjetoSeleccionado(e, -1, true);
+    if (!selected || (selected != e && frame->arbol.iGetSelectionCount() <= 1))
+        MainView()->SetObjetoSeleccionado(e, -1, true);
     TVectorComandas comandas;
     if (MainView())
         MainView()->SetMenuPopup1(comandas, CME_Arbol, e);

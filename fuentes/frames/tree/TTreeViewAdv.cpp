@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "base/Platform.h"
+#include "canvas/TSkinVarnoGPS.h"
 #include "drawing/IDCPaintBox.h"
 #include "vcl/controls/Panels.h"
-#include "canvas/TSkinVarnoGPS.h"
 #include "vcl/toolkit/DesktopTheme.h"
 
 // Nodes and rows stand in TTreeNodeAdv.cpp.
@@ -442,7 +442,8 @@ double TTreeViewAdv::Avance() const {
 
 TTreeViewAdv::TSitios TTreeViewAdv::Sitios(const TFila& f) const {
     TSitios s;
-    const int ancho = caja_->GetClientSize().x, y = f.y - scroll_, linea = std::min(f.alto, ScaledForText(24));
+    const int ancho = caja_->GetClientSize().x, y = f.y - scroll_,
+              linea = std::min(f.alto, ScaledForText(24));
     s.fila = {0, y, ancho, y + f.alto};
     int x = hueco + f.nivel * sangria;
     const auto toma = [&](int lado) {

@@ -7,9 +7,9 @@
 
 #include "drawing/TFontIG.h"
 #include "elements/lifetime/RefElemento.h"
-#include "vcl/painting/TPaintBox.h"
 #include "vcl/controls/TextControls.h"
 #include "vcl/lists/TreeView.h"
+#include "vcl/painting/TPaintBox.h"
 
 // A tree of elements that paints itself: rows of any height with a check box, an icon and a tool button.
 //
@@ -43,8 +43,8 @@ public:
 
     void Set_Check(int estado);
     int Check() const { return check_; }
-    bool con_hijos = false;    // can be opened: its children are added then, or are there
-    bool herramienta = false;  // has a tool button
+    bool con_hijos = false;      // can be opened: its children are added then, or are there
+    bool herramienta = false;    // has a tool button
     bool por_describir = false;  // OnDescribe is asked for all this once the node is listed
 
 private:

@@ -1,6 +1,5 @@
 #include "frames/warnings/TCFrame_Warnings.h"
 
-
 #include "files/translations/TIdiomaDef.h"
 #include "frames/warnings/TFrame_Warnings.h"
 

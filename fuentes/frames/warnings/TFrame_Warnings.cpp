@@ -1,6 +1,5 @@
 #include "frames/warnings/TFrame_Warnings.h"
 
-
 #include "base/System.h"
 #include "files/Warning_VarnoGPS.h"
 #include "vcl/controls/PopupMenus.h"
@@ -15,7 +14,8 @@ void TFrame_Warnings::DeclareControls() {
     DeclareEventVCL(&TFrame_Warnings::MenuClearAllClick, "TFrame_Warnings::MenuClearAllClick");
     DeclareEventVCL(&TFrame_Warnings::MenuCopyClick, "TFrame_Warnings::MenuCopyClick");
     DeclareEventVCL(&TFrame_Warnings::MenuCopyAllClick, "TFrame_Warnings::MenuCopyAllClick");
-    DeclareEventVCL(&TFrame_Warnings::ListBoxWarningsContextPopup, "TFrame_Warnings::ListBoxWarningsContextPopup");
+    DeclareEventVCL(&TFrame_Warnings::ListBoxWarningsContextPopup,
+                    "TFrame_Warnings::ListBoxWarningsContextPopup");
 }
 
 void TFrame_Warnings::NewWarining(int number, const DString& text) {

@@ -5,8 +5,8 @@
 class TListBox;
 class TMenuItem;
 
-// The list of the program's numbered warnings, for developers. Its menu silences a number or stops the debugger
-// at it (files/Warning_VarnoGPS.h).
+// The list of the program's numbered warnings, for developers. Its menu silences a number or stops the
+// debugger at it (files/Warning_VarnoGPS.h).
 class TFrame_Warnings : public TFrame {
 public:
     explicit TFrame_Warnings(TControl* parent) : TFrame(parent) { Create_wx(parent); }

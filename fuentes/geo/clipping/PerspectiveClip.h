@@ -1,6 +1,6 @@
 #pragma once
-#include "geo/plane/TPointIG.h"
 #include "geo/math/Vector3D.h"
+#include "geo/plane/TPointIG.h"
 
 // Lines and polygons that cross the horizon of a tilted view.
 //

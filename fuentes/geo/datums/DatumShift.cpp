@@ -1,7 +1,7 @@
 #include "geo/datums/DatumShift.h"
 
-#include "geo/datums/TDatumFileNTV2.h"
 #include "geo/GeoHooks.h"
+#include "geo/datums/TDatumFileNTV2.h"
 #include "geo/datums/TListaDatums.h"
 #include "geo/positions/TPuntoCoord.h"
 

@@ -1,8 +1,8 @@
 #include "geo/datums/TDatumFileNTV2.h"
 
 #include "files/TFicheroZKV.h"
-#include "geo/positions/TPuntoGrados.h"
 #include "geo/math/Rounding.h"
+#include "geo/positions/TPuntoGrados.h"
 
 namespace {
 

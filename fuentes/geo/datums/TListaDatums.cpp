@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "files/ini/TConfigRecent.h"
 #include "files/TFicheroZKV.h"
-#include "files/folders/TIteradorFitx.h"
 #include "files/Warning_VarnoGPS.h"
-#include "geo/datums/TDatumFileNTV2.h"
+#include "files/folders/TIteradorFitx.h"
+#include "files/ini/TConfigRecent.h"
 #include "geo/GeoHooks.h"
+#include "geo/datums/TDatumFileNTV2.h"
 
 TListaDatums* Datums;
 

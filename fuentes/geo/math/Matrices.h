@@ -1,7 +1,7 @@
 #pragma once
-#include "geo/plane/TRectIG.h"
 #include "geo/math/Vector2D.h"
 #include "geo/math/Vector3D.h"
+#include "geo/plane/TRectIG.h"
 
 // The small matrices of drawing and views. All are values; a new one is the identity.
 //

@@ -70,8 +70,8 @@ bool lu(double** filas, int n, int* pivotes);
 void resol(const double* const* filas, double* x, double* b, int n, const int* pivotes);
 bool sistema(double** filas, double* b, double* x, int n);
 
-void damul(const double* a, const double* b, int m, int n, int k,
-           double* c);  // c (m x k) = a (m x n) b (n x k)
+// c (m x k) = a (m x n) b (n x k)
+void damul(const double* a, const double* b, int m, int n, int k, double* c);
 
 // Singular values: a (m x n) = u (m x m) a' v (n x n), all row by row. a' takes the place of a: the values on
 // its diagonal in decreasing order, else zeros. The last row of v is thus what a takes nearest to zero.

@@ -21,5 +21,5 @@ bool Crea_Matriz_Transf3_3D_2D(const vector3D* origen, const vector2D* destino, 
 
 bool Crea_Matriz_Transf2_Girando(const vector2D* origen, const vector2D* destino, TMatriz3& m);
 bool Verifica_No_Linealidad_3(const vector2D* p);  // three points make a triangle one can measure by
-bool Puntos_Horiz_o_Vert_2(
-    const vector2D* p);  // two points lie side by side, one above the other, or together
+// two points lie side by side, one above the other, or together
+bool Puntos_Horiz_o_Vert_2(const vector2D* p);

@@ -1,7 +1,7 @@
 #pragma once
 #include "base/Vectors.h"
-#include "geo/plane/TRectIGd.h"
 #include "geo/math/Vector2D.h"
+#include "geo/plane/TRectIGd.h"
 
 // A polygon of the plane; its last vertex is joined to the first.
 class TPoligono2D : public VectorS<vector2D> {

@@ -1,6 +1,6 @@
 #pragma once
-#include "geo/plane/TRectIG.h"
 #include "geo/math/Vector2D.h"
+#include "geo/plane/TRectIG.h"
 
 // Rectangles of doubles on the map plane, and what a rectangle becomes when turned.
 //

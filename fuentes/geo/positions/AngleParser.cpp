@@ -5,8 +5,8 @@
 #include "base/DString.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/GeoHooks.h"
-#include "geo/positions/TPuntoGrados.h"
 #include "geo/math/Rounding.h"
+#include "geo/positions/TPuntoGrados.h"
 
 // Reads the angle texts that people type and paste, and those of IGC and APRS files.
 

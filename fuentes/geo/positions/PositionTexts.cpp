@@ -1,9 +1,9 @@
 #include "base/DString.h"
 #include "base/Vectors.h"
 #include "geo/GeoHooks.h"
-#include "geo/projections/TListaProyecciones.h"
-#include "geo/positions/TPuntoCoordE.h"
 #include "geo/math/Rounding.h"
+#include "geo/positions/TPuntoCoordE.h"
+#include "geo/projections/TListaProyecciones.h"
 
 // Stored points as the user sees them, and the standard form of text files and the clipboard.
 

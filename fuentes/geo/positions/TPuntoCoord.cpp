@@ -3,8 +3,8 @@
 #include "base/DString.h"
 #include "files/TFicheroZKV.h"
 #include "geo/datums/DatumShift.h"
-#include "geo/plane/TPointIG.h"
 #include "geo/math/Vector3D.h"
+#include "geo/plane/TPointIG.h"
 
 void TPuntoCoord::Set_Grados(double longitud, double latitud) {
     if (std::fabs(longitud) < 360 && std::fabs(latitud) < 360) {

@@ -1,7 +1,7 @@
 #pragma once
-#include "geo/projections/EProyeccion.h"
-#include "geo/positions/TPuntoUTM.h"
 #include "geo/math/Rounding.h"
+#include "geo/positions/TPuntoUTM.h"
+#include "geo/projections/EProyeccion.h"
 
 #include <climits>
 #include <cstdint>

@@ -1,7 +1,7 @@
 #pragma once
 #include "base/DString.h"
-#include "geo/positions/TPuntoCoord.h"
 #include "geo/math/Vector3D.h"
+#include "geo/positions/TPuntoCoord.h"
 
 // A point in the coordinate system it was given in: corners of rectangles, dialogs and
 // projections keep it where the user's own values must not change.

@@ -5,8 +5,8 @@
 #include "geo/GeoHooks.h"
 #include "geo/datums/TListaDatums.h"
 #include "geo/math/Rounding.h"
-#include "geo/projections/kinds/TransverseMercatorPlane.h"
 #include "geo/math/Vector3D.h"
+#include "geo/projections/kinds/TransverseMercatorPlane.h"
 
 namespace {
 

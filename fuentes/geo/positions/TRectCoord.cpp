@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "base/Vectors.h"
+#include "geo/plane/TRectIGd.h"
 #include "geo/positions/Distances.h"
 #include "geo/positions/TRectCoordf.h"
-#include "geo/plane/TRectIGd.h"
 
 namespace {
 

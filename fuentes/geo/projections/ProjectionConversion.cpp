@@ -1,10 +1,10 @@
 #include "base/TUnidades.h"
 #include "geo/math/Matrices.h"
-#include "geo/plane/TPoliLinea2D.h"
-#include "geo/projections/TProyeccion.h"
 #include "geo/plane/ControlPoints.h"
-#include "geo/positions/TRectCoord.h"
+#include "geo/plane/TPoliLinea2D.h"
 #include "geo/plane/TRectIGd.h"
+#include "geo/positions/TRectCoord.h"
+#include "geo/projections/TProyeccion.h"
 
 // Points and rectangles through a projection, in its units and with its shift.
 

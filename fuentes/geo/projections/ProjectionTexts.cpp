@@ -1,8 +1,8 @@
 #include "files/TFicheroZKV.h"
-#include "files/translations/TIdiomaDef.h"
 #include "files/markup/TItemXML.h"
-#include "geo/projections/TGestorWKT.h"
+#include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
+#include "geo/projections/TGestorWKT.h"
 #include "geo/projections/TProyeccion.h"
 #include "geo/projections/kinds/UTM.h"
 

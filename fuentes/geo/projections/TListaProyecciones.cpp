@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "files/folders/TIteradorFitx.h"
 #include "files/Warning_VarnoGPS.h"
-#include "geo/projections/TDatosProyeccion.h"
+#include "files/folders/TIteradorFitx.h"
 #include "geo/GeoHooks.h"
+#include "geo/projections/TDatosProyeccion.h"
 #include "geo/projections/kinds/Albers.h"
-#include "geo/projections/kinds/LambertConic.h"
 #include "geo/projections/kinds/LambertAzimuthal.h"
+#include "geo/projections/kinds/LambertConic.h"
 #include "geo/projections/kinds/LatLon.h"
 #include "geo/projections/kinds/Mercator.h"
 #include "geo/projections/kinds/Polyconic.h"

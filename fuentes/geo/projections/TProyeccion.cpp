@@ -1,13 +1,13 @@
 #include "geo/projections/TProyeccion.h"
 
 #include "geo/GeoHooks.h"
+#include "geo/positions/TPuntoCoordE.h"
 #include "geo/projections/TGestorProyecciones.h"
 #include "geo/projections/TListaProyecciones.h"
 #include "geo/projections/kinds/LatLon.h"
 #include "geo/projections/kinds/Mercator.h"
 #include "geo/projections/kinds/TransverseMercator.h"
 #include "geo/projections/kinds/UTM.h"
-#include "geo/positions/TPuntoCoordE.h"
 
 TProyeccion ProyeccionExport;
 int DatumExport = -1;

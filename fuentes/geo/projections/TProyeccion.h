@@ -4,8 +4,8 @@
 #include <memory>
 #include <span>
 
-#include "geo/projections/TProyeccionVirtual.h"
 #include "geo/positions/TZona.h"
+#include "geo/projections/TProyeccionVirtual.h"
 
 class TFicheroZKV;
 class TStringNomFitx;

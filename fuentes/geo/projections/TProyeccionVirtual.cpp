@@ -1,7 +1,7 @@
 #include "geo/projections/TProyeccionVirtual.h"
 
-#include "geo/projections/TDatosProyeccion.h"
 #include "geo/positions/TPuntoCoordE.h"
+#include "geo/projections/TDatosProyeccion.h"
 
 bool TOffsetsProyeccion::TieneOffsets() const {
     return unidad_xy != UNI_Metro || unidad_z != UNI_Metro || std::fabs(factor_z - 1) > 0.001 ||

@@ -4,8 +4,8 @@
 #include "base/DString.h"
 #include "base/TUnidades.h"
 #include "base/Vectors.h"
-#include "geo/projections/EProyeccion.h"
 #include "geo/math/Vector3D.h"
+#include "geo/projections/EProyeccion.h"
 
 class TDatosProyeccion;
 class TItemXML;

@@ -2,9 +2,9 @@
 #include <functional>
 
 #include "geo/colours/TColorIG.h"
+#include "geo/math/Vector3D.h"
 #include "geo/plane/TRectIG.h"
 #include "geo/views/TTipoInvalidate.h"
-#include "geo/math/Vector3D.h"
 
 // Turns mouse, fingers, keys and scroll bars into zooming, panning, rotating and selecting.
 //

@@ -11,8 +11,8 @@ public:
         std::string head, records, tree;
     };
 
-    void AddPOI(std::string name, int category,
-                const TPuntoCoord& position);  // as searches compare it; -1: none
+    // as searches compare it; -1: none
+    void AddPOI(std::string name, int category, const TPuntoCoord& position);
     // For that position in a file, without what lies outside the rectangle. Throws a std::runtime_error.
     Section Serialize(long long position, const TRectCoordi& rect, bool packed) const;
 

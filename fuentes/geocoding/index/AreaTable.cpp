@@ -13,8 +13,8 @@ AreaTable::AreaTable(std::span<const TAreaAdmin_CMP_v2> records, std::string nam
         const auto& [west, south, east, north] = record.rect;
         TRectCoordf rect;
         if (west || south || east || north)
-            rect = TRectCoordf{edge(bounds.w, across, west), edge(bounds.s, down, south), edge(bounds.w, across, east),
-                    edge(bounds.s, down, north)};
+            rect = TRectCoordf{edge(bounds.w, across, west), edge(bounds.s, down, south),
+                               edge(bounds.w, across, east), edge(bounds.s, down, north)};
         areas_.push_back({record.name, record.GetParent(int(records.size())), record.level, rect});
     }
     LinkChildren();
@@ -110,8 +110,8 @@ int AreaTable::AreaOf(const AreaPath& path, int least) const {
     constexpr int wrap = 1 << 16;
     int last = PathLength - 1;
     while (last > 0 && !path[last]) last--;
-    std::pair best{true,
-                   Count() > wrap ? INT_MAX : int(path[last])};  // whether it is no town, and its number
+    // whether it is no town, and its number
+    std::pair best{true, Count() > wrap ? INT_MAX : int(path[last])};
     for (int slot = last; Count() > wrap && slot < std::min(last + 2, PathLength); slot++)
         for (int area = path[slot]; area < Count(); area += wrap)
             if (area >= least && PathOf(area) == path)

@@ -13,8 +13,8 @@ public:
         long long parentId = -1;
     };
 
-    TMpReader(const TStringNomFitx& file, int codepage,
-              TMonitorProc& monitor);  // code page 0: as the file says
+    // code page 0: as the file says
+    TMpReader(const TStringNomFitx& file, int codepage, TMonitorProc& monitor);
 
     bool GetAdminAreas(std::vector<Area>& areas);  // in the order of the file; false: see `error`
     // Tells the areas of each kind apart, and those of maps that were joined into one file.

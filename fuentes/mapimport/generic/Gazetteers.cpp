@@ -31,10 +31,12 @@ public:
     BDNymeParser() { lambert_.Set_Proyeccion(PROY_Lambert_II_etendu); }
 
     CPOIData operator()(const DString& line) const {
-        constexpr int X = 13, Y = 19, Name = 25, Type = 95, TypeEnd = 99, LineLength = 114, MetresPerUnit = 10;
+        constexpr int X = 13, Y = 19, Name = 25, Type = 95, TypeEnd = 99, LineLength = 114,
+                      MetresPerUnit = 10;
         if (line.strlen() < LineLength) return {};
         CPOIData place{line.SubString(Name, Type), line.SubString(Type, TypeEnd), {}};
-        const vector2D metres = vector2D(line.SubString(X, Y).atoi(), line.SubString(Y, Name).atoi()) * MetresPerUnit;
+        const vector2D metres =
+            vector2D(line.SubString(X, Y).atoi(), line.SubString(Y, Name).atoi()) * MetresPerUnit;
         if (!lambert_.Proyeccion_a_Coords(metres, place.point, datum_)) return {};
         place.point.Convierte_Datum(datum_, 0);
         return place;
@@ -56,7 +58,8 @@ bool NextLine(TFicheroZKV& file, DString& line) {
 
 }  // namespace
 
-void ReadGazetteer(const TStringNomFitx& name, const JobSettings& job, TCjtoPolilineasCoords& places, TMonitorProc& monitor) {
+void ReadGazetteer(const TStringNomFitx& name, const JobSettings& job, TCjtoPolilineasCoords& places,
+                   TMonitorProc& monitor) {
     constexpr int LeftOutWarning = 20101, EightBitPage = 1, Steps = 1000;
     if (job.POIMapFormat != "GeoNames" && job.POIMapFormat != "BDNyme") return;
     std::function<CPOIData(const DString&)> parse = ParseGeoNames;
@@ -70,13 +73,17 @@ void ReadGazetteer(const TStringNomFitx& name, const JobSettings& job, TCjtoPoli
     monitor.Start(Steps);
     int leftOut = 0;
     DString firstLeftOut;
-    for (DString line; (job.maxItems < 1 || places.Numero() < job.maxItems) && NextLine(file, line); StopIfCancelled(monitor)) {
+    for (DString line; (job.maxItems < 1 || places.Numero() < job.maxItems) && NextLine(file, line);
+         StopIfCancelled(monitor)) {
         monitor.Posicion = int(Steps * file.PosActual64() / file.FileSize64());
         CPOIData place = parse(line);
         place.name.Saca_EspaciosTabs_AntesDespues(), place.type.Saca_EspaciosTabs_AntesDespues();
         DString translated = place.type;
-        const int layer = pattern[Relation::LayerId].TranslateData(translated) && translated != place.type ? translated.atoi() : 0;
-        if (layer < 1 || layer > LAYER_Unknown || !place.point.Rellenado() || (job.zone.lleno && !job.zone.Punto_Interior(place.point))) {
+        const int layer = pattern[Relation::LayerId].TranslateData(translated) && translated != place.type
+                              ? translated.atoi()
+                              : 0;
+        if (layer < 1 || layer > LAYER_Unknown || !place.point.Rellenado() ||
+            (job.zone.lleno && !job.zone.Punto_Interior(place.point))) {
             if (line.strlen() && !leftOut++) firstLeftOut = line;
             continue;
         }
@@ -86,5 +93,6 @@ void ReadGazetteer(const TStringNomFitx& name, const JobSettings& job, TCjtoPoli
         feature.AddVertex(place.point);
     }
     places.Crea_Rects();
-    if (leftOut) WarnJob(LeftOutWarning, DString("Could'nt add line : ") << firstLeftOut << " (" << leftOut << ")");
+    if (leftOut)
+        WarnJob(LeftOutWarning, DString("Could'nt add line : ") << firstLeftOut << " (" << leftOut << ")");
 }

@@ -19,10 +19,15 @@ DString FirstWord(const DString& text) {
 }  // namespace
 
 void TMapImportCM::PrepareWorkFiles() {
-    for (const DString& source : WordsOf(DString(FirstWord(roadRestrictionsMap)) << ',' << administrativeTree << ',' << cityCenter))
+    for (const DString& source :
+         WordsOf(DString(FirstWord(roadRestrictionsMap)) << ',' << administrativeTree << ',' << cityCenter))
         Calibrated(FirstWord(source));
-    if (IntermodeRed0 && (roadRestrictionsMap.strlen() || (Has(JOB_AddressIndex) && (administrativeTree.strlen() || formatoFuentes == SourceFormat::Polish))))
-        WarnJob(CutRoadsWarning, PtrIdiomaDef->Fendrilo[22507]);  // "With IntermodeRed0=1 turn bans and addresses may be lost..."
+    if (IntermodeRed0 &&
+        (roadRestrictionsMap.strlen() ||
+         (Has(JOB_AddressIndex) && (administrativeTree.strlen() || formatoFuentes == SourceFormat::Polish))))
+        WarnJob(
+            CutRoadsWarning,
+            PtrIdiomaDef->Fendrilo[22507]);  // "With IntermodeRed0=1 turn bans and addresses may be lost..."
 }
 
 // ---- Places
@@ -49,7 +54,9 @@ void TMapImportCM::Crea_Mapa_PI(TCjtoPolilineasCoords& places) {
             if (excluded && formatoFuentes == SourceFormat::Polish) unknownCodes.insert(code);
             return feature.capa_id > 0 && !excluded;
         });
-        if (!unknownCodes.empty()) WarnJob(UnknownPlacesWarning, DString("Unknown POIs layers not used ") << ListOfCodes(unknownCodes));
+        if (!unknownCodes.empty())
+            WarnJob(UnknownPlacesWarning, DString("Unknown POIs layers not used ")
+                                              << ListOfCodes(unknownCodes));
     }
     if (POIMap.strlen()) ReadGazetteer(WorkFile(POIMap, GetMapExtension()), *this, places, monitor);
 }
@@ -57,14 +64,16 @@ void TMapImportCM::Crea_Mapa_PI(TCjtoPolilineasCoords& places) {
 void TMapImportCM::Crea_Mapa_SM(TCjtoPolilineasCoords& settlements) {
     if (!localityMap.strlen()) return;
     monitor.Detalle = DString("Localities: ") << localityMap << '.' << GetMapExtension();
-    Load(Calibrated(localityMap), settlements, [&](SourceReader&, TPolilineaCoords& feature, int) { return TakePoint(feature, true); });
+    Load(Calibrated(localityMap), settlements,
+         [&](SourceReader&, TPolilineaCoords& feature, int) { return TakePoint(feature, true); });
 }
 
 void TMapImportCM::Crea_Mapa_Borde_Exterior(TCjtoPolilineasCoords& borders) {
     for (const DString& name : WordsOf(mapListBorders))
         Anyade_Fronteras_SubZona(name, borders, -1, [&](SourceReader&, TPolilineaCoords& feature, int) {
             if (formatoFuentes == SourceFormat::Polish) feature.capa_id = MapMPLayers(feature.capa_id);
-            return formatoFuentes == SourceFormat::Shapefiles || formatoFuentes == SourceFormat::Text || feature.tipo == POLIL__AREA_PLUGIN;
+            return formatoFuentes == SourceFormat::Shapefiles || formatoFuentes == SourceFormat::Text ||
+                   feature.tipo == POLIL__AREA_PLUGIN;
         });
 }
 
@@ -83,7 +92,8 @@ bool TMapImportCM::ClassifyRoad(TPolilineaCoords& line) const {
 void TMapImportCM::LoadMainRoads(TCjtoPolilineasCoords& roads) {
     Load(networkFile, roads, [&](SourceReader&, TPolilineaCoords& line, int) { return ClassifyRoad(line); });
     // The pieces of an OpenStreetMap way share its id.
-    if (Has(JOB_DropRepeatedIds) && formatoFuentes != SourceFormat::OpenStreetMap) Elimina_IDs_repetidas(roads);
+    if (Has(JOB_DropRepeatedIds) && formatoFuentes != SourceFormat::OpenStreetMap)
+        Elimina_IDs_repetidas(roads);
 }
 
 std::unique_ptr<TRedCreator> TMapImportCM::GetNetworkCreator() {
@@ -93,8 +103,10 @@ std::unique_ptr<TRedCreator> TMapImportCM::GetNetworkCreator() {
 
 std::unique_ptr<TIndiceGeoCodesMPVFCreator> TMapImportCM::SetCreatorIndex(unsigned flags, TRedMapa& network) {
     if (formatoFuentes == SourceFormat::Polish)
-        return std::make_unique<TIndiceGeoCodesMPVFCreatorMP>(&network, codepage, outputCodepage, "", flags, NotAddCountryGeocode);
-    auto index = std::make_unique<TIndiceGeoCodesMPVFCreatorCM>(&network, codepage, outputCodepage, "", flags, NotAddCountryGeocode);
+        return std::make_unique<TIndiceGeoCodesMPVFCreatorMP>(&network, codepage, outputCodepage, "", flags,
+                                                              NotAddCountryGeocode);
+    auto index = std::make_unique<TIndiceGeoCodesMPVFCreatorCM>(&network, codepage, outputCodepage, "", flags,
+                                                                NotAddCountryGeocode);
     index->administrativeTree = administrativeTree, index->cityCenter = cityCenter;
     return index;
 }

@@ -5,7 +5,8 @@
 // list of place names.
 class TMapImportCM : public TMapImport {
 public:
-    TMapImportCM(const TStringNomFitx& file, TMonitorProc& monitor) : TMapImport(file, JOB_Generic, monitor) {}
+    TMapImportCM(const TStringNomFitx& file, TMonitorProc& monitor)
+        : TMapImport(file, JOB_Generic, monitor) {}
 
     // Gives a line of the road map its layer and flags. True: it is a main road.
     bool ClassifyRoad(TPolilineaCoords& line) const;
@@ -17,7 +18,9 @@ private:
     void Crea_Mapa_Borde_Exterior(TCjtoPolilineasCoords& borders) override;
     std::unique_ptr<TRedCreator> GetNetworkCreator() override;
     std::unique_ptr<TIndiceGeoCodesMPVFCreator> SetCreatorIndex(unsigned flags, TRedMapa& network) override;
-    bool CutsAtIntersections(bool fastNetwork) const override { return fastNetwork ? IntermodeRed1 : IntermodeRed0; }
+    bool CutsAtIntersections(bool fastNetwork) const override {
+        return fastNetwork ? IntermodeRed1 : IntermodeRed0;
+    }
     void LoadMainRoads(TCjtoPolilineasCoords& roads) override;
 
     bool TakePoint(TPolilineaCoords& feature, bool settlements) const;

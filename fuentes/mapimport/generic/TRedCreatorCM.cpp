@@ -29,10 +29,12 @@ struct LinkedManoeuvre {
 TRedCreatorCM::TRedCreatorCM(TMapImportCM& job) : SourceNetworkCreator(job), source_(job) {}
 
 void TRedCreatorCM::NoteRoad(const TPolilineaCoords& line, int segment) {
-    if (job_.roadRestrictionsMap.strlen() && line.ext_routing && line.ext_routing->id) segments_.AnyadeEq(line.ext_routing->id, segment);
+    if (job_.roadRestrictionsMap.strlen() && line.ext_routing && line.ext_routing->id)
+        segments_.AnyadeEq(line.ext_routing->id, segment);
 }
 
-void TRedCreatorCM::Rellena_Vector_TCarretera3(TMapaVectorial&, RoadPieces& pieces, TMonitorProc& monitor, const Options& options) {
+void TRedCreatorCM::Rellena_Vector_TCarretera3(TMapaVectorial&, RoadPieces& pieces, TMonitorProc& monitor,
+                                               const Options& options) {
     SourceReader roads(job_.networkFile, job_);
     pieces.reserve(roads.table.Count());
     roads.ForEach(monitor, [&](TPolilineaCoords& line, int record) {
@@ -43,16 +45,19 @@ void TRedCreatorCM::Rellena_Vector_TCarretera3(TMapaVectorial&, RoadPieces& piec
         AddPieces(line, *layer, record, options, pieces);
         const bool coded = line.ext_routing && line.ext_routing->tmc.strlen();
         if (coded) withCodes_.emplace_back(line).Crea_Rects();
-        for (TCarretera3& piece : std::span(pieces).subspan(known)) piece.line = coded ? &withCodes_.back() : nullptr;
+        for (TCarretera3& piece : std::span(pieces).subspan(known))
+            piece.line = coded ? &withCodes_.back() : nullptr;
         NoteRoad(line, record);
     });
 }
 
 // The roads are read once more, which takes less memory than keeping them.
-void TRedCreatorCM::Lee_Info_Geocodes(TMapaVectorial&, RoadPieces& pieces, TIndiceGeoCodesMPVFCreator& index, TMonitorProc& monitor) {
+void TRedCreatorCM::Lee_Info_Geocodes(TMapaVectorial&, RoadPieces& pieces, TIndiceGeoCodesMPVFCreator& index,
+                                      TMonitorProc& monitor) {
     SourceReader(job_.networkFile, job_).ForEach(monitor, [&](TPolilineaCoords& line, int record) {
         const TExtRoutingInfo* road = line.ext_routing.get();
-        const TCarretera3* piece = road && (road->TieneStreetNums() || road->left_area_id) ? PieceOf(pieces, record) : nullptr;
+        const TCarretera3* piece =
+            road && (road->TieneStreetNums() || road->left_area_id) ? PieceOf(pieces, record) : nullptr;
         if (!piece) return;
         if (const StreetPiece street(line, record, piece->start); street.name.strlen())
             index.Anyade_Tramo(street, int32_t(road->left_area_id), int32_t(road->right_area_id), false);
@@ -64,7 +69,8 @@ void TRedCreatorCM::Lee_Info_Geocodes(TMapaVectorial&, RoadPieces& pieces, TIndi
 
 void TRedCreatorCM::Ban(RoadPieces& pieces, long long fromId, long long toId) {
     const int from = segments_.Teleatlas64_a_Varno32(fromId), to = segments_.Teleatlas64_a_Varno32(toId);
-    if (const int node = Get_Vectors_Intersec(pieces, from, to); node != NoNode) Anyade_Maniobra_Prohibida(from, node, to);
+    if (const int node = Get_Vectors_Intersec(pieces, from, to); node != NoNode)
+        Anyade_Maniobra_Prohibida(from, node, to);
 }
 
 void TRedCreatorCM::ReadPlainBans(const DString& name, RoadPieces& pieces, TMonitorProc& monitor) {
@@ -72,17 +78,20 @@ void TRedCreatorCM::ReadPlainBans(const DString& name, RoadPieces& pieces, TMoni
     TShapesDBFParser table;
     if (!Exists(file)) FailMissingFile(file);
     if (DString error; !table.Abre(file, error, nullptr, false)) FailJob(error);
-    for (const Relation which : {Relation::RestrictionA1, Relation::RestrictionA2}) RequireColumn(table, file, which);
+    for (const Relation which : {Relation::RestrictionA1, Relation::RestrictionA2})
+        RequireColumn(table, file, which);
     TDatosShapeDBF row;
     monitor.Start(table.Numero());
     for (int i = 0; i < table.Numero(); i++, Advance(monitor)) {
         int roads[4];
-        if (!table.GetDatosShape(i, row) || !row.GetRestrictions(roads)) FailMissingKey(WithExtension(file, "prt"), "*.restrA1, *.restrA2");
+        if (!table.GetDatosShape(i, row) || !row.GetRestrictions(roads))
+            FailMissingKey(WithExtension(file, "prt"), "*.restrA1, *.restrA2");
         Ban(pieces, roads[0], roads[1]);
     }
 }
 
-void TRedCreatorCM::ReadLinkedBans(const std::vector<DString>& own, const std::vector<DString>& linked, RoadPieces& pieces, TMonitorProc& monitor) {
+void TRedCreatorCM::ReadLinkedBans(const std::vector<DString>& own, const std::vector<DString>& linked,
+                                   RoadPieces& pieces, TMonitorProc& monitor) {
     enum OwnWord { OwnTable, CodeColumn, OwnKeyColumn };
     enum LinkedWord { LinkTable, KeyColumn, TypeColumn, RoadColumn };
     constexpr int ProhibitedTurn = 2103;
@@ -92,7 +101,8 @@ void TRedCreatorCM::ReadLinkedBans(const std::vector<DString>& own, const std::v
 
     std::vector<std::array<long long, 3>> rows;
     ForEachRow(paths, monitor, [&](int row) {
-        rows.push_back({paths.Number(row, linked[KeyColumn]), paths.Number(row, linked[TypeColumn]), paths.Number(row, linked[RoadColumn])});
+        rows.push_back({paths.Number(row, linked[KeyColumn]), paths.Number(row, linked[TypeColumn]),
+                        paths.Number(row, linked[RoadColumn])});
     });
     std::ranges::sort(rows);
     std::unordered_map<long long, LinkedManoeuvre> byKey;
@@ -100,7 +110,8 @@ void TRedCreatorCM::ReadLinkedBans(const std::vector<DString>& own, const std::v
 
     std::map<long long, bool> prohibited;  // by all rows of its key
     ForEachRow(manoeuvres, monitor, [&](int row) {
-        prohibited.try_emplace(manoeuvres.Number(row, own[OwnKeyColumn]), true).first->second &= manoeuvres.Number(row, own[CodeColumn]) == ProhibitedTurn;
+        prohibited.try_emplace(manoeuvres.Number(row, own[OwnKeyColumn]), true).first->second &=
+            manoeuvres.Number(row, own[CodeColumn]) == ProhibitedTurn;
     });
     for (const auto& [key, banned] : prohibited)
         if (const LinkedManoeuvre& turn = byKey[key]; banned && turn.via < 0) Ban(pieces, turn.from, turn.to);
@@ -114,14 +125,16 @@ void TRedCreatorCM::Trata_Maniobras_Prohibidas(RoadPieces& pieces, TMonitorProc&
     if (parts.size() == 1) return ReadPlainBans(parts[0], pieces, monitor);
     const std::vector<DString> own = WordsOf(parts[0], "|"), linked = WordsOf(parts[1], "|");
     if (std::min(own.size(), linked.size()) < WordsOfTable)
-        return WarnJob(BadDefinitionWarning, DString(" roadRestrictionsMap bad defined ") << job_.roadRestrictionsMap);
+        return WarnJob(BadDefinitionWarning, DString(" roadRestrictionsMap bad defined ")
+                                                 << job_.roadRestrictionsMap);
     ReadLinkedBans(own, linked, pieces, monitor);
 }
 
 // ---- Those of an MP file
 
 void TRedCreatorMP::NoteRoad(const TPolilineaCoords& line, int segment) {
-    if (job_.roadRestrictionsMap.strlen()) roads_.AnyadeEq(NodePair(line.Vertices().front().Aux(), line.Vertices().back().Aux()), segment);
+    if (job_.roadRestrictionsMap.strlen())
+        roads_.AnyadeEq(NodePair(line.Vertices().front().Aux(), line.Vertices().back().Aux()), segment);
 }
 
 void TRedCreatorMP::Trata_Maniobras_Prohibidas(RoadPieces& pieces, TMonitorProc& monitor) {
@@ -136,7 +149,9 @@ void TRedCreatorMP::Trata_Maniobras_Prohibidas(RoadPieces& pieces, TMonitorProc&
     file.set.acceptRestriction = [&](TCjtoPolilineasCoords&, int fromNode, int viaNode, int toNode) {
         const auto [from, along] = between(fromNode, viaNode);
         const auto own = std::ranges::equal_range(pieces, from, {}, &TCarretera2::segment);
-        if (!own.empty()) Anyade_Maniobra_Prohibida(from, along ? own.back().end : own.front().start, between(viaNode, toNode).first);
+        if (!own.empty())
+            Anyade_Maniobra_Prohibida(from, along ? own.back().end : own.front().start,
+                                      between(viaNode, toNode).first);
         return true;
     };
     file.ForEach(monitor, [](TPolilineaCoords&, int) {});

@@ -14,14 +14,17 @@ public:
 
 protected:
     virtual void NoteRoad(const TPolilineaCoords& line, int segment);  // for the bans
-    void Rellena_Vector_TCarretera3(TMapaVectorial&, RoadPieces& pieces, TMonitorProc& monitor, const Options& options) override;
+    void Rellena_Vector_TCarretera3(TMapaVectorial&, RoadPieces& pieces, TMonitorProc& monitor,
+                                    const Options& options) override;
     void Trata_Maniobras_Prohibidas(RoadPieces& pieces, TMonitorProc& monitor) override;
-    void Lee_Info_Geocodes(TMapaVectorial&, RoadPieces& pieces, TIndiceGeoCodesMPVFCreator& index, TMonitorProc& monitor) override;
+    void Lee_Info_Geocodes(TMapaVectorial&, RoadPieces& pieces, TIndiceGeoCodesMPVFCreator& index,
+                           TMonitorProc& monitor) override;
 
 private:
     void Ban(RoadPieces& pieces, long long fromId, long long toId);
     void ReadPlainBans(const DString& name, RoadPieces& pieces, TMonitorProc& monitor);
-    void ReadLinkedBans(const std::vector<DString>& own, const std::vector<DString>& linked, RoadPieces& pieces, TMonitorProc& monitor);
+    void ReadLinkedBans(const std::vector<DString>& own, const std::vector<DString>& linked,
+                        RoadPieces& pieces, TMonitorProc& monitor);
 
     TMapImportCM& source_;
     TTablaTeleAtlasVarno segments_;           // by the ids of their lines

@@ -3,7 +3,9 @@
 #include "mapimport/MapLayers.h"
 #include "mapimport/SourceReader.h"
 
-bool NavteqStreet::Is(const char* column, const char* value) const { return table.Has(column) && table.Text(row, column) == value; }
+bool NavteqStreet::Is(const char* column, const char* value) const {
+    return table.Has(column) && table.Text(row, column) == value;
+}
 
 void NavteqStreet::Ajusta_Velocidad_Routing() const {
     constexpr int Slowest = 10, Step = 10, NeutralClass = 3, LeastClass = 5;
@@ -18,8 +20,10 @@ void NavteqStreet::Ajusta_Velocidad_Routing() const {
 bool NavteqStreet::Calcula_Capa_Navteq() const {
     constexpr int LeastTollClass = 3;
     // By the functional class; 0 stands for any other.
-    constexpr int InTowns[] = {LAYER_MinorStreet, LAYER_MajorRoad, LAYER_MajorRoad, LAYER_OtherMajorRoad, LAYER_SecondaryRoad, LAYER_Street};
-    constexpr int Elsewhere[] = {LAYER_ConnectingRoad, LAYER_MajorRoad, LAYER_MajorRoad, LAYER_OtherMajorRoad, LAYER_SecondaryRoad, LAYER_ConnectingRoad};
+    constexpr int InTowns[] = {LAYER_MinorStreet,    LAYER_MajorRoad,     LAYER_MajorRoad,
+                               LAYER_OtherMajorRoad, LAYER_SecondaryRoad, LAYER_Street};
+    constexpr int Elsewhere[] = {LAYER_ConnectingRoad, LAYER_MajorRoad,     LAYER_MajorRoad,
+                                 LAYER_OtherMajorRoad, LAYER_SecondaryRoad, LAYER_ConnectingRoad};
     const int roadClass = line.capa_id;
     const bool walkers = Is("AR_PEDEST"), traffic = Is("AR_TRAFF");
     if (Is("FERRY_TYPE", "B"))
@@ -32,12 +36,14 @@ bool NavteqStreet::Calcula_Capa_Navteq() const {
         return false;
     else if (Is("PAVED", "N"))
         line.capa_id = LAYER_Unpaved;
-    else if (line.ext_routing && line.ext_routing->flags & TExtRoutingInfo::Toll && roadClass <= LeastTollClass)
+    else if (line.ext_routing && line.ext_routing->flags & TExtRoutingInfo::Toll &&
+             roadClass <= LeastTollClass)
         line.capa_id = LAYER_Motorway;
     else if (Is("CONTRACC"))
         line.capa_id = roadClass == 1 ? LAYER_Motorway : LAYER_MajorRoad;
     else
-        line.capa_id = (Is("URBAN") ? InTowns : Elsewhere)[size_t(roadClass) < std::size(InTowns) ? roadClass : 0];
+        line.capa_id =
+            (Is("URBAN") ? InTowns : Elsewhere)[size_t(roadClass) < std::size(InTowns) ? roadClass : 0];
     return true;
 }
 
@@ -45,7 +51,8 @@ NavteqConditions::NavteqConditions(SourceTable& table, TMonitorProc& monitor) {
     enum Type { Closed = 3, TurnBan = 7, Toll = 12 };
     ForEachRow(table, monitor, [&](int row) {
         const long long type = table.Number(row, "COND_TYPE");
-        if (type == Closed || type == Toll) (type == Closed ? closedLinks : tollLinks).insert(table.Number(row, "LINK_ID"));
+        if (type == Closed || type == Toll)
+            (type == Closed ? closedLinks : tollLinks).insert(table.Number(row, "LINK_ID"));
         if (type == TurnBan) turnBans.insert(table.Number(row, "COND_ID"));
     });
 }

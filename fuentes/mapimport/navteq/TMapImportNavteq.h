@@ -4,7 +4,8 @@
 // The job of an ".nq_creator" file: a Navteq delivery of shapefiles and tables.
 class TMapImportNavteq : public TMapImport {
 public:
-    TMapImportNavteq(const TStringNomFitx& file, TMonitorProc& monitor) : TMapImport(file, JOB_Navteq, monitor) {}
+    TMapImportNavteq(const TStringNomFitx& file, TMonitorProc& monitor)
+        : TMapImport(file, JOB_Navteq, monitor) {}
 
 private:
     void PrepareWorkFiles() override;
@@ -15,7 +16,8 @@ private:
     std::unique_ptr<TIndiceGeoCodesMPVFCreator> SetCreatorIndex(unsigned flags, TRedMapa& network) override;
     void LoadMainRoads(TCjtoPolilineasCoords& roads) override;
     void StartDrawing(SourceReader& source) override;
-    bool PrepareForCells(SourceReader& source, TPolilineaCoords& feature, int record, TDatosExtraAnyade& extra) override;
+    bool PrepareForCells(SourceReader& source, TPolilineaCoords& feature, int record,
+                         TDatosExtraAnyade& extra) override;
 
     bool Repeats(const TPolilineaCoords& feature);  // the one before it: a further record gives another name
 

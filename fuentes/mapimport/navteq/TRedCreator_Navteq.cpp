@@ -10,7 +10,8 @@ namespace {
 constexpr int NoLevelsWarning = 25010, NoOutlineWarning = 25015, NoConditionsWarning = 25017;
 
 float Heading(const TPuntoCoord& from, const TPuntoCoord& to) {
-    return float(std::atan2((to.Lon() - from.Lon()) * std::cos(from.Lat() * std::numbers::pi / 180), to.Lat() - from.Lat()));
+    return float(std::atan2((to.Lon() - from.Lon()) * std::cos(from.Lat() * std::numbers::pi / 180),
+                            to.Lat() - from.Lat()));
 }
 
 int CategoryOf(const NavteqStreet& street) {
@@ -19,25 +20,32 @@ int CategoryOf(const NavteqStreet& street) {
     if (street.line.capa_id == LAYER_Unpaved) return ROAD_Backroad;
     if (street.line.capa_id == LAYER_Pedestrian) return ROAD_Walking;
     if (street.Is("RAMP") || flags & TExtRoutingInfo::Ramp) return ROAD_Ramp;
-    return flags & TExtRoutingInfo::Roundabout ? ROAD_Roundabout : street.Is("CONTRACC") ? ROAD_Highway : ROAD_Street;
+    return flags & TExtRoutingInfo::Roundabout ? ROAD_Roundabout
+           : street.Is("CONTRACC")             ? ROAD_Highway
+                                               : ROAD_Street;
 }
 
 void ReadName(StreetPiece& street, SourceTable& table, int row) {
-    street.name = table.Text(row, "ST_NM_BASE"), street.prefix = table.Text(row, "ST_TYP_BEF"), street.suffix = table.Text(row, "ST_TYP_AFT");
+    street.name = table.Text(row, "ST_NM_BASE"), street.prefix = table.Text(row, "ST_TYP_BEF"),
+    street.suffix = table.Text(row, "ST_TYP_AFT");
 }
 
 }  // namespace
 
 // ---- Roads
 
-void TRedCreator_Navteq::FuncAnyadir_Street_NQ(const NavteqStreet& street, RoadPieces& pieces, const Options& options) {
+void TRedCreator_Navteq::FuncAnyadir_Street_NQ(const NavteqStreet& street, RoadPieces& pieces,
+                                               const Options& options) {
     TPolilineaCoords& line = street.line;
     const int link = line.ext_routing ? line.ext_routing->id : 0;
-    if (!link || (area.lleno && !area.Punto_Interior(line.puntos[0])) || (conditions_ && conditions_->closedLinks.contains(link))) return;
+    if (!link || (area.lleno && !area.Punto_Interior(line.puntos[0])) ||
+        (conditions_ && conditions_->closedLinks.contains(link)))
+        return;
     street.Ajusta_Velocidad_Routing();
     const TCapaPolilineas* layer = street.Calcula_Capa_Navteq() ? RoadLayer(line) : nullptr;
     if (!layer || !links_.AnyadeEq(link, street.row)) return;
-    if (!line.ext_routing->speed) FailJob(DString("Zero Speed. Not rutable. All streets must be rutable. LINK_ID ") << link);
+    if (!line.ext_routing->speed)
+        FailJob(DString("Zero Speed. Not rutable. All streets must be rutable. LINK_ID ") << link);
 
     const size_t known = pieces.size();
     AddPieces(line, *layer, street.row, options, pieces);
@@ -46,11 +54,13 @@ void TRedCreator_Navteq::FuncAnyadir_Street_NQ(const NavteqStreet& street, RoadP
         piece.category = uint8_t(CategoryOf(street));
         piece.pj = street.Is("INTERINTER");
         piece.levelUp = line.capa_id == LAYER_Ferry ||
-                        UsarEndRedSimplificada(int(street.table.Number(street.row, "FUNC_CLASS")), line, &job_.capasRed1, &job_.funcClassRed1);
+                        UsarEndRedSimplificada(int(street.table.Number(street.row, "FUNC_CLASS")), line,
+                                               &job_.capasRed1, &job_.funcClassRed1);
         if (conditions_) piece.toll = conditions_->tollLinks.contains(link);
     }
     const std::span<const TPuntoCoord> shape = line.Vertices();
-    streets_[street.row] = {street.Is("DIVIDER", "A"), {Heading(shape[0], shape[1]), Heading(shape.back(), shape[shape.size() - 2])}};
+    streets_[street.row] = {street.Is("DIVIDER", "A"),
+                            {Heading(shape[0], shape[1]), Heading(shape.back(), shape[shape.size() - 2])}};
 }
 
 void TRedCreator_Navteq::ReadLevels(RoadPieces& pieces, TMonitorProc& monitor) {
@@ -59,12 +69,15 @@ void TRedCreator_Navteq::ReadLevels(RoadPieces& pieces, TMonitorProc& monitor) {
     monitor.Proceso = "Lee ZLEVELS.DBF";
     ForEachRow(table, monitor, [&](int row) {
         const long long level = table.Number(row, "Z_LEVEL");
-        if (TCarretera3* piece = level && table.Number(row, "NODE_ID") ? PieceOf(pieces, SegmentOf(table, row, "LINK_ID")) : nullptr)
+        if (TCarretera3* piece = level && table.Number(row, "NODE_ID")
+                                     ? PieceOf(pieces, SegmentOf(table, row, "LINK_ID"))
+                                     : nullptr)
             piece->levels[table.Number(row, "POINT_NUM") != 1] = int8_t(level);
     });
 }
 
-void TRedCreator_Navteq::Rellena_Vector_TCarretera3(TMapaVectorial&, RoadPieces& pieces, TMonitorProc& monitor, const Options& options) {
+void TRedCreator_Navteq::Rellena_Vector_TCarretera3(TMapaVectorial&, RoadPieces& pieces,
+                                                    TMonitorProc& monitor, const Options& options) {
     if (SourceTable table; Open(table, "Cdms"))
         conditions_.emplace(table, monitor);
     else
@@ -72,15 +85,21 @@ void TRedCreator_Navteq::Rellena_Vector_TCarretera3(TMapaVectorial&, RoadPieces&
     SourceReader roads(job_.networkFile, job_);
     pieces.reserve(roads.table.Count());
     streets_.resize(roads.table.Count());
-    roads.ForEach(monitor, [&](TPolilineaCoords& line, int row) { FuncAnyadir_Street_NQ({line, roads.table, row}, pieces, options); });
+    roads.ForEach(monitor, [&](TPolilineaCoords& line, int row) {
+        FuncAnyadir_Street_NQ({line, roads.table, row}, pieces, options);
+    });
     ReadLevels(pieces, monitor);
 }
 
-void TRedCreator_Navteq::Calcula_Extremos_Frontera(LineEnds& ends, RoadPieces& pieces, TMonitorProc& monitor) {
-    if (!Exists(job_.WorkFile("CartoCountry", "shp"))) return WarnJob(NoOutlineWarning, "Error abriendo CartoCountry.imp");
+void TRedCreator_Navteq::Calcula_Extremos_Frontera(LineEnds& ends, RoadPieces& pieces,
+                                                   TMonitorProc& monitor) {
+    if (!Exists(job_.WorkFile("CartoCountry", "shp")))
+        return WarnJob(NoOutlineWarning, "Error abriendo CartoCountry.imp");
     monitor.Proceso = "CarToCountry. Calc. puntos frontera NQ";
     TCjtoPolilineasCoords outlines;
-    SourceReader(job_.Calibrated("CartoCountry"), job_).ForEach(monitor, [&](TPolilineaCoords& outline, int) { outlines.NewFeature().CopyExactly(outline); });
+    SourceReader(job_.Calibrated("CartoCountry"), job_).ForEach(monitor, [&](TPolilineaCoords& outline, int) {
+        outlines.NewFeature().CopyExactly(outline);
+    });
     VectorP<TExtremoLinea> listed(int(ends.size()), 1, false);
     for (TExtremoLinea& end : ends) listed.Anyade(end);
     TFuncDivisibleParams params;
@@ -89,28 +108,36 @@ void TRedCreator_Navteq::Calcula_Extremos_Frontera(LineEnds& ends, RoadPieces& p
 
     for (TExtremoLinea& end : ends)
         if (const TCarretera3* only = end.pieces.size() == 1 ? &pieces[end.pieces[0]] : nullptr)
-            end.international |= only->levelUp && (only->category == ROAD_Ferry || only->category <= ROAD_Street);
+            end.international |=
+                only->levelUp && (only->category == ROAD_Ferry || only->category <= ROAD_Street);
 }
 
-bool TRedCreator_Navteq::Lee_Extras_TMC(TRedMapa& network, TMapa&, TMonitorProc& monitor, RoadPieces& pieces) {
+bool TRedCreator_Navteq::Lee_Extras_TMC(TRedMapa& network, TMapa&, TMonitorProc& monitor,
+                                        RoadPieces& pieces) {
     monitor.Detalle = "Step 5.752 : Abre tabla RD para TMC";
     SourceTable table;
     if (!Open(table, "Traffic")) return false;
     std::map<int, std::vector<std::string>> codes;
     ForEachRow(table, monitor, [&](int row) {
-        if (const int segment = SegmentOf(table, row, "LINK_ID"); segment >= 0) codes[segment].emplace_back(table.Text(row, "TRAFFIC_CD").Vista());
+        if (const int segment = SegmentOf(table, row, "LINK_ID"); segment >= 0)
+            codes[segment].emplace_back(table.Text(row, "TRAFFIC_CD").Vista());
     });
-    for (auto& [segment, own] : codes) std::ranges::stable_sort(own, {}, [](const std::string& code) { return DString(code.c_str()).atoi64(); });
+    for (auto& [segment, own] : codes)
+        std::ranges::stable_sort(own, {},
+                                 [](const std::string& code) { return DString(code.c_str()).atoi64(); });
     StoreTrafficCodes(network, pieces, codes);
     return true;
 }
 
 // ---- Addresses
 
-void TRedCreator_Navteq::Lee_Info_Geocodes(TMapaVectorial&, RoadPieces& pieces, TIndiceGeoCodesMPVFCreator& index, TMonitorProc& monitor) {
+void TRedCreator_Navteq::Lee_Info_Geocodes(TMapaVectorial&, RoadPieces& pieces,
+                                           TIndiceGeoCodesMPVFCreator& index, TMonitorProc& monitor) {
     SourceTable otherNames;
     TTablaTeleAtlasVarno otherNameRows;
-    if (Open(otherNames, "AltStreets")) ForEachRow(otherNames, monitor, [&](int row) { otherNameRows.AnyadeEq(otherNames.Number(row, "LINK_ID"), row); });
+    if (Open(otherNames, "AltStreets"))
+        ForEachRow(otherNames, monitor,
+                   [&](int row) { otherNameRows.AnyadeEq(otherNames.Number(row, "LINK_ID"), row); });
 
     monitor.Proceso = PtrIdiomaDef->Fendrilo[15];  // "Reading the areas"
     SourceReader roads(job_.networkFile, job_);
@@ -120,12 +147,17 @@ void TRedCreator_Navteq::Lee_Info_Geocodes(TMapaVectorial&, RoadPieces& pieces, 
         if (!piece) return;
         StreetPiece street(line, row, piece->start);
         ReadName(street, table, row);
-        if (!street.name.strlen()) street.name = table.Text(row, "ST_NAME"), street.prefix = street.suffix = "";
+        if (!street.name.strlen())
+            street.name = table.Text(row, "ST_NAME"), street.prefix = street.suffix = "";
         if (!street.name.strlen()) return;
         street.segment.sides = {HouseNumbers(table, row, "L_REFADDR", "L_NREFADDR"),
                                 HouseNumbers(table, row, "R_REFADDR", "R_NREFADDR")};
-        street.firstPostcode = table.Text(row, "L_POSTCODE"), street.secondPostcode = table.Text(row, "R_POSTCODE");
-        const auto add = [&] { return index.Anyade_Tramo(street, table.Number(row, "L_AREA_ID"), table.Number(row, "R_AREA_ID"), true); };
+        street.firstPostcode = table.Text(row, "L_POSTCODE"),
+        street.secondPostcode = table.Text(row, "R_POSTCODE");
+        const auto add = [&] {
+            return index.Anyade_Tramo(street, table.Number(row, "L_AREA_ID"), table.Number(row, "R_AREA_ID"),
+                                      true);
+        };
         const int other = otherNameRows.Teleatlas64_a_Varno32(table.Number(row, "LINK_ID"));
         if (add() && other >= 0) ReadName(street, otherNames, other), add();
     });

@@ -6,7 +6,16 @@
 
 namespace {
 
-enum ElementType { Line = 3, LineString, Shape = 6, DesignHeader = 9, Curve = 11, ComplexChain, ComplexShape = 14, Text = 17 };
+enum ElementType {
+    Line = 3,
+    LineString,
+    Shape = 6,
+    DesignHeader = 9,
+    Curve = 11,
+    ComplexChain,
+    ComplexShape = 14,
+    Text = 17
+};
 constexpr int HeadBytes = 4, BodyPlace = 36;
 
 // One element's bytes. What lies beyond them reads as zeros.
@@ -15,13 +24,17 @@ struct Element {
 
     int Byte(size_t place) const { return place < bytes.size() ? uint8_t(bytes[place]) : 0; }
     int Word(size_t place) const { return Byte(place) | Byte(place + 1) << 8; }
-    int Long(size_t place) const { return int(unsigned(Word(place)) << 16 | Word(place + 2)); }  // the high word first
+    // the high word first
+    int Long(size_t place) const { return int(unsigned(Word(place)) << 16 | Word(place + 2)); }
     // A VAX number: sign, 8 bits of exponent, 55 of fraction.
     double Real(size_t place) const {
         constexpr int FractionBits = 55, Bias = 129;
-        const uint64_t bits = uint64_t(uint32_t(Long(place))) << 32 | uint32_t(Long(place + 4)), one = uint64_t{1} << FractionBits;
+        const uint64_t bits = uint64_t(uint32_t(Long(place))) << 32 | uint32_t(Long(place + 4)),
+                       one = uint64_t{1} << FractionBits;
         const int exponent = bits >> FractionBits & 0xFF;
-        return exponent ? std::ldexp(double(one | (bits & (one - 1))), exponent - Bias - FractionBits) * (bits >> 63 ? -1 : 1) : 0;
+        return exponent ? std::ldexp(double(one | (bits & (one - 1))), exponent - Bias - FractionBits) *
+                              (bits >> 63 ? -1 : 1)
+                        : 0;
     }
 
     int Level() const { return Byte(0) & 0x3F; }
@@ -30,14 +43,18 @@ struct Element {
     bool IsDeleted() const { return Byte(1) & 0x80; }
     std::string LookName() const {
         constexpr int StylePlace = 34, ColourPlace = 35;
-        return DString().Dsprintf("%d-%d-%d-%d", Level(), Byte(ColourPlace), Byte(StylePlace) >> 3, Byte(StylePlace) & 7).c_str();
+        return DString()
+            .Dsprintf("%d-%d-%d-%d", Level(), Byte(ColourPlace), Byte(StylePlace) >> 3, Byte(StylePlace) & 7)
+            .c_str();
     }
 };
 
 class Reader {
 public:
-    Reader(const TProyeccion& projection, int datum, TCjtoPolilineasCoords& target) : projection_(projection), datum_(datum), target_(target) {
-        target.capas.ForEachLayer([&](const TCapaPolilineas& layer) { layers_.try_emplace(layer.nombre.c_str(), layer.idcapa); });
+    Reader(const TProyeccion& projection, int datum, TCjtoPolilineasCoords& target)
+        : projection_(projection), datum_(datum), target_(target) {
+        target.capas.ForEachLayer(
+            [&](const TCapaPolilineas& layer) { layers_.try_emplace(layer.nombre.c_str(), layer.idcapa); });
     }
 
     // False: it is damaged.
@@ -66,10 +83,12 @@ public:
 
 private:
     bool ReadHeader(const Element& e) {
-        constexpr int SubunitsPlace = 1112, UnitsPlace = 1116, FlagsPlace = 1214, WithHeights = 0x40, OriginPlace = 1240;
+        constexpr int SubunitsPlace = 1112, UnitsPlace = 1116, FlagsPlace = 1214, WithHeights = 0x40,
+                      OriginPlace = 1240;
         unitsPerMaster_ = double(e.Long(SubunitsPlace)) * e.Long(UnitsPlace);
         dimensions_ = e.Byte(FlagsPlace) & WithHeights ? 3 : 2;
-        origin_ = vector3D(e.Real(OriginPlace), e.Real(OriginPlace + sizeof(double)), e.Real(OriginPlace + 2 * sizeof(double)));
+        origin_ = vector3D(e.Real(OriginPlace), e.Real(OriginPlace + sizeof(double)),
+                           e.Real(OriginPlace + 2 * sizeof(double)));
         return unitsPerMaster_ > 0;
     }
 
@@ -81,19 +100,22 @@ private:
     }
 
     void AddVertex(TPolilineaCoords& feature, const Element& e, size_t place) const {
-        const vector2D at = vector2D(e.Long(place) - origin_.x, e.Long(place + 4) - origin_.y) / unitsPerMaster_;
+        const vector2D at =
+            vector2D(e.Long(place) - origin_.x, e.Long(place + 4) - origin_.y) / unitsPerMaster_;
         TPuntoCoord point;
         if (!projection_.Proyeccion_a_Coords(at, point, datum_) || !point.Rellenado()) return;
         point.Convierte_Datum(datum_, -1);
         if (dimensions_ == 3) point.alt = float((e.Long(place + 8) - origin_.z) / unitsPerMaster_);
         if (dimensions_ == 3 && feature.Vertices().empty()) feature.Act_AttrLines().altura = point.alt;
-        if (&feature != chain_ || feature.Vertices().empty() || feature.Vertices().back() != point) feature.AddVertex(point);
+        if (&feature != chain_ || feature.Vertices().empty() || feature.Vertices().back() != point)
+            feature.AddVertex(point);
     }
 
     bool AddVertices(const Element& e, size_t place, int count, int unseen) {
         const size_t size = dimensions_ * sizeof(int32_t);
         if (place + count * size > e.bytes.size()) return false;
-        TPolilineaCoords& feature = chain_ ? *chain_ : Begin(e, e.Type() == Shape ? POLIL__POLIGONO : POLIL__LINEA);
+        TPolilineaCoords& feature =
+            chain_ ? *chain_ : Begin(e, e.Type() == Shape ? POLIL__POLIGONO : POLIL__LINEA);
         for (int i = unseen; i < count - unseen; i++) AddVertex(feature, e, place + i * size);
         return true;
     }
@@ -101,14 +123,16 @@ private:
     bool AddText(const Element& e) {
         constexpr int HeightPlace = 42, AnglePlace = 46, EightBitPage = 1;
         constexpr double UnitsPerHeightStep = 0.006, StepsPerDegree = 360000;
-        const size_t origin = dimensions_ == 3 ? 62 : 50, length = origin + dimensions_ * sizeof(int32_t), letters = length + 2;
+        const size_t origin = dimensions_ == 3 ? 62 : 50, length = origin + dimensions_ * sizeof(int32_t),
+                     letters = length + 2;
         if (letters + e.Byte(length) > e.bytes.size()) return false;
         TPolilineaCoords& label = Begin(e, POLIL__PUNTO);
         AddVertex(label, e, origin);
         label.nombre = DString(e.bytes.data() + letters, e.Byte(length));
         label.nombre.SetCodepage(EightBitPage, DString().GetCodepage());
         TAttrFont& font = label.Act_AttrFont();
-        font.tamanyo = int16_t(std::clamp<double>(e.Long(HeightPlace) * UnitsPerHeightStep / unitsPerMaster_ + 0.5, 0, INT16_MAX));
+        font.tamanyo = int16_t(std::clamp<double>(
+            e.Long(HeightPlace) * UnitsPerHeightStep / unitsPerMaster_ + 0.5, 0, INT16_MAX));
         font.angulo = int16_t(dimensions_ == 3 ? 0 : e.Long(AnglePlace) / StepsPerDegree);
         return true;
     }
@@ -125,7 +149,8 @@ private:
 
 }  // namespace
 
-void ReadDgn(const TStringNomFitx& name, const TProyeccion& projection, int datum, TCjtoPolilineasCoords& target, TMonitorProc& monitor) {
+void ReadDgn(const TStringNomFitx& name, const TProyeccion& projection, int datum,
+             TCjtoPolilineasCoords& target, TMonitorProc& monitor) {
     constexpr int EndMark = 0xFFFF;
     TFicheroZKV file;
     if (DString error; !file.Abre(name, file.MF_Lee | file.MF_Binario, &error)) FailJob(error);
@@ -136,8 +161,11 @@ void ReadDgn(const TStringNomFitx& name, const TProyeccion& projection, int datu
         const bool whole = file.LeeHasta(element.bytes.data(), HeadBytes) == HeadBytes;
         if (number > 1 && element.Word(0) == EndMark) break;
         element.bytes.resize(HeadBytes + 2 * element.Word(2));
-        if (!whole || !file.LeeTokenBin(element.bytes.data() + HeadBytes, std::ssize(element.bytes) - HeadBytes) || !reader.Take(element))
-            FailJob(WithNames(PtrIdiomaDef->Fendrilo[22502], name, DString() << number));  // "%s is damaged at record %s"
+        if (!whole ||
+            !file.LeeTokenBin(element.bytes.data() + HeadBytes, std::ssize(element.bytes) - HeadBytes) ||
+            !reader.Take(element))
+            FailJob(WithNames(PtrIdiomaDef->Fendrilo[22502], name,
+                              DString() << number));  // "%s is damaged at record %s"
     }
     for (int i = 0; i < target.Numero(); i++)
         if (target[i].Vertices().empty()) target.RemoveLeavingGap(i);

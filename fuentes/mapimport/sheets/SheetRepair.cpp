@@ -11,10 +11,15 @@ constexpr int NoContinuation = -1;
 // How well a line of that layer continues a river: the lower, the better.
 int RankOf(int layer) {
     constexpr int Crossings[] = {16, 17, 20, 211};
-    return IsSheetRiver(layer) ? 0 : layer == SHEET_HiddenRiver ? 1 : std::ranges::count(Crossings, layer) ? 2 : NoContinuation;
+    return IsSheetRiver(layer)                    ? 0
+           : layer == SHEET_HiddenRiver           ? 1
+           : std::ranges::count(Crossings, layer) ? 2
+                                                  : NoContinuation;
 }
 
-double EndsApart(const TPolilineaCoords& line) { return Distancia(line.Vertices().front(), line.Vertices().back()); }
+double EndsApart(const TPolilineaCoords& line) {
+    return Distancia(line.Vertices().front(), line.Vertices().back());
+}
 
 class RiverJoiner {
 public:
@@ -26,7 +31,8 @@ public:
     void Extend(int river) {
         TPolilineaCoords& line = set_[river];
         for (bool grows = EndsApart(line) > 0; grows;) {
-            const int before = LocalizaOtraPolilineaAgua(river, line.Vertices().front()), after = LocalizaOtraPolilineaAgua(river, line.Vertices().back());
+            const int before = LocalizaOtraPolilineaAgua(river, line.Vertices().front()),
+                      after = LocalizaOtraPolilineaAgua(river, line.Vertices().back());
             if (before >= 0) Absorb(line, before, false);
             if (after >= 0 && after != before) Absorb(line, after, true);
             grows = (before >= 0 || after >= 0) && EndsApart(line) >= TouchingMetres;
@@ -38,7 +44,8 @@ public:
 private:
     // An end that has moved is looked at in vain.
     void NoteEnds(int i) {
-        for (const TPuntoCoord& end : {set_[i].Vertices().front(), set_[i].Vertices().back()}) ends_.Insert(IndexBox::Around(end.Lon(), end.Lat()), i);
+        for (const TPuntoCoord& end : {set_[i].Vertices().front(), set_[i].Vertices().back()})
+            ends_.Insert(IndexBox::Around(end.Lon(), end.Lat()), i);
     }
 
     // The only one of the best kind among those that touch the point, or else among those near it; -1: none.
@@ -46,10 +53,12 @@ private:
         constexpr double MetresPerDegree = 110000;
         const double reach = NearMetres / MetresPerDegree / std::cos(point.Lat() * std::numbers::pi / 180);
         std::map<std::pair<bool, int>, std::set<int>> found;
-        for (const BoxIndex::Id id : ends_.TouchingSorted(IndexBox::Around(point.Lon(), point.Lat(), reach))) {
+        for (const BoxIndex::Id id :
+             ends_.TouchingSorted(IndexBox::Around(point.Lon(), point.Lat(), reach))) {
             const int i = int(id);
             if (i == river || !set_.lineas.Existe(i)) continue;
-            const double metres = std::min(Distancia(point, set_[i].Vertices().front()), Distancia(point, set_[i].Vertices().back()));
+            const double metres = std::min(Distancia(point, set_[i].Vertices().front()),
+                                           Distancia(point, set_[i].Vertices().back()));
             if (metres < NearMetres) found[{metres >= TouchingMetres, RankOf(set_[i].capa_id)}].insert(i);
         }
         return found.empty() || found.begin()->second.size() > 1 ? -1 : *found.begin()->second.begin();
@@ -58,7 +67,8 @@ private:
     void Absorb(TPolilineaCoords& river, int other, bool atEnd) {
         TPolilineaCoords& line = set_[other];
         const TPuntoCoord end = atEnd ? river.Vertices().back() : river.Vertices().front();
-        if ((Distancia(end, line.Vertices().front()) > Distancia(end, line.Vertices().back())) == atEnd) line.Invertir();
+        if ((Distancia(end, line.Vertices().front()) > Distancia(end, line.Vertices().back())) == atEnd)
+            line.Invertir();
         atEnd ? river.Anyade_Puntos_Final(line) : river.Anyade_Puntos_Inicio(line);
         set_.RemoveLeavingGap(other);
     }
@@ -79,7 +89,9 @@ void CNIG_Unir_Rios(TCjtoPolilineasCoords& set) {
     set.lineas.DropIndex();
     RiverJoiner joiner(set);
     for (int i = 0; i < set.Numero(); i++)
-        if (set.lineas.Existe(i) && IsSheetRiver(set[i].capa_id) && set[i].tipo == POLIL__LINEA && set[i].puntos.Numero() >= FewestPoints) joiner.Extend(i);
+        if (set.lineas.Existe(i) && IsSheetRiver(set[i].capa_id) && set[i].tipo == POLIL__LINEA &&
+            set[i].puntos.Numero() >= FewestPoints)
+            joiner.Extend(i);
     set.CloseGaps();
     set.Crea_Rects();
 }

@@ -2,8 +2,8 @@
 
 class TCjtoPolilineasCoords;
 
-// Mends what the drawing of topographic sheets leaves in pieces. Features are known by their layers, which are
-// styled in data/mapfactory/sheets.txt.
+// Mends what the drawing of topographic sheets leaves in pieces. Features are known by their layers, which
+// are styled in data/mapfactory/sheets.txt.
 
 enum SheetLayer : int {
     SHEET_HalfHundredContour = 60,
@@ -22,6 +22,7 @@ enum SheetLayer : int {
 
 bool IsSheetRiver(int layer);
 
-// Joins each river to the only line that goes on from its end, and closes those that come back to their start.
+// Joins each river to the only line that goes on from its end, and closes those that come back to their
+// start.
 void CNIG_Unir_Rios(TCjtoPolilineasCoords& features);
 void CNIG_Separa_Alineacion_Arboles(TCjtoPolilineasCoords& features);  // adds a point for each tree of a row

@@ -15,10 +15,13 @@ THusoHojaCnig SheetOf(const TPalabrasStr& fields) {
     sheet.code = DString(fields[Code]).SubString(0, CodeLength);
     sheet.zones.fill(DString(fields[Zone]).atoi());
     if (fields.Numero <= East) return sheet;
-    sheet.south = Datof(fields[South]), sheet.north = Datof(fields[North]), sheet.west = Datof(fields[West]), sheet.east = Datof(fields[East]);
-    if (std::min(sheet.west, sheet.east) < MainlandWest && sheet.zones[0] >= FirstMainlandZone) sheet.zones[0] = UsualZone, sheet.south = sheet.north = 0;
+    sheet.south = Datof(fields[South]), sheet.north = Datof(fields[North]), sheet.west = Datof(fields[West]),
+    sheet.east = Datof(fields[East]);
+    if (std::min(sheet.west, sheet.east) < MainlandWest && sheet.zones[0] >= FirstMainlandZone)
+        sheet.zones[0] = UsualZone, sheet.south = sheet.north = 0;
     sheet.placed = sheet.south > LeastLatitude;
-    if (const int zone = DString(fields[AltimetryZone]).atoi(); zone >= FirstZone && zone <= LastZone) sheet.zones[1] = zone;
+    if (const int zone = DString(fields[AltimetryZone]).atoi(); zone >= FirstZone && zone <= LastZone)
+        sheet.zones[1] = zone;
     return sheet;
 }
 
@@ -26,7 +29,8 @@ THusoHojaCnig SheetOf(const TPalabrasStr& fields) {
 
 void THusoHojasCnig::Lee(const TStringNomFitx& folder) {
     TFicheroZKV file;
-    if (!file.Abre(Inside(folder, "hojas.txt"), file.MF_Lee | file.MF_Texto)) FailJob(DString("Error en hojas.txt: ") << folder);
+    if (!file.Abre(Inside(folder, "hojas.txt"), file.MF_Lee | file.MF_Texto))
+        FailJob(DString("Error en hojas.txt: ") << folder);
     for (DString line; file.get_linea_CR(line) && line.strlen();) {
         const TPalabrasStr fields(std::as_const(line), "\t");
         if (fields.Numero < 2) FailJob(DString("Error en hojas.txt: ") << line);
@@ -42,7 +46,9 @@ THusoHojaCnig* THusoHojasCnig::BuscaHoja(const TStringNomFitx& file) {
     return found == byCode_.end() ? nullptr : &sheets_[found->second];
 }
 
-int THusoHojasCnig::GetNumHoja(const TStringNomFitx& file) { return file.nom_fitx_sinext().Mid(1, NumberLength).atoi(); }
+int THusoHojasCnig::GetNumHoja(const TStringNomFitx& file) {
+    return file.nom_fitx_sinext().Mid(1, NumberLength).atoi();
+}
 
 DString THusoHojasCnig::Reporta_Uso() const {
     DString report;
@@ -50,7 +56,8 @@ DString THusoHojasCnig::Reporta_Uso() const {
         DString codes;
         for (const THusoHojaCnig& sheet : sheets_)
             if (!sheet.used[altimetry] && sheet.south > LeastLatitude) codes << sheet.code << ",";
-        if (codes.strlen()) report << "Hojas no encontradas " << (altimetry ? "ALTIM: " : "PLANIM: ") << codes << "\r\n";
+        if (codes.strlen())
+            report << "Hojas no encontradas " << (altimetry ? "ALTIM: " : "PLANIM: ") << codes << "\r\n";
     }
     return report;
 }

@@ -11,13 +11,15 @@ struct THusoHojaCnig {
     bool placed = false;         // those four are known
     std::array<bool, 2> used{};  // a file of that kind was met
 
-    bool MapaRectOk(double latA, double latB, double lon1, double lon2) const { return south <= latB && north >= latA && west <= lon2 && east >= lon1; }
+    bool MapaRectOk(double latA, double latB, double lon1, double lon2) const {
+        return south <= latB && north >= latA && west <= lon2 && east >= lon1;
+    }
 };
 
 // The index of the sheets, "hojas.txt". A file such as "X0303B1_25.dgn" is of the sheet "0303B1".
 class THusoHojasCnig {
 public:
-    void Lee(const TStringNomFitx& folder);  // throws as a job's steps do
+    void Lee(const TStringNomFitx& folder);                     // throws as a job's steps do
     THusoHojaCnig* BuscaHoja(const TStringNomFitx& sheetFile);  // null: none
     static int GetNumHoja(const TStringNomFitx& sheetFile);
     DString Reporta_Uso() const;  // the sheets of which no file was met

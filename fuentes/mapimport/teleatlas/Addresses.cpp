@@ -11,7 +11,8 @@ constexpr int StreetsWithoutAreaWarning = 28100, ElementsWithoutAreaWarning = 28
 bool IsUsed(long long type, int indexVersion) {
     constexpr int FirstWithDistricts = 7, FirstWithoutBuiltUpAreas = 5;
     if (type == Municipality || type == IndexArea) return true;
-    return (indexVersion >= FirstWithDistricts && (type == District || type == BuiltUpArea)) || (indexVersion < FirstWithoutBuiltUpAreas && type == BuiltUpArea);
+    return (indexVersion >= FirstWithDistricts && (type == District || type == BuiltUpArea)) ||
+           (indexVersion < FirstWithoutBuiltUpAreas && type == BuiltUpArea);
 }
 
 const TAreaAdmin_CRT* FindArea(const TIndiceGeoCodesMPVFCreator& index, long long id, long long type) {
@@ -22,7 +23,8 @@ const TAreaAdmin_CRT* FindArea(const TIndiceGeoCodesMPVFCreator& index, long lon
 
 }  // namespace
 
-auto TRedCreator_Teleatlas::LeeTA(TIndiceGeoCodesMPVFCreator& index, TMonitorProc& monitor) const -> SideAreas {
+auto TRedCreator_Teleatlas::LeeTA(TIndiceGeoCodesMPVFCreator& index, TMonitorProc& monitor) const
+    -> SideAreas {
     enum Side { Both, Left, Right };
     SideAreas areas;
     SourceTable table;
@@ -32,18 +34,22 @@ auto TRedCreator_Teleatlas::LeeTA(TIndiceGeoCodesMPVFCreator& index, TMonitorPro
     ForEachRow(table, monitor, [&](int row) {
         auto& sides = areas.try_emplace(table.Number(row, "ID"), std::array{-1LL, -1LL}).first->second;
         const long long type = table.Number(row, "ARETYP"), side = table.Number(row, "SOL");
-        const TAreaAdmin_CRT* found = IsUsed(type, indexVersion) ? FindArea(index, table.Number(row, "AREID"), type) : nullptr;
+        const TAreaAdmin_CRT* found =
+            IsUsed(type, indexVersion) ? FindArea(index, table.Number(row, "AREID"), type) : nullptr;
         if (!found || (found->level != CityLevel && found->level != DistrictLevel)) return;
         relations++;
         if (side != Right) sides[0] = found->id;
         if (side != Left) sides[1] = found->id;
     });
-    if (const auto without = std::erase_if(areas, [](const auto& element) { return element.second[0] < 0 && element.second[1] < 0; }))
-        WarnJob(ElementsWithoutAreaWarning, DString("Geocoding without area found ") << without << " (" << relations << ")");
+    if (const auto without = std::erase_if(
+            areas, [](const auto& element) { return element.second[0] < 0 && element.second[1] < 0; }))
+        WarnJob(ElementsWithoutAreaWarning, DString("Geocoding without area found ")
+                                                << without << " (" << relations << ")");
     return areas;
 }
 
-void TRedCreator_Teleatlas::Lee_Info_Geocodes(TMapaVectorial&, RoadPieces& pieces, TIndiceGeoCodesMPVFCreator& index, TMonitorProc& monitor) {
+void TRedCreator_Teleatlas::Lee_Info_Geocodes(TMapaVectorial&, RoadPieces& pieces,
+                                              TIndiceGeoCodesMPVFCreator& index, TMonitorProc& monitor) {
     const SideAreas areas = LeeTA(index, monitor);
     int withoutArea = 0;
     monitor.Proceso = "Step8: Rellena Índice de Geocodes";
@@ -54,7 +60,8 @@ void TRedCreator_Teleatlas::Lee_Info_Geocodes(TMapaVectorial&, RoadPieces& piece
             StreetPiece street;
             street.name = table.Text(row, "NAME");
             if (!street.name.strlen()) street.name = table.Text(row, "FULLNAME");
-            if (!piece || !street.name.strlen() || source_.simplific.BuscaTramoUnidoPorTramito(id) >= 0) return;
+            if (!piece || !street.name.strlen() || source_.simplific.BuscaTramoUnidoPorTramito(id) >= 0)
+                return;
             const auto sides = areas.find(id);
             if (sides == areas.end()) return void(withoutArea++);
 

@@ -21,7 +21,9 @@ void Simplificar_Capa_NW(std::string& record, const SourceReader& source, const 
     LineHead head;
     if (record.size() < sizeof head) return;
     std::memcpy(&head, record.data(), sizeof head);
-    if (head.type != head.PlainLine || head.parts != 1 || head.points < 3 || record.size() != sizeof head + head.points * PointBytes) return;
+    if (head.type != head.PlainLine || head.parts != 1 || head.points < 3 ||
+        record.size() != sizeof head + head.points * PointBytes)
+        return;
 
     TPolilineaCoords line;
     for (size_t place = sizeof head; place < record.size(); place += PointBytes) {
@@ -42,7 +44,8 @@ void Simplificar_Capa_NW(std::string& record, const SourceReader& source, const 
 int MergedRoadClass(int featureType, int backRoad, int form, int roadClass) {
     if (featureType == FerryElement) return LAYER_Ferry;
     if (backRoad) return LAYER_Unpaved;
-    if (form == FOW_ParkingPlace || form == FOW_ParkingGarage || form == FOW_ParkingEntrance) return LAYER_ServiceRoad;
+    if (form == FOW_ParkingPlace || form == FOW_ParkingGarage || form == FOW_ParkingEntrance)
+        return LAYER_ServiceRoad;
     if (form == FOW_PedestrianZone || form == FOW_Walkway) return LAYER_Pedestrian;
     return roadClass == -1 ? LAYER_UnclassifiedRoad : roadClass;
 }
@@ -54,12 +57,14 @@ const char* RouteNumberColumn(const DString& edition) {
 
 }  // namespace
 
-void TMapImportTeleatlas::Simplifica_SHP(const TStringNomFitx& original, const TStringNomFitx& target, const DString& name) {
+void TMapImportTeleatlas::Simplifica_SHP(const TStringNomFitx& original, const TStringNomFitx& target,
+                                         const DString& name) {
     monitor.Detalle = DString("Simplificando ") << original.nom_fitx_ext();
     Crea_Archivo_IMP(WorkFile(name, "imp"), original);
     SourceReader source(WorkFile(name, "imp"), *this);
     ShapeWriter thinned(target);
-    thinned.Append(original, monitor, [&](std::string& record) { Simplificar_Capa_NW(record, source, proyeccion); });
+    thinned.Append(original, monitor,
+                   [&](std::string& record) { Simplificar_Capa_NW(record, source, proyeccion); });
     PartialFile table(WithExtension(target, "dbf"));
     Copy_File(WithExtension(original, "dbf"), table.name);
     table.Finish(), thinned.Finish();
@@ -74,7 +79,8 @@ void TMapImportTeleatlas::PrepareSourceFolders() {
             if (found.empty()) continue;
             DString thinned = found[0].nom_fitx_sinext();
             thinned.Inserta("r-", thinned.strlen() - KindLetters);
-            const TStringNomFitx target = Inside(folder, thinned << ".shp"), table = WithExtension(found[0], "dbf");
+            const TStringNomFitx target = Inside(folder, thinned << ".shp"),
+                                 table = WithExtension(found[0], "dbf");
             if (!Exists(table)) FailMissingFile(table);
             MakeIfOutdated(target, {found[0], table}, [&] { Simplifica_SHP(found[0], target, name); });
         }
@@ -87,8 +93,10 @@ void TMapImportTeleatlas::Fusiona_Campos_FRC_TOW() {
     TParserDBF table;
     if (!Exists(file)) FailMissingFile(file);
     if (DString error; !table.Abre(file, error, true)) FailJob(error);
-    const int form = table.GetNumCampo("FOW"), roadClass = table.GetNumCampo("FRC"), name = table.GetNumCampo("NAME"), type = table.GetNumCampo("FEATTYP"),
-              backRoad = table.GetNumCampo("BACKRD"), route = table.GetNumCampo(RouteNumberColumn(nombre_fecha));
+    const int form = table.GetNumCampo("FOW"), roadClass = table.GetNumCampo("FRC"),
+              name = table.GetNumCampo("NAME"), type = table.GetNumCampo("FEATTYP"),
+              backRoad = table.GetNumCampo("BACKRD"),
+              route = table.GetNumCampo(RouteNumberColumn(nombre_fecha));
     if (form < 0 || roadClass < 0) return;
 
     table.Cache_To_Ram(nullptr, 0);
@@ -99,9 +107,12 @@ void TMapImportTeleatlas::Fusiona_Campos_FRC_TOW() {
             if (column >= 0) table.GetValorCampo(row, column, text);
             return text;
         };
-        const int former = cell(roadClass).atoi(), merged = MergedRoadClass(cell(type).atoi(), cell(backRoad).atoi(), cell(form).atoi(), former);
+        const int former = cell(roadClass).atoi(),
+                  merged =
+                      MergedRoadClass(cell(type).atoi(), cell(backRoad).atoi(), cell(form).atoi(), former);
         if (merged != former && !table.SetValorCampo(row, roadClass, DString() << merged)) FailWriting(file);
-        if (DString number = cell(route); name >= 0 && !cell(name).Vista().starts_with(number.Vista()) && !table.SetValorCampo(row, name, number << "  " << cell(name)))
+        if (DString number = cell(route); name >= 0 && !cell(name).Vista().starts_with(number.Vista()) &&
+                                          !table.SetValorCampo(row, name, number << "  " << cell(name)))
             FailWriting(file);
     }
     if (!table.Cierra()) FailWriting(file);

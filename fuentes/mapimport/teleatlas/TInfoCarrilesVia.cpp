@@ -10,7 +10,8 @@ constexpr char ClosedLane = 'z';
 
 // 0: it has none.
 char GetLaneIcon(int arrows, bool selected) {
-    constexpr int FromA[] = {0, 1, 2, 4, 8, 16, 32, 64, 128, 3, 5, 9, 129, 65, 33, 130, 68, 131, 69, 132, 66, 136, 34, 256};
+    constexpr int FromA[] = {0,   1,  2,  4,   8,  16,  32, 64,  128, 3,   5,  9,
+                             129, 65, 33, 130, 68, 131, 69, 132, 66,  136, 34, 256};
     const auto found = std::ranges::find(FromA, arrows);
     return found == std::end(FromA) ? '\0' : char((selected ? 'A' : 'a') + (found - FromA));
 }
@@ -32,7 +33,8 @@ char DividerDigit(int word, bool forwards) {
     enum Type { SolidOnTheLeft = 4, SolidOnTheRight, Last, None = DividerTypes };
     int type = word >> DividerShift & DividerTypes;
     if (type > Last && type != None) FailJob(DString("Unexistent lane separator ") << type);
-    if (!forwards && (type == SolidOnTheLeft || type == SolidOnTheRight)) type = SolidOnTheLeft + SolidOnTheRight - type;
+    if (!forwards && (type == SolidOnTheLeft || type == SolidOnTheRight))
+        type = SolidOnTheLeft + SolidOnTheRight - type;
     return char('0' + (type == None ? 0 : type));
 }
 
@@ -49,17 +51,26 @@ void TInfoCarrilesVia::Anyade_Registro_LL(const DString& validity, int type) {
     Change(validity, DividerTypes << DividerShift, (type & DividerTypes) << DividerShift);
 }
 
-void TInfoCarrilesVia::Anyade_Registro_LD(const DString& validity, int arrows) { Change(validity, 0, arrows & Arrows); }
+void TInfoCarrilesVia::Anyade_Registro_LD(const DString& validity, int arrows) {
+    Change(validity, 0, arrows & Arrows);
+}
 
 void TInfoCarrilesVia::Anyade_Registro_LF(const DString& validity, int flow) {
     enum Flow { ClosedForwards = 2, ClosedBackwards, Closed };
     constexpr int Both = OpenForwards | OpenBackwards;
-    Change(validity, Both, flow == ClosedForwards ? OpenBackwards : flow == ClosedBackwards ? OpenForwards : flow == Closed ? 0 : Both);
+    Change(validity, Both,
+           flow == ClosedForwards    ? OpenBackwards
+           : flow == ClosedBackwards ? OpenForwards
+           : flow == Closed          ? 0
+                                     : Both);
 }
 
-void TInfoCarrilesVia::Anyade_Registro_LE(const DString& validity, int laneEnd) { Change(validity, Ends, laneEnd > 0 ? Ends : 0); }
+void TInfoCarrilesVia::Anyade_Registro_LE(const DString& validity, int laneEnd) {
+    Change(validity, Ends, laneEnd > 0 ? Ends : 0);
+}
 
-DString TInfoCarrilesVia::Get_Lane_Info(const std::set<int>& selected, bool forwards, std::map<int, int>& unknown) const {
+DString TInfoCarrilesVia::Get_Lane_Info(const std::set<int>& selected, bool forwards,
+                                        std::map<int, int>& unknown) const {
     const int count = int(words.size());
     int common = Arrows;  // of the selected lanes
     for (int lane = 0; lane < count; lane++)

@@ -18,7 +18,8 @@ public:
 
     // "#", then a letter for each lane from the left, capital for the `selected` ones, with the digits of the
     // dividers between. `forwards`: as the element is drawn. Arrows that have no letter are counted.
-    DString Get_Lane_Info(const std::set<int>& selected, bool forwards, std::map<int, int>& unknownArrows) const;
+    DString Get_Lane_Info(const std::set<int>& selected, bool forwards,
+                          std::map<int, int>& unknownArrows) const;
 
     std::vector<uint16_t> words;
 

@@ -9,7 +9,8 @@ namespace {
 
 // The template has made a settlement's display class its layer.
 int Cambia_Capa_SM(int displayClass) {
-    constexpr std::pair<int, int> UpToClass[] = {{0, LAYER_Hamlet}, {2, LAYER_Capital}, {4, LAYER_GreatCity}, {8, LAYER_City}, {10, LAYER_Town}, {11, LAYER_Village}};
+    constexpr std::pair<int, int> UpToClass[] = {{0, LAYER_Hamlet}, {2, LAYER_Capital}, {4, LAYER_GreatCity},
+                                                 {8, LAYER_City},   {10, LAYER_Town},   {11, LAYER_Village}};
     for (const auto& [last, layer] : UpToClass)
         if (displayClass <= last) return layer;
     return LAYER_Hamlet;
@@ -18,9 +19,12 @@ int Cambia_Capa_SM(int displayClass) {
 // The layer that one extended attribute gives its place; 0: none.
 int Trata_Registro_PIEA(long long featureType, const DString& attribute, int value) {
     constexpr int Restaurant = 7315, Station = 7380, LastKitchen = 253, OtherKitchen = 255, Underground = 3;
-    if (featureType == Station && attribute == "RY") return value == Underground ? LAYER_Underground : LAYER_RailwayStation;
+    if (featureType == Station && attribute == "RY")
+        return value == Underground ? LAYER_Underground : LAYER_RailwayStation;
     if (featureType != Restaurant || attribute != "9F") return 0;
-    return value == OtherKitchen ? LAYER_OtherKitchen : value >= 1 && value <= LastKitchen ? LAYER_Restaurant + value : 0;
+    return value == OtherKitchen                ? LAYER_OtherKitchen
+           : value >= 1 && value <= LastKitchen ? LAYER_Restaurant + value
+                                                : 0;
 }
 
 }  // namespace
@@ -28,7 +32,8 @@ int Trata_Registro_PIEA(long long featureType, const DString& attribute, int val
 void TMapImportTeleatlas::PrepareWorkFiles() {
     for (const char* areas : {"a0", "a1", "a2", "a3", "a4", "a5", "a6", "a7", "a8", "a9", "oa06", "sm"})
         if (Exists(WorkFile(areas, "shp"))) Calibrated(areas);
-    for (const DString& name : WordsOf(DString(mapListPoligons) << ',' << mapListPoligonsFar)) Copy_File(Inside(formatsFolder, "polygon.prt"), WorkFile(name, "prt"));
+    for (const DString& name : WordsOf(DString(mapListPoligons) << ',' << mapListPoligonsFar))
+        Copy_File(Inside(formatsFolder, "polygon.prt"), WorkFile(name, "prt"));
     monitor.Detalle = "2.1 Fusionar las tablas FRC y TOW";
     Fusiona_Campos_FRC_TOW();
 }
@@ -41,7 +46,8 @@ TTablaTeleAtlasVarno TMapImportTeleatlas::LayersOfPlaces() {
     if (!OpenTable(table, WorkFile("piea", "dbf"), codepage)) return found;
     monitor.Proceso = "Lee PIEA";
     ForEachRow(table, monitor, [&](int row) {
-        if (const int layer = Trata_Registro_PIEA(table.Number(row, "FEATTYP"), table.Text(row, "ATTTYP"), int(table.Number(row, "ATTVALUE"))))
+        if (const int layer = Trata_Registro_PIEA(table.Number(row, "FEATTYP"), table.Text(row, "ATTTYP"),
+                                                  int(table.Number(row, "ATTVALUE"))))
             found.AnyadeEq(table.Number(row, "ID"), layer);
     });
     return found;
@@ -54,7 +60,8 @@ void TMapImportTeleatlas::Crea_Mapa_PI(TCjtoPolilineasCoords& places) {
     const TTablaTeleAtlasVarno special = bySubcategory ? TTablaTeleAtlasVarno() : LayersOfPlaces();
     monitor.Detalle = bySubcategory ? " Reading POI Data " : " Leyendo PI y relacionado con PIEA";
     Load(Calibrated("pi"), places, [&](SourceReader& source, TPolilineaCoords& place, int row) {
-        const int layer = bySubcategory ? place.RoutingInfo().id : special.Teleatlas64_a_Varno32(source.table.Number(row, "ID"));
+        const int layer = bySubcategory ? place.RoutingInfo().id
+                                        : special.Teleatlas64_a_Varno32(source.table.Number(row, "ID"));
         if (layer > 0) place.capa_id = layer;
         place.ext_routing = nullptr;
         return true;
@@ -62,21 +69,29 @@ void TMapImportTeleatlas::Crea_Mapa_PI(TCjtoPolilineasCoords& places) {
 }
 
 void TMapImportTeleatlas::Crea_Mapa_SM(TCjtoPolilineasCoords& settlements) {
-    Load(Calibrated("sm"), settlements, [](SourceReader&, TPolilineaCoords& place, int) { return place.capa_id = Cambia_Capa_SM(place.capa_id), true; });
+    Load(Calibrated("sm"), settlements, [](SourceReader&, TPolilineaCoords& place, int) {
+        return place.capa_id = Cambia_Capa_SM(place.capa_id), true;
+    });
 }
 
 void TMapImportTeleatlas::Crea_Mapa_Borde_Exterior(TCjtoPolilineasCoords& borders) {
-    AddOuterBorder("a0", borders, [](SourceReader& source, TPolilineaCoords&, int row) { return source.table.Text(row, "ORDER00").Vista().starts_with('$'); });
+    AddOuterBorder("a0", borders, [](SourceReader& source, TPolilineaCoords&, int row) {
+        return source.table.Text(row, "ORDER00").Vista().starts_with('$');
+    });
     for (const auto& [name, layer] : {std::pair("a1", LAYER_RegionBorder), {"a7", LAYER_ProvinceBorder}})
         if (Exists(WorkFile(name, "shp"))) Anyade_Fronteras_SubZona(name, borders, layer, nullptr);
 }
 
 // ---- Roads
 
-std::unique_ptr<TRedCreator> TMapImportTeleatlas::GetNetworkCreator() { return std::make_unique<TRedCreator_Teleatlas>(*this); }
+std::unique_ptr<TRedCreator> TMapImportTeleatlas::GetNetworkCreator() {
+    return std::make_unique<TRedCreator_Teleatlas>(*this);
+}
 
-std::unique_ptr<TIndiceGeoCodesMPVFCreator> TMapImportTeleatlas::SetCreatorIndex(unsigned flags, TRedMapa& network) {
-    auto index = std::make_unique<TIndiceGeoCodesMPVFCreatorTeleatlas>(&network, codepage, outputCodepage, "", flags, NotAddCountryGeocode);
+std::unique_ptr<TIndiceGeoCodesMPVFCreator> TMapImportTeleatlas::SetCreatorIndex(unsigned flags,
+                                                                                 TRedMapa& network) {
+    auto index = std::make_unique<TIndiceGeoCodesMPVFCreatorTeleatlas>(&network, codepage, outputCodepage, "",
+                                                                       flags, NotAddCountryGeocode);
     index->useSubmunicipalities = Has(JOB_Submunicipalities);
     return index;
 }
@@ -84,7 +99,9 @@ std::unique_ptr<TIndiceGeoCodesMPVFCreator> TMapImportTeleatlas::SetCreatorIndex
 void TMapImportTeleatlas::LoadMainRoads(TCjtoPolilineasCoords& roads) {
     constexpr long long HighestSpeed = 150;
     Load(networkFile, roads, [&](SourceReader& source, TPolilineaCoords& line, int row) {
-        if (capasNoUsar.contains(line.capa_id) || !IsMainRoad(line) || (zone.lleno && (line.Crea_Rects(), !zone.Rect_Contacto(line.rect)))) return false;
+        if (capasNoUsar.contains(line.capa_id) || !IsMainRoad(line) ||
+            (zone.lleno && (line.Crea_Rects(), !zone.Rect_Contacto(line.rect))))
+            return false;
         TExtRoutingInfo& road = line.RoutingInfo();
         if (source.table.Number(row, "FOW") == FOW_Roundabout) road.flags |= road.Roundabout;
         road.speed = uint8_t(std::clamp(source.table.Number(row, "KPH"), 0LL, HighestSpeed));
@@ -97,7 +114,8 @@ void TMapImportTeleatlas::StartDrawing(SourceReader& source) {
     simplific.ResetEnviados();
 }
 
-bool TMapImportTeleatlas::PrepareForCells(SourceReader& source, TPolilineaCoords& line, int row, TDatosExtraAnyade& extra) {
+bool TMapImportTeleatlas::PrepareForCells(SourceReader& source, TPolilineaCoords& line, int row,
+                                          TDatosExtraAnyade& extra) {
     if (!drawingRoads_) return true;
     SourceTable& table = source.table;
     if (simplific.BuscaVector(table.Number(row, "ID"), line) == simplific.SentBefore) return false;

@@ -6,7 +6,8 @@
 // The job of a ".ta_creator" file: a TeleAtlas delivery of shapefiles and tables.
 class TMapImportTeleatlas : public TMapImport {
 public:
-    TMapImportTeleatlas(const TStringNomFitx& file, TMonitorProc& monitor) : TMapImport(file, JOB_TeleAtlas, monitor) {}
+    TMapImportTeleatlas(const TStringNomFitx& file, TMonitorProc& monitor)
+        : TMapImport(file, JOB_TeleAtlas, monitor) {}
 
     // What the making of the network finds out for the cells.
     std::vector<uint8_t> speedLimits;  // km/h, by segment
@@ -27,7 +28,8 @@ private:
     std::unique_ptr<TIndiceGeoCodesMPVFCreator> SetCreatorIndex(unsigned flags, TRedMapa& network) override;
     void LoadMainRoads(TCjtoPolilineasCoords& roads) override;
     void StartDrawing(SourceReader& source) override;
-    bool PrepareForCells(SourceReader& source, TPolilineaCoords& feature, int record, TDatosExtraAnyade& extra) override;
+    bool PrepareForCells(SourceReader& source, TPolilineaCoords& feature, int record,
+                         TDatosExtraAnyade& extra) override;
     TTablaTeleAtlasVarno LayersOfPlaces();
 
     bool drawingRoads_ = false;

@@ -15,14 +15,17 @@ int CategoryOf(const TPolilineaCoords& line, SourceTable& table, int row, bool t
     return form == FOW_SlipRoad ? ROAD_Ramp : ROAD_Street;
 }
 
-TCarretera2::Direction DirectionOf(const TPolilineaCoords& line) { return TCarretera2::Direction(std::clamp<int>(line.sentido, -1, 1)); }
+TCarretera2::Direction DirectionOf(const TPolilineaCoords& line) {
+    return TCarretera2::Direction(std::clamp<int>(line.sentido, -1, 1));
+}
 
 TCarretera3 PieceOfElement(const TPolilineaCoords& line, SourceTable& table, int row) {
     constexpr int LeastClass = 3, SlipRoadSlowing = 10, LongestInJunction = 30, JunctionKinds = 3;
     TCarretera3 piece;
     piece.segment = row, piece.direction = DirectionOf(line);
     piece.length = float(table.Text(row, "METERS").atof());
-    piece.layerClass = uint8_t(line.ext_routing ? std::min<unsigned>(line.ext_routing->net_category, LeastClass) : LeastClass);
+    piece.layerClass = uint8_t(
+        line.ext_routing ? std::min<unsigned>(line.ext_routing->net_category, LeastClass) : LeastClass);
     const DString toll = table.Text(row, "TOLLRD");
     piece.toll = toll.strlen() && toll != "0";
     piece.category = uint8_t(CategoryOf(line, table, row, piece.toll));
@@ -34,17 +37,23 @@ TCarretera3 PieceOfElement(const TPolilineaCoords& line, SourceTable& table, int
 
 }  // namespace
 
-void TRedCreator_Teleatlas::ForEachRoadRow(SourceTable& table, TMonitorProc& monitor, const std::function<void(int, int)>& visit) const {
+void TRedCreator_Teleatlas::ForEachRoadRow(SourceTable& table, TMonitorProc& monitor,
+                                           const std::function<void(int, int)>& visit) const {
     ForEachRow(table, monitor, [&](int row) {
-        if (const int segment = segments_.Teleatlas64_a_Varno32(table.Number(row, "ID")); segment >= 0) visit(row, segment);
+        if (const int segment = segments_.Teleatlas64_a_Varno32(table.Number(row, "ID")); segment >= 0)
+            visit(row, segment);
     });
 }
 
 // ---- Roads
 
-// A road that is joined from several elements is the piece of the first one, and has its ends once all have come.
-void TRedCreator_Teleatlas::FuncAnyadir_vec2(TPolilineaCoords& line, SourceTable& table, int row, RoadPieces& pieces) {
-    if (!RoadLayer(line) || (area.lleno && !area.Punto_Interior(line.puntos[0])) || table.Number(row, "FOW") == FOW_ForAuthorities) return;
+// A road that is joined from several elements is the piece of the first one, and has its ends once all have
+// come.
+void TRedCreator_Teleatlas::FuncAnyadir_vec2(TPolilineaCoords& line, SourceTable& table, int row,
+                                             RoadPieces& pieces) {
+    if (!RoadLayer(line) || (area.lleno && !area.Punto_Interior(line.puntos[0])) ||
+        table.Number(row, "FOW") == FOW_ForAuthorities)
+        return;
     const long long id = table.Number(row, "ID");
     const int joined = source_.simplific.BuscaTramoUnidoPorTramito(id);
     const int segment = joined < 0 ? row : firstOfJoined_.try_emplace(joined, row).first->second;
@@ -54,19 +63,23 @@ void TRedCreator_Teleatlas::FuncAnyadir_vec2(TPolilineaCoords& line, SourceTable
     TCarretera3 own = PieceOfElement(line, table, row);
     own.levelUp = own.category == ROAD_Ferry || job_.IsMainRoad(line);
     if (segment == row) pieces.push_back(own);
-    if (joined < 0) return void(junctions_[row] = {table.Number(row, "F_JNCTID"), table.Number(row, "T_JNCTID")});
+    if (joined < 0)
+        return void(junctions_[row] = {table.Number(row, "F_JNCTID"), table.Number(row, "T_JNCTID")});
     TCarretera3& whole = *PieceOf(pieces, segment);
     if (segment != row) whole.length += own.length, whole.toll |= own.toll, whole.pj = 0;
-    if (source_.simplific.AnyadeTramo(line, id, junctions_[segment][0], junctions_[segment][1])) whole.direction = DirectionOf(line);
+    if (source_.simplific.AnyadeTramo(line, id, junctions_[segment][0], junctions_[segment][1]))
+        whole.direction = DirectionOf(line);
 }
 
-void TRedCreator_Teleatlas::Rellena_Vector_TCarretera3(TMapaVectorial&, RoadPieces& pieces, TMonitorProc& monitor, const Options&) {
+void TRedCreator_Teleatlas::Rellena_Vector_TCarretera3(TMapaVectorial&, RoadPieces& pieces,
+                                                       TMonitorProc& monitor, const Options&) {
     source_.simplific.Lee(job_.WorkFile("TablaSimplif", "tabla_sim"));
     monitor.Detalle = "RED: Step1: Lee Archivo NW => vec2";
     SourceReader roads(job_.networkFile, job_);
     pieces.reserve(roads.table.Count());
     junctions_.assign(roads.table.Count(), {-1, -1});
-    roads.ForEach(monitor, [&](TPolilineaCoords& line, int row) { FuncAnyadir_vec2(line, roads.table, row, pieces); });
+    roads.ForEach(monitor,
+                  [&](TPolilineaCoords& line, int row) { FuncAnyadir_vec2(line, roads.table, row, pieces); });
     segments_.Guarda(job_.WorkFile("TablaNW64", "txt"));
     Anyade_Velocidades_Maximas(pieces, monitor);
     Anyade_Lane_Info(monitor);
@@ -82,18 +95,24 @@ LineEnds TRedCreator_Teleatlas::MakeEnds(RoadPieces& pieces, TMonitorProc& monit
     source.ForEach(monitor, [&](TPolilineaCoords& junction, int row) {
         const TPuntoCoord& point = junction.puntos[0];
         const long long id = source.table.Number(row, "ID");
-        if ((area.lleno && !area.Punto_Interior(point)) || source.table.Number(row, "FEATTYP") != RoadJunction || source_.simplific.HasJunction(id)) return;
+        if ((area.lleno && !area.Punto_Interior(point)) ||
+            source.table.Number(row, "FEATTYP") != RoadJunction || source_.simplific.HasJunction(id))
+            return;
         if (places.AnyadeEq(id, int(all.size()))) all.emplace_back();
         TExtremoLinea& end = all[places.Teleatlas64_a_Varno32(id)];
         end.exactPosition = {point.lon, point.lat}, end.position = {float(point.Lon()), float(point.Lat())};
-        end.international |= source.table.Number(row, "JNCTTYP") == BorderCrossing && mapVersion >= FirstMapWithBorders;
+        end.international |=
+            source.table.Number(row, "JNCTTYP") == BorderCrossing && mapVersion >= FirstMapWithBorders;
     });
     if (all.empty()) FailJob("Error: No hay extremos en JC");
     places.Guarda(job_.WorkFile("TablaJC64", "txt"));
 
     for (TCarretera3& piece : pieces)
-        piece.start = places.Teleatlas64_a_Varno32(junctions_[piece.segment][0]), piece.end = places.Teleatlas64_a_Varno32(junctions_[piece.segment][1]);
-    std::erase_if(pieces, [](const TCarretera3& piece) { return piece.start < 0 || piece.end < 0 || piece.start == piece.end; });
+        piece.start = places.Teleatlas64_a_Varno32(junctions_[piece.segment][0]),
+        piece.end = places.Teleatlas64_a_Varno32(junctions_[piece.segment][1]);
+    std::erase_if(pieces, [](const TCarretera3& piece) {
+        return piece.start < 0 || piece.end < 0 || piece.start == piece.end;
+    });
     LineEnds ends;
     std::vector<int> numbers(all.size(), NoNode);
     for (int i = 0; i < std::ssize(pieces); i++)
@@ -105,17 +124,20 @@ LineEnds TRedCreator_Teleatlas::MakeEnds(RoadPieces& pieces, TMonitorProc& monit
 }
 
 void TRedCreator_Teleatlas::Calcula_Extremos_Frontera(LineEnds& ends, RoadPieces& pieces, TMonitorProc&) {
-    for (TExtremoLinea& end : ends) end.international |= end.pieces.size() == 1 && pieces[end.pieces[0]].levelUp;
+    for (TExtremoLinea& end : ends)
+        end.international |= end.pieces.size() == 1 && pieces[end.pieces[0]].levelUp;
 }
 
 // ---- What side tables say of them
 
-bool TRedCreator_Teleatlas::Lee_Extras_TMC(TRedMapa& network, TMapa&, TMonitorProc& monitor, RoadPieces& pieces) {
+bool TRedCreator_Teleatlas::Lee_Extras_TMC(TRedMapa& network, TMapa&, TMonitorProc& monitor,
+                                           RoadPieces& pieces) {
     monitor.Detalle = "Step 5.752 : Abre tabla RD para TMC";
     SourceTable table;
     if (!Open(table, "rd")) return false;
     std::map<int, std::vector<std::string>> codes;
-    ForEachRoadRow(table, monitor, [&](int row, int segment) { codes[segment] = {table.Text(row, "RDSTMC").c_str()}; });
+    ForEachRoadRow(table, monitor,
+                   [&](int row, int segment) { codes[segment] = {table.Text(row, "RDSTMC").c_str()}; });
     StoreTrafficCodes(network, pieces, codes);
     return true;
 }
@@ -129,9 +151,11 @@ void TRedCreator_Teleatlas::Anyade_Velocidades_Maximas(RoadPieces& pieces, TMoni
     if (!Open(table, "sr")) return;
     ForEachRoadRow(table, monitor, [&](int row, int segment) {
         const int limit = job_.InKmh(int(std::clamp<long long>(table.Number(row, "SPEED"), 0, UINT8_MAX)));
-        if (table.Number(row, "SPEEDTYP") != RecommendedSpeed) source_.speedLimits[segment] = uint8_t(std::min<int>(limit, UINT8_MAX));
+        if (table.Number(row, "SPEEDTYP") != RecommendedSpeed)
+            source_.speedLimits[segment] = uint8_t(std::min<int>(limit, UINT8_MAX));
         TCarretera3& piece = *PieceOf(pieces, segment);
-        if (const int usual = piece.speed * KmhPerSpeedCode; usual < limit && limit >= FastLimit && usual >= FastRoad)
+        if (const int usual = piece.speed * KmhPerSpeedCode;
+            usual < limit && limit >= FastLimit && usual >= FastRoad)
             piece.speed = uint8_t(std::min((usual + limit) / 2 / KmhPerSpeedCode, HighestSpeedCode));
     });
 }

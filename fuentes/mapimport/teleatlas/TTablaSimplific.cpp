@@ -11,16 +11,20 @@ constexpr int Magic = 31415, RecordBytes = 42;
 
 void TTablaSimplific::Reordena() { std::ranges::stable_sort(junctions_, {}, &TTripet::junction); }
 
-bool TTablaSimplific::HasJunction(long long id) const { return std::ranges::binary_search(junctions_, id, {}, &TTripet::junction); }
+bool TTablaSimplific::HasJunction(long long id) const {
+    return std::ranges::binary_search(junctions_, id, {}, &TTripet::junction);
+}
 
 bool TTablaSimplific::Lee(const TStringNomFitx& name) {
     TFicheroZKV file;
     if (!file.Abre(name, file.MF_Lee | file.MF_Binario)) return false;
     int magic, count;
     file >> magic >> count;
-    if (magic != Magic || count < 0 || count > (file.FileSize64() - file.PosActual64()) / RecordBytes) FailJob(DString("Error en la tabla simplificada ") << name);
+    if (magic != Magic || count < 0 || count > (file.FileSize64() - file.PosActual64()) / RecordBytes)
+        FailJob(DString("Error en la tabla simplificada ") << name);
     junctions_.resize(count);
-    for (TTripet& t : junctions_) file >> t.junction >> t.elementA >> t.elementB >> t.farA >> t.farB >> t.signA >> t.signB;
+    for (TTripet& t : junctions_)
+        file >> t.junction >> t.elementA >> t.elementB >> t.farA >> t.farB >> t.signA >> t.signB;
     Reordena();
     CreaTablaTramos();
     return true;
@@ -30,7 +34,8 @@ void TTablaSimplific::Guarda(const TStringNomFitx& name) const {
     TFicheroZKV file;
     if (file.Abre(name, file.MF_Escribe | file.MF_Binario)) {
         file << Magic << int(junctions_.size());
-        for (const TTripet& t : junctions_) file << t.junction << t.elementA << t.elementB << t.farA << t.farB << t.signA << t.signB;
+        for (const TTripet& t : junctions_)
+            file << t.junction << t.elementA << t.elementB << t.farA << t.farB << t.signA << t.signB;
     }
     if (!file.CierraEx()) FailJob("Error guardando tabla simplificada");
 }
@@ -45,7 +50,8 @@ void TTablaSimplific::TTramoUnido::Invierte() {
 
 // The road of an element; a new one runs from the far node to the junction.
 int TTablaSimplific::RoadEndingAt(long long junction, long long element, long long farNode, int sign) {
-    if (roadOfElement_.AnyadeEq(element, int(roads_.size()))) roads_.push_back({{{element, sign}}, farNode, junction});
+    if (roadOfElement_.AnyadeEq(element, int(roads_.size())))
+        roads_.push_back({{{element, sign}}, farNode, junction});
     return BuscaTramoUnidoPorTramito(element);
 }
 
@@ -53,15 +59,19 @@ int TTablaSimplific::RoadEndingAt(long long junction, long long element, long lo
 void TTablaSimplific::CreaTablaTramos() {
     roads_.clear(), roadOfElement_ = {};
     std::erase_if(junctions_, [&](const TTripet& t) {
-        int kept = RoadEndingAt(t.junction, t.elementA, t.farA, t.signA), gone = RoadEndingAt(t.junction, t.elementB, t.farB, -t.signB);
+        int kept = RoadEndingAt(t.junction, t.elementA, t.farA, t.signA),
+            gone = RoadEndingAt(t.junction, t.elementB, t.farB, -t.signB);
         if (roads_[kept].elements.size() < roads_[gone].elements.size()) std::swap(kept, gone);
         TTramoUnido &longer = roads_[kept], &shorter = roads_[gone];
         const bool atEnd = longer.end == t.junction;
         if ((atEnd ? shorter.start : shorter.end) != t.junction) shorter.Invierte();
-        const bool meet = atEnd ? shorter.start == t.junction : shorter.end == t.junction && longer.start == t.junction;
-        if (kept == gone || !meet || (atEnd ? longer.start == shorter.end : longer.end == shorter.start)) return true;
+        const bool meet =
+            atEnd ? shorter.start == t.junction : shorter.end == t.junction && longer.start == t.junction;
+        if (kept == gone || !meet || (atEnd ? longer.start == shorter.end : longer.end == shorter.start))
+            return true;
         for (const TTramito& element : shorter.elements) roadOfElement_.SetValor32(element.element, kept);
-        longer.elements.insert(atEnd ? longer.elements.end() : longer.elements.begin(), shorter.elements.begin(), shorter.elements.end());
+        longer.elements.insert(atEnd ? longer.elements.end() : longer.elements.begin(),
+                               shorter.elements.begin(), shorter.elements.end());
         atEnd ? longer.end = shorter.end : longer.start = shorter.start;
         shorter.elements = {};
         return false;

@@ -4,14 +4,15 @@
 #include "mapimport/TTablaTeleAtlasVarno.h"
 #include "polylines/feature/TPolilineaCoords.h"
 
-// The junctions of a TeleAtlas delivery that only join two road elements, and the longer roads that these make.
+// The junctions of a TeleAtlas delivery that only join two road elements, and the longer roads that these
+// make.
 //
 // The network gives it the line of each element; such a road is one link, and is drawn once. Its file, a
 // ".tabla_sim", is made by other programs.
 class TTablaSimplific {
 public:
-    // The road runs from the far node of A through the junction to that of B. An element whose sign is negative
-    // is drawn the other way.
+    // The road runs from the far node of A through the junction to that of B. An element whose sign is
+    // negative is drawn the other way.
     struct TTripet {
         long long junction, elementA, elementB, farA, farB;
         signed char signA, signB;
@@ -25,10 +26,13 @@ public:
     void CreaTablaTramos();
 
     bool HasJunction(long long id) const;
-    int BuscaTramoUnidoPorTramito(long long element) const { return roadOfElement_.Teleatlas64_a_Varno32(element); }  // -1: none
+    int BuscaTramoUnidoPorTramito(long long element) const {
+        return roadOfElement_.Teleatlas64_a_Varno32(element);
+    }  // -1: none
     // True: it was the last one, and the line has become the whole road between those nodes.
     bool AnyadeTramo(TPolilineaCoords& line, long long element, long long& start, long long& end);
-    Answer BuscaVector(long long element, TPolilineaCoords& line);  // Exported: the line has the whole road's course
+    // Exported: the line has the whole road's course
+    Answer BuscaVector(long long element, TPolilineaCoords& line);
     void ResetEnviados();
 
 private:

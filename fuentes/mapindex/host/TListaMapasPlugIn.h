@@ -31,8 +31,8 @@ public:
     void Init2(DString& error, TMonitorProc* monitor);  // all of the plug-in folder; a line for each failure
     void Init(const char* user, const char* password, DString& error);
     int Registra_DLL(const TStringNomFitx& path, DString& error);  // -> its index, or -1
-    int Lee_PlugIns_Dir(const TStringNomFitx& pattern, DString& error,
-                        TMonitorProc* monitor);  // -> files seen
+    // -> files seen
+    int Lee_PlugIns_Dir(const TStringNomFitx& pattern, DString& error, TMonitorProc* monitor);
     void WaintUntillAllLoaded(TMonitorProc* monitor) const;
     void Cierra();
 

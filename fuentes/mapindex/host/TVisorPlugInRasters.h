@@ -31,8 +31,8 @@ public:
     const uint32_t* GetPallete() const override;
     int GetNumColorsPallete() const override;
     bool Lee_Extra_Texto(DString& calibration, DString& error) override;
-    bool TieneCopyright(int& n, DString& text, TCopyrightData**,
-                        int& count) override;  // the credit, as a text
+    // the credit, as a text
+    bool TieneCopyright(int& n, DString& text, TCopyrightData**, int& count) override;
     bool Coords_a_Geocode(const TPuntoCoord& point, double, TGeoCode& address, int) override;
     int Geocode_a_Coords(const TGeoCode&, VectorP<TGeoCode>&, int) override { return -1; }
 

@@ -18,8 +18,8 @@ std::vector<TStringNomFitx> FilesLike(const TStringNomFitx& file);
 
 // ---- Images with a world file or another calibration beside them
 
-TStringNomFitx MapFileFor(
-    const TStringNomFitx& image);  // its IMP, in the letter case that it has or will get
+// its IMP, in the letter case that it has or will get
+TStringNomFitx MapFileFor(const TStringNomFitx& image);
 // For a map whose Busca_Calibraciones has succeeded: it becomes the unsaved map MapFileFor(image).
 bool PlaceImage(TMapa& map, const TStringNomFitx& image, const TProyeccion& projection, int datum,
                 DString& error);
@@ -31,8 +31,8 @@ bool Importa_Mapa_Raster(const TStringNomFitx& image, const TProyeccion& project
 
 struct VectorImport {
     std::vector<TStringNomFitx> sources;
-    TStringNomFitx
-        target;  // MPV; or IMP, which only names its drawing. Unless joined, the others get theirs beside it
+    // MPV; or IMP, which only names its drawing. Unless joined, the others get theirs beside it
+    TStringNomFitx target;
     TProyeccion projection;  // of the sources' coordinates
     int datum = -1;
     TRectIGd extent;  // of the first source, in them

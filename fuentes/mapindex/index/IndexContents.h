@@ -61,12 +61,13 @@ ScanResult ScanFiles(IndexContents& contents, const std::vector<DString>& mapFol
 // ---- "indexmap.dat" (IndexFile.cpp; docs/map-index.md) ----
 
 enum class IndexFileState {
+    // Outdated: of another language or other borders
     Read,
     Absent,
     Outdated,
     Damaged
-};  // Outdated: of another language or other borders
+};
 
-IndexFileState Abre_Fichero_Indice(const TStringNomFitx& file, IndexContents& contents,
-                                   DString& error);  // all or nothing
+// all or nothing
+IndexFileState Abre_Fichero_Indice(const TStringNomFitx& file, IndexContents& contents, DString& error);
 bool Guarda_Fichero_Indice(const TStringNomFitx& file, const IndexContents& contents, DString& error);

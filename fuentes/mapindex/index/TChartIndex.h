@@ -37,5 +37,5 @@ public:
     std::string imageKey;  // of its image's whole path; empty: it has none
 };
 
-bool SetMenuPopupIndex(TVectorComandas& menu, EFlagsContextMenuElemGPS flags,
-                       TElementoGPS& entry);  // of a map or model
+// of a map or model
+bool SetMenuPopupIndex(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, TElementoGPS& entry);

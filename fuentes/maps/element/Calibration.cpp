@@ -28,7 +28,8 @@ void InsertaIntermedios(const TChartBase& map, std::vector<TPuntoCoord>& outline
     const int steps = length > LongestPlainEdgeMetres ? int(length / EdgeStepMetres) : 0;
     for (int i = 1; i < steps; i++) {
         TPuntoCoord point;
-        if (map.bitmap_a_Coord(fromPixel + (toPixel - fromPixel) * i / steps, point)) outline.push_back(point);
+        if (map.bitmap_a_Coord(fromPixel + (toPixel - fromPixel) * i / steps, point))
+            outline.push_back(point);
     }
 }
 
@@ -43,7 +44,8 @@ std::vector<TPuntoCoord> OutlineOnGround(const TChartBase& map) {
         if (i > 0) InsertaIntermedios(map, outline, vertex, pixels[i - 1], pixels[i]);
         outline.push_back(vertex);
     }
-    if (count > 2) InsertaIntermedios(map, outline, TPuntoCoord(outline.front()), pixels[count - 1], pixels[0]);
+    if (count > 2)
+        InsertaIntermedios(map, outline, TPuntoCoord(outline.front()), pixels[count - 1], pixels[0]);
     for (TPuntoCoord& vertex : outline) vertex.alt = -1;
     return outline;
 }
@@ -86,7 +88,8 @@ bool TChartBase::HasSubMaps() const { return subMaps && subMaps->maps.Numero() >
 bool TChartBase::Calcula_Proyecciones_Calibracion(DString& error) {
     if (points.Numero() <= 1) return false;
     const EProyeccion code = projection.Get_Proyeccion();
-    if ((code == PROY_UTM || code == PROY_Automatica) && projection.Get_Zona_UTM().numero < 1) ChooseUtmZone(*this);
+    if ((code == PROY_UTM || code == PROY_Automatica) && projection.Get_Zona_UTM().numero < 1)
+        ChooseUtmZone(*this);
     if (code == PROY_LatLon) {
         if (points.Numero() == 2) fitMode = MT_Ejes;
         if (projection.GetUsaMetros()) projectedPoints = false;
@@ -102,8 +105,8 @@ bool TChartBase::Calcula_Proyecciones_Calibracion(DString& error) {
             DString projectionText, pointText;
             projection.Guarda_IMP(projectionText);
             points[i].coord.coord().Coord_a_String_Debug(pointText);
-            error = DString("Error calculating projection point: ") << i << "  Projection: " << projectionText
-                                                                    << "  Point: " << pointText;
+            error = DString("Error calculating projection point: ")
+                    << i << "  Projection: " << projectionText << "  Point: " << pointText;
             return false;
         }
         points[i].projected = {projected.x, projected.y};
@@ -190,7 +193,8 @@ bool TChartBase::CVar_BMP_a_WIN(const IDCcoord& idc, const vector2D& pixel, vect
 }
 
 bool TChartBase::CVar_WIN_a_BMP(const IDCcoord& idc, const vector2D& window, vector2D& pixel) const {
-    if (vector2D plane; calibrationMode) return idc.cvar_inv_matrix(window, plane) && Proy_a_bitmap(plane, pixel);
+    if (vector2D plane; calibrationMode)
+        return idc.cvar_inv_matrix(window, plane) && Proy_a_bitmap(plane, pixel);
     TPuntoCoord coord;
     return idc.cvar_inv(window, coord) && Coord_a_bitmap(coord, pixel);
 }

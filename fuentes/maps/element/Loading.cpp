@@ -14,5 +14,6 @@ bool RunLoading(const TStringNomFitx& file, LoadingJob job, DString& error, bool
     const auto run = [](void* data, DString& jobError, TMonitorProc* jobMonitor) {
         return (*static_cast<LoadingJob*>(data))(jobError, jobMonitor);
     };
-    return Ejecuta_Proceso_Lento(run, &job, error, text, PtrIdiomaDef->DudazUZI[1], inBackground);  // its name
+    // its name
+    return Ejecuta_Proceso_Lento(run, &job, error, text, PtrIdiomaDef->DudazUZI[1], inBackground);
 }

@@ -14,7 +14,8 @@ void Add(TVectorComandas& menu, std::initializer_list<TComandasVarnoGPS> command
     for (TComandasVarnoGPS command : commands) menu.Anyade_Comanda(command);
 }
 
-void AddSubmenu(TVectorComandas& menu, const char* title, const TVectorComandas& submenu, TComandasVarnoGPS id) {
+void AddSubmenu(TVectorComandas& menu, const char* title, const TVectorComandas& submenu,
+                TComandasVarnoGPS id) {
     if (submenu.Numero()) menu.Anyade_Popup(title, submenu, id);
 }
 
@@ -57,12 +58,14 @@ void AddFullMenu(TMapa& map, TVectorComandas& menu, bool named, bool inTree, boo
     if (!in3D) AddSubmenu(menu, PtrIdiomaDef->Mapas[20704], EditCommands(map), SubmenuEdit);  // "Edit"
     TElementoGPS::Anyade_Command_Popup_SendTo(menu, &map, map.Tipo());
     map.Anyade_Submenu_AdvMultiMap(menu, in3D, inTree);
-    if (map.kind & (MAPKIND_Routable | MAPKIND_RoadNetwork)) Add(menu, {CMD_StartSimulatorHere, CMD_EndSimulatorHere});
+    if (map.kind & (MAPKIND_Routable | MAPKIND_RoadNetwork))
+        Add(menu, {CMD_StartSimulatorHere, CMD_EndSimulatorHere});
     if (map.contextMenu) menu.Anyade_Vector_Copia(*map.contextMenu);
 }
 
 void AddIfThere(VectorS<TStringNomFitx>& files, const TStringNomFitx& file, const TStringNomFitx& mapFile) {
-    if (file.strlen() && !(file == mapFile) && TFitxUtils::Verifica_Existencia_Archivo(file)) files.Anyade(file);
+    if (file.strlen() && !(file == mapFile) && TFitxUtils::Verifica_Existencia_Archivo(file))
+        files.Anyade(file);
 }
 
 }  // namespace
@@ -119,7 +122,8 @@ bool TMapa::TieneHijos() const {
 bool TMapa::Aceptas_Drag(TElementoGPS& element, bool ontoVectors) {
     const TTipoObjetoGPS type = element.Tipo();
     if (!ontoVectors) {
-        const bool packed = nombre.es_extension("HMAP") || TStringNomFitx(nombre.npath()).es_extension("HMAP");
+        const bool packed =
+            nombre.es_extension("HMAP") || TStringNomFitx(nombre.npath()).es_extension("HMAP");
         return type == OBJ_Fotos || (subMaps && !packed && (type == OBJ_Mapa || type == OBJ_Relieve) &&
                                      !element.Busca_Elemento_GPS(*this));
     }
@@ -209,9 +213,11 @@ void TMapa::Lista_Todos_Archivos(VectorS<TStringNomFitx>& files, VectorS<TString
 }
 
 bool TMapa::NombreElemNatural() const {
-    const bool fastCopy = vectorMap && !vectorMap->EsFast() && (nombre.es_extension("MPVF") || nombre.es_extension("VMAP"));
+    const bool fastCopy =
+        vectorMap && !vectorMap->EsFast() && (nombre.es_extension("MPVF") || nombre.es_extension("VMAP"));
     if (fastCopy) return false;
-    return std::ranges::none_of(std::initializer_list{"DGN", "DXF", "DWG", "SHP", "MP", "JPG", "PNG", "BMP", "TFW", "JGW", "PGW", "SDW"},
+    return std::ranges::none_of(std::initializer_list{"DGN", "DXF", "DWG", "SHP", "MP", "JPG", "PNG", "BMP",
+                                                      "TFW", "JGW", "PGW", "SDW"},
                                 [&](const char* extension) { return nombre.es_extension(extension); });
 }
 

@@ -13,7 +13,13 @@ inline constexpr unsigned MenuOfMapList = 0x040, MenuOfSearchResult = 0x200;
 inline constexpr TComandasVarnoGPS CommandOpenListedMap = 343, SubmenuFile = 3062, SubmenuEdit = 3064;
 
 // Cells of the data tree's strip of icons.
-enum MapIcon : int { ICON_Elevation = 1, ICON_Map = 2, ICON_RemoteMap = 13, ICON_VectorMap = 24, ICON_Maps = 25 };
+enum MapIcon : int {
+    ICON_Elevation = 1,
+    ICON_Map = 2,
+    ICON_RemoteMap = 13,
+    ICON_VectorMap = 24,
+    ICON_Maps = 25
+};
 
 // The bits of TElementoGPS::PuedeCopiarCortarPegarBorrar.
 inline constexpr int MayPaste = 4, MayCopyCutPasteDelete = 15;

@@ -66,7 +66,8 @@ Answer KindOfMap(const TMapa& map, TValCampo& value) {
 
 Answer IsPrimary(TMapa& map, TValCampo& value, TParamsRetValCampo& params) {
     TValCampo primary;
-    return Number(value, map.Retorna_Val_Campo_Global2(FieldPrimaryMap, primary, params) && primary.objeto == &map);
+    return Number(value,
+                  map.Retorna_Val_Campo_Global2(FieldPrimaryMap, primary, params) && primary.objeto == &map);
 }
 
 Answer LevelToDraw(int level, TValCampo& value) {
@@ -109,7 +110,8 @@ Answer GeneralField(TMapa& map, TEnumCampo field, TValCampo& value, TParamsRetVa
             return Number(value, map.bits.visible);
         case CAMPO_MapTransparentColour:
             value.valor = map.transparentColour;
-            if (map.transparentColour == TMapa::NoColour) return Text(value, PtrIdiomaDef->DudazUZI[163]);  // "None"
+            // "None"
+            if (map.transparentColour == TMapa::NoColour) return Text(value, PtrIdiomaDef->DudazUZI[163]);
             return Answer::ToFormat;
         case CAMPO_MapColourTolerance:
             return Number(value, map.colourTolerance);
@@ -123,7 +125,8 @@ Answer GeneralField(TMapa& map, TEnumCampo field, TValCampo& value, TParamsRetVa
         case CAMPO_MapShowUpToScale:
             return Limit(value, map.coarsestScale);
         case CAMPO_MapOrientation:
-            return Printed(value, "%.1f%s %.1f", map.orientation * DegreesPerRadian, PtrIdiomaDef->DudazUZI[97],  // "°"
+            return Printed(value, "%.1f%s %.1f", map.orientation * DegreesPerRadian,
+                           PtrIdiomaDef->DudazUZI[97],  // "°"
                            map.orientationHalfRange * DegreesPerRadian);
         case CAMPO_MapLevel:
             return LevelToDraw(map.levelToDraw, value);
@@ -160,7 +163,8 @@ Answer CalibrationField(TMapa& map, TEnumCampo field, TValCampo& value) {
         }
         case CAMPO_MapRotationOfImage:
             value.valor = map.Calc_Angulo_Proyeccion();
-            return Printed(value, "%.3f%s", value.valor * DegreesPerRadian, PtrIdiomaDef->DudazUZI[97]);  // "°"
+            // "°"
+            return Printed(value, "%.3f%s", value.valor * DegreesPerRadian, PtrIdiomaDef->DudazUZI[97]);
         case CAMPO_MapMatrix:
             for (const auto& row : map.pixelToProj.m)
                 value.texto << DString().Dsprintf("%.8f  %.8f  %.8f\r\n", row[0], row[1], row[2]);
@@ -178,7 +182,8 @@ Answer CalibrationField(TMapa& map, TEnumCampo field, TValCampo& value) {
 }
 
 Answer ImageField(const TDibIGformat* image, TEnumCampo field, TValCampo& value) {
-    if (field == CAMPO_MapOrientationY) return Text(value, !image ? "--" : image->Height() < 0 ? "Y down" : "Y up");
+    if (field == CAMPO_MapOrientationY)
+        return Text(value, !image ? "--" : image->Height() < 0 ? "Y down" : "Y up");
     if (!image) return Answer::None;
     const TVisorGrandesBitmaps* reader = image->pVisorGrandesBitmaps;
     const uint32_t* palette = image->GetPallete();
@@ -291,7 +296,9 @@ TDibIG* TMapa::GetIcon(int& icon, TStringNomFitx& file) {
     else if (padre && padre->Tipo() == OBJ_Dem && padre->padre)
         return padre->padre->GetIcon(icon, file);
     else
-        icon = vectorMap || vectorFile.strlen() ? ICON_VectorMap : ModoChartRemoto() ? ICON_RemoteMap : ICON_Map;
+        icon = vectorMap || vectorFile.strlen() ? ICON_VectorMap
+               : ModoChartRemoto()              ? ICON_RemoteMap
+                                                : ICON_Map;
     return nullptr;
 }
 
@@ -332,8 +339,8 @@ bool TMapa::AnyadeSubCampos(TCampos& fields, TEnumCampo group) {
             add({CAMPO_MapReloadEvery}, ModoChartRemoto() == REMOTE_WebImage);
             add({CAMPO_MapLastMessage}, remote);
             add({CAMPO_MapOrientation, CAMPO_MapOrientationY, CAMPO_MapPalette, CAMPO_MapPaletteColours,
-                 CAMPO_MapCompression, CAMPO_MapTileSize, CAMPO_MapLevel, CAMPO_MapTileCount, CAMPO_MapBigTileSize,
-                 CAMPO_MapBigTileCount},
+                 CAMPO_MapCompression, CAMPO_MapTileSize, CAMPO_MapLevel, CAMPO_MapTileCount,
+                 CAMPO_MapBigTileSize, CAMPO_MapBigTileCount},
                 proto);
             return true;
         case CAMPO_MapGroupView:
@@ -375,13 +382,13 @@ bool TMapa::Get_Lista_Campo(IDCcoord* idc, TEnumCampo field, VectorP<TValCampo>&
 
 bool TMapa::Campo_Global_Editable(TEnumCampo field) const {
     if (field == FilterField()) return WithTable(*this);
-    if (IsOneOf(field, {CAMPO_MapScale, CAMPO_MapProjection, CAMPO_Map3D, CAMPO_MapDebugInfo, CAMPO_MapIconSet,
-                        CAMPO_MapDisplayProjection}))
+    if (IsOneOf(field, {CAMPO_MapScale, CAMPO_MapProjection, CAMPO_Map3D, CAMPO_MapDebugInfo,
+                        CAMPO_MapIconSet, CAMPO_MapDisplayProjection}))
         return vectorMap && vectorMap->Campo_Global_Editable(field);
     return IsOneOf(field, {CAMPO_MapTransparentColour, CAMPO_MapReloadEvery, CAMPO_MapColourTolerance,
-                           CAMPO_MapShowFromScale, CAMPO_MapShowUpToScale, CAMPO_MapTransparent, CAMPO_MapLevel,
-                           CAMPO_MapImage, CAMPO_MapGroupGeneral, CAMPO_MapGroupView, CAMPO_MapTransparency,
-                           CAMPO_MapVectorMap, CAMPO_Visible, CAMPO_ElementDebug});
+                           CAMPO_MapShowFromScale, CAMPO_MapShowUpToScale, CAMPO_MapTransparent,
+                           CAMPO_MapLevel, CAMPO_MapImage, CAMPO_MapGroupGeneral, CAMPO_MapGroupView,
+                           CAMPO_MapTransparency, CAMPO_MapVectorMap, CAMPO_Visible, CAMPO_ElementDebug});
 }
 
 bool TMapa::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& error) {
@@ -425,7 +432,8 @@ bool TMapa::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& 
             coarsestScale = float(value.valor);
             return true;
         case CAMPO_MapTransparent:
-            opacity = TruncInt(value.valor) == Multiply ? Multiply : std::clamp(TruncInt(value.valor), 0, Opaque);
+            opacity =
+                TruncInt(value.valor) == Multiply ? Multiply : std::clamp(TruncInt(value.valor), 0, Opaque);
             RecalcTransparente();
             return true;
         case CAMPO_MapLevel:

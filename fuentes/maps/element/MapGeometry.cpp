@@ -24,7 +24,8 @@ bool ToCoords(const TMapa& map, const vector2D (&pixels)[4], TPuntoCoord (&coord
 }
 
 bool Refit(TMapa& map, DString& error) {
-    return map.Calcula_Proyecciones_Calibracion(error) && map.Crea_Matriz() && map.Verifica_Proyeccion_Multipunto(error);
+    return map.Calcula_Proyecciones_Calibracion(error) && map.Crea_Matriz() &&
+           map.Verifica_Proyeccion_Multipunto(error);
 }
 
 // Of the present UTM zone and its two neighbours, takes the one in which the points agree best.
@@ -59,7 +60,8 @@ float ScaleOfFirstPoints(const TMapa& map) {
     const TPuntoUnion &a = map.points[0], &b = map.points[1];
     double across = 1, down = 1;
     if (!map.worldMap) map.projection.Calcula_K(a.coord.coord(map.datum), across, down);
-    return float(distancia(a.pixel, b.pixel) / std::max(1.0, distancia(a.projected, b.projected) * (across + down) / 2));
+    return float(distancia(a.pixel, b.pixel) /
+                 std::max(1.0, distancia(a.projected, b.projected) * (across + down) / 2));
 }
 
 }  // namespace
@@ -74,10 +76,11 @@ bool TMapa::Calcula_Coordenadas_Calibracion(DString& error) {
     }
     for (int i = 0; projectedPoints && i < points.Numero(); i++) {
         TPuntoUnion& point = points[i];
-        if (!point.Correcto() || projection.Proyeccion_a_Coords(vector3D(point.projected, 0), point.coord, datum))
+        if (!point.Correcto() ||
+            projection.Proyeccion_a_Coords(vector3D(point.projected, 0), point.coord, datum))
             continue;
-        error = DString("Error calculating coordinate point: ") << i << " (" << point.projected.x << ","
-                                                                << point.projected.y << ")";
+        error = DString("Error calculating coordinate point: ")
+                << i << " (" << point.projected.x << "," << point.projected.y << ")";
         return false;
     }
     if (!Calcula_Proyecciones_Calibracion(error)) return false;
@@ -107,7 +110,8 @@ void TMapa::Crea_Puntos_De_Matrix(double a, double d, double b, double e, double
     imageWidth = width > 0 && height ? width : UnknownSide;
     imageHeight = width > 0 && height ? std::abs(height) : UnknownSide;
     points.Vacia();
-    for (const vector2D& pixel : {vector2D(0, 0), vector2D(imageWidth, imageHeight), vector2D(imageWidth, 0)}) {
+    for (const vector2D& pixel :
+         {vector2D(0, 0), vector2D(imageWidth, imageHeight), vector2D(imageWidth, 0)}) {
         TPuntoUnion& point = points.At(points.Numero());
         point.pixel = pixel;
         point.projected = {a * pixel.x + b * pixel.y + c, d * pixel.x + e * pixel.y + f};
@@ -116,8 +120,8 @@ void TMapa::Crea_Puntos_De_Matrix(double a, double d, double b, double e, double
     projectedPoints = true;
 }
 
-bool TMapa::Crea_Calibracion_Centro(const TPuntoCoord& centre, const TProyeccion& wanted, double metresPerPixel,
-                                    int pointDatum, DString& error) {
+bool TMapa::Crea_Calibracion_Centro(const TPuntoCoord& centre, const TProyeccion& wanted,
+                                    double metresPerPixel, int pointDatum, DString& error) {
     datum = pointDatum;
     projection = TProyeccion(wanted);
     TDibIGformat picture;
@@ -130,7 +134,8 @@ bool TMapa::Crea_Calibracion_Centro(const TPuntoCoord& centre, const TProyeccion
     vector2D projected;
     TPuntoCoord corner;
     if (!local.Coords_a_Proyeccion(centre, projected, datum) ||
-        !local.Proyeccion_a_Coords(projected + vector2D(-middle.x, middle.y) * metresPerPixel, corner, datum)) {
+        !local.Proyeccion_a_Coords(projected + vector2D(-middle.x, middle.y) * metresPerPixel, corner,
+                                   datum)) {
         error = "Error in the projection calculations. (proy=>coords)";
         return false;
     }
@@ -181,7 +186,8 @@ bool TMapa::Incre_Extremos(TRectCoord& rect) {
         for (TMapa& map : subMaps->maps) grown |= map.Incre_Extremos(rect);
         return grown;
     }
-    if (explicitZone && !zoneCoords->Vertices().empty() && !calibrationMode) return zoneCoords->Incre_Extremos(rect);
+    if (explicitZone && !zoneCoords->Vertices().empty() && !calibrationMode)
+        return zoneCoords->Incre_Extremos(rect);
     if (TRectCoord own; vectorMap && vectorMap->Incre_Extremos(own) && rect.Incrementa(own)) return true;
 
     bool grown = false;
@@ -221,7 +227,8 @@ bool TMapa::Incre_Extremos(TRectIG& screen, IDCcoord& idc) const {
 void TMapa::Get_Extension_Proy(TRectIGd& extent, const TRectIG* pixels) {
     if (projection.Es_NULL()) {  // degrees stand in for a plane
         for (TPuntoUnion& point : points)
-            if (TPuntoGrados degrees; !projectedPoints && point.coord.A_Grados(degrees)) point.projected = degrees;
+            if (TPuntoGrados degrees; !projectedPoints && point.coord.A_Grados(degrees))
+                point.projected = degrees;
         Crea_Matriz();
     }
     TRect4d corners;
@@ -298,6 +305,7 @@ float TMapa::Get_Angulo_Proy_BMP() const {
 
 double TMapa::Calc_Angulo_Proyeccion() const {
     constexpr double LeastLength = 0.0001;
-    const vector2D edge = PixelsToProjected() * vector2D(imageWidth, 0) - PixelsToProjected() * vector2D(0, 0);
+    const vector2D edge =
+        PixelsToProjected() * vector2D(imageWidth, 0) - PixelsToProjected() * vector2D(0, 0);
     return std::max(std::abs(edge.x), std::abs(edge.y)) > LeastLength ? edge.Angulo() : 0;
 }

@@ -31,7 +31,8 @@ bool IsAddress(const TStringNomFitx& name) { return name.strstr("://") > 0 || !n
 DString ReaderOptions(const char* given) {
     DString language = TIdiomaDef::NomCurtIdioma2(), options = given;
     language.A_Mayusculas();
-    options << " /lang=" << language << " /depth=" << float(Config->TiempoReal.CaladoBarco) << " /depthUnit=meters";
+    options << " /lang=" << language << " /depth=" << float(Config->TiempoReal.CaladoBarco)
+            << " /depthUnit=meters";
     if (Config->Windows.Vision_Nocturna != 0) options << " /nightMode";
     if (Config->Mapa.ShowSeabedAreas) options << " /seabedAreas";
     return options;
@@ -135,7 +136,8 @@ bool TMapa::LoadSubMaps(DString& error, bool inBackground, TMonitorProc* monitor
 
 bool TMapa::FrameSubMaps() {
     TRectCoord extent;
-    return Incre_Extremos(extent) && Set_Vacia(extent, HyperMapSide, HyperMapSide, &subMaps->maps[0].projection);
+    return Incre_Extremos(extent) &&
+           Set_Vacia(extent, HyperMapSide, HyperMapSide, &subMaps->maps[0].projection);
 }
 
 bool TMapa::LoadDescribedImage(DString& error, const char* options) {
@@ -174,7 +176,8 @@ bool TMapa::Lee_Raster(DString& error, bool inBackground, TMonitorProc* monitor,
     };
     if (!RunLoading(path, read, error, inBackground, monitor)) {
         const DString reason = error;
-        if (!monitor) error.Dsprintf(PtrIdiomaDef->Mapas[26], path.c_str()) << " " << reason;  // "Can't open %s."
+        // "Can't open %s."
+        if (!monitor) error.Dsprintf(PtrIdiomaDef->Mapas[26], path.c_str()) << " " << reason;
         return false;
     }
     TakeImage(std::move(loaded));
@@ -186,7 +189,8 @@ void TMapa::TakeImage(std::unique_ptr<TDibIGformat> loaded) {
     const TThreadBlockElem block(*this, true, "TMapa::TakeImage");
     image = std::move(loaded);
     if (image->EsDinamico()) completion = JustOpened;
-    if (imageWidth <= 0 || imageHeight <= 0) imageWidth = image->Width(), imageHeight = std::abs(image->Height());
+    if (imageWidth <= 0 || imageHeight <= 0)
+        imageWidth = image->Width(), imageHeight = std::abs(image->Height());
     AplicaFiltros();
 }
 
@@ -223,15 +227,16 @@ bool TMapa::AplicaFiltros() {
     if ((transparentColour != NoColour || clipped) && !image->EsDinamico() && !image->FragmentaEnCeldas())
         return false;
     if (image->EsDinamico()) {
-        image->SetTransparentColor({uint32_t(transparentColour), colourTolerance, clipped ? &zonePixels : nullptr,
-                                    beingCalibrated ? HalfTransparent : 0});
+        image->SetTransparentColor({uint32_t(transparentColour), colourTolerance,
+                                    clipped ? &zonePixels : nullptr, beingCalibrated ? HalfTransparent : 0});
     }
     RecalcTransparente();
     return true;
 }
 
 void TMapa::RecalcTransparente() {
-    transparent = opacity != Opaque || transparentColour != NoColour || (image && image->Bits_Per_Pixel() == 32);
+    transparent =
+        opacity != Opaque || transparentColour != NoColour || (image && image->Bits_Per_Pixel() == 32);
 }
 
 void TMapa::Verifica_Bits_Per_Pixel() {
@@ -279,7 +284,9 @@ bool TMapa::EsSoloGrises() const {
     return !image || image->EsSoloGrises();
 }
 
-bool TMapa::DibPaginable() const { return image && (image->EsDinamico() || image->MemoriaUsada() > PageableBytes); }
+bool TMapa::DibPaginable() const {
+    return image && (image->EsDinamico() || image->MemoriaUsada() > PageableBytes);
+}
 
 // ---- Memory
 
@@ -292,7 +299,8 @@ long long TMapa::Memoria_Estimada() {
     for (const char* readByCells : {"ECW", "SID", "JP2", "RMAP", "RTMAP", "TIF"})
         if (file.es_extension(readByCells)) return 0;
     if (imageWidth <= 0 || imageHeight <= 0) return 0;
-    return TruncInt64(double(imageWidth) * imageHeight * (bitsPerPixel > 0 ? bitsPerPixel : UnknownDepth) / 8);
+    return TruncInt64(double(imageWidth) * imageHeight * (bitsPerPixel > 0 ? bitsPerPixel : UnknownDepth) /
+                      8);
 }
 
 long long TMapa::Memoria_Total_Usada(bool estimate) {
@@ -304,7 +312,8 @@ long long TMapa::Memoria_Total_Usada(bool estimate) {
     else if (estimate && !vectorMap && !subMaps)
         bytes += Memoria_Estimada();
     if (vectorMap) bytes += vectorMap->Memoria_Estimada(false);
-    for (int i = 0; subMaps && i < subMaps->maps.Numero(); i++) bytes += subMaps->maps[i].Memoria_Total_Usada(estimate);
+    for (int i = 0; subMaps && i < subMaps->maps.Numero(); i++)
+        bytes += subMaps->maps[i].Memoria_Total_Usada(estimate);
     return bytes;
 }
 
@@ -312,7 +321,9 @@ long long TMapa::Memoria_Total_Usada(bool estimate) {
 
 TVisorVarnoGPSFormat* TMapa::GetDib_rmap() const { return ReaderOf<TVisorVarnoGPSFormat>(image.get()); }
 
-TRasterFileTilesMultLayer* TMapa::GetDib_tiles() const { return ReaderOf<TRasterFileTilesMultLayer>(image.get()); }
+TRasterFileTilesMultLayer* TMapa::GetDib_tiles() const {
+    return ReaderOf<TRasterFileTilesMultLayer>(image.get());
+}
 
 bool TMapa::TieneTilesPublic() const { return GetDib_tiles() != nullptr; }
 

@@ -25,7 +25,9 @@ void TMapa::Pinta_Marcos(IDCcoord& idc, int selectionMask) {
     if (zoneCoords->Vertices().empty()) return;
 
     const FramePen plain{unsigned(Config->Colores.Color_Marco_Mapas) & 0xFFFFFF, 1, 0};
-    const FramePen& pen = selectionMask & SelectedBit ? SelectedFrame : selectionMask & SecondSelectionBit ? SecondFrame : plain;
+    const FramePen& pen = selectionMask & SelectedBit          ? SelectedFrame
+                          : selectionMask & SecondSelectionBit ? SecondFrame
+                                                               : plain;
     TAttrLines& style = zoneCoords->Act_AttrLines();
     style.color = pen.colour;
     style.ancho_pix = pen.width;

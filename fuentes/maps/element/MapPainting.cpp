@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr double WarpTolerance = 0.5;   // pixels
+constexpr double WarpTolerance = 0.5;    // pixels
 constexpr double CoordinateGrain = 0.1;  // metres: stored positions are no finer than a few times this
 constexpr int LargestTexture = 2048;
 constexpr float LeastLimit = 0.000001f;
@@ -42,9 +42,9 @@ public:
         if (OnViewPlane()) return PaintFlat({client, idc_.world_to_screen * map_.PixelsToProjected()});
 
         const double tolerance = std::max(WarpTolerance, CoordinateGrain * idc_.Escala());
-        const std::vector<WarpPiece> pieces = CutIntoPieces(ScreenBounds(client), size_, tolerance, [&](const vector2D& p) {
-            return PixelAt(idc_.screen_to_world * p);
-        });
+        const std::vector<WarpPiece> pieces =
+            CutIntoPieces(ScreenBounds(client), size_, tolerance,
+                          [&](const vector2D& p) { return PixelAt(idc_.screen_to_world * p); });
         bool painted = false;
         for (const WarpPiece& piece : pieces) {
             if (!idc_.clip_rect.Ancho() || idc_.clip_rect.Touches(piece.screen)) {
@@ -90,7 +90,8 @@ private:
             for (int j = 0; j <= Steps; j++) {
                 TPuntoCoord coord;
                 vector2D p;
-                if (!map_.bitmap_a_Coord({double(size_.cx) * i / Steps, double(size_.cy) * j / Steps}, coord) ||
+                if (!map_.bitmap_a_Coord({double(size_.cx) * i / Steps, double(size_.cy) * j / Steps},
+                                         coord) ||
                     !idc_.Proyeccion()->Coords_a_Proyeccion(coord, p, -1))
                     return {};
                 if (!box) box.emplace(p, p);
@@ -119,14 +120,16 @@ private:
         constexpr int Attempts = 6;
         if (OnViewPlane()) return map_.PixelsToProjected();
         TRectIGd area = idc_.limited_box;
-        if (const std::optional<TRectIGd> box = PlaneBounds(); box && !Interseccion_Rect(idc_.limited_box, *box, area))
+        if (const std::optional<TRectIGd> box = PlaneBounds();
+            box && !Interseccion_Rect(idc_.limited_box, *box, area))
             return {};
         const vector2D focus(std::clamp(idc_.target.x, area.left, area.right),
                              std::clamp(idc_.target.y, area.bottom, area.top));
         std::optional<AffineFit> fit;
         for (int i = 0; i < Attempts && (!fit || fit->error * idc_.Escala() > 1); i++) {
             fit = FitAffine(area, [&](const vector2D& p) { return PixelAt(p); });
-            area = {(focus + vector2D(area.left, area.bottom)) / 2, (focus + vector2D(area.right, area.top)) / 2};
+            area = {(focus + vector2D(area.left, area.bottom)) / 2,
+                    (focus + vector2D(area.right, area.top)) / 2};
         }
         return fit ? std::optional(fit->fromImage) : std::nullopt;
     }
@@ -136,7 +139,8 @@ private:
         area.Importa(piece.screen);
         const TMatriz3 toScreen = piece.fromImage * RowsInMemory();
         TRectIG source;
-        return PixelsSeen(area, toScreen, size_, source) && Pinta_Mapa_RasterZ(source, piece.screen, toScreen);
+        return PixelsSeen(area, toScreen, size_, source) &&
+               Pinta_Mapa_RasterZ(source, piece.screen, toScreen);
     }
 
     bool PaintInPerspective(const TRectIG& client) {
@@ -149,11 +153,13 @@ private:
 
         request_.matriz_gl = &toPlane;
         request_.AltServer = idc_.alt_server;
-        request_.factor_zoom = float(std::sqrt(std::abs(toImage.Determinante())) / std::max(idc_.Escala(), 1e-8));
+        request_.factor_zoom =
+            float(std::sqrt(std::abs(toImage.Determinante())) / std::max(idc_.Escala(), 1e-8));
         request_.puntos_3d[0] = toImage * vector2D(idc_.eye.x, idc_.eye.y);
         for (int i = 0; i < 4; i++) request_.puntos_3d[i + 1] = toImage * idc_.limited_zone.corner[i];
 
-        const bool enterScene = idc_.modo == VIEW_Scene && !idc_.modo3D && idc_.Activa_Matrix4x4_OpenGL(0, true);
+        const bool enterScene =
+            idc_.modo == VIEW_Scene && !idc_.modo3D && idc_.Activa_Matrix4x4_OpenGL(0, true);
         const bool painted = Pinta_Mapa_RasterZ(source, client, idc_.world_to_screen * toPlane);
         if (enterScene) idc_.Desactiva_Matrix4x4_OpenGL();
         request_.matriz_gl = nullptr;
@@ -201,7 +207,8 @@ private:
         TMatriz3 grown;
         grown.Set_Fila(0, {size, 0, 0});
         grown.Set_Fila(1, {0, size, 0});
-        TRectIG part(source.left >> halvings, source.top >> halvings, source.right >> halvings, source.bottom >> halvings);
+        TRectIG part(source.left >> halvings, source.top >> halvings, source.right >> halvings,
+                     source.bottom >> halvings);
         part.right = std::min(part.right + 1, image.Width());
         part.bottom = std::min(part.bottom + 1, std::abs(image.Height()));
         return DrawImage(idc_, dest, halvings ? part : source, image, toScreen * grown, request_.alpha);
@@ -219,8 +226,10 @@ private:
 void FillBehindCalibration(IDCcoord& idc) {
     constexpr int Diagonal = 4;
     const TRectIG client = idc.GetClientRect();
-    const TPointIG corners[] = {
-        {client.left, client.top}, {client.right, client.top}, {client.right, client.bottom}, {client.left, client.bottom}};
+    const TPointIG corners[] = {{client.left, client.top},
+                                {client.right, client.top},
+                                {client.right, client.bottom},
+                                {client.left, client.bottom}};
     idc.SetPen(TColoresIG::LtRed);
     idc.SetHatchBrush(TColoresIG::LtBlue, Diagonal);
     idc.Polygon(corners, 4);
@@ -235,7 +244,8 @@ bool Surrounds(const VectorS<vector2D>& polygon, const TRectIGd& box) {
         const vector2D &a = polygon[i], &b = polygon[(i + 1) % count];
         vector2D first, last;
         if (box.Contains(a) || box.CalcInterseccion(a, b, first, last)) return false;
-        if ((a.y > centre.y) != (b.y > centre.y) && centre.x < a.x + (b.x - a.x) * (centre.y - a.y) / (b.y - a.y))
+        if ((a.y > centre.y) != (b.y > centre.y) &&
+            centre.x < a.x + (b.x - a.x) * (centre.y - a.y) / (b.y - a.y))
             inside = !inside;
     }
     return inside;
@@ -249,7 +259,8 @@ bool TMapa::Visible(double metresPerPixel, double heading) const {
         std::abs(Diferencia_Rumbos(heading, double(orientation))) >= orientationHalfRange)
         return false;
     const float scale = float(metresPerPixel);
-    return !(coarsestScale > LeastLimit && scale > coarsestScale) && !(finestScale > LeastLimit && scale < finestScale);
+    return !(coarsestScale > LeastLimit && scale > coarsestScale) &&
+           !(finestScale > LeastLimit && scale < finestScale);
 }
 
 bool TMapa::Pinta(IDCcoord& idc, bool halftone, TMonitorProc* monitor, TParamsSubTDib* params, int what) {
@@ -272,7 +283,8 @@ bool TMapa::Pinta_Mapa_Raster(IDCcoord& idc, bool halftone, TMonitorProc* monito
     const TThreadBlockElem block(*this, false, "TMapa::Pinta_Mapa_Raster");
     if (!image) return false;
     if (calibrationDisplay) FillBehindCalibration(idc);
-    const bool tooLarge = idc.EnOpenGL() && std::max(image->Width(), std::abs(image->Height())) > LargestTexture;
+    const bool tooLarge =
+        idc.EnOpenGL() && std::max(image->Width(), std::abs(image->Height())) > LargestTexture;
     if (idc.modo == VIEW_Scene || tooLarge) image->FragmentaEnCeldas();
 
     TParamsSubTDib own;
@@ -327,7 +339,10 @@ bool TMapa::Pintaria_Toda_Pantalla(IDCcoord& idc) {
     for (int i = 0; i <= Steps; i++) {
         for (int j = 0; j <= Steps; j++) {
             vector2D pixel;
-            if (!CVar_WIN_a_BMP(idc, vector2D(client.left + client.Ancho() * i / Steps, client.top + client.Alto() * j / Steps), pixel))
+            if (!CVar_WIN_a_BMP(idc,
+                                vector2D(client.left + client.Ancho() * i / Steps,
+                                         client.top + client.Alto() * j / Steps),
+                                pixel))
                 return false;
             if (!seen) seen.emplace(pixel, pixel);
             seen->Crece_Incluyendo(pixel.x, pixel.y);
@@ -341,9 +356,9 @@ TMapa::Transparency TMapa::GetTransparencia() const {
     Transparency result;
     result.opacity = opacity;
     if (image) {
-        result.transparent = result.alphaChannel = image->EsDinamico()
-                                                       ? transparentColour != NoColour
-                                                       : image->Bits_Per_Pixel() == 32 && !imageFile.es_extension("bmp");
+        result.transparent = result.alphaChannel =
+            image->EsDinamico() ? transparentColour != NoColour
+                                : image->Bits_Per_Pixel() == 32 && !imageFile.es_extension("bmp");
     }
     if (!transparent && vectorMap) {
         TCapasPolilineasMain* layers = vectorMap->GetCapas();
@@ -358,7 +373,8 @@ TColorIG TMapa::GetColor(const TPuntoCoord& point, TParamsSubTDib* params) const
     vector2D pixel;
     if (!image || !Coord_a_bitmap(point, pixel)) return TColoresIG::White;
     const int height = std::abs(image->Height());
-    if (!(pixel.x >= 0 && pixel.y >= 0 && pixel.x < image->Width() && pixel.y < height)) return TColoresIG::White;
+    if (!(pixel.x >= 0 && pixel.y >= 0 && pixel.x < image->Width() && pixel.y < height))
+        return TColoresIG::White;
     const int x = int(pixel.x), y = image->Height() > 0 ? height - 1 - int(pixel.y) : int(pixel.y);
     if (!image->EsDinamico()) return ColourAt(*image, x, y);
     return params ? image->GetPixelL(x, y, *params) : image->GetPixel(x, y);

@@ -167,7 +167,8 @@ bool TMapa::Set_Vacia(const TRectCoord& rect, double width, double height, const
     if (!Calibrate(*this, {{southWest, {0, 0}}, {northEast, {0, 0}}})) return false;
 
     const vector2D diagonal = points[1].projected - points[0].projected;
-    const vector2D extent(std::max(std::abs(diagonal.x), LeastExtent), std::max(std::abs(diagonal.y), LeastExtent));
+    const vector2D extent(std::max(std::abs(diagonal.x), LeastExtent),
+                          std::max(std::abs(diagonal.y), LeastExtent));
     const double scale = std::min(width / extent.x, height / extent.y);
     if (scale < LeastScale) return false;
     constexpr double Slack = 1e-6;

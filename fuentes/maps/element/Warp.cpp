@@ -2,7 +2,7 @@
 
 namespace {
 
-constexpr int SmallestPiece = 4;    // on the edge of what a projection can show
+constexpr int SmallestPiece = 4;     // on the edge of what a projection can show
 constexpr int LargestHopeless = 64;  // no larger piece is given up because its samples have no pixel
 constexpr double WorstSmallPiece = 4;
 
@@ -18,10 +18,12 @@ public:
         if (fit && !MayShowImage(rect, *fit)) return;
         if (fit && fit->error <= (longest > SmallestPiece ? tolerance_ : WorstSmallPiece))
             return pieces.push_back({rect, fit->fromImage});
-        if (longest <= SmallestPiece || (!fit && longest <= LargestHopeless && !AnyCornerHasPixel(area))) return;
+        if (longest <= SmallestPiece || (!fit && longest <= LargestHopeless && !AnyCornerHasPixel(area)))
+            return;
 
-        const bool across = rect.Alto() <= SmallestPiece ||
-                            (rect.Ancho() > SmallestPiece && (fit ? fit->bentAcross : rect.Ancho() == longest));
+        const bool across =
+            rect.Alto() <= SmallestPiece ||
+            (rect.Ancho() > SmallestPiece && (fit ? fit->bentAcross : rect.Ancho() == longest));
         TRectIG first = rect, second = rect;
         if (across)
             first.right = second.left = rect.Centro().x;
@@ -46,7 +48,8 @@ private:
     bool AnyCornerHasPixel(const TRectIGd& area) const {
         vector2D corners[4];
         area.Exporta_Perimetro(corners);
-        return std::ranges::any_of(corners, [&](const vector2D& corner) { return toImage_(corner).has_value(); });
+        return std::ranges::any_of(corners,
+                                   [&](const vector2D& corner) { return toImage_(corner).has_value(); });
     }
 
     const TSizeIG imageSize_;
@@ -74,7 +77,8 @@ std::optional<AffineFit> FitAffine(const TRectIGd& rect, const ToImage& toImage)
     // The least squares of a symmetric grid, inverted.
     const double determinant = Producto_Vectorial(across, down);
     if (!std::isnormal(determinant)) return {};
-    const vector2D first = vector2D(down.y, -down.x) / determinant, second = vector2D(-across.y, across.x) / determinant;
+    const vector2D first = vector2D(down.y, -down.x) / determinant,
+                   second = vector2D(-across.y, across.x) / determinant;
     AffineFit fit;
     fit.fromImage.Set_Fila_2D(0, first, centre.x - first * mean);
     fit.fromImage.Set_Fila_2D(1, second, centre.y - second * mean);
@@ -93,7 +97,8 @@ std::optional<AffineFit> FitAffine(const TRectIGd& rect, const ToImage& toImage)
     // A bend that changes its sign in the middle, as Mercator's at the equator, hides from the nine points.
     if (const std::optional<vector2D> pixel = toImage(centre + half / 2)) {
         const vector2D miss = fit.fromImage * *pixel - (centre + half / 2);
-        if (miss.norma() > fit.error) fit.error = miss.norma(), fit.bentAcross = std::abs(miss.x) > std::abs(miss.y);
+        if (miss.norma() > fit.error)
+            fit.error = miss.norma(), fit.bentAcross = std::abs(miss.x) > std::abs(miss.y);
     }
     return fit;
 }

@@ -12,8 +12,8 @@
 using ToImage = std::function<std::optional<vector2D>(const vector2D& point)>;
 
 struct AffineFit {
-    TMatriz3 fromImage;  // to the plane
-    double error = 0;    // the largest one, in units of the plane
+    TMatriz3 fromImage;       // to the plane
+    double error = 0;         // the largest one, in units of the plane
     bool bentAcross = false;  // more along x than along y
 };
 

@@ -34,7 +34,8 @@ bool Fail(DString& error, const DString& text) {
 // The record doesn't tell a southern zone from a northern one: such points go in degrees.
 int SystemFor(const TChartBase& map) {
     for (const TPuntoUnion& point : map.points)
-        if (point.Correcto() && (point.coord.Tipo() != PROY_UTM || point.coord.zona.Es_Sur() || point.coord.y <= 0))
+        if (point.Correcto() &&
+            (point.coord.Tipo() != PROY_UTM || point.coord.zona.Es_Sur() || point.coord.y <= 0))
             return POINTS_Degrees;
     return map.points.Existe(0) && map.points[0].coord.Tipo() == PROY_UTM ? POINTS_Utm : POINTS_Degrees;
 }
@@ -46,7 +47,8 @@ bool ReadZone(TChartBase& map, TFicheroZKV& file, int version, int system) {
     file >> count;
     if (count != 1) return count == 0;
     TPolilineaCoords& zone = *map.zoneCoords;
-    const bool read = version >= WithPlainZone ? zone.Lee_Fitx(file, FormOf(system)) : zone.Lee_Fitx_Polig(file, FormOf(system), 1);
+    const bool read = version >= WithPlainZone ? zone.Lee_Fitx(file, FormOf(system))
+                                               : zone.Lee_Fitx_Polig(file, FormOf(system), 1);
     zone.tipo = POLIL__LINEA_CERRADA;
     zone.VerticesChanged();
     return read;
@@ -55,7 +57,8 @@ bool ReadZone(TChartBase& map, TFicheroZKV& file, int version, int system) {
 bool ReadSubMaps(TChartBase& map, TFicheroZKV& file, DString& error, int depth) {
     int count;
     file >> count;
-    if (count > 0 && depth >= DeepestNesting) return Fail(error, DString(PtrIdiomaDef->Mapas[20702]) << " " << file.Nombre());
+    if (count > 0 && depth >= DeepestNesting)
+        return Fail(error, DString(PtrIdiomaDef->Mapas[20702]) << " " << file.Nombre());
     for (int i = 0; i < count; i++) {
         auto layer = std::make_unique<TMapa>(&map);
         if (!layer->Lee_IMP_Binario(file, error, depth + 1)) return false;
@@ -106,16 +109,18 @@ bool TChartBase::Guarda_IMP_Binario(TFicheroZKV& file, DString& error) {
 
     const int system = SystemFor(*this);
     const bool withZone = !zoneCoords->Vertices().empty();
-    file << int(Newest) << imageWidth << imageHeight << datumName << projectionText << system << noEditableZones
-         << int(withZone);
+    file << int(Newest) << imageWidth << imageHeight << datumName << projectionText << system
+         << noEditableZones << int(withZone);
     if (withZone) zoneCoords->Guarda_Fitx(file, FormOf(system));
-    file << bitsPerPixel << imageFile << vectorFile << remote << kind << (subMaps ? subMaps->maps.Numero() : 0);
+    file << bitsPerPixel << imageFile << vectorFile << remote << kind
+         << (subMaps ? subMaps->maps.Numero() : 0);
     for (int i = 0; subMaps && i < subMaps->maps.Numero(); i++)
         if (!subMaps->maps[i].Guarda_IMP_Binario(file, error)) return false;
 
     file << points.Numero();
     for (const TPuntoUnion& point : points)
-        if (!point.Grava_IMP_Binario(file, system, datum)) return Fail(error, "Map with wrong calibration points");
+        if (!point.Grava_IMP_Binario(file, system, datum))
+            return Fail(error, "Map with wrong calibration points");
     file << xml << reserved[0] << reserved[1] << worldMap;
     return true;
 }

@@ -43,20 +43,23 @@ void AddLimit(TItemXML& layer, const char* key, float limit, float inItsFile, bo
 }
 
 // The files to be packed, by their names within the archive.
-bool ListEntries(TMapa& map, const TStringNomFitx& base, std::vector<TStringNomFitx>& entries, DString& error) {
+bool ListEntries(TMapa& map, const TStringNomFitx& base, std::vector<TStringNomFitx>& entries,
+                 DString& error) {
     VectorS<TStringNomFitx> listed, attached, files;
     map.Lista_Todos_Archivos(listed, attached);
     for (const VectorS<TStringNomFitx>* list : {&listed, &attached}) {
         for (const TStringNomFitx& name : *list) {
             if (name == map.nombre) continue;
-            if (!TFitxUtils::Verifica_Existencia_Carpeta(name) || !TFitxUtils::Files_Carpeta(name, files, true))
+            if (!TFitxUtils::Verifica_Existencia_Carpeta(name) ||
+                !TFitxUtils::Files_Carpeta(name, files, true))
                 files.Anyade(name);
         }
     }
     for (const TStringNomFitx& file : files) {
         const TStringNomFitx entry = RelativeTo(file, base);
         if (entry.Path_Absoluto()) return Fail(error, DString("File with absolute path:") << entry);
-        if (!TFitxUtils::Verifica_Existencia_Archivo(file)) return Fail(error, DString("File not found: ") << entry);
+        if (!TFitxUtils::Verifica_Existencia_Archivo(file))
+            return Fail(error, DString("File not found: ") << entry);
         if (entry.es_extension("sid") || entry.es_extension("png") || entry.es_extension("tif"))
             return Fail(error, DString("File not permited: ") << entry);
         entries.push_back(entry);
@@ -107,8 +110,8 @@ bool TMapa::Lee_HLayer(const TStringNomFitx& file, bool headerOnly, const char* 
     else if (type == OBJ_Track || type == OBJ_Balizas || type == OBJ_Relieve || type == OBJ_Fotos)
         layer.reset(CreateElement(type, this));
     if (!layer) {
-        return Fail(error, DString("Hipermap layer cannot be created: ") << nombre << " unknown file type: "
-                                                                         << file.nom_fitx_ext());
+        return Fail(error, DString("Hipermap layer cannot be created: ")
+                               << nombre << " unknown file type: " << file.nom_fitx_ext());
     }
     if (!layer->LeeEx(file, error, nullptr, headerOnly, options)) return false;
 
@@ -166,7 +169,8 @@ bool TMapa::Gravate_HMAP(const TStringNomFitx& target, DString& error, TMonitorP
     int length = 0;
     const TBuferFitx bytes = text.Cierra_Retornando_Ptr(length);
     TStringNomFitx stored;
-    if (!archive.AddFile(HyperMapMainFile, bytes.get(), length, stored, error) || !archive.CloseCreate(&error))
+    if (!archive.AddFile(HyperMapMainFile, bytes.get(), length, stored, error) ||
+        !archive.CloseCreate(&error))
         return false;
     TeGuarde();
     return true;

@@ -179,8 +179,8 @@ private:
             if (!map_.viewProjection->Lee_IMP(value, error_)) return map_.viewProjection = nullptr, false;
         } else if (key == "Datum") {
             map_.datum = Datums->Obten_Datum_Str(value);
-            if (map_.datum < 0)
-                projectionKnown = Fail(DString(PtrIdiomaDef->DudazUZI[56]) << value);  // "Unknown datum: "
+            // "Unknown datum: "
+            if (map_.datum < 0) projectionKnown = Fail(DString(PtrIdiomaDef->DudazUZI[56]) << value);
         } else if (key == "Coordinates") {
             system_ = value.atoi();
             map_.projectedPoints = system_ == POINTS_Projected;

@@ -32,7 +32,8 @@ public:
         Header();
         if (!map_.HasSubMaps()) {
             Content();
-            if (selfContained_ || map_.imageFile.strlen() || map_.imageXml || map_.vectorFile.strlen()) Calibration();
+            if (selfContained_ || map_.imageFile.strlen() || map_.imageXml || map_.vectorFile.strlen())
+                Calibration();
             Zone();
         }
         Elements();
@@ -86,12 +87,13 @@ private:
         if (map_.vectorFile.strlen()) Vectors();
         file_.fprintf("BitmapWidth=%d\r\nBitmapHeight=%d\r\n", map_.imageWidth, map_.imageHeight);
         if (map_.transparentColour != TMapa::NoColour) {
-            file_.fprintf("TransparentColor=%u\r\nTolTransparentColor=%d\r\n", unsigned(map_.transparentColour),
-                          map_.colourTolerance);
+            file_.fprintf("TransparentColor=%u\r\nTolTransparentColor=%d\r\n",
+                          unsigned(map_.transparentColour), map_.colourTolerance);
         }
         if (map_.reloadPeriod > 1 && !selfContained_) file_.fprintf("ReloadTime=%.1f\r\n", map_.reloadPeriod);
         if (map_.remote && !selfContained_) Key("Remote", "1");
-        if (map_.orientation != -1) file_.fprintf("Orientation=%.3f\r\n", map_.orientation * DegreesPerRadian);
+        if (map_.orientation != -1)
+            file_.fprintf("Orientation=%.3f\r\n", map_.orientation * DegreesPerRadian);
         if (map_.orientationHalfRange != -1)
             file_.fprintf("OrientationRange=%.3f\r\n", 2 * map_.orientationHalfRange * DegreesPerRadian);
         map_.CalcTipoMapa();
@@ -102,8 +104,10 @@ private:
     void Vectors() {
         Key("VectorMap", RelativeTo(map_.Pon_Path_Archivo_Mapa(map_.vectorFile), target_));
         if (!map_.vectorMap) return;
-        if (map_.vectorMap->TieneEscalaImpuesta()) file_.fprintf("ScaleMpix=%.8f\r\n", map_.vectorMap->Escala_Mpix());
-        if (const TStringNomFitx icons = map_.GetPathIcons(); icons.strlen()) Key("PoiImages", icons.nom_fitx_ext());
+        if (map_.vectorMap->TieneEscalaImpuesta())
+            file_.fprintf("ScaleMpix=%.8f\r\n", map_.vectorMap->Escala_Mpix());
+        if (const TStringNomFitx icons = map_.GetPathIcons(); icons.strlen())
+            Key("PoiImages", icons.nom_fitx_ext());
     }
 
     void Calibration() {
@@ -123,7 +127,8 @@ private:
         int index = 0;
         if (map_.zonePixels.Numero() && !map_.vectorFile.strlen()) {
             Line("<MainPolygonBitmap>");
-            for (const vector2D& vertex : map_.zonePixels) file_.fprintf("M%d=%.1f,%.1f\r\n", index++, vertex.x, vertex.y);
+            for (const vector2D& vertex : map_.zonePixels)
+                file_.fprintf("M%d=%.1f,%.1f\r\n", index++, vertex.x, vertex.y);
             Line("</MainPolygonBitmap>");
         } else if (!map_.zoneCoords->Vertices().empty() && (map_.explicitZone || !map_.zonePixels.Numero())) {
             Line("<MainPolygonCoords>");

@@ -98,8 +98,8 @@ bool TMapa::LeeEx(const TStringNomFitx& name, DString& error, TMonitorProc* moni
                   const char* options) {
     const TStringNomFitx file = name;  // which may be this map's own
     const ReadingFile reading(file);
-    if (reading.loops)
-        return Refuse(error, DString(PtrIdiomaDef->Mapas[20702]) << " " << file);  // "It includes itself:"
+    // "It includes itself:"
+    if (reading.loops) return Refuse(error, DString(PtrIdiomaDef->Mapas[20702]) << " " << file);
     zoneCoords->Vacia();
     zonePixels.Vacia();
     explicitZone = placeholder = false;

@@ -36,7 +36,8 @@ double Angle(const std::vector<DString>& fields, size_t first, std::string_view 
 }
 
 bool HasOwnGrid(EProyeccion code) {
-    return code == PROY_TransversalMercator || (code >= PROY_BNG && code <= PROY_Lambert_IV) || code == PROY_Suiza;
+    return code == PROY_TransversalMercator || (code >= PROY_BNG && code <= PROY_Lambert_IV) ||
+           code == PROY_Suiza;
 }
 
 bool ReadProjection(TMapa& map, const std::vector<DString>& lines, DString& error) {
@@ -72,7 +73,8 @@ void ReadSizeAndZone(TMapa& map, const std::vector<DString>& lines, double magni
         const vector2D pixel(std::trunc(value.x / magnification), std::trunc(value.y / magnification));
         if (fields[0] == "IWH" || fields[0] == "MMPXY") grow(pixel);
         if (fields[0] == "MMPXY") map.zonePixels.Anyade(pixel);
-        if (fields[0] == "MMPLL") outline.emplace_back(TPuntoGrados(value.x, value.y)).Convierte_Datum(map.datum, -1);
+        if (fields[0] == "MMPLL")
+            outline.emplace_back(TPuntoGrados(value.x, value.y)).Convierte_Datum(map.datum, -1);
     }
     if (map.imageWidth < 0)
         for (const TPuntoUnion& point : map.points) grow(point.pixel);
@@ -103,14 +105,16 @@ DString PointFields(const TMapa& map, const TPuntoUnion* point) {
     const vector3D projected(point->projected + map.offset + shift, 0);
     TPuntoCoordE coord = point->coord;
     TPuntoGrados degrees;
-    if (shift.norma2() > 0 || map.offset.norma2() > 0) map.projection.Proyeccion_a_Coords(projected, coord, map.datum);
+    if (shift.norma2() > 0 || map.offset.norma2() > 0)
+        map.projection.Proyeccion_a_Coords(projected, coord, map.datum);
     coord.A_Grados(degrees, map.datum);
 
     DString zone = "   ";
     if (map.projection.Get_Proyeccion() == PROY_UTM) zone = int(map.projection.Get_Zona_UTM().numero);
     return DString().Dsprintf("%d,   %d,   in, deg,%s,%s,grid,%s,%.0f,%.0f,%c", pixel.x, pixel.y,
-                              AngleFields(degrees.y, 'N', 'S').c_str(), AngleFields(degrees.x, 'E', 'W').c_str(),
-                              zone.c_str(), projected.x, projected.y, degrees.NorteSur());
+                              AngleFields(degrees.y, 'N', 'S').c_str(),
+                              AngleFields(degrees.x, 'E', 'W').c_str(), zone.c_str(), projected.x,
+                              projected.y, degrees.NorteSur());
 }
 
 void WritePoints(const TMapa& map, TFicheroZKV& file) {
@@ -136,7 +140,8 @@ void WriteZone(const TMapa& map, TFicheroZKV& file) {
 
 }  // namespace
 
-bool TPuntoUnion::Lee_OZI(const DString& line, const TProyeccion& projection, int datum, double magnification) {
+bool TPuntoUnion::Lee_OZI(const DString& line, const TProyeccion& projection, int datum,
+                          double magnification) {
     const std::vector<DString> fields = CommaFields(line);
     if (fields.size() <= Northing || !fields[PixelX].strlen() || !fields[PixelY].strlen()) return false;
     pixel = vector2D(fields[PixelX].atof(), fields[PixelY].atof()) / magnification;
@@ -176,7 +181,8 @@ bool TMapa::Lee_Chart_OZI(const TStringNomFitx& name, DString& error) {
     file.Lee_BOM();
     DString header[HeaderLines];
     for (DString& line : header) file.get_linea_CR(line);
-    if (header[0].strstr("OziExplorer") < 0) return Fail(error, "This .MAP seems not to be an OziExplorer map file");
+    if (header[0].strstr("OziExplorer") < 0)
+        return Fail(error, "This .MAP seems not to be an OziExplorer map file");
     if (UTF8::Parte_Valida(header[2].Vista()) != header[2].Vista().size()) header[2].SetCodepage(1, 0);
     imageFile = Pon_Path_Archivo_Mapa(header[2]);
     const DString datumName = CommaFields(header[4])[0];
@@ -214,8 +220,9 @@ bool TMapa::Gravate_MAP_ozi(const TStringNomFitx& target, DString& error) {
 
     file.fprintf("OziExplorer Map Data File Version 2.2\r\n%s\r\n%s\r\n1 ,Map Code,\r\n",
                  imagePath.nom_fitx_ext().c_str(), RelativeTo(imagePath, target).c_str());
-    file.fprintf("%s,WGS 84,   0.0000,   0.0000,WGS 84\r\nReserved 1\r\nReserved 2\r\nMagnetic Variation,,,E\r\n",
-                 datumName.c_str());
+    file.fprintf(
+        "%s,WGS 84,   0.0000,   0.0000,WGS 84\r\nReserved 1\r\nReserved 2\r\nMagnetic Variation,,,E\r\n",
+        datumName.c_str());
     file.fprintf("Map Projection,%s,PolyCal,No,AutoCalOnly,No,BSBUseWPX,No\r\n", projectionName.c_str());
     WritePoints(*this, file);
     file.fprintf(
@@ -224,7 +231,7 @@ bool TMapa::Gravate_MAP_ozi(const TStringNomFitx& target, DString& error) {
         "Moving Map Parameters = MM?    These follow if they exist\r\nMM0,Yes\r\n",
         setup.c_str());
     WriteZone(*this, file);
-    file.fprintf("MM1B,%.6f\r\nMOP,Map Open Position,0,0\r\nIWH,Map Image Width/Height,%d,%d\r\n", Escala_Mpix(),
-                 imageWidth, imageHeight);
+    file.fprintf("MM1B,%.6f\r\nMOP,Map Open Position,0,0\r\nIWH,Map Image Width/Height,%d,%d\r\n",
+                 Escala_Mpix(), imageWidth, imageHeight);
     return file.CierraEx(true, &error);
 }

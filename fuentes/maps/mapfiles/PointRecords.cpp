@@ -45,7 +45,8 @@ void TPuntoUnion::Grava_IMP2(DString& text, int system, int datum) const {
         coord.A_Grados(degrees, datum);
         place = degrees;
     }
-    const vector2D placed = usable ? pixel : vector2D();  // a point that was switched off must not count again
+    // a point that was switched off must not count again
+    const vector2D placed = usable ? pixel : vector2D();
     text.Dsprintf("%.8f,%.8f,%s,%.8f,%.8f", placed.x, placed.y, zone.c_str(), place.x, place.y);
 }
 

@@ -145,8 +145,8 @@ bool TMapa::GuardaComo_RMAP(const TStringNomFitx& target, DString& error, TMonit
     TVisorVarnoGPSFormat rmap;
     rmap.texto_final = calibration;
     if (!source.strlen()) {
-        const int cells =
-            GetDib_tiles() && !Es_Dem() ? CELL_Jpeg : CELL_Automatic;  // a set doesn't tell its depth
+        // a set doesn't tell its depth
+        const int cells = GetDib_tiles() && !Es_Dem() ? CELL_Jpeg : CELL_Automatic;
         if (!rmap.Crea(*image, target, error, monitor, options, cells)) return false;
     } else if (!rmap.Abre(source, error) ||
                !(inPlace ? rmap.Guarda_Extra_Texto(calibration, error)

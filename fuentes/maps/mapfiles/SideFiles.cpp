@@ -12,8 +12,9 @@ namespace {
 struct WorldFileKind {
     const char *extension, *imageExtension;
 };
-constexpr WorldFileKind WorldFiles[] = {{"sdw", "sid"}, {"TFW", "tif"},  {"TIFW", "tif"}, {"JGW", "jpg"}, {"BPW", "BMP"},
-                                        {"JPGW", "jpg"}, {"rsw", "rs"}, {"pgw", "png"},  {"wld", "tif"}};
+constexpr WorldFileKind WorldFiles[] = {{"sdw", "sid"}, {"TFW", "tif"}, {"TIFW", "tif"},
+                                        {"JGW", "jpg"}, {"BPW", "BMP"}, {"JPGW", "jpg"},
+                                        {"rsw", "rs"},  {"pgw", "png"}, {"wld", "tif"}};
 
 // World files tell where the first pixel's centre lies; the program counts from its corner.
 constexpr double PixelCentre = 0.5;
@@ -44,7 +45,8 @@ bool TMapa::Lee_Mapa_Prj(const TStringNomFitx& beside, DString& error) {
         datum = statedDatum;
         return true;
     };
-    const bool known = (FindSideFile(beside, "prj", found) && read()) || (FindInAnyCase(usual, found) && read());
+    const bool known =
+        (FindSideFile(beside, "prj", found) && read()) || (FindInAnyCase(usual, found) && read());
     error = "";
     if (!known) error << PtrIdiomaDef->Mapas[76] << "\r\nmap=" << beside;  // "Unknown projection"
     return known;
@@ -97,12 +99,14 @@ bool TMapa::Busca_Calibraciones(const TStringNomFitx& chosen, DString& error) {
 
     TStringNomFitx side;
     for (const WorldFileKind& world : WorldFiles) {
-        if (!FindSideFile(picture, world.extension, side) || !Lee_Calibracion_TFW(side, error, width, height)) continue;
+        if (!FindSideFile(picture, world.extension, side) || !Lee_Calibracion_TFW(side, error, width, height))
+            continue;
         imageFile = picture;
         return true;
     }
     if (FindSideFile(picture, "INF", side) && Lee_Calibracion_APRS(side, error)) return true;
-    if (bool projectionKnown = true; FormatosPlugIn.EsFicheroMapa(picture) && Lee_Chart_PlugIn(picture, error, projectionKnown))
+    if (bool projectionKnown = true;
+        FormatosPlugIn.EsFicheroMapa(picture) && Lee_Chart_PlugIn(picture, error, projectionKnown))
         return true;
     error = PtrIdiomaDef->Mapas[56];  // "No calibration was found for the image"
     return false;
@@ -110,12 +114,14 @@ bool TMapa::Busca_Calibraciones(const TStringNomFitx& chosen, DString& error) {
 
 bool TMapa::Gravate_TFW(const TStringNomFitx& target, DString& error) {
     TMatriz3 m = PixelsToProjected();
-    if (projection.Get_Proyeccion() == PROY_LatLon && projection.GetUsaMetros()) {  // world files count in degrees
+    // world files count in degrees
+    if (projection.Get_Proyeccion() == PROY_LatLon && projection.GetUsaMetros()) {
         TProyeccion degrees = projection;
         degrees.SetUnidadMetros(false);
         const TPuntoCoordE probe(TPuntoGrados(10, 10));
         vector3D inDegrees, inMetres;
-        if (degrees.Coords_a_Proyeccion(probe, inDegrees, datum) && projection.Coords_a_Proyeccion(probe, inMetres, datum)) {
+        if (degrees.Coords_a_Proyeccion(probe, inDegrees, datum) &&
+            projection.Coords_a_Proyeccion(probe, inMetres, datum)) {
             TMatriz3 scale;
             scale.m[0][0] = inDegrees.x / inMetres.x, scale.m[1][1] = inDegrees.y / inMetres.y;
             m = scale * m;

@@ -46,7 +46,8 @@ public:
     void Paint() {
         idc_.underlay = idc_.underlay_mode = 0;
         for (size_t i = RearmostSeen() + 1; i-- > 0;) Pinta_Mapa_Raster_pda(*maps_[i]);
-        if (idc_.modo == VIEW_Flat && Config->Mapa.DrawMapsShadingRelief && paintedAny_ && elevations_) PaintShading();
+        if (idc_.modo == VIEW_Flat && Config->Mapa.DrawMapsShadingRelief && paintedAny_ && elevations_)
+            PaintShading();
         idc_.underlay = Underlay();
     }
 

@@ -1,5 +1,6 @@
 #include "maps/mapset/TCjtoCharts.h"
 
+#include "dem3d/relief/TRelieves.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "geo/positions/TRectCoord.h"
@@ -12,7 +13,6 @@
 #include "routing/search/TThreadDetallado.h"
 #include "routing/search/TThreadRouting.h"
 #include "settings/TConfig.h"
-#include "dem3d/relief/TRelieves.h"
 
 namespace {
 
@@ -184,8 +184,8 @@ void TCjtoCharts::Anula_MultiMapas() { Config->Mapa.MapsMaxNumber = 1; }
 // ---- Maps that the set makes
 
 void TCjtoCharts::CargaTodosMapas() {
-    Config->Mapa.LoadAllMaps =
-        false;  // first: should one of them end the program, the next start leaves them
+    // first: should one of them end the program, the next start leaves them
+    Config->Mapa.LoadAllMaps = false;
     Cierra_Todos_Nuevo();
     int opened = 0;
     for (int i = 0; mapIndex && i < mapIndex->MapCount(); i++) {

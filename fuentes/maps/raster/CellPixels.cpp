@@ -27,7 +27,8 @@ uint32_t Unmultiplied(uint32_t c) {
 
 uint32_t OnWhite(uint32_t c) {
     const uint32_t alpha = c >> 24;
-    return alpha == 255 ? c & White : EachChannel(c, [&](uint32_t v) { return 255 - (255 - v) * alpha / 255; });
+    return alpha == 255 ? c & White
+                        : EachChannel(c, [&](uint32_t v) { return 255 - (255 - v) * alpha / 255; });
 }
 
 // Writes rows of colours into a bitmap.
@@ -87,7 +88,8 @@ void ReadColours(const TDibIG& dib, int x, int y, std::span<uint32_t> colours) {
             for (size_t i = 0; i < count; i++) {
                 const uint32_t seeThrough =
                     dib.transparency ? dib.transparency[size_t(y) * dib.AlphaLineBytes() + first + i] : 0;
-                colours[i] = (255 - seeThrough) << 24 | From565(reinterpret_cast<const uint16_t*>(row)[first + i]);
+                colours[i] =
+                    (255 - seeThrough) << 24 | From565(reinterpret_cast<const uint16_t*>(row)[first + i]);
             }
             break;
         default:

@@ -42,9 +42,10 @@ bool CellRead::Run(TMonitorProc& monitor) {
     bool read = false;
     try {
         TStringNomFitx cacheName;
-        read = diskCache_ &&
-               DiskCacheRaster.ReadFile(viewerName_, level_, column_, row_, image, cacheName, viewerHeight_) &&
-               image.GetBits();
+        read =
+            diskCache_ &&
+            DiskCacheRaster.ReadFile(viewerName_, level_, column_, row_, image, cacheName, viewerHeight_) &&
+            image.GetBits();
         read = read || ReadSource(monitor, diskCache_ ? &cacheName : nullptr);
         if (read) FitToCell();
     } catch (...) {

@@ -19,7 +19,9 @@ constexpr int NotAsked = -1, Unknown = -2;
 // The setting "3DRenderMode".
 enum RenderMode { Textured = 0, Wires = 3, ColouredWithWires = 4, TexturedWithWires = 5 };
 
-bool WantsShading(const TCeldaRaster_BASE& cell) { return Config->_3D.Shading != 0 && cell.visor->sombreado_3d; }
+bool WantsShading(const TCeldaRaster_BASE& cell) {
+    return Config->_3D.Shading != 0 && cell.visor->sombreado_3d;
+}
 
 }  // namespace
 
@@ -164,8 +166,8 @@ void CellTerrain::DrawWires(IDCOpenGL& gl, const TRectIG& quads) const {
     }
 }
 
-bool CellTerrain::Pinta_Celda_OpenGL(const TCeldaRaster_BASE& cell, TParamsSubTDib& params, const TRectIG& part,
-                                     const TDibIG& image, const TMatriz3& toSource) {
+bool CellTerrain::Pinta_Celda_OpenGL(const TCeldaRaster_BASE& cell, TParamsSubTDib& params,
+                                     const TRectIG& part, const TDibIG& image, const TMatriz3& toSource) {
     auto* idc = dynamic_cast<IDCvar*>(params.idc);
     IDCOpenGL* gl = idc ? idc->EnOpenGL() : nullptr;
     const TSizeIG size{image.Width(), std::abs(image.Height())};
@@ -185,12 +187,14 @@ bool CellTerrain::Pinta_Celda_OpenGL(const TCeldaRaster_BASE& cell, TParamsSubTD
     const Look look{colour.color, dib_sombras.GetBits() && WantsShading(cell)};
 
     const vector2D toEye = toImage * params.puntos_3d[0] - vector2D(size.cx / 2.0, size.cy / 2.0);
-    const auto roundedUp = [](int pixel, int quads, int pixels) { return (pixel * quads + pixels - 1) / pixels; };
-    const Order order{{part.left * (grid.cx - 1) / size.cx, part.top * (grid.cy - 1) / size.cy,
-                       roundedUp(part.right, grid.cx - 1, size.cx), roundedUp(part.bottom, grid.cy - 1, size.cy)},
-                      toEye.x < 0,
-                      toEye.y < 0,
-                      std::abs(toEye.x) > std::abs(toEye.y)};
+    const auto roundedUp = [](int pixel, int quads, int pixels) {
+        return (pixel * quads + pixels - 1) / pixels;
+    };
+    const Order order{
+        {part.left * (grid.cx - 1) / size.cx, part.top * (grid.cy - 1) / size.cy,
+         roundedUp(part.right, grid.cx - 1, size.cx), roundedUp(part.bottom, grid.cy - 1, size.cy)},
+        toEye.x < 0,
+        toEye.y<0, std::abs(toEye.x)> std::abs(toEye.y)};
 
     const bool anew = heightsChanged_ || !mesh_.Loaded();
     if (anew || look != look_) SendVertices(look);

@@ -37,7 +37,8 @@ private:
 
     void Calcula_DibDem(const TCeldaRaster_BASE& cell, TParamsSubTDib& params, const TMatriz3& toProjected,
                         TSizeIG imageSize);
-    void Shade(const TCeldaRaster_BASE& cell, TAltServer& server, const TMatriz3& toProjected, int resolution);
+    void Shade(const TCeldaRaster_BASE& cell, TAltServer& server, const TMatriz3& toProjected,
+               int resolution);
     TSizeIG GridSize() const;
     vector3D Vertex(int column, int row) const;
     void SendVertices(const Look& look);

@@ -47,7 +47,8 @@ const TDibIG& halved::Get(const TDibIG& image, int& halvings) {
     while (int(smaller.size()) < halvings && std::min(last->Width(), std::abs(last->Height())) > LeastSide) {
         auto half = std::make_unique<TDibIG>();
         if (!half->Asigna(*last)) break;
-        if (half->Bits_Per_Pixel() < 16) half->ConvertDIB_Bits(ColourBits);  // a palette lacks the mixed colours
+        // a palette lacks the mixed colours
+        if (half->Bits_Per_Pixel() < 16) half->ConvertDIB_Bits(ColourBits);
         half->ReduceHalfSize();
         if (half->Width() != last->Width() / 2) break;
         last = smaller.emplace_back(std::move(half)).get();

@@ -15,8 +15,9 @@ TCeldaRaster_BASE* IfRead(TCeldaRaster_BASE* cell, TBlockerCelda& blocker) {
 
 }  // namespace
 
-TCeldaRaster_BASE* TCacheCeldas_BASE::Busca_Madre(TLevelRaster_BASE& level, int y, int x, TParamsSubTDib& params,
-                                                  int& factor, TBlockerCelda& blocker) {
+TCeldaRaster_BASE* TCacheCeldas_BASE::Busca_Madre(TLevelRaster_BASE& level, int y, int x,
+                                                  TParamsSubTDib& params, int& factor,
+                                                  TBlockerCelda& blocker) {
     TLevelRaster_BASE* preview = nullptr;
     factor = 2;
     for (TLevelRaster_BASE* coarser = level.madre; coarser; coarser = coarser->madre, factor *= 2) {
@@ -27,7 +28,8 @@ TCeldaRaster_BASE* TCacheCeldas_BASE::Busca_Madre(TLevelRaster_BASE& level, int 
         if (IfRead(cell, blocker)) return cell;
     }
     factor = PreviewFactor;
-    return preview ? IfRead(Busca_o_Crea(*preview, y / factor, x / factor, params, blocker), blocker) : nullptr;
+    return preview ? IfRead(Busca_o_Crea(*preview, y / factor, x / factor, params, blocker), blocker)
+                   : nullptr;
 }
 
 int TCacheCeldas_BASE::Busca_Hijas(TLevelRaster_BASE& level, int y, int x, TCeldaRaster_BASE* (&cells)[4],

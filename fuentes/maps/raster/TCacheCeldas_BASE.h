@@ -24,8 +24,8 @@ public:
 
     // The nearest coarser cell that is read and covers this one; `factor` becomes how much larger it is. When
     // there is none, the one three levels up is asked for.
-    TCeldaRaster_BASE* Busca_Madre(TLevelRaster_BASE& level, int y, int x, TParamsSubTDib& params, int& factor,
-                                   TBlockerCelda& blocker);
+    TCeldaRaster_BASE* Busca_Madre(TLevelRaster_BASE& level, int y, int x, TParamsSubTDib& params,
+                                   int& factor, TBlockerCelda& blocker);
     // The four finer cells that are there, row by row; how many.
     int Busca_Hijas(TLevelRaster_BASE& level, int y, int x, TCeldaRaster_BASE* (&cells)[4],
                     TBlockerCelda (&blockers)[4]);

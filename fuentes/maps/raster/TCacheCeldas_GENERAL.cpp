@@ -227,8 +227,8 @@ void TCacheCeldas_GENERAL::OrdenFinCapa(TLevelRaster_BASE& level) {
 
 void TCacheCeldas_GENERAL::VaciaCapa(TLevelRaster_BASE& level) {
     const TVisorVarnoGPSFormat_BASE& viewer = *level.visor;
-    const bool remote =
-        viewer.max_threads > 0 || viewer.usa_cache_disco || (viewer.fuente && viewer.fuente->ModoChartRemoto());
+    const bool remote = viewer.max_threads > 0 || viewer.usa_cache_disco ||
+                        (viewer.fuente && viewer.fuente->ModoChartRemoto());
     Lock lock(crit);
     for (Cell* cell : CellsOf(level)) Remove(*cell);
     // A local source may read from memory that goes with the viewer.

@@ -96,7 +96,7 @@ private:
     std::unordered_map<unsigned, LevelCells> levels_;  // by `id_level`
     std::list<Cell*> byUse_;                           // the last used first
     std::unordered_set<Cell*> failed_, beingRead_;
-    std::vector<std::unique_ptr<Cell>> dropped_;  // no longer found, but still held
+    std::vector<std::unique_ptr<Cell>> dropped_;                   // no longer found, but still held
     std::unordered_set<const TVisorGrandesBitmaps*> busySources_;  // that take one read at a time
     std::atomic<long long> memory_ = 0;
     std::condition_variable readEnded_;

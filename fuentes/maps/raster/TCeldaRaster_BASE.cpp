@@ -44,14 +44,15 @@ void TCeldaRaster_BASE::ApplyFilter(FilteredImage& slot, TMonitorProc* monitor, 
     TDibIG* neighbours[8] = {};  // only the four at its sides are given
     TBlockerCelda blockers[4];
     const bool withNeighbours = filter.Requiere_Vecinos(type);
-    const bool complete = !withNeighbours || visor->CacheCeldas->Obten_Vecinos_Celda(*this, neighbours, blockers);
+    const bool complete =
+        !withNeighbours || visor->CacheCeldas->Obten_Vecinos_Celda(*this, neighbours, blockers);
     if (!complete && slot.state == FilteredImage::Stale) return;
 
     TMatriz3 sourceToImage;
     const bool withMatrix = filter.Requiere_Matrix(type) && ImageToSource().Inversa(sourceToImage);
     slot.dib = std::make_unique<TDibIG>();
-    if (filter.Aplica_Filtro(dib, *slot.dib, withNeighbours ? neighbours : nullptr, level->escala, monitor, type,
-                             withMatrix ? &sourceToImage : nullptr)) {
+    if (filter.Aplica_Filtro(dib, *slot.dib, withNeighbours ? neighbours : nullptr, level->escala, monitor,
+                             type, withMatrix ? &sourceToImage : nullptr)) {
         slot.dib->listener = this;
         slot.state = complete ? FilteredImage::Computed : FilteredImage::Stale;
     } else {
@@ -93,7 +94,8 @@ bool TCeldaRaster_BASE::GetMaxMin(int& min, int& max) {
     if (alt_max < 0) {
         int low = INT16_MAX, high = 0;
         for (int y = 0; y < dib.mem->Rows(); y++)
-            for (int sample : std::span(reinterpret_cast<const int16_t*>(dib.mem->Row(y)), size_t(dib.Width())))
+            for (int sample :
+                 std::span(reinterpret_cast<const int16_t*>(dib.mem->Row(y)), size_t(dib.Width())))
                 if (sample > 0) low = std::min(low, sample), high = std::max(high, sample);
         alt_min = low;
         alt_max = high;

@@ -30,7 +30,7 @@ public:
     CellTerrain& Terrain();
     void Cierra_OpenGL();  // drops textures and terrain
 
-    TMatriz3 ImageToSource() const;                 // from pixels of its image to those of level 0
+    TMatriz3 ImageToSource() const;  // from pixels of its image to those of level 0
     TPointIG ImagePixel(int levelX, int levelY) const;
     bool GetMaxMin(int& min, int& max);  // the lowest and highest positive sample of a read 16-bit cell
 

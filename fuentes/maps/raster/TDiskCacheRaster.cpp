@@ -57,14 +57,15 @@ DString ReadNote(const TStringNomFitx& name) {
     TFicheroZKV file;
     DString extension;
     if (file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto)) file.get_linea(extension);
-    const bool plain = std::ranges::all_of(extension.Vista(), [](unsigned char c) { return std::isalnum(c); });
+    const bool plain =
+        std::ranges::all_of(extension.Vista(), [](unsigned char c) { return std::isalnum(c); });
     return plain ? extension : DString();
 }
 
 }  // namespace
 
-bool TDiskCacheRaster::ReadFile(const TStringNomFitx& viewerName, int level, int x, int y, TDibIGformat& image,
-                                TStringNomFitx& cacheName, int viewerHeight) const {
+bool TDiskCacheRaster::ReadFile(const TStringNomFitx& viewerName, int level, int x, int y,
+                                TDibIGformat& image, TStringNomFitx& cacheName, int viewerHeight) const {
     cacheName = NoteName(viewerName, level, x, y);
     const DString extension = ReadNote(cacheName);
     DString error, options;

@@ -38,7 +38,8 @@ TRectIG TLevelRaster_BASE::CellRange(const TRectIGd& zone) const {
 
 TSizeIG TLevelRaster_BASE::SizeInside(int column, int row) const {
     const auto inside = [&](int whole, int index, int block, int tile) {
-        return int(std::clamp(std::ceil(std::abs(whole) / escala) - double(index) * block, 1.0, double(tile)));
+        return int(
+            std::clamp(std::ceil(std::abs(whole) / escala) - double(index) * block, 1.0, double(tile)));
     };
     return {inside(visor->width, column, visor->block_ancho, visor->tile_ancho),
             inside(visor->height, row, visor->block_alto, visor->tile_alto)};
@@ -71,8 +72,8 @@ TColorIG TLevelRaster_BASE::GetPixel(int x, int y) {
     TParamsSubTDib params;
     params.multithread = false;
     TBlockerCelda blocker;
-    TCeldaRaster_BASE* cell =
-        visor->CacheCeldas->Busca_o_Crea(*this, y / visor->block_alto, x / visor->block_ancho, params, blocker);
+    TCeldaRaster_BASE* cell = visor->CacheCeldas->Busca_o_Crea(*this, y / visor->block_alto,
+                                                               x / visor->block_ancho, params, blocker);
     const TDibIG* image = cell ? cell->GetDibFiltered(nullptr, TCeldaRaster_BASE::Filtered) : nullptr;
     if (!image) return {};
     const TPointIG pixel = cell->ImagePixel(x, y);

@@ -92,7 +92,8 @@ void TVisorVarnoGPSFormat_BASE::SetTransparentColor(const TDibIG::TParansTranspa
     filter->tolerancia = params.tolerance;
     filter->alpha_fuera = params.outside_alpha;
     if (params.polygon)
-        for (const vector2D& p : *params.polygon) filter->poligono.emplace_back(p.x, height > 0 ? height - p.y : p.y);
+        for (const vector2D& p : *params.polygon)
+            filter->poligono.emplace_back(p.x, height > 0 ? height - p.y : p.y);
     Aplica_Filtro(filter.get());
     filtro_transp = std::move(filter);
 }

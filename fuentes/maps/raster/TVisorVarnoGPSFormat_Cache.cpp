@@ -17,7 +17,8 @@ constexpr int MaxLevels = 31;
 int Log2(int n) { return int(std::bit_width(unsigned(std::max(n, 1)))) - 1; }
 
 TRectIGd ZoneAt(const TLevelRaster_BASE& level, const TRectIG& source) {
-    return {vector2D(source.left, source.top) / level.escala, vector2D(source.right, source.bottom) / level.escala};
+    return {vector2D(source.left, source.top) / level.escala,
+            vector2D(source.right, source.bottom) / level.escala};
 }
 
 // Rows that are stored from the bottom up are turned over.
@@ -76,7 +77,8 @@ void TVisorVarnoGPSFormat_Cache::BuildLevels() {
     const auto half = [](int side) { return std::abs(side) > 1 ? side / 2 : side; };
     for (int number = 1; number < count; number++) {
         TLevelRaster_BASE& finer = *niveles.back();
-        niveles.push_back(std::make_unique<TLevelRaster_BASE>(*this, number, half(finer.width), half(finer.height)));
+        niveles.push_back(
+            std::make_unique<TLevelRaster_BASE>(*this, number, half(finer.width), half(finer.height)));
         finer.madre = niveles.back().get();
         finer.madre->hija = &finer;
         if (finer.madre->ncells_x == 1 && finer.madre->ncells_y == 1) break;
@@ -97,7 +99,8 @@ void TVisorVarnoGPSFormat_Cache::Deletea() {
 }
 
 bool TVisorVarnoGPSFormat_Cache::RecellImage(int tileWidth, int tileHeight) {
-    if (niveles.empty() || std::min(tileWidth, tileHeight) <= borde || !fuente->RecellImage(tileWidth, tileHeight))
+    if (niveles.empty() || std::min(tileWidth, tileHeight) <= borde ||
+        !fuente->RecellImage(tileWidth, tileHeight))
         return false;
     DropLevels();
     SetTileSize(tileWidth, tileHeight);
@@ -128,7 +131,8 @@ int TVisorVarnoGPSFormat_Cache::ChooseLevel(const TRectIG& source, const TRectIG
     return level->num_level;
 }
 
-bool TVisorVarnoGPSFormat_Cache::Lee_Zona_Ex(const TRectIG& source, const TRectIG& dest, TParamsSubTDib& params) {
+bool TVisorVarnoGPSFormat_Cache::Lee_Zona_Ex(const TRectIG& source, const TRectIG& dest,
+                                             TParamsSubTDib& params) {
     if (lectura_entera) return fuente && fuente->Lee_Zona_Ex(source, dest, params);
     if (niveles.empty() || std::min({dest.Ancho(), dest.Alto(), source.Ancho(), source.Alto()}) <= 0) {
         params.texto_error = "TVisorVarnoGPSFormat_Cache::Lee_Zona_Ex err1";
@@ -137,7 +141,8 @@ bool TVisorVarnoGPSFormat_Cache::Lee_Zona_Ex(const TRectIG& source, const TRectI
     params.pintado = PAINTED_Nothing;
     const int level = ChooseLevel(source, dest, params);
     if (!params.idc) {
-        const TRectIG bitmap(0, 0, std::min(dest.Ancho(), source.Ancho()), std::min(dest.Alto(), source.Alto()));
+        const TRectIG bitmap(0, 0, std::min(dest.Ancho(), source.Ancho()),
+                             std::min(dest.Alto(), source.Alto()));
         return Lee_Zona_Ex_2(level, source, bitmap, params);
     }
     if (params.usar_matriz && params.matriz) {
@@ -197,7 +202,8 @@ int TVisorVarnoGPSFormat_Cache::GetPixelIndex(int x, int y, int zoom, int* tries
     for (const auto& level : niveles) {
         const bool fits = zoom < 2 || !level->madre;
         const Missing missing = !fits ? Missing::Ignore : tries ? Missing::Request : Missing::Wait;
-        if (const int sample = level->GetPixelIndex(x, y, missing, memo, monitor); sample != NoSample) return sample;
+        if (const int sample = level->GetPixelIndex(x, y, missing, memo, monitor); sample != NoSample)
+            return sample;
         if (fits && ++count > MaxTries) break;
         x >>= 1, y >>= 1, zoom >>= 1;
     }
@@ -239,10 +245,13 @@ TSizeIG TVisorVarnoGPSFormat_Cache::GetTileSize(bool ofFiles) const {
 
 TSizeIG TVisorVarnoGPSFormat_Cache::GetNumTiles(bool ofFiles) const {
     const TSizeIG count = fuente ? fuente->GetNumTiles(ofFiles) : TSizeIG{};
-    return count.cx > 0 || ofFiles || niveles.empty() ? count : TSizeIG{Level(0)->ncells_x, Level(0)->ncells_y};
+    return count.cx > 0 || ofFiles || niveles.empty() ? count
+                                                      : TSizeIG{Level(0)->ncells_x, Level(0)->ncells_y};
 }
 
-bool TVisorVarnoGPSFormat_Cache::BordesRecortados() const { return bordes_cortados || nombre.es_extension("ECW"); }
+bool TVisorVarnoGPSFormat_Cache::BordesRecortados() const {
+    return bordes_cortados || nombre.es_extension("ECW");
+}
 
 void TVisorVarnoGPSFormat_Cache::Rect_Proy_a_Cells_i(const TRectIGd& pixels, TRectIG& cells) const {
     cells = niveles.empty() ? TRectIG(0, 0, -1, -1) : Level(0)->CellRange(pixels);
@@ -258,7 +267,9 @@ void TVisorVarnoGPSFormat_Cache::GetMatrix_Bmp_Cell01(int x, int y, TMatriz3& ma
 
 bool TVisorVarnoGPSFormat_Cache::Abierto() const { return fuente && fuente->Abierto(); }
 bool TVisorVarnoGPSFormat_Cache::EsTransparente() const { return fuente && fuente->EsTransparente(); }
-int TVisorVarnoGPSFormat_Cache::ModoChartRemoto() { return usa_threads && fuente ? fuente->ModoChartRemoto() : 0; }
+int TVisorVarnoGPSFormat_Cache::ModoChartRemoto() {
+    return usa_threads && fuente ? fuente->ModoChartRemoto() : 0;
+}
 
 bool TVisorVarnoGPSFormat_Cache::RecomendableLeerloTodo() const {
     return !fuente || fuente->RecomendableLeerloTodo();
@@ -282,7 +293,8 @@ bool TVisorVarnoGPSFormat_Cache::Coords_a_Geocode(const TPuntoCoord& point, doub
     return fuente && fuente->Coords_a_Geocode(point, radius, address, mode);
 }
 
-int TVisorVarnoGPSFormat_Cache::Geocode_a_Coords(const TGeoCode& address, VectorP<TGeoCode>& results, int flags) {
+int TVisorVarnoGPSFormat_Cache::Geocode_a_Coords(const TGeoCode& address, VectorP<TGeoCode>& results,
+                                                 int flags) {
     return fuente ? fuente->Geocode_a_Coords(address, results, flags) : 0;
 }
 
@@ -328,7 +340,9 @@ bool TVisorVarnoGPSFormat_Cache::isDownloadsOk() { return _CacheCeldas_GENERAL.i
 long long TVisorVarnoGPSFormat_Cache::Memoria_Usada_Cache() { return _CacheCeldas_GENERAL.Memoria_Usada(); }
 int TVisorVarnoGPSFormat_Cache::Tiempo_Carga_Celda() { return _CacheCeldas_GENERAL.tiempo_lectura; }
 int TVisorVarnoGPSFormat_Cache::Total_Celdas_Descargadas() { return _CacheCeldas_GENERAL.celdas_leidas; }
-void TVisorVarnoGPSFormat_Cache::Get_Debug_Status(DString& text) { _CacheCeldas_GENERAL.Get_Debug_Status(text); }
+void TVisorVarnoGPSFormat_Cache::Get_Debug_Status(DString& text) {
+    _CacheCeldas_GENERAL.Get_Debug_Status(text);
+}
 DString TVisorVarnoGPSFormat_Cache::GetStatusString() { return _CacheCeldas_GENERAL.GetStatusString(); }
 void TVisorVarnoGPSFormat_Cache::ClearCache() { _CacheCeldas_GENERAL.Vacia(true); }
 void TVisorVarnoGPSFormat_Cache::Vacia_Debug() { _CacheCeldas_GENERAL.Vacia(false); }

@@ -81,7 +81,8 @@ private:
         const int sign = Producto_Vectorial(points[3] - points[1], points[4] - points[2]) >= 0 ? 1 : -1;
         const TRectIG range = level_.CellRange(zone_);
         std::vector<TCapaDeCeldas_BASE::TCeldaPorPintar> cells;
-        level_.DecideCeldasPintar3D(range.top, range.bottom, range.left, range.right, cells, points, sign, limit);
+        level_.DecideCeldasPintar3D(range.top, range.bottom, range.left, range.right, cells, points, sign,
+                                    limit);
 
         std::vector<TPointIG> places;
         for (auto cell = cells.rbegin(); cell != cells.rend(); ++cell) places.emplace_back(cell->x, cell->y);
@@ -129,8 +130,8 @@ private:
     void ShowStandIn(Picture& picture) {
         const TSizeIG size = level_.SizeInside(picture.place.x, picture.place.y);
         int factor = 0;
-        TCeldaRaster_BASE* coarser = viewer_.CacheCeldas->Busca_Madre(level_, picture.place.y, picture.place.x,
-                                                                      params_, factor, picture.coarserBlocker);
+        TCeldaRaster_BASE* coarser = viewer_.CacheCeldas->Busca_Madre(
+            level_, picture.place.y, picture.place.x, params_, factor, picture.coarserBlocker);
         if (coarser && Show(picture, *coarser)) {
             const double left = picture.place.x % factor * double(viewer_.block_ancho);
             const double top = picture.place.y % factor * double(viewer_.block_alto);
@@ -167,11 +168,13 @@ private:
         terrain.Pinta_Celda_OpenGL(*picture.cell, params_, picture.part, *picture.image, picture.toSource);
         picture.cell->Calc_Memory_Used();
         const int due = int(terrain.dem_refresco);
-        if (due && (!params_.dem_refresco_min || due < params_.dem_refresco_min)) params_.dem_refresco_min = due;
+        if (due && (!params_.dem_refresco_min || due < params_.dem_refresco_min))
+            params_.dem_refresco_min = due;
     }
 
     void DrawMark(const TMatriz3& toScreen, const TRectIG& part) {
-        const vector2D a = toScreen * vector2D(part.left, part.top), b = toScreen * vector2D(part.right, part.bottom);
+        const vector2D a = toScreen * vector2D(part.left, part.top),
+                       b = toScreen * vector2D(part.right, part.bottom);
         const TDibIG* mark = CacheBMP ? CacheBMP->Carga_DIB_symbols_internal("error.png") : nullptr;
         if (!mark || distancia(a, b) < LeastSideForMark * std::sqrt(2.0)) return;
         TRectIG place = WholeOf(*mark);
@@ -215,13 +218,15 @@ private:
         if (from.x >= to.x || from.y >= to.y || !picture.toSource.Inversa(toImage)) return true;
         constexpr double Slack = 1e-6;
         const vector2D a = toImage * (from * level_.escala), b = toImage * (to * level_.escala);
-        TRectIG part(int(a.x + Slack), int(a.y + Slack), int(std::ceil(b.x - Slack)), int(std::ceil(b.y - Slack)));
+        TRectIG part(int(a.x + Slack), int(a.y + Slack), int(std::ceil(b.x - Slack)),
+                     int(std::ceil(b.y - Slack)));
         part.ClipWith(WholeOf(*picture.image));
 
         TDibIG converted;
         const bool asItIs = format_.Matches(*picture.image);
         if (asItIs || ConvertPixels(*picture.image, format_, converted))
-            params_.dib->StretchDIBits({inBitmap(from), inBitmap(to)}, part, asItIs ? *picture.image : converted);
+            params_.dib->StretchDIBits({inBitmap(from), inBitmap(to)}, part,
+                                       asItIs ? *picture.image : converted);
         return true;
     }
 

@@ -26,12 +26,13 @@ bool TVisorVarnoGPSFormat::WriteCopy(const TStringNomFitx& target, const DString
     std::unique_lock lock(crit_fichero);
     if (!copy.Abre(staged, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario) || !fichero.Posicionate64(0) ||
         !fichero.CopyFileData(copy, fichero.FileSize64(), monitor) || !copy.CierraEx()) {
-        if (!TMonitorProc::HayStop(monitor))
-            error.Dsprintf(PtrIdiomaDef->DudazUZI[51], target.c_str());  // "The file %s can't be written"
+        // "The file %s can't be written"
+        if (!TMonitorProc::HayStop(monitor)) error.Dsprintf(PtrIdiomaDef->DudazUZI[51], target.c_str());
         return false;
     }
     lock.unlock();
-    if (TVisorVarnoGPSFormat other; text && !(other.Abre(staged, error) && other.Guarda_Extra_Texto(*text, error)))
+    if (TVisorVarnoGPSFormat other;
+        text && !(other.Abre(staged, error) && other.Guarda_Extra_Texto(*text, error)))
         return false;
     return transaction.Commit(error);
 }
@@ -70,8 +71,8 @@ bool TVisorVarnoGPSFormat::WriteHalfSize(const TStringNomFitx& target, const DSt
     return half.Finaliza(error, &rest);
 }
 
-bool TVisorVarnoGPSFormat::Script_Compress4to1(const TStringNomFitx (&inputs)[4], const TStringNomFitx& output,
-                                               DString& error) {
+bool TVisorVarnoGPSFormat::Script_Compress4to1(const TStringNomFitx (&inputs)[4],
+                                               const TStringNomFitx& output, DString& error) {
     TDibIGformat tiles[4], result;
     DString ignored;
     for (int i = 0; i < 4; i++)

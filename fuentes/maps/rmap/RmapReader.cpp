@@ -161,10 +161,12 @@ bool TVisorVarnoGPSFormat::ReadRecord(long long position, std::vector<uint8_t>& 
     constexpr long long SlackBytes = 1 << 20, MostBytesPerPixel = 16;
     uint8_t start[16] = {};
     const long long left = fichero.FileSize64() - position;
-    if (position <= 0 || left < 4 || !fichero.LeeBytesPos(position, start, std::min<long long>(left, sizeof start)))
+    if (position <= 0 || left < 4 ||
+        !fichero.LeeBytesPos(position, start, std::min<long long>(left, sizeof start)))
         return false;
     const long long size = RecordSize(ByteReader(start, sizeof start));
-    if (size < 4 || size > std::min(left, MostBytesPerPixel * tile_ancho * tile_alto + SlackBytes)) return false;
+    if (size < 4 || size > std::min(left, MostBytesPerPixel * tile_ancho * tile_alto + SlackBytes))
+        return false;
     record.resize(size_t(size));
     return fichero.LeeBytesPos(position, record.data(), size);
 }
@@ -187,12 +189,13 @@ bool TVisorVarnoGPSFormat::CargaCeldaDirecta(int number, int row, int column, bo
 }
 
 bool TVisorVarnoGPSFormat::Lee_Zona_Ex(const TRectIG& source, const TRectIG& dest, TParamsSubTDib& params) {
-    if (dest.Ancho() <= 0 || !params.dib || source.left < 0 || source.top < 0 || niveles.empty()) return false;
+    if (dest.Ancho() <= 0 || !params.dib || source.left < 0 || source.top < 0 || niveles.empty())
+        return false;
     const float ratio = float(source.Ancho()) / float(dest.Ancho());
     const int level = std::min(LevelForRatio(ratio, LevelBias), GetNumLevels() - 1);
     TCeldaRaster cell;
-    if (!CargaCeldaDirecta(level, (source.top >> level) / tile_alto, (source.left >> level) / tile_ancho, false,
-                           cell, params.texto_error))
+    if (!CargaCeldaDirecta(level, (source.top >> level) / tile_alto, (source.left >> level) / tile_ancho,
+                           false, cell, params.texto_error))
         return false;
     params.dib->Swap(cell.dib);
     params.pintado = PAINTED_Bitmap;
@@ -208,7 +211,8 @@ bool TVisorVarnoGPSFormat::Lee_Extra_Texto(DString& text, DString& error) {
     const std::lock_guard lock(crit_fichero);
     const bool found = pos_extra_data < fichero.FileSize64() && fichero.Posicionate64(pos_extra_data);
     const int kind = Next<int>(fichero), length = Next<int>(fichero);
-    if (!found || kind != rmap::TextSection || length < 0 || length > MaxTextBytes || length > BytesLeft(fichero)) {
+    if (!found || kind != rmap::TextSection || length < 0 || length > MaxTextBytes ||
+        length > BytesLeft(fichero)) {
         error = "Error in the extra data section";
         return false;
     }

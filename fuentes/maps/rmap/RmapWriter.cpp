@@ -72,15 +72,16 @@ void TVisorVarnoGPSFormat::ChooseCells(int kind, TSizeIG tile, const char* optio
 
     const int log2 = int(std::bit_width(unsigned(std::max(width, std::abs(height))))) - 1;
     num_niveles = std::max(log2 - SmallestLevelLog2, 1);
-    if (const int asked = NumberOption(options, "/numlayers="); asked > 0) num_niveles = std::min(num_niveles, asked);
+    if (const int asked = NumberOption(options, "/numlayers="); asked > 0)
+        num_niveles = std::min(num_niveles, asked);
     version_rmap = options && std::strstr(options, "/version9") ? rmap::Utf8Version - 1 : rmap::NewestVersion;
 }
 
 void TVisorVarnoGPSFormat::WriteHeader() {
     constexpr int PlainCoding = 0, Reserved = 1;
     fichero.PonTokenBin(rmap::Magic.data(), rmap::Magic.size());
-    fichero << version_rmap << tipo_celda << PlainCoding << width << height << bits_pixel << Reserved << tile_ancho
-            << tile_alto;
+    fichero << version_rmap << tipo_celda << PlainCoding << width << height << bits_pixel << Reserved
+            << tile_ancho << tile_alto;
     pos_campo_extra = fichero.PosActual64();
     fichero << 0LL << num_colores;
     fichero.PonTokenBin(paleta.get(), 4 * num_colores);
@@ -103,7 +104,8 @@ bool TVisorVarnoGPSFormat::InitCrea(const TStringNomFitx& name, const TDibIG& mo
     width = model.Width(), height = model.Height();
     bits_pixel = model.Bits_Per_Pixel();
     SetPalette(bits_pixel <= 8 ? model.GetPallete() : nullptr, model.GetNumColorsPallete());
-    if (bits_pixel > 32 || (bits_pixel <= 8 && !paleta) || (bits_pixel == 16 && kind == CELL_Jpeg)) bits_pixel = 24;
+    if (bits_pixel > 32 || (bits_pixel <= 8 && !paleta) || (bits_pixel == 16 && kind == CELL_Jpeg))
+        bits_pixel = 24;
     ChooseCells(kind, tile, options);
 
     staged_ = std::make_unique<FileTransaction>();
@@ -156,8 +158,9 @@ bool TVisorVarnoGPSFormat::WriteCells(int number, const TRectIG& cells, const Ce
         ParallelFor(made.size(), [&](size_t i) {
             const long long index = done + static_cast<long long>(i);
             TCeldaRaster cell;
-            if (!TMonitorProc::HayStop(monitor) && make(cells.left + int(index % cells.Ancho()),
-                                                        cells.top + int(index / cells.Ancho()), cell, made[i].error))
+            if (!TMonitorProc::HayStop(monitor) &&
+                make(cells.left + int(index % cells.Ancho()), cells.top + int(index / cells.Ancho()), cell,
+                     made[i].error))
                 made[i].record = std::move(cell.datos_crudos);
         });
         if (monitor && !monitor->Incre(int(made.size()))) return false;
@@ -170,7 +173,8 @@ bool TVisorVarnoGPSFormat::WriteCells(int number, const TRectIG& cells, const Ce
             if (cell.record.empty() || !fichero.PonTokenBin(cell.record.data(), std::ssize(cell.record)))
                 return CloseStaged(fichero, false, nombre, error);
         }
-        fichero.Posicionate64(level.pos_tabla_celdas + 8 * (1LL * cells.top * level.ncells_x + cells.left + done));
+        fichero.Posicionate64(level.pos_tabla_celdas +
+                              8 * (1LL * cells.top * level.ncells_x + cells.left + done));
         if (!fichero.PonTokenBin(positions.data(), 8 * std::ssize(positions)))
             return CloseStaged(fichero, false, nombre, error);
     }
@@ -178,15 +182,16 @@ bool TVisorVarnoGPSFormat::WriteCells(int number, const TRectIG& cells, const Ce
 }
 
 // Cuts cells of the present level out of pixels whose first one lies at `origin` of that level.
-bool TVisorVarnoGPSFormat::WriteCut(const TDibIG& pixels, TPointIG origin, const TRectIG& cells, bool wholeTiles,
-                                    DString& error, TMonitorProc* monitor) {
+bool TVisorVarnoGPSFormat::WriteCut(const TDibIG& pixels, TPointIG origin, const TRectIG& cells,
+                                    bool wholeTiles, DString& error, TMonitorProc* monitor) {
     const TCapaRaster& level = niveles[size_t(nivel_actual)];
     const RmapCellFormat format = CellFormat();
     const auto cut = [&](int column, int row, TCeldaRaster& cell, DString& cellError) {
         TRectIG rect(TPointIG(column * tile_ancho, row * tile_alto), format.tile);
         if (!wholeTiles) rect.ClipWith({0, 0, level.width, std::abs(level.height)});
         rect.Desplaza(-origin.x, -origin.y);
-        return pixels.Genera_SubTdib_dir(rect, rect, cell.dib) && cell.Guarda_Raster(tipo_celda, format, cellError);
+        return pixels.Genera_SubTdib_dir(rect, rect, cell.dib) &&
+               cell.Guarda_Raster(tipo_celda, format, cellError);
     };
     return WriteCells(nivel_actual, cells, cut, error, monitor);
 }
@@ -196,14 +201,16 @@ bool TVisorVarnoGPSFormat::RellenaBits(TDibIG& source, DString& error, TMonitorP
     if (!level) return CannotWrite(nombre, error);
     const int rows = std::abs(level->height), batch = CellsPerBatch(tile_ancho, tile_alto);
     TMonitorProc::Start(monitor, SaturaInt(1LL * level->ncells_x * level->ncells_y));
-    if (!source.EsDinamico()) return WriteCut(source, {0, 0}, {0, 0, level->ncells_x, level->ncells_y}, false, error, monitor);
+    if (!source.EsDinamico())
+        return WriteCut(source, {0, 0}, {0, 0, level->ncells_x, level->ncells_y}, false, error, monitor);
 
     const StripReading strips(source, tile_alto);
     for (int row = 0; row < level->ncells_y; row++) {
         if (monitor) monitor->Proceso = DString() << row * tile_alto << "/" << rows << " Lines ";
         for (int column = 0; column < level->ncells_x; column += batch) {
             const TRectIG cells(column, row, std::min(column + batch, level->ncells_x), row + 1);
-            TRectIG rect(TPointIG(column * tile_ancho, row * tile_alto), TSizeIG{cells.Ancho() * tile_ancho, tile_alto});
+            TRectIG rect(TPointIG(column * tile_ancho, row * tile_alto),
+                         TSizeIG{cells.Ancho() * tile_ancho, tile_alto});
             rect.ClipWith({0, 0, level->width, rows});
             TDibIG part;
             if (!ReadPart(source, rect, part, error, monitor) ||
@@ -242,8 +249,8 @@ bool TVisorVarnoGPSFormat::AnyadeCelda(int number, int column, int row, const TD
 // ---- Smaller levels
 
 // A cell of the upper level that can't be read counts as absent.
-bool TVisorVarnoGPSFormat::CreaSubcapa(int number, TVisorVarnoGPSFormat& from, int upperNumber, DString& error,
-                                       TMonitorProc* monitor) {
+bool TVisorVarnoGPSFormat::CreaSubcapa(int number, TVisorVarnoGPSFormat& from, int upperNumber,
+                                       DString& error, TMonitorProc* monitor) {
     const TCapaRaster level = *LevelToWrite(number), upper = from.niveles[size_t(upperNumber)];
     const RmapCellFormat format = CellFormat();
     const auto reduce = [&](int column, int row, TCeldaRaster& cell, DString& cellError) {
@@ -340,8 +347,8 @@ bool TVisorVarnoGPSFormat::Guarda_Extra_Texto(const DString& text, DString& erro
     return false;
 }
 
-bool TVisorVarnoGPSFormat::Crea(TDibIG& source, const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
-                                const char* options, int kind) {
+bool TVisorVarnoGPSFormat::Crea(TDibIG& source, const TStringNomFitx& name, DString& error,
+                                TMonitorProc* monitor, const char* options, int kind) {
     constexpr int FirstLevelShare = 3;  // the others together hold a third of its pixels
     if (!InitCrea(name, source, error, options, kind)) return false;
     TMonitorProc::Start(monitor, FirstLevelShare + 1);
@@ -354,7 +361,8 @@ bool TVisorVarnoGPSFormat::Crea(TDibIG& source, const TStringNomFitx& name, DStr
     return Finaliza(error, &others);
 }
 
-bool Guarda_Formato_VarnoGPS(TDibIG& source, const TStringNomFitx& name, DString& error, TMonitorProc* monitor) {
+bool Guarda_Formato_VarnoGPS(TDibIG& source, const TStringNomFitx& name, DString& error,
+                             TMonitorProc* monitor) {
     return TVisorVarnoGPSFormat().Crea(source, name, error, monitor);
 }
 
@@ -362,8 +370,8 @@ bool Guarda_Formato_VarnoGPS(TDibIG& source, const TStringNomFitx& name, DString
 
 bool TVisorVarnoGPSFormat::CreateBig(const TStringNomFitx& name, int imageWidth, int imageHeight, int& bits,
                                      int count, const uint32_t* palette, double, const DString& description,
-                                     bool& inBands, int& tileHeight, int& tileWidth, int& third, DString& error,
-                                     TMonitorProc*) {
+                                     bool& inBands, int& tileHeight, int& tileWidth, int& third,
+                                     DString& error, TMonitorProc*) {
     texto_final = description;
     third = -1;
     if (imageHeight >= 0) {
@@ -371,7 +379,8 @@ bool TVisorVarnoGPSFormat::CreateBig(const TStringNomFitx& name, int imageWidth,
         return false;
     }
     TDibIG model;
-    if (!model.Crea3(imageWidth, imageHeight, bits, count, palette, nullptr, TDibIG::ScanBytes(imageWidth, bits))) {
+    if (!model.Crea3(imageWidth, imageHeight, bits, count, palette, nullptr,
+                     TDibIG::ScanBytes(imageWidth, bits))) {
         error = "Out of Memory";
         return false;
     }

@@ -155,7 +155,8 @@ void AverageColours(const TDibIG* const (&upper)[4], const TSizeIG& tile, TSizeI
         ReadJoinedRow(upper, tile, 2 * y, covered.cx, first);
         ReadJoinedRow(upper, tile, std::min(2 * y + 1, covered.cy - 1), covered.cx, second);
         auto* out = reinterpret_cast<uint32_t*>(result.mem->Row(y));
-        for (size_t x = 0; x < first.size(); x += 2) out[x / 2] = Mean(first[x], first[x + 1], second[x], second[x + 1]);
+        for (size_t x = 0; x < first.size(); x += 2)
+            out[x / 2] = Mean(first[x], first[x + 1], second[x], second[x + 1]);
     }
 }
 
@@ -205,10 +206,12 @@ bool TCeldaRaster::Guarda_Raster(int kind, const RmapCellFormat& format, DString
     return true;
 }
 
-bool TCeldaRaster::CreaSubCelda(const TDibIG* const (&upper)[4], TSizeIG covered, const RmapCellFormat& format) {
+bool TCeldaRaster::CreaSubCelda(const TDibIG* const (&upper)[4], TSizeIG covered,
+                                const RmapCellFormat& format) {
     const bool heights = format.pixels.bits == 16;
     const int rows = (covered.cy + 1) / 2;
-    if (!PixelFormat{.bits = heights ? 16 : 32}.Create(dib, (covered.cx + 1) / 2, format.bottomUp ? rows : -rows))
+    if (!PixelFormat{.bits = heights ? 16 : 32}.Create(dib, (covered.cx + 1) / 2,
+                                                       format.bottomUp ? rows : -rows))
         return false;
     if (heights)
         SampleHeights(upper, format.tile, dib);
@@ -227,6 +230,7 @@ void TCeldaRaster::CreaSubCelda2(const TDibIG* const (&tiles)[4], TDibIG& result
     const TRectIG quarters[] = {{0, 0, x, y}, {0, y, x, height}, {x, 0, width, y}, {x, y, width, height}};
     for (int i = 0; i < 4; i++)
         if (quarters[i].Ancho() > 0 && quarters[i].Alto() > 0)
-            result.StretchDIBits(quarters[i], {0, 0, tiles[i]->Width(), std::abs(tiles[i]->Height())}, *tiles[i]);
+            result.StretchDIBits(quarters[i], {0, 0, tiles[i]->Width(), std::abs(tiles[i]->Height())},
+                                 *tiles[i]);
     CloseHoles(result);
 }

@@ -52,8 +52,8 @@ public:
     bool Crea(TDibIG& source, const TStringNomFitx& name, DString& error, TMonitorProc* monitor = nullptr,
               const char* options = nullptr, int kind = CELL_Automatic);
     // `model` only gives size, depth and palette. A tile size below 16 is the usual one.
-    bool InitCrea(const TStringNomFitx& name, const TDibIG& model, DString& error, const char* options = nullptr,
-                  int kind = CELL_Automatic, TSizeIG tile = {});
+    bool InitCrea(const TStringNomFitx& name, const TDibIG& model, DString& error,
+                  const char* options = nullptr, int kind = CELL_Automatic, TSizeIG tile = {});
     bool RellenaBits(TDibIG& source, DString& error, TMonitorProc* monitor);  // the whole present level
     // Its next rows, a whole number of rows of cells but for the last.
     bool AnyadeBanda(const TDibIG& band, DString& error, TMonitorProc* monitor);
@@ -63,7 +63,8 @@ public:
 
     bool CreateBig(const TStringNomFitx& name, int width, int height, int& bits, int count,
                    const uint32_t* palette, double scale, const DString& description, bool& inBands,
-                   int& tileHeight, int& tileWidth, int& third, DString& error, TMonitorProc* monitor) override;
+                   int& tileHeight, int& tileWidth, int& third, DString& error,
+                   TMonitorProc* monitor) override;
     bool SaveNextLines(TDibIG& band, DString& error, TMonitorProc* monitor) override;
     bool CloseNextScale(bool cancel, DString& error, TMonitorProc* monitor) override;
     bool CloseSaving(bool cancel, DString& error, TMonitorProc* monitor) override;
@@ -91,14 +92,16 @@ private:
     void ChooseCells(int kind, TSizeIG tile, const char* options);
     void WriteHeader();
     TCapaRaster* LevelToWrite(int number);  // null beyond the last one
-    bool WriteCells(int level, const TRectIG& cells, const CellMaker& make, DString& error, TMonitorProc* monitor);
-    bool WriteCut(const TDibIG& pixels, TPointIG origin, const TRectIG& cells, bool wholeTiles, DString& error,
-                  TMonitorProc* monitor);
+    bool WriteCells(int level, const TRectIG& cells, const CellMaker& make, DString& error,
+                    TMonitorProc* monitor);
+    bool WriteCut(const TDibIG& pixels, TPointIG origin, const TRectIG& cells, bool wholeTiles,
+                  DString& error, TMonitorProc* monitor);
     bool GeneraSubcapas(int lastLevel, DString& error, TMonitorProc* monitor);
-    bool CreaSubcapa(int level, TVisorVarnoGPSFormat& from, int upperLevel, DString& error, TMonitorProc* monitor);
+    bool CreaSubcapa(int level, TVisorVarnoGPSFormat& from, int upperLevel, DString& error,
+                     TMonitorProc* monitor);
     bool WriteExtraSection(const DString& text);
-    bool WriteHalfSize(const TStringNomFitx& target, const DString& text, DString& error, TMonitorProc* monitor,
-                       const char* options);
+    bool WriteHalfSize(const TStringNomFitx& target, const DString& text, DString& error,
+                       TMonitorProc* monitor, const char* options);
     bool WriteCopy(const TStringNomFitx& target, const DString* text, DString& error, TMonitorProc* monitor);
 
     std::mutex crit_fichero;  // held while the file is read, never while a cell is decoded
@@ -116,4 +119,5 @@ private:
     long long pos_tabla_niveles = 0, pos_campo_extra = 0;
 };
 
-bool Guarda_Formato_VarnoGPS(TDibIG& source, const TStringNomFitx& name, DString& error, TMonitorProc* monitor);
+bool Guarda_Formato_VarnoGPS(TDibIG& source, const TStringNomFitx& name, DString& error,
+                             TMonitorProc* monitor);

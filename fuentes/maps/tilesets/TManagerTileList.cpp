@@ -17,7 +17,9 @@ namespace {
 
 constexpr int SmallestOutlinedTile = 256, MostOutlines = 20000;
 
-TEnumCampo CountField(const char* key, const char* name) { return RegistraCampo(key, name, MAG_Contador, -1, -1, 1); }
+TEnumCampo CountField(const char* key, const char* name) {
+    return RegistraCampo(key, name, MAG_Contador, -1, -1, 1);
+}
 TEnumCampo FieldTileCount() { return CountField("MngTiles::NumTiles", "Number of Tiles"); }
 TEnumCampo FieldColumn() { return CountField("MngTiles::Pos_X", "X Position"); }
 TEnumCampo FieldRow() { return CountField("MngTiles::Pos_Y", "Y Position"); }
@@ -56,7 +58,8 @@ void TManagerTile::SetFile(const TStringNomFitx& file) {
 }
 
 bool TManagerTile::Touches(const TRectIG& pixels) const {
-    return placed_ && area_.Touches({vector2D(pixels.left, pixels.top), vector2D(pixels.right, pixels.bottom)});
+    return placed_ &&
+           area_.Touches({vector2D(pixels.left, pixels.top), vector2D(pixels.right, pixels.bottom)});
 }
 
 TDibIG* TManagerTile::GetIcon(int& icon, TStringNomFitx& file) { return list_.GetIcon(icon, file); }
@@ -80,7 +83,8 @@ void TManagerTile::Obten_Campos_Props(TCampos& fields) {
 }
 
 bool TManagerTile::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& params) {
-    if (field != FieldColumn() && field != FieldRow()) return TElementoGPS::Retorna_Val_Campo_Global2(field, value, params);
+    if (field != FieldColumn() && field != FieldRow())
+        return TElementoGPS::Retorna_Val_Campo_Global2(field, value, params);
     return placed_ && Count(*this, field, field == FieldColumn() ? position_.x : position_.y, value, params);
 }
 
@@ -201,17 +205,22 @@ DString TManagerTileList::GetHint_Pixel(const TPointIG& pixel) {
 void TManagerTileList::PaintOutlines(IDCcoord& idc, bool sameProjection) const {
     const TRasterFileTiles& level = *set.FirstLevel();
     TRectIG seen(0, 0, set.width - 1, std::abs(set.height) - 1);
-    if (TRectIG onScreen; map.ScreenRect_To_BmpRect(idc, idc.GetClientRect(), onScreen) && !seen.ClipWith(onScreen)) return;
+    if (TRectIG onScreen;
+        map.ScreenRect_To_BmpRect(idc, idc.GetClientRect(), onScreen) && !seen.ClipWith(onScreen))
+        return;
     const TRectIG files(seen.left / level.filetilex, seen.top / level.filetiley, seen.right / level.filetilex,
                         seen.bottom / level.filetiley);
-    if ((level.matrixEx.empty() && !sameProjection) || (files.Ancho() + 1.0) * (files.Alto() + 1.0) > MostOutlines) return;
+    if ((level.matrixEx.empty() && !sameProjection) ||
+        (files.Ancho() + 1.0) * (files.Alto() + 1.0) > MostOutlines)
+        return;
 
     idc.SetPen(TColoresIG::LtRed);
     const TSizeIGd size{double(level.filetilex), double(level.filetiley)};
     for (int row = files.top; row <= files.bottom; row++) {
         for (int column = files.left; column <= files.right; column++) {
             TPointIG outline[5];
-            if (level.ExisteTile(column, row) && ScreenOutline(map, idc, {vector2D(column * size.cx, row * size.cy), size}, outline))
+            if (level.ExisteTile(column, row) &&
+                ScreenOutline(map, idc, {vector2D(column * size.cx, row * size.cy), size}, outline))
                 idc.Polyline(outline, 5);
         }
     }
@@ -251,7 +260,8 @@ bool TManagerTileList::Busca_Elemento_GPS(const TElementoGPS& element) const {
 
 void TManagerTileList::Obten_Campos_Props(TCampos& fields) { fields.Anyade(FieldTileCount()); }
 
-bool TManagerTileList::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& params) {
+bool TManagerTileList::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value,
+                                                 TParamsRetValCampo& params) {
     if (field != FieldTileCount()) return TElementoGPS::Retorna_Val_Campo_Global2(field, value, params);
     return Count(*this, field, int(tiles_.size()), value, params);
 }

@@ -45,9 +45,9 @@ public:
     ~TManagerTileList() override;
 
     void ScanAllTiles(TMonitorProc* monitor);
-    void Rescan() { scanned_ = false; }                // at the next need; tiles that are still there stay
-    void AddPending(const TStringNomFitx& file);       // marked as being downloaded, until it is there
-    int BuscaTile(const TStringNomFitx& name) const;   // by the start of its name, up to a "*"; -1: none
+    void Rescan() { scanned_ = false; }                 // at the next need; tiles that are still there stay
+    void AddPending(const TStringNomFitx& file);        // marked as being downloaded, until it is there
+    int BuscaTile(const TStringNomFitx& name) const;    // by the start of its name, up to a "*"; -1: none
     TManagerTile* BuscaTile_En(const TPointIG& pixel);  // also for one that isn't installed
     void BuscaTiles_En(const TRectIG& pixels, VectorP<TElementoGPS>& found);
     DString GetHint_Pixel(const TPointIG& pixel);

@@ -19,9 +19,15 @@ TRasterFileTiles::TRasterFileTiles(TileFinder& finder) : finder_(finder) {}
 TRasterFileTiles::~TRasterFileTiles() = default;
 
 bool TRasterFileTiles::Abre(const TItemXML& level, const TStringNomFitx& description, DString& error) {
-    const std::pair<const char*, int&> numbers[] = {
-        {"nlevel", nlevel}, {"filetilex", filetilex}, {"filetiley", filetiley}, {"tilex", tilex}, {"tiley", tiley},
-        {"tx0", tx0},       {"ty0", ty0},             {"dtx", dtx},             {"dty", dty}};
+    const std::pair<const char*, int&> numbers[] = {{"nlevel", nlevel},
+                                                    {"filetilex", filetilex},
+                                                    {"filetiley", filetiley},
+                                                    {"tilex", tilex},
+                                                    {"tiley", tiley},
+                                                    {"tx0", tx0},
+                                                    {"ty0", ty0},
+                                                    {"dtx", dtx},
+                                                    {"dty", dty}};
     for (const auto& [key, value] : numbers) value = DString(level[key]).atoi();
     rowFirst_ = DString(level["txyorder"]).atoi() == RowFirstOrder;
     if (nlevel < 0 || nlevel > MaxLevel || std::min({filetilex, filetiley, tilex, tiley}) < 0 ||
@@ -31,7 +37,8 @@ bool TRasterFileTiles::Abre(const TItemXML& level, const TStringNomFitx& descrip
     }
 
     DString presence = level["matrixEx"];
-    if (int length = 0; presence.SacaHex(length)) matrixEx.assign(presence.c_str(), presence.c_str() + length);
+    if (int length = 0; presence.SacaHex(length))
+        matrixEx.assign(presence.c_str(), presence.c_str() + length);
 
     filename = level["filename"];
     TStringNomFitx path = filename;
@@ -46,7 +53,9 @@ bool TRasterFileTiles::Abre(const TItemXML& level, const TStringNomFitx& descrip
 
     if (std::min(filetilex, tilex) >= SmallestReducedTile) {
         limite_reduccion = std::max(filetilex / tilex, 1);
-        niveles_reduccion = std::has_single_bit(unsigned(limite_reduccion)) ? std::countr_zero(unsigned(limite_reduccion)) : 0;
+        niveles_reduccion = std::has_single_bit(unsigned(limite_reduccion))
+                                ? std::countr_zero(unsigned(limite_reduccion))
+                                : 0;
     }
     return true;
 }
@@ -78,7 +87,9 @@ bool TRasterFileTiles::GetTileName(TStringNomFitx& name, int column, int row, bo
     return !check || (ExisteTile(column, row) && finder_.Find(name));
 }
 
-TStringNomFitx TRasterFileTiles::Folder() const { return TStringNomFitx(patron.Start().c_str()).Obten_Carpeta(); }
+TStringNomFitx TRasterFileTiles::Folder() const {
+    return TStringNomFitx(patron.Start().c_str()).Obten_Carpeta();
+}
 
 bool TRasterFileTiles::IsFileMaskOk(const TStringNomFitx& file) const {
     const DString start = TStringNomFitx(patron.Start().c_str()).nom_fitx_ext();
@@ -86,12 +97,14 @@ bool TRasterFileTiles::IsFileMaskOk(const TStringNomFitx& file) const {
            (!start.strlen() || !Dstrncmpi(file.nom_fitx_ext(), start, start.strlen()));
 }
 
-bool TRasterFileTiles::GetTileFileData(const TStringNomFitx& file, int& column, int& row, TRectIGd& area) const {
+bool TRasterFileTiles::GetTileFileData(const TStringNomFitx& file, int& column, int& row,
+                                       TRectIGd& area) const {
     int x, y;
     if (!IsNumbered() || !patron.ReadNumbers(file.nom_fitx_ext().Vista(), x, y)) return false;
     if (rowFirst_) std::swap(x, y);
     column = SaturaInt((int64_t{x} - tx0) / dtx), row = SaturaInt((int64_t{y} - ty0) / dty);
-    area = {vector2D(double(column) * filetilex, double(row) * filetiley), TSizeIGd{double(filetilex), double(filetiley)}};
+    area = {vector2D(double(column) * filetilex, double(row) * filetiley),
+            TSizeIGd{double(filetilex), double(filetiley)}};
     return true;
 }
 
@@ -123,7 +136,8 @@ std::shared_ptr<TRasterFileTiles::TDibIGTileFitx> TRasterFileTiles::AbreFitxTile
         if (name.es_extension("rtile") || name.es_extension("rmapt") ||
             !image->Lee(name, error, nullptr, "/nocache /forcetiles"))
             return;
-        if (EsModoProto() && nlevel == 0 && image->Width() != filetilex && std::abs(image->Height()) != filetiley)
+        if (EsModoProto() && nlevel == 0 && image->Width() != filetilex &&
+            std::abs(image->Height()) != filetiley)
             Warning_VarnoGPS(WarningWrongSize, DString("Wrong rtile size: ") << name, 1);
         image->SetYDirection(false);
         if (image->EsDinamico() || image->FragmentaEnCeldas()) file->imagen = std::move(image);

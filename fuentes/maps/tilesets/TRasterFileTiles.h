@@ -22,7 +22,7 @@ public:
     ~TRasterFileTiles();
 
     bool Abre(const TItemXML& level, const TStringNomFitx& description, DString& error);
-    void Calculos0(int width, int height);  // of this level, in its own pixels
+    void Calculos0(int width, int height);          // of this level, in its own pixels
     bool IsNumbered() const { return dtx && dty; }  // else it is one file
 
     // From the file that holds the top left corner of `source`, which is in pixels of this level.
@@ -37,10 +37,10 @@ public:
     bool GetTileFileData(const TStringNomFitx& file, int& column, int& row, TRectIGd& area) const;
     TStringNomFitx Folder() const;  // that holds all its files, with a final "/"
 
-    int nlevel = 0;                    // its pixels are 2^nlevel of the image's
-    int filetilex = 0, filetiley = 0;  // the size of a file
-    int tilex = 0, tiley = 0;          // that of the cells in which files are read
-    int fitx_nx = 1, fitx_ny = 1;      // whole files across and down
+    int nlevel = 0;                        // its pixels are 2^nlevel of the image's
+    int filetilex = 0, filetiley = 0;      // the size of a file
+    int tilex = 0, tiley = 0;              // that of the cells in which files are read
+    int fitx_nx = 1, fitx_ny = 1;          // whole files across and down
     int niveles_reduccion = AnyReduction;  // the levels that a file offers below its own
     std::vector<uint8_t> matrixEx;         // a bit for each file; empty: not told
     DString filename;                      // as written

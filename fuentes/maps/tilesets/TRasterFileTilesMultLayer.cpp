@@ -8,7 +8,8 @@ namespace {
 constexpr size_t MaxListedTiles = 10000;
 }
 
-bool TRasterFileTilesMultLayer::Abre(const TStringNomFitx& name, DString& error, bool, const char*, TMonitorProc*) {
+bool TRasterFileTilesMultLayer::Abre(const TStringNomFitx& name, DString& error, bool, const char*,
+                                     TMonitorProc*) {
     TItemXML root;
     return Abierto() || (TGestorXML().Lee(name, root, error) && Abre_xml(root, name, error));
 }
@@ -40,24 +41,28 @@ bool TRasterFileTilesMultLayer::Abre_xml(const TItemXML& root, const TStringNomF
 }
 
 TRasterFileTiles& TRasterFileTilesMultLayer::BuscaLevel(int viewLevel) const {
-    const auto found =
-        std::find_if(niveles.rbegin(), niveles.rend(), [&](const auto& level) { return level->nlevel <= viewLevel; });
+    const auto found = std::find_if(niveles.rbegin(), niveles.rend(),
+                                    [&](const auto& level) { return level->nlevel <= viewLevel; });
     return found == niveles.rend() ? *niveles[0] : **found;
 }
 
-bool TRasterFileTilesMultLayer::Lee_Zona_Ex(const TRectIG& source, const TRectIG& dest, TParamsSubTDib& params) {
+bool TRasterFileTilesMultLayer::Lee_Zona_Ex(const TRectIG& source, const TRectIG& dest,
+                                            TParamsSubTDib& params) {
     if (niveles.empty() || source.Ancho() <= 0 || source.Alto() <= 0) return false;
     TRasterFileTiles& level = BuscaLevel(CalculaLevelView(source, dest));
 
     // What lies beyond the image is left out of the answer.
-    const TRectIG inside(source.left, source.top, std::min(source.right, width), std::min(source.bottom, -height));
-    const auto share = [](int pixels, int part, int whole) { return int(std::ceil(double(pixels) * part / whole)); };
+    const TRectIG inside(source.left, source.top, std::min(source.right, width),
+                         std::min(source.bottom, -height));
+    const auto share = [](int pixels, int part, int whole) {
+        return int(std::ceil(double(pixels) * part / whole));
+    };
     const TRectIG filled(0, 0, share(dest.Ancho(), inside.Ancho(), source.Ancho()),
                          share(dest.Alto(), inside.Alto(), source.Alto()));
     const auto roundedUp = [&](int pixel) { return ((pixel - 1) >> level.nlevel) + 1; };
-    return level.Lee_Zona_Ex(
-        {inside.left >> level.nlevel, inside.top >> level.nlevel, roundedUp(inside.right), roundedUp(inside.bottom)},
-        filled, params);
+    return level.Lee_Zona_Ex({inside.left >> level.nlevel, inside.top >> level.nlevel,
+                              roundedUp(inside.right), roundedUp(inside.bottom)},
+                             filled, params);
 }
 
 void TRasterFileTilesMultLayer::Reset_trovat() {

@@ -31,9 +31,11 @@ public:
 
     // ---- Its files. Pixels are those of level 0. ----
     const TRasterFileTiles* FirstLevel() const { return niveles.empty() ? nullptr : niveles[0].get(); }
-    bool GetTileName_Coords(const TPointIG& pixel, int level, TStringNomFitx& name, bool check, TPointIG& tile) const;
+    bool GetTileName_Coords(const TPointIG& pixel, int level, TStringNomFitx& name, bool check,
+                            TPointIG& tile) const;
     bool GetTileFileData(const TStringNomFitx& file, int& column, int& row, TRectIGd& area) const;
-    std::vector<TStringNomFitx> GetTilesNames(bool fullPaths, TMonitorProc* monitor);  // those on disk, sorted
+    // those on disk, sorted
+    std::vector<TStringNomFitx> GetTilesNames(bool fullPaths, TMonitorProc* monitor);
     void Lista_Todos_Archivos(VectorS<TStringNomFitx>& names) const;  // each level's folder, or its one file
     DString GetTilesFolder() const;                                   // its bare name
     DString Get_fileformat() const { return niveles.empty() ? DString() : niveles[0]->filename; }

@@ -24,7 +24,8 @@ TileFinder::TileFinder() {
 // The name itself, then the same below each other map folder.
 std::vector<TStringNomFitx> TileFinder::Places(const TStringNomFitx& name) const {
     std::vector<TStringNomFitx> places{name};
-    const auto home = std::ranges::find_if(mapFolders_, [&](const auto& folder) { return !name.strncmp(folder); });
+    const auto home =
+        std::ranges::find_if(mapFolders_, [&](const auto& folder) { return !name.strncmp(folder); });
     if (home == mapFolders_.end()) return places;
     for (const TStringNomFitx& folder : mapFolders_)
         if (&folder != &*home) places.emplace_back(folder).Texto() << name.SubString(home->strlen());
@@ -35,10 +36,11 @@ const TileFinder::Listing& TileFinder::List(const TStringNomFitx& folder) {
     const auto [listing, isNew] = listings_.try_emplace(folder.c_str());
     TStringNomFitx real;
     if (isNew && FindInAnyCase(folder.npath(), real)) {
-        Recorre_Carpeta(real, true, false, [&files = listing->second](const TStringNomFitx& file, bool isFolder) {
-            if (!isFolder) files.emplace(Key(file), file.c_str());
-            return false;
-        });
+        Recorre_Carpeta(real, true, false,
+                        [&files = listing->second](const TStringNomFitx& file, bool isFolder) {
+                            if (!isFolder) files.emplace(Key(file), file.c_str());
+                            return false;
+                        });
     }
     return listing->second;
 }
@@ -50,7 +52,8 @@ bool TileFinder::Find(TStringNomFitx& name) {
     const std::lock_guard lock(lock_);
     for (const TStringNomFitx& place : Places(name)) {
         const Listing& files = List(place.Obten_Carpeta());
-        for (auto file = files.lower_bound(start); file != files.end() && file->first.starts_with(start); ++file) {
+        for (auto file = files.lower_bound(start); file != files.end() && file->first.starts_with(start);
+             ++file) {
             if (!Cumple_Patron(file->first.c_str(), key.c_str())) continue;
             name = file->second.c_str();
             return true;

@@ -6,8 +6,8 @@
 
 #include "base/TStringNomFitx.h"
 
-// Finds the files of a tiled set: where its description says, in any letter case, in a folder below, or at the
-// same place in another of the user's map folders. A name may hold "*" and "?".
+// Finds the files of a tiled set: where its description says, in any letter case, in a folder below, or at
+// the same place in another of the user's map folders. A name may hold "*" and "?".
 //
 // Each folder is listed once, so a missing tile costs no more than one that is there. Any thread may ask.
 class TileFinder {

@@ -51,11 +51,13 @@ std::string TileNamePattern::Name(long long first, long long second) const {
         const Conversion& conversion = conversions_[i];
         const long long value = i ? second : first;
         char buffer[24];
-        std::string digits(buffer, std::to_chars(buffer, std::end(buffer), value, Base(conversion.letter)).ptr);
+        std::string digits(buffer,
+                           std::to_chars(buffer, std::end(buffer), value, Base(conversion.letter)).ptr);
         if (conversion.letter == 'X')
             for (char& c : digits) c = char(std::toupper(c));
         if (const int missing = conversion.width - int(digits.size()); missing > 0)
-            digits.insert(value < 0 && conversion.padding == '0' ? 1 : 0, size_t(missing), conversion.padding);
+            digits.insert(value < 0 && conversion.padding == '0' ? 1 : 0, size_t(missing),
+                          conversion.padding);
         name += digits + texts_[i + 1];
     }
     return name;
@@ -66,7 +68,8 @@ bool TileNamePattern::ReadNumbers(std::string_view name, int& first, int& second
     if (plain_ || !SkipText(name, start)) return false;
     const auto number = [&](const Conversion& conversion, bool upToWidth, int& value) {
         const size_t length = upToWidth ? std::min(name.size(), size_t(conversion.width)) : name.size();
-        const auto [end, problem] = std::from_chars(name.data(), name.data() + length, value, Base(conversion.letter));
+        const auto [end, problem] =
+            std::from_chars(name.data(), name.data() + length, value, Base(conversion.letter));
         name.remove_prefix(size_t(end - name.data()));
         return problem == std::errc();
     };

@@ -26,7 +26,8 @@ bool AnswerCount(TValCampo& value, int count) {
 bool AnswerClock(TEnumCampo field, TValCampo& value) {
     const TTempsLocal now = UtcNow();
     DString time = "--:--", date = "---- -- --";
-    if (now.Anyo >= kFirstBelievedYear) now.A_str_Hora(time, true, true, false, false), now.A_Str_aaaa_mm_dd(date);
+    if (now.Anyo >= kFirstBelievedYear)
+        now.A_str_Hora(time, true, true, false, false), now.A_Str_aaaa_mm_dd(date);
     value.valor = now.Segs1970();
     value.texto = field == CAMPO_Clock ? time : field == CAMPO_NavDate ? date : time << " " << date;
     return true;
@@ -65,7 +66,8 @@ TAlarmaCampo& TControlFlota::Busca_o_Crea_Alarma(TEnumCampo field) {
 void TControlFlota::Comprobar_Alarma(TEnumCampo field, TValCampo& value, bool metric, bool notify) {
     TAlarmaCampo* const alarm = Busca_Alarma(field);
     if (!alarm || value.texto == kNoValue) return;
-    const double number = metric ? value.valor : Unidades.Convierte_a_Metrico(value.valor, ::Magnitud_Campo(field));
+    const double number =
+        metric ? value.valor : Unidades.Convierte_a_Metrico(value.valor, ::Magnitud_Campo(field));
     value.alarma = alarm->Verifica(number, &value.texto, notify);
     if (value.alarma && notify && alarm->IsDue()) Notify(*alarm, value.alarma > 0);
 }
@@ -76,7 +78,8 @@ void TControlFlota::CheckAlarms(Mobile& mobile) {
     for (TAlarmaCampo& alarm : Alarms().alarms) {
         TValCampo value;
         TParamsRetValCampo metric{.internacional = true};
-        if ((alarm.HasLimit() || alarm.onTextChange) && mobile.Retorna_Val_Campo_Global2(alarm.field, value, metric))
+        if ((alarm.HasLimit() || alarm.onTextChange) &&
+            mobile.Retorna_Val_Campo_Global2(alarm.field, value, metric))
             Comprobar_Alarma(alarm.field, value, true, true);
     }
 }
@@ -121,8 +124,9 @@ bool TControlFlota::PartnerField(TEnumCampo field, TValCampo& value, TParamsRetV
     if (!partner || own_->Dist_Ruta < 0) return false;
     const auto* track = dynamic_cast<const TVolGPS*>(own_->Ruta_Nav.get());
     if (field == CAMPO_NavTimeToPartner && !(track && track->NumeroPuntos())) return false;
-    value.valor = field == CAMPO_NavMadeDistVc          ? partner->Dist_Ruta
-                  : field == CAMPO_NavDistanceToPartner ? partner->Dist_Ruta - own_->Dist_Ruta
+    value.valor = field == CAMPO_NavMadeDistVc ? partner->Dist_Ruta
+                  : field == CAMPO_NavDistanceToPartner
+                      ? partner->Dist_Ruta - own_->Dist_Ruta
                       : track->Duracion_Entre_Posiciones(own_->Dist_Ruta, partner->Dist_Ruta).segs;
     Prepara_String_Campo(field, value, p);
     return true;
@@ -138,7 +142,8 @@ bool TControlFlota::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value
         case CAMPO_DateAndTime:
             return AnswerClock(field, value);
         case CAMPO_LiveSatellites:
-            return AnswerCount(value, gps.Estado == TDatosGPSActual::kNoData ? 0 : std::max(gps.NumSatelites, 0));
+            return AnswerCount(value,
+                               gps.Estado == TDatosGPSActual::kNoData ? 0 : std::max(gps.NumSatelites, 0));
         case CAMPO_NavDistanceToPartner:
         case CAMPO_NavTimeToPartner:
         case CAMPO_NavMadeDistVc:

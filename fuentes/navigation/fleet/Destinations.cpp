@@ -44,7 +44,8 @@ void TControlFlota::Ini_Navegacion(TBaliza& waypoint) {
     MovilSeleccionado(true)->Navegacion_Ruteada = false;
     MovilSeleccionado(true)->Ini_Navegacion(waypoint);
     const TElementoGPS* const file = waypoint.GetPadre();
-    RememberNavigation(file ? DString("N>W>") << file->nombre << ">" << NameOf(waypoint) : DString(kLastDestination));
+    RememberNavigation(file ? DString("N>W>") << file->nombre << ">" << NameOf(waypoint)
+                            : DString(kLastDestination));
     if (&waypoint == lastDestination_.get()) return;
     TGeoCode address;
     CreaNuevoWptHistorico(address = waypoint);
@@ -73,7 +74,9 @@ void TControlFlota::End_Training() {
     if (Mobile* mobile = MovilSeleccionado(true)) mobile->End_Training();
 }
 
-bool TControlFlota::Is_Training() { return MovilSeleccionado(true) && MovilSeleccionado(true)->Is_Training(); }
+bool TControlFlota::Is_Training() {
+    return MovilSeleccionado(true) && MovilSeleccionado(true)->Is_Training();
+}
 
 bool TControlFlota::GetDestination(TGeoCode& address) {
     if (!MovilSeleccionado()) return false;
@@ -82,7 +85,8 @@ bool TControlFlota::GetDestination(TGeoCode& address) {
         end = static_cast<TBaliza*>(line->waypoint_holder->ElemN(line->waypoint_holder->Numero() - 1));
     if (!end) return false;
     address = *end;
-    if (const TGeoCode* last = GetUltimaHistorics(); last && Distancia(last->position, end->Coord) < kSameAddress)
+    if (const TGeoCode* last = GetUltimaHistorics();
+        last && Distancia(last->position, end->Coord) < kSameAddress)
         address = *last;
     return true;
 }

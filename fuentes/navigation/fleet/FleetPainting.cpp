@@ -10,7 +10,8 @@ constexpr int kMostLetters = 4, kFontSize = 11;
 constexpr int kWithoutBackground = 4, kAtBottom = 8;
 
 TRectIG RowOf(const TRectIG& box, int row) {
-    return {box.left, box.top + box.Alto() * row / kRows, box.right, box.top + box.Alto() * (row + 1) / kRows};
+    return {box.left, box.top + box.Alto() * row / kRows, box.right,
+            box.top + box.Alto() * (row + 1) / kRows};
 }
 
 void PaintRow(IDC& dc, const TRectIG& box, int row, TColorIG colour, const DString& text) {
@@ -30,7 +31,8 @@ void PaintRow(IDC& dc, const TRectIG& box, int row, TColorIG colour, const DStri
 void Pinta_Icono_Estado_MovingMap(IDC& dc, const TRectIG& r, const TDatosGPSActual& state, int row) {
     DString source = state.Protocolo;
     if (state.Diferencial) source.A_Minusculas();
-    DString text = (DString(state.Hay_Vario ? "V" : "") << (state.Diferencial ? "D" : "") << source).SubString(0, kMostLetters);
+    DString text = (DString(state.Hay_Vario ? "V" : "") << (state.Diferencial ? "D" : "") << source)
+                       .SubString(0, kMostLetters);
     if (state.Estado == TDatosGPSActual::kDataReceived && state.NumSatelites >= 0) text << state.NumSatelites;
     const TColorIG colour = state.Estado == TDatosGPSActual::kNotKnownYet ? TColoresIG::White
                             : state.Estado == TDatosGPSActual::kNoData    ? TColoresIG::LtRed
@@ -63,7 +65,8 @@ void TControlFlota::Pinta(IDCcoord& dc) {
 int TControlFlota::Localiza_Movil(IDCcoord& dc, int tolerance, const TPointIG& pixel) {
     int found = -1;
     for (Mobile& mobile : mobiles_)
-        if (TPointIG there; mobile.IsVisible() && dc.cvar(mobile.Ultimo(), there) && DistanciaTx(there, pixel) < tolerance)
+        if (TPointIG there;
+            mobile.IsVisible() && dc.cvar(mobile.Ultimo(), there) && DistanciaTx(there, pixel) < tolerance)
             found = mobile.number;
     return found;
 }

@@ -15,13 +15,17 @@ constexpr int kFirstBelievedYear = 2009;  // before it the receiver doesn't know
 bool IsPort(int port) { return port >= 0 && port < PORT_Count; }
 
 // A job may read what the user has open on a thread of its own.
-bool IsHeldByJob(const TElementoGPS* e) { return e && (Procesos_Lentos_On() || TThreadBlockElem::Bloqueado(*e)); }
+bool IsHeldByJob(const TElementoGPS* e) {
+    return e && (Procesos_Lentos_On() || TThreadBlockElem::Bloqueado(*e));
+}
 
 }  // namespace
 
 // ---- Opening and closing
 
-TThreadTiempoReal* TControlFlota::Port(int port) const { return IsPort(port) ? threads_[port].get() : nullptr; }
+TThreadTiempoReal* TControlFlota::Port(int port) const {
+    return IsPort(port) ? threads_[port].get() : nullptr;
+}
 
 void TControlFlota::Activate(int port, TEventoGPS* sink) {
     CreaMovil0();
@@ -75,8 +79,8 @@ bool TControlFlota::MustWait(int port, const TDatosGPSActual& fix) const {
 }
 
 // What `each` does may close the port, or take further fixes.
-TControlFlota::Taken TControlFlota::TakeFixes(int port, bool& dataChanged, const std::function<void(Mobile&)>& each,
-                                              double ms) {
+TControlFlota::Taken TControlFlota::TakeFixes(int port, bool& dataChanged,
+                                              const std::function<void(Mobile&)>& each, double ms) {
     if (!Port(port)) return Taken::All;
     std::deque<PortReading>& waiting = waiting_[port];
     std::ranges::move(Port(port)->TakeReadings(), std::back_inserter(waiting));
@@ -86,10 +90,12 @@ TControlFlota::Taken TControlFlota::TakeFixes(int port, bool& dataChanged, const
         if (GetTickCountAdvD() - start > ms) return Taken::More;
         PortReading reading = std::move(waiting.front());
         waiting.pop_front();
-        if (const int id = reading.record.friendId) reading.record.Elemento = TFriends::Of(document_).BuscaFriendMID(id);
+        if (const int id = reading.record.friendId)
+            reading.record.Elemento = TFriends::Of(document_).BuscaFriendMID(id);
         if (reading.isState) NuevoEstadoGPS(reading.record, port);
         bool repaint = false;
-        const int number = reading.record.Valido ? AnyadePuntos(port, reading.record, repaint, dataChanged) : -1;
+        const int number =
+            reading.record.Valido ? AnyadePuntos(port, reading.record, repaint, dataChanged) : -1;
         if (each && number >= 0) each(mobiles_[number]);
     }
     return Taken::All;
@@ -104,7 +110,8 @@ void TControlFlota::NuevoEstadoGPS(const TDatosGPSActual& state, int port) {
 
 void TControlFlota::TellState(const TDatosGPSActual& before, const TDatosGPSActual& now) {
     if (!Config->TiempoReal.Voice_Message_GPS_Connect) return;
-    const bool was = before.Estado == TDatosGPSActual::kDataReceived, is = now.Estado == TDatosGPSActual::kDataReceived;
+    const bool was = before.Estado == TDatosGPSActual::kDataReceived,
+               is = now.Estado == TDatosGPSActual::kDataReceived;
     if (was != is)
         ThreadPitidos->AvisoVoz(is ? NOTICE_Connected : NOTICE_Disconnected);
     else if (before.Valido != now.Valido)
@@ -115,7 +122,8 @@ int TControlFlota::AnyadePuntos(int port, const TDatosGPSActual& fix, bool& repa
     Actualiza_Cronometro();
     lastFixTime_ = UtcNow();
     Mobile& mobile = mobiles_[NumMovil_APRS(port, fix, dataChanged)];
-    if (auto* ofFriend = dynamic_cast<TDatosMovilMovingMapFriend*>(&mobile)) ofFriend->person = dynamic_cast<TFriend*>(fix.Elemento);
+    if (auto* ofFriend = dynamic_cast<TDatosMovilMovingMapFriend*>(&mobile))
+        ofFriend->person = dynamic_cast<TFriend*>(fix.Elemento);
     repaint |= mobile.Anyade(true, fix);
     CheckAlarms(mobile);
 
@@ -134,18 +142,20 @@ TDatosMovilMovingMap* TControlFlota::MobileOf(int port, const TDatosGPSActual& f
 int TControlFlota::NumMovil_APRS(int port, const TDatosGPSActual& fix, bool& dataChanged) {
     Mobile* mobile = MobileOf(port, fix);
     if (!mobile) mobile = &Crea_Nuevo_Movil(port, fix), dataChanged = true;
-    if (fix.Valido && !mobile->EsActivo()) mobile->Activate(port, mobile->Track_Grabacion), dataChanged = true;
+    if (fix.Valido && !mobile->EsActivo())
+        mobile->Activate(port, mobile->Track_Grabacion), dataChanged = true;
 
-    const bool dated = fix.Valido && fix.Estado != TDatosGPSActual::kNoData && fix.Hora.Anyo >= kFirstBelievedYear;
+    const bool dated =
+        fix.Valido && fix.Estado != TDatosGPSActual::kNoData && fix.Hora.Anyo >= kFirstBelievedYear;
     if (dated && !mobile->Track_Grabacion && IsRecording()) Crea_Track_Movil(*mobile, fix, dataChanged);
     return mobile->number;
 }
 
 TDatosMovilMovingMap& TControlFlota::Crea_Nuevo_Movil(int port, const TDatosGPSActual& fix) {
     const bool isFriend = fix.Id_Movil.strlen() && (fix.Elemento || port == PORT_Friends);
-    Mobile& mobile =
-        isFriend ? Add(std::make_unique<TDatosMovilMovingMapFriend>(document_, *this, port, fix.Id_Movil, fix.Elemento))
-                 : Add(std::make_unique<Mobile>(document_, *this, port, fix.Id_Movil));
+    Mobile& mobile = isFriend ? Add(std::make_unique<TDatosMovilMovingMapFriend>(document_, *this, port,
+                                                                                 fix.Id_Movil, fix.Elemento))
+                              : Add(std::make_unique<Mobile>(document_, *this, port, fix.Id_Movil));
     mobile.Lee_Atributos_F();
     return mobile;
 }
@@ -156,7 +166,8 @@ void TControlFlota::Crea_Track_Movil(Mobile& mobile, const TDatosGPSActual& fix,
     mobile.Ultimo_Fix.Hora = fix.Hora;
     TStringNomFitx name;
     if (!mobile.SetNomTrackAPRS(name) && &mobile == own_)
-        chronometer_ = {.watch = TCronometro(true), .before = Config->TiempoReal.Append_Cronometro.ReadValT()};
+        chronometer_ = {.watch = TCronometro(true),
+                        .before = Config->TiempoReal.Append_Cronometro.ReadValT()};
 
     bool created = false;
     TVolGPS* track = document_.Crea_Track_MovingMap(name, created);
@@ -197,7 +208,9 @@ GpsState TControlFlota::GetEstadoGPS() const {
     if (!Port(PORT_Gps) && !simulator_) return GPS_Off;
     const TDatosGPSActual& state = Port(PORT_Gps) || !own_ ? GpsRecord() : own_->Ultimo_Fix;
     if (state.Estado == TDatosGPSActual::kNoData) return GPS_Silent;
-    return state.Estado == TDatosGPSActual::kNotKnownYet ? GPS_Connecting : state.Valido ? GPS_Position : GPS_NoPosition;
+    return state.Estado == TDatosGPSActual::kNotKnownYet ? GPS_Connecting
+           : state.Valido                                ? GPS_Position
+                                                         : GPS_NoPosition;
 }
 
 int TControlFlota::GetEstadoFriends(DString* text) const {
@@ -210,6 +223,7 @@ int TControlFlota::GetEstadoFriends(DString* text) const {
     }
     if (text) service.GetStrStatus(*text);
     const auto status = service.GetStatus();
-    const bool somebody = status == TProtocolo_cPosServer::STATUS_Waiting && TFriends::Of(document_).GetNumeroConnected();
+    const bool somebody =
+        status == TProtocolo_cPosServer::STATUS_Waiting && TFriends::Of(document_).GetNumeroConnected();
     return somebody ? friendsAreThere : status;
 }

@@ -18,7 +18,8 @@ TDatosGPSActual FixFrom(const TDatosPuntoTrack& there, const TTempsUTC& time) {
     fix.Rumbo = float(Normaliza_AnguloRad(there.course));
     fix.Angulo_Alabeo = there.bank;
     fix.Vario = there.vario, fix.Hay_Vario = true;
-    fix.Altura_Baro = there.baro_altitude, fix.Hay_Altura_Baro = there.baro_altitude > kLowestAltitude && there.baro_altitude != 0;
+    fix.Altura_Baro = there.baro_altitude,
+    fix.Hay_Altura_Baro = there.baro_altitude > kLowestAltitude && there.baro_altitude != 0;
     fix.NumSatelites = there.flags.satellites;
     fix.Valido = fix.Simulado = true;
     fix.Estado = TDatosGPSActual::kDataReceived;
@@ -27,7 +28,9 @@ TDatosGPSActual FixFrom(const TDatosPuntoTrack& there, const TTempsUTC& time) {
 
 void ReportAttachments(TControlFlota& fleet, Player& player, const TDatosPuntoTrack& there, float speed) {
     if (&player == fleet.MovilVirtualPartner() || &player == fleet.MovilSeleccionado()) return;
-    if (there.attachments == player.reportedAttachments && std::abs(speed - player.reportedSpeed) < kOtherSpeed) return;
+    if (there.attachments == player.reportedAttachments &&
+        std::abs(speed - player.reportedSpeed) < kOtherSpeed)
+        return;
     if (there.attachments && fleet.onPlayedAttachments)
         fleet.onPlayedAttachments(*there.attachments, there.time_in_section, speed);
     player.reportedAttachments = there.attachments;
@@ -38,7 +41,9 @@ void ReportAttachments(TControlFlota& fleet, Player& player, const TDatosPuntoTr
 
 TDatosMovilMovingMap& TControlFlota::StartPlayer(TTrackRutaBase* line, Mobile* reused, int number) {
     auto& player = static_cast<Player&>(
-        reused ? *reused : Add(std::make_unique<Player>(document_, *this, IsPortSimulated() ? PORT_Gps : PORT_All), number));
+        reused ? *reused
+               : Add(std::make_unique<Player>(document_, *this, IsPortSimulated() ? PORT_Gps : PORT_All),
+                     number));
     player.played = line;
     player.Activate(player.Num_Puerto, nullptr);
     player.Tiene_Posicion = false;  // it may begin anywhere
@@ -54,7 +59,8 @@ TDatosMovilMovingMap* TControlFlota::Ini_Simulador_1(TTrackRutaBase* line) {
 TDatosMovilMovingMap* TControlFlota::Ini_Simulador_n(TTrackRutaBase* line, bool select) {
     Mobile* reused = nullptr;
     for (Mobile& mobile : mobiles_)
-        if (mobile.Tipo_Movil == MOBILE_Player && (mobile.GetAnimationTrack() == line || (select && !reused && !mobile.GetAnimationTrack())))
+        if (mobile.Tipo_Movil == MOBILE_Player &&
+            (mobile.GetAnimationTrack() == line || (select && !reused && !mobile.GetAnimationTrack())))
             reused = &mobile;
     Mobile& player = StartPlayer(line, reused, -1);
     if (select) selected_ = simulator_ = &player;
@@ -103,11 +109,12 @@ bool TDatos_VarnoGPS::Ev_Timer_Animador(TDatosMovilMovingMap& mobile, TDatosGPSA
 
     const TTempsUTC& now = animador.tiempo;
     const bool underWay = !(line->Hora__Salida() > now) && !(now > line->Hora__Llegada());
-    if (line != animador.track && !(underWay && line->bits.visible)) return mobile.Tiene_Posicion = false, true;
+    if (line != animador.track && !(underWay && line->bits.visible))
+        return mobile.Tiene_Posicion = false, true;
 
     D there;
-    there.wanted = D::kPosition | D::kSmoothCourse | D::kGpsAltitude | D::kBaroAltitude | D::kBank | D::kVario |
-                      D::kSpeed | D::kSection | D::kCourse | D::kAsBearing;
+    there.wanted = D::kPosition | D::kSmoothCourse | D::kGpsAltitude | D::kBaroAltitude | D::kBank |
+                   D::kVario | D::kSpeed | D::kSection | D::kCourse | D::kAsBearing;
     isNew = line->Datos_Por_Tiempo(now, there);
     if (!isNew) return true;
     fix = FixFrom(there, now);

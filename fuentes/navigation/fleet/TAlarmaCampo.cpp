@@ -15,7 +15,17 @@ constexpr int kStoredDecimals = 8;
 constexpr int kIconAlarm = 22;
 
 // The words of a stored entry.
-enum Word { WORD_Format, WORD_MaximumOn, WORD_Maximum, WORD_MinimumOn, WORD_Minimum, WORD_SoundOn, WORD_Sound, WORD_Repeat, WORD_Notice };
+enum Word {
+    WORD_Format,
+    WORD_MaximumOn,
+    WORD_Maximum,
+    WORD_MinimumOn,
+    WORD_Minimum,
+    WORD_SoundOn,
+    WORD_Sound,
+    WORD_Repeat,
+    WORD_Notice
+};
 
 TCampos Limits() {
     TCampos limits;
@@ -59,8 +69,8 @@ int TAlarmaCampo::Verifica(double value, const DString* text, bool store) {
 bool TAlarmaCampo::IsDue() {
     const double now = GetTickCountAdvD();
     const bool wasRearmed = std::exchange(rearmed_, false);
-    const bool due =
-        repeatSeconds > 0 ? lastTold_ < 0 || now - lastTold_ > repeatSeconds * 1000.0 : !repeatSeconds && wasRearmed;
+    const bool due = repeatSeconds > 0 ? lastTold_ < 0 || now - lastTold_ > repeatSeconds * 1000.0
+                                       : !repeatSeconds && wasRearmed;
     if (due) lastTold_ = now;
     return due;
 }
@@ -97,12 +107,13 @@ void TAlarmaCampo::Guarda() {
     DString entry, file = sound;
     file.Sustituye(",", "%2C");
     entry.SetPrecision_Floats(kStoredDecimals);
-    entry << "1," << maximumOn << "," << maximum << "," << minimumOn << "," << minimum << "," << soundOn << ","
-          << file << "," << repeatSeconds << "," << extraNotice;
+    entry << "1," << maximumOn << "," << maximum << "," << minimumOn << "," << minimum << "," << soundOn
+          << "," << file << "," << repeatSeconds << "," << extraNotice;
     Config->SetValorStr(section_, key, entry);
 
     auto& live = Config->TiempoReal;
-    const DString listed = DString(",") << live.Predefined_Alarms.d_str() << "," << live.Activated_Alarms.d_str() << ",";
+    const DString listed = DString(",")
+                           << live.Predefined_Alarms.d_str() << "," << live.Activated_Alarms.d_str() << ",";
     if (section_ != kSection || !HasLimit() || listed.strstr(DString(",") << key << ",") >= 0) return;
     DString activated = live.Activated_Alarms.d_str();
     if (!activated.Vista().ends_with(',')) activated.AddCommaSical();
@@ -192,7 +203,8 @@ bool TAlarmaCampo::Campo_Global_Editable(TEnumCampo property) const {
 }
 
 bool TAlarmaCampo::Campo_Global_Visible(TEnumCampo property) const {
-    return !IsDepth() || (property != CAMPO_AlarmMaximum && property != kMaximum && property != CAMPO_AlarmMinimum);
+    return !IsDepth() ||
+           (property != CAMPO_AlarmMaximum && property != kMaximum && property != CAMPO_AlarmMinimum);
 }
 
 int TAlarmaCampo::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {

@@ -80,7 +80,8 @@ void TControlFlota::Index(Mobile& mobile, int number) {
     members_.insert(&mobile);
     if (!mobile.EsPrimario()) return void(byId_.emplace(mobile.Id_Movil.Vista(), &mobile));
     if (!own_) own_ = &mobile;
-    if (const size_t port = size_t(mobile.Num_Puerto); mobile.IsOwnReceiver() && port < ofPort_.size() && !ofPort_[port])
+    if (const size_t port = size_t(mobile.Num_Puerto);
+        mobile.IsOwnReceiver() && port < ofPort_.size() && !ofPort_[port])
         ofPort_[port] = &mobile;
 }
 
@@ -190,7 +191,9 @@ void TControlFlota::GuardaDatosAcumulados() {
     live.Append_Cronometro = TDifTemps(chronometer_.Seconds());
 }
 
-void TControlFlota::Actualiza_Cronometro() { IsRecording() ? chronometer_.watch.Start() : chronometer_.watch.Stop(); }
+void TControlFlota::Actualiza_Cronometro() {
+    IsRecording() ? chronometer_.watch.Start() : chronometer_.watch.Stop();
+}
 
 void TControlFlota::Reset_Odometro(ETiposOdometro kind, double unit, int timeUnitMs) {
     if (MovilSeleccionado()) selected_->Odometros[kind].Reset(unit, timeUnitMs);

@@ -63,7 +63,8 @@ public:
         More,  // the time is up
         Held,  // a job holds a track that the next one would change
     };
-    Taken TakeFixes(int port, bool& dataChanged, const std::function<void(Mobile&)>& each = {}, double ms = HUGE_VAL);
+    Taken TakeFixes(int port, bool& dataChanged, const std::function<void(Mobile&)>& each = {},
+                    double ms = HUGE_VAL);
     int AnyadePuntos(int port, const TDatosGPSActual& fix, bool& repaint, bool& dataChanged);  // the mobile
     int NumMovil_APRS(int port, const TDatosGPSActual& fix, bool& dataChanged);  // finds or makes it
     void NuevoEstadoGPS(const TDatosGPSActual& state, int port = PORT_Gps);

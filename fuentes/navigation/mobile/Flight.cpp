@@ -80,7 +80,8 @@ void TDatosMovilMovingMap::Recalcula_Corte_DEM_Sical() {
 
 void TDatosMovilMovingMap::Calcula_Planeos_DEM() {
     TDatosTransDEM& cut = Corte_DEM;
-    if (!cut.requested || (!cut.glideTime.Es_NULL() && UtcNow() - cut.glideTime < kSecondsBetweenGlides)) return;
+    if (!cut.requested || (!cut.glideTime.Es_NULL() && UtcNow() - cut.glideTime < kSecondsBetweenGlides))
+        return;
     cut.glideTime = UtcNow();
     cut.valid = cut.requested = false;
     if (!cut.route || !cut.route->HayPolilinea_Tras_wpt(0)) return;

@@ -170,8 +170,8 @@ bool TDatosMovilMovingMap::Updatea_Velocidad_No_Aberrante(TPuntVol& point, bool&
     TTipoAberracion aberration = ABERR_None;
     if (!Promedio.isAveraging() && !merged)
         Trail.Cache_Aberracion_Calcula_Velocidad(Velocidad, last, aberration, Tipo_Movil);
-    if (Velocidad == 0 && aberration == ABERR_None)
-        Velocidad = Ultimo_Fix.Velocidad;  // the filter is still filling
+    // the filter is still filling
+    if (Velocidad == 0 && aberration == ABERR_None) Velocidad = Ultimo_Fix.Velocidad;
     if (!(Velocidad >= 0)) Velocidad = 0;
     if (!Config->TiempoReal.Proteccion_Aberrantes || Tipo_Movil != MOBILE_Receiver) return true;
 

@@ -191,10 +191,16 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
     const int window = !mayLookAhead ? kThisLeg : widest ? kWholeLine : kThreeLegs;
     const int legBefore = int(std::floor(Indice_Ruta));
 
-    progress.bearing = IsOnRoad() ? TTrackRutaBase::kCourseOfLeg : Parado ? TTrackRutaBase::kNoCourse : Rumbo_Real;
-    line.Avanza_Posicion(Indice_Ruta, Dist_Ruta, tickOnLine_, progress.position, progress.onLine, progress.nearest,
-                         SearchProjection(), Itinerario || line.EsRutaOnRoad(), progress.bearing, window,
-                         near ? kNearRadius : widest ? kWidestRadius : kWideRadius, skip);
+    progress.bearing = IsOnRoad() ? TTrackRutaBase::kCourseOfLeg
+                       : Parado   ? TTrackRutaBase::kNoCourse
+                                  : Rumbo_Real;
+    line.Avanza_Posicion(Indice_Ruta, Dist_Ruta, tickOnLine_, progress.position, progress.onLine,
+                         progress.nearest, SearchProjection(), Itinerario || line.EsRutaOnRoad(),
+                         progress.bearing, window,
+                         near     ? kNearRadius
+                         : widest ? kWidestRadius
+                                  : kWideRadius,
+                         skip);
     Indice_Ruta = std::max(Indice_Ruta, -1.0f);
     // Level with the route's end on another road: its end is the nearest place, but he hasn't come there.
     if (const float last = float(WaypointsOf(line).Numero() - 1);
@@ -283,12 +289,13 @@ bool TDatosMovilMovingMap::MeasureTraining(float meanSpeed) {
     const TEnumCampo field = Alarma_Entrenamiento->field;
     const double goal = Alarma_Entrenamiento->maximum, power = Odometros[ODO_AveragePower].Speed(false);
     double seconds = -1;
-    if (field == CAMPO_TripTimeInMovement) seconds = std::max(goal - Odometros[ODO_Trip].total.Seconds(), 0.0);
+    if (field == CAMPO_TripTimeInMovement)
+        seconds = std::max(goal - Odometros[ODO_Trip].total.Seconds(), 0.0);
     if (field == CAMPO_NavEnergySpent && power > 0)
         seconds = std::max(goal - Odometros[ODO_Energy].GetValue(), 0.0) / power;
     Dist_Siguiente = field == CAMPO_TripDistance ? std::max(goal - Odometros[ODO_Trip].GetValue(), 0.0)
-                     : seconds >= 0               ? meanSpeed * seconds
-                                                  : -1;
+                     : seconds >= 0              ? meanSpeed * seconds
+                                                 : -1;
     Dist_Destino = Dist_Siguiente;
     Tiempo_Siguiente = Tiempo_Destino = seconds;
     return seconds >= 0;
@@ -303,15 +310,18 @@ void TDatosMovilMovingMap::MeasureTimes(float meanSpeed, bool timed) {
                                                               : live.Velocidad_Media_Usar_Tiempo_Track);
         timed = line->CalculaTiempos_Ruta(leg, Dist_Siguiente, Tiempo_Siguiente, Tiempo_Destino,
                                           ownTimes ? -1 : meanSpeed, here) &&
-                line->CalculaTiempos_Ruta(leg, Dist_Siguiente, Tiempo_Crucero_Siguiente, Tiempo_Crucero_Destino,
-                                          cruise, here);
+                line->CalculaTiempos_Ruta(leg, Dist_Siguiente, Tiempo_Crucero_Siguiente,
+                                          Tiempo_Crucero_Destino, cruise, here);
         line->CalculaPendientes_Ruta(leg, Dist_Siguiente, Dist_Destino, Dist_Ruta, Pendiente_1, Pendiente_2,
                                      Pendiente_3);
     }
     if (timed) return;
-    const auto time = [](double metres, float speed) { return metres < 0 || speed < 0.0001f ? -1 : metres / speed; };
+    const auto time = [](double metres, float speed) {
+        return metres < 0 || speed < 0.0001f ? -1 : metres / speed;
+    };
     Tiempo_Siguiente = time(Dist_Siguiente, meanSpeed), Tiempo_Destino = time(Dist_Destino, meanSpeed);
-    Tiempo_Crucero_Siguiente = time(Dist_Siguiente, cruise), Tiempo_Crucero_Destino = time(Dist_Destino, cruise);
+    Tiempo_Crucero_Siguiente = time(Dist_Siguiente, cruise),
+    Tiempo_Crucero_Destino = time(Dist_Destino, cruise);
 }
 
 // ---- Between two fixes

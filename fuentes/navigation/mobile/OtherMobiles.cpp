@@ -33,7 +33,8 @@ void TDatosMovilMovingMapPlayTrack::GetIconName_3D(TStringNomFitx& file) {
 }
 
 bool TDatosMovilMovingMapPlayTrack::GetCoordsView(int mode, TPuntoCoord& p, float& course, bool& stopped,
-                                                  float& speed, EPreferedPosView& place, int ms, float& zoom) {
+                                                  float& speed, EPreferedPosView& place, int ms,
+                                                  float& zoom) {
     using D = TDatosPuntoTrack;
     const TAnimador09& play = Datos.animador;
     D ahead;

@@ -31,7 +31,8 @@ void Calibrate(const DString& name, DString& label, TValCampo& value) {
     const TPalabrasStr entries(stored, "|");
     for (int i = 0; i < entries.Numero; i++) {
         DString key, calibration;
-        if (!DString(entries[i]).Separa_Por_Asignacion(key, calibration) || key.strncmp(name, kCalibratedLetters))
+        if (!DString(entries[i]).Separa_Por_Asignacion(key, calibration) ||
+            key.strncmp(name, kCalibratedLetters))
             continue;
         const TPalabrasStr parts(calibration, ":", -1, true);
         label = parts[0];
@@ -62,7 +63,8 @@ void TDatosMovilMovingMap::Guarda_Atributos(DString& text) const {
     item(CAMPO_Fleet, Flota);
 }
 
-// A sender never chooses a file to be read or written. The stored name of the track is that of an earlier day.
+// A sender never chooses a file to be read or written. The stored name of the track is that of an earlier
+// day.
 void TDatosMovilMovingMap::Lee_Atributos(const DString& item, bool fromFix) {
     const DString rest = item.SubString(fromFix ? kPrefixInFix : 1);
     const int equals = rest.strchr('=');
@@ -138,7 +140,8 @@ void TDatosMovilMovingMap::Lee_Entradas(const DString& text) {
         TValCampo value(reading.atoi(), reading, nullptr);
         Calibrate(name, label, value);
         if (!Campos_Extra) Campos_Extra = std::make_unique<TDatosExtraCampos>(nullptr);
-        Campos_Extra->Modifica_Campo_Global2(RegistraCampo(name, label, MAG_Escalar, OBJ_Movil, -1, 1), value, error);
+        Campos_Extra->Modifica_Campo_Global2(RegistraCampo(name, label, MAG_Escalar, OBJ_Movil, -1, 1), value,
+                                             error);
     }
 }
 

@@ -12,7 +12,8 @@
 
 namespace {
 
-enum KeepPoints { KEEP_ByTime = 0, KEEP_ByDistance = 1, KEEP_ByCourse = 2, KEEP_None = 3 };  // "Modo_Intervalo_Grabacion"
+// "Modo_Intervalo_Grabacion"
+enum KeepPoints { KEEP_ByTime = 0, KEEP_ByDistance = 1, KEEP_ByCourse = 2, KEEP_None = 3 };
 
 constexpr double kSecondsBetweenSaves = 55;  // so that no more than a minute is ever unsaved
 constexpr int kContinuity = 120, kIntervalsOfContinuity = 30;
@@ -119,7 +120,8 @@ void TDatosMovilMovingMap::Configura_Vuelo_Moving_Map(TVolGPS* track) {
     if (EsPrimario()) track->bits.autoguardar = true;
     track->en_vivo = true;
     track->datos_movil = this;
-    if (Ruta_Nav && Ruta_Nav->EsTrack()) track->nombre_corto = static_cast<TVolGPS*>(Ruta_Nav.get())->nombre_corto;
+    if (Ruta_Nav && Ruta_Nav->EsTrack())
+        track->nombre_corto = static_cast<TVolGPS*>(Ruta_Nav.get())->nombre_corto;
 }
 
 void TDatosMovilMovingMap::Activa_Ploteo(TVolGPS* track) {
@@ -141,7 +143,8 @@ void TDatosMovilMovingMap::Activa_Desactiva_Ploteo() {
 static void TakeReceiversDate(TVolGPS& track, const TPuntVol& fix) {
     constexpr int kMostUndatedPoints = 5;
     constexpr double kDay = 24 * 3600;
-    if (!track.NumeroPuntos() || track.NumeroPuntos() > kMostUndatedPoints || track.puntos_guardados > 0) return;
+    if (!track.NumeroPuntos() || track.NumeroPuntos() > kMostUndatedPoints || track.puntos_guardados > 0)
+        return;
     const double days = std::round(double(track.puntos.Last().Temps - fix.Temps) / kDay);
     if (days < 1) return;
     for (TPuntVol& point : track.puntos) point.Temps = double(point.Temps) - days * kDay;
@@ -173,7 +176,8 @@ bool TDatosMovilMovingMap::IsDueToBeKept(const TVolGPS& track, const TPuntVol& p
         case KEEP_ByDistance:
             return Distancia(kept.Coord, point.Coord) > live.Intervalo_Grabacion_Dist;
         case KEEP_ByCourse:
-            return head_ && std::abs(Demora_Coords(kept.Coord, head_->Coord, false) - Rumbo_Real) > kTurnWorthKeeping;
+            return head_ &&
+                   std::abs(Demora_Coords(kept.Coord, head_->Coord, false) - Rumbo_Real) > kTurnWorthKeeping;
     }
     return false;
 }
@@ -183,7 +187,8 @@ void TDatosMovilMovingMap::Keep(TVolGPS& track, TPuntVol point) {
     const int before = track.NumeroPuntos();
     const double lastSeen = head_ ? head_->Temps : before ? track.puntos.Last().Temps : point.Temps;
     const bool isHead = head_ && head_->Temps == point.Temps;
-    const bool broken = (!isHead && std::exchange(interrupted_, false)) || point.Temps - lastSeen >= ContinuityWindow();
+    const bool broken =
+        (!isHead && std::exchange(interrupted_, false)) || point.Temps - lastSeen >= ContinuityWindow();
     point.Estado.joined = !before || !broken;
     point.SetDistAcum2(UltimoV().DistAcum2());
     head_.reset();
@@ -229,13 +234,13 @@ bool TDatosMovilMovingMap::Save(TVolGPS& track) {
 
     DString error;
     const int keep = Config->TiempoReal.ViewTrackRecordingPoints + kSparePoints;
-    const bool saved =
-        Registro.EsVarnoGPS_Ulsen() ? track.GravateI(error, nullptr) : track.GravateAppendReduciendo(error, keep);
+    const bool saved = Registro.EsVarnoGPS_Ulsen() ? track.GravateI(error, nullptr)
+                                                   : track.GravateAppendReduciendo(error, keep);
     Hora_Grabado = UtcNow();
     if (IsOwnReceiver()) fleet.GuardaDatosAcumulados();
 
-    DString line = DString("Ends recording MovingMap track t=") << GetTickCountAdv() - start
-                                                                << "ms,n=" << track.NumeroPuntos();
+    DString line = DString("Ends recording MovingMap track t=")
+                   << GetTickCountAdv() - start << "ms,n=" << track.NumeroPuntos();
     RegistraComun(saved ? line : line << " error= " << error);
     if (track.NumeroPuntos() < before) {
         RegistraComun(DString().Dsprintf("**** TRACK REDUCTION **** %d -> %d", before, track.NumeroPuntos()));
@@ -251,14 +256,16 @@ bool TDatosMovilMovingMap::Save(TVolGPS& track) {
 TTramoTrack* TDatosMovilMovingMap::Cambia_Ploteo() {
     TVolGPS* const track = TrackWithHead();
     if (!track) return nullptr;
-    for (const ETiposOdometro kind : {ODO_Section, ODO_SectionClimb, ODO_SectionDescent}) Odometros[kind].Reset();
+    for (const ETiposOdometro kind : {ODO_Section, ODO_SectionClimb, ODO_SectionDescent})
+        Odometros[kind].Reset();
     return track->Crea_Nuevo_Tramo(track->NumeroPuntos() - 1);
 }
 
 void TDatosMovilMovingMap::Eliminando_Tramo(int point) {
     TVolGPS* const track = TrackWithHead();
     if (!track || !track->PuntoExiste(point)) return;
-    if (track->Punto_Inicio_Tramo(point) == track->Punto_Inicio_Tramo(track->NumeroPuntos() - 1)) Cambia_Ploteo();
+    if (track->Punto_Inicio_Tramo(point) == track->Punto_Inicio_Tramo(track->NumeroPuntos() - 1))
+        Cambia_Ploteo();
     track->Elimina_Tramo(point);
 }
 

@@ -77,7 +77,8 @@ bool TDatosMovilMovingMap::Datos_Tiempo_Retardado(TDatosPuntoTrack& data) {
     const TDifTemps delay = Config->TiempoReal.Animacion_Retardada;
     using D = TDatosPuntoTrack;
     data.wanted = D::kPosition | D::kCourse | D::kAsBearing | D::kSpeed | D::kVario | D::kBank;
-    return delay > kLeastDelay && Track_Grabacion && Track_Grabacion->Datos_Por_Tiempo(UtcNow() - delay, data);
+    return delay > kLeastDelay && Track_Grabacion &&
+           Track_Grabacion->Datos_Por_Tiempo(UtcNow() - delay, data);
 }
 
 TPuntoCoord TDatosMovilMovingMap::Ultimo(bool delayed, Snap snap, bool viewed, bool onGround) {
@@ -179,8 +180,9 @@ bool TDatosMovilMovingMap::GetCoordsView(int mode, TPuntoCoord& p, float& course
     p.alt = std::max(p.alt, 0.0f);
     course = Rumbo_Aparente();
     stopped = Parado;
-    speed = Tipo_Movil == MOBILE_Player ? Velocidad
-                                        : std::min(Velocidad, Calcula_Velocidad_Media_UltimosSegs(kSteadySeconds));
+    speed = Tipo_Movil == MOBILE_Player
+                ? Velocidad
+                : std::min(Velocidad, Calcula_Velocidad_Media_UltimosSegs(kSteadySeconds));
     return true;
 }
 
@@ -240,4 +242,6 @@ int TDatosMovilMovingMap::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuE
     return true;
 }
 
-float Angulo_Rotacion_Pantalla() { return float(std::min<int>(Config->Windows.WindowsScreenRotation, 3) * kRightAngle); }
+float Angulo_Rotacion_Pantalla() {
+    return float(std::min<int>(Config->Windows.WindowsScreenRotation, 3) * kRightAngle);
+}

@@ -262,7 +262,7 @@ public:
 
 protected:
     virtual void Init_Bitmaps();
-    virtual void Crea_Track_Movil() {}  // of a friend, at his first fix
+    virtual void Crea_Track_Movil() {}                // of a friend, at his first fix
     virtual void FollowWithTrack(const TPuntVol&) {}  // while nothing is recorded
     static void Find3DIcon(TStringNomFitx& file);
 
@@ -327,9 +327,9 @@ private:
     unsigned Tick_Busqueda = 0, Tick_Extrapolacion = 0, tickOnLine_ = 0;
     unsigned mucho_mas = 0;  // counts the wide searches
     RefElemento lookTakenFrom_;
-    std::array<float, 2> depthsAhead_{kNoDepth,
-                                      kNoDepth};  // at the next waypoint, and the heading line's end
-    std::pair<int, double> armedLaps_{-1, 0};     // mode and size
+    // at the next waypoint, and the heading line's end
+    std::array<float, 2> depthsAhead_{kNoDepth, kNoDepth};
+    std::pair<int, double> armedLaps_{-1, 0};  // mode and size
 
     std::optional<TPuntVol> head_;
     bool interrupted_ = false;  // the next recorded point begins a stretch

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr double kAtTheTurn = 100;      // nearer than this no distance is spoken
+constexpr double kAtTheTurn = 100;       // nearer than this no distance is spoken
 constexpr double kFollowsClosely = 250;  // the next manoeuvre is told with this one
 
 TStringNomFitx SoundOf(TBaliza& waypoint) {
@@ -29,7 +29,8 @@ void AddFollowing(TBaliza& following, bool onRoad, VectorS<TStringNomFitx>& soun
 
 }  // namespace
 
-TAlarmaCampo& TDatosMovilMovingMap::Anyade_Alarma(TEnumCampo field, int command, std::optional<double> minimum,
+TAlarmaCampo& TDatosMovilMovingMap::Anyade_Alarma(TEnumCampo field, int command,
+                                                  std::optional<double> minimum,
                                                   std::optional<double> maximum) {
     TAlarmaCampo& alarm = fleet.Busca_o_Crea_Alarma(field);
     alarm.Reset();
@@ -41,7 +42,8 @@ TAlarmaCampo& TDatosMovilMovingMap::Anyade_Alarma(TEnumCampo field, int command,
 
     const bool onlyCutsLaps = command == CMD_NewLap && !alarm.onTextChange;
     alarm.repeatSeconds = onlyCutsLaps ? 1 : 0;
-    alarm.soundOn = !onlyCutsLaps && GetNavigateSound(command == CMD_NewLap ? NAV_WaypointReached : NAV_End, alarm.sound);
+    alarm.soundOn =
+        !onlyCutsLaps && GetNavigateSound(command == CMD_NewLap ? NAV_WaypointReached : NAV_End, alarm.sound);
     return alarm;
 }
 
@@ -89,7 +91,9 @@ void TDatosMovilMovingMap::Ini_Training_TrackAttack() {
         &Ini_Alarma_Navegacion(CAMPO_NavDistanceToDestination, double(Config->Rutas.End_Navigation_Dist), {});
 }
 
-void TDatosMovilMovingMap::Ini_Training_Free() { Alarma_Entrenamiento = &fleet.Busca_o_Crea_Alarma(CAMPO_Ninguno); }
+void TDatosMovilMovingMap::Ini_Training_Free() {
+    Alarma_Entrenamiento = &fleet.Busca_o_Crea_Alarma(CAMPO_Ninguno);
+}
 
 void TDatosMovilMovingMap::End_Training() {
     if (Alarma_Entrenamiento) std::exchange(Alarma_Entrenamiento, nullptr)->Reset();
@@ -126,7 +130,8 @@ void TDatosMovilMovingMap::Alarma_Pasando_Baliza(TBaliza& waypoint, bool now, do
     if (manoeuvre) {
         if (!GetNavigateSounds(manoeuvre, sounds, waypoint.SubCodigo)) return;
         if (attached && distance <= kAtTheTurn) attached->ya_ejecutado = true;
-        if (manoeuvre == NAV_End && distance <= kAtTheTurn) KelmLogger->LogJourneyEnd(live.Journey_Identifier);
+        if (manoeuvre == NAV_End && distance <= kAtTheTurn)
+            KelmLogger->LogJourneyEnd(live.Journey_Identifier);
     } else if (own.strlen()) {
         sounds.Anyade(own);
     } else {

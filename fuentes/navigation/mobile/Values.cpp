@@ -253,8 +253,8 @@ bool TDatosMovilMovingMap::Values::StreetAndTown() {
     TGeoCode here;
     const bool found = FindArea(here);
     TGeoCode road = IsOnRoad() ? *m.Direccion : here;
-    if (road.bearing < 0)
-        road.street = road.name, road.position = TPuntoCoord();  // whatever lies near: only its own name
+    // whatever lies near: only its own name
+    if (road.bearing < 0) road.street = road.name, road.position = TPuntoCoord();
     road.country = road.postcode = "", road.streetnum = -1;
     if (found && road.street.strlen()) road.city = here.city;
     road.A_StrTot(value.texto);
@@ -305,8 +305,8 @@ bool TDatosMovilMovingMap::Values::LastTime() {
     const double age = UtcNow().Segs1970() - last;
     if (field == CAMPO_FleetTimeSinceLastPosition) {
         Span(age);
-        return age < 2 * kDay ||
-               Text(DString() << int(age / kDay) << " " << PtrIdiomaDef->DudazUZI[138]);  // "days"
+        // "days"
+        return age < 2 * kDay || Text(DString() << int(age / kDay) << " " << PtrIdiomaDef->DudazUZI[138]);
     }
     const TTemps shown = field == CAMPO_FleetTimeOfLastPosition ? TTemps(TTempsLocal(last)) : TTemps(last);
     value.valor = shown.Segs1970();

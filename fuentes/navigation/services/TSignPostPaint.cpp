@@ -40,8 +40,8 @@ std::vector<TSignPostPaint::Word> TSignPostPaint::WordsOf(const DString& text) {
     for (size_t at = all.find_first_not_of("~@"); at != all.npos; at = all.find_first_not_of("~@", at)) {
         const size_t end = std::min(all.find_first_of("~@", at), all.size());
         size_t content = at + 1;
-        while (content < end && (all[content] & 0xC0) == 0x80)
-            content++;  // the type may be several bytes of UTF-8
+        // the type may be several bytes of UTF-8
+        while (content < end && (all[content] & 0xC0) == 0x80) content++;
         Word word{all[at], !words.empty() && all[at - 1] == '@',
                   DString(all.data() + content, int(end - content)), nullptr};
         if (word.type == kIcon && CacheBMP)

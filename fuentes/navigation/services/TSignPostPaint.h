@@ -35,8 +35,8 @@ private:
         const TDibIGyMask* icon;
     };
     static std::vector<Word> WordsOf(const DString& text);
-    static int PaintWord(IDC& dc, const Word& word, TRectIG room, TColorIG colour,
-                         int& lineHeight);  // its advance
+    // its advance
+    static int PaintWord(IDC& dc, const Word& word, TRectIG room, TColorIG colour, int& lineHeight);
 
     DString text_;
     const TDibIG* background_ = nullptr;

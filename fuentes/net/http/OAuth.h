@@ -22,6 +22,6 @@ private:
 };
 
 struct SHA1 {
-    static void ToString(const DString& key, const char* data, int size,
-                         DString& out);  // appends the HMAC, in Base64
+    // appends the HMAC, in Base64
+    static void ToString(const DString& key, const char* data, int size, DString& out);
 };

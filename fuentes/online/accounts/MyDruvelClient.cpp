@@ -36,8 +36,8 @@ bool Decipher(const DString& text, CJSON& reply, DString& error) {
     if (text.Vista().starts_with(kRefusal)) return error = text.SubString(int(kRefusal.size())), false;
     DString plain;
     if (Cipher().Desencripta(text, plain) && reply.Parse(plain)) return true;
-    error = PtrIdiomaDef
-                ->Menu[40001];  // "The reply of the service can't be read. Check its key in the settings."
+    // "The reply of the service can't be read. Check its key in the settings."
+    error = PtrIdiomaDef->Menu[40001];
     return false;
 }
 
@@ -141,8 +141,8 @@ bool MyDruvelClient::RegisterNewUser(const NewUser& user, DString& message, DStr
                           << "&nombre=" << InQuery(user.name) << "&apellidos=" << InQuery(user.surname)
                           << "&aceptar=1&newsletter=" << user.newsletter;
     CJSON reply;
-    if (!GetResponse(query, PtrIdiomaDef->Menu[987], reply, error))
-        return false;  // "Creating the account..."
+    // "Creating the account..."
+    if (!GetResponse(query, PtrIdiomaDef->Menu[987], reply, error)) return false;
     message = JsonText(reply, "Msg");
     return !(error = JsonText(reply, "errorMsg")).strlen();
 }
@@ -150,8 +150,8 @@ bool MyDruvelClient::RegisterNewUser(const NewUser& user, DString& message, DStr
 bool MyDruvelClient::ForgotNotification(const DString& user, DString& message, DString& error) {
     CJSON reply;
     const DString query = DString("func=REMEMBERPASSWORD&usr=") << InQuery(user);
-    if (!GetResponse(query, PtrIdiomaDef->Menu[988], reply, error))
-        return false;  // "Asking for the password..."
+    // "Asking for the password..."
+    if (!GetResponse(query, PtrIdiomaDef->Menu[988], reply, error)) return false;
     message = JsonText(reply, "msg");
     return !(error = JsonText(reply, "errorMsg")).strlen();
 }

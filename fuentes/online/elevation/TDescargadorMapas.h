@@ -28,8 +28,8 @@ public:
 
 protected:
     bool FetchText(const DString& address, DString& text, DString& error);
-    bool FetchIndex(const DString& request, VectorS<DString>& lines,
-                    DString& error);  // from the maker's server
+    // from the maker's server
+    bool FetchIndex(const DString& request, VectorS<DString>& lines, DString& error);
     static TStringNomFitx InMapsFolder(const DString& name);
     void MoveResultTo(const TStringNomFitx& chosen);
 

@@ -149,10 +149,10 @@ int TFriend::GetComandaCampo(TEnumCampo field, DString&) {
 
 void TFriendMyself::Nom__Elemento(DString& name) {
     const TFriends& friends = *GetFriends();
-    if (friends.own.name.strlen())
-        name = friends.own.name;
+    if (friends.own.name.strlen()) name = friends.own.name;
+    // "Me"
     else
-        name = DString(PtrIdiomaDef->Menu[785]) << " " << Config->GPRS.GPRS_Sending_Email.d_str();  // "Me"
+        name = DString(PtrIdiomaDef->Menu[785]) << " " << Config->GPRS.GPRS_Sending_Email.d_str();
 }
 
 bool TFriendMyself::Retorna_Descripcion_Listas(DString& text) {

@@ -48,8 +48,8 @@ public:
     bool tCommitMyIcon(const TStringNomFitx& picture, DString& error, TMonitorProc* monitor);
 
     bool tSendMessage(const OutgoingMessage& message, int& serverId, DString& error, TMonitorProc* monitor);
-    bool tGetMessages(int friendId, int maximum, DString& error,
-                      TMonitorProc* monitor);  // 0: of all; no limit
+    // 0: of all; no limit
+    bool tGetMessages(int friendId, int maximum, DString& error, TMonitorProc* monitor);
     bool tSetMessageStatus(const std::vector<int>& messages, int status, DString& error,
                            TMonitorProc* monitor);
     bool tDeleteMessages(int friendId, DString& error);
@@ -57,8 +57,8 @@ public:
     enum ShareType : int { SHARE_File = 1, SHARE_OwnIcon = 2 };
     bool tGetSharedFilesList(int friendId, TItemXML& list, DString& error, TMonitorProc* monitor);
     bool tShareFile(const TStringNomFitx& file, ShareType type, DString& error, TMonitorProc* monitor);
-    bool tShareFileDelete(const TStringNomFitx& file, DString& error,
-                          TMonitorProc* monitor);  // by its address
+    // by its address
+    bool tShareFileDelete(const TStringNomFitx& file, DString& error, TMonitorProc* monitor);
 
 private:
     struct State {

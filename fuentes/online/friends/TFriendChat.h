@@ -53,8 +53,8 @@ private:
     void Measure(IDC& dc, const TRectIG& area, int minimumHeight);
 
     std::vector<TFrMessage*> messages_;  // not owned
-    std::vector<int>
-        tops_;  // of each message, from the first one's on, and the last one's end; empty: not known
+    // of each message, from the first one's on, and the last one's end; empty: not known
+    std::vector<int> tops_;
     int measuredFor_ = 0, start_ = 0;
     std::unique_ptr<TFrMessageLoading> loading_, formerLoading_;
     std::unique_ptr<ChatLook> look_;

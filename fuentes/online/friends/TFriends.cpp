@@ -265,9 +265,8 @@ bool TFriends::SendInvitation(const DString& address, DString& error, DString& t
     DString invitation, title;
     int delivery = 0;
     if (!Service().wCreateInvitation(address, invitation, title, delivery, error)) return false;
-    const DString byHand = DString(PtrIdiomaDef->Menu[841])
-                           << "\r\n\r\n"
-                           << invitation;  // "Send this text to your friend:"
+    // "Send this text to your friend:"
+    const DString byHand = DString(PtrIdiomaDef->Menu[841]) << "\r\n\r\n" << invitation;
     if (delivery != byMail) return text = byHand, true;
     Mac_SendMailFull("", address, title, invitation, [byHand] {
         RunOnMainThread(
@@ -363,8 +362,9 @@ void TFriends::MergeFriends(std::vector<FriendRecord> list, bool continuing) {
     friendsVersion += listChanged;
     Finish_Loading();
     DString unimportant;
+    // that has failed before
     for (TFriend& person : friends_)
-        if (person.chat && !person.messagesAsked) person.GetChat(unimportant);  // that has failed before
+        if (person.chat && !person.messagesAsked) person.GetChat(unimportant);
 }
 
 bool TFriends::Take(TFriend& person, const FriendRecord& record, bool continuing) {

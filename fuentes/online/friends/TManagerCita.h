@@ -36,8 +36,8 @@ public:
 
 private:
     static TEnumCampo GetCampoFriendN(int n);
-    int SlotOf(
-        TEnumCampo field) const;  // of a field that names somebody invited, or the one behind; -1: another
+    // of a field that names somebody invited, or the one behind; -1: another
+    int SlotOf(TEnumCampo field) const;
 
     TDatos_VarnoGPS* document_ = nullptr;
     std::vector<RefElemento> invited_;

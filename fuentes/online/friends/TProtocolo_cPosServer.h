@@ -30,13 +30,13 @@ public:
     static TProtocolo_cPosServer& Get();  // that of the list of protocols
 
     Status GetStatus() const { return status_; }
-    void GetStrStatus(
-        DString& text) const;  // appends "waiting 5 20": seconds since the change, and the success
-    void Desconectado();       // the port has been closed; what was still to come is dropped
+    // appends "waiting 5 20": seconds since the change, and the success
+    void GetStrStatus(DString& text) const;
+    void Desconectado();  // the port has been closed; what was still to come is dropped
     void UpdateFriendsPtr() { TakeReplies(); }
     void TakeReplies();  // into the document's friends; the main thread's
-    void Post_MyPosition(
-        const TPuntVol& point);  // the newest goes out with the next exchange, if there is any
+    // the newest goes out with the next exchange, if there is any
+    void Post_MyPosition(const TPuntVol& point);
 
     // A telephone number with a leading "00" gets its "+". The answer is a LoginKind.
     static int ValidateLoginString(DString& login, DString& error);

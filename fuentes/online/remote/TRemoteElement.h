@@ -17,8 +17,8 @@ public:
     void GetExtraData(bool inList);  // its details, once; `inList`: only when that costs no request
 
     bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) override;
-    bool Modifica_Campo_Global2(TEnumCampo field, TValCampo& value,
-                                DString& error) override;  // for the client
+    // for the client
+    bool Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& error) override;
     void Obten_Campos_Props(TCampos& fields) override;
     TPuntoCoord* CoordPtr(int) override { return position_.Rellenado() ? &position_ : nullptr; }
     int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) override;

@@ -10,8 +10,7 @@ namespace {
 
 constexpr const char* kNoWall = "POR IMPLEMENTAR FacebookClient::SendToMyWall !!!";
 constexpr std::string_view kPrefix = "CMyFace::", kMessage = "CMyFace::MsgPre", kStatus = "CMyFace::Status",
-                           kLogin = "CMyFace::Login", kUserName = "CMyFace::UrName",
-                           kIcon = "CMyFace::Icon";
+                           kLogin = "CMyFace::Login", kUserName = "CMyFace::UrName", kIcon = "CMyFace::Icon";
 
 struct Row {
     std::string_view key;

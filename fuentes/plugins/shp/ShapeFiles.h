@@ -49,7 +49,7 @@ constexpr int writingMode = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | 
 inline bool PutBytes(TFicheroZKV& file, std::string_view bytes) {
     return file.PonTokenBin(bytes.data(), std::ssize(bytes));
 }
-bool GetBytes(TFicheroZKV& file, int64_t position, int64_t count,
-              std::string& bytes);  // checks the count first
+// checks the count first
+bool GetBytes(TFicheroZKV& file, int64_t position, int64_t count, std::string& bytes);
 bool WriteInPlace(const std::string& file, int64_t position, std::string_view bytes);
 bool FailWriting(std::string& error, const std::string& file);

@@ -148,8 +148,8 @@ bool TraceContours(const HeightGrid& grid, double interval, TDibujoVectorial& dr
             if (!monitor.Incre()) return false;
         }
         if (tracer.TooMany()) {
-            error = PtrIdiomaDef
-                        ->Mapas[20604];  // "There would be too many contour lines: choose a larger interval."
+            // "There would be too many contour lines: choose a larger interval."
+            error = PtrIdiomaDef->Mapas[20604];
             return false;
         }
         ShowStage(monitor, "2");
@@ -173,8 +173,8 @@ bool AddContours(const HeightGrid& grid, const TProyeccion& projection, double i
         for (size_t i = begin; i < end; i++) {
             lines[i] = std::make_unique<TPolilineaCoords>();
             lines[i]->Importa_Polilinea9(std::exchange(drawing.polylines[i], {}), projection, -1);
-            lines[i]->attr_lines->color = lines[i]->attr_lines->color_relleno =
-                TAttrLines::NoColour;  // the layer's
+            // the layer's
+            lines[i]->attr_lines->color = lines[i]->attr_lines->color_relleno = TAttrLines::NoColour;
             lines[i]->capa_id = LAYER_Contours;
         }
     };

@@ -28,4 +28,3 @@ bool TraceContours(const HeightGrid& grid, double interval, TDibujoVectorial& dr
 // The same as features of the layer LAYER_Contours.
 bool AddContours(const HeightGrid& grid, const TProyeccion& projection, double interval,
                  TCjtoPolilineasCoords& set, DString& error, TMonitorProc& monitor);
-

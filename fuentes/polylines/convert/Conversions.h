@@ -15,17 +15,17 @@ class TVolGPS;
 
 // ---- Tracks ----
 void Convierte_Track_Polilineas(const TVolGPS& track, TCjtoPolilineasCoords& set);  // one for each section
-void Convierte_Track_Polilinea(const TVolGPS& track, TPolilineaCoords& feature, int first,
-                               int last);  // -1: all
+// -1: all
+void Convierte_Track_Polilinea(const TVolGPS& track, TPolilineaCoords& feature, int first, int last);
 void Importa_Atributos_Track(const TVolGPS& track, int point, TPolilineaCoords& feature);
 void Exportar_Polilinea_a_Track(const TPolilineaCoords& feature, const TCapaPolilineas* layer, TVolGPS& track,
                                 bool asSection, bool recalculate);
-bool Exportar_CapaPolilineas_a_Track(TCjtoPolilineasCoords& set, int layerId,
-                                     TVolGPS& track);  // false: no line
+// false: no line
+bool Exportar_CapaPolilineas_a_Track(TCjtoPolilineasCoords& set, int layerId, TVolGPS& track);
 
 // ---- Waypoints ----
-void Convierte_Balizas_Polilineas(TBalizas& waypoints, TCjtoPolilineasCoords& set,
-                                  int layerId);  // -1: active
+// -1: active
+void Convierte_Balizas_Polilineas(TBalizas& waypoints, TCjtoPolilineasCoords& set, int layerId);
 void Convierte_Baliza_Polilinea(TBaliza& waypoint, TPolilineaCoords& feature, int layerId);
 void Exportar_Polilinea_a_WPT(const TPolilineaCoords& feature, const TCapaPolilineas* layer,
                               TBaliza& waypoint);

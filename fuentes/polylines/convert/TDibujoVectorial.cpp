@@ -36,7 +36,8 @@ std::unordered_map<int, int> ReadLayers(const TDibujoVectorial& drawing, TCapasP
     std::unordered_map<int, int> ids;
     for (const TCapa9& layer : drawing.layers) {
         if (layer.nombre.strlen())
-            ids.try_emplace(layer.idcapa, layers.Anyade(layer.nombre, true, 0, &layer.color, &layer.color, 1, layer.idcapa));
+            ids.try_emplace(layer.idcapa, layers.Anyade(layer.nombre, true, 0, &layer.color, &layer.color, 1,
+                                                        layer.idcapa));
         else
             layers.Anyade(layer.idcapa, true, 0, &layer.color, &layer.color, 1);
     }
@@ -45,21 +46,28 @@ std::unordered_map<int, int> ReadLayers(const TDibujoVectorial& drawing, TCapasP
 }
 
 // False: a vertex has no place in the projection.
-bool WriteEntity(const TPolilineaCoords& feature, const TProyeccion& projection, int datum, TPolilinea9& entity) {
-    entity.tipo = feature.tipo == POLIL__POLIGONO ? TPolilinea9::Polygon : feature.tipo == POLIL__PUNTO ? TPolilinea9::Point : TPolilinea9::Line;
+bool WriteEntity(const TPolilineaCoords& feature, const TProyeccion& projection, int datum,
+                 TPolilinea9& entity) {
+    entity.tipo = feature.tipo == POLIL__POLIGONO ? TPolilinea9::Polygon
+                  : feature.tipo == POLIL__PUNTO  ? TPolilinea9::Point
+                                                  : TPolilinea9::Line;
     entity.capa_id = feature.capa_id;
     entity.nombre = feature.nombre;
     // What the layer gives goes along: a drawing has no unset colours.
     const auto colour = [&](TColorIG TAttrLines::*member) {
-        if (feature.attr_lines && TAttrLines::IsSet(*feature.attr_lines.*member)) return *feature.attr_lines.*member;
-        return feature.capa && TAttrLines::IsSet(feature.capa->attr_dia.*member) ? feature.capa->attr_dia.*member : TColoresIG::Black;
+        if (feature.attr_lines && TAttrLines::IsSet(*feature.attr_lines.*member))
+            return *feature.attr_lines.*member;
+        return feature.capa && TAttrLines::IsSet(feature.capa->attr_dia.*member)
+                   ? feature.capa->attr_dia.*member
+                   : TColoresIG::Black;
     };
     entity.color = colour(&TAttrLines::color);
     entity.color_relleno = colour(&TAttrLines::color_relleno);
     for (TPuntoCoord p : feature.ClosedRings()) {
         if (datum != -1) p.Convierte_Datum(-1, datum);
         vector3D& point = entity.vertices.emplace_back();
-        if (!projection.Coords_a_Proyeccion(p, point, datum) || !std::isfinite(point.x + point.y)) return false;
+        if (!projection.Coords_a_Proyeccion(p, point, datum) || !std::isfinite(point.x + point.y))
+            return false;
     }
     return true;
 }
@@ -71,7 +79,8 @@ const char* Busca_Capa_Poli9(const TDibujoVectorial& drawing, int id) {
     return layer == drawing.layers.end() ? "" : layer->nombre.c_str();
 }
 
-void TPolilineaCoords::Importa_Polilinea9(const TPolilinea9& source, const TProyeccion& projection, int datum) {
+void TPolilineaCoords::Importa_Polilinea9(const TPolilinea9& source, const TProyeccion& projection,
+                                          int datum) {
     tipo = KindOf(source);
     if (source.nombre.strlen()) nombre = source.nombre;
     TAttrLines& style = Act_AttrLines();
@@ -82,14 +91,17 @@ void TPolilineaCoords::Importa_Polilinea9(const TPolilinea9& source, const TProy
     if (source.grosor > 0) style.ancho_pix = TruncInt(source.grosor);
 
     puntos.Num_Maximo(puntos.Numero() + int(source.vertices.size()), true);
-    for (const vector3D& point : source.vertices)  // drawings leave the origin for a vertex that they don't know
-        if (TPuntoCoord place; (point.x || point.y) && PlaceOf(point, projection, datum, place)) AddVertex(place);
+    for (const vector3D& point :
+         source.vertices)  // drawings leave the origin for a vertex that they don't know
+        if (TPuntoCoord place; (point.x || point.y) && PlaceOf(point, projection, datum, place))
+            AddVertex(place);
     VerticesChanged();
     UseProjection(static_cast<unsigned short>(projection.GetHandle()));
     CalculaPolyCounts();
 }
 
-bool TCjtoPolilineasCoords::Lee_Dibujo_Vectorial(const TDibujoVectorial& drawing, const TProyeccion& projection, int datum,
+bool TCjtoPolilineasCoords::Lee_Dibujo_Vectorial(const TDibujoVectorial& drawing,
+                                                 const TProyeccion& projection, int datum,
                                                  TMonitorProc* monitor, int layer, DString& error) try {
     proyeccion = projection;
     proyeccion.SetUnidadMetros(false);
@@ -120,10 +132,11 @@ bool TCjtoPolilineasCoords::Lee_Dibujo_Vectorial(const TDibujoVectorial& drawing
     return false;
 }
 
-bool TCjtoPolilineasCoords::Guarda_Dibujo_Vectorial(TDibujoVectorial& drawing, const TProyeccion& projection, int datum,
-                                                    TMonitorProc* monitor, DString& error) const {
+bool TCjtoPolilineasCoords::Guarda_Dibujo_Vectorial(TDibujoVectorial& drawing, const TProyeccion& projection,
+                                                    int datum, TMonitorProc* monitor, DString& error) const {
     capas.ForEachLayer([&](const TCapaPolilineas& layer) {
-        drawing.layers.push_back({layer.idcapa, layer.nombre, layer.attr_dia.color, double(layer.attr_dia.ancho_pix)});
+        drawing.layers.push_back(
+            {layer.idcapa, layer.nombre, layer.attr_dia.color, double(layer.attr_dia.ancho_pix)});
     });
     if (!TMonitorProc::HayStop(monitor)) TMonitorProc::Start(monitor, Numero());
     for (const TPolilineaCoords& feature : lineas) {

@@ -30,7 +30,8 @@ double RingArea(Ring ring) {
     return sum * RadiansPerUnit / 2;
 }
 
-// Whether the edge crosses the parallel of p to the west of it. Its lower end belongs to it, the upper doesn't.
+// Whether the edge crosses the parallel of p to the west of it. Its lower end belongs to it, the upper
+// doesn't.
 bool CrossesWestOf(const TPuntoCoord& a, const TPuntoCoord& b, const TPuntoCoord& p) {
     if ((a.lat <= p.lat) == (b.lat <= p.lat)) return false;
     const TPuntoCoord &low = a.lat < b.lat ? a : b, &high = a.lat < b.lat ? b : a;
@@ -138,7 +139,8 @@ int TPolilineaCoords::Importa_GPC(const Tgpc_polygon& polygon, const TProyeccion
             polygon.GetPoint(contour, i, point);
             if (TPuntoCoord p; projection.Proyeccion_a_Coords(point, p, -1)) AddVertex(p);
         }
-        if (puntos.Numero() > first && !(puntos[first] == puntos[puntos.Numero() - 1])) AddVertex(puntos[first]);
+        if (puntos.Numero() > first && !(puntos[first] == puntos[puntos.Numero() - 1]))
+            AddVertex(puntos[first]);
         counts.push_back(puntos.Numero() - first);
     }
     SetRings(counts);
@@ -149,7 +151,9 @@ int TPolilineaCoords::Importa_GPC(const Tgpc_polygon& polygon, const TProyeccion
 bool TPolilineaCoords::Unifica_Poligonos(TPolilineaCoords& other, int operation) {
     if (tipo != POLIL__POLIGONO || other.tipo != POLIL__POLIGONO || !proy_puntos) return false;
     const TProyeccionStock projection(proy_puntos);
-    const gpc_op clipping = operation == POLY_Difference ? GPC_DIFF : operation == POLY_Intersection ? GPC_INT : GPC_UNION;
+    const gpc_op clipping = operation == POLY_Difference     ? GPC_DIFF
+                            : operation == POLY_Intersection ? GPC_INT
+                                                             : GPC_UNION;
     Tgpc_polygon own, others, result;
     if (!Exporta_GPC(own, projection) || !other.Exporta_GPC(others, projection) ||
         !gpc_polygon_clip(clipping, own, others, result))

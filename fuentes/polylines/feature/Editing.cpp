@@ -22,7 +22,8 @@ void ForEachVertexInside(TPolilineaCoords& feature, const TRectIG& r, IDCcoord& 
     if (!feature.Calcula_Puntos_Proy(static_cast<unsigned short>(dc.hProyeccion()))) return;
     for (int i = 0; i < feature.puntos_proy.Numero(); i++) {
         TPointIG p;
-        if (dc.cvar_matrix(feature.puntos_proy[i], p) && p.x >= r.left && p.x < r.right && p.y >= r.top && p.y < r.bottom)
+        if (dc.cvar_matrix(feature.puntos_proy[i], p) && p.x >= r.left && p.x < r.right && p.y >= r.top &&
+            p.y < r.bottom)
             visit(i, p);
     }
 }
@@ -44,7 +45,8 @@ std::vector<TPuntoCoord> PlacesOf(const VectorP<vector3D>& stroke, IDCcoord& dc,
 
 }  // namespace
 
-int TPolilineaCoords::Click_Edit(TPuntoCoord& p, long long& index, TElementoGPS*, DString&, unsigned short projection) {
+int TPolilineaCoords::Click_Edit(TPuntoCoord& p, long long& index, TElementoGPS*, DString&,
+                                 unsigned short projection) {
     const int count = puntos.Numero();
     if (count && tipo == POLIL__PUNTO) return false;
     if (count && index == FindPlace) {
@@ -75,11 +77,15 @@ bool TPolilineaCoords::Desplaza_a(TPuntoCoord& p, int vertex, EFlagsDesplazaObj 
     if (!puntos.Existe(vertex)) return false;
     if (flags & DESPL_Prueba) return true;
     const TPuntoCoord place = p;
-    const auto move = [&](TPuntoCoord& own) { own.lon = place.lon, own.lat = place.lat, own.alt = place.alt; };
+    const auto move = [&](TPuntoCoord& own) {
+        own.lon = place.lon, own.lat = place.lat, own.alt = place.alt;
+    };
+    // a closed ring stays closed
     if (poly_counts || IsClosedArea(*this))
-        ForEachRing([&](int first, int count) {  // a closed ring stays closed
+        ForEachRing([&](int first, int count) {
             const int last = first + count - 1;
-            if ((vertex == first || vertex == last) && puntos[first] == puntos[last]) move(puntos[first + last - vertex]);
+            if ((vertex == first || vertex == last) && puntos[first] == puntos[last])
+                move(puntos[first + last - vertex]);
         });
     move(puntos[vertex]);
     TeModifique();

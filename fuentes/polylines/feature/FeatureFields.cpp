@@ -43,13 +43,16 @@ constexpr NumberField<Road> SpeedField(TEnumCampo field) {
 
 template <int16_t Road::*member>
 constexpr NumberField<Road> HouseField(TEnumCampo field) {
-    return {field, [](const Road& road) -> double { return uint16_t(road.*member); }, MemberField<member>(field).set};
+    return {field, [](const Road& road) -> double { return uint16_t(road.*member); },
+            MemberField<member>(field).set};
 }
 
 template <uint8_t flag>
 constexpr NumberField<Road> FlagField(TEnumCampo field) {
     return {field, [](const Road& road) -> double { return (road.flags & flag) != 0; },
-            [](Road& road, double value) { road.flags = uint8_t(value ? road.flags | flag : road.flags & ~flag); }};
+            [](Road& road, double value) {
+                road.flags = uint8_t(value ? road.flags | flag : road.flags & ~flag);
+            }};
 }
 
 constexpr NumberField<Road> RoadFields[] = {
@@ -115,9 +118,12 @@ void AddRoadFields(TCampos& list) {
                CAMPO_RoadSpeedLimit});
 }
 
-bool ReadStyleField(TPolilineaCoords& feature, const NumberField<Style>& row, TValCampo& value, TParamsRetValCampo& p) {
+bool ReadStyleField(TPolilineaCoords& feature, const NumberField<Style>& row, TValCampo& value,
+                    TParamsRetValCampo& p) {
     const TEnumCampo field = row.field;
-    value.valor = field == CAMPO_LineAltitude ? feature.Altura_Defecto() : feature.attr_lines ? row.get(*feature.attr_lines) : 0;
+    value.valor = field == CAMPO_LineAltitude ? feature.Altura_Defecto()
+                  : feature.attr_lines        ? row.get(*feature.attr_lines)
+                                              : 0;
     if (field == CAMPO_LineShowUpToScale && value.valor < 0.0001) {
         value.texto = PtrIdiomaDef->DudazUZI[143];  // "No limit"
         return true;
@@ -137,7 +143,8 @@ bool ReadStyleField(TPolilineaCoords& feature, const NumberField<Style>& row, TV
 
 // The fields that are a number with a unit; none for any other.
 std::optional<double> PlainNumber(TPolilineaCoords& feature, TEnumCampo field) {
-    if (const auto* row = FindField(RoadFields, field)) return feature.ext_routing ? row->get(*feature.ext_routing) : 0;
+    if (const auto* row = FindField(RoadFields, field))
+        return feature.ext_routing ? row->get(*feature.ext_routing) : 0;
     switch (field) {
         case CAMPO_LineLength:
         case CAMPO_LinePerimeter:
@@ -166,7 +173,9 @@ void ChangeLayer(TPolilineaCoords& feature, int id) {
 // False: the field isn't the feature's own.
 bool ChangeField(TPolilineaCoords& feature, TEnumCampo field, const TValCampo& value) {
     if (const auto* row = FindField(StyleFields, field)) {
-        const double colour = value.texto == UnsetText() ? -1 : value.texto.is_numeric() ? double(value.texto.atoi64()) : value.valor;
+        const double colour = value.texto == UnsetText() ? -1
+                              : value.texto.is_numeric() ? double(value.texto.atoi64())
+                                                         : value.valor;
         row->set(feature.Act_AttrLines(), IsColour(field) ? colour : value.valor);
     } else if (const auto* road = FindField(RoadFields, field)) {
         road->set(feature.RoutingInfo(), value.valor);
@@ -186,7 +195,8 @@ bool ChangeField(TPolilineaCoords& feature, TEnumCampo field, const TValCampo& v
     } else if (field == CAMPO_LineAuxiliaryType) {
         feature.SetTipoDatoAux(TruncInt(value.valor));
     } else if (field == CAMPO_LineIcon) {
-        feature.Act_AttrLines().icono = value.texto == NoIconText() ? nullptr : CacheBMP->Carga_DIB_searching(value.texto, true);
+        feature.Act_AttrLines().icono =
+            value.texto == NoIconText() ? nullptr : CacheBMP->Carga_DIB_searching(value.texto, true);
     } else {
         return false;
     }
@@ -195,7 +205,8 @@ bool ChangeField(TPolilineaCoords& feature, TEnumCampo field, const TValCampo& v
 
 DString AltitudeText(double metres) {
     DString text;
-    text << TruncInt(std::round(Unidades.Convierte_a_Usuario(metres, MAG_Altitud))) << ' ' << Unidades.Nombre_Unidad_Mag(MAG_Altitud);
+    text << TruncInt(std::round(Unidades.Convierte_a_Usuario(metres, MAG_Altitud))) << ' '
+         << Unidades.Nombre_Unidad_Mag(MAG_Altitud);
     return text;
 }
 
@@ -241,9 +252,9 @@ void TPolilineaCoords::Obten_Campos_Props(TCampos& fields) {
 }
 
 bool TPolilineaCoords::Campo_Global_Editable(TEnumCampo field) const {
-    constexpr TEnumCampo derived[] = {CAMPO_LineLength,       CAMPO_LineArea,     CAMPO_LineNumberOfPoints,
-                                      CAMPO_LineFont,         CAMPO_LineRouting,  CAMPO_LineGroupGeneral,
-                                      CAMPO_LineGroupDbf,     CAMPO_LinePerimeter};
+    constexpr TEnumCampo derived[] = {CAMPO_LineLength,   CAMPO_LineArea,     CAMPO_LineNumberOfPoints,
+                                      CAMPO_LineFont,     CAMPO_LineRouting,  CAMPO_LineGroupGeneral,
+                                      CAMPO_LineGroupDbf, CAMPO_LinePerimeter};
     if (bits.solo_lectura || IsReadOnlyElement(this) || std::ranges::count(derived, field)) return false;
     return !datos_dbf || datos_dbf->Campo_Global_Editable(field);
 }
@@ -310,7 +321,9 @@ bool TPolilineaCoords::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value
 }
 
 bool TPolilineaCoords::Get_Lista_Campo(IDCcoord* dc, TEnumCampo field, VectorP<TValCampo>& values) {
-    const auto offer = [&](double number, const char* text) { values.Anyade(new TValCampo(number, text, nullptr)); };
+    const auto offer = [&](double number, const char* text) {
+        values.Anyade(new TValCampo(number, text, nullptr));
+    };
     switch (int(field)) {
         case CAMPO_LineType:
             for (const ETipoPolil kind : {POLIL__PUNTO, POLIL__POLIGONO, POLIL__LINEA})
@@ -350,7 +363,8 @@ void TPolilineaCoords::Nom__Elemento(DString& text) {
 
 DString TPolilineaCoords::LabelText() const {
     DString text = nombre;
-    while (text.Sustituye("| |", "|")) {}
+    while (text.Sustituye("| |", "|")) {
+    }
     text.Sustituye("|", "\r\n");
     return text;
 }

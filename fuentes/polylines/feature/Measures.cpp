@@ -36,8 +36,9 @@ int SegmentAt(std::span<const float> lengths, double distance) {
 
 double BearingOr(const TPuntoCoord& from, const TPuntoCoord& to, double fallback) {
     constexpr double tooNear = 5;
-    return from.Rellenado() && to.Rellenado() && Distancia(from, to) > tooNear ? Demora_Coords(from, to, false)
-                                                                                : fallback;
+    return from.Rellenado() && to.Rellenado() && Distancia(from, to) > tooNear
+               ? Demora_Coords(from, to, false)
+               : fallback;
 }
 
 // From heading a towards b, the short way round.
@@ -131,7 +132,8 @@ bool TPolilineaCoords::Extrapola_Posicion(float distance, TPuntoCoord& position,
     if (share < 0.5)
         heading = float(Turn(BearingOr(i ? line[i - 1] : before, line[i], own), own, share + 0.5));
     else
-        heading = float(Turn(own, BearingOr(line[i + 1], i + 2 < int(line.size()) ? line[i + 2] : after, own), share - 0.5));
+        heading = float(Turn(own, BearingOr(line[i + 1], i + 2 < int(line.size()) ? line[i + 2] : after, own),
+                             share - 0.5));
     position = BetweenWithAltitude(line[i], line[i + 1], share);
     return true;
 }
@@ -148,10 +150,12 @@ void TPolilineaCoords::CopiaTramoA(TPolilineaCoords& target, float from, float t
     const auto addPlace = [&](double distance) {
         const int i = SegmentAt(lengths, distance);
         const double length = lengths[i + 1] - lengths[i];
-        if (length > slack) piece.push_back(BetweenWithAltitude(line[i], line[i + 1], (distance - lengths[i]) / length));
+        if (length > slack)
+            piece.push_back(BetweenWithAltitude(line[i], line[i + 1], (distance - lengths[i]) / length));
     };
     if (start >= 0) addPlace(start);
-    for (size_t i = std::ranges::upper_bound(lengths, start) - lengths.begin(); i < line.size() && lengths[i] < end; i++)
+    for (size_t i = std::ranges::upper_bound(lengths, start) - lengths.begin();
+         i < line.size() && lengths[i] < end; i++)
         piece.push_back(line[i]);
     if (end <= lengths.back()) addPlace(end);
     target.InsertVertices(target.puntos.Numero(), piece);

@@ -32,7 +32,8 @@ void CutPolygon(const TPolilineaCoords& polygon, const TRectCoord& rect, VectorP
 }
 
 // The shares of the way from a to b at which it enters and leaves the box. False: it misses the box.
-bool SharesInside(const TPuntoCoord& a, const TPuntoCoord& b, const TRectCoordi& box, double& enters, double& leaves) {
+bool SharesInside(const TPuntoCoord& a, const TPuntoCoord& b, const TRectCoordi& box, double& enters,
+                  double& leaves) {
     enters = 0, leaves = 1;
     const auto cut = [&](double from, double to, double low, double high) {
         if (from == to) return from >= low && from <= high;
@@ -63,7 +64,8 @@ void CutLine(const TPolilineaCoords& line, const TRectCoord& rect, VectorP<TPoli
         for (int i = first + 1; i < first + count; i++) {
             double enters, leaves;
             const bool meets = SharesInside(all[i - 1], all[i], box, enters, leaves);
-            if (meets && !piece) (piece = &NewPiece(line, pieces))->AddVertex(PlaceAt(all[i - 1], all[i], enters));
+            if (meets && !piece)
+                (piece = &NewPiece(line, pieces))->AddVertex(PlaceAt(all[i - 1], all[i], enters));
             if (meets) piece->AddVertex(PlaceAt(all[i - 1], all[i], leaves));
             if (!meets || leaves < 1) piece = nullptr;
         }
@@ -101,7 +103,8 @@ int Une_Polilineas(VectorP<TPolilineaCoords>& pieces) {
                 if (gap < least) least = gap, nearest = i, how = joint;
             }
         if (how.reversed) waiting[nearest]->Invertir();
-        how.atStart ? whole.Anyade_Puntos_Inicio(*waiting[nearest]) : whole.Anyade_Puntos_Final(*waiting[nearest]);
+        how.atStart ? whole.Anyade_Puntos_Inicio(*waiting[nearest])
+                    : whole.Anyade_Puntos_Final(*waiting[nearest]);
         waiting.erase(waiting.begin() + long(nearest));
     }
     return 0;

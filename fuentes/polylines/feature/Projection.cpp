@@ -63,7 +63,8 @@ bool TPolilineaCoords::ProjectNow(const TProyeccion& projection, unsigned short 
         for (size_t i = 0; i < vertices.size(); i++) puntos_proy.Anyade();
     }
     proy_puntos = handle;
-    proy_error = repaired < 0 || !rect.Lleno() || !projection.Coords_a_Proyeccion(vertices, puntos_proy.Bloque(), -1);
+    proy_error =
+        repaired < 0 || !rect.Lleno() || !projection.Coords_a_Proyeccion(vertices, puntos_proy.Bloque(), -1);
     if (proy_error) {
         puntos_proy.Vacia();
         return false;
@@ -82,7 +83,8 @@ void TPolilineaCoords::UseProjection(unsigned short projection) {
 }
 
 std::span<const IndexBox> TPolilineaCoords::Chunks() const {
-    return chunks_ && puntos_proy.Numero() ? std::span<const IndexBox>(*chunks_) : std::span<const IndexBox>();
+    return chunks_ && puntos_proy.Numero() ? std::span<const IndexBox>(*chunks_)
+                                           : std::span<const IndexBox>();
 }
 
 void TPolilineaCoords::Crea_Rects() {
@@ -130,7 +132,8 @@ void TPolilineaCoords::GetPointXYZ(int i, vector3D& p, bool projected) const {
     p = {flat, puntos[i].alt};
 }
 
-void TPolilineaCoords::Exporta_vector3d(TPolilinea3Drel& target, const TProyeccion& projection, double leastStep) {
+void TPolilineaCoords::Exporta_vector3d(TPolilinea3Drel& target, const TProyeccion& projection,
+                                        double leastStep) {
     target.points.Vacia();
     if (!Project(projection)) return;
     const auto add = [&](int i) { target.points.Anyade(new vector3D(puntos_proy[i], puntos[i].alt)); };

@@ -23,7 +23,8 @@ public:
     bool MayReserve(long long count, long long itemSize) {
         constexpr int few = 1000;  // asking for the file's size is slow
         if (!ok_ || count < 0) return Fail();
-        return count < few || count * (binary_ ? itemSize : 1) <= file_.FileSize64() - file_.PosActual64() || Fail();
+        return count < few || count * (binary_ ? itemSize : 1) <= file_.FileSize64() - file_.PosActual64() ||
+               Fail();
     }
 
     template <class T>

@@ -67,7 +67,8 @@ void ReadOldForm(TPolilineaCoords& feature, RecordReader& in, int version) {
 void WriteOldForm(const TPolilineaCoords& feature, TFicheroZKV& file, int version) {
     const TAttrLines style = feature.attr_lines ? *feature.attr_lines : TAttrLines();
     file << style.color.color << style.color_relleno.color << style.FillStyle();
-    if (version >= WithLayer) file << style.ancho_pix << feature.capa_id << double(style.max_mpix) << feature.nombre;
+    if (version >= WithLayer)
+        file << style.ancho_pix << feature.capa_id << double(style.max_mpix) << feature.nombre;
     if (version >= WithOpacity) file << style.alfa / 255.0 << feature.sentido;
     if (version >= WithAltitudes) file << double(style.altura) << style.altura_techo;
     if (version >= WithPenStyle) file << style.estilo_linea;
@@ -108,9 +109,11 @@ void ReadRouting(RecordReader& in, TFicheroZKV& file, TExtRoutingInfo& road) {
     uint8_t bytes[RoutingBlockSize];
     if (!in.Ok() || !file.LeeTokenBin(bytes, sizeof bytes)) return void(in.Fail());
     ByteReader block(bytes, sizeof bytes);
-    for (int* id : {&road.id, &road.start_restrict_1, &road.start_restrict_2, &road.end_restrict_1, &road.end_restrict_2})
+    for (int* id : {&road.id, &road.start_restrict_1, &road.start_restrict_2, &road.end_restrict_1,
+                    &road.end_restrict_2})
         *id = block.I32();
-    for (int16_t* number : {&road.left_start_adress, &road.left_end_adress, &road.right_start_adress, &road.right_end_adress})
+    for (int16_t* number :
+         {&road.left_start_adress, &road.left_end_adress, &road.right_start_adress, &road.right_end_adress})
         *number = block.I16();
     road.left_area_id = block.I64();
     road.right_area_id = block.U16();

@@ -30,7 +30,8 @@ void KeepVertices(TPolilineaCoords& feature, Keeps keeps) {
     feature.VerticesChanged();
 }
 
-// The point between two others that lies farthest from their segment, when that is beyond the tolerance; or -1.
+// The point between two others that lies farthest from their segment, when that is beyond the tolerance; or
+// -1.
 int Farthest(std::span<const vector2D> points, int first, int last, double tolerance) {
     const vector2D start = points[first], along = points[last] - start;
     const double length2 = along.norma2(), inverse = length2 > 0 ? 1 / length2 : 0;
@@ -118,8 +119,8 @@ bool TPolilineaCoords::Anyade_Flecha(const TPolilineaCoords* other, int dropped)
     return true;
 }
 
-void TPolilineaCoords::Anyade_Arco(const TPuntoCoord& centre, bool clockwise, double radius, double fromDegrees,
-                                   double toDegrees) {
+void TPolilineaCoords::Anyade_Arco(const TPuntoCoord& centre, bool clockwise, double radius,
+                                   double fromDegrees, double toDegrees) {
     constexpr double stepDegrees = 9, widestSweep = 720;
     const double sense = clockwise ? 1 : -1;
     double sweep = (toDegrees - fromDegrees) * sense;
@@ -137,7 +138,8 @@ void TPolilineaCoords::Anyade_Arco(const TPuntoCoord& centre, bool clockwise, do
 
 void TPolilineaCoords::Anyade_Arco(const TPuntoCoord& centre, bool clockwise, const TPuntoCoord& from,
                                    const TPuntoCoord& to) {
-    Anyade_Arco(centre, clockwise, Distancia(centre, from), Demora_Coords(centre, from, false) / RadiansPerDegree,
+    Anyade_Arco(centre, clockwise, Distancia(centre, from),
+                Demora_Coords(centre, from, false) / RadiansPerDegree,
                 Demora_Coords(centre, to, false) / RadiansPerDegree);
 }
 
@@ -160,8 +162,8 @@ void TPolilineaCoords::Crea_Dos_Partidas(TPolilineaCoords& a, TPolilineaCoords& 
     FillPiece(b, *this, k, puntos.Numero() - 1);
 }
 
-void TPolilineaCoords::Crea_Tres_Partidas(TPolilineaCoords& a, TPolilineaCoords& b, TPolilineaCoords& c, int k1,
-                                          int k2) const {
+void TPolilineaCoords::Crea_Tres_Partidas(TPolilineaCoords& a, TPolilineaCoords& b, TPolilineaCoords& c,
+                                          int k1, int k2) const {
     FillPiece(a, *this, 0, k1);
     FillPiece(b, *this, k1, k2 - 1);
     FillPiece(c, *this, k2, puntos.Numero() - 1);
@@ -172,7 +174,8 @@ bool TPolilineaCoords::CreatePolygonDegreesStr(const DString& text) {
     text.Separa_En_Palabras(",", values);
     if (values.Numero() < 2) return false;
     SetVertices({});
-    for (int i = 0; i + 1 < values.Numero(); i += 2) puntos.Anyade().Set_xy(vector2D(values[i].atof(), values[i + 1].atof()));
+    for (int i = 0; i + 1 < values.Numero(); i += 2)
+        puntos.Anyade().Set_xy(vector2D(values[i].atof(), values[i + 1].atof()));
     VerticesChanged();
     return true;
 }
@@ -217,12 +220,14 @@ void TPolilineaCoords::ApoyaSuelo(TAltServer& heights, int* pending) {
 bool TPolilineaCoords::Valida(DString& error) {
     constexpr size_t checked = 6;
     const Line all = Vertices();
-    if (std::ranges::all_of(all.first(std::min(all.size(), checked)), &TPuntoCoord::Rellenado)) return all.size() > 2;
+    if (std::ranges::all_of(all.first(std::min(all.size(), checked)), &TPuntoCoord::Rellenado))
+        return all.size() > 2;
     error = "Error in Coordinates";
     return false;
 }
 
-bool TPolilineaCoords::Reduccion_Douglas_Peucker(const TProyeccion& projection, double tolerance, double smallArea) {
+bool TPolilineaCoords::Reduccion_Douglas_Peucker(const TProyeccion& projection, double tolerance,
+                                                 double smallArea) {
     constexpr int collapsedRing = 3;
     CalculaPolyCounts();
     if (!Project(projection)) return false;
@@ -256,7 +261,8 @@ void TPolilineaCoords::DetallaRectasInsertando(double longestSegment) {
         for (int i = first + 1; i < first + count; i++) {
             const double length = Distancia(all[i - 1], all[i], DIST_Rapida);
             const int added = length > longestSegment ? TruncInt(length / longestSegment) : 0;
-            for (int k = 1; k <= added; k++) dense.emplace_back().InterpolaCoord(all[i], float(k) / float(added + 1), all[i - 1]);
+            for (int k = 1; k <= added; k++)
+                dense.emplace_back().InterpolaCoord(all[i], float(k) / float(added + 1), all[i - 1]);
             dense.push_back(all[i]);
         }
         counts.push_back(int(dense.size() - ringStart));

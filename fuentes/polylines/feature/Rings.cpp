@@ -104,7 +104,8 @@ std::vector<TPuntoCoord> TPolilineaCoords::ClosedRings() const {
     ForEachRing([&](int first, int count) {
         closed.insert(closed.end(), all.begin() + first, all.begin() + first + count);
         // What is left of a ring must still be long enough to be found again.
-        for (; count < FewestOfClosedRing || !(closed.back() == all[first]); count++) closed.push_back(all[first]);
+        for (; count < FewestOfClosedRing || !(closed.back() == all[first]); count++)
+            closed.push_back(all[first]);
     });
     return closed;
 }

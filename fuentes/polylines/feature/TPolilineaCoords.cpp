@@ -65,7 +65,8 @@ void TPolilineaCoords::Asigna(const TPolilineaCoords& other, int first, int last
     CopyOrDrop(poly_counts, other.poly_counts);
     if (poly_counts && last >= first && puntos.Numero() != count) {
         std::vector<int> kept;
-        other.ForEachRing([&](int from, int n) { kept.push_back(std::min(from + n, last + 1) - std::max(from, first)); });
+        other.ForEachRing(
+            [&](int from, int n) { kept.push_back(std::min(from + n, last + 1) - std::max(from, first)); });
         SetRings(kept);
     }
     VerticesChanged();

@@ -113,8 +113,9 @@ public:
     void InsertVertices(int at, std::span<const TPuntoCoord> vertices);  // into the ring of the one before
     void RemoveVertices(int first, int count);
     void SetRings(std::span<const int> counts);  // empty ones are left out; one ring needs no counts
+    // visit(first, count); all vertices are in one, whatever the counts
     template <class Visit>
-    void ForEachRing(Visit visit) const;  // visit(first, count); all vertices are in one, whatever the counts
+    void ForEachRing(Visit visit) const;
     std::vector<TPuntoCoord> ClosedRings() const;  // the vertices, for formats that tell rings by their ends
     void CalculaPolyCounts(bool = false);
     void PolyCounts_NewIsland();  // after the last vertex of each ring

@@ -8,7 +8,8 @@ namespace {
 void ReadLook(TPolilineaCoords& feature, const TDatosShapeDBF& row) {
     if (TColorIG colour; row.GetColor(colour, 0)) feature.Act_AttrLines().color_relleno = colour;
     if (TColorIG colour; row.GetColor(colour, 1)) feature.Act_AttrLines().color = colour;
-    if (DString icon; row.GetIconS(icon)) feature.Act_AttrLines().icono = CacheBMP->Carga_DIB_searching(icon.c_str());
+    if (DString icon; row.GetIconS(icon))
+        feature.Act_AttrLines().icono = CacheBMP->Carga_DIB_searching(icon.c_str());
     if (float base, top; row.GetElevation(base, top)) {
         feature.Act_AttrLines().altura = base;
         feature.attr_lines->altura_techo = top;
@@ -24,8 +25,9 @@ void ReadLayer(TPolilineaCoords& feature, const TDatosShapeDBF& row, TCapasPolil
 
 bool ReadAddresses(TExtRoutingInfo& road, const TDatosShapeDBF& row) {
     short leftArea = 0, rightArea = 0;
-    const bool any = row.GetGeocodeNumbers(road.left_start_adress, road.left_end_adress, road.right_start_adress,
-                                           road.right_end_adress, leftArea, rightArea, road.left_postcode, road.right_postcode);
+    const bool any = row.GetGeocodeNumbers(road.left_start_adress, road.left_end_adress,
+                                           road.right_start_adress, road.right_end_adress, leftArea,
+                                           rightArea, road.left_postcode, road.right_postcode);
     road.left_area_id = leftArea;
     road.right_area_id = rightArea;
     return any;
@@ -47,7 +49,8 @@ bool ReadRoad(TExtRoutingInfo& road, const TDatosShapeDBF& row) {
     if (short category; row.GetNetworkCategory(category)) road.net_category = int8_t(category), any = true;
     if (int speed; row.GetRoutingSpeed(speed)) road.speed = uint8_t(speed), any = true;
     if (int limit; row.GetSpeedLimit(limit)) road.speed_limit = uint8_t(limit), any = true;
-    if (bool roundabout, ramp, noTrucks, tunnel, toll; row.GetRoutingBits(roundabout, ramp, noTrucks, tunnel, toll)) {
+    if (bool roundabout, ramp, noTrucks, tunnel, toll;
+        row.GetRoutingBits(roundabout, ramp, noTrucks, tunnel, toll)) {
         road.flags = uint8_t(noTrucks * Road::NoTrucks | ramp * Road::Ramp | roundabout * Road::Roundabout |
                              tunnel * Road::Tunnel | toll * Road::Toll);
         any |= road.flags != 0;
@@ -91,7 +94,8 @@ void TPolilineaCoords::Lee_Atributos_DBF(TCapasPolilineas* layers) {
     }
     const DString details = Details(row);
     const int formerDetails = nombre.strchr('|');
-    if (!name.strlen()) name = details.strlen() && formerDetails >= 0 ? nombre.SubString(0, formerDetails) : DString(nombre);
+    if (!name.strlen())
+        name = details.strlen() && formerDetails >= 0 ? nombre.SubString(0, formerDetails) : DString(nombre);
     nombre = name << details;
 
     if (TExtRoutingInfo road = ext_routing ? *ext_routing : TExtRoutingInfo(); ReadRoad(road, row)) {

@@ -132,7 +132,8 @@ void TCapaPolilineas::Obten_Campos_Props(TCampos& fields) {
 }
 
 bool TCapaPolilineas::Campo_Global_Editable(TEnumCampo field) const {
-    return field != CAMPO_LayerNumberOfObjects && field != CAMPO_LayerDimension && field != CAMPO_ElementMemoryInUse;
+    return field != CAMPO_LayerNumberOfObjects && field != CAMPO_LayerDimension &&
+           field != CAMPO_ElementMemoryInUse;
 }
 
 bool TCapaPolilineas::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
@@ -218,7 +219,8 @@ bool TCapasPolilineas::Get_Lista_Campo(IDCcoord*, TEnumCampo, VectorP<TValCampo>
     return true;
 }
 
-bool TCapasPolilineasMain::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
+bool TCapasPolilineasMain::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value,
+                                                     TParamsRetValCampo& p) {
     if (field == CAMPO_LayersFileName) {
         value.texto = nombre_fitx;
     } else if (field == CAMPO_LayersLanguages) {

@@ -68,7 +68,8 @@ bool TCapaPolilineas::EsPintablePixM(float pixelsPerMetre, int shift) const {
 bool TCapaPolilineas::EsPintablePixMi(int pixelsPerMetre, int shift) {
     return ChainShows(this, [&](TCapaPolilineas& l) {
         if (l.shift_pixmi != shift) SetFixedPointLimits(l, shift);
-        return !(l.hay_dist && pixelsPerMetre < l.pixmi_dist) && !(l.hay_prox && pixelsPerMetre > l.pixmi_prox);
+        return !(l.hay_dist && pixelsPerMetre < l.pixmi_dist) &&
+               !(l.hay_prox && pixelsPerMetre > l.pixmi_prox);
     });
 }
 
@@ -82,9 +83,13 @@ void TCapaPolilineas::UpdateEscalasMPix() {
     SetFixedPointLimits(*this, usualShift);
 }
 
-TAttrLines* TCapaPolilineas::AttrLinesModif() { return Config->Windows.Vision_Nocturna ? &attr_noche : &attr_dia; }
+TAttrLines* TCapaPolilineas::AttrLinesModif() {
+    return Config->Windows.Vision_Nocturna ? &attr_noche : &attr_dia;
+}
 
-const TAttrLines* TCapaPolilineas::AttrLines() const { return const_cast<TCapaPolilineas*>(this)->AttrLinesModif(); }
+const TAttrLines* TCapaPolilineas::AttrLines() const {
+    return const_cast<TCapaPolilineas*>(this)->AttrLinesModif();
+}
 
 float TCapaPolilineas::Get_grosor_m(bool inherit) const {
     for (const TCapaPolilineas* layer = this; layer; layer = inherit ? layer->GetCapaMadre() : nullptr)
@@ -141,7 +146,8 @@ bool TCapaPolilineas::HideElement() {
         return true;
     }
     const TElementoGPS* map = GetPadreTipo(OBJ_Mapa);
-    return !num_entidades && (!map || !map->FreeToCopy());  // an empty layer of the user's map is yet to be filled
+    // an empty layer of the user's map is yet to be filled
+    return !num_entidades && (!map || !map->FreeToCopy());
 }
 
 // ---- A list
@@ -169,7 +175,8 @@ float TCapasPolilineas::GetFarZoomLevel() const {
 bool TCapasPolilineas::CalcHayTransparency32() const {
     bool any = false;
     ForEachLayer([&](const TCapaPolilineas& layer) {
-        for (const int opacity : {layer.attr_dia.alfa, layer.attr_noche.alfa}) any |= opacity > 0 && opacity < 255;
+        for (const int opacity : {layer.attr_dia.alfa, layer.attr_noche.alfa})
+            any |= opacity > 0 && opacity < 255;
     });
     return any;
 }

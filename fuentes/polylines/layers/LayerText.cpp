@@ -7,15 +7,37 @@ namespace {
 
 // The places of the values in a layer's line.
 enum Column {
-    Id, Name, Colour, FillColour, Visible, FarLimit, Opacity, FillStyle, WidthPixels, WidthMetres, NearLimit, Icon,
-    PenStyle, RoadClass, Speed, GlobalType, Labelled, FeatureCount, ShowsSublayers, FirstFeature, FillOptions,
-    Height, NightColour, NightFillColour
+    Id,
+    Name,
+    Colour,
+    FillColour,
+    Visible,
+    FarLimit,
+    Opacity,
+    FillStyle,
+    WidthPixels,
+    WidthMetres,
+    NearLimit,
+    Icon,
+    PenStyle,
+    RoadClass,
+    Speed,
+    GlobalType,
+    Labelled,
+    FeatureCount,
+    ShowsSublayers,
+    FirstFeature,
+    FillOptions,
+    Height,
+    NightColour,
+    NightFillColour
 };
 
 class Values {
 public:
     explicit Values(std::string_view line) {
-        for (const auto part : std::views::split(line, ',')) texts_.emplace_back(part.data(), int(part.size()));
+        for (const auto part : std::views::split(line, ','))
+            texts_.emplace_back(part.data(), int(part.size()));
     }
 
     bool Has(Column column) const { return size_t(column) < texts_.size(); }
@@ -80,15 +102,18 @@ DString LineOf(const TCapaPolilineas& layer) {
     line << layer.idcapa;
     const auto add = [&](const auto&... values) { ((line << ',' << values), ...); };
     add(Escaped(layer.nombre_idiomas.strlen() ? layer.nombre_idiomas : layer.nombre), style.color.color,
-        style.color_relleno.color, int(layer.bits.visible), layer.zoom_dist, style.alfa / 255.0, style.FillStyle(),
-        style.ancho_pix, style.ancho_metros, layer.zoom_prox, Escaped(layer.fitx_icono), style.estilo_linea,
-        int(int8_t(layer.clase_ruta)), layer.velocidad, layer.tipo_global, int(int8_t(layer.etiquetar)),
-        layer.num_entidades, int(layer.ver_subcapas), firstFeature, layer.opciones_relleno, layer.altura,
-        layer.attr_noche.color.color, layer.attr_noche.color_relleno.color);
+        style.color_relleno.color, int(layer.bits.visible), layer.zoom_dist, style.alfa / 255.0,
+        style.FillStyle(), style.ancho_pix, style.ancho_metros, layer.zoom_prox, Escaped(layer.fitx_icono),
+        style.estilo_linea, int(int8_t(layer.clase_ruta)), layer.velocidad, layer.tipo_global,
+        int(int8_t(layer.etiquetar)), layer.num_entidades, int(layer.ver_subcapas), firstFeature,
+        layer.opciones_relleno, layer.altura, layer.attr_noche.color.color,
+        layer.attr_noche.color_relleno.color);
     return line;
 }
 
-void WriteLine(TFicheroZKV& file, int indent, const char* text) { file.fprintf("%*s%s\r\n", indent, "", text); }
+void WriteLine(TFicheroZKV& file, int indent, const char* text) {
+    file.fprintf("%*s%s\r\n", indent, "", text);
+}
 
 }  // namespace
 
@@ -137,7 +162,8 @@ void TCapasPolilineas::Lee_Styles(TFicheroZKV& file, TListaIdiomasCapas& languag
     for (DString line, key, value; file.get_linea_CR(line) && line != "</Style>";) {
         if (!line.Separa_Por_Asignacion(key, value)) continue;
         if (key == "Languages") languages.Lee_Header(value);
-        if (auto* top = dynamic_cast<TCapasPolilineasMain*>(this); top && key == "PoiImages") top->SetPathIcons(value);
+        if (auto* top = dynamic_cast<TCapasPolilineasMain*>(this); top && key == "PoiImages")
+            top->SetPathIcons(value);
     }
 }
 
@@ -152,9 +178,11 @@ bool TCapasPolilineas::Lee_IMP(TFicheroZKV& file, const char* icons, TListaIdiom
             list.Lee_Styles(file, languages);
         } else if (line == "<Layers>") {
             if (!list.TieneHijos()) continue;
-            open.push_back(open.size() > DeepestNesting ? &list : &list.lista[list.lista.Numero() - 1].Sublayers());
+            open.push_back(open.size() > DeepestNesting ? &list
+                                                        : &list.lista[list.lista.Numero() - 1].Sublayers());
             if (open.back() != &list) open.back()->Vacia();
-        } else if (line.Vista().starts_with('L') && !list.AddLayer(LAYER_NotSet).Lee_IMP(line, icons, languages)) {
+        } else if (line.Vista().starts_with('L') &&
+                   !list.AddLayer(LAYER_NotSet).Lee_IMP(line, icons, languages)) {
             list.lista.EliminaUltim();
         }
     }

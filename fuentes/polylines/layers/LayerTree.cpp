@@ -62,8 +62,10 @@ int TCapaPolilineas::Dragable(int kind, int) { return kind == TreeDrag && !es_cl
 
 bool TCapaPolilineas::Aceptas_Drag(TElementoGPS& e, bool copy) {
     if (es_clase || LiesIn(this, e)) return false;
-    if (e.Tipo() == OBJ_Capa) return copy ? e.padre != padre : static_cast<TCapaPolilineas&>(e).GetMapa() == GetMapa();
-    return copy && (e.Tipo() == OBJ_Track || e.Tipo() == OBJ_Tramo_Track || e.Tipo() == OBJ_Baliza || e.Tipo() == OBJ_Balizas);
+    if (e.Tipo() == OBJ_Capa)
+        return copy ? e.padre != padre : static_cast<TCapaPolilineas&>(e).GetMapa() == GetMapa();
+    return copy && (e.Tipo() == OBJ_Track || e.Tipo() == OBJ_Tramo_Track || e.Tipo() == OBJ_Baliza ||
+                    e.Tipo() == OBJ_Balizas);
 }
 
 int TCapaPolilineas::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
@@ -87,7 +89,8 @@ TElementoGPS* TCapaPolilineas::CreaElementoToCopy(const char*) {
 }
 
 void TCapaPolilineas::TeModifique(TeModifiqueParam* p) {
-    if (auto* top = dynamic_cast<TCapasPolilineasMain*>(GetCapasMain())) top->transparencia32 = TCapasPolilineasMain::NotKnown;
+    if (auto* top = dynamic_cast<TCapasPolilineasMain*>(GetCapasMain()))
+        top->transparencia32 = TCapasPolilineasMain::NotKnown;
     if (!padre || !padre->SaveElement(this)) TElementoGPS::TeModifique(p);
 }
 
@@ -131,7 +134,8 @@ bool TCapasPolilineas::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, 
 }
 
 bool TCapasPolilineas::Saca_Hijo(TElementoGPS& child) {
-    if (child.Tipo() != OBJ_Capa || !lista.Elimina_sinDelete(lista.Busca_Numero(static_cast<TCapaPolilineas*>(&child))))
+    if (child.Tipo() != OBJ_Capa ||
+        !lista.Elimina_sinDelete(lista.Busca_Numero(static_cast<TCapaPolilineas*>(&child))))
         return false;
     child.padre = nullptr;
     return true;
@@ -152,7 +156,8 @@ int TCapasPolilineas::Dragable(int kind, int) { return kind == TreeDrag && !es_c
 bool TCapasPolilineas::Aceptas_Drag(TElementoGPS& e, bool copy) {
     if (es_clase || LiesIn(this, e)) return false;
     if (e.Tipo() == OBJ_Capas) return copy;
-    return e.Tipo() == OBJ_Capa && e.padre != this && (copy || static_cast<TCapaPolilineas&>(e).GetMapa() == GetMapa());
+    return e.Tipo() == OBJ_Capa && e.padre != this &&
+           (copy || static_cast<TCapaPolilineas&>(e).GetMapa() == GetMapa());
 }
 
 size_t TCapasPolilineas::MemoriaUsada() {

@@ -20,7 +20,8 @@ const TCapaPolilineas* FindLayer(const TCapasPolilineas& list, const Matches& ma
     return nullptr;
 }
 
-void Style(TCapaPolilineas& layer, bool visible, float farLimit, const TColorIG* colour, const TColorIG* fill, float opacity) {
+void Style(TCapaPolilineas& layer, bool visible, float farLimit, const TColorIG* colour, const TColorIG* fill,
+           float opacity) {
     layer.bits.visible = visible;
     layer.zoom_dist = farLimit;
     layer.UpdateEscalasMPix();
@@ -87,7 +88,9 @@ const TCapaPolilineas* TCapasPolilineas::Busca(int id) const {
     return FindLayer(*this, [&](const TCapaPolilineas& layer) { return layer.idcapa == id; });
 }
 
-TCapaPolilineas* TCapasPolilineas::Busca(int id) { return const_cast<TCapaPolilineas*>(std::as_const(*this).Busca(id)); }
+TCapaPolilineas* TCapasPolilineas::Busca(int id) {
+    return const_cast<TCapaPolilineas*>(std::as_const(*this).Busca(id));
+}
 
 std::unordered_map<int, TCapaPolilineas*> TCapasPolilineas::ById() const {
     std::unordered_map<int, TCapaPolilineas*> layers;
@@ -102,7 +105,8 @@ int TCapasPolilineas::CapaId_to_Index(int id) const {
 }
 
 int TCapasPolilineas::BuscaId(const char* name, int notFound) const {
-    const TCapaPolilineas* found = FindLayer(*this, [&](const TCapaPolilineas& layer) { return !layer.nombre.Strcmp(name); });
+    const TCapaPolilineas* found =
+        FindLayer(*this, [&](const TCapaPolilineas& layer) { return !layer.nombre.Strcmp(name); });
     return found ? found->idcapa : notFound;
 }
 
@@ -116,7 +120,8 @@ void TCapasPolilineas::GetListaCapasInt(VectorS<int>& ids) const {
 }
 
 bool TCapasPolilineas::Verifica_Rango_idcapas(int lowest, int highest) const {
-    return !FindLayer(*this, [&](const TCapaPolilineas& layer) { return layer.idcapa < lowest || layer.idcapa > highest; });
+    return !FindLayer(
+        *this, [&](const TCapaPolilineas& layer) { return layer.idcapa < lowest || layer.idcapa > highest; });
 }
 
 TCapasPolilineas* TCapasPolilineas::GetCapasMain() {
@@ -139,7 +144,8 @@ TCjtoPolilineasCoords* TCapasPolilineas::GetPolilineas() { return GetCapasMain()
 void TCapasPolilineas::GetCategoriesPOIS(VectorP<TElementoGPS>& categories) {
     ForEachLayer([&](TCapaPolilineas& layer) {
         const TCapaPolilineas* above = layer.GetCapaMadre();
-        if (above && !above->nombre.Strcmp(PoiRoot) && layer.nombre.Strcmp("POI no seleccionable")) categories.Anyade(layer);
+        if (above && !above->nombre.Strcmp(PoiRoot) && layer.nombre.Strcmp("POI no seleccionable"))
+            categories.Anyade(layer);
     });
 }
 
@@ -149,12 +155,13 @@ TCapaPolilineas& TCapasPolilineas::AddLayer(int id) {
     return layer;
 }
 
-void TCapasPolilineas::Anyade(int id, bool visible, float farLimit, const TColorIG* colour, const TColorIG* fill, float opacity) {
+void TCapasPolilineas::Anyade(int id, bool visible, float farLimit, const TColorIG* colour,
+                              const TColorIG* fill, float opacity) {
     Style(AddLayer(id), visible, farLimit, colour, fill, opacity);
 }
 
-int TCapasPolilineas::Anyade(const char* name, bool visible, float farLimit, const TColorIG* colour, const TColorIG* fill,
-                             float opacity, int id) {
+int TCapasPolilineas::Anyade(const char* name, bool visible, float farLimit, const TColorIG* colour,
+                             const TColorIG* fill, float opacity, int id) {
     if (const int known = BuscaId(name, 0)) return known;
     TCapaPolilineas& layer = AddLayer(id < 0 ? CreaTipoUser() : id);
     layer.nombre = name;

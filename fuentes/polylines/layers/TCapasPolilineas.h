@@ -35,8 +35,9 @@ public:
     ~TCapasPolilineas() override;
 
     // ---- Finding (TCapasPolilineas.cpp) ----
+    // visit(TCapaPolilineas&), over the whole tree
     template <class Visit>
-    void ForEachLayer(Visit&& visit) const;  // visit(TCapaPolilineas&), over the whole tree
+    void ForEachLayer(Visit&& visit) const;
     TCapaPolilineas* Busca(int id);
     const TCapaPolilineas* Busca(int id) const;
     std::unordered_map<int, TCapaPolilineas*> ById() const;  // for who looks up many

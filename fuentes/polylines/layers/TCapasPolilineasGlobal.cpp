@@ -42,7 +42,8 @@ constexpr std::pair<const char*, void (*)(Type&, const DString&)> Columns[] = {
     {"ZOOM_DIST", [](Type& type, const DString& cell) { type.zoom_dist = float(cell.atof()); }},
     {"METR_WIDTH", [](Type& type, const DString& cell) { type.attr_dia.ancho_metros = float(cell.atof()); }},
     {"LIN_WIDTH1", [](Type& type, const DString& cell) { type.attr_dia.ancho_pix = cell.atoi(); }},
-    {"TRANSPAREN", [](Type& type, const DString& cell) { type.attr_dia.alfa = int16_t(TruncInt(cell.atof() * 255)); }},
+    {"TRANSPAREN",
+     [](Type& type, const DString& cell) { type.attr_dia.alfa = int16_t(TruncInt(cell.atof() * 255)); }},
     {"BMP_FILE", [](Type& type, const DString& cell) { type.fitx_icono = cell; }},
 };
 
@@ -75,7 +76,8 @@ bool TCapasPolilineasGlobal::Load_Types_dbf(TMonitorProc* monitor) {
     DString error;
     usa_tipos_globales = table.Abre(file, error, false);
     fija = !usa_tipos_globales;
-    for (int record = 0; usa_tipos_globales && record < table.Numero(); record++) AddLayer(LAYER_NotSet).Lee_DBF(table, record);
+    for (int record = 0; usa_tipos_globales && record < table.Numero(); record++)
+        AddLayer(LAYER_NotSet).Lee_DBF(table, record);
     if (monitor) monitor->Proceso = "";
     return usa_tipos_globales;
 }

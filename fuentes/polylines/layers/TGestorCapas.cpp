@@ -9,8 +9,8 @@ TGestorCapas::~TGestorCapas() {
 }
 
 // A shared list's name is the whole path of its file.
-bool TGestorCapas::Lee(TFicheroZKV& file, const TStringNomFitx& mapFile, TCapasPolilineasMain** layers, DString& error,
-                       const char* icons, TMonitorProc* monitor) {
+bool TGestorCapas::Lee(TFicheroZKV& file, const TStringNomFitx& mapFile, TCapasPolilineasMain** layers,
+                       DString& error, const char* icons, TMonitorProc* monitor) {
     TCapasPolilineasMain* own = *layers;
     TStringNomFitx sharedName;
     own->SmellNameL(file, error, sharedName);
@@ -65,13 +65,15 @@ void TGestorCapas::DescargaNoUsados() {
 }
 
 bool TGestorCapas::GuardaCambiosCapas(TCapasPolilineasMain* layers, DString& error) {
-    if (layers->nombre.es_extension("vlayb")) return layers->GravateComo(layers->nombre, error, nullptr, nullptr);
+    if (layers->nombre.es_extension("vlayb"))
+        return layers->GravateComo(layers->nombre, error, nullptr, nullptr);
     return !layers->nombre_fitx.strlen() || Transforma_Capas_a_VlayB_Externo(layers, error);
 }
 
 bool TGestorCapas::Transforma_Capas_a_VlayB_Externo(TCapasPolilineasMain* layers, DString& error) {
     const bool shared = Busca_Numero(layers) >= 0;
-    if (!layers->GravateComo(shared ? layers->nombre : layers->nombre_fitx, error, nullptr, nullptr)) return false;
+    if (!layers->GravateComo(shared ? layers->nombre : layers->nombre_fitx, error, nullptr, nullptr))
+        return false;
     if (shared || layers->nombre_fitx.nom_fitx_ext() == "PersonalPOIs.vlayb") return true;
     layers->nombre = layers->nombre_fitx;
     Share(*layers, layers->padre);

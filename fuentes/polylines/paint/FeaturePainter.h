@@ -21,7 +21,8 @@ public:
     explicit FeaturePainter(IDCcoord& dc);
 
     TRectCoordi GroundInSight() const { return path_.GroundInSight(); }
-    bool Paint(TPolilineaCoords& feature, const TAttrLines* layerStyle, const Request& request);  // it was drawn
+    // it was drawn
+    bool Paint(TPolilineaCoords& feature, const TAttrLines* layerStyle, const Request& request);
     bool Fill(TPolilineaCoords& feature, const TAttrLines* layerStyle, int mode);
     void PaintLabels();
 

@@ -17,7 +17,8 @@ void ProjectAhead(Features features, const TProyeccion& projection) {
     ParallelRuns(features.size(), runLength, [&](size_t begin, size_t end) {
         for (TPolilineaCoords* feature : features.subspan(begin, end - begin)) {
             // Repairing a vertex would change the set's index.
-            if (std::ranges::all_of(feature->Vertices(), &TPuntoCoord::Verifica_NoAberrante)) feature->Project(projection);
+            if (std::ranges::all_of(feature->Vertices(), &TPuntoCoord::Verifica_NoAberrante))
+                feature->Project(projection);
         }
     });
 }
@@ -42,7 +43,8 @@ void TCjtoPolilineasCoords::Pinta(IDCcoord& dc) {
         for (; next < seen.size() && seen[next]->capa == layer; next++)
             if (seen[next]->Project(projection))
                 painter.Paint(*seen[next], style, {.stroke = cased ? Stroke::Outline : Stroke::Whole});
-        for (size_t i = first; cased && i < next; i++) painter.Paint(*seen[i], style, {.stroke = Stroke::Inside});
+        for (size_t i = first; cased && i < next; i++)
+            painter.Paint(*seen[i], style, {.stroke = Stroke::Inside});
     }
     painter.PaintLabels();
 }

@@ -6,9 +6,11 @@
 
 TurnedText::TurnedText(IDC& dc, const char* text, int codepage) : dc_(dc) {
     DUString wide(text, -1, codepage);
-    if (std::ranges::any_of(std::u16string_view(wide.c_str()), DUString::De_Derecha_A_Izquierda)) wide.ReverseFrase();
+    if (std::ranges::any_of(std::u16string_view(wide.c_str()), DUString::De_Derecha_A_Izquierda))
+        wide.ReverseFrase();
     letters_ = wide.c_str();
-    std::ranges::replace_if(letters_, [](char16_t c) { return c < u' '; }, u' ');
+    std::ranges::replace_if(
+        letters_, [](char16_t c) { return c < u' '; }, u' ');
     height_ = dc.GetTextExtent("Ag").cy;
     for (const char16_t letter : letters_) {
         TRectIG rect;

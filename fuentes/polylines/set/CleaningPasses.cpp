@@ -39,8 +39,9 @@ public:
 
     Set& set;
 
+    // visit(position), until a cancel
     template <class Visit>
-    void ForEachInCell(Visit visit) {  // visit(position), until a cancel
+    void ForEachInCell(Visit visit) {
         if (monitor_.HayStop()) return;
         constexpr size_t stride = 256;
         monitor_.Start(int(cell_.size() / stride) + 1);
@@ -312,8 +313,8 @@ std::vector<int> NarrowBox(Set& set, std::vector<TRectCoordi>& boxes, size_t i, 
            std::max(int64_t(boxes[i].e) - boxes[i].w, int64_t(boxes[i].n) - boxes[i].s) > smallestSide) {
         const auto [kept, other] = Halves(boxes[i]);
         std::vector<int> half = FeaturesIn(set, kept, params);
-        if (2 * (half.size() + FeaturesIn(set, other, params).size()) > 3 * cell.size())
-            break;  // most lie in both
+        // most lie in both
+        if (2 * (half.size() + FeaturesIn(set, other, params).size()) > 3 * cell.size()) break;
         boxes[i] = kept;
         boxes.push_back(other);
         cell = std::move(half);

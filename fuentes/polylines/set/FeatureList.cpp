@@ -10,7 +10,9 @@ TPolilineaCoords* FeatureOf(BoxIndex::Id id) { return reinterpret_cast<TPoliline
 
 void Grow(TRectCoordi& all, const TRectCoordi& r) {
     if (!r.Lleno()) return;
-    all = all.Lleno() ? TRectCoordi(std::min(all.w, r.w), std::min(all.s, r.s), std::max(all.e, r.e), std::max(all.n, r.n)) : r;
+    all = all.Lleno() ? TRectCoordi(std::min(all.w, r.w), std::min(all.s, r.s), std::max(all.e, r.e),
+                                    std::max(all.n, r.n))
+                      : r;
 }
 
 // A reader may have left it unmade.
@@ -51,7 +53,8 @@ int FeatureList::Busca_Numero(const TPolilineaCoords* feature) const {
 }
 
 void FeatureList::Release(TPolilineaCoords& feature) {
-    if (indexed_ && !(feature.rect.Lleno() ? index_.Remove(BoxOf(feature.rect), IdOf(feature)) : !feature.puntos.Numero()))
+    if (indexed_ && !(feature.rect.Lleno() ? index_.Remove(BoxOf(feature.rect), IdOf(feature))
+                                           : !feature.puntos.Numero()))
         DropIndex();
     feature.list_ = nullptr;
 }
@@ -108,7 +111,8 @@ void FeatureList::BuildIndex() {
 
 void FeatureList::RectChanged(TPolilineaCoords& feature, const TRectCoordi& former) {
     const TRectCoordi& now = feature.rect;
-    if (!indexed_ || (now.w == former.w && now.s == former.s && now.e == former.e && now.n == former.n)) return;
+    if (!indexed_ || (now.w == former.w && now.s == former.s && now.e == former.e && now.n == former.n))
+        return;
     if (former.Lleno() && !index_.Remove(BoxOf(former), IdOf(feature))) return DropIndex();
     if (now.Lleno()) index_.Insert(BoxOf(now), IdOf(feature));
 }
@@ -142,8 +146,9 @@ TRectCoordi FeatureList::Extent() {
     // The index knows it within its rounding, and a feature at each side gives the exact place, or nearly.
     IndexBox b;
     if (!index_.Bounds(b)) return all;
-    for (const IndexBox& side : {IndexBox{b.minX, b.minY, b.minX, b.maxY}, IndexBox{b.maxX, b.minY, b.maxX, b.maxY},
-                                 IndexBox{b.minX, b.minY, b.maxX, b.minY}, IndexBox{b.minX, b.maxY, b.maxX, b.maxY}}) {
+    for (const IndexBox& side :
+         {IndexBox{b.minX, b.minY, b.minX, b.maxY}, IndexBox{b.maxX, b.minY, b.maxX, b.maxY},
+          IndexBox{b.minX, b.minY, b.maxX, b.minY}, IndexBox{b.minX, b.maxY, b.maxX, b.maxY}}) {
         int visited = 0;
         index_.ForEachTouching(side, [&](BoxIndex::Id id) {
             Grow(all, FeatureOf(id)->rect);

@@ -17,12 +17,14 @@ int InsertionPlace(const TCjtoPolilineasCoords& set) {
 
 // From the vertex `before` over the following ones up to `last`, moved by `offset`, to the next that stays.
 // `mouse`, when given, lies on the way.
-void PaintRubberBand(const TPolilineaCoords& feature, int before, int last, TPointIG offset, const TPointIG* mouse, IDCcoord& dc) {
+void PaintRubberBand(const TPolilineaCoords& feature, int before, int last, TPointIG offset,
+                     const TPointIG* mouse, IDCcoord& dc) {
     const int count = feature.puntos.Numero();
     const bool closed = feature.IsClosedKind() && count > 1;
     std::vector<TPointIG> band;
     const auto add = [&](int vertex, TPointIG moved) {
-        if (TPointIG p; feature.puntos.Existe(vertex) && dc.cvar(feature.puntos[vertex], p)) band.push_back(p + moved);
+        if (TPointIG p; feature.puntos.Existe(vertex) && dc.cvar(feature.puntos[vertex], p))
+            band.push_back(p + moved);
     };
     add(before < 0 && closed ? count - 1 : before, {});
     for (int i = before + 1; i <= last; i++) add(i, offset);
@@ -36,11 +38,16 @@ void PaintRubberBand(const TPolilineaCoords& feature, int before, int last, TPoi
 
 // ---- The selection
 
-TPolilineaCoords* TCjtoPolilineasCoords::Selected() { return lineas.Existe(linea_sel) ? &lineas[linea_sel] : nullptr; }
+TPolilineaCoords* TCjtoPolilineasCoords::Selected() {
+    return lineas.Existe(linea_sel) ? &lineas[linea_sel] : nullptr;
+}
 
-void TCjtoPolilineasCoords::ResetEditing() { linea_sel = segmento_ins = punto_ini_sel = punto_fin_sel = punto_ancla = -1; }
+void TCjtoPolilineasCoords::ResetEditing() {
+    linea_sel = segmento_ins = punto_ini_sel = punto_fin_sel = punto_ancla = -1;
+}
 
-void TCjtoPolilineasCoords::Nueva_Linea(const TPuntoCoord& p, bool withPoint, IDCcoord& dc, double altitude, ETipoPolil kind) {
+void TCjtoPolilineasCoords::Nueva_Linea(const TPuntoCoord& p, bool withPoint, IDCcoord& dc, double altitude,
+                                        ETipoPolil kind) {
     auto feature = std::make_unique<TPolilineaCoords>();
     feature->tipo = kind;
     feature->capa_id = capas.GetNumCapaActiva(true, true);
@@ -91,7 +98,8 @@ void TCjtoPolilineasCoords::Set_Modo_Edit_Polilinea_Rect(const TRectIG& r, IDCco
 
 // ---- The mouse
 
-void TCjtoPolilineasCoords::Pinta_Nivel_Over(IDCcoord& dc, const TPointIG& mouse, bool show, int line, int vertex, bool dragging) {
+void TCjtoPolilineasCoords::Pinta_Nivel_Over(IDCcoord& dc, const TPointIG& mouse, bool show, int line,
+                                             int vertex, bool dragging) {
     dc.Borra_Over1();
     const TPolilineaCoords* feature = Selected();
     if (!feature) return;
@@ -103,9 +111,11 @@ void TCjtoPolilineasCoords::Pinta_Nivel_Over(IDCcoord& dc, const TPointIG& mouse
     dc.Init_Over1();
     if (feature->puntos.Numero() && (show || single || dragging)) {
         TPointIG held;
-        dragging = dragging && !single && existing(punto_arrastre) >= 0 && dc.cvar(feature->puntos[punto_arrastre], held);
+        dragging = dragging && !single && existing(punto_arrastre) >= 0 &&
+                   dc.cvar(feature->puntos[punto_arrastre], held);
         if (!dragging) punto_arrastre = std::max(reference, 0);
-        const int last = punto_fin_sel < 1 ? reference : std::min(punto_fin_sel, feature->puntos.Numero() - 1);
+        const int last =
+            punto_fin_sel < 1 ? reference : std::min(punto_fin_sel, feature->puntos.Numero() - 1);
         if (dragging)
             PaintRubberBand(*feature, std::max(reference - 1, -1), last, mouse - held, nullptr, dc);
         else
@@ -113,12 +123,14 @@ void TCjtoPolilineasCoords::Pinta_Nivel_Over(IDCcoord& dc, const TPointIG& mouse
     }
     if (TPointIG p; VertexOf(*this, line, vertex) && dc.cvar(*VertexOf(*this, line, vertex), p)) {
         dc.SetPen(TColoresIG::Black);
-        for (const int half : {4, 5}) dc.Rectangle_Vacio(TRectIG(p.x - half, p.y - half, p.x + half, p.y + half));
+        for (const int half : {4, 5})
+            dc.Rectangle_Vacio(TRectIG(p.x - half, p.y - half, p.x + half, p.y + half));
     }
     dc.Fin_Over1();
 }
 
-bool TCjtoPolilineasCoords::Click_Mover_Linea(const TPointIG& mouse, int line, int vertex, IDCcoord& dc, bool snapToItself) {
+bool TCjtoPolilineasCoords::Click_Mover_Linea(const TPointIG& mouse, int line, int vertex, IDCcoord& dc,
+                                              bool snapToItself) {
     dc.Borra_Over1();
     TPolilineaCoords* feature = Selected();
     if (!feature || !feature->puntos.Existe(punto_ini_sel)) return false;
@@ -137,7 +149,8 @@ bool TCjtoPolilineasCoords::Click_Mover_Linea(const TPointIG& mouse, int line, i
 
     TPointIG held;
     if (!feature->puntos.Existe(punto_arrastre) || !dc.cvar(vertices[punto_arrastre], held)) return false;
-    const TPuntoCoord* target = first == last && (snapToItself || line != linea_sel) ? VertexOf(*this, line, vertex) : nullptr;
+    const TPuntoCoord* target =
+        first == last && (snapToItself || line != linea_sel) ? VertexOf(*this, line, vertex) : nullptr;
     const bool closed = IsClosedArea(*feature);
     for (TPuntoCoord& p : vertices.subspan(first, last - first + 1)) {
         TPointIG pixel;
@@ -157,18 +170,21 @@ bool TCjtoPolilineasCoords::Click_Mover_Linea(const TPointIG& mouse, int line, i
     return true;
 }
 
-bool TCjtoPolilineasCoords::Click_Crecer_Linea(const TPuntoCoord& p, int line, int vertex, IDCcoord& dc, bool snapToItself) {
+bool TCjtoPolilineasCoords::Click_Crecer_Linea(const TPuntoCoord& p, int line, int vertex, IDCcoord& dc,
+                                               bool snapToItself) {
     constexpr float noAltitudeBelow = -999;
     dc.Borra_Over1();
     TPolilineaCoords* feature = Selected();
     if (!feature || InsertionPlace(*this) < -1) return false;
     const int count = feature->puntos.Numero();
     if (count && feature->tipo == POLIL__PUNTO) return false;
-    const int after = count == 1 || punto_ini_sel >= count ? count - 1 : std::min(InsertionPlace(*this), count - 1);
+    const int after =
+        count == 1 || punto_ini_sel >= count ? count - 1 : std::min(InsertionPlace(*this), count - 1);
 
     TPuntoCoord added = p;
     if (line == linea_sel) {
-        const bool closesAtStart = after == -1 && vertex == count - 1, closesAtEnd = after == count - 1 && vertex < 1;
+        const bool closesAtStart = after == -1 && vertex == count - 1,
+                   closesAtEnd = after == count - 1 && vertex < 1;
         const TPuntoCoord* target = VertexOf(*this, line, closesAtEnd ? 0 : vertex);
         if (!target || !(closesAtStart || closesAtEnd || snapToItself)) return false;
         added = *target;
@@ -185,10 +201,11 @@ bool TCjtoPolilineasCoords::Click_Crecer_Linea(const TPuntoCoord& p, int line, i
     return true;
 }
 
-bool TCjtoPolilineasCoords::Click_Crecer_Linea_Insert(const TPuntoCoord& p, int line, IDCcoord& dc, bool snapToItself) {
+bool TCjtoPolilineasCoords::Click_Crecer_Linea_Insert(const TPuntoCoord& p, int line, IDCcoord& dc,
+                                                      bool snapToItself) {
     int segment, vertex;
-    if (!lineas.Existe(line) ||
-        !lineas[line].Localiza_Segmento_Polilinea(p, segment, vertex, 0, static_cast<unsigned short>(dc.hProyeccion())))
+    if (!lineas.Existe(line) || !lineas[line].Localiza_Segmento_Polilinea(
+                                    p, segment, vertex, 0, static_cast<unsigned short>(dc.hProyeccion())))
         return false;
     ResetEditing();
     linea_sel = line;
@@ -197,9 +214,12 @@ bool TCjtoPolilineasCoords::Click_Crecer_Linea_Insert(const TPuntoCoord& p, int 
     return Click_Crecer_Linea(p, -1, -1, dc, snapToItself);
 }
 
-void TCjtoPolilineasCoords::Incluye_Polilinea_Dragada(VectorP<vector3D>& stroke, IDCcoord& dc, const TPointIG& end, int operation) {
+void TCjtoPolilineasCoords::Incluye_Polilinea_Dragada(VectorP<vector3D>& stroke, IDCcoord& dc,
+                                                      const TPointIG& end, int operation) {
     TPolilineaCoords* feature = Selected();
-    if (feature) feature->Incluye_Polilinea_Dragada(stroke, dc, feature->puntos.Numero() ? punto_ini_sel : -1, end, operation);
+    if (feature)
+        feature->Incluye_Polilinea_Dragada(stroke, dc, feature->puntos.Numero() ? punto_ini_sel : -1, end,
+                                           operation);
 }
 
 // ---- Structure
@@ -223,7 +243,8 @@ int TCjtoPolilineasCoords::Parte_Poligono(int line, int vertex1, int vertex2) {
     if (!VertexOf(*this, line, vertex1) || !VertexOf(*this, line, vertex2)) return -1;
     const auto [from, to] = std::minmax(vertex1, vertex2);
     bool oneRing = false;
-    lineas[line].ForEachRing([&, from = from, to = to](int first, int count) { oneRing |= first <= from && to < first + count; });
+    lineas[line].ForEachRing(
+        [&, from = from, to = to](int first, int count) { oneRing |= first <= from && to < first + count; });
     return oneRing ? Split(line, from, to) : -1;
 }
 

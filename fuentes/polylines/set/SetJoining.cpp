@@ -18,7 +18,9 @@ Partner NearestEnd(TCjtoPolilineasCoords& set, const TPolilineaCoords& own, cons
     for (TPolilineaCoords* line : set.lineas.Touching(BoxAround(place, reach))) {
         if (line == &own || line->puntos.Numero() < 2) continue;
         for (const bool last : {false, true})
-            if (const double gap = Distancia(last ? line->Vertices().back() : line->Vertices().front(), place); gap < least)
+            if (const double gap =
+                    Distancia(last ? line->Vertices().back() : line->Vertices().front(), place);
+                gap < least)
                 least = gap, best = {line, last};
     }
     return best;
@@ -27,7 +29,8 @@ Partner NearestEnd(TCjtoPolilineasCoords& set, const TPolilineaCoords& own, cons
 Partner NearerEnd(TPolilineaCoords& line, const TPuntoCoord& place) {
     constexpr double reach = 1;
     if (!line.puntos.Numero()) return {};
-    const double toFirst = Distancia(line.Vertices().front(), place), toLast = Distancia(line.Vertices().back(), place);
+    const double toFirst = Distancia(line.Vertices().front(), place),
+                 toLast = Distancia(line.Vertices().back(), place);
     return std::min(toFirst, toLast) > reach ? Partner() : Partner{&line, toLast <= toFirst};
 }
 
@@ -56,7 +59,8 @@ int TCjtoPolilineasCoords::Une_Lineas(int line, int vertex, bool onlyFind, bool 
     if (partner.byLastVertex == (vertex != 0)) std::ranges::reverse(added);
     own.InsertVertices(vertex == 0 ? 0 : own.puntos.Numero(), added);
     own.VerticesChanged();
-    if (own.ext_routing && partner.line->ext_routing) own.ext_routing->Unifica_Con(*partner.line->ext_routing);
+    if (own.ext_routing && partner.line->ext_routing)
+        own.ext_routing->Unifica_Con(*partner.line->ext_routing);
 
     if (other == linea_sel) linea_sel = line;
     RemoveLeavingGap(other);
@@ -69,7 +73,8 @@ int TCjtoPolilineasCoords::Une_Lineas(int line, int vertex, bool onlyFind, bool 
 bool TCjtoPolilineasCoords::FuncPolyUnibles(const TPolilineaCoords& a, const TPolilineaCoords& b) {
     const auto kind = [](const TPolilineaCoords& line) {
         const TExtRoutingInfo* road = line.ext_routing.get();
-        return std::tuple(line.capa_id, road ? road->speed : 0, road ? road->flags & TExtRoutingInfo::Toll : 0);
+        return std::tuple(line.capa_id, road ? road->speed : 0,
+                          road ? road->flags & TExtRoutingInfo::Toll : 0);
     };
     return kind(a) == kind(b);
 }
@@ -90,7 +95,8 @@ void TCjtoPolilineasCoords::Unifica_Poligonos(const int* positions, int count, i
     whole.TeModifique();
 }
 
-void TCjtoPolilineasCoords::Simplifica_Mapa(double tolerance, TMonitorProc& monitor, unsigned short projection) {
+void TCjtoPolilineasCoords::Simplifica_Mapa(double tolerance, TMonitorProc& monitor,
+                                            unsigned short projection) {
     Search search;
     search.proyeccion = projection;
     search.flags = Search::Vertices | Search::Segments;
@@ -112,8 +118,10 @@ void TCjtoPolilineasCoords::Simplifica_Mapa(double tolerance, TMonitorProc& moni
     Crea_Rects();
 }
 
-void TCjtoPolilineasCoords::Recorta_Por_Polilineas_Nuevas(const TPolilineaCoords& line, TCjtoPolilineasCoords& off,
-                                                          TCjtoPolilineasCoords& along, unsigned short projection) {
+void TCjtoPolilineasCoords::Recorta_Por_Polilineas_Nuevas(const TPolilineaCoords& line,
+                                                          TCjtoPolilineasCoords& off,
+                                                          TCjtoPolilineasCoords& along,
+                                                          unsigned short projection) {
     constexpr float reach = 1;
     std::vector<char> onSet;
     for (const TPuntoCoord& p : line.Vertices()) {
@@ -132,19 +140,24 @@ void TCjtoPolilineasCoords::Recorta_Por_Polilineas_Nuevas(const TPolilineaCoords
     }
 }
 
-void TCjtoPolilineasCoords::Vincular_Etiqutas_Entidades(int targetLayer, int labelLayer, bool skipKilometres, double metres) {
+void TCjtoPolilineasCoords::Vincular_Etiqutas_Entidades(int targetLayer, int labelLayer, bool skipKilometres,
+                                                        double metres) {
     const auto isLabel = [&](const TPolilineaCoords& f) {
         if (!f.puntos.Numero() || (skipKilometres && f.nombre.Vista().starts_with("K."))) return false;
-        return labelLayer >= 0 ? f.capa_id == labelLayer : (f.tipo == POLIL__PUNTO || f.puntos.Numero() == 1) && f.nombre.strlen();
+        return labelLayer >= 0 ? f.capa_id == labelLayer
+                               : (f.tipo == POLIL__PUNTO || f.puntos.Numero() == 1) && f.nombre.strlen();
     };
     for (int i = Numero() - 1; i >= 0; i--) {
         if (!lineas.Existe(i) || !isLabel(lineas[i])) continue;
         const TPolilineaCoords& label = lineas[i];
         const TPuntoCoord place = label.puntos[0];
         const TRectCoordi box = BoxAround(place, std::max(metres, 0.0));
-        const auto isNear = [&](const TPuntoCoord& p) { return p == place || (box.Punto_Interior(p) && Distancia(p, place) < metres); };
+        const auto isNear = [&](const TPuntoCoord& p) {
+            return p == place || (box.Punto_Interior(p) && Distancia(p, place) < metres);
+        };
         for (TPolilineaCoords* target : lineas.Touching(box)) {
-            if (target == &label || target->nombre.strlen() || (targetLayer >= 0 && target->capa_id != targetLayer) ||
+            if (target == &label || target->nombre.strlen() ||
+                (targetLayer >= 0 && target->capa_id != targetLayer) ||
                 std::ranges::none_of(target->Vertices(), isNear))
                 continue;
             target->nombre = label.nombre;

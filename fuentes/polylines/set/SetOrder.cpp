@@ -24,11 +24,15 @@ void DropIfEqual(T& own, const T& layers, const T& unset) {
 void TCjtoPolilineasCoords::Reordena_Poligonos(int order) {
     const auto largestFirst = [](double value) { return value > 1 ? -value : 0; };
     if (order == ByArea)
-        Reorder(SortedPositions(*this, [&](TPolilineaCoords& f) { return largestFirst(f.tipo == POLIL__POLIGONO ? std::abs(f.Area()) : 0); }));
+        Reorder(SortedPositions(*this, [&](TPolilineaCoords& f) {
+            return largestFirst(f.tipo == POLIL__POLIGONO ? std::abs(f.Area()) : 0);
+        }));
     if (order == ByDimension)
-        Reorder(SortedPositions(*this, [&](TPolilineaCoords& f) { return largestFirst(LayerOf(f) ? f.capa->dim : 0); }));
+        Reorder(SortedPositions(
+            *this, [&](TPolilineaCoords& f) { return largestFirst(LayerOf(f) ? f.capa->dim : 0); }));
     if (order == ByLatitude)
-        Reorder(SortedPositions(*this, [](TPolilineaCoords& f) { return f.puntos.Numero() ? f.puntos[0].lat : -HUGE_VAL; }));
+        Reorder(SortedPositions(
+            *this, [](TPolilineaCoords& f) { return f.puntos.Numero() ? f.puntos[0].lat : -HUGE_VAL; }));
 }
 
 void TCjtoPolilineasCoords::SortPoligonsByLayer(TMonitorProc* monitor) {
@@ -91,9 +95,12 @@ void TCjtoPolilineasCoords::DropStylesOfLayers() {
         if (layer == layers.end()) continue;
         TAttrLines& own = *feature.attr_lines;
         const TAttrLines& day = layer->second->attr_dia;
-        const auto drop = [&](auto... members) { (DropIfEqual(own.*members, day.*members, unset.*members), ...); };
-        drop(&TAttrLines::color, &TAttrLines::color_relleno, &TAttrLines::estilo_relleno, &TAttrLines::estilo_linea,
-             &TAttrLines::alfa, &TAttrLines::ancho_pix, &TAttrLines::ancho_metros, &TAttrLines::icono);
+        const auto drop = [&](auto... members) {
+            (DropIfEqual(own.*members, day.*members, unset.*members), ...);
+        };
+        drop(&TAttrLines::color, &TAttrLines::color_relleno, &TAttrLines::estilo_relleno,
+             &TAttrLines::estilo_linea, &TAttrLines::alfa, &TAttrLines::ancho_pix, &TAttrLines::ancho_metros,
+             &TAttrLines::icono);
         if (own == unset && !own.icono) feature.attr_lines.reset();
     }
 }

@@ -19,10 +19,12 @@ bool Encloses(TPolilineaCoords& feature, const TPuntoCoord& p) {
 
 }  // namespace
 
-long long TCjtoPolilineasCoords::Localiza_Polilinea(const TPuntoCoord& p, TDatosBuscarPunto& search, float tolerance, float scale) {
+long long TCjtoPolilineasCoords::Localiza_Polilinea(const TPuntoCoord& p, TDatosBuscarPunto& search,
+                                                    float tolerance, float scale) {
     search.idx_poli = search.idx_poli2 = -1;
     vector2D place;
-    if (!search.proyeccion || !TProyeccionStock(search.proyeccion).Coords_a_Proyeccion(p, place, -1)) return -1;
+    if (!search.proyeccion || !TProyeccionStock(search.proyeccion).Coords_a_Proyeccion(p, place, -1))
+        return -1;
     const float metres = search.dist_max = Reach(tolerance, scale);
     search.CalcDistMax();
     search.dist_origen = 0;
@@ -36,7 +38,8 @@ long long TCjtoPolilineasCoords::Localiza_Polilinea(const TPuntoCoord& p, TDatos
     ShownFilter filter(*this, scale);
     const std::vector<TPolilineaCoords*> near = lineas.Touching(BoxAround(p, metres));
     for (TPolilineaCoords* feature : near)
-        if (filter.Shows(*feature) && feature->Localiza_Punto_Polilinea(place, search)) return answer(feature);
+        if (filter.Shows(*feature) && feature->Localiza_Punto_Polilinea(place, search))
+            return answer(feature);
 
     search.idx_punto = search.idx_segmento = -1;
     for (TPolilineaCoords* feature : near | std::views::reverse)
@@ -52,27 +55,33 @@ bool TCjtoPolilineasCoords::Localiza_Punto_Polilinea(const TPuntoCoord& p, TDato
 
 bool TCjtoPolilineasCoords::Localiza_Interior_Poligono(const TPuntoCoord& p, long long& index) {
     const std::vector<TPolilineaCoords*> near = lineas.Touching(BoxAround(p, 0));
-    const auto topmost = std::find_if(near.rbegin(), near.rend(), [&](TPolilineaCoords* f) { return Encloses(*f, p); });
+    const auto topmost =
+        std::find_if(near.rbegin(), near.rend(), [&](TPolilineaCoords* f) { return Encloses(*f, p); });
     index = topmost == near.rend() ? -1 : lineas.Busca_Numero(*topmost);
     return index >= 0;
 }
 
-bool TCjtoPolilineasCoords::Busca_Objetos_en(const TPuntoCoord& p, float scale, VectorP<TElementoGPS>& found) {
+bool TCjtoPolilineasCoords::Busca_Objetos_en(const TPuntoCoord& p, float scale,
+                                             VectorP<TElementoGPS>& found) {
     const float metres = Reach(-1, scale);
     const int former = found.Numero();
     ShownFilter filter(*this, scale);
     for (TPolilineaCoords* feature : lineas.Touching(BoxAround(p, metres))) {
         Search search;
         // The plane that it was painted on saves projecting it twice.
-        search.proyeccion = feature->puntos_proy.Numero() ? feature->proy_puntos : static_cast<unsigned short>(proyeccion.GetHandle());
+        search.proyeccion = feature->puntos_proy.Numero()
+                                ? feature->proy_puntos
+                                : static_cast<unsigned short>(proyeccion.GetHandle());
         search.flags = Search::Vertices | Search::Segments;
         search.dist_max = metres;
-        if (filter.Shows(*feature) && (feature->Localiza_Punto_Polilinea(p, search) || Encloses(*feature, p))) found.Anyade(feature);
+        if (filter.Shows(*feature) && (feature->Localiza_Punto_Polilinea(p, search) || Encloses(*feature, p)))
+            found.Anyade(feature);
     }
     return found.Numero() > former;
 }
 
-void TCjtoPolilineasCoords::Localiza_Polilinea_Rect(const TRectIG& r, int& line, int& first, int& last, IDCcoord& dc) {
+void TCjtoPolilineasCoords::Localiza_Polilinea_Rect(const TRectIG& r, int& line, int& first, int& last,
+                                                    IDCcoord& dc) {
     line = first = last = -1;
     TPuntoCoord centre;
     if (!dc.cvar_inv(r.Centro(), centre)) return;

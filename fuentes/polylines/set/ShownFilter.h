@@ -18,7 +18,8 @@ public:
             layerShows_ = !layer_ || layer_->EsPintable(scale_, 0);
         }
         const float limit = feature.attr_lines ? feature.attr_lines->max_mpix : 0;
-        return layerShows_ && feature.bits.visible && !hiddenLevels_[feature.nivel] && !(limit > 0 && scale_ > limit);
+        return layerShows_ && feature.bits.visible && !hiddenLevels_[feature.nivel] &&
+               !(limit > 0 && scale_ > limit);
     }
 
 private:

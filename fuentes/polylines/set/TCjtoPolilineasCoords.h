@@ -70,8 +70,8 @@ public:
     TCapaPolilineas* LayerOf(TPolilineaCoords& feature);  // binds it anew when its layer has gone
     void MoveToLayer(TPolilineaCoords& feature, int id);
     void TeModifique(TeModifiqueParam* p = nullptr) override;
-    void FeatureChanged(
-        TeModifiqueParam* p = nullptr);  // TeModifique, when the counts of the layers are right
+    // TeModifique, when the counts of the layers are right
+    void FeatureChanged(TeModifiqueParam* p = nullptr);
     bool Incre_Extremos(TRectCoord& r) override;
     void Cambia_Datums_Todo(int from, int to) override;
     double Calcula_Escala() const;  // pixels per metre

@@ -84,8 +84,8 @@ void TUndoEditLineas::Apply(TCjtoPolilineasCoords& set, TUnUndoEditLineas& step,
     const TNumeroElem selected = Numero_Elemento(set.Selected());
     const int selectedVertex = set.punto_ini_sel;
     TPolilineaCoords* feature = FeatureIn(set, step.linea);
-    if (undoing && step.borrada && feature)
-        step.borrada = false;  // it was to go, but stayed: a joined polygon
+    // it was to go, but stayed: a joined polygon
+    if (undoing && step.borrada && feature) step.borrada = false;
 
     if (undoing ? step.borrada : step.anyadida) {
         if (!feature) Restore(set, step);

@@ -88,8 +88,8 @@ void TRedCreator::CreateAddressIndex(TMapaVectorial& map, TRedMapa& network, Roa
     if (!indexBuilder && level >= 0 && level != 1)
         own = std::make_unique<TIndiceGeoCodesMPVFCreator>(&network, mapCodepage, mapCodepage);
     TIndiceGeoCodesMPVFCreator* builder = own ? own.get() : indexBuilder;
-    if (!indexBuilder && network.detailed)
-        map.addressIndex = nullptr;  // its nodes were those of the former network
+    // its nodes were those of the former network
+    if (!indexBuilder && network.detailed) map.addressIndex = nullptr;
     if (!builder) return;
     const bool withStreets = level != 1 && builder->HasGeocoginfInformation(map);
     if (withStreets) {

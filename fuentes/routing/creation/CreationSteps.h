@@ -12,7 +12,8 @@ struct CreationCancelled {};
 // Shows one step, and throws CreationCancelled when the user wants it to stop.
 class CreationStep {
 public:
-    CreationStep(TMonitorProc& monitor, const char* text, size_t count);  // a text that ends in "(" gets the count
+    // a text that ends in "(" gets the count
+    CreationStep(TMonitorProc& monitor, const char* text, size_t count);
 
     void Next() {
         if (++done_ % ItemsBetweenLooks == 0) Look();
@@ -42,7 +43,8 @@ void Simplifica_Grafo(LineEnds& ends, RoadPieces& pieces, TMonitorProc& monitor)
 
 // ---- NetworkCells.cpp ----
 // Numbers the ends anew, cell by cell. The cells that it gives have only their rectangles and first nodes.
-std::vector<TDataCeldaNodos> Separa_Por_Celdas(LineEnds& ends, RoadPieces& pieces, int maxNodes, TMonitorProc& monitor);
+std::vector<TDataCeldaNodos> Separa_Por_Celdas(LineEnds& ends, RoadPieces& pieces, int maxNodes,
+                                               TMonitorProc& monitor);
 // Fills them, and gives the network its border nodes.
 void Crea_RedDefinitiva(TRedMapa& network, std::vector<TDataCeldaNodos>& cells, const LineEnds& ends,
                         const RoadPieces& pieces, TMonitorProc& monitor);

@@ -32,7 +32,8 @@ void ForEachNearPair(std::vector<TPuntAuxLnk>& points, double tolerance, Creatio
                 if (AreNear(point.place, points[j].place, tolerance)) visit(i, j);
         };
         scan(i + 1, point.row);
-        while (nextRow < points.size() && keyOf(points[nextRow]) < key(point.row + 1, point.place.x - reach)) nextRow++;
+        while (nextRow < points.size() && keyOf(points[nextRow]) < key(point.row + 1, point.place.x - reach))
+            nextRow++;
         scan(nextRow, point.row + 1);
     }
 }
@@ -45,16 +46,19 @@ struct Cuts {
 
 bool IsFastFerry(const TCarretera3& piece) { return piece.levels[0] < 0 && piece.levels[1] < 0; }
 
-void MarkMeetings(const RoadPieces& pieces, double tolerance, TMonitorProc& monitor, std::vector<Cuts>& cuts) {
+void MarkMeetings(const RoadPieces& pieces, double tolerance, TMonitorProc& monitor,
+                  std::vector<Cuts>& cuts) {
     CreationStep collecting(monitor, "Step 2. Intersections: Making a tree of points (", pieces.size());
     std::vector<TPuntAuxLnk> points;
     for (int piece = 0; piece < std::ssize(pieces); piece++, collecting.Next())
-        for (int vertex = 0; const TPointIG place : pieces[piece].geometry) points.push_back({0, place, piece, vertex++});
+        for (int vertex = 0; const TPointIG place : pieces[piece].geometry)
+            points.push_back({0, place, piece, vertex++});
     CreationStep marking(monitor, "Step 3. Intersections: Marking vectors to cut.", points.size());
     ForEachNearPair(points, tolerance, marking, [&](size_t i, size_t j) {
         const TPuntAuxLnk &a = points[i], &b = points[j];
         if (a.piece == b.piece) {
-            if (std::abs(a.vertex - b.vertex) > 1) cuts[a.piece].loops.push_back(std::minmax(a.vertex, b.vertex));
+            if (std::abs(a.vertex - b.vertex) > 1)
+                cuts[a.piece].loops.push_back(std::minmax(a.vertex, b.vertex));
         } else if (!IsFastFerry(pieces[a.piece]) || !IsFastFerry(pieces[b.piece])) {
             cuts[a.piece].vertices.push_back(a.vertex), cuts[b.piece].vertices.push_back(b.vertex);
         }
@@ -80,7 +84,8 @@ void AddParts(TCarretera3 piece, Cuts cuts, RoadPieces& parts) {
     const std::vector<TPointIG> line = std::exchange(piece.geometry, {});
     const int last = int(line.size()) - 1;
     std::vector<double> along(line.size());
-    for (int i = 1; i <= last; i++) along[i] = along[i - 1] + Distancia(PlaceAt(line[i - 1]), PlaceAt(line[i]));
+    for (int i = 1; i <= last; i++)
+        along[i] = along[i - 1] + Distancia(PlaceAt(line[i - 1]), PlaceAt(line[i]));
     std::set<int> vertices(cuts.vertices.begin(), cuts.vertices.end());
     vertices.insert({0, last});
     for (const auto& [first, second] : cuts.loops) vertices.insert({first, second});
@@ -106,7 +111,8 @@ void Efectua_Cortes(RoadPieces& pieces, double tolerance, bool everywhere, TMoni
                                         [](const Cuts& ofPiece) { return ofPiece.vertices.size(); }));
     for (size_t i = 0; i < pieces.size(); i++, step.Next()) {
         const std::vector<TPointIG>& line = pieces[i].geometry;
-        if (line.size() > 2 && AreNear(line.front(), line.back(), tolerance)) cuts[i].loops.emplace_back(0, line.size() - 1);
+        if (line.size() > 2 && AreNear(line.front(), line.back(), tolerance))
+            cuts[i].loops.emplace_back(0, line.size() - 1);
         AddParts(std::move(pieces[i]), std::move(cuts[i]), parts);
     }
     pieces = std::move(parts);
@@ -146,7 +152,8 @@ LineEnds JoinEnds(RoadPieces& pieces, double tolerance, TMonitorProc& monitor) {
     }
 
     CreationStep attaching(monitor, "Step 8. Creating the unions between joints. (", pieces.size());
-    std::erase_if(pieces, [](const TCarretera3& piece) { return piece.start == piece.end; });  // within the tolerance
+    // within the tolerance
+    std::erase_if(pieces, [](const TCarretera3& piece) { return piece.start == piece.end; });
     for (int i = 0; i < std::ssize(pieces); i++, attaching.Next())
         for (const int node : {pieces[i].start, pieces[i].end}) ends[node].pieces.push_back(i);
     return ends;
@@ -158,8 +165,9 @@ void MarkBorderEnds(LineEnds& ends, const RoadPieces& pieces, const TRedMapa& re
     for (const TNodoMapaEx& border : reference.borderNodes)
         borders.Insert(IndexBox::Around(border.position.x, border.position.y, SamePlaceDegrees), 0);
     for (TExtremoLinea& end : ends)
-        end.international |= !borders.TouchingSorted(IndexBox::Around(end.position.x, end.position.y)).empty() ||
-                             (end.pieces.size() == 1 && pieces[end.pieces[0]].category == ROAD_Ferry);
+        end.international |=
+            !borders.TouchingSorted(IndexBox::Around(end.position.x, end.position.y)).empty() ||
+            (end.pieces.size() == 1 && pieces[end.pieces[0]].category == ROAD_Ferry);
 }
 
 // Its twin at the same place takes the other roads. They are one junction for the instructions.
@@ -178,7 +186,8 @@ void Separa_Nodos_8(LineEnds& ends, RoadPieces& pieces) {
         }
         twin.international = false;
         twin.pieces.erase(twin.pieces.begin(), twin.pieces.begin() + most - 1);
-        for (const int piece : twin.pieces) (pieces[piece].start == node ? pieces[piece].start : pieces[piece].end) = connector.end;
+        for (const int piece : twin.pieces)
+            (pieces[piece].start == node ? pieces[piece].start : pieces[piece].end) = connector.end;
         twin.pieces.insert(twin.pieces.begin(), int(pieces.size()));
         ends[node].pieces.resize(most);
         ends[node].pieces.back() = int(pieces.size());

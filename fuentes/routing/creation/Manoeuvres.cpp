@@ -22,11 +22,14 @@ struct TRedCreatorBase::Manoeuvre {
     // An entry that wasn't found is stored as the one that no node has.
     void AddText(const DString& text, bool toEarlierOne) const {
         if (from < 0 && to < 0) return;
-        const TDataCeldaNodos::Signpost added{uint32_t(node), uint32_t(from < 0 ? MostEntries : from), uint32_t(to < 0 ? MostEntries : to), text};
+        const TDataCeldaNodos::Signpost added{uint32_t(node), uint32_t(from < 0 ? MostEntries : from),
+                                              uint32_t(to < 0 ? MostEntries : to), text};
         auto& all = cell->signposts;
-        const auto first = std::ranges::lower_bound(all, node, {}, [](const auto& signpost) { return int(signpost.node); });
+        const auto first =
+            std::ranges::lower_bound(all, node, {}, [](const auto& signpost) { return int(signpost.node); });
         for (auto same = first; toEarlierOne && same != all.end() && same->node == node; ++same)
-            if (same->arrival == added.arrival && same->departure == added.departure) return void(same->text << text);
+            if (same->arrival == added.arrival && same->departure == added.departure)
+                return void(same->text << text);
         all.insert(first, added);
     }
 };
@@ -45,14 +48,20 @@ auto TRedCreatorBase::Find(int from, int node, int to) -> Manoeuvre {
     return found;
 }
 
-void TRedCreatorBase::Anyade_Maniobra_Prohibida(int from, int node, int to) { Find(from, node, to).Set(TURN_Forbidden); }
-void TRedCreatorBase::Anyade_Maniobra_Prioritaria(int from, int node, int to) { Find(from, node, to).Set(TURN_Preferred); }
+void TRedCreatorBase::Anyade_Maniobra_Prohibida(int from, int node, int to) {
+    Find(from, node, to).Set(TURN_Forbidden);
+}
+void TRedCreatorBase::Anyade_Maniobra_Prioritaria(int from, int node, int to) {
+    Find(from, node, to).Set(TURN_Preferred);
+}
 
 void TRedCreatorBase::Anyade_Maniobra_Obligada(int from, int node, int to) {
     const Manoeuvre turn = Find(from, node, to);
     if (!turn.Found()) return;
     const auto isArrival = [&](const TVecinoCarrEx& entry) { return &entry == &turn.entries[turn.from]; };
-    if (std::ranges::all_of(turn.entries, [&](const TVecinoCarrEx& entry) { return isArrival(entry) || entry.TurnFrom(turn.from); }))
+    if (std::ranges::all_of(turn.entries, [&](const TVecinoCarrEx& entry) {
+            return isArrival(entry) || entry.TurnFrom(turn.from);
+        }))
         for (TVecinoCarrEx& entry : turn.entries)
             if (!isArrival(entry)) entry.SetTurnFrom(turn.from, TURN_Forbidden);
     turn.Set(TURN_Allowed);
@@ -87,7 +96,9 @@ void TRedCreatorBase::Anula_Giros_V(int node, std::span<const float> headings) {
     const int count = int(std::min(entries.size(), headings.size()));
     for (int to = 0; count > 1 && to < count; to++)
         for (int from = 0; from < count; from++)
-            entries[to].SetTurnFrom(from, std::abs(Diferencia_Rumbos(headings[to], headings[from])) > Narrowest ? TURN_Allowed : TURN_Forbidden);
+            entries[to].SetTurnFrom(
+                from, std::abs(Diferencia_Rumbos(headings[to], headings[from])) > Narrowest ? TURN_Allowed
+                                                                                            : TURN_Forbidden);
 }
 
 int TRedCreatorBase::IdTramo_to_IdVec2(const RoadPieces& pieces, int segment) {
@@ -95,7 +106,7 @@ int TRedCreatorBase::IdTramo_to_IdVec2(const RoadPieces& pieces, int segment) {
     return found != pieces.end() && found->segment == segment ? int(found - pieces.begin()) : -1;
 }
 
-bool TRedCreatorBase::UsarEndRedSimplificada(int roadClass, const TPolilineaCoords& line, const std::set<int>* layers,
-                                             const std::set<int>* classes) {
+bool TRedCreatorBase::UsarEndRedSimplificada(int roadClass, const TPolilineaCoords& line,
+                                             const std::set<int>* layers, const std::set<int>* classes) {
     return (layers && layers->contains(line.capa_id)) || (classes && classes->contains(roadClass));
 }

@@ -14,7 +14,9 @@ using Cell = TDataCeldaNodos;
 class Division {
 public:
     Division(const LineEnds& ends, int maxNodes, TMonitorProc& monitor)
-        : order(ends.size()), ends_(ends), most_(2 * int64_t{maxNodes} < std::ssize(ends) ? maxNodes : Cell::MostNodes),
+        : order(ends.size()),
+          ends_(ends),
+          most_(2 * int64_t{maxNodes} < std::ssize(ends) ? maxNodes : Cell::MostNodes),
           step_(monitor, "Step 8b2. ....", ends.size()) {
         for (size_t i = 0; i < ends.size(); i++) order[i] = {ends[i].exactPosition, int(i)};
         const vector2D first = DegreesOf(ends[0].exactPosition);
@@ -51,7 +53,8 @@ private:
     void Divide_Celdas(std::span<End> some, const IndexBox& rect, bool first) {
         const bool byLatitude = first || rect.maxY - rect.minY > rect.maxX - rect.minX;
         const auto key = [&](const End& end) {
-            return byLatitude ? std::tuple(end.place.y, end.place.x, end.index) : std::tuple(end.place.x, end.place.y, end.index);
+            return byLatitude ? std::tuple(end.place.y, end.place.x, end.index)
+                              : std::tuple(end.place.x, end.place.y, end.index);
         };
         if (Fits(some)) {
             std::ranges::sort(some, {}, key);
@@ -63,7 +66,8 @@ private:
         }
         const size_t half = std::max<size_t>((some.size() - 1) / 2, 1);
         std::ranges::nth_element(some, some.begin() + half, {}, key);
-        const vector2D border = (DegreesOf(std::ranges::max(some.first(half), {}, key).place) + DegreesOf(some[half].place)) / 2;
+        const vector2D border =
+            (DegreesOf(std::ranges::max(some.first(half), {}, key).place) + DegreesOf(some[half].place)) / 2;
         IndexBox low = rect, high = rect;
         byLatitude ? low.maxY = high.minY = border.y : low.maxX = high.minX = border.x;
         Divide_Celdas(some.first(half), low, false);
@@ -103,15 +107,18 @@ private:
             const TCarretera3& piece = pieces_[end.pieces[from]];
             for (const int banned : piece.bannedTurns[piece.start != node])
                 for (size_t to = 0; banned && to < end.pieces.size(); to++)
-                    if (pieces_[end.pieces[to]].restrictionId == banned) entries[to].SetTurnFrom(from, TURN_Forbidden);
+                    if (pieces_[end.pieces[to]].restrictionId == banned)
+                        entries[to].SetTurnFrom(from, TURN_Forbidden);
         }
     }
 
     // Equal links are stored once.
     uint16_t LinkOf(const TCarretera2& piece, const TExtremoLinea& end) {
         TUnion2 link;
-        link.speed = std::max<int>(piece.speed, 1), link.category = piece.category, link.segment = piece.segment;
-        link.levelUp = piece.levelUp, link.toll = piece.toll, link.pj = piece.pj, link.layerCategory = piece.layerClass;
+        link.speed = std::max<int>(piece.speed, 1), link.category = piece.category,
+        link.segment = piece.segment;
+        link.levelUp = piece.levelUp, link.toll = piece.toll, link.pj = piece.pj,
+        link.layerCategory = piece.layerClass;
         link.tmc = piece.tmc ? TmcIndex(piece.tmc, end) : 0;
         link.SetDistance(piece.length);
         const auto [known, isNew] = links_.try_emplace(std::bit_cast<uint64_t>(link), cell_.links.size());
@@ -124,7 +131,10 @@ private:
         if (cell_.tmc.empty()) cell_.tmc = {0};
         const int index = int(std::ranges::find(cell_.tmc, code) - cell_.tmc.begin());
         if (index == Cell::MostTmcCodes) {
-            Warning_VarnoGPS(Warning, DString().Dsprintf("Problema TMC: faltan bits!! x: %f y: %f celda: %d", end.position.x, end.position.y, number_), 1);
+            Warning_VarnoGPS(Warning,
+                             DString().Dsprintf("Problema TMC: faltan bits!! x: %f y: %f celda: %d",
+                                                end.position.x, end.position.y, number_),
+                             1);
             TBaliza& trouble = troubles_.Anyade();
             trouble.SetSubString(TBaliza::Name, "TMC KO");
             trouble.Coord = PlaceAt(end.exactPosition);
@@ -166,15 +176,16 @@ std::vector<Cell> Separa_Por_Celdas(LineEnds& ends, RoadPieces& pieces, int maxN
     return std::move(division.cells);
 }
 
-void Crea_RedDefinitiva(TRedMapa& network, std::vector<Cell>& cells, const LineEnds& ends, const RoadPieces& pieces,
-                        TMonitorProc& monitor) {
+void Crea_RedDefinitiva(TRedMapa& network, std::vector<Cell>& cells, const LineEnds& ends,
+                        const RoadPieces& pieces, TMonitorProc& monitor) {
     CreationStep step(monitor, "Step 9: Saving the joints. (", ends.size());
     TBalizas troubles;
     for (size_t i = 0; i < cells.size(); i++) {
         CellWriter writer(cells[i], int(i), pieces, troubles);
         const int end = i + 1 < cells.size() ? cells[i + 1].firstNode : int(ends.size());
         for (int node = cells[i].firstNode; node < end; node++, step.Next()) {
-            const bool onBorder = ends[node].international && !ends[node].pieces.empty() && network.version >= TRedMapa::WithBorderNodes;
+            const bool onBorder = ends[node].international && !ends[node].pieces.empty() &&
+                                  network.version >= TRedMapa::WithBorderNodes;
             if (onBorder) network.AnyadeNodoInternacionalVacio(node, ends[node].position);
             writer.AddNode(ends[node], onBorder);
         }

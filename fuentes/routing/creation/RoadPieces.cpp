@@ -16,12 +16,16 @@ void TCarretera3::Rellena_cx(const TPolilineaCoords& source) {
     levelUp = road->flags & InFastNetwork;
     layerClass = std::min(layerClass, uint8_t(road->net_category));
     restrictionId = road->id;
-    if (road->id) bannedTurns = {{{road->start_restrict_1, road->start_restrict_2}, {road->end_restrict_1, road->end_restrict_2}}};
+    if (road->id)
+        bannedTurns = {
+            {{road->start_restrict_1, road->start_restrict_2}, {road->end_restrict_1, road->end_restrict_2}}};
 }
 
 // Both ends stay.
 void TCarretera3::Elimina_Puntos_Repetidos(double tolerance) {
-    const auto near = [&](TPointIG a, TPointIG b) { return a == b || Distancia2(a.vec2D(), b.vec2D()) < tolerance * tolerance; };
+    const auto near = [&](TPointIG a, TPointIG b) {
+        return a == b || Distancia2(a.vec2D(), b.vec2D()) < tolerance * tolerance;
+    };
     size_t kept = 1;
     for (size_t i = 1; i + 1 < geometry.size(); i++)
         if (!near(geometry[i], geometry[kept - 1])) geometry[kept++] = geometry[i];

@@ -32,7 +32,7 @@ struct TCarretera2 {
 // One that knows where it came from.
 struct TCarretera3 : TCarretera2 {
     const TPolilineaCoords* line = nullptr;  // the map's; null: it only connects
-    bool firstOfLine = true;  // of those that it was cut into
+    bool firstOfLine = true;                 // of those that it was cut into
     std::vector<TPointIG> geometry;          // until the ends are made
     std::array<int8_t, 2> levels{};          // of start and end: only ends of one level are joined
     int restrictionId = 0;

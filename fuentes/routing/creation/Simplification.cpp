@@ -27,7 +27,8 @@ public:
             if (near == ends_[node].pieces.end()) return;
             const TCarretera2 between = pieces_[*near];
             const int other = between.Nodo_Contrario(node);
-            Speed_Node(other) > Speed_Node(node) ? Fusiona_Nodos(other, node, between) : Fusiona_Nodos(node, other, between);
+            Speed_Node(other) > Speed_Node(node) ? Fusiona_Nodos(other, node, between)
+                                                 : Fusiona_Nodos(node, other, between);
         }
     }
 
@@ -36,14 +37,16 @@ public:
         for (size_t later = 1; later < own.size(); later++)
             for (size_t earlier = 0; earlier < later; earlier++) {
                 const TCarretera2 &a = pieces_[own[earlier]], &b = pieces_[own[later]];
-                if (a.start != NoNode && b.start != NoNode && a.Nodo_Contrario(node) == b.Nodo_Contrario(node) &&
-                    a.category == b.category && a.toll == b.toll && a.speed && b.speed)
+                if (a.start != NoNode && b.start != NoNode &&
+                    a.Nodo_Contrario(node) == b.Nodo_Contrario(node) && a.category == b.category &&
+                    a.toll == b.toll && a.speed && b.speed)
                     Elimina_Union(own[a.length / a.speed > b.length / b.speed ? earlier : later]);
             }
     }
 
     void DropIfPassedThrough(int node) {
-        constexpr double LongMetres = 500, OffLineMetres = 300, MetresPerDegree = 0.017453292519943295 * 6400000;
+        constexpr double LongMetres = 500, OffLineMetres = 300,
+                         MetresPerDegree = 0.017453292519943295 * 6400000;
         if (ends_[node].pieces.size() != 2 || ends_[node].international) return;
         const int kept = ends_[node].pieces[0], gone = ends_[node].pieces[1];
         TCarretera2 &a = pieces_[kept], &b = pieces_[gone];
@@ -52,7 +55,8 @@ public:
         segmento2D chord;
         chord.SetExtremos(ends_[before].position, ends_[after].position);
         if (std::min(a.length, b.length) > LongMetres &&
-            Distancia_Punto_Segmento_X(ToVector2Dd(ends_[node].position), chord) * MetresPerDegree >= OffLineMetres)
+            Distancia_Punto_Segmento_X(ToVector2Dd(ends_[node].position), chord) * MetresPerDegree >=
+                OffLineMetres)
             return;
         a.length += b.length;
         (a.start == node ? a.start : a.end) = after;
@@ -64,12 +68,14 @@ public:
     void Compacta_Vectores_Grafo() {
         std::erase_if(pieces_, [](const TCarretera3& piece) { return piece.start == NoNode; });
         std::vector<int> numbers;
-        for (int count = 0; const TExtremoLinea& end : ends_) numbers.push_back(end.pieces.empty() ? NoNode : count++);
+        for (int count = 0; const TExtremoLinea& end : ends_)
+            numbers.push_back(end.pieces.empty() ? NoNode : count++);
         std::erase_if(ends_, [](const TExtremoLinea& end) { return end.pieces.empty(); });
         for (TExtremoLinea& end : ends_) end.pieces.clear();
         for (int i = 0; i < std::ssize(pieces_); i++)
             for (int* node : {&pieces_[i].start, &pieces_[i].end}) {
-                if ((*node = numbers[*node]) == NoNode) throw std::runtime_error(node == &pieces_[i].start ? "Error Grafo 3" : "Error Grafo 4");
+                if ((*node = numbers[*node]) == NoNode)
+                    throw std::runtime_error(node == &pieces_[i].start ? "Error Grafo 3" : "Error Grafo 4");
                 ends_[*node].pieces.push_back(i);
             }
     }
@@ -93,7 +99,8 @@ private:
             const int own = std::max<int>(piece.speed, 1);
             const double time = piece.length / own + between.length / slowest;
             piece.length += between.length;
-            piece.speed = uint8_t(std::max(time > 0 ? int(std::lround(piece.length / time)) : own, std::min(own, slowest)));
+            piece.speed = uint8_t(
+                std::max(time > 0 ? int(std::lround(piece.length / time)) : own, std::min(own, slowest)));
             (piece.start == gone ? piece.start : piece.end) = kept;
             ends_[kept].pieces.push_back(i);
         }
@@ -111,26 +118,35 @@ void ConectaFerrys(LineEnds& ends, RoadPieces& pieces, TMonitorProc& monitor) {
     constexpr int FerrySpeed = 2, LeastClass = 3;
     CreationStep step(monitor, "Conectando ferry huerfanos", ends.size());
     const auto onlyFerries = [&](const TExtremoLinea& end) {
-        return std::ranges::all_of(end.pieces, [&](int piece) { return pieces[piece].category == ROAD_Ferry; });
+        return std::ranges::all_of(end.pieces,
+                                   [&](int piece) { return pieces[piece].category == ROAD_Ferry; });
     };
     std::vector<BoxIndex::Entry> onLand;
     for (size_t i = 0; i < ends.size(); i++)
-        if (!onlyFerries(ends[i])) onLand.push_back({IndexBox::Around(ends[i].position.x, ends[i].position.y), i});
+        if (!onlyFerries(ends[i]))
+            onLand.push_back({IndexBox::Around(ends[i].position.x, ends[i].position.y), i});
     BoxIndex index;
     index.Build(onLand);
     for (int node = int(ends.size()) - 1, orphans = 0; node >= 0; node--, step.Next()) {
         TExtremoLinea& orphan = ends[node];
-        if (orphan.pieces.empty() || !onlyFerries(orphan) || (orphan.pieces.size() == 2 && !orphan.international)) continue;
+        if (orphan.pieces.empty() || !onlyFerries(orphan) ||
+            (orphan.pieces.size() == 2 && !orphan.international))
+            continue;
         monitor.Detalle = DString() << ++orphans << " Huerfanos ";
         TCarretera3 connector;
         connector.length = FarthestMetres;
-        const double reach = FarthestMetres / MetresPerDegree / std::cos(orphan.position.y * std::numbers::pi / 180);
-        for (const BoxIndex::Id other : index.TouchingSorted(IndexBox::Around(orphan.position.x, orphan.position.y, reach)))
-            if (const double metres = Distancia(PlaceAt(orphan.exactPosition), PlaceAt(ends[other].exactPosition)); metres < connector.length)
+        const double reach =
+            FarthestMetres / MetresPerDegree / std::cos(orphan.position.y * std::numbers::pi / 180);
+        for (const BoxIndex::Id other :
+             index.TouchingSorted(IndexBox::Around(orphan.position.x, orphan.position.y, reach)))
+            if (const double metres =
+                    Distancia(PlaceAt(orphan.exactPosition), PlaceAt(ends[other].exactPosition));
+                metres < connector.length)
                 connector.length = float(metres), connector.end = int(other);
         if (connector.end == NoNode) continue;
         connector.start = node, connector.length = std::max(connector.length, 1.f);
-        connector.category = ROAD_Ferry, connector.speed = FerrySpeed, connector.layerClass = LeastClass, connector.levelUp = true;
+        connector.category = ROAD_Ferry, connector.speed = FerrySpeed, connector.layerClass = LeastClass,
+        connector.levelUp = true;
         if (orphan.pieces.size() == 1) orphan.international = false;
         for (const int end : {connector.start, connector.end}) ends[end].pieces.push_back(int(pieces.size()));
         pieces.push_back(connector);

@@ -85,8 +85,8 @@ protected:
     void AddPieces(const TPolilineaCoords& line, const TCapaPolilineas& layer, int segment,
                    const Options& options, RoadPieces& pieces) const;
     static bool IsRoad(const TPolilineaCoords& line);  // by its kind
-    virtual LineEnds MakeEnds(RoadPieces& pieces, TMonitorProc& monitor,
-                              const Options& options);                                // by their places
+    // by their places
+    virtual LineEnds MakeEnds(RoadPieces& pieces, TMonitorProc& monitor, const Options& options);
     virtual void Calcula_Extremos_Frontera(LineEnds&, RoadPieces&, TMonitorProc&) {}  // marks border ends
     virtual bool Lee_Extras_TMC(TRedMapa& network, TMapa& map, TMonitorProc& monitor, RoadPieces& pieces);
     // In these two the ends of the pieces are the nodes.

@@ -63,7 +63,9 @@ constexpr SymbolFiles Files[] = {{NAV_Straight, "strait", "straight"},
 DString NameOf(int symbol, const char* SymbolFiles::*kind) {
     if (EsSimboloEntraRotonda(symbol, false))
         return DString(kind == &SymbolFiles::picture ? "Roundpoint_" : "rbexit")
-               << symbol - (EsSimboloEntraRotonda(symbol, true) ? NAV_LeftRoundaboutExit1 : NAV_RoundaboutExit1) + 1;
+               << symbol -
+                      (EsSimboloEntraRotonda(symbol, true) ? NAV_LeftRoundaboutExit1 : NAV_RoundaboutExit1) +
+                      1;
     const SymbolFiles* row = std::ranges::find(Files, symbol, &SymbolFiles::symbol);
     return row != std::end(Files) && row->*kind ? row->*kind : "";
 }
@@ -111,7 +113,8 @@ bool GetNavigateSymbol(int symbol, TStringNomFitx& file) {
 
 void SetNavigationSymbolWpt(TBaliza& waypoint) {
     TStringNomFitx picture, overlay;
-    if (!GetNavigateSymbol(waypoint.Codigo, picture) || (waypoint.SubCodigo && !GetNavigateSymbol(waypoint.SubCodigo, overlay)))
+    if (!GetNavigateSymbol(waypoint.Codigo, picture) ||
+        (waypoint.SubCodigo && !GetNavigateSymbol(waypoint.SubCodigo, overlay)))
         return;
     waypoint.SetSubString(TBaliza::Overlay, overlay);
     waypoint.SetSubString(TBaliza::Symbol, picture);

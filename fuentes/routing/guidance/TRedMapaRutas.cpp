@@ -30,7 +30,9 @@ void SetLeg(TRuta& route, int from, std::unique_ptr<TPolilineaCoords> road) {
     route.Inserta_Polilinea(road.release(), from, true);
 }
 
-void AddOffRoadPoint(TRutaOnRoad& path, int fingerprint) { path.Anyade(NoNode, -1, 0, OffRoadSpeed, 0, fingerprint); }
+void AddOffRoadPoint(TRutaOnRoad& path, int fingerprint) {
+    path.Anyade(NoNode, -1, 0, OffRoadSpeed, 0, fingerprint);
+}
 
 }  // namespace
 
@@ -65,7 +67,8 @@ void TRedMapaRutas::Crea_Wpts_Ruta(TDadesCamiCurt& request) {
     TRutaOnRoad& path = *route.roadPath;
     const int fingerprint = networks_.StartNetwork().Fingerprint();
     const bool startsOff = Distancia(request.Punto_Inicio, request.Inicio_En_Via) > request.Distancia_Max_Via;
-    const bool endsOff = request.endsOffRoad = Distancia(request.Punto_Fin, request.Fin_En_Via) > request.Distancia_Max_Via;
+    const bool endsOff = request.endsOffRoad =
+        Distancia(request.Punto_Fin, request.Fin_En_Via) > request.Distancia_Max_Via;
     const int endSymbol = request.Simbolo_Wpts ? request.Simbolo_Wpts : NAV_End;
     if (startsOff) {
         AddWaypoint(route, request.Punto_Inicio, "Start", NAV_Start);
@@ -75,9 +78,11 @@ void TRedMapaRutas::Crea_Wpts_Ruta(TDadesCamiCurt& request) {
         const TPuntoCoord place = networks_.GetNodoCoords((*found)[i].node);
         if (i) (*found)[i].previousNode = (*found)[i - 1].node;
         if (i == last)  // "Leave the road"
-            AddWaypoint(route, place, endsOff ? PtrIdiomaDef->MovingMap[214] : EndName(), endsOff ? NAV_NowOffRoad : endSymbol);
+            AddWaypoint(route, place, endsOff ? PtrIdiomaDef->MovingMap[214] : EndName(),
+                        endsOff ? NAV_NowOffRoad : endSymbol);
         else if (i == 0)  // "Join the road"
-            AddWaypoint(route, place, startsOff ? PtrIdiomaDef->MovingMap[211] : StartName(), startsOff ? NAV_NowOnRoad : NAV_Start);
+            AddWaypoint(route, place, startsOff ? PtrIdiomaDef->MovingMap[211] : StartName(),
+                        startsOff ? NAV_NowOnRoad : NAV_Start);
         else
             AddWaypoint(route, place, "", NAV_Undecided);
     }
@@ -96,13 +101,15 @@ bool TRedMapaRutas::Crea_Polilinea_Camino(TDadesCamiCurt& request, bool bare) {
     TRuta& route = *request.Ruta;
     const unsigned began = GetTickCount();
     if (bare)
-        for (const TPuntRutaOnRoad& point : route.roadPath->entries) AddWaypoint(route, networks_.GetNodoCoords(point.node), "", NAV_None);
+        for (const TPuntRutaOnRoad& point : route.roadPath->entries)
+            AddWaypoint(route, networks_.GetNodoCoords(point.node), "", NAV_None);
     else
         Crea_Wpts_Ruta(request);
     const unsigned made = GetTickCount();
     request.Tiempos.makingWaypoints = int(made - began);
     if (bare) return true;
-    if (const int lastOnRoad = route.Numero() - 2 - request.endsOffRoad; lastOnRoad >= 0) DetailLeg(route, lastOnRoad);
+    if (const int lastOnRoad = route.Numero() - 2 - request.endsOffRoad; lastOnRoad >= 0)
+        DetailLeg(route, lastOnRoad);
     int upTo = request.Puntos_Detalle > 0 ? std::max(request.Puntos_Detalle, LeastDetailed) : route.Numero();
     const bool whole = DetailUpTo(route, upTo, request.Monitor);
     request.Tiempos.detailing = int(GetTickCount() - made);
@@ -126,7 +133,9 @@ bool TRedMapaRutas::DetailLeg(TRuta& route, int from) {
         SetLeg(route, from, std::move(road));
         int& symbol = route[from].Codigo;
         if (symbol == NAV_Undecided)
-            symbol = GetAccionEnNodo(networks_, {node, path[from].previousNode, next, from ? path[from - 1].leg.link : -1, path[from].leg.link},
+            symbol = GetAccionEnNodo(networks_,
+                                     {node, path[from].previousNode, next,
+                                      from ? path[from - 1].leg.link : -1, path[from].leg.link},
                                      ignoreRestrictions_);
         if (view.vecinos_cat(entry) != ROAD_Roundabout)
             route[from].SetSubString(TBaliza::Description, networks_.vecinos_signpost(view, entry));
@@ -174,7 +183,9 @@ int TRedMapaRutas::Decidir_Alternativa(const TAlternativasRuta& ways, float head
     for (int i = 0; i < ways.Alternativas.Numero(); i++) {
         const TAlternativaRuta& way = ways.Alternativas[i];
         if (way.category == ROAD_Roundabout) return -1;
-        if (heading >= 0 && std::abs(Diferencia_Rumbos(way.Polilinea.RumboPunto(0, 0), double(heading))) >= std::numbers::pi / 2) continue;
+        if (heading >= 0 && std::abs(Diferencia_Rumbos(way.Polilinea.RumboPunto(0, 0), double(heading))) >=
+                                std::numbers::pi / 2)
+            continue;
         ahead = i;
         if (*name && way.Polilinea.nombre == name) sameRoad = i;
     }
@@ -187,13 +198,15 @@ bool TRedMapaRutas::Crea_Ruta_Virtual(TRuta& route, int count, float heading, TM
     DString name;
     double metres = 0;
     TAlternativasRuta ways;
-    for (int i = 0; i < count || (metres < Config->TiempoReal.OnRoadVirtualRouteDist_p && i < MostLinks); i++) {
+    for (int i = 0; i < count || (metres < Config->TiempoReal.OnRoadVirtualRouteDist_p && i < MostLinks);
+         i++) {
         if (TMonitorProc::HayStop(monitor)) return false;
         networks_.GetAlternativasNodo(path[i].node, ways, false);
         const int chosen = Decidir_Alternativa(ways, heading, name);
         if (chosen < 0) break;
         const TAlternativaRuta& way = ways.Alternativas[chosen];
-        const int cameFrom = i == 1 && path[0].node < 0 ? networks_.pseudo.BeyondStart(path[1].node) : path[i].previousNode;
+        const int cameFrom =
+            i == 1 && path[0].node < 0 ? networks_.pseudo.BeyondStart(path[1].node) : path[i].previousNode;
         if (way.Id_Nodo == cameFrom) break;  // a dead end
         AddWaypoint(route, way.Nodo_Fin, "", NAV_None);
         SetLeg(route, i, std::make_unique<TPolilineaCoords>(way.Polilinea));

@@ -31,8 +31,8 @@ public:
     bool Crea_Ruta_Virtual(TRuta& route, int count, float heading, TMonitorProc* monitor);
     static TBaliza& AddWaypoint(TRuta& route, const TPuntoCoord& place, const char* name, int symbol);
     static void CreaRutaOffRoad(const TPuntoCoord& from, const TPuntoCoord& to, TRuta& route);
-    static int Decidir_Alternativa(const TAlternativasRuta& ways, float heading,
-                                   const char* name);  // -1: none
+    // -1: none
+    static int Decidir_Alternativa(const TAlternativasRuta& ways, float heading, const char* name);
 
 private:
     void Crea_Wpts_Ruta(TDadesCamiCurt& request);

@@ -17,7 +17,8 @@ int Rank(int lineType) {
 }
 
 TEnumSymbolsNav Turn(double degrees, bool right) {
-    return TEnumSymbolsNav((right ? NAV_BearRight : NAV_BearLeft) + (degrees >= SlightDegrees) + (degrees >= SharpDegrees));
+    return TEnumSymbolsNav((right ? NAV_BearRight : NAV_BearLeft) + (degrees >= SlightDegrees) +
+                           (degrees >= SharpDegrees));
 }
 
 class Datos_Calculo {
@@ -30,9 +31,11 @@ public:
     }
 
     TEnumSymbolsNav Decide() {
-        if (const TEnumSymbolsNav special = comprobar_rotondas_PJs(); special != NAV_Undecided) return special;
+        if (const TEnumSymbolsNav special = comprobar_rotondas_PJs(); special != NAV_Undecided)
+            return special;
         if (node_.Numero() <= 2 || in_ < 0 || out_ < 0 || in_ == out_) return NAV_None;
-        const TEnumSymbolsNav symbol = obtener_datos_senyalizacion() && calcular_angulos() ? tratar_alternativas() : NAV_None;
+        const TEnumSymbolsNav symbol =
+            obtener_datos_senyalizacion() && calcular_angulos() ? tratar_alternativas() : NAV_None;
         return symbol == NAV_None && doubtful_ ? NAV_Doubtful : symbol;
     }
 
@@ -40,7 +43,9 @@ private:
     bool OnRoundabout(int i) const { return i >= 0 && node_.vecinos_cat(i) == ROAD_Roundabout; }
     bool InJunction(int i) const { return i >= 0 && node_.id != TPseudoRed::Junction && node_.Link(i).pj; }
     bool Drivable(int i) const { return ignoreRestrictions_ || node_.vecinos_speed(i); }
-    bool Open(int i) const { return Drivable(i) && (ignoreRestrictions_ || node_.GetPermisos(in_, i) != TURN_Forbidden); }
+    bool Open(int i) const {
+        return Drivable(i) && (ignoreRestrictions_ || node_.GetPermisos(in_, i) != TURN_Forbidden);
+    }
     int Type(int i) const { return ways_[i].lineType; }
     double Angle(int i) const { return TurnDegrees(ways_[in_].heading + std::numbers::pi, ways_[i].heading); }
 
@@ -54,7 +59,7 @@ private:
     TEnumSymbolsNav comprobar_rotondas_PJs() const {
         if (node_.id == TPseudoRed::Junction) return NAV_Undecided;
         if (OnRoundabout(in_))
-            return !OnRoundabout(out_) ? NAV_RoundaboutExitTaken
+            return !OnRoundabout(out_)          ? NAV_RoundaboutExitTaken
                    : node_.Numero_Salidas() < 2 ? NAV_RoundaboutNoExit
                                                 : NAV_RoundaboutExitPassed;
         if (OnRoundabout(out_)) return TurnsClockwise() ? NAV_LeftRoundaboutEntry : NAV_RoundaboutEntry;
@@ -65,7 +70,8 @@ private:
     // By the sides on which the roundabout's next and previous nodes lie.
     bool TurnsClockwise() const {
         const auto bearing = [&](int i) {
-            return Demora_Coords(node_.GetCoords(), networks_.GetNodoCoords(networks_.vecinos_nodeEx(node_, i)), false);
+            return Demora_Coords(node_.GetCoords(),
+                                 networks_.GetNodoCoords(networks_.vecinos_nodeEx(node_, i)), false);
         };
         for (int i = 0; i < node_.Numero(); i++)
             if (i != out_ && OnRoundabout(i) && !node_.entries[i].otherMap && !node_.entries[out_].otherMap)
@@ -76,7 +82,8 @@ private:
     // False: the route has no choice, or simply follows its road.
     bool obtener_datos_senyalizacion() {
         const int permission = node_.GetPermisos(in_, out_);
-        const bool fromHighway = IsHighway(node_.vecinos_cat(in_)), ontoHighway = IsHighway(node_.vecinos_cat(out_));
+        const bool fromHighway = IsHighway(node_.vecinos_cat(in_)),
+                   ontoHighway = IsHighway(node_.vecinos_cat(out_));
         leavingHighway_ = fromHighway && !ontoHighway;
         ontoRamp_ = node_.vecinos_cat(out_) == ROAD_Ramp;
         if ((permission == TURN_Preferred && !ontoRamp_) || (ontoHighway && !fromHighway)) return false;
@@ -94,15 +101,18 @@ private:
 
     // Answers the one that the map prefers, or -1.
     int CountAlternatives() {
-        const auto motorwayRamp = [&](int i) { return Type(i) == MotorwayType && node_.vecinos_cat(i) == ROAD_Ramp; };
+        const auto motorwayRamp = [&](int i) {
+            return Type(i) == MotorwayType && node_.vecinos_cat(i) == ROAD_Ramp;
+        };
         int preferred = -1;
         for (int i = 0; i < node_.Numero(); i++) {
             if (i == in_ || i == out_ || node_.entries[i].otherMap) continue;
             doubtful_ |= !Drivable(i);
             if (!Open(i)) continue;
             if (node_.GetPermisos(in_, i) == TURN_Preferred) preferred = i;
-            amongMainRoads_ |= motorwayRamp(in_) || motorwayRamp(out_) ||
-                               (std::max(Type(i), Type(out_)) <= LastMainType && node_.vecinos_cat(i) != ROAD_Ramp);
+            amongMainRoads_ |=
+                motorwayRamp(in_) || motorwayRamp(out_) ||
+                (std::max(Type(i), Type(out_)) <= LastMainType && node_.vecinos_cat(i) != ROAD_Ramp);
             alternatives_++;
         }
         return preferred;
@@ -110,7 +120,9 @@ private:
 
     int ContinuationByName() const {
         constexpr double WidestBend = 45;
-        const auto continues = [&](int i) { return ways_[i].name == ways_[in_].name && Rank(Type(i)) <= Rank(Type(in_)); };
+        const auto continues = [&](int i) {
+            return ways_[i].name == ways_[in_].name && Rank(Type(i)) <= Rank(Type(in_));
+        };
         const bool only = node_.id == TPseudoRed::Junction || !AnyOther(continues);
         return continues(out_) && only && std::abs(Angle(out_)) <= WidestBend ? out_ : -1;
     }
@@ -126,16 +138,21 @@ private:
         }
         fromMean_ = TurnDegrees((mean.x < 0 ? -mean : mean).Angulo(), Angle(out_) * std::numbers::pi / 180);
         const double turn = std::abs(Angle(out_));
-        if (!AnyOther([&](int i) { return Open(i) && (turn >= NearlyStraight || std::abs(Angle(i)) < Backwards); }) || turn == 0)
+        if (!AnyOther([&](int i) {
+                return Open(i) && (turn >= NearlyStraight || std::abs(Angle(i)) < Backwards);
+            }) ||
+            turn == 0)
             return false;
         doubtful_ |= turn >= ClearBend;
         return true;
     }
 
     bool StaysOnMostImportantRoad() const {
-        return !amongMainRoads_ && !ignoreRestrictions_ && Rank(Type(in_)) <= Rank(Type(out_)) && !AnyOther([&](int i) {
-            return Drivable(i) && (Rank(Type(i)) <= Rank(Type(out_)) || (ontoRamp_ && Type(i) <= StreetType));
-        });
+        return !amongMainRoads_ && !ignoreRestrictions_ && Rank(Type(in_)) <= Rank(Type(out_)) &&
+               !AnyOther([&](int i) {
+                   return Drivable(i) &&
+                          (Rank(Type(i)) <= Rank(Type(out_)) || (ontoRamp_ && Type(i) <= StreetType));
+               });
     }
 
     TEnumSymbolsNav tratar_alternativas() const {
@@ -143,11 +160,15 @@ private:
         if (StaysOnMostImportantRoad()) return NAV_None;
         const double turn = std::abs(Angle(out_)), fork = std::abs(fromMean_);
         const bool right = (alternatives_ == 1 ? fromMean_ : Angle(out_)) > 0;
-        if (leavingHighway_ && Type(out_) != MotorwayType) return right ? NAV_HighwayExitRight : NAV_HighwayExitLeft;
+        if (leavingHighway_ && Type(out_) != MotorwayType)
+            return right ? NAV_HighwayExitRight : NAV_HighwayExitLeft;
         if (leavingHighway_ || amongMainRoads_) return OnMainRoads(turn, right);
         if (alternatives_ > 1)
-            return turn < StraightDegrees && !AnyOther([&](int i) { return std::abs(Angle(i)) < AlsoAhead; }) ? NAV_None : Turn(turn, right);
-        if (fork < NarrowFork) return Type(out_) != MotorwayType ? Turn(0, right) : right ? NAV_KeepRight : NAV_KeepLeft;
+            return turn < StraightDegrees && !AnyOther([&](int i) { return std::abs(Angle(i)) < AlsoAhead; })
+                       ? NAV_None
+                       : Turn(turn, right);
+        if (fork < NarrowFork)
+            return Type(out_) != MotorwayType ? Turn(0, right) : right ? NAV_KeepRight : NAV_KeepLeft;
         if (fork > WideFork) return turn < StraightDegrees ? NAV_None : Turn(turn, Angle(out_) > 0);
         return turn < NoTurn ? NAV_None : Turn(turn, right);
     }
@@ -155,7 +176,8 @@ private:
     TEnumSymbolsNav OnMainRoads(double turn, bool right) const {
         constexpr double StraightThroughJunction = 8, DeadStraight = 2, ClearFork = 20;
         if (Type(out_) == MotorwayType && turn < SlightDegrees) return right ? NAV_KeepRight : NAV_KeepLeft;
-        if ((node_.id == TPseudoRed::Junction && turn < StraightThroughJunction) || (turn < DeadStraight && std::abs(fromMean_) > ClearFork))
+        if ((node_.id == TPseudoRed::Junction && turn < StraightThroughJunction) ||
+            (turn < DeadStraight && std::abs(fromMean_) > ClearFork))
             return NAV_None;
         return Turn(leavingHighway_ ? 0 : std::min(turn, SlightDegrees), right);
     }

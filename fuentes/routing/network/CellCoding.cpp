@@ -22,7 +22,8 @@ enum TextMethod : uint8_t { RawTexts, ZippedTexts };
 class TCoordsTransform14 {
 public:
     TCoordsTransform14(const IndexBox& rect, bool fine)
-        : low_(Units(rect.minX), Units(rect.minY)), top_(fine ? TopValue << ExtraBits : TopValue),
+        : low_(Units(rect.minX), Units(rect.minY)),
+          top_(fine ? TopValue << ExtraBits : TopValue),
           step_((vector2D(Units(rect.maxX), Units(rect.maxY)) - low_) / (top_ - 1)) {}
 
     static bool NeedsExtraBits(const IndexBox& rect) {
@@ -32,7 +33,8 @@ public:
     static double Units(double degrees) { return std::trunc(degrees * UnitsPerDegree); }
 
     TPointIG Place(int x, int y) const {
-        return {TruncInt(std::round(low_.x + (x - 1) * step_.x)), TruncInt(std::round(low_.y + (y - 1) * step_.y))};
+        return {TruncInt(std::round(low_.x + (x - 1) * step_.x)),
+                TruncInt(std::round(low_.y + (y - 1) * step_.y))};
     }
     TPointIG Value(TPointIG place) const {
         return {OnAxis(place.x - low_.x, step_.x), OnAxis(place.y - low_.y, step_.y)};
@@ -105,7 +107,8 @@ constexpr LinkColumn LinkColumns[] = {
     {"SerieTruck", 1, [](auto&) { return 0; }, nullptr},
     {"SeriePeaje", 1, [](auto& l) -> int { return l.toll; }, [](auto& l, int v) { l.toll = v; }},
     {"SeriePj", 2, [](auto& l) -> int { return l.pj; }, [](auto& l, int v) { l.pj = v; }},
-    {"SerieCatCapa", 2, [](auto& l) -> int { return l.layerCategory; }, [](auto& l, int v) { l.layerCategory = v; }},
+    {"SerieCatCapa", 2, [](auto& l) -> int { return l.layerCategory; },
+     [](auto& l, int v) { l.layerCategory = v; }},
     {"SerieIdTMC", 8, [](auto& l) -> int { return l.tmc; }, [](auto& l, int v) { l.tmc = v; }}};
 
 class SeriesWriter {
@@ -246,7 +249,8 @@ bool LeePacketBits1(std::span<const uint8_t> bytes, int version, Cell& cell) {
     const Column counts = ReadSeries(in, n), compact = ReadSeries(in, n);
     Grid grid;
     grid.x = ReadSeries(in, n), grid.y = ReadSeries(in, n);
-    if (in.DecodificaBits(1, false)) grid.extraX = ReadSeries(in, n, true), grid.extraY = ReadSeries(in, n, true);
+    if (in.DecodificaBits(1, false))
+        grid.extraX = ReadSeries(in, n, true), grid.extraY = ReadSeries(in, n, true);
     grid.Fill(cell);
     if (!UnpackEntries(in, counts, compact, cell)) return false;
     UnpackLinks(in, version >= TRedMapa::WithFineSpeeds, cell);
@@ -298,7 +302,8 @@ std::string Zip(std::string_view bytes) {
 bool Unzip(std::span<const uint8_t> zipped, int size, std::string& bytes) {
     if (size > LargestBlock || !CanUnzipTo(std::ssize(zipped), size)) return false;
     bytes.resize(size);
-    return Desenzipa_MEM_MEM(zipped.data(), int(zipped.size()), bytes.data(), size) && size == std::ssize(bytes);
+    return Desenzipa_MEM_MEM(zipped.data(), int(zipped.size()), bytes.data(), size) &&
+           size == std::ssize(bytes);
 }
 
 void AppendNodeImage(const Cell& cell, const Grid& grid, int i, std::string& out) {
@@ -320,7 +325,8 @@ std::string WriteImage(const Cell& cell, const Grid& grid, TCeldaNodosV9& head) 
     for (int i = 0; i < cell.NodeCount(); i++) AppendNodeImage(cell, grid, i, block);
     head.linkOffset = int(block.size());
     for (TUnion2 link : cell.links) {
-        const OldLinkStart start{uint8_t(std::max(link.speed / 2, 1)), uint8_t(link.category), uint8_t(link.levelUp)};
+        const OldLinkStart start{uint8_t(std::max(link.speed / 2, 1)), uint8_t(link.category),
+                                 uint8_t(link.levelUp)};
         link.levelUp = true;
         Append(block, link);
         block[block.size() - sizeof link] = std::bit_cast<char>(start);
@@ -339,7 +345,8 @@ TVecinoCarrEx ConvierteVecinoCarr(const TVecinoCarrOld& old) {
 
 TVecinoCarrEx TakeEntry(ByteReader& in, bool compact, int node, int version) {
     if (!compact)
-        return version < TRedMapa::AlwaysPacked ? ConvierteVecinoCarr(Take<TVecinoCarrOld>(in)) : Take<TVecinoCarrEx>(in);
+        return version < TRedMapa::AlwaysPacked ? ConvierteVecinoCarr(Take<TVecinoCarrOld>(in))
+                                                : Take<TVecinoCarrEx>(in);
     const auto entry = Take<CompactEntry>(in);
     return {node + entry.difference, uint16_t(entry.link), uint16_t(entry.allowed)};
 }
@@ -352,7 +359,8 @@ bool ReadImage(const TCeldaNodosV9& head, std::span<const uint8_t> zipped, int v
     for (int node = head.firstNode; node <= head.lastNode && in.Ok(); node++) {
         const auto record = Take<TNodoMapa2>(in);
         grid.x.push_back(record.x), grid.y.push_back(record.y);
-        for (int i = 0; i < record.entries; i++) cell.entries.push_back(TakeEntry(in, record.compact, node, version));
+        for (int i = 0; i < record.entries; i++)
+            cell.entries.push_back(TakeEntry(in, record.compact, node, version));
         cell.firstEntry.push_back(uint32_t(cell.entries.size()));
     }
     if (!in.Seek(head.linkOffset) || !in.Fits(head.linkCount, sizeof(TUnion2))) return false;
@@ -362,7 +370,8 @@ bool ReadImage(const TCeldaNodosV9& head, std::span<const uint8_t> zipped, int v
         link.speed = start.halfSpeed * 2, link.category = start.category, link.levelUp = start.levelUp;
     }
     if (head.extraOffset > 0 && in.Seek(head.extraOffset))
-        for (size_t i = 0; i < grid.x.size(); i++) grid.extraX.push_back(in.U8()), grid.extraY.push_back(in.U8());
+        for (size_t i = 0; i < grid.x.size(); i++)
+            grid.extraX.push_back(in.U8()), grid.extraY.push_back(in.U8());
     if (head.tmcCount && in.Seek(head.tmcOffset))
         for (int i = 0; i < head.tmcCount; i++) cell.tmc.push_back(in.I32());
     grid.Fill(cell);
@@ -420,14 +429,17 @@ bool LeeAdvMan(const TCeldaNodosV9& head, ByteReader& in, const NodeCellFormat& 
 bool IsSound(const Cell& cell, const TCeldaNodosV9& head, int nodeCount) {
     return cell.NodeCount() == head.lastNode - head.firstNode + 1 &&
            std::ranges::all_of(cell.entries, [&](const TVecinoCarrEx& entry) {
-               return entry.link < cell.links.size() && (entry.otherMap || (entry.node >= 0 && entry.node < nodeCount));
+               return entry.link < cell.links.size() &&
+                      (entry.otherMap || (entry.node >= 0 && entry.node < nodeCount));
            });
 }
 
 // The nearest float that leaves the value inside.
 [[gnu::noinline]] double Outward(double limit, int value, float direction) {
-    float edge = float(direction < 0 ? std::min(limit, value / UnitsPerDegree) : std::max(limit, value / UnitsPerDegree));
-    while ((TCoordsTransform14::Units(edge) - value) * direction < 0) edge = std::nextafter(edge, direction * HUGE_VALF);
+    float edge = float(direction < 0 ? std::min(limit, value / UnitsPerDegree)
+                                     : std::max(limit, value / UnitsPerDegree));
+    while ((TCoordsTransform14::Units(edge) - value) * direction < 0)
+        edge = std::nextafter(edge, direction * HUGE_VALF);
     return edge;
 }
 
@@ -461,20 +473,26 @@ bool DecodeCell(const TCeldaNodosV9& head, ByteReader bytes, const NodeCellForma
     cell.firstNode = head.firstNode;
     const std::span<const uint8_t> packed = bytes.Bytes(head.packedSize);
     return bytes.Ok() &&
-           (format.bitPacked ? LeePacketBits1(packed, format.version, cell) : ReadImage(head, packed, format.version, cell)) &&
-           (!head.signpostCount || LeeAdvMan(head, bytes, format, cell)) && IsSound(cell, head, format.nodeCount);
+           (format.bitPacked ? LeePacketBits1(packed, format.version, cell)
+                             : ReadImage(head, packed, format.version, cell)) &&
+           (!head.signpostCount || LeeAdvMan(head, bytes, format, cell)) &&
+           IsSound(cell, head, format.nodeCount);
 }
 
-std::string EncodeCell(const Cell& cell, const NodeCellFormat& format, TCeldaNodosV9& head, TMapStats* stats) {
-    static_assert(sizeof(TVecinoCarrOld) == OldEntryBytes && sizeof(TVecinoCarrEx) == 8 && sizeof(TUnion2) == 8);
+std::string EncodeCell(const Cell& cell, const NodeCellFormat& format, TCeldaNodosV9& head,
+                       TMapStats* stats) {
+    static_assert(sizeof(TVecinoCarrOld) == OldEntryBytes && sizeof(TVecinoCarrEx) == 8 &&
+                  sizeof(TUnion2) == 8);
     const Grid grid(cell);
     head = {float(cell.rect.minX), float(cell.rect.minY), float(cell.rect.maxX), float(cell.rect.maxY)};
     head.firstNode = cell.firstNode, head.lastNode = cell.firstNode + cell.NodeCount() - 1;
     head.linkCount = int(cell.links.size()), head.tmcCount = uint16_t(cell.tmc.size());
     head.blockSize = NodeRecordBytes(cell) + int(2 * grid.extraX.size() + std::span(cell.links).size_bytes() +
                                                  std::span(cell.tmc).size_bytes());
-    std::string bytes = format.bitPacked ? GuardaPacketBits1(cell, grid, format.version, stats) : WriteImage(cell, grid, head);
+    std::string bytes = format.bitPacked ? GuardaPacketBits1(cell, grid, format.version, stats)
+                                         : WriteImage(cell, grid, head);
     head.packedSize = int(bytes.size());
-    if (format.version >= TRedMapa::WithSignposts && !cell.signposts.empty()) GuardaAdvMan(cell, format, head, bytes);
+    if (format.version >= TRedMapa::WithSignposts && !cell.signposts.empty())
+        GuardaAdvMan(cell, format, head, bytes);
     return bytes;
 }

@@ -21,7 +21,8 @@ size_t SumOfLoaded(const TRedMapa& network, Count count) {
 
 size_t LargestCell(const TRedMapa& network) {
     int most = 0;
-    for (int cell = 0; cell < network.CellCount(); cell++) most = std::max(most, network.Numero_Nodos_Celda(cell));
+    for (int cell = 0; cell < network.CellCount(); cell++)
+        most = std::max(most, network.Numero_Nodos_Celda(cell));
     return most;
 }
 
@@ -53,7 +54,8 @@ constexpr NetworkField NetworkFields[] = {
      [](Network n) -> size_t { return std::ranges::count(n.borderNodes, 0, &TNodoMapaEx::idInternacional); }},
     {"RedMapa::PaisesVecinos", "Linked To:", nullptr},
     {"RedMapa::NumTMC", "Number of TMC ids", [](Network n) -> size_t { return n.tmc ? n.tmc->Numero() : 0; }},
-    {"RedMapa::HaySignpost", "Num Signpost", [](Network n) { return SumOfLoaded(n, [](auto&) { return 1; }); }},
+    {"RedMapa::HaySignpost", "Num Signpost",
+     [](Network n) { return SumOfLoaded(n, [](auto&) { return 1; }); }},
     {"RedMapa::CharsSignpost", "Chars Signpost",
      [](Network n) { return SumOfLoaded(n, [](auto& signpost) { return signpost.text.strlen() + 1; }); }},
     {"RedMapa::MaxNodosCelda", "Max Nodes per Cell", LargestCell}};
@@ -127,7 +129,8 @@ void TElementoRedSeleccionado::Obten_Campos_Props(TCampos& fields) {
     if (node == NoNode) fields.Anyade(SpeedField());
 }
 
-bool TElementoRedSeleccionado::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo&) try {
+bool TElementoRedSeleccionado::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value,
+                                                         TParamsRetValCampo&) try {
     if (field == NodeField()) return Answer(value, node);
     if (field == SegmentField()) return Answer(value, onRoad.segment);
     if (field != SpeedField() || !network || !onRoad.Found()) return false;
@@ -142,13 +145,15 @@ bool TElementoRedSeleccionado::Retorna_Val_Campo_Global2(TEnumCampo field, TValC
 bool TElementoRedSeleccionado::Campo_Global_Editable(TEnumCampo field) const { return field == SpeedField(); }
 
 // A link between two cells stands in both.
-bool TElementoRedSeleccionado::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& error) try {
+bool TElementoRedSeleccionado::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value,
+                                                      DString& error) try {
     if (field != SpeedField() || !network || !onRoad.Found()) return false;
     const int code = std::clamp(value.AsInteger() / KmhPerSpeedCode, 1, HighestSpeedCode);
     for (const auto& [from, to] : {std::pair(onRoad.from, onRoad.to), std::pair(onRoad.to, onRoad.from)}) {
         TNodoMapa3 view;
         network->GetNodo3(from, view);
-        if (const int entry = view.BuscaEnlaceAi_tramo(to, onRoad.segment); entry >= 0) network->SetSpeed(from, entry, code);
+        if (const int entry = view.BuscaEnlaceAi_tramo(to, onRoad.segment); entry >= 0)
+            network->SetSpeed(from, entry, code);
     }
     return true;
 } catch (const TXErrorRouting& failure) {

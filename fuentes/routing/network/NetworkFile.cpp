@@ -124,7 +124,8 @@ HeldNodes TRedMapa::ReadCell(int cell) {
     std::vector<uint8_t> bytes;
     {
         const TCriticalSectionZKVEntra lock(file_->Lock);
-        if (!file_->LeeBytesPos(cellTable_ + int64_t{cell} * size, &head, size) || head.lastNode != cells_[cell].lastNode ||
+        if (!file_->LeeBytesPos(cellTable_ + int64_t{cell} * size, &head, size) ||
+            head.lastNode != cells_[cell].lastNode ||
             !IsPlausible(head, head.lastNode - Numero_Nodos_Celda(cell) + 1))
             throw TXErrorRouting();
         bytes.resize(head.StoredBytes());
@@ -140,12 +141,14 @@ HeldNodes TRedMapa::ReadCell(int cell) {
 // ---- Writing
 
 void TRedMapa::WriteBorderNodes(TFicheroZKV& file) const {
-    for (const TNodoMapaEx& border : borderNodes) file << border.node << border.idInternacional << border.otherNode;
+    for (const TNodoMapaEx& border : borderNodes)
+        file << border.node << border.idInternacional << border.otherNode;
 }
 
 void TRedMapa::WriteHead(TFicheroZKV& file, int compression) const {
     constexpr char Constant = 2;
-    file << char(version) << NodeCount() << nodeBytes_ << CellCount() << Constant << tolerance << 0 << compression;
+    file << char(version) << NodeCount() << nodeBytes_ << CellCount() << Constant << tolerance << 0
+         << compression;
     if (version < WithBorderNodes) return;
     file << int(borderNodes.size()) << BorderNodeBytes;
     WriteBorderNodes(file);
@@ -215,7 +218,9 @@ void TRedMapa::DropTemporaryFile() {
 // The map has opened its file only for reading.
 bool TRedMapa::ReGuarda_NodosEx() {
     TFicheroZKV file;
-    if (!file_ || !file.Abre(file_->Nombre(), TFicheroZKV::MF_Lee | TFicheroZKV::MF_EnSitio | TFicheroZKV::MF_Binario) ||
+    if (!file_ ||
+        !file.Abre(file_->Nombre(),
+                   TFicheroZKV::MF_Lee | TFicheroZKV::MF_EnSitio | TFicheroZKV::MF_Binario) ||
         !file.Posicionate64(borderTable_))
         return false;
     WriteBorderNodes(file);
@@ -225,6 +230,6 @@ bool TRedMapa::ReGuarda_NodosEx() {
 void TRedMapa::GetStatsSaving(DString& text) const {
     long long bytes = 0;
     for (const TCeldaNodos& cell : cells_) bytes += cell.storedBytes;
-    text << "  memused:  " << nodeBytes_ << "\r\n  numnodes: " << NodeCount() << "\r\n  numcells: " << CellCount()
-         << "\r\n  disksize: " << bytes << "\r\n";
+    text << "  memused:  " << nodeBytes_ << "\r\n  numnodes: " << NodeCount()
+         << "\r\n  numcells: " << CellCount() << "\r\n  disksize: " << bytes << "\r\n";
 }

@@ -31,7 +31,8 @@ public:
         if (TRectIG frame; idc_.cvar(rect, frame)) idc_.Rectangle_Vacio(frame);
         const TRectIG screen = idc_.GetClientRectV();
         for (int i = 0; i < cell_.NodeCount(); i++)
-            if (TPointIG at; idc_.cvar(PlaceAt(cell_.places[i]), at) && screen.Touches({at, at})) PaintNode(i, at);
+            if (TPointIG at; idc_.cvar(PlaceAt(cell_.places[i]), at) && screen.Touches({at, at}))
+                PaintNode(i, at);
     }
 
 private:
@@ -46,7 +47,8 @@ private:
             int map, twin;
             if (entry.otherMap)
                 Ring(at, MarkRadius,
-                     network_.GetDataNodoEx(cell_.firstNode + i, map, twin) ? TColoresIG::LtGreen : TColoresIG::LtRed);
+                     network_.GetDataNodoEx(cell_.firstNode + i, map, twin) ? TColoresIG::LtGreen
+                                                                            : TColoresIG::LtRed);
             else
                 PaintLink(i, entry, at);
         }
@@ -57,7 +59,9 @@ private:
         const TUnion2& link = cell_.links[entry.link];
         const bool near = cell_.Holds(entry.node);
         TPointIG end;
-        if (!idc_.cvar(near ? PlaceAt(cell_.places[entry.node - cell_.firstNode]) : network_.GetNodoCoords(entry.node), end))
+        if (!idc_.cvar(near ? PlaceAt(cell_.places[entry.node - cell_.firstNode])
+                            : network_.GetNodoCoords(entry.node),
+                       end))
             return;
         if (link.pj) Ring(end, MarkRadius, TColoresIG::LtBlue);
         idc_.SetPen(LinkColour(link), 1, link.levelUp ? DashedLine : 0);
@@ -82,7 +86,8 @@ void Pinta_Restriccion_Nodo_Tramo(IDCcoord& idc, const TNodoMapa3& node, int arr
     constexpr int LeastSize = 2;
     const int size = idc.EscalaMpix() > 0 ? TruncInt(SizeMetres / idc.EscalaMpix()) : 0;
     const auto pixelOf = [&](int entry, TPointIG& pixel) {
-        return node.vecinos_node(entry) != NoNode && idc.cvar(node.network->GetNodoCoords(node.vecinos_node(entry)), pixel);
+        return node.vecinos_node(entry) != NoNode &&
+               idc.cvar(node.network->GetNodoCoords(node.vecinos_node(entry)), pixel);
     };
     TPointIG at, before, next;
     if (size < LeastSize || !idc.cvar(node.GetCoords(), at) || !pixelOf(arrival, before)) return;
@@ -105,11 +110,13 @@ void TRedMapa::Pinta(IDCcoord& idc) try {
 } catch (const TXErrorRouting&) {
 }
 
-void TRedMapa::Pinta_Maniobras_Tramo(IDCcoord& idc, const TPuntoCoord& a, const TPuntoCoord& b, int segment) try {
+void TRedMapa::Pinta_Maniobras_Tramo(IDCcoord& idc, const TPuntoCoord& a, const TPuntoCoord& b,
+                                     int segment) try {
     for (const int index : std::set{BuscaCeldaCoords(a), BuscaCeldaCoords(b)}) {
         const HeldNodes cell = index < 0 ? nullptr : Carga(index);
         for (int i = 0; cell && i < cell->NodeCount(); i++) {
-            const TNodoMapa3 node{cell->firstNode + i, cell->places[i], cell->Entries(i), cell->links.data(), this, {}};
+            const TNodoMapa3 node{
+                cell->firstNode + i, cell->places[i], cell->Entries(i), cell->links.data(), this, {}};
             for (int entry = 0; entry < node.Numero(); entry++)
                 if (node.Link(entry).segment == segment) Pinta_Restriccion_Nodo_Tramo(idc, node, entry);
         }

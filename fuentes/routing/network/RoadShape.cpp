@@ -41,7 +41,9 @@ std::vector<int> Passes(std::span<const TPuntoCoord> line, const TPuntoCoord& no
 }  // namespace
 
 RoadShape::RoadShape(const TPolilineaCoords& line)
-    : vertices(line.Vertices().begin(), line.Vertices().end()), name(line.nombre), layer(line.capa_id),
+    : vertices(line.Vertices().begin(), line.Vertices().end()),
+      name(line.nombre),
+      layer(line.capa_id),
       tunnel(line.ext_routing && line.ext_routing->flags & TExtRoutingInfo::Tunnel) {
     if (line.IsClosedKind() && !vertices.empty() && vertices.front() != vertices.back())
         vertices.push_back(line.Vertices().front());

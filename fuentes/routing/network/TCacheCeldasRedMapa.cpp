@@ -35,7 +35,8 @@ void TCacheCeldasRedMapa::Descarga_Celda_Antigua() { Drop(places_.find(entries_.
 std::vector<HeldNodes> TCacheCeldasRedMapa::CellsOf(const TRedMapa& network) {
     const std::lock_guard lock(lock_);
     std::vector<HeldNodes> cells;
-    for (auto place = places_.lower_bound({&network, 0}); place != places_.end() && place->first.first == &network; ++place)
+    for (auto place = places_.lower_bound({&network, 0});
+         place != places_.end() && place->first.first == &network; ++place)
         cells.push_back(place->second->data);
     return cells;
 }

@@ -8,7 +8,9 @@ void TPseudoRed::Node::Add(TVecinoCarrEx entry, const TUnion2& link) {
     links.push_back(link);
 }
 
-void TPseudoRed::Node::View(TNodoMapa3& view) const { view = {id, place, entries, links.data(), network, nullptr}; }
+void TPseudoRed::Node::View(TNodoMapa3& view) const {
+    view = {id, place, entries, links.data(), network, nullptr};
+}
 
 void TPseudoRed::Reset() {
     nodes_.clear();
@@ -31,7 +33,8 @@ void TPseudoRed::AddPoint(int id, const TCarretPunt& at, const TNodoMapa3& from,
     point.nodes = {from.id, to.id};
     from.network->SplitLink(at, point.ways[0], point.ways[1]);
     const TNodoMapa3* ends[] = {&from, &to};
-    const int inward[] = {from.BuscaEnlaceAi_tramo(to.id, at.segment), to.BuscaEnlaceAi_tramo(from.id, at.segment)};
+    const int inward[] = {from.BuscaEnlaceAi_tramo(to.id, at.segment),
+                          to.BuscaEnlaceAi_tramo(from.id, at.segment)};
     if (inward[0] < 0 || inward[1] < 0) throw TXErrorRouting();
     Node own{id, {at.point.lon, at.point.lat}, from.network, {}, {}, {}};
     for (const int side : {0, 1}) {
@@ -42,16 +45,20 @@ void TPseudoRed::AddPoint(int id, const TCarretPunt& at, const TNodoMapa3& from,
             Node& copy = CopiaNodo(*ends[side]);
             copy.entries[inward[side]].node = End, copy.links[inward[side]] = link;
         }
-        own.Add({.node = ends[side]->id & NodeMask, .allowed = ends[!side]->entries[inward[!side]].allowed}, link);
+        own.Add({.node = ends[side]->id & NodeMask, .allowed = ends[!side]->entries[inward[!side]].allowed},
+                link);
     }
     nodes_.push_back(std::move(own));
 }
 
 bool TPseudoRed::JoinDirectly(bool ignoreOneWay) {
     const auto& [start, end] = points_;
-    if (!start.at.Found() || start.at.segment != end.at.segment || !std::ranges::is_permutation(start.nodes, end.nodes))
+    if (!start.at.Found() || start.at.segment != end.at.segment ||
+        !std::ranges::is_permutation(start.nodes, end.nodes))
         return false;
-    const auto wayOfEnd = [&](int side) -> const TPolilineaCoords& { return end.ways[end.nodes[1] == start.nodes[side]]; };
+    const auto wayOfEnd = [&](int side) -> const TPolilineaCoords& {
+        return end.ways[end.nodes[1] == start.nodes[side]];
+    };
     const int side = wayOfEnd(1).longitud <= start.ways[1].longitud;  // the end lies towards this node
     Node& first = *std::ranges::find(nodes_, Start, &Node::id);
     if (!first.entries[side].allowed && !ignoreOneWay) return false;

@@ -29,7 +29,8 @@ TRedMapa::~TRedMapa() { TRedMapa::Vacia(); }
 void TRedMapa::Vacia() {
     DescargaCeldas();
     DropTemporaryFile();
-    if (!cells_.empty() && ElementoRedSeleccionado().network == this) ElementoRedSeleccionado().network = nullptr;
+    if (!cells_.empty() && ElementoRedSeleccionado().network == this)
+        ElementoRedSeleccionado().network = nullptr;
     cells_.clear();
     IndexCells();
     borderNodes.clear();
@@ -110,7 +111,8 @@ HeldNodes TRedMapa::Carga(int cell) {
     const auto first = editedSpeeds_.lower_bound({cell, 0}), end = editedSpeeds_.lower_bound({cell + 1, 0});
     if (first != end) {
         auto edited = std::make_shared<TDataCeldaNodos>(*data);
-        for (auto edit = first; edit != end; ++edit) edited->links.at(edit->first.second).speed = edit->second;
+        for (auto edit = first; edit != end; ++edit)
+            edited->links.at(edit->first.second).speed = edit->second;
         data = std::move(edited);
     }
     CacheCeldasRed().Anyade(*this, cell, data);
@@ -146,7 +148,8 @@ TPuntoCoord TRedMapa::GetNodoCoords(int node) {
 
 bool TRedMapa::GetDataNodoEx(int node, int& map, int& otherNode) const {
     const auto found = std::ranges::lower_bound(borderNodes, node & NodeMask, {}, &TNodoMapaEx::node);
-    if (found == borderNodes.end() || found->node != (node & NodeMask) || !found->idInternacional) return false;
+    if (found == borderNodes.end() || found->node != (node & NodeMask) || !found->idInternacional)
+        return false;
     map = found->idInternacional, otherNode = found->otherNode;
     return true;
 }

@@ -92,8 +92,8 @@ public:
     bool Shape(const TNodoMapa3& view, int i, TPolilineaCoords& line);  // false: the line is just straight
     Way vecinos_rumbo_nom(const TNodoMapa3& view, int i);
     DString vecinos_signpost(const TNodoMapa3& view, int i);
-    void GetAlternativasNodo(int id, TAlternativasRuta& ways,
-                             bool all);  // all: also against a one-way street
+    // all: also against a one-way street
+    void GetAlternativasNodo(int id, TAlternativasRuta& ways, bool all);
 
     // ---- Pseudo nodes ----
     // Gives the joined ids of start and end; one that is NoNode lies at its point.

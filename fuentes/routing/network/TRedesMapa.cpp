@@ -63,7 +63,8 @@ void TRedesMapa::Cambia_Datums_Todo(int from, int to) {
 }
 
 void TRedesMapa::Set_idInternacional(int id, int series) {
-    for (TRedMapa* network : {detailed_.get(), fast_.get()}) network->idInternacional = id, network->idSerie = series;
+    for (TRedMapa* network : {detailed_.get(), fast_.get()})
+        network->idInternacional = id, network->idSerie = series;
 }
 
 long long TRedesMapa::Memoria_Estimada() const {
@@ -71,7 +72,8 @@ long long TRedesMapa::Memoria_Estimada() const {
 }
 
 // Networks beyond the second are passed over.
-bool TRedesMapa::Lee_Fitx(TFicheroThreaded& file, bool lazy, int datum, TMonitorProc* monitor, DString& error) {
+bool TRedesMapa::Lee_Fitx(TFicheroThreaded& file, bool lazy, int datum, TMonitorProc* monitor,
+                          DString& error) {
     Vacia();
     unsigned magic, count;
     int version;
@@ -80,12 +82,14 @@ bool TRedesMapa::Lee_Fitx(TFicheroThreaded& file, bool lazy, int datum, TMonitor
     TRedMapa further(false, nullptr);
     for (unsigned i = 0; i < count; i++) {
         TRedMapa& network = i == 0 ? *detailed_ : i == 1 ? *fast_ : further;
-        if (!network.Lee_Fitx(file, lazy || &network == &further, datum, monitor, error)) return Vacia(), false;
+        if (!network.Lee_Fitx(file, lazy || &network == &further, datum, monitor, error))
+            return Vacia(), false;
     }
     return true;
 }
 
-bool TRedesMapa::Guarda_Fitx(TFicheroZKV& file, TMapStats* stats, TMonitorProc* monitor, DString& error, int compression) try {
+bool TRedesMapa::Guarda_Fitx(TFicheroZKV& file, TMapStats* stats, TMonitorProc* monitor, DString& error,
+                             int compression) try {
     const int count = !detailed_->EsOk() ? 0 : fast_->EsOk() ? 2 : 1;
     file << Magic << SetVersion << count;
     if (stats) stats->Get("Head", true).Add(HeadBytes);

@@ -55,7 +55,8 @@ void TTablaTMCGlobal::Carga_Fitx() {
 
 void TTablaTMCGlobal::Guarda_Fitx(TFicheroZKV& file) {
     Carga_Fitx();
-    (file << (records_.empty() ? 0 : count_) << recordSize_).PonTokenBin(records_.data(), std::ssize(records_));
+    (file << (records_.empty() ? 0 : count_) << recordSize_)
+        .PonTokenBin(records_.data(), std::ssize(records_));
 }
 
 bool TTablaTMCGlobal::GetBitsTMC(int index, TTMCbits& bits) {
@@ -77,7 +78,9 @@ TTMCbits TTablaTMCGlobal::strTMCtoBitsTMC(std::string_view text) {
     TTMCbits bits;
     bits.last = text.size() <= CodeLength;
     if (text.size() <= Location) return bits;
-    const auto placeIn = [](std::string_view all, char c) { return all.find(c) == all.npos ? 0 : unsigned(all.find(c)); };
+    const auto placeIn = [](std::string_view all, char c) {
+        return all.find(c) == all.npos ? 0 : unsigned(all.find(c));
+    };
     bits.positive = text[Sign] == '+';
     bits.country = placeIn(HexDigits, text[Country]);
     bits.table = NumberIn(text.substr(Table, Kind - Table));
@@ -87,6 +90,6 @@ TTMCbits TTablaTMCGlobal::strTMCtoBitsTMC(std::string_view text) {
 }
 
 DString TTablaTMCGlobal::bitsTMCtoStrTMC(TTMCbits bits) {
-    return DString().Dsprintf("%c%c%02d%c%05d", bits.positive ? '+' : '-', HexDigits[bits.country], int(bits.table),
-                              Kinds[bits.kind], int(bits.location));
+    return DString().Dsprintf("%c%c%02d%c%05d", bits.positive ? '+' : '-', HexDigits[bits.country],
+                              int(bits.table), Kinds[bits.kind], int(bits.location));
 }

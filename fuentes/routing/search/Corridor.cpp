@@ -32,7 +32,8 @@ bool TRedMapaBitsGuia::Dentro(TPointIG place, int& roadClass) const {
 void TRedMapaBitsGuia::Exporta_Rmap(const TStringNomFitx& folder) const {
     constexpr char Name[] = "debugmapbitsguia";
     constexpr double CellDegrees = 360.0 / (1 << (31 - PixelBits - CellBits));
-    constexpr uint32_t Palette[] = {0xFFFFFF, 0x00FF00, 0xFFFF00, 0xFF0000, 0x0000FF, 0x00FFFF, 0xFFFFFF, 0x999999};
+    constexpr uint32_t Palette[] = {0xFFFFFF, 0x00FF00, 0xFFFF00, 0xFF0000,
+                                    0x0000FF, 0x00FFFF, 0xFFFFFF, 0x999999};
     if (cells_.empty()) return;
     const auto [west, east] = std::ranges::minmax(cells_ | std::views::keys | std::views::elements<0>);
     const auto [south, north] = std::ranges::minmax(cells_ | std::views::keys | std::views::elements<1>);
@@ -43,17 +44,22 @@ void TRedMapaBitsGuia::Exporta_Rmap(const TStringNomFitx& folder) const {
     for (int y = 0; y < height; y++)
         for (int x = 0; x < width; x++) {
             const auto cell = cells_.find({west + (x >> CellBits), south + (y >> CellBits)});
-            image.SetPixelIndex(x, height - 1 - y, cell == cells_.end() ? 0 : cell->second[PlaceInCell(x, y)]);
+            image.SetPixelIndex(x, height - 1 - y,
+                                cell == cells_.end() ? 0 : cell->second[PlaceInCell(x, y)]);
         }
     TStringNomFitx file;
     file.Set_Path_y_Fitx(folder, DString(Name) << ".bmp");
     TFicheroZKV text;
-    if (!image.SaveFile_BMP(file) || (file.Cambia_Ext("imp"), !text.Abre(file, text.MF_Escribe | text.MF_Binario))) return;
+    if (!image.SaveFile_BMP(file) ||
+        (file.Cambia_Ext("imp"), !text.Abre(file, text.MF_Escribe | text.MF_Binario)))
+        return;
     const double left = west * CellDegrees, right = (east + 2) * CellDegrees;
     const double bottom = south * CellDegrees, top = (north + 2) * CellDegrees;
     text.fprintf(
-        "VarnoGPS MAP File\r\n<Header>\r\nVersion=2\r\nVerVarnoGPS=6.4.f\r\nProjection=1,Lat/Long\r\nCoordinates=1\r\n"
-        "Datum=WGS84\r\n</Header>\r\n<Map>\r\nBitmap=%s.bmp\r\nBitmapWidth=%d\r\nBitmapHeight=%d\r\nType=6\r\n</Map>\r\n",
+        "VarnoGPS MAP "
+        "File\r\n<Header>\r\nVersion=2\r\nVerVarnoGPS=6.4.f\r\nProjection=1,Lat/Long\r\nCoordinates=1\r\n"
+        "Datum=WGS84\r\n</"
+        "Header>\r\n<Map>\r\nBitmap=%s.bmp\r\nBitmapWidth=%d\r\nBitmapHeight=%d\r\nType=6\r\n</Map>\r\n",
         Name, width, height);
     text.fprintf(
         "<Calibration>\r\nP0=    0   ,    0      ,A,%.7f,%.7f\r\nP1=%d,%d,A,%.7f,%.7f\r\n"
@@ -70,7 +76,9 @@ TPolilineaCoordsCajas::TPolilineaCoordsCajas(const TRuta& guide) {
         classes_.push_back(point.leg.roadClass), roadMetres_.push_back(point.leg.distance);
 }
 
-double TPolilineaCoordsCajas::Degrees(int leg) const { return distancia(DegreesOf(points[leg]), DegreesOf(points[leg + 1])); }
+double TPolilineaCoordsCajas::Degrees(int leg) const {
+    return distancia(DegreesOf(points[leg]), DegreesOf(points[leg + 1]));
+}
 
 double TPolilineaCoordsCajas::HalfWidth(int leg, bool wide) const {
     constexpr double ShortLegDegrees = 0.0001, NearlyStraight = 1.1;
@@ -82,7 +90,10 @@ double TPolilineaCoordsCajas::HalfWidth(int leg, bool wide) const {
     const double winding = measured ? std::max(roadMetres_[leg] / metres, 1.0) : 1;
     const bool isLong = degrees > LongLegDegrees;
     const bool inner = !wide && (isLong || (leg >= FirstInnerLeg && leg < count - OuterPointsAtEnd));
-    double half = degrees * winding * (!inner ? OuterShare : isLong && winding <= NearlyStraight ? StraightShare : InnerShare);
+    double half = degrees * winding *
+                  (!inner                                ? OuterShare
+                   : isLong && winding <= NearlyStraight ? StraightShare
+                                                         : InnerShare);
     const auto widen = [&](int step) {
         constexpr double ForAChange = 0.02, ForEachClass = 0.015;
         if (step > 0) half += std::min(step, 2) * ForEachClass + ForAChange;
@@ -103,7 +114,8 @@ int TPolilineaCoordsCajas::ClassOf(int leg) const {
 // Where boxes overlap, the class that allows more is drawn later.
 void TPolilineaCoordsCajas::CreaCajas(TRedMapaBitsGuia& picture, double margin, bool wide) const {
     const auto units = [](double lon, double lat) {
-        return TPointIG(Grados_a_Unidades(std::clamp(lon, -180.0, 180.0)), Grados_a_Unidades(std::clamp(lat, -90.0, 90.0)));
+        return TPointIG(Grados_a_Unidades(std::clamp(lon, -180.0, 180.0)),
+                        Grados_a_Unidades(std::clamp(lat, -90.0, 90.0)));
     };
     for (const int roadClass : {TRedMapaBitsGuia::LongSegment, 0, 1, 2, 3, TRedMapaBitsGuia::NearEnds})
         for (int leg = 0; leg + 1 < std::ssize(points); leg++) {
@@ -112,6 +124,7 @@ void TPolilineaCoordsCajas::CreaCajas(TRedMapaBitsGuia& picture, double margin, 
             const IndexBox box = IndexBox::Between(p.Lon(), p.Lat(), q.Lon(), q.Lat());
             const double half = HalfWidth(leg, wide), down = half + margin;
             const double across = half / std::cos(p.Lat() * std::numbers::pi / 180) + margin;
-            picture.AnyadeCaja(units(box.minX - across, box.minY - down), units(box.maxX + across, box.maxY + down), roadClass);
+            picture.AnyadeCaja(units(box.minX - across, box.minY - down),
+                               units(box.maxX + across, box.maxY + down), roadClass);
         }
 }

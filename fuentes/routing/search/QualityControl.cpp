@@ -24,7 +24,8 @@ constexpr int SlowRandomSeconds = 5, SlowListedSeconds = 10;
 class TestOptions {
 public:
     TestOptions() {
-        Config->Rutas.Params_Shortest_Route = ROUTE_Tolls | ROUTE_Highways | ROUTE_Ferries | ROUTE_OnFoot | ROUTE_Backroads;
+        Config->Rutas.Params_Shortest_Route =
+            ROUTE_Tolls | ROUTE_Highways | ROUTE_Ferries | ROUTE_OnFoot | ROUTE_Backroads;
         Config->TiempoReal.Use_TMC_for_Routing = false;
     }
     ~TestOptions() {
@@ -57,8 +58,8 @@ public:
             for (const int count : {100, 1000}) Report(ControlCalidadRouting(*network, count), summary);
         TFicheroZKV file;
         if (monitor_.HayStop() || !TFitxUtils::Crea_Carpeta(reportFile_, true) ||
-            !file.Abre(reportFile_, file.MF_Escribe | file.MF_Binario) || !file.PonTokenBin(report_.c_str(), report_.strlen()) ||
-            !file.CierraEx())
+            !file.Abre(reportFile_, file.MF_Escribe | file.MF_Binario) ||
+            !file.PonTokenBin(report_.c_str(), report_.strlen()) || !file.CierraEx())
             return false;
         Warning_VarnoGPS(SummaryWarning, summary, 1);
         return true;
@@ -66,8 +67,8 @@ public:
 
 private:
     void Report(const Tally& t, DString& summary) {
-        report_ << "Routing test " << t.attempts << " attempts\r\n\t" << t.failures << " errors\r\n\t" << t.retries
-                << " retrys\r\n\t" << t.slow << " slow routes\r\n";
+        report_ << "Routing test " << t.attempts << " attempts\r\n\t" << t.failures << " errors\r\n\t"
+                << t.retries << " retrys\r\n\t" << t.slow << " slow routes\r\n";
         summary << DString().Dsprintf(PtrIdiomaDef->Menu[22671], t.attempts, t.failures, t.retries, t.slow)
                 << " ";
     }
@@ -75,9 +76,9 @@ private:
     // Names both waypoints after what came of it.
     void Try(TBaliza& start, TBaliza& end, int shownNumber, int slowSeconds, Tally& tally) {
         constexpr RoutingStatistics OffRoad{.timeTotal = 100, .retriesTotal = 1, .retriesPartial = 1};
-        monitor_.Detalle = DString().Dsprintf("Testeando #%d ok:%d failed: %d retrysT: %d retrysP: %d slow: %d", shownNumber,
-                                              tally.attempts - tally.failures, tally.failures, tally.retries,
-                                              tally.secondRetries, tally.slow);
+        monitor_.Detalle = DString().Dsprintf(
+            "Testeando #%d ok:%d failed: %d retrysT: %d retrysP: %d slow: %d", shownNumber,
+            tally.attempts - tally.failures, tally.failures, tally.retries, tally.secondRetries, tally.slow);
         TRuta route;
         TMonitorProcHijo progress(&monitor_, 1);
         TDadesCamiCurt request;
@@ -92,7 +93,8 @@ private:
         } else {
             tally.failures++;
             outcome = " FAILED";
-            for (TBaliza* waypoint : {&start, &end}) waypoint->SetSubString(TBaliza::Description, request.Texto_Error);
+            for (TBaliza* waypoint : {&start, &end})
+                waypoint->SetSubString(TBaliza::Description, request.Texto_Error);
         }
         start.SetSubString(TBaliza::Name, DString(start.nombre) << tally.attempts << "-start" << outcome);
         end.SetSubString(TBaliza::Name, DString(end.nombre) << tally.attempts << "-end" << outcome);
@@ -100,7 +102,8 @@ private:
     }
 
     void Save(TBalizas& waypoints, const DString& suffix) {
-        if (DString ignored; waypoints.Numero()) waypoints.GravateComo(DebugFile(DString(name_) << suffix, true), ignored);
+        if (DString ignored; waypoints.Numero())
+            waypoints.GravateComo(DebugFile(DString(name_) << suffix, true), ignored);
     }
 
     Tally ControlCalidadRouting(TRedMapa& network, int count) {
@@ -127,10 +130,12 @@ private:
     Tally ControlCalidadRouting_TEST_IN() {
         Tally tally;
         TBalizas listed(nullptr, TB_TrackRuta);  // which keeps their order
-        if (DString ignored; !listed.Lee(DebugFile(DString(name_) << "_TEST_IN.wpt", false), ignored)) return tally;
+        if (DString ignored; !listed.Lee(DebugFile(DString(name_) << "_TEST_IN.wpt", false), ignored))
+            return tally;
         monitor_.Numero = listed.Numero() / 2, monitor_.Posicion = 0;
         for (int i = 0; i + 1 < listed.Numero() && !monitor_.HayStop(); i += 2) {
-            for (const int end : {i, i + 1}) listed[end].SetSubString(TBaliza::Name, DString(listed[end].nombre) << " ");
+            for (const int end : {i, i + 1})
+                listed[end].SetSubString(TBaliza::Name, DString(listed[end].nombre) << " ");
             Try(listed[i], listed[i + 1], tally.attempts, SlowListedSeconds, tally);
             Save(listed, "_TEST_OUT.wpt");
         }

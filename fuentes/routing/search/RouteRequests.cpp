@@ -25,13 +25,14 @@ constexpr int AllSteps = 1000;
 
 // The maps around the point are asked first, then those of the index, then those that only come near it. A
 // later one must find something clearly nearer.
-bool Localiza_Nodo_o_Carretera(TRedMapaRedes& networks, const TPuntoCoord& point, double distance2, bool onlyNodes,
-                               TLocalizedRedNodoCarret& found, const TMonitorProc* monitor) {
+bool Localiza_Nodo_o_Carretera(TRedMapaRedes& networks, const TPuntoCoord& point, double distance2,
+                               bool onlyNodes, TLocalizedRedNodoCarret& found, const TMonitorProc* monitor) {
     constexpr double ClearlyNearer = 0.9;
     const int hint = found.node;
     const auto tryMap = [&](TRedesMapa* map) {
         TLocalizedRedNodoCarret trial{map, hint, {}};
-        if (!map || !map->GetRedFastTrack().Localiza_Nodo_o_Carretera(point, distance2, onlyNodes, trial.node, trial.onRoad))
+        if (!map || !map->GetRedFastTrack().Localiza_Nodo_o_Carretera(point, distance2, onlyNodes, trial.node,
+                                                                      trial.onRoad))
             return;
         found = trial;
         distance2 *= ClearlyNearer;
@@ -65,8 +66,9 @@ public:
         if (request_.Ruta->route_flag) return FollowRoadAhead();
 
         TRuta guide;
-        const bool guided = (onlyMeasured || Distancia(request_.Punto_Inicio, request_.Punto_Fin) > GuideFromMetres) &&
-                            CalculaRutaRed1(guide);
+        const bool guided =
+            (onlyMeasured || Distancia(request_.Punto_Inicio, request_.Punto_Fin) > GuideFromMetres) &&
+            CalculaRutaRed1(guide);
         if (guided && onlyMeasured) return request_.Ruta->Swap(guide), true;
         const unsigned guideFound = GetTickCount();
         bool found = guided && SearchDetailed(&guide, false);
@@ -77,7 +79,9 @@ public:
     }
 
 private:
-    TRedMapa& Network(const TLocalizedRedNodoCarret& end, bool fast) const { return end.networks->GetRed(fast); }
+    TRedMapa& Network(const TLocalizedRedNodoCarret& end, bool fast) const {
+        return end.networks->GetRed(fast);
+    }
 
     bool Fail(int text) {
         if (!monitor_.HayStop()) request_.Texto_Error = PtrIdiomaDef->MovingMap[text];
@@ -87,11 +91,13 @@ private:
     bool Locate() {
         constexpr int EndOffRoads = 169, StartOffRoads = 170, NotJoined = 196;
         TLocalizedRedNodoCarret &start = request_.Localizado_Inicio = {}, &end = request_.Localizado_Fin = {};
-        if (!Localiza_Nodo_o_Carretera(networks_, request_.Punto_Inicio, RoadDistance2, false, start, &monitor_))
+        if (!Localiza_Nodo_o_Carretera(networks_, request_.Punto_Inicio, RoadDistance2, false, start,
+                                       &monitor_))
             return Fail(StartOffRoads);
         if (!Localiza_Nodo_o_Carretera(networks_, request_.Punto_Fin, RoadDistance2, false, end, &monitor_))
             return Fail(EndOffRoads);
-        return networks_.CanJoin(Network(start, false), Network(end, false)) || MoveTo(*start.networks, request_.Punto_Fin, end) ||
+        return networks_.CanJoin(Network(start, false), Network(end, false)) ||
+               MoveTo(*start.networks, request_.Punto_Fin, end) ||
                MoveTo(*end.networks, request_.Punto_Inicio, start) || Fail(NotJoined);
     }
 
@@ -100,8 +106,8 @@ private:
         const auto open = std::ranges::find(networks_.OpenMaps(), &map, &TRedMapaRedes::OpenMap::networks);
         TLocalizedRedNodoCarret trial{&map, NoNode, {}};
         double distance2 = RoadDistance2;
-        if (!open->extent.Punto_Interior(point) ||
-            !map.GetRedFastTrack().Localiza_Nodo_o_Carretera(point, distance2, false, trial.node, trial.onRoad))
+        if (!open->extent.Punto_Interior(point) || !map.GetRedFastTrack().Localiza_Nodo_o_Carretera(
+                                                       point, distance2, false, trial.node, trial.onRoad))
             return false;
         located = trial;
         return true;
@@ -109,26 +115,31 @@ private:
 
     // False: there is no route of two nodes or more.
     bool CalculaRutaRed1(TRuta& guide) {
-        TRedMapa &start = Network(request_.Localizado_Inicio, true), &end = Network(request_.Localizado_Fin, true);
+        TRedMapa &start = Network(request_.Localizado_Inicio, true),
+                 &end = Network(request_.Localizado_Fin, true);
         TDadesCamiCurt coarse;
         coarse.Punto_Inicio = request_.Punto_Inicio, coarse.Punto_Fin = request_.Punto_Fin;
         coarse.Reintentar = request_.Reintentar;
         coarse.Ruta = &guide;
-        const auto locate = [](TRedMapa& network, const TPuntoCoord& point, TLocalizedRedNodoCarret& located) {
+        const auto locate = [](TRedMapa& network, const TPuntoCoord& point,
+                               TLocalizedRedNodoCarret& located) {
             double distance2 = MainRoadDistance2;
             return network.Localiza_Nodo_o_Carretera(point, distance2, true, located.node, located.onRoad);
         };
-        if (!locate(start, coarse.Punto_Inicio, coarse.Localizado_Inicio) || !locate(end, coarse.Punto_Fin, coarse.Localizado_Fin))
+        if (!locate(start, coarse.Punto_Inicio, coarse.Localizado_Inicio) ||
+            !locate(end, coarse.Punto_Fin, coarse.Localizado_Fin))
             return false;
         triedFast_ = true;
         networks_.InitPreCalc(true, start, end, &monitor_);
         monitor_.Numero = AllSteps, monitor_.Posicion = 0;
         TMonitorProcHijo half(&monitor_, AllSteps / 2);
-        return TRedMapaCalculos(networks_, coarse, half).Calcula_CaminoC(nullptr, true) && guide.roadPath && guide.Numero() > 1;
+        return TRedMapaCalculos(networks_, coarse, half).Calcula_CaminoC(nullptr, true) && guide.roadPath &&
+               guide.Numero() > 1;
     }
 
     void ChooseDetailed() {
-        networks_.InitPreCalc(false, Network(request_.Localizado_Inicio, false), Network(request_.Localizado_Fin, false), &monitor_);
+        networks_.InitPreCalc(false, Network(request_.Localizado_Inicio, false),
+                              Network(request_.Localizado_Fin, false), &monitor_);
     }
 
     bool SearchDetailed(const TRuta* guide, bool bare) {
@@ -150,7 +161,8 @@ private:
         route.roadPath = std::make_unique<TRutaOnRoad>();
         route.roadPath->Anyade(start, -1, 0, 1, 0, networks_.StartNetwork().Fingerprint());
         TRedMapaRutas::AddWaypoint(route, request_.Punto_Inicio, "", NAV_Start);
-        const bool made = TRedMapaRutas(networks_).Crea_Ruta_Virtual(route, LeastLinks, request_.Rumbo_Inicio, &monitor_);
+        const bool made =
+            TRedMapaRutas(networks_).Crea_Ruta_Virtual(route, LeastLinks, request_.Rumbo_Inicio, &monitor_);
         route.Reset_WptOverRoute();
         return made;
     }
@@ -202,7 +214,8 @@ bool FindRoute(TRedMapaRedes& networks, TDadesCamiCurt& request) {
 
 // ---- Itineraries
 
-Itinerary::Itinerary(const TListaGeoCodes& list, const TPuntoCoord& start, float heading) : stops_{{start}}, heading_(heading) {
+Itinerary::Itinerary(const TListaGeoCodes& list, const TPuntoCoord& start, float heading)
+    : stops_{{start}}, heading_(heading) {
     for (const TGeoCode& address : list.entries) stops_.push_back({address.position});
 }
 
@@ -244,7 +257,9 @@ bool TCjtoCharts::BuscaPuntoVectorial(const TPuntoCoord& point, int node, double
     TRedMapaRedes networks(*this);
     const TRedMapaRedes::Use use(networks);
     TLocalizedRedNodoCarret found{nullptr, node < 0 ? NoNode : node & NodeMask, {}};
-    if (!HayVectoriales() || !Localiza_Nodo_o_Carretera(networks, point, distance2, onlyNodes, found, nullptr)) return false;
+    if (!HayVectoriales() ||
+        !Localiza_Nodo_o_Carretera(networks, point, distance2, onlyNodes, found, nullptr))
+        return false;
     TRedMapa& network = found.networks->GetRedFastTrack();
     onRoad = found.node == NoNode ? found.onRoad.point : network.GetNodoCoords(found.node);
     if (ways && found.node == NoNode) {
@@ -258,7 +273,8 @@ bool TCjtoCharts::BuscaPuntoVectorial(const TPuntoCoord& point, int node, double
     return false;
 }
 
-bool TCjtoCharts::RefreshItinerary(TListaGeoCodes& list, const TPuntoCoord& start, float heading, TMonitorProc* monitor) {
+bool TCjtoCharts::RefreshItinerary(TListaGeoCodes& list, const TPuntoCoord& start, float heading,
+                                   TMonitorProc* monitor) {
     TRedMapaRedes networks(*this);
     Itinerary itinerary(list, start, heading);
     const bool whole = itinerary.Compute(networks, monitor);
@@ -284,7 +300,8 @@ TRedMapa* TCjtoCharts::GetRedIdInternacional(int id, int series) {
 }
 
 TMapa* TCjtoCharts::CargaMapa_idInternacional(int id, int series) {
-    if (TRedMapa* open = GetRedIdInternacional(id, series)) return static_cast<TMapa*>(open->GetPadreTipo(OBJ_Mapa));
+    if (TRedMapa* open = GetRedIdInternacional(id, series))
+        return static_cast<TMapa*>(open->GetPadreTipo(OBJ_Mapa));
     TStringNomFitx file;
     return mapIndex && mapIndex->BuscaMapaPais_Ids(id, series, file) ? CargaMapa(file) : nullptr;
 }

@@ -41,7 +41,8 @@ void RoutingWorker::StopJob() {
     monitor.Cancelar();
     std::unique_lock lock(lock_);
     const auto idle = [&] { return !busy_; };
-    if (!changed_.wait_for(lock, Patience, idle)) RegistraComun(DString("Fatal: Blocked in ") << name_ << "::Cancel\r\n");
+    if (!changed_.wait_for(lock, Patience, idle))
+        RegistraComun(DString("Fatal: Blocked in ") << name_ << "::Cancel\r\n");
     changed_.wait(lock, idle);
 }
 

@@ -204,8 +204,8 @@ bool TArbolCamino2::LeadsOn(int node, int previous, float cost) {
 }
 
 // An arrival that costs no less than a like one would never be settled, and isn't kept.
-bool TArbolCamino2::Anyade_Candidato(int element, float cost, const TNodoMapa3& view, int entry, int neighbour,
-                                     float* cheapest) {
+bool TArbolCamino2::Anyade_Candidato(int element, float cost, const TNodoMapa3& view, int entry,
+                                     int neighbour, float* cheapest) {
     constexpr int FewBranches = 50;
     const TElemArbolCamino2& from = elements_[element];
     Road road(view, entry);
@@ -329,11 +329,12 @@ int TArbolCamino2::Retorna_Camino_A(TRutaOnRoad& path) const {
         const Road road(view, arrival.entry);
         const int kmh = road.speedCode ? road.speedCode * KmhPerSpeedCode : UnknownSpeedKmh;
         path.Anyade(arrival.node, arrival.segment, float(road.link.Metres()),
-                    std::min(kmh, rules_.topSpeedKmh) / KmhPerMetreSecond, arrival.layerCategory, fingerprint);
+                    std::min(kmh, rules_.topSpeedKmh) / KmhPerMetreSecond, arrival.layerCategory,
+                    fingerprint);
         lowest = std::min<int>(lowest, arrival.permissionCode);
     }
-    path.Anyade(elements_[0].node, -1, 0, std::min(UnknownSpeedKmh, rules_.topSpeedKmh) / KmhPerMetreSecond, 0,
-                fingerprint);
+    path.Anyade(elements_[0].node, -1, 0, std::min(UnknownSpeedKmh, rules_.topSpeedKmh) / KmhPerMetreSecond,
+                0, fingerprint);
     path.Invierte();
     return lowest;
 }

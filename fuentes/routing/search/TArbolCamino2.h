@@ -24,9 +24,9 @@ struct RoutingRules {
 class TArbolCamino2 {
 public:
     struct Pass {
-        float heading = -1;  // radians; negative: none
-        float factor = 1.39f;  // how much longer than the straight line a path may be
-        bool relaxed = false;  // no road is avoided
+        float heading = -1;      // radians; negative: none
+        float factor = 1.39f;    // how much longer than the straight line a path may be
+        bool relaxed = false;    // no road is avoided
         bool restricted = true;  // minor roads only near the ends
         const TPolilineaCoordsCajas* corridor = nullptr;  // both or none
         const TRedMapaBitsGuia* guide = nullptr;

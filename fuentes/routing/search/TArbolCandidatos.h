@@ -5,8 +5,8 @@
 #include <cstdint>
 #include <vector>
 
-// The arrivals that a search has found but not yet settled, as numbers. The cheapest comes first, and of equal
-// ones the one that was added first. Costs aren't negative, and none is added below the last one taken.
+// The arrivals that a search has found but not yet settled, as numbers. The cheapest comes first, and of
+// equal ones the one that was added first. Costs aren't negative, and none is added below the last one taken.
 //
 // A bucket holds the costs whose highest bit that differs from the lowest cost is the same, so a candidate is
 // moved a few times instead of being compared. Such floats are ordered as their bits.
@@ -41,7 +41,8 @@ private:
         Bucket* next = &buckets_[1];
         while (next->empty()) next++;
         uint32_t lowest = UINT32_MAX;
-        for (const Candidate& candidate : *next) lowest = std::min(lowest, std::bit_cast<uint32_t>(candidate.cost));
+        for (const Candidate& candidate : *next)
+            lowest = std::min(lowest, std::bit_cast<uint32_t>(candidate.cost));
         lowest_ = lowest;
         for (const Candidate& candidate : *next) buckets_[BucketOf(candidate.cost)].push_back(candidate);
         next->clear();

@@ -22,7 +22,8 @@ bool TRedMapaCalculos::Calcula_CaminoC(const TRuta* guide, bool bare) {
     request_.Fin_En_Via = onRoad(request_.Localizado_Fin, networks_.EndNetwork());
     const TPuntoCoord &start = request_.Punto_Inicio, &end = request_.Punto_Fin;
     request_.endsOffRoad = false;
-    request_.onRoad = Distancia(start, end) >= std::max(Distancia(start, request_.Inicio_En_Via), Distancia(end, request_.Fin_En_Via));
+    request_.onRoad = Distancia(start, end) >=
+                      std::max(Distancia(start, request_.Inicio_En_Via), Distancia(end, request_.Fin_En_Via));
     if (!request_.onRoad)
         TRedMapaRutas::CreaRutaOffRoad(start, end, *request_.Ruta);
     else if (!Calcula_Camino_4x(guide, bare))
@@ -37,7 +38,8 @@ void TRedMapaCalculos::ListWaysFromEnd() {
     if (end.node == NoNode)
         networks_.EndNetwork().GetAlternativasUnion(end.onRoad, *request_.Alternativas);
     else
-        networks_.GetAlternativasNodo(networks_.SetMaskNodos(end.node, networks_.EndNetwork()), *request_.Alternativas, false);
+        networks_.GetAlternativasNodo(networks_.SetMaskNodos(end.node, networks_.EndNetwork()),
+                                      *request_.Alternativas, false);
 }
 
 bool TRedMapaCalculos::Calcula_Camino_4x(const TRuta* guide, bool bare) {
@@ -97,7 +99,8 @@ bool TRedMapaCalculos::Calcula_Camino_Ints(int start, int end, const TArbolCamin
         if (search.Remaining() < NearEndMetres && !std::exchange(near, true)) limit = settled + NodesNearEnd;
     }
     monitor_.Proceso = "....";
-    if (node != end) return request_.Texto_Error = PtrIdiomaDef->MovingMap[129], false;  // "No route was found"
+    // "No route was found"
+    if (node != end) return request_.Texto_Error = PtrIdiomaDef->MovingMap[129], false;
     const unsigned found = GetTickCount();
     request_.Ruta->roadPath = std::make_unique<TRutaOnRoad>();
     request_.Restriccion = search.Retorna_Camino_A(*request_.Ruta->roadPath);

@@ -9,7 +9,9 @@
 
 namespace {
 
-bool HasMoreToDetail(const TRuta& route) { return route.roadPath && route.roadPath->detailedLegs < route.Numero(); }
+bool HasMoreToDetail(const TRuta& route) {
+    return route.roadPath && route.roadPath->detailedLegs < route.Numero();
+}
 
 // The view lays the new legs on the ground when it paints them: heights belong to the main thread.
 bool DetailStretch(TRuta& route, TRedMapaRedes& networks, TMonitorProc& monitor) {
@@ -22,7 +24,8 @@ bool DetailStretch(TRuta& route, TRedMapaRedes& networks, TMonitorProc& monitor)
 
 }  // namespace
 
-TThreadDetallado::TThreadDetallado(TDatos_VarnoGPS& data, TAltServer*) : RoutingWorker("TThreadDetallado"), data_(data) {}
+TThreadDetallado::TThreadDetallado(TDatos_VarnoGPS& data, TAltServer*)
+    : RoutingWorker("TThreadDetallado"), data_(data) {}
 
 void TThreadDetallado::Detalla_Ruta(TRuta* route) {
     if (Busy() || !route || !HasMoreToDetail(*route)) return;

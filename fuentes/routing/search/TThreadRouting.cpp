@@ -17,8 +17,8 @@ TThreadRouting::~TThreadRouting() { Finish(); }
 void TThreadRouting::NoteRefusal(const TRuta& route) {
     constexpr int FirstLogged = 20, LoggedEvery = 10, LastLogged = 190;
     if (++refusals_ < FirstLogged || refusals_ > LastLogged || refusals_ % LoggedEvery) return;
-    RegistraComun(DString("skip ThreadRouting ") << Busy() << "," << (target_ != nullptr) << "," << ready_.load() << ","
-                                                 << route.Numero());
+    RegistraComun(DString("skip ThreadRouting ")
+                  << Busy() << "," << (target_ != nullptr) << "," << ready_.load() << "," << route.Numero());
 }
 
 bool TThreadRouting::Recalcula_Ruta(TRuta& route, const TPuntoCoord& position, float heading) {
@@ -65,9 +65,11 @@ void TThreadRouting::Calcula_Itinerario(TListaGeoCodes& list, const TPuntoCoord&
     RegistraComun("Start ThreadRouting Calcula_Itinerario (event)");
     const auto itinerary = std::make_shared<Itinerary>(list, position, float(heading));
     const auto handOver = [itinerary, known = RefElemento(&list)] {
-        if (auto* list = static_cast<TListaGeoCodes*>(static_cast<TElementoGPS*>(known))) itinerary->WriteInto(*list);
+        if (auto* list = static_cast<TListaGeoCodes*>(static_cast<TElementoGPS*>(known)))
+            itinerary->WriteInto(*list);
     };
-    Begin([itinerary, handOver, networks = std::make_shared<TRedMapaRedes>(data_.Mapas())](TMonitorProc& progress) {
+    Begin([itinerary, handOver,
+           networks = std::make_shared<TRedMapaRedes>(data_.Mapas())](TMonitorProc& progress) {
         RegistraComun("Thread Starting ThreadRouting Calcula_Itinerario");
         itinerary->Compute(*networks, &progress);
         TProcesosLentosCB::Publica ? TProcesosLentosCB::Publica(handOver) : handOver();

@@ -5,8 +5,8 @@
 
 #include <stdexcept>
 
-#include "files/codecs/MD5.h"
 #include "files/archives/TZipWrite.h"
+#include "files/codecs/MD5.h"
 #include "tools/PackData/PackData.h"
 
 namespace fs = std::filesystem;

@@ -36,15 +36,15 @@ public:
     // Reading. Names are relative to data/, or absolute.
     std::string Read(const Path& file);
     std::vector<PackLine> Lines(const Path& file);  // UTF-8; without blank ones and those that begin with "#"
-    std::vector<Path> Files(const Path& folder,
-                            std::string_view extension = "");  // with sub-folders, sorted; ".svg"
-    std::vector<Path> Sources();                               // the program's own .h and .cpp files
+    // with sub-folders, sorted; ".svg"
+    std::vector<Path> Files(const Path& folder, std::string_view extension = "");
+    std::vector<Path> Sources();  // the program's own .h and .cpp files
 
     // Writing, to names relative to build/data. Nothing arrives there unless the packer ends without an
     // error.
     void Write(const Path& name, std::string_view bytes);
-    void WriteZip(const Path& name,
-                  const std::vector<std::pair<std::string, std::string>>& entries);  // name, bytes
+    // name, bytes
+    void WriteZip(const Path& name, const std::vector<std::pair<std::string, std::string>>& entries);
 
     // What the command makes of these bytes, from its input to its output, for example
     // {"rsvg-convert", "-w", "24"}. Kept from build to build, so it must depend on nothing else.

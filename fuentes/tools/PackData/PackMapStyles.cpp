@@ -213,8 +213,8 @@ std::string OsmStyle(std::vector<Row> rows, bool hiking) {
 // ---- Polish format: the attributes count by their place ----
 
 std::string PolishLayer(const Row& row, unsigned code) {
-    constexpr unsigned firstAreaId = 0x100000,
-                       firstPointId = 0x300000;  // the map factory knows a type by its id
+    // the map factory knows a type by its id
+    constexpr unsigned firstAreaId = 0x100000, firstPointId = 0x300000;
     const Look& look = row.look;
     Attributes all = {{"type_name", row.name},
                       {"code", "0x" + Hex(code, 2)},

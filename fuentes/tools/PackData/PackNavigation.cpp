@@ -28,15 +28,23 @@ Entries Draw(Packing& p, const std::string& svg, const std::string& look) {
 }
 
 std::string Tar(const Entries& entries) {
-    constexpr size_t block = 512, modeAt = 100, sizeAt = 124, timeAt = 136, sumAt = 148, kindAt = 156, magicAt = 257;
+    constexpr size_t block = 512, modeAt = 100, sizeAt = 124, timeAt = 136, sumAt = 148, kindAt = 156,
+                     magicAt = 257;
     std::string tar;
     for (const auto& [name, bytes] : entries) {
         std::string head(block, '\0');
         const auto put = [&](size_t at, const std::string& text) { head.replace(at, text.size(), text); };
-        const auto putOctal = [&](size_t at, int digits, size_t value) { std::snprintf(&head[at], digits + 1, "%0*zo", digits, value); };
-        put(0, name), put(modeAt, "0000644"), put(sumAt, "        "), put(kindAt, "0"), put(magicAt, {"ustar\0" "00", 8});
+        const auto putOctal = [&](size_t at, int digits, size_t value) {
+            std::snprintf(&head[at], digits + 1, "%0*zo", digits, value);
+        };
+        put(0, name), put(modeAt, "0000644"), put(sumAt, "        "), put(kindAt, "0"),
+            put(magicAt, {"ustar\0"
+                          "00",
+                          8});
         putOctal(sizeAt, 11, bytes.size()), putOctal(timeAt, 11, 0);
-        putOctal(sumAt, 6, std::accumulate(head.begin(), head.end(), size_t{0}, [](size_t sum, unsigned char c) { return sum + c; }));
+        putOctal(sumAt, 6,
+                 std::accumulate(head.begin(), head.end(), size_t{0},
+                                 [](size_t sum, unsigned char c) { return sum + c; }));
         tar += head + bytes + std::string((block - bytes.size() % block) % block, '\0');
     }
     return tar + std::string(2 * block, '\0');
@@ -44,7 +52,8 @@ std::string Tar(const Entries& entries) {
 
 // Without a pause at the end, so that the next phrase follows closely.
 std::string Speak(Packing& p, const std::string& phrase, const std::string& voice) {
-    const std::string wave = p.Convert(phrase, {"espeak-ng", "-v", voice, "-s", "155", "-z", "--stdin", "--stdout"});
+    const std::string wave =
+        p.Convert(phrase, {"espeak-ng", "-v", voice, "-s", "155", "-z", "--stdin", "--stdout"});
     return p.Convert(wave, {"lame", "--quiet", "-b", "48", "-t", "-", "-"});
 }
 
@@ -56,7 +65,8 @@ void PackVoices(Packing& p) {
         Entries spoken;
         for (const PackLine& line : std::vector(lines.begin() + 1, lines.end())) {
             const std::vector<std::string> cells = Split(line.text, '|');
-            if (cells.size() != languages.size()) return p.Error(voices, line.number, "each language needs its words");
+            if (cells.size() != languages.size())
+                return p.Error(voices, line.number, "each language needs its words");
             spoken.emplace_back(cells[0] + ".mp3", Speak(p, cells[column], codeAndVoice.back()));
         }
         p.Write("symbols/sounds/store/" + codeAndVoice.front() + "1.tar", Tar(spoken));

@@ -16,8 +16,8 @@ using Words = std::vector<std::string_view>;
 const std::map<std::string, Words, std::less<>> attributes = {
     {"TConfigManager", {"name", "id", "icon", "visible", "upok", "idhelp", "platform", "prodvers", "proto"}},
     {"Property",
-     {"name", "type", "c1", "c2", "c3", "mag", "extype", "aux", "campo", "command", "param", "show",
-      "visible", "min", "max", "adv", "auxparam", "platform", "prodvers", "proto"}},
+     {"name",  "type", "c1",      "c2",  "c3",  "mag", "extype",   "aux",      "campo",    "command",
+      "param", "show", "visible", "min", "max", "adv", "auxparam", "platform", "prodvers", "proto"}},
     {"Value", {"id", "Text", "unit", "platform", "prodvers", "proto"}}};
 
 // The types of rows that a kind of setting may have: EClaseOpcion.

@@ -119,12 +119,12 @@ public:
         for (const Group& g : groups_) {
             if (g.icons.empty() || (zoom > 1 && (g.width > largestDoubled || g.extension != "png"))) continue;
             const int columns = 16, n = int(g.icons.size()), width = g.width * zoom, height = g.height * zoom;
-            const Picture sheet = ReadPng(p_.Convert(Sheet(g, columns), {"rsvg-convert", "--zoom=" + std::to_string(zoom)}));
+            const Picture sheet =
+                ReadPng(p_.Convert(Sheet(g, columns), {"rsvg-convert", "--zoom=" + std::to_string(zoom)}));
             auto& zip = zips[g.target];
             std::string index = "File,,Name,\nicon,,what the user reads,\n";
             for (int i = 0; i < n; i++) {
-                const Picture part =
-                    sheet.Part(i % columns * width, i / columns * height, width, height);
+                const Picture part = sheet.Part(i % columns * width, i / columns * height, width, height);
                 const std::string& name = g.icons[size_t(i)].name;
                 const std::string bytes = Encoded(part, Small(g.extension));
                 if (g.target.extension() == ".zip")

@@ -9,7 +9,7 @@ public:
     ClimbCounter(int first, bool ascent);
 
     bool SameSettings(const ClimbCounter& other) const;
-    void Run(const PointBlock& points, int end);              // up to before that point
+    void Run(const PointBlock& points, int end);            // up to before that point
     float Total(const PointBlock& points, int last) const;  // if the track ended at a point not yet passed
 
 private:

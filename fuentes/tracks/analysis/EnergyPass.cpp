@@ -28,8 +28,7 @@ void EnergyPass::AddStep(const TVolGPS& track, int i, float slope) {
 
     const float speed = track.Velocidad_Punto(i);
     const TTipoMovingMap mobile = track.datos_movil ? track.datos_movil->Tipo_Movil : MOBILE_Receiver;
-    if (filter_.Pass(previous, point, speed, aberration_, mobile) < inputs_.least_speed)
-        stopped_ += seconds;
+    if (filter_.Pass(previous, point, speed, aberration_, mobile) < inputs_.least_speed) stopped_ += seconds;
 
     const PowerModel& power = inputs_.power;
     const float measured =
@@ -38,7 +37,8 @@ void EnergyPass::AddStep(const TVolGPS& track, int i, float slope) {
     const double estimated = std::max(power.Estimated(point, speed, slope, measured) * seconds, 0.0);
     energy_ += energy, estimated_ += estimated;
     const float vario = point.Vario > -100 ? point.Vario : ClimbRate(track.puntos, i, 1, inputs_.source);
-    if (vario > kLeastClimb) climbing_ += seconds, energy_climbing_ += energy, estimated_climbing_ += estimated;
+    if (vario > kLeastClimb)
+        climbing_ += seconds, energy_climbing_ += energy, estimated_climbing_ += estimated;
     slope_min_ = std::min(slope_min_, slope), slope_max_ = std::max(slope_max_, slope);
 }
 

@@ -5,7 +5,14 @@
 
 namespace {
 
-enum Activity { kCycling = 1, kMountainBike = 2, kRoadBike = 3, kWalking = 4, kHiking = 6, kCycleTouring = 12 };
+enum Activity {
+    kCycling = 1,
+    kMountainBike = 2,
+    kRoadBike = 3,
+    kWalking = 4,
+    kHiking = 6,
+    kCycleTouring = 12
+};
 
 constexpr double kJoulesPerCalorie = 4.187f, kWattsPerKilojouleMinute = 16.666f;
 constexpr double kKmhPerMs = 3.6f, kKmPerMile = 1.609344f;

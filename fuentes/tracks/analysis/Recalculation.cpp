@@ -74,14 +74,16 @@ bool RunSteps(TVolGPS& track, const StepSums start, TMonitorProc* monitor) {
     }
 }
 
-// The same after points gave way to others: sums up the runs that hold them or their neighbours, and moves the
-// distances of all later points. False: all must be summed up anew.
+// The same after points gave way to others: sums up the runs that hold them or their neighbours, and moves
+// the distances of all later points. False: all must be summed up anew.
 bool RunStepsAround(TVolGPS& track, const PointsReplaced& change) {
     TrackCache& cache = track.Cache();
     std::vector<StepSums>& runs = cache.runs;
     PointBlock& points = track.puntos;
     const int count = points.Numero(), grown = change.added - change.removed;
-    const auto run_with = [&](int i) { return std::ranges::upper_bound(runs, i, {}, &StepSums::next) - runs.begin(); };
+    const auto run_with = [&](int i) {
+        return std::ranges::upper_bound(runs, i, {}, &StepSums::next) - runs.begin();
+    };
     if (runs.empty() || count < 2) return false;
     const size_t from = std::min<size_t>(run_with(std::max(change.first - 1, 0)), runs.size() - 1);
     const size_t to = std::min<size_t>(run_with(change.first + change.removed + 1) + 1, runs.size());
@@ -289,14 +291,16 @@ void TVolGPS::RecalculateTodo() {
 bool CatchUp(TVolGPS& track) {
     const TrackCache& cache = track.Cache();
     if (!track.NumeroPuntos() || track.descargando) return false;
-    if (cache.in_job) return !track.recalcular;  // the second pass leaves the figures of the first as they are
+    // the second pass leaves the figures of the first as they are
+    if (cache.in_job) return !track.recalcular;
     if (cache.cancelled == cache.version) return !track.recalcular;
     track.Recalculate();
     return !track.recalcular;
 }
 
 void TVolGPS::UpdateEnergy() {
-    if (cache_->in_job || !CatchUp(*this) || !recalcular_energia || cache_->cancelled == cache_->version) return;
+    if (cache_->in_job || !CatchUp(*this) || !recalcular_energia || cache_->cancelled == cache_->version)
+        return;
     TThreadBlockElem block(*this, false, "TVolGPS::UpdateEnergy");
     RunEnergy(*this, nullptr);
 }

@@ -21,7 +21,8 @@ double LongitudeGap(double west, double east, double lon) {
 // Never more than `Distancia` from a place to anything in a box: the haversine, without its sines.
 class SphereBound {
 public:
-    explicit SphereBound(const TPuntoCoord& place) : place_(place), cos_(std::cos(place.lat * kRadiansPerUnit)) {}
+    explicit SphereBound(const TPuntoCoord& place)
+        : place_(place), cos_(std::cos(place.lat * kRadiansPerUnit)) {}
 
     double operator()(const TrackBox& box) const { return To(box.west, box.east, box.south, box.north); }
     double operator()(const TPuntoCoord& p) const { return To(p.lon, p.lon, p.lat, p.lat); }
@@ -35,7 +36,8 @@ private:
         constexpr double kEarthDiameter = 2 * 6371000, kRounding = 0.06;
         const double farthest = std::max(std::abs(south - place_.lat), std::abs(north - place_.lat));
         const double least_cos = std::max(cos_ - farthest * kRadiansPerUnit, 0.0);
-        const double y = HalfSine(Gap(south, north, place_.lat)), x = HalfSine(LongitudeGap(west, east, place_.lon));
+        const double y = HalfSine(Gap(south, north, place_.lat)),
+                     x = HalfSine(LongitudeGap(west, east, place_.lon));
         return kEarthDiameter * std::sqrt(y * y + std::max(cos_, 0.0) * least_cos * x * x) - kRounding;
     }
 
@@ -78,7 +80,9 @@ private:
 
     bool HasCourse() const { return search_.rumbo_ref >= 0; }
     double Along(int i) const { return track_.Distancia_Total_Hasta(i) - start_; }
-    bool Misses(double along) const { return search_.dist_ref != -1 && std::abs(along - search_.dist_ref) > kFarAlong; }
+    bool Misses(double along) const {
+        return search_.dist_ref != -1 && std::abs(along - search_.dist_ref) > kFarAlong;
+    }
     // Near the start, the end of a round trip is no match.
     bool ClosesLoop(int i) const { return search_.dist_ref <= closing_ && Along(i) > total_ - closing_; }
     bool Agrees(int i) const {
@@ -96,7 +100,8 @@ private:
         for (const vector2D corner : {vector2D(1, 1), vector2D(1, -1), vector2D(-1, 1), vector2D(-1, -1)}) {
             TPuntoCoord p;
             const bool known = best_ > 0 && projection_.Proyeccion_a_Coords(here_ + corner * best_, p, -1);
-            units_.x = std::max(units_.x, known ? (LongitudeGap(p.lon, p.lon, place_.lon) + 2) / best_ : INFINITY);
+            units_.x =
+                std::max(units_.x, known ? (LongitudeGap(p.lon, p.lon, place_.lon) + 2) / best_ : INFINITY);
             units_.y = std::max(units_.y, known ? (Gap(p.lat, p.lat, place_.lat) + 2) / best_ : INFINITY);
         }
         units_ = units_ * kSafety;
@@ -108,9 +113,10 @@ private:
             return std::max((LongitudeGap(box.west, box.east, place_.lon) - slack) / units_.x,
                             (Gap(box.south, box.north, place_.lat) - slack) / units_.y);
         };
-        track_.Boxes().Nearest(first, search_.fin_rango, best_, bound, [&](const TrackBox&, int begin, int end) {
-            for (int i = begin; i <= end; i++) (this->*try_point)(i);
-        });
+        track_.Boxes().Nearest(first, search_.fin_rango, best_, bound,
+                               [&](const TrackBox&, int begin, int end) {
+                                   for (int i = begin; i <= end; i++) (this->*try_point)(i);
+                               });
     }
 
     void TryVertex(int i) {
@@ -142,7 +148,8 @@ private:
         TPuntoCoord match = track_.puntos[i].Coord;
         if (segment_ >= 0) projection_.Proyeccion_a_Coords(foot_, match, -1);
         if (search_.flags & (WantPosition | WantDistance)) search_.punto = match;
-        if (search_.flags & WantDistance) search_.dist_origen = float(Along(i) + Distancia(track_.puntos[i].Coord, match));
+        if (search_.flags & WantDistance)
+            search_.dist_origen = float(Along(i) + Distancia(track_.puntos[i].Coord, match));
         if (!(search_.flags & SegmentsIfNoVertex)) return;
         const int ahead = track_.Posicion_Distancia(track_.Distancia_Total_Hasta(i) + search_.dist_rumbo);
         search_.rumbo = track_.Rumbo_Punto(std::max(ahead - 1, i));
@@ -160,7 +167,8 @@ private:
 
 }  // namespace
 
-int TVolGPS::Localiza_Punto(int from, const TPuntoCoord& position, float radius, int first, float* distance) const {
+int TVolGPS::Localiza_Punto(int from, const TPuntoCoord& position, float radius, int first,
+                            float* distance) const {
     from = std::max(from, 0);
     if (!puntos.Existe(from) || !position.Rellenado()) return -1;
     const SphereBound bound(position);
@@ -176,7 +184,8 @@ int TVolGPS::Localiza_Punto(int from, const TPuntoCoord& position, float radius,
 
     if (first == 1) {
         Boxes().Walk(
-            from, last, [&](const TrackBox& box, int, int) { return found < 0 && !box.Empty() && bound(box) < radius; },
+            from, last,
+            [&](const TrackBox& box, int, int) { return found < 0 && !box.Empty() && bound(box) < radius; },
             [&](const TrackBox&, int begin, int end) {
                 for (int i = begin; i <= end && found < 0; i++) measure(i);
             });
@@ -233,8 +242,8 @@ double TVolGPS::Distancia_entre_wpt(int from, int to) const {
     return Distancia_Total_Hasta(waypoints[to].Codigo) - Distancia_Total_Hasta(waypoints[from].Codigo);
 }
 
-bool TVolGPS::CalculaPendientes_Ruta(int leg, double to_next, double to_end, double here, float& end, float& next,
-                                     float& ahead) const {
+bool TVolGPS::CalculaPendientes_Ruta(int leg, double to_next, double to_end, double here, float& end,
+                                     float& next, float& ahead) const {
     constexpr float kNoSlope = -10;
     const TBalizasBase& waypoints = *waypoint_holder;
     if (!waypoints.Existe(leg + 1) || !puntos.Numero()) return false;

@@ -1,9 +1,9 @@
 #include "tracks/analysis/SpeedFilter.h"
 
+#include "elements/lifetime/TThreadBlockElem.h"
 #include "geo/positions/Distances.h"
 #include "navigation/LiveModes.h"
 #include "tracks/TrackCache.h"
-#include "elements/lifetime/TThreadBlockElem.h"
 
 namespace {
 

@@ -25,8 +25,8 @@ struct PlainExtent {
     bool Widen(TRectCoord& r) const;  // false: it is empty
 };
 
-// What the first pass of a recalculation has found in the points before `next`, from the track's start or from
-// that of a run on.
+// What the first pass of a recalculation has found in the points before `next`, from the track's start or
+// from that of a run on.
 struct StepSums {
     int next = 0;
     double start = 0;      // the distance at which the run begins
@@ -56,7 +56,8 @@ public:
 
     void Run(StepSums& sums, int end);  // goes on up to before that point
 
-    // Finds the runs from one point to before another, and adds them. `last_placed`: before the first of them.
+    // Finds the runs from one point to before another, and adds them. `last_placed`: before the first of
+    // them.
     void RunInRuns(int begin, int end, int last_placed, std::vector<StepSums>& runs);
     double LengthOf(const StepSums& sums) const { return flat_distances_ ? sums.moving : sums.moving_3d; }
 

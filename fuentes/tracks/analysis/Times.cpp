@@ -77,7 +77,8 @@ void Moment::FillValues(Data& data) const {
             track.AceleracionesRadios_Punto(i, radius, sideways, forward, false, acceleration);
             return float(std::atan(sideways / kGravity));
         });
-    if (wanted & Data::kGroundAltitude) data.ground_altitude = Mix([&](int i) { return Point(i).AlturaSuelo; });
+    if (wanted & Data::kGroundAltitude)
+        data.ground_altitude = Mix([&](int i) { return Point(i).AlturaSuelo; });
     if (wanted & Data::kHeartRate)
         data.heart_rate = MixKnown([](const TPuntVol& p) { return float(p.GetHRMPulso()); }, 0);
     if (wanted & Data::kSpeed) data.speed = Mix([&](int i) { return track.Velocidad_Punto(i); });
@@ -116,7 +117,8 @@ void Moment::FillCourse(Data& data) const {
         if (span != 0) course += std::remainder(*other - course, 2 * M_PI) * (time - middle(b)) / span;
         course = Normaliza_AnguloRad(course);
     }
-    data.course = float(data.wanted & Data::kAsBearing ? Normaliza_AnguloRad(AnguloMat_a_Rumbo(course)) : course);
+    data.course =
+        float(data.wanted & Data::kAsBearing ? Normaliza_AnguloRad(AnguloMat_a_Rumbo(course)) : course);
 }
 
 }  // namespace

@@ -207,8 +207,8 @@ bool TDatosOLC::Lee_OLC(const TStringNomFitx& file, DString& error) {
         error.Dsprintf(PtrIdiomaDef->OLC[21801], file.c_str(), expected);  // "%s: waypoint %d is damaged"
         return false;
     }
-    if (places.empty())
-        return error.Dsprintf(PtrIdiomaDef->OLC[21800], file.c_str()), false;  // "%s: no route"
+    // "%s: no route"
+    if (places.empty()) return error.Dsprintf(PtrIdiomaDef->OLC[21800], file.c_str()), false;
     route->ClearWaypoints();
     for (TPuntoCoord& place : places) place.alt = TBaliza::NoAltitude, route->Anyade_coord(place, "");
     NameWaypoints();
@@ -231,12 +231,12 @@ int TDatosOLC::Obten_String_Descripcion_Ruta(DString& text) const {
     text << texts[19] << PlaceText(track->puntos.Last().Coord) << "\r\n";  // "Place of landing: "
     text << texts[20] << " " << Clock(last_fix) << "\r\n";                 // "Landing:"
     DescribeLegs(text, score);
-    if (score.route_distance > 0)
-        text << texts[24] << "\t" << LengthText(score.route_distance) << "\r\n";  // "Length of the route"
+    // "Length of the route"
+    if (score.route_distance > 0) text << texts[24] << "\t" << LengthText(score.route_distance) << "\r\n";
     if (score.scored_distance > 0 && rule_set != kFixedGap)
         text << texts[25] << "\t" << LengthText(score.scored_distance) << "\r\n";  // "Scored distance"
     if (score.polygon_length > 0) DescribePolygon(text, score);
-    if (score.points >= 0)
-        text << texts[26] << " " << LengthText(score.points, false) << "\r\n";  // "Points:"
+    // "Points:"
+    if (score.points >= 0) text << texts[26] << " " << LengthText(score.points, false) << "\r\n";
     return 1;
 }

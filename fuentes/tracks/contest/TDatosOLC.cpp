@@ -100,9 +100,8 @@ TTempsUTC TDatosOLC::TimeAtWaypoint(int i) const {
 void TDatosOLC::NameWaypoints() {
     const auto& texts = PtrIdiomaDef->OLC;
     for (int i = 0; i < route->Numero(); i++) {
-        DString name = texts[i == route->Numero() - 1 ? 23
-                             : i == 0                 ? 21
-                                                      : 22];  // "Finish", "Start", "Turn point "
+        // "Finish", "Start", "Turn point "
+        DString name = texts[i == route->Numero() - 1 ? 23 : i == 0 ? 21 : 22];
         if (i > 0 && i < route->Numero() - 1) name << i;
         (*route)[i].SetSubString(TBaliza::Name, name);
     }

@@ -45,8 +45,8 @@ public:
     ContestScore score;
 
     // ---- Scoring (TDatosOLC.cpp) ----
-    void Init(TVolGPS& track, TRuta& route,
-              TVolGPS* = nullptr);  // the route becomes its declared task, if any
+    // the route becomes its declared task, if any
+    void Init(TVolGPS& track, TRuta& route, TVolGPS* = nullptr);
     void Calcula_Ruta(int kind, int, TMonitorProc& monitor, bool = false);
     void Calcula_Mejor_Ruta(int rule_set, TMonitorProc& monitor);
     DString Nom_Tipo_Ruta() const;

@@ -38,7 +38,8 @@ int AddInTime(TVolGPS& track, TPuntVol& point, int max_gap) {
     TThreadBlockElem block(track, true, "TVolGPS::Anyade_Punto_Temps");
     const int at = PlaceInTime(track, point);
     if (at < 0) return -1;
-    if (max_gap > 0 && at > 0 && point.Temps - track.puntos[at - 1].Temps >= max_gap) point.Estado.joined = false;
+    if (max_gap > 0 && at > 0 && point.Temps - track.puntos[at - 1].Temps >= max_gap)
+        point.Estado.joined = false;
     if (max_gap > 0 && track.PuntoExiste(at))
         track.puntos[at].Estado.joined = track.puntos[at].Temps - point.Temps < max_gap;
     return Add(track, std::move(point), at, true);
@@ -120,7 +121,8 @@ bool TVolGPS::Anyade_Datos_Ultimo_Punto(const TPuntVol& reading) {
         return false;
     }
     if (last.Estado.heading == TFlagsPunt::kNoHeading) last.Estado.heading = reading.Estado.heading;
-    if (last.Estado.satellites < 1 && reading.Estado.satellites > 0) last.Estado.satellites = reading.Estado.satellites;
+    if (last.Estado.satellites < 1 && reading.Estado.satellites > 0)
+        last.Estado.satellites = reading.Estado.satellites;
     if (last.VelSuelo <= 0 && reading.VelSuelo > 0) last.VelSuelo = reading.VelSuelo;
     if (last.AlturaGPS < 1 && reading.AlturaGPS >= 1) last.AlturaGPS = reading.AlturaGPS;
     if (last.AlturaBaro < 1 && reading.AlturaBaro >= 1) last.AlturaBaro = reading.AlturaBaro;
@@ -141,7 +143,8 @@ int TVolGPS::Inserta_Punto(int at, const TPuntoCoord& position, bool notify) {
     return Add(*this, std::move(point), at, notify);
 }
 
-int TVolGPS::Click_Edit(TPuntoCoord& position, long long& index, TElementoGPS*, DString& message, unsigned short) {
+int TVolGPS::Click_Edit(TPuntoCoord& position, long long& index, TElementoGPS*, DString& message,
+                        unsigned short) {
     message = "";
     const int count = puntos.Numero();
     const bool was_past_end = index == count;

@@ -48,5 +48,6 @@ void TPuntVolAVG::Complete() {
     point.Coord.lat += int32_t(lat_sum_ / kFull);
     point.Temps += SumaTemps / kFull;
     if (UltimaAltura > -1000)
-        point.SetAltura(float(std::floor((altitude_sum_ + double(UltimaAltura) * weight_without_altitude_) / kFull)));
+        point.SetAltura(
+            float(std::floor((altitude_sum_ + double(UltimaAltura) * weight_without_altitude_) / kFull)));
 }

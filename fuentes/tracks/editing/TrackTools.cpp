@@ -94,8 +94,8 @@ bool Une_Tracks(VectorP<TVolGPS>& tracks, DString& error, bool save_others, bool
     }
     for (TVolGPS& track : tracks) {
         if (!track.NumeroPuntos()) {
-            error.Dsprintf(PtrIdiomaDef->Vuelos[20401],
-                           track.nombre.nom_fitx_ext().c_str());  // "%s has no points"
+            // "%s has no points"
+            error.Dsprintf(PtrIdiomaDef->Vuelos[20401], track.nombre.nom_fitx_ext().c_str());
             return false;
         }
         track.Recalculate();

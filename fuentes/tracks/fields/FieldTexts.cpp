@@ -13,7 +13,9 @@ DString WithoutMenuKey(const char* text) {
     return plain;
 }
 
-DString YesNoText(bool yes) { return WithoutMenuKey(yes ? PtrIdiomaDef->Windows.Si : PtrIdiomaDef->Windows.No); }
+DString YesNoText(bool yes) {
+    return WithoutMenuKey(yes ? PtrIdiomaDef->Windows.Si : PtrIdiomaDef->Windows.No);
+}
 
 DString DurationText(double seconds) {
     DString text;

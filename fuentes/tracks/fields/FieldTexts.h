@@ -10,7 +10,13 @@ class TContenedor;
 class TValCampo;
 class TVolGPS;
 
-enum TrackIcon : int { kIconTrack = 3, kIconGlide = 17, kIconPoint = 19, kIconSection = 20, kIconLiveTrack = 26 };
+enum TrackIcon : int {
+    kIconTrack = 3,
+    kIconGlide = 17,
+    kIconPoint = 19,
+    kIconSection = 20,
+    kIconLiveTrack = 26
+};
 enum TrackActivity : int {  // values of CAMPO_CategoryActivity
     kActivityCycling = 1,
     kActivityMountainBike,
@@ -38,7 +44,7 @@ enum TrackActivity : int {  // values of CAMPO_CategoryActivity
 constexpr double kRowsWithSummary = 2.6;  // the height of an entry of the data tree
 
 constexpr auto kFileVersionField = TEnumCampo(839);
-constexpr int kWidestLine = 100;          // pixels
+constexpr int kWidestLine = 100;  // pixels
 
 // Bits of EFlagsContextMenuElemGPS that only tracks know.
 constexpr unsigned kMenuToNavigate = 0x008, kMenuOnlyProperties = 0x040, kMenuOfPreview = 0x200;

@@ -183,8 +183,8 @@ Number ComputedNumber(TVolGPS& track, TEnumCampo field, int i) {
 void FormatComputed(TVolGPS& track, TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
     const double number = value.valor;
     if (field == CAMPO_DateUtc || field == CAMPO_LocalDate) {
-        value.texto =
-            track.sin_fecha ? DString(PtrIdiomaDef->Vuelos[102]) : DateText(TTemps(number));  // "No date"
+        // "No date"
+        value.texto = track.sin_fecha ? DString(PtrIdiomaDef->Vuelos[102]) : DateText(TTemps(number));
         if (track.sin_fecha) value.valor = 0;
     } else if (field == CAMPO_TimeUtc || field == CAMPO_LocalTime) {
         value.texto = MomentText(TTemps(number));

@@ -21,21 +21,30 @@ struct Kind {
 
 // By their fields.
 constexpr Kind kKinds[] = {
-    {"language", 0, 0, -1},      {"dificulty", 1, 5, 2, 510}, {"activity", 1, 26, 3, 489}, {"rating", 1, 5, 3, 620},
-    {"cyclability", 1, 2, 0},    {"circular", 1, 2, 2},       {"terrain", 1, 14, 0, 711},
+    {"language", 0, 0, -1},     {"dificulty", 1, 5, 2, 510}, {"activity", 1, 26, 3, 489},
+    {"rating", 1, 5, 3, 620},   {"cyclability", 1, 2, 0},    {"circular", 1, 2, 2},
+    {"terrain", 1, 14, 0, 711},
 };
 
-Kind KindOf(TEnumCampo field) { return TCategoria::IsCategory(field) ? kKinds[field - TCategoria::kFirst] : Kind(); }
+Kind KindOf(TEnumCampo field) {
+    return TCategoria::IsCategory(field) ? kKinds[field - TCategoria::kFirst] : Kind();
+}
 
 // Those that came later have their texts elsewhere.
 const char* LateActivity(int value) {
     switch (value) {
-        case 22: return PtrIdiomaDef->MovingMap[122];
-        case 23: return PtrIdiomaDef->Menu[749];
-        case 24: return PtrIdiomaDef->Menu[875];
-        case 25: return PtrIdiomaDef->Menu[920];
-        case 26: return PtrIdiomaDef->Menu[275];
-        default: return nullptr;
+        case 22:
+            return PtrIdiomaDef->MovingMap[122];
+        case 23:
+            return PtrIdiomaDef->Menu[749];
+        case 24:
+            return PtrIdiomaDef->Menu[875];
+        case 25:
+            return PtrIdiomaDef->Menu[920];
+        case 26:
+            return PtrIdiomaDef->Menu[275];
+        default:
+            return nullptr;
     }
 }
 
@@ -48,7 +57,8 @@ DString ValueText(TEnumCampo field, int value) {
     const Kind kind = KindOf(field);
     if (value < kind.min || value > kind.max) return PtrIdiomaDef->Layers[18];  // "Not set"
     if (field == CAMPO_CategoryActivity && LateActivity(value)) return LateActivity(value);
-    return kind.first_text ? DString(PtrIdiomaDef->Menu[kind.first_text + value - 1]) : YesNoText(value == kYes);
+    return kind.first_text ? DString(PtrIdiomaDef->Menu[kind.first_text + value - 1])
+                           : YesNoText(value == kYes);
 }
 
 }  // namespace
@@ -83,7 +93,8 @@ int TCategoria::Get_Default_Value(TEnumCampo field) {
     constexpr int kActivityOfVehicle[] = {4, 1, 22, 17};
     if (field == CAMPO_CategoryActivity && Registro.EsVarnoGPS_Ulsen()) return kActivityFlying;
     const int vehicle = Config->TiempoReal.Vehicle_Type;
-    const bool by_vehicle = field == CAMPO_CategoryActivity && vehicle >= 0 && vehicle < std::ssize(kActivityOfVehicle);
+    const bool by_vehicle =
+        field == CAMPO_CategoryActivity && vehicle >= 0 && vehicle < std::ssize(kActivityOfVehicle);
     return by_vehicle ? kActivityOfVehicle[vehicle] : KindOf(field).fallback;
 }
 

@@ -31,8 +31,8 @@ public:
     static int Get_Default_Value(TEnumCampo field);
     static int Get_Min_Value(TEnumCampo field);
     static int Get_Max_Value(TEnumCampo field);
-    static int Get_Ordered_Value(TEnumCampo field,
-                                 int position);            // the value shown at that place of the list
+    // the value shown at that place of the list
+    static int Get_Ordered_Value(TEnumCampo field, int position);
     static const char* GetCategotyType(TEnumCampo field);  // its key: "activity"
     static std::unique_ptr<CJSON> Get_Descripciones();     // all categories with their values
 };

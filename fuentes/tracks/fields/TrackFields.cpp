@@ -498,8 +498,8 @@ bool TVolGPS::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TPar
     if (cache_->in_job && (recalcular || NeedsSecondPass(field))) return false;
     CatchUp(*this);
     if (NeedsSecondPass(field)) UpdateEnergy();
-    if (varios_tramos && IsOfOneSection(field))
-        return value.texto = PtrIdiomaDef->Menu[337], true;  // "Variable"
+    // "Variable"
+    if (varios_tramos && IsOfOneSection(field)) return value.texto = PtrIdiomaDef->Menu[337], true;
     if (puntos.Numero() < 2 && NeedsTwoPoints(field)) return value.texto = PtrIdiomaDef->Vuelos[20], true;
     if (field == CAMPO_WaypointDistance) return DistanceFromCentre(*this, value, p);
     if (Describe(*this, field, value)) return true;

@@ -180,9 +180,9 @@ bool TTermica::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TPa
     const std::optional<double> number = OwnNumber(field);
     if (!number) return TTramoTrack::Retorna_Val_Campo_Global2(field, value, p);
     value.valor = *number;
-    if (field == CAMPO_TrackRadiusOfThermal)
-        value.unidad = Unidades.Unidad_Por_Defecto(MAG_Altitud);  // not km
-    value.texto << TruncInt(*number);                             // for the counts
+    // not km
+    if (field == CAMPO_TrackRadiusOfThermal) value.unidad = Unidades.Unidad_Por_Defecto(MAG_Altitud);
+    value.texto << TruncInt(*number);  // for the counts
     Prepara_String_Campo(field, value, p);
     return true;
 }

@@ -219,8 +219,8 @@ bool TCabeceraVol::Lee_GPX(const TItemXML& trk, DString&) {
 bool TLibro_de_Vuelos::Lee_Libro_GPX(const TStringNomFitx& name, DString& error) {
     TItemXML gpx("gpx");
     if (!TGestorXML().Lee(name, gpx, error)) return false;
-    if (gpx.Nombre != "gpx")
-        return error.Dsprintf(PtrIdiomaDef->Vuelos[21801], name.c_str()), false;  // "%s is no..."
+    // "%s is no..."
+    if (gpx.Nombre != "gpx") return error.Dsprintf(PtrIdiomaDef->Vuelos[21801], name.c_str()), false;
     for (int i = 0; i < gpx.Numero(); i++) {
         if (gpx[i].Nombre != "trk" || !gpx[i].Numero()) continue;
         auto flight = std::make_unique<TCabeceraVol>(this);

@@ -74,8 +74,8 @@ public:
     bool Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& error) override;
     double Figure(TEnumCampo field) const;  // as it keeps it; 0: no such
     void TakeFigures(TVolGPS& track);
-    void Obten_Str_Vuelo_Num(DString& text, const TCampos& fields,
-                             const char* separator);  // these two append
+    // these two append
+    void Obten_Str_Vuelo_Num(DString& text, const TCampos& fields, const char* separator);
     void Hint_Vuelo(DString& text, const TCampos& fields) { Obten_Str_Vuelo_Num(text, fields, " "); }
 
     // ---- Records (BookFiles.cpp) ----

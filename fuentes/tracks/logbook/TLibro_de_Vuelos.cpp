@@ -131,8 +131,9 @@ bool TLibro_de_Vuelos::Guarda(TVolGPS& track, DString& error, int& id, bool, boo
     const TRelojTierra busy;
     if (!Init(error) || RefusesFlights(error)) return false;
     if (!IsFlightOf(track, nombre)) {
+        // "The log book has this flight already."
         if (Busca(track) >= 0)
-            error = PtrIdiomaDef->Vuelos[76];  // "The log book has this flight already."
+            error = PtrIdiomaDef->Vuelos[76];
         else
             Anyade(track, error, id, nullptr, nullptr);
     } else if (const int index = Busca_Pos(track.nombre); index >= 0) {

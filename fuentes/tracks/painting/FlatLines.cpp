@@ -15,8 +15,8 @@ struct LinePainter::Step {
 
 namespace {
 
-constexpr int kFlatRim =
-    4000;  // pixels: lines are cut far outside, so that they don't change with the window
+// pixels: lines are cut far outside, so that they don't change with the window
+constexpr int kFlatRim = 4000;
 constexpr size_t kMostVertices = 4000;  // of one polyline
 constexpr size_t kMostMarkerIcons = 9999;
 

@@ -46,7 +46,8 @@ private:
         const TPuntoCoord before = out_.places.back();
         const double edge = std::copysign(TPuntoCoord::Limite - 2.0, before.lon);
         const double span = place.lon + std::copysign(2.0 * TPuntoCoord::Limite, before.lon) - before.lon;
-        TPuntoCoord crossing = Between(before, place, span ? std::clamp((edge - before.lon) / span, 0.0, 1.0) : 0);
+        TPuntoCoord crossing =
+            Between(before, place, span ? std::clamp((edge - before.lon) / span, 0.0, 1.0) : 0);
         crossing.lon = int32_t(edge);
         Push(index, crossing, 0);
         down_ = false;

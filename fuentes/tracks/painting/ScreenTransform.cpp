@@ -124,8 +124,8 @@ void ScreenTransform::MeasureArea() {
     const double span = (east_ - west_) / kHalfTurn, curve = (east_ - west_) * span / 8;  // between samples
     west_ -= curve, east_ += curve, south_ -= curve, north_ += curve;
     units_per_pixel_ = units_per_pixel_ * (1.05 + span);
-    per_unit_ =
-        std::exp2(std::ceil(4 * std::log2(per_unit)) / 4);  // in steps: panning mustn't change the detail
+    // in steps: panning mustn't change the detail
+    per_unit_ = std::exp2(std::ceil(4 * std::log2(per_unit)) / 4);
 }
 
 vector3D ScreenTransform::Homogeneous(const vector2D& p, double height) const {

@@ -18,7 +18,8 @@ double SumOverThermals(List& list, Weight weight) {
 
 int TListaTramosVol::TramoPuntoTrack(int point) const {
     const auto all = std::views::iota(0, Numero());
-    const int i = int(std::ranges::partition_point(all, [&](int k) { return (*this)[k].last < point; }) - all.begin());
+    const int i =
+        int(std::ranges::partition_point(all, [&](int k) { return (*this)[k].last < point; }) - all.begin());
     return Existe(i) && (*this)[i].first <= point ? i : -1;
 }
 

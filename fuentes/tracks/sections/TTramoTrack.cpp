@@ -16,7 +16,8 @@ namespace {
 constexpr int kTextWithoutBackground = 4;
 
 bool Covers(const TTramoTrack& section) {
-    return section.track && section.track->PuntoExiste(section.first) && section.track->PuntoExiste(section.last);
+    return section.track && section.track->PuntoExiste(section.first) &&
+           section.track->PuntoExiste(section.last);
 }
 
 // Calls visit(waypoint) for those of the track that lie within the section, until it answers true.
@@ -40,12 +41,20 @@ void TTramoTrack::SetRange(int from, int to) {
     walked_.reset();
 }
 
-TDatosTramoTrack* TTramoTrack::Datos() const { return Covers(*this) ? track->puntos[first].DatosTramo() : nullptr; }
+TDatosTramoTrack* TTramoTrack::Datos() const {
+    return Covers(*this) ? track->puntos[first].DatosTramo() : nullptr;
+}
 
-TTempsUTC TTramoTrack::Hora_Inicio() const { return Covers(*this) ? track->Temps_Punt_UTC(first) : TTempsUTC(); }
-TTempsUTC TTramoTrack::Hora_Final() const { return Covers(*this) ? track->Temps_Punt_UTC(last) : TTempsUTC(); }
+TTempsUTC TTramoTrack::Hora_Inicio() const {
+    return Covers(*this) ? track->Temps_Punt_UTC(first) : TTempsUTC();
+}
+TTempsUTC TTramoTrack::Hora_Final() const {
+    return Covers(*this) ? track->Temps_Punt_UTC(last) : TTempsUTC();
+}
 
-int TTramoTrack::Temps_Interior(const TTempsUTC& t) const { return t < Hora_Inicio() ? -1 : t > Hora_Final(); }
+int TTramoTrack::Temps_Interior(const TTempsUTC& t) const {
+    return t < Hora_Inicio() ? -1 : t > Hora_Final();
+}
 
 void TTramoTrack::Exporta_a_WPT(TBaliza& waypoint) const { waypoint.Coord = Figures().start; }
 
@@ -61,8 +70,10 @@ SectionFigures TTramoTrack::Figures() const {
     f.length = b.DistAcum - a.DistAcum;
     f.straight_distance = std::max(Distancia(a.Coord, b.Coord), 0.0);
     if (f.start.alt >= -1000 && f.end.alt >= -1000) f.altitude_difference = f.end.alt - f.start.alt;
-    if (f.duration > 0.1) f.mean_speed = f.length / f.duration, f.vertical_speed = f.altitude_difference / f.duration;
-    if (std::abs(f.altitude_difference) > 0.01) f.glide_ratio = std::abs(f.straight_distance / f.altitude_difference);
+    if (f.duration > 0.1)
+        f.mean_speed = f.length / f.duration, f.vertical_speed = f.altitude_difference / f.duration;
+    if (std::abs(f.altitude_difference) > 0.01)
+        f.glide_ratio = std::abs(f.straight_distance / f.altitude_difference);
     return f;
 }
 
@@ -73,7 +84,8 @@ const TTramoTrack::Walked& TTramoTrack::Walk() const {
     walked.max_vario = walked.min_vario = track->Vario(first);
     for (int i = first + 1; i <= last; i++) {
         const double vario = track->Vario(i);
-        walked.max_vario = std::max(walked.max_vario, vario), walked.min_vario = std::min(walked.min_vario, vario);
+        walked.max_vario = std::max(walked.max_vario, vario),
+        walked.min_vario = std::min(walked.min_vario, vario);
     }
     walked.ascent = track->Calcula_Ascension_Acumulada(first, last, true);
     walked.descent = track->Calcula_Ascension_Acumulada(first, last, false);
@@ -83,31 +95,46 @@ const TTramoTrack::Walked& TTramoTrack::Walk() const {
 std::optional<double> TTramoTrack::Number(TEnumCampo field) const {
     const SectionFigures f = Figures();
     switch (field) {
-        case CAMPO_DistanceFromStart: return track->puntos[first].DistAcum;
-        case CAMPO_TrackStraightDistance: return f.straight_distance;
+        case CAMPO_DistanceFromStart:
+            return track->puntos[first].DistAcum;
+        case CAMPO_TrackStraightDistance:
+            return f.straight_distance;
         case CAMPO_TrackDistance:
         case CAMPO_TrackDistanceWithClimbs:
-        case CAMPO_CurrentSectionDistance: return f.length;
+        case CAMPO_CurrentSectionDistance:
+            return f.length;
         case CAMPO_TrackAltitudeFromStartToEnd:
-        case CAMPO_TrackAltitudeRange: return f.altitude_difference;
+        case CAMPO_TrackAltitudeRange:
+            return f.altitude_difference;
         case CAMPO_TrackTotalClimb:
-        case CAMPO_CurrentSectionClimb: return Walk().ascent;
+        case CAMPO_CurrentSectionClimb:
+            return Walk().ascent;
         case CAMPO_TrackTotalDescent:
-        case CAMPO_CurrentSectionDescent: return Walk().descent;
+        case CAMPO_CurrentSectionDescent:
+            return Walk().descent;
         case CAMPO_TrackAverageSpeed:
         case CAMPO_TrackAverageSpeedInMovement:
         case CAMPO_CurrentSectionAverageSpeed:
         case CAMPO_TrackPace:
         case CAMPO_TrackPaceInMovement:
-        case CAMPO_CurrentSectionAveragePace: return f.mean_speed;
-        case CAMPO_TrackVerticalSpeed: return f.vertical_speed;
-        case CAMPO_TrackHeading: return f.straight_distance > 0 ? Demora_Coords(f.start, f.end, false) : 0;
-        case CAMPO_SectionHighestClimbRate: return Walk().max_vario;
-        case CAMPO_SectionHighestSinkRate: return Walk().min_vario;
-        case CAMPO_TrackFirstPoint: return first;
-        case CAMPO_TrackLastPoint: return last;
-        case CAMPO_SectionNumber: return number;
-        default: return {};
+        case CAMPO_CurrentSectionAveragePace:
+            return f.mean_speed;
+        case CAMPO_TrackVerticalSpeed:
+            return f.vertical_speed;
+        case CAMPO_TrackHeading:
+            return f.straight_distance > 0 ? Demora_Coords(f.start, f.end, false) : 0;
+        case CAMPO_SectionHighestClimbRate:
+            return Walk().max_vario;
+        case CAMPO_SectionHighestSinkRate:
+            return Walk().min_vario;
+        case CAMPO_TrackFirstPoint:
+            return first;
+        case CAMPO_TrackLastPoint:
+            return last;
+        case CAMPO_SectionNumber:
+            return number;
+        default:
+            return {};
     }
 }
 
@@ -125,7 +152,8 @@ bool TTramoTrack::StyleField(TEnumCampo field, TValCampo& value, TParamsRetValCa
     if (field == CAMPO_TrackLineWidth) value.valor = own->AnchoPx > 0 ? own->AnchoPx : track->ancho;
     if (field == CAMPO_TrackColour) value.valor = (own->Color != SinColor ? own->Color : track->color).color;
     if (field == CAMPO_TrackWidthOnGround) value.valor = std::max(own->AnchoM, 0.0f);
-    if (field == CAMPO_TrackLineStyle) value.valor = own->TipoLinea >= 0 ? own->TipoLinea : track->estilo_linea;
+    if (field == CAMPO_TrackLineStyle)
+        value.valor = own->TipoLinea >= 0 ? own->TipoLinea : track->estilo_linea;
     if (field == CAMPO_TrackLineStyle) return DescribeLineStyle(*track, value), true;
     Prepara_String_Campo(field, value, p);
     return true;
@@ -135,27 +163,35 @@ bool TTramoTrack::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, 
     value.valor = 0, value.texto = "";
     if (!Covers(*this)) return false;
     switch (field) {
-        case CAMPO_LiveSlope: return track->Retorna_Valor_Tramo(first, last, field, value, p, false);
-        case CAMPO_TrackAverageCadence: return track->Retorna_Valor_Tramo(first, last, CAMPO_Cadence, value, p, true);
+        case CAMPO_LiveSlope:
+            return track->Retorna_Valor_Tramo(first, last, field, value, p, false);
+        case CAMPO_TrackAverageCadence:
+            return track->Retorna_Valor_Tramo(first, last, CAMPO_Cadence, value, p, true);
         case CAMPO_TrackAverageHeartRate:
             return track->Retorna_Valor_Tramo(first, last, CAMPO_HeartRate, value, p, true);
         case CAMPO_TrackNotes:
         case CAMPO_TrackLineWidth:
         case CAMPO_TrackColour:
         case CAMPO_TrackWidthOnGround:
-        case CAMPO_TrackLineStyle: return StyleField(field, value, p);
+        case CAMPO_TrackLineStyle:
+            return StyleField(field, value, p);
         case CAMPO_TrackDuration:
         case CAMPO_CurrentSectionTime:
             value.valor = Figures().duration;
             value.texto = DurationText(value.valor);
             return true;
         case CAMPO_CurrentSectionName:
-        case CAMPO_ShownName: return Nom__Elemento(value.texto), true;
-        case CAMPO_WaypointAttachedFiles: return DescribeAttachments(GetContenedor(), value), true;
+        case CAMPO_ShownName:
+            return Nom__Elemento(value.texto), true;
+        case CAMPO_WaypointAttachedFiles:
+            return DescribeAttachments(GetContenedor(), value), true;
         case CAMPO_TrackPace:
         case CAMPO_TrackPaceInMovement:
-        case CAMPO_CurrentSectionAveragePace: value.unidad = UNI_Minuto_Kilometro; break;
-        default: break;
+        case CAMPO_CurrentSectionAveragePace:
+            value.unidad = UNI_Minuto_Kilometro;
+            break;
+        default:
+            break;
     }
     const std::optional<double> figure = Number(field);
     if (!figure) return false;
@@ -180,7 +216,9 @@ bool TTramoTrack::Pinta_Descripcion_Listas(IDC& dc, const TRectIG& r) {
     return true;
 }
 
-double TTramoTrack::GetHeightOnTreeView() { return *Config->Campos.Campos_Resumen_Tramo.c_str() ? kRowsWithSummary : 1; }
+double TTramoTrack::GetHeightOnTreeView() {
+    return *Config->Campos.Campos_Resumen_Tramo.c_str() ? kRowsWithSummary : 1;
+}
 
 // ---- Children
 
@@ -209,26 +247,33 @@ bool TTramoTrack::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DStri
            GetContenedor()->Inserta_Hijo(child, p, error);
 }
 
-bool TTramoTrack::Saca_Hijo(TElementoGPS& child) { return GetContenedor() && GetContenedor()->Saca_Hijo(child); }
+bool TTramoTrack::Saca_Hijo(TElementoGPS& child) {
+    return GetContenedor() && GetContenedor()->Saca_Hijo(child);
+}
 
 // ---- On the map
 
-bool TTramoTrack::Incre_Extremos(TRectCoord& r) { return track && track->Incre_Extremos_Punts(r, first, last); }
+bool TTramoTrack::Incre_Extremos(TRectCoord& r) {
+    return track && track->Incre_Extremos_Punts(r, first, last);
+}
 
 void TTramoTrack::Pinta_Elemento(IDCcoord& dc, TParamsSubTDib*, TTElementoGPS_Sels* sels) {
     if (!Covers(*this) || !sels || !sels->flags_pintar) return;
-    const TColorIG colour = (Datos() && Datos()->Color != SinColor ? Datos()->Color : track->color).Negative2();
+    const TColorIG colour =
+        (Datos() && Datos()->Color != SinColor ? Datos()->Color : track->color).Negative2();
     TDatosPintarTrack request;
     request.inicio = first, request.fin = last, request.color = &colour;
     track->Pinta(dc, request);
 }
 
-void TTramoTrack::Dibuja_Triangulo(IDCcoord& dc, const TColorIG& line, const TColorIG& text, bool hypotenuse) {
+void TTramoTrack::Dibuja_Triangulo(IDCcoord& dc, const TColorIG& line, const TColorIG& text,
+                                   bool hypotenuse) {
     constexpr double kLeastLabelled = 100;  // pixels
     const SectionFigures f = Figures();
     IDCOpenGL* gl = dc.EnOpenGL();
     vector3D a, b;
-    if (!gl || !Config->_3D.See_3d_Distances || !dc.Coord_a_Proy(f.start, a) || !dc.Coord_a_Proy(f.end, b)) return;
+    if (!gl || !Config->_3D.See_3d_Distances || !dc.Coord_a_Proy(f.start, a) || !dc.Coord_a_Proy(f.end, b))
+        return;
     const double base = std::min(a.z, b.z);
     const vector3D a_foot(a.vec2D(), base), b_foot(b.vec2D(), base);
     dc.SetPen(line);
@@ -249,7 +294,8 @@ void TTramoTrack::Dibuja_Triangulo(IDCcoord& dc, const TColorIG& line, const TCo
     dc.SetTextColor(text);
     gl->SetColor(text);
     const vector3D top = a.z > b.z ? a : b, foot(top.vec2D(), base);
-    if (is_long(top, foot)) label(top, foot, CAMPO_TrackAltitudeFromStartToEnd, std::abs(f.altitude_difference));
+    if (is_long(top, foot))
+        label(top, foot, CAMPO_TrackAltitudeFromStartToEnd, std::abs(f.altitude_difference));
     if (!is_long(a_foot, b_foot)) return;
     label(a_foot, b_foot, CAMPO_TrackStraightDistance, f.straight_distance);
     if (hypotenuse) label(a, b, CAMPO_TrackGlideRatioInStraightLine, f.glide_ratio);

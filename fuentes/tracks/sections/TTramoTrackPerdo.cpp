@@ -8,7 +8,8 @@
 #include "tracks/TVolGPS.h"
 #include "tracks/fields/FieldTexts.h"
 
-TTramoTrackPerdo::TTramoTrackPerdo(TVolGPS& owner, int from, int to, int n) : TTramoTrack(&owner, TRAMO_User) {
+TTramoTrackPerdo::TTramoTrackPerdo(TVolGPS& owner, int from, int to, int n)
+    : TTramoTrack(&owner, TRAMO_User) {
     Init(from, to, n);
 }
 
@@ -27,7 +28,8 @@ void TTramoTrackPerdo::Nom__Elemento(DString& text) {
     if (!Datos() || !Datos()->Nombre.strlen()) return;
     const DString& name = Datos()->Nombre;
     text << "  ";
-    for (int at = 0, count = 0; name[at] && name[at] != '\r' && name[at] != '\n' && count < kLongestName; count++) {
+    for (int at = 0, count = 0; name[at] && name[at] != '\r' && name[at] != '\n' && count < kLongestName;
+         count++) {
         const DString letter = name.GetNextChar(at);
         text << letter;
         at += std::max(letter.strlen(), 1);
@@ -58,17 +60,21 @@ int TTramoTrackPerdo::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemG
 
 void TTramoTrackPerdo::Obten_Campos_Props(TCampos& fields) {
     if (CamposXML.Obten_Campos_Props(fields, Tipo(), 0, nullptr)) return;
-    AddFields(fields, {CAMPO_TrackDuration, CAMPO_TrackDistance, CAMPO_TrackAverageSpeed, CAMPO_TrackTotalClimb,
-                       CAMPO_TrackTotalDescent, CAMPO_TrackAltitudeRange, CAMPO_TrackHeading,
-                       CAMPO_SectionHighestClimbRate, CAMPO_SectionHighestSinkRate, CAMPO_TrackVerticalSpeed});
-    AddFields(fields, {CAMPO_TrackColour, CAMPO_TrackLineStyle, CAMPO_TrackLineWidth, CAMPO_TrackWidthOnGround},
+    AddFields(fields,
+              {CAMPO_TrackDuration, CAMPO_TrackDistance, CAMPO_TrackAverageSpeed, CAMPO_TrackTotalClimb,
+               CAMPO_TrackTotalDescent, CAMPO_TrackAltitudeRange, CAMPO_TrackHeading,
+               CAMPO_SectionHighestClimbRate, CAMPO_SectionHighestSinkRate, CAMPO_TrackVerticalSpeed});
+    AddFields(fields,
+              {CAMPO_TrackColour, CAMPO_TrackLineStyle, CAMPO_TrackLineWidth, CAMPO_TrackWidthOnGround},
               kind == TRAMO_User);
-    AddFields(fields, {CAMPO_TrackFirstPoint, CAMPO_TrackLastPoint, CAMPO_TrackNotes, CAMPO_WaypointAttachedFiles});
+    AddFields(fields,
+              {CAMPO_TrackFirstPoint, CAMPO_TrackLastPoint, CAMPO_TrackNotes, CAMPO_WaypointAttachedFiles});
 }
 
 bool TTramoTrackPerdo::Campo_Global_Editable(TEnumCampo field) const {
-    const bool own = IsOneOf(field, {CAMPO_TrackNotes, CAMPO_TrackAverageSpeed, CAMPO_TrackLineWidth, CAMPO_TrackColour,
-                                     CAMPO_TrackWidthOnGround, CAMPO_TrackLineStyle, CAMPO_WaypointAttachedFiles});
+    const bool own =
+        IsOneOf(field, {CAMPO_TrackNotes, CAMPO_TrackAverageSpeed, CAMPO_TrackLineWidth, CAMPO_TrackColour,
+                        CAMPO_TrackWidthOnGround, CAMPO_TrackLineStyle, CAMPO_WaypointAttachedFiles});
     return (own && !bits.solo_lectura) || TElementoGPS::Campo_Global_Editable(field);
 }
 
@@ -84,12 +90,22 @@ bool TTramoTrackPerdo::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value
             own->Nombre = value.texto;
             track->con_descripciones |= own->Nombre.strlen() > 0;
             break;
-        case CAMPO_TrackLineWidth: own->AnchoPx = int16_t(std::clamp(TruncInt(value.valor), -1, kWidestLine)); break;
-        case CAMPO_TrackColour: own->Color = uint32_t(TruncInt64(value.valor)); break;
-        case CAMPO_TrackWidthOnGround: own->AnchoM = float(value.valor); break;
-        case CAMPO_TrackLineStyle: own->TipoLinea = int16_t(value.AsInteger()); break;
-        case CAMPO_WaypointAttachedFiles: break;  // edited in place, by the element of that field
-        default: return false;
+        case CAMPO_TrackLineWidth:
+            own->AnchoPx = int16_t(std::clamp(TruncInt(value.valor), -1, kWidestLine));
+            break;
+        case CAMPO_TrackColour:
+            own->Color = uint32_t(TruncInt64(value.valor));
+            break;
+        case CAMPO_TrackWidthOnGround:
+            own->AnchoM = float(value.valor);
+            break;
+        case CAMPO_TrackLineStyle:
+            own->TipoLinea = int16_t(value.AsInteger());
+            break;
+        case CAMPO_WaypointAttachedFiles:
+            break;  // edited in place, by the element of that field
+        default:
+            return false;
     }
     track->MarkModified();
     return true;

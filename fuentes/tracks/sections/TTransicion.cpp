@@ -8,7 +8,9 @@
 #include "tracks/TVolGPS.h"
 #include "tracks/fields/FieldTexts.h"
 
-TTransicion::TTransicion(TVolGPS& owner, int from, int to) : TTramoTrack(&owner, TRAMO_Glide) { SetRange(from, to); }
+TTransicion::TTransicion(TVolGPS& owner, int from, int to) : TTramoTrack(&owner, TRAMO_Glide) {
+    SetRange(from, to);
+}
 
 void TTransicion::Nom__Elemento(DString& text) { text = PtrIdiomaDef->Vuelos[184]; }  // "Glide"
 
@@ -23,19 +25,26 @@ bool TTransicion::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, 
         case CAMPO_TrackGlideRatio:
             value.valor = std::abs(f.vertical_speed) > 0.01 ? std::abs(f.mean_speed / f.vertical_speed) : 0;
             break;
-        case CAMPO_TrackGlideRatioInStraightLine: value.valor = f.glide_ratio; break;
-        case CAMPO_SectionIcon: value.dib = CacheBMP->Carga_DIB_symbols_internal("transition.bmp"); [[fallthrough]];
-        case CAMPO_SectionKind: return Nom__Elemento(value.texto), true;
-        default: return TTramoTrack::Retorna_Val_Campo_Global2(field, value, p);
+        case CAMPO_TrackGlideRatioInStraightLine:
+            value.valor = f.glide_ratio;
+            break;
+        case CAMPO_SectionIcon:
+            value.dib = CacheBMP->Carga_DIB_symbols_internal("transition.bmp");
+            [[fallthrough]];
+        case CAMPO_SectionKind:
+            return Nom__Elemento(value.texto), true;
+        default:
+            return TTramoTrack::Retorna_Val_Campo_Global2(field, value, p);
     }
     Prepara_String_Campo(field, value, p);
     return true;
 }
 
 void TTransicion::Obten_Campos_Props(TCampos& fields) {
-    AddFields(fields, {CAMPO_SectionKind, CAMPO_TrackVerticalSpeed, CAMPO_TrackGlideRatioInStraightLine,
-                       CAMPO_TrackDuration, CAMPO_TrackDistance, CAMPO_TrackAverageSpeed, CAMPO_TrackAltitudeRange,
-                       CAMPO_TrackHeading, CAMPO_SectionHighestClimbRate, CAMPO_SectionHighestSinkRate});
+    AddFields(fields,
+              {CAMPO_SectionKind, CAMPO_TrackVerticalSpeed, CAMPO_TrackGlideRatioInStraightLine,
+               CAMPO_TrackDuration, CAMPO_TrackDistance, CAMPO_TrackAverageSpeed, CAMPO_TrackAltitudeRange,
+               CAMPO_TrackHeading, CAMPO_SectionHighestClimbRate, CAMPO_SectionHighestSinkRate});
 }
 
 int TTransicion::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {

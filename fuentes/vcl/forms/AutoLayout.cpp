@@ -79,8 +79,8 @@ wxString Wrapped(const TControl& label, int width) {
 
 wxSize BestSize(const TControl& control) {
     wxWindow& window = *control.Ventana();
-    if (window.GetMinSize() != wxDefaultSize)
-        window.SetMinSize(wxDefaultSize);  // it was made with another size
+    // it was made with another size
+    if (window.GetMinSize() != wxDefaultSize) window.SetMinSize(wxDefaultSize);
     return window.GetBestSize();
 }
 
@@ -289,8 +289,8 @@ private:
             spare -= widths[i] + gap;
             stretching += Stretches(line, *line.cells[i]);
         }
-        if (width > 0 && spare < 0 && widths.size() == 1 && Grows(line))
-            widths[0] += spare;  // on a small screen
+        // on a small screen
+        if (width > 0 && spare < 0 && widths.size() == 1 && Grows(line)) widths[0] += spare;
         for (size_t i = 0; i < widths.size() && spare > 0; i++) {
             const int share = Stretches(line, *line.cells[i]) ? spare / stretching-- : 0;
             widths[i] += share;

@@ -1,24 +1,24 @@
 #include <string_view>
 
+#include "vcl/TTimer.h"
 #include "vcl/controls/BitmapButton.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/controls/DateRichColour.h"
-#include "vcl/forms/Forms.h"
-#include "vcl/lists/ListView.h"
-#include "vcl/lists/Lists.h"
-#include "vcl/tabs/PageControl.h"
 #include "vcl/controls/Panels.h"
 #include "vcl/controls/PopupMenus.h"
 #include "vcl/controls/StatusBar.h"
 #include "vcl/controls/THotKey.h"
 #include "vcl/controls/TRichEdit.h"
 #include "vcl/controls/TScrollBox.h"
-#include "vcl/lists/StringGrid.h"
-#include "vcl/painting/TPaintBox.h"
 #include "vcl/controls/TSplitter.h"
-#include "vcl/TTimer.h"
 #include "vcl/controls/TextControls.h"
+#include "vcl/forms/Forms.h"
+#include "vcl/lists/ListView.h"
+#include "vcl/lists/Lists.h"
+#include "vcl/lists/StringGrid.h"
 #include "vcl/lists/TreeView.h"
+#include "vcl/painting/TPaintBox.h"
+#include "vcl/tabs/PageControl.h"
 
 // The control classes that form descriptions may name. A new control adds its header and its line, and its
 // name stands in FormGrammar.h.

@@ -6,10 +6,10 @@
 #include "base/TStringNomFitx.h"
 #include "files/TFicheroZKV.h"
 #include "files/translations/TIdiomaDef.h"
-#include "vcl/forms/FormGrammar.h"
-#include "vcl/forms/Forms.h"
 #include "vcl/controls/PopupMenus.h"
 #include "vcl/controls/TSplitter.h"
+#include "vcl/forms/FormGrammar.h"
+#include "vcl/forms/Forms.h"
 #include "vcl/toolkit/Scrollbars.h"
 
 namespace {

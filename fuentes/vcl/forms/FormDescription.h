@@ -7,7 +7,8 @@ class TFicheroZKV;
 class TwxVCLform;
 class wxRect;
 
-// How a container places its controls: by their Left, Top, Align and Anchors, or by what they need (AutoLayout.h).
+// How a container places its controls: by their Left, Top, Align and Anchors, or by what they need
+// (AutoLayout.h).
 enum TLayoutKind { loPlaced = 0, loColumn, loRow, loFields, loButtons };
 
 // One object of a form description: what its lines say about a control, with the defaults for what they
@@ -57,7 +58,7 @@ struct TDataDFM {
     int BevelOuter = 2;   // 0 none, 2 raised
     int BorderStyle = 2;  // of the form: 0 none, 3 dialog, 4 tool window
 
-    int ComboStyle = 1;   // 0: its text can be edited
+    int ComboStyle = 1;  // 0: its text can be edited
     DString Hint;
     DString CaptionSource;  // the caption as written, where it refers to translated texts
     int Layout = loPlaced;
@@ -88,4 +89,4 @@ struct TDataDFM {
 };
 
 DString Lee_Texto_DFM(const DString& value);  // without the quotes around it
-int Lee_Color_DFM(const DString& name);  // as in TColorIG; red for a name that isn't in the list
+int Lee_Color_DFM(const DString& name);       // as in TColorIG; red for a name that isn't in the list

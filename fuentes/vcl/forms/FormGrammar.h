@@ -27,7 +27,8 @@ inline constexpr std::string_view classes[] = {
     "TCheckListBox",   "TComboBox", "TListBox",     "TStringGrid",  "TStatusBar",   "TSplitter",
     "TDateTimePicker", "TTrackBar", "TScrollBar",   "TProgressBar", "TPanel",       "TGroupBox",
     "TImageList",      "TPaintBox", "TImage",       "TToolBar",     "TCoolBar",     "TToolButton",
-    "THotKey",         "TTimer", "TScrollBox", "TColumnPanel", "TRowPanel", "TFieldsPanel", "TButtonsPanel"};
+    "THotKey",         "TTimer",    "TScrollBox",   "TColumnPanel", "TRowPanel",    "TFieldsPanel",
+    "TButtonsPanel"};
 
 // An object that stands in one line, "object Name: TClass { Key = value; Key = value }", and needs no "end".
 struct OneLineObject {
@@ -57,7 +58,7 @@ struct TextKey {
 };
 inline constexpr TextKey texts[] = {{"Caption", &TDataDFM::Caption, true},
                                     {"Text", &TDataDFM::Text, true},
-{"Hint", &TDataDFM::Hint, true},
+                                    {"Hint", &TDataDFM::Hint, true},
                                     {"PasswordChar", &TDataDFM::PasswordChar, false},
                                     {"PopupMenu", &TDataDFM::PopupMenu, false},
                                     {"ViewStyle", &TDataDFM::ViewStyle, false}};
@@ -74,7 +75,7 @@ inline constexpr NumberKey numbers[] = {{"Left", &TDataDFM::Left},
                                         {"ClientWidth", &TDataDFM::ClientWidth},
                                         {"ModalResult", &TDataDFM::ModalResult},
                                         {"Margin", &TDataDFM::Margin},
-{"Interval", &TDataDFM::Interval},
+                                        {"Interval", &TDataDFM::Interval},
                                         {"Max", &TDataDFM::Max},
                                         {"NumGlyphs", &TDataDFM::NumGlyphs},
                                         {"ColCount", &TDataDFM::ColCount},
@@ -91,12 +92,10 @@ struct FlagKey {
     bool TDataDFM::*field;
     std::string_view exactly;
 };
-inline constexpr FlagKey flags[] = {{"Visible", &TDataDFM::Visible, "False"},
-                                    {"Enabled", &TDataDFM::Enabled, "False"},
-                                    {"Grow", &TDataDFM::Grow, "True"},
-{"Behind", &TDataDFM::Behind, "True"},
-{"WordWrap", &TDataDFM::WordWrap, "True"},
-                                    {"ReadOnly", &TDataDFM::ReadOnly, "True"}};
+inline constexpr FlagKey flags[] = {
+    {"Visible", &TDataDFM::Visible, "False"},  {"Enabled", &TDataDFM::Enabled, "False"},
+    {"Grow", &TDataDFM::Grow, "True"},         {"Behind", &TDataDFM::Behind, "True"},
+    {"WordWrap", &TDataDFM::WordWrap, "True"}, {"ReadOnly", &TDataDFM::ReadOnly, "True"}};
 
 struct WordKey {
     std::string_view key, word;
@@ -121,12 +120,12 @@ inline constexpr WordKey words[] = {{"BorderStyle", "bsNone", &TDataDFM::BorderS
                                     {"Align", "alClient", &TDataDFM::Align, 5},
                                     {"Align", "alCustom", &TDataDFM::Align, 6},
                                     {"Layout", "loColumn", &TDataDFM::Layout, loColumn},
-{"Layout", "loRow", &TDataDFM::Layout, loRow},
-{"Layout", "loFields", &TDataDFM::Layout, loFields},
-{"Layout", "loButtons", &TDataDFM::Layout, loButtons},
-{"Style", "csDropDown", &TDataDFM::ComboStyle, 0},
-{"Font.Style", "[fsBold]", &TDataDFM::FontStyle, 1},
-{"DragMode", "dmManual", &TDataDFM::DragMode, 0},
+                                    {"Layout", "loRow", &TDataDFM::Layout, loRow},
+                                    {"Layout", "loFields", &TDataDFM::Layout, loFields},
+                                    {"Layout", "loButtons", &TDataDFM::Layout, loButtons},
+                                    {"Style", "csDropDown", &TDataDFM::ComboStyle, 0},
+                                    {"Font.Style", "[fsBold]", &TDataDFM::FontStyle, 1},
+                                    {"DragMode", "dmManual", &TDataDFM::DragMode, 0},
                                     {"DragMode", "dmAutomatic", &TDataDFM::DragMode, 1},
                                     {"BevelOuter", "bvNone", &TDataDFM::BevelOuter, 0},
                                     {"BevelOuter", "bvRaised", &TDataDFM::BevelOuter, 2},

@@ -139,7 +139,8 @@ void TForm::OnKeyOfLaidOut(wxKeyEvent& e) {
 // them, or the editor of a grid's cell.
 void TForm::OnCharHook(wxKeyEvent& e) {
     auto* control = dynamic_cast<TControl*>(e.GetEventObject());
-    if (e.GetKeyCode() != WXK_ESCAPE || e.HasAnyModifiers() || HasOpenList(dynamic_cast<wxWindow*>(e.GetEventObject())) ||
+    if (e.GetKeyCode() != WXK_ESCAPE || e.HasAnyModifiers() ||
+        HasOpenList(dynamic_cast<wxWindow*>(e.GetEventObject())) ||
         (control ? control->DatosDFM.BuscaEvento(eOnKeyDown) != nullptr : Edita_Celda(e.GetEventObject())))
         return e.Skip();
     Close();

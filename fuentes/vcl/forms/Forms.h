@@ -9,9 +9,10 @@
 
 // Forms (dialogs) and frames (panels inside other windows), built from their form descriptions.
 //
-// docs/forms.md tells how to write one. A form class stands in the global namespace. Its constructor calls Create_wx as the last thing, which makes
-// the window, reads the description of the class (TForm_Datum: "Unit_Form_Datum.dfm" in the data folder's
-// dfm.zip), makes the controls, calls DeclareControls and connects the events:
+// docs/forms.md tells how to write one. A form class stands in the global namespace. Its constructor calls
+// Create_wx as the last thing, which makes the window, reads the description of the class (TForm_Datum:
+// "Unit_Form_Datum.dfm" in the data folder's dfm.zip), makes the controls, calls DeclareControls and connects
+// the events:
 //
 //     class TForm_Datum : public TForm {
 //     public:
@@ -144,8 +145,8 @@ public:
     int ShowModal() override;
     bool Ask() { return ShowModal() == ANSWER_Ok; }
     void Finish(int result = ANSWER_Ok);  // closes with that result
-    // A form with a Layout takes the size that it needs, in the middle of the main window, and gives its first
-    // field the focus unless one of its controls has it.
+    // A form with a Layout takes the size that it needs, in the middle of the main window, and gives its
+    // first field the focus unless one of its controls has it.
     bool Show(bool show = true) override;
     void SetCaption(const char* text) override;  // without the "&" of a menu's text
     bool CreaEvento_WX(eTipoEventos kind) override;

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <vector>
 
+#include "vcl/controls/TSplitter.h"
 #include "vcl/forms/AutoLayout.h"
 #include "vcl/forms/Forms.h"
-#include "vcl/controls/TSplitter.h"
 
 void SetRectVCL(wxWindow& window, const wxRect& wanted) {
     // Too small a container can leave less than nothing.

@@ -2,8 +2,8 @@
 
 #include <wx/textctrl.h>
 
-#include "vcl/forms/Forms.h"
 #include "vcl/controls/PopupMenus.h"
+#include "vcl/forms/Forms.h"
 
 namespace {
 

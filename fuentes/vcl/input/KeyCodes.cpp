@@ -8,14 +8,37 @@ namespace {
 
 using namespace teclas;
 
-constexpr std::pair<int, int> kNamedKeys[] = {
-    {WXK_BACK, Back}, {WXK_TAB, Tab}, {WXK_RETURN, Return}, {WXK_NUMPAD_ENTER, Return}, {WXK_ESCAPE, Escape},
-    {WXK_SPACE, Space}, {WXK_PAGEUP, PageUp}, {WXK_NUMPAD_PAGEUP, PageUp}, {WXK_PAGEDOWN, PageDown},
-    {WXK_NUMPAD_PAGEDOWN, PageDown}, {WXK_END, End}, {WXK_HOME, Home}, {WXK_LEFT, Left}, {WXK_NUMPAD_LEFT, Left},
-    {WXK_UP, Up}, {WXK_NUMPAD_UP, Up}, {WXK_RIGHT, Right}, {WXK_NUMPAD_RIGHT, Right}, {WXK_DOWN, Down},
-    {WXK_NUMPAD_DOWN, Down}, {WXK_INSERT, Insert}, {WXK_DELETE, Delete}, {WXK_NUMPAD_MULTIPLY, NumTimes},
-    {WXK_NUMPAD_ADD, NumPlus}, {WXK_NUMPAD_SUBTRACT, NumMinus}, {WXK_NUMPAD_DIVIDE, NumDivide}, {'+', Plus},
-    {'=', Plus}, {',', Comma}, {'-', Minus}, {'.', Period}};
+constexpr std::pair<int, int> kNamedKeys[] = {{WXK_BACK, Back},
+                                              {WXK_TAB, Tab},
+                                              {WXK_RETURN, Return},
+                                              {WXK_NUMPAD_ENTER, Return},
+                                              {WXK_ESCAPE, Escape},
+                                              {WXK_SPACE, Space},
+                                              {WXK_PAGEUP, PageUp},
+                                              {WXK_NUMPAD_PAGEUP, PageUp},
+                                              {WXK_PAGEDOWN, PageDown},
+                                              {WXK_NUMPAD_PAGEDOWN, PageDown},
+                                              {WXK_END, End},
+                                              {WXK_HOME, Home},
+                                              {WXK_LEFT, Left},
+                                              {WXK_NUMPAD_LEFT, Left},
+                                              {WXK_UP, Up},
+                                              {WXK_NUMPAD_UP, Up},
+                                              {WXK_RIGHT, Right},
+                                              {WXK_NUMPAD_RIGHT, Right},
+                                              {WXK_DOWN, Down},
+                                              {WXK_NUMPAD_DOWN, Down},
+                                              {WXK_INSERT, Insert},
+                                              {WXK_DELETE, Delete},
+                                              {WXK_NUMPAD_MULTIPLY, NumTimes},
+                                              {WXK_NUMPAD_ADD, NumPlus},
+                                              {WXK_NUMPAD_SUBTRACT, NumMinus},
+                                              {WXK_NUMPAD_DIVIDE, NumDivide},
+                                              {'+', Plus},
+                                              {'=', Plus},
+                                              {',', Comma},
+                                              {'-', Minus},
+                                              {'.', Period}};
 
 int BareKey(int code) {
     if ((code >= 'A' && code <= 'Z') || (code >= '0' && code <= '9')) return code;

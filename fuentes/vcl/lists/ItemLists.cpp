@@ -38,4 +38,3 @@ void TwxvclItemsC::SetClientData(int index, void* data) {
 }
 
 DString TwxvclItemsC::GetString(int index) const { return owner_.GetString(static_cast<unsigned>(index)); }
-

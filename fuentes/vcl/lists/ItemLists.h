@@ -57,4 +57,3 @@ class TwxvclItemsL : public TwxvclItemsC {  // of a list box or check-list box
 public:
     using TwxvclItemsC::TwxvclItemsC;
 };
-

@@ -3,8 +3,8 @@
 #include <ranges>
 #include <vector>
 
-#include "vcl/forms/Forms.h"
 #include "vcl/controls/Panels.h"
+#include "vcl/forms/Forms.h"
 
 // Items.
 

@@ -53,8 +53,11 @@ void TComboBox::PaintAsChoice(wxPaintEvent&) {
     wxPaintDC dc(this);
     wxRendererNative& theme = wxRendererNative::Get();
     const wxRect all = GetClientSize();
-    const int padding = FromDIP(7), state = !IsEnabled() ? wxCONTROL_DISABLED : IsPopupShown() ? wxCONTROL_PRESSED : wxCONTROL_NONE;
-    const wxRect arrow(all.width - all.height + padding / 2, padding / 2, all.height - padding, all.height - padding);
+    const int padding = FromDIP(7), state = !IsEnabled()     ? wxCONTROL_DISABLED
+                                            : IsPopupShown() ? wxCONTROL_PRESSED
+                                                             : wxCONTROL_NONE;
+    const wxRect arrow(all.width - all.height + padding / 2, padding / 2, all.height - padding,
+                       all.height - padding);
     const bool night = CurrentTheme.IsDark();  // the toolkit's own colours lag behind
     dc.SetBackground(night ? wxColour(CurrentTheme.panel) : GetParent()->GetBackgroundColour());
     dc.Clear();
@@ -62,10 +65,12 @@ void TComboBox::PaintAsChoice(wxPaintEvent&) {
     theme.DrawDropArrow(this, dc, arrow, state);
     if (HasFocus()) theme.DrawFocusRect(this, dc, wxRect(all).Deflate(padding / 2));
     dc.SetFont(GetFont());
-    dc.SetTextForeground(wxSystemSettings::GetColour(IsEnabled() ? wxSYS_COLOUR_BTNTEXT : wxSYS_COLOUR_GRAYTEXT));
+    dc.SetTextForeground(
+        wxSystemSettings::GetColour(IsEnabled() ? wxSYS_COLOUR_BTNTEXT : wxSYS_COLOUR_GRAYTEXT));
     if (night && IsEnabled()) dc.SetTextForeground(CurrentTheme.text);
-    dc.DrawText(wxControl::Ellipsize(GetValue(), dc, wxELLIPSIZE_END, arrow.x - padding, wxELLIPSIZE_FLAGS_NONE), padding,
-                (all.height - dc.GetCharHeight()) / 2);
+    dc.DrawText(
+        wxControl::Ellipsize(GetValue(), dc, wxELLIPSIZE_END, arrow.x - padding, wxELLIPSIZE_FLAGS_NONE),
+        padding, (all.height - dc.GetCharHeight()) / 2);
 }
 
 bool TComboBox::CreaEvento_WX(eTipoEventos kind) {

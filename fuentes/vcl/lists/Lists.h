@@ -45,8 +45,8 @@ public:
     TwxvclItemsA* const Items = &items_;
     TStyleMng Style;
     TTextMng Text{*this, *this};
-    TValorMng<int> ItemIndex{[this] { return GetSelection(); },
-                             [this](int i) { SetSelection(i); }};  // -1: none
+    // -1: none
+    TValorMng<int> ItemIndex{[this] { return GetSelection(); }, [this](int i) { SetSelection(i); }};
     TValorMng<bool> DroppedDown{[this] { return IsPopupShown(); },
                                 [this](bool down) { down ? Popup() : Dismiss(); }};
     int ItemHeight = 0;      // in pixels; 0: as the font needs
@@ -86,10 +86,10 @@ public:
     bool PasaAlToolkit(eTipoEventos kind) const override;
 
     TwxvclItemsA* const Items = &items_;
-    TValorMng<int> ItemIndex{[this] { return GetSelection(); },
-                             [this](int i) { SetSelection(i); }};  // -1: none
-    TSelectedMng Selected{*this};                                  // `list->Selected[2] = true;`
-    TCanvas* Canvas = nullptr;                                     // when owner-drawn
+    // -1: none
+    TValorMng<int> ItemIndex{[this] { return GetSelection(); }, [this](int i) { SetSelection(i); }};
+    TSelectedMng Selected{*this};  // `list->Selected[2] = true;`
+    TCanvas* Canvas = nullptr;     // when owner-drawn
     TOnEventMng OnClick{this, eOnClick}, OnDblClick{this, eOnDblClick}, OnDraw{this, eOnDrawItem};
 
 protected:

@@ -22,8 +22,9 @@ void SetColour(cairo_t* cairo, TColorIG colour) {
 SmoothShapes::SmoothShapes(IDC& dc) {
     const TRasterizerZKV16s* raster = dc.rasterizer;
     cairo_surface_t* surface =
-        raster ? cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(raster->pixels), CAIRO_FORMAT_RGB24,
-                                                     raster->width, raster->height, raster->stride * int(sizeof(uint32_t)))
+        raster ? cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(raster->pixels),
+                                                     CAIRO_FORMAT_RGB24, raster->width, raster->height,
+                                                     raster->stride * int(sizeof(uint32_t)))
                : cairo_image_surface_create(CAIRO_FORMAT_RGB24, 0, 0);
     cairo_ = cairo_create(surface);
     cairo_surface_destroy(surface);
@@ -70,9 +71,12 @@ void SmoothShapes::Polygon(std::initializer_list<vector2D> corners, TColorIG col
 
 void SmoothShapes::RoundedBox(const TRectIG& box, double radius, TColorIG fill, TColorIG border) {
     const double inset = radius + 0.5;  // the border runs through the middle of the outer pixels
-    const vector2D centres[] = {{box.right - inset, box.bottom - inset}, {box.left + inset, box.bottom - inset},
-                                {box.left + inset, box.top + inset}, {box.right - inset, box.top + inset}};
-    for (int i = 0; i < 4; i++) cairo_arc(cairo_, centres[i].x, centres[i].y, radius, i * kQuarterTurn, (i + 1) * kQuarterTurn);
+    const vector2D centres[] = {{box.right - inset, box.bottom - inset},
+                                {box.left + inset, box.bottom - inset},
+                                {box.left + inset, box.top + inset},
+                                {box.right - inset, box.top + inset}};
+    for (int i = 0; i < 4; i++)
+        cairo_arc(cairo_, centres[i].x, centres[i].y, radius, i * kQuarterTurn, (i + 1) * kQuarterTurn);
     cairo_close_path(cairo_);
     SetColour(cairo_, fill);
     cairo_fill_preserve(cairo_);
@@ -82,7 +86,8 @@ void SmoothShapes::RoundedBox(const TRectIG& box, double radius, TColorIG fill, 
 void SmoothShapes::Picture(TDibIGrasterizable& picture, const TRectIG& box, bool smooth) {
     if (!picture.GetBits() || box.Ancho() <= 0 || box.Alto() <= 0) return;
     const int width = picture.Width(), height = std::abs(picture.Height());
-    cairo_surface_t* surface = cairo_image_surface_create_for_data(picture.GetBits(), CAIRO_FORMAT_RGB24, width, height, picture.LineSizeBytes());
+    cairo_surface_t* surface = cairo_image_surface_create_for_data(picture.GetBits(), CAIRO_FORMAT_RGB24,
+                                                                   width, height, picture.LineSizeBytes());
     cairo_save(cairo_);
     cairo_translate(cairo_, box.left, box.top);
     cairo_scale(cairo_, double(box.Ancho()) / width, double(box.Alto()) / height);

@@ -32,7 +32,8 @@ void Copia(wxDC& window, TDibIGrasterizable& dib, const wxRect* area) {
 
 }  // namespace
 
-bool StartPaintWX(IDC& dc, bool, bool, wxDC& window, TDibIGrasterizable* dib, const wxRect* area, bool screenPixels) {
+bool StartPaintWX(IDC& dc, bool, bool, wxDC& window, TDibIGrasterizable* dib, const wxRect* area,
+                  bool screenPixels) {
     const int density = Density(window), unit = screenPixels ? density : 1;
     const wxSize size = area ? wxSize(area->x + area->width, area->y + area->height) : window.GetSize();
     dc.width = float(size.x * unit);

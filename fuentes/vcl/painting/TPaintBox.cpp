@@ -5,10 +5,10 @@
 #include <wx/dcclient.h>
 #include <wx/toplevel.h>
 
-#include "drawing/opengl/IDCOpenGL.h"
 #include "drawing/IDCPaintBox.h"
-#include "vcl/forms/Forms.h"
+#include "drawing/opengl/IDCOpenGL.h"
 #include "vcl/controls/Panels.h"
+#include "vcl/forms/Forms.h"
 #include "vcl/toolkit/DesktopTheme.h"
 
 namespace {

@@ -3,8 +3,8 @@
 
 #include <wx/glcanvas.h>
 
-#include "vcl/painting/TCanvas.h"
 #include "vcl/TControl.h"
+#include "vcl/painting/TCanvas.h"
 
 class TStatusPanel;
 

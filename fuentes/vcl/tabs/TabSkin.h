@@ -8,8 +8,8 @@ class TStringNomFitx;
 
 // Reads one of them. A failure is shown as a warning, and answers false.
 bool CargaImagenSkinB(const char* name, TDibIG& picture);
-void WarnErrorFileSkins(const TStringNomFitx& file,
-                        const char* text);  // null: no more than the file is known
+// null: no more than the file is known
+void WarnErrorFileSkins(const TStringNomFitx& file, const char* text);
 
 // A picture that can be drawn at any width: only the 10 pixels in its middle are stretched, not its ends.
 class TImageTab {

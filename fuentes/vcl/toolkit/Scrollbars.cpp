@@ -10,7 +10,8 @@ void (*toolkitsAllocate)(GtkWidget*, GtkAllocation*) = nullptr;
 void AllocateAtLeastMinimum(GtkWidget* bar, GtkAllocation* given) {
     GtkRequisition least;
     gtk_widget_get_preferred_size(bar, &least, nullptr);
-    GtkAllocation room{given->x, given->y, std::max(given->width, least.width), std::max(given->height, least.height)};
+    GtkAllocation room{given->x, given->y, std::max(given->width, least.width),
+                       std::max(given->height, least.height)};
     toolkitsAllocate(bar, &room);
 }
 

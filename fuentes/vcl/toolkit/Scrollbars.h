@@ -7,5 +7,6 @@ class wxWindow;
 // The toolkit would count that a critical error, and small panels bring it about.
 void AllowShortScrollbars();
 
-// Scrolls a window while its hidden children pass for shown ones. The toolkit moves them along, and complains.
+// Scrolls a window while its hidden children pass for shown ones. The toolkit moves them along, and
+// complains.
 void ScrollWithHiddenChildren(const wxWindow& window, const std::function<void()>& scroll);

@@ -8,13 +8,14 @@ void RealizeAtFullSize(wxWindow& window) { gtk_widget_realize(window.GetHandle()
 
 void IgnoreKeysOfUnseenFields() {
     G_GNUC_BEGIN_IGNORE_DEPRECATIONS  // nothing else sees a key before its window does
-    gtk_key_snooper_install(
-        [](GtkWidget* target, GdkEventKey*, gpointer) -> gint {
-            GtkWidget* const window = gtk_widget_get_toplevel(target);
-            GtkWidget* const field = GTK_IS_WINDOW(window) ? gtk_window_get_focus(GTK_WINDOW(window)) : nullptr;
-            return field && !gtk_widget_get_realized(field);
-        },
-        nullptr);
+        gtk_key_snooper_install(
+            [](GtkWidget* target, GdkEventKey*, gpointer) -> gint {
+                GtkWidget* const window = gtk_widget_get_toplevel(target);
+                GtkWidget* const field =
+                    GTK_IS_WINDOW(window) ? gtk_window_get_focus(GTK_WINDOW(window)) : nullptr;
+                return field && !gtk_widget_get_realized(field);
+            },
+            nullptr);
     G_GNUC_END_IGNORE_DEPRECATIONS
 }
 
@@ -47,7 +48,8 @@ void RaiseAboveOpenGL(wxWindow& window) {
 
 void MakeCompact(wxWindow& field) {
     GtkCssProvider* style = gtk_css_provider_new();
-    gtk_css_provider_load_from_data(style, "* { min-height: 0; padding-top: 0; padding-bottom: 0; }", -1, nullptr);
+    gtk_css_provider_load_from_data(style, "* { min-height: 0; padding-top: 0; padding-bottom: 0; }", -1,
+                                    nullptr);
     gtk_style_context_add_provider(gtk_widget_get_style_context(field.GetHandle()), GTK_STYLE_PROVIDER(style),
                                    GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
     g_object_unref(style);
@@ -55,7 +57,8 @@ void MakeCompact(wxWindow& field) {
 
 wxPoint PulledIntoScreens(const wxRect& place, const wxWindow& near) {
     const int screen = wxDisplay::GetFromPoint(place.GetPosition());
-    const wxRect area = screen == wxNOT_FOUND ? wxDisplay(&near).GetClientArea() : wxDisplay(unsigned(screen)).GetClientArea();
+    const wxRect area = screen == wxNOT_FOUND ? wxDisplay(&near).GetClientArea()
+                                              : wxDisplay(unsigned(screen)).GetClientArea();
     return {std::max(area.x, std::min(place.x, area.x + area.width - place.width)),
             std::max(area.y, std::min(place.y, area.y + area.height - place.height))};
 }

@@ -7,8 +7,8 @@ class wxWindow;
 // Before a window with a menu bar is first shown: else the toolkit lays it out in one pixel, and complains.
 void RealizeAtFullSize(wxWindow& window);
 
-// A dialog gets the keys as soon as it is asked for, but its fields can't take them before they are painted: the
-// toolkit would swallow them and complain.
+// A dialog gets the keys as soon as it is asked for, but its fields can't take them before they are painted:
+// the toolkit would swallow them and complain.
 void IgnoreKeysOfUnseenFields();
 
 // Ends every modal form, message box, file dialog and open menu, as if the user had cancelled it.

@@ -150,8 +150,8 @@ bool TMapaVectorialFast::PoiAddress(const TPuntoCoord& point, double radius, boo
     const TDibVect& cell = found.cell->content;
     const Feature& f = cell.features[found.feature];
     DescribeFeature(cell, found.feature, address);
-    if (byName && cell.NombrePolilinea(f, TDibVect::Description).empty())
-        address.street = "";  // it has the name already
+    // it has the name already
+    if (byName && cell.NombrePolilinea(f, TDibVect::Description).empty()) address.street = "";
     address.poi_type = f.TipoCapa;
     return Plane().Unproject(cell.GetPoint(f.firstPoint), address.position);
 }

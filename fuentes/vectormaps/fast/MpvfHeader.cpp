@@ -33,8 +33,8 @@ bool CheckVersion(int version, DString& error) {
     if (version < mpvf::Oldest)
         return Fail(error, DString("Old version mpvf file ") << '(' << version << ')');
     if (version <= mpvf::Newest) return true;
-    error << PtrIdiomaDef->DudazUZI[49] << " (" << version << ',' << int(mpvf::Newest)
-          << ')';  // "This needs a newer version..."
+    // "This needs a newer version..."
+    error << PtrIdiomaDef->DudazUZI[49] << " (" << version << ',' << int(mpvf::Newest) << ')';
     return false;
 }
 

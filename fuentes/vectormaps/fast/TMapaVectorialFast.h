@@ -82,8 +82,8 @@ public:
     // ---- Searches (FastMapSearches.cpp). Tolerances are metres; negative: the user's pixels ----
     void Localiza_Polilinea(const TPuntoCoord& point, TDatosBuscarPunto& search, float tolerance,
                             float scale) override;
-    bool Busca_Objetos_en(const TPuntoCoord& point, float scale,
-                          VectorP<TElementoGPS>& found) override;  // until the next
+    // until the next
+    bool Busca_Objetos_en(const TPuntoCoord& point, float scale, VectorP<TElementoGPS>& found) override;
     void Hint_Elemento(THintElementoParams& params) override;
     bool Busca_Elemento_Capa(int layerId, TRectCoord& found, TElementoGPS*& first,
                              TMonitorProc* monitor) override;
@@ -151,9 +151,9 @@ private:
     std::vector<Country> countryNames_;
     TCapasPolilineasMain* layers_;  // its own, or one of GestorCapas
     std::vector<std::unique_ptr<TLevelVectorialFast>> levels_;
-    int forcedLevel_ = 0;            // 0: by the scale
+    int forcedLevel_ = 0;                         // 0: by the scale
     std::unique_ptr<RoofPictures> roofPictures_;  // null: none
-    std::vector<HeldCell> inSight_;  // those of the last picture stay in the cache
+    std::vector<HeldCell> inSight_;               // those of the last picture stay in the cache
     std::unique_ptr<TPolilineaCoords> picked_;
     std::unique_ptr<TRedesMapa> networks_;
 };

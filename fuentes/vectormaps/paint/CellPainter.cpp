@@ -229,8 +229,8 @@ void CellPainter::Outline(const Item& item, int width) {
         if (stretch_.size() > 1) {
             path_.TraceLine(stretch_);
             StrokePath(width);
-            if (!path_.points.empty())
-                dc_.SetPixel(path_.points.back(), dc_.pen_color);  // a line leaves out its end
+            // a line leaves out its end
+            if (!path_.points.empty()) dc_.SetPixel(path_.points.back(), dc_.pen_color);
         }
         stretch_.clear();
     }

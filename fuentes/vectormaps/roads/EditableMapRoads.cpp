@@ -5,7 +5,9 @@
 
 bool TMapaVectorial::HayInfoRed() const { return networks_->EsOk(); }
 
-std::unique_ptr<TRedesMapa> TMapaVectorial::NewNetworks() { return MakeNetworks<TRedMapaMPV>(*this, features); }
+std::unique_ptr<TRedesMapa> TMapaVectorial::NewNetworks() {
+    return MakeNetworks<TRedMapaMPV>(*this, features);
+}
 
 void TMapaVectorial::SetNetworks(std::unique_ptr<TRedesMapa> networks) {
     networks->GetRedFastTrack().bits.visible = networks_->GetRedFastTrack().bits.visible;

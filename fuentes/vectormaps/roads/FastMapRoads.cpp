@@ -27,7 +27,8 @@ bool TMapaVectorialFast::ReadNetworks(DString& error, TMonitorProc* monitor, boo
 bool TMapaVectorialFast::GetNetCategory(const TPuntoCoord& point, int& category) try {
     RoadHit hit;
     return NearestRoad(point, 0, -1, hit) &&
-           networks_->GetRedFastTrack().GetNetCategory(hit.cell->content.features[hit.feature].IdPoly, point, category);
+           networks_->GetRedFastTrack().GetNetCategory(hit.cell->content.features[hit.feature].IdPoly, point,
+                                                       category);
 } catch (const TXErrorRouting&) {
     return false;
 }
@@ -40,7 +41,8 @@ void TMapaVectorialFast::AddRoadHint(const FoundFeature& road, DString& hint) tr
     if (feature.Speed) hint << "  " << feature.Speed * feature.KmhPerSpeed << "Km/h";
     TPolilineaCoords line;
     PolilineaFast_to_PolilineaCoord(road.cell->content, road.feature, line);
-    if (DString code; line.puntos.Numero() && networks_->GetRedFastTrack().GetIdTMC(line.puntos[0], feature.IdPoly, code))
+    if (DString code;
+        line.puntos.Numero() && networks_->GetRedFastTrack().GetIdTMC(line.puntos[0], feature.IdPoly, code))
         hint << " tmc=" << code;
 } catch (const TXErrorRouting&) {
 }
@@ -50,5 +52,6 @@ void TMapaVectorialFast::PaintForbiddenTurns(IDCcoord& idc, const FoundFeature& 
     TPolilineaCoords line;
     PolilineaFast_to_PolilineaCoord(road.cell->content, road.feature, line);
     if (line.id_origen >= 0 && line.puntos.Numero())
-        networks_->GetRedFastTrack().Pinta_Maniobras_Tramo(idc, line.Vertices().front(), line.Vertices().back(), line.id_origen);
+        networks_->GetRedFastTrack().Pinta_Maniobras_Tramo(idc, line.Vertices().front(),
+                                                           line.Vertices().back(), line.id_origen);
 }

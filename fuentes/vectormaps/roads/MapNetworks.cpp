@@ -12,7 +12,9 @@ void TRedMapaMPV::Filled() {
     for (int i = 0; i < std::ssize(roads_); i++) {
         const TPolilineaCoords& line = lines_[i];
         const auto layer = layers.find(line.capa_id);
-        if (layer == layers.end() || !layer->second->clase_ruta || line.IsArea() || line.Vertices().size() < 2) continue;
+        if (layer == layers.end() || !layer->second->clase_ruta || line.IsArea() ||
+            line.Vertices().size() < 2)
+            continue;
         roads_[i] = std::make_shared<RoadShape>(line);
         const auto [west, east] = std::ranges::minmax(line.Vertices(), {}, &TPuntoCoord::lon);
         const auto [south, north] = std::ranges::minmax(line.Vertices(), {}, &TPuntoCoord::lat);
@@ -46,8 +48,10 @@ HeldRoad TRedMapaMPVF::Road(int segment, const TPuntoCoord& a, const TPuntoCoord
     if (const std::lock_guard lock(lock_); slot.second && slot.first == segment) return slot.second;
     // A node on the border of a cell may have its road in the next one.
     constexpr int MarginUnits = 300;
-    const TPuntoCoord low = PlaceAt({std::min(a.lon, b.lon) - MarginUnits, std::min(a.lat, b.lat) - MarginUnits});
-    const TPuntoCoord high = PlaceAt({std::max(a.lon, b.lon) + MarginUnits, std::max(a.lat, b.lat) + MarginUnits});
+    const TPuntoCoord low =
+        PlaceAt({std::min(a.lon, b.lon) - MarginUnits, std::min(a.lat, b.lat) - MarginUnits});
+    const TPuntoCoord high =
+        PlaceAt({std::max(a.lon, b.lon) + MarginUnits, std::max(a.lat, b.lat) + MarginUnits});
     // Imported maps draw the lines of their fast network from the second level on, with ids of their own.
     TPolilineaCoords line;
     if ((detailed || !map_.Extract_PolylineId(1, low, high, segment, line)) &&

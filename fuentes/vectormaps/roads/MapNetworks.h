@@ -4,8 +4,8 @@
 class TCjtoPolilineasCoords;
 class TMapaVectorialFast;
 
-// The road networks of vector maps, which find the shapes of their links in the map. A link's segment id is the
-// place of its line in an editable map, and the id of its features in a fast one.
+// The road networks of vector maps, which find the shapes of their links in the map. A link's segment id is
+// the place of its line in an editable map, and the id of its features in a fast one.
 
 // It keeps a copy of the roads as they were when it was made or read, so the map may be edited meanwhile.
 class TRedMapaMPV : public TRedMapa {

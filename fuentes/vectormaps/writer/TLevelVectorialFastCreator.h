@@ -36,8 +36,8 @@ public:
     CellRange Rows(int first, int last) const;  // negative: from the first, to the last
 
     // What lies in those cells.
-    void AddLine(const TDatosF2& feature, std::span<const vector2D> line,
-                 const CellRange& cells);  // or a point
+    // or a point
+    void AddLine(const TDatosF2& feature, std::span<const vector2D> line, const CellRange& cells);
     void AddPolygon(const TDatosF2& feature, const gpc_polygon& rings, const CellRange& cells);
     void Release(const CellRange& rows);  // they have been written
 

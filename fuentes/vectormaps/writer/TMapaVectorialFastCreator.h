@@ -56,8 +56,8 @@ public:
     double nominalScale = 0;      // metres per pixel
     int internationalId = 0, seriesId = 0;
     int overflowedLevel = -1;  // after Cierra failed: a cell of this level was too full
-    TIndiceGeoCodesMPVF* addressIndex =
-        nullptr;                     // not owned; in the program's code page; a builder also has places
+    // not owned; in the program's code page; a builder also has places
+    TIndiceGeoCodesMPVF* addressIndex = nullptr;
     TRedesMapa* networks = nullptr;  // the caller's, whose segment ids are the ids of the roads here
     int codepage = 0;                // of the file's texts; 0: the program's, in which all are handed in
     DString layersName;              // maps of a series that name the same layers share them
@@ -103,8 +103,8 @@ private:
     TFicheroZKV bands_;
 
     std::unordered_map<int, TCapaPolilineas*> bySourceId_;
-    std::map<std::pair<int, std::string>, TCapaPolilineas*>
-        styleLayers_;  // by their mother's id and their style
+    // by their mother's id and their style
+    std::map<std::pair<int, std::string>, TCapaPolilineas*> styleLayers_;
     std::vector<bool> usedIds_;
     int triedIds_ = 0;
 };

@@ -41,7 +41,8 @@ public:
     }
     long long Memoria_Estimada(bool recompute) override;
     void Importa_Poligono_Ruta(const TRuta& route);
-    virtual TRedesMapa* CreaRed() { return nullptr; }  // for the road networks of its file; null: it has no use for them
+    // for the road networks of its file; null: it has no use for them
+    virtual TRedesMapa* CreaRed() { return nullptr; }
     void Append(const TZonaMapa& other);
     bool Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& params, DString& error) override;
     void TeModifique(TeModifiqueParam* param = nullptr) override;

@@ -145,7 +145,8 @@ bool TZonaMapa::Lee__ZNA(const TStringNomFitx& name, DString& error, TMonitorPro
         features.Cambia_Datums_Todo(datum, internal);
         datum = internal;
     }
-    if (ReadNetworks(file, fileDatum, monitor) && fileVersion_ >= WithAddressIndex) ReadAddressIndex(file, name);
+    if (ReadNetworks(file, fileDatum, monitor) && fileVersion_ >= WithAddressIndex)
+        ReadAddressIndex(file, name);
     return !TMonitorProc::HayStop(monitor);
 }
 
@@ -298,7 +299,8 @@ bool TZonaMapa::GravateComo(const TStringNomFitx& name, DString& error, TMonitor
     file << PlainBlock;
     TRedesMapa none;
     TRedesMapa& networks = GetRedesMapa() ? *GetRedesMapa() : none;
-    const bool whole = Guarda_Poligonos(file, Newest, monitor) && networks.Guarda_Fitx(file, nullptr, monitor, error) && WriteAddressIndex(file, error);
+    const bool whole = Guarda_Poligonos(file, Newest, monitor) &&
+                       networks.Guarda_Fitx(file, nullptr, monitor, error) && WriteAddressIndex(file, error);
     if (!file.CierraEx(whole, &error) || !whole) return false;
     nombre = target;
     fileVersion_ = Newest;

@@ -88,8 +88,8 @@ void Click_Command_Contenedor_List_All(CommandCall& call) {
     if (!owner) return;
     VectorS<TStringNomFitx> own, attached;
     owner->Lista_Todos_Archivos(own, attached);
-    if (!attached.Numero())
-        return void(ShowMessage(PtrIdiomaDef->Menu[21615], MB_Ok));  // "Nothing is attached."
+    // "Nothing is attached."
+    if (!attached.Numero()) return void(ShowMessage(PtrIdiomaDef->Menu[21615], MB_Ok));
     TContenedorManager& list = *TContenedorManager::GetGlobalContenedorManager2();
     list.propio.fitxers.Vacia();
     for (const TStringNomFitx& file : attached) list.propio.Anyade_Archivo(file, nullptr, TipoCont_Default);

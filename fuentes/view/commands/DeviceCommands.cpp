@@ -100,8 +100,8 @@ private:
     }
 
     bool AddFile_To_CopyObjectToDevice(TElementoGPS& e) {
-        if (e.Modificado() || !e.nombre.Path_Absoluto())
-            return error = PtrIdiomaDef->Menu[758], false;  // "Save it first"
+        // "Save it first"
+        if (e.Modificado() || !e.nombre.Path_Absoluto()) return error = PtrIdiomaDef->Menu[758], false;
         TStringNomFitx folder;
         if (!device_.GetPathDestino(KindForCopy(e), folder)) return error = PtrIdiomaDef->Menu[22602], false;
         // A tile goes into its folder, with its map.
@@ -133,10 +133,10 @@ private:
             if (TFitxUtils::Verifica_Existencia_Archivo(NameInFolder(file, file.destino)))
                 names << "\r\n" << file.nom_fitx_ext();
         if (!names.strlen()) return true;
-        std::vector<const char*> buttons = {PtrIdiomaDef->Windows.Cancelar,
-                                            PtrIdiomaDef->Menu[323]};  // "Replace"
-        if (job_.ficheros.Numero() > 1)
-            buttons.insert(buttons.begin(), PtrIdiomaDef->Menu[22604]);  // "Keep them"
+        // "Replace"
+        std::vector<const char*> buttons = {PtrIdiomaDef->Windows.Cancelar, PtrIdiomaDef->Menu[323]};
+        // "Keep them"
+        if (job_.ficheros.Numero() > 1) buttons.insert(buttons.begin(), PtrIdiomaDef->Menu[22604]);
         const int answer = ChooseButton(DString(PtrIdiomaDef->Menu[324]) << "\r\n" << names, buttons);
         job_.sobreescribir = answer == std::ssize(buttons);
         return job_.sobreescribir || (answer == 1 && job_.ficheros.Numero() > 1);

@@ -56,8 +56,8 @@ CommandState WithRasterMap(const CommandCall& call) {
 void Click_Command_Mapas_ConvertirDir(CommandCall&) {
     TStringNomFitx first;
     VectorS<TStringNomFitx> files;
-    const DString title = DString(PtrIdiomaDef->Menu[3])
-                          << " " << PtrIdiomaDef->DudazUZI[114];  // "Open map to convert"
+    // "Open map to convert"
+    const DString title = DString(PtrIdiomaDef->Menu[3]) << " " << PtrIdiomaDef->DudazUZI[114];
     if (Get_Nombre_Archivo(TA_MapasConvertir, first, GNA_AbrirVarios, title, &files))
         Convierte_Charts(files, "RMAP");
 }
@@ -100,8 +100,8 @@ TCampos ColumnsOfWaypoints() {
 }
 
 bool AskSchema(const TStringNomFitx& file, const char* title, TSchemaImportDataGPS& schema) {
-    const DString question =
-        forms::Filled(PtrIdiomaDef->Mapas[73], file.nom_fitx_sinext());  // "Coordinate system of %s"
+    // "Coordinate system of %s"
+    const DString question = forms::Filled(PtrIdiomaDef->Mapas[73], file.nom_fitx_sinext());
     bool unasked = false;
     return TForm_Importar_TXT().Ejecuta(title, file, ColumnsOfWaypoints(), schema) &&
            TForm_Proyeccion_Datum().Ejecuta(schema.projection, schema.datum, question, {}, false, file,

@@ -212,8 +212,8 @@ void Click_Command_Popup_SendTo_Other(CommandCall& call) {
             if (!TFitxUtils::Copy(source, all.Stage(target.c_str()), error, true, monitor)) return false;
         return all.Commit(error);
     });
-    if (copied && !*call.param)
-        ShowMessage(PtrIdiomaDef->Menu[1111], MB_Information);  // "It has been copied."
+    // "It has been copied."
+    if (copied && !*call.param) ShowMessage(PtrIdiomaDef->Menu[1111], MB_Information);
 }
 
 void Click_Command_Popup_Archivo_QuitarFavorito(CommandCall& call) {

@@ -9,5 +9,5 @@ class TVisor_VarnoGPS;
 bool IsForced(const char* param);  // "/force=1": nothing is to be asked
 // Tells the user that it has to be saved first, and saves it. False: its file still isn't up to date.
 bool EnsureObjSaved(TVisor_VarnoGPS& view, TElementoGPS& file);
-void Show_File_Explorer(
-    const TStringNomFitx& name);  // in the desktop's file browser; one that is gone is told
+// in the desktop's file browser; one that is gone is told
+void Show_File_Explorer(const TStringNomFitx& name);

@@ -38,11 +38,12 @@ void Click_Command_Vistas_Corte_Altimetrico(CommandCall& call) {
 
 }  // namespace
 
-bool CreateGraph(TVisor_VarnoGPS& view, TElementoGPS& element, const TStringNomFitx& file, int width, int height,
-                 DString& error) {
+bool CreateGraph(TVisor_VarnoGPS& view, TElementoGPS& element, const TStringNomFitx& file, int width,
+                 int height, DString& error) {
     TVolGPS ofRoute;
     auto* track = dynamic_cast<TVolGPS*>(&element);
-    if (auto* route = dynamic_cast<TRuta*>(&element)) view.Datos().Convierte_Ruta_a_Track(*route, *(track = &ofRoute));
+    if (auto* route = dynamic_cast<TRuta*>(&element))
+        view.Datos().Convierte_Ruta_a_Track(*route, *(track = &ofRoute));
     if (!track) {
         error = "Error cast in TVisor_VarnoGPS::CreateGraph";
         return false;

@@ -412,8 +412,8 @@ CommandRows LineCommands() {
         LineRow(CMD_NewRiver, AnySet, [](Editing& e, CommandCall& call) { StartLine(e, call, POLIL__RIO); }),
         LineRow(CMD_ChangeElevationsInPolygon, CurrentLine, Click_Command_EditPol_Modificar_Dem_Poligono),
     };
-    for (const auto id : {CMD_JoinLineHere, CMD_JoinAllThatTouch, CMD_UnitePolygons,
-                          CMD_CutOutPolygon, CMD_IntersectPolygons})
+    for (const auto id : {CMD_JoinLineHere, CMD_JoinAllThatTouch, CMD_UnitePolygons, CMD_CutOutPolygon,
+                          CMD_IntersectPolygons})
         rows.push_back(LineRow(id, CurrentLine, Unir_Aqui));
     return rows;
 }

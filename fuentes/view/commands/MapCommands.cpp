@@ -126,8 +126,8 @@ void Click_Command_Mapas_Editar_Vectorial(CommandCall& call) {
         editable.push_back(map);
         names.Anyade(map->nombre.nom_fitx_ext());
     }
-    if (editable.empty())
-        return void(ShowMessage(PtrIdiomaDef->Mapas[21902], MB_Information));  // "None is open"
+    // "None is open"
+    if (editable.empty()) return void(ShowMessage(PtrIdiomaDef->Mapas[21902], MB_Information));
     int chosen = 0;
     if (editable.size() == 1 ||
         TForm_Pregunta_Radios().Ejecuta(names, chosen, PtrIdiomaDef->DudazUZI[1], PtrIdiomaDef->Mapas[197]))
@@ -203,8 +203,8 @@ void Click_Command_Popup_Mapas_Eliminar_Capa(CommandCall& call, TCapaPolilineas&
     TCjtoPolilineasCoords* const lines = layer.GetPolilineas();
     DString name;
     layer.Nom__Elemento(name);
-    if (!lines || !AskYesNo(WithName(PtrIdiomaDef->Mapas[21900], name)))
-        return;  // "Delete it with its features?"
+    // "Delete it with its features?"
+    if (!lines || !AskYesNo(WithName(PtrIdiomaDef->Mapas[21900], name))) return;
     call.view.SetObjetosSeleccionados(VectorP<TElementoGPS>());
     call.view.SetObjetoSenyalado(nullptr, -1);
     call.view.Tool<LineEditor>().ForgetUndo();

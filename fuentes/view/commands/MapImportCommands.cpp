@@ -46,9 +46,8 @@ void ImportFurtherImages(TVisor_VarnoGPS& view, Files images, const TProyeccion&
         return TFitxUtils::Verifica_Existencia_Archivo(MapFileFor(image));
     };
     if (const auto count = std::ranges::count_if(images, hasMapFile)) {
-        DString question =
-            PtrIdiomaDef
-                ->Mapas[21102];  // "%d of the images have a map file (IMP) already. Replace these files?"
+        // "%d of the images have a map file (IMP) already. Replace these files?"
+        DString question = PtrIdiomaDef->Mapas[21102];
         question.Sustituye("%d", DString() << count);
         if (!AskYesNo(question)) std::erase_if(images, hasMapFile);
     }
@@ -62,8 +61,8 @@ void ImportFurtherImages(TVisor_VarnoGPS& view, Files images, const TProyeccion&
                 failures << "\n" << image.nom_fitx_ext() << ": " << error;
         }
     }
-    if (failures.strlen())
-        Fail(DString(PtrIdiomaDef->Mapas[21103]) << failures);  // "These files could not be imported:"
+    // "These files could not be imported:"
+    if (failures.strlen()) Fail(DString(PtrIdiomaDef->Mapas[21103]) << failures);
 }
 
 void OfferCalibration(TVisor_VarnoGPS& view, const TStringNomFitx& image, const DString& error) {
@@ -111,8 +110,9 @@ void ImportDescribedImage(TVisor_VarnoGPS& view, const char* description) {
     const int datum = Datums->Obten_Datum_Str(parts[Datum].c_str());
     TProyeccion projection;
     DString error;
+    // "Unknown datum: "
     if (datum < 0)
-        Fail(DString(PtrIdiomaDef->DudazUZI[56]) << parts[Datum].c_str());  // "Unknown datum: "
+        Fail(DString(PtrIdiomaDef->DudazUZI[56]) << parts[Datum].c_str());
     else if (projection.Lee_IMP(parts[Projection].c_str(), error) &&
              Importa_Mapa_Raster(image, projection, datum, error))
         Index(view, MapFileFor(image));

@@ -25,8 +25,8 @@ void Click_Command_Mapas_ScanIndexMap(CommandCall& call) {
 
 // The view stays where it is.
 void OpenBest(CommandCall& call, int position) {
-    if (position < 0)
-        return void(ShowMessage(PtrIdiomaDef->Mapas[21106], MB_Ok));  // "There is no map of this place."
+    // "There is no map of this place."
+    if (position < 0) return void(ShowMessage(PtrIdiomaDef->Mapas[21106], MB_Ok));
     const TStringNomFitx file = MainIndex(call).Map(position).nombre;
     TCjtoCharts& maps = call.view.Datos().Mapas();
     // One that is open already may lie behind others.

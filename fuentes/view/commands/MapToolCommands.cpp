@@ -160,9 +160,8 @@ void Click_Command_Popup_Vistas_CacheMaps(CommandCall& call) {
     if (!WithTrackOrRoute(call).enabled) return;
     std::vector<TMapa*> maps = call.view.Datos().Mapas().GetChartsRemote();
     if (maps.size() > 1) std::erase_if(maps, [](const TMapa* map) { return map->backdrop; });
-    if (maps.size() != 1 || !maps[0]->image)
-        return void(
-            ShowMessage(PtrIdiomaDef->Mapas[21909], MB_Error));  // "Exactly one web map must be open."
+    // "Exactly one web map must be open."
+    if (maps.size() != 1 || !maps[0]->image) return void(ShowMessage(PtrIdiomaDef->Mapas[21909], MB_Error));
     if (!Config->Directorios.use_cache_webmaps)
         return void(ShowMessage("Cache of remote maps is disabled!", MB_Error));
     std::vector<TPuntoCoord> places;

@@ -101,7 +101,8 @@ int ExecVarnoGPSAPI(TVisor_VarnoGPS& view, int number, DString& arguments) {
         case API_ShowAddress:
             return UseAddress(view, text, number == API_GoToAddress);
         case API_FollowFile:
-            view.Datos().Flota().Ini_Navegacion(dynamic_cast<TTrackRutaBase*>(view.Abre_Archivo(text)), 1, false);
+            view.Datos().Flota().Ini_Navegacion(dynamic_cast<TTrackRutaBase*>(view.Abre_Archivo(text)), 1,
+                                                false);
             break;
         default:
             view.Datos().ExecVarnoGPSAPI_datos(number, text);

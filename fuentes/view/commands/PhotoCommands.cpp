@@ -107,8 +107,8 @@ void Click_Command_Waypoints_Import_JPGs(CommandCall& call) {
     const TStringNomFitx folder = ChosenFolder(call);
     if (!folder.strlen()) return;
     std::unique_ptr<TBalizas> file = WaypointsOfPhotoFiles(folder);
-    if (!file->Numero())
-        return void(ShowMessage(PtrIdiomaDef->Fotos[21704], MB_Information));  // "None has a place"
+    // "None has a place"
+    if (!file->Numero()) return void(ShowMessage(PtrIdiomaDef->Fotos[21704], MB_Information));
     call.made = AddNewFile(call.view, std::move(file));
     if (call.made) call.view.Ejecuta_Comanda_Obj(CMD_ZoomToElement, call.made);
 }

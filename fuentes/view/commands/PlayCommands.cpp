@@ -41,7 +41,8 @@ void PlacePlayers(TVisor_VarnoGPS& view) {
     for (int i = 0; i < fleet.Numero(); i++) {
         TDatosGPSActual fix;
         bool isNew = false;
-        if (fleet[i].Tipo_Movil == MOBILE_Player && fleet[i].EsActivo()) view.Datos().Ev_Timer_Animador(fleet[i], fix, isNew);
+        if (fleet[i].Tipo_Movil == MOBILE_Player && fleet[i].EsActivo())
+            view.Datos().Ev_Timer_Animador(fleet[i], fix, isNew);
         if (isNew) Nuevo_Punto_Moving_Map(view, &fleet[i], fix);
     }
 }
@@ -52,8 +53,8 @@ void Click_Command_Vuelos_Play(CommandCall& call) {
 
 void Click_Command_Popup_Vuelos_PlayAqui(CommandCall& call, TVolGPS& track, int point) {
     if (track.NumeroPuntos() < 2) return;
-    if (track.Track_sin_Fecha())
-        return void(ShowMessage(PtrIdiomaDef->MovingMap[233], MB_Error));  // "No times"
+    // "No times"
+    if (track.Track_sin_Fecha()) return void(ShowMessage(PtrIdiomaDef->MovingMap[233], MB_Error));
     TAnimador09& play = call.view.Datos().animador;
     play.track = &track;
     play.tiempo = track.Temps_Punt_UTC(point);
@@ -139,17 +140,20 @@ bool AdvancePlay(TVisor_VarnoGPS& view, double elapsedMs) {
     if (!played || play.pausado || Fleet(view).MovilVirtualPartner()) return false;
     play.Advance(int(std::lround(elapsedMs)));
     const bool ended = play.tiempo > played->Hora__Llegada();
-    if (ended && (played->EsRuta() || !Config->Play.Restart_when_Finish)) return Click_Command_Vuelos_Stop(view), false;
+    if (ended && (played->EsRuta() || !Config->Play.Restart_when_Finish))
+        return Click_Command_Vuelos_Stop(view), false;
     if (ended || played->Hora__Salida() > play.tiempo) {
         play.tiempo = played->Hora__Salida();
         ClearFlags(play);
         for (Mobile& mobile : Fleet(view))
-            if (mobile.Tipo_Movil == MOBILE_Player && mobile.Ruta_Nav == played) mobile.Ini_Navegacion(nullptr, 0), mobile.Ini_Navegacion(play.track, 0);
+            if (mobile.Tipo_Movil == MOBILE_Player && mobile.Ruta_Nav == played)
+                mobile.Ini_Navegacion(nullptr, 0), mobile.Ini_Navegacion(play.track, 0);
         view.Actu_Checks_Global();
     }
     PlacePlayers(view);
+    // how much of the tracks is shown follows the time
     if (Config->Play.Modo_Animacion)
-        view.Invalidate(nullptr);  // how much of the tracks is shown follows the time
+        view.Invalidate(nullptr);
     else
         view.Repaint();
     return true;
@@ -161,7 +165,8 @@ void AdvanceVirtualPartner(TVisor_VarnoGPS& view) {
     Race& race = view.Tool<Race>();
     TAnimador09& play = view.Datos().animador;
     const Mobile& own = *Fleet(view).MovilPropio();
-    const TTempsUTC before = std::exchange(race.lastFix, own.Ultimo_Fix.Hora), end = partner->GetAnimationTrack()->Hora__Llegada();
+    const TTempsUTC before = std::exchange(race.lastFix, own.Ultimo_Fix.Hora),
+                    end = partner->GetAnimationTrack()->Hora__Llegada();
     if (!race.started) return Click_Command_MovingMap_Restart_Virtual_Partner(view);
     if (!play.pausado && race.lastFix > before) play.tiempo += race.lastFix - before;
     if (play.tiempo > end) play.tiempo = end;
@@ -173,7 +178,9 @@ void Click_Command_MovingMap_Restart_Virtual_Partner(TVisor_VarnoGPS& view) {
     if (!partner || own->Dist_Ruta < 0) return;
     view.Tool<Race>() = {true, own->Ultimo_Fix.Hora};
     const TTrackRutaBase& line = *own->Ruta_Nav;
-    if (line.EsTrack()) view.Datos().animador.tiempo = line.Temps_Punt_UTC(std::max(line.Posicion_Distancia(own->Dist_Ruta), 0));
+    if (line.EsTrack())
+        view.Datos().animador.tiempo =
+            line.Temps_Punt_UTC(std::max(line.Posicion_Distancia(own->Dist_Ruta), 0));
     partner->Tiene_Posicion = false;  // it jumps
     PlacePlayers(view);
     view.Repaint();

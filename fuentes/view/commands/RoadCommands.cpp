@@ -27,7 +27,8 @@ TMapa* EditableMap(Call call) {
 }
 
 void ReadOptions(const DString& text, TRedCreator::Options& options) {
-    if (const DString tolerance = text.GetParam("/tolerance=", " "); tolerance.strlen()) options.tolerance = tolerance.atof();
+    if (const DString tolerance = text.GetParam("/tolerance=", " "); tolerance.strlen())
+        options.tolerance = tolerance.atof();
     options.useIntersections = text.GetParam("/useIntersections=", " ").atoi();
     options.createTMC = text.GetParam("/createTMC=", " ").atoi();
     options.maxNodes = text.GetParam("/maxNodes=", " ").atoi();
@@ -39,7 +40,8 @@ bool AskOptions(TRedCreator::Options& options) {
     if (!Execute_Dialog_Input(PtrIdiomaDef->Menu[933], PtrIdiomaDef->DudazUZI[1], tolerance)) return false;
     tolerance.Sustituye(",", ".");
     options.tolerance = tolerance.atof();
-    const int answer = ShowMessage(PtrIdiomaDef->Menu[934], MB_YesNoCancel | MB_Question);  // "...where they meet?"
+    // "...where they meet?"
+    const int answer = ShowMessage(PtrIdiomaDef->Menu[934], MB_YesNoCancel | MB_Question);
     options.useIntersections = answer == ANSWER_Yes;
     options.createTMC = true;
     return answer == ANSWER_Yes || answer == ANSWER_No;
@@ -64,8 +66,10 @@ bool func_crea_Info_Red(void* data, DString& error, TMonitorProc* given) {
     TMonitorProc own, &monitor = given ? *given : own;
     TRedCreator::Options ofMainRoads = job.options;
     ofMainRoads.level = 1;
-    return (!job.withFastNetwork || TRedCreator().Crea_InformacionRed(job.map, job.networks.GetRed(true), monitor, ofMainRoads, error)) &&
-           TRedCreator().Crea_InformacionRed(job.map, job.networks.GetRed(false), monitor, job.options, error);
+    return (!job.withFastNetwork || TRedCreator().Crea_InformacionRed(job.map, job.networks.GetRed(true),
+                                                                      monitor, ofMainRoads, error)) &&
+           TRedCreator().Crea_InformacionRed(job.map, job.networks.GetRed(false), monitor, job.options,
+                                             error);
 }
 
 // The former network goes on serving until the new one is whole.
@@ -83,13 +87,15 @@ void Click_Command_EditPol_CrearInformacionRed(CommandCall& call) {
         return;
     Config->Mapa.Intersection_Tolerance_Dist = float(job.options.tolerance);
     if (HasLevels(vectors->features)) {
-        const int both = EsModoProto() ? ShowMessage("Hacer niveles 0 y 1?", MB_YesNoCancel | MB_Question) : ANSWER_No;
+        const int both =
+            EsModoProto() ? ShowMessage("Hacer niveles 0 y 1?", MB_YesNoCancel | MB_Question) : ANSWER_No;
         if (both == ANSWER_Cancel) return;
         job.options.level = 0, job.withFastNetwork = both == ANSWER_Yes;
     }
     if (!vectors->nombre.Path_Absoluto()) vectors->nombre.Set_Path_del_Fitx(map->nombre);
 
-    if (DString error; !Ejecuta_Proceso_Lento(func_crea_Info_Red, &job, error, "Creating Map Net Info...", PtrIdiomaDef->DudazUZI[1])) {
+    if (DString error; !Ejecuta_Proceso_Lento(func_crea_Info_Red, &job, error, "Creating Map Net Info...",
+                                              PtrIdiomaDef->DudazUZI[1])) {
         if (error.strlen()) ShowMessage(error, MB_Error);
         return;
     }
@@ -103,13 +109,15 @@ void Click_Command_EditPol_CrearInformacionRed(CommandCall& call) {
 void Click_Command_EditPol_Usar_Red_Vectorial(CommandCall& call) {
     LineEditor& editor = call.view.Tool<LineEditor>();
     RoadFollower& follower = call.view.Tool<RoadFollower>();
-    if (editor.mode != LineEditor::AlongRoads && !call.view.Datos().Mapas().HayMapasParaRouting(ROUTING_Roads)) {
+    if (editor.mode != LineEditor::AlongRoads &&
+        !call.view.Datos().Mapas().HayMapasParaRouting(ROUTING_Roads)) {
         call.view.Actu_Checks_Global();
         return void(ShowMessage(PtrIdiomaDef->Mapas[199], MB_Error));  // "No map with a road network is open"
     }
     editor.mode = editor.mode == LineEditor::AlongRoads ? LineEditor::Plain : LineEditor::AlongRoads;
     if (follower.Actu_Alternativas_TrackEdit())
-        call.view.StartTransicionadorCoord(follower.ways.Nodo, TVisor_VarnoGPS::kKeepScale, TVisor_VarnoGPS::kKeepHeading);
+        call.view.StartTransicionadorCoord(follower.ways.Nodo, TVisor_VarnoGPS::kKeepScale,
+                                           TVisor_VarnoGPS::kKeepHeading);
     call.view.Invalidate(nullptr);
     call.view.Actu_Checks_Global();
 }
@@ -120,7 +128,8 @@ CommandRows RoadCommands() {
     const auto withEditableMap = [](Call call) { return CommandState{EditableMap(call) != nullptr}; };
     return {
         {CMD_BuildRoadNetwork, TABLE_Desktop, Click_Command_EditPol_CrearInformacionRed, withEditableMap},
-        {CMD_BuildDetailedRoadNetwork, TABLE_Element, Click_Command_EditPol_CrearInformacionRed, withEditableMap},
+        {CMD_BuildDetailedRoadNetwork, TABLE_Element, Click_Command_EditPol_CrearInformacionRed,
+         withEditableMap},
         {CMD_FollowRoads, TABLE_Desktop, Click_Command_EditPol_Usar_Red_Vectorial,
          [](Call call) {
              return CommandState{call.view.Tool<TEditTrack>().Track() != nullptr,

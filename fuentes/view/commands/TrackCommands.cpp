@@ -37,8 +37,9 @@ void AskCount(TVisor_VarnoGPS& view, TVolGPS& track, const char* prompt, int pro
     const auto read = [&view, step, asked = RefElemento(&track)](const DString& text) {
         char* end = nullptr;
         const long count = std::strtol(text.c_str(), &end, 10);
+        // "Type a whole number, 2 or more"
         if (*end || count < kFewestPoints)
-            ShowMessage(PtrIdiomaDef->Vuelos[21900], MB_Error);  // "Type a whole number, 2 or more"
+            ShowMessage(PtrIdiomaDef->Vuelos[21900], MB_Error);
         else if (TVolGPS* open = view.Datos().Busca_Vuelo(asked))
             step(*open, int(std::min<long>(count, open->NumeroPuntos())));
     };
@@ -119,8 +120,9 @@ bool Click_Command_Popup_vuelos_Eliminar_Aberrantes(TVolGPS& track) {
 }
 
 void Click_Command_Popup_Vuelos_Eliminar_Parados_Inicio_Fin(CommandCall& call, TVolGPS& track) {
+    // "It has no stops at its ends"
     if (!track.Hay_Parados_Despegue_Aterrizaje())
-        ShowMessage(PtrIdiomaDef->Vuelos[21901], MB_Information);  // "It has no stops at its ends"
+        ShowMessage(PtrIdiomaDef->Vuelos[21901], MB_Information);
     else if (ChangeElement(call.view, track,
                            [&] { return track.Elimina_Parado_Despegue_Aterrizaje(false), true; }))
         ShowMessage(PtrIdiomaDef->Vuelos[120], MB_Information);  // "The stops were removed"
@@ -242,8 +244,8 @@ void Click_Command_Popup_Vuelos_Convert_Ruta(CommandCall& call, TVolGPS& track) 
 void Click_Command_Popup_Vuelos_CrearWPTTermicas(CommandCall& call, TVolGPS& track) {
     auto file = std::make_unique<TBalizas>();
     track.Calcula_Balizas_Termicas(*file);
-    if (!file->Numero())
-        return void(ShowMessage(PtrIdiomaDef->Vuelos[21802], MB_Information));  // "No thermals"
+    // "No thermals"
+    if (!file->Numero()) return void(ShowMessage(PtrIdiomaDef->Vuelos[21802], MB_Information));
     TStringNomFitx pattern = Config->GetDirWpts();
     file->SetNewNameAutoNumeric(pattern << "ThermalWaypoints%d.WPT");
     call.made = AddNewFile(call.view, std::move(file));

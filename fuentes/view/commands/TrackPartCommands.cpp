@@ -34,7 +34,8 @@ void Click_Command_Popup_Vuelos_Subtrak_Borrar_Punto(CommandCall& call) {
     if (anySelected || point < 0) return;
     TVolGPS& track = *TrackOf(call);
     call.view.SetObjetoSeleccionado(&track, point, false);
-    if (call.view.Tool<TEditTrack>().ChangePoints(track, point, 1, 0, [&] { track.Elimina_SubObjeto(point); }))
+    if (call.view.Tool<TEditTrack>().ChangePoints(track, point, 1, 0,
+                                                  [&] { track.Elimina_SubObjeto(point); }))
         call.view.SetObjetoSeleccionado(&track, point - 1, true);
 }
 

@@ -48,7 +48,8 @@ bool CentreOfView(TVisor_VarnoGPS& view, TPuntoCoord& centre) {
 
 // A new file may take the name: none has it, or the user lets that one go.
 bool Verifica_Sobreescritura(TVisor_VarnoGPS& view, const TStringNomFitx& name) {
-    if (!view.Datos().Busca_Elemento_GPS_nom(name) && !TFitxUtils::Verifica_Existencia_Archivo(name)) return true;
+    if (!view.Datos().Busca_Elemento_GPS_nom(name) && !TFitxUtils::Verifica_Existencia_Archivo(name))
+        return true;
     if (!AskYesNo(WithName(PtrIdiomaDef->DudazUZI[14], name))) return false;
     TElementoGPS* const open = view.Datos().Busca_Elemento_GPS_nom(name);
     return !open || view.Elimina_Objeto(*open);

@@ -7,15 +7,15 @@
 
 class TEditTrack;
 
-// Some neighbouring points of a track, as they were before a change. It keeps copies of those alone, however long
-// the track is, and of one more at each end, which may inherit a section or a break.
+// Some neighbouring points of a track, as they were before a change. It keeps copies of those alone, however
+// long the track is, and of one more at each end, which may inherit a section or a break.
 class PointRange {
 public:
     // Before `removed` points from `first` on give way to `added` ones.
     PointRange(TVolGPS& track, int first, int removed, int added);
 
-    // Its points go into the track, and it keeps those that stood there: again, and the change is back. False: the
-    // track is gone, or has another length by now.
+    // Its points go into the track, and it keeps those that stood there: again, and the change is back.
+    // False: the track is gone, or has another length by now.
     bool Swap();
     size_t Bytes();
 
@@ -29,7 +29,8 @@ private:
 // The step of the document's undo for such a change. Once it is undone, the editor can do it again.
 class PointRangeUndo : public MeasuredUndo {
 public:
-    PointRangeUndo(std::unique_ptr<PointRange> range, TEditTrack& editor) : range_(std::move(range)), editor_(editor) {}
+    PointRangeUndo(std::unique_ptr<PointRange> range, TEditTrack& editor)
+        : range_(std::move(range)), editor_(editor) {}
 
     bool Undo() override;
     size_t Bytes() override { return range_->Bytes(); }

@@ -109,8 +109,9 @@ void TEditTrack::Reach(const TPointIG& pixel, bool withSelection) {
     const TVolGPS* const track = Track();
     float distance = kPickPixels;
     int point = -1;
-    if (!track || !IsLong(*track) || (!track->PickPoint(view_.idc, pixel, distance, point) &&
-                                      !track->PickSegment(view_.idc, pixel, distance, point)))
+    if (!track || !IsLong(*track) ||
+        (!track->PickPoint(view_.idc, pixel, distance, point) &&
+         !track->PickSegment(view_.idc, pixel, distance, point)))
         return;
     const int margin = kAround / 2, count = track->NumeroPuntos();
     const bool held = (point >= first_ + margin || first_ == 0) &&
@@ -146,12 +147,15 @@ void TEditTrack::Commit() {
     if (!track) return;
     const std::span<const TPuntoCoord> line = (*lines_)[0].Vertices();
     int first = 0, oldEnd = held_, newEnd = int(line.size());
-    const auto same = [&](int point, int vertex) { return track->puntos[first_ + point].Coord == line[vertex]; };
+    const auto same = [&](int point, int vertex) {
+        return track->puntos[first_ + point].Coord == line[vertex];
+    };
     while (first < std::min(oldEnd, newEnd) && same(first, first)) first++;
     while (first < std::min(oldEnd, newEnd) && same(oldEnd - 1, newEnd - 1)) oldEnd--, newEnd--;
     if (first == oldEnd && first == newEnd) return;
     const int at = first_ + first, removed = oldEnd - first, added = newEnd - first;
-    const bool changed = ChangePoints(*track, at, removed, added, [&] { Replace(*track, at, removed, added); });
+    const bool changed =
+        ChangePoints(*track, at, removed, added, [&] { Replace(*track, at, removed, added); });
     if (!Track()) return;
     if (changed)
         version_ = track->Version(), held_ += newEnd - oldEnd;
@@ -161,7 +165,8 @@ void TEditTrack::Commit() {
 }
 
 // A signature goes with the change, and only a copy of the whole track brings it back.
-bool TEditTrack::ChangePoints(TVolGPS& track, int first, int removed, int added, const std::function<void()>& edit) {
+bool TEditTrack::ChangePoints(TVolGPS& track, int first, int removed, int added,
+                              const std::function<void()>& edit) {
     if (track.EsSoloLectura() || track.Vuelo_Firmado() || track.en_vivo)
         return ChangeElement(view_, track, [&] { return edit(), true; });
     view_.Tool<Removals>().Finish();
@@ -171,8 +176,8 @@ bool TEditTrack::ChangePoints(TVolGPS& track, int first, int removed, int added,
     return true;
 }
 
-// As many points as before were moved; otherwise the old ones give way to new ones, which are made on a copy of the
-// points around.
+// As many points as before were moved; otherwise the old ones give way to new ones, which are made on a copy
+// of the points around.
 void TEditTrack::Replace(TVolGPS& track, int first, int removed, int added) {
     const std::span<const TPuntoCoord> line = (*lines_)[0].Vertices();
     if (removed == added) {
@@ -227,7 +232,9 @@ bool TEditTrack::UndoRange(std::unique_ptr<PointRange> range) {
     return true;
 }
 
-bool TEditTrack::CanRedo() const { return !undone_.empty() && Track() && Track()->Version() == undoneVersion_; }
+bool TEditTrack::CanRedo() const {
+    return !undone_.empty() && Track() && Track()->Version() == undoneVersion_;
+}
 
 void TEditTrack::Redo() {
     if (!CanRedo()) return;

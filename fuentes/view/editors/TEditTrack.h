@@ -12,8 +12,8 @@ class TVisor_VarnoGPS;
 class TVolGPS;
 
 // Lets the line editor work on a track: it keeps a line with the track's positions, and carries each change
-// of that line over to the track at once. Of a long track the line holds the part around the place in use, so that
-// an edit costs no more than in a short one.
+// of that line over to the track at once. Of a long track the line holds the part around the place in use, so
+// that an edit costs no more than in a short one.
 //
 // Points keep their time, altitude, sensors and attachments; new ones are interpolated. The track is always
 // up to date, so entering and leaving change nothing, and its undo is the document's.
@@ -36,8 +36,8 @@ public:
     int SelectedPoint() const;  // of the track, or -1
     void DeleteMarkedPoints();
 
-    // An edit of some points of any track, in which `removed` ones from `first` on give way to `added` others. It is a
-    // step of undo that keeps only those. False: the user keeps the track's signature.
+    // An edit of some points of any track, in which `removed` ones from `first` on give way to `added`
+    // others. It is a step of undo that keeps only those. False: the user keeps the track's signature.
     bool ChangePoints(TVolGPS& track, int first, int removed, int added, const std::function<void()>& edit);
 
     // What was undone in the editor can be done again, until the track changes in another way.

@@ -154,8 +154,8 @@ void Crea_Imagen_Total(TVisor_VarnoGPS& view, const JoinedMaps& joined, SheetCon
     DString error;
     bool written = false;
     if (IsInUse(all, file)) {
-        error =
-            WithName(PtrIdiomaDef->Mapas[21907], file.nom_fitx_ext());  // "%s is open. Choose another name."
+        // "%s is open. Choose another name."
+        error = WithName(PtrIdiomaDef->Mapas[21907], file.nom_fitx_ext());
     } else {
         const OnlyMaps only(all, joined.maps);
         written = Exporta_Imagen_Ex(view, Sheet::Covering(joined.projection, joined.box, joined.scale),

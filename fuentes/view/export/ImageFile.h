@@ -17,8 +17,8 @@ public:
     ~ImageFile();
     // Calibrated: it opens as a map, by itself or by the IMP file beside it. Other programs get a world file.
     bool Create(const TStringNomFitx& name, const Sheet& sheet, bool calibrated, DString& error);
-    bool Add(const TDibIG& picture, int firstRow, int rows,
-             DString& error);  // as painted: 32 bits, blue first
+    // as painted: 32 bits, blue first
+    bool Add(const TDibIG& picture, int firstRow, int rows, DString& error);
     bool Close(DString& error, TMonitorProc* monitor);
 
     // The file that is to be opened to see a calibrated image as a map. Another image's IMP file is spared.

@@ -28,8 +28,9 @@ wxImage ImageOf(const TDibIG& picture) {
     return image;
 }
 
-// In landscape the toolkit leaves the origin some millimetres off the paper's corner: it takes back the printer's
-// margins as if the page were upright. Whichever way the page is turned, the nearest corner is the right one.
+// In landscape the toolkit leaves the origin some millimetres off the paper's corner: it takes back the
+// printer's margins as if the page were upright. Whichever way the page is turned, the nearest corner is the
+// right one.
 void MoveOriginToCorner(wxDC& dc, const vector2D& paper) {
     constexpr double kPointsPerMm = 72 / kMmPerInch, kLargestMargin = 30 * kPointsPerMm;
     auto* const cairo = static_cast<cairo_t*>(dc.GetImpl()->GetCairoContext());

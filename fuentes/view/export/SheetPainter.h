@@ -21,8 +21,8 @@ public:
     SheetPainter(TVisor_VarnoGPS& view, SheetContent content, int steps, const char* doing);
     ~SheetPainter();
 
-    bool Paint(const Sheet& sheet, TDibIGrasterizable& picture,
-               DString& error);  // one step; false: cancelled too
+    // one step; false: cancelled too
+    bool Paint(const Sheet& sheet, TDibIGrasterizable& picture, DString& error);
 
     TMonitorProc monitor;
     bool tilesMissing = false;  // a web map lacked some, where the maps behind it show

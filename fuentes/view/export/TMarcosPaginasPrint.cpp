@@ -59,8 +59,9 @@ bool TMarcosPaginasPrint::Check(DString& text) const {
     if (layout_->Pages() > 1)
         text.Dsprintf(texts[21903], int(layout_->Pages()), layout_->Columns(),
                       layout_->Rows());  // "%d pages"
+    // "Only the middle fits on one page."
     else if (layout_->CutsArea())
-        text = texts[21904];  // "Only the middle fits on one page."
+        text = texts[21904];
     else if (form_->scale <= 0)
         text = ScaleText(layout_->Scale());
     return true;

@@ -15,8 +15,8 @@ public:
     explicit TMarcosPaginasPrint(TVisor_VarnoGPS& view);
     ~TMarcosPaginasPrint();
 
-    void Imprimir_Rect(
-        const Sheet& area);  // returns at once; the user goes on with the map while he is asked
+    // returns at once; the user goes on with the map while he is asked
+    void Imprimir_Rect(const Sheet& area);
     void Pinta(IDCcoord& dc) const;
 
 private:

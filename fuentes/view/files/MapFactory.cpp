@@ -52,8 +52,8 @@ bool CloseMaps(TVisor_VarnoGPS& view) {
 bool MayDeleteIn(const FileNames& folders) {
     DString list;
     for (const TStringNomFitx& folder : folders) list << "\n" << folder;
-    const DString question =
-        WithNames(PtrIdiomaDef->Fendrilo[22508], list);  // "This job deletes or replaces files in..."
+    // "This job deletes or replaces files in..."
+    const DString question = WithNames(PtrIdiomaDef->Fendrilo[22508], list);
     return ElemsIO.MessageBoxIO(question, PtrIdiomaDef->DudazUZI[1], int{MB_YesNo} | MB_Warning) ==
            ANSWER_Yes;
 }

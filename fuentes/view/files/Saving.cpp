@@ -141,7 +141,8 @@ void Clear_All_2(TVisor_VarnoGPS& view, bool closing) {
     view.Tool<Removals>().Finish();
     view.Tool<BackgroundListing>().CancelAll();
     if (closing)
-        if (const DString error = SaveAutomaticWorkspace(view); error.strlen())  // nobody will see the status line
+        if (const DString error = SaveAutomaticWorkspace(view);
+            error.strlen())  // nobody will see the status line
             ElemsIO.MessageBoxIO(error, PtrIdiomaDef->DudazUZI[1], MB_Error);
     if (!closing) view.Aborta2();
     document.seleccion.elems.Vacia();

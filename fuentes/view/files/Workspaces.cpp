@@ -161,7 +161,8 @@ bool TVisor_VarnoGPS::Guarda_Perfil(const TStringNomFitx& name, DString& error) 
     for (TMapa* map : document.Mapas().DisplayOrder() | std::views::reverse)
         if (!map->Es_Vacio() && !map->Es_Dem())
             workspace.maps.push_back({map->nombre, bool(map->bits.visible), map->opacity});
-    List(&document.Tracks(), workspace.tracks, name == AutomaticName());  // should the program not end as usual
+    // should the program not end as usual
+    List(&document.Tracks(), workspace.tracks, name == AutomaticName());
     List(&document.Balizas(), workspace.waypoints);
     List(&document.Rutas(), workspace.routes);
     List(&document.Conjuntos(), workspace.sets);

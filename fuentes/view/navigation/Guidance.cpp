@@ -50,7 +50,9 @@ TThreadRouting& RoutingThread(TVisor_VarnoGPS& view) {
 
 bool IsPlausible(const TPuntoCoord& place) { return place.Rellenado() && place.Verifica_NoAberrante(); }
 bool WantsRoads() { return IsOnRoad() || Config->TiempoReal.Outdoor_Routing; }
-float CourseOf(const Mobile& mobile) { return mobile.Velocidad >= kLeastSpeedForCourse ? mobile.Rumbo_Real : -1; }
+float CourseOf(const Mobile& mobile) {
+    return mobile.Velocidad >= kLeastSpeedForCourse ? mobile.Rumbo_Real : -1;
+}
 
 // Friends are mobiles as well, but their positions guide nobody else.
 bool HasReceiver(TVisor_VarnoGPS& view) {
@@ -70,8 +72,8 @@ void ShowChange(TVisor_VarnoGPS& view) {
 
 // Only those are computed anew when the driver leaves them.
 bool IsOwnRoadRoute(TVisor_VarnoGPS& view, const TTrackRutaBase& line) {
-    return line.EsRutaOnRoad() &&
-           std::ranges::any_of(view.Tool<GuidanceState>().ownRoutes, [&](const auto& own) { return own.first == &line; });
+    return line.EsRutaOnRoad() && std::ranges::any_of(view.Tool<GuidanceState>().ownRoutes,
+                                                      [&](const auto& own) { return own.first == &line; });
 }
 
 void RemoveOwnRoutes(TVisor_VarnoGPS& view, const TElementoGPS* spared, bool withItinerary) {
@@ -97,7 +99,9 @@ void EndNavigation(TVisor_VarnoGPS& view, const TElementoGPS* spared, bool withI
     Fleet(view).Cancela_Navegacion();
     if (TThreadRouting* thread = view.Datos().Mapas().routingThread.get()) thread->Cancel();
     view.Tool<GuidanceState>().repeatGoto = false;
-    RemoveOwnRoutes(view, view.Datos().GetAnimationTrack() && !spared ? view.Datos().GetAnimationTrack() : spared, withItinerary);
+    RemoveOwnRoutes(view,
+                    view.Datos().GetAnimationTrack() && !spared ? view.Datos().GetAnimationTrack() : spared,
+                    withItinerary);
 }
 
 TGeoCode AddressOf(const TBaliza& waypoint, const TGeoCode* given) {
@@ -152,7 +156,9 @@ bool DriveToWaypointOf(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, c
     if (!mobile || !IsPlausible(mobile->Ultimo()) || !IsPlausible(all[index].Coord) ||
         !Carga_Mapa_Vectorial_Routing(view, false, CONTENT_Roads))
         return false;
-    const int symbol = line.EsTrack() ? NAV_NowOffRoad : all.Existe(index + 1) ? NAV_WaypointReached : NAV_None;
+    const int symbol = line.EsTrack()          ? NAV_NowOffRoad
+                       : all.Existe(index + 1) ? NAV_WaypointReached
+                                               : NAV_None;
     const ElementRef<TTrackRutaBase> itinerary = &line;
     if (!DriveTo(view, *mobile, AddressOf(all[index], address), symbol, true)) return false;
     Fleet(view).Ini_Navegacion_Itinerario(itinerary, index);
@@ -173,13 +179,15 @@ void EndRecordingOf(TVolGPS& track) {
 void ShowOverview(TVisor_VarnoGPS& view, TTrackRutaBase& line) {
     const int overview = IsOnRoad() ? 0 : int(Config->Rutas.Show_Route_Overview);
     if (overview) view.SetObjetoSeleccionado(&line, -1, true);
-    if (TStringNomFitx page = line.nombre; overview == kOverviewAsPage && line.Generar_Report_HTML(page)) view.Start_Web_Navigator(page);
+    if (TStringNomFitx page = line.nombre; overview == kOverviewAsPage && line.Generar_Report_HTML(page))
+        view.Start_Web_Navigator(page);
 }
 
 void StartVirtualPartner(TVisor_VarnoGPS& view, TTrackRutaBase& line) {
     auto& mode = Config->Play.Virtual_Partner_Mode;
     if (!mode) return;
-    if (const Mobile* mobile = SelectedMobile(view); mobile && mobile->IsOwnReceiver() && !IsOnRoad() && !line.Track_sin_Fecha()) {
+    if (const Mobile* mobile = SelectedMobile(view);
+        mobile && mobile->IsOwnReceiver() && !IsOnRoad() && !line.Track_sin_Fecha()) {
         view.Datos().animador.track = &line;
         view.Datos().animador.tiempo = line.Hora__Salida();
         StartPlay(view);
@@ -250,7 +258,8 @@ void LookAhead(TVisor_VarnoGPS& view, Mobile& mobile) {
 
 // ... and what the view shows of it.
 void DetailAhead(TVisor_VarnoGPS& view, const Mobile& mobile, TRuta& route) {
-    const int last = route.Numero() - 1, here = std::max(int(mobile.Indice_Ruta), 0), done = route.roadPath->detailedLegs;
+    const int last = route.Numero() - 1, here = std::max(int(mobile.Indice_Ruta), 0),
+              done = route.roadPath->detailedLegs;
     if (done >= last || done >= std::max(route.roadPath->lastVisibleLeg, here + kLeastDetailedAhead)) return;
 
     const unsigned start = GetTickCountAdv();
@@ -261,7 +270,8 @@ void DetailAhead(TVisor_VarnoGPS& view, const Mobile& mobile, TRuta& route) {
     route.Reset_WptOverRoute();
     Verifica_Objetos_MovingMap(view);
     view.idc.base_image_old = true;
-    if (const unsigned ms = GetTickCountAdv() - start; ms > kSlowDetailMs) RegistraComun(DString("Slow OnRoadRoute detail dt=") << ms);
+    if (const unsigned ms = GetTickCountAdv() - start; ms > kSlowDetailMs)
+        RegistraComun(DString("Slow OnRoadRoute detail dt=") << ms);
 }
 
 }  // namespace
@@ -280,12 +290,14 @@ TRuta& AddRoadRoute(TVisor_VarnoGPS& view, std::unique_ptr<TRuta> made, const ch
 
 // ---- Going somewhere
 
-void Moving_Map_Goto_Waypoint(TVisor_VarnoGPS& view, TBaliza& waypoint, const TGeoCode* address, bool direct, int symbol,
-                              bool silent) {
+void Moving_Map_Goto_Waypoint(TVisor_VarnoGPS& view, TBaliza& waypoint, const TGeoCode* address, bool direct,
+                              int symbol, bool silent) {
     if (!SelectedMobile(view)) return;
-    if (!IsPlausible(waypoint.Coord)) return void(ShowMessage(PtrIdiomaDef->MovingMap[173], MB_Error));  // "It has no position."
+    // "It has no position."
+    if (!IsPlausible(waypoint.Coord)) return void(ShowMessage(PtrIdiomaDef->MovingMap[173], MB_Error));
     if (TTrackRutaBase* line = direct ? nullptr : view.Datos().Busca_TrackRuta(waypoint.GetPadre()))
-        if (const int index = line->waypoint_holder->Busca(&waypoint); index >= 0) return void(Ini_Navegacion_Ruta(view, *line, index));
+        if (const int index = line->waypoint_holder->Busca(&waypoint); index >= 0)
+            return void(Ini_Navegacion_Ruta(view, *line, index));
 
     const bool byRoad = WantsRoads() && Carga_Mapa_Vectorial_Routing(view, false, CONTENT_Roads);
     if (Mobile* mobile = SelectedMobile(view); byRoad && mobile && mobile->Posicion_Ok())
@@ -310,7 +322,8 @@ bool Moving_Map_Goto_Geocode(TVisor_VarnoGPS& view, const TGeoCode& address) {
     TBaliza* target = &(made = goal);
     if (goal.kind == TGeoCode::FromWaypoint && goal.source.strlen() && goal.poi_name.strlen()) {
         TElementoGPS* const open = view.Datos().Busca_Elemento_GPS_nom(goal.source);
-        auto* const file = dynamic_cast<TBalizas*>(open ? open : view.Abre_Archivo(goal.source, nullptr, "/passive/automaps"));
+        auto* const file = dynamic_cast<TBalizas*>(
+            open ? open : view.Abre_Archivo(goal.source, nullptr, "/passive/automaps"));
         if (const int index = file ? file->Busca(goal.poi_name) : -1; index >= 0) target = &(*file)[index];
     }
     Moving_Map_Goto_Waypoint(view, *target, &goal);
@@ -334,9 +347,11 @@ bool Moving_Map_Goto_Itinerary(TVisor_VarnoGPS& view) {
     EndNavigation(view, nullptr, true);
     auto route = std::make_unique<TRuta>();
     for (TGeoCode stop : Fleet(view).GetMyDestinations(FAVOURITES_Itinerary).entries)
-        if (DString name; ReCalcula_Coord_Geocode(view, stop)) stop.A_StrCurt(name), route->Anyade_coord(stop.position, name);
+        if (DString name; ReCalcula_Coord_Geocode(view, stop))
+            stop.A_StrCurt(name), route->Anyade_coord(stop.position, name);
     view.Datos().Mapas().ClearGeocodeCache();
-    return route->Numero() && Ini_Navegacion_Ruta(view, AddRoadRoute(view, std::move(route), TVecRutas::itineraryName, true));
+    return route->Numero() &&
+           Ini_Navegacion_Ruta(view, AddRoadRoute(view, std::move(route), TVecRutas::itineraryName, true));
 }
 
 void Click_Command_Popup_MovingMap_Goto_a_El(TVisor_VarnoGPS& view, TElementoGPS* e) {
@@ -372,7 +387,8 @@ bool Ini_Navegacion_Ruta(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoi
     address.position = all[waypoint].Coord;
 
     const ElementRef<TTrackRutaBase> kept = &line;
-    const bool driven = byRoad && IsOnRoad() && !line.EsRutaOnRoad() && DriveToWaypointOf(view, line, waypoint, &address);
+    const bool driven =
+        byRoad && IsOnRoad() && !line.EsRutaOnRoad() && DriveToWaypointOf(view, line, waypoint, &address);
     if (!kept) return false;
     if (!driven) {
         EndNavigation(view, &line, false);
@@ -386,7 +402,8 @@ bool Ini_Navegacion_Ruta(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoi
     return true;
 }
 
-void Click_Command_MovingMap_Cancel_Navigation(TVisor_VarnoGPS& view, bool withItinerary, bool stopRecording) {
+void Click_Command_MovingMap_Cancel_Navigation(TVisor_VarnoGPS& view, bool withItinerary,
+                                               bool stopRecording) {
     EndNavigation(view, nullptr, withItinerary);
     if (stopRecording) Click_Command_MovingMap_Activar_Ploteo(view, RECORD_Stop, false);
     ShowChange(view);
@@ -396,12 +413,18 @@ void Click_Command_MovingMap_Cancel_Navigation(TVisor_VarnoGPS& view, bool withI
 
 void RecalculaRutaRouting(TVisor_VarnoGPS& view) {
     Mobile* const mobile = SelectedMobile(view);
-    if (!mobile || !mobile->Navegacion_Activada() || !WantsRoads() || (mobile->Ruta_Nav && mobile->Ruta_Nav->route_flag)) return;
-    if (TTrackRutaBase* itinerary = mobile->Itinerario) return void(DriveToWaypointOf(view, *itinerary, mobile->Itinerario_Paso, nullptr));
+    if (!mobile || !mobile->Navegacion_Activada() || !WantsRoads() ||
+        (mobile->Ruta_Nav && mobile->Ruta_Nav->route_flag))
+        return;
+    if (TTrackRutaBase* itinerary = mobile->Itinerario)
+        return void(DriveToWaypointOf(view, *itinerary, mobile->Itinerario_Paso, nullptr));
 
     TGeoCode goal;
-    const bool routed = mobile->Ruta_Nav ? mobile->Navegacion_Ruteada : bool(Config->TiempoReal.Outdoor_Routing);
-    if (!routed || !Fleet(view).GetDestination(goal) || !Carga_Mapa_Vectorial_Routing(view, false, CONTENT_Roads)) return;
+    const bool routed =
+        mobile->Ruta_Nav ? mobile->Navegacion_Ruteada : bool(Config->TiempoReal.Outdoor_Routing);
+    if (!routed || !Fleet(view).GetDestination(goal) ||
+        !Carga_Mapa_Vectorial_Routing(view, false, CONTENT_Roads))
+        return;
     view.Datos().Mapas().DescargaCeldasRouting();
     DriveTo(view, *mobile, goal, NAV_None, true);
 }
@@ -417,7 +440,8 @@ void Actu_OffRoad_OnRoad(TVisor_VarnoGPS& view) {
         RecalculaRutaRouting(view);
     } else if (IsOnRoad()) {
         if (!line && mobile->Wpt_Destino) Moving_Map_Goto_Waypoint(view, *mobile->Wpt_Destino);
-        if (line && line->EsRuta() && !line->EsRutaOnRoad()) Ini_Navegacion_Ruta(view, *line, line->Busca(mobile->WaypointAhead()));
+        if (line && line->EsRuta() && !line->EsRutaOnRoad())
+            Ini_Navegacion_Ruta(view, *line, line->Busca(mobile->WaypointAhead()));
     } else if (line && mobile->Navegacion_Ruteada) {
         if (TTrackRutaBase* itinerary = mobile->Itinerario)
             Ini_Navegacion_Ruta(view, *itinerary, mobile->Itinerario_Paso);
@@ -437,7 +461,8 @@ void SetHomePosition(TVisor_VarnoGPS& view, const TGeoCode& address, bool confir
     Fleet(view).SetHomePosition(home);
     DString name;
     home.A_StrCurt(name);
-    if (confirm) ShowMessage(DString(PtrIdiomaDef->MovingMap[106]) << "\r\n" << name, MB_Ok);  // "Home is now:"
+    // "Home is now:"
+    if (confirm) ShowMessage(DString(PtrIdiomaDef->MovingMap[106]) << "\r\n" << name, MB_Ok);
 }
 
 bool GetHomePosition(TVisor_VarnoGPS& view, TGeoCode& address) {
@@ -463,7 +488,8 @@ void Actu_Thread_Routing(TVisor_VarnoGPS& view, Mobile& mobile) {
         });
 
     TThreadRouting* const thread = view.Datos().Mapas().routingThread.get();
-    if (TRuta* recalculated = thread ? thread->Actu_Ruta() : nullptr) return TakeRecalculated(view, mobile, *recalculated);
+    if (TRuta* recalculated = thread ? thread->Actu_Ruta() : nullptr)
+        return TakeRecalculated(view, mobile, *recalculated);
 
     TRuta* const route = dynamic_cast<TRuta*>(mobile.Ruta_Nav.get());
     if (route && HasLeftRoute(mobile))

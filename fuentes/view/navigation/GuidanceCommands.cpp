@@ -118,9 +118,8 @@ CommandRow StepRow(TComandasVarnoGPS id, int step) {
 
 void Click_Command_Vistas_EndOfNavigation(TVisor_VarnoGPS& view) {
     Fleet(view).End_Training();
-    if (!IsRecording())
-        return void(
-            ShowMessage(PtrIdiomaDef->MovingMap[22202], MB_Information));  // "You have reached your goal."
+    // "You have reached your goal."
+    if (!IsRecording()) return void(ShowMessage(PtrIdiomaDef->MovingMap[22202], MB_Information));
     if (AskYesNo(PtrIdiomaDef->Menu[1083]) && IsRecording())
         Click_Command_MovingMap_Activar_Ploteo(view, RECORD_Pause, true);
 }
@@ -159,7 +158,8 @@ namespace {
 
 // Who goes to an address mostly goes by road, but the program begins off the roads.
 void OfferRoads(TVisor_VarnoGPS& view) {
-    if (!IsOnRoad() && !Config->TiempoReal.Outdoor_Routing && view.Datos().Mapas().HayMapasParaRouting(CONTENT_Roads) &&
+    if (!IsOnRoad() && !Config->TiempoReal.Outdoor_Routing &&
+        view.Datos().Mapas().HayMapasParaRouting(CONTENT_Roads) &&
         AskYesNo(PtrIdiomaDef->MovingMap[22211]))  // "Shall the way follow the roads?"
         ChangeRoutingOptions(view, [] { Config->TiempoReal.XX_OffRoadOnRoadMode = NAVIGATION_OnRoad; });
 }
@@ -173,8 +173,8 @@ void Click_Command_MovingMap_Training_Trackattack(CommandCall& call) {
         if (chosen < 0) return;
         rival = &view.Datos().Tracks()[chosen];
     }
-    if (rival->Track_sin_Fecha())
-        return void(ShowMessage(PtrIdiomaDef->MovingMap[233], MB_Error));  // "No times"
+    // "No times"
+    if (rival->Track_sin_Fecha()) return void(ShowMessage(PtrIdiomaDef->MovingMap[233], MB_Error));
 
     Click_Command_MovingMap_Cancel_Navigation(view, true, true);
     if (IsOnRoad())

@@ -39,8 +39,8 @@
 
 namespace {
 
-constexpr int kRetryMs = 100;      // for fixes that a job keeps waiting
-constexpr double kTakingMs = 40;   // at a time, so that the window answers while many come in
+constexpr int kRetryMs = 100;     // for fixes that a job keeps waiting
+constexpr double kTakingMs = 40;  // at a time, so that the window answers while many come in
 constexpr double kPaintsBetweenPaints = 1.5;
 constexpr double kPlayerRefreshMs = 200;  // of panels and maps, while a track is played
 constexpr int kMostPointsOnTop = 300;     // of a recording; then they join the base image
@@ -54,7 +54,7 @@ struct LiveState {
     bool calculating = false, paintPosted = false;
     bool awaitsFirstFix = false;
     int beats = 0;
-    const void* rememberedRecording = nullptr;  // the track; only compared
+    const void* rememberedRecording = nullptr;          // the track; only compared
     double refreshedAt = 0;                             // tick count
     unsigned Tick_Inicio_GPS = 0, Tick_Parada_GPS = 0;  // of the cycle that saves the batteries
 
@@ -68,7 +68,8 @@ bool IsReceiverSet(int port) {
 
 // Most likely a receiver. Built-in ports are there without one too.
 bool IsSerialDevicePlugged() {
-    return std::ranges::any_of(SerialDevices(), [](const std::string& path) { return !path.starts_with("/dev/ttyS"); });
+    return std::ranges::any_of(SerialDevices(),
+                               [](const std::string& path) { return !path.starts_with("/dev/ttyS"); });
 }
 
 bool RunsOnBattery() {

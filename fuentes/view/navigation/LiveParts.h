@@ -16,7 +16,8 @@ inline Mobile* SelectedMobile(TVisor_VarnoGPS& view) { return Fleet(view).MovilS
 void PostNotice(TVisor_VarnoGPS& view, const DString& text, int flags);  // a box, after the present event
 
 // Rows of commands without an element: one that needs only the view, and one that needs the selected mobile.
-CommandRow ViewRow(TComandasVarnoGPS id, std::function<void(TVisor_VarnoGPS&)> run, StateOfCommand state = {});
+CommandRow ViewRow(TComandasVarnoGPS id, std::function<void(TVisor_VarnoGPS&)> run,
+                   StateOfCommand state = {});
 CommandRow MobileRow(TComandasVarnoGPS id, std::function<void(CommandCall&, Mobile&)> run,
                      std::function<bool(Mobile&)> enabled = {});
 

@@ -14,7 +14,7 @@
 namespace {
 
 constexpr double kKeptBehind = 100, kLeastAhead = 2, kBesideRoute = 30;  // metres
-constexpr unsigned kUsualLimit = 5;                                       // tens of km/h
+constexpr unsigned kUsualLimit = 5;                                      // tens of km/h
 constexpr unsigned kWorthLoggingMs = 10;
 
 struct PoiSearch {
@@ -32,7 +32,8 @@ bool func_GetProximityPOIS(void* data, DString&, TMonitorProc* monitor) {
     const auto* const layer = dynamic_cast<TCapaPolilineas*>(s.category);
     if (s.category && !layer) return true;
     if (layer)
-        s.document.Mapas().GetProximityPOIS(s.centre, layer->idcapa, s.mapName, s.addresses, s.elements, monitor);
+        s.document.Mapas().GetProximityPOIS(s.centre, layer->idcapa, s.mapName, s.addresses, s.elements,
+                                            monitor);
     else
         s.document.Mapas().GetCategoriesPOIS(s.flags, s.centre, s.mapName, s.elements);
 
@@ -43,16 +44,20 @@ bool func_GetProximityPOIS(void* data, DString&, TMonitorProc* monitor) {
 }
 
 // Negative: the route doesn't pass it ahead of the mobile, or not in its direction.
-double DistanceAlong(TTrackRutaBase& line, const Mobile& mobile, const TBaliza& point, unsigned short projection) {
+double DistanceAlong(TTrackRutaBase& line, const Mobile& mobile, const TBaliza& point,
+                     unsigned short projection) {
     float index = mobile.Indice_Ruta, heading = TTrackRutaBase::kCourseOfLeg;
     double distance = mobile.Dist_Ruta + 1;
     unsigned time = 0;
     bool onLine = false;
     TPuntoCoord nearest;
     line.Avanza_Posicion(index, distance, time, point.Coord, onLine, nearest, projection, 0, heading,
-                         TTrackRutaBase::kWindowUpTo + line.waypoint_holder->Numero(), float(kBesideRoute), 0);
-    const bool ahead = nearest.Rellenado() && distance > mobile.Dist_Ruta + kLeastAhead && Distancia(nearest, point.Coord) < kBesideRoute;
-    return ahead && (point.GetRumbo() < 0 || heading < 0 || !AreOpposed(point.GetRumbo(), heading)) ? distance : -1;
+                         TTrackRutaBase::kWindowUpTo + line.waypoint_holder->Numero(), float(kBesideRoute),
+                         0);
+    const bool ahead = nearest.Rellenado() && distance > mobile.Dist_Ruta + kLeastAhead &&
+                       Distancia(nearest, point.Coord) < kBesideRoute;
+    return ahead && (point.GetRumbo() < 0 || heading < 0 || !AreOpposed(point.GetRumbo(), heading)) ? distance
+                                                                                                    : -1;
 }
 
 // `type` null: a speed camera.
@@ -64,14 +69,17 @@ TWptOverRoute NextAhead(TVisor_VarnoGPS& view, const Mobile& mobile, const char*
         const auto* pois = dynamic_cast<TBalizasPOIs*>(&file);
         if (type ? !pois || !pois->Layer() || !(pois->Layer()->nombre == type) : !file.IsRadar()) continue;
         if (!rest.lleno) {
-            line.Incre_Extremos_2(rest, std::max(int(mobile.Indice_Ruta), 0), line.waypoint_holder->Numero() - 1);
+            line.Incre_Extremos_2(rest, std::max(int(mobile.Indice_Ruta), 0),
+                                  line.waypoint_holder->Numero() - 1);
             if (!rest.lleno) break;
             rest.Expandete(float(2 * kBesideRoute));
         }
         const TPuntoCoord southWest = rest.ExtremoSW(), northEast = rest.ExtremoNE();
-        for (TBaliza* point : file.WaypointsIn(southWest.Lon(), southWest.Lat(), northEast.Lon(), northEast.Lat(), false)) {
+        for (TBaliza* point :
+             file.WaypointsIn(southWest.Lon(), southWest.Lat(), northEast.Lon(), northEast.Lat(), false)) {
             const double along = DistanceAlong(line, mobile, *point, (unsigned short)view.idc.hProyeccion());
-            if (along >= 0 && (!next.waypoint || along < next.distance)) next = {point, float(along), TWptOverRoute::Found};
+            if (along >= 0 && (!next.waypoint || along < next.distance))
+                next = {point, float(along), TWptOverRoute::Found};
         }
     }
     if (!type && next.waypoint && !next.waypoint->Modo.Velocidad) next.waypoint->Modo.Velocidad = kUsualLimit;
@@ -80,8 +88,9 @@ TWptOverRoute NextAhead(TVisor_VarnoGPS& view, const Mobile& mobile, const char*
 
 }  // namespace
 
-bool GetProximityPOIS(TVisor_VarnoGPS& view, int flags, TElementoGPS* category, PoiCentre centre, const TGeoCode* address,
-                      const char* mapName, VectorP<TElementoGPS>& elements, VectorP<TGeoCode>& addresses) {
+bool GetProximityPOIS(TVisor_VarnoGPS& view, int flags, TElementoGPS* category, PoiCentre centre,
+                      const TGeoCode* address, const char* mapName, VectorP<TElementoGPS>& elements,
+                      VectorP<TGeoCode>& addresses) {
     TPuntoCoord place = centre == AROUND_Destination ? Fleet(view).Destino() : TPuntoCoord();
     if (centre == AROUND_Address && address)
         if (TGeoCode placed = *address; ReCalcula_Coord_Geocode(view, placed)) place = placed.position;
@@ -90,8 +99,10 @@ bool GetProximityPOIS(TVisor_VarnoGPS& view, int flags, TElementoGPS* category, 
 
     PoiSearch search{view.Datos(), flags, category, place, mapName ? mapName : "", elements, addresses};
     DString error;
-    if (TMonitorProc monitor; flags & POIS_WithoutWindow) return func_GetProximityPOIS(&search, error, &monitor);
-    Ejecuta_Proceso_Lento(func_GetProximityPOIS, &search, error, "Searching POIs.....", PtrIdiomaDef->DudazUZI[1]);
+    if (TMonitorProc monitor; flags & POIS_WithoutWindow)
+        return func_GetProximityPOIS(&search, error, &monitor);
+    Ejecuta_Proceso_Lento(func_GetProximityPOIS, &search, error, "Searching POIs.....",
+                          PtrIdiomaDef->DudazUZI[1]);
     return true;
 }
 
@@ -102,8 +113,11 @@ void Actu_POIS_enRuta(TVisor_VarnoGPS& view) {
     const TVecStringConfig& types = Config->TiempoReal.DistToNext_Poi_Types;
     const unsigned start = GetTickCountAdv();
     for (int i = 0; i < int(slots.size()) && i <= types.Numero(); i++) {
-        const bool passed = slots[i].state == TWptOverRoute::Found && slots[i].distance - mobile->Dist_Ruta < -kKeptBehind;
-        if (passed || slots[i].state == TWptOverRoute::Due) slots[i] = NextAhead(view, *mobile, i ? types[i - 1] : nullptr);
+        const bool passed =
+            slots[i].state == TWptOverRoute::Found && slots[i].distance - mobile->Dist_Ruta < -kKeptBehind;
+        if (passed || slots[i].state == TWptOverRoute::Due)
+            slots[i] = NextAhead(view, *mobile, i ? types[i - 1] : nullptr);
     }
-    if (const unsigned ms = GetTickCountAdv() - start; ms > kWorthLoggingMs) RegistraComun(DString("Calulated route radars! dt=") << ms);
+    if (const unsigned ms = GetTickCountAdv() - start; ms > kWorthLoggingMs)
+        RegistraComun(DString("Calulated route radars! dt=") << ms);
 }

@@ -34,7 +34,8 @@ bool HasRecording(Mobile& mobile) { return mobile.Track_Grabacion; }
 CommandRow RecordRow(TComandasVarnoGPS id, RecordingOrder order, CommandState (*state)(int now)) {
     const auto run = [order](CommandCall& call) {
         const bool asked = order == RECORD_Toggle && *call.param;
-        Click_Command_MovingMap_Activar_Ploteo(call.view, asked ? RecordingOrder(std::atoi(call.param)) : order, true);
+        Click_Command_MovingMap_Activar_Ploteo(call.view,
+                                               asked ? RecordingOrder(std::atoi(call.param)) : order, true);
     };
     return {id, TABLE_Global, run, [state](Call) { return state(Config->Estado_Ploteo); }};
 }
@@ -132,7 +133,8 @@ void Click_Command_MovingMap_Grabar_Puntual(CommandCall& call, Mobile& mobile) {
     auto point = std::make_unique<TPolilineaCoords>();
     point->tipo = POLIL__PUNTO;
     point->SetVertices({&place, 1});
-    if (const TDibIGyMask* symbol = CacheBMP->Carga_DIB_searching("waypoint.bmp", false)) point->Asocia_Icono(*symbol, -1, place);
+    if (const TDibIGyMask* symbol = CacheBMP->Carga_DIB_searching("waypoint.bmp", false))
+        point->Asocia_Icono(*symbol, -1, place);
     AddFeature(call, *map, std::move(point));
 }
 
@@ -148,21 +150,24 @@ void TellLap(TVisor_VarnoGPS& view, Mobile& mobile) {
     const TEnumCampo field = chosen > 0 ? TEnumCampo(chosen) : CAMPO_CurrentSectionAveragePace;
     if (!lap->Retorna_Val_Campo_Global2(CAMPO_ShownName, name, plain) || !name.texto.strlen()) return;
     lap->Retorna_Val_Campo_Global2(field, figure, plain);
-    const char* const unit = figure.unidad > 0 ? Unidades.Nombre_Unidad(TEnumUnidades(figure.unidad)) : Str_Unidad_Campo(field);
+    const char* const unit =
+        figure.unidad > 0 ? Unidades.Nombre_Unidad(TEnumUnidades(figure.unidad)) : Str_Unidad_Campo(field);
     view.Datos().AlertPopup(name.texto, figure.texto, unit, 0);
-    RegistraComun(DString().Dsprintf("=> Autolap (%s) %s %s Track dist %f", name.texto.c_str(), figure.texto.c_str(),
-                                     unit, mobile.Track_Grabacion->Distancia_Total()));
+    RegistraComun(DString().Dsprintf("=> Autolap (%s) %s %s Track dist %f", name.texto.c_str(),
+                                     figure.texto.c_str(), unit, mobile.Track_Grabacion->Distancia_Total()));
 }
 
 // The parameter is the field whose alarm has gone off; without one the user ends the lap.
 void Click_Command_MovingMap_Lap_Change(CommandCall& call, Mobile& mobile) {
     if (!*call.param) return Click_Command_MovingMap_Cambiar_Tramo(call, mobile);
-    if (std::atoi(call.param) != CAMPO_CurrentSectionName) return mobile.Track_Grabacion->Calcula_Tramos(true);
+    if (std::atoi(call.param) != CAMPO_CurrentSectionName)
+        return mobile.Track_Grabacion->Calcula_Tramos(true);
 
     const auto& tracks = Config->Tracks;
     if (tracks.TrackLegChangeAlarm) TellLap(call.view, mobile);
-    mobile.Odometros[ODO_Section].Reset(tracks.TrackLegMode == TVolGPS::kDistanceLegs ? double(tracks.TrackLegDistanceInterval) : 0,
-                                        tracks.TrackLegMode == TVolGPS::kTimeLegs ? tracks.TrackLegTimeInterval * 1000 : 0);
+    mobile.Odometros[ODO_Section].Reset(
+        tracks.TrackLegMode == TVolGPS::kDistanceLegs ? double(tracks.TrackLegDistanceInterval) : 0,
+        tracks.TrackLegMode == TVolGPS::kTimeLegs ? tracks.TrackLegTimeInterval * 1000 : 0);
     mobile.Odometros[ODO_SectionClimb].Reset();
     mobile.Odometros[ODO_SectionDescent].Reset();
     call.view.Invalidate(nullptr);
@@ -190,15 +195,18 @@ void Click_Command_MovingMap_Training_ByTime(TVisor_VarnoGPS& view) {
 }
 
 // The goal is asked for in the user's unit.
-CommandRow GoalRow(TComandasVarnoGPS id, int prompt, TEnumTipoMagnitudes magnitude, void (Mobile::*arm)(double)) {
+CommandRow GoalRow(TComandasVarnoGPS id, int prompt, TEnumTipoMagnitudes magnitude,
+                   void (Mobile::*arm)(double)) {
     return ViewRow(id, [=](TVisor_VarnoGPS& view) {
         const auto start = [=, &view](DString text) {
             text.Sustituye(',', '.');
             const double goal = Unidades.Convierte_a_Metrico(std::atof(text), magnitude);
-            if (goal > 0 && std::isfinite(goal)) StartTraining(view, [=](Mobile& mobile) { (mobile.*arm)(goal); });
+            if (goal > 0 && std::isfinite(goal))
+                StartTraining(view, [=](Mobile& mobile) { (mobile.*arm)(goal); });
         };
         view.Tool<PendingDialogs>().AskText(
-            DString(PtrIdiomaDef->Menu[prompt]) << " (" << Unidades.Nombre_Unidad_Mag(magnitude) << ")", "", start);
+            DString(PtrIdiomaDef->Menu[prompt]) << " (" << Unidades.Nombre_Unidad_Mag(magnitude) << ")", "",
+            start);
     });
 }
 
@@ -207,25 +215,39 @@ CommandRow FleetRow(TComandasVarnoGPS id, void (TControlFlota::*reset)()) {
 }
 
 constexpr std::pair<TComandasVarnoGPS, ETiposOdometro> kOdometerResets[] = {
-    {CMD_ResetTripOdometer, ODO_Trip},          {CMD_ResetTotalOdometer, ODO_Total},  {CMD_ResetCounter2, ODO_TotalB},
-    {CMD_ResetCounter3, ODO_Climb},         {CMD_ResetCounter4, ODO_Descent},    {CMD_ResetCounter5, ODO_Navigation},
-    {CMD_ResetCounter6, ODO_AverageSpeed},  {CMD_ResetCounter7, ODO_Energy},     {CMD_ResetCounter8, ODO_EnergyB},
-    {CMD_ResetCounter9, ODO_AveragePower},  {CMD_ResetCounter10, ODO_Times},     {CMD_ResetDayCounter, ODO_Times},
-    {CMD_ResetCounter11, ODO_Co2},          {CMD_ResetCounter12, ODO_Co2B},
+    {CMD_ResetTripOdometer, ODO_Trip},     {CMD_ResetTotalOdometer, ODO_Total},
+    {CMD_ResetCounter2, ODO_TotalB},       {CMD_ResetCounter3, ODO_Climb},
+    {CMD_ResetCounter4, ODO_Descent},      {CMD_ResetCounter5, ODO_Navigation},
+    {CMD_ResetCounter6, ODO_AverageSpeed}, {CMD_ResetCounter7, ODO_Energy},
+    {CMD_ResetCounter8, ODO_EnergyB},      {CMD_ResetCounter9, ODO_AveragePower},
+    {CMD_ResetCounter10, ODO_Times},       {CMD_ResetDayCounter, ODO_Times},
+    {CMD_ResetCounter11, ODO_Co2},         {CMD_ResetCounter12, ODO_Co2B},
 };
 
 }  // namespace
 
 CommandRows RecordingCommands() {
     CommandRows rows = {
-        RecordRow(CMD_RecordTrip, RECORD_Toggle, [](int now) { return CommandState{true, now == RECORDING_On}; }),
-        RecordRow(CMD_StartRecording, RECORD_Start, [](int now) { return CommandState{now != RECORDING_On}; }),
+        RecordRow(CMD_RecordTrip, RECORD_Toggle,
+                  [](int now) {
+                      return CommandState{true, now == RECORDING_On};
+                  }),
+        RecordRow(CMD_StartRecording, RECORD_Start,
+                  [](int now) { return CommandState{now != RECORDING_On}; }),
         RecordRow(CMD_StopRecording, RECORD_Stop, [](int now) { return CommandState{now != RECORDING_Off}; }),
-        RecordRow(CMD_PauseRecording, RECORD_Pause, [](int now) { return CommandState{now != RECORDING_Off, now == RECORDING_Paused}; }),
+        RecordRow(CMD_PauseRecording, RECORD_Pause,
+                  [](int now) {
+                      return CommandState{now != RECORDING_Off, now == RECORDING_Paused};
+                  }),
         ViewRow(CMD_NewRecording, NewRecording),
-        MobileRow(CMD_StopSaveAndCloseTrack, [](CommandCall& call, Mobile&) { Click_Command_MovingMap_StopTrackSaveClose(call.view, true); },
-                  [](Mobile& mobile) { return HasRecording(mobile) || Config->Estado_Ploteo != RECORDING_Off; }),
-        MobileRow(CMD_ReviewTrip, [](CommandCall& call, Mobile& mobile) { call.view.Muestra_Propiedades(mobile.Track_Grabacion); }, HasRecording),
+        MobileRow(
+            CMD_StopSaveAndCloseTrack,
+            [](CommandCall& call, Mobile&) { Click_Command_MovingMap_StopTrackSaveClose(call.view, true); },
+            [](Mobile& mobile) { return HasRecording(mobile) || Config->Estado_Ploteo != RECORDING_Off; }),
+        MobileRow(
+            CMD_ReviewTrip,
+            [](CommandCall& call, Mobile& mobile) { call.view.Muestra_Propiedades(mobile.Track_Grabacion); },
+            HasRecording),
 
         MobileRow(CMD_NewSection, Click_Command_MovingMap_Cambiar_Tramo, HasRecording),
         MobileRow(CMD_NewSectionWithProperties, Click_Command_MovingMap_Cambiar_Tramo, HasRecording),
@@ -237,10 +259,13 @@ CommandRows RecordingCommands() {
         MobileRow(CMD_NewWaypointAtMyPosition, Click_Command_MovingMap_Crear_Wpt_Pos_GPS, IsThere),
         MobileRow(CMD_NewWaypointWithVoiceNote, Click_Command_MovingMap_Crear_Wpt_Pos_GPS, IsThere),
         MobileRow(CMD_QuickWaypointAtMyPosition, Click_Command_MovingMap_Crear_Wpt_Pos_GPS, IsThere),
-        MobileRow(CMD_RoadbookPointAtMyPosition, Click_Command_MovingMap_Crear_PtoRoadbook_Pos_GPS, HasRecording),
-        MobileRow(CMD_RoadbookPointWithProperties, Click_Command_MovingMap_Crear_PtoRoadbook_Pos_GPS, HasRecording),
+        MobileRow(CMD_RoadbookPointAtMyPosition, Click_Command_MovingMap_Crear_PtoRoadbook_Pos_GPS,
+                  HasRecording),
+        MobileRow(CMD_RoadbookPointWithProperties, Click_Command_MovingMap_Crear_PtoRoadbook_Pos_GPS,
+                  HasRecording),
         MobileRow(CMD_RecordExtraLine, Click_Command_MovingMap_Grabar_Tramo_Extra, &Mobile::Posicion_Ok),
-        MobileRow(CMD_RecordLineWithKilometrePosts, Click_Command_MovingMap_Grabar_Tramo_Extra, &Mobile::Posicion_Ok),
+        MobileRow(CMD_RecordLineWithKilometrePosts, Click_Command_MovingMap_Grabar_Tramo_Extra,
+                  &Mobile::Posicion_Ok),
         MobileRow(CMD_RecordPointOrKilometrePost, Click_Command_MovingMap_Grabar_Puntual, IsThere),
 
         {CMD_FreeTraining, TABLE_Global, Click_Command_MovingMap_Training_Free},
@@ -255,6 +280,7 @@ CommandRows RecordingCommands() {
         FleetRow(CMD_ResetHighestPower, &TControlFlota::Reset_Potencia_Maxima),
     };
     for (const auto& reset : kOdometerResets)
-        rows.push_back(ViewRow(reset.first, [kind = reset.second](TVisor_VarnoGPS& view) { Fleet(view).Reset_Odometro(kind); }));
+        rows.push_back(ViewRow(
+            reset.first, [kind = reset.second](TVisor_VarnoGPS& view) { Fleet(view).Reset_Odometro(kind); }));
     return rows;
 }

@@ -36,7 +36,9 @@ bool func_BuscaTramoVectorial(void* data, DString& error, TMonitorProc* monitor)
     return found;
 }
 
-bool IsPlaced(const TGeoCode& address) { return address.position.Rellenado() && address.position.Verifica_NoAberrante(); }
+bool IsPlaced(const TGeoCode& address) {
+    return address.position.Rellenado() && address.position.Verifica_NoAberrante();
+}
 
 // The named map, which is opened when the index knows it. `known` false: it doesn't.
 TMapa* NamedMap(TVisor_VarnoGPS& view, const char* name, bool& known) {
@@ -60,17 +62,20 @@ bool BuscaTramoVectorial_Thr(TVisor_VarnoGPS& view, TDadesCamiCurt& request) {
     const auto& texts = PtrIdiomaDef->MovingMap;
     TDatos_func_BuscaTramoVectorial job{view.Datos().Mapas(), request};
     DString error;
-    if (Ejecuta_Proceso_Lento(func_BuscaTramoVectorial, &job, error, texts[128], PtrIdiomaDef->DudazUZI[1])) return true;
-    if (!job.cancelled) ShowMessage(error.strlen() ? error.c_str() : texts[192], MB_Error);  // "No route was found."
+    if (Ejecuta_Proceso_Lento(func_BuscaTramoVectorial, &job, error, texts[128], PtrIdiomaDef->DudazUZI[1]))
+        return true;
+    // "No route was found."
+    if (!job.cancelled) ShowMessage(error.strlen() ? error.c_str() : texts[192], MB_Error);
     return false;
 }
 
-bool Crea_Ruta_Routing(TVisor_VarnoGPS& view, TGeoCode& from, TGeoCode& to, TRuta& route, int detailed, int symbol,
-                       bool retry, bool show) {
+bool Crea_Ruta_Routing(TVisor_VarnoGPS& view, TGeoCode& from, TGeoCode& to, TRuta& route, int detailed,
+                       int symbol, bool retry, bool show) {
     const auto& texts = PtrIdiomaDef->MovingMap;
     TGeoCode ends[] = {from, to};
     bool placed = true;
-    for (TGeoCode& end : ends) placed &= end.route_end_flag ? ReCalcula_Coord_Geocode(view, end) : IsPlaced(end);
+    for (TGeoCode& end : ends)
+        placed &= end.route_end_flag ? ReCalcula_Coord_Geocode(view, end) : IsPlaced(end);
     view.Datos().Mapas().ClearGeocodeCache();
     if (!placed) return ShowMessage(texts[172], MB_Error), false;  // "The address wasn't found."
 
@@ -83,14 +88,16 @@ bool Crea_Ruta_Routing(TVisor_VarnoGPS& view, TGeoCode& from, TGeoCode& to, TRut
     request.Simbolo_Wpts = symbol;
     request.Puntos_Detalle = detailed;
     request.Reintentar = retry ? -1 : 0;
-    if (!BuscaTramoVectorial_Thr(view, request) || (request.Restriccion && !AskYesNo(texts[164]))) return false;
+    if (!BuscaTramoVectorial_Thr(view, request) || (request.Restriccion && !AskYesNo(texts[164])))
+        return false;
 
     from = ends[0], to = ends[1];
     ForgetInMovingMap(view, &route);
     route.Swap(found);
     SetRoadRouteStyle(route);
     if (view.idc.alt_server) route.ApoyaSuelo(*view.idc.alt_server, nullptr);
-    if (show && Config->Rutas.Show_Route_Overview && view.Verifica_Objeto(&route)) view.SetObjetoSeleccionado(&route, -1, true);
+    if (show && Config->Rutas.Show_Route_Overview && view.Verifica_Objeto(&route))
+        view.SetObjetoSeleccionado(&route, -1, true);
     return true;
 }
 
@@ -110,7 +117,8 @@ bool Verifica_Ruta_Routing(TVisor_VarnoGPS& view, TRuta& route, float heading) {
     from.position = route[0].Coord, to.position = route[route.Numero() - 1].Coord;
     if (heading >= 0) from.bearing = float(heading / kRightAngle * 90);
     TRuta fresh;
-    if (!Crea_Ruta_Routing(view, from, to, fresh, kDetailedForCheck) || fresh.Numero() != route.Numero()) return false;
+    if (!Crea_Ruta_Routing(view, from, to, fresh, kDetailedForCheck) || fresh.Numero() != route.Numero())
+        return false;
     for (int i = 0; i < route.Numero(); i++)
         if (Distancia(route[i].Coord, fresh[i].Coord) > kSamePlace ||
             std::strcmp(route[i].GetSubString(TBaliza::Symbol), fresh[i].GetSubString(TBaliza::Symbol)))
@@ -120,7 +128,8 @@ bool Verifica_Ruta_Routing(TVisor_VarnoGPS& view, TRuta& route, float heading) {
 
 // ---- Simulated drives
 
-TRuta* CreaRutaOnRoadVer(TVisor_VarnoGPS& view, TGeoCode& from, TGeoCode& to, bool show, bool retry, bool recompute) {
+TRuta* CreaRutaOnRoadVer(TVisor_VarnoGPS& view, TGeoCode& from, TGeoCode& to, bool show, bool retry,
+                         bool recompute) {
     Click_Command_Vuelos_Stop(view);
     from.route_end_flag = to.route_end_flag = recompute;
     from.bearing = -1;
@@ -134,7 +143,8 @@ TRuta* CreaRutaOnRoadVer(TVisor_VarnoGPS& view, TGeoCode& from, TGeoCode& to, bo
     if (!found) return nullptr;
 
     if (!show) Click_Command_MovingMap_Cancel_Navigation(view);
-    TRuta& route = AddRoadRoute(view, std::move(made), show ? PtrIdiomaDef->Rutas[38] : TVecRutas::navigationName, !show);
+    TRuta& route = AddRoadRoute(view, std::move(made),
+                                show ? PtrIdiomaDef->Rutas[38] : TVecRutas::navigationName, !show);
     if (show) {
         view.Zoom_To_it(&route, -1, -1, false, true);
         view.Muestra_Propiedades(&route);
@@ -145,7 +155,8 @@ TRuta* CreaRutaOnRoadVer(TVisor_VarnoGPS& view, TGeoCode& from, TGeoCode& to, bo
 }
 
 bool GetLastSimulateGeocodes(TGeoCode& from, TGeoCode& to) {
-    return from.Lee_Str_wptg(Config->Rutas.Simulator_Starts.d_str()) && to.Lee_Str_wptg(Config->Rutas.Simulator_Ends.d_str());
+    return from.Lee_Str_wptg(Config->Rutas.Simulator_Starts.d_str()) &&
+           to.Lee_Str_wptg(Config->Rutas.Simulator_Ends.d_str());
 }
 
 void StartSimutedRouteAnimation(TVisor_VarnoGPS& view, TRuta& route) {
@@ -166,29 +177,34 @@ bool ReCalcula_Coord_Geocode(TVisor_VarnoGPS& view, TGeoCode& address) {
         if (const TPuntoCoord here = Fleet(view).Ultimo(); here.Rellenado()) address.position = here;
         return IsPlaced(address);
     }
-    if (IsPlaced(address) && (!IsOnRoad() || address.kind != TGeoCode::Address || address.poi_name.strlen())) return true;
+    if (IsPlaced(address) && (!IsOnRoad() || address.kind != TGeoCode::Address || address.poi_name.strlen()))
+        return true;
 
     VectorP<TGeoCode> found;
     TGeoCode asked = address;
     DString next;
     view.Datos().Geocode_a_Coords(asked, found, SEARCH_Place, 1, next);
-    if (!found.Numero() && std::exchange(asked.streetnum, -1) >= 0) view.Datos().Geocode_a_Coords(asked, found, SEARCH_Place, 1, next);
+    if (!found.Numero() && std::exchange(asked.streetnum, -1) >= 0)
+        view.Datos().Geocode_a_Coords(asked, found, SEARCH_Place, 1, next);
 
     // Another street of that name is no better than the place that was chosen.
     constexpr double kSameStreet = 2000;
-    if (found.Numero() && IsPlaced(found[0]) && (!IsPlaced(address) || Distancia(found[0].position, address.position) < kSameStreet))
+    if (found.Numero() && IsPlaced(found[0]) &&
+        (!IsPlaced(address) || Distancia(found[0].position, address.position) < kSameStreet))
         address = found[0];
     return IsPlaced(address);
 }
 
-bool Carga_Mapa_Vectorial_Routing(TVisor_VarnoGPS& view, bool tellFailure, RoadMapContent content, const char* mapName) {
+bool Carga_Mapa_Vectorial_Routing(TVisor_VarnoGPS& view, bool tellFailure, RoadMapContent content,
+                                  const char* mapName) {
     TCjtoCharts& maps = view.Datos().Mapas();
     TPuntoCoord place = Fleet(view).Ultimo();
     if (mapName && *mapName) {
         bool known = true;
         TMapa* const named = NamedMap(view, mapName, known);
         if (!known) return false;
-        if (named && content != CONTENT_Roads) return content != CONTENT_PoiIndex || maps.HayMapasParaRouting(content);
+        if (named && content != CONTENT_Roads)
+            return content != CONTENT_PoiIndex || maps.HayMapasParaRouting(content);
         if (TRectCoord extent; named && named->Incre_Extremos(extent)) place = extent.Centro();
     } else if (maps.HayMapasParaRouting(content)) {
         return true;
@@ -200,6 +216,7 @@ bool Carga_Mapa_Vectorial_Routing(TVisor_VarnoGPS& view, bool tellFailure, RoadM
     if (const int best = maps.mapIndex->Busca_Mejor_Mapa_En(place, true, -1, BEST_Finest, kind); best >= 0)
         view.Abre_Archivo_noThread(TStringNomFitx(maps.mapIndex->Map(best).nombre), nullptr, "/automaps");
     if (maps.HayMapasParaRouting(content)) return true;
-    if (tellFailure) ShowMessage(PtrIdiomaDef->MovingMap[105], MB_Error);  // "There is no road map of this place."
+    // "There is no road map of this place."
+    if (tellFailure) ShowMessage(PtrIdiomaDef->MovingMap[105], MB_Error);
     return false;
 }

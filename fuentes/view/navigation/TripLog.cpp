@@ -20,7 +20,8 @@ void Tell(TVisor_VarnoGPS& view, int text) { PostNotice(view, PtrIdiomaDef->Menu
 
 void SetState(TVisor_VarnoGPS& view, RecordingState state) {
     const bool was = IsRecording();
-    if (Config->Estado_Ploteo == RECORDING_Off && state == RECORDING_On) Click_Command_MovingMap_StopTrackSaveClose(view, false);
+    if (Config->Estado_Ploteo == RECORDING_Off && state == RECORDING_On)
+        Click_Command_MovingMap_StopTrackSaveClose(view, false);
     Config->Estado_Ploteo = state;
     if (was != IsRecording())
         for (Mobile& mobile : Fleet(view)) mobile.Activa_Desactiva_Ploteo();
@@ -69,7 +70,8 @@ bool Click_Command_Vistas_Preview_Navigation(TVisor_VarnoGPS& view, Mobile& mobi
 
 void Click_Command_MovingMap_Activar_Ploteo(TVisor_VarnoGPS& view, RecordingOrder order, bool interactive) {
     if (order == RECORD_Stop || order == RECORD_OnlyStop)
-        return Stop(view, order == RECORD_Stop && Config->TiempoReal.NavigateStopWhenTriplogStop, interactive);
+        return Stop(view, order == RECORD_Stop && Config->TiempoReal.NavigateStopWhenTriplogStop,
+                    interactive);
     if (order > 0 || !IsRecording()) return Start(view, order == RECORD_StartQuietly, interactive);
     PausePlay(view, true);
     SetState(view, RECORDING_Paused);
@@ -92,8 +94,9 @@ void Click_Command_MovingMap_StopTrackSaveClose(TVisor_VarnoGPS& view, bool off)
 
 void Click_Command_MovingMap_Resetear_Todos(TVisor_VarnoGPS& view) {
     TControlFlota& fleet = Fleet(view);
-    for (const ETiposOdometro kind : {ODO_Trip, ODO_Co2, ODO_Co2B, ODO_Climb, ODO_Descent, ODO_AverageSpeed, ODO_Times,
-                                      ODO_Energy, ODO_AveragePower, ODO_Section, ODO_SectionClimb, ODO_SectionDescent})
+    for (const ETiposOdometro kind :
+         {ODO_Trip, ODO_Co2, ODO_Co2B, ODO_Climb, ODO_Descent, ODO_AverageSpeed, ODO_Times, ODO_Energy,
+          ODO_AveragePower, ODO_Section, ODO_SectionClimb, ODO_SectionDescent})
         fleet.Reset_Odometro(kind);
     fleet.Reset_Cronometro();
     fleet.Reset_Altura_Maxima();
@@ -104,7 +107,8 @@ void Click_Command_MovingMap_Resetear_Todos(TVisor_VarnoGPS& view) {
 void CheckStartTripLog(TVisor_VarnoGPS& view, bool navigating, bool restart) {
     Mobile* const mobile = Fleet(view).MovilSeleccionado(true);
     if (!Config->Windows.UIShowPagePreview || !mobile || mobile->Tipo_Movil == MOBILE_Player) return;
-    if (navigating && !IsOnRoad() && !Click_Command_Vistas_Preview_Navigation(view, *mobile)) return CheckStopTripLog(view, false);
+    if (navigating && !IsOnRoad() && !Click_Command_Vistas_Preview_Navigation(view, *mobile))
+        return CheckStopTripLog(view, false);
 
     if (Config->TiempoReal.TriplogStartWhenNavigate) {
         if (restart) SetState(view, RECORDING_Off);
@@ -115,7 +119,9 @@ void CheckStartTripLog(TVisor_VarnoGPS& view, bool navigating, bool restart) {
     view.Ejecuta_Comanda(CMD_PagesOfTrip);
 }
 
-void CheckStopTripLog(TVisor_VarnoGPS& view, bool show) { Click_Command_MovingMap_Activar_Ploteo(view, RECORD_Stop, show); }
+void CheckStopTripLog(TVisor_VarnoGPS& view, bool show) {
+    Click_Command_MovingMap_Activar_Ploteo(view, RECORD_Stop, show);
+}
 
 void Moving_Map_Save_TripLog(TVisor_VarnoGPS& view) {
     Fleet(view).SaveRecordings(false);
@@ -131,7 +137,8 @@ void Carga_Track_Movingmap(TVisor_VarnoGPS& view) {
 
     TStringNomFitx name;
     if (!Get_Nombre_Archivo(TA_Vuelos, name, GNA_Guardar, PtrIdiomaDef->MovingMap[22200], nullptr,
-                            Config->Directorios.Recorded_Tracks4.d_str()) || !own) {
+                            Config->Directorios.Recorded_Tracks4.d_str()) ||
+        !own) {
         Config->Estado_Ploteo = RECORDING_Off;
         return;
     }

@@ -6,9 +6,9 @@ class TVolGPS;
 // Starting, pausing and stopping the recording of the trip. Its track stays open until the next one begins.
 
 enum RecordingOrder : int {
-    RECORD_Toggle = -10,    // between recording and the pause
-    RECORD_OnlyStop = -2,   // the navigation goes on
-    RECORD_Pause = -1,      // also a toggle
+    RECORD_Toggle = -10,   // between recording and the pause
+    RECORD_OnlyStop = -2,  // the navigation goes on
+    RECORD_Pause = -1,     // also a toggle
     RECORD_Stop = 0,
     RECORD_Start = 1,
     RECORD_StartQuietly = 2,

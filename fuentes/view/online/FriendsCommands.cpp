@@ -77,8 +77,8 @@ void PreguntaEnviaInvitaciones(TVisor_VarnoGPS& view, int kind,
 void Click_Command_Friends_Add(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
     DString text, error;
-    if (!AskText(PtrIdiomaDef->Menu[799], text) || !text.strlen())
-        return;  // "Telephone number or e-mail ..."
+    // "Telephone number or e-mail ..."
+    if (!AskText(PtrIdiomaDef->Menu[799], text) || !text.strlen()) return;
     if (!TProtocolo_cPosServer::ValidateLoginString(text, error)) return view.ShowError(error);
 
     VectorS<TNewFriend> wanted;
@@ -114,8 +114,8 @@ void SendText(TVisor_VarnoGPS& view, TFriend& receiver, const DString& question)
 }
 
 void Click_Command_Friends_Send_SMS(CommandCall& call, TFriend& receiver) {
-    SendText(call.view, receiver,
-             DString(PtrIdiomaDef->Menu[40021]) << " " << receiver.GetName());  // "Message to"
+    // "Message to"
+    SendText(call.view, receiver, DString(PtrIdiomaDef->Menu[40021]) << " " << receiver.GetName());
 }
 
 void SendToAll(TVisor_VarnoGPS& view) {
@@ -145,8 +145,8 @@ void Click_Command_Friends_Send_Cita(CommandCall& call, TFriend& invited) {
     if (!call.view.Muestra_Propiedades(&appointment, true)) return;
     for (TFriend* receiver : appointment.Invited()) {
         DString text;
-        if (!appointment.CodificaTx(text, *receiver))
-            return call.view.ShowError(PtrIdiomaDef->Menu[40022]);  // "An appointment needs a place."
+        // "An appointment needs a place."
+        if (!appointment.CodificaTx(text, *receiver)) return call.view.ShowError(PtrIdiomaDef->Menu[40022]);
         if (!Friends_SendMessage(call.view, *receiver, text, MSG_Appointment)) return;
     }
 }
@@ -165,8 +165,8 @@ void Click_Command_Popup_SendTo_Friend(CommandCall& call) {
     const RefElemento sent(call.element);
     VectorP<TElementoGPS> people(10, 50, false);
     for (TFriend& person : Friends(call.view).Friends()) people.Anyade(&person);
-    const int chosen =
-        TForm_Seleccion_Objetos().EjecutaObjs(people, PtrIdiomaDef->Menu[1013]);  // "Send to a friend"
+    // "Send to a friend"
+    const int chosen = TForm_Seleccion_Objetos().EjecutaObjs(people, PtrIdiomaDef->Menu[1013]);
     if (chosen >= 0 && sent)
         Click_Command_Popup_SendTo_Friend_paso2(call.view, *sent, static_cast<TFriend&>(people[chosen]));
 }
@@ -306,8 +306,8 @@ void ActuDlgMensajesFriends(TVisor_VarnoGPS& view) {
     bool refresh = now.friends != seen.friends || now.messages != seen.messages;
     if (now.friends != seen.friends) friends.Purge();
     if (refresh || now.positions != seen.positions) friends.SortBy_Config();
-    if (now.active && !seen.active)
-        friends.ResetPendingMessages();  // the user is back, and sees the open chats
+    // the user is back, and sees the open chats
+    if (now.active && !seen.active) friends.ResetPendingMessages();
     seen = now;
 
     if (TFrMessage* message = friends.TakeNewMessage()) {

@@ -17,5 +17,5 @@ void Click_Command_Popup_SendTo_Friend_paso2(TVisor_VarnoGPS& view, TElementoGPS
 void Click_Command_Friends_DownloadAtach(TVisor_VarnoGPS& view, TFrMessage& message);  // after a question
 void Click_Command_Friends_Chat(TVisor_VarnoGPS& view, TFriend& with);
 
-void ActuDlgMensajesFriends(
-    TVisor_VarnoGPS& view);  // each second: takes what the service has told, and tells it
+// each second: takes what the service has told, and tells it
+void ActuDlgMensajesFriends(TVisor_VarnoGPS& view);

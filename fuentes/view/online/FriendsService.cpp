@@ -44,8 +44,8 @@ void Refused(TVisor_VarnoGPS& view, const DString& error) {
 bool ConfirmaCambioDeviceIDAmigos(const DString& login) {
     static DString confirmed;
     if (login == confirmed) return true;
-    const bool moves =
-        AskYesNo(WithName(PtrIdiomaDef->Menu[801], login));  // "... is registered on another device..."
+    // "... is registered on another device..."
+    const bool moves = AskYesNo(WithName(PtrIdiomaDef->Menu[801], login));
     confirmed = moves ? login : DString();
     return moves;
 }
@@ -101,8 +101,8 @@ void Click_Command_Friends_Unregister(TVisor_VarnoGPS& view) {
     const DString login = Settings().GPRS_Sending_Email.d_str();
     VectorS<DString> choices;
     choices.Anyade(WithName(PtrIdiomaDef->Menu[819], login));  // "Remove %s from this computer only"
-    choices.Anyade(WithName(PtrIdiomaDef->Menu[820],
-                            login));  // "Delete %s, its friends and its messages from the service"
+    // "Delete %s, its friends and its messages from the service"
+    choices.Anyade(WithName(PtrIdiomaDef->Menu[820], login));
     int chosen = HereOnly;
     if (!TForm_Pregunta_Radios().Ejecuta(choices, chosen, PtrIdiomaDef->DudazUZI[1], "")) return;
     // "Really delete %s from the service? This can't be undone."

@@ -14,6 +14,6 @@ void Click_Command_Friends_Disconnect(TVisor_VarnoGPS& view);  // does nothing w
 // The port has ended with this detail: it may tell to ask the user for his login again.
 void RetryFriends(TVisor_VarnoGPS& view, const DString& detail);
 
-// Each second: the view goes to the senders of a live channel once they are known. The settings of the moving map
-// that it has changed come back after it.
+// Each second: the view goes to the senders of a live channel once they are known. The settings of the moving
+// map that it has changed come back after it.
 void BeatBroadcast(TVisor_VarnoGPS& view);

@@ -87,8 +87,8 @@ bool Publish(CommandCall& call, TVolGPS& track, TElementoGPS& file, const DStrin
     TDatosUploadGPX upload{
         DString(host) << "/sharetrack/track_uploader.php", call.param, report.name, "nom_fitxer", {}};
     DString doing;
-    doing.Dsprintf(PtrIdiomaDef->Menu[960], file.nombre.extension().c_str(),
-                   provider.c_str());  // "Sending ..."
+    // "Sending ..."
+    doing.Dsprintf(PtrIdiomaDef->Menu[960], file.nombre.extension().c_str(), provider.c_str());
     if (!Ejecuta_Proceso_Lento(func_enviar_trackserver, &upload, error, doing, PtrIdiomaDef->DudazUZI[1]))
         return false;
 

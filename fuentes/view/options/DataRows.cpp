@@ -129,8 +129,8 @@ static bool Valor_Fuente(TCampoConfigRaro&, TValCampo& val, bool) {
 static TFilaOpciones Grafica(std::function<TintConfig&()> ajuste, int texto_0, int texto_1,
                              bool automatic = false) {
     const auto lista = [=](VectorP<TValCampo>& valores) {
-        if (automatic)
-            valores.Anyade(new TValCampo(-1, PtrIdiomaDef->Opciones[429], nullptr));  // "Automatic"
+        // "Automatic"
+        if (automatic) valores.Anyade(new TValCampo(-1, PtrIdiomaDef->Opciones[429], nullptr));
         valores.Anyade(new TValCampo(0, PtrIdiomaDef->Opciones[texto_0], nullptr));
         valores.Anyade(new TValCampo(1, PtrIdiomaDef->Opciones[texto_1], nullptr));
         return true;

@@ -19,8 +19,8 @@ bool Saved() {
 bool ListPorts(TCampoConfigRaro& row, VectorP<TValCampo>& choices) {
     ListaPuertosCOM->Recalcula();
     row.puertos_leidos = true;
-    choices.Anyade(
-        new TValCampo(PUERTO_Automatico, PtrIdiomaDef->DudazUZI[100], nullptr));  // "Detect automatically"
+    // "Detect automatically"
+    choices.Anyade(new TValCampo(PUERTO_Automatico, PtrIdiomaDef->DudazUZI[100], nullptr));
     for (const TDescPuertoSerie& port : ListaPuertosCOM->Ports())
         choices.Anyade(new TValCampo(port.numero, port.GetStrComDesc(), nullptr));
     return true;

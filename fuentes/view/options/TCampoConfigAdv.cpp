@@ -2,12 +2,12 @@
 
 #include <cmath>
 
-#include "commands/Commands.h"
 #include "base/TTemps.h"
-#include "elements/colours/TColorVariableHipsometrico.h"
+#include "commands/Commands.h"
 #include "elements/TElementoGPS.h"
-#include "files/translations/TIdiomaDef.h"
+#include "elements/colours/TColorVariableHipsometrico.h"
 #include "files/markup/TItemXML.h"
+#include "files/translations/TIdiomaDef.h"
 #include "geo/math/Rounding.h"
 #include "settings/PlatformFilter.h"
 #include "settings/TConfig.h"
@@ -205,7 +205,8 @@ bool TCampoConfigAdv::Modifica_Campo_Global(TValCampo& val, DString& error) {
     }
     if (const double typed = magnitud_ == MAG_Nula ? t.atof() : val.valor;
         Es_Numero() && !valores_.Numero() && !(typed >= least && typed <= most)) {
-        error.Dsprintf(PtrIdiomaDef->Opciones[20100], DString().Dsprintf("%.10g", least).c_str(), DString().Dsprintf("%.10g", most).c_str());
+        error.Dsprintf(PtrIdiomaDef->Opciones[20100], DString().Dsprintf("%.10g", least).c_str(),
+                       DString().Dsprintf("%.10g", most).c_str());
         return false;
     }
     switch (magnitud_) {

@@ -48,6 +48,7 @@ void RegistraFila(int numero, TFilaOpciones fila);
 // shown.
 struct TOpcionesHooks {
     std::function<void(VectorP<TValCampo>&)> Dispositivos;  // that data may be copied to
-    std::function<void()> Reinicia_GPS;                     // starts the live GPS anew, if it runs, once the options are closed
+    // starts the live GPS anew, if it runs, once the options are closed
+    std::function<void()> Reinicia_GPS;
 };
 inline TOpcionesHooks OpcionesHooks;

@@ -76,7 +76,7 @@ private:
     std::vector<Entrada> orden_;
     DString id_;
     int ayuda_ = 0;
-    int icon_ = -1;  // among the elements'
+    int icon_ = -1;   // among the elements'
     DString nombre_;  // before its translation
     DString condicion_;
     TEnumCampo campo_ = CAMPO_Ninguno;

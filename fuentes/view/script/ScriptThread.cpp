@@ -68,8 +68,8 @@ void ScriptThread::Run(const std::function<void()>& work, TMonitorProc& monitor)
 
 bool ScriptThread::ShowProgress(void* thread, DString&, TMonitorProc* window) {
     constexpr int kSteps = 10000;
-    if (TThreadZKV::InMainThreadNow())
-        return true;  // there is no wait window, and the script needs this thread
+    // there is no wait window, and the script needs this thread
+    if (TThreadZKV::InMainThreadNow()) return true;
     const auto shared = static_cast<ScriptThread*>(thread)->shared_;
     TMonitorProc& script = *static_cast<ScriptThread*>(thread)->monitor_;
     window->Start(kSteps);  // from now on it can be cancelled

@@ -38,8 +38,8 @@ public:
     TPuntoCoord coord;
     TRectIGd rect{0, 0, 0, 0};
 
-    bool GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc*,
-                     const char*) override;  // the text
+    // the text
+    bool GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc*, const char*) override;
     bool Incre_Extremos(TRectCoord& extent) override;
     TPuntoCoord* CoordPtr(int) override { return type == Coordinate ? &coord : nullptr; }
     DString StrForComparations() const override { return text.Copy(); }

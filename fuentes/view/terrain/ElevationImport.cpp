@@ -49,8 +49,8 @@ bool AskProjection(TDatosImportarDEM& import, const Tdem& grid) {
     if (DString ignored; FindSideFile(import.source, "PRJ", beside))
         import.projection.Lee_PRJ(beside, ignored, import.datum);
     bool join = false, layers = false;
-    const DString title =
-        WithName(PtrIdiomaDef->Mapas[73], import.source.nom_fitx_sinext());  // "Coordinate ..."
+    // "Coordinate ..."
+    const DString title = WithName(PtrIdiomaDef->Mapas[73], import.source.nom_fitx_sinext());
     return TForm_Proyeccion_Datum().Ejecuta(import.projection, import.datum, title, grid.plane, true,
                                             import.source, import.wholeFolder, join, layers, true, false);
 }

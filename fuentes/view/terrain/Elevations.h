@@ -10,11 +10,11 @@ struct TRectCoordi;
 // True: a model covers the place, or one was opened for it. `automatic`: the user is told and asked nothing,
 // and models that he has closed before stay closed.
 bool Carga_Mejor_DEM_Aqui(TVisor_VarnoGPS& view, const TPuntoCoord& place, bool automatic);
-bool Carga_Mejor_DEM_Aqui(TVisor_VarnoGPS& view, const TRectCoord& area,
-                          bool automatic);           // any open one serves
+// any open one serves
+bool Carga_Mejor_DEM_Aqui(TVisor_VarnoGPS& view, const TRectCoord& area, bool automatic);
 bool Carga_Mejor_DEM_Aqui_I(TVisor_VarnoGPS& view);  // before editing: for the middle of the view, if wanted
-bool OpenBestIndexedModel(TVisor_VarnoGPS& view, const TPuntoCoord& place,
-                          bool automatic);                      // even if covered
+// even if covered
+bool OpenBestIndexedModel(TVisor_VarnoGPS& view, const TPuntoCoord& place, bool automatic);
 void Carga_DEM_Para_Altura_Suelo_Track(TVisor_VarnoGPS& view);  // for the first track
 
 bool IsReal3DPosible(TVisor_VarnoGPS& view);  // it may open a model

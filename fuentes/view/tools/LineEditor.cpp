@@ -94,7 +94,8 @@ void LineEditor::Changed() {
 
 void LineEditor::SelectCurrent() {
     if (EditsTrack())
-        view_.SetObjetoSeleccionado(view_.Tool<TEditTrack>().Track(), view_.Tool<TEditTrack>().SelectedPoint(), true);
+        view_.SetObjetoSeleccionado(view_.Tool<TEditTrack>().Track(),
+                                    view_.Tool<TEditTrack>().SelectedPoint(), true);
     else
         view_.SetObjetoSeleccionado(lines->Selected(), -1, true);
 }

@@ -8,8 +8,8 @@ class TVisor_VarnoGPS;
 
 // Draws the edited track along the roads, while the line editor is in its mode AlongRoads.
 //
-// The roads that leave the track's end are shown as arrows and in a list; a click on one adds it. A click with
-// Ctrl adds the route to that place.
+// The roads that leave the track's end are shown as arrows and in a list; a click on one adds it. A click
+// with Ctrl adds the route to that place.
 class RoadFollower {
 public:
     explicit RoadFollower(TVisor_VarnoGPS& view);

@@ -1,11 +1,11 @@
 #include "view/tools/TRejilla.h"
 
+#include "canvas/TGestorTags.h"
 #include "files/translations/TIdiomaDef.h"
+#include "geo/plane/TPoliLinea2D.h"
 #include "geo/positions/Distances.h"
 #include "geo/projections/TListaProyecciones.h"
-#include "geo/plane/TPoliLinea2D.h"
 #include "settings/TConfig.h"
-#include "canvas/TGestorTags.h"
 
 namespace {
 

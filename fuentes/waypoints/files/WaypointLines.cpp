@@ -52,9 +52,8 @@ bool WaypointLineReader::TakeLine(const DString& line, DString& error) {
         case 'G':
             datum = Datums->Obten_Datum_Str(DataOf(line));
             failed_ = datum < 0;
-            if (failed_)
-                error << PtrIdiomaDef->DudazUZI[56] << DataOf(line) << "\n"
-                      << file_.Nombre();  // "Unknown datum: "
+            // "Unknown datum: "
+            if (failed_) error << PtrIdiomaDef->DudazUZI[56] << DataOf(line) << "\n" << file_.Nombre();
             return true;
         case 'U':
             form = EProyeccion(DataOf(line).atoi());

@@ -30,8 +30,8 @@ public:
     TTempsUTC declarationTime;  // of a flight's task
     DString taskId;
     std::unique_ptr<TRutaOnRoad> roadPath;  // null unless it was computed on the roads
-    std::unique_ptr<VectorP<TRuta>>
-        otherRoutes;  // further ones of its file, for the collection to take; may be null
+    // further ones of its file, for the collection to take; may be null
+    std::unique_ptr<VectorP<TRuta>> otherRoutes;
 
     // ---- Measures (RouteMeasures.cpp) ----
     void ForgetDistances() const { fromStart_.clear(); }

@@ -1,9 +1,9 @@
 #include "geo/projections/kinds/Albers.h"
 
-#include "geo/projections/TDatosProyeccion.h"
-#include "geo/projections/kinds/ProjectionFormulas.h"
 #include "geo/positions/TPuntoGrados.h"
 #include "geo/positions/TRectCoord.h"
+#include "geo/projections/TDatosProyeccion.h"
+#include "geo/projections/kinds/ProjectionFormulas.h"
 
 TProyeccionAlbers::TProyeccionAlbers() : TProyeccionVirtual(PROY_Albers) {
     nombre_id = "Albers";

@@ -1,6 +1,6 @@
 #pragma once
-#include "geo/projections/kinds/PerDatum.h"
 #include "geo/projections/TProyeccionVirtual.h"
+#include "geo/projections/kinds/PerDatum.h"
 
 // The Albers equal-area conic projection.
 class TProyeccionAlbers : public TProyeccionVirtual {

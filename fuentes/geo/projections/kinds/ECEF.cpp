@@ -1,8 +1,8 @@
 #include "geo/projections/kinds/ECEF.h"
 
-#include "geo/projections/kinds/ProjectionFormulas.h"
 #include "geo/datums/TListaDatums.h"
 #include "geo/positions/TPuntoGrados.h"
+#include "geo/projections/kinds/ProjectionFormulas.h"
 
 TProyeccionECEF::TProyeccionECEF(EProyeccion codigo) : TProyeccionVirtual(codigo) { nombre_id = "ECEF"; }
 

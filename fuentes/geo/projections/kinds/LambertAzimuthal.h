@@ -1,6 +1,6 @@
 #pragma once
-#include "geo/projections/kinds/PerDatum.h"
 #include "geo/projections/TProyeccionVirtual.h"
+#include "geo/projections/kinds/PerDatum.h"
 
 // The Lambert azimuthal equal-area projection about a point that isn't a pole.
 class TProyeccionLambert_AzimuthalEqualArea : public TProyeccionVirtual {

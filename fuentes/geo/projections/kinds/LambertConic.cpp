@@ -1,10 +1,10 @@
 #include "geo/projections/kinds/LambertConic.h"
 
 #include "files/translations/TIdiomaDef.h"
-#include "geo/projections/TDatosProyeccion.h"
-#include "geo/projections/kinds/ProjectionFormulas.h"
 #include "geo/positions/TPuntoGrados.h"
 #include "geo/positions/TRectCoord.h"
+#include "geo/projections/TDatosProyeccion.h"
+#include "geo/projections/kinds/ProjectionFormulas.h"
 
 bool TBaseLambert::Calculos() {
     conos_.Vacia();

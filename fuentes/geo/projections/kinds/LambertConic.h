@@ -1,6 +1,6 @@
 #pragma once
-#include "geo/projections/kinds/PerDatum.h"
 #include "geo/projections/TProyeccionVirtual.h"
+#include "geo/projections/kinds/PerDatum.h"
 
 // The Lambert conformal conic projections: by one standard parallel and a scale, by two parallels, and the
 // zones of France.

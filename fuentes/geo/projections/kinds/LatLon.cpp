@@ -1,9 +1,9 @@
 #include "geo/projections/kinds/LatLon.h"
 
 #include "files/translations/TIdiomaDef.h"
-#include "geo/projections/kinds/ProjectionFormulas.h"
 #include "geo/datums/TListaDatums.h"
 #include "geo/positions/TPuntoCoord.h"
+#include "geo/projections/kinds/ProjectionFormulas.h"
 
 TProyeccionLatLon::TProyeccionLatLon(bool metros) : TProyeccionVirtual(PROY_LatLon) {
     nombre_id = "Lat/Long";
@@ -48,8 +48,8 @@ void TProyeccionLatLon::Calcula_K(const TPuntoCoord& p, double& kx, double& ky) 
 }
 
 namespace {
-constexpr double y_por_grado =
-    static_cast<float>(pi_proy) * 6378137.0 / 180;  // pi as others of its kind use it
+// pi as others of its kind use it
+constexpr double y_por_grado = static_cast<float>(pi_proy) * 6378137.0 / 180;
 constexpr double x_por_grado = y_por_grado * 0.6883545593117408;
 }  // namespace
 

@@ -1,8 +1,8 @@
 #include <string_view>
 
-#include "geo/projections/kinds/UTM.h"
-#include "geo/positions/TPuntoCoordE.h"
 #include "geo/math/Rounding.h"
+#include "geo/positions/TPuntoCoordE.h"
+#include "geo/projections/kinds/UTM.h"
 
 namespace {
 

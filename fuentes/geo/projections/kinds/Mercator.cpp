@@ -1,8 +1,8 @@
 #include "geo/projections/kinds/Mercator.h"
 
-#include "geo/projections/kinds/ProjectionFormulas.h"
 #include "geo/datums/TListaDatums.h"
 #include "geo/positions/TPuntoCoord.h"
+#include "geo/projections/kinds/ProjectionFormulas.h"
 
 namespace {
 

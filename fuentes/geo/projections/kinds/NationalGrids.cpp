@@ -1,6 +1,6 @@
-#include "geo/projections/kinds/TransverseMercator.h"
-#include "geo/positions/TPuntoCoordE.h"
 #include "geo/math/Rounding.h"
+#include "geo/positions/TPuntoCoordE.h"
+#include "geo/projections/kinds/TransverseMercator.h"
 
 // The lettered squares of the British and Irish grids.
 

@@ -1,10 +1,10 @@
 #include "geo/projections/kinds/Polyconic.h"
 
-#include "geo/projections/TDatosProyeccion.h"
-#include "geo/projections/kinds/ProjectionFormulas.h"
 #include "geo/datums/TListaDatums.h"
 #include "geo/positions/TPuntoGrados.h"
 #include "geo/positions/TRectCoord.h"
+#include "geo/projections/TDatosProyeccion.h"
+#include "geo/projections/kinds/ProjectionFormulas.h"
 
 TProyeccionPolyconic::TProyeccionPolyconic() : TProyeccionVirtual(PROY_Polyconic) {
     nombre_id = "Polyconic";

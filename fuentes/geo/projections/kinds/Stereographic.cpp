@@ -1,8 +1,8 @@
 #include "geo/projections/kinds/Stereographic.h"
 
+#include "geo/positions/TPuntoGrados.h"
 #include "geo/projections/TDatosProyeccion.h"
 #include "geo/projections/kinds/ProjectionFormulas.h"
-#include "geo/positions/TPuntoGrados.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
-#include "geo/projections/kinds/PerDatum.h"
 #include "geo/projections/TProyeccionVirtual.h"
+#include "geo/projections/kinds/PerDatum.h"
 
 // The stereographic projection of the sphere that has the datum's major axis.
 class TProyeccionStereographic : public TProyeccionVirtual {

@@ -2,9 +2,9 @@
 
 #include "files/TFicheroZKV.h"
 #include "files/markup/TItemXML.h"
-#include "geo/projections/TDatosProyeccion.h"
 #include "geo/positions/TPuntoCoord.h"
 #include "geo/positions/TRectCoord.h"
+#include "geo/projections/TDatosProyeccion.h"
 
 TProyeccionTransversalMercator::TProyeccionTransversalMercator(EProyeccion codigo)
     : TProyeccionVirtual(codigo), datos{3, 0, 0, 500000, 0.9996} {

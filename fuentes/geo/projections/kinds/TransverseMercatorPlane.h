@@ -28,8 +28,8 @@ public:
     TPlanoTransversalMercator(const TDatum& datum, const TDatosProyTransversalMercator& datos);
 
     bool A_Plano(double lon, double lat, double& x, double& y) const;
-    bool A_Plano(std::span<const TPuntoCoord> puntos,
-                 std::span<vector2D> xy) const;  // as many as there are points
+    // as many as there are points
+    bool A_Plano(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy) const;
     // Writes its values also when it answers false: the point then lies beyond the pole.
     bool A_Grados(double x, double y, double& lon, double& lat) const;
 

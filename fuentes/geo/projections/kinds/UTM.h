@@ -1,7 +1,7 @@
 #pragma once
-#include "geo/projections/kinds/PerDatum.h"
-#include "geo/projections/TProyeccionVirtual.h"
 #include "geo/positions/TPuntoUTM.h"
+#include "geo/projections/TProyeccionVirtual.h"
+#include "geo/projections/kinds/PerDatum.h"
 #include "geo/projections/kinds/TransverseMercatorPlane.h"
 
 // One UTM zone. With number 0 it has none yet and converts nothing: see SetZonaOptima.

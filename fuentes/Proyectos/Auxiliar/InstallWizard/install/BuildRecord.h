@@ -15,8 +15,8 @@ struct BuildRecord {
 extern const BuildRecord kBuild;
 
 inline constexpr char Varno_GPS_InstallWizard_Title[] = "VarnoGPSDownloader";  // of both windows
-inline constexpr char kCommonFolder[] =
-    "VarnoGPSDownloader";  // both programs keep their log and settings there
+// both programs keep their log and settings there
+inline constexpr char kCommonFolder[] = "VarnoGPSDownloader";
 
 // Packages are named so, the first one with its version behind it.
 inline constexpr char Varno_GPS_InstallWizard_Setup_step2[] = "VarnoGPSDownloader_step2.pkg";

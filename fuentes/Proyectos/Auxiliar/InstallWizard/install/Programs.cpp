@@ -18,8 +18,8 @@ namespace {
 
 constexpr char kAskVersion[] = "--version", kFirst[] = "VarnoGPSDownloader",
                kSecond[] = "VarnoGPSDownloader2";
-constexpr char kShipped[] = "shipped",
-               kData[] = "data";  // in "bin", links to what came with the main program
+// in "bin", links to what came with the main program
+constexpr char kShipped[] = "shipped", kData[] = "data";
 constexpr int kLongestStartMs = 5000;
 
 fs::path Copies() { return fs::path(Carpetas_del_Sistema(kCommonFolder).appdata.c_str()) / "bin"; }

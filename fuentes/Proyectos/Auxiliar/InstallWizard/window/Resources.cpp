@@ -53,8 +53,8 @@ bool SelectLanguage(const DString& code) {
 wxString Shown(const DString& text) {
     wxString shown = wxString::FromUTF8(text.c_str());
     if (!rightToLeft) return shown;
-    const wxString mark =
-        wxUniChar(0x200F);  // else a line that begins with a Latin name would go the other way
+    // else a line that begins with a Latin name would go the other way
+    const wxString mark = wxUniChar(0x200F);
     shown.Replace("\n", "\n" + mark);
     return mark + shown;
 }
