@@ -47,7 +47,8 @@ bool TDatos_VarnoGPS::ReadFile(TTipoObjetoGPS kind, const TStringNomFitx& name, 
         TGestorGPXvarno reader;
         const bool ok = reader.Lee(name, name, read, error, monitor);
         // What can't be written back whole asks for a name when it is saved.
-        for (TElementoGPS& part : read) part.bits.nuevo = reader.damaged || part.Tipo() == OBJ_Mapa;
+        for (TElementoGPS& part : read)
+            part.bits.nuevo = reader.damaged || part.Tipo() == OBJ_Mapa || !name.es_extension("gpx");
         return ok;
     }
     std::unique_ptr<TElementoGPS> e(CreaElementoGPS(kind, nullptr));
