@@ -1,3 +1,4 @@
+#include "document/logbook/TLibro_de_Vuelos.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/text/TLectorTXTMapsource.h"
@@ -7,7 +8,6 @@
 #include "geocoding/TListaGeoCodes.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/flight/TPolar.h"
-#include "tracks/logbook/TLibro_de_Vuelos.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
 

@@ -11,7 +11,7 @@
 #include "frames/dashboard/TMapaSatelites.h"
 #include "frames/dashboard/TRelojAnalogico.h"
 #include "navigation/mobile/TDatosMovilMovingMap.h"
-#include "navigation/services/TSignPostPaint.h"
+#include "routing/guidance/TSignPostPaint.h"
 #include "vcl/painting/SmoothShapes.h"
 #include "vcl/painting/TPaintBox.h"
 #include "vcl/toolkit/DesktopTheme.h"

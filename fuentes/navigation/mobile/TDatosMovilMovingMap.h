@@ -4,9 +4,9 @@
 #include <optional>
 
 #include "drawing/bitmaps/TDibIGyMask.h"
+#include "formats/sentences/TDatosGPSActual.h"
 #include "navigation/ElementRef.h"
 #include "navigation/LiveModes.h"
-#include "navigation/TDatosGPSActual.h"
 #include "navigation/mobile/TOdometros.h"
 #include "navigation/services/TSunPosition.h"
 #include "tracks/TVolGPS.h"
