@@ -17,7 +17,6 @@ class BoxTree;
 class ScreenTransform;
 class TBalizas;
 class TDatosFirmaIGC_md5_FicheroZKV;
-class TDatosMovilMovingMap;
 class TPolar;
 class TRuta;
 enum class XmlDialect;
@@ -145,7 +144,7 @@ public:
     bool en_vivo = false;                         // the moving map records it
     bool otra_parte = false;                      // ... for somebody else: it never counts as modified
     bool descargando = false;                     // stands for a download that is running
-    TDatosMovilMovingMap* datos_movil = nullptr;  // not owned
+    TElementoGPS* datos_movil = nullptr;  // the mobile that records it: see RecorderOf
     int indice_pintado = -1;                      // where the painting of its newest points goes on
 
     // Saving bit by bit

@@ -60,7 +60,7 @@ bool TDatos_VarnoGPS::Verifica_Objeto(const TElementoGPS* e) {
 
 TDatosMovilMovingMap* TDatos_VarnoGPS::Busca_MovingMap(const TElementoGPS* e) {
     const TVolGPS* const track = Tracks().list.Find(e);
-    return track ? track->datos_movil : Flota().Find(e);
+    return track ? RecorderOf(*track) : Flota().Find(e);
 }
 
 TVolGPS* TDatos_VarnoGPS::Busca_Vuelo(const TElementoGPS* e) {

@@ -344,6 +344,11 @@ private:
     TStringNomFitx loaded3D_;
 };
 
+// The mobile that records a track; null: none.
+inline TDatosMovilMovingMap* RecorderOf(const TVolGPS& track) {
+    return static_cast<TDatosMovilMovingMap*>(track.datos_movil);
+}
+
 // Replays a track or route.
 class TDatosMovilMovingMapPlayTrack : public TDatosMovilMovingMap {
 public:

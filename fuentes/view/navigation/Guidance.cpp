@@ -167,7 +167,7 @@ bool DriveToWaypointOf(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, c
 
 // It gets its start and its end; a recording that goes on begins another track.
 void EndRecordingOf(TVolGPS& track) {
-    if (Mobile* recorder = track.datos_movil) {
+    if (Mobile* recorder = RecorderOf(track)) {
         recorder->SaveRecording();
         recorder->Configura_Vuelo_Moving_Map(nullptr);
         Config->Puede_Continuar_Track = false;
