@@ -31,6 +31,7 @@ public:
 TDatos_VarnoGPS::TDatos_VarnoGPS(TElementoGPS* padre)
     : vacio_(std::make_unique<TElementoGPSvacio>()), cargados_(std::make_unique<TLoadedElements>(*this)) {
     ElementFactory = CreaElementoGPS;
+    KmlOverlays = {Lee_KML_GroundOverlay, Post_Process_KMZ};
     TCoordsManager::Direccion = [this](const TPuntoCoord& point, float metres, DString& text) {
         TGeoCode address;
         return Coords_a_Geocode(point, metres, address, REVERSE_WithArea) &&

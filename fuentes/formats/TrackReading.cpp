@@ -9,7 +9,6 @@
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/text/TLectorTXTMapsource.h"
 #include "formats/text/TextTracks.h"
-#include "mapindex/host/TListaMapasPlugIn.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/fields/FieldTexts.h"
 
@@ -57,11 +56,11 @@ bool Lee_TXT(const Request& r) {
 }
 
 bool Lee_Track_PlugIn(const Request& r) {
-    if (ListaMapasPlugIn->EsFicheroTrack(r.name, false)) {
+    if (FormatosPlugIn.EsFicheroTrack(r.name)) {
         TDataLoaderPlugIn loader = ReceiverOfPoints(r.track);
         *r.track.Category(CAMPO_CategoryActivity) = kActivityWalking;  // unless the file knows more
         DString igc;
-        if (!ListaMapasPlugIn->Lee_Track(r.name, igc, r.error, loader) ||
+        if (!PlugInTracks.Lee_Track(r.name, igc, r.error, loader) ||
             (igc.strlen() && !r.track.Set_IGC(igc, r.error, r.monitor)))
             return false;
         if (r.track.NumeroPuntos() > 0) return true;

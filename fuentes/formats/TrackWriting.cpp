@@ -11,7 +11,6 @@
 #include "formats/igc/IgcSignature.h"
 #include "formats/text/TextTracks.h"
 #include "formats/trk/TrkPoints.h"
-#include "mapindex/host/TListaMapasPlugIn.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 
@@ -64,8 +63,8 @@ bool Guarda_Export_Vectorial(const Request& r) {
 }
 
 bool Guarda_PlugIn(const Request& r) {
-    if (ListaMapasPlugIn->EsFicheroTrack(r.name, false))
-        return ListaMapasPlugIn->Guarda_Track(r.track, r.name, r.error, r.monitor);
+    if (FormatosPlugIn.EsFicheroTrack(r.name))
+        return PlugInTracks.Guarda_Track(r.track, r.name, r.error, r.monitor);
     r.error = DString("Unknown file format saving tracks: ") << r.name;
     return false;
 }

@@ -1,4 +1,5 @@
 #include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/fields/Fields.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "formats/WithFormats.h"
 #include "formats/gpx/TGestorGPXvarno.h"

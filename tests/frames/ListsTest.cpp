@@ -4,6 +4,7 @@
 #include "dem3d/objects/TCache3DI.h"
 #include "dialogs/search/FileSearch.h"
 #include "document/logbook/TLibro_de_Vuelos.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "frames/lists/TFrameListasDatos.h"
 #include "geocoding/TGeoCode.h"

@@ -1,4 +1,5 @@
 #include "document/logbook/TLibro_de_Vuelos.h"
+#include "elements/fields/Fields.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/text/TLectorTXTMapsource.h"

@@ -4,6 +4,7 @@
 #include "base/TRegistroUsuario.h"
 #include "dem3d/relief/GroundHeights.h"
 #include "devices/TListaProtocolos.h"
+#include "elements/fields/Fields.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "formats/sentences/TComandaNMEA.h"
 #include "support/PseudoTerminal.h"

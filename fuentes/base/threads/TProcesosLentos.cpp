@@ -6,6 +6,7 @@
 
 #include "base/Platform.h"
 #include "base/TRegistra.h"
+#include "base/threads/MainThread.h"
 
 namespace {
 
@@ -178,6 +179,13 @@ TProcesosLentosCB::~TProcesosLentosCB() {
     *vivo_ = nullptr;
     if (Monitor && !Terminado) Monitor->Cancelar();
     Espera_Fin();
+}
+
+void RunOnMainThread(std::function<void()> call) {
+    if (TProcesosLentosCB::Publica && !TThreadZKV::InMainThreadNow())
+        TProcesosLentosCB::Publica(std::move(call));
+    else
+        call();
 }
 
 void TProcesosLentosCB::Finally() {

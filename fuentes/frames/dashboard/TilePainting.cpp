@@ -6,6 +6,7 @@
 #include "drawing/IDCPaintBox.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "drawing/text/TPDAUIEngineFont.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "frames/dashboard/TFrame_Visor_Campo.h"
 #include "frames/dashboard/TMapaSatelites.h"

@@ -110,6 +110,10 @@ void TListaMapasPlugIn::FillHooks() {
     hooks.EsFicheroDEMf = serves(PLUGIN_TYPE_Elevation);
     hooks.EsFicheroDEMp = serves(PLUGIN_TYPE_RemoteElevation);
 
+    PlugInTracks.Lee_Track = std::bind_front(&List::Lee_Track, this);
+    PlugInTracks.Guarda_Track = std::bind_front(&List::Guarda_Track, this);
+    SaveDrawingByPlugIn = std::bind_front(&List::Guarda_Vectorial_Import, this);
+
     DrawingHooks.EsFicheroRaster = std::bind_front(&List::EsFicheroRaster, this);
     DrawingHooks.Guarda_Raster = std::bind_front(&List::Guarda_Raster, this);
     DrawingHooks.NuevoVisorPlugIn = [] { return std::make_unique<TVisorPlugInRasters>(); };

@@ -3,6 +3,7 @@
 #include "devices/TListaProtocolos.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "drawing/symbols/TCacheBMP.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TDatosExtraCampos.h"
 #include "files/folders/SafePaths.h"
