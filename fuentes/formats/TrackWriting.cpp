@@ -2,9 +2,11 @@
 #include <algorithm>
 
 #include "base/TMonitorProc.h"
+#include "elements/filetypes/FileTypes.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/folders/TFitxUtils.h"
 #include "formats/FileWork.h"
+#include "formats/PlugInTracks.h"
 #include "formats/gpx/GpxWriting.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/igc/IgcPoints.h"

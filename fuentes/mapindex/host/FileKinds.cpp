@@ -1,9 +1,11 @@
 // Which plug-in serves a file, what the file dialogs offer, and how the lower floors learn of both.
 #include "drawing/DrawingHooks.h"
 #include "elements/filetypes/FileTypes.h"
+#include "formats/PlugInTracks.h"
 #include "mapindex/host/TFormatMapaPlugIn.h"
 #include "mapindex/host/TListaMapasPlugIn.h"
 #include "mapindex/host/TVisorPlugInRasters.h"
+#include "polylines/convert/DrawingFiles.h"
 #include "settings/TConfig.h"
 
 namespace {
