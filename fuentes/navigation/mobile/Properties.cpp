@@ -90,7 +90,7 @@ void TDatosMovilMovingMap::Lee_Atributos(const DString& item, bool fromFix) {
             break;
         case CAMPO_MobileAlias:
             Alias = value;
-            if (track) track->piloto = value;
+            if (track) track->SetPiloto(value);
             break;
         case CAMPO_MobileRegistration:
             Matricula = value;
