@@ -24,6 +24,7 @@
 #include "online/remote/TRemoteData.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "polylines/layers/TCapasPolilineas.h"
+#include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/fields/FieldTexts.h"
 #include "waypoints/TBaliza.h"

@@ -1,6 +1,7 @@
 #include "WithServices.h"
 #include "base/TMonitorProc.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "formats/FileReading.h"
 #include "online/WebLinks.h"
 
 namespace {
