@@ -67,8 +67,7 @@ void TThreadRouting::Calcula_Itinerario(TListaGeoCodes& list, const TPuntoCoord&
         if (auto* list = static_cast<TListaGeoCodes*>(static_cast<TElementoGPS*>(known)))
             itinerary->WriteInto(*list);
     };
-    Begin([itinerary, handOver,
-           networks = std::make_shared<TRedMapaRedes>(maps_)](TMonitorProc& progress) {
+    Begin([itinerary, handOver, networks = std::make_shared<TRedMapaRedes>(maps_)](TMonitorProc& progress) {
         RegistraComun("Thread Starting ThreadRouting Calcula_Itinerario");
         itinerary->Compute(*networks, &progress);
         TProcesosLentosCB::Publica ? TProcesosLentosCB::Publica(handOver) : handOver();

@@ -27,7 +27,8 @@ void EnergyPass::AddStep(const TVolGPS& track, int i, float slope) {
     time_falls_ |= seconds < 0;
 
     const float speed = track.Velocidad_Punto(i);
-    if (filter_.Pass(previous, point, speed, aberration_, MOBILE_Receiver) < inputs_.least_speed) stopped_ += seconds;
+    if (filter_.Pass(previous, point, speed, aberration_, MOBILE_Receiver) < inputs_.least_speed)
+        stopped_ += seconds;
 
     const PowerModel& power = inputs_.power;
     const float measured =
