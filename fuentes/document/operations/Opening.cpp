@@ -11,6 +11,7 @@
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TGestorArchivosTemporales.h"
+#include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "mapindex/index/TIndiceMapas.h"
@@ -43,6 +44,7 @@ bool TDatos_VarnoGPS::ReadFile(TTipoObjetoGPS kind, const TStringNomFitx& name, 
     // A map finds its picture beside its address.
     if (IsWebAddress(name.Vista()) && kind != OBJ_Mapa)
         return ReadFromWeb(kind, name, options, read, error, monitor);
+    FileStamps::Remember(name);
     if (kind == OBJ_Intercambio) {
         TGestorGPXvarno reader;
         const bool ok = reader.Lee(name, name, read, error, monitor);

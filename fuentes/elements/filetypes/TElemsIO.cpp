@@ -5,7 +5,9 @@
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/VolumeFiles.h"
+#include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
+#include "geo/positions/TRectCoord.h"
 #include "geo/projections/TProyeccion.h"
 #include "vcl/dialogs/MessageBox.h"
 
@@ -107,6 +109,9 @@ bool TElemsIO::Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& viejo, TSt
     if (!t.strlen()) Titulo_Guardar(e, t);
     if (!Get_Nombre_Archivo(tipo, nuevo, GNA_Guardar, t, nullptr, nullptr, &subtipo)) return false;
     if (e.RequierePreguntarProy(nuevo) && EligeProyeccion) {
+        if (ProyeccionExport.Es_NULL()) ProyeccionExport.Set_Proyeccion(PROY_UTM);
+        if (TRectCoord lugar; e.Incre_Extremos(lugar) && lugar.lleno)
+            ProyeccionExport.SetZonaOptima(lugar.Centro());
         if (!EligeProyeccion(ProyeccionExport, DatumExport)) return false;
         ProyeccionExport.SetUnidadMetros(false);
     }
@@ -139,10 +144,12 @@ static bool Guarda(TElementoGPS& e, const TStringNomFitx& nom, DString& error, T
         return false;
     }
     const bool ok = e.GravateComo(nom, error, m, opciones);
-    if (ok)
+    if (ok) {
+        FileStamps::Remember(nom);
         e.TeGuarde();
-    else
+    } else {
         e.bits.autoguardar = false;
+    }
     return ok;
 }
 
@@ -177,6 +184,7 @@ bool TElemsIO::Guarda_Elemento_Como(TElementoGPS& e, ETipoArchivo tipo) {
     if (!Pregunta_Guardar_Como(e, viejo, nuevo, tipo, nullptr, subtipo)) return false;
     if (nuevo.es_extension("CSV")) return Exporta_CSV(nuevo, e);
 
+    FileStamps::Remember(nuevo);  // what is there may go
     GestionAdjutosSaveAs(e, viejo, nuevo);
     DString opciones;
     if (subtipo != ST_Todos) opciones << "/subtipo=" << int(subtipo);
@@ -192,6 +200,12 @@ bool TElemsIO::Guarda_Elemento_Como(TElementoGPS& e, ETipoArchivo tipo) {
 }
 
 bool TElemsIO::Guarda_Elemento_Directo(const TStringNomFitx& nom, TElementoGPS& e, const char* opciones) {
+    if (nom.Vista() == e.nombre.Vista() && FileStamps::ChangedElsewhere(nom)) {
+        const int respuesta = MessageBoxIO(Con_Nombre(PtrIdiomaDef->DudazUZI[20810], nom.nom_fitx_ext()),
+                                           PtrIdiomaDef->DudazUZI[1], MB_YesNoCancel | MB_Question);
+        if (respuesta == ANSWER_No) return Guarda_Elemento_Como(e);
+        if (respuesta != ANSWER_Yes) return false;
+    }
     TGuardar trabajo{&e, nullptr, &nom, opciones};
     DString error;
     const bool ok =
