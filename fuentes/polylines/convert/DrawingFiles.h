@@ -1,4 +1,6 @@
 #pragma once
+#include <functional>
+
 #include "files/io/FileTransaction.h"
 #include "geo/projections/TProyeccion.h"
 
@@ -6,7 +8,9 @@ class TMonitorProc;
 class TRectCoord;
 struct TDibujoVectorial;
 
-// Drawings as the files of CAD and GIS programs, which plug-ins write.
+// Drawings as the files of CAD and GIS programs, which plug-ins write. Their host hands in how at start.
+inline std::function<bool(const TStringNomFitx&, const TDibujoVectorial&, DString& error, TMonitorProc*)>
+    SaveDrawingByPlugIn;
 
 bool Guarda_Dibujo_Vectorial(const TStringNomFitx& file, const TDibujoVectorial& drawing, DString& error,
                              TMonitorProc* monitor);
