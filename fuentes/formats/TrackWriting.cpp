@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/TMonitorProc.h"
+#include "elements/fields/Fields.h"
 #include "elements/filetypes/FileTypes.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/Warning_VarnoGPS.h"

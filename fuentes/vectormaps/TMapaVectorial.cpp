@@ -5,6 +5,7 @@
 #include "canvas/IDCcoord.h"
 #include "canvas/TAltServer.h"
 #include "canvas/ViewModes.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/FileTypes.h"
 #include "files/folders/SafePaths.h"
