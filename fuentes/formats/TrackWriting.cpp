@@ -255,6 +255,7 @@ bool RecordBeside(TVolGPS& track, int keep, DString& error) {
     track.nombre = own;
     track.firma_en_curso = nullptr;
     MarkWritten(track);
+    // "%s has been changed by somebody else. What..."
     const DString text = DString().Dsprintf(PtrIdiomaDef->DudazUZI[20811], theirs.nom_fitx_ext().c_str(),
                                             own.nom_fitx_ext().c_str());
     Warning_VarnoGPS(kWarningChangedElsewhere, text, 1);
@@ -324,6 +325,7 @@ bool TVolGPS::GravateComo(const TStringNomFitx& file, DString& error, TMonitorPr
     const Request request{*this, name, error, monitor, options};
     const bool thinned = IsThinned(*this);
     if (!(writer.holds & HasUnplaced) && NumeroPuntos() > 0 && !HasPositions(*this)) {
+        // "None of its points has a position, and %s..."
         error.Dsprintf(PtrIdiomaDef->DudazUZI[20226], name.extension().c_str());
         return false;
     }
@@ -344,7 +346,7 @@ DString LostInTrackFile(const TVolGPS& track, const TStringNomFitx& file) {
     // Of a file that it doesn't write as its own the program hasn't read all.
     if (!writer.own && file == track.nombre) {
         lost.AddCommaSical(", ");
-        lost << PtrIdiomaDef->DudazUZI[20223];
+        lost << PtrIdiomaDef->DudazUZI[20223];  // "parts of the file that this program..."
     }
     return lost;
 }

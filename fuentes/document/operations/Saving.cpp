@@ -60,6 +60,7 @@ static void GiveWayToOthers(VectorP<TElementoGPS>& due) {
         if (!FileStamps::ChangedElsewhere(e.nombre)) continue;
         const TStringNomFitx theirs = e.nombre;
         e.nombre = FreeNameBeside(theirs, PtrIdiomaDef->DudazUZI[20204]);  // "new"
+        // "%s has been changed by somebody else. What..."
         const DString text = DString().Dsprintf(PtrIdiomaDef->DudazUZI[20811], theirs.nom_fitx_ext().c_str(),
                                                 e.nombre.nom_fitx_ext().c_str());
         Warning_VarnoGPS(kWarningChangedElsewhere, text, 1);

@@ -130,6 +130,7 @@ DString WellKnownText(const TProyeccion& projection, int datum, DString& error) 
     }
     const Method method = MethodOf(*definition);
     if (!method.name) {
+        // "A shapefile can't tell this projection...."
         error = DString(PtrIdiomaDef->DudazUZI[20812]) << projection.Nombre_Trad();
         return {};
     }

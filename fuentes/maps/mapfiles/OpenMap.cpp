@@ -66,6 +66,7 @@ bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitor
     if (file.es_extension("MAP")) return map.Lee_Chart_OZI(file, error);
     if (file.es_extension("HMAP")) return map.Lee_Mapa_HMAP(file, error, headerOnly);
     if (HasExtension(file, {"RMAP", "RTMAP"})) return map.Lee_Chart_RMAP(file, error);
+    // "TOP50 maps can't be opened:"
     if (file.es_extension("TOP50")) return Refuse(error, DString(PtrIdiomaDef->Mapas[20701]) << " " << file);
     if (FormatosPlugIn.EsFicheroVectImport(file)) {
         if (const TStringNomFitx own = MapFileOf(file); TFitxUtils::Verifica_Existencia_Archivo(own))
@@ -76,7 +77,7 @@ bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitor
     }
     if (!HasExtension(file, {"MPV", "DBX", "TXT", "GML", "MPVF", "VMAP"}) &&
         !FormatosPlugIn.EsFicheroVectFast(file))
-        return Refuse(error, DString(PtrIdiomaDef->Mapas[24]) << " " << file);  // "Unknown file format"
+        return Refuse(error, DString(PtrIdiomaDef->Mapas[24]) << " " << file);  // "Unknown kind of file:"
     if (!map.Lee_Hdr_Chart_Vectorial(file, error, monitor)) return false;
     map.bits.nuevo = !file.es_extension("MPV");
     return true;
@@ -105,7 +106,7 @@ bool TMapa::LeeEx(const TStringNomFitx& name, DString& error, TMonitorProc* moni
                   const char* options) {
     const TStringNomFitx file = name;  // which may be this map's own
     const ReadingFile reading(file);
-    // "It includes itself:"
+    // "The map file includes itself:"
     if (reading.loops) return Refuse(error, DString(PtrIdiomaDef->Mapas[20702]) << " " << file);
     zoneCoords->Vacia();
     zonePixels.Vacia();
@@ -159,7 +160,7 @@ bool TMapa::Lee_Hdr_Chart_Vectorial(const TStringNomFitx& file, DString& error, 
     if (vectorMap->datum != Config->Coordenadas.Datum && !vectorMap->Puede_Canviar_Datum()) {
         DString datumName;
         if (Datums->Existe(vectorMap->datum)) Datums->Obten_Str(datumName, vectorMap->datum);
-        error = PtrIdiomaDef->Mapas[200];  // "The map's datum is not the program's"
+        error = PtrIdiomaDef->Mapas[200];  // "The map's datum is not the one that the..."
         if (datumName.strlen()) error << ": " << datumName;
         return false;
     }
