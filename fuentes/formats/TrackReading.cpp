@@ -10,6 +10,7 @@
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/text/TLectorTXTMapsource.h"
 #include "formats/text/TextTracks.h"
+#include "formats/trk/TrkHeader.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/fields/FieldTexts.h"
 
@@ -114,9 +115,8 @@ Reader ReaderFor(const TStringNomFitx& name) {
 // What the first track of a file says of itself.
 void TakeDescription(TVolGPS& track, const TVolGPS& first) {
     track.comentarios = first.comentarios;
-    track.enlace = first.enlace;
-    track.color = first.color;
-    track.categorias = first.categorias;
+    ReadEnteredRecords(track, EnteredRecords(first), track.nombre);
+    if (first.Contenedor) *track.CreateContenedor(nullptr) = *first.Contenedor;
 }
 
 }  // namespace
@@ -166,16 +166,17 @@ bool TVolGPS::Lee_XML(const TStringNomFitx& file, DString& error, TMonitorProc* 
         track.ClearWaypoints();  // they leave with their points
         puntos.Splice(-1, track.puntos);
     }
+    for (TPuntVol& point : puntos)  // their first track goes
+        if (TDatosTramoTrack* section = point.DatosTramo(); section && section->Contenedor)
+            section->Contenedor->SetPadre(this);
     if (tracks == 0) {
         error = "No trk sections in this file!";
         return false;
     }
     VerificaCamposExtra();
     recalcular = true;
-    if (tracks < elements.Numero()) {  // saving must not write over the others
-        nombre.Cambia_Ext("trk");
-        bits.nuevo = true;
-    }
+    if (tracks < elements.Numero()) nombre.Cambia_Ext("trk");
+    if (elements.Numero() > 1) bits.nuevo = true;  // saving must not write over the others unasked
     return true;
 }
 
