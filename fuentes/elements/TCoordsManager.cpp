@@ -310,6 +310,13 @@ bool TCoordsManager::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DS
     return true;
 }
 
+// Some only say how the position is shown.
+int TCoordsManager::PuedeEmpilarPropUndo(TEnumCampo campo) {
+    enum { KeepsNothing = 0, KeepsTheParent = 3 };
+    const int id = campo;
+    return id == CCO_Proyeccion || id == CCO_Datum || id == CCO_Grados ? KeepsNothing : KeepsTheParent;
+}
+
 bool TCoordsManager::Campo_Global_Editable(TEnumCampo campo) const {
     return editable_ && int(campo) != CCO_Direccion;
 }
