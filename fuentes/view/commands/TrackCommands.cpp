@@ -186,7 +186,9 @@ void AddPieces(TVisor_VarnoGPS& view, const TVolGPS& track, int mode, int size) 
 void Click_Command_Popup_Vuelos_Separar(CommandCall& call, TVolGPS& track) {
     constexpr int kProposedSize = 500;
     VectorS<DString> ways;  // at pauses, by size, by sections
-    for (const int text : {21903, 21904, 21905}) ways.Anyade(PtrIdiomaDef->Vuelos[text]);
+    const auto& texts = PtrIdiomaDef->Vuelos;
+    // "At long pauses", "Into pieces of one size", "Into its sections"
+    for (const char* text : {texts[21903], texts[21904], texts[21905]}) ways.Anyade(text);
     int mode = TVolGPS::kSplitAtPauses;
     bool later = false;
     // "How is the track to be split?"

@@ -335,7 +335,9 @@ bool LineEditor::FollowsMouse() {
 
 int LineEditor::PreguntaModoUnionPoligonos() {
     VectorS<DString> operations;  // as PolygonOperation
-    for (const int text : {20808, 20809, 20810}) operations.Anyade(PtrIdiomaDef->Mapas[text]);
+    const auto& texts = PtrIdiomaDef->Mapas;
+    // "Add it to the polygon", "Cut it out of the polygon", "Keep what both share"
+    for (const char* text : {texts[20808], texts[20809], texts[20810]}) operations.Anyade(text);
     int chosen = POLY_Union;
     // "What is to be done with the drawn area?"
     return TForm_Pregunta_Radios().Ejecuta(operations, chosen, PtrIdiomaDef->ProgramName(),
