@@ -507,7 +507,9 @@ static void StopAndSaveRecordings(TVisor_VarnoGPS& view) {
         TFriends::Of(view.Datos()).Desconectado();
     }
     fleet.SaveRecordings(false);
-    if (ends) fleet.Desactiva_Todos();
+    if (!ends) return;
+    fleet.Desactiva_Todos();
+    view.Datos_Modificados(nullptr);  // closing may still be cancelled
 }
 
 bool AskToStopMovingMap(TVisor_VarnoGPS& view) {
