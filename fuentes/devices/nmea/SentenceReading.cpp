@@ -16,6 +16,7 @@ using namespace nmea;
 namespace {
 
 constexpr double kNoValue = 0.001;  // receivers write 0 for an altitude that they don't know
+constexpr int kOldestYear = 70;     // of two digits: earlier ones are in this century
 
 float Real(const char* word) { return float(ParseReal(word)); }
 float FromKnots(const char* word) { return float(ParseReal(word) * kMsPerKnot); }
@@ -67,6 +68,7 @@ int TComandaNMEA_Base::Calcula_Checksum(const char* bytes, int length) {
     return sum;
 }
 
+// A track without a date is sent as one of 1970.
 void TComandaNMEA_Base::Lee_Hora(TTempsUTC& time, const char* hhmmss, const char* ddmmyy) {
     if (!*hhmmss) return time.Set_Ahora();
     const std::string_view clock = hhmmss, date = ddmmyy ? ddmmyy : "";
@@ -76,7 +78,8 @@ void TComandaNMEA_Base::Lee_Hora(TTempsUTC& time, const char* hhmmss, const char
     if (date.empty()) return;
     time.Dia = ParseInt(From(date, 0, 2));
     time.Mes = ParseInt(From(date, 2, 2));
-    time.Anyo = 2000 + ParseInt(From(date, 4, 2));
+    const int year = ParseInt(From(date, 4, 2));
+    time.Anyo = (year < kOldestYear ? 2000 : 1900) + year;
 }
 
 double TComandaNMEA_Base::Lee_Altura4(const char* first, const char* firstUnit, const char* second,
