@@ -74,7 +74,7 @@ TForm_Buscar_Prox::TForm_Buscar_Prox() : painter_(std::make_unique<TFileThumbPai
     const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], 36},
                                                    {PtrIdiomaDef->Windows[18], 14},
                                                    {PtrIdiomaDef->DudazUZI[35], 9},
-                                                   {PtrIdiomaDef->Balizas[55], 11}};
+                                                   {PtrIdiomaDef->Vuelos[17], 11}};
     ListViewObjs->DeleteAllColumns();
     for (const auto& [title, letters] : columns)
         ListViewObjs->AppendColumn(DString(title), wxLIST_FORMAT_LEFT,
