@@ -51,9 +51,7 @@ public:
     std::unique_ptr<TPuntVol> Elimina_sinDelete(int i);       // null when there is none
 
     // ---- What counts in figures ----
-    // What the recorder marked invalid counts nowhere, unless it marked all so. The track's recalculation
-    // finds that out.
-    bool all_fixes_count = false, all_altitudes_count = false;
+    // What the recorder marked invalid counts nowhere, unless it marked all so.
     bool IsFix(const TPuntVol& p) const {
         return p.Coord.Rellenado() && (p.Estado.valid_fix || all_fixes_count);
     }
@@ -92,4 +90,7 @@ private:
     TPuntVol* points_ = nullptr;
     int count_ = 0, capacity_ = 0;
     unsigned layout_ = 0;
+
+public:
+    bool all_fixes_count = false, all_altitudes_count = false;  // the track's recalculation finds that out
 };
