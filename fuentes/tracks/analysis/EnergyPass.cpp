@@ -1,8 +1,8 @@
 #include "tracks/analysis/EnergyPass.h"
 
 #include "geo/positions/Distances.h"
-#include "navigation/mobile/TDatosMovilMovingMap.h"
 #include "settings/TConfig.h"
+#include "tracks/TTipoMovingMap.h"
 #include "tracks/TrackCache.h"
 
 namespace {
@@ -26,15 +26,14 @@ void EnergyPass::SlideWindow(const TVolGPS& track, int i) {
 void EnergyPass::AddMotion(const TVolGPS& track, int from, int i) {
     const TPuntVol &previous = track.puntos[from], &point = track.puntos[i];
     const double seconds = point.Temps - previous.Temps;
-    const TTipoMovingMap mobile = track.datos_movil ? track.datos_movil->Tipo_Movil : MOBILE_Receiver;
     // A computed speed also goes by the next fix, which may be a wild one.
     float top = speed_;
     if (point.VelSuelo <= 0 && seconds > kSameMoment)
         top = std::min(top, float(Distancia(previous.Coord, point.Coord) / seconds));
 
     TTipoAberracion doubt =
-        filter_.cache_lleno ? filter_.JudgeAcceleration(top, point.Temps, mobile) : ABERR_None;
-    if (doubt == ABERR_None) filter_.Pass(previous, point, top, doubt, mobile);
+        filter_.cache_lleno ? filter_.JudgeAcceleration(top, point.Temps, MOBILE_Receiver) : ABERR_None;
+    if (doubt == ABERR_None) filter_.Pass(previous, point, top, doubt, MOBILE_Receiver);
     if (doubt == ABERR_None) filter_.cache_vel_sustituta = top;
     const double later = point.Temps - std::max<double>(previous.Temps, latest_);
     if ((doubt == ABERR_None ? speed_ : filter_.cache_vel_sustituta) < inputs_.least_speed)
