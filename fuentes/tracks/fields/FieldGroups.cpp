@@ -77,7 +77,7 @@ bool TVolGPS::AnyadeSubCampos(TCampos& fields, TEnumCampo group) {
             add({CAMPO_TrackPlaceOfArrival}, flying || aterrizaje.strlen());
             add({CAMPO_TrackNotes});
             AddCategories(fields);
-            add({kFileVersionField}, prototype);
+            add({CAMPO_TrackFileVersion}, prototype);
             add({CAMPO_ElementLink}, prototype || enlace.strlen());
             break;
         case CAMPO_TrackGroupDateAndTime:
