@@ -5,6 +5,7 @@
 #include "canvas/IDCcoord.h"
 #include "canvas/TAltServer.h"
 #include "canvas/ViewModes.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/FileTypes.h"
 #include "files/folders/SafePaths.h"
@@ -12,17 +13,18 @@
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TDiccionarioZKV.h"
 #include "files/translations/TIdiomaDef.h"
-#include "formats/dbf/TDatosPRT.h"
 #include "formats/dbf/TDatosShapeDBF.h"
 #include "formats/dbf/TParserDBF.h"
 #include "formats/dbf/TShapesDBFParser.h"
 #include "maps/element/TMapa.h"
 #include "polylines/convert/Conversions.h"
 #include "polylines/convert/DrawingFiles.h"
+#include "polylines/convert/TDibujoVectorial.h"
 #include "polylines/feature/Pieces.h"
 #include "routing/network/TRedesMapa.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/sections/TTramoTrack.h"
+#include "vectormaps/FeatureTables.h"
 #include "waypoints/routes/TRuta.h"
 
 namespace {
@@ -33,13 +35,6 @@ constexpr int LabelLayerId = 17000;
 bool IsOwnReader(const TStringNomFitx& file) {
     return std::ranges::any_of(std::initializer_list{"ZNA", "MPV", "DBX", "TXT", "GML"},
                                [&](const char* extension) { return file.es_extension(extension); });
-}
-
-// In the letter case that it has, or will get.
-TStringNomFitx SideFile(const TStringNomFitx& file, const char* extension) {
-    TStringNomFitx side = file;
-    if (!FindSideFile(file, extension, side)) side.Cambia_Ext(extension);
-    return side;
 }
 
 int ConfiguredCodepage(const TStringNomFitx& table) {
@@ -87,6 +82,7 @@ bool TMapaVectorial::Lee(const TStringNomFitx& file, DString& error, TMonitorPro
         return false;
     }
     if (!ReadFile(file, error, monitor, false, false)) return false;
+    if (file.es_extension("MPV") && !ReadTable(TableOfMpv(file), monitor, error)) return false;
     Calcula_Escala_Labels();
     TeGuarde();
     return true;
@@ -107,49 +103,42 @@ bool TMapaVectorial::GravateComo(const TStringNomFitx& name, DString& error, TMo
     const TStringNomFitx target = name;
     if (loader_ && target.Vista() == loader_->openFile.Vista()) {
         // Edits went into the file as they were made, but for those that failed.
-        for (TPolilineaCoords& feature : features.lineas) {
-            if (feature.bits.modificado && !SaveElement(&feature)) {
-                error = "Error saving all on a random save map";
-                return false;
-            }
-            feature.bits.modificado = false;
+        bool saved = TellFile();
+        for (TPolilineaCoords& feature : features.lineas)
+            if (saved && feature.bits.modificado) saved = SaveElement(&feature);
+        if (!saved) {
+            error = "Error saving all on a random save map";
+            return false;
         }
         TeGuarde();
         return true;
     }
-    loader_ = nullptr;
+    CloseFile();
     Calcula_Escala_Labels();
-    return TZonaMapa::GravateComo(target, error, monitor, options) &&
-           (!target.es_extension("SHP") || SaveShapeSideFiles(target, error, monitor));
+    if (target.es_extension("SHP")) return SaveShapefile(target, error, monitor);
+    if (!target.es_extension("MPV")) return TZonaMapa::GravateComo(target, error, monitor, options);
+    const TStringNomFitx former = nombre, table = TableOfMpv(target);
+    FileTransaction files;
+    if (features.dbf ? !StageTable(features, table, files, error, monitor) : (files.Remove(table), false))
+        return false;
+    const TStringNomFitx staged = files.Stage(target);
+    const bool written = TZonaMapa::GravateComo(staged, error, monitor, options) && files.Commit(error);
+    error.Sustituye(staged, target);
+    nombre = written ? target : former;
+    return written;
 }
 
-static void AddLeaves(const TCampos& fields, TCampos& leaves) {
-    for (const TDatosCampo& field : fields)
-        if (field.subcampos)
-            AddLeaves(*field.subcampos, leaves);
-        else
-            leaves.Anyade(field.campo);
-}
-
-// A table of that name is written anew, unless it is this map's own.
-bool TMapaVectorial::SaveShapeSideFiles(const TStringNomFitx& target, DString& error, TMonitorProc* monitor) {
-    const TStringNomFitx tableFile = SideFile(target, "DBF");
-    const bool own = features.dbf && features.dbf->table && features.dbf->table->Name() == tableFile;
-    if (Numero() && !own) {
-        TDatosPRT pattern;
-        TCampos columns;
-        if (pattern.Lee_PRT_o_Default(SideFile(target, "PRT"))) pattern.GetCamposSave(columns);
-        if (!columns.Numero()) {
-            TCampos groups;
-            features[0].Obten_Campos_Props(groups);
-            features[0].InflaSubCampos(groups);
-            AddLeaves(groups, columns);
-        }
-        VectorP<TElementoGPS> rows(Numero(), 10, false);
-        for (TPolilineaCoords& feature : features.lineas) rows.Anyade(feature);
-        if (!TShapesDBFParser().Crea(tableFile, columns, rows, error, monitor)) return false;
-    }
-    return ProyeccionExport.Grava_PRJ(SideFile(target, "PRJ"), error, DatumExport);
+bool TMapaVectorial::SaveShapefile(const TStringNomFitx& target, DString& error, TMonitorProc* monitor) {
+    const TProyeccion projection = ProjectionForExport(target, extent);
+    TDibujoVectorial drawing;
+    ShapefileParts parts(target);
+    const TStringNomFitx table = parts.Part("dbf");
+    if (!features.Guarda_Dibujo_Vectorial(drawing, projection, DatumExport, monitor, error) ||
+        !parts.Write(drawing, projection, DatumExport, error, monitor) ||
+        !StageTable(features, table, parts.files, error, monitor) || !parts.files.Commit(error))
+        return false;
+    const bool own = features.dbf && features.dbf->table && features.dbf->table->Name() == table;
+    return !own || Abre_DBF(table, monitor, error, false);
 }
 
 bool TMapaVectorial::CreaTrozo(TMapaVectorialBase& source, const TRectCoord& rect, bool save, DString& error,
@@ -164,7 +153,7 @@ bool TMapaVectorial::CreaTrozo(TMapaVectorialBase& source, const TRectCoord& rec
     paintable3D = zone->paintable3D;
 
     TShapesDBFParser rows;
-    TStringNomFitx tableFile = from.dbf ? GestorArchivosTemporales.Nuevo("dbf") : TStringNomFitx();
+    const TStringNomFitx tableFile = from.dbf ? GestorArchivosTemporales.Nuevo("dbf") : TStringNomFitx();
     if (from.dbf && !rows.CreaCopiandoHeader(tableFile, *from.dbf, error)) return false;
     const auto* whole = dynamic_cast<const TMapaVectorial*>(zone);
     const bool filtered = whole && whole->filter.strlen();
@@ -182,13 +171,10 @@ bool TMapaVectorial::CreaTrozo(TMapaVectorialBase& source, const TRectCoord& rec
 
     if (from.dbf) {
         if (!rows.Cierra(&error)) return false;
-        if (const TStringNomFitx beside = SideFile(nombre, "dbf"); save) {
-            if (!TFitxUtils::Copy(tableFile, beside, error, true)) return false;
-            tableFile = beside;
-            if (TStringNomFitx page; FindSideFile(zone->nombre, "cpg", page) &&
-                                     !TFitxUtils::Copy(page, SideFile(nombre, "cpg"), error, true))
-                return false;
-        }
+        TStringNomFitx pattern, own = tableFile;
+        own.Cambia_Ext("prt");
+        if (FindSideFile(from.dbf->nombre, "prt", pattern) && !TFitxUtils::Copy(pattern, own, error, true))
+            return false;
         features.dbf = std::make_unique<TShapesDBFParser>(this);
         features.dbf->codepage = from.dbf->table->codepage;
         if (!features.dbf->Abre(tableFile, error, nullptr, true)) return false;
@@ -215,9 +201,19 @@ bool TMapaVectorial::Abre_DBF(const TStringNomFitx& name, TMonitorProc* monitor,
     return true;
 }
 
+// The rows of a copy follow the features.
+bool TMapaVectorial::ReadTable(const TStringNomFitx& file, TMonitorProc* monitor, DString& error) {
+    if (!Abre_DBF(file, monitor, error, false)) return false;
+    if (DString readOnly;
+        features.dbf && features.dbf->table->WorkOnCopy(GestorArchivosTemporales.Nuevo("dbf"), readOnly))
+        features.AlignRows();
+    return true;
+}
+
 void TMapaVectorial::Actu_Atrubutos_DBF(TMonitorProc* monitor) {
     if (!features.dbf) return;
-    const bool styled = features.dbf->Colores_En_Dbf();
+    const bool styled =
+        features.dbf->Colores_En_Dbf() && !nombre.es_extension("mpv");  // that keeps their look
     TMonitorProc::Start(monitor, Numero());
     for (int i = 0; i < Numero(); i++) {
         TPolilineaCoords& feature = features[i];
@@ -313,26 +309,23 @@ bool TMapaVectorial::GetNextPolyline(TPolylineInterator& cursor) {
 // A track or route that is dropped on the map is used up.
 bool TMapaVectorial::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& params, DString& error) {
     if (params.copia) return false;
-    const int known = Numero();
+    auto lines = std::make_unique<TCjtoPolilineasCoords>();
     if (child.Tipo() == OBJ_Tramo_Track) {
         const auto& section = static_cast<const TTramoTrack&>(child);
         const auto* track = static_cast<const TVolGPS*>(child.GetPadreTipo(OBJ_Track));
-        if (!track) return false;
-        auto line = std::make_unique<TPolilineaCoords>();
-        Convierte_Track_Polilinea(*track, *line, section.first, section.last);
-        features.Anyade(*line.release());
+        if (track) Convierte_Track_Polilinea(*track, lines->NewFeature(), section.first, section.last);
     } else if (child.Tipo() == OBJ_Track) {
-        Convierte_Track_Polilineas(*std::unique_ptr<TVolGPS>(static_cast<TVolGPS*>(&child)), features);
+        Convierte_Track_Polilineas(static_cast<const TVolGPS&>(child), *lines);
+        const int layer = std::max(features.capas.GetNumCapaActiva(true, true), 0);
+        for (TPolilineaCoords& line : lines->lineas) line.capa_id = layer;
     } else if (child.Tipo() == OBJ_Ruta) {
-        Convierte_Ruta_Polilineas(*std::unique_ptr<TRuta>(static_cast<TRuta*>(&child)), features);
-    } else if (!TZonaMapa::Inserta_Hijo(child, params, error)) {
-        return false;
+        Convierte_Ruta_Polilineas(static_cast<const TRuta&>(child), *lines);
+    } else {
+        return TZonaMapa::Inserta_Hijo(child, params, error);
     }
-    for (int i = known; loader_ && i < Numero(); i++) {
-        features[i].id_origen = -1;  // it has no place in the file yet
-        SaveElement(&features[i]);
-    }
-    TeModifique();
+    if (!lines->Numero() || !features.Inserta_Hijo(*lines, params, error)) return false;
+    static_cast<void>(lines.release());
+    if (child.Tipo() != OBJ_Tramo_Track) delete &child;
     return true;
 }
 

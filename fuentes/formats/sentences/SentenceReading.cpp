@@ -16,7 +16,6 @@ using namespace nmea;
 namespace {
 
 constexpr double kNoValue = 0.001;  // receivers write 0 for an altitude that they don't know
-constexpr int kOldestYear = 70;     // of two digits: earlier ones are in this century
 
 float Real(const char* word) { return float(ParseReal(word)); }
 float FromKnots(const char* word) { return float(ParseReal(word) * kMsPerKnot); }
@@ -78,8 +77,7 @@ void TComandaNMEA_Base::Lee_Hora(TTempsUTC& time, const char* hhmmss, const char
     if (date.empty()) return;
     time.Dia = ParseInt(From(date, 0, 2));
     time.Mes = ParseInt(From(date, 2, 2));
-    const int year = ParseInt(From(date, 4, 2));
-    time.Anyo = (year < kOldestYear ? 2000 : 1900) + year;
+    time.Anyo = FullYear(ParseInt(From(date, 4, 2)));
 }
 
 double TComandaNMEA_Base::Lee_Altura4(const char* first, const char* firstUnit, const char* second,
