@@ -67,7 +67,6 @@ int TComandaNMEA_Base::Calcula_Checksum(const char* bytes, int length) {
     return sum;
 }
 
-// A track without a date is sent as one of 1970.
 void TComandaNMEA_Base::Lee_Hora(TTempsUTC& time, const char* hhmmss, const char* ddmmyy) {
     if (!*hhmmss) return time.Set_Ahora();
     const std::string_view clock = hhmmss, date = ddmmyy ? ddmmyy : "";
