@@ -298,7 +298,7 @@ bool IsUnknown(const TVolGPS& track, const TPuntVol& point, TEnumCampo field) {
         return !points.AltitudeCounts(point);
     const bool moves =
         IsOneOf(field, {CAMPO_GroundSpeed, CAMPO_Heading, CAMPO_SignedTurningRadius, CAMPO_AccelerationVector,
-                        kSidewaysAcceleration, CAMPO_Power, CAMPO_GlideRatio, CAMPO_SpeedToFly,
+                        CAMPO_SidewaysAcceleration, CAMPO_Power, CAMPO_GlideRatio, CAMPO_SpeedToFly,
                         CAMPO_SpeedToFlyDifference, CAMPO_LiveSlope});
     return moves && track.con_posiciones && !points.IsFix(point) &&
            (points.IsInvalidFix(point) || point.VelSuelo <= 0);
