@@ -344,9 +344,20 @@ private:
             track_.ancho_metros = float(ParseReal(value));
         else if (own.starts_with("LINETYPE"))
             track_.estilo_linea = ParseInt(value);
+        else if (own.starts_with("CATEGORIES"))
+            ReadCategories(value);
         else
             return own.starts_with("VERSION");
         return true;
+    }
+
+    void ReadCategories(std::string_view numbers) {
+        for (TCategoria& category : track_.categorias) {
+            const size_t comma = numbers.find(',');
+            if (comma == numbers.npos) return;
+            category.valor = ParseInt(numbers.substr(0, comma));
+            numbers.remove_prefix(comma + 1);
+        }
     }
 
     // The recorder's own data, often a line for each second, say nothing to a person: they are only kept.
