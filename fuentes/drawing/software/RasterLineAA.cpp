@@ -1,6 +1,5 @@
 #include <utility>
 
-#include "drawing/PenAsBrush.h"
 #include "drawing/software/TRasterizerZKV.h"
 
 void TRasterizerZKV16s::Line1AA(const TPointIG& p1, const TPointIG& p2, unsigned pixel, int solid,
@@ -56,49 +55,12 @@ void TRasterizerZKV16s::Line1AA(const TPointIG& p1, const TPointIG& p2, unsigned
 }
 
 void TRasterizerZKV16s::LineAA(const TPointIG& p1, const TPointIG& p2) {
-    if (line_width == 1) return Line1AA(p1, p2, pen_pixel, 0, -1, nullptr, nullptr);
-    // Neither dashes nor translucent lines have soft edges.
-    if ((line_style >= 1 && line_style <= 5) || pen_alpha) return Line(p1, p2, 0);
-    const int solid = line_style == 1235 || line_style == 1238 ? line_width : line_width - 2 * border;
-    if (solid < 2) return Line1AA(p1, p2, pen_pixel, 0, -1, nullptr, nullptr);
-    const int64_t ax = std::abs(int64_t{p2.x} - p1.x), ay = std::abs(int64_t{p2.y} - p1.y);
-    if (ax == 0 || ay == 0 || ax == ay) return Line(p1, p2, 0);
-
-    TPointIG q1, q2, corners[7];
-    int no_value = -1;
-    if (!ClipLine(p1, p2, q1, q2, no_value, no_value, line_width)) return;
-    if (!Calcula_Polygon_Segment(q1, q2, corners) || !NarrowClip(corners, line_width <= 5)) return;
-    const bool by_x = ay < ax;
-    int left, right;
-    CalculTrigWidths2(SaturaInt(ax), SaturaInt(ay), left, right);
-    const TPointIG* before = &corners[5];
-    const TPointIG* after = &corners[6];
-    if (by_x ? q2.x < q1.x : q2.y < q1.y) {
-        std::swap(q1, q2);
-        std::swap(before, after);
-    }
-    const TPointIG edge = by_x ? TPointIG(0, left) : TPointIG(left, 0);
-    Line1AA(q1 - edge, q2 - edge, pen_pixel, left + right, by_x, before, after);
-    clip = clip_rect;
+    const TPointIG ends[] = {p1, p2};
+    PolylineAA(ends, 2, false);
 }
 
-void TRasterizerZKV16s::PolylineAA(const TPointIG* points, int n, bool closed) {
-    if ((line_style >= 1 && line_style <= 5) || line_style == 8 || Fades() || (pen_alpha && line_width > 1))
-        return Polyline(points, n, closed, nullptr);
-    last_segment_.reset();
-    if (n <= 0) return;
-    PenAsBrush pen(*this);
-    const bool balls = line_width >= minRadioBolas && pen_alpha == 0;
-    if (balls && cap_style == 2 && !closed) {
-        CircleSolidAA(points[0], half_left);
-        CircleSolidAA(points[n - 1], half_left);
-    }
-    for (int i = 1; i < n; i++) {
-        if (balls && join_style == 2 && i < n - 1) CircleSolidAA(points[i], half_left);
-        LineAA(points[i], points[i - 1]);
-    }
-    if (closed && n > 2) {
-        LineAA(points[n - 1], points[0]);
-        if (join_style == 2 && pen_alpha == 0) CircleSolidAA(points[0], half_left);
-    }
+// Dashes have no soft edges, unless they are translucent.
+void TRasterizerZKV16s::PolylineAA(const TPointIG* points, int n, bool closed, const TColorIG* colours) {
+    const bool dashed = (line_style >= 1 && line_style <= 5) || line_style == 8;
+    dashed ? Polyline(points, n, closed, colours) : Stroke(points, n, closed, colours);
 }

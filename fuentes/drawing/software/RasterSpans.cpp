@@ -16,15 +16,6 @@ void Order(int& a, int& b, bool inclusive) {
     }
 }
 
-// Leaves out what lies from `from` to before `to`, when an end of the span does.
-bool Exclude(int from, int to, int& a, int& b) {
-    const bool start = a >= from && a < to, end = b >= from && b < to;
-    if (start && end) return false;
-    if (start) a = to;
-    if (end) b = from - 1;
-    return true;
-}
-
 void FillColumn(uint32_t* p, int stride, int n, uint32_t pixel) {
     for (; n > 0; n--, p += stride) *p = pixel;
 }
@@ -36,9 +27,6 @@ bool TRasterizerZKV16::ValidaXYHoriz(int& x1, int& x2, int y, bool inclusive) co
     Order(x1, x2, inclusive);
     x1 = max_i(x1, clip.left);
     x2 = min_i(x2, clip.right - 1);
-    if (exclusion && y >= exclusion->top && y < exclusion->bottom &&
-        !Exclude(exclusion->left, exclusion->right, x1, x2))
-        return false;
     return x2 >= x1;
 }
 
@@ -47,9 +35,6 @@ bool TRasterizerZKV16::ValidaXYVert(int x, int& y1, int& y2, bool inclusive) con
     Order(y1, y2, inclusive);
     y1 = max_i(y1, clip.top);
     y2 = min_i(y2, clip.bottom - 1);
-    if (exclusion && x >= exclusion->left && x < exclusion->right &&
-        !Exclude(exclusion->top, exclusion->bottom, y1, y2))
-        return false;
     return y2 >= y1;
 }
 

@@ -144,46 +144,23 @@ void TRasterizerZKV16s::TaperDashed(const TPointIG& p1, int w1, const TPointIG& 
 void TRasterizerZKV16s::PolylineTrapz(const TPointIG* points, const int* widths, int n, int scale,
                                       bool smooth) {
     if (n <= 0) return;
+    if (BlendsStrokes()) return Stroke(points, n, false, nullptr, widths);
     PenAsBrush pen(*this);
     const int less = line_style == 1236 || line_style == 1237 ? -1 : 0;
     for (int i = 0; i < n; i++) {
         SetWidthAndStyle(widths[i]);
-        if (widths[i] > 5 && line_style != 1240 && pen_alpha == 0 && InDash())
+        if (widths[i] > 5 && InDash())
             EllipseSolid(points[i], half_left, int(int64_t{scale} * half_left >> 16) + less, true);
         if (i > 0) LineaTrapz(points[i - 1], widths[i - 1], points[i], widths[i], scale, smooth);
     }
 }
 
 void TRasterizerZKV16s::LineaTrapzAA(const TPointIG& p1, int w1, const TPointIG& p2, int w2) {
-    if (w1 == w2) {
-        SetWidthAndStyle(w1);
-        return LineAA(p1, p2);
-    }
-    SetWidthAndStyle(w1);
-    const int right1 = half_right;
-    SetWidthAndStyle(w2);
-    const int right2 = half_right;
-    hatch = nullptr;
-    const int64_t dx = int64_t{p2.x} - p1.x, dy = int64_t{p2.y} - p1.y;
-    const int length = LengthOf(dx, dy);
-    if (length == 0) return;
-    auto across = [&](int right) {
-        auto part = [&](int64_t d) {
-            return int(((d > 0 ? length / 2 : -(length / 2)) + 2 * right * d) / length) >> 1;
-        };
-        return TPointIG(-part(dy), part(dx));
-    };
-    const TPointIG a = across(right1), b = across(right2), shape[] = {p1 + a, p1 - a, p2 - b, p2 + b};
-    std::abs(dy) < std::abs(dx) ? PolygonX(shape, 4, pen_pixel, true, pen_alpha)
-                                : PolygonY(shape, 4, pen_pixel, true, pen_alpha);
+    const TPointIG ends[] = {p1, p2};
+    const int widths[] = {w1, w2};
+    Stroke(ends, 2, false, nullptr, widths);
 }
 
 void TRasterizerZKV16s::PolylineTrapzAA(const TPointIG* points, const int* widths, int n, int) {
-    if (n <= 0) return;
-    PenAsBrush pen(*this);
-    for (int i = 0; i < n; i++) {
-        SetWidthAndStyle(widths[i]);
-        if (widths[i] > 3 && pen_alpha == 0) CircleSolidAA(points[i], half_left);
-        if (i > 0) LineaTrapzAA(points[i - 1], widths[i - 1], points[i], widths[i]);
-    }
+    Stroke(points, n, false, nullptr, widths);
 }

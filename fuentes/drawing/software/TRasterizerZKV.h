@@ -1,13 +1,14 @@
 #pragma once
 #include <memory>
-#include <optional>
 #include <vector>
 
 #include "drawing/software/ColourBlend.h"
 #include "geo/math/Matrices.h"
 #include "geo/plane/TRectIG.h"
 
+class StrokeMask;
 class TRasterizerZKV;
+struct LinePicture;
 class TRasterizerZKV16s;
 
 // Draws the span (a, b, c): a row c from column a up to before b, or a column a from row b up to before c.
@@ -91,10 +92,9 @@ public:
     uint32_t* pixels = nullptr;
     int stride = 0;  // pixels in a row
     int width = 0, height = 0;
-    int format = 0;                    // as given to Init16; the pixels are the same for all
-    TRectIG clip_rect;                 // as selected
-    TRectIG clip;                      // in force: a thick line narrows it while it is drawn
-    std::optional<TRectIG> exclusion;  // spans with an end inside are cut there
+    int format = 0;     // as given to Init16; the pixels are the same for all
+    TRectIG clip_rect;  // as selected
+    TRectIG clip;       // in force: a thick line narrows it while it is drawn
     int stencil_mode = 0;
 
     // The pen. Alphas are 0 for opaque; only then the prepared colour means nothing.
@@ -110,7 +110,9 @@ public:
 
     int line_width = 1, half_left = 0, half_right = 0, border = 0;
     int line_style = 0;
-    uint8_t cap_style = 2, join_style = 2;  // 2: round
+    uint8_t cap_style = 2, join_style = 2;            // 2: round
+    int hollow = 0;                                   // this much in the middle of the line stays free
+    std::shared_ptr<const LinePicture> line_picture;  // drawn along it; null: none
 
     // The brush, with a hatch of 8 rows or none. Fills draw where its bits are clear.
     uint32_t brush_pixel = 0xffffff;
@@ -211,7 +213,7 @@ public:
     void Line1AA(const TPointIG& p1, const TPointIG& p2, unsigned pixel, int solid, int direction,
                  const TPointIG* before, const TPointIG* after);
     void LineAA(const TPointIG& p1, const TPointIG& p2);
-    void PolylineAA(const TPointIG* points, int n, bool closed);
+    void PolylineAA(const TPointIG* points, int n, bool closed, const TColorIG* colours = nullptr);
 
     // 0: nothing of the line is visible. Else 4, +1 when p1 was inside, +2 when p2 was. Two positive values,
     // such as the widths at both ends, are cut with the line.
@@ -284,9 +286,19 @@ private:
     void ScanRows(int first, int last, Fill fill);
     void SoftSpan(bool by_x, int row, int a, int b, int gap, unsigned pixel, int alpha, TLineDir writer);
 
-    // The rectangle of the last translucent thick segment: the next one leaves it out, so that joins aren't
-    // blended twice.
-    std::optional<TRectIG> last_segment_;
+    // Smooth, translucent and fading lines: each pixel is blended once (RasterStroke.cpp). `widths`: at each
+    // point, instead of the pen's.
+    bool BlendsStrokes() const { return pen_alpha || Fades() || hollow || line_picture; }
+    int StrokeWidth() const;
+    void Stroke(const TPointIG* points, int n, bool closed, const TColorIG* colours,
+                const int* widths = nullptr);
+    void DashPiece(StrokeMask& mask, const TPointIG& a, const TPointIG& b, int width, uint32_t colour);
+
+    void MakeJoint();  // for the width of the pen
+    void Joint(const TPointIG& p);
+
+    std::vector<int> joint_;  // how much of each row the disc leaves free on both sides
+    int joint_width_ = 0;
     TPointIG ellipse_centre_;
     TLineDir ellipse_writer_ = nullptr;  // none: only the outline
     std::vector<TEdge> edges_, active_;

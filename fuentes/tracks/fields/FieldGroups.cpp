@@ -169,7 +169,10 @@ bool TVolGPS::Pinta_Descripcion_Listas(IDC& dc, const TRectIG& r) {
     if (fields.Busca(CAMPO_TrackLineStyle2) >= 0) {
         const int length = TruncInt(kSampleLength * dc.screen_scale), middle = r.Centro().y;
         const TPointIG sample[] = {{r.left, middle}, {r.left + length, middle}};
-        dc.SetPen(color, std::min(ancho, kWidestSample), estilo_linea, estilo_dib);
+        TPenIG pen;
+        pen.Create(color, std::min(ancho, kWidestSample), estilo_linea, estilo_dib);
+        pen.fill_color = color2;
+        dc.SetPen(pen);
         dc.LineHorizBmp(sample, estilo_linea, estilo_dib);
         rest.left += length + kGap;
         fields.Elimina(CAMPO_TrackLineStyle2);
