@@ -257,13 +257,14 @@ void TRasterizerZKV16s::LineAlpha(const TPointIG& p1, const TPointIG& p2, int al
 
 void TRasterizerZKV16s::Polyline(const TPointIG* points, int n, bool closed, const TColorIG* colours) {
     if (n <= 0) return;
-    const int colour_alpha = colours ? OpacityOf(colours[n - 1].Alpha()) : 0;
-    if (line_width > 1 && (BlendsStrokes() || colour_alpha)) return Stroke(points, n, closed, colours);
+    const bool translucent = colours && OpacityOf(colours[n - 1].Alpha()), dashed = pattern_bits != 0xff;
+    if (line_width > 1 && (BlendsStrokes() || translucent || (dashed && line_width > minRadioBolas)))
+        return Stroke(points, n, closed, colours);
     PenAsBrush pen(*this);
     const bool joints = line_width > minRadioBolas;
     if (joints) MakeJoint();
-    auto joint = [&](int i) {  // not in a gap between dashes
-        if (joints && InDash()) Joint(points[i]);
+    auto joint = [&](int i) {
+        if (joints) Joint(points[i]);
     };
     const bool caps = cap_style == 2 && !closed && !colours;
     if (caps) joint(0);

@@ -88,7 +88,9 @@ void TRasterizerZKV16s::DashPiece(StrokeMask& mask, const TPointIG& a, const TPo
         const double begin = std::max(0.0, double(step - start)),
                      end = std::min(length, double(step - start + unit));
         if (end <= begin) continue;
-        const bool first = step > start && !on(step - 1), final = end < length && !on(step + unit);
+        // Round where the line bends within a dash, but not into the gap.
+        const bool first = !on(begin > 0 ? step - 1 : start - int64_t(half));
+        const bool final = !on(end < length ? step + unit : start + int64_t(length + half));
         if (on(step)) {
             add(begin, end, 0, half, first, final);
         } else if (outline) {
