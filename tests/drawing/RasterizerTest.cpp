@@ -32,19 +32,21 @@ TEST(ColourBlend, RoundsAsDocumented) {
     EXPECT_EQ(MultFuncM2(0xffffff, 0xffffff), 0xffffffu);
 }
 
-TEST(ColourBlend, PensThatFadeToTheirEdges) {
+// The opacity is that of a tent, also where pieces meet.
+TEST(Raster, PensThatFadeToTheirEdges) {
     struct {
-        int n, style, first, second, middle;
-    } cases[] = {{32, 1240, 15, 30, 240}, {99, 1242, 15, 30, 240}, {32, 1241, 15, 22, 120}};
-    for (const auto& c : cases) {
-        TAdvPenData pen;
-        pen.CreaDegradadoAlpha(0xffffff, c.n, c.style);
-        EXPECT_EQ(pen.count, 32);
-        EXPECT_EQ(pen.opacity[0], c.first);
-        EXPECT_EQ(pen.opacity[1], c.second);
-        for (int i = 0; i < 32; i++) EXPECT_EQ(pen.opacity[i], pen.opacity[31 - i]);
-        EXPECT_EQ(pen.opacity[15], c.middle);
-        EXPECT_EQ(pen.complement[15], 256 - c.middle);
+        int style, first, quarter, middle;
+    } cases[] = {{1240, 8, 120, 236}, {1242, 8, 120, 236}, {1241, 4, 60, 118}};
+    for (const auto& k : cases) {
+        Sheet c(60, 60);
+        Pen(c.r, TColorIG(255, 255, 255), 32, k.style);
+        const TPointIG line[] = {{0, 30}, {20, 30}, {30, 30}, {60, 30}};
+        c.r.Polyline(line, 4, false, nullptr);
+        for (int x = 2; x < 58; x += 7) {
+            EXPECT_NEAR(int(c.At(x, 14) & 255), k.first, 6) << k.style;
+            EXPECT_NEAR(int(c.At(x, 22) & 255), k.quarter, 8) << k.style;
+            EXPECT_NEAR(int(c.At(x, 30) & 255), k.middle, 6) << k.style;
+        }
     }
 }
 

@@ -219,7 +219,7 @@ void TRasterizerZKV16s::SweepLine(TPointIG q1, TPointIG q2, TPointIG before, TPo
 void TRasterizerZKV16s::HorizLine(int x1, int x2, int y) {
     const int top = y - half_left, bottom = y + half_right;
     const bool dashed = (line_style >= 1 && line_style <= 5) || line_style == 8;
-    if ((dashed || Fades()) && line_width >= 2) {
+    if (dashed && line_width >= 2) {
         const TLineDir writer = Calcula_pLineDir(false, pen_pixel, pen_alpha, &pen_colour, false, 0);
         for (int x = min_i(x1, x2); x < max_i(x1, x2); x++) {
             if (PatternOn()) {

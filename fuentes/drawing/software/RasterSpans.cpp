@@ -85,23 +85,6 @@ void TRasterizerZKV16::VertLineDirAlphaPMs(int x, int y1, int y2) {
     for (; y1 <= y2; y1++, p += stride) *p = AlphaFuncPreM3(*p, span_colour);
 }
 
-void TRasterizerZKV16::FadingSpan(uint32_t* p, int step, int n) {
-    const int64_t reach = (int64_t{n} << 8) / gradient_pen->count;  // of one entry, in 1/256 of a pixel
-    int64_t rest = reach;
-    for (int e = 0; n > 0; n--, p += step, rest -= 256) {
-        for (; rest <= 0; rest += reach) e++;
-        *p = AlphaFuncPreM3(*p, gradient_pen->colour[e]);
-    }
-}
-
-void TRasterizerZKV16s::HorizLineDirAdvPen(int x1, int x2, int y) {
-    if (gradient_pen && ValidaXYHoriz(x1, x2, y, false)) FadingSpan(At(x1, y), 1, x2 - x1 + 1);
-}
-
-void TRasterizerZKV16::VertLineDirAdvPen(int x, int y1, int y2) {
-    if (gradient_pen && ValidaXYVert(x, y1, y2, false)) FadingSpan(At(x, y1), stride, y2 - y1 + 1);
-}
-
 TLineDir TRasterizerZKV16s::Calcula_pLineDir(bool horizontal, unsigned pixel, int alpha,
                                              const TColor16PMAsh* prepared, bool use_brush, int type) {
     span_pixel = pixel;
@@ -109,9 +92,6 @@ TLineDir TRasterizerZKV16s::Calcula_pLineDir(bool horizontal, unsigned pixel, in
     if (prepared && translucent) span_colour = *prepared;
     span_brush = use_brush;
 
-    // Fills in the colour of the pen are parts of a line: its joins, its tapered pieces. Others don't fade.
-    if (Fades() && (!use_brush || pixel == pen_pixel))
-        return horizontal ? TH_HorizLineDirPenAdv : TH_VertLineDirPenAdv;
     if (translucent) return horizontal ? TH_HorizLineDirAlphaPM : TH_VertLineDirAlphaPM;
     if (type == 5 && !use_brush) return TH_LineDirNULL;
     return horizontal ? TH_HorizLineDir : TH_VertLineDir;

@@ -98,3 +98,14 @@ void TRasterizerZKV16s::DashPiece(StrokeMask& mask, const TPointIG& a, const TPo
         }
     }
 }
+
+void TRasterizerZKV16s::LineAA(const TPointIG& p1, const TPointIG& p2) {
+    const TPointIG ends[] = {p1, p2};
+    PolylineAA(ends, 2, false);
+}
+
+// Dashes have no soft edges, unless they are translucent.
+void TRasterizerZKV16s::PolylineAA(const TPointIG* points, int n, bool closed, const TColorIG* colours) {
+    const bool dashed = (line_style >= 1 && line_style <= 5) || line_style == 8;
+    dashed ? Polyline(points, n, closed, colours) : Stroke(points, n, closed, colours);
+}

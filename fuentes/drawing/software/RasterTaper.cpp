@@ -52,8 +52,8 @@ void TRasterizerZKV16s::SetWidthAndStyle(int width) {
 void TRasterizerZKV16s::LineaTrapz(const TPointIG& p1, int w1, const TPointIG& p2, int w2, int scale,
                                    bool smooth) {
     if (w1 < w2) return LineaTrapz(p2, w2, p1, w1, scale, smooth);
-    if (w1 == 1 && w2 == 1)
-        return smooth ? Line1AA(p1, p2, pen_pixel, 0, -1, nullptr, nullptr) : Line1(p1, p2, pen_pixel);
+    if (smooth || BlendsStrokes()) return LineaTrapzAA(p1, w1, p2, w2);
+    if (w1 == 1 && w2 == 1) return Line1(p1, p2, pen_pixel);
     SetWidthAndStyle(w1);
     const int right1 = half_right, border1 = border;
     SetWidthAndStyle(w2);
@@ -76,13 +76,12 @@ void TRasterizerZKV16s::LineaTrapz(const TPointIG& p1, int w1, const TPointIG& p
     if (line_style >= 1235 && line_style <= 1238 && Distancia2(c[0], c[1]) < 8 &&
         Distancia2(c[2], c[3]) < 8) {
         SetLineWidth(3);
-        return smooth ? LineAA(p1, p2) : Line(p1, p2, 0);
+        return Line(p1, p2, 0);
     }
     const TPointIG shape[] = {c[0], c[1], c[3], c[2], c[0]};
     inset = free;
     inset_step = free_step;
-    ay < ax ? PolygonX(shape, 5, pen_pixel, smooth, pen_alpha)
-            : PolygonY(shape, 5, pen_pixel, smooth, pen_alpha);
+    ay < ax ? PolygonX(shape, 5, pen_pixel, false, 0) : PolygonY(shape, 5, pen_pixel, false, 0);
     inset = inset_step = 0;
 }
 
@@ -144,7 +143,7 @@ void TRasterizerZKV16s::TaperDashed(const TPointIG& p1, int w1, const TPointIG& 
 void TRasterizerZKV16s::PolylineTrapz(const TPointIG* points, const int* widths, int n, int scale,
                                       bool smooth) {
     if (n <= 0) return;
-    if (BlendsStrokes()) return Stroke(points, n, false, nullptr, widths);
+    if (smooth || BlendsStrokes()) return PolylineTrapzAA(points, widths, n, 0);
     PenAsBrush pen(*this);
     const int less = line_style == 1236 || line_style == 1237 ? -1 : 0;
     for (int i = 0; i < n; i++) {

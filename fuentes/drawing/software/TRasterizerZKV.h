@@ -55,10 +55,9 @@ public:
     bool ValidaXYHoriz(int& x1, int& x2, int y, bool inclusive) const;
     bool ValidaXYVert(int x, int& y1, int& y2, bool inclusive) const;
 
-    // Spans without their end: in span_colour, and with the pen whose opacity changes across.
+    // Spans without their end, in span_colour.
     void HorizLineDirAlphaPMs(int x1, int x2, int y);
     void VertLineDirAlphaPMs(int x, int y1, int y2);
-    void VertLineDirAdvPen(int x, int y1, int y2);
 
     void Clear(const TColorIG& color) { Clear16(PixelOf(color)); }
     void Clear16(unsigned pixel);  // the clip rectangle
@@ -102,7 +101,6 @@ public:
     TColorIG pen_key = 0;  // the colour last set
     int pen_alpha = 0;
     TColor16PMAsh pen_colour;
-    std::unique_ptr<TAdvPenData> gradient_pen;
 
     // Its dashes: eight bits, one for every 2^pattern_shift pixels.
     uint8_t pattern_mask = 7, pattern_bits = 0xff, pattern_counter = 0, pattern_shift = 0;
@@ -149,7 +147,6 @@ protected:
     // Calls draw(first, count) for the runs of n pixels that the dashes draw.
     template <class Draw>
     void Dashes(int n, Draw draw);
-    void FadingSpan(uint32_t* first, int step, int n);  // gradient_pen across n pixels
 
 private:
     std::vector<int> numbers_;
@@ -168,7 +165,6 @@ public:
     // ---- Spans (RasterSpans.cpp) ----
     void HorizLineDirs(int x1, int x2, int y, bool inclusive = false);
     void VertLineDirs(int x, int y1, int y2, bool inclusive = false);
-    void HorizLineDirAdvPen(int x1, int x2, int y);
 
     static void TH_HorizLineDir(TRasterizerZKV16s& r, int x1, int x2, int y) { r.HorizLineDirs(x1, x2, y); }
     static void TH_VertLineDir(TRasterizerZKV16s& r, int x, int y1, int y2) { r.VertLineDirs(x, y1, y2); }
@@ -177,12 +173,6 @@ public:
     }
     static void TH_VertLineDirAlphaPM(TRasterizerZKV16s& r, int x, int y1, int y2) {
         r.VertLineDirAlphaPMs(x, y1, y2);
-    }
-    static void TH_HorizLineDirPenAdv(TRasterizerZKV16s& r, int x1, int x2, int y) {
-        r.HorizLineDirAdvPen(x1, x2, y);
-    }
-    static void TH_VertLineDirPenAdv(TRasterizerZKV16s& r, int x, int y1, int y2) {
-        r.VertLineDirAdvPen(x, y1, y2);
     }
     static void TH_LineDirNULL(TRasterizerZKV16s&, int, int, int) {}
 
@@ -200,7 +190,7 @@ public:
     // downwards
     void RectangleGradient(const TRectIG& rect, bool, const TColorIG& first, const TColorIG& last);
 
-    // ---- Lines (RasterLine.cpp, RasterLineAA.cpp) ----
+    // ---- Lines (RasterLine.cpp, RasterStroke.cpp) ----
     void Line1(const TPointIG& p1, const TPointIG& p2, unsigned pixel);  // one pixel wide, always opaque
     void Line(const TPointIG& p1, const TPointIG& p2, int round_start);
     void HorizLine(int x1, int x2, int y);
@@ -208,10 +198,6 @@ public:
     void LineAlpha(const TPointIG& p1, const TPointIG& p2, int alpha);  // only horizontal
     void Polyline(const TPointIG* points, int n, bool closed, const TColorIG* colours);
 
-    // `solid`: pixels between the two blended ones at the edges. `direction`: -1 finds it, 0 steps along y, 1
-    // along x. The line runs on as far as `before` and `after`, when given.
-    void Line1AA(const TPointIG& p1, const TPointIG& p2, unsigned pixel, int solid, int direction,
-                 const TPointIG* before, const TPointIG* after);
     void LineAA(const TPointIG& p1, const TPointIG& p2);
     void PolylineAA(const TPointIG* points, int n, bool closed, const TColorIG* colours = nullptr);
 
