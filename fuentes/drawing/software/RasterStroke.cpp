@@ -59,7 +59,8 @@ void TRasterizerZKV16s::Stroke(const TPointIG* points, int n, bool closed, const
     if (n == 1) piece(0, 0);
     for (int i = 1; i < n; i++) piece(i - 1, i);
     if (closed && n > 2) piece(n - 1, 0);
-    for (int i = 1; i < n && hollow > 0; i++) mask.Cut(points[i - 1], points[i], hollow);
+    for (int i = closed ? 0 : 1; i < n && hollow > 0; i++)
+        mask.Cut(points[i > 0 ? i - 1 : n - 1], points[i], hollow);
     const int alpha = colours ? OpacityOf(colours[n - 1].Alpha()) : pen_alpha;
     mask.Paint(pen_pixel, alpha && !Fades() ? alpha : kOpaque);
 }

@@ -1,19 +1,20 @@
 #include "drawing/software/StrokeMask.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 #include <cstring>
+#include <span>
 
-// A pixel holds how much of it is covered, 255 being all, in its upper byte. The lower one is the direction
-// from it to the middle of the line. Where two pieces cover the same pixel, this tells whether they do so
-// from the same side, as at a joint, or from two, as where a walker comes back along the street: then one
-// adds to the other.
+// A pixel's word holds how much of it is covered in the upper byte, 255 being all, and in the lower one the
+// direction from it to the middle of the line. Where two pieces cover a pixel, this tells whether they do so
+// from the same side, as at a joint, or from two, as where a walker comes back along the street: then the
+// one adds to the other.
 
 namespace {
 
-constexpr int kStep = 8;   // pixels at a time
-constexpr int kGroup = 8;  // steps whose flags are looked at together
+constexpr int kStep = 8;    // pixels that are covered at a time
+constexpr int kGroup = 4;   // pixels that are painted together
+constexpr int kAhead = 12;  // groups between asking for a pixel and painting it
 typedef uint16_t Lanes __attribute__((vector_size(2 * kStep)));
 typedef uint64_t Halves __attribute__((vector_size(2 * kStep)));
 typedef float Floats __attribute__((vector_size(16)));
@@ -34,7 +35,7 @@ template <class V>
     return (h[0] | h[1]) != 0;
 }
 
-// What two pieces cover together: the larger part, and of the other one more the more their directions
+// What two pieces cover together: the larger part, and more of the other one the more their directions
 // differ.
 [[gnu::always_inline]] inline Lanes Join(Lanes a, Lanes b) {
     const Lanes more = a > b ? a : b, less = a ^ b ^ more;
@@ -70,8 +71,8 @@ struct StrokeMask::Placed {
 
     template <class Put>
     void EachRow(int width, int height, Put put) const;
-    Shorts Words(float from_x,
-                 float from_y) const;  // of four pixels, the first of which lies there from the start
+    // Of four pixels, the first of which lies so far from the start.
+    Shorts Words(float from_x, float from_y) const;
     void Row(int row, int left, int steps, uint16_t* words) const {
         for (int i = 0; i < steps * kStep; i += 4) {
             const Shorts four = Words(float(left + i) - x, float(row) - y);
@@ -107,8 +108,8 @@ Shorts StrokeMask::Placed::Words(float from_x, float from_y) const {
     const Floats px = from_x + steps;
     const Floats along = px * ux + from_y * uy, aside = from_y * ux - px * uy;
     const Floats beyond = along < 0 ? along : along > length ? along - length : none;
-    const Floats to_x = aside * uy - beyond * ux,
-                 to_y = -aside * ux - beyond * uy;  // to the middle of the line
+    // To the middle of the line.
+    const Floats to_x = aside * uy - beyond * ux, to_y = -aside * ux - beyond * uy;
     Floats away;
     for (int i = 0; i < 4; i++) away[i] = std::sqrt(to_x[i] * to_x[i] + to_y[i] * to_y[i]);
     const Floats wide = half + widening * (along - beyond);
@@ -142,6 +143,7 @@ struct StrokeMask::Stamps {
     struct Row {
         int x, y, steps;  // from the piece's start
         size_t words;
+        int first = 0, last = 0;  // with ink
     };
     struct Stamp {
         std::vector<Row> rows;
@@ -158,7 +160,11 @@ struct StrokeMask::Stamps {
         piece.EachRow(2 * start, 2 * start, [&](int row, int left, int steps) {
             stamp.rows.push_back({left - start, row - start, steps, words.size()});
             words.resize(words.size() + size_t(steps * kStep));
-            piece.Row(row, left, steps, &words[stamp.rows.back().words]);
+            Row& made = stamp.rows.back();
+            piece.Row(row, left, steps, &words[made.words]);
+            made.first = steps * kStep;
+            for (int i = 0; i < steps * kStep; i++)
+                if (words[made.words + size_t(i)]) made.first = std::min(made.first, i), made.last = i;
             stamp.left = std::min(stamp.left, left - start);
             stamp.right = std::max(stamp.right, left - start + steps * kStep);
         });
@@ -171,6 +177,19 @@ struct StrokeMask::Stamps {
     std::array<Stamp, (kLongest + 1) * kColumns> stamps;
     std::vector<uint16_t> words;
 };
+
+namespace {
+
+// Lines of an even width run between the pixels.
+double Shift(int width) { return width % 2 ? 0 : -0.5; }
+
+StrokeMask::Piece Between(const TPointIG& a, const TPointIG& b, int width, uint32_t colour = 0) {
+    const double shift = Shift(width);
+    const float half = float(width) / 2;
+    return {a.x + shift, a.y + shift, b.x + shift, b.y + shift, half, half, false, false, colour};
+}
+
+}  // namespace
 
 StrokeMask::StrokeMask() = default;
 StrokeMask::~StrokeMask() = default;
@@ -185,11 +204,12 @@ void StrokeMask::Begin(uint32_t* pixels, int64_t stride, const TRectIG& area, in
     pixels_ = pixels + area.top * stride + area.left, pixel_stride_ = stride;
     fading_ = fading, many_colours_ = many_colours;
     width_ = std::max(area.Ancho(), 0), height_ = std::max(area.Alto(), 0);
-    stride_ = (width_ / (kGroup * kStep) + 1) * kGroup * kStep;  // steps may begin at any pixel
+    stride_ = (width_ / kStep + 2) * kStep;  // steps may begin at any pixel
     const size_t room = size_t(stride_) * size_t(height_);
-    if (cover_.size() < room) cover_.resize(room), touched_.resize(room / kStep);
+    if (cover_.size() < room)
+        cover_.resize(room), touched_.resize(room / kGroup), groups_.resize(room / kGroup + kAhead + 1);
     if (many_colours && colours_.size() < room) colours_.resize(room);
-    first_row_ = height_, last_row_ = -1;
+    group_count_ = 0;
 }
 
 // Adds a piece's words to a row from this pixel on. `colours`: of the pixels, or null.
@@ -214,6 +234,20 @@ void StrokeMask::Begin(uint32_t* pixels, int64_t stride, const TRectIG& area, in
     }
 }
 
+// Remembers the groups of pixels from here to there, in the mask.
+inline void StrokeMask::Touch(int row, int64_t first, int64_t last) {
+    uint8_t* const touched = touched_.data();
+    Group* const groups = groups_.data();
+    const int64_t shift = row * (pixel_stride_ - stride_);
+    size_t count = group_count_;
+    for (int64_t i = first / kGroup; i <= last / kGroup; i++) {
+        groups[count] = {uint32_t(i), int32_t(i * kGroup + shift)};
+        count += !touched[i];
+        touched[i] = 1;
+    }
+    group_count_ = count;
+}
+
 // False: it is too long for a stamp, or reaches over the edge.
 bool StrokeMask::PutStamp(TPointIG a, TPointIG b, int width, uint32_t colour) {
     constexpr int longest = Stamps::kLongest;
@@ -225,30 +259,24 @@ bool StrokeMask::PutStamp(TPointIG a, TPointIG b, int width, uint32_t colour) {
     if (!stamps || stamps->fading != fading_) stamps = std::make_unique<Stamps>(width, fading_);
     const Stamps::Stamp& stamp = stamps->Of(int(dx), int(dy));
     const int top = a.y + stamp.rows.front().y, bottom = a.y + stamp.rows.back().y;
-    if (a.x + stamp.left < 0 || a.x + stamp.right > stride_ - kStep || top < 0 || bottom >= height_)
-        return false;
+    if (a.x + stamp.left < 0 || a.x + stamp.right > width_ || top < 0 || bottom >= height_) return false;
     uint16_t* const cover = cover_.data();
-    uint8_t* const touched = touched_.data();
     uint32_t* const colours = many_colours_ ? colours_.data() : nullptr;
     const uint16_t* const words = stamps->words.data();
     const Mix mix = fading_ > 0 ? Mix::Larger : Mix::Join;
     const int64_t start = int64_t{a.y} * stride_ + a.x, stride = stride_;
     for (const Stamps::Row& row : stamp.rows) {
         const int64_t at = start + row.y * stride + row.x;
-        for (int i = 0; i <= row.steps; i++) touched[at / kStep + i] = 1;
-        __builtin_prefetch(pixels_ + (a.y + row.y) * pixel_stride_ + a.x + row.x, 1);
+        Touch(a.y + row.y, at + row.first, at + row.last);
         PutRow(cover + at, colours ? colours + at : nullptr, words + row.words, row.steps, mix, colour);
     }
-    first_row_ = std::min(first_row_, top), last_row_ = std::max(last_row_, bottom);
     return true;
 }
 
 void StrokeMask::Add(const TPointIG& a, const TPointIG& b, int width, uint32_t colour) {
     const TPointIG corner(area_.left, area_.top);
     if (PutStamp(a - corner, b - corner, width, colour)) return;
-    const double shift = width % 2 ? 0 : -0.5;
-    const float half = float(width) / 2;
-    Add({a.x + shift, a.y + shift, b.x + shift, b.y + shift, half, half, false, false, colour});
+    Add(Between(a, b, width, colour));
 }
 
 bool StrokeMask::Seen(double ax, double ay, double bx, double by, double margin, double& from,
@@ -282,7 +310,6 @@ void StrokeMask::PutPiece(const Piece& piece, Mix mix, uint32_t* colours, Change
                   piece.flat_b && to == 1};
     const Placed placed(p, float(fading_));
     placed.EachRow(width_, height_, [&](int row, int left, int steps) {
-        first_row_ = std::min(first_row_, row), last_row_ = std::max(last_row_, row);
         constexpr int some = 16;
         uint16_t words[some * kStep];
         for (; steps > 0; steps -= some, left += some * kStep) {
@@ -290,7 +317,9 @@ void StrokeMask::PutPiece(const Piece& piece, Mix mix, uint32_t* colours, Change
             placed.Row(row, left, count, words);
             change(left, row, words, count * kStep);
             const size_t at = size_t(row) * size_t(stride_) + size_t(left);
-            std::memset(&touched_[at / kStep], 1, size_t(count) + 1);
+            const int inside = std::min(count * kStep, width_ - left);
+            std::fill(words + inside, words + count * kStep, 0);
+            Touch(row, int64_t(at), int64_t(at) + inside - 1);
             PutRow(&cover_[at], colours ? colours + at : nullptr, words, count, mix, piece.colour);
         }
     });
@@ -302,16 +331,13 @@ void StrokeMask::Add(const Piece& piece) {
 }
 
 void StrokeMask::Cut(const TPointIG& a, const TPointIG& b, int width) {
-    const double shift = width % 2 ? 0 : -0.5;
-    const float half = float(width) / 2;
-    PutPiece({a.x + shift, a.y + shift, b.x + shift, b.y + shift, half, half}, Mix::Cut, nullptr,
-             [](int, int, uint16_t*, int) {});
+    PutPiece(Between(a, b, width), Mix::Cut, nullptr, [](int, int, uint16_t*, int) {});
 }
 
 void StrokeMask::Add(const TPointIG* before, const TPointIG& a, const TPointIG& b, int width,
                      const LinePicture& picture, double start, uint32_t colour) {
     constexpr int samples = 3;  // across a pixel, in both directions
-    const double shift = width % 2 ? 0 : -0.5, ax = a.x + shift, ay = a.y + shift;
+    const double ax = a.x + Shift(width), ay = a.y + Shift(width);
     const double dx = double(b.x) - a.x, dy = double(b.y) - a.y, length = std::sqrt(dx * dx + dy * dy);
     if (!(length > 0)) return;
     const double ux = dx / length, uy = dy / length, scale = double(picture.height) / width;
@@ -333,23 +359,21 @@ void StrokeMask::Add(const TPointIG* before, const TPointIG& a, const TPointIG& 
             tint = channels[2] / sum << 16 | channels[1] / sum << 8 | channels[0] / sum;
         return sum / (samples * samples);
     };
-    const float half = float(width) / 2;
-    PutPiece({ax, ay, ax + dx, ay + dy, half, half}, Mix::Larger, nullptr,
-             [&](int left, int row, uint16_t* words, int count) {
-                 const double y = row + area_.top - ay;
-                 for (int i = 0; i < count; i++) {
-                     if (!words[i]) continue;
-                     const double x = left + i + area_.left - ax, along = x * ux + y * uy;
-                     // Each pixel belongs to one piece. What lies outside a bend is the later one's.
-                     const bool own = along < 0 ? before && x * from_x + y * from_y > 0 : along <= length;
-                     uint32_t tint = colour;
-                     const uint32_t cover =
-                         own ? (words[i] >> 8) * ink(std::max(along, 0.0), y * ux - x * uy, tint) / kFull : 0;
-                     words[i] = uint16_t(cover << 8 | (cover ? words[i] & 255 : 0));
-                     const size_t at = size_t(row) * size_t(stride_) + size_t(left + i);
-                     if (many_colours_ && words[i] > cover_[at]) colours_[at] = tint;
-                 }
-             });
+    PutPiece(Between(a, b, width), Mix::Larger, nullptr, [&](int left, int row, uint16_t* words, int count) {
+        const double y = row + area_.top - ay;
+        for (int i = 0; i < count; i++) {
+            if (!words[i]) continue;
+            const double x = left + i + area_.left - ax, along = x * ux + y * uy;
+            // Each pixel belongs to one piece. What lies outside a bend is the later one's.
+            const bool own = along < 0 ? before && x * from_x + y * from_y > 0 : along <= length;
+            uint32_t tint = colour;
+            const uint32_t cover =
+                own ? (words[i] >> 8) * ink(std::max(along, 0.0), y * ux - x * uy, tint) / kFull : 0;
+            words[i] = uint16_t(cover << 8 | (cover ? words[i] & 255 : 0));
+            const size_t at = size_t(row) * size_t(stride_) + size_t(left + i);
+            if (many_colours_ && words[i] > cover_[at]) colours_[at] = tint;
+        }
+    });
 }
 
 // Four pixels, in the share that the mask has of them.
@@ -372,33 +396,26 @@ void StrokeMask::Add(const TPointIG* before, const TPointIG& a, const TPointIG& 
 void StrokeMask::Paint(uint32_t colour, int opacity) {
     const Ints plain = Ints{} + int(colour);
     const auto strength = uint16_t(opacity + (opacity > 128));
-    const int width = width_, stride = stride_;
-    for (int y = first_row_; y <= last_row_; y++) {
-        uint32_t* const out = pixels_ + y * pixel_stride_;
-        uint16_t* const row = &cover_[size_t(y) * size_t(stride)];
-        const uint32_t* const inks = many_colours_ ? &colours_[size_t(y) * size_t(stride)] : nullptr;
-        uint8_t* const flags = &touched_[size_t(y) * size_t(stride / kStep)];
-        for (int group = 0; group < stride / kStep; group += kGroup) {
-            uint64_t touched = Load<uint64_t>(flags + group);
-            if (!touched) continue;
-            std::memset(flags + group, 0, kGroup);
-            for (; touched; touched &= touched - 1) {
-                const int x = (group + std::countr_zero(touched) / 8) * kStep;
-                for (int k = x; k < x + kStep; k += 4) {
-                    const Shorts cover = Load<Shorts>(row + k);
-                    if (!(uint64_t)cover) continue;
-                    std::memset(row + k, 0, sizeof cover);
-                    if (k + 4 <= width) {
-                        Blend(out + k, cover, inks ? Load<Ints>(inks + k) : plain, strength);
-                        continue;
-                    }
-                    uint32_t edge[4] = {};
-                    for (int i = k; i < width; i++) edge[i - k] = out[i];
-                    Blend(edge, cover, inks ? Load<Ints>(inks + k) : plain, strength);
-                    for (int i = k; i < width; i++) out[i] = edge[i - k];
-                }
-            }
+    const int64_t end = (height_ - 1) * pixel_stride_ + width_;  // of the pixels
+    uint16_t* const covers = cover_.data();
+    uint8_t* const touched = touched_.data();
+    const uint32_t* const inks = many_colours_ ? colours_.data() : nullptr;
+    for (const Group& group : std::span(groups_.data(), group_count_)) {
+        __builtin_prefetch(pixels_ + (&group)[kAhead].pixel, 1);
+        const size_t at = size_t(group.index) * kGroup;
+        const Shorts cover = Load<Shorts>(covers + at);
+        std::memset(covers + at, 0, sizeof cover);
+        touched[group.index] = 0;
+        const Ints ink = inks ? Load<Ints>(inks + at) : plain;
+        uint32_t* const out = pixels_ + group.pixel;
+        if (group.pixel + kGroup <= end) {
+            Blend(out, cover, ink, strength);
+            continue;
         }
+        uint32_t last[kGroup] = {};
+        std::copy(out, pixels_ + end, last);
+        Blend(last, cover, ink, strength);
+        std::copy(last, last + (end - group.pixel), out);
     }
-    first_row_ = height_, last_row_ = -1;
+    group_count_ = 0;
 }

@@ -56,6 +56,7 @@ private:
     struct Placed;
     struct Stamps;
 
+    void Touch(int row, int64_t first, int64_t last);
     enum class Mix { Join, Larger, Cut };  // of a new piece with what is there
     bool PutStamp(TPointIG a, TPointIG b, int width, uint32_t colour);
     // Before they are put, `change` may change the words of each row: change(x, y, words, count).
@@ -68,11 +69,17 @@ private:
     uint32_t* pixels_ = nullptr;  // the area's first one
     int64_t pixel_stride_ = 0;
     int width_ = 0, height_ = 0, stride_ = 0;
-    int first_row_ = 0, last_row_ = -1;  // where something is covered
     int fading_ = 0;
     bool many_colours_ = false;
-    std::vector<uint16_t> cover_;    // of each pixel; see StrokeMask.cpp
-    std::vector<uint8_t> touched_;   // a flag for each step of pixels
+    std::vector<uint16_t> cover_;  // of each pixel; see StrokeMask.cpp
+    // What is to be painted: groups of pixels, each of which has a flag that it is there.
+    struct Group {
+        uint32_t index;
+        int32_t pixel;  // of the picture, from the area's first one
+    };
+    std::vector<Group> groups_;
+    size_t group_count_ = 0;
+    std::vector<uint8_t> touched_;
     std::vector<uint32_t> colours_;  // of each pixel, while there are many
     std::array<std::unique_ptr<Stamps>, 2 * (kWidestStamp + 1)> stamps_;
 };
