@@ -52,13 +52,13 @@ void TRasterizerZKV16s::SetWidthAndStyle(int width) {
 void TRasterizerZKV16s::LineaTrapz(const TPointIG& p1, int w1, const TPointIG& p2, int w2, int scale,
                                    bool smooth) {
     if (w1 < w2) return LineaTrapz(p2, w2, p1, w1, scale, smooth);
+    if (p1 == p2) return;
     if (smooth || BlendsStrokes()) return LineaTrapzAA(p1, w1, p2, w2);
     if (w1 == 1 && w2 == 1) return Line1(p1, p2, pen_pixel);
     SetWidthAndStyle(w1);
     const int right1 = half_right, border1 = border;
     SetWidthAndStyle(w2);
     const int right2 = half_right, border2 = border;
-    if (p1 == p2) return;
     if (line_style == 8 || pattern_bits != 0xff) return TaperDashed(p1, w1, p2, w2, scale);
 
     hatch = nullptr;
