@@ -13,7 +13,10 @@ TThreadFileDownload* TThreadFileDownload::GetInst() {
 void TThreadFileDownload::DeleteGlobals() { GetInst()->End(); }
 
 void TThreadFileDownload::End() {
-    (std::lock_guard(mutex_), ending_ = true);
+    {
+        const std::lock_guard lock(mutex_);
+        ending_ = true;
+    }
     Cancel();
     changed_.notify_all();
     Espera_Fin();

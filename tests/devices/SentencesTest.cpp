@@ -76,7 +76,7 @@ TEST_F(Sentences, ThatWeWriteAreReadByGpsd) {
         }
     }
     files.Pon("a.nmea", log);
-    EXPECT_THAT(Run("gpsdecode < a.nmea | jq -c '[.time, .lat, .lon, .track]'"),
+    EXPECT_THAT(Run("gpsdecode < a.nmea | jq -c '[.time, .lat + 0, .lon + 0, .track + 0]'"),
                 HasSubstr(R"(["2024-03-05T09:03:07.000Z",48,-0.5,180])"));
 }
 

@@ -121,7 +121,7 @@ TEST_F(TextFormats, AnNmeaLogGivesTheFixesThatGpsdFinds) {
     EXPECT_EQ(
         ours,
         Run("gpsdecode < a.nmea | jq -sr 'map(select(.class == \"TPV\" and .time)) | unique_by(.time)[] | "
-            "\"\\(.time[:19]) \\(.lat * 1e4 | round) \\(.lon * 1e4 | round) \\(.altMSL)\"'"));
+            "\"\\(.time[:19]) \\(.lat * 1e4 | round) \\(.lon * 1e4 | round) \\(.altMSL + 0)\"'"));
     EXPECT_TRUE(Open("receiver.log", log)->bits.nuevo);
 }
 

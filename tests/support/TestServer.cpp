@@ -162,10 +162,18 @@ std::vector<HttpRequest> HttpServer::Requests() const {
     return requests_;
 }
 
+HttpReply HttpServer::Answer(const HttpRequest& request) {
+    {
+        const std::lock_guard lock(recording_);
+        requests_.push_back(request);
+    }
+    const std::lock_guard lock(answering_);
+    return answer_(request);
+}
+
 void HttpServer::Serve(Connection& connection) {
     for (HttpRequest request; ReadRequest(connection, request); request = {}) {
-        (std::lock_guard(recording_), requests_.push_back(request));
-        const HttpReply reply = (std::lock_guard(answering_), answer_(request));
+        const HttpReply reply = Answer(request);
         std::string text = "HTTP/1.1 " + std::to_string(reply.status) + " Reply\r\n";
         for (const std::string& line : reply.headers) text += line + "\r\n";
         text += "Content-Length: " + std::to_string(reply.body.size()) + "\r\n\r\n";

@@ -95,6 +95,7 @@ public:
     int Connections() const { return server_.Connections(); }
 
 private:
+    HttpReply Answer(const HttpRequest& request);
     void Serve(Connection& connection);
 
     std::function<HttpReply(const HttpRequest&)> answer_;

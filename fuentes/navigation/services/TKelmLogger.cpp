@@ -100,7 +100,11 @@ void TKelmLogger::LogFunctionOnOff(bool on, int command, bool internal) {
 void TKelmLogger::LogRouteRecalculated(int count) { Write(DString().Dsprintf("R %02d", count)); }
 
 void TKelmLogger::LogWarningMessage() {
-    const DString code = (std::scoped_lock(mutex_), DString(Codigo_Aviso));
+    DString code;
+    {
+        const std::scoped_lock lock(mutex_);
+        code = Codigo_Aviso;
+    }
     LogWarningMessage(code);
 }
 
