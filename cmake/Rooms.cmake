@@ -37,6 +37,7 @@ foreach(row IN LISTS rows)
   list(POP_FRONT row height floor)
   list(APPEND ROOMS_${floor} ${row})
 endforeach()
+set(ROOMS_model ${ROOMS_data} ${ROOMS_maps} ${ROOMS_work})
 set(ROOMS ${ROOMS_ground} ${ROOMS_paper} ${ROOMS_desk} ${ROOMS_kernel} ${ROOMS_model} ${ROOMS_windows})
 add_custom_target(floors ALL COMMAND ${CMAKE_CURRENT_LIST_DIR}/check-floors COMMENT "Checking the floors")
 
@@ -66,7 +67,7 @@ function(room name)
   endif()
 endfunction()
 
-# model_room(a.cpp ... [LIBRARIES lib ...]), windows_room(...): a room's share of its floor's library
+# model_room(a.cpp ... [LIBRARIES lib ...]), windows_room(...): a room's share of such a library
 function(shared_room library)
   cmake_parse_arguments(R "" "" "LIBRARIES" ${ARGN})
   if(R_UNPARSED_ARGUMENTS)

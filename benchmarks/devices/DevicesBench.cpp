@@ -5,7 +5,7 @@
 #include "devices/TListaProtocolos.h"
 #include "devices/nmea/NmeaStream.h"
 #include "devices/standins/StandIn.h"
-#include "navigation/TDatosGPSActual.h"
+#include "formats/sentences/TDatosGPSActual.h"
 #include "support/TestFolder.h"
 #include "tracks/TVolGPS.h"
 

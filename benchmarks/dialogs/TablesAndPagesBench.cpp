@@ -7,6 +7,7 @@
 #include "canvas/IDC_VarnoGPS.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "drawing/text/TFontRender.h"
+#include "elements/fields/Fields.h"
 #include "elements/richtext/PagePainter.h"
 #include "elements/richtext/TVarnoRichTextFormatParser.h"
 #include "files/translations/TIdiomaDef.h"

@@ -6,7 +6,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "document/GroundHeights.h"
+#include "dem3d/relief/GroundHeights.h"
 #include "document/TDatos_VarnoGPS_PC.h"
 #include "document/collections/TVecBalizasPOIs.h"
 #include "document/folders/TManagerFilesMain.h"

@@ -6,6 +6,7 @@
 #include "../view/ViewScene.h"
 #include "commands/Keys.h"
 #include "dialogs/search/FileSearch.h"
+#include "elements/fields/Fields.h"
 #include "frames/lists/TFrameListasDatos.h"
 #include "tracks/TVolGPS.h"
 #include "vcl/toolkit/DesktopTheme.h"

@@ -7,6 +7,7 @@
 #include "canvas/IDC_VarnoGPS.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "elements/colours/TColorVariableParams.h"
+#include "elements/fields/Fields.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
 #include "geo/positions/Distances.h"

@@ -21,6 +21,7 @@
 #include "drawing/symbols/TCacheBMP.h"
 #include "drawing/text/TFontRender.h"
 #include "elements/TElementoGPS_Singleton.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCamposXML.h"
 #include "elements/filetypes/FileTypes.h"
 #include "files/folders/TFitxUtils.h"
@@ -121,7 +122,7 @@ constexpr void (*limpieza[])() = {
 bool MyApp::Initialize(int& argc, wxChar** argv) {
     if (getenv("DISPLAY")) setenv("GDK_BACKEND", "x11", 1);  // maps are drawn with OpenGL, which needs it
     if (!wxApp::Initialize(argc, argv)) return false;
-    Vigila_Volumenes([this](int que, const char* volumen) { DeviceChange(que, volumen); });
+    Vigila_Volumenes([this](int, const char*) { DeviceChange(); });
     return true;
 }
 
@@ -228,8 +229,8 @@ bool MyApp::OnExceptionInMainLoop() {
     return true;
 }
 
-void MyApp::DeviceChange(int que, const char* volumen) {
-    CallAfter([this, que, v = DString(volumen)] {
-        if (ventana_ && VentanaPrincipal) ventana_->Cambio_Dispositivos(que, v);
+void MyApp::DeviceChange() {
+    CallAfter([this] {
+        if (ventana_ && VentanaPrincipal) ventana_->Cambio_Dispositivos();
     });
 }

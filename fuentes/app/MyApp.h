@@ -12,7 +12,7 @@ public:
     bool OnInit() override;
     void CleanUp() override;  // also after a start that failed
     bool OnExceptionInMainLoop() override;
-    void DeviceChange(int que, const char* volumen);  // a volume was mounted (1) or unmounted (0); any thread
+    void DeviceChange();  // a volume was mounted or unmounted; any thread
 
 private:
     bool CalculaRutas(DString& error);

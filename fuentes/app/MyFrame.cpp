@@ -504,7 +504,7 @@ void MyFrame::OnDrop(TDragDropDataZKV& datos) {
 
 void MyFrame::AbreFicheros(VectorS<TStringNomFitx>& ficheros) { nucleo_->AbreFicheros(ficheros); }
 
-void MyFrame::Cambio_Dispositivos(int, const DString&) { Visor()->Do_WM_DEVICECHANGE(); }
+void MyFrame::Cambio_Dispositivos() { Visor()->Do_WM_DEVICECHANGE(); }
 
 void MyFrame::OnBeat(wxTimerEvent&) {
     nucleo_->Beat();

@@ -60,7 +60,7 @@ public:
     bool Hay_Formularios() const { return hay_formularios_; }  // else no panel or dialog can be built
     void PantallaCompleta();
     void OnDrop(TDragDropDataZKV& datos);
-    void Cambio_Dispositivos(int que, const DString& volumen);
+    void Cambio_Dispositivos();
 
 private:
     struct Paso {

@@ -51,7 +51,6 @@ public:
     void Init(bool forzar);  // chooses the colours anew when day has become night, or when forced
     const char* GetSkinSection() const { return noche_ > 0 ? "SkinNight" : "SkinDay"; }
     const TColorIG& operator[](EColor c) const { return colores_[c]; }
-    bool Noche() const { return noche_ > 0; }
     bool IsDark() const { return dark_; }  // at night, and in a dark theme
     int ToolBarsGradientDir = 1;           // in which a bar's first colour turns into its second
     int Menus_Owner_Draw = 1;              // the program paints its menus

@@ -2,9 +2,9 @@
 
 #include "base/TMonitorProc.h"
 #include "devices/DeviceOrders.h"
-#include "devices/TErrorPr.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/sentences/TErrorPr.h"
 
 bool TEventoGPSMonitor::Cancelled() const { return Cancelado || TMonitorProc::HayStop(Proc); }
 

@@ -1,5 +1,6 @@
 #include "devices/TListaProtocolos.h"
 
+#include "base/threads/MainThread.h"
 #include "base/threads/TProcesosLentos.h"
 #include "devices/TProtocoloGlobal.h"
 #include "devices/TProtocolo_Externo.h"
@@ -18,13 +19,6 @@
 #include "settings/TConfig.h"
 
 TListaProtocolos* const LProtocolos = new TListaProtocolos;  // outlives every thread
-
-void RunOnMainThread(std::function<void()> call) {
-    if (TProcesosLentosCB::Publica && !TThreadZKV::InMainThreadNow())
-        TProcesosLentosCB::Publica(std::move(call));
-    else
-        call();
-}
 
 namespace {
 

@@ -61,6 +61,3 @@ private:
 };
 
 extern TListaProtocolos* const LProtocolos;
-
-// Now, on the main thread or in a program without windows; else soon.
-void RunOnMainThread(std::function<void()> call);

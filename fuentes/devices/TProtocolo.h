@@ -5,9 +5,9 @@
 #include "base/TMonitorProc.h"
 #include "base/Vectors.h"
 #include "devices/DeviceOrders.h"
-#include "devices/TErrorPr.h"
 #include "devices/TEventoGPSMonitor.h"
 #include "devices/ports/TPuertoCom.h"
+#include "formats/sentences/TErrorPr.h"
 
 class TBalizas;
 class TBalizasBase;

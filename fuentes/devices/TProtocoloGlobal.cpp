@@ -1,5 +1,6 @@
 #include "devices/TProtocoloGlobal.h"
 
+#include "base/threads/MainThread.h"
 #include "devices/TListaProtocolos.h"
 #include "devices/garmin/TProtocoloGarmin.h"
 #include "devices/magellan/TProtocoloMagellan.h"

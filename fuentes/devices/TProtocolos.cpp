@@ -2,6 +2,7 @@
 
 #include <future>
 
+#include "base/threads/MainThread.h"
 #include "base/threads/TProcesosLentos.h"
 #include "devices/ReceiverHost.h"
 #include "devices/TListaProtocolos.h"

@@ -3,7 +3,7 @@
 #include "devices/TListaProtocolos.h"
 #include "devices/TTracksDisp.h"
 #include "files/translations/TIdiomaDef.h"
-#include "navigation/TDatosGPSActual.h"
+#include "formats/sentences/TDatosGPSActual.h"
 #include "tracks/TVolGPS.h"
 
 namespace {

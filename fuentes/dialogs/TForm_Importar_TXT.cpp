@@ -2,6 +2,7 @@
 
 #include "base/TRegistroUsuario.h"
 #include "dialogs/FormFields.h"
+#include "elements/fields/Fields.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"

@@ -24,6 +24,7 @@
 #include "online/remote/TRemoteData.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "polylines/layers/TCapasPolilineas.h"
+#include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/fields/FieldTexts.h"
 #include "waypoints/TBaliza.h"
@@ -247,9 +248,20 @@ ColeccionDocumento Reliefs(TElementoGPS* parent, TDatos_VarnoGPS& document) {
     return c;
 }
 
+void SendPosition(const TPuntoCoord& position, const TTempsUTC& time) {
+    constexpr int secondForm = 2;
+    TVecDatosGPSActual fixes;
+    fixes.Ultimo().Coord = position;
+    fixes.Ultimo().Hora = time;
+    DString ignored;
+    Protocolo.Envia_Posicion_NMEA(fixes, ignored, Config->Play.Enviar_Pos_Animacion == secondForm);
+}
+
 ColeccionDocumento Simulator() {
     ColeccionDocumento c;
-    c.nodo = std::make_unique<TSimulador3D>();
+    auto simulator = std::make_unique<TSimulador3D>();
+    simulator->onRecorded = SendPosition;
+    c.nodo = std::move(simulator);
     c.arbol = ColeccionDocumento::NO;
     return c;
 }

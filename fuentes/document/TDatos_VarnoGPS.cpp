@@ -18,7 +18,9 @@
 #include "files/folders/TFitxUtils.h"
 #include "files/io/DiskPath.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/kml/KmlFiles.h"
 #include "geocoding/TGeoCode.h"
+#include "maps/mapfiles/KmlOverlays.h"
 #include "navigation/LiveFields.h"
 #include "navigation/services/TKelmLogger.h"
 #include "settings/TConfig.h"
@@ -31,6 +33,7 @@ public:
 TDatos_VarnoGPS::TDatos_VarnoGPS(TElementoGPS* padre)
     : vacio_(std::make_unique<TElementoGPSvacio>()), cargados_(std::make_unique<TLoadedElements>(*this)) {
     ElementFactory = CreaElementoGPS;
+    KmlOverlays = {Lee_KML_GroundOverlay, Post_Process_KMZ};
     TCoordsManager::Direccion = [this](const TPuntoCoord& point, float metres, DString& text) {
         TGeoCode address;
         return Coords_a_Geocode(point, metres, address, REVERSE_WithArea) &&

@@ -195,9 +195,7 @@ public:
                                const char* options);
     // A GPX or KML file: its only element, or else a set.
     TElementoGPS* Abrir_Perfil_xml(const TStringNomFitx& name, DString& error, TMonitorProc* monitor);
-    // The two halves of these: any thread may read; the main one then takes the elements out of the list.
-    static bool ReadFile(TTipoObjetoGPS kind, const TStringNomFitx& name, const char* options,
-                         VectorP<TElementoGPS>& read, DString& error, TMonitorProc* monitor);
+    // What ReadFile (formats/FileReading.h) has read, on any thread, the main one takes out of the list.
     TElementoGPS* AddReadFile(TTipoObjetoGPS kind, const TStringNomFitx& name, const char* options,
                               VectorP<TElementoGPS>& read, DString& error, TMonitorProc* monitor = nullptr);
     bool Anyade_Archivo_Balizas(TBalizas& file);    // false: one of that name is open

@@ -3,9 +3,9 @@
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/FileCollection.h"
+#include "document/logbook/TLibro_de_Vuelos.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
-#include "tracks/logbook/TLibro_de_Vuelos.h"
 
 TLoadedElements::TLoadedElements(TDatos_VarnoGPS& datos) : TElementoGPS(OBJ_Otro, nullptr), datos_(datos) {
     nombre = "TLoadedElements";

@@ -1,6 +1,7 @@
 // Opening a track: the reader for each extension, and what follows every reading.
 #include "base/TMonitorProc.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/filetypes/FileTypeTable.h"
 #include "files/archives/Zip.h"
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
@@ -9,7 +10,6 @@
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/text/TLectorTXTMapsource.h"
 #include "formats/text/TextTracks.h"
-#include "mapindex/host/TListaMapasPlugIn.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/fields/FieldTexts.h"
 
@@ -57,11 +57,11 @@ bool Lee_TXT(const Request& r) {
 }
 
 bool Lee_Track_PlugIn(const Request& r) {
-    if (ListaMapasPlugIn->EsFicheroTrack(r.name, false)) {
+    if (FormatosPlugIn.EsFicheroTrack(r.name)) {
         TDataLoaderPlugIn loader = ReceiverOfPoints(r.track);
         *r.track.Category(CAMPO_CategoryActivity) = kActivityWalking;  // unless the file knows more
         DString igc;
-        if (!ListaMapasPlugIn->Lee_Track(r.name, igc, r.error, loader) ||
+        if (!PlugInTracks.Lee_Track(r.name, igc, r.error, loader) ||
             (igc.strlen() && !r.track.Set_IGC(igc, r.error, r.monitor)))
             return false;
         if (r.track.NumeroPuntos() > 0) return true;
@@ -74,7 +74,7 @@ bool Lee_Track_PlugIn(const Request& r) {
 }
 
 struct Reader {
-    const char* extension;
+    std::string_view extension;
     bool (*read)(const Request&);
     bool writesBack;  // unless its reader finds otherwise
 };
@@ -100,9 +100,14 @@ constexpr Reader kReaders[] = {
     {"LOG", FromOpenFile<Lee_LOG_Magellan>, true},
 };
 
+static_assert(tipos_archivo::EveryTrackExtension([](std::string_view offered) {
+                  return std::ranges::find(kReaders, offered, &Reader::extension) != std::end(kReaders);
+              }),
+              "The dialogs offer a format for opening tracks (pasos_track) that has no row in kReaders.");
+
 Reader ReaderFor(const TStringNomFitx& name) {
     for (const Reader& reader : kReaders)
-        if (name.es_extension(reader.extension)) return reader;
+        if (name.es_extension(reader.extension.data())) return reader;
     return {"", Lee_Track_PlugIn, false};
 }
 

@@ -2,16 +2,17 @@
 #include <algorithm>
 
 #include "base/TMonitorProc.h"
+#include "elements/filetypes/FileTypes.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/folders/TFitxUtils.h"
 #include "formats/FileWork.h"
+#include "formats/PlugInTracks.h"
 #include "formats/gpx/GpxWriting.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/igc/IgcPoints.h"
 #include "formats/igc/IgcSignature.h"
 #include "formats/text/TextTracks.h"
 #include "formats/trk/TrkPoints.h"
-#include "mapindex/host/TListaMapasPlugIn.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 
@@ -64,8 +65,8 @@ bool Guarda_Export_Vectorial(const Request& r) {
 }
 
 bool Guarda_PlugIn(const Request& r) {
-    if (ListaMapasPlugIn->EsFicheroTrack(r.name, false))
-        return ListaMapasPlugIn->Guarda_Track(r.track, r.name, r.error, r.monitor);
+    if (FormatosPlugIn.EsFicheroTrack(r.name))
+        return PlugInTracks.Guarda_Track(r.track, r.name, r.error, r.monitor);
     r.error = DString("Unknown file format saving tracks: ") << r.name;
     return false;
 }

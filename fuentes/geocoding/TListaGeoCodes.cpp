@@ -68,17 +68,6 @@ void TListaGeoCodes::Anyade_Home(const TGeoCode& address) {
     SaveChange();
 }
 
-void TListaGeoCodes::AddFavourite(const TGeoCode& address) {
-    auto favourite = std::make_unique<TGeoCode>(address);
-    if (address.kind == TGeoCode::Home || address.kind == TGeoCode::Historic)
-        favourite->kind = TGeoCode::Address;
-    if (!address.name.strlen()) address.A_StrCurt(favourite->name);
-    favourite->ForgetSymbol();
-    entries.Anyade(favourite.release());
-    Sort_By();
-    SaveChange();
-}
-
 int func_reordenar_geocodes(const TGeoCode& a, const TGeoCode& b, void*) {
     const bool aIsHome = a.kind == TGeoCode::Home, bIsHome = b.kind == TGeoCode::Home;
     if (aIsHome || bIsHome) return bIsHome - aIsHome;

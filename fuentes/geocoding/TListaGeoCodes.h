@@ -3,8 +3,8 @@
 
 // A list of addresses in a ".gwpt" file: the user's destinations with his home, the last ones, an itinerary.
 //
-// `nombre` is its file. Anyade_Home and AddFavourite write it at once; who changes `entries` himself calls
-// GravateI. Main thread only.
+// `nombre` is its file. Anyade_Home writes it at once; who changes `entries` himself calls GravateI. Main
+// thread only.
 class TListaGeoCodes : public TElementoGPS {
 public:
     TListaGeoCodes() : TElementoGPS(OBJ_Otro, nullptr) {}
@@ -16,8 +16,7 @@ public:
 
     TGeoCode* GetHome();                        // null: none
     void Anyade_Home(const TGeoCode& address);  // a copy, in place of the former one
-    void AddFavourite(const TGeoCode& address);
-    void Sort_By(int = 0);  // home first, then by name, city and street
+    void Sort_By(int = 0);                      // home first, then by name, city and street
 
     // The distances of an itinerary, in straight lines.
     void RefreshItinerary(const TGeoCode& start);

@@ -1,13 +1,7 @@
 #pragma once
+#include "tracks/TTipoMovingMap.h"
 
 // The numbers that the moving map shares with the settings and with the window.
-
-// What a mobile stands for.
-enum TTipoMovingMap : int {
-    MOBILE_Receiver = 0,  // the user's own, or a unit of a fleet
-    MOBILE_Player = 3,    // a track or route that is played
-    MOBILE_Friend = 4,
-};
 
 // `Config->Estado_Ploteo`.
 enum RecordingState : int { RECORDING_Paused = -1, RECORDING_Off = 0, RECORDING_On = 1 };

@@ -1,5 +1,5 @@
 #pragma once
-#include "navigation/TDatosGPSActual.h"
+#include "formats/sentences/TDatosGPSActual.h"
 
 // A record that a port has delivered. The last one of each poll also tells the port's state.
 struct PortReading {

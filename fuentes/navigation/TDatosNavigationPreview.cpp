@@ -2,6 +2,7 @@
 
 #include "document/TDatos_VarnoGPS.h"
 #include "document/TLoadedElements.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "files/translations/TIdiomaDef.h"
 #include "navigation/mobile/TDatosMovilMovingMap.h"

@@ -5,7 +5,7 @@
 
 #include "base/TMonitorProc.h"
 #include "base/threads/TThreadZKV.h"
-#include "devices/TErrorPr.h"
+#include "formats/sentences/TErrorPr.h"
 #include "navigation/PortReading.h"
 #include "settings/TConfigPuertos.h"
 

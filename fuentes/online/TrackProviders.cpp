@@ -1,7 +1,6 @@
 #include "online/TrackProviders.h"
 
 #include "base/TRegistroUsuario.h"
-#include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/markup/CJSON.h"
 #include "formats/FileWork.h"
@@ -10,6 +9,7 @@
 #include "settings/HostSettings.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/fields/TrackProviderFiles.h"
 
 namespace {
 
@@ -40,25 +40,6 @@ void RequestTrackProviders(const char* host) {
     DString url = HostAddress(host) << "/sharetrack/providers.php?version=" << Version_Programa_100();
     url << "&Device_product=VarnoGPS&lang=" << int(Config->General.num_idioma);
     TThreadFileDownload::GetInst()->DownLoadFile({}, url, {}, DownloadTrackProvidersIcons, nullptr);
-}
-
-TStringNomFitx TrackProvidersFile() {
-    TStringNomFitx name = "ptp.dat";
-    name.Set_Path_AppData();
-    return name;
-}
-
-TStringNomFitx TrackProviderIcon(const CJSON& provider) {
-    const TStringNomFitx image = provider.GetObjectValueString("Image");
-    if (!image.strlen()) return {};
-    DString name = DString("rtpfi") << provider.GetObjectValueString("Name")
-                                    << provider.GetObjectValueString("Id");
-    name << "." << image.extension();
-    name.Sustituye('/', '_');
-    name.Sustituye('\\', '_');
-    TStringNomFitx path = "trackproviders";
-    path.Set_Path_Temp();
-    return path << PlainFileName(name.Vista());
 }
 
 void TVolGPS::DownloadTrackProviders() { RequestTrackProviders(TConfig::ServidorWeb()); }

@@ -5,6 +5,7 @@
 
 #include "base/TRegistroUsuario.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/markup/CJSON.h"
 #include "files/translations/TIdiomaDef.h"

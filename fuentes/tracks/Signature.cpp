@@ -1,4 +1,5 @@
 // The signature of a track: when it is lost, and when it is renewed.
+#include "elements/fields/Fields.h"
 #include "formats/igc/IgcSignature.h"
 #include "tracks/TrackCache.h"
 

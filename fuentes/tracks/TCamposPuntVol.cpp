@@ -1,5 +1,7 @@
 #include "tracks/TCamposPuntVol.h"
 
+#include "elements/fields/Fields.h"
+
 namespace {
 constexpr int kFirstFreeColumn = 36, kDistanceColumns = 8;
 }

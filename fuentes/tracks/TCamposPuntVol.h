@@ -1,13 +1,14 @@
 #pragma once
 #include "base/Vectors.h"
-#include "elements/fields/Fields.h"
 
+class TCampos;
 class TFicheroZKV;
+enum TEnumCampo : int;
 
 // One value that the points of a track carry beside position and time, and its columns in the point lines of
 // an IGC file, counted from 1.
 struct TCampoPuntVol {
-    TEnumCampo Campo = CAMPO_Ninguno;
+    TEnumCampo Campo{-1};  // none
     int ColIni = -1, ColFin = -1;
 
     int Width() const { return ColFin - ColIni + 1; }

@@ -35,13 +35,6 @@ uint32_t TFlagsPunt::Word() const {
                     joined << 6 | leg_end << 7 | uint8_t(satellites) << 8 | heading << 16);
 }
 
-void TFlagsPunt::SetWord(uint32_t word) {
-    valid_fix = word & 1, valid_altitude = word >> 1 & 1, valid_altitude2 = word >> 2 & 1;
-    quality = word >> 3 & 3;
-    selected = word >> 5 & 1, joined = word >> 6 & 1, leg_end = word >> 7 & 1;
-    satellites = int8_t(word >> 8), heading = uint8_t(word >> 16);
-}
-
 AltitudeSource ChosenAltitudeSource() {
     enum { kBarometric = 0, kByEdition = 2 };
     const int mode = Config->Tracks.Altitude_Mode_Baro_GPS_2;

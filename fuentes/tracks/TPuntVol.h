@@ -31,7 +31,6 @@ struct TFlagsPunt {
 
     // The flags above from bit 0 up, the satellites in bits 8 to 15, the heading in 16 to 23.
     uint32_t Word() const;
-    void SetWord(uint32_t word);
 };
 
 // Which altitude counts for a point that has both.

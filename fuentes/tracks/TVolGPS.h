@@ -17,7 +17,6 @@ class BoxTree;
 class ScreenTransform;
 class TBalizas;
 class TDatosFirmaIGC_md5_FicheroZKV;
-class TDatosMovilMovingMap;
 class TPolar;
 class TRuta;
 enum class XmlDialect;
@@ -142,11 +141,11 @@ public:
     unsigned short proy_puntos = 0;                     // the projection of PosProy; 0: none
     unsigned plazo_suelo_3d = 0;  // tick at which the 3D view asks for the ground again; 0: never
 
-    bool en_vivo = false;                         // the moving map records it
-    bool otra_parte = false;                      // ... for somebody else: it never counts as modified
-    bool descargando = false;                     // stands for a download that is running
-    TDatosMovilMovingMap* datos_movil = nullptr;  // not owned
-    int indice_pintado = -1;                      // where the painting of its newest points goes on
+    bool en_vivo = false;                 // the moving map records it
+    bool otra_parte = false;              // ... for somebody else: it never counts as modified
+    bool descargando = false;             // stands for a download that is running
+    TElementoGPS* datos_movil = nullptr;  // the mobile that records it: see RecorderOf
+    int indice_pintado = -1;              // where the painting of its newest points goes on
 
     // Saving bit by bit
     TTemps ultimo_guardado;

@@ -42,14 +42,14 @@ struct TrackCache {
     } polar;
 
     struct FieldRange {
-        TEnumCampo field = CAMPO_Ninguno;
+        TEnumCampo field{-1};  // none
         unsigned long long epoch = 0, version = 0;
         int settled = 0;  // points
         std::optional<std::pair<double, double>> of_settled, of_all;
     };
     std::vector<FieldRange> ranges;
 
-    TEnumCampo leg_means_field = CAMPO_Ninguno;
+    TEnumCampo leg_means_field{-1};  // none
     unsigned long long leg_means_epoch = 0;
     std::vector<std::pair<int, double>> leg_means;  // each leg's last point and mean
 

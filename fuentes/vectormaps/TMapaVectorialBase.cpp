@@ -5,6 +5,7 @@
 #include "geocoding/index/TIndiceGeoCodesMPVF.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "polylines/layers/TCapasPolilineasMain.h"
+#include "polylines/set/TCjtoPolilineasCoords.h"
 
 TPolylineInterator::TPolylineInterator() = default;
 TPolylineInterator::~TPolylineInterator() = default;
@@ -57,4 +58,18 @@ void TMapaVectorialBase::GetCategoriesPOIS(int options, VectorP<TElementoGPS>& c
     constexpr int OnlyRoot = 0x10;
     GetCapas()->GetCategoriesPOIS(categories, options & OnlyRoot);
     Ordena_Por_Nombre(categories);
+}
+
+bool Copia_Polilineas_Por_Capa(TMapaVectorialBase* map, TCapaPolilineas* source, TCjtoPolilineasCoords* set,
+                               TCapaPolilineas* target) {
+    if (!map || !source || !set || !map->GetPolilineas() || map->GetPolilineas() == set) return false;
+    if (!target) target = &(set->capas.AddLayer(source->idcapa) = *source);
+    TPolylineInterator walk;
+    for (bool more = map->GetFirstPolyline(source, 0, walk); more; more = map->GetNextPolyline(walk)) {
+        auto* copy = new TPolilineaCoords(*walk.polyline);
+        if (!target->subcapas || !target->subcapas->Busca(copy->capa_id)) copy->capa_id = target->idcapa;
+        set->Anyade(*copy);
+    }
+    set->TeModifique();
+    return true;
 }

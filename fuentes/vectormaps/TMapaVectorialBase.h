@@ -3,6 +3,7 @@
 
 #include "base/TTemps.h"
 #include "elements/TElementoGPS.h"
+#include "polylines/layers/MapOfLayers.h"
 
 class TCapaPolilineas;
 class TCapasPolilineas;
@@ -30,7 +31,7 @@ struct TPolylineInterator {
 //
 // Lee_Cabecera reads enough to place the map, Lee_Vectores the rest. Scales are metres per pixel. The
 // defaults are those of a map that can't be edited and has neither roads nor addresses.
-class TMapaVectorialBase : public TElementoGPS {
+class TMapaVectorialBase : public TElementoGPS, public MapOfLayers {
 public:
     TMapaVectorialBase(TTipoObjetoGPS type, TElementoGPS* parent);
     ~TMapaVectorialBase() override;
@@ -70,6 +71,7 @@ public:
     virtual void Pinta(IDCcoord& idc, int what, int& level) = 0;
 
     // ---- Layers and polylines ----
+    TMapaVectorialBase* VectorData() override { return this; }
     virtual TCapasPolilineasMain* GetCapas() = 0;
     virtual TCapasPolilineas* GetNiveles() { return nullptr; }
     virtual TCjtoPolilineasCoords* GetPolilineas() { return nullptr; }  // of a map held in memory
@@ -135,3 +137,7 @@ public:
     VectorS<DString> countries{0, 4};       // in its first language
     VectorS<DString> localCountries{0, 4};  // in `language`
 };
+
+// The features of a map's layer. `target` null: into a copy of that layer.
+bool Copia_Polilineas_Por_Capa(TMapaVectorialBase* map, TCapaPolilineas* source, TCjtoPolilineasCoords* set,
+                               TCapaPolilineas* target);

@@ -7,6 +7,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "document/TLoadedElements.h"
 #include "document/collections/TVecBalizas.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/lifetime/RefElemento.h"

@@ -6,6 +6,7 @@
 #include "drawing/TFontIG.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCamposXML.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"

@@ -5,6 +5,7 @@
 #include "commands/Commands.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/attachments/TContenedorManager.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TCamposXML.h"
 #include "elements/fields/TValCampo.h"

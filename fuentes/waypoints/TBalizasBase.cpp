@@ -6,6 +6,7 @@
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/SortElements.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/lifetime/TTablaLinksElemGPS.h"

@@ -6,6 +6,7 @@
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/TCoordsManager.h"
 #include "elements/attachments/TContenedorManager.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TCamposXML.h"
 #include "elements/fields/TValCampo.h"

@@ -1,11 +1,11 @@
 #pragma once
 #include <functional>
 
-#include "devices/TErrorPr.h"
 #include "devices/TEventoGPSMonitor.h"
 #include "devices/mlr/TPaqueteMLR.h"
-#include "devices/nmea/TComandaNMEA.h"
 #include "devices/ports/TPuertoCom.h"
+#include "formats/sentences/TComandaNMEA.h"
+#include "formats/sentences/TErrorPr.h"
 #include "tracks/TVolGPS.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"

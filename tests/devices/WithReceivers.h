@@ -7,8 +7,8 @@
 #include "devices/TTracksDisp.h"
 #include "devices/standins/StandIn.h"
 #include "document/WithDocument.h"
+#include "formats/sentences/TDatosGPSActual.h"
 #include "geo/positions/Distances.h"
-#include "navigation/TDatosGPSActual.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

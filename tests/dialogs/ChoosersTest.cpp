@@ -5,6 +5,7 @@
 #include "dialogs/choosers/TForm_Seleccion_Campos.h"
 #include "dialogs/choosers/TFrame_Seleccion_Campos.h"
 #include "elements/colours/TColorVariableParams.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "frames/properties/TFrame_Edit_Color_Variable.h"
 #include "support/WithForms.h"

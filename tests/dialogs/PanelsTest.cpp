@@ -8,6 +8,7 @@
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/fields/Fields.h"
 #include "files/Warning_VarnoGPS.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
 #include "frames/calendar/TCFrame_Calendario.h"

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "elements/fields/Fields.h"
 #include "formats/textimport/ImportTxtWpt.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
 #include "formats/textimport/TextTable.h"

@@ -1,5 +1,5 @@
 #include "WithDocument.h"
-#include "document/GroundHeights.h"
+#include "dem3d/relief/GroundHeights.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "tracks/editing/TrackTools.h"
 

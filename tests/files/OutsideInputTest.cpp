@@ -28,7 +28,7 @@ TEST(ByteReader, ReadsBothOrdersAndFailsForGood) {
         ByteReader damaged(bytes);
         const size_t count = damaged.Count(2);
         EXPECT_LE(count * 2, bytes.size());
-        damaged.Block(int64_t(count) * 2).U64();
+        damaged.Block(int64_t(count) * 2).I64();
         damaged.ZeroEndedText();
         EXPECT_LE(damaged.Position(), bytes.size());
     });

@@ -5,6 +5,7 @@
 #include "formats/WithFormats.h"
 #include "online/TrackProviders.h"
 #include "support/TestServer.h"
+#include "tracks/fields/TrackProviderFiles.h"
 
 namespace {
 

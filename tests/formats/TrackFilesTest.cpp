@@ -1,6 +1,7 @@
 // What all track formats promise: a round trip, safe saving, cut and damaged files, and recordings that grow.
 #include "base/TMonitorProc.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "formats/TrackNames.h"
 #include "formats/WithFormats.h"

@@ -1,9 +1,12 @@
 #include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/fields/Fields.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "formats/WithFormats.h"
 #include "formats/gpx/TGestorGPXvarno.h"
+#include "formats/kml/KmlFiles.h"
 #include "maps/element/TMapa.h"
 #include "maps/element/TVecSubMapas.h"
+#include "maps/mapfiles/KmlOverlays.h"
 #include "net/NetOptions.h"
 #include "support/TestServer.h"
 #include "waypoints/TBalizas.h"
@@ -171,6 +174,7 @@ TEST_F(XmlFormats, KmlBringsColoursIconsAndTimes) {
 }
 
 TEST_F(XmlFormats, OverlaysLieOnTheirBoxesWhateverTheirSize) {
+    KmlOverlays = {Lee_KML_GroundOverlay, Post_Process_KMZ};
     const auto overlay = [](const char* west) {
         return std::string(
                    "<GroundOverlay><Icon><href>files/a.png</href></Icon><LatLonBox><north>60</"

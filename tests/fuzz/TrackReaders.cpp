@@ -1,13 +1,16 @@
+#include "document/logbook/TLibro_de_Vuelos.h"
+#include "elements/fields/Fields.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "formats/gpx/TGestorGPXvarno.h"
+#include "formats/kml/KmlFiles.h"
 #include "formats/text/TLectorTXTMapsource.h"
 #include "formats/textimport/ImportTxtWpt.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
 #include "fuzz/Readers.h"
 #include "geocoding/TListaGeoCodes.h"
+#include "maps/mapfiles/KmlOverlays.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/flight/TPolar.h"
-#include "tracks/logbook/TLibro_de_Vuelos.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
 
@@ -21,6 +24,7 @@ void Open(const Input& in) {
 }
 
 void OpenXml(const Input& in) {
+    KmlOverlays = {Lee_KML_GroundOverlay, Post_Process_KMZ};
     const TElemsIO::Unattended noDownloads;
     VectorP<TElementoGPS> elements;
     DString error;

@@ -71,8 +71,10 @@ TEST_F(Addresses, HomeAndFavouritesSurviveWithOddNames) {
 
     TGeoCode odd = Query("city=Vaduz;streetnum=4");
     odd.name = "Bar; \"A|B\"\r\nΩ", odd.position = Degrees(9.5, 47.1), odd.short_name = "last";
-    list.AddFavourite(odd);
-    list.AddFavourite(Query("city=Aarau"));
+    TGeoCode town = Query("city=Aarau");
+    town.name = "Aarau";
+    for (const TGeoCode& address : {odd, town}) list.entries.Anyade(new TGeoCode(address));
+    list.Sort_By();
     list.Anyade_Home(odd);
 
     ASSERT_TRUE(again.Lee(list.nombre, error, nullptr));

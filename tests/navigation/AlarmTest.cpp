@@ -1,5 +1,6 @@
 #include "../document/WithDocument.h"
 #include "commands/Commands.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "navigation/fleet/TAlarmaCampo.h"
 #include "navigation/fleet/TControlFlota.h"

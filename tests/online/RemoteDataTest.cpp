@@ -1,4 +1,5 @@
 #include "WithServices.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "files/codecs/TCryptZKV.h"

@@ -1,6 +1,6 @@
 #include "WithFeatures.h"
+#include "polylines/set/TExtremoLinea.h"
 #include "polylines/set/TFuncDivisibleParams.h"
-#include "routing/TExtremoLinea.h"
 
 using Set = TCjtoPolilineasCoords;
 

@@ -180,12 +180,12 @@ TEST_F(Search, TheThreadHandsOverANewRouteAndSurvivesAClosedMap) {
     Grid(60, 100);
     Build();
     ASSERT_TRUE(Find(Spot(0, 0), Spot(5900, 5900)));
-    TThreadRouting thread(*document, nullptr);
+    TThreadRouting thread(document->Mapas(), nullptr);
     ASSERT_TRUE(thread.Recalcula_Ruta(route, At({3000, 5900}), East));
     EXPECT_FALSE(thread.Recalcula_Ruta(route, At({0, 0}), East));
     WaitFor(thread);
     ASSERT_EQ(thread.Actu_Ruta(), &route);
-    TThreadDetallado detailing(*document);
+    TThreadDetallado detailing(document->Mapas());
     detailing.Detalla_Ruta(&route);
     WaitFor(detailing);
     EXPECT_EQ(route.Numero(), 2);

@@ -1,6 +1,7 @@
 #include "canvas/IDC_VarnoGPS.h"
 #include "dem3d/grid/Tdem.h"
 #include "drawing/opengl/IDCOpenGL.h"
+#include "elements/fields/Fields.h"
 #include "support/GLContext.h"
 #include "support/Looks.h"
 #include "tracks/WithFlights.h"

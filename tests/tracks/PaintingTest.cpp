@@ -2,6 +2,7 @@
 #include "canvas/TAltServer.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "elements/colours/TColorVariableParams.h"
+#include "elements/fields/Fields.h"
 #include "geo/plane/Segments.h"
 #include "support/GLContext.h"
 #include "support/Looks.h"

@@ -1,3 +1,4 @@
+#include "elements/fields/Fields.h"
 #include "elements/lifetime/RefElemento.h"
 #include "tracks/WithTracks.h"
 #include "tracks/editing/TPuntVolAVG.h"

@@ -1,3 +1,4 @@
+#include "elements/fields/Fields.h"
 #include "formats/igc/IgcSignature.h"
 #include "tracks/WithFlights.h"
 #include "tracks/editing/TrackTools.h"

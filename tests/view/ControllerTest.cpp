@@ -1,4 +1,5 @@
 // The camera, the mouse and the router of the map view.
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "support/GLContext.h"
 #include "view/StatusTexts.h"

@@ -2,6 +2,7 @@
 #include <fstream>
 
 #include "WithController.h"
+#include "elements/fields/Fields.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "tracks/MadeFlight.h"

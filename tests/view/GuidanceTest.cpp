@@ -2,6 +2,7 @@
 #include <sstream>
 #include <thread>
 
+#include "elements/fields/Fields.h"
 #include "geocoding/TListaGeoCodes.h"
 #include "navigation/services/TKelmLogger.h"
 #include "routing/creation/TRedCreator.h"

@@ -2,10 +2,11 @@
 #include <thread>
 
 #include "base/TRegistroUsuario.h"
+#include "dem3d/relief/GroundHeights.h"
 #include "devices/TListaProtocolos.h"
-#include "devices/nmea/TComandaNMEA.h"
-#include "document/GroundHeights.h"
+#include "elements/fields/Fields.h"
 #include "elements/lifetime/TThreadBlockElem.h"
+#include "formats/sentences/TComandaNMEA.h"
 #include "support/PseudoTerminal.h"
 #include "tracks/sections/TListaTramosVol.h"
 #include "view/PendingDialogs.h"

@@ -6,6 +6,7 @@
 
 #include "base/Platform.h"
 #include "base/TRegistra.h"
+#include "base/threads/MainThread.h"
 
 namespace {
 
@@ -17,11 +18,10 @@ struct {
 } avisos;
 
 std::atomic<int> procesos_en_marcha = 0;
-void (*muestra_reloj)(bool) = nullptr;
 bool hay_reloj = false;
 
 constexpr int pasos_en_padre = 1000;
-constexpr int espera_con_indicador_ms = 300, espera_con_cursor_ms = 100;
+constexpr int espera_ms = 100;  // before the window comes
 constexpr int texto_largo = 150;
 constexpr int icono_error = 16;
 
@@ -72,8 +72,7 @@ struct TAbandonados {
 bool Espera_Trabajo(TTrabajo& trabajo, const TProcesosLentos& p) {
     if (!p.Mostrar_Ya) {
         TRelojTierra reloj;
-        const int usual = muestra_reloj ? espera_con_indicador_ms : espera_con_cursor_ms;
-        if (trabajo.fin.WaitForSingleObject(p.Espera_ms > 0 ? p.Espera_ms : usual)) return true;
+        if (trabajo.fin.WaitForSingleObject(p.Espera_ms > 0 ? p.Espera_ms : espera_ms)) return true;
     }
     bool no_responde = false;
     Llama_Ventana(trabajo.monitor, p.Texto.c_str(), p.Titulo.c_str(), no_responde, MPL_Mostrar);
@@ -180,6 +179,13 @@ TProcesosLentosCB::~TProcesosLentosCB() {
     Espera_Fin();
 }
 
+void RunOnMainThread(std::function<void()> call) {
+    if (TProcesosLentosCB::Publica && !TThreadZKV::InMainThreadNow())
+        TProcesosLentosCB::Publica(std::move(call));
+    else
+        call();
+}
+
 void TProcesosLentosCB::Finally() {
     if (!FuncFin) return;
     const auto acaba = [vivo = vivo_] {
@@ -194,19 +200,11 @@ void TProcesosLentosCB::Finally() {
 TRelojTierra::TRelojTierra(bool muestra) : activo_(muestra && !hay_reloj && TThreadZKV::InMainThreadNow()) {
     if (!activo_) return;
     hay_reloj = true;
-    if (muestra_reloj)
-        muestra_reloj(true);
-    else if (Cursor_Ocupado)
-        Cursor_Ocupado(true);
+    if (Cursor_Ocupado) Cursor_Ocupado(true);
 }
 
 TRelojTierra::~TRelojTierra() {
     if (!activo_) return;
     hay_reloj = false;
-    if (muestra_reloj)
-        muestra_reloj(false);
-    else if (Cursor_Ocupado)
-        Cursor_Ocupado(false);
+    if (Cursor_Ocupado) Cursor_Ocupado(false);
 }
-
-void TRelojTierra::SetCallback(void (*muestra)(bool)) { muestra_reloj = muestra; }

@@ -91,8 +91,7 @@ public:
     TRelojTierra(const TRelojTierra&) = delete;
     TRelojTierra& operator=(const TRelojTierra&) = delete;
 
-    static void SetCallback(void (*muestra)(bool));          // an indicator of the window's own, or null
-    static inline std::function<void(bool)> Cursor_Ocupado;  // the toolkit's cursor, used without one
+    static inline std::function<void(bool)> Cursor_Ocupado;  // the toolkit's
 
 private:
     bool activo_;

@@ -6,14 +6,12 @@
 #include "canvas/TAltServer.h"
 #include "dem3d/objects/TObjeto3D.h"
 #include "dem3d/scene/TJoystickVarno.h"
-#include "devices/TProtocolos.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/positions/Distances.h"
 #include "maps/raster/RequestModes.h"
-#include "navigation/TDatosGPSActual.h"
 #include "settings/TConfig.h"
 #include "settings/TConfigJoystick.h"
 #include "tracks/TVolGPS.h"
@@ -124,14 +122,7 @@ void TSimulador3D::Record() {
     point.SetAltura(position.alt);
     point.SetTime(now, false);
     recorded->Anyade_Punto_cp(point);
-    if (const int output = Config->Play.Enviar_Pos_Animacion) {
-        constexpr int kSecondForm = 2;
-        TVecDatosGPSActual fixes;
-        fixes.Ultimo().Coord = position;
-        fixes.Ultimo().Hora = now;
-        DString ignored;
-        Protocolo.Envia_Posicion_NMEA(fixes, ignored, output == kSecondForm);
-    }
+    if (onRecorded && Config->Play.Enviar_Pos_Animacion) onRecorded(position, now);
 }
 
 void TSimulador3D::Avanza_Zoom(const TPuntoCoord& place, double elevation, double bearing, double distance) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -53,7 +54,9 @@ public:
     int centred = 2;  // 0: it is shown low on the screen
     RefElemento track;
     bool recording = false;  // a point each second goes into `track`
-    TPuntoCoord predicted;   // the last look ahead; may be empty
+    // Sends such a point to the receiver, while the settings want that.
+    std::function<void(const TPuntoCoord&, const TTempsUTC&)> onRecorded;
+    TPuntoCoord predicted;  // the last look ahead; may be empty
 
 private:
     TPuntoCoord Ahead(double seconds, double atSpeed) const;

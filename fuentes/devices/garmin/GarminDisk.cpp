@@ -1,12 +1,12 @@
 #include "devices/garmin/GarminDisk.h"
 
-#include "devices/TErrorPr.h"
 #include "devices/TEventoGPSMonitor.h"
 #include "devices/UnitFiles.h"
 #include "files/folders/SafePaths.h"
 #include "files/markup/TGestorXML.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/gpx/TGestorGPXvarno.h"
+#include "formats/sentences/TErrorPr.h"
 #include "tracks/TVolGPS.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"

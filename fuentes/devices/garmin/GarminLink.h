@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "devices/TErrorPr.h"
+#include "formats/sentences/TErrorPr.h"
 
 class TPuertoCom;
 

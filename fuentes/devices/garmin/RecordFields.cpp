@@ -1,8 +1,8 @@
 #include "devices/garmin/RecordFields.h"
 
-#include "devices/TErrorPr.h"
-#include "devices/nmea/NmeaUnits.h"
 #include "formats/RecordText.h"
+#include "formats/sentences/NmeaUnits.h"
+#include "formats/sentences/TErrorPr.h"
 #include "geo/positions/TPuntoCoord.h"
 
 namespace garmin {

@@ -5,10 +5,10 @@
 #include "devices/garmin/GarminLink.h"
 #include "devices/garmin/RecordFields.h"
 #include "devices/garmin/TObjetoGarmin.h"
-#include "devices/nmea/NmeaUnits.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/RecordText.h"
-#include "navigation/TDatosGPSActual.h"
+#include "formats/sentences/NmeaUnits.h"
+#include "formats/sentences/TDatosGPSActual.h"
 
 using namespace garmin;
 

@@ -1,11 +1,11 @@
 // Garmin's records of tracks, times and live positions.
-#include "devices/TErrorPr.h"
 #include "devices/garmin/RecordFields.h"
 #include "devices/garmin/TObjetoGarmin.h"
-#include "devices/nmea/NmeaUnits.h"
 #include "formats/RecordText.h"
+#include "formats/sentences/NmeaUnits.h"
+#include "formats/sentences/TDatosGPSActual.h"
+#include "formats/sentences/TErrorPr.h"
 #include "geo/positions/Distances.h"
-#include "navigation/TDatosGPSActual.h"
 #include "tracks/TVolGPS.h"
 
 namespace garmin {

@@ -1,7 +1,7 @@
 // Garmin's records of waypoints and routes.
-#include "devices/TErrorPr.h"
 #include "devices/garmin/RecordFields.h"
 #include "devices/garmin/TObjetoGarmin.h"
+#include "formats/sentences/TErrorPr.h"
 #include "waypoints/TGarminIcons.h"
 #include "waypoints/routes/TRuta.h"
 

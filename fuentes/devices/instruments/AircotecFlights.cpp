@@ -1,9 +1,9 @@
 // The two forms in which Aircotec's instruments send a flight. A line's length, with its carriage return,
 // tells what it is.
 #include "devices/instruments/TProtocoloTOP.h"
-#include "devices/nmea/NmeaUnits.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/RecordText.h"
+#include "formats/sentences/NmeaUnits.h"
 #include "geo/datums/TListaDatums.h"
 #include "tracks/TVolGPS.h"
 

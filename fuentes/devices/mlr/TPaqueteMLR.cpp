@@ -1,8 +1,8 @@
 #include "devices/mlr/TPaqueteMLR.h"
 
 #include "devices/TProtocolo.h"
-#include "devices/nmea/NmeaUnits.h"
 #include "files/io/ByteReader.h"
+#include "formats/sentences/NmeaUnits.h"
 #include "tracks/TPuntVol.h"
 #include "waypoints/TBaliza.h"
 

@@ -3,7 +3,7 @@
 #include "base/Platform.h"
 #include "base/TRegistra.h"
 #include "formats/RecordText.h"
-#include "navigation/TDatosGPSActual.h"
+#include "formats/sentences/TDatosGPSActual.h"
 #include "settings/TConfig.h"
 
 bool NmeaStream::Trata_Sentencia_NMEA(const char* text, TDatosGPSActual& fix, const TConfigPuerto& port,

@@ -2,7 +2,7 @@
 #include <map>
 #include <string>
 
-#include "devices/nmea/TComandaNMEA.h"
+#include "formats/sentences/TComandaNMEA.h"
 
 // Turns the sentences of one receiver into fixes, and remembers what they need of each other. All talkers
 // count alike. Its memory is bounded.

@@ -2,7 +2,7 @@
 
 #include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
-#include "navigation/TDatosGPSActual.h"
+#include "formats/sentences/TDatosGPSActual.h"
 #include "tracks/TVolGPS.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "devices/nmea/TProtocolo_APRS.h"
 
-#include "devices/nmea/AprsPackets.h"
-#include "navigation/TDatosGPSActual.h"
+#include "formats/sentences/AprsPackets.h"
+#include "formats/sentences/TDatosGPSActual.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "base/Platform.h"
 #include "base/TRegistra.h"
-#include "navigation/TDatosGPSActual.h"
+#include "formats/sentences/TDatosGPSActual.h"
 #include "settings/TConfig.h"
 
 namespace {

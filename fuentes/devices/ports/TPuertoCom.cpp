@@ -1,8 +1,8 @@
 #include "devices/ports/TPuertoCom.h"
 
-#include "devices/TErrorPr.h"
 #include "devices/TEventoGPSMonitor.h"
-#include "navigation/TDatosGPSActual.h"
+#include "formats/sentences/TDatosGPSActual.h"
+#include "formats/sentences/TErrorPr.h"
 #include "settings/TConfig.h"
 
 namespace {

@@ -2,12 +2,12 @@
 
 #include <numbers>
 
-#include "devices/nmea/NmeaUnits.h"
 #include "files/io/ByteReader.h"
+#include "formats/sentences/NmeaUnits.h"
+#include "formats/sentences/TDatosGPSActual.h"
 #include "geo/math/Vector3D.h"
 #include "geo/positions/Distances.h"
 #include "geo/projections/kinds/ECEF.h"
-#include "navigation/TDatosGPSActual.h"
 
 namespace {
 

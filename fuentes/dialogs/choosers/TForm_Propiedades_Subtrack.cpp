@@ -3,6 +3,7 @@
 #include "base/TRegistroUsuario.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecVuelos.h"
+#include "elements/fields/Fields.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/lists/TFrame_Lista_Propiedades.h"

@@ -1,6 +1,7 @@
 #include "dialogs/choosers/TForm_Seleccion_Campos.h"
 
 #include "dialogs/choosers/TFrame_Seleccion_Campos.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "settings/TConfig.h"
 

@@ -3,6 +3,7 @@
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/FileCollection.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/TElemsIO.h"

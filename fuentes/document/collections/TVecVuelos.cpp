@@ -4,6 +4,7 @@
 #include "commands/Commands.h"
 #include "document/folders/TManagerFilesMain.h"
 #include "elements/SortElements.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "polylines/convert/Conversions.h"

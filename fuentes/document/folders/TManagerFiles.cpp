@@ -5,6 +5,7 @@
 #include "drawing/IDC.h"
 #include "elements/ElementFactory.h"
 #include "elements/TElementoGPSMultipleProps.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/FileTypes.h"

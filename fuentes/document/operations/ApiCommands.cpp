@@ -1,7 +1,7 @@
 // What other programs ask of the document, and what it sends away.
 #include "base/MessageBoxCodes.h"
 #include "base/System.h"
-#include "devices/TListaProtocolos.h"
+#include "base/threads/MainThread.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecBalizas.h"
 #include "elements/filetypes/TElemsIO.h"

@@ -6,6 +6,7 @@
 #include "document/collections/TVecBalizasPOIs.h"
 #include "document/collections/TVecRutas.h"
 #include "document/collections/TVecVuelos.h"
+#include "document/logbook/TLibro_de_Vuelos.h"
 #include "elements/lifetime/ElementLinks.h"
 #include "geo/positions/Distances.h"
 #include "maps/mapset/TCjtoCharts.h"
@@ -13,7 +14,6 @@
 #include "navigation/mobile/TDatosMovilMovingMap.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
-#include "tracks/logbook/TLibro_de_Vuelos.h"
 #include "waypoints/TBaliza.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
@@ -60,7 +60,7 @@ bool TDatos_VarnoGPS::Verifica_Objeto(const TElementoGPS* e) {
 
 TDatosMovilMovingMap* TDatos_VarnoGPS::Busca_MovingMap(const TElementoGPS* e) {
     const TVolGPS* const track = Tracks().list.Find(e);
-    return track ? track->datos_movil : Flota().Find(e);
+    return track ? RecorderOf(*track) : Flota().Find(e);
 }
 
 TVolGPS* TDatos_VarnoGPS::Busca_Vuelo(const TElementoGPS* e) {

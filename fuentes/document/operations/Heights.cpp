@@ -1,6 +1,6 @@
 // Heights from the open elevation models.
 #include "base/threads/TProcesosLentos.h"
-#include "document/GroundHeights.h"
+#include "dem3d/relief/GroundHeights.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecVuelos.h"
 #include "document/operations/RouteLine.h"

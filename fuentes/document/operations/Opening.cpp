@@ -12,7 +12,7 @@
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
-#include "formats/gpx/TGestorGPXvarno.h"
+#include "formats/FileReading.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "net/TInternetZKV.h"
@@ -21,44 +21,6 @@
 #include "tracks/TVolGPS.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
-
-// Fetched once, with progress, however often its reader opens it. It can't be saved where it came from.
-static bool ReadFromWeb(TTipoObjetoGPS kind, const TStringNomFitx& address, const char* options,
-                        VectorP<TElementoGPS>& read, DString& error, TMonitorProc* monitor) {
-    const TStringNomFitx name = PlainFileName(address.Vista().substr(0, address.Vista().find('?')));
-    const TStringNomFitx copy = GestorArchivosTemporales.Nuevo(name);
-    if (!TInternetZKV().DescargaHTTP_ZKV_File(address, copy, error, monitor) ||
-        TMonitorProc::HayStop(monitor) ||
-        !TDatos_VarnoGPS::ReadFile(kind, copy, options, read, error, monitor))
-        return false;
-    for (TElementoGPS& e : read) {
-        if (e.nombre == copy) e.nombre = address;
-        e.bits.nuevo = true;
-    }
-    return true;
-}
-
-bool TDatos_VarnoGPS::ReadFile(TTipoObjetoGPS kind, const TStringNomFitx& name, const char* options,
-                               VectorP<TElementoGPS>& read, DString& error, TMonitorProc* monitor) {
-    // A map finds its picture beside its address.
-    if (IsWebAddress(name.Vista()) && kind != OBJ_Mapa)
-        return ReadFromWeb(kind, name, options, read, error, monitor);
-    if (kind == OBJ_Intercambio) {
-        TGestorGPXvarno reader;
-        const bool ok = reader.Lee(name, name, read, error, monitor);
-        // What can't be written back whole asks for a name when it is saved.
-        for (TElementoGPS& part : read) part.bits.nuevo = reader.damaged || part.Tipo() == OBJ_Mapa;
-        return ok;
-    }
-    std::unique_ptr<TElementoGPS> e(CreaElementoGPS(kind, nullptr));
-    if (!e) {
-        error = PtrIdiomaDef->DudazUZI[20205];  // "This kind of file can't be opened"
-        return false;
-    }
-    if (!ElemsIO.Abre_Elemento_noTh(*e, name, options, error, monitor)) return false;
-    read.Anyade(e.release());
-    return true;
-}
 
 // Its only element, or else a set of them all.
 static std::unique_ptr<TElementoGPS> ExchangeFileOf(const TStringNomFitx& name, VectorP<TElementoGPS>& read) {

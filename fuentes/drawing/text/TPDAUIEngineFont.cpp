@@ -1,6 +1,5 @@
 #include "drawing/text/TPDAUIEngineFont.h"
 
-#include "drawing/IDC.h"
 #include "files/TFicheroZKV.h"
 
 const DString& TPDAUIEngineFont::NameDefault() {
@@ -49,11 +48,4 @@ void TPDAUIEngineFont::OnLoad(TFicheroZKV& file) {
         simplify_characters >> orientation >> bordered >> shadowed >> rich_text >> padding_ellipsis;
     name = NameDefault();
     size = stored_size;
-}
-
-int TPDAUIEngineFont::StockFontId() const { return IDC::CreateStockFont(name, size, 0, bold, 1); }
-TFontIGStock* TPDAUIEngineFont::StockFont() const { return IDC::GetStockFont(StockFontId()); }
-void TPDAUIEngineFont::SelectStockFont(IDC& dc) const {
-    dc.RestoreFont();
-    dc.SetFontStock(StockFontId());
 }

@@ -3,9 +3,7 @@
 
 #include "base/DString.h"
 
-class IDC;
 class TFicheroZKV;
-struct TFontIGStock;
 
 // How a text is set into its rectangle. These are the bits of every `format` of the drawing context.
 namespace TextFormat {
@@ -34,11 +32,6 @@ struct TPDAUIEngineFont {
     void SetProperty(const char* key, const char* value);
     void OnSave(TFicheroZKV& file) const;
     void OnLoad(TFicheroZKV& file);  // the name is read, but the default one is taken
-
-    // The drawing context's font of that name, size and weight; looked up when asked for.
-    int StockFontId() const;
-    TFontIGStock* StockFont() const;
-    void SelectStockFont(IDC& dc) const;
 
     DString name = NameDefault();
     int size = 12;  // pixels from line to line, at least

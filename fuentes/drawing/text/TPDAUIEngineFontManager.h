@@ -93,7 +93,6 @@ public:
     // Where the pictures in rich text come from.
     void SetCallbackGetImage(TGetImage get, void* data);
     TDibIG* GetImage(const char* name) const;
-    bool HasImages() const { return get_image_ && image_data_; }
 
     VectorP<TFontRenderer> renderers{2, 2};
 

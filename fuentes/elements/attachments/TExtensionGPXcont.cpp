@@ -2,6 +2,7 @@
 #include "elements/attachments/TExtensionGPXcont.h"
 
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCamposXML.h"
 #include "elements/fields/TValCampo.h"
 #include "files/TFicheroZKV.h"

@@ -6,6 +6,7 @@
 #include "commands/Commands.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "drawing/symbols/TCacheBMP.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 

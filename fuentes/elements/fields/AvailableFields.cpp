@@ -2,6 +2,7 @@
 #include <initializer_list>
 
 #include "base/TRegistroUsuario.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "settings/TConfig.h"
 

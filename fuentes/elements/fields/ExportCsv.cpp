@@ -1,5 +1,6 @@
 #include "base/threads/TProcesosLentos.h"
 #include "elements/TElementoGPS.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/TElemsIO.h"

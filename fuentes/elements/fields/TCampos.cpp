@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "elements/fields/Fields.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 

@@ -3,7 +3,9 @@
 
 #include "base/DString.h"
 #include "base/Vectors.h"
-#include "elements/fields/Fields.h"
+
+class TCampos;
+enum TEnumCampo : int;
 
 // Lists of data fields: the columns of a list, the rows of a property sheet, the fields of a hint or graph.
 //

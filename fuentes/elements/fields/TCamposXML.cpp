@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "base/TStringNomFitx.h"
+#include "elements/fields/Fields.h"
 #include "files/TFicheroZKV.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/markup/TGestorXML.h"

@@ -28,9 +28,9 @@ public:
         int tipo = 0;      // TTipoObjetoGPS
         int subtipo = -1;  // of the file; -1: any
         TCampos campos;
-        DString prefijo;                             // of GPX extensions; "": any
-        TEnumCampo campo_principal = CAMPO_Ninguno;  // names the element
-        TEnumCampo campo_icono = CAMPO_Ninguno;      // gives its icon
+        DString prefijo;                 // of GPX extensions; "": any
+        TEnumCampo campo_principal{-1};  // names the element; -1: none
+        TEnumCampo campo_icono{-1};      // gives its icon
 
         void Lee_XML(const TItemXML& item);
         void AddCamposXML(TCampos& campos, const TItemXML& item, TTipoObjetoGPS tipo);

@@ -1,5 +1,7 @@
 #pragma once
+#include <algorithm>
 #include <initializer_list>
+#include <string_view>
 
 #include "elements/filetypes/FileTypes.h"
 
@@ -248,5 +250,22 @@ inline constexpr FilaTipo tipos[] = {
       "*.MAP_CONVERSOR;RUN.QUALITY"}}},
 };
 // clang-format on
+
+// Shows `visit` each extension that tracks are opened from, in capitals, until it answers false: the answer.
+template <class Visit>
+constexpr bool EveryTrackExtension(const Visit& visit) {
+    for (const Paso& step : pasos_track) {
+        if (step.cuando & GUARDAR) continue;
+        for (const FilaSubtipo& format : subtipos) {
+            if (int(format.subtipo) != step.que) continue;
+            for (std::string_view rest = format.extensiones; !rest.empty();) {
+                const size_t end = std::min(rest.find(','), rest.size());
+                if (!visit(rest.substr(0, end))) return false;
+                rest.remove_prefix(std::min(end + 1, rest.size()));
+            }
+        }
+    }
+    return true;
+}
 
 }  // namespace tipos_archivo

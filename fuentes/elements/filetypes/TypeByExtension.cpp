@@ -1,16 +1,24 @@
 #include <algorithm>
 
-#include "elements/filetypes/FileTypes.h"
+#include "elements/filetypes/FileTypeTable.h"
 #include "files/folders/TFitxUtils.h"
 
 static bool Es(std::string_view extension, std::initializer_list<std::string_view> lista) {
     return std::ranges::find(lista, extension) != lista.end();
 }
 
+static bool IsExchange(std::string_view extension) { return Es(extension, {"GPX", "KMZ", "KML"}); }
+
 bool EsExtension_Track(const TStringNomFitx& nom, const char* extension) {
-    return Es(extension, {"TRK", "IGC", "PLT", "CMP", "FLG", "TXT", "HRM", "NMEA", "LOG", "IGZ", "APRS",
-                          "TCX", "BTRK", "CRS"}) ||
-           FormatosPlugIn.EsFicheroTrack(nom);
+    static const std::vector<std::string_view> own = [] {
+        std::vector<std::string_view> list = {"FLG", "HRM"};  // no dialog offers these
+        tipos_archivo::EveryTrackExtension([&](std::string_view offered) {
+            if (!IsExchange(offered)) list.push_back(offered);
+            return true;
+        });
+        return list;
+    }();
+    return std::ranges::find(own, extension) != own.end() || FormatosPlugIn.EsFicheroTrack(nom);
 }
 
 bool EsExtension_Waypoints(const TStringNomFitx& nom, const char* extension) {
@@ -38,7 +46,7 @@ TTipoObjetoGPS TipoExtension(const TStringNomFitx& nom, TTipoObjetoGPS pista, ET
     if (EsExtension_Waypoints(nom, extension)) return OBJ_Balizas;
     if (Es(e, {"RTE", "OLC"})) return OBJ_Ruta;
     if (Es(e, {"PRF", "CJT", "XCJT"})) return OBJ_Espacio;
-    if (Es(e, {"GPX", "KMZ", "KML"})) return OBJ_Intercambio;
+    if (IsExchange(e)) return OBJ_Intercambio;
     if (EsExtension_Track(nom, extension)) return OBJ_Track;
     if (e == "ZNA") return OBJ_Zona_Mapa;
     if (Es(e, {"3DR", "HDR", "DAT", "VDEM"}) || plug.EsFicheroDEMf(nom) || plug.EsFicheroDEMp(nom))

@@ -59,12 +59,10 @@ public:
             return std::bit_cast<T>(raw);
     }
     uint8_t U8() { return Read<uint8_t>(); }
-    int8_t I8() { return Read<int8_t>(); }
     uint16_t U16() { return Read<uint16_t>(); }
     int16_t I16() { return Read<int16_t>(); }
     uint32_t U32() { return Read<uint32_t>(); }
     int32_t I32() { return Read<int32_t>(); }
-    uint64_t U64() { return Read<uint64_t>(); }
     int64_t I64() { return Read<int64_t>(); }
     float F32() { return Read<float>(); }
     double F64() { return Read<double>(); }

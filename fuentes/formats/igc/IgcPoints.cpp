@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TDatosExtraCampos.h"
 #include "formats/FileWork.h"

@@ -10,6 +10,16 @@
 XmlOutcome ReadKml(const TStringNomFitx& file, bool zipped, const TStringNomFitx& source,
                    VectorP<TElementoGPS>& elements, DString& error, TMonitorProc* monitor);
 
+// Ground overlays become maps, which are made a floor above. Without these two, which the document hands in,
+// they are passed over.
+struct TKmlOverlays {
+    // null without a whole box
+    std::unique_ptr<TElementoGPS> (*read)(const TItemXML& overlay, const TStringNomFitx& picture) = nullptr;
+    // once for all that a file holds
+    bool (*finish)(VectorP<TElementoGPS>& elements, DString& error, TMonitorProc* monitor) = nullptr;
+};
+inline TKmlOverlays KmlOverlays;
+
 bool Guarda_KML(const TStringNomFitx& file, VectorP<TElementoGPS>& elements, DString& error,
                 TMonitorProc* monitor);
 bool Guarda_KMZ(const TStringNomFitx& file, VectorP<TElementoGPS>& elements, DString& error,

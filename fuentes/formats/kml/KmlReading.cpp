@@ -11,8 +11,6 @@
 #include "formats/RecordText.h"
 #include "formats/kml/KmlDocument.h"
 #include "formats/kml/KmlFiles.h"
-#include "formats/kml/KmlOverlays.h"
-#include "maps/element/TMapa.h"
 #include "net/http/HttpTransfer.h"
 #include "tracks/TVolGPS.h"
 #include "waypoints/TBalizas.h"
@@ -263,8 +261,10 @@ private:
 
     void ReadOverlay(const TItemXML& overlay) {
         const std::string_view picture = TextBelow(overlay.Busca_Item("Icon"), "href");
-        if (picture.empty() || (place_.Beside(picture).OnWeb() && TElemsIO::Unattended::Now())) return;
-        if (std::unique_ptr<TMapa> map = Lee_KML_GroundOverlay(overlay, Picture(picture)))
+        if (!KmlOverlays.read || picture.empty() ||
+            (place_.Beside(picture).OnWeb() && TElemsIO::Unattended::Now()))
+            return;
+        if (std::unique_ptr<TElementoGPS> map = KmlOverlays.read(overlay, Picture(picture)))
             elements_.Anyade(map.release());
     }
 
@@ -315,6 +315,6 @@ XmlOutcome ReadKml(const TStringNomFitx& file, bool zipped, const TStringNomFitx
     }
     Reading reading{monitor, {}, {}};
     const XmlOutcome outcome = KmlReader(reading, *place, 0, elements, error).Read(source);
-    return outcome == XmlOutcome::Failed || Post_Process_KMZ(elements, error, monitor) ? outcome
-                                                                                       : XmlOutcome::Failed;
+    if (outcome == XmlOutcome::Failed || !KmlOverlays.finish) return outcome;
+    return KmlOverlays.finish(elements, error, monitor) ? outcome : XmlOutcome::Failed;
 }

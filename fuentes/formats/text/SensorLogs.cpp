@@ -1,5 +1,6 @@
 // Records of instruments that know no position: a vario's CMP file, and the HRM and CSV files of pulse
 // meters.
+#include "elements/fields/Fields.h"
 #include "formats/FileWork.h"
 #include "formats/RecordText.h"
 #include "formats/text/TextTracks.h"

@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "base/TMonitorProc.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"

@@ -1,5 +1,6 @@
 #include "formats/textimport/TSchemaImportDataGPS.h"
 
+#include "elements/fields/Fields.h"
 #include "files/markup/TGestorXML.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/textimport/TextTable.h"

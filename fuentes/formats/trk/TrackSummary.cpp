@@ -1,6 +1,7 @@
 // The figures of a track that files and lists keep without its points, and the profile of who made it.
 #include <cmath>
 
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "formats/FileWork.h"
 #include "formats/RecordText.h"

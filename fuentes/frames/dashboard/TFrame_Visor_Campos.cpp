@@ -5,6 +5,7 @@
 #include "commands/Commands.h"
 #include "dialogs/choosers/TForm_Seleccion_Campos.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "frames/dashboard/TFrame_Visor_Campo.h"
 #include "frames/dashboard/TileGrid.h"

@@ -1,6 +1,6 @@
 #pragma once
+#include "document/collections/TTablaProximidades.h"
 #include "frames/shell/TGestorFormsPpal.h"
-#include "tracks/analysis/TTablaProximidades.h"
 
 class TFrame_Graficas_2011B;
 class TVisor_VarnoGPS;

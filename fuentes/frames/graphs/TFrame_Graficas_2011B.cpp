@@ -6,6 +6,7 @@
 #include "dialogs/FormFields.h"
 #include "dialogs/choosers/TForm_Seleccion_Campos.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TTablaProximidades.h"
 #include "drawing/IDCPaintBox.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/fields/TCampos.h"
@@ -15,7 +16,6 @@
 #include "frames/toolbars/TFrame_ToolBarVarno.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
-#include "tracks/analysis/TTablaProximidades.h"
 #include "vcl/painting/TPaintBox.h"
 #include "waypoints/TBaliza.h"
 

@@ -8,6 +8,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIG.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "settings/TConfig.h"

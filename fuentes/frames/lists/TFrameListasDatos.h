@@ -2,6 +2,7 @@
 #include <functional>
 #include <unordered_set>
 
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "frames/lists/ListJobs.h"
 #include "frames/lists/TPropertyTable2D_ZKV.h"

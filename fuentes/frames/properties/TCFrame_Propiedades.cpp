@@ -4,11 +4,14 @@
 #include "base/System.h"
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "elements/fields/Fields.h"
 #include "frames/properties/ElementEditing.h"
 #include "frames/properties/TFrame_Propiedades.h"
 #include "frames/shell/MainWindow.h"
 #include "settings/TConfig.h"
 #include "vcl/input/DragAndDrop.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/clipboard/TClipboardObjsVarno.h"
 
 namespace {
 
@@ -322,11 +325,12 @@ bool TCFrame_Propiedades::Mio() const {
 
 int TCFrame_Propiedades::Estado_Comanda(int id, const char*) {
     if (!Mio()) return -1;
-    DString texto;
     switch (id) {
         case CMD_Paste:
-            Clipboard_GetTextBuf(texto);
-            return ComandaVisible | (GetElem2() && texto.strlen() ? ComandaActiva : 0);
+            return ComandaVisible |
+                   (GetElem2() && visor && visor->Tool<TClipboardObjsVarno>().Paste_Enabled_Text()
+                        ? ComandaActiva
+                        : 0);
         case CMD_MakeDefault:
             return ComandaVisible | (elemento->PuedePredeterminar() ? ComandaActiva : 0);
         case CMD_SaveAsWebPage:

@@ -3,6 +3,7 @@
 #include "base/TCodePageHelper.h"
 #include "canvas/IDCcoord.h"
 #include "commands/Commands.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "geocoding/index/TIndiceGeoCodesMPVF.h"

@@ -1,9 +1,11 @@
 // Which plug-in serves a file, what the file dialogs offer, and how the lower floors learn of both.
 #include "drawing/DrawingHooks.h"
 #include "elements/filetypes/FileTypes.h"
+#include "formats/PlugInTracks.h"
 #include "mapindex/host/TFormatMapaPlugIn.h"
 #include "mapindex/host/TListaMapasPlugIn.h"
 #include "mapindex/host/TVisorPlugInRasters.h"
+#include "polylines/convert/DrawingFiles.h"
 #include "settings/TConfig.h"
 
 namespace {
@@ -109,6 +111,10 @@ void TListaMapasPlugIn::FillHooks() {
     hooks.EsFicheroVectFast = serves(PLUGIN_TYPE_FastVectorMap);
     hooks.EsFicheroDEMf = serves(PLUGIN_TYPE_Elevation);
     hooks.EsFicheroDEMp = serves(PLUGIN_TYPE_RemoteElevation);
+
+    PlugInTracks.Lee_Track = std::bind_front(&List::Lee_Track, this);
+    PlugInTracks.Guarda_Track = std::bind_front(&List::Guarda_Track, this);
+    SaveDrawingByPlugIn = std::bind_front(&List::Guarda_Vectorial_Import, this);
 
     DrawingHooks.EsFicheroRaster = std::bind_front(&List::EsFicheroRaster, this);
     DrawingHooks.Guarda_Raster = std::bind_front(&List::Guarda_Raster, this);

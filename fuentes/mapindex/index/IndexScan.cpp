@@ -1,11 +1,12 @@
 // Finding the maps and data files of folders, and reading those that the index doesn't know yet.
 #include "base/TMonitorProc.h"
 #include "base/threads/Parallel.h"
-#include "document/TDatos_VarnoGPS.h"
+#include "elements/ElementFactory.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TIteradorFitx.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/FileReading.h"
 #include "mapindex/index/IndexContents.h"
 #include "mapindex/index/TDemIndex.h"
 #include "tracks/TVolGPS.h"
@@ -221,9 +222,9 @@ std::optional<TIndexElemRect> ReadObject(const FoundFile& file) {
     TIndexElemRect entry{file.name, KindOf(file.name), {}, file.date, {}};
     VectorP<TElementoGPS> read;
     DString ignored;
-    if (entry.kind != OBJ_Intercambio) read.Anyade(TDatos_VarnoGPS::CreaElementoGPS(entry.kind, nullptr));
+    if (entry.kind != OBJ_Intercambio) read.Anyade(CreateElement(entry.kind, nullptr));
     if (!(read.Numero() ? read[0].LeeEx(file.name, ignored, nullptr, true, nullptr)
-                        : TDatos_VarnoGPS::ReadFile(entry.kind, file.name, nullptr, read, ignored, nullptr)))
+                        : ReadFile(entry.kind, file.name, nullptr, read, ignored, nullptr)))
         return {};
     for (TElementoGPS& element : read) element.Incre_Extremos(entry.extent);
     if (entry.kind == OBJ_Track) {

@@ -1,6 +1,7 @@
 // The index as a node of the data tree.
 #include "base/TUnidades.h"
 #include "commands/Commands.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "mapindex/index/TDemIndex.h"

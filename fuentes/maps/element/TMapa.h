@@ -1,5 +1,6 @@
 #pragma once
 #include "maps/element/TChartBase.h"
+#include "polylines/layers/MapOfLayers.h"
 
 class BackgroundReload;
 class TBalizas;
@@ -8,7 +9,6 @@ class TDibIGformat;
 class TGeoCode;
 class TManagerTileList;
 class TMapaVectorial;
-class TMapaVectorialBase;
 class TRasterFileTilesMultLayer;
 class TRelieve;
 class TVisorVarnoGPSFormat;
@@ -24,7 +24,7 @@ inline constexpr int PAINT_Raster = 0x01, PAINT_All = 0xFF;
 // Lee reads the calibration and the headers; Crea__TDib loads the content. Scales named "Mpix" are metres
 // per pixel, those named "pixM" pixels per metre. Options are slash words, or null. A worker may read, load
 // or save a map while the main thread waits; all else belongs to the main thread.
-class TMapa : public TChartBase {
+class TMapa : public TChartBase, public MapOfLayers {
 public:
     static constexpr int Opaque = 255, Multiply = 257;  // of `opacity`
     static constexpr int NoColour = -1;
@@ -248,6 +248,7 @@ public:
 
     std::unique_ptr<TDibIGformat> image;            // null: not loaded
     std::unique_ptr<TMapaVectorialBase> vectorMap;  // null: none
+    TMapaVectorialBase* VectorData() override { return vectorMap.get(); }
     std::unique_ptr<TManagerTileList> tileManager;  // see GetManagerTiles
     std::unique_ptr<TVectorComandas> contextMenu;   // these two come from its file, and may be null
     std::unique_ptr<TCamposXML> properties;

@@ -131,8 +131,3 @@ void TDiskCacheRaster::Vacia_Disk_Cache() {
     EachTileFile(nullptr, [](const TStringNomFitx& file) { TFitxUtils::Delete_File(file); });
     Mide_Tamanyo_Cache_Ocupado(nullptr);
 }
-
-long long TDiskCacheRaster::KilobytesUsed() const {
-    const std::lock_guard lock(crit_disco);
-    return kb_ocupados;
-}

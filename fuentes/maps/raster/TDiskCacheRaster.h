@@ -22,7 +22,6 @@ public:
     void NewFile(const TStringNomFitx& stored, TMonitorProc* monitor);  // takes in what a source has stored
     void Mide_Tamanyo_Cache_Ocupado(TMonitorProc* monitor);             // and deletes expired tiles
     void Vacia_Disk_Cache();
-    long long KilobytesUsed() const;
 
 private:
     struct TFileDateCacheRaster {

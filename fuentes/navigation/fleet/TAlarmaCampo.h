@@ -1,6 +1,5 @@
 #pragma once
 #include "elements/TElementoGPS.h"
-#include "elements/fields/Fields.h"
 
 // Watches one data field: when its value leaves the limits it may sound, show a notice and run a command.
 //
@@ -13,7 +12,7 @@ public:
 
     explicit TAlarmaCampo(const char* section, TElementoGPS* parent = nullptr);
 
-    TEnumCampo field = CAMPO_Ninguno;
+    TEnumCampo field{-1};  // none
     double maximum = 0, minimum = 0;
     bool maximumOn = false, minimumOn = false;
     bool onTextChange = false;

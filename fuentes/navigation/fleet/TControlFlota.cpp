@@ -95,7 +95,7 @@ TDatosMovilMovingMap* TControlFlota::Busca_Movil_Id(const char* id) const {
 }
 
 int TControlFlota::VueloPropio(const TVolGPS* track) const {
-    return track && track->datos_movil ? track->datos_movil->number : -1;
+    return track && track->datos_movil ? RecorderOf(*track)->number : -1;
 }
 
 void TControlFlota::Desactivate(Mobile* mobile) {

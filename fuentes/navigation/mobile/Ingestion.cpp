@@ -2,6 +2,7 @@
 #include "base/Platform.h"
 #include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TDatosExtraCampos.h"
 #include "geocoding/TGeoCode.h"
 #include "navigation/TThreadTiempoReal.h"

@@ -2,6 +2,7 @@
 #include "base/Platform.h"
 #include "base/TRegistra.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "geo/projections/TProyeccion.h"
 #include "geocoding/TGeoCode.h"

@@ -3,6 +3,7 @@
 #include "devices/TListaProtocolos.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "drawing/symbols/TCacheBMP.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TDatosExtraCampos.h"
 #include "files/folders/SafePaths.h"
@@ -89,7 +90,7 @@ void TDatosMovilMovingMap::Lee_Atributos(const DString& item, bool fromFix) {
             break;
         case CAMPO_MobileAlias:
             Alias = value;
-            if (track) track->piloto = value;
+            if (track) track->SetPiloto(value);
             break;
         case CAMPO_MobileRegistration:
             Matricula = value;

@@ -2,13 +2,13 @@
 #include "base/Platform.h"
 #include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
+#include "document/logbook/TLibro_de_Vuelos.h"
 #include "elements/attachments/TContenedor.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
 #include "formats/TrackNames.h"
 #include "navigation/mobile/MobileParts.h"
-#include "tracks/logbook/TLibro_de_Vuelos.h"
 
 namespace {
 

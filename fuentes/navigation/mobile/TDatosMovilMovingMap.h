@@ -4,9 +4,9 @@
 #include <optional>
 
 #include "drawing/bitmaps/TDibIGyMask.h"
+#include "formats/sentences/TDatosGPSActual.h"
 #include "navigation/ElementRef.h"
 #include "navigation/LiveModes.h"
-#include "navigation/TDatosGPSActual.h"
 #include "navigation/mobile/TOdometros.h"
 #include "navigation/services/TSunPosition.h"
 #include "tracks/TVolGPS.h"
@@ -343,6 +343,11 @@ private:
     std::shared_ptr<TObjeto3D> Objeto3D;
     TStringNomFitx loaded3D_;
 };
+
+// The mobile that records a track; null: none.
+inline TDatosMovilMovingMap* RecorderOf(const TVolGPS& track) {
+    return static_cast<TDatosMovilMovingMap*>(track.datos_movil);
+}
 
 // Replays a track or route.
 class TDatosMovilMovingMapPlayTrack : public TDatosMovilMovingMap {

@@ -1,6 +1,7 @@
 // The alarms that a mobile sets for itself: arrival, laps and trainings; and what it says at a waypoint.
 #include "commands/Commands.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
 #include "navigation/mobile/MobileParts.h"
 #include "navigation/services/TKelmLogger.h"
 #include "navigation/services/TThreadPitidos.h"

@@ -389,7 +389,7 @@ Answer TDatosMovilMovingMap::Values::Motion() {
         case CAMPO_SeaApparentCourse:
             return NumberIf(Fix().Hay_Rumbo_Proa, m.Rumbo_Proa);
         case CAMPO_HighestSpeed:
-            return Number(m.Max_Velocidad);
+            return Number(std::max(m.Max_Velocidad, track ? track->Velocidad_Maxima() : 0));
         case CAMPO_TrackRecentAverageSpeed:
             return NotNegative(track ? m.Calcula_Velocidad_Media_UltimosSegs(live.Velocidad_Media_Intervalo)
                                      : 0);

@@ -1,8 +1,8 @@
 #include "online/accounts/MyDruvelClient.h"
 
 #include "base/TRegistroUsuario.h"
+#include "base/threads/MainThread.h"
 #include "base/threads/TProcesosLentos.h"
-#include "devices/TListaProtocolos.h"
 #include "files/codecs/TCryptZKV.h"
 #include "files/translations/TIdiomaDef.h"
 #include "net/TInternetZKV.h"

@@ -1,5 +1,5 @@
 // The pictures of friends: their faces, and what the data tree shows.
-#include "devices/TListaProtocolos.h"
+#include "base/threads/MainThread.h"
 #include "drawing/IDC.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "drawing/symbols/TCacheBMP.h"

@@ -1,5 +1,6 @@
 #include "online/friends/FriendFields.h"
 
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 
 namespace {

@@ -2,6 +2,7 @@
 #include "base/TRegistroUsuario.h"
 #include "commands/Commands.h"
 #include "drawing/symbols/TCacheBMP.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "files/translations/TIdiomaDef.h"
 #include "net/http/HttpTransfer.h"

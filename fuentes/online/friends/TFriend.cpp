@@ -3,6 +3,7 @@
 #include "base/TAppIcon.h"
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"

@@ -31,7 +31,6 @@ public:
     void PutLoadingMsg();                    // older messages are being fetched
     void QuitaLoading();                     // ... and have come
     void ShowFailure(const DString& error);  // ... and couldn't be had
-    bool IsLoading() const { return loading_ != nullptr; }
 
     // Paints from `y` on, in an area that may be higher than what is seen of it; `y` becomes the end of the
     // last message. No message is lower than `minimumHeight`.

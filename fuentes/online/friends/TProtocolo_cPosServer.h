@@ -5,7 +5,7 @@
 
 #include "base/threads/TThreadZKV.h"
 #include "devices/TProtocolo.h"
-#include "navigation/TDatosGPSActual.h"
+#include "formats/sentences/TDatosGPSActual.h"
 #include "online/friends/TCPosClient.h"
 
 class TFrMessage;

@@ -1,6 +1,7 @@
 #include "online/remote/TListElement.h"
 
 #include "drawing/bitmaps/TDibIGyMask.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 

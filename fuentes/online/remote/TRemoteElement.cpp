@@ -2,6 +2,7 @@
 
 #include "commands/Commands.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/FileTypes.h"

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "elements/fields/Fields.h"
-#include "navigation/TDatosGPSActual.h"
+#include "formats/sentences/TDatosGPSActual.h"
 
 // What the live-tracking server answers: a status word, then one record a word. "&" and line ends part words.
 //

@@ -5,7 +5,6 @@
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/TrackWidth.h"
-#include "vectormaps/TMapaVectorialBase.h"
 #include "waypoints/TBaliza.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
@@ -259,20 +258,4 @@ void Exportar_Polilinea_a_Ruta(const TPolilineaCoords& feature, TRuta& route) {
     for (TBaliza& waypoint : route) waypoint.Radio = short_float10(0);
     route.width = routeWidth;
     route.Inserta_Polilinea(path.release(), 0, false);
-}
-
-// ---- Layers
-
-bool Copia_Polilineas_Por_Capa(TMapaVectorialBase* map, TCapaPolilineas* source, TCjtoPolilineasCoords* set,
-                               TCapaPolilineas* target) {
-    if (!map || !source || !set || !map->GetPolilineas() || map->GetPolilineas() == set) return false;
-    if (!target) target = &(set->capas.AddLayer(source->idcapa) = *source);
-    TPolylineInterator walk;
-    for (bool more = map->GetFirstPolyline(source, 0, walk); more; more = map->GetNextPolyline(walk)) {
-        auto* copy = new TPolilineaCoords(*walk.polyline);
-        if (!target->subcapas || !target->subcapas->Busca(copy->capa_id)) copy->capa_id = target->idcapa;
-        set->Anyade(*copy);
-    }
-    set->TeModifique();
-    return true;
 }

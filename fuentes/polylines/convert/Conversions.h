@@ -4,7 +4,6 @@ class TBaliza;
 class TBalizas;
 class TCapaPolilineas;
 class TCjtoPolilineasCoords;
-class TMapaVectorialBase;
 class TPolilineaCoords;
 class TRuta;
 class TVolGPS;
@@ -35,7 +34,3 @@ bool Exportar_CapaPolilineas_a_WPTs(const TCjtoPolilineasCoords& set, int layerI
 void Convierte_Ruta_Polilineas(const TRuta& route, TCjtoPolilineasCoords& set);  // only its waypoints
 void Convierte_Ruta_Polilinea(const TRuta& route, TPolilineaCoords& feature);    // with the paths between
 void Exportar_Polilinea_a_Ruta(const TPolilineaCoords& feature, TRuta& route);
-
-// The features of a map's layer. `target` null: into a copy of that layer.
-bool Copia_Polilineas_Por_Capa(TMapaVectorialBase* map, TCapaPolilineas* source, TCjtoPolilineasCoords* set,
-                               TCapaPolilineas* target);

@@ -1,10 +1,9 @@
 #include "polylines/layers/TCapasPolilineas.h"
 
 #include "files/translations/TIdiomaDef.h"
-#include "maps/element/TMapa.h"
+#include "polylines/layers/MapOfLayers.h"
 #include "polylines/layers/TCapasPolilineasMain.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
-#include "vectormaps/TMapaVectorialBase.h"
 
 namespace {
 
@@ -132,10 +131,8 @@ TCapasPolilineas* TCapasPolilineas::GetCapasMain() {
 }
 
 TMapaVectorialBase* TCapasPolilineas::GetMapa() {
-    for (TElementoGPS* e = GetPadre(); e; e = e->GetPadre()) {
-        if (e->Tipo() == OBJ_Mapa_Vectorial) return dynamic_cast<TMapaVectorialBase*>(e);
-        if (e->Tipo() == OBJ_Mapa) return static_cast<TMapa*>(e)->vectorMap.get();
-    }
+    for (TElementoGPS* e = GetPadre(); e; e = e->GetPadre())
+        if (auto* map = dynamic_cast<MapOfLayers*>(e)) return map->VectorData();
     return nullptr;
 }
 

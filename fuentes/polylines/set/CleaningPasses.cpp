@@ -3,8 +3,8 @@
 #include "base/TMonitorProc.h"
 #include "polylines/set/LineEndIndex.h"
 #include "polylines/set/ShownFilter.h"
+#include "polylines/set/TExtremoLinea.h"
 #include "polylines/set/TFuncDivisibleParams.h"
-#include "routing/TExtremoLinea.h"
 
 namespace {
 

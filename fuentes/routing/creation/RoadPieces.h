@@ -3,7 +3,7 @@
 #include <span>
 #include <vector>
 
-#include "routing/TExtremoLinea.h"
+#include "polylines/set/TExtremoLinea.h"
 #include "routing/network/NetworkRecords.h"
 
 class TPolilineaCoords;

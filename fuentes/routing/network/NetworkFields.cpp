@@ -1,5 +1,6 @@
 // A road network, and what is picked on it, in the data tree and the property sheet.
 #include "commands/Commands.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "routing/network/TElementoRedSeleccionado.h"

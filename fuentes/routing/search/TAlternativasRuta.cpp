@@ -5,7 +5,7 @@
 #include "canvas/TAltServer.h"
 #include "geo/positions/Distances.h"
 #include "maps/raster/RequestModes.h"
-#include "navigation/services/TSignPostPaint.h"
+#include "routing/guidance/TSignPostPaint.h"
 
 // ---- One road
 

@@ -1,7 +1,6 @@
 #include "routing/search/TThreadDetallado.h"
 
 #include "base/TRegistra.h"
-#include "document/TDatos_VarnoGPS.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "routing/guidance/TRedMapaRutas.h"
 #include "routing/network/TRedMapaRedes.h"
@@ -24,14 +23,14 @@ bool DetailStretch(TRuta& route, TRedMapaRedes& networks, TMonitorProc& monitor)
 
 }  // namespace
 
-TThreadDetallado::TThreadDetallado(TDatos_VarnoGPS& data, TAltServer*)
-    : RoutingWorker("TThreadDetallado"), data_(data) {}
+TThreadDetallado::TThreadDetallado(TCjtoCharts& maps, TAltServer*)
+    : RoutingWorker("TThreadDetallado"), maps_(maps) {}
 
 void TThreadDetallado::Detalla_Ruta(TRuta* route) {
     if (Busy() || !route || !HasMoreToDetail(*route)) return;
     RegistraComun("Start ThreadDetallado Start");
     route_ = route;
-    Begin([route, networks = std::make_shared<TRedMapaRedes>(data_.Mapas())](TMonitorProc& progress) {
+    Begin([route, networks = std::make_shared<TRedMapaRedes>(maps_)](TMonitorProc& progress) {
         RegistraComun("Starting ThreadDetallado");
         while (!progress.HayStop() && DetailStretch(*route, *networks, progress)) std::this_thread::yield();
         RegistraComun("End ThreadDetallado");

@@ -2,7 +2,7 @@
 #include "routing/search/RoutingWorker.h"
 
 class TAltServer;
-class TDatos_VarnoGPS;
+class TCjtoCharts;
 class TElementoGPS;
 class TRuta;
 
@@ -11,7 +11,7 @@ class TRuta;
 // heights when they are painted.
 class TThreadDetallado : public RoutingWorker {
 public:
-    TThreadDetallado(TDatos_VarnoGPS& data, TAltServer* = nullptr);
+    TThreadDetallado(TCjtoCharts& maps, TAltServer* = nullptr);
     ~TThreadDetallado() override { Finish(); }
 
     void Detalla_Ruta(TRuta* route);  // nothing while it is busy
@@ -19,6 +19,6 @@ public:
     void Cancela_Referencias_A(const TElementoGPS* element);
 
 private:
-    TDatos_VarnoGPS& data_;
+    TCjtoCharts& maps_;
     const TRuta* route_ = nullptr;
 };

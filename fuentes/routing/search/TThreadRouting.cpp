@@ -2,15 +2,14 @@
 
 #include "base/TRegistra.h"
 #include "base/threads/TProcesosLentos.h"
-#include "document/TDatos_VarnoGPS.h"
 #include "elements/lifetime/RefElemento.h"
 #include "geocoding/TListaGeoCodes.h"
 #include "routing/network/TRedMapaRedes.h"
 #include "routing/search/RouteRequests.h"
 #include "waypoints/routes/TRuta.h"
 
-TThreadRouting::TThreadRouting(TDatos_VarnoGPS& data, TAltServer* heights)
-    : RoutingWorker("TThreadRouting"), data_(data), heights_(heights) {}
+TThreadRouting::TThreadRouting(TCjtoCharts& maps, TAltServer* heights)
+    : RoutingWorker("TThreadRouting"), maps_(maps), heights_(heights) {}
 
 TThreadRouting::~TThreadRouting() { Finish(); }
 
@@ -39,7 +38,7 @@ bool TThreadRouting::Recalcula_Ruta(TRuta& route, const TPuntoCoord& position, f
     request->Ruta = work_.get();
     if (onRecalculation) onRecalculation(nrecalculations);
     nrecalculations++;
-    Begin([this, request, networks = std::make_shared<TRedMapaRedes>(data_.Mapas())](TMonitorProc& progress) {
+    Begin([this, request, networks = std::make_shared<TRedMapaRedes>(maps_)](TMonitorProc& progress) {
         RegistraComun("Thread Starting ThreadRouting Recalc");
         request->Monitor = &progress;
         ready_ = FindRoute(*networks, *request);
@@ -68,8 +67,7 @@ void TThreadRouting::Calcula_Itinerario(TListaGeoCodes& list, const TPuntoCoord&
         if (auto* list = static_cast<TListaGeoCodes*>(static_cast<TElementoGPS*>(known)))
             itinerary->WriteInto(*list);
     };
-    Begin([itinerary, handOver,
-           networks = std::make_shared<TRedMapaRedes>(data_.Mapas())](TMonitorProc& progress) {
+    Begin([itinerary, handOver, networks = std::make_shared<TRedMapaRedes>(maps_)](TMonitorProc& progress) {
         RegistraComun("Thread Starting ThreadRouting Calcula_Itinerario");
         itinerary->Compute(*networks, &progress);
         TProcesosLentosCB::Publica ? TProcesosLentosCB::Publica(handOver) : handOver();

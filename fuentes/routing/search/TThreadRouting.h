@@ -4,7 +4,7 @@
 #include "routing/search/RoutingWorker.h"
 
 class TAltServer;
-class TDatos_VarnoGPS;
+class TCjtoCharts;
 class TElementoGPS;
 class TListaGeoCodes;
 class TRuta;
@@ -16,7 +16,7 @@ struct TPuntoCoord;
 // negative for none. `heights` may be null.
 class TThreadRouting : public RoutingWorker {
 public:
-    TThreadRouting(TDatos_VarnoGPS& data, TAltServer* heights);
+    TThreadRouting(TCjtoCharts& maps, TAltServer* heights);
     ~TThreadRouting() override;
 
     // From the position to the route's end; a virtual route follows the road ahead. False: refused, as it is
@@ -34,7 +34,7 @@ private:
     bool HasResult() const override { return ready_; }
     void NoteRefusal(const TRuta& route);
 
-    TDatos_VarnoGPS& data_;
+    TCjtoCharts& maps_;
     TAltServer* heights_;
     TRuta* target_ = nullptr;
     std::unique_ptr<TRuta> work_;  // the worker's while it is busy

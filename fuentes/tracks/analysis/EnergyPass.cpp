@@ -1,7 +1,7 @@
 #include "tracks/analysis/EnergyPass.h"
 
-#include "navigation/mobile/TDatosMovilMovingMap.h"
 #include "settings/TConfig.h"
+#include "tracks/TTipoMovingMap.h"
 #include "tracks/TrackCache.h"
 
 namespace {
@@ -27,8 +27,8 @@ void EnergyPass::AddStep(const TVolGPS& track, int i, float slope) {
     time_falls_ |= seconds < 0;
 
     const float speed = track.Velocidad_Punto(i);
-    const TTipoMovingMap mobile = track.datos_movil ? track.datos_movil->Tipo_Movil : MOBILE_Receiver;
-    if (filter_.Pass(previous, point, speed, aberration_, mobile) < inputs_.least_speed) stopped_ += seconds;
+    if (filter_.Pass(previous, point, speed, aberration_, MOBILE_Receiver) < inputs_.least_speed)
+        stopped_ += seconds;
 
     const PowerModel& power = inputs_.power;
     const float measured =

@@ -1,5 +1,6 @@
 #include "tracks/analysis/PowerModel.h"
 
+#include "elements/fields/Fields.h"
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
 

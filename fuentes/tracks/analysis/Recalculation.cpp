@@ -1,6 +1,7 @@
 // Everything that follows from the points of a track: computed anew, or carried on over appended points.
 #include "base/TRegistroUsuario.h"
 #include "base/threads/TProcesosLentos.h"
+#include "elements/fields/Fields.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/translations/TIdiomaDef.h"
 #include "tracks/TrackCache.h"

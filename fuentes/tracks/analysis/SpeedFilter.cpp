@@ -2,7 +2,7 @@
 
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "geo/positions/Distances.h"
-#include "navigation/LiveModes.h"
+#include "tracks/TTipoMovingMap.h"
 #include "tracks/TrackCache.h"
 
 namespace {

@@ -1,4 +1,5 @@
 // Points that can't be right, stops at both ends, and points without a fix.
+#include "elements/fields/Fields.h"
 #include "geo/positions/Distances.h"
 #include "geo/projections/TProyeccion.h"
 #include "settings/TConfig.h"

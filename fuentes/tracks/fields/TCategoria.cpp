@@ -8,6 +8,11 @@
 #include "tracks/fields/CategoryFilters.h"
 #include "tracks/fields/FieldTexts.h"
 
+const TEnumCampo TCategoria::kFirst = CAMPO_CategoryLanguage;
+const TEnumCampo TCategoria::kLast = CAMPO_CategoryTerrain;
+
+bool TCategoria::IsCategory(TEnumCampo field) { return field >= kFirst && field <= kLast; }
+
 namespace {
 
 constexpr auto kMagnitudeOfSets = TEnumTipoMagnitudes(107);

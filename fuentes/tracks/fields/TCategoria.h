@@ -1,16 +1,17 @@
 #pragma once
 #include <memory>
 
-#include "elements/fields/Fields.h"
+#include "base/Vectors.h"
 
 class CJSON;
 class TValCampo;
+enum TEnumCampo : int;
 
 // How a track is classified in one respect: language, difficulty, activity, rating, cyclability, circular or
 // terrain (CAMPO_CategoryLanguage to CAMPO_CategoryTerrain). The values stand in stored files.
 class TCategoria {
 public:
-    static constexpr TEnumCampo kFirst = CAMPO_CategoryLanguage, kLast = CAMPO_CategoryTerrain;
+    static const TEnumCampo kFirst, kLast;
 
     TEnumCampo campo;
     int valor;      // -1: not set
@@ -27,7 +28,7 @@ public:
     void Get_Lista_Campo(VectorP<TValCampo>& choices) const;          // appends
     bool TrackFiltrado() const;                                       // it passes the user's filter
 
-    static bool IsCategory(TEnumCampo field) { return field >= kFirst && field <= kLast; }
+    static bool IsCategory(TEnumCampo field);
     static int Get_Default_Value(TEnumCampo field);
     static int Get_Min_Value(TEnumCampo field);
     static int Get_Max_Value(TEnumCampo field);

@@ -4,12 +4,13 @@
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/TCampos.h"
 #include "files/TFicheroZKV.h"
+#include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/markup/CJSON.h"
 #include "files/translations/TIdiomaDef.h"
-#include "online/TrackProviders.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/fields/FieldTexts.h"
+#include "tracks/fields/TrackProviderFiles.h"
 
 namespace {
 
@@ -145,6 +146,25 @@ const CJSON* ReadProviders(CJSON& document) {
 }
 
 }  // namespace
+
+TStringNomFitx TrackProvidersFile() {
+    TStringNomFitx name = "ptp.dat";
+    name.Set_Path_AppData();
+    return name;
+}
+
+TStringNomFitx TrackProviderIcon(const CJSON& provider) {
+    const TStringNomFitx image = provider.GetObjectValueString("Image");
+    if (!image.strlen()) return {};
+    DString name = DString("rtpfi") << provider.GetObjectValueString("Name")
+                                    << provider.GetObjectValueString("Id");
+    name << "." << image.extension();
+    name.Sustituye('/', '_');
+    name.Sustituye('\\', '_');
+    TStringNomFitx path = "trackproviders";
+    path.Set_Path_Temp();
+    return path << PlainFileName(name.Vista());
+}
 
 int TVolGPS::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int point) {
     if (flags & CME_Solo_Elemento_2) {

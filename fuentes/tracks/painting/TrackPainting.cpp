@@ -1,7 +1,6 @@
 // The passes in which a track paints itself, and the marks of its points.
 #include "canvas/IDCcoord.h"
 #include "elements/lifetime/TThreadBlockElem.h"
-#include "navigation/mobile/TDatosMovilMovingMap.h"
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
 #include "tracks/painting/LinePainter.h"

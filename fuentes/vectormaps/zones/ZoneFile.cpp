@@ -6,7 +6,7 @@
 #include "formats/zones/ZoneFiles.h"
 #include "geo/datums/TListaDatums.h"
 #include "mapindex/host/TPlugInVectorMapLoader.h"
-#include "mapindex/import/DrawingFiles.h"
+#include "polylines/convert/DrawingFiles.h"
 #include "polylines/convert/TDibujoVectorial.h"
 #include "polylines/set/TLabelCoord.h"
 #include "routing/network/TRedesMapa.h"

@@ -12,6 +12,7 @@
 #include "dialogs/maps/ConvertMaps.h"
 #include "dialogs/maps/TCFrame_Calibrar_Inferior.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "elements/fields/Fields.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/textimport/ImportTxtWpt.h"

@@ -5,6 +5,7 @@
 #include "base/TRegistroUsuario.h"
 #include "canvas/TSkinVarnoGPS.h"
 #include "dialogs/commands/TFrame_Opciones_Teclas.h"
+#include "elements/fields/Fields.h"
 #include "frames/dashboard/TForm_Alarmas_Campos.h"
 #include "frames/map/TForm_Lupa.h"
 #include "frames/map/TForm_Vista_Total.h"

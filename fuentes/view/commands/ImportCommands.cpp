@@ -2,6 +2,7 @@
 #include "base/threads/TProcesosLentos.h"
 #include "dialogs/TForm_Importar_TXT.h"
 #include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/translations/TIdiomaDef.h"

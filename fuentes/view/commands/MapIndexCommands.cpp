@@ -20,6 +20,7 @@ void Click_Command_Mapas_ScanIndexMap(CommandCall& call) {
     auto* own = dynamic_cast<TIndiceMapas*>(call.element);
     (own ? *own : MainIndex(call)).Crea_Indice(nullptr, true);
     call.view.Datos().ClearManagerFiles();
+    call.view.Datos().Mapas().ReloadMapTiles();
     call.view.Modificado_Objetos(false, nullptr);
 }
 

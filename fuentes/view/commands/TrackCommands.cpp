@@ -7,6 +7,7 @@
 #include "dialogs/tracks/TForm_Unir_Tracks.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecVuelos.h"
+#include "elements/fields/Fields.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"

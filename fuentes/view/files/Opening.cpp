@@ -18,11 +18,12 @@
 #include "elements/lifetime/RefElemento.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
-#include "mapindex/import/DrawingFiles.h"
+#include "formats/FileReading.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/services/TThreadPitidos.h"
 #include "net/http/HttpTransfer.h"
+#include "polylines/convert/DrawingFiles.h"
 #include "settings/TConfig.h"
 #include "view/Messages.h"
 #include "view/PendingDialogs.h"
@@ -156,8 +157,7 @@ bool TDatosAbreArchivos::func_abre_archivos(void* job, DString&, TMonitorProc* m
         TMonitorProcHijo part(monitor, kStepsOfFile);
         if (!file.toRead) continue;
         try {
-            file.wasRead = TDatos_VarnoGPS::ReadFile(file.kind, file.name, self.readerOptions_, file.read,
-                                                     file.error, &part);
+            file.wasRead = ReadFile(file.kind, file.name, self.readerOptions_, file.read, file.error, &part);
         } catch (const std::exception& e) {
             file.error = e.what();
         }

@@ -42,7 +42,7 @@ struct GuidanceState {
 TThreadRouting& RoutingThread(TVisor_VarnoGPS& view) {
     std::unique_ptr<TThreadRouting>& thread = view.Datos().Mapas().routingThread;
     if (!thread) {
-        thread = std::make_unique<TThreadRouting>(view.Datos(), nullptr);
+        thread = std::make_unique<TThreadRouting>(view.Datos().Mapas(), nullptr);
         thread->onRecalculation = [](int count) { KelmLogger->LogRouteRecalculated(count); };
     }
     return *thread;
@@ -167,7 +167,7 @@ bool DriveToWaypointOf(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, c
 
 // It gets its start and its end; a recording that goes on begins another track.
 void EndRecordingOf(TVolGPS& track) {
-    if (Mobile* recorder = track.datos_movil) {
+    if (Mobile* recorder = RecorderOf(track)) {
         recorder->SaveRecording();
         recorder->Configura_Vuelo_Moving_Map(nullptr);
         Config->Puede_Continuar_Track = false;
@@ -517,7 +517,7 @@ void ForgetInGuidance(TVisor_VarnoGPS& view, TElementoGPS* e) {
 void Start_Thread_Detallado(TVisor_VarnoGPS& view, TRuta& route) {
     if (!route.roadPath || route.Numero() <= route.roadPath->detailedLegs) return;
     std::unique_ptr<TThreadDetallado>& thread = view.Datos().Mapas().detailThread;
-    if (!thread) thread = std::make_unique<TThreadDetallado>(view.Datos());
+    if (!thread) thread = std::make_unique<TThreadDetallado>(view.Datos().Mapas());
     thread->Detalla_Ruta(&route);
 }
 

@@ -10,8 +10,8 @@
 #include "base/threads/TProcesosLentos.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "devices/TProtocolos.h"
-#include "devices/nmea/TComandaNMEA.h"
 #include "files/folders/TFitxUtils.h"
+#include "formats/sentences/TComandaNMEA.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/TThreadTiempoReal.h"
 #include "navigation/services/TKelmLogger.h"
@@ -499,12 +499,14 @@ static void StopAndSaveRecordings(TVisor_VarnoGPS& view) {
     TControlFlota& fleet = Fleet(view);
     Click_Command_Vuelos_Stop(view);
     Click_Command_MovingMap_Cancel_Navigation(view, true);
-    if (!Config->Com.ActivateMovingMap_at_Start && fleet.EsActivo()) {
+    const bool ends = !Config->Com.ActivateMovingMap_at_Start && fleet.EsActivo();
+    if (ends) {
         Cierra_Moving_Map(view, PORT_All);
         Config->Estado_Ploteo = RECORDING_Off;
         TFriends::Of(view.Datos()).Desconectado();
     }
     fleet.SaveRecordings(false);
+    if (ends) fleet.Desactiva_Todos();
 }
 
 bool AskToStopMovingMap(TVisor_VarnoGPS& view) {

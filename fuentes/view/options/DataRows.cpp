@@ -62,19 +62,6 @@ static bool Cambia_Campos(TCampoConfigRaro& f, TValCampo& val, DString& error) {
     return true;
 }
 
-// ---- By which field tracks are coloured
-
-static void Lista_Colorear(VectorP<TValCampo>& lista) {
-    lista.Anyade(new TValCampo(-1, PtrIdiomaDef->Menu[66], nullptr));
-    TCampos campos;
-    campos.Set_Campos_Disponibles_Colorv();
-    DString nombre;
-    for (const TDatosCampo& d : campos) {
-        Nombre_Campo(d.campo, nombre);
-        lista.Anyade(new TValCampo(d.campo, nombre, nullptr));
-    }
-}
-
 // ---- What new tracks are called
 
 // Makes the user's part of the name three or four characters long. Only letters and digits may stand in it.
@@ -220,13 +207,13 @@ void Filas_Datos(TFilas& filas) {
                                    },
                                    nullptr, nullptr};
     filas[ROW_TrackColouring] = {[](TCampoConfigRaro&, auto& lista) {
-                                     Lista_Colorear(lista);
+                                     TVolGPS::Anyade_Campos_ColorVariable(lista);
                                      return true;
                                  },
                                  [](TCampoConfigRaro&, TValCampo& val, bool) {
                                      val.valor = Config->Campos.Colorear;
                                      VectorP<TValCampo> lista(10, 10);
-                                     Lista_Colorear(lista);
+                                     TVolGPS::Anyade_Campos_ColorVariable(lista);
                                      for (const TValCampo& v : lista)
                                          if (v.valor == val.valor) val.texto = v.texto;
                                      return true;

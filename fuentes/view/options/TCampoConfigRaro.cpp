@@ -28,8 +28,6 @@ static const TFilaOpciones* Fila(int numero) {
     return i == Filas().end() ? nullptr : &i->second;
 }
 
-void RegistraFila(int numero, TFilaOpciones fila) { Filas()[numero] = std::move(fila); }
-
 static constexpr bool Entre(int n, int primero, int ultimo) { return n >= primero && n <= ultimo; }
 static constexpr bool Es_Joystick(int n) { return Entre(n, ROW_FirstAxis, ROW_NoJoystick); }
 static constexpr bool Es_Carpeta(int n) { return Entre(n, ROW_FirstFolder, ROW_LastFolder); }

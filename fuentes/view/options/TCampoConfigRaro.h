@@ -10,8 +10,7 @@ class TstringConfigRtng;
 
 // A row that isn't one setting: a port, a datum, the language, a list of folders ...
 //
-// Its number tells what it does; TFilaOpciones holds a function for each question. Rooms that come later
-// register their rows with RegistraFila, at start-up. Until then such a row isn't shown.
+// Its number tells what it does; TFilaOpciones holds a function for each question.
 class TCampoConfigRaro : public TCampoConfigBase {
 public:
     // campo -1: registers one of its own
@@ -42,7 +41,6 @@ struct TFilaOpciones {
     std::function<bool(TCampoConfigRaro&, TValCampo&, DString& error)> modifica;
     std::function<bool()> disponible;  // false: what it needs isn't there yet
 };
-void RegistraFila(int numero, TFilaOpciones fila);
 
 // What rows need of rooms that come later; those fill it at start-up. A row whose function is missing isn't
 // shown.

@@ -94,7 +94,6 @@ void TConfigManager::Lee_Pagina(const TItemXML& item) {
     if (*item["icon"]) pagina->icon_ = atoi(item["icon"]);
     pagina->condicion_ = item["visible"];
     pagina->bits.visible = !(pagina->condicion_ == "0");
-    pagina->ayuda_ = atoi(item["idhelp"]);
 }
 
 void TConfigManager::CreaCampoId() {

@@ -32,7 +32,6 @@ public:
     const VectorP<TCampoConfigBase>& Filas() const { return filas_; }
     VectorP<TConfigManager>& Paginas() { return paginas_; }
     const DString& Id() const { return id_; }
-    int Ayuda() const { return ayuda_; }
 
     void Nom__Elemento(DString& texto) override;
     void Vacia() override;
@@ -75,7 +74,6 @@ private:
     VectorP<TConfigManager> paginas_{10, 10};
     std::vector<Entrada> orden_;
     DString id_;
-    int ayuda_ = 0;
     int icon_ = -1;   // among the elements'
     DString nombre_;  // before its translation
     DString condicion_;

@@ -5,6 +5,7 @@
 #include "canvas/IDCcoord.h"
 #include "commands/Commands.h"
 #include "elements/TCoordsManager.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"

@@ -1,7 +1,5 @@
 // Routes in files: RTE of three kinds, GPX, and the task of an IGC file.
 #include "base/TMonitorProc.h"
-#include "devices/TErrorPr.h"
-#include "devices/nmea/TComandaNMEA.h"
 #include "elements/filetypes/FileTypes.h"
 #include "elements/filetypes/TFicheroStreamElementoGPS.h"
 #include "files/TFicheroZKV.h"
@@ -10,6 +8,8 @@
 #include "files/markup/TItemXML.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/gpx/XmlNames.h"
+#include "formats/sentences/TComandaNMEA.h"
+#include "formats/sentences/TErrorPr.h"
 #include "formats/text/TLectorTXTMapsource.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "settings/TConfig.h"

@@ -2,11 +2,11 @@
 
 #include "base/TCodePageHelper.h"
 #include "base/TMonitorProc.h"
-#include "devices/TErrorPr.h"
-#include "devices/nmea/TComandaNMEA.h"
 #include "files/TFicheroZKV.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/gpx/TGestorGPXvarno.h"
+#include "formats/sentences/TComandaNMEA.h"
+#include "formats/sentences/TErrorPr.h"
 #include "geo/datums/TListaDatums.h"
 #include "settings/TConfig.h"
 #include "waypoints/TBalizasBase.h"

@@ -1,6 +1,7 @@
 // Waypoint files of all kinds are written.
 #include "base/TMonitorProc.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
 #include "elements/filetypes/TFicheroStreamElementoGPS.h"
 #include "files/TFicheroZKV.h"
 #include "files/markup/TGestorXML.h"
@@ -10,7 +11,7 @@
 #include "formats/dbf/TShapesDBFParser.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "geo/projections/TProyeccion.h"
-#include "mapindex/import/DrawingFiles.h"
+#include "polylines/convert/DrawingFiles.h"
 #include "polylines/convert/TDibujoVectorial.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/WaypointTexts.h"

@@ -4,6 +4,7 @@
 #include "base/TRegistroUsuario.h"
 #include "commands/Commands.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TCamposXML.h"
 #include "elements/fields/TValCampo.h"

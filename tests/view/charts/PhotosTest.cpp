@@ -4,6 +4,7 @@
 #include "commands/Commands.h"
 #include "document/collections/TVecBalizas.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/Warning_VarnoGPS.h"
 #include "view/charts/WithPhotos.h"

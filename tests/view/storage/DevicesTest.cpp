@@ -3,6 +3,7 @@
 #include "StorageElements/TStorageElementDruvel_byIP.h"
 #include "StorageElements/TStorageElement_GPS_Serial.h"
 #include "devices/TListaProtocolos.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/archives/Zip.h"
 #include "files/folders/TFitxUtils.h"

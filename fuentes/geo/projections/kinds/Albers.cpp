@@ -1,11 +1,10 @@
 #include "geo/projections/kinds/Albers.h"
 
 #include "geo/positions/TPuntoGrados.h"
-#include "geo/positions/TRectCoord.h"
-#include "geo/projections/TDatosProyeccion.h"
 #include "geo/projections/kinds/ProjectionFormulas.h"
 
-TProyeccionAlbers::TProyeccionAlbers() : TProyeccionVirtual(PROY_Albers) {
+TProyeccionAlbers::TProyeccionAlbers() : TwoParallels(PROY_Albers) {
+    lat_origen = paralelo1 = 30, paralelo2 = 45;
     nombre_id = "Albers";
     otros_nombres = "Albers Conical Equal Area";
 }
@@ -57,38 +56,5 @@ bool TProyeccionAlbers::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, 
     if (!phi1z(c->e, (c->C - r * r) / c->n, fi)) return false;
     g.x = lon_origen + std::atan2(x, y) / c->n / rad_proy;
     g.y = fi / rad_proy;
-    return true;
-}
-
-void TProyeccionAlbers::GetParams(TParamsProy& p, bool) {
-    p.Anyade_Coord(paralelo1, "Lat Standard 1", true);
-    p.Anyade_Coord(paralelo2, "Lat Standard 2", true);
-    p.Anyade_Coord(lat_origen, "Origin Lat:", true);
-    p.Anyade_Coord(lon_origen, "Origin Lon:", false);
-    p.Anyade_Double(falso_este, "False Easting");
-    p.Anyade_Double(falso_norte, "False Northing");
-}
-
-void TProyeccionAlbers::Guarda_IMP(DString& texto) const {
-    GuardaValores(texto, {paralelo1, paralelo2, lat_origen, lon_origen, falso_este, falso_norte});
-}
-
-bool TProyeccionAlbers::Lee_IMP(const TPalabrasStr& palabras) {
-    return LeeValores(palabras,
-                      {&paralelo1, &paralelo2, &lat_origen, &lon_origen, &falso_este, &falso_norte});
-}
-
-bool TProyeccionAlbers::LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion nuevo_codigo,
-                                         DString& error) {
-    if (!LeeComun(datos, nuevo_codigo, TDatosProyeccion::CL_Todas, error)) return false;
-    lon_origen = datos.lon_origen, lat_origen = datos.lat_origen;
-    falso_este = datos.falso_este, falso_norte = datos.falso_norte;
-    paralelo1 = datos.lat1, paralelo2 = datos.lat2;
-    return Calculos();
-}
-
-bool TProyeccionAlbers::Corta_Rect_Rejilla(TRectCoord& r) const {
-    const double c = (paralelo1 + paralelo2) / 2;
-    r.Excluye_Lats(std::max(-90.0, c - 45), std::min(90.0, c + 45));
     return true;
 }

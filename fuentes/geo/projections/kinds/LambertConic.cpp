@@ -2,7 +2,6 @@
 
 #include "files/translations/TIdiomaDef.h"
 #include "geo/positions/TPuntoGrados.h"
-#include "geo/positions/TRectCoord.h"
 #include "geo/projections/TDatosProyeccion.h"
 #include "geo/projections/kinds/ProjectionFormulas.h"
 
@@ -90,7 +89,7 @@ bool TProyeccionLambert_1SP::LeeDatosStandard(const TDatosProyeccion& datos, EPr
     return Calculos();
 }
 
-TProyeccionLambert_2SP::TProyeccionLambert_2SP() : TBaseLambert(PROY_Lambert_2SP) {
+TProyeccionLambert_2SP::TProyeccionLambert_2SP() : TwoParallels(PROY_Lambert_2SP) {
     nombre_id = "Lambert 2SP";
     lat_origen = 15;
 }
@@ -104,15 +103,6 @@ bool TProyeccionLambert_2SP::Calcula_Cono(const TDatum& d, TCono& c) const {
                          : (std::log(m1) - std::log(m2)) / (std::log(t1) - std::log(t2));
     c.t_min = 1e-8;
     return m2 > 0 && t2 > 0 && Fija_Cono(d, c, n, m1, t1, 1);
-}
-
-void TProyeccionLambert_2SP::Guarda_IMP(DString& texto) const {
-    GuardaValores(texto, {paralelo1, paralelo2, lat_origen, lon_origen, falso_este, falso_norte});
-}
-
-bool TProyeccionLambert_2SP::Lee_IMP(const TPalabrasStr& palabras) {
-    return LeeValores(palabras,
-                      {&paralelo1, &paralelo2, &lat_origen, &lon_origen, &falso_este, &falso_norte});
 }
 
 bool TProyeccionLambert_2SP::Lee_OZI(const TPalabrasStr& palabras) {
@@ -136,28 +126,7 @@ const char* TProyeccionLambert_2SP::Nombre_Trad() const {
 }
 
 void TProyeccionLambert_2SP::GetParams(TParamsProy& p, bool publica) {
-    if (publica && sistema_publico) return;
-    p.Anyade_Coord(paralelo1, "Lat Standard 1", true);
-    p.Anyade_Coord(paralelo2, "Lat Standard 2", true);
-    p.Anyade_Coord(lat_origen, "Origin Lat:", true);
-    p.Anyade_Coord(lon_origen, "Origin Lon:", false);
-    p.Anyade_Double(falso_este, "False Easting");
-    p.Anyade_Double(falso_norte, "False Northing");
-}
-
-bool TProyeccionLambert_2SP::LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion nuevo_codigo,
-                                              DString& error) {
-    if (!LeeComun(datos, nuevo_codigo, TDatosProyeccion::CL_Todas, error)) return false;
-    lon_origen = datos.lon_origen, lat_origen = datos.lat_origen;
-    falso_este = datos.falso_este, falso_norte = datos.falso_norte;
-    paralelo1 = datos.lat1, paralelo2 = datos.lat2;
-    return Calculos();
-}
-
-bool TProyeccionLambert_2SP::Corta_Rect_Rejilla(TRectCoord& r) const {
-    const double c = (paralelo1 + paralelo2) / 2;
-    r.Excluye_Lats(std::max(-90.0, c - 45), std::min(90.0, c + 45));
-    return true;
+    if (!publica || !sistema_publico) TwoParallels::GetParams(p, publica);
 }
 
 TProyeccionLambert_Francia::TProyeccionLambert_Francia(EProyeccion nuevo_codigo, const char* nombre,

@@ -1,14 +1,11 @@
 #pragma once
-#include "geo/projections/TProyeccionVirtual.h"
 #include "geo/projections/kinds/PerDatum.h"
+#include "geo/projections/kinds/TwoParallels.h"
 
 // The Lambert conformal conic projections: by one standard parallel and a scale, by two parallels, and the
 // zones of France.
-class TBaseLambert : public TProyeccionVirtual {
+class TBaseLambert : public ConicProjection {
 public:
-    double lon_origen = 0, lat_origen = 0;   // of the (false) origin, degrees
-    double falso_este = 0, falso_norte = 0;  // metres
-
     bool Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const override;
     bool Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const override;
     bool Calculos() override;
@@ -16,7 +13,7 @@ public:
     bool Proyeccion_Publica(bool) const override { return true; }
 
 protected:
-    using TProyeccionVirtual::TProyeccionVirtual;
+    using ConicProjection::ConicProjection;
 
     // The cone on one ellipsoid: a parallel lies at r = k t^n from the tip.
     struct TCono {
@@ -50,19 +47,14 @@ protected:
     bool Calcula_Cono(const TDatum& d, TCono& c) const override;
 };
 
-class TProyeccionLambert_2SP : public TBaseLambert {
+class TProyeccionLambert_2SP : public TwoParallels<TBaseLambert> {
 public:
     TProyeccionLambert_2SP();
-    double paralelo1 = 10, paralelo2 = 20;  // degrees
 
-    void Guarda_IMP(DString& texto) const override;
-    bool Lee_IMP(const TPalabrasStr& palabras) override;
     bool Lee_OZI(const TPalabrasStr& palabras) override;
     bool LeeParametros_E00(const DString& texto, DString& error);  // "49/1|44/1|3/1|..."
     const char* Nombre_Trad() const override;
     void GetParams(TParamsProy& p, bool publica) override;
-    bool LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion codigo, DString& error) override;
-    bool Corta_Rect_Rejilla(TRectCoord& r) const override;
     TProyeccionVirtual* Crea_Copia() const override { return new TProyeccionLambert_2SP(*this); }
 
 protected:

@@ -1,10 +1,10 @@
 #pragma once
 #include <span>
 
+#include "document/logbook/BookPeriods.h"
+#include "document/logbook/TCabeceraVol.h"
 #include "elements/fields/TCampos.h"
 #include "files/TFicheroZKV.h"
-#include "tracks/logbook/BookPeriods.h"
-#include "tracks/logbook/TCabeceraVol.h"
 
 struct TDatosGraficasBarras;
 struct TGraficasBarras;

@@ -1,4 +1,4 @@
-#include "devices/TErrorPr.h"
+#include "formats/sentences/TErrorPr.h"
 
 #include "base/TRegistra.h"
 #include "files/translations/TIdiomaDef.h"

@@ -1,4 +1,4 @@
-#include "tracks/logbook/TCabeceraVol.h"
+#include "document/logbook/TCabeceraVol.h"
 
 #include "base/TMonitorProc.h"
 #include "base/TRegistroUsuario.h"

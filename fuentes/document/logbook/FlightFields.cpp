@@ -2,12 +2,12 @@
 #include <variant>
 
 #include "base/TRegistroUsuario.h"
+#include "document/logbook/Aggregates.h"
+#include "document/logbook/TCabeceraVol.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/fields/FieldTexts.h"
-#include "tracks/logbook/Aggregates.h"
-#include "tracks/logbook/TCabeceraVol.h"
 
 namespace {
 

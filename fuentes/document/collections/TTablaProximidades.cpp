@@ -1,4 +1,4 @@
-#include "tracks/analysis/TTablaProximidades.h"
+#include "document/collections/TTablaProximidades.h"
 
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecBalizas.h"

@@ -1,10 +1,14 @@
 #pragma once
+#include <functional>
+
 #include "base/TStringNomFitx.h"
 
 class TMonitorProc;
 struct TDibujoVectorial;
 
-// Drawings as the files of CAD and GIS programs, which plug-ins write.
+// Drawings as the files of CAD and GIS programs, which plug-ins write. Their host hands in how at start.
+inline std::function<bool(const TStringNomFitx&, const TDibujoVectorial&, DString& error, TMonitorProc*)>
+    SaveDrawingByPlugIn;
 
 bool Guarda_Dibujo_Vectorial(const TStringNomFitx& file, const TDibujoVectorial& drawing, DString& error,
                              TMonitorProc* monitor);

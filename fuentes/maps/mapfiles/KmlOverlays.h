@@ -7,13 +7,12 @@
 
 class TElementoGPS;
 class TItemXML;
-class TMapa;
 class TMonitorProc;
 
 // The ground overlays of KML: pictures laid over a box of latitudes and longitudes.
 
 // A map of that picture, which isn't opened yet; null without a whole box.
-std::unique_ptr<TMapa> Lee_KML_GroundOverlay(const TItemXML& overlay, const TStringNomFitx& picture);
+std::unique_ptr<TElementoGPS> Lee_KML_GroundOverlay(const TItemXML& overlay, const TStringNomFitx& picture);
 
 // Fits the maps among the elements to their pictures. Two or more become one, at the end of the list; false
 // when a picture of these can't be read.

@@ -1,4 +1,4 @@
-#include "navigation/services/TSignPostPaint.h"
+#include "routing/guidance/TSignPostPaint.h"
 
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIGyMask.h"

@@ -1,10 +1,10 @@
 // Sums, means and records over the flights of the log book, and their bar charts.
-#include "tracks/logbook/Aggregates.h"
+#include "document/logbook/Aggregates.h"
 
 #include "charts/TGraficasBarras.h"
+#include "document/logbook/TLibro_de_Vuelos.h"
 #include "elements/fields/TValCampo.h"
 #include "tracks/TVolGPS.h"
-#include "tracks/logbook/TLibro_de_Vuelos.h"
 
 namespace {
 

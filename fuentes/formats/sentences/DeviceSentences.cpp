@@ -1,10 +1,10 @@
 // The sentences in which Magellan and MLR receivers and flight instruments exchange waypoints, tracks and
 // routes.
-#include "devices/TErrorPr.h"
-#include "devices/nmea/NmeaUnits.h"
-#include "devices/nmea/TComandaNMEA.h"
 #include "files/folders/SafePaths.h"
 #include "formats/RecordText.h"
+#include "formats/sentences/NmeaUnits.h"
+#include "formats/sentences/TComandaNMEA.h"
+#include "formats/sentences/TErrorPr.h"
 #include "settings/TConfig.h"
 #include "tracks/TPuntVol.h"
 #include "waypoints/TGarminIcons.h"

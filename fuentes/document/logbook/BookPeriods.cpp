@@ -1,8 +1,8 @@
-#include "tracks/logbook/BookPeriods.h"
+#include "document/logbook/BookPeriods.h"
 
 #include "commands/Commands.h"
+#include "document/logbook/TLibro_de_Vuelos.h"
 #include "files/translations/TIdiomaDef.h"
-#include "tracks/logbook/TLibro_de_Vuelos.h"
 
 BookPeriod::BookPeriod(const TLibro_de_Vuelos& book, const TTemps& from, EIntervalosTemps length)
     : TElementoGPS(OBJ_Libro_Fecha, nullptr), start(from), end(from), book_(book) {

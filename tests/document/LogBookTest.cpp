@@ -1,8 +1,8 @@
 #include "canvas/IDC_VarnoGPS.h"
 #include "charts/TGraficasBarras.h"
+#include "document/logbook/TLibro_de_Vuelos.h"
 #include "support/Mutations.h"
 #include "tracks/WithFlights.h"
-#include "tracks/logbook/TLibro_de_Vuelos.h"
 
 class LogBook : public WithFlights {
 protected:

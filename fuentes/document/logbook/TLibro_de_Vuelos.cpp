@@ -1,8 +1,9 @@
-#include "tracks/logbook/TLibro_de_Vuelos.h"
+#include "document/logbook/TLibro_de_Vuelos.h"
 
 #include "base/TRegistra.h"
 #include "base/threads/TProcesosLentos.h"
 #include "commands/Commands.h"
+#include "document/logbook/Aggregates.h"
 #include "elements/fields/TValCampo.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
@@ -11,7 +12,6 @@
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/fields/FieldTexts.h"
-#include "tracks/logbook/Aggregates.h"
 #include "waypoints/TBasedatosLogbook.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "formats/kml/KmlOverlays.h"
+#include "maps/mapfiles/KmlOverlays.h"
 
 #include "base/TMonitorProc.h"
 #include "drawing/imagefiles/TDibIGformat.h"
@@ -26,7 +26,7 @@ bool FitToPicture(TMapa& map, DString& error) {
 
 }  // namespace
 
-std::unique_ptr<TMapa> Lee_KML_GroundOverlay(const TItemXML& overlay, const TStringNomFitx& picture) {
+std::unique_ptr<TElementoGPS> Lee_KML_GroundOverlay(const TItemXML& overlay, const TStringNomFitx& picture) {
     const TItemXML* box = overlay.Busca_Item("LatLonBox");
     TRectCoord rect;
     if (!box || !Lee_KML_LatLonBox(*box, rect)) return nullptr;

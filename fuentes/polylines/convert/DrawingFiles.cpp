@@ -1,16 +1,16 @@
-#include "mapindex/import/DrawingFiles.h"
+#include "polylines/convert/DrawingFiles.h"
 
+#include "drawing/DrawingHooks.h"
+#include "elements/filetypes/FileTypes.h"
 #include "files/translations/TIdiomaDef.h"
-#include "mapindex/host/Channels.h"
-#include "mapindex/host/TListaMapasPlugIn.h"
 
 bool Guarda_Dibujo_Vectorial(const TStringNomFitx& file, const TDibujoVectorial& drawing, DString& error,
                              TMonitorProc* monitor) {
-    if (ListaMapasPlugIn->EsFicheroVectImport(file))
-        return ListaMapasPlugIn->Guarda_Vectorial_Import(file, drawing, error, monitor);
-    if (NeedsMissingPlugIn(file)) return Refuse(error, GetErrorAcad(file));
-    return Refuse(error, DString(" Guarda_Dibujo_Vectorial: extension no reconocida: ")
-                             << file.nom_fitx_ext());
+    if (FormatosPlugIn.EsFicheroVectImport(file)) return SaveDrawingByPlugIn(file, drawing, error, monitor);
+    error = NeedsMissingPlugIn(file)
+                ? GetErrorAcad(file)
+                : DString(" Guarda_Dibujo_Vectorial: extension no reconocida: ") << file.nom_fitx_ext();
+    return false;
 }
 
 DString GetErrorAcad(const TStringNomFitx& file) {
@@ -25,5 +25,6 @@ bool NeedsMissingPlugIn(const TStringNomFitx& file) {
     constexpr const char* Formats[] = {"DWG", "DXF", "DGN", "E00", "MIF", "TAB", "SHP", "ECW", "SID"};
     return std::ranges::any_of(Formats,
                                [&](const char* extension) { return file.es_extension(extension); }) &&
-           !ListaMapasPlugIn->EsFicheroVectImport(file) && !ListaMapasPlugIn->EsFicheroRaster(file, false);
+           !FormatosPlugIn.EsFicheroVectImport(file) &&
+           !(DrawingHooks.EsFicheroRaster && DrawingHooks.EsFicheroRaster(file, false));
 }

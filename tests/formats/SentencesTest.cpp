@@ -1,8 +1,8 @@
-#include "devices/TErrorPr.h"
-#include "devices/nmea/AprsPackets.h"
-#include "devices/nmea/TComandaNMEA.h"
 #include "formats/WithFormats.h"
-#include "navigation/TDatosGPSActual.h"
+#include "formats/sentences/AprsPackets.h"
+#include "formats/sentences/TComandaNMEA.h"
+#include "formats/sentences/TDatosGPSActual.h"
+#include "formats/sentences/TErrorPr.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
 

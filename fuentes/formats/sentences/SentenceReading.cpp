@@ -3,12 +3,12 @@
 #include <charconv>
 #include <cmath>
 
-#include "devices/TErrorPr.h"
-#include "devices/nmea/NmeaUnits.h"
-#include "devices/nmea/TComandaNMEA.h"
 #include "formats/RecordText.h"
+#include "formats/sentences/NmeaUnits.h"
+#include "formats/sentences/TComandaNMEA.h"
+#include "formats/sentences/TDatosGPSActual.h"
+#include "formats/sentences/TErrorPr.h"
 #include "geo/positions/Distances.h"
-#include "navigation/TDatosGPSActual.h"
 #include "settings/TConfig.h"
 
 using namespace nmea;

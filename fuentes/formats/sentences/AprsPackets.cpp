@@ -1,11 +1,11 @@
-#include "devices/nmea/AprsPackets.h"
+#include "formats/sentences/AprsPackets.h"
 
 #include <cmath>
 
-#include "devices/nmea/NmeaUnits.h"
-#include "devices/nmea/TComandaNMEA.h"
 #include "formats/RecordText.h"
-#include "navigation/TDatosGPSActual.h"
+#include "formats/sentences/NmeaUnits.h"
+#include "formats/sentences/TComandaNMEA.h"
+#include "formats/sentences/TDatosGPSActual.h"
 #include "settings/TConfigPuertos.h"
 
 namespace {

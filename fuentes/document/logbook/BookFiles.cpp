@@ -1,11 +1,11 @@
 // The log book in files: its binary list, its GPX form, and the route of a flight as IGC records.
+#include "document/logbook/TLibro_de_Vuelos.h"
 #include "files/markup/TGestorXML.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/igc/IgcPoints.h"
 #include "geo/positions/Distances.h"
-#include "tracks/logbook/TLibro_de_Vuelos.h"
 
 namespace {
 

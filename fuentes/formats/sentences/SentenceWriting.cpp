@@ -1,10 +1,10 @@
 // Forming a sentence, and the standard ones that the program sends.
 #include <cmath>
 
-#include "devices/nmea/NmeaUnits.h"
-#include "devices/nmea/TComandaNMEA.h"
 #include "formats/RecordText.h"
-#include "navigation/TDatosGPSActual.h"
+#include "formats/sentences/NmeaUnits.h"
+#include "formats/sentences/TComandaNMEA.h"
+#include "formats/sentences/TDatosGPSActual.h"
 #include "waypoints/TBaliza.h"
 
 using namespace nmea;

@@ -1,4 +1,4 @@
-#include "navigation/TDatosGPSActual.h"
+#include "formats/sentences/TDatosGPSActual.h"
 
 #include <numbers>
 
