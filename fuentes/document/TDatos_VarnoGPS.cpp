@@ -1,5 +1,8 @@
 #include "document/TDatos_VarnoGPS.h"
 
+#include "document/Losses.h"
+#include "elements/filetypes/Losses.h"
+
 #include <algorithm>
 #include <filesystem>
 
@@ -33,6 +36,7 @@ public:
 TDatos_VarnoGPS::TDatos_VarnoGPS(TElementoGPS* padre)
     : vacio_(std::make_unique<TElementoGPSvacio>()), cargados_(std::make_unique<TLoadedElements>(*this)) {
     ElementFactory = CreaElementoGPS;
+    Losses = LossesOf;
     KmlOverlays = {Lee_KML_GroundOverlay, Post_Process_KMZ};
     TCoordsManager::Direccion = [this](const TPuntoCoord& point, float metres, DString& text) {
         TGeoCode address;
@@ -130,7 +134,11 @@ bool TDatos_VarnoGPS::Renombra_Elemento(TElementoGPS* e, const char* nombre) {
             if (ElemsIO.MessageBoxIO(pregunta, PtrIdiomaDef->DudazUZI[1], MB_YesNo) != ANSWER_Yes)
                 return false;
         }
-        ok = ElemsIO.Guarda_Elemento_Directo(nuevo, *e);
+        // What can't be written back whole keeps its file, and its changes with it.
+        const bool solo_mueve = nuevo.es_extension(viejo.extension()) && LostInFile(*e, viejo).strlen() > 0;
+        ok = solo_mueve
+                 ? TFitxUtils::Move_File(viejo, nuevo)
+                 : AskAboutLosses(*e, nuevo) == ANSWER_No && ElemsIO.Guarda_Elemento_Directo(nuevo, *e);
         e->nombre = ok ? nuevo : viejo;
         // On a card that knows no capitals both names may be one file: the new one.
         if (ok && viejo.Vista() != nuevo.Vista() && !Mismo_Archivo(nuevo, viejo))

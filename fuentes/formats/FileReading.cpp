@@ -34,7 +34,8 @@ bool ReadFile(TTipoObjetoGPS kind, const TStringNomFitx& name, const char* optio
         TGestorGPXvarno reader;
         const bool ok = reader.Lee(name, name, read, error, monitor);
         // What can't be written back whole asks for a name when it is saved.
-        for (TElementoGPS& part : read) part.bits.nuevo = reader.damaged || part.Tipo() == OBJ_Mapa;
+        for (TElementoGPS& part : read)
+            part.bits.nuevo = reader.damaged || part.Tipo() == OBJ_Mapa || !name.es_extension("gpx");
         return ok;
     }
     std::unique_ptr<TElementoGPS> e(CreateElement(kind, nullptr));

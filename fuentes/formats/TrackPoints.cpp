@@ -1,8 +1,15 @@
 #include "formats/TrackPoints.h"
 
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/TDatosExtraCampos.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/TrackCache.h"
+
+namespace {
+
+constexpr TEnumCampo kKeptText = TEnumCampo(-2);  // no field: nothing lists it
+
+}  // namespace
 
 bool HasTime(const TPuntVol& point) {
     constexpr double kYear1971 = 365 * 86400.0;  // as TTemps::Es_Valido
@@ -28,6 +35,19 @@ bool ImportPosition(const TCambioDatum& shift, double longitude, double latitude
     if (!shift.Nulo() && !shift(longitude, latitude)) return false;
     position.Set_Grados(longitude, latitude);
     return true;
+}
+
+std::string_view KeptText(const TPuntVol& point) {
+    const TDatosExtraCampos* extra = point.ExtraCampos();
+    const int at = extra ? extra->Busca(kKeptText) : -1;
+    return at < 0 ? std::string_view() : extra->datos[at].texto.Vista();
+}
+
+void SetKeptText(TPuntVol& point, std::string_view text) {
+    if (text == KeptText(point)) return;
+    auto& values = point.CreateExtraCampos().datos;
+    const int at = point.ExtraCampos()->Busca(kKeptText);
+    values[at >= 0 ? at : values.Anyade({kKeptText, 0, {}})].texto.Pon(text.data(), int(text.size()));
 }
 
 const TBaliza* StoredWaypoint(const TPuntVol& point) { return IsEndMark(point) ? nullptr : point.Baliza(); }

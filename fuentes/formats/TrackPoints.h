@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string_view>
+
 #include "geo/datums/DatumShift.h"
 #include "geo/positions/TPuntoCoord.h"
 
@@ -35,6 +37,11 @@ private:
 
 // Degrees of a file become the position, whose altitude stays. False: they can't be converted.
 bool ImportPosition(const TCambioDatum& shift, double longitude, double latitude, TPuntoCoord& position);
+
+// What a point's file holds of it beside what the program understands, as text of that format: see
+// gpx/KeptGpx.h and igc/IgcPoints.h. Points without any cost nothing.
+std::string_view KeptText(const TPuntVol& point);
+void SetKeptText(TPuntVol& point, std::string_view text);
 
 const TBaliza* StoredWaypoint(const TPuntVol& point);  // null too for the flag of a start or end
 

@@ -5,8 +5,11 @@
 #include "elements/filetypes/FileTypes.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"
 #include "formats/PlugInTracks.h"
+#include "formats/TrackContent.h"
+#include "formats/TrackPoints.h"
 #include "formats/gpx/GpxWriting.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/igc/IgcPoints.h"
@@ -74,21 +77,25 @@ bool Guarda_PlugIn(const Request& r) {
 struct Writer {
     const char* extension;
     bool (*write)(const Request&);
-    bool own = false;  // the file becomes the track's
+    unsigned holds = 0;  // of TrackContent
+    bool own = false;    // the file becomes the track's
 };
 
+constexpr unsigned kProfile = HasTimes | HasAltitudes, kSports = kProfile | HasSensors;
+constexpr unsigned kAllOfOurs = ~unsigned(HasWaypointDetails | HasGpxTexts | HasIgcTexts);
+
 constexpr Writer kWriters[] = {
-    {"TRK", IntoOpenFile<WriteTrk, kWriteText>, true},
-    {"IGC", IntoOpenFile<WriteIgc, kWritePlainText>, true},
-    {"BTRK", SaveBinary, true},
-    {"PLT", IntoOpenFile<Guarda_PLT, kWriteText>, true},
-    {"GPX", IntoOpenFile<WriteGpx, kWritePlainText>, true},
-    {"LOG", IntoOpenFile<Guarda_LOG_Magellan, kWritePlainText>, true},
-    {"KML", SaveKml},
-    {"KMZ", SaveKml},
-    {"TCX", IntoOpenFile<WriteCourse, kWritePlainText>},
-    {"CRS", IntoOpenFile<WriteCourse, kWritePlainText>},
-    {"NMEA", IntoOpenFile<Guarda_NMEA, kWritePlainText>},
+    {"TRK", IntoOpenFile<WriteTrk, kWriteText>, kAllOfOurs, true},
+    {"IGC", IntoOpenFile<WriteIgc, kWritePlainText>, kAllOfOurs | HasIgcTexts, true},
+    {"BTRK", SaveBinary, kProfile | HasWaypoints | HasFiles | HasUnplaced, true},
+    {"PLT", IntoOpenFile<Guarda_PLT, kWriteText>, kProfile | HasBreaks, true},
+    {"GPX", IntoOpenFile<WriteGpx, kWritePlainText>, ~unsigned(HasAirData | HasIgcTexts | HasUnplaced), true},
+    {"LOG", IntoOpenFile<Guarda_LOG_Magellan, kWritePlainText>, kProfile, true},
+    {"KML", SaveKml, HasAltitudes | HasBreaks | HasNotes},
+    {"KMZ", SaveKml, HasAltitudes | HasBreaks | HasNotes},
+    {"TCX", IntoOpenFile<WriteCourse, kWritePlainText>, kSports | HasUnplaced},
+    {"CRS", IntoOpenFile<WriteCourse, kWritePlainText>, kSports | HasUnplaced},
+    {"NMEA", IntoOpenFile<Guarda_NMEA, kWritePlainText>, kProfile},
     {"JSON", IntoOpenFile<Guarda_JSON, kWriteText>},
     {"BORDER", IntoOpenFile<Guarda_BORDER, kWriteText>},
     {"E00", Guarda_Export_Vectorial},
@@ -101,16 +108,27 @@ constexpr Writer kWriters[] = {
 Writer WriterFor(const TStringNomFitx& name) {
     for (const Writer& writer : kWriters)
         if (name.es_extension(writer.extension)) return writer;
-    return {"", Guarda_PlugIn};
+    return {"", Guarda_PlugIn, kSports};
 }
-
-// ---- Recordings
 
 bool CanGrow(const TStringNomFitx& name) {
     return name.es_extension("TRK") || name.es_extension("IGC") || name.es_extension("GPX");
 }
 
 bool IsThinned(const TVolGPS& track) { return track.puntos_guardados > 0; }
+
+bool HasPositions(const TVolGPS& track) {
+    const ExportedPositions positions;
+    return std::ranges::any_of(track.puntos,
+                               [&](const TPuntVol& point) { return positions.Has(point.Coord); });
+}
+
+bool BecomesOwn(const TVolGPS& track, const TStringNomFitx& name) {
+    // Of a recording only its file has all points.
+    return WriterFor(name).own && (!IsThinned(track) || CanGrow(name));
+}
+
+// ---- Recordings
 
 // Times may go back: a fix has the computer's date until the receiver tells its own.
 int FirstUnsavedPoint(const TVolGPS& track) {
@@ -127,7 +145,8 @@ bool AppendLines(TVolGPS& track, TFicheroZKV& file, int first) {
     const std::span<TPuntVol> points = track.puntos.Bloque().subspan(size_t(first));
     RecordText text;
     if (track.nombre.es_extension("IGC")) {
-        IgcPointWriter writer(file.Nombre(), track.campos_punto, track.ultimo_guardado.Segs1970());
+        IgcPointWriter writer(file.Nombre(), track.campos_punto, track.ultimo_guardado.Segs1970(),
+                              track.extra.i_record);
         for (TPuntVol& point : points) writer.Guarda_IGC(text, point);
     } else {
         const TrkPointWriter writer(file.Nombre(), TrkCoordinateForm(), TrkPointWriter::kLiveDecimals);
@@ -259,14 +278,31 @@ bool TVolGPS::GravateComo(const TStringNomFitx& file, DString& error, TMonitorPr
     const Writer writer = WriterFor(name);
     const Request request{*this, name, error, monitor, options};
     const bool thinned = IsThinned(*this);
+    if (!(writer.holds & HasUnplaced) && NumeroPuntos() > 0 && !HasPositions(*this)) {
+        error.Dsprintf(PtrIdiomaDef->DudazUZI[20226], name.extension().c_str());
+        return false;
+    }
     if (!(thinned ? SaveThinned(request) : writer.write(request))) return false;
-    if (!writer.own || (thinned && !CanGrow(name))) return true;
+    if (!BecomesOwn(*this, name)) return true;
 
     nombre = name;
     if ((en_vivo || !ultimo_guardado.Es_NULL()) && NumeroPuntos() > 0)
         ultimo_guardado = TTemps(puntos.Last().Temps);
     TeGuarde();
     return true;
+}
+
+bool TVolGPS::NombreElemNatural() const { return BecomesOwn(*this, nombre); }
+
+DString LostInTrackFile(const TVolGPS& track, const TStringNomFitx& file) {
+    const Writer writer = WriterFor(file);
+    DString lost = NamesOf(ContentOf(track) & ~writer.holds);
+    // Of a file that it doesn't write as its own the program hasn't read all.
+    if (!writer.own && file == track.nombre) {
+        lost.AddCommaSical(", ");
+        lost << PtrIdiomaDef->DudazUZI[20223];
+    }
+    return lost;
 }
 
 bool TVolGPS::GravateAppendReduciendo(DString& error, int keep) {

@@ -5,6 +5,7 @@
 #include "elements/filetypes/FileTypes.h"
 #include "elements/lifetime/TTablaLinksElemGPS.h"
 #include "elements/lifetime/TThreadBlockElem.h"
+#include "formats/TrackContent.h"
 #include "formats/igc/IgcSignature.h"
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
@@ -131,12 +132,10 @@ void TVolGPS::Nom__Elemento(DString& text) {
 
 TStringNomFitx TVolGPS::Get_Nom_Guardar_Como() const {
     TStringNomFitx name = nombre;
-    if (HasExtension(name, {"PLT", "CMP"})) name.Cambia_Ext("TRK");
+    const auto loses = [&] { return LostInTrackFile(*this, name).strlen() > 0; };
+    if (HasExtension(name, {"PLT", "CMP"}) || loses()) name.Cambia_Ext("TRK");
+    if (loses()) name.Cambia_Ext("GPX");
     return name;
-}
-
-bool TVolGPS::NombreElemNatural() const {
-    return !HasExtension(nombre, {"DGN", "DXF", "SHP"}) && !FormatosPlugIn.EsFicheroTrack(nombre);
 }
 
 bool TVolGPS::RequierePreguntarProy(const TStringNomFitx& name) const {

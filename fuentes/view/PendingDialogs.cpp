@@ -6,6 +6,7 @@
 #include "dialogs/TForm_Pregunta_Radios.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/filetypes/FileNameDialog.h"
+#include "elements/filetypes/Losses.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
@@ -99,12 +100,12 @@ int PendingDialogs::EndFileOpen(int result, const char* file, int filterIndex) {
 }
 
 void PendingDialogs::SaveUnderName(TElementoGPS& e, const char* file, int filterIndex, bool close) {
-    const TStringNomFitx former = e.nombre;
     TStringNomFitx name(file);
     name.Anyade_Ext_sinohay(ExtensionOfEntry(filter_.Vista(), filterIndex).c_str());
+    const int answer = AskAboutLosses(e, name);
+    if (answer == ANSWER_Yes) PushDlgStats(close ? DLG_SaveAndClose : DLG_Save, &e);
+    if (answer != ANSWER_No) return;
     const bool saved = ElemsIO.Guarda_Elemento_Directo(name, e);
-    e.nombre = name;
-    if (!saved || !e.NombreElemNatural()) e.nombre = former;
     if (saved && close) view_.Elimina_Objeto(e);
     view_.Datos().ClearManagerFiles();
     if (saved) view_.Modificado_Objetos(false, nullptr);
@@ -139,6 +140,7 @@ void PendingDialogs::Run(const TElemPilaDlgStats& next) {
     TElementoGPS* const e =
         view_.Verifica_Objeto(next.element) ? static_cast<TElementoGPS*>(next.element) : nullptr;
     if (next.step == DLG_Save && e) Save(*e, false);
+    if (next.step == DLG_SaveAndClose && e) Save(*e, true);
     if (next.step == DLG_AskSaveAndClose && e) AskSaveCloseFile(*e);
     if (next.step == DLG_Clear || next.step == DLG_ClearAndEnd)
         Clear_All_2(view_, next.step == DLG_ClearAndEnd);

@@ -2,6 +2,7 @@
 #include <numbers>
 
 #include "elements/fields/Fields.h"
+#include "formats/gpx/KeptGpx.h"
 #include "geo/positions/Distances.h"
 #include "settings/TConfig.h"
 #include "waypoints/TBalizas.h"
@@ -33,7 +34,7 @@ struct Alarm {
 
     // Its distance, negative just behind.
     std::optional<double> SetOffBy(const TBaliza& waypoint) const {
-        if (!plainOnesToo && !waypoint.Contenedor) return {};
+        if (!plainOnesToo && HasOnlyKeptTexts(waypoint)) return {};
         const double distance = Distancia(waypoint.Coord, position);
         if (distance < 0 || distance >= RadiusOf(waypoint)) return {};
         if (heading < LeastHeading) return distance;

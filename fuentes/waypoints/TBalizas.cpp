@@ -13,6 +13,7 @@
 #include "settings/TConfig.h"
 #include "waypoints/WaypointTexts.h"
 #include "waypoints/WaypointTools.h"
+#include "waypoints/files/WaypointLines.h"
 
 namespace {
 
@@ -23,6 +24,8 @@ bool IsDrawingFormat(const TStringNomFitx& file) {
     return std::ranges::any_of(std::array{"DGN", "DXF", "SHP", "DWG"},
                                [&](const char* e) { return file.es_extension(e); });
 }
+
+bool IsKml(const TStringNomFitx& file) { return file.es_extension("KML") || file.es_extension("KMZ"); }
 
 }  // namespace
 
@@ -156,11 +159,13 @@ void TBalizas::Set_Nombre_Altura_Brauniger() {
 
 TStringNomFitx TBalizas::Get_Nom_Guardar_Como() const {
     TStringNomFitx name = nombre;
-    if (name.es_extension("KMZ")) name.Cambia_Ext("WPT");
+    if (LostInWaypointFile(*this, name).strlen()) name.Cambia_Ext("WPT");
+    if (LostInWaypointFile(*this, name).strlen()) name.Cambia_Ext("GPX");
     return name;
 }
 
-bool TBalizas::NombreElemNatural() const { return !IsDrawingFormat(nombre); }
+bool TBalizas::NombreElemNatural() const { return !IsDrawingFormat(nombre) && !IsKml(nombre); }
+
 bool TBalizas::RequierePreguntarProy(const TStringNomFitx& file) const {
     return IsDrawingFormat(file) || file.es_extension("CSV");
 }

@@ -19,6 +19,7 @@
 #include "maps/element/TMapa.h"
 #include "support/KillWriter.h"
 #include "tracks/flight/TPolar.h"
+#include "vcl/dialogs/FileDialog.h"
 #include "vectormaps/TMapaVectorial.h"
 
 // One kind of file: makes data that grows with `size`, and saves it under the name.
@@ -320,4 +321,48 @@ TEST_F(Savers, KeepTheOldFileOnAFullDiskAndSayWhy) {
         EXPECT_TRUE(std::filesystem::is_empty(folder)) << std::filesystem::directory_iterator(folder)->path();
         std::filesystem::remove_all(folder), std::filesystem::create_directories(folder);
     }
+}
+
+// Of these files the program reads only a part.
+TEST_F(Savers, AskForAnotherNameBeforeAFileGetsPoorer) {
+    for (const std::string name : {"a.fit", "a.tcx", "a.kml", "a.kmz"}) {
+        SCOPED_TRACE(name);
+        const TStringNomFitx file = (folder / name).c_str();
+        ASSERT_TRUE(SaveTrack(file, kSmall, error));
+        const std::string bytes = Lee(folder / name);
+        auto* track = dynamic_cast<TVolGPS*>(
+            document->Abre_Archivo_pr(TipoExtension(file), file, nullptr, error, nullptr));
+        ASSERT_TRUE(track) << error.c_str();
+        track->comentarios = "mine";
+        track->TeModifique();
+
+        // Told at once; the same name again is told once more; the third is another one.
+        const Path own = folder / (name + ".trk"), other = folder / (name + ".export.kml");
+        std::vector<std::string> chosen = {own.string(), file.c_str()};
+        FileDialog::Answer = [&](FileDialog& dialog) {
+            dialog.names.Anyade(TStringNomFitx(chosen.back().c_str()));
+            chosen.pop_back();
+            return true;
+        };
+        messages.clear();
+        EXPECT_TRUE(ElemsIO.Guarda_Elemento(*track));
+        EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("can't hold all of this"),
+                                                   testing::HasSubstr("Replace it?"),
+                                                   testing::HasSubstr("Choose another name?")));
+        EXPECT_TRUE(chosen.empty());
+        EXPECT_EQ(Lee(folder / name), bytes);
+        EXPECT_EQ(track->nombre, own.c_str());
+        EXPECT_FALSE(track->Modificado());
+
+        // An export is an export.
+        track->TeModifique();
+        chosen = {other.string()};
+        messages.clear();
+        EXPECT_TRUE(ElemsIO.Guarda_Elemento_Como(*track));
+        EXPECT_THAT(messages, testing::ElementsAre());
+        EXPECT_EQ(track->nombre, own.c_str());
+        EXPECT_TRUE(track->Modificado());
+        document->Tracks().list.Elimina(0);
+    }
+    FileDialog::Answer = nullptr;
 }

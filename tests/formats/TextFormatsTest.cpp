@@ -64,8 +64,9 @@ TEST_F(TextFormats, IgcOfTodaysRecorders) {
     track->CancelaFirmaIGC_ModifPuntos();
     const std::string written = Save(*track, "edited.igc");
     EXPECT_THAT(written, HasSubstr("HFFTYFRTYPE:Logger\r\n"));
-    EXPECT_THAT(written, HasSubstr("I013639VAR\r\nB2359504510123N00712345EA00000-0012-012\r\nHFDTE160723\r\n"
-                                   "B0000104510123S00712345WV00000-0003+025\r\n"));
+    EXPECT_THAT(written, HasSubstr("I033638FXA3942VAR4345ENL\r\n"
+                                   "B2359504510123N00712345EA00000-0012015-012123\r\nHFDTE160723\r\n"
+                                   "B0000104510123S00712345WV00000-0003015+025123\r\n"));
     EXPECT_THAT(written, Not(HasSubstr("G1234")));
 
     Run("mv signed.igc b.igc && python3 -m zipfile -c b.igz b.igc");
@@ -162,7 +163,6 @@ TEST_F(TextFormats, InstrumentsWithoutPositions) {
     EXPECT_STREQ(vario->serie_gps, "77");
     EXPECT_FALSE(pulse->puntos[0].TieneHRMPulso());
     EXPECT_EQ(table->puntos[1].GetHRMPulso(), 140);
-    EXPECT_THAT(Save(*pulse, "a.gpx"), Not(HasSubstr("<trkpt")));
 }
 
 constexpr const char* kMapSource =

@@ -3,6 +3,7 @@
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
+#include "formats/TrackContent.h"
 #include "formats/TrackNames.h"
 #include "formats/WithFormats.h"
 #include "support/KillWriter.h"
@@ -17,11 +18,9 @@ struct Format {
 };
 
 constexpr Format kFormats[] = {
-    {"trk", 0.001, true, true, true},    {"igc", 1.5, true, true, true},
-    {"gpx", 0.15, true, true, true},     {"plt", 0.15, true, true, false},
-    {"btrk", 0.001, false, true, false}, {"log", 1.5, false, true, false},
-    {"tcx", 0.15, false, true, false},   {"kml", 0.001, true, false, false},
-    {"kmz", 0.001, true, false, false},
+    {"trk", 0.001, true, true, true}, {"igc", 1.5, true, true, true},      {"gpx", 0.15, true, true, true},
+    {"plt", 0.15, true, true, false}, {"btrk", 0.001, false, true, false}, {"log", 1.5, false, true, false},
+    {"tcx", 0.15, false, true, true}, {"kml", 0.001, true, false, false},  {"kmz", 0.001, true, false, false},
 };
 
 class TrackFiles : public WithFormats {
@@ -244,6 +243,50 @@ TEST_F(TrackFiles, TakeThePilotsNotesOfAFlightButNotItsRecordersOwnData) {
     EXPECT_STREQ(read->puntos[1].DatosTramo()->Nombre, "PLTturned back");
     EXPECT_STREQ(read->comentarios, "A windy day");
     EXPECT_NE(Save(*read, "copy.igc").find("LFLA11095407RANGE 25500\r\n"), std::string::npos);
+}
+
+TEST_F(TrackFiles, KeepTheRecordsOfAFlightWhosePointWasMoved) {
+    const std::string before =
+        "AFLA07\r\nHFDTE300518\r\nHFRHWHARDWAREVERSION:9\r\nLFLA11095407RANGE 25500\r\n"
+        "C300518080000300518000102Task\r\nC0000000N00000000ETAKEOFF\r\n"
+        "C4959230N01138790ESTART\r\nC4959230N01148790ETURN\r\nC0000000N00000000ELANDING\r\n"
+        "I043638FXA3941ENL4246TAS4749OAT\r\nJ010810WDI\r\nF1109540102\r\n";
+    const std::string fixes =
+        "B1109554959230N01138790EA004480053001200312345-05\r\nK110955270\r\nLFLA110955STATUS\r\n"
+        "B1109564959230N01138800EA004480053001300412346-06\r\nE110956PEV\r\n";
+    const std::string moved = "B1109584959230N01138810EA004480053001300412346-06\r\n";
+    files.Pon("flight.igc", before + fixes + moved + "GABC\r\n");
+    const auto read = Open(files / "flight.igc");
+    ASSERT_EQ(read->NumeroPuntos(), 3);
+    read->puntos[2].Set_Pos(read->puntos[0].Coord);
+    read->TeModifique();
+    const std::string saved = Save(*read, "copy.igc");
+    for (size_t at = before.find('\n') + 1, end; at < before.size(); at = end) {
+        end = before.find('\n', at) + 1;
+        EXPECT_THAT(saved, HasSubstr(before.substr(at, end - at)));
+    }
+    EXPECT_THAT(saved, HasSubstr(fixes));
+    EXPECT_THAT(saved, HasSubstr("B1109584959230N01138790EA"));
+    EXPECT_THAT(saved, Not(HasSubstr("GABC")));
+    EXPECT_STREQ(LostInTrackFile(*read, "a.trk"), "what other programs have written");
+}
+
+TEST_F(TrackFiles, OfATrackWithoutAnyPositionAreRefusedWhereNothingWouldBeLeft) {
+    for (int i = 0; i < 3; i++) {
+        TPuntVol& point = track.puntos.Anyade();
+        point.Set_Coord_PorDefecto();
+        point.Temps = kNoon + i;
+        point.SetHRMPulso(100);
+    }
+    for (const std::string name : {"a.gpx", "a.plt", "a.log", "a.kml"}) {
+        EXPECT_FALSE(track.GravateComo(files / name, error)) << name;
+        EXPECT_THAT(Error(), HasSubstr("position"));
+        EXPECT_FALSE(std::filesystem::exists((files / name).c_str()));
+    }
+    for (const std::string name : {"a.trk", "a.tcx"}) {
+        Save(track, name);
+        EXPECT_EQ(Open(files / name)->puntos[2].GetHRMPulso(), 100) << name;
+    }
 }
 
 TEST_F(TrackFiles, GoOnGrowingWhenTheReceiversDateReplacesALaterOne) {

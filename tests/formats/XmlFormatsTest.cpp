@@ -1,6 +1,7 @@
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/fields/Fields.h"
 #include "elements/filetypes/TElemsIO.h"
+#include "formats/TrackContent.h"
 #include "formats/WithFormats.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/kml/KmlFiles.h"
@@ -64,7 +65,7 @@ TEST_F(XmlFormats, GpxIsReadAndWrittenAsGdalUnderstandsIt) {
     const std::string text = files.Lee("b.gpx");
     EXPECT_LT(text.find("<wpt"), text.find("<rte"));
     EXPECT_LT(text.find("<rte"), text.find("<trk"));
-    EXPECT_THAT(text, HasSubstr("<name>..-St. Moritz</name>"));
+    EXPECT_THAT(text, HasSubstr("<name>../St. Moritz</name>"));
     EXPECT_THAT(
         Run("xmllint --noblanks b.gpx"),
         HasSubstr("<gpxtpx:atemp>21.50</gpxtpx:atemp><gpxtpx:hr>140</gpxtpx:hr><gpxtpx:cad>80</gpxtpx:cad>"));
@@ -78,6 +79,74 @@ TEST_F(XmlFormats, GpxIsReadAndWrittenAsGdalUnderstandsIt) {
     ASSERT_EQ(Read(files / "c.gpx"), "WRT");
     EXPECT_THAT(At<TBalizas>(0)[0].Coord, LiesAt(10, -20));
     EXPECT_THAT(At<TVolGPS>(2).puntos[2].Coord, LiesAt(41.02, 3));
+}
+
+// A file of other programs: all but its positions and times are to come back as they were.
+const std::string kForeign[] = {
+    R"(<gpx xmlns="http://www.topografix.com/GPX/1/1" xmlns:x="http://x.invalid/1")",
+    R"( version="1.1" creator="Other")",
+    "><metadata><name>Trip</name><author><name>Me</name></author><keywords>a, b</keywords></metadata>",
+    R"(<wpt lat="10.0000001" lon="-20.0000000"><ele>5.25</ele><time>2023-11-15T12:00:00.250Z</time>)"
+    R"(<magvar>2</magvar><name>Far</name><cmt>c</cmt><desc>d</desc><src>s</src>)"
+    R"(<link href="http://a.invalid/1"><text>one</text></link><link href="http://a.invalid/2"/>)"
+    R"(<sym>lodging</sym><hdop>1.5</hdop><extensions><x:depth>3</x:depth></extensions></wpt>)",
+    R"(<rte><name>Route no. 1 to St. Anton</name><desc>r</desc><number>3</number>)"
+    R"(<extensions><x:guid>7</x:guid></extensions>)",
+    R"(<trk><name>Morning ride/lake</name><cmt>c</cmt><src>watch</src>)"
+    R"(<link href="http://a.invalid/3"><text>three</text></link><number>2</number><type>17</type>)",
+    "<x:colour>red</x:colour>",
+    R"(<name>p</name><desc>q</desc><fix>3d</fix><hdop>2</hdop><extensions><x:power>150</x:power>)"
+    R"(<gpxtpx:TrackPointExtension><gpxtpx:wtemp>9</gpxtpx:wtemp><gpxtpx:hr>140</gpxtpx:hr>)"
+    R"(</gpxtpx:TrackPointExtension></extensions></trkpt>)",
+    "</trkseg></trk><extensions><x:page>1</x:page></extensions></gpx>"};
+
+TEST_F(XmlFormats, WhatOtherProgramsWroteInAGpxFileStaysThere) {
+    std::string text;
+    for (const std::string& piece : kForeign) {
+        text += piece;
+        if (piece.starts_with("<gpx"))
+            text += R"( xmlns:gpxtpx="http://www.garmin.com/xmlschemas/TrackPointExtension/v1")";
+        if (piece.starts_with("<rte")) text += "<rtept lat='50' lon='8'/></rte>";
+        if (piece.starts_with("<trk")) text += "<extensions>";
+        if (piece.starts_with("<x:colour"))
+            text += "</extensions><trkseg><trkpt lat='41' lon='3'/><trkpt lat='41.1' lon='3'><ele>12.5</ele>";
+    }
+    ASSERT_EQ(Read(files.Pon("a.gpx", text)), "WRT");
+    At<TVolGPS>(2).puntos[0].Set_Pos(At<TVolGPS>(2).puntos[1].Coord);
+    EXPECT_EQ(LostInTrackFile(At<TVolGPS>(2), "b.gpx"), "");
+    EXPECT_STREQ(LostInTrackFile(At<TVolGPS>(2), "b.trk"), "what other programs have written");
+    ASSERT_TRUE(TGestorGPXvarno().Guarda(files / "b.gpx", elements, error));
+    const std::string saved = Run("xmllint --noblanks b.gpx");
+    for (const std::string& piece : kForeign) EXPECT_THAT(saved, HasSubstr(piece));
+}
+
+TEST_F(XmlFormats, AGpxFileOfVersion10StaysOne) {
+    const std::string cache =
+        "<groundspeak:cache xmlns:groundspeak=\"http://www.groundspeak.com/cache/1/0\">";
+    ASSERT_EQ(Read(files.Pon("a.gpx",
+                             "<gpx version='1.0' xmlns='http://www.topografix.com/GPX/1/0'><name>N</name>"
+                             "<wpt lat='1' lon='2'><name>GC1</name><url>http://a.invalid/</url>"
+                             "<urlname>Cache</urlname>" +
+                                 cache +
+                                 "<groundspeak:owner>O</groundspeak:owner></groundspeak:cache></wpt></gpx>")),
+              "W");
+    ASSERT_TRUE(TGestorGPXvarno().Guarda(files / "b.gpx", elements, error));
+    const std::string saved = Run("xmllint --noblanks b.gpx");
+    for (const std::string& piece :
+         {std::string("version=\"1.0\""), std::string("><name>N</name><wpt"),
+          std::string("<url>http://a.invalid/</url><urlname>Cache</urlname>"),
+          cache + "<groundspeak:owner>O</groundspeak:owner></groundspeak:cache></wpt>"})
+        EXPECT_THAT(saved, HasSubstr(piece));
+}
+
+TEST_F(XmlFormats, WaypointsOfALoneTrackStayWaypoints) {
+    const std::string hut = R"(<wpt lat="41.0101001" lon="3.0000000"><time>2020-01-01T10:00:00Z</time>)"
+                            R"(<name>Hut</name><desc>warm</desc><sym>Lodging</sym></wpt>)";
+    ASSERT_EQ(ReadGpx(hut + kTrack), "T");
+    ASSERT_TRUE(TGestorGPXvarno().Guarda(files / "b.gpx", elements, error));
+    const std::string saved = Run("xmllint --noblanks b.gpx");
+    EXPECT_THAT(saved, HasSubstr(hut));
+    EXPECT_EQ(saved.find("Hut"), saved.rfind("Hut"));
 }
 
 TEST_F(XmlFormats, WaypointsJoinALoneTrackOrRouteOnlyWhenNoneIsLost) {

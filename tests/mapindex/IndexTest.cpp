@@ -1,5 +1,7 @@
 #include "WithPlugIns.h"
 #include "base/TMonitorProc.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "elements/ElementFactory.h"
 #include "files/Warning_VarnoGPS.h"
 #include "mapindex/import/MapImport.h"
 #include "mapindex/index/TIndiceMapas.h"
@@ -19,9 +21,13 @@ protected:
             kind->Vacia();
         folders.Maps2.Anyade(DString(In("maps")));
         folders.Vuelos.Anyade(DString(In("tracks")));
+        ElementFactory = TDatos_VarnoGPS::CreaElementoGPS;
         CallbackWarningsVarnoGPS.Func = [this](int code, const char*, int) { warnings.push_back(code); };
     }
-    ~Index() override { CallbackWarningsVarnoGPS.Func = nullptr; }
+    ~Index() override {
+        CallbackWarningsVarnoGPS.Func = nullptr;
+        ElementFactory = nullptr;
+    }
 
     static std::vector<std::string> Names(TIndiceMapas& index) {
         VectorP<TElementoGPS> children(10, 10, false);

@@ -62,14 +62,30 @@ TEST_F(WaypointFiles, AGeocacheStaysWholeThroughWptAndGpx) {
 <groundspeak:encoded_hints>Under &amp; behind</groundspeak:encoded_hints></groundspeak:cache></wpt></gpx>)"));
     EXPECT_TRUE(caches.IsGeoCache());
     const std::string gpx = Saved(caches, "saved.gpx");
-    for (const char* piece : {"<cmt>short", "<desc>long", "<type>Geocache|Multi", "<extensions>",
-                              "xmlns:groundspeak=", "Under &amp; behind"})
+    for (const char* piece :
+         {"<cmt>short", "<desc>long", "<type>Geocache|Multi",
+          "xmlns:groundspeak=\"http://www.groundspeak.com/cache/1/0\"", "Under &amp; behind"})
         EXPECT_THAT(gpx, HasSubstr(piece));
 
     caches[0].Radio.Set(30);
     ASSERT_TRUE(Read(again, "caches.wpt", Saved(caches, "caches.wpt"))) << error.c_str();
     EXPECT_EQ(again[0].Radio.AsInt(), 30);
     EXPECT_THAT(Saved(again, "again.gpx"), HasSubstr("Under &amp; behind"));
+}
+
+TEST_F(WaypointFiles, ARouteKeepsItsNameWhateverItsFileIsCalled) {
+    TRuta route, again;
+    Escribe(raiz / "one.rte",
+            "G  WGS 84\r\nU  1\r\nR  255,Route no. 1 to St. Anton,3,7\r\n"
+            "W  A A 45ºN 6ºE 01-JAN-70 00:00:00 -9999 \r\n");
+    ASSERT_TRUE(route.Lee((raiz / "one.rte").c_str(), error, nullptr)) << error.c_str();
+    for (const char* name : {"two.rte", "three.gpx", "four.rte"}) {
+        TRuta next;
+        ASSERT_TRUE(route.GravateComo((raiz / name).c_str(), error)) << error.c_str();
+        EXPECT_THAT(Lee(raiz / name), HasSubstr("Route no. 1 to St. Anton"));
+        ASSERT_TRUE(next.Lee((raiz / name).c_str(), error, nullptr)) << error.c_str();
+        route = next;
+    }
 }
 
 TEST_F(WaypointFiles, PhotosSurviveSavingTwiceAndMoving) {

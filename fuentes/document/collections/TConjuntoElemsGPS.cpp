@@ -202,9 +202,13 @@ bool TConjuntoElemsGPS::GravateComo(const TStringNomFitx& name, DString& error, 
             AsSet(member) ? collect(*AsSet(member)) : void(all.Anyade(member));
     };
     collect(*this);
-    if (!TGestorGPXvarno().Guarda(name, all, error, monitor)) return false;
-    nombre = name;
-    return true;
+    return TGestorGPXvarno().Guarda(name, all, error, monitor);
+}
+
+TStringNomFitx TConjuntoElemsGPS::Get_Nom_Guardar_Como() const {
+    TStringNomFitx name = nombre;
+    name.Cambia_Ext("gpx");
+    return name;
 }
 
 bool TConjuntoElemsGPS::Lee(const TStringNomFitx& name, DString& error, TMonitorProc* monitor) {

@@ -27,6 +27,8 @@ public:
 
     bool IsFile() const override;  // not the root, nor a nested set
     void Vacia() override;
+    bool NombreElemNatural() const override { return nombre.es_extension("GPX"); }
+    TStringNomFitx Get_Nom_Guardar_Como() const override;
     bool GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
                      const char* options) override;
     bool LeeEx(const TStringNomFitx& name, DString& error, TMonitorProc* monitor, bool checkOnly,

@@ -3,6 +3,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "document/collections/TVecVuelos.h"
+#include "elements/filetypes/Losses.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "maps/element/TMapa.h"
 #include "tracks/TVolGPS.h"
@@ -52,7 +53,7 @@ bool TDatos_VarnoGPS::Guarda_Elementos_autoguardar() {
     VectorP<TElementoGPS> changed(10, 10, false), due(10, 10, false);
     GetElemParaGuardar(changed);
     for (TElementoGPS& e : changed)
-        if (e.bits.autoguardar && e.nombre.strlen()) due.Anyade(e);
+        if (e.bits.autoguardar && e.nombre.strlen() && !LostInFile(e, e.nombre).strlen()) due.Anyade(e);
     return due.Numero() && ElemsIO.Guarda_Elementos(due, false);
 }
 

@@ -3,6 +3,7 @@
 #include "base/threads/TProcesosLentos.h"
 #include "elements/TElementoGPS.h"
 #include "elements/filetypes/FileNameDialog.h"
+#include "elements/filetypes/Losses.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/VolumeFiles.h"
 #include "files/translations/TIdiomaDef.h"
@@ -123,6 +124,38 @@ bool TElemsIO::Guarda_Elemento_Preguntando(TElementoGPS& e, bool) {
 
 // ---- Saving
 
+DString LossText(const TStringNomFitx& file, const DString& lost) {
+    // "%s can't hold all of this. It would lose: %s."
+    return DString().Dsprintf(PtrIdiomaDef->DudazUZI[20209], file.nom_fitx_ext().c_str(), lost.c_str());
+}
+
+static bool BecomesOwn(TElementoGPS& e, const TStringNomFitx& file) {
+    const TStringNomFitx own = std::exchange(e.nombre, file);
+    const bool natural = e.NombreElemNatural();
+    e.nombre = own;
+    return natural || file == own;
+}
+
+int AskAboutLosses(TElementoGPS& e, const TStringNomFitx& file, const char* options) {
+    const DString lost = BecomesOwn(e, file) ? LostInFile(e, file, options) : DString();
+    if (!lost.strlen()) return ANSWER_No;
+    // "Choose another name?"
+    return ElemsIO.MessageBoxIO(LossText(file, lost) << "\r\n"
+                                                     << PtrIdiomaDef->DudazUZI[20210],
+                                PtrIdiomaDef->DudazUZI[1], MB_YesNoCancel | MB_Question);
+}
+
+bool SaveInOwnFile(TElementoGPS& e) {
+    const bool exists = e.nombre.strlen() && TFitxUtils::Verifica_Existencia_Archivo(e.nombre);
+    const DString lost = exists ? LostInFile(e, e.nombre) : DString();
+    if (lost.strlen())  // "Please choose another name."
+        ElemsIO.MessageBoxIO(LossText(e.nombre, lost) << "\r\n"
+                                                      << PtrIdiomaDef->DudazUZI[20211],
+                             PtrIdiomaDef->DudazUZI[1], MB_Information);
+    if (lost.strlen() || !e.nombre.strlen() || e.bits.nuevo) return ElemsIO.Guarda_Elemento_Como(e);
+    return ElemsIO.Guarda_Elemento_Directo(TStringNomFitx(e.nombre), e);
+}
+
 namespace {
 struct TGuardar {
     TElementoGPS* elemento;        // or null
@@ -138,12 +171,19 @@ static bool Guarda(TElementoGPS& e, const TStringNomFitx& nom, DString& error, T
         error = "datos.obj->bits.save_prohibido";
         return false;
     }
-    const bool ok = e.GravateComo(nom, error, m, opciones);
-    if (ok)
-        e.TeGuarde();
-    else
+    const TStringNomFitx viejo = e.nombre;
+    const bool modificado = e.bits.modificado, sin_nombre = e.bits.nuevo;
+    if (!e.GravateComo(nom, error, m, opciones)) {
         e.bits.autoguardar = false;
-    return ok;
+        return false;
+    }
+    if (e.Tipo() != OBJ_Multiple && e.nombre == viejo) e.nombre = nom;
+    if (e.NombreElemNatural() || nom == viejo) return e.TeGuarde(), true;
+    // An export: the element and its changes still belong to the old file.
+    e.nombre = viejo;
+    e.bits.modificado = modificado;
+    e.bits.nuevo = sin_nombre;
+    return true;
 }
 
 static bool func_guardar(void* datos, DString& error, TMonitorProc* m) {
@@ -153,8 +193,9 @@ static bool func_guardar(void* datos, DString& error, TMonitorProc* m) {
     bool ok = true;
     for (TElementoGPS& e : *t.lista) {
         if (TMonitorProc::HayStop(m)) return false;
-        DString suyo;
-        const bool guardado = Guarda(e, TStringNomFitx(e.nombre), suyo, m, t.opciones);
+        const DString perdido = LostInFile(e, e.nombre, t.opciones);
+        DString suyo = perdido.strlen() ? LossText(e.nombre, perdido) : DString();
+        const bool guardado = !perdido.strlen() && Guarda(e, TStringNomFitx(e.nombre), suyo, m, t.opciones);
         DString& todos = guardado ? notas : errores;
         ok &= guardado;
         if (!suyo.strlen()) continue;
@@ -165,30 +206,23 @@ static bool func_guardar(void* datos, DString& error, TMonitorProc* m) {
     return ok;
 }
 
-bool TElemsIO::Guarda_Elemento(TElementoGPS& e) {
-    if (e.Es_Vacio()) return true;
-    if (!e.nombre.strlen() || e.bits.nuevo) return Guarda_Elemento_Como(e);
-    return Guarda_Elemento_Directo(TStringNomFitx(e.nombre), e);
-}
+bool TElemsIO::Guarda_Elemento(TElementoGPS& e) { return e.Es_Vacio() || SaveInOwnFile(e); }
 
 bool TElemsIO::Guarda_Elemento_Como(TElementoGPS& e, ETipoArchivo tipo) {
-    TStringNomFitx viejo, nuevo;
-    ESubtipoArchivo subtipo = ST_Todos;
-    if (!Pregunta_Guardar_Como(e, viejo, nuevo, tipo, nullptr, subtipo)) return false;
-    if (nuevo.es_extension("CSV")) return Exporta_CSV(nuevo, e);
+    for (;;) {
+        TStringNomFitx viejo, nuevo;
+        ESubtipoArchivo subtipo = ST_Todos;
+        if (!Pregunta_Guardar_Como(e, viejo, nuevo, tipo, nullptr, subtipo)) return false;
+        if (nuevo.es_extension("CSV")) return Exporta_CSV(nuevo, e);
 
-    GestionAdjutosSaveAs(e, viejo, nuevo);
-    DString opciones;
-    if (subtipo != ST_Todos) opciones << "/subtipo=" << int(subtipo);
-    const bool modificado = e.bits.modificado, sin_nombre = e.bits.nuevo;
-    const bool ok = Guarda_Elemento_Directo(nuevo, e, opciones);
-    if (ok && e.Tipo() != OBJ_Multiple) e.nombre = nuevo;
-    if (ok && e.NombreElemNatural()) return true;
-    // An export: the element and its changes still belong to the old file.
-    e.nombre = viejo;
-    e.bits.modificado = modificado;
-    e.bits.nuevo = sin_nombre;
-    return ok;
+        DString opciones;
+        if (subtipo != ST_Todos) opciones << "/subtipo=" << int(subtipo);
+        const int respuesta = AskAboutLosses(e, nuevo, opciones);
+        if (respuesta == ANSWER_Yes) continue;
+        if (respuesta != ANSWER_No) return false;
+        GestionAdjutosSaveAs(e, viejo, nuevo);
+        return Guarda_Elemento_Directo(nuevo, e, opciones);
+    }
 }
 
 bool TElemsIO::Guarda_Elemento_Directo(const TStringNomFitx& nom, TElementoGPS& e, const char* opciones) {

@@ -9,7 +9,9 @@
 #include "formats/RecordText.h"
 #include "formats/SportNames.h"
 #include "formats/TrackPoints.h"
+#include "formats/gpx/KeptGpx.h"
 #include "formats/trk/TrkHeader.h"
+#include "formats/trk/TrkPoints.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/fields/FieldTexts.h"
 #include "waypoints/TBalizas.h"
@@ -17,8 +19,6 @@
 #include "waypoints/routes/TRuta.h"
 
 namespace {
-
-constexpr double kZeroCelsius = 273.15;
 
 // Fills a track with points, from the attributes and children of their items.
 class PointReader {
@@ -30,7 +30,9 @@ public:
         point.Coord.alt = kMissingAltitude;
         latitude_ = longitude_ = std::nullopt;
         if (std::exchange(startsSegment_, false)) {
-            point.CreateDatosTramo().Color = TColoresIG::Siguiente_Color_Predeterminado_NoW();
+            const TColorIG colour = TColoresIG::Siguiente_Color_Predeterminado_NoW();
+            point.CreateDatosTramo().Color = colour;
+            kept_.AddColour(colour);
             point.Estado.joined = false;
         }
         return point;
@@ -38,26 +40,27 @@ public:
 
     void TakeGpx(TPuntVol& point, const TItemXML& item) {
         const std::string_view name = item.Nombre.Vista(), value = item.Valor.Vista();
-        if (value.empty()) return;
+        if (name == "extensions") {
+            TakeSensorValues(point, item);
+            TakeOwn(point, DString(item[kEnteredTag]));
+            return kept_.Add(item);
+        }
         if (name == "lat") return Place(point, latitude_, value);
         if (name == "lon") return Place(point, longitude_, value);
+        if (item.EsAtributo || (value.empty() && !item.Numero())) return;
         if (name == "ele") return point.SetAlturaGPS(float(ParseReal(value)));
         if (name == "time") return void(point.Temps = ParseIsoTime(item.Valor));
         if (name == "sat") return void(point.Estado.satellites = int8_t(ParseInt(value)));
         if (name == "cmt") return point.CreateBaliza().SetSubString(TBaliza::Name, item.Valor);
-        if (name == "sym") return point.CreateBaliza().SetSubString(TBaliza::Symbol, item.Valor);
+        if (name == "sym")
+            return point.CreateBaliza().SetSubString(TBaliza::Symbol,
+                                                     GarminIcons.Busca_StrIconMapsource(item.Valor));
+        if (name == kEnteredTag) return TakeOwn(point, item.Valor);
+        if (name.find(':') != name.npos) TakeSensorValues(point, item);  // as in version 1.0
+        kept_.Add(item);
     }
 
-    // Of any item below "extensions".
-    static void Lee_Subitem_GPX_Extensions(TPuntVol& point, const TItemXML& item) {
-        for (int i = 0; i < item.Numero(); i++) Lee_Subitem_GPX_Extensions(point, item[i]);
-        const std::string_view name = WithoutPrefix(item.Nombre.Vista()), value = item.Valor.Vista();
-        if (value.empty()) return;
-        if (name == "hr") return point.SetHRMPulso(ParseInt(value));
-        if (name == "cad") return point.SetRPMCadencia(ParseInt(value));
-        if (name == "atemp") return point.SetTemperatura(float(ParseReal(value) + kZeroCelsius));
-        if (name == "rpmvel") point.SetRPMVelocidad(float(ParseReal(value)));
-    }
+    void EndPoint(TPuntVol& point) { SetKeptText(point, kept_.Take()); }
 
     // Of the children of "Position" and "HeartRateBpm" too.
     void TakeTcx(TPuntVol& point, const TItemXML& item) {
@@ -73,6 +76,17 @@ public:
     }
 
 private:
+    // Lines as a TRK file has them behind the point: its section, and what is attached.
+    static void TakeOwn(TPuntVol& point, const DString& text) {
+        const TPalabrasStr lines(text, "\r\n");
+        for (int i = 0; i < lines.Numero; i++) {
+            const DString line = lines[i];
+            if (line[0] == kJoinedSection) point.Estado.joined = true;
+            if (line[0] == 't') TrkPointReader::Lee_de_TRK_Extra(line.Vista(), point);
+            if (line[0] == 'A') point.Lee_Contenedor(line, point.padre, true);
+        }
+    }
+
     void Place(TPuntVol& point, std::optional<double>& coordinate, std::string_view degrees) {
         coordinate = ParseReal(degrees);
         if (latitude_ && longitude_) ImportPosition(shift_, *longitude_, *latitude_, point.Coord);
@@ -80,8 +94,30 @@ private:
 
     const TCambioDatum shift_{kWgs84, kInternalDatum};
     std::optional<double> latitude_, longitude_;
+    KeptPointText kept_;
     bool startsSegment_ = false;
 };
+
+// A track whose points all have a waypoint shows none: their texts stay in the file.
+void DropTooManyWaypoints(TVolGPS& track) {
+    std::vector<std::pair<int, std::string>> texts;
+    for (int i = 0; i < track.NumeroPuntos(); i++) {
+        const TBaliza* waypoint = track.puntos[i].Baliza();
+        if (!waypoint) continue;
+        KeptPointText kept(KeptText(track.puntos[i]));
+        const auto keep = [&](const char* name, const char* text) {
+            TItemXML item(name);
+            item.Valor = text;
+            if (*text) kept.Add(item);
+        };
+        keep("cmt", waypoint->GetSubString(TBaliza::Name));
+        keep("sym", GarminIcons.MapSourceText(waypoint->GetSubString(TBaliza::Symbol)));
+        texts.emplace_back(i, kept.Take());
+    }
+    track.VerificaComentarios();
+    for (const auto& [i, text] : texts)
+        if (!track.puntos[i].Baliza()) SetKeptText(track.puntos[i], text);
+}
 
 // A turn or a place of a TCX course, which belongs to the track's point of that time.
 struct TGarminCoursePoint {
@@ -116,15 +152,15 @@ public:
         parser.EvNewItem = EvOnNewItemCJT;
         parser.EvNewProp = EvOnNewPropCJT;
         parser.EvEndItem = EvOnEndItemCJT;
-        TItemXML rest;
+        const auto rest = std::make_shared<TItemXML>();
         const char* root = dialect_ == XmlDialect::Gpx ? "gpx" : "TrainingCenterDatabase";
-        const XmlOutcome outcome = ParseXml(parser, file, root, rest, error, monitor);
-        if (outcome != XmlOutcome::Failed) Finish();
+        const XmlOutcome outcome = ParseXml(parser, file, root, *rest, error, monitor);
+        if (outcome != XmlOutcome::Failed) Finish(rest);
         return outcome;
     }
 
 private:
-    enum Role : intptr_t { None, Track, Point, Sensors, Route, Waypoint, CoursePoint };
+    enum Role : intptr_t { None, Track, Point, Route, Waypoint, CoursePoint };
 
     static Role RoleOf(void* object) { return Role(reinterpret_cast<intptr_t>(object)); }
 
@@ -149,9 +185,7 @@ private:
     }
 
     Role OpenGpx(Role parent, std::string_view name) {
-        if (parent == Point) return name == "extensions" ? Sensors : None;
-        if (parent == Sensors) return Sensors;
-        if (point_) return None;
+        if (parent == Point || point_) return None;
         if (parent == Track && name == "trkpt") return StartPoint();
         if (parent == Track && name == "trkseg") return StartSegment();
         if (parent == Route && name == "rtept") return StartWaypoint(*route_);
@@ -178,14 +212,15 @@ private:
             case Point:
                 if (dialect_ == XmlDialect::Gpx) return points_.TakeGpx(*point_, item);
                 return points_.TakeTcx(*point_, item);
-            case Sensors:
-                return PointReader::Lee_Subitem_GPX_Extensions(*point_, item);
             case Track:
-                if (!std::exchange(point_, nullptr)) track_->Lee_SubItem_XML(item, dialect_);
+                if (TPuntVol* const point = std::exchange(point_, nullptr))
+                    points_.EndPoint(*point);
+                else
+                    track_->Lee_SubItem_XML(item, dialect_);
                 return;
             case Route:
                 if (item.Nombre == "rtept") return EndWaypoint();
-                if (route_->Lee_SubItem_GPX(item)) route_->nombre = NameFromFile(route_->nombre);
+                route_->Lee_SubItem_GPX(item);
                 return;
             case Waypoint:
                 if (bool extended = false; waypoint_)
@@ -233,13 +268,14 @@ private:
         list_->Anyade(*waypoint.release(), -1, false);
     }
 
-    void Finish() {
+    void Finish(const std::shared_ptr<const TItemXML>& document) {
         if (point_) track_->puntos.EliminaUltim();  // the file ends within it
         for (TElementoGPS* element : made_) {
+            if (dialect_ == XmlDialect::Gpx) KeepGpx(static_cast<TBalizasBase&>(*element), *document);
             if (element->Tipo() != OBJ_Track) continue;
             auto& track = static_cast<TVolGPS&>(*element);
             track.VerificaCamposExtra();
-            track.VerificaComentarios();
+            DropTooManyWaypoints(track);
         }
         for (const TGarminCoursePoint& coursePoint : coursePoints_) coursePoint.Link();
         if (!waypoints_) return;
@@ -294,13 +330,19 @@ XmlOutcome ReadGpx(const TStringNomFitx& file, XmlDialect dialect, VectorP<TElem
 
 bool TVolGPS::Lee_SubItem_XML(const TItemXML& item, XmlDialect dialect) {
     if (item.Nombre == (dialect == XmlDialect::Gpx ? "type" : "Sport")) TakeSport(*this, item.Valor.Vista());
-    if (dialect != XmlDialect::Gpx) return false;
-    if (item.Nombre == "link") enlace = item["href"];
-    if (item.Nombre == "extensions") ReadEnteredRecords(*this, item[kEnteredTag], nombre);
+    if (dialect != XmlDialect::Gpx || item.Nombre == "trkseg") return false;
     if (item.Nombre == "desc") return comentarios = item.Valor, true;
-    if (item.Nombre != "name") return false;
-    if (!nombre.strlen()) nombre = NameFromFile(item.Valor);
-    return true;
+    if (item.Nombre == "name") {
+        KeepGpx(*this, item);
+        if (!nombre.strlen()) nombre = NameFromFile(item.Valor);
+        return true;
+    }
+    if (!enlace.strlen())
+        enlace = item.Nombre == "link" ? item["href"] : item.Nombre == "url" ? item.Valor.c_str() : "";
+    if (item.Nombre == kEnteredTag) return ReadEnteredRecords(*this, item.Valor, nombre), false;
+    if (item.Nombre == "extensions") ReadEnteredRecords(*this, item[kEnteredTag], nombre);
+    if (!item.EsAtributo) KeepGpx(*this, item);
+    return false;
 }
 
 bool TVolGPS::Lee_GPX(TItemXML& trk, DString&) {
@@ -308,10 +350,8 @@ bool TVolGPS::Lee_GPX(TItemXML& trk, DString&) {
     const auto readPoint = [&](const TItemXML& item) {
         if (item.Nombre != "trkpt" || !*item["lat"] || !*item["lon"]) return;
         TPuntVol& point = reader.Add(*this);
-        for (int i = 0; i < item.Numero(); i++) {
-            reader.TakeGpx(point, item[i]);
-            if (item[i].Nombre == "extensions") PointReader::Lee_Subitem_GPX_Extensions(point, item[i]);
-        }
+        for (int i = 0; i < item.Numero(); i++) reader.TakeGpx(point, item[i]);
+        reader.EndPoint(point);
     };
     for (int i = 0; i < trk.Numero(); i++) {
         if (Lee_SubItem_XML(trk[i], XmlDialect::Gpx) || trk[i].Nombre != "trkseg") continue;

@@ -3,12 +3,17 @@
 #include <algorithm>
 
 #include "base/TMonitorProc.h"
+#include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
 #include "formats/FileWork.h"
+#include "formats/SportNames.h"
 #include "formats/TrackPoints.h"
+#include "formats/gpx/KeptGpx.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/gpx/XmlNames.h"
 #include "formats/gpx/XmlSink.h"
 #include "formats/trk/TrkHeader.h"
+#include "formats/trk/TrkPoints.h"
 #include "geo/plane/TRectIGd.h"
 #include "settings/HostSettings.h"
 #include "settings/TConfig.h"
@@ -20,6 +25,7 @@
 namespace {
 
 constexpr const char* kGpx = "http://www.topografix.com/GPX/1/1";
+constexpr const char* kGpx10 = "http://www.topografix.com/GPX/1/0";
 constexpr const char* kSchemaInstance = "http://www.w3.org/2001/XMLSchema-instance";
 constexpr const char* kPointExtension = "http://www.garmin.com/xmlschemas/TrackPointExtension/v1";
 constexpr const char* kGpxSchemas =
@@ -32,8 +38,9 @@ constexpr const char* kTcxSchemas =
     "http://www.garmin.com/xmlschemas/TrainingCenterDatabase/v2 "
     "http://www.garmin.com/xmlschemas/TrainingCenterDatabasev2.xsd";
 
+constexpr const char* kSpeedExtension = "http://www.garmin.com/xmlschemas/TrackPointExtension/v2";
+
 constexpr int kDegreeDecimals = 6;
-constexpr double kZeroCelsius = 273.15;
 
 void AddLink(TItemXML& parent, const char* address, const char* text) {
     TItemXML& link = *parent.NewItem("link");
@@ -41,38 +48,90 @@ void AddLink(TItemXML& parent, const char* address, const char* text) {
     link.AddStr("text", text);
 }
 
+// How elements are written into one document.
+struct GpxForm {
+    const TItemXML* document = nullptr;  // that they came with, or null
+    bool version10 = IsGpx10(document);
+    bool listsWaypoints = false;  // of tracks, before them
+    TStringNomFitx file;
+};
+
+// A point has room only for the name and symbol of its waypoint.
+bool StandsInList(const TBaliza& waypoint) {
+    if (IsListed(waypoint)) return true;
+    for (const int text : {TBaliza::Description, TBaliza::Url, TBaliza::GpxComment, TBaliza::GpxType})
+        if (*waypoint.GetSubString(text)) return true;
+    return waypoint.Contenedor && (waypoint.Contenedor->fitxers.Numero() || waypoint.Contenedor->extensiones);
+}
+
+// What its root declares, the elements need not.
+void FitIntoDocument(TItemXML& item, const TItemXML* document) {
+    if (!document) return;
+    const bool isElement = item.Nombre == "wpt" || item.Nombre == "rtept" || item.Nombre == "rte";
+    for (int i = item.Numero() - 1; i >= 0; i--) {
+        TItemXML& child = item[i];
+        constexpr std::string_view kDeclaration = "xmlns:";
+        const std::string_view name = child.Nombre.Vista();
+        const char* const declared = name.starts_with(kDeclaration) ? (*document)[child.Nombre] : "";
+        if (*declared &&
+            (child.Valor == declared || child.Valor.Vista() == NamespaceOf(name.substr(kDeclaration.size()))))
+            item.Elimina(i);
+        else if (!child.EsAtributo)
+            FitIntoDocument(child, document);
+    }
+    if (isElement) ArrangeGpxItem(item, document);
+}
+
 // Points as "trkpt", "Trackpoint" and "CoursePoint". Those without a position are left out.
 class PointWriter {
 public:
-    explicit PointWriter(XmlSink& xml) : xml_(xml) {}
+    explicit PointWriter(XmlSink& xml, const GpxForm& form = {}) : xml_(xml), form_(form) {}
 
     bool Locate(const TPuntVol& point) { return positions_.Get(point.Coord, longitude_, latitude_); }
 
     // These write the point that was located.
     void GpxPoint(const TPuntVol& point) {
+        const std::string_view kept = KeptText(point);
+        const auto keep = [&](KeptPointText::Place place) {
+            if (const std::string_view piece = KeptPointText::Piece(kept, place); !piece.empty())
+                xml_.Raw(piece);
+        };
         xml_.Open("trkpt");
         xml_.Attribute("lat", Fixed(latitude_, kDegreeDecimals));
         xml_.Attribute("lon", Fixed(longitude_, kDegreeDecimals));
         if (const float altitude = point.Altura(source_); IsAltitude(altitude))
             xml_.Value("ele", xml_.Scratch().Shortest(altitude).View());
         Time("time", point);
-        if (const TBaliza* waypoint = StoredWaypoint(point)) {
+        const TBaliza* waypoint = StoredWaypoint(point);
+        if (waypoint && form_.listsWaypoints && StandsInList(*waypoint)) waypoint = nullptr;
+        keep(KeptPointText::BeforeComment);
+        if (waypoint)
             if (const char* name = waypoint->GetSubString(TBaliza::Name); *name) xml_.Text("cmt", name);
+        keep(KeptPointText::BeforeSymbol);
+        if (waypoint)
             if (const char* symbol = waypoint->GetSubString(TBaliza::Symbol); *symbol)
-                xml_.Text("sym", symbol);
-        }
+                xml_.Text("sym", GarminIcons.MapSourceText(symbol));
+        keep(KeptPointText::BeforeSatellites);
         if (point.Estado.satellites >= 0) xml_.Value("sat", Fixed(point.Estado.satellites, 0));
-        Guarda_Subitem_GPX_Extensions(point);
+        keep(KeptPointText::BehindSatellites);
+        WriteExtensions(xml_, point, kept, OwnSection(point), form_.version10);
         xml_.Close();
     }
 
+    // Also one without a position.
     void TcxPoint(const TPuntVol& point) {
         xml_.Open("Trackpoint");
         Time("Time", point);
-        TcxPosition();
+        if (Locate(point)) TcxPosition();
         if (const float altitude = point.Altura(source_); IsAltitude(altitude))
             xml_.Value("AltitudeMeters", Fixed(altitude, 6));
         xml_.Value("DistanceMeters", Fixed(std::max(point.DistAcum, 0.0), 2));
+        if (point.TieneHRMPulso()) {
+            xml_.Open("HeartRateBpm");
+            xml_.Value("Value", Fixed(point.GetHRMPulso(), 0));
+            xml_.Close();
+        }
+        if (point.TieneRPMCadencia()) xml_.Value("Cadence", Fixed(point.GetRPMCadencia(), 0));
         xml_.Close();
     }
 
@@ -101,19 +160,21 @@ private:
         xml_.Close();
     }
 
-    void Guarda_Subitem_GPX_Extensions(const TPuntVol& point) {
-        if (!point.TieneTemperatura() && !point.TieneHRMPulso() && !point.TieneRPMCadencia()) return;
-        xml_.Open("extensions");
-        xml_.Open("gpxtpx:TrackPointExtension");
-        if (point.TieneTemperatura())
-            xml_.Value("gpxtpx:atemp", Fixed(point.GetTemperatura() - kZeroCelsius, 2));
-        if (point.TieneHRMPulso()) xml_.Value("gpxtpx:hr", Fixed(point.GetHRMPulso(), 0));
-        if (point.TieneRPMCadencia()) xml_.Value("gpxtpx:cad", Fixed(point.GetRPMCadencia(), 0));
-        xml_.Close();
-        xml_.Close();
+    // What a new segment alone doesn't say of the section that starts there.
+    std::string OwnSection(const TPuntVol& point) const {
+        const TDatosTramoTrack* section = point.DatosTramo();
+        if (!section) return {};
+        RecordText lines;
+        if (point.Estado.joined) lines << kJoinedSection << kLineEnd;
+        const bool onlyColour = !section->Nombre.strlen() && section->AnchoPx <= 0 && section->AnchoM <= 0 &&
+                                section->TipoLinea < 0 && !section->Contenedor;
+        if (!onlyColour || HasChosenColour(point)) sections_.AddSection(lines, point);
+        return lines.Size() ? EnteredElement(lines.View()) : std::string();
     }
 
     XmlSink& xml_;
+    const GpxForm form_;
+    const TrkPointWriter sections_{form_.file, PROY_LatLon, TrkPointWriter::kLiveDecimals};
     const ExportedPositions positions_;
     const AltitudeSource source_ = ChosenAltitudeSource();
     double longitude_ = 0, latitude_ = 0;
@@ -121,8 +182,9 @@ private:
 
 // Goes on in the open segment, which may be `filled` already, and ends the last one. Each break and each
 // section of the user's starts another.
-bool Guarda_GPX_TrkSeg(XmlSink& xml, std::span<const TPuntVol> points, bool filled, StepCounter& progress) {
-    PointWriter writer(xml);
+bool Guarda_GPX_TrkSeg(XmlSink& xml, std::span<const TPuntVol> points, bool filled, const GpxForm& form,
+                       StepCounter& progress) {
+    PointWriter writer(xml, form);
     bool starts = false;
     for (const TPuntVol& point : points) {
         starts |= !point.Estado.joined || point.DatosTramo();
@@ -137,41 +199,210 @@ bool Guarda_GPX_TrkSeg(XmlSink& xml, std::span<const TPuntVol> points, bool fill
     return true;
 }
 
-// The children of a "trk".
-bool WriteTrack(XmlSink& xml, const TVolGPS& track, const TStringNomFitx& name, StepCounter& progress) {
-    TItemXML texts;
-    texts.AddStr("name", NameForFile(name));
-    if (track.comentarios.strlen()) texts.AddStr("desc", track.comentarios);
-    if (track.enlace.strlen()) AddLink(texts, track.enlace, track.enlace);
-    AddEntered(*texts.NewItem("extensions"), EnteredRecords(track));
-    for (int i = 0; i < texts.Numero(); i++) xml.Item(texts[i]);
-    xml.Open("trkseg");
-    return Guarda_GPX_TrkSeg(xml, track.puntos.Bloque(), false, progress);
+// Its title, else the name that it came with, else its file's.
+DString NameOf(const TVolGPS& track, const TStringNomFitx& file) {
+    if (track.nombre_corto.strlen()) return track.nombre_corto;
+    return NameInGpx(track, file);
 }
 
-bool WriteWaypoints(XmlSink& xml, const TBalizasBase& waypoints, DString& note, StepCounter& progress) {
-    for (const TBaliza& waypoint : waypoints) {
-        TItemXML parent;
-        if (!waypoint.Guarda_GPX(parent, "wpt", note) || !progress.Step()) return false;
-        for (int i = 0; i < parent.Numero(); i++) xml.Item(parent[i]);
+int Activity(const TVolGPS& track) {
+    return const_cast<TVolGPS&>(track).Category(CAMPO_CategoryActivity)->valor;
+}
+
+// What the user has changed since doesn't stand there as it was.
+void DropOutdated(TItemXML& texts, const TVolGPS& track) {
+    bool linked = false;
+    for (int i = 0; i < texts.Numero();) {
+        const TItemXML& item = texts[i];
+        const char* const link = item.Nombre == "link"  ? item["href"]
+                                 : item.Nombre == "url" ? item.Valor.c_str()
+                                                        : "";
+        bool outdated = false;
+        if (*link && !std::exchange(linked, true)) outdated = track.enlace != link;
+        if (item.Nombre == "type") {
+            TVolGPS other;
+            other.Category(CAMPO_CategoryActivity)->valor = Activity(track);
+            TakeSport(other, item.Valor.Vista());
+            outdated = Activity(other) != Activity(track);
+        }
+        outdated ? texts.Elimina(i) : void(i++);
+        if (*link && outdated) linked = false;
+    }
+    if (!linked && track.enlace.strlen()) AddLink(texts, track.enlace, track.enlace);
+}
+
+// The children of a "trk".
+bool WriteTrack(XmlSink& xml, const TVolGPS& track, const TStringNomFitx& name, const GpxForm& form,
+                StepCounter& progress) {
+    TItemXML texts;
+    AddKeptGpx(texts, track);
+    DropOutdated(texts, track);
+    texts.AddStr("name", NameOf(track, name));
+    if (track.comentarios.strlen()) texts.AddStr("desc", track.comentarios);
+    AddEntered(*texts.NewItem("extensions"), EnteredRecords(track));
+    ArrangeGpxItem(texts, form.document);
+    for (int i = 0; i < texts.Numero(); i++) xml.Item(texts[i]);
+    xml.Open("trkseg");
+    return Guarda_GPX_TrkSeg(xml, track.puntos.Bloque(), false, form, progress);
+}
+
+bool WriteWaypoint(XmlSink& xml, const TBaliza& waypoint, const GpxForm& form, DString& note) {
+    TItemXML parent;
+    if (!waypoint.Guarda_GPX(parent, "wpt", note)) return false;
+    FitIntoDocument(parent, form.document);
+    for (int i = 0; i < parent.Numero(); i++) xml.Item(parent[i]);
+    return true;
+}
+
+// Those of a line that its file lists, too.
+bool WriteListedWaypoints(XmlSink& xml, TElementoGPS& element, const GpxForm& form, DString& note) {
+    if (element.Tipo() == OBJ_Ruta)
+        for (const TBaliza& stop : static_cast<TRuta&>(element))
+            if (IsListed(stop) && !WriteWaypoint(xml, stop, form, note)) return false;
+    if (element.Tipo() != OBJ_Track) return true;
+    for (const TPuntVol& point : static_cast<TVolGPS&>(element).puntos) {
+        const TBaliza* waypoint = StoredWaypoint(point);
+        if (!waypoint || !StandsInList(*waypoint)) continue;
+        TBaliza listed(*waypoint);
+        PutWhereListed(listed);
+        if (!WriteWaypoint(xml, listed, form, note)) return false;
     }
     return true;
 }
 
-bool WriteElement(XmlSink& xml, TElementoGPS& element, DString& note, StepCounter& progress) {
-    if (element.Tipo() == OBJ_Balizas)
-        return WriteWaypoints(xml, static_cast<TBalizas&>(element), note, progress);
+bool WriteElement(XmlSink& xml, TElementoGPS& element, const TStringNomFitx& name, const GpxForm& form,
+                  DString& note, StepCounter& progress) {
+    if (element.Tipo() == OBJ_Balizas) {
+        for (const TBaliza& waypoint : static_cast<TBalizas&>(element))
+            if (!WriteWaypoint(xml, waypoint, form, note) || !progress.Step()) return false;
+        return true;
+    }
     if (element.Tipo() == OBJ_Ruta) {
         TItemXML route("rte");
         if (!static_cast<TRuta&>(element).Guarda_GPX(route, nullptr)) return false;
+        FitIntoDocument(route, form.document);
         xml.Item(route);
         return true;
     }
     xml.Open("trk");
-    if (!WriteTrack(xml, static_cast<TVolGPS&>(element), element.nombre, progress)) return false;
+    if (!WriteTrack(xml, static_cast<TVolGPS&>(element), name, form, progress)) return false;
     xml.Close();
     return true;
 }
+
+bool HasSensors(const TVolGPS& track) {
+    return std::ranges::any_of(track.puntos, [](const TPuntVol& point) {
+        return point.TieneHRMPulso() || point.TieneRPMCadencia() || point.TieneTemperatura() ||
+               point.TieneRPMVelocidad();
+    });
+}
+
+bool HasSpeeds(const TVolGPS& track) {
+    return std::ranges::any_of(track.puntos, [](const TPuntVol& point) {
+        return point.VelSuelo > 0 || point.Estado.heading != TFlagsPunt::kNoHeading;
+    });
+}
+
+// The bounds that the document had, where the elements have outgrown them.
+void WidenBounds(TItemXML& root, VectorP<TElementoGPS>& elements) {
+    TItemXML* const bounds = root.Busca_Item("bounds");
+    if (!bounds) return;
+    double west = 180, south = 90, east = -180, north = -90;
+    const auto add = [&](TPuntoCoord position) {
+        if (!position.Rellenado()) return;
+        position.Convierte_Datum(kInternalDatum, kWgs84);
+        west = std::min(west, position.Lon()), east = std::max(east, position.Lon());
+        south = std::min(south, position.Lat()), north = std::max(north, position.Lat());
+    };
+    for (TElementoGPS& element : elements) {
+        if (auto* track = dynamic_cast<TVolGPS*>(&element))
+            for (const TPuntVol& point : track->puntos) add(point.Coord);
+        else if (auto* list = dynamic_cast<TBalizasBase*>(&element))
+            for (const TBaliza& waypoint : *list) add(waypoint.Coord);
+    }
+    const auto limit = [&](const char* name, double degrees, int side) {
+        constexpr double kRounding = 2e-6;
+        for (int i = 0; i < bounds->Numero(); i++)
+            if (TItemXML& item = (*bounds)[i];
+                item.Nombre == name && (degrees - ParseReal(item.Valor.Vista())) * side > kRounding)
+                item.Valor = ToText(RecordText().Fixed(degrees, kDegreeDecimals).View());
+    };
+    limit("minlat", south, -1), limit("minlon", west, -1);
+    limit("maxlat", north, 1), limit("maxlon", east, 1);
+}
+
+// Tells which elements one document holds, and what it has around them.
+class GpxDocument {
+public:
+    GpxDocument(VectorP<TElementoGPS>& elements, const TStringNomFitx& file, TItemXML&& fresh)
+        : elements_(elements), root_(std::move(fresh)) {
+        for (TElementoGPS& element : elements)
+            if (const auto* list = dynamic_cast<TBalizasBase*>(&element); list && !form_.document)
+                form_.document = KeptGpx(*list, "gpx");
+        form_.version10 = IsGpx10(form_.document);
+        form_.listsWaypoints = true;
+        form_.file = file;
+        if (form_.document) TakeRoot();
+        for (TElementoGPS& element : elements) DeclareFor(element);
+    }
+
+    bool Write(XmlFileSink& xml, DString& note, StepCounter& progress) {
+        xml.OpenLike(root_);
+        for (TElementoGPS& element : elements_)
+            if (!WriteListedWaypoints(xml, element, form_, note)) return false;
+        for (const TTipoObjetoGPS kind : {OBJ_Balizas, OBJ_Ruta, OBJ_Track})  // as the schema wants them
+            for (TElementoGPS& element : elements_)
+                if (element.Tipo() == kind &&
+                    !WriteElement(xml, element, NameFor(element), form_, note, progress))
+                    return false;
+        for (int i = 0; i < behind_.Numero(); i++) xml.Item(behind_[i]);
+        return true;
+    }
+
+private:
+    // Alone it is the file.
+    const TStringNomFitx& NameFor(const TElementoGPS& element) const {
+        return elements_.Numero() == 1 && form_.file.strlen() ? form_.file : element.nombre;
+    }
+
+    void TakeRoot() {
+        root_ = TItemXML("gpx");
+        for (int i = 0; i < form_.document->Numero(); i++) {
+            const TItemXML& item = (*form_.document)[i];
+            const bool behind =
+                item.Nombre == "extensions" || (!item.EsAtributo && item.Nombre.strchr(':') >= 0);
+            item.CloneTo(*(behind ? behind_ : root_).NewItem(""));
+        }
+        const auto complete = [&](const char* attribute, const char* value) {
+            if (!*root_[attribute]) root_.AddStr(attribute, value, true, 0);
+        };
+        complete("version", "1.1");
+        complete("xmlns", form_.version10 ? kGpx10 : kGpx);
+        WidenBounds(root_, elements_);
+    }
+
+    void Declare(const std::string& prefix, const char* address) {
+        const std::string attribute = "xmlns:" + prefix;
+        if (!*root_[attribute.c_str()]) root_.AddStr(attribute.c_str(), address, true, 0);
+    }
+
+    // Texts may have come with points of another file.
+    void DeclareIn(std::string_view text) {
+        ForEachPrefix(text, [&](const std::string& prefix) { Declare(prefix, NamespaceOf(prefix).c_str()); });
+    }
+
+    void DeclareFor(TElementoGPS& element) {
+        if (element.Tipo() != OBJ_Track) return;
+        const auto& track = static_cast<TVolGPS&>(element);
+        if (HasSpeeds(track)) Declare("gpxtpx", kSpeedExtension);
+        if (HasSensors(track)) Declare("gpxtpx", kPointExtension);
+        for (const TPuntVol& point : track.puntos) DeclareIn(KeptText(point));
+    }
+
+    VectorP<TElementoGPS>& elements_;
+    GpxForm form_;
+    TItemXML root_, behind_;
+};
 
 bool EndDocument(XmlFileSink& xml, bool complete, DString& error, const TMonitorProc* monitor) {
     return complete ? xml.Finish() : TMonitorProc::HayStop(monitor) && FailAsCancelled(error);
@@ -215,13 +446,10 @@ bool TGestorGPXvarno::Guarda_GPX(const TStringNomFitx& name, VectorP<TElementoGP
     const bool saved = SaveFile(name, kWritePlainText, error, [&](TFicheroZKV& file) {
         TItemXML root("gpx");
         Anyade_Items_GPX_Varno(root);
+        GpxDocument document(elements, elements.Numero() == 1 ? elements[0].nombre : TStringNomFitx(),
+                             std::move(root));
         XmlFileSink xml(file);
-        xml.OpenLike(root);
-        bool complete = true;
-        for (const TTipoObjetoGPS kind : {OBJ_Balizas, OBJ_Ruta, OBJ_Track})  // as the schema wants them
-            for (TElementoGPS& element : elements)
-                complete = complete && (element.Tipo() != kind || WriteElement(xml, element, note, progress));
-        return EndDocument(xml, complete, error, monitor);
+        return EndDocument(xml, document.Write(xml, note, progress), error, monitor);
     });
     if (saved && note.strlen()) AddNote(error, note.c_str() + note.Vista().starts_with('@'));
     return saved;
@@ -230,7 +458,7 @@ bool TGestorGPXvarno::Guarda_GPX(const TStringNomFitx& name, VectorP<TElementoGP
 void TVolGPS::Guarda_GPX(TItemXML& trk) const {
     XmlTreeSink xml(trk);
     StepCounter progress(nullptr, 0);
-    WriteTrack(xml, *this, nombre, progress);
+    WriteTrack(xml, *this, nombre, {}, progress);
 }
 
 bool TVolGPS::Guarda_GPX(TFicheroZKV& file, DString& error, TMonitorProc* monitor) {
@@ -251,13 +479,13 @@ bool WriteGpxTrackDocument(TFicheroZKV& file, TVolGPS& track, bool withMetadata,
     } else {
         Anyade_Items_GPX_Varno(root);
     }
+    VectorP<TElementoGPS> alone(1, 1, false);
+    alone.Anyade(track);
+    GpxDocument document(alone, file.IsFilePersistent() ? file.Nombre() : track.nombre, std::move(root));
     XmlFileSink xml(file);
     StepCounter progress(monitor, track.NumeroPuntos());
-    xml.OpenLike(root);
-    xml.Open("trk");
-    const bool complete =
-        WriteTrack(xml, track, file.IsFilePersistent() ? file.Nombre() : track.nombre, progress);
-    return EndDocument(xml, complete, error, monitor);
+    DString note;
+    return EndDocument(xml, document.Write(xml, note, progress), error, monitor);
 }
 
 // It goes on behind the last whole point, also in a file that was cut.
@@ -278,7 +506,7 @@ bool AppendToGpx(TFicheroZKV& file, const TVolGPS& track, int first) {
     XmlFileSink xml(file, {"gpx", "trk", "trkseg"});
     StepCounter progress(nullptr, 0);
     if (first == 0) xml.Close(), xml.Open("trkseg");
-    return Guarda_GPX_TrkSeg(xml, track.puntos.Bloque().subspan(size_t(first)), first > 0, progress) &&
+    return Guarda_GPX_TrkSeg(xml, track.puntos.Bloque().subspan(size_t(first)), first > 0, {}, progress) &&
            xml.Finish() && file.SetEndOfFile();
 }
 
@@ -301,7 +529,7 @@ bool WriteCourse(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc
     StepCounter progress(monitor, track.NumeroPuntos());
     xml.Open("Track");
     for (const TPuntVol& point : track.puntos) {
-        if (writer.Locate(point)) writer.TcxPoint(point);
+        if (writer.Locate(point) || HasTime(point)) writer.TcxPoint(point);
         if (!xml.Ok() || !progress.Step()) return EndDocument(xml, false, error, monitor);
     }
     xml.Close();

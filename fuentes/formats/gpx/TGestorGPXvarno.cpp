@@ -1,14 +1,16 @@
 #include "formats/gpx/TGestorGPXvarno.h"
 
 #include <algorithm>
-#include <set>
+#include <map>
 #include <unordered_map>
 
 #include "base/TMonitorProc.h"
+#include "elements/attachments/TContenedor.h"
 #include "files/archives/Zip.h"
 #include "formats/FileWork.h"
 #include "formats/TrackPoints.h"
 #include "formats/gpx/GpxReading.h"
+#include "formats/gpx/KeptGpx.h"
 #include "formats/kml/KmlFiles.h"
 #include "tracks/TVolGPS.h"
 #include "waypoints/TBalizas.h"
@@ -24,16 +26,39 @@ Element* OnlyOne(VectorP<TElementoGPS>& elements, TTipoObjetoGPS kind) {
     return static_cast<Element*>(found);
 }
 
-bool HoldsAll(const TRuta& route, const TBalizas& waypoints) {
+constexpr int kTexts[] = {TBaliza::Description, TBaliza::Symbol,  TBaliza::Url,
+                          TBaliza::GpxComment,  TBaliza::GpxType, TBaliza::LinkText};
+
+bool Contradict(const TBaliza& a, const TBaliza& b) {
+    return std::ranges::any_of(kTexts, [&](int text) {
+        const char *one = a.GetSubString(text), *other = b.GetSubString(text);
+        return *one && *other && std::strcmp(one, other);
+    });
+}
+
+// All are stops of the route, which then take what is known of them; or none.
+bool TakeAll(TRuta& route, const TBalizas& waypoints) {
     const auto key = [](const TBaliza& waypoint) {
         DString name = waypoint.GetSubString(TBaliza::Name);
         name.A_Mayusculas();
         return std::tuple(waypoint.Coord.lon, waypoint.Coord.lat, std::string(name.Vista()));
     };
-    std::multiset<std::invoke_result_t<decltype(key), const TBaliza&>> stops;
-    for (const TBaliza& stop : route) stops.insert(key(stop));
-    for (const TBaliza& waypoint : waypoints)
-        if (stops.extract(key(waypoint)).empty()) return false;
+    std::multimap<std::invoke_result_t<decltype(key), const TBaliza&>, TBaliza*> stops;
+    std::vector<std::pair<TBaliza*, const TBaliza*>> found;
+    for (TBaliza& stop : route) stops.emplace(key(stop), &stop);
+    for (const TBaliza& waypoint : waypoints) {
+        const auto stop = stops.find(key(waypoint));
+        if (stop == stops.end() || Contradict(*stop->second, waypoint)) return false;
+        found.emplace_back(stop->second, &waypoint);
+        stops.erase(stop);
+    }
+    for (const auto& [stop, waypoint] : found) {
+        for (const int text : kTexts)
+            if (!*stop->GetSubString(text)) stop->SetSubString(text, waypoint->GetSubString(text));
+        if (stop->Temps < 1) stop->Temps = waypoint->Temps;
+        if (waypoint->Contenedor && !stop->Contenedor) *stop->CreateContenedor() = *waypoint->Contenedor;
+        KeepListing(*stop, *waypoint);
+    }
     return true;
 }
 
@@ -46,7 +71,10 @@ bool AttachAll(TVolGPS& track, const TBalizas& waypoints) {
         if (point < 0 || StoredWaypoint(track.puntos[point]) || !atPoint.emplace(point, &waypoint).second)
             return false;
     }
-    for (const auto& [point, waypoint] : atPoint) track.puntos[point].Asocia_Baliza(*waypoint);
+    for (const auto& [point, waypoint] : atPoint) {
+        track.puntos[point].Asocia_Baliza(*waypoint);
+        KeepListing(*track.puntos[point].Baliza(), *waypoint);
+    }
     track.recalcular = true;
     return true;
 }
@@ -113,9 +141,9 @@ bool TGestorGPXvarno::Guarda(const TStringNomFitx& file, VectorP<TElementoGPS>& 
 void TGestorGPXvarno::Fusiona_Trk_Wpts(VectorP<TElementoGPS>& elements, bool recalculate) {
     const auto* waypoints = OnlyOne<TBalizas>(elements, OBJ_Balizas);
     if (!waypoints) return;
-    const auto* route = OnlyOne<TRuta>(elements, OBJ_Ruta);
+    auto* route = OnlyOne<TRuta>(elements, OBJ_Ruta);
     auto* track = OnlyOne<TVolGPS>(elements, OBJ_Track);
-    if (!(route && HoldsAll(*route, *waypoints)) && !(track && AttachAll(*track, *waypoints))) return;
+    if (!(route && TakeAll(*route, *waypoints)) && !(track && AttachAll(*track, *waypoints))) return;
     elements.EliminaP(waypoints);
     if (track && recalculate) track->Recalculate();
 }

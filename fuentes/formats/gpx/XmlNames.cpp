@@ -24,6 +24,52 @@ DString NameForFile(const TStringNomFitx& name) {
     return real ? name.nom_fitx_sinext() : name.nom_fitx_ext();
 }
 
+std::string EnteredElement(std::string_view lines) {
+    std::string text("<varnogps xmlns=\"urn:varnogps:entered\">");
+    AppendEscapedXml(text, lines);
+    text.append("</varnogps>");
+    return text;
+}
+
+void AppendEscapedXml(std::string& text, std::string_view value) {
+    for (const char c : value)
+        if (c == '&')
+            text += "&amp;";
+        else if (c == '<')
+            text += "&lt;";
+        else if (c == '>')
+            text += "&gt;";
+        else if (c == '"')
+            text += "&quot;";
+        else
+            text += c;
+}
+
+std::string NamespaceOf(std::string_view prefix) {
+    constexpr std::pair<std::string_view, const char*> kKnown[] = {
+        {"groundspeak", "http://www.groundspeak.com/cache/1/0/1"},
+        {"gpxx", "http://www.garmin.com/xmlschemas/GpxExtensions/v3"},
+        {"gpxtpx", "http://www.garmin.com/xmlschemas/TrackPointExtension/v1"},
+        {"wptx1", "http://www.garmin.com/xmlschemas/WaypointExtension/v1"},
+        {"gpxdata", "http://www.cluetrust.com/XML/GPXDATA/1/0"},
+        {"gpx_style", "http://www.topografix.com/GPX/gpx_style/0/2"},
+        {"topografix", "http://www.topografix.com/GPX/Private/TopoGrafix/0/2"},
+        {"opencpn", "http://www.opencpn.org"},
+        {"osmand", "https://osmand.net"}};
+    const auto* known = std::ranges::find(kKnown, prefix, [](const auto& row) { return row.first; });
+    return known != std::end(kKnown) ? known->second : std::string("urn:x-gpx:").append(prefix);
+}
+
+void ForEachPrefix(std::string_view xml, const std::function<void(const std::string&)>& use) {
+    std::string last;
+    for (size_t at = 0; (at = xml.find('<', at)) != xml.npos;) {
+        const size_t end = xml.find_first_of(":/> =\"", ++at);
+        if (end == xml.npos || xml[end] != ':' || xml.substr(at, end - at) == last) continue;
+        last = xml.substr(at, end - at);
+        if (xml.find("xmlns:" + last) == xml.npos) use(last);
+    }
+}
+
 void AddEntered(TItemXML& extensions, const DString& lines) {
     TItemXML& entered = *extensions.NewItem(kEnteredTag);
     entered.AddStr("xmlns", "urn:varnogps:entered", true);

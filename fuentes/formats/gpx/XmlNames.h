@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+#include <string>
 #include <string_view>
 
 #include "base/TStringNomFitx.h"
@@ -10,11 +12,19 @@ class TItemXML;
 
 // Among an element's extensions in a GPX file: what its user has entered, and GPX has no place for.
 inline constexpr char kEnteredTag[] = "varnogps";
+inline constexpr char kJoinedSection = 'j';  // of a point: its section begins without a break
 void AddEntered(TItemXML& extensions, const DString& lines);
+std::string EnteredElement(std::string_view lines);  // the same as text
 
 enum class XmlDialect { Gpx = 0, Tcx = 2 };
 
 inline std::string_view WithoutPrefix(std::string_view tag) { return tag.substr(tag.rfind(':') + 1); }
+
+void AppendEscapedXml(std::string& text, std::string_view value);
+
+// The namespaces of elements that a text holds, unless it declares them itself.
+void ForEachPrefix(std::string_view xml, const std::function<void(const std::string&)>& use);
+std::string NamespaceOf(std::string_view prefix);  // as other programs declare it
 
 // An element's name becomes its file's: it gets no folders.
 TStringNomFitx NameFromFile(const CDString& text);

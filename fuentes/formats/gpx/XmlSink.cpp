@@ -2,6 +2,7 @@
 
 #include "files/markup/TGestorXML.h"
 #include "formats/FileWork.h"
+#include "formats/gpx/KeptGpx.h"
 
 void XmlSink::Text(const char* name, const char* text) {
     TItemXML item(name);
@@ -61,6 +62,12 @@ void XmlFileSink::Item(const TItemXML& item) {
     ok_ &= text_.WriteTo(file_) && TGestorXML().GuardaItem(file_, item, int(open_.size()));
 }
 
+void XmlFileSink::Raw(std::string_view xml) {
+    BeginChild();
+    Indent();
+    ok_ &= (text_ << xml << kLineEnd).WriteWhenFull(file_);
+}
+
 bool XmlFileSink::Finish() {
     while (!open_.empty()) Close();
     return text_.WriteTo(file_) && ok_;
@@ -69,3 +76,5 @@ bool XmlFileSink::Finish() {
 void XmlTreeSink::Attribute(const char* name, std::string_view value) {
     open_.back()->AddStr(name, ToText(value), true);
 }
+
+void XmlTreeSink::Raw(std::string_view xml) { AddXml(*open_.back(), ToText(xml)); }

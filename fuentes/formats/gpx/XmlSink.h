@@ -18,6 +18,7 @@ public:
     virtual void Content(std::string_view piece) = 0;                      // of an element without children
     virtual void Close() = 0;
     virtual void Item(const TItemXML& item) = 0;  // a whole child
+    virtual void Raw(std::string_view xml) = 0;   // whole children, in one line
     virtual bool Ok() const { return true; }      // false: the file takes no more
 
     void Value(const char* name, std::string_view value) { Open(name), Content(value), Close(); }
@@ -41,6 +42,7 @@ public:
     void Content(std::string_view piece) override;
     void Close() override;
     void Item(const TItemXML& item) override;
+    void Raw(std::string_view xml) override;
     bool Ok() const override { return ok_; }
     bool Finish();  // closes what is open, and writes the rest
 
@@ -67,6 +69,7 @@ public:
     void Content(std::string_view piece) override { open_.back()->Valor.Anyade(piece.data(), piece.size()); }
     void Close() override { open_.pop_back(); }
     void Item(const TItemXML& item) override { item.CloneTo(*open_.back()->NewItem("")); }
+    void Raw(std::string_view xml) override;
 
 private:
     std::vector<TItemXML*> open_;

@@ -20,7 +20,7 @@ namespace {
 constexpr std::string_view kOwn = "LXVG     ", kFormerOwn = "LVARNOGPS";  // of the same length
 constexpr std::string_view kPilotNote = "LPLT";
 constexpr int kShortestFix = 36, kUsualLineWidth = 2, kSecondsPerHour = 3600;
-enum KeptHeaders { Uninterpreted, Further };
+enum KeptHeaders { Uninterpreted, Further, BeforeFixes, Task };
 
 struct TextRecord {
     std::string_view start;
@@ -99,19 +99,39 @@ void AddOwnRecords(RecordText& text, TVolGPS& track) {
     for (int i = 0; i < description.Numero; i++) text << 'L' << description[i] << kLineEnd;
 }
 
-void AddContents(RecordText& text, TVolGPS& track, const TCamposPuntVol& fields, const TStringNomFitx& file) {
+void AddContents(RecordText& text, TVolGPS& track, const IgcPointWriter& writer, const TStringNomFitx& file) {
     DString lines = DString("LXVG POINTSCOUNT:") << track.NumeroPuntos() << "\r\nLXVG COORDBOX:";
     track.GeneraResumen_TRK(lines);
     if (track.Contenedor) track.Contenedor->Guarda_IGC(lines, false, file, nullptr);
-    if (fields.Numero() > 0) fields.Set_CampoI_IGC(lines << "\r\n");
-    text << lines.Vista() << kLineEnd;
+    writer.AddDeclaration(lines);
+    text << lines.Vista() << kLineEnd << track.extra.headers[BeforeFixes].Vista();
+}
+
+void ReadTask(TRuta& task, const DString& records) {
+    const TPalabrasStr lines(records, "\r\n");
+    for (int i = 0; i < lines.Numero; i++) task.Lee_Ruta_IGC_C(lines[i], i == 0);
+}
+
+// As it was declared, with the places that it doesn't name; unless it has changed since.
+bool WriteTask(const TVolGPS& track, TFicheroZKV& file) {
+    const DString& records = track.extra.headers[Task];
+    TRuta declared(nullptr);
+    ReadTask(declared, records);
+    bool same = declared.Numero() == track.tarea->Numero() && declared.nombre == track.tarea->nombre;
+    for (int i = 0; same && i < declared.Numero(); i++) {
+        const TBaliza &then = declared[i], &now = (*track.tarea)[i];
+        same = then.Coord == now.Coord && then == now;
+    }
+    if (same && records.strlen()) return file.PonTokenBin(records.c_str(), records.strlen());
+    track.tarea->Guarda_Ruta_IGC_C(file, track.Hora__Salida_Local());
+    return true;
 }
 
 // All but the security record.
 bool Guarda_IGC_2(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* monitor) {
     track.VerificaCamposExtra();
     const double start = track.NumeroPuntos() ? std::floor(track.puntos[0].Temps) : 0;
-    IgcPointWriter writer(file.Nombre(), track.campos_punto, start);
+    IgcPointWriter writer(file.Nombre(), track.campos_punto, start, track.extra.i_record);
 
     RecordText text;
     AddRecorder(text, track);
@@ -119,8 +139,8 @@ bool Guarda_IGC_2(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorPro
     AddHeaders(text, track);
     AddOwnRecords(text, track);
     if (!text.WriteTo(file)) return false;
-    if (track.tarea) track.tarea->Guarda_Ruta_IGC_C(file, track.Hora__Salida_Local());
-    AddContents(text, track, writer.Fields(), file.Nombre());
+    if (track.tarea && !WriteTask(track, file)) return false;
+    AddContents(text, track, writer, file.Nombre());
 
     StepCounter progress(monitor, track.NumeroPuntos());
     for (TPuntVol& point : track.puntos) {
@@ -229,9 +249,12 @@ private:
                 return ReadHeader(line);
             case 'I':
                 track_.extra.i_record = DString(line) << "\r\n";
+                if (!track_.extra.a_record.Vista().starts_with("AXVG") || HasUnknownColumn())
+                    points_.KeepColumns(ColumnsOf(line));
                 return track_.campos_punto.Lee_CampoI_IGC(line, &declared_);
             case 'C':
                 if (!track_.tarea) track_.tarea = std::make_unique<TRuta>(&track_);
+                track_.extra.headers[Task] << line << "\r\n";
                 return track_.tarea->Lee_Ruta_IGC_C(line, !std::exchange(inTask_, true));
             case 'G':
                 track_.firmado = true;
@@ -239,7 +262,23 @@ private:
                 return;
             case 'L':
                 return afterFix_ ? ReadPointNote(line) : ReadTrackNote(line);
+            default:
+                return KeepRecord(line);
         }
+    }
+
+    bool HasUnknownColumn() const {
+        return std::ranges::any_of(ColumnsOf(track_.extra.i_record),
+                                   [](const IgcColumn& column) { return column.field == CAMPO_Ninguno; });
+    }
+
+    // Of satellites, events and slow sensors: it stays with the fix before it.
+    void KeepRecord(const DString& line) {
+        if (headerOnly_) return;
+        if (afterFix_)
+            KeepIgcRecord(track_.puntos.Last(), line.Vista());
+        else
+            track_.extra.headers[BeforeFixes] << line << "\r\n";
     }
 
     // A recording that is continued has a second header.
@@ -311,7 +350,7 @@ private:
         return true;
     }
 
-    // The recorder's own data, often a line for each second, say nothing to a person.
+    // The recorder's own data, often a line for each second, say nothing to a person: they are only kept.
     void ReadPointNote(const DString& line) {
         TPuntVol& point = track_.puntos.Last();
         const std::string_view own = OwnPart(line.Vista()), key = own.substr(0, 3), value = From(own, 3);
@@ -321,6 +360,8 @@ private:
             point.Lee_Contenedor(line, &track_, key == "TTA");
         else if (own.empty() ? line.Vista().starts_with(kPilotNote) : !own.starts_with("VERSION"))
             AddLine(point.CreateDatosTramo().Nombre, key == "TRC" ? value : line.Vista().substr(1));
+        else if (own.empty())
+            KeepRecord(line);
     }
 
     // Another party's can't be checked: its file is kept as it is.

@@ -19,6 +19,8 @@ constexpr size_t kDeclarationLength = 7;
 constexpr int kThousandthsPerDegree = 60000;
 constexpr double kHalfDay = kSecondsPerDay / 2, kAlmostADay = 82800;
 constexpr double kKmhPerMs = 3.6;
+constexpr char kKeptSign = 'I';
+constexpr std::string_view kPilotNote = "PLT";
 constexpr char kMissing = '-';  // fills the columns of a value that a point lacks
 
 // ---- Declared columns
@@ -124,6 +126,35 @@ void Lee_Valor_Str(std::string_view line, TPuntVol& point, const TCampoPuntVol& 
     point.CreateExtraCampos().datos.Anyade({column.Campo, ParseReal(digits) / FileUnits(column.Campo), {}});
 }
 
+// What a point's text keeps of a column; "": nothing.
+std::string_view KeptDigits(std::string_view kept, std::string_view code) {
+    if (kept.empty() || kept[0] != kKeptSign) return {};
+    for (std::string_view rest = kept.substr(1, kept.find('\n') - 1); !rest.empty();) {
+        const std::string_view word = rest.substr(0, rest.find(','));
+        if (word.starts_with(code)) return word.substr(code.size());
+        rest = From(rest, word.size() + 1);
+    }
+    return {};
+}
+
+// Some recorders write hundredths.
+bool SaysTheSame(std::string_view digits, const StandardColumn& column, const TPuntVol& point) {
+    constexpr double kUnit = 1.001;
+    TPuntVol asRead;
+    column.set(asRead, ParseReal(digits));
+    const Value then = column.get(asRead), now = column.get(point);
+    return then && now && (std::abs(*then - *now) < kUnit || std::abs(*then / 100 - *now) < kUnit);
+}
+
+void AddKeptRecords(RecordText& text, std::string_view kept) {
+    if (kept.empty() || kept[0] != kKeptSign) return;
+    for (size_t at = kept.find('\n'); at != kept.npos;) {
+        const size_t end = kept.find('\n', at + 1);
+        text << kept.substr(at + 1, end - at - 1) << kLineEnd;
+        at = end;
+    }
+}
+
 // ---- The fix
 
 char Pon_Caracter_IGC(const TPuntVol& point) {
@@ -218,14 +249,80 @@ void AddIgcDate(RecordText& text, double time) {
     (text << "HFDTE").Padded(date.day, 2).Padded(date.month, 2).Padded(date.year % 100, 2) << kLineEnd;
 }
 
+std::vector<IgcColumn> ColumnsOf(const DString& record) {
+    std::vector<IgcColumn> columns;
+    std::string_view rest = From(Trimmed(record.Vista()), 3);
+    for (; rest.size() >= kDeclarationLength; rest.remove_prefix(kDeclarationLength)) {
+        const int first = ParseInt(rest.substr(0, 2)), last = ParseInt(rest.substr(2, 2));
+        const std::string_view code = rest.substr(4, 3);
+        if (code[0] == '>' || first <= int(kFixLength) || last < first) continue;
+        TEnumCampo field = Busca_Campo_IGC3(ToText(code));
+        if (std::ranges::find(columns, field, &IgcColumn::field) != columns.end()) field = CAMPO_Ninguno;
+        columns.push_back({std::string(code), field, first, last - first + 1});
+    }
+    return columns;
+}
+
+void KeepIgcRecord(TPuntVol& point, std::string_view line) {
+    std::string kept(KeptText(point));
+    if (kept.empty()) kept = kKeptSign;
+    if (kept[0] == kKeptSign) SetKeptText(point, (kept += '\n') += line);
+}
+
+IgcPointWriter::IgcPointWriter(const TStringNomFitx& file, const TCamposPuntVol& fields, double previous,
+                               const DString& declared)
+    : file_(file), previous_(previous) {
+    int last = int(kFixLength);
+    for (IgcColumn& column : ColumnsOf(declared)) {
+        if (column.field != CAMPO_Ninguno && fields.Busca(column.field) < 0) column.field = CAMPO_Ninguno;
+        column.first = last + 1;
+        last += column.width;
+        kept_.push_back(std::move(column));
+    }
+    for (const TCampoPuntVol& column : fields.Declarable(true)) {
+        if (std::ranges::find(kept_, column.Campo, &IgcColumn::field) != kept_.end()) continue;
+        if (last + column.Width() > kLastColumn) continue;
+        fields_.Anyade(TCampoPuntVol{column.Campo, last + 1, last + column.Width()});
+        last += column.Width();
+    }
+}
+
+void IgcPointWriter::AddDeclaration(DString& text) const {
+    const int count = int(kept_.size()) + fields_.Numero();
+    if (!count) return;
+    DString others;
+    fields_.Set_CampoI_IGC(others);
+    // The declarations of registered fields go before.
+    const int start = int(others.Vista().rfind('\n') + 1);
+    text << "\r\n" << others.SubString(0, start) << DString().Dsprintf("I%02d", count);
+    for (const IgcColumn& column : kept_)
+        text << DString().Dsprintf("%02d%02d%s", column.first, column.first + column.width - 1,
+                                   column.code.c_str());
+    text << others.SubString(start + 3);
+}
+
+void IgcPointWriter::AddColumn(RecordText& text, TPuntVol& point, const IgcColumn& column) const {
+    const std::string_view digits = KeptDigits(KeptText(point), column.code);
+    const StandardColumn* standard = Standard(column.field);
+    const bool asItWas =
+        digits.size() == size_t(column.width) && (!standard || SaysTheSame(digits, *standard, point));
+    if (!asItWas && column.field != CAMPO_Ninguno)
+        return Set_Valor_Str(text, point, {column.field, column.first, column.first + column.width - 1});
+    const size_t end = text.Size() + size_t(column.width);
+    if (asItWas) text << digits;
+    text.Resize(end, kMissing);
+}
+
 void IgcPointWriter::Guarda_IGC(RecordText& text, TPuntVol& point) {
     const double time = std::floor(point.Temps), before = std::exchange(previous_, time);
     const bool otherDay = std::floor(time / kSecondsPerDay) != std::floor(before / kSecondsPerDay);
     if (otherDay || std::abs(time - before) >= kHalfDay) AddIgcDate(text, time);
 
     AddFix(text, point);
+    for (const IgcColumn& column : kept_) AddColumn(text, point, column);
     for (const TCampoPuntVol& column : fields_) Set_Valor_Str(text, point, column);
     text << kLineEnd;
+    AddKeptRecords(text, KeptText(point));
 
     AddSection(text, point);
     if (const DString lines = WaypointAttachments(point, &TContenedor::Guarda_IGC, file_); lines.strlen())
@@ -249,7 +346,9 @@ void IgcPointWriter::AddSection(RecordText& text, const TPuntVol& point) const {
     const TDatosTramoTrack* section = point.DatosTramo();
     if (section) {
         const TPalabrasStr lines(section->Nombre, "\r\n");
-        for (int i = 0; i < lines.Numero; i++) text << "LXVG     TRC" << lines[i] << kLineEnd;
+        for (int i = 0; i < lines.Numero; i++)
+            text << (std::string_view(lines[i]).starts_with(kPilotNote) ? "L" : "LXVG     TRC") << lines[i]
+                 << kLineEnd;
     }
     const bool styled = section && (section->Color != SinColor || section->AnchoPx > 0 ||
                                     section->AnchoM > 0 || section->TipoLinea >= 0);
@@ -295,6 +394,12 @@ bool IgcPointReader::Lee_de_IGC(std::string_view line, TPuntVol& point, const TC
 
     Set_Caracter_IGC(point.Estado, letter);
     for (const TCampoPuntVol& column : fields) Lee_Valor_Str(line, point, column);
+    if (!kept_.empty()) {
+        std::string kept(1, kKeptSign);
+        for (const IgcColumn& column : kept_)
+            ((kept += column.code) += From(line, size_t(column.first - 1), size_t(column.width))) += ',';
+        SetKeptText(point, kept);
+    }
     return true;
 }
 

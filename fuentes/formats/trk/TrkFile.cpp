@@ -356,7 +356,9 @@ DString EnteredRecords(const TVolGPS& track) {
     const TrackHeader usual;
     const auto profileOf = [](const TrackHeader& h) { return std::tie(h.peso, h.edad, h.sexo, h.vo2max); };
     if (profileOf(track) != profileOf(usual)) text << "m  " << profile.Vista() << kLineEnd;
-    return ToText(text.View());
+    DString files;
+    if (track.Contenedor) track.Contenedor->Guarda_TRK(files, false, {}, nullptr);
+    return ToText(text.View()) << files;
 }
 
 void ReadEnteredRecords(TVolGPS& track, const DString& records, const TStringNomFitx& file) {
@@ -365,6 +367,7 @@ void ReadEnteredRecords(TVolGPS& track, const DString& records, const TStringNom
     for (std::string_view rest = records.Vista(); !rest.empty();) {
         const std::string_view line = rest.substr(0, rest.find('\n'));
         rest = From(rest, line.size() + 1);
+        if (line.starts_with("a ")) track.Lee_Linea_Contenedor(ToText(line));
         if (const std::string_view record = Trimmed(line);
             record.size() > 2 && kEntered.find(record[0]) != std::string_view::npos)
             reader.Read(record[0], Trimmed(record.substr(2)));

@@ -19,12 +19,13 @@ public:
     TrkPointWriter(const TStringNomFitx& file, EProyeccion form, int decimals)
         : file_(file), form_(form), decimals_(decimals) {}
 
-    void Crea_Str_TRK(RecordText& text, const TPuntVol& point) const;  // appends whole lines
+    // These append whole lines.
+    void Crea_Str_TRK(RecordText& text, const TPuntVol& point) const;
+    void AddSection(RecordText& text, const TPuntVol& point) const;  // that begins there
 
 private:
     void AddPosition(RecordText& text, const TPuntoCoord& position) const;
     void AddValues(RecordText& text, const TPuntVol& point) const;
-    void AddSection(RecordText& text, const TPuntVol& point) const;
 
     const TStringNomFitx& file_;
     EProyeccion form_;

@@ -4,6 +4,7 @@
 #include "elements/filetypes/TElemsIO.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/gpx/KeptGpx.h"
 #include "geo/positions/Distances.h"
 #include "tracks/TDatosPuntoTrack.h"
 #include "tracks/TrackCache.h"
@@ -121,6 +122,7 @@ void TVolGPS::Asigna_Vuelo(const TVolGPS& other, int first, int last, bool recal
         const TrackHeader own = *this;
         CopyTrack(*this, other, first, last);
         nombre_corto = own.nombre_corto;
+        ForgetGpxName(*this);
         num_vuelo = own.num_vuelo, indice_libro = own.indice_libro;
         salida_resumen = llegada_resumen = {};
     }

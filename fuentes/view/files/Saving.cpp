@@ -10,6 +10,7 @@
 #include "document/collections/TVecBalizas.h"
 #include "document/collections/TVecRutas.h"
 #include "document/collections/TVecVuelos.h"
+#include "elements/filetypes/Losses.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
@@ -52,8 +53,7 @@ bool TVisor_VarnoGPS::SaveFile(TElementoGPS& e, bool closeAfter) {
         return false;
     }
     RegistraComun(DString("---> Save File : ") << e.nombre);
-    if (!(NeedsName(e) ? SaveFileAs(e) : ElemsIO.Guarda_Elemento_Directo(TStringNomFitx(e.nombre), e)))
-        return false;
+    if (!(NeedsName(e) ? SaveFileAs(e) : SaveInOwnFile(e))) return false;
     if (closeAfter) return Elimina_Objeto(e);
     Modificado_Objetos(false, &e);
     return true;

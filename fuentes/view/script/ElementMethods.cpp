@@ -1,4 +1,5 @@
 // The methods of every object, and those of waypoints, tracks, lines and elevation models.
+#include "base/TRegistra.h"
 #include "commands/Commands.h"
 #include "dem3d/grid/GridContours.h"
 #include "dem3d/grid/Tdem.h"
@@ -6,6 +7,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
+#include "elements/filetypes/Losses.h"
 #include "tracks/TVolGPS.h"
 #include "vectormaps/TMapaVectorial.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -25,6 +27,8 @@ void Exec(Call call) {
 
 void SaveAs(Call call, const TStringNomFitx& file, const DString& options) {
     TElementoGPS& element = call.Self();
+    if (const DString lost = LostInFile(element, file, options); lost.strlen())
+        RegistraComun(LossText(file, lost));
     call.Slowly(
         [&](DString& error) { return element.GravateComo(file, error, call.script.monitor, options); });
 }

@@ -6,6 +6,7 @@
 #include "files/folders/SafePaths.h"
 #include "files/markup/TGestorXML.h"
 #include "files/markup/TItemXML.h"
+#include "formats/gpx/KeptGpx.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/gpx/XmlNames.h"
 #include "formats/sentences/TComandaNMEA.h"
@@ -32,6 +33,12 @@ void TakeRouteLine(TRuta& route, const char* data) {
     enum { Colour, Name, Width, Number };
     const TPalabrasStr words(DString(data), ",", -1, true);
     if (words.Numero > Colour) route.color = uint32_t(std::atoi(words[Colour]));
+    if (words.Numero > Name) {
+        TItemXML name("name");
+        name.Valor = words[Name];
+        name.Valor.DescodificaComasRet();
+        if (name.Valor != NameForFile(route.nombre)) KeepGpx(route, name);
+    }
     if (words.Numero > Width) route.width = std::clamp(std::atoi(words[Width]), 0, 1000);
     if (words.Numero > Number) route.number = std::atoi(words[Number]);
 }
@@ -85,6 +92,10 @@ bool Lee_Ruta_OLC(TRuta& route, const TStringNomFitx& file, DString& error) {
     route.TeGuarde();
     route.bits.nuevo = true;
     return true;
+}
+
+bool IsMagellan(const char* options) {
+    return DString(options).strstr(DString("/subtipo=") << int(ST_RTE_Magellan)) >= 0;
 }
 
 int TwoDigits(const DString& line, int at) { return line.Mid(at, 2).atoi(); }
@@ -217,12 +228,17 @@ bool TRuta::Lee_GPX_rte(TItemXML& rte, DString& error) {
 }
 
 bool TRuta::Lee_SubItem_GPX(TItemXML& item) {
-    if (item.Nombre == "extensions") {
-        const TPalabrasStr line(DString{item[kEnteredTag]}, ",");
+    if (item.Nombre == "rtept") return false;
+    if (item.Nombre == "extensions" || item.Nombre == kEnteredTag) {
+        const TPalabrasStr line(item.Nombre == kEnteredTag ? item.Valor : DString{item[kEnteredTag]}, ",");
         if (line.Numero > 1) color = uint32_t(std::atoi(line[0])), width = std::atoi(line[1]);
     }
-    if (item.Nombre != "name") return false;
-    if (!nombre.strlen() && item.Valor.strlen()) nombre = PlainFileName(item.Valor.Vista());
+    if (item.Nombre != "name") {
+        if (item.Nombre != kEnteredTag && !item.EsAtributo) KeepGpx(*this, item);
+        return false;
+    }
+    KeepGpx(*this, item);
+    if (!nombre.strlen() && item.Valor.strlen()) nombre = NameFromFile(item.Valor);
     return true;
 }
 
@@ -243,11 +259,10 @@ bool TRuta::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc
         return Fail(error,
                     "VarnoGPS cannot save routes in the OZI original format. To save in VarnoGPS format, "
                     "select 'Save Route As'");
-    const bool magellan = DString(options).strstr(DString("/subtipo=") << int(ST_RTE_Magellan)) >= 0;
     const TStringNomFitx former = std::exchange(nombre, file);  // the name is written into the file
     const bool saved = file.es_extension("GPX") ? Guarda_GPX(file, error, monitor)
                        : !rte                   ? UnknownFormat(file, error)
-                       : magellan               ? Guarda_RTE_Magellan(file, error)
+                       : IsMagellan(options)    ? Guarda_RTE_Magellan(file, error)
                                                 : Guarda_RTE(file, error, monitor);
     if (!saved) return nombre = former, false;
     readFromOzi = false;
@@ -261,7 +276,7 @@ bool TRuta::Guarda_RTE(const TStringNomFitx& file, DString& error, TMonitorProc*
 
 bool TRuta::Guarda_RTE(TFicheroZKV& file, DString&, TMonitorProc* monitor) {
     const EProyeccion form = WriteTextHeader(file);
-    DString name = nombre.nom_fitx_sinext();
+    DString name = NameInGpx(*this, nombre);
     name.CodificaComasRet();
     file.fprintf("R  %d,%s,%d,%d\r\n", int(color.color), name.c_str(), width, number);
     WriteExtentsLine(file, *this);
@@ -297,9 +312,11 @@ bool TRuta::Guarda_GPX(const TStringNomFitx& file, DString& error, TMonitorProc*
 
 bool TRuta::Guarda_GPX(TItemXML& rte, TMonitorProc* monitor) const {
     DString note;
-    rte.AddStr("name", nombre.nom_fitx_sinext());
+    rte.AddStr("name", NameInGpx(*this, nombre));
+    AddKeptGpx(rte, *this);
     if (const TRuta usual(nullptr); color != usual.color || width != usual.width)
         AddEntered(*rte.NewItem("extensions"), DString() << int(color.color) << ',' << width);
+    ArrangeGpxItem(rte);
     return Guarda_GPX_wpt(rte, "rtept", note, monitor);
 }
 

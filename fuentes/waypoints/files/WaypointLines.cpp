@@ -4,6 +4,7 @@
 #include "base/TMonitorProc.h"
 #include "files/TFicheroZKV.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/gpx/KeptGpx.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/sentences/TComandaNMEA.h"
 #include "formats/sentences/TErrorPr.h"
@@ -150,6 +151,65 @@ bool WriteTextFile(const TStringNomFitx& name, DString& error, const std::functi
     if (withMark) file.Guarda_BOM(DUString::default_codepage);
     const bool written = write(file);
     return file.CierraEx(written, &error) && written;
+}
+
+namespace {
+
+// What waypoints may have beside name, place, symbol and description.
+enum Content : unsigned {
+    HasFiles = 1,
+    HasTimes = 2,
+    HasTexts = 4,
+    HasStyles = 8,
+    HasPaths = 16,
+    HasUnread = 32
+};
+
+unsigned ContentOf(const TBalizasBase& list) {
+    unsigned content = 0;
+    if (HasKeptGpx(list)) content |= HasTexts;
+    for (const TBaliza& waypoint : list) {
+        if (waypoint.TieneHijos()) content |= HasFiles;
+        if (waypoint.Temps >= 1) content |= HasTimes;
+        if (StyleLines(waypoint).strlen()) content |= HasStyles;
+        if (waypoint.Polilinea) content |= HasPaths;
+        const DString comment = waypoint.GetSubString(TBaliza::GpxComment);
+        if ((comment.strlen() && comment != waypoint.GetSubString(TBaliza::Description)) ||
+            *waypoint.GetSubString(TBaliza::GpxType) || *waypoint.GetSubString(TBaliza::LinkText))
+            content |= HasTexts;
+    }
+    return content;
+}
+
+DString NamesOf(unsigned content) {
+    constexpr std::pair<unsigned, int> kNames[] = {{HasTimes, 20212},  {HasFiles, 20220}, {HasTexts, 20222},
+                                                   {HasStyles, 20224}, {HasPaths, 20227}, {HasUnread, 20223}};
+    DString names;
+    for (const auto& [part, text] : kNames) {
+        if (!(content & part)) continue;
+        names.AddCommaSical(", ");
+        names << PtrIdiomaDef->DudazUZI[text];
+    }
+    return names;
+}
+
+}  // namespace
+
+DString LostInWaypointFile(const TBalizasBase& list, const TStringNomFitx& file) {
+    unsigned content = ContentOf(list);
+    const bool kml = file.es_extension("KML") || file.es_extension("KMZ");
+    if (kml && file == list.nombre) content |= HasUnread;
+    if (file.es_extension("GPX")) content = 0;
+    if (file.es_extension("WPT")) content &= HasTexts;
+    if (file.es_extension("BWPT")) content &= HasTexts | HasTimes;
+    return NamesOf(content);
+}
+
+DString LostInRouteFile(const TBalizasBase& route, const TStringNomFitx& file, bool magellan) {
+    unsigned content = ContentOf(route);
+    if (file.es_extension("GPX")) content &= HasPaths;
+    if (file.es_extension("RTE") && !magellan) content &= HasTexts;
+    return NamesOf(content);
 }
 
 bool WriteGpxFile(const TStringNomFitx& name, TElementoGPS& e, DString& error, TMonitorProc* monitor) {

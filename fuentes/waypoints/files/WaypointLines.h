@@ -45,6 +45,10 @@ private:
 DString StyleLines(const TBaliza& waypoint);
 void ReadStyleLines(TBaliza& waypoint, const DString& lines);  // but for its symbol and link
 
+// See elements/filetypes/Losses.h.
+DString LostInWaypointFile(const TBalizasBase& list, const TStringNomFitx& file);
+DString LostInRouteFile(const TBalizasBase& route, const TStringNomFitx& file, bool magellan);
+
 bool OpenTextForReading(TFicheroZKV& file, const TStringNomFitx& name, DString& error);
 void ReportPosition(TMonitorProc* monitor, TFicheroZKV& file);
 

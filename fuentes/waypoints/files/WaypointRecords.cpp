@@ -78,13 +78,17 @@ void ToInternalDatum(TPuntoCoord& position, int datum) {
 double WrittenAltitude(const TBaliza& w) { return w.HasAltitude() ? w.Coord.alt : TBaliza::NoAltitude; }
 float Finite(double number, float otherwise) { return std::abs(number) < 1e9 ? float(number) : otherwise; }
 
-bool HasPlainLook(const TBaliza& w) {
+// As a new waypoint looks by the settings.
+bool HasUsualLook(const TBaliza& w) {
     const TBaliza plain;
     return w.NivZoom.AsFloat() <= 0 && w.Radio.AsFloat() <= 0 && w.Modo.PosTexto == TextDefault &&
            w.ColorFondo == plain.ColorFondo && w.ColorTexto == plain.ColorTexto &&
            w.Modo.Rumbo == w.Modo.NoHeading && !w.Modo.Velocidad &&
-           w.Modo.FondoTransp == plain.Modo.FondoTransp && !w.Modo.Diferente();
+           w.Modo.FondoTransp == plain.Modo.FondoTransp && w.Modo.FondoSimbolo == plain.Modo.FondoSimbolo &&
+           (w.Modo.Mostrar & ShowAll) == (plain.Modo.Mostrar & ShowAll);
 }
+
+bool HasPlainLook(const TBaliza& w) { return HasUsualLook(w) && !w.Modo.Diferente(); }
 
 bool HasPlainStyle(const TBaliza& w) {
     return !*w.GetSubString(TBaliza::Symbol) && !*w.GetURL() && HasPlainLook(w);
@@ -263,7 +267,7 @@ void TBaliza::Grava_Linea_WPT(DString& text, EProyeccion form, int datum, bool e
 }
 
 DString StyleLines(const TBaliza& waypoint) {
-    if (HasPlainLook(waypoint) && !waypoint.Fuente) return {};
+    if (HasUsualLook(waypoint) && !waypoint.Fuente) return {};
     DString text;
     waypoint.Grava_Linea_WPT(text, PROY_UTM, -1, true);
     return text.SubString(text.strchr('\n') + 1);
@@ -273,7 +277,8 @@ void ReadStyleLines(TBaliza& waypoint, const DString& lines) {
     const DString symbol = waypoint.GetSubString(TBaliza::Symbol), link = waypoint.GetURL();
     DString text = lines;
     const TPalabrasStr each(text, "\r\n");
-    for (int i = 0; i < each.Numero; i++) waypoint.Lee_Linea_WPT_Ext(each[i]);
+    for (int i = 0; i < each.Numero; i++)
+        if (*each[i] != 'a') waypoint.Lee_Linea_WPT_Ext(each[i]);
     waypoint.SetSubString(TBaliza::Symbol, symbol);
     waypoint.SetURL(link);
 }

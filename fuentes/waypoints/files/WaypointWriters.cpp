@@ -67,6 +67,7 @@ bool TBalizas::GravateComo(const TStringNomFitx& name, DString& error, TMonitorP
                        : file.es_extension("WPT")  ? Guarda_WPT(file, error, monitor)
                                                    : UnknownFormat(file, error);
     if (!saved) return false;
+    if (file.es_extension("KML") || file.es_extension("KMZ")) return true;  // an export
     nombre = file;
     readFromOzi = false;
     TeGuarde();
@@ -87,7 +88,11 @@ bool TBalizas::Guarda_WPT(TFicheroZKV& file, TMonitorProc* monitor) {
     const EProyeccion form = WriteTextHeader(file);
     WriteExtentsLine(file, *this);
     if (database) file.fprintf("D  %s\r\n", database->nombre.c_str());
-    if (Contenedor) Contenedor->Guarda_WPT(file);
+    if (Contenedor) {
+        DString files;
+        Contenedor->Guarda_TRK(files, false, file.Nombre(), nullptr);
+        if (files.strlen()) file.fprintf("%s\r\n", files.c_str());
+    }
     TMonitorProc::Start(monitor, Numero());
     for (const TBaliza& waypoint : *this) {
         waypoint.Grava_Linea_WPT(file, form, -1, true);

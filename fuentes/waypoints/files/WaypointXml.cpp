@@ -2,21 +2,17 @@
 #include "base/TMonitorProc.h"
 #include "elements/attachments/TContenedor.h"
 #include "files/markup/TItemXML.h"
-#include "files/translations/TIdiomaDef.h"
+#include "formats/FileWork.h"
+#include "formats/RecordText.h"
+#include "formats/gpx/KeptGpx.h"
 #include "formats/gpx/XmlNames.h"
 #include "waypoints/TBalizasBase.h"
 #include "waypoints/TGarminIcons.h"
-#include "waypoints/WaypointTexts.h"
 #include "waypoints/files/WaypointLines.h"
 
 namespace {
 
 constexpr int Wgs84 = 0;
-
-constexpr std::pair<std::string_view, const char*> Namespaces[] = {
-    {"groundspeak", "http://www.groundspeak.com/cache/1/0/1"},
-    {"gpxx", "http://www.garmin.com/xmlschemas/GpxExtensions/v3"},
-    {"wptx1", "http://www.garmin.com/xmlschemas/WaypointExtension/v1"}};
 
 void CollectPrefixes(const TItemXML& item, std::set<std::string>& prefixes) {
     const std::string_view name = item.Nombre.Vista();
@@ -25,33 +21,39 @@ void CollectPrefixes(const TItemXML& item, std::set<std::string>& prefixes) {
     for (int i = 0; i < item.Numero(); i++) CollectPrefixes(item[i], prefixes);
 }
 
-// The root of the file that it came from may have declared them.
 void DeclarePrefixes(TItemXML& item) {
     std::set<std::string> prefixes;
     CollectPrefixes(item, prefixes);
     for (const std::string& prefix : prefixes) {
         const std::string attribute = "xmlns:" + prefix;
-        const auto* known = std::ranges::find(Namespaces, prefix, [](const auto& row) { return row.first; });
-        if (!*item[attribute.c_str()])
-            item.AddStr(attribute.c_str(),
-                        known != std::end(Namespaces) ? known->second : ("urn:x-gpx:" + prefix).c_str(), true,
-                        0);
+        if (!*item[attribute.c_str()]) item.AddStr(attribute.c_str(), NamespaceOf(prefix).c_str(), true, 0);
     }
 }
 
+// What other programs have written of it, each where it stood; and its style and files.
 void AddExtensions(const TBaliza& waypoint, TItemXML& item) {
-    const DString style = StyleLines(waypoint);
+    DString own = StyleLines(waypoint);
+    if (waypoint.Contenedor && waypoint.Contenedor->fitxers.Numero())
+        waypoint.Contenedor->Guarda_TRK(own, false, {}, nullptr);
+    if (own.strlen()) AddEntered(*item.NewItem("extensions"), own);
     auto* const kept = waypoint.Contenedor ? waypoint.Contenedor->extensiones.get() : nullptr;
-    if (!style.strlen() && (!kept || !kept->Numero())) return;
-    TItemXML& extensions = *item.NewItem("extensions");
-    if (style.strlen()) AddEntered(extensions, style);
     if (!kept) return;
     for (TExtensionGPXcont& extension : *kept) {
-        if (!extension.Item()) continue;
-        TItemXML& copy = *extensions.NewItem("");
+        if (!extension.Item() || extension.etiqueta == kListed || extension.etiqueta == "sym") continue;
+        const bool child = IsKeptGpxChild(extension.etiqueta.Vista());
+        TItemXML& copy = *(child ? item : *item.NewItem("extensions")).NewItem("");
         extension.Item()->CloneTo(copy);
         DeclarePrefixes(copy);
     }
+}
+
+// As its file had it, unless it has another one since.
+const char* SymbolInGpx(const TBaliza& waypoint) {
+    const char* const symbol = waypoint.GetSubString(TBaliza::Symbol);
+    TExtensionGPXcont* kept = waypoint.Contenedor ? waypoint.Contenedor->Busca_ExtGPXtag("sym") : nullptr;
+    if (kept && kept->Item() && !std::strcmp(GarminIcons.Busca_StrIconMapsource(kept->Item()->Valor), symbol))
+        return kept->Item()->Valor;
+    return GarminIcons.MapSourceText(symbol);
 }
 
 DString Decimal(double number, int decimals) {
@@ -85,9 +87,16 @@ void TakeExtension(TBaliza& waypoint, TItemXML& item, long long begin, long long
     if (symbol.strlen()) waypoint.SetSubString(TBaliza::Symbol, symbol);
 }
 
+void ReadOwnLines(TBaliza& waypoint, const DString& text) {
+    ReadStyleLines(waypoint, text);
+    const TPalabrasStr lines(text, "\r\n");
+    for (int i = 0; i < lines.Numero; i++)
+        if (*lines[i] == 'a') waypoint.Lee_Linea_Contenedor(lines[i]);
+}
+
 }  // namespace
 
-bool TBaliza::Guarda_GPX(TItemXML& parent, const char* itemName, DString& note) const {
+bool TBaliza::Guarda_GPX(TItemXML& parent, const char* itemName, DString&) const {
     constexpr int DegreeDecimals = 7;
     if (!Coord.Rellenado()) return true;
     TPuntoCoord position = Coord;
@@ -98,8 +107,8 @@ bool TBaliza::Guarda_GPX(TItemXML& parent, const char* itemName, DString& note) 
     };
     item.AddStr("lat", Decimal(position.Lat(), DegreeDecimals), true);
     item.AddStr("lon", Decimal(position.Lon(), DegreeDecimals), true);
-    if (HasAltitude()) add("ele", Decimal(Coord.alt, 1));
-    if (Temps >= 1) add("time", Set_Temps_GPX(TTemps(Temps)));
+    if (HasAltitude()) add("ele", ToText(RecordText().Shortest(Coord.alt).View()));
+    if (Temps >= 1) add("time", ToText(RecordText().IsoTime(Temps).View()));
     add("name", nombre);
     add("cmt", GetSubString(GpxComment));
     add("desc", GetSubString(Description));
@@ -108,10 +117,10 @@ bool TBaliza::Guarda_GPX(TItemXML& parent, const char* itemName, DString& note) 
         link.AddStr("href", GetURL(), true);
         link.AddStr("text", *GetSubString(LinkText) ? GetSubString(LinkText) : GetURL());
     }
-    add("sym", GarminIcons.MapSourceText(GetSubString(Symbol)));
+    add("sym", SymbolInGpx(*this));
     add("type", GetSubString(GpxType));
     AddExtensions(*this, item);
-    if (TieneHijos() && !note.strlen()) note << "@" << PtrIdiomaDef->Balizas[WT_AttachmentsNotInGpx];
+    ArrangeGpxItem(item);
     return true;
 }
 
@@ -129,7 +138,7 @@ void TBaliza::Lee_SubItem_GPX(TItemXML& item, int& found, bool& plain, bool& ext
         nombre = text;
         found |= FoundName;
     } else if (name == "time") {
-        if (TTemps time; Lee_Temps_GPX(text, time)) Temps = time;
+        if (const double time = ParseIsoTime(item.Valor); time > 0) Temps = time;
     } else if (name == "cmt") {
         if (!*GetSubString(Description)) SetSubString(Description, text);
         SetSubString(GpxComment, text);
@@ -139,9 +148,13 @@ void TBaliza::Lee_SubItem_GPX(TItemXML& item, int& found, bool& plain, bool& ext
         if (comment.strlen()) SetSubString(GpxComment, comment);
     } else if (name == "sym") {
         SetSubString(Symbol, GarminIcons.Busca_StrIconMapsource(text));
+        if (std::strcmp(GarminIcons.MapSourceText(GetSubString(Symbol)), text))
+            TakeExtension(*this, item, begin, end, extended);  // the same in other letters
         plain = false;
     } else if (name == "type") {
         SetSubString(GpxType, text);
+    } else if (name == "link" && *GetURL()) {
+        TakeExtension(*this, item, begin, end, extended);  // a further one
     } else if (name == "link" || name == "url") {
         if (const char* url = name == "url" ? text : item["href"]; *url) SetURL(url);
         if (const char* label = item["text"]; *label && std::strcmp(label, GetURL()))
@@ -152,14 +165,16 @@ void TBaliza::Lee_SubItem_GPX(TItemXML& item, int& found, bool& plain, bool& ext
     } else if (name == "extensions") {
         for (int i = 0; i < item.Numero(); i++)
             if (item[i].Nombre == kEnteredTag)
-                ReadStyleLines(*this, item[i].Valor);
+                ReadOwnLines(*this, item[i].Valor);
             else if (!item[i].EsAtributo)
                 TakeExtension(*this, item[i], begin, end, extended);
     } else if (name == "Point") {
         const TPalabrasStr numbers(DString{item["coordinates"]}, ", \t\r\n");
         found |= TakeLongitude(numbers[0], Coord) | TakeLatitude(numbers[1], Coord);
         TakeAltitude(numbers[2], Coord);
-    } else if (name.find(':') != name.npos && !item.EsAtributo) {
+    } else if (name == kEnteredTag) {
+        ReadOwnLines(*this, item.Valor);
+    } else if ((name.find(':') != name.npos || IsKeptGpxChild(name)) && !item.EsAtributo) {
         TakeExtension(*this, item, begin, end, extended);
     }
 }

@@ -1,0 +1,55 @@
+#include "document/Losses.h"
+
+#include <algorithm>
+
+#include "elements/filetypes/FileTypes.h"
+#include "files/translations/TIdiomaDef.h"
+#include "formats/TrackContent.h"
+#include "tracks/TVolGPS.h"
+#include "waypoints/TBalizas.h"
+#include "waypoints/files/WaypointLines.h"
+#include "waypoints/routes/TRuta.h"
+
+namespace {
+
+// Of all that an element holds, each thing once.
+DString LossesOfMembers(TElementoGPS& set, const TStringNomFitx& file, const char* options) {
+    std::vector<DString> lost;
+    const auto add = [&](const DString& text) {
+        if (text.strlen() && std::ranges::find(lost, text) == lost.end()) lost.push_back(text);
+    };
+    for (int i = 0; i < set.Numero(); i++)
+        if (TElementoGPS* member = set.ElemN(i)) {
+            add(LossesOf(*member, file, options));
+            if (member->Tipo() == OBJ_Mapa) add(PtrIdiomaDef->DudazUZI[20228]);  // "maps"
+        }
+    // "parts of the file that this program doesn't read"
+    if (set.Tipo() == OBJ_Conjunto && !file.es_extension("GPX") && file == set.nombre)
+        add(PtrIdiomaDef->DudazUZI[20223]);
+    DString all;
+    for (const DString& text : lost) {
+        all.AddCommaSical(", ");
+        all << text;
+    }
+    return all;
+}
+
+}  // namespace
+
+DString LossesOf(TElementoGPS& e, const TStringNomFitx& file, const char* options) {
+    switch (e.Tipo()) {
+        case OBJ_Track:
+            return LostInTrackFile(static_cast<TVolGPS&>(e), file);
+        case OBJ_Balizas:
+            return LostInWaypointFile(static_cast<TBalizas&>(e), file);
+        case OBJ_Ruta: {
+            const DString magellan = DString("/subtipo=") << int(ST_RTE_Magellan);
+            return LostInRouteFile(static_cast<TRuta&>(e), file, DString(options).strstr(magellan) >= 0);
+        }
+        case OBJ_Conjunto:
+        case OBJ_Multiple:
+            return LossesOfMembers(e, file, options);
+        default:
+            return {};
+    }
+}

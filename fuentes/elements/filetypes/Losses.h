@@ -1,0 +1,26 @@
+#pragma once
+#include "base/TStringNomFitx.h"
+
+class TElementoGPS;
+
+// Saving never makes a file poorer without a word: either the writer keeps all that the reader took in, or
+// the user is told what the format can't hold, and chooses another name.
+//
+// The kernel knows no formats: the document hands in who does (document/Losses.cpp) when it is made.
+using LossesFunction = DString (*)(TElementoGPS& e, const TStringNomFitx& file, const char* options);
+inline LossesFunction Losses = nullptr;
+
+// What would be gone if a file of that name took the element's place: "times, sections"; "" when the file
+// holds all of it. `options` are the writer's.
+inline DString LostInFile(TElementoGPS& e, const TStringNomFitx& file, const char* options = nullptr) {
+    return Losses ? Losses(e, file, options) : DString();
+}
+
+DString LossText(const TStringNomFitx& file, const DString& lost);  // the sentence for that
+
+// About a file that is to be the element's own. Answers ANSWER_No to write it, also when nothing would be
+// lost; ANSWER_Yes to choose another name.
+int AskAboutLosses(TElementoGPS& e, const TStringNomFitx& file, const char* options = nullptr);
+
+// Under its own name, also when it is empty. Tells what that file can't hold, and asks for another name then.
+bool SaveInOwnFile(TElementoGPS& e);

@@ -1,0 +1,76 @@
+#include "formats/TrackContent.h"
+
+#include "elements/attachments/TContenedor.h"
+#include "files/translations/TIdiomaDef.h"
+#include "formats/TrackPoints.h"
+#include "formats/gpx/KeptGpx.h"
+#include "tracks/TVolGPS.h"
+
+namespace {
+
+unsigned ContentOf(const TBaliza& waypoint) {
+    unsigned content = HasWaypoints;
+    for (const int text : {TBaliza::Description, TBaliza::Url, TBaliza::GpxComment, TBaliza::GpxType})
+        if (*waypoint.GetSubString(text)) content |= HasWaypointDetails;
+    if (waypoint.Contenedor && waypoint.Contenedor->fitxers.Numero()) content |= HasFiles;
+    if (waypoint.Contenedor && waypoint.Contenedor->extensiones && !IsListed(waypoint))
+        content |= HasWaypointDetails;
+    return content;
+}
+
+unsigned ContentOf(const TPuntVol& point) {
+    const auto when = [](bool has, unsigned content) { return has ? content : 0u; };
+    unsigned content = when(HasTime(point), HasTimes) | when(IsAltitude(point.Altura()), HasAltitudes) |
+                       when(point.TieneHRMPulso() || point.TieneRPMCadencia() || point.TieneTemperatura() ||
+                                point.TieneRPMVelocidad(),
+                            HasSensors) |
+                       when(point.VelSuelo > 0, HasSpeeds) |
+                       when(point.VelAire() > 0 || point.VelViento() > 0, HasAirData);
+    if (const TDatosTramoTrack* section = point.DatosTramo()) {
+        content |= when(section->Nombre.strlen() || HasChosenColour(point), HasSections);
+        content |= when(bool(section->Contenedor), HasFiles);
+    }
+    if (const TBaliza* waypoint = StoredWaypoint(point)) content |= ContentOf(*waypoint);
+    const std::string_view kept = KeptText(point);
+    const bool gpx = KeptPointText::IsIn(kept);
+    return content | when(gpx && kept[0] < KeptPointText::GivenColour, HasGpxTexts) |
+           when(!gpx && !kept.empty(), HasIgcTexts);
+}
+
+}  // namespace
+
+unsigned ContentOf(const TVolGPS& track) {
+    unsigned content = track.comentarios.strlen() || track.nombre_corto.strlen() ? unsigned(HasNotes) : 0;
+    if (track.Contenedor && track.Contenedor->fitxers.Numero()) content |= HasFiles;
+    if (HasKeptGpx(track)) content |= HasGpxTexts;
+    const ExportedPositions positions;
+    for (int i = 0; i < track.NumeroPuntos(); i++) {
+        const TPuntVol& point = track.puntos[i];
+        if (!positions.Has(point.Coord)) content |= HasUnplaced;
+        content |= ContentOf(point) | (i > 0 && !point.Estado.joined ? unsigned(HasBreaks) : 0);
+    }
+    return content;
+}
+
+DString NamesOf(unsigned content) {
+    // Of texts of the section "DudazUZI".
+    constexpr std::pair<unsigned, int> kNames[] = {{HasTimes, 20212},
+                                                   {HasAltitudes, 20213},
+                                                   {HasSensors, 20214},
+                                                   {HasSpeeds, 20215},
+                                                   {HasAirData, 20216},
+                                                   {HasBreaks | HasSections, 20217},
+                                                   {HasWaypoints, 20218},
+                                                   {HasWaypointDetails, 20219},
+                                                   {HasFiles, 20220},
+                                                   {HasNotes, 20221},
+                                                   {HasGpxTexts | HasIgcTexts, 20222},
+                                                   {HasUnplaced, 20225}};
+    DString names;
+    for (const auto& [part, text] : kNames) {
+        if (!(content & part)) continue;
+        names.AddCommaSical(", ");
+        names << PtrIdiomaDef->DudazUZI[text];
+    }
+    return names;
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "base/TStringNomFitx.h"
+
+class TVolGPS;
+
+// What a track can hold beside positions. Formats differ in how much of it they take.
+enum TrackContent : unsigned {
+    HasTimes = 1 << 0,
+    HasAltitudes = 1 << 1,
+    HasSensors = 1 << 2,
+    HasSpeeds = 1 << 3,
+    HasAirData = 1 << 4,
+    HasBreaks = 1 << 5,
+    HasSections = 1 << 6,
+    HasWaypoints = 1 << 7,
+    HasWaypointDetails = 1 << 8,  // beside name, symbol and files
+    HasFiles = 1 << 9,
+    HasNotes = 1 << 10,
+    HasGpxTexts = 1 << 11,  // of other programs
+    HasIgcTexts = 1 << 12,
+    HasUnplaced = 1 << 13,  // points without a position
+};
+
+unsigned ContentOf(const TVolGPS& track);
+DString NamesOf(unsigned content);  // for the user: "times, altitudes"
+
+DString LostInTrackFile(const TVolGPS& track, const TStringNomFitx& file);  // see elements/filetypes/Losses.h

@@ -1,0 +1,395 @@
+#include "formats/gpx/KeptGpx.h"
+
+#include <algorithm>
+
+#include "elements/attachments/TContenedor.h"
+#include "files/markup/TGestorXML.h"
+#include "files/markup/TItemXML.h"
+#include "formats/FileWork.h"
+#include "formats/TrackPoints.h"
+#include "formats/gpx/XmlNames.h"
+#include "formats/gpx/XmlSink.h"
+#include "tracks/TVolGPS.h"
+#include "waypoints/TBalizas.h"
+#include "waypoints/routes/TRuta.h"
+
+namespace {
+
+constexpr double kZeroCelsius = 273.15;
+constexpr int kDegreesPerHeading = 2;
+
+// Around a sensor value in a kept text: its tag, and the value as it was.
+constexpr char kTag = 0x01, kValue = 0x02, kValueEnd = 0x03;
+
+// In the order of the schema. Those of version 1.0 stand among the others.
+constexpr std::string_view kOrder[] = {
+    "ele",  "time", "course", "speed", "magvar",  "geoidheight",   "name",  "cmt",
+    "desc", "src",  "link",   "url",   "urlname", "number",        "sym",   "type",
+    "fix",  "sat",  "hdop",   "vdop",  "pdop",    "ageofdgpsdata", "dgpsid"};
+constexpr std::string_view kBehindOthers[] = {"rtept", "trkseg"};
+
+int RankOf(const TItemXML& item) {
+    const std::string_view name = item.Nombre.Vista();
+    if (item.EsAtributo) return -1;
+    const auto* row = std::ranges::find(kOrder, name);
+    return int(row - kOrder) + (std::ranges::find(kBehindOthers, name) != std::end(kBehindOthers));
+}
+
+// ---- Sensors
+
+struct Sensor {
+    const char* tag;  // as the program writes it
+    bool (*has)(const TPuntVol&);
+    double (*get)(const TPuntVol&);
+    void (*set)(TPuntVol&, double);
+    int decimals;
+};
+
+using P = TPuntVol;
+// In the order of Garmin's schema.
+constexpr Sensor kSensors[] = {
+    {"gpxtpx:atemp", [](const P& p) { return p.TieneTemperatura(); },
+     [](const P& p) { return p.GetTemperatura() - kZeroCelsius; },
+     [](P& p, double v) { p.SetTemperatura(float(v + kZeroCelsius)); }, 2},
+    {"gpxtpx:hr", [](const P& p) { return p.TieneHRMPulso(); },
+     [](const P& p) { return double(p.GetHRMPulso()); }, [](P& p, double v) { p.SetHRMPulso(int(v)); }, 0},
+    {"gpxtpx:cad", [](const P& p) { return p.TieneRPMCadencia(); },
+     [](const P& p) { return double(p.GetRPMCadencia()); }, [](P& p, double v) { p.SetRPMCadencia(int(v)); },
+     0},
+    {"gpxtpx:speed", [](const P& p) { return p.VelSuelo > 0; }, [](const P& p) { return double(p.VelSuelo); },
+     [](P& p, double v) { p.VelSuelo = float(v); }, 2},
+    {"gpxtpx:course", [](const P& p) { return p.Estado.heading != TFlagsPunt::kNoHeading; },
+     [](const P& p) { return double(p.Estado.heading * kDegreesPerHeading); },
+     [](P& p, double v) {
+         if (v >= 0 && v <= 360) p.Estado.heading = uint8_t(int(v) % 360 / kDegreesPerHeading);
+     },
+     0},
+    {"gpxtpx:rpmvel", [](const P& p) { return p.TieneRPMVelocidad(); },
+     [](const P& p) { return double(p.GetRPMVelocidad()); },
+     [](P& p, double v) { p.SetRPMVelocidad(float(v)); }, 2},
+};
+
+const Sensor* SensorOf(std::string_view tag) {
+    const auto* found = std::ranges::find(kSensors, WithoutPrefix(tag),
+                                          [](const Sensor& sensor) { return WithoutPrefix(sensor.tag); });
+    return found == std::end(kSensors) ? nullptr : found;
+}
+
+// Speeds and courses have one unit only within Garmin's element.
+const Sensor* SensorIn(const TItemXML& parent, const TItemXML& item) {
+    const Sensor* sensor = SensorOf(item.Nombre.Vista());
+    const std::string_view name = WithoutPrefix(item.Nombre.Vista());
+    const bool anywhere = name != "speed" && name != "course";
+    return anywhere || WithoutPrefix(parent.Nombre.Vista()) == "TrackPointExtension" ? sensor : nullptr;
+}
+
+bool IsNamespace(const TItemXML& item) { return item.EsAtributo && item.Nombre.Vista().starts_with("xmlns"); }
+
+bool IsUnderstood(const TItemXML& parent, const TItemXML& item) {
+    if (item.Nombre == kEnteredTag || IsNamespace(item)) return true;
+    if (item.EsAtributo || (item.Valor.strlen() && !SensorIn(parent, item))) return false;
+    for (int i = 0; i < item.Numero(); i++)
+        if (!IsUnderstood(item, item[i])) return false;
+    return true;
+}
+
+// With a parent, the sensor values are marked.
+void AppendXml(std::string& text, const TItemXML& item, const TItemXML* parent) {
+    const std::string_view name = item.Nombre.Vista(), value = item.Valor.Vista();
+    if (parent && item.Numero() == 0 && !value.empty() && SensorIn(*parent, item)) {
+        ((text += kTag) += name) += kValue;
+        AppendEscapedXml(text, value);
+        text += kValueEnd;
+        return;
+    }
+    (text += '<') += name;
+    for (int i = 0; i < item.Numero(); i++) {
+        if (!item[i].EsAtributo) continue;
+        ((text += ' ') += item[i].Nombre.Vista()) += "=\"";
+        AppendEscapedXml(text, item[i].Valor.Vista());
+        text += '"';
+    }
+    text += '>';
+    for (int i = 0; i < item.Numero(); i++)
+        if (!item[i].EsAtributo) AppendXml(text, item[i], parent ? &item : nullptr);
+    AppendEscapedXml(text, value);
+    ((text += "</") += name) += '>';
+}
+
+// One value, unless the point has none. What still means the same stays as it was.
+void AppendSensor(RecordText& text, const Sensor& sensor, const TPuntVol& point, std::string_view tag,
+                  std::string_view former) {
+    if (!sensor.has(point)) return;
+    text << '<' << tag << '>';
+    TPuntVol asRead;
+    if (!former.empty()) sensor.set(asRead, ParseReal(former));
+    if (!former.empty() && sensor.get(asRead) == sensor.get(point))
+        text << former;
+    else
+        text.Fixed(sensor.get(point), sensor.decimals);
+    text << "</" << tag << '>';
+}
+
+}  // namespace
+
+// ---- Items
+
+void KeepGpx(TBalizasBase& element, const TItemXML& item) {
+    TItemXML kept;
+    item.CloneTo(kept);
+    if (item.Nombre == "extensions") {
+        bool any = false;
+        for (int i = kept.Numero() - 1; i >= 0; i--)
+            if (kept[i].Nombre == kEnteredTag)
+                kept.Elimina(i);
+            else
+                any |= !kept[i].EsAtributo;
+        if (!any) return;
+    }
+    constexpr long long kFromFile = 0;  // and so kept as text
+    DString symbol;
+    bool added = false;
+    element.CreateContenedor(nullptr)->Anyade_Extension_GPX(kept, kFromFile, kFromFile, added, symbol);
+}
+
+const TItemXML* KeptGpx(const TBalizasBase& element, const char* name) {
+    TExtensionGPXcont* kept = element.Contenedor ? element.Contenedor->Busca_ExtGPXtag(name) : nullptr;
+    return kept ? kept->Item() : nullptr;
+}
+
+DString NameInGpx(const TBalizasBase& element, const TStringNomFitx& file) {
+    const TItemXML* name = KeptGpx(element, "name");
+    const bool renamed = !name || (!file.Path_Absoluto() && file != NameFromFile(name->Valor));
+    return renamed || !name->Valor.strlen() ? NameForFile(file) : name->Valor;
+}
+
+void ForgetGpxName(TBalizasBase& element) {
+    if (TExtensionGPXcont* name = element.Contenedor ? element.Contenedor->Busca_ExtGPXtag("name") : nullptr)
+        element.Contenedor->extensiones->EliminaP(name);
+}
+
+namespace {
+
+template <class Use>
+void ForEachFurther(const TBalizasBase& element, Use use) {
+    if (!element.Contenedor || !element.Contenedor->extensiones) return;
+    for (TExtensionGPXcont& kept : *element.Contenedor->extensiones)
+        if (kept.etiqueta != "name" && kept.etiqueta != "gpx" && kept.Item()) use(*kept.Item());
+}
+
+}  // namespace
+
+void AddKeptGpx(TItemXML& parent, const TBalizasBase& element) {
+    ForEachFurther(element, [&](const TItemXML& item) { item.CloneTo(*parent.NewItem("")); });
+}
+
+bool HasKeptGpx(const TBalizasBase& element) {
+    bool any = false;
+    ForEachFurther(element, [&](const TItemXML&) { any = true; });
+    return any;
+}
+
+void KeepListing(TBaliza& waypoint, const TBaliza& listed) {
+    TItemXML place(kListed);
+    place.AddInt("x", listed.Coord.lon);
+    place.AddInt("y", listed.Coord.lat);
+    place.AddStr("alt", ToText(RecordText().Shortest(listed.Coord.alt).View()));
+    place.AddStr("time", ToText(RecordText().IsoTime(listed.Temps).View()));
+    bool added = false;
+    DString symbol;
+    waypoint.CreateContenedor(nullptr)->Anyade_Extension_GPX(place, 0, 0, added, symbol);
+}
+
+bool IsListed(const TBaliza& waypoint) {
+    return waypoint.Contenedor && waypoint.Contenedor->Busca_ExtGPXtag(kListed);
+}
+
+bool HasOnlyKeptTexts(const TBaliza& waypoint) {
+    const TContenedor* attached = waypoint.Contenedor.get();
+    if (!attached) return true;
+    if (!attached->extensiones || attached->fitxers.Numero() || attached->avisos.Numero()) return false;
+    for (const TExtensionGPXcont& kept : *attached->extensiones)
+        if (kept.etiqueta != kListed && kept.etiqueta != "sym" && !IsKeptGpxChild(kept.etiqueta.Vista()))
+            return false;
+    return true;
+}
+
+void PutWhereListed(TBaliza& waypoint) {
+    if (!IsListed(waypoint)) return;
+    const TItemXML* place = waypoint.Contenedor->Busca_ExtGPXtag(kListed)->Item();
+    if (!place) return;
+    waypoint.Coord.lon = ParseInt((*place)["x"]);
+    waypoint.Coord.lat = ParseInt((*place)["y"]);
+    waypoint.Coord.alt = float(ParseReal((*place)["alt"]));
+    waypoint.Temps = ParseIsoTime(DString((*place)["time"]));
+}
+
+bool IsGpx10(const TItemXML* document) { return document && !std::strcmp((*document)["version"], "1.0"); }
+
+bool IsKeptGpxChild(std::string_view name) {
+    constexpr std::string_view kUnderstood[] = {"ele", "time", "name", "cmt", "desc", "sym", "type"};
+    return std::ranges::find(kOrder, name) != std::end(kOrder) &&
+           std::ranges::find(kUnderstood, name) == std::end(kUnderstood);
+}
+
+void AddXml(TItemXML& parent, const DString& texts) {
+    if (!texts.strlen()) return;
+    TItemXML root("kept");
+    DString ignored;
+    if (!TGestorXML().Lee_Str(DString("<kept>") << texts << "</kept>", root, ignored)) return;
+    for (int i = 0; i < root.Numero(); i++) parent.AddItem(new TItemXML(std::move(root[i])));
+}
+
+void ArrangeGpxItem(TItemXML& item, const TItemXML* document) {
+    const bool version10 = IsGpx10(document);
+    std::vector<std::unique_ptr<TItemXML>> children;
+    TItemXML* extensions = nullptr;
+    const auto add = [&](TItemXML&& child) {
+        children.push_back(std::make_unique<TItemXML>(std::move(child)));
+        return children.back().get();
+    };
+    for (int i = 0; i < item.Numero(); i++) {
+        TItemXML& child = item[i];
+        const bool isExtensions = child.Nombre == "extensions";
+        if (version10 && child.Nombre == "link") {
+            TItemXML url("url"), text("urlname");
+            url.Valor = child["href"];
+            text.Valor = child["text"];
+            add(std::move(url));
+            if (text.Valor.strlen() && text.Valor != (*children.back()).Valor) add(std::move(text));
+        } else if (isExtensions && (version10 || extensions)) {
+            for (int k = 0; k < child.Numero(); k++)
+                extensions ? extensions->AddItem(new TItemXML(std::move(child[k])))
+                           : void(add(std::move(child[k])));
+        } else {
+            TItemXML* const added = add(std::move(child));
+            if (isExtensions) extensions = added;
+        }
+    }
+    std::ranges::stable_sort(children, {}, [](const auto& child) { return RankOf(*child); });
+    while (item.Numero()) item.Elimina(item.Numero() - 1);
+    for (auto& child : children) item.AddItem(child.release());
+}
+
+// ---- Points
+
+KeptPointText::KeptPointText(std::string_view kept) : any_(IsIn(kept)) {
+    for (size_t i = 0; i < pieces_.size(); i++) pieces_[i] = Piece(kept, Place(BeforeComment + i));
+}
+
+void KeptPointText::Add(const TItemXML& child) {
+    const std::string_view name = child.Nombre.Vista();
+    const auto piece = [&](Place place) -> std::string& {
+        any_ = true;
+        return pieces_[size_t(place - BeforeComment)];
+    };
+    if (name == "extensions") {
+        if (IsUnderstood(child, child)) return;
+        for (int i = 0; i < child.Numero(); i++)
+            if (!child[i].EsAtributo && child[i].Nombre != kEnteredTag)
+                AppendXml(piece(Extensions), child[i], &child);
+        return;
+    }
+    const int rank = RankOf(child);
+    const auto before = [&](std::string_view known) {
+        return rank < std::ranges::find(kOrder, known) - kOrder;
+    };
+    const Place place = before("cmt")                   ? BeforeComment
+                        : before("sym")                 ? BeforeSymbol
+                        : before("sat")                 ? BeforeSatellites
+                        : rank < int(std::size(kOrder)) ? BehindSatellites
+                                                        : Foreign;
+    AppendXml(piece(place), child, place == Foreign ? &child : nullptr);
+}
+
+void KeptPointText::AddColour(TColorIG colour) {
+    any_ = true;
+    pieces_[GivenColour - BeforeComment] = std::to_string(colour.color);
+}
+
+bool HasChosenColour(const TPuntVol& point) {
+    const TDatosTramoTrack* section = point.DatosTramo();
+    return section && section->Color != SinColor &&
+           KeptPointText::Piece(KeptText(point), KeptPointText::GivenColour) !=
+               std::to_string(section->Color.color);
+}
+
+std::string KeptPointText::Take() {
+    std::string text;
+    if (!std::exchange(any_, false)) return text;
+    for (size_t i = 0; i < pieces_.size(); i++) {
+        if (pieces_[i].empty()) continue;
+        (text += char(BeforeComment + i)) += pieces_[i];
+        pieces_[i].clear();
+    }
+    return text;
+}
+
+std::string_view KeptPointText::Piece(std::string_view kept, Place place) {
+    if (!IsIn(kept)) return {};
+    const size_t at = kept.find(place);
+    if (at == kept.npos) return {};
+    kept.remove_prefix(at + 1);
+    const auto* const end = std::ranges::find_if(kept, [](char c) { return c >= BeforeComment && c < End; });
+    return kept.substr(0, size_t(end - kept.begin()));
+}
+
+void TakeSensorValues(TPuntVol& point, const TItemXML& parent) {
+    for (int i = 0; i < parent.Numero(); i++) {
+        const TItemXML& item = parent[i];
+        if (item.EsAtributo) continue;
+        TakeSensorValues(point, item);
+        const Sensor* sensor = item.Valor.strlen() ? SensorIn(parent, item) : nullptr;
+        if (sensor) sensor->set(point, ParseReal(item.Valor.Vista()));
+    }
+}
+
+static void WriteSensors(XmlSink& xml, const TPuntVol& point, bool version10) {
+    if (!version10) xml.Open("extensions");
+    xml.Open("gpxtpx:TrackPointExtension");
+    for (const Sensor& sensor : kSensors)
+        if (sensor.has(point))
+            xml.Value(sensor.tag, xml.Scratch().Fixed(sensor.get(point), sensor.decimals).View());
+    xml.Close();
+    if (!version10) xml.Close();
+}
+
+void WriteExtensions(XmlSink& xml, const TPuntVol& point, std::string_view kept, std::string_view own,
+                     bool version10) {
+    const bool any = std::ranges::any_of(kSensors, [&](const Sensor& sensor) { return sensor.has(point); });
+    if (kept.empty() && own.empty()) return any ? WriteSensors(xml, point, version10) : void();
+    RecordText text;
+    unsigned written = 0;
+    const auto bit = [](const Sensor& sensor) { return 1u << (&sensor - kSensors); };
+    const auto add = [&](std::string_view rest) {
+        for (size_t at; (at = rest.find(kTag)) != rest.npos;) {
+            const size_t value = rest.find(kValue, at), end = rest.find(kValueEnd, value);
+            const std::string_view tag = rest.substr(at + 1, value - at - 1);
+            const Sensor& sensor = *SensorOf(tag);
+            text << rest.substr(0, at);
+            AppendSensor(text, sensor, point, tag, rest.substr(value + 1, end - value - 1));
+            written |= bit(sensor);
+            rest.remove_prefix(end + 1);
+        }
+        text << rest;
+    };
+    const auto write = [&] {
+        if (text.Size()) xml.Raw(text.View());
+        text.Clear();
+    };
+    add(KeptPointText::Piece(kept, KeptPointText::Foreign));
+    write();
+    add(KeptPointText::Piece(kept, KeptPointText::Extensions));
+    const size_t before = text.Size();
+    for (const Sensor& sensor : kSensors) {
+        if ((written & bit(sensor)) || !sensor.has(point)) continue;
+        if (text.Size() == before) text << "<gpxtpx:TrackPointExtension>";
+        AppendSensor(text, sensor, point, sensor.tag, {});
+    }
+    if (text.Size() > before) text << "</gpxtpx:TrackPointExtension>";
+    text << own;
+    if (!text.Size()) return;
+    if (!version10) xml.Open("extensions");
+    write();
+    if (!version10) xml.Close();
+}
