@@ -45,7 +45,7 @@ bool TStorageElementDruvel_Pocket::SelectDriveDevice(TTipoObjetoGPS kind) {
                                                    : int(Config->Directorios.selec_dir_multifolder);
     if (memory != OwnMemory && memory != Card && list_.host)  // "Where shall it go?" "Device" "Card"
         memory = list_.host->Choose(
-            PtrIdiomaDef->Menu[354],
+            PtrIdiomaDef->Menu[354],  // "Into which memory shall it go?"
             {PtrIdiomaDef->Menu[355], PtrIdiomaDef->Menu[356], PtrIdiomaDef->Windows.Cancelar});
     chosenVolume_ = memory == OwnMemory ? VolumeOf(layout_.settings)
                     : memory == Card    ? VolumeOf(layout_.sd_dir)
@@ -95,6 +95,7 @@ bool TStorageElementDruvel_Pocket::MergeWaypoints(const std::vector<TElementoGPS
         }
         if (!file.GravateComo(name, error, nullptr, nullptr)) return false;
         FlushFolder(folder.c_str());
+        // "%s: added to %s."
         error = DString("@") << Filled(PtrIdiomaDef->Menu[1135], {names, name.nom_fitx_ext().c_str()});
         return true;
     }
@@ -112,6 +113,7 @@ bool TStorageElementDruvel_Pocket::CamerasHaveOwnFolder() const {
 }
 
 void TStorageElementDruvel_Pocket::Click_Command_Popup_Archivo_Update_Speedcams_Druvel() {
+    // "Erase all speed cameras of the device? It..."
     if (CamerasHaveOwnFolder() && UserAgrees(PtrIdiomaDef->Menu[22600])) DeleteFilesBut(layout_.cameras, "");
 }
 
@@ -119,15 +121,18 @@ bool TStorageElementDruvel_Pocket::Download_Remote_Radars() {
     TStringNomFitx source = "$(VarnoGPSRadarsDownload)";
     const TStringNomFitx target = layout_.cameras.c_str();
     const auto func_copy_folder = [&](DString& error, TMonitorProc* monitor) {
+        // "Saving %s"
         return TFitxUtils::Copy_Carpeta(source, target, error, true, monitor, PtrIdiomaDef->DudazUZI[122]);
     };
     DString error;
+    // "Copying the speed cameras"
     const bool copied = Config->Decodifica_MacrosVarnoGPS(source) && target.strlen() &&
                         TFitxUtils::Num_Files_Carpeta(source) > 0 && TFitxUtils::Crea_Carpeta(target) &&
                         RunDeviceJob(PtrIdiomaDef->Menu[659], error, func_copy_folder);
     if (copied && CamerasHaveOwnFolder()) DeleteFilesBut(layout_.cameras, source.c_str());
     RegistraComun(DString(copied ? "Radars updated correctly from=" : "Error downloading speedcams from=")
                   << source << " to=" << target);
+    // "The device has the new speed cameras.", "The speed cameras could not be copied to..."
     TellUser(DString(PtrIdiomaDef->Menu[copied ? 1142 : 1143]) << (error.strlen() ? "\n" : "") << error,
              copied ? MB_Information : MB_Error);
     return copied;

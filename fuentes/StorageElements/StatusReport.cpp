@@ -66,9 +66,11 @@ TStringNomFitx CopyAndroidReport(const DeviceLayout& device) {
     TIteradorFitx made((device.prg_dir + "/Druvel_Android_*.zip").c_str());
     const TStringNomFitx target =
         made.Siguiente() ? Below(OwnFolder(), made.nom_fitx_ext().Vista()).c_str() : "";
+    // "%s exists already. Replace it?"
     if (IsFile(target.c_str()) && !UserAgrees(Filled(PtrIdiomaDef->DudazUZI[14], {target.c_str()})))
         return {};
     const bool copied = target.strlen() && TFitxUtils::Copy_File(made, target);
+    // "The device's report has been copied to the...", "The device has made no report. Make one in..."
     TellUser(PtrIdiomaDef->Menu[copied ? 538 : 539], copied ? MB_Information : MB_Error);
     return copied ? target : TStringNomFitx();
 }
@@ -154,6 +156,7 @@ TStringNomFitx Create_Status_Report(const DeviceLayout* device) {
     DString error;
     const bool made = RunDeviceJob(name.c_str(), error,
                                    [&](DString&, TMonitorProc*) { return Pack(report, name, archive); });
+    // "The status report is ready. It holds no...", "The status report could not be made."
     TellUser(PtrIdiomaDef->Menu[made ? 764 : 424], made ? MB_Information : MB_Error);
     return made ? archive : TStringNomFitx();
 }

@@ -25,6 +25,7 @@ DevicePath TStorageElementDruvel_Pocket::CopiesOfTrackLog() const {
 bool TStorageElementDruvel_Pocket::Synchronize_TrackLog(const std::set<std::string>* plugged) {
     const TStringNomFitx target = CopiesOfTrackLog().c_str();
     const auto func_Synchronize_TrackLog = [&](DString& errors, TMonitorProc* monitor) {
+        // "Track logs of %s %s"
         monitor->Proceso = Filled(PtrIdiomaDef->Menu[707], {Identity().product, Identity().id});
         for (const DevicePath& folder : layout_.data) {
             const DevicePath logs = Below(folder, "Tracklog");
@@ -32,19 +33,22 @@ bool TStorageElementDruvel_Pocket::Synchronize_TrackLog(const std::set<std::stri
                 !plugged || VolumeOf(folder) == Identity().unit || plugged->contains(VolumeOf(folder));
             if (!wanted || !IsFolder(logs) || monitor->HayStop()) continue;
             DString error;
+            // "The file %s can't be written."
             if (!TFitxUtils::Crea_Carpeta(target))
                 errors << "\r\n" << Filled(PtrIdiomaDef->DudazUZI[51], {target.c_str()});
             else if (!TFitxUtils::Copy_Carpeta(logs.c_str(), target, error, false, monitor,
-                                               PtrIdiomaDef->DudazUZI[122]))
+                                               PtrIdiomaDef->DudazUZI[122]))  // "Saving %s"
                 errors << "\r\n" << error;
         }
         return !errors.strlen();
     };
+    // "Synchronising track logs"
     if (DString error; !RunDeviceJob(PtrIdiomaDef->Menu[693], error, func_Synchronize_TrackLog)) {
         RegistraComun(DString("Error sincronizando carpeta de tracks=") << error);
+        // "The track logs could not be synchronised: %s"
         TellUser(Filled(PtrIdiomaDef->Menu[878], {error.c_str()}), MB_Error);
         return false;
     }
-    Set_Sync_Status(PtrIdiomaDef->Menu[877]);
+    Set_Sync_Status(PtrIdiomaDef->Menu[877]);  // "Synchronised"
     return true;
 }

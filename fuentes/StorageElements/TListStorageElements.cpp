@@ -142,6 +142,7 @@ void TListStorageElements::CheckDevices(const std::set<std::string>& plugged, bo
         if (!plugged.contains(VolumeOf(layout.settings)) && !plugged.contains(VolumeOf(layout.sd_dir)))
             continue;
         if (layout.damaged) {
+            // "The software of the %s is damaged. Repair..."
             if (UserAgrees(Filled(PtrIdiomaDef->Menu[1151], {layout.identity.product}))) {
                 DeviceUpdate(*unit).RepairUnattended();
                 PostReScan();
@@ -221,6 +222,7 @@ TStorageElementDruvel_byIP* TListStorageElements::Click_Command_Comm_Connect_Dru
     const auto func_conectar_iphone = [&](DString& failure, TMonitorProc* monitor) {
         return app->InitDlg(address, password, failure, monitor);
     };
+    // "Connecting"
     if (!RunDeviceJob(PtrIdiomaDef->Comunicaciones[98], error, func_conectar_iphone)) return nullptr;
     TStorageElementDruvel_byIP* const connected = app.get();
     bits.expandido = true;
@@ -295,7 +297,7 @@ int TListStorageElements::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuE
     for (const auto command : {CMD_Properties, CMD_LookForDevicesAgain, CMD_ConnectDeviceByItsAddress})
         menu.Anyade_Comanda(command);
     if (Registro.EsModoProto()) menu.Anyade_Comanda(CMD_ConnectDeviceByCable);
-    menu.Anyade_Comanda(CMD_ConnectSerialGps, false, PtrIdiomaDef->Menu[612]);
+    menu.Anyade_Comanda(CMD_ConnectSerialGps, false, PtrIdiomaDef->Menu[612]);  // "Connect the GPS receiver"
     return true;
 }
 

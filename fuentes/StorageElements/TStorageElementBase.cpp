@@ -114,7 +114,7 @@ bool IsMapKind(TTipoObjetoGPS kind) {
 
 int TellUser(const char* text, int flags) {
     RegistraComun(text);
-    return ElemsIO.MessageBoxIO(text, PtrIdiomaDef->DudazUZI[1], flags);
+    return ElemsIO.MessageBoxIO(text, PtrIdiomaDef->ProgramName(), flags);
 }
 
 bool UserAgrees(const char* question) { return TellUser(question, MB_YesNo | MB_Question) == ANSWER_Yes; }
@@ -131,5 +131,5 @@ bool RunDeviceJob(const char* text, DString& error, std::function<bool(DString&,
     const auto run = [](void* data, DString& failure, TMonitorProc* monitor) {
         return (*static_cast<decltype(&job)>(data))(failure, monitor);
     };
-    return Ejecuta_Proceso_Lento(run, &job, error, text, PtrIdiomaDef->DudazUZI[1]);
+    return Ejecuta_Proceso_Lento(run, &job, error, text, PtrIdiomaDef->ProgramName());
 }

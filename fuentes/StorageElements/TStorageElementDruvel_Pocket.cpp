@@ -49,13 +49,14 @@ int TStorageElementDruvel_Pocket::Icon() const {
 
 std::vector<TStorageElementBase::Property> TStorageElementDruvel_Pocket::Properties() const {
     auto& menu = PtrIdiomaDef->Menu;
-    std::vector<Property> rows = {{"SoftVer", menu[663], Identity().version.c_str()},
-                                  {"DeviceId", menu[174], Identity().id.c_str()},
-                                  {"DirExe", menu[664], layout_.prg_dir.c_str(), true},
-                                  {"DirData", menu[665], Joined(layout_.data), true},
-                                  {"DirMaps", menu[666], Joined(layout_.maps), true},
+    // "Speed-camera folder"
+    std::vector<Property> rows = {{"SoftVer", menu[663], Identity().version.c_str()},    // "Software version"
+                                  {"DeviceId", menu[174], Identity().id.c_str()},        // "Identifier"
+                                  {"DirExe", menu[664], layout_.prg_dir.c_str(), true},  // "Program folder"
+                                  {"DirData", menu[665], Joined(layout_.data), true},    // "Data folders"
+                                  {"DirMaps", menu[666], Joined(layout_.maps), true},    // "Maps folders"
                                   {"DirRadars", menu[667], layout_.cameras.c_str(), true}};
-    if (syncStatus.strlen()) rows.push_back({"SyncStatus", menu[919], syncStatus});
+    if (syncStatus.strlen()) rows.push_back({"SyncStatus", menu[919], syncStatus});  // "Last synchronisation"
     return rows;
 }
 

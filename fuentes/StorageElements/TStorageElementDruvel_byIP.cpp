@@ -26,8 +26,8 @@ bool TStorageElementDruvel_byIP::InitDlg(const DString& address, const DString& 
                                          TMonitorProc* monitor) {
     address_ = address;
     session_ = std::make_unique<TZKVSesionFTP>();
-    session_->loginFailure = PtrIdiomaDef->Menu[922];
-    session_->connectFailure = PtrIdiomaDef->Menu[923];
+    session_->loginFailure = PtrIdiomaDef->Menu[922];    // "The device has refused the password: %s"
+    session_->connectFailure = PtrIdiomaDef->Menu[923];  // "No device answers at this address. Is its..."
     session_->Watch(monitor);
     const bool connected = Connect(password, error, monitor);
     session_->Watch(nullptr);
@@ -93,10 +93,10 @@ bool TStorageElementDruvel_byIP::SelectDriveDevice(TTipoObjetoGPS kind) {
         session_->Watch(monitor);
         const bool answers = session_->GetCurrentDir(folder, error, true);
         session_->Watch(nullptr);
-        if (!answers) error = PtrIdiomaDef->Menu[923];
+        if (!answers) error = PtrIdiomaDef->Menu[923];  // "No device answers at this address. Is its..."
         return answers;
     };
-    if (DString error; !RunDeviceJob(PtrIdiomaDef->Comunicaciones[98], error, ask))
+    if (DString error; !RunDeviceJob(PtrIdiomaDef->Comunicaciones[98], error, ask))  // "Connecting"
         return TellUser(error, MB_Error), false;
     return TStorageElementDruvel_Pocket::SelectDriveDevice(kind);
 }
@@ -120,6 +120,7 @@ void TStorageElementDruvel_byIP::Click_Command_Popup_Archivo_Download_Logs() {
         TFitxUtils::Crea_Carpeta(folder.c_str());
         return one("varnogps.log", error) && one("gps.ini", error) && (one("default.cjt", optional), true);
     };
+    // "Downloading..."
     if (DString error; !RunDeviceJob(PtrIdiomaDef->Menu[218], error, copy)) TellUser(error, MB_Error);
 }
 
@@ -127,6 +128,7 @@ int TStorageElementDruvel_byIP::Icon() const { return kPhoneIcon; }
 
 std::vector<TStorageElementBase::Property> TStorageElementDruvel_byIP::Properties() const {
     std::vector<Property> rows = TStorageElementDruvel_Pocket::Properties();
+    // "Network address"
     rows.insert(rows.end() - (syncStatus.strlen() ? 1 : 0), {"DeviceIP", PtrIdiomaDef->Menu[668], address_});
     return rows;
 }

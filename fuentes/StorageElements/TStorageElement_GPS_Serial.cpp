@@ -185,6 +185,7 @@ bool TStorageElement_GPS_Serial::Send(TElementoGPS& e) {
 bool TStorageElement_GPS_Serial::SendFile(TElementoGPS& file, DString& error) {
     const int folder = FolderOf(KindForCopy(file));
     if (folder < 0) {
+        // "A GPS receiver takes no such files (%s)."
         error = Filled(PtrIdiomaDef->Comunicaciones[86], {DString(file.nombre.extension()).c_str()});
         return false;
     }
@@ -226,15 +227,16 @@ int TStorageElement_GPS_Serial::Icon() const {
 
 std::vector<TStorageElementBase::Property> TStorageElement_GPS_Serial::Properties() const {
     auto& menu = PtrIdiomaDef->Menu;
-    std::vector<Property> rows = {{"DeviceId", menu[174], version_.serial},
-                                  {"SoftVer", menu[663], version_.version},
-                                  {"Owner", PtrIdiomaDef->Mapas[241], version_.pilot}};
+    std::vector<Property> rows = {{"DeviceId", menu[174], version_.serial},              // "Identifier"
+                                  {"SoftVer", menu[663], version_.version},              // "Software version"
+                                  {"Owner", PtrIdiomaDef->Mapas[241], version_.pilot}};  // "Owner"
     if (!volume.empty()) return rows;
+    // "Detect automatically"
     const DString port = version_.port >= 0            ? DString("COM") << version_.port + 1
                          : version_.port == PUERTO_USB ? DString("USB")
                          : version_.port < PUERTO_USB  ? DString("Internet")
                                                        : DString(PtrIdiomaDef->DudazUZI[100]);
-    rows.push_back({"Protocol", menu[661], version_.protocol});
-    rows.push_back({"SerialPort", menu[660], port});
+    rows.push_back({"Protocol", menu[661], version_.protocol});  // "Protocol"
+    rows.push_back({"SerialPort", menu[660], port});             // "Port"
     return rows;
 }

@@ -155,6 +155,7 @@ bool MyApp::OnInit() {
     Bind(wxEVT_END_SESSION, [](wxCloseEvent&) { EndWithoutQuestions(SIGTERM); });
     if (!escribible) {
         DString aviso;
+        // "The folder %s can't be written. The..."
         ventana_->Avisa_Al_Empezar(aviso.Dsprintf(PtrIdiomaDef->DudazUZI[911], carpeta.c_str()));
     }
     RealizeAtFullSize(*ventana_);
@@ -207,6 +208,7 @@ void MyApp::Linea_de_Comandos() {
 void MyApp::PreguntaCarpetaDocumentos() {
     auto& ajuste = Config->General.MAC_AskFolderCreationInDocuments2;
     if (ajuste != -1) return;
+    // "Keep your maps, tracks and waypoints in a..."
     const bool si =
         Application_MessageBox(PtrIdiomaDef->DudazUZI[912], nullptr, MB_YesNo | MB_Question) == ANSWER_Yes;
     ajuste = si ? 1 : 0;

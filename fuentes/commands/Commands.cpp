@@ -256,20 +256,21 @@ struct Conjunto {
 };
 
 const Conjunto conjuntos[] = {
-    {TC_Botones, CjtoComandas_Botones, "buttons.vxml", "{G81}"},
-    {TC_Teclas, CjtoComandas_Teclas, "keys.vxml", "{G82}"},
-    {TC_MovingMap, CjtoComandas_MovingMap, "MovingMap.vxml", "{G83}"},
-    {TC_Botones3D, CjtoComandas_Botones3D, "buttons3D.vxml", "{G117}"},
-    {TC_MenuPpal, CjtoComandas_MenuPpal, "main.vxml", "{G86}"},
-    {TC_PanelIzq, CjtoComandas_PanelIzq, "left.vxml", "{G87}"},
-    {TC_PopupMap, CjtoComandas_PopupMap, "PopupMap.vxml", "{H21538}"},
-    {TC_PopupTrack, CjtoComandas_PopupTrack, "PopupTrack.vxml", "{H21539}"},
-    {TC_PopupWpt, CjtoComandas_PopupWpt, "PopupWpt.vxml", "{H21540}"},
-    {TC_Botones2D, CjtoComandas_Botones2D, "buttons2D.vxml", "{G118}"},
+    {TC_Botones, CjtoComandas_Botones, "buttons.vxml", "{G81}"},              // "Toolbar"
+    {TC_Teclas, CjtoComandas_Teclas, "keys.vxml", "{G82}"},                   // "Keys"
+    {TC_MovingMap, CjtoComandas_MovingMap, "MovingMap.vxml", "{G83}"},        // "Moving map toolbar"
+    {TC_Botones3D, CjtoComandas_Botones3D, "buttons3D.vxml", "{G117}"},       // "3D view toolbar"
+    {TC_MenuPpal, CjtoComandas_MenuPpal, "main.vxml", "{G86}"},               // "Main menu"
+    {TC_PanelIzq, CjtoComandas_PanelIzq, "left.vxml", "{G87}"},               // "Left panel"
+    {TC_PopupMap, CjtoComandas_PopupMap, "PopupMap.vxml", "{H21538}"},        // "Menu of maps"
+    {TC_PopupTrack, CjtoComandas_PopupTrack, "PopupTrack.vxml", "{H21539}"},  // "Menu of tracks"
+    {TC_PopupWpt, CjtoComandas_PopupWpt, "PopupWpt.vxml", "{H21540}"},        // "Menu of waypoints"
+    {TC_Botones2D, CjtoComandas_Botones2D, "buttons2D.vxml", "{G118}"},       // "Map toolbar"
+    // "Toolbar of the line editor"
     {TC_EditPolilineas, CjtoComandas_EditPolilineas, "EditPol.vxml", "{H21541}"},
-    {TC_Menu_Druvel, CjtoComandas_Menu_Druvel, "DvMenu2.vxml", "{H21542}"},
-    {TC_Botones_Druvel, CjtoComandas_Botones_Druvel, "DvMenu.vxml", "{H21543}"},
-    {TC_Teclas_Druvel, CjtoComandas_Teclas_Druvel, "DvKeys.vxml", "{H21544}"},
+    {TC_Menu_Druvel, CjtoComandas_Menu_Druvel, "DvMenu2.vxml", "{H21542}"},       // "Druvel menu"
+    {TC_Botones_Druvel, CjtoComandas_Botones_Druvel, "DvMenu.vxml", "{H21543}"},  // "Druvel buttons"
+    {TC_Teclas_Druvel, CjtoComandas_Teclas_Druvel, "DvKeys.vxml", "{H21544}"},    // "Druvel keys"
 };
 
 }  // namespace

@@ -105,7 +105,8 @@ struct Connection {
             if (TryQuietly(number, false)) return true;
         }
         if (monitor.Cancelled()) return error.Fail(CancelledError());
-        return error.Fail({false, PtrIdiomaDef->Comunicaciones[63], ""});  // "No device answers on any port"
+        // "No device answers on any serial port"
+        return error.Fail({false, PtrIdiomaDef->Comunicaciones[63], ""});
     }
 };
 

@@ -49,7 +49,7 @@ void TProtocolo::Bajar_BalizasV(TEventoGPSMonitor& monitor, VectorP<TBalizas>& f
     static std::atomic<int> downloads = 0;
     files.Vacia();
     TBalizas& file = files[files.Anyade(std::make_unique<TBalizas>().release())];
-    file.nombre = DString(PtrIdiomaDef->Balizas[11]) << " " << ++downloads;  // "Waypoints from the GPS"
+    file.nombre = DString(PtrIdiomaDef->Balizas[11]) << " " << ++downloads;  // "GPS waypoints"
     file.bits.nuevo = true;
     Bajar_Balizas(monitor, file, port);
 }
@@ -65,7 +65,7 @@ void TProtocolo::Verifica_Balizas(TEventoGPSMonitor& monitor, const TBalizasBase
             throw_TErrorPr(false, DString().Dsprintf(PtrIdiomaDef->Comunicaciones[43], name), "");
         const double distance = Distancia(waypoint.Coord, stored[found].Coord, DIST_Normal);
         if (distance > kTolerance) {
-            DString text = PtrIdiomaDef->Comunicaciones[33];  // "A waypoint has arrived at another place"
+            DString text = PtrIdiomaDef->Comunicaciones[33];  // "A waypoint has arrived at another..."
             throw_TErrorPr(false, text << "\r\n(" << name << ":err=" << distance << "m)", "");
         }
     }

@@ -108,6 +108,7 @@ bool TProtocolos::Comanda(DeviceOrder order, const OrderData& data, int portInde
     runner.Mostrar_Ya = true;
     runner.Monitor_Padre = parent;
     const bool ok = runner.Ejecuta();
+    // "Operation cancelled"
     if (!ok && runner.Error != PtrIdiomaDef->Comunicaciones[8])  // the user knows that he has cancelled
         ElemsIO.MessageBoxIO(runner.Error, runner.Titulo, MB_Error);
     if (ok && job.notes.strlen()) ElemsIO.MessageBoxIO(job.notes, runner.Titulo, MB_Information);

@@ -31,34 +31,34 @@ const char* OrderTitle(DeviceOrder order) {
     switch (order) {
         case ORDER_SendWaypoints:
         case ORDER_ConnectOnly:
-            return PtrIdiomaDef->Menu[35];
+            return PtrIdiomaDef->Menu[35];  // "Send waypoints to the GPS"
         case ORDER_DownloadTracks:
         case ORDER_DownloadTracksAgain:
-            return PtrIdiomaDef->Menu[33];
+            return PtrIdiomaDef->Menu[33];  // "Receive tracks from the GPS"
         case ORDER_SendTracks:
-            return PtrIdiomaDef->Vuelos[2];
+            return PtrIdiomaDef->Vuelos[2];  // "Send tracks to the GPS"
         case ORDER_AskVersion:
-            return PtrIdiomaDef->Menu[37];
+            return PtrIdiomaDef->Menu[37];  // "Version of the GPS"
         case ORDER_DownloadWaypoints:
-            return PtrIdiomaDef->Menu[34];
+            return PtrIdiomaDef->Menu[34];  // "Receive waypoints from the GPS"
         case ORDER_SendRoute:
-            return PtrIdiomaDef->Rutas[4];
+            return PtrIdiomaDef->Rutas[4];  // "Send the route to the GPS"
         case ORDER_DownloadRoutes:
-            return PtrIdiomaDef->Menu[36];
+            return PtrIdiomaDef->Menu[36];  // "Receive routes from the GPS"
         case ORDER_SetComputerClock:
-            return PtrIdiomaDef->Comunicaciones[27];
+            return PtrIdiomaDef->Comunicaciones[27];  // "Set the computer's clock by the GPS"
         case ORDER_SetUserName:
-            return PtrIdiomaDef->Menu[72];
+            return PtrIdiomaDef->Menu[72];  // "Name of the GPS's user"
         case ORDER_EraseTracks:
-            return PtrIdiomaDef->Menu[71];
+            return PtrIdiomaDef->Menu[71];  // "Delete the tracks of the GPS"
         case ORDER_SwitchOff:
-            return PtrIdiomaDef->Menu[73];
+            return PtrIdiomaDef->Menu[73];  // "Switch the GPS off"
         case ORDER_Live:
-            return PtrIdiomaDef->Comunicaciones[42];
+            return PtrIdiomaDef->Comunicaciones[42];  // "Start reading positions"
         case ORDER_EraseWaypoints:
-            return PtrIdiomaDef->Menu[122];
+            return PtrIdiomaDef->Menu[122];  // "Delete the waypoints of the GPS"
         case ORDER_EraseRoutes:
-            return PtrIdiomaDef->Menu[121];
+            return PtrIdiomaDef->Menu[121];  // "Delete the routes of the GPS"
         case ORDER_Autodetect:
             return "Autodetect GPS";
         default:
@@ -104,8 +104,10 @@ void TThreadComm::Run() {
     } catch (...) {
         failure = monitor_.Cancelled() ? CancelledError().message : FailureText();
         if (failure == kUnsupportedMessage) failure = UnsupportedText(protocol_.GetNomProtocolo(&port_));
-        if (!failure.strlen()) failure = PtrIdiomaDef->Comunicaciones[22110];  // "The talk has failed"
+        // "The talk with the device has failed."
+        if (!failure.strlen()) failure = PtrIdiomaDef->Comunicaciones[22110];
     }
+    // "Damaged messages from the device have been..."
     if (port_.lostSentences)  // "Damaged messages have been left out (%d)"
         monitor_.AddNote(DString().Dsprintf(PtrIdiomaDef->Comunicaciones[22105], port_.lostSentences));
     protocol_.Desconecta(port_);
@@ -225,7 +227,7 @@ void TThreadComm::SetComputerClock() {
         throw_TErrorPr(false, PtrIdiomaDef->Comunicaciones[49], error.message);  // "No valid position yet"
     // "The system has refused"
     if (!fixes.Ultimo().Hora.Set_Hora_PC()) throw_TErrorPr(false, PtrIdiomaDef->Comunicaciones[22104], "");
-    monitor_.AddNote(PtrIdiomaDef->Comunicaciones[48]);  // "The clock has been set"
+    monitor_.AddNote(PtrIdiomaDef->Comunicaciones[48]);  // "The computer's clock has been set by the GPS."
 }
 
 void TThreadComm::MovingMap_Espera_Cobertura_GPS() {

@@ -30,6 +30,7 @@ TStringNomFitx FreeName(const TElementoGPS& element, const char* fallback, const
 
 void Require(bool written, const TStringNomFitx& file, const DString& error) {
     if (written) return;
+    // "%s cannot be written."
     const DString cannot = DString().Dsprintf(PtrIdiomaDef->Comunicaciones[22112], file.c_str());
     throw_TErrorPr(true, error.strlen() ? error : cannot, "");  // "%s cannot be written"
 }
@@ -76,7 +77,7 @@ std::vector<TStringNomFitx> FilesOnUnit(const TStringNomFitx& folder, const char
 }
 
 void NoteUnreadable(const TStringNomFitx& file, TEventoGPSMonitor& monitor) {
-    // "%s is skipped"
+    // "%s cannot be read, and has been skipped."
     monitor.AddNote(DString().Dsprintf(PtrIdiomaDef->Comunicaciones[22106], file.c_str()));
 }
 

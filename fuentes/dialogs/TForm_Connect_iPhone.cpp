@@ -27,10 +27,11 @@ void TForm_Connect_iPhone::DeclareControls() {
 }
 
 void TForm_Connect_iPhone::Ejecuta() {
-    Caption = PtrIdiomaDef->DudazUZI[1];
+    Caption = PtrIdiomaDef->ProgramName();
     BotBack->Caption = PtrIdiomaDef->Windows.Atras;
     EditIPAddress->Text = Config->Com.Conn_iPhone_IP.d_str();
     EditPassword->Text = Config->Com.Conn_iPhone_Password.d_str();
+    // "Connect it by itself from now on"
     CheckBoxReconectBonjour->Caption = PtrIdiomaDef->Comunicaciones[100];
     CheckBoxReconectBonjour->Checked = canDiscover_ && Config->Com.Conn_iPhone_Bonjour;
     Set_Frame(false);
@@ -59,5 +60,5 @@ void TForm_Connect_iPhone::BotNextClick(TvclObject*) {
     if (DString error; devices_.Click_Command_Comm_Connect_Druvel_byIP(error))
         Set_Frame(true);
     else
-        Application_MessageBox(error, PtrIdiomaDef->DudazUZI[1], MB_Error);
+        Application_MessageBox(error, PtrIdiomaDef->ProgramName(), MB_Error);
 }

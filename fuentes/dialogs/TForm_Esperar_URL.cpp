@@ -66,8 +66,9 @@ bool TForm_Esperar_URL::Descarga_URL_Priv(const char* url, const char* subtitle)
     while (!worker_->Terminado) std::this_thread::sleep_for(std::chrono::milliseconds(1));
 
     if (!worker_->Resultado && worker_->Error.strlen() && showErrors) {
+        // "The download has failed"
         const DString message = DString(PtrIdiomaDef->Mapas[35]) << " (" << worker_->Error << ")";
-        Application_MessageBox(message, PtrIdiomaDef->DudazUZI[1], MB_Error);
+        Application_MessageBox(message, PtrIdiomaDef->ProgramName(), MB_Error);
     }
     return worker_->Resultado;
 }
@@ -83,6 +84,7 @@ void TForm_Esperar_URL::TimerProcesoTimer(TvclObject*) {
         progress.Dsprintf(PtrIdiomaDef->DudazUZI[330], position);  // "%d bytes downloaded"
         ProgressBar1->Pulse();
     } else {
+        // "%s %s of %s %s"
         TFitxUtils::Text_Proceso_Smart_Size(&monitor_, PtrIdiomaDef->DudazUZI[331], progress);
         ProgressBar1->Max = total;
         ProgressBar1->Position = std::min(position, total);

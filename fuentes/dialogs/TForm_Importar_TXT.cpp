@@ -186,7 +186,7 @@ void TForm_Importar_TXT::TakeChoices() {
 bool TForm_Importar_TXT::Lee() {
     TakeChoices();
     if (schema_->fields.Busca(CAMPO_CoordX) >= 0 && schema_->fields.Busca(CAMPO_CoordY) >= 0) return true;
-    forms::ShowError(PtrIdiomaDef->Balizas[49]);  // "Choose the columns of both coordinates"
+    forms::ShowError(PtrIdiomaDef->Balizas[49]);  // "Choose which column holds X (the..."
     return false;
 }
 

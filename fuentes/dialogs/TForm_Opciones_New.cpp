@@ -72,9 +72,9 @@ void TForm_Opciones_New::DeclareControls() {
 }
 
 void TForm_Opciones_New::Pon_Textos() {
-    SetTitle(DString(PtrIdiomaDef->Opciones[0]));
+    SetTitle(DString(PtrIdiomaDef->Opciones[0]));  // "Options"
     BotonOk->Caption = PtrIdiomaDef->Windows.Aceptar;
-    EditSearch->SetHint(DString(PtrIdiomaDef->Opciones[306]));
+    EditSearch->SetHint(DString(PtrIdiomaDef->Opciones[306]));  // "Search settings"
 }
 
 void TForm_Opciones_New::Init(TVisor_VarnoGPS& visor, const char* pagina) {
@@ -113,7 +113,7 @@ void TForm_Opciones_New::EditSearchChange(TvclObject*) {
     VectorP<TElementoGPS> paginas(10, 10, false);
     opciones_->ObtenHijos_Adv(paginas, nullptr);
     if (paginas.Numero()) return arbol->Selecciona_Elemento(paginas[0]), propiedades->ReInit(&paginas[0]);
-    nothingFound_->nombre = PtrIdiomaDef->Opciones[20101];
+    nothingFound_->nombre = PtrIdiomaDef->Opciones[20101];  // "No setting matches the search."
     propiedades->ReInit(nothingFound_.get());
 }
 

@@ -17,11 +17,11 @@ bool KeepUnreadableFileAside(const TStringNomFitx& file, const DString& reason) 
     const auto& texts = PtrIdiomaDef->DudazUZI;
     const TStringNomFitx aside = FreeNameBeside(file, texts[20203]);  // "damaged"
     const bool moved = TFitxUtils::Move_File(file, aside);
-    DString message = texts[20201], kept = texts[20202];  // "%s can't be read.", "It was kept as %s."
+    DString message = texts[20201], kept = texts[20202];  // "It has been kept as %s.", "%s can't be read."
     message.Sustituye("%s", file);
     kept.Sustituye("%s", aside.nom_fitx_ext());
     if (moved) message << " " << kept;
     if (reason.strlen()) message << "\r\n" << reason.c_str() + (reason[0] == '@');
-    ElemsIO.MessageBoxIO(message, texts[1], MB_Warning);
+    ElemsIO.MessageBoxIO(message, texts[1], MB_Warning);  // "VarnoGPSPerdo"
     return moved;
 }

@@ -95,7 +95,7 @@ void TDatos_VarnoGPS::Init_Nombres() {
         c.nodo->nombre.Elimina_Umpersand();
         if (c.mayuscula) c.nodo->nombre.Primera_Letra_Mayusculas();
     }
-    cargados_->nombre = PtrIdiomaDef->Menu[255];
+    cargados_->nombre = PtrIdiomaDef->Menu[255];  // "Open data"
 }
 
 void TDatos_VarnoGPS::ClearManagerFiles() {
@@ -129,9 +129,9 @@ bool TDatos_VarnoGPS::Renombra_Elemento(TElementoGPS* e, const char* nombre) {
     } else {
         nuevo.Anyade_Ext_sinohay(viejo.extension());
         if (TFitxUtils::Verifica_Existencia_Archivo(nuevo) && !Mismo_Archivo(nuevo, viejo)) {
-            DString pregunta = PtrIdiomaDef->DudazUZI[14];
+            DString pregunta = PtrIdiomaDef->DudazUZI[14];  // "%s exists already. Replace it?"
             pregunta.Sustituye("%s", nuevo);
-            if (ElemsIO.MessageBoxIO(pregunta, PtrIdiomaDef->DudazUZI[1], MB_YesNo) != ANSWER_Yes)
+            if (ElemsIO.MessageBoxIO(pregunta, PtrIdiomaDef->ProgramName(), MB_YesNo) != ANSWER_Yes)
                 return false;
         }
         // What can't be written back whole keeps its file, and its changes with it.

@@ -19,7 +19,7 @@ bool func_obten_hijos_th(void* element, DString&, TMonitorProc* monitor) {
 
 TElementoGPSLoading::TElementoGPSLoading(TElementoGPS& listed, TElementoGPS* parent)
     : TElementoGPS(OBJ_Otro, parent), target(listed), job(func_obten_hijos_th, &listed) {
-    nombre = PtrIdiomaDef->Menu[784];
+    nombre = PtrIdiomaDef->Menu[784];  // "Loading..."
     job.Monitor = &monitor;
 }
 

@@ -54,9 +54,10 @@ bool TLoadedElements::Desplaza_Orden_hijo(TElementoGPS* hijo, int pasos) {
 }
 
 int TLoadedElements::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
+    // "Group by kind"
     menu.Anyade_Comanda(CMD_ChangeSetting, false, PtrIdiomaDef->Menu[926], "Vistas|Tree_Open_Branched");
     TVectorComandas submenu;
     submenu.Anyade_Comanda(CMD_RecentFiles, false, nullptr, "");
-    menu.Anyade_Popup(PtrIdiomaDef->Windows[29], submenu);
+    menu.Anyade_Popup(PtrIdiomaDef->Windows[29], submenu);  // "Recent files"
     return 1;
 }

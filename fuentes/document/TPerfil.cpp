@@ -191,7 +191,7 @@ bool TPerfil::Abre(const TStringNomFitx& name, DString& error) {
 bool TPerfil::Abre_CJT(TFicheroZKV& file, DString& error) {
     TextReader in(file);
     const auto intact = [&] {
-        if (in.damaged) error = PtrIdiomaDef->DudazUZI[20804];
+        if (in.damaged) error = PtrIdiomaDef->DudazUZI[20804];  // "The workspace is damaged."
         return !in.damaged;
     };
     in.damaged = file.eof();
@@ -201,6 +201,7 @@ bool TPerfil::Abre_CJT(TFicheroZKV& file, DString& error) {
     const DString versionLine = in.Line();
     if (in.damaged || !versionLine.strlen()) return intact();
     const int version = versionLine.atoi();
+    // "This needs a newer version of the program"
     if (version > kVersion) return error = PtrIdiomaDef->DudazUZI[49], false;
 
     const TPuntoCoord southWest = in.Lee_Punto(), northEast = in.Lee_Punto();
@@ -228,6 +229,7 @@ bool TPerfil::Abre_CJT(TFicheroZKV& file, DString& error) {
 bool TPerfil::Abre_XCJT(TFicheroZKV& file, DString& error) {
     TItemXML root("XCJT");
     if (!TGestorXML().Lee(file, root, error)) return false;
+    // "The workspace is damaged."
     if (root.Nombre.Vista() != "XCJT") return error = PtrIdiomaDef->DudazUZI[20804], false;
     for (size_t i = 0; i < std::size(kListNames); i++)
         Lee_Lista_xml(Child(&root, kListNames[i]), *Lists()[i]);

@@ -58,7 +58,7 @@ void TCoordsManager::SetCoords(TPuntoCoord& punto, bool editable, bool con_altit
     proyeccion_.Set_Proyeccion(EProyeccion(coords.Sistema.GetValor()));
     datum_display_ = datum_ajuste_ = datum_ = coords.DatumDisplay;
     modo_grados_ = coords.Modo_Grados_Min_Seg;
-    nombre = PtrIdiomaDef->DudazUZI[21];
+    nombre = PtrIdiomaDef->DudazUZI[21];  // "Coordinates"
     x_ = y_ = "";
     RecalculaZona();
     Actu_Datum_Por_Proy();
@@ -122,7 +122,7 @@ void TCoordsManager::Actu_Datum_Por_Proy() {
 
 DString TCoordsManager::StrTipoGrados(int modo) {
     enum { Degrees, Minutes, Seconds };
-    const char* grado = PtrIdiomaDef->DudazUZI[97];
+    const char* grado = PtrIdiomaDef->DudazUZI[97];  // "°"
     switch (modo) {
         case Degrees:
             return "dd.dddddd";
@@ -136,8 +136,8 @@ DString TCoordsManager::StrTipoGrados(int modo) {
 }
 
 DString TCoordsManager::StrNorteSur(int norte) {
-    return norte ? DString("N (") << PtrIdiomaDef->DudazUZI[130] << ")"
-                 : DString("S (") << PtrIdiomaDef->DudazUZI[131] << ")";
+    return norte ? DString("N (") << PtrIdiomaDef->DudazUZI[130] << ")"   // "North"
+                 : DString("S (") << PtrIdiomaDef->DudazUZI[131] << ")";  // "South"
 }
 
 // ---- Fields
@@ -241,7 +241,7 @@ bool TCoordsManager::Cambia_Grados(bool latitud, const TValCampo& val, DString& 
     bool es_latitud = latitud;
     if (val.texto.strlen() && !TPuntoGrados::Lee_Coord(val.texto, es_latitud, grados, error)) return false;
     if (es_latitud != latitud || !(std::abs(grados) <= (latitud ? 90 : 180))) {
-        error = PtrIdiomaDef->DudazUZI[370];
+        error = PtrIdiomaDef->DudazUZI[370];  // "Latitudes lie between 90° north and..."
         return false;
     }
     (latitud ? punto_datum_.lat : punto_datum_.lon) = TruncInt(grados * 5965232.355555556);

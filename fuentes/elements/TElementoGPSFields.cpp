@@ -56,6 +56,7 @@ static bool Lista_Ficheros(TElementoGPS& e, VectorP<TValCampo>& valores) {
 bool TElementoGPS::Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& valores) {
     switch (Magnitud_Campo(campo)) {
         case MAG_Color:
+            // "Transparent"
             if (campo == CAMPO_WaypointBackgroundColour)
                 valores.Anyade(new TValCampo(TColoresIG::White.color, PtrIdiomaDef->DudazUZI[54], nullptr));
             for (int i = 0; i < TColoresIG::num_colores_predeterminados; i++)

@@ -35,6 +35,7 @@ bool TElementoGPS::SetMenuRaro(TVectorComandas& menu, const DString& titulo, con
 void TElementoGPS::AddSentToFriends(TVectorComandas& menu, TVectorComandas& compartir) {
     if (!Config->GPRS.GPRS_Sending_Email.d_str().strlen()) return;
     menu.Anyade_Comanda(CMD_SendToFriend);
+    // "Share with friends"
     compartir.Anyade_Comanda(CMD_ShareWithFriends, false,
                              &menu == &compartir ? PtrIdiomaDef->Menu[1100] : nullptr);
 }

@@ -94,8 +94,9 @@ bool TElementoGPS::Pregunta_Firma_Editable(bool alsoOwn) {
     enum { RenewOwn = 1, DropAny = 2 };
     const int firma = Tipo_Firma();
     if (firma == Unsigned || (firma == OwnSignature && !alsoOwn)) return true;
+    // "The file is signed, and a change makes the..."
     const DString pregunta = nombre.nom_fitx_ext() << ": " << PtrIdiomaDef->Vuelos[124];
-    if (ElemsIO.MessageBoxIO(pregunta, PtrIdiomaDef->DudazUZI[1], MB_YesNo) != ANSWER_Yes) return false;
+    if (ElemsIO.MessageBoxIO(pregunta, PtrIdiomaDef->ProgramName(), MB_YesNo) != ANSWER_Yes) return false;
     Cancela_Firma(alsoOwn ? RenewOwn : DropAny);
     return true;
 }

@@ -33,7 +33,7 @@ void TFicheroZKV::ComposeStringError(DString& error, int modo, const TStringNomF
     const std::string ruta = Ruta_Disco(nombre);
     struct stat st;
     const bool existe = stat(ruta.c_str(), &st) == 0;
-    const char* formato = TIdiomaDefGPS::DudazUZI[50];
+    const char* formato = TIdiomaDefGPS::DudazUZI[50];  // "File not found: %s"
     if (!existe && !(modo & (MF_Escribe | MF_Anyade)) && std::strstr(formato, "%s")) {
         error << DString().Dsprintf(formato, nombre.c_str());
         return;

@@ -279,6 +279,7 @@ bool TVolGPS::GravateComo(const TStringNomFitx& file, DString& error, TMonitorPr
     const Request request{*this, name, error, monitor, options};
     const bool thinned = IsThinned(*this);
     if (!(writer.holds & HasUnplaced) && NumeroPuntos() > 0 && !HasPositions(*this)) {
+        // "None of its points has a position, and %s..."
         error.Dsprintf(PtrIdiomaDef->DudazUZI[20226], name.extension().c_str());
         return false;
     }
@@ -300,7 +301,7 @@ DString LostInTrackFile(const TVolGPS& track, const TStringNomFitx& file) {
     // Of a file that it doesn't write as its own the program hasn't read all.
     if (!writer.own && file == track.nombre) {
         lost.AddCommaSical(", ");
-        lost << PtrIdiomaDef->DudazUZI[20223];
+        lost << PtrIdiomaDef->DudazUZI[20223];  // "parts of the file that this program..."
     }
     return lost;
 }

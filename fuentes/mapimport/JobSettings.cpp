@@ -180,7 +180,7 @@ void JobSettings::LeeConfigData() {
     formatsFolder = Inside(Inside(config_path, "Formats"), keys["cfgPath"]);
     if (!internationalId) FailMissingKey(jobFile, "internationalId");
     if (!Keyboard.strlen()) FailMissingKey(jobFile, "Keyboard");
-    // "Maps can only be made while the datum is WGS 84"
+    // "Maps can only be made while the program's..."
     if (Config->Coordenadas.Datum != 0) FailJob(PtrIdiomaDef->Fendrilo[9]);
     // "Only the versions 15 to 26..."
     if (version_mpvf > mpvf::Newest) FailJob(DString("version_mpvf: ") << PtrIdiomaDef->Mapas[21401]);

@@ -2,7 +2,7 @@
 #include "elements/fields/Fields.h"
 
 // Fields of the moving map that no list offers, and so have no row in the catalogue.
-constexpr auto CAMPO_LiveUnused = TEnumCampo(151);
+constexpr auto CAMPO_LiveAlwaysZero = TEnumCampo(151);
 constexpr auto CAMPO_RoadCategory = TEnumCampo(218);
 constexpr auto CAMPO_PreviousSection = TEnumCampo(247);  // these four answer with an element
 constexpr auto CAMPO_NavRoute = TEnumCampo(355);

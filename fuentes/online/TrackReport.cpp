@@ -250,7 +250,7 @@ void AddSender(CJSON& stats) {
     GetSWVersion(version, true);
     stats.AddNumberToObject("date", now.Segs1970());
     stats.AddStringToObject("platform", GetPlatformName());
-    stats.AddStringToObject("software", PtrIdiomaDef->DudazUZI[1]);
+    stats.AddStringToObject("software", PtrIdiomaDef->ProgramName());
     stats.AddStringToObject("version", version);
 }
 

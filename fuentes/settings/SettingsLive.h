@@ -161,13 +161,13 @@ struct TiempoReal {
     TstringConfig Campos_Training_Trackattack{true, "TiempoReal", "Campos_Training_Trackattack", c,
                                               "Trackattack_8:346,322,373,65,320"};
     TstringConfig Campos_Training_ByTime{true, "TiempoReal", "Campos_Training_ByTime", c,
-                                         "{H1008}_8:86,346,303,65,124"};
+                                         "{H1008}_8:86,346,303,65,124"};  // "Training by time"
     TstringConfig Campos_Training_ByDistance{true, "TiempoReal", "Campos_Training_ByDistance", c,
-                                             "{H1009}_8:86,346,301,65,124"};
+                                             "{H1009}_8:86,346,301,65,124"};  // "Training by distance"
     TstringConfig Campos_Training_ByCalories{true, "TiempoReal", "Campos_Training_ByCalories", c,
-                                             "{H1010}_8:65,346,325"};
+                                             "{H1010}_8:65,346,325"};  // "Training by calories"
     TstringConfig Campos_Training_Free{true, "TiempoReal", "Campos_Training_Free", c,
-                                       "{H1007}_11:86,346,306,325,388,41,65,124"};
+                                       "{H1007}_11:86,346,306,325,388,41,65,124"};  // "Free training"
     TstringConfig Campos_Lista_MultiMovingMap{true, "TiempoReal", "Campos_Lista_MultiMovingMap", c,
                                               "605,906,903,904,607,21,62,41,606"};
     TstringConfig Campos_Lista_MultiMovingMapHist__{true, "TiempoReal", "Campos_Lista_MultiMovingMapHist__",
@@ -228,6 +228,7 @@ struct TiempoReal {
     TstringConfigRtng Nom_Bitmap_MovingMapAnim{p, "TiempoReal", "Nom_Bitmap_MovingMapAnim", c,
                                                "A2_green.png|A2_green.png|A2_green.png|A2_green.png|A2_green."
                                                "png|A2_green.png|A2_green.png|A2_green.png"};
+    // "Navigation", "Trip", "Route", "Position"
     TstringConfigRtng Campos_Status_MovingMap_OnOffRoad11{
         p, "TiempoReal", "Campos_Status_MovingMap_OnOffRoad11", c,
         "{R137}_0:41,301,21,86;{H166}_11:86,19,340,341,346,323,65,124;{H220}_10:300,301,307,22,317,47,311;{"
@@ -241,6 +242,7 @@ struct TiempoReal {
         "{R137}_0:303,301,21,86;{H166}_11:86,346,340,341,303,301,305,323;{E316}_7:19,383,47,66|"
         "{R137}_0:303,301,21,86;{H166}_11:86,346,340,341,303,301,305,323;{E316}_7:19,383,47,66|"
         "{R137}_0:385,301,21,86;{H166}_11:86,19,340,341,311,323,65,317;{H220}_10:300,301,307,22,386,47,387|"};
+    // "Navigation", "Trip", "Route", "Position"
     TstringConfigRtng Campos_Status_MovingMap_OnOffRoadANTPlus11{
         p, "TiempoReal", "Campos_Status_MovingMap_OnOffRoadANTPlus11", c,
         "{R137}_0:41,301,21,86;{H166}_11:376,377,381,322,346,323,65,124;{H220}_10:300,301,307,22,317,47,311;{"

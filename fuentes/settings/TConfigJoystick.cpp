@@ -44,6 +44,7 @@ void TConfigJoystick::Graba() {
 void TConfigJoystick::GetListaComandas(VectorS<DString>& textos) {
     const auto& t = PtrIdiomaDef->Seccion3D;
     textos.Vacia();
+    // "None", "Turn", "Accelerate", "Brake", "Tilt"
     for (const char* texto : {PtrIdiomaDef->DudazUZI[163], t[2], t[42], t[43], t[3]}) textos.Anyade(texto);
 }
 
@@ -51,6 +52,7 @@ void TConfigJoystick::GetListaComandasBots(VectorS<DString>& textos) {
     const auto& t = PtrIdiomaDef->Seccion3D;
     textos.Vacia();
     for (const char* texto :
+         // "None", "New waypoint", "Centre the view", "Change the view", "Brake", "Lower", "Higher"
          {PtrIdiomaDef->DudazUZI[163], PtrIdiomaDef->Balizas[4], t[44], t[45], t[43], t[46], t[47]})
         textos.Anyade(texto);
 }

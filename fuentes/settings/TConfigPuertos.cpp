@@ -50,13 +50,13 @@ DString TConfigPuerto::Descripcion() const {
     const char* nombre = nombre_protocolo;
     if (!*nombre && NombreProtocolo) nombre = NombreProtocolo(protocolo);
     DString t;
-    t.Dsprintf(PtrIdiomaDef->Comunicaciones[25], nombre ? nombre : "");
+    t.Dsprintf(PtrIdiomaDef->Comunicaciones[25], nombre ? nombre : "");  // "Protocol %s,"
     t << ' ';
     switch (puerto) {
         case PUERTO_Internet:
             return t << "Internet";
         case PUERTO_Automatico:
-            return t << PtrIdiomaDef->DudazUZI[100];
+            return t << PtrIdiomaDef->DudazUZI[100];  // "Detect automatically"
         case PUERTO_USB:
             return t << "USB";
         default:

@@ -83,7 +83,7 @@ TMapaVectorial::~TMapaVectorial() = default;
 
 bool TMapaVectorial::Lee(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) {
     if (!IsOwnReader(file)) {
-        error = DString(PtrIdiomaDef->Mapas[24]) << " " << file;  // "Unknown file format"
+        error = DString(PtrIdiomaDef->Mapas[24]) << " " << file;  // "Unknown kind of file:"
         return false;
     }
     if (!ReadFile(file, error, monitor, false, false)) return false;

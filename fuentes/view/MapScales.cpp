@@ -22,6 +22,7 @@ DString Str_Escala(bool finest, double scale, double current, bool isCurrent) {
     text << DString().Dsprintf("1:%.0f", scale * kPixelsPerMetreOfPaper);
     if (current <= kLeastScale) return text;
     const bool visible = (current > scale) == finest;
+    // "Visible", "Not visible"
     return text << " (" << (visible ? PtrIdiomaDef->DudazUZI[144] : PtrIdiomaDef->DudazUZI[145]) << ")";
 }
 

@@ -15,7 +15,7 @@ int ShowMessage(const char* text, int flags) {
         gathering->text << (gathering->text.strlen() ? "\n" : "") << text;
         return ANSWER_Ok;
     }
-    return ElemsIO.MessageBoxIO(text, PtrIdiomaDef->DudazUZI[1], flags);
+    return ElemsIO.MessageBoxIO(text, PtrIdiomaDef->ProgramName(), flags);
 }
 
 bool AskYesNo(const char* question) { return ShowMessage(question, MB_YesNo | MB_Question) == ANSWER_Yes; }

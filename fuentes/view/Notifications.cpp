@@ -129,7 +129,7 @@ void TVisor_VarnoGPS::SetTitulo() {
 }
 
 void TVisor_VarnoGPS::GetTituloVarno(DString& title) {
-    title = PtrIdiomaDef->DudazUZI[1];
+    title = PtrIdiomaDef->ProgramName();
     if (Registro.EsModoProto()) {
         Registro.GetStrVersion(title << " (");
         title << ")";
@@ -141,19 +141,19 @@ void TVisor_VarnoGPS::GetTituloVarno(DString& title) {
         DString name;
         map->Nom__Elemento(name);
         if (Estado() == VIEW_Calibrating)
-            detail(PtrIdiomaDef->Mapas[20801], name);
+            detail(PtrIdiomaDef->Mapas[20801], name);  // "Calibrating"
         else if (map->nombre.strlen() && !map->Es_Vacio() && !map->backdrop)
-            detail(PtrIdiomaDef->Mapas[20802], name);
+            detail(PtrIdiomaDef->Mapas[20802], name);  // "Map"
     }
     if (const TElementoGPS* file = Datos().Balizas().ElemN(0); file && file->nombre.strlen())
-        detail(PtrIdiomaDef->Balizas[20803], file->nombre.nom_fitx_ext());
+        detail(PtrIdiomaDef->Balizas[20803], file->nombre.nom_fitx_ext());  // "Waypoints"
 }
 
 // ---- Errors and warnings
 
 void TVisor_VarnoGPS::ShowError(const DString& text) {
     if (text.Vista().starts_with('@'))
-        ElemsIO.MessageBoxIO_Warning(text, PtrIdiomaDef->DudazUZI[1]);
+        ElemsIO.MessageBoxIO_Warning(text, PtrIdiomaDef->ProgramName());
     else if (text.strlen())
         ShowMessage(text, MB_Error);
 }

@@ -35,7 +35,7 @@ std::string ExtensionOfEntry(std::string_view filter, int entry) {
 
 void PendingDialogs::AskText(const char* prompt, DString text, std::function<void(const DString&)> step,
                              bool time) {
-    const char* const caption = PtrIdiomaDef->DudazUZI[1];
+    const char* const caption = PtrIdiomaDef->ProgramName();
     bool later = false;
     if (!(time ? Show_Dialog_Input_Time(prompt, caption, text, later)
                : Show_Dialog_Input(prompt, caption, text, later)))
@@ -163,8 +163,9 @@ void PendingDialogs::Save(TElementoGPS& e, bool close) {
 }
 
 void PendingDialogs::AskSaveCloseFile(TElementoGPS& e) {
+    // "%s has changes that are not saved."
     const DString question = WithName(PtrIdiomaDef->DudazUZI[52], FriendlyNameFitx(e.nombre))
-                             << " " << PtrIdiomaDef->DudazUZI[8];
+                             << " " << PtrIdiomaDef->DudazUZI[8];  // "Save them?"
     element_ = &e;
     waiting_ = DLG_SaveQuestionShown;
     if (onSaveQuestion) return onSaveQuestion(question);

@@ -126,7 +126,7 @@ bool TVisor_VarnoGPS::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& val
     if (!DatosC) return false;
     if (TextField(*this, field, value)) return true;
     if (field == CAMPO_Address) return AddressAtMouse(*this).A_StrTot(value.texto), true;
-    if (field == CAMPO_NavMaxPermitedSpeed) {
+    if (field == CAMPO_NavHighestSpeedAllowed) {
         if ((value.valor = AddressAtMouse(*this).speed_limit) < kLeastSpeedLimit) return true;
     } else if (field == CAMPO_GroundAltitudeUnderCursor) {
         const bool known = Datos().raton.Rellenado();

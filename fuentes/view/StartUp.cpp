@@ -139,7 +139,7 @@ bool TVisor_VarnoGPS::Inicializa1(DString& error, bool& failed) {
 }
 
 void TVisor_VarnoGPS::Init_Nombres() {
-    nombre = PtrIdiomaDef->DudazUZI[1];
+    nombre = PtrIdiomaDef->ProgramName();
     if (DatosC) Datos().Init_Nombres();
 }
 
@@ -176,8 +176,9 @@ void TVisor_VarnoGPS::OnTimerBeat() {
 bool TVisor_VarnoGPS::CanCloseV() {
     if (auto& ask = Config->Windows.Mostrar_Aviso_Cerrar) {
         bool askAgain = true;
+        // "Do you really want to quit?"
         const int answer = TForm_MessageBox_Check().Ejecuta(
-            PtrIdiomaDef->DudazUZI[20800], PtrIdiomaDef->DudazUZI[1], MB_YesNo | MB_Question, askAgain);
+            PtrIdiomaDef->DudazUZI[20800], PtrIdiomaDef->ProgramName(), MB_YesNo | MB_Question, askAgain);
         ask = askAgain;
         if (answer != ANSWER_Yes) return false;
     }

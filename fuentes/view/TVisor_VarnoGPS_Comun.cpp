@@ -55,5 +55,6 @@ void TVisor_VarnoGPS_Comun::EndProperties_restartGPS() {
 }
 
 int TVisor_VarnoGPS_Comun::AvisarReinicioRequerido() {
+    // "This change takes effect when the program..."
     return Application_MessageBox(PtrIdiomaDef->DudazUZI[317], nullptr, MB_Information);
 }

@@ -120,9 +120,9 @@ void Repinta_Modo(TEnumEstadoWinMapa state, IDC_VarnoGPS& dc) {
     constexpr int kFontSize = 20, kCorner = 10;
     DString text;
     if (state == VIEW_PlacingWaypoints)
-        text = PtrIdiomaDef->Balizas[57];
+        text = PtrIdiomaDef->Balizas[57];  // "Each click makes a waypoint"
     else if (state == VIEW_MeasuringFirst || state == VIEW_MeasuringSecond)
-        text << PtrIdiomaDef->Menu[31] << ": " << PtrIdiomaDef->DudazUZI[3]
+        text << PtrIdiomaDef->Menu[31] << ": " << PtrIdiomaDef->DudazUZI[3]  // "Measuring line", "Point"
              << (state == VIEW_MeasuringFirst ? " 1." : " 2.");
     else
         return;

@@ -27,6 +27,7 @@ DString ForDevices(DString text) {
     return text;
 }
 
+// "Start", "End"
 const char* FlagName(bool start) { return start ? PtrIdiomaDef->Vuelos[12] : PtrIdiomaDef->Vuelos[13]; }
 const char* FlagSymbol(bool start) { return start ? "Flag_green" : "Flag_red"; }
 

@@ -69,7 +69,7 @@ const EWaypointParts* PartShownBy(TEnumCampo field) {
 bool IsVisitField(TEnumCampo field) {
     return field >= CAMPO_WaypointVisit && field <= CAMPO_WaypointVisitComment;
 }
-const char* Transparent() { return PtrIdiomaDef->DudazUZI[54]; }
+const char* Transparent() { return PtrIdiomaDef->DudazUZI[54]; }  // "Transparent"
 const char* PositionText(unsigned i) {
     return PtrIdiomaDef->Balizas[WT_Default + int(std::min<unsigned>(i, TextRight))];
 }

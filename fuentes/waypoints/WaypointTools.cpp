@@ -41,7 +41,7 @@ void String_Distancia_Rumbo_S(const TPuntoCoord& a, const TPuntoCoord& b, DStrin
     DString bearing;
     Abreviacion_Campo(CAMPO_BearingToCursor, bearing);
     text << PtrIdiomaDef->DudazUZI[7] << "= " << LengthText(distance) << "\r\n"  // "Length"
-         << PtrIdiomaDef->Vuelos[167] << "= "
+         << PtrIdiomaDef->Vuelos[167] << "= "                                    // "Distance with climbs"
          << LengthText(given > 0 ? given : DistanciaAlts2(a, b, distance)) << "\r\n"
          << bearing << "="
          << DString().Dsprintf("%03d",

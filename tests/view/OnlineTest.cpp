@@ -25,8 +25,8 @@ TEST_F(Online, WithoutServersEachCommandNamesTheMissingSettingAtOnce) {
         {CMD_ForgottenPassword, "", "[Hosts] Web"},
         {CMD_ShareTrack, "", "[Hosts] Web"},
         {CMD_WeatherHere, "", "[Hosts] Weather"},
-        {CMD_LivePositionsOfFriends, "", "[Hosts] Hal"},
-        {CMD_LivePositionsOfFriends, "race", "[Hosts] Live"},
+        {CMD_LiveChannels, "", "[Hosts] Hal"},
+        {CMD_LiveChannels, "race", "[Hosts] Live"},
         {CMD_ConnectWithFriends, "", "[GPRS] GPRS_Friends_Sending_Host__"},
         {CMD_JoinFriendsService, "", "[GPRS] GPRS_Friends_Sending_Host__"},
     };
@@ -60,7 +60,7 @@ TEST_F(Online, AChannelShowsItsSendersAndLeavesTheSettingsAsTheyWere) {
     SetHost("Live", "http://127.0.0.1:" + std::to_string(port));
     Config->TiempoReal.CambioMapa_MovingMap = 2;
     LProtocolos->Init();
-    Run(CMD_LivePositionsOfFriends, "race");
+    Run(CMD_LiveChannels, "race");
     const auto tracked = [&] {
         int count = 0;
         for (TDatosMovilMovingMap& mobile : Fleet())
@@ -73,7 +73,7 @@ TEST_F(Online, AChannelShowsItsSendersAndLeavesTheSettingsAsTheyWere) {
     EXPECT_EQ(Config->TiempoReal.Animacion_Retardada.ReadValT().segs, 120);
     EXPECT_EQ(int(Config->TiempoReal.CambioMapa_MovingMap), 0);
 
-    Run(CMD_LivePositionsOfFriends);  // ends it
+    Run(CMD_LiveChannels);  // ends it
     EXPECT_FALSE(Fleet().EsActivoAmigos());
     EXPECT_EQ(Config->TiempoReal.Animacion_Retardada.ReadValT().segs, 0);
     EXPECT_EQ(int(Config->TiempoReal.CambioMapa_MovingMap), 2);

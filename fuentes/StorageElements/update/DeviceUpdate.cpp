@@ -35,6 +35,7 @@ bool Refuse(const char* text, const DString& reason = {}) {
 void DeviceUpdate::Click_Command_Popup_Archivo_Update_Druvel() {
     constexpr int kLastTooOld = 202;
     if (!PutBackBrokenUpdate()) return;
+    // "The device's software is too old to be..."
     if (device_.identity.Version_Programa_100() <= kLastTooOld) return void(Refuse(PtrIdiomaDef->Menu[295]));
     AskService();
 }
@@ -55,6 +56,7 @@ void DeviceUpdate::RepairUnattended() {
 
 bool DeviceUpdate::PutBackBrokenUpdate() {
     if (!Installation::IsBrokenOff(device_.ProgramFolder())) return true;
+    // "The software could not be installed."
     if (!Installation::Recover(device_.ProgramFolder())) return Refuse(PtrIdiomaDef->Comunicaciones[111]);
     if (DeviceLayout restored; restored.Read(device_.settings)) unit_.SetLayout(device_ = restored);
     return true;
@@ -63,7 +65,7 @@ bool DeviceUpdate::PutBackBrokenUpdate() {
 void DeviceUpdate::Repair() {
     wholeSoftware_ = true;
     if (device_.cardOnly) {
-        TellUser(PtrIdiomaDef->Menu[580], MB_Information);
+        TellUser(PtrIdiomaDef->Menu[580], MB_Information);  // "The software is copied to the card. The..."
     } else if (!unattended_) {
         // "Keep the installed files?"
         const int keep = TellUser(PtrIdiomaDef->Menu[564], MB_YesNoCancel | MB_Question);
@@ -115,6 +117,7 @@ void DeviceUpdate::AskService() {
     const auto OnPrivateSendUrl = [&](DString& failure, TMonitorProc* monitor) {
         return TInternetZKV().DescargaHTTP_ZKV_Str(address, reply, failure, monitor);
     };
+    // "Asking for new software"
     const bool answered = !LeadsNowhere(HostOf(host), &error) &&
                           RunDeviceJob(PtrIdiomaDef->Mapas[215], error, OnPrivateSendUrl);
     Config->General.Last_Search_New_Version = now;
@@ -122,11 +125,12 @@ void DeviceUpdate::AskService() {
 }
 
 void DeviceUpdate::EvWatchdogNewVersion(const DString& reply) {
-    const char* nothingNew = PtrIdiomaDef->Comunicaciones[107];
+    const char* nothingNew = PtrIdiomaDef->Comunicaciones[107];  // "The device has the newest software."
     RegistraComun(DString("Update software from Perdo Resp. URL=") << reply);
     if (reply == "ERROR=126. No news") {
+        // "The service has no software for this device."
         if (wholeSoftware_) return void(Refuse(PtrIdiomaDef->Menu[1167]));
-        if (UserAgrees(PtrIdiomaDef->Menu[982])) Repair();  // "There is nothing new. Install it again?"
+        if (UserAgrees(PtrIdiomaDef->Menu[982])) Repair();  // "The device has the newest software...."
         return;
     }
     if (reply.strstr("ERROR=") >= 0) return void(Refuse(reply));
@@ -159,15 +163,18 @@ void DeviceUpdate::EvClickNotificacion(const DString& address) {
     const bool android = device_.identity.IsAndroid(), tablet = !android && device_.identity.IsTablet();
     const bool allowed =
         address.Vista().starts_with("https://") || (!secure_ && address.Vista().starts_with("http://"));
+    // "What the service offers is no software for..."
     if (!allowed || !name.es_extension(android ? "apk" : tablet ? "exe" : "zip"))
         return void(Refuse(PtrIdiomaDef->DudazUZI[293], address));
 
     const DevicePath file =
         android ? Below(VolumeRoot(VolumeOf(device_.prg_dir)), "download/" + std::string(name))
                 : Below(OwnFolder("temp"), name.Vista());
+    // "%s exists already. Replace it?"
     if (android && IsFile(file) && !UserAgrees(Filled(PtrIdiomaDef->DudazUZI[14], {file}))) return;
     if (!Download(address, file)) return;
     if (android || tablet) {
+        // "The app is in the device's folder...", "The installer has been downloaded: %s"
         TellUser(android ? DString(PtrIdiomaDef->Menu[546]) : Filled(PtrIdiomaDef->Menu[22601], {file}),
                  MB_Information);
         return;
@@ -184,12 +191,13 @@ bool DeviceUpdate::Download(const DString& address, const DevicePath& file) {
     long long freeKb = 0;
     if (!TFitxUtils::Crea_Carpeta(Above(file).c_str()) || !TFitxUtils::Disk_Free(file.c_str(), freeKb) ||
         double(freeKb) < kRoom * double(bytes_ / kKilobyte))
-        return Refuse(PtrIdiomaDef->DudazUZI[290]);
+        return Refuse(PtrIdiomaDef->DudazUZI[290]);  // "There is too little room for the download."
     const auto OnPrivateGetFileUrl = [&](DString& failure, TMonitorProc* monitor) {
         return TInternetZKV().DescargaHTTP_ZKV_File(address, file.c_str(), failure, monitor);
     };
+    // "Downloading..."
     if (DString error; !RunDeviceJob(PtrIdiomaDef->Menu[218], error, OnPrivateGetFileUrl))
-        return Refuse(PtrIdiomaDef->Comunicaciones[109], error);
+        return Refuse(PtrIdiomaDef->Comunicaciones[109], error);  // "The software could not be downloaded."
     FlushFolder(Above(file).c_str());
     if (!bytes_ || TFitxUtils::Tamanyo_Archivo_b(file.c_str()) == bytes_) return true;
     TFitxUtils::Delete_File(file.c_str());
@@ -202,7 +210,8 @@ void DeviceUpdate::Install(const DevicePath& zip, const DevicePath& folder) {
                Desen_ZIP_Monitor(zip.c_str(), folder.c_str(), failure, monitor);
     };
     DString error;
-    if (!RunDeviceJob(PtrIdiomaDef->DudazUZI[286], error, func_zip))
+    // "The download is damaged. Nothing has been..."
+    if (!RunDeviceJob(PtrIdiomaDef->DudazUZI[286], error, func_zip))  // "Unpacking"
         return void(Refuse(PtrIdiomaDef->DudazUZI[292], error));
 
     Installation installation;
@@ -219,14 +228,16 @@ void DeviceUpdate::Install(const DevicePath& zip, const DevicePath& folder) {
             return device_.cardOnly ? installation.Update_SD_Version(failure, monitor)
                                     : installation.Run(failure, monitor);
         });
+    // "The software could not be copied to the card.", "The software could not be installed."
     if (!done)
         return void(Refuse(device_.cardOnly ? PtrIdiomaDef->DudazUZI[287] : PtrIdiomaDef->Comunicaciones[111],
                            error));
     unit_.updatedNow = device_.cardOnly;
+    // "The software is on the card. Put the card...", "The software is on the device. Unplug it..."
     DString message = device_.cardOnly       ? DString(PtrIdiomaDef->Menu[579])
                       : device_.Is("Mostel") ? DString(PtrIdiomaDef->Menu[1150])
                                              : Get_Message(false, 1165);
-    if (unattended_) message << " " << PtrIdiomaDef->Menu[1154];
+    if (unattended_) message << " " << PtrIdiomaDef->Menu[1154];  // "Unplug the device and start it anew."
     if (installation.notice.strlen()) message << "\n" << installation.notice;
     TellUser(message, MB_Information);
 }

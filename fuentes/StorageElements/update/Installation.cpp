@@ -74,21 +74,21 @@ bool CopyChecked(const DevicePath& from, const DevicePath& to, DString& error, T
         TMonitorProcHijo part(monitor, 1);
         part.Numero = int(names.size()), part.Posicion = 0;
         if (to.empty() || !TFitxUtils::Crea_Carpeta(to.c_str()))
-            return error = Filled(PtrIdiomaDef->DudazUZI[51], {to}),
-                   false;  // "The file %s can't be written."
+            return error = Filled(PtrIdiomaDef->DudazUZI[51], {to}),  // "The file %s can't be written."
+                   false;                                             // "The file %s can't be written."
         const bool copied = std::ranges::all_of(names, [&](const auto& name) {
             return CopyChecked(from + "/" + name, Below(to, name), error, &part);
         });
         FlushFolder(to.c_str());
         return copied;
     }
-    if (monitor) monitor->Detalle = Filled(PtrIdiomaDef->DudazUZI[122], {LastName(to)});
+    if (monitor) monitor->Detalle = Filled(PtrIdiomaDef->DudazUZI[122], {LastName(to)});  // "Saving %s"
     for (int tries = 0; tries < kTries && !to.empty(); tries++)
         if (DString original, copy; TFitxUtils::Copy_File(from.c_str(), to.c_str()) &&
                                     TStringNomFitx(from.c_str()).FileMd5(original) &&
                                     TStringNomFitx(to.c_str()).FileMd5(copy) && original == copy)
             return TMonitorProc::Incre(monitor), true;
-    error = Filled(PtrIdiomaDef->DudazUZI[51], {to});
+    error = Filled(PtrIdiomaDef->DudazUZI[51], {to});  // "The file %s can't be written."
     return false;
 }
 
@@ -131,7 +131,7 @@ bool Installation::copy_user_files_monitor(const DevicePath& from, const DeviceP
                                            TMonitorProc* monitor) const {
     const bool ownInternalData = device.Is("Lunaro") || device.Is("Solbrin") || device.Is("Farlow");
     if (to.empty() || !TFitxUtils::Crea_Carpeta(to.c_str()))
-        return error = Filled(PtrIdiomaDef->DudazUZI[51], {to}), false;
+        return error = Filled(PtrIdiomaDef->DudazUZI[51], {to}), false;  // "The file %s can't be written."
     return std::ranges::all_of(kUserFiles, [&](std::string_view name) {
         const DevicePath file = Below(from, name);
         return (ownInternalData && name == "InternalData") || (!IsFile(file) && !IsFolder(file)) ||
@@ -219,7 +219,7 @@ bool Installation::Run(DString& error, TMonitorProc* monitor) {
     const DevicePath program = device.ProgramFolder();
     if (NamesIn(Software()).empty() || program.empty() || VolumeOf(program).empty() ||
         program == VolumeRoot(VolumeOf(program)))
-        return error = PtrIdiomaDef->DudazUZI[293], false;  // "... holds no software for this device"
+        return error = PtrIdiomaDef->DudazUZI[293], false;  // "What the service offers is no software for..."
     TMonitorProc::Start(monitor, kSteps);
     DevicePath userFiles;
     if (!unattended && !BackUp(userFiles, error, monitor)) return false;
@@ -230,6 +230,7 @@ bool Installation::Run(DString& error, TMonitorProc* monitor) {
     if (!ManageBackupCopyApp(program, userFiles, error, monitor) ||
         (setAside && !WriteMark(program, kMoving, *kept)))
         return Recover(program), false;
+    // "The file %s can't be written."
     if (!Recover(program)) return error = Filled(PtrIdiomaDef->DudazUZI[51], {program}), false;
     ExtraInstallation();
     if (setAside) ManageBackupCopyToPC(OldProgram(program), monitor);
@@ -267,9 +268,9 @@ void Installation::ExtraInstallation() const {
 void Installation::ManageBackupCopyToPC(const DevicePath& old, TMonitorProc* monitor) {
     if (DString error;
         keepOldProgram && !CopyChecked(old, Below(BackupFolder(), LastName(old)), error, monitor))
-        notice = PtrIdiomaDef->Menu[999];
+        notice = PtrIdiomaDef->Menu[999];  // "The old program could not be copied to the..."
     else if (!Delete(old))
-        notice = Filled(PtrIdiomaDef->Menu[1124], {old});
+        notice = Filled(PtrIdiomaDef->Menu[1124], {old});  // "The folder %s could not be deleted."
 }
 
 bool Installation::Update_SD_Version(DString& error, TMonitorProc* monitor) {

@@ -24,9 +24,9 @@ DString NumberText(double value) {
 
 // Empty for those that have no name in the user's language.
 const char* MagnitudeName(TEnumTipoMagnitudes magnitude) {
-    if (magnitude == MAG_Distancia) return PtrIdiomaDef->Vuelos[17];
-    if (magnitude == MAG_Altitud) return PtrIdiomaDef->DudazUZI[20];
-    return magnitude == MAG_Velocidad ? PtrIdiomaDef->DudazUZI[5] : "";
+    if (magnitude == MAG_Distancia) return PtrIdiomaDef->Vuelos[17];     // "Distance"
+    if (magnitude == MAG_Altitud) return PtrIdiomaDef->DudazUZI[20];     // "Altitude"
+    return magnitude == MAG_Velocidad ? PtrIdiomaDef->DudazUZI[5] : "";  // "Speed"
 }
 
 DString YLabel(const ChartQuantity& axis, double value) {

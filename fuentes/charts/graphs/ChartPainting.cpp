@@ -15,15 +15,15 @@ constexpr TColorIG kGround(150, 115, 75);
 const char* ErrorText(TVarnoCharts::PaintResult error) {
     switch (error) {
         case TVarnoCharts::NoY1Range:
-            return PtrIdiomaDef->Menu[864];
+            return PtrIdiomaDef->Menu[864];  // "There is nothing to show for this field...."
         case TVarnoCharts::NoSeries:
-            return PtrIdiomaDef->Menu[865];
+            return PtrIdiomaDef->Menu[865];  // "There is no visible track to graph."
         case TVarnoCharts::NoXRange:
-            return PtrIdiomaDef->Menu[866];
+            return PtrIdiomaDef->Menu[866];  // "The track has neither times nor distances."
         case TVarnoCharts::TooFewPoints:
-            return PtrIdiomaDef->Menu[868];
+            return PtrIdiomaDef->Menu[868];  // "A graph needs at least two points."
         default:
-            return PtrIdiomaDef->Menu[869];
+            return PtrIdiomaDef->Menu[869];  // "The graph can't be drawn."
     }
 }
 

@@ -29,7 +29,7 @@ int HeldNumberOf(TEnumCampo field) {
 }  // namespace
 
 TFoto::TFoto(TElementoGPS* parent) : TElementoGPS(OBJ_Foto, parent) {
-    nombre = PtrIdiomaDef->Fotos[27];
+    nombre = PtrIdiomaDef->Fotos[27];  // "Photos"
     bits.visible = true;
 }
 

@@ -41,7 +41,7 @@ bool Release(std::vector<std::unique_ptr<T>>& list, const TElementoGPS& element)
 void Report(const std::vector<DString>& failures) {
     constexpr size_t kMostNamed = 10;
     DString text;
-    text.Dsprintf(PtrIdiomaDef->Fotos[21702], int(failures.size()));  // "%d photos can't be read:"
+    text.Dsprintf(PtrIdiomaDef->Fotos[21702], int(failures.size()));  // "Photos that can't be read (%d):"
     for (size_t i = 0; i < std::min(failures.size(), kMostNamed); i++) text << "\n" << failures[i];
     Warning_VarnoGPS(kWarningUnread, text, 1);
 }
@@ -49,7 +49,7 @@ void Report(const std::vector<DString>& failures) {
 }  // namespace
 
 TFotos::TFotos(TElementoGPS* parent) : TElementoGPS(OBJ_Fotos, parent) {
-    nombre = PtrIdiomaDef->Fotos[27];
+    nombre = PtrIdiomaDef->Fotos[27];  // "Photos"
     bits.visible = true;
 }
 
@@ -91,7 +91,7 @@ bool TFotos::RefreshEx(TMonitorProc* monitor, DString& error, bool& changed) {
     std::vector<DString> failures;
     changed = Scan(monitor, failures);
     if (!failures.empty()) Report(failures);
-    error = TieneHijos() ? "" : PtrIdiomaDef->Fotos[52];
+    error = TieneHijos() ? "" : PtrIdiomaDef->Fotos[52];  // "There are no photos in this folder."
     return TieneHijos();
 }
 

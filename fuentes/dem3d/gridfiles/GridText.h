@@ -17,6 +17,7 @@ inline bool Fail(DString& error, const char* reason, const char* detail = "") {
     return false;
 }
 
+// "Cancelled by the user"
 inline bool Cancelled(DString& error) { return Fail(error, PtrIdiomaDef->DudazUZI[81]); }
 
 // The number that a text begins with, "nan" too; 0 without one.

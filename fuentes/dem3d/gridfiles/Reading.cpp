@@ -79,7 +79,7 @@ bool Tdem::Lee2(const TStringNomFitx& file, DString& error, TMonitorProc* monito
         if (nombre.es_extension("DAT")) return Lee_DEM_Rimini(error);
         if (!nombre.es_extension("HDR")) {
             if (ListaMapasPlugIn->EsFicheroDEMf(nombre)) return Lee_DEM_PlugIn(error, withHeights, monitor);
-            return Fail(error, DString(PtrIdiomaDef->Mapas[24]) << " ", nombre);  // "Unknown format"
+            return Fail(error, DString(PtrIdiomaDef->Mapas[24]) << " ", nombre);  // "Unknown kind of file:"
         }
         if (!Lee_HDR(error)) return false;
         step = STEP_Projection;
@@ -144,8 +144,8 @@ bool Tdem::Lee_HDR(TFicheroZKV& file, DString& error, bool withWorldFile) {
     for (DString line, key, value; file.get_linea_CR(line);) {
         number++;
         if (line == "ENVI") return Fail(error, "VarnoGPS cannot read ENVI dem files");
-        if (!line.strlen())
-            ended = true;
+        if (!line.strlen()) ended = true;
+        // "Line %d of the header isn't a word and its..."
         else if (ended || !SplitKey(line, key, value))
             return Fail(error, DString().Dsprintf(PtrIdiomaDef->Relieves[21310],
                                                   number));  // "Line %d of the header …"

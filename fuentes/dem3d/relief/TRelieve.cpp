@@ -65,7 +65,7 @@ bool TRelieve::LeeEx(const TStringNomFitx& file, DString& error, TMonitorProc* m
                      const char* options) {
     if (file.es_extension("3DR")) return false;
     if (!IsElevationFile(file))
-        return Fail(error, DString(PtrIdiomaDef->Mapas[24]) << " ", file);  // "Unknown format"
+        return Fail(error, DString(PtrIdiomaDef->Mapas[24]) << " ", file);  // "Unknown kind of file:"
     return Lee_DEM(file, error, monitor, headerOnly, options);
 }
 

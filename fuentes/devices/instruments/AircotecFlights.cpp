@@ -187,6 +187,7 @@ void TProtocoloTOP::Bajar_Track(TEventoGPSMonitor& monitor, VectorP<TVolGPS>& tr
             case kEmpty:
                 throw_TErrorPr(true, PtrIdiomaDef->Comunicaciones[24], line.text);  // "An empty line"
             default:  // "A line of an unknown length"
+                // "The instrument has sent a line of an..."
                 throw_TErrorPr(true, DString(PtrIdiomaDef->Comunicaciones[59]) << "\r\n Data: " << length,
                                line.text);
         }

@@ -154,7 +154,8 @@ DString TProtocoloGalileo::ReceiveFlight(TEventoGPSMonitor& monitor, TPuertoCom&
         port.Pause(kSilence);
     };
     ask();
-    monitor.Mensaje_Usuario(PtrIdiomaDef->Comunicaciones[9]);  // "No flight has arrived yet"
+    // "No flight has arrived from the instrument yet"
+    monitor.Mensaje_Usuario(PtrIdiomaDef->Comunicaciones[9]);
     std::string text;
     while (!monitor.Cancelled() && text.size() < kLongest) {
         if (port.ReadMore(kSilence)) {
@@ -182,6 +183,7 @@ void TProtocoloGalileo::Bajar_Track(TEventoGPSMonitor& monitor, VectorP<TVolGPS>
     const DString igc = ReceiveFlight(monitor, port, NumberOnInstrument(port, number));
     monitor.Mensaje_Usuario("Finished. Reading the IGC data...");
     KeepCopy(igc);
+    // "No flight has arrived from the instrument yet"
     if (igc.strlen() < kShortestFlight) throw_TErrorPr(false, PtrIdiomaDef->Comunicaciones[9], "");
     TVolGPS& track = tracks[0];
     if (DString error; !track.Set_IGC(igc, error, nullptr)) throw_TErrorPr(true, error, "");

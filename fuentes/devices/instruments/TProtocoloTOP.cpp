@@ -79,7 +79,7 @@ void SendUntilAnswered(TEventoGPSMonitor& monitor, TPuertoCom& port, const std::
     constexpr int kReplyTimeOut = 1000, kSilencesBeforeAdvice = 5;
     std::string reply;
     for (int silences = 0; reply.empty(); silences++) {
-        // "Press"
+        // "The instrument does not answer. Press the..."
         if (silences == kSilencesBeforeAdvice) monitor.Mensaje_Error(PtrIdiomaDef->Comunicaciones[39]);
         port.Vacia_Buffers();
         port.Send(message);
@@ -120,9 +120,10 @@ TProtocoloAircotec_XC_MXP::TProtocoloAircotec_XC_MXP() : TProtocoloTOP_Rapido("A
 // What to press on the instrument.
 bool TProtocoloTOP::Mensaje_Comanda(TPuertoCom*, DeviceOrder order, DString& text) {
     if (order == ORDER_SendWaypoints)
-        text = PtrIdiomaDef->Comunicaciones[38];
+        text = PtrIdiomaDef->Comunicaciones[38];  // "On the instrument, open the waypoint menu..."
     else if (order == ORDER_DownloadWaypoints)
-        text = PtrIdiomaDef->Comunicaciones[37];
+        text = PtrIdiomaDef->Comunicaciones[37];  // "On the instrument, choose each waypoint..."
+    // "On the instrument, open the list of...", "Then press the key that sends it to the PC."
     else if (DownloadsTracks(order))
         (text = PtrIdiomaDef->Comunicaciones[34]) << PtrIdiomaDef->Comunicaciones[35];
     else
@@ -132,6 +133,7 @@ bool TProtocoloTOP::Mensaje_Comanda(TPuertoCom*, DeviceOrder order, DString& tex
 
 bool TProtocoloTOP_Rapido::Mensaje_Comanda(TPuertoCom* port, DeviceOrder order, DString& text) {
     if (!DownloadsTracks(order)) return TProtocoloTOP::Mensaje_Comanda(port, order, text);
+    // "On the instrument, open the list of...", "Then press the key for the fast (PWC)..."
     (text = PtrIdiomaDef->Comunicaciones[34]) << PtrIdiomaDef->Comunicaciones[40];
     return true;
 }

@@ -88,7 +88,7 @@ void TProtocolo_MuzzyLogger::Obten_Lista_Tracks_Disponibles(TPuertoCom& port, TV
 }
 
 bool TProtocolo_Renschler::Mensaje_Comanda(TPuertoCom*, DeviceOrder order, DString& text) {
-    // "Choose the flight, and start it"
+    // "On the instrument, choose the flight and..."
     if (DownloadsTracks(order)) text << PtrIdiomaDef->Comunicaciones[18];
     return DownloadsTracks(order);
 }

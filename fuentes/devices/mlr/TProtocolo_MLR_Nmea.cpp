@@ -69,9 +69,9 @@ bool TProtocolo_MLR_Nmea::Pregunta_Version(TEventoGPSMonitor& monitor, TDatosVer
         if (others == kMostOtherSentences || !Obten_rx_NMEA(port, reply, wait ? kPatient : 1))
             return error.Fail(SilenceError());
         if (reply.firstField == "PMLR") break;
-        monitor.Mensaje_Usuario(others < kOthersBeforeAdvice
-                                    ? PtrIdiomaDef->Comunicaciones[4]     // "Waiting"
-                                    : PtrIdiomaDef->Comunicaciones[17]);  // "Check the cable"
+        // "Waiting for the device to answer...", "The device sends positions but does not..."
+        monitor.Mensaje_Usuario(others < kOthersBeforeAdvice ? PtrIdiomaDef->Comunicaciones[4]
+                                                             : PtrIdiomaDef->Comunicaciones[17]);
     }
     if (!ReadIdentity(reply, version, error)) return false;
     Restaura_NMEA(port);

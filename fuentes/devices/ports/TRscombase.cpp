@@ -52,7 +52,7 @@ void TXErrorRScom::GetString(DString& description) const {
 }
 
 TXErrorRScom TRscombase::LostPort() const {
-    const char* text = PtrIdiomaDef->Comunicaciones[22102];  // "The connection to %s was lost"
+    const char* text = PtrIdiomaDef->Comunicaciones[22102];  // "The connection to %s has been lost. Check..."
     return {TXErrorRScom::Lost, DString().Dsprintf(text, path_.c_str())};
 }
 

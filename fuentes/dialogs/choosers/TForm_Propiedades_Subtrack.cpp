@@ -112,6 +112,7 @@ void TForm_Propiedades_Subtrack::Export(const char* title) {
         list->Guarda_WEB(file, false);
 }
 
+// "Save as a web page"
 void TForm_Propiedades_Subtrack::BotImprimirClick(TvclObject*) { Export(PtrIdiomaDef->Menu[51]); }
 void TForm_Propiedades_Subtrack::BotExportarClick(TvclObject*) {
     Export(PtrIdiomaDef->Menu[21600]);  // "Export to file..."

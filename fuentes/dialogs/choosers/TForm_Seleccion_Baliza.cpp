@@ -63,6 +63,7 @@ void TForm_Seleccion_Baliza::Fill(TBalizas& source) {
 
 void TForm_Seleccion_Baliza::BotAbrirClick(TvclObject*) {
     TStringNomFitx file;
+    // "Open a waypoint file..."
     if (!Get_Nombre_Archivo(TA_Balizas, file, GNA_Abrir, PtrIdiomaDef->Balizas[10])) return;
     if (TBalizas* opened =
             WaypointsOf(MainView()->Abre_Archivo(file, nullptr, nullptr, OPEN_KeepView, TA_Balizas)))

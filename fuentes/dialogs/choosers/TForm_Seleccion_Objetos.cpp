@@ -78,6 +78,7 @@ void TForm_Seleccion_Objetos::Actu_ListBox() {
 void TForm_Seleccion_Objetos::BotAbrirOtroClick(TvclObject*) {
     const ETipoArchivo kind = !routes_ ? TA_Vuelos : tracks_ ? TA_RutasVuelos : TA_Rutas;
     TStringNomFitx file;
+    // "Open route", "Open track"
     if (!Get_Nombre_Archivo(kind, file, GNA_Abrir, routes_ ? PtrIdiomaDef->Menu[18] : PtrIdiomaDef->Menu[6]))
         return;
     const TElementoGPS* opened = view_->Abre_Archivo(file);

@@ -34,7 +34,7 @@ TStringNomFitx ExchangeFile(const TVectorComandas& set) {
 }
 
 void ShowWriteError(const DString& error) {
-    forms::ShowError(forms::Filled(PtrIdiomaDef->Menu[21537], error));
+    forms::ShowError(forms::Filled(PtrIdiomaDef->Menu[21537], error));  // "The file can't be written: %s"
 }
 
 bool SaveAsDefault(TVectorComandas& set) {
@@ -43,7 +43,7 @@ bool SaveAsDefault(TVectorComandas& set) {
 }
 
 bool AskText(const char* question, DString& text) {
-    return Execute_Dialog_Input(question, PtrIdiomaDef->DudazUZI[1], text, nullptr, false, false, false,
+    return Execute_Dialog_Input(question, PtrIdiomaDef->ProgramName(), text, nullptr, false, false, false,
                                 true);
 }
 
@@ -72,14 +72,15 @@ void TFrame_Opciones_Teclas::AskNumber(const char* question, int TItemComanda::*
 }
 
 void TFrame_Opciones_Teclas::MenuSetNovedadVersionClick(TvclObject*) {
-    AskNumber(PtrIdiomaDef->Menu[21533], &TItemComanda::version);
+    AskNumber(PtrIdiomaDef->Menu[21533], &TItemComanda::version);  // "Version for the item"
 }
 
 void TFrame_Opciones_Teclas::MenuCambiarIdClick(TvclObject*) {
-    AskNumber(PtrIdiomaDef->Menu[21535], &TItemComanda::id);
+    AskNumber(PtrIdiomaDef->Menu[21535], &TItemComanda::id);  // "Number of the command"
 }
 
 void TFrame_Opciones_Teclas::MenuParamsClick(TvclObject*) {
+    // "Parameter of the command"
     if (TItemComanda* item = GetSelectedItem(); item && AskText(PtrIdiomaDef->Menu[21534], item->param))
         Changed(item);
 }

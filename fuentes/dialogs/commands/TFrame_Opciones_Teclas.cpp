@@ -173,6 +173,7 @@ void TFrame_Opciones_Teclas::Activate() {
 }
 
 void TFrame_Opciones_Teclas::GetNom(DString& title) const {
+    // "Menus, toolbars and keys"
     allKinds_ ? void(title = PtrIdiomaDef->Opciones[77]) : Nom_Tipo_Comanda(kind_, title);
 }
 
@@ -340,7 +341,8 @@ void TFrame_Opciones_Teclas::BotBajarClick(TvclObject*) { Shift(1); }
 
 void TFrame_Opciones_Teclas::MenuCrearSubmenuClick(TvclObject*) {
     DString name;
-    if (!Execute_Dialog_Input(PtrIdiomaDef->Opciones[94], PtrIdiomaDef->DudazUZI[1], name)) return;  // "Name"
+    if (!Execute_Dialog_Input(PtrIdiomaDef->Opciones[94], PtrIdiomaDef->ProgramName(), name))
+        return;  // "Name"
     set_->Anyade_Popup(name, TVectorComandas());
     Changed(&(*set_)[set_->Numero() - 1]);
 }
@@ -351,7 +353,8 @@ void TFrame_Opciones_Teclas::MenuCambiarNombreClick(TvclObject*) {
     DString shown = item->nombre;
     TIdiomaDef::Sustituye_Id_Idioma(shown);
     DString name = shown;
-    if (!Execute_Dialog_Input(PtrIdiomaDef->Opciones[94], PtrIdiomaDef->DudazUZI[1], name, nullptr, false,
+    // "Name"
+    if (!Execute_Dialog_Input(PtrIdiomaDef->Opciones[94], PtrIdiomaDef->ProgramName(), name, nullptr, false,
                               false, false, item->id > 0) ||
         name == shown)
         return;
@@ -367,7 +370,7 @@ void TFrame_Opciones_Teclas::ListBoxBotonesDblClick(TvclObject*) {
 }
 
 void TFrame_Opciones_Teclas::BotLoadDefaultClick(TvclObject*) {
-    if (!forms::AskYesNo(PtrIdiomaDef->Opciones[80])) return;
+    if (!forms::AskYesNo(PtrIdiomaDef->Opciones[80])) return;  // "Restore all menus, toolbars and keys to..."
     DString error;
     for (const int kind : kRestoredKinds)
         if (TVectorComandas& set = *GetVectorComandas_porTipo(kind); set.LoadDefault(error))

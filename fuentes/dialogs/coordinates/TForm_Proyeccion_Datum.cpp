@@ -59,8 +59,9 @@ bool TForm_Proyeccion_Datum::Ejecuta(TProyeccion& projection, int& datum, const 
     projection_ = projection;
     const bool measured = edges.left || edges.right || edges.top || edges.bottom;  // a table isn't
     GetVCL_control<TControl>("LabelExtension")->Visible = measured;
+    // "This projection and datum were read from..."
     if (measured && datum >= 0 && !projection.Es_NULL())
-        LabelInfoProyeccion->Caption = PtrIdiomaDef->Mapas[20790];  // "... come from the file ..."
+        LabelInfoProyeccion->Caption = PtrIdiomaDef->Mapas[20790];
     if (projection_.Es_NULL() && CouldBeDegrees(edges)) {
         projection_.Set_Proyeccion(PROY_LatLon);
         projection_.SetUnidadMetros(false);
@@ -69,7 +70,7 @@ bool TForm_Proyeccion_Datum::Ejecuta(TProyeccion& projection, int& datum, const 
 
     const DString folder = file.npath();
     CheckBoxImportWholeDir->Caption =
-        DString().Dsprintf(PtrIdiomaDef->Mapas[86], ShortFolder(folder).c_str());
+        DString().Dsprintf(PtrIdiomaDef->Mapas[86], ShortFolder(folder).c_str());  // "Import all files of %s"
     Offer(*CheckBoxImportWholeDir, offerWholeFolder && folder.strlen());
     canJoin_ = multiFile && allowAllInOne;
     CheckBoxImportWholeDirClick(this);

@@ -23,6 +23,7 @@ bool Fail(wxWindow& field, bool messages, int kind, const char* detail = nullptr
 
 bool ReadField(TEdit& edit, double& value, bool messages) {
     const std::optional<double> typed = edit.IsEmpty() ? 0 : forms::ParseNumber(DString(edit.Text));
+    // "Type a number, such as 41.5 or 41,5."
     if (!typed)
         return Fail(edit, messages, TFrame_Coordenada_Angular::BadValue, PtrIdiomaDef->DudazUZI[20900]);
     value = *typed;
@@ -155,6 +156,7 @@ bool TFrame_Coordenada_Angular::Lee(double& value, bool messages) {
     double degrees = 0;
     if (!ReadDegrees(degrees, messages)) return false;
     constexpr double pole = 90, full_turn = 360;
+    // "A latitude is at most 90°.", "A longitude is at most 360°."
     if (std::abs(degrees) > (latitude_ ? pole : full_turn))
         return Fail(*EditGr2, messages, BadValue,
                     latitude_ ? PtrIdiomaDef->DudazUZI[20901] : PtrIdiomaDef->DudazUZI[20902]);
@@ -185,12 +187,11 @@ void TFrame_Coordenada_Angular::MsgError(int kind, const char* detail) {
     const TIdiomaSeccion& texts = PtrIdiomaDef->DudazUZI;
     DString message;
     if (kind == MissingX || kind == MissingY)
-        message.Dsprintf(PtrIdiomaDef->DudazUZI[24],
+        message.Dsprintf(PtrIdiomaDef->DudazUZI[24],     // "The %s coordinate is missing. Please type it."
                          kind == MissingX ? "X" : "Y");  // "Type the %s coordinate"
-    // "The coordinate can't be read: "
     else if (kind == BadValue)
-        message << texts[25] << detail;
-    // "... zone", "... hemisphere"
+        message << texts[25] << detail;  // "This coordinate can't be read. "
+    // "The UTM zone isn't valid. Type a number...", "Choose the hemisphere: N or S, E or W."
     else
         message = kind == BadZone ? texts[26] : texts[55];
     forms::ShowError(message);

@@ -73,19 +73,20 @@ bool Convierte_Charts(const VectorS<TStringNomFitx>& files, const char* format, 
     const int leftOut = files.Numero() - static_cast<int>(job.conversions.size());
     if (const int existing =
             static_cast<int>(std::ranges::count(job.conversions, true, &Job::Conversion::replaces))) {
-        // "Replace?"
+        // "RMAP files of these names exist already:..."
         const int answer = forms::AskYesNoCancel(DString().Dsprintf(PtrIdiomaDef->Mapas[20908], existing));
         if (answer != ANSWER_Yes && answer != ANSWER_No) return false;
         if (answer == ANSWER_No)
             std::erase_if(job.conversions, [](const Job::Conversion& c) { return c.replaces; });
     }
     DString error;
+    // "Converting maps"
     if (!Ejecuta_Proceso_Lento(func_guardar_todos_ecw, &job, error, PtrIdiomaDef->Mapas[66],
-                               PtrIdiomaDef->DudazUZI[1])) {
+                               PtrIdiomaDef->ProgramName())) {
         forms::ShowError(error);
         return false;
     }
-    // "%d were left out..."
+    // "Maps left out because they are RMAP files..."
     if (leftOut) forms::ShowNote(DString().Dsprintf(PtrIdiomaDef->Mapas[20909], leftOut));
     return true;
 }
@@ -93,7 +94,8 @@ bool Convierte_Charts(const VectorS<TStringNomFitx>& files, const char* format, 
 double Pregunta_Compresion() {
     DString answer;
     answer << static_cast<int>(Config->Mapa.ECW_Compresion.GetValor());
-    while (Execute_Dialog_Input(PtrIdiomaDef->Mapas[97], PtrIdiomaDef->DudazUZI[1], answer)) {
+    // "Compression (1 keeps all; 30 makes the..."
+    while (Execute_Dialog_Input(PtrIdiomaDef->Mapas[97], PtrIdiomaDef->ProgramName(), answer)) {
         const std::optional<double> typed = forms::ParseNumber(answer);
         if (!typed) continue;
         Config->Mapa.ECW_Compresion = static_cast<float>(std::max(*typed, 1.0));

@@ -151,8 +151,8 @@ TVisor_VarnoGPS& TCFrame_Calibrar_Inferior::View() const { return static_cast<TV
 
 void TCFrame_Calibrar_Inferior::Construct() { frame_ = new TFrame_Calibrar_Inferior(*this); }
 void TCFrame_Calibrar_Inferior::GetTitle(DString& title) {
-    title = PtrIdiomaDef->Mapas[48];
-}  // "Map calibration"
+    title = PtrIdiomaDef->Mapas[48];  // "Map calibration"
+}
 TFrame* TCFrame_Calibrar_Inferior::GetFrame() { return frame_; }
 
 void TCFrame_Calibrar_Inferior::GetRecomendedSizes(int& width, int& height) {
@@ -189,7 +189,8 @@ void TCFrame_Calibrar_Inferior::Activate(TMapa& map, TVisor_VarnoGPS& view) {
 }
 
 bool TCFrame_Calibrar_Inferior::QueryClose() {
-    return saved_ || !Map() || forms::AskYesNo(PtrIdiomaDef->Mapas[41]);  // "Leave without saving?"
+    // "Leave the calibration without saving it?"
+    return saved_ || !Map() || forms::AskYesNo(PtrIdiomaDef->Mapas[41]);
 }
 
 void TCFrame_Calibrar_Inferior::Closing() {
@@ -230,13 +231,14 @@ void TCFrame_Calibrar_Inferior::Save() {
     TMapa& map = *Map();
     const bool blank = ActivePoint() && ActivePoint()->IsBlank();
     if (!Lee_Pagina(!blank) && !blank) return;
-    if (!calibrated_) return forms::ShowError(PtrIdiomaDef->Mapas[43]);  // "It needs two points"
+    // "The map needs at least two points, each..."
+    if (!calibrated_) return forms::ShowError(PtrIdiomaDef->Mapas[43]);
     for (int i = map.points.Numero() - 1; i >= 0; i--)
         if (map.points[i].VacioTodo()) EliminaPunto(i);
     for (int i = 0; i < map.points.Numero(); i++) {
         if (map.points[i].Correcto()) continue;
         Set_Pagina_Activa(FirstPointPage + i);
-        return forms::ShowError(PtrIdiomaDef->Mapas[44]);  // "A point is incomplete"
+        return forms::ShowError(PtrIdiomaDef->Mapas[44]);  // "A calibration point is incomplete. Give it..."
     }
     const TStringNomFitx oldName = map.nombre;
     if (!map.nombre.strlen()) map.nombre = map.imageFile;
@@ -246,7 +248,7 @@ void TCFrame_Calibrar_Inferior::Save() {
         map.nombre = oldName;
         return;
     }
-    forms::ShowNote(forms::Filled(PtrIdiomaDef->Mapas[9], map.nombre));  // "It is saved as %s"
+    forms::ShowNote(forms::Filled(PtrIdiomaDef->Mapas[9], map.nombre));  // "The calibration is saved as %s."
     View().Datos().Mapas().mapIndex->Anyade_Chart_Lista_Marcos(map.nombre, false);
     CloseFrame8_delay();
 }
@@ -325,7 +327,7 @@ void TCFrame_Calibrar_Inferior::Next() {
 
 void TCFrame_Calibrar_Inferior::EliminaPunto() {
     if (!Map() || !ActivePoint() || Map()->points.Numero() <= fewest_points) return;
-    // "Delete this point?"
+    // "Delete this calibration point?"
     if (!ActivePoint()->IsBlank() && !forms::AskYesNo(PtrIdiomaDef->Mapas[42])) return;
     if (!Map()) return;
     EliminaPunto(page_ - FirstPointPage);

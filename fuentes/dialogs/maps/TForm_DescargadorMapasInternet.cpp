@@ -89,7 +89,7 @@ void Form::OnCloseBajarMapa() {
     TimerProceso->Enabled = false;
     if (worker_->Resultado) return Finish();
     lblStatus->Caption = PtrIdiomaDef->Mapas[35];  // "The download has failed"
-    Application_MessageBox(worker_->Error, PtrIdiomaDef->DudazUZI[1], MB_Ok);
+    Application_MessageBox(worker_->Error, PtrIdiomaDef->ProgramName(), MB_Ok);
 }
 
 void Form::TimerProcesoTimer(TvclObject*) {

@@ -88,7 +88,7 @@ bool TFrame_Calibrar_Punto::Lee_XY(bool messages) {
     vector2D& pixel = Point().pixel;
     pixel = {read(x_), read(y_)};
     if (IsPlaced(pixel) || !messages) return IsPlaced(pixel);
-    forms::ShowError(PtrIdiomaDef->Mapas[20912]);  // "Click its place"
+    forms::ShowError(PtrIdiomaDef->Mapas[20912]);  // "Click the place of this point in the..."
     return forms::Refuse(pixel.x < 0 ? *EditX : *EditY);
 }
 
@@ -121,7 +121,7 @@ bool TFrame_Calibrar_Punto::LiesOnAnother(const vector2D& pixel, const TPuntoCoo
                                Distancia(coord->coord(), other.coord.coord()) < same_place;
         if (!samePlace && std::hypot(other.pixel.x - pixel.x, other.pixel.y - pixel.y) >= same_pixel)
             continue;
-        // "Point %d is there"
+        // "Point %d is at this place already. Choose..."
         if (messages) forms::ShowError(forms::Filled(PtrIdiomaDef->Mapas[20911], DString() << i + 1));
         return true;
     }

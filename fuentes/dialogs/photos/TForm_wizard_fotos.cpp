@@ -81,8 +81,8 @@ bool TForm_wizard_fotos::Wizard_Importar_Coords_Track_a_Fotos(TVolGPS& track, TF
 }
 
 bool TForm_wizard_fotos::Wizard_Importar_Coords_Track_a_Foto(TVolGPS& track, TFoto& photo) {
-    attach_->Caption = PtrIdiomaDef->Fotos[19];
-    place_->Caption = PtrIdiomaDef->Fotos[20];
+    attach_->Caption = PtrIdiomaDef->Fotos[19];  // "Attach the photo to the track's point"
+    place_->Caption = PtrIdiomaDef->Fotos[20];   // "Give the photo its position"
     return Run(track, {&photo});
 }
 
@@ -134,11 +134,13 @@ void TForm_wizard_fotos::Geotag() {
     run_.place = place_->Checked;
     if (!clockWrong_->Checked) run_.offset = 0;
     DString error;
-    if (!Ejecuta_Proceso_Lento(func_unir, &run_, error, texts[8], PtrIdiomaDef->DudazUZI[1], false))
+    // "Placing the photos..."
+    if (!Ejecuta_Proceso_Lento(func_unir, &run_, error, texts[8], PtrIdiomaDef->ProgramName(), false))
         forms::ShowError(error);
-    DString note(texts[41]);
+    DString note(texts[41]);  // "Done."
+    // "Photos:", "Placed:"
     note << "\r\n\r\n" << texts[42] << " " << run_.photos.size() << "\r\n" << texts[43] << " " << run_.placed;
-    note << "\r\n" << texts[44] << " " << run_.attached;
+    note << "\r\n" << texts[44] << " " << run_.attached;  // "Attached to the track:"
     AddReasons(note, run_);
     forms::ShowNote(note);
     Finish();

@@ -127,8 +127,8 @@ std::vector<FoundItem> FileSearch::Run(TDatos_VarnoGPS& document, const Question
         const auto func_Actu_Lista = [](void* data, DString&, TMonitorProc* monitor) {
             return (*static_cast<decltype(job)*>(data))(monitor), true;
         };
-        Ejecuta_Proceso_Lento(func_Actu_Lista, &job, error, PtrIdiomaDef->DudazUZI[182],
-                              PtrIdiomaDef->DudazUZI[1]);
+        Ejecuta_Proceso_Lento(func_Actu_Lista, &job, error, PtrIdiomaDef->DudazUZI[182],  // "Search"
+                              PtrIdiomaDef->ProgramName());
     }
     if (question.kinds & FIND_Addresses) FindTypedAddress(document, question, found);
     if (question.kinds & FIND_Places) {

@@ -36,8 +36,10 @@ bool TForm_Unir_Tracks::Execute(TVolGPS& target, const TVolGPS& source, int mode
     source_ = &copy;
     mode_ = mode;
     const bool automatic = Autoajusta_Temps_Tracks(target, copy, false);
+    // "Both tracks seem to record the same trip....", "The times of the two tracks can't be..."
     LabelDescripcion->Caption = automatic ? PtrIdiomaDef->Vuelos[181] : PtrIdiomaDef->Vuelos[112];
     BotonUnirSincronizado->Enabled = automatic;
+    // "Import altitudes", "Import heart rate and cadence"
     Caption = mode == WithAltitudes ? PtrIdiomaDef->Vuelos[109] : PtrIdiomaDef->Vuelos[198];
     return Ask();
 }
@@ -45,7 +47,8 @@ bool TForm_Unir_Tracks::Execute(TVolGPS& target, const TVolGPS& source, int mode
 void TForm_Unir_Tracks::Une_Tracks(Match match) {
     bool altitudes = mode_ == WithAltitudes;
     if (altitudes && target_->Vuelo_con_Alturas()) {
-        const int answer = forms::AskYesNoCancel(PtrIdiomaDef->Vuelos[118]);  // "Keep its own altitudes?"
+        // "The track has altitudes of its own. Keep..."
+        const int answer = forms::AskYesNoCancel(PtrIdiomaDef->Vuelos[118]);
         if (answer != ANSWER_Yes && answer != ANSWER_No) return;
         altitudes = answer == ANSWER_No;
     }
@@ -58,6 +61,6 @@ void TForm_Unir_Tracks::Une_Tracks(Match match) {
     }
     source_->RecalculateTodo();
     target_->Importa_Alturas_De(*source_, altitudes);
-    forms::ShowNote(PtrIdiomaDef->Vuelos[94]);  // "... imported"
+    forms::ShowNote(PtrIdiomaDef->Vuelos[94]);  // "The data of the second track were imported."
     Finish();
 }

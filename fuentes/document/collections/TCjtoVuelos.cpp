@@ -43,7 +43,7 @@ bool BackUpAll(const Tracks& tracks, DString& message) {
     bool all = true;
     for (const auto& track : tracks) all &= BackUp(*track, Config->Directorios.Backup_Tracks.d_str(), error);
     if (all) return true;
-    AddLine(message, PtrIdiomaDef->Vuelos[20200]);  // "No backup copy could be written ..."
+    AddLine(message, PtrIdiomaDef->Vuelos[20200]);  // "No backup copy of the downloaded tracks..."
     if (error.strlen()) AddLine(message, error);
     return false;
 }
@@ -117,7 +117,7 @@ void TCjtoVuelos::Integra_Tracks_Descargados(bool ok, VectorP<TVolGPS>& download
 
     const bool backedUp = BackUpAll(tracks, message);
     if (std::ranges::any_of(tracks, [](const auto& track) { return track->sin_fecha; }))
-        AddLine(message, PtrIdiomaDef->Vuelos[224]);  // "Some tracks have no date"
+        AddLine(message, PtrIdiomaDef->Vuelos[224]);  // "Some of the downloaded tracks have no date."
     for (const auto& track : tracks) {
         track->descargando = false;
         if (!track->hora_local_fijada) track->Set_Hora_Local(hora_local_global, false);

@@ -43,6 +43,8 @@ struct CameraCategory {
     const char *abbreviation, *layer;
     int position;  // in the collection
 };
+// "Section controls", "Likely camera zones", "Red-light cameras", "Fixed cameras", "Accident black spots",
+// "Dangerous stretches"
 constexpr CameraCategory cameraCategories[] = {{"EC", "{G241}", 2}, {"LZC", "{G240}", 1},
                                                {"CC", "{G239}", 3}, {"FC", "{G238}", 0},
                                                {"BP", "{G243}", 5}, {"BT", "{G244}", 4}};
@@ -57,6 +59,7 @@ public:
     }
 
     void Nom__Elemento(DString& text) override {
+        // "Speed cameras", "Points of interest"
         text = cameras_ ? PtrIdiomaDef->DudazUZI[20208] : PtrIdiomaDef->DudazUZI[20207];
     }
 

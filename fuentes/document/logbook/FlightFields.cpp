@@ -37,7 +37,7 @@ constexpr Stored kStored[] = {
     {CAMPO_TrackHighestSpeed, &F::highest_speed, kTaken | kTyped},
     {CAMPO_TrackAverageSpeed, &F::average_speed, kTaken | kTyped},
     {CAMPO_TrackDistanceOfTask, &F::contest_distance, kTyped},
-    {CAMPO_TrackPoints, &F::contest_score, kTyped},
+    {CAMPO_TrackContestScore, &F::contest_score, kTyped},
     {CAMPO_TrackAverageCadence, &F::average_cadence, kTaken},
     {CAMPO_TrackAverageHeartRate, &F::average_heart_rate, kTaken},
     {CAMPO_TrackAverageWheelSpeed, &F::average_wheel_speed, kTaken},
@@ -151,7 +151,7 @@ void TCabeceraVol::Obten_Campos_Props(TCampos& fields) {
     AddFields(fields, {CAMPO_TrackAltitudeGainedOverStart, CAMPO_TrackHighestSpeed, CAMPO_TrackAverageSpeed,
                        CAMPO_TrackHighestClimbRate, CAMPO_TrackHighestSinkRate, CAMPO_TrackTypeOfAircraft,
                        kEntryDate, CAMPO_ShownName});
-    AddFields(fields, {CAMPO_TrackDistanceWithClimbs, CAMPO_TrackPoints, CAMPO_TrackStoppedTime},
+    AddFields(fields, {CAMPO_TrackDistanceWithClimbs, CAMPO_TrackContestScore, CAMPO_TrackStoppedTime},
               EsModoProto());
 }
 

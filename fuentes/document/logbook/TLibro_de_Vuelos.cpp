@@ -108,7 +108,7 @@ void TLibro_de_Vuelos::SendOnClose() {
 // ---- Adding
 
 bool TLibro_de_Vuelos::RefusesFlights(DString& error) const {
-    if (trackserver_client) error = PtrIdiomaDef->Vuelos[126];  // "This log book takes no flights."
+    if (trackserver_client) error = PtrIdiomaDef->Vuelos[126];  // "Flights can't be added to this log book."
     return trackserver_client;
 }
 

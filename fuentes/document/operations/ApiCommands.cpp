@@ -91,16 +91,16 @@ void TDatos_VarnoGPS::ExecVarnoGPSAPI_datos(int command, DString& arguments) {
 TBalizas* TDatos_VarnoGPS::BalizasUserA(bool) {
     DString message;
     TBalizas* file = Balizas().BalizasUserA(message);
-    if (message.strlen()) MessageBoxGPS(message, PtrIdiomaDef->DudazUZI[1], MB_Ok);
+    if (message.strlen()) MessageBoxGPS(message, PtrIdiomaDef->ProgramName(), MB_Ok);
     return file;
 }
 
 bool TDatos_VarnoGPS::Envia_Archivo_Email(const TStringNomFitx& file) {
     Mac_SendMail(file, [file] {
-        RunOnMainThread([file] {  // "No mail program has answered. ..."
-            DString text = PtrIdiomaDef->Menu[22608];
+        RunOnMainThread([file] {                       // "No mail program has answered. ..."
+            DString text = PtrIdiomaDef->Menu[22608];  // "No mail program has answered. Choose one..."
             text.Sustituye("%s", file);
-            ElemsIO.MessageBoxIO(text, PtrIdiomaDef->DudazUZI[1], MB_Warning);
+            ElemsIO.MessageBoxIO(text, PtrIdiomaDef->ProgramName(), MB_Warning);
         });
     });
     return true;

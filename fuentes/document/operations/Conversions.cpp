@@ -129,7 +129,7 @@ bool TDatos_VarnoGPS::Extrae_Subtrack_por_Ruta(TVolGPS& track, TRuta& route, TVo
 }
 
 void TDatos_VarnoGPS::Exporta_Waypoints_Termicas(TVolGPS& track) {
-    const char* title = PtrIdiomaDef->DudazUZI[1];
+    const char* title = PtrIdiomaDef->ProgramName();
     TBalizas& file = *Balizas().BalizasUserC();
     if (file.Numero()) {
         DString question = PtrIdiomaDef->Balizas[33];  // "Add them to the waypoints of %s?"
@@ -137,7 +137,8 @@ void TDatos_VarnoGPS::Exporta_Waypoints_Termicas(TVolGPS& track) {
         const int answer = MessageBoxGPS(question, title, MB_YesNoCancel | MB_Question);
         if (answer != ANSWER_Yes && answer != ANSWER_No) return;
         if (answer == ANSWER_No && (file.Modificado() || IsMemberOfSet(file))) {
-            MessageBoxGPS(PtrIdiomaDef->Balizas[34], title, MB_Information);  // "Save or close it first"
+            // "Save or close that waypoint file first."
+            MessageBoxGPS(PtrIdiomaDef->Balizas[34], title, MB_Information);
             return;
         }
         if (answer == ANSWER_No) file.Vacia();
@@ -150,7 +151,8 @@ void TDatos_VarnoGPS::Exporta_Waypoints_Termicas(TVolGPS& track) {
     track.Calcula_Balizas_Termicas(file);
     Modificado_Objetos(false, &file);
     Invalidate(nullptr);
-    MessageBoxGPS(PtrIdiomaDef->Vuelos[193], title, MB_Information);  // "The thermals were added"
+    // "The thermals have been added as waypoints."
+    MessageBoxGPS(PtrIdiomaDef->Vuelos[193], title, MB_Information);
 }
 
 void TDatos_VarnoGPS::tracks_RecalculaTodos() {

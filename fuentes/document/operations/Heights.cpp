@@ -22,7 +22,7 @@ void RunHeightJob(std::function<void(TMonitorProc*)> work, int waitMs = 0) {
     };
     job.Datos = &work;
     job.Texto = PtrIdiomaDef->DudazUZI[37];  // "Ground altitude"
-    job.Titulo = PtrIdiomaDef->DudazUZI[1];
+    job.Titulo = PtrIdiomaDef->ProgramName();
     job.Espera_ms = waitMs;
     job.Mostrar_Error = true;
     job.Ejecuta();
@@ -76,7 +76,7 @@ bool TDatos_VarnoGPS::Calcula_Altura_Suelo(TElementoGPS* e, TAltServer* server, 
         track->recalcular = true;
         track->Recalculate();
     }
-    // "... were computed", "No elevation ..."
+    // "The ground altitudes have been computed.", "No open elevation model covers this place."
     message = taken ? PtrIdiomaDef->Vuelos[117] : PtrIdiomaDef->Menu[1191];
     return taken > 0;
 }

@@ -29,8 +29,8 @@ bool TDatos_VarnoGPS::MsgUnSoloMapaRaster() {
     const size_t open = UsersMaps(Mapas()).size();
     if (open == 1) return true;
     const auto& texts = PtrIdiomaDef->DudazUZI;
-    // "Only one map may be open", "No map is open"
-    MessageBoxGPS(open ? texts[95] : texts[66], texts[1], MB_Ok);
+    // "Leave only one map open for this.", "VarnoGPSPerdo"
+    MessageBoxGPS(open ? texts[95] : texts[66], texts[1], MB_Ok);  // "No map is open."
     return false;
 }
 
@@ -60,7 +60,7 @@ bool TDatos_VarnoGPS::CrearSubmapaSelect(TMapa* source, TMapa& target, const TRe
 
     const bool cut = target.vectorMap->CreaTrozo(*source->vectorMap, area, intoFile, error, monitor);
     if (cut) target.Set_Extremos_Mapa_Vectorial();
-    if (intoFile && !cut) MessageBoxGPS(error, PtrIdiomaDef->DudazUZI[1], MB_Error);
+    if (intoFile && !cut) MessageBoxGPS(error, PtrIdiomaDef->ProgramName(), MB_Error);
     if (intoFile && cut) Mapas().mapIndex->Anyade_Chart_Lista_Marcos(name, false);
     return cut;
 }
@@ -76,7 +76,7 @@ void TDatos_VarnoGPS::CrearSubDEMSelect(const TRectCoordi& area) {
         Cut& job = *static_cast<Cut*>(data);
         return job.source.Exporta_subDEM(job.area, job.part, -1, monitor, error);
     };
-    const char* title = PtrIdiomaDef->DudazUZI[1];
+    const char* title = PtrIdiomaDef->ProgramName();
     if (DString error; !Ejecuta_Proceso_Lento(func_crear_subdem, &cut, error, "Creating Subdem...", title))
         return void(MessageBoxGPS(error, title, MB_Error));
     cut.part.nombre = DString("sector-") << cut.source.nombre.nom_fitx_ext();
@@ -98,8 +98,9 @@ bool TDatos_VarnoGPS::DescargaMapa2006(const char* script, TStringNomFitx& file,
 bool TDatos_VarnoGPS::DescargaMapa2006b(TMapaDownload& download, TRectCoord*, TStringNomFitx& file) {
     if (download.requiredVersion > Version_Programa_100()) {
         DString text;  // "This needs a newer version"
+        // "This needs a newer version of the program"
         text.Dsprintf("%s (%.2f)", PtrIdiomaDef->DudazUZI[49], download.requiredVersion / 100.0);
-        MessageBoxGPS(text, PtrIdiomaDef->DudazUZI[1], MB_Error);
+        MessageBoxGPS(text, PtrIdiomaDef->ProgramName(), MB_Error);
         return false;
     }
     if (download.kind != TMapaDownload::AtPrivateAddress)
@@ -109,9 +110,9 @@ bool TDatos_VarnoGPS::DescargaMapa2006b(TMapaDownload& download, TRectCoord*, TS
 }
 
 bool TDatos_VarnoGPS::DescargaMapa2006c(TMapaDownload& download, TStringNomFitx&) {
-    DString text = PtrIdiomaDef->Mapas[20220];  // "... download module %s, which doesn't exist"
+    DString text = PtrIdiomaDef->Mapas[20220];  // "This map comes through the download module..."
     text.Sustituye("%s", download.downloadModule);
-    MessageBoxGPS(text, PtrIdiomaDef->DudazUZI[1], MB_Error);
+    MessageBoxGPS(text, PtrIdiomaDef->ProgramName(), MB_Error);
     return false;
 }
 

@@ -14,7 +14,7 @@ namespace {
 // Of several the user is asked; when he declines, he learns how to send one.
 bool MaySendAll(TDatos_VarnoGPS& document, int count, const char* question, const char* advice) {
     if (count < 2) return count == 1;
-    const char* title = PtrIdiomaDef->DudazUZI[1];
+    const char* title = PtrIdiomaDef->ProgramName();
     const int answer = document.MessageBoxGPS(question, title, MB_YesNoCancel | MB_Question);
     if (answer == ANSWER_No) document.MessageBoxGPS(advice, title, MB_Information);
     return answer == ANSWER_Yes;
@@ -22,7 +22,7 @@ bool MaySendAll(TDatos_VarnoGPS& document, int count, const char* question, cons
 
 void TellWhenSent(TDatos_VarnoGPS& document, bool sent) {
     if (sent)  // "It has been copied."
-        document.MessageBoxGPS(PtrIdiomaDef->Menu[1111], PtrIdiomaDef->DudazUZI[1], MB_Information);
+        document.MessageBoxGPS(PtrIdiomaDef->Menu[1111], PtrIdiomaDef->ProgramName(), MB_Information);
 }
 
 }  // namespace
@@ -32,14 +32,15 @@ void TDatos_VarnoGPS::Enviar_Balizas() {
         TellWhenSent(*this, Protocolo.Enviar_Balizas(file));
     // "There are no waypoints"
     else
-        MessageBoxGPS(PtrIdiomaDef->Balizas[1], PtrIdiomaDef->DudazUZI[1], MB_Error);
+        MessageBoxGPS(PtrIdiomaDef->Balizas[1], PtrIdiomaDef->ProgramName(), MB_Error);
 }
 
 bool TDatos_VarnoGPS::Envia_Ruta_GPS(const TRuta& route) { return Protocolo.Enviar_Ruta(route); }
 
 void TDatos_VarnoGPS::Enviar_Rutas() {
+    // "Several routes are open. Send them all to..."
     if (!MaySendAll(*this, Rutas().Numero(), PtrIdiomaDef->Comunicaciones[14],
-                    PtrIdiomaDef->Comunicaciones[15]))
+                    PtrIdiomaDef->Comunicaciones[15]))  // "To send one route, choose "Send the route..."
         return;
     const TProtocolos::LivePause pause;
     for (int i = 0; i < Rutas().Numero(); i++) {
@@ -56,7 +57,8 @@ void TDatos_VarnoGPS::Enviar_Rutas() {
 void TDatos_VarnoGPS::Enviar_Tracks() {
     VectorP<TVolGPS> tracks(10, 10, false);
     ObtenTodosElems_Trk(tracks);
+    // "Several tracks are open. Send them all to..."
     if (MaySendAll(*this, tracks.Numero(), PtrIdiomaDef->Comunicaciones[45],
-                   PtrIdiomaDef->Comunicaciones[46]))
+                   PtrIdiomaDef->Comunicaciones[46]))  // "To send one track, choose "Send the track..."
         TellWhenSent(*this, Protocolo.Envia_Vuelos(tracks));
 }

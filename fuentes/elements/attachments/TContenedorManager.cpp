@@ -17,7 +17,7 @@ TContenedorManager* TContenedorManager::GetGlobalContenedorManager(TElementoGPS*
     adjuntos->padre = padre;
     adjuntos->propietario_ = Numero_Elemento(padre);
     adjuntos->editable_ = editable;
-    adjuntos->nombre = PtrIdiomaDef->DudazUZI[124];
+    adjuntos->nombre = PtrIdiomaDef->DudazUZI[124];  // "Attached files"
     return adjuntos;
 }
 

@@ -49,7 +49,7 @@ bool TElemsIO::Exporta_CSV(const TStringNomFitx& nom, TElementoGPS& e) {
 bool TElemsIO::Guarda_Elemento_CSV(const TStringNomFitx& nom, TElementoGPS& e, const TCampos& campos) {
     const TRelojTierra reloj;
     const auto falla = [this](const DString& error) {
-        MessageBoxIO(error, PtrIdiomaDef->DudazUZI[1], MB_Error);
+        MessageBoxIO(error, PtrIdiomaDef->ProgramName(), MB_Error);
         return false;
     };
     DString error;

@@ -44,9 +44,9 @@ bool Es_Numero_Contenedor(TEnumCampo campo) {
 void Nombre_Entero(TEnumCampo campo, DString& texto) {
     texto = "";
     if ((campo == CAMPO_VerticalSpeed || campo == CAMPO_LiveVerticalSpeed) && Registro.EsVarnoGPS_Ulsen()) {
-        texto = PtrIdiomaDef->DudazUZI[23];
+        texto = PtrIdiomaDef->DudazUZI[23];  // "Vario"
     } else if (campo == CAMPO_TrackEnd && Config->Tracks.Use_Flight_for_Track) {
-        texto = PtrIdiomaDef->Vuelos[158];
+        texto = PtrIdiomaDef->Vuelos[158];  // "End"
     } else if (campo >= CAMPO_NavDistanceToPoi1 && campo <= CAMPO_NavDistanceToPoi5) {
         const auto& tipos = Config->TiempoReal.DistToNext_Poi_Types;
         if (const int i = campo - 367; i < tipos.Numero()) texto << "DistTo: " << tipos[i];

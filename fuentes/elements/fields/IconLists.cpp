@@ -20,6 +20,7 @@ void Anyade_Icono(VectorP<TValCampo>& lista, int numero, const TStringNomFitx& i
     Anyade(lista, numero, con_path ? DString(icono) : icono.nom_fitx_sinext(), dib);
 }
 
+// "No icon"
 void Anyade_Sin_Icono(VectorP<TValCampo>& lista) { Anyade(lista, 0, PtrIdiomaDef->Balizas[26]); }
 
 constexpr const char* SEPARADOR = "--------------";
@@ -115,7 +116,7 @@ int TCacheBMP::Get_Lista_Iconos_Tracks(VectorP<TValCampo>& lista, bool con_path)
 
 int TCacheBMP::Get_Lista_PenStyles(VectorP<TValCampo>& lista, bool con_ninguno) {
     lista.Vacia();
-    if (con_ninguno) Anyade(lista, -1, PtrIdiomaDef->Mapas[164]);
+    if (con_ninguno) Anyade(lista, -1, PtrIdiomaDef->Mapas[164]);  // "Not set"
     for (int i = 0; i < StandardIDCStyles.PenCount(); i++)
         if (const char* nombre = StandardIDCStyles.PenName(i))
             Anyade(lista, i, nombre, StandardIDCStyles.GetDibLineStyleId(i, -1));

@@ -17,7 +17,7 @@ namespace {
 
 constexpr int centred_vertically = 4, sin_fondo = 4, con_fondo = 5;
 
-bool Sin_Estilo(const DString& texto) { return texto == PtrIdiomaDef->Mapas[164]; }
+bool Sin_Estilo(const DString& texto) { return texto == PtrIdiomaDef->Mapas[164]; }  // "Not set"
 
 void Escribe(IDC& idc, const DString& texto, TRectIG r, int modo_fondo = sin_fondo) {
     idc.SetBkMode(modo_fondo);
@@ -34,8 +34,9 @@ void Pinta_Color(IDC& idc, TRectIG r, const TColorIG& fondo, const TValCampo& va
     TColorIG color = uint32_t(TruncInt64(val.valor));
     DString texto;
     const auto es = [&](const char* t) { return val.texto == t; };
+    // "Transparent", "None"
     if (es(PtrIdiomaDef->DudazUZI[54]) || Sin_Estilo(val.texto) || es(PtrIdiomaDef->DudazUZI[163]) ||
-        es(PtrIdiomaDef->Menu[337])) {
+        es(PtrIdiomaDef->Menu[337])) {  // "Variable"
         color = fondo;
         color.DescodificaColorSistema();
         texto = val.texto;
@@ -103,7 +104,7 @@ TDibIG* Imagen_de(TEnumCampo campo, TEnumTipoMagnitudes magnitud, const TValCamp
         if (TDibIG* icono = CamposHooks.Icono_3D(val.texto)) dib = icono;
     if (dib) return dib;
     if (campo == CAMPO_PhotoPicture) return static_cast<TDibIG*>(val.objeto);
-    if (!val.texto.strlen() || val.texto == PtrIdiomaDef->Balizas[26]) return nullptr;
+    if (!val.texto.strlen() || val.texto == PtrIdiomaDef->Balizas[26]) return nullptr;  // "No icon"
     return CacheBMP->Carga_DIB_searching(TStringNomFitx(val.texto), true);
 }
 

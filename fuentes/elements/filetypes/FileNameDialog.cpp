@@ -22,9 +22,9 @@ static bool Es_Guardar(EModo_Get_Nombre_Archivo modo) { return modo >= GNA_Selec
 
 static bool Pregunta_Reemplazar(const TStringNomFitx& nom) {
     if (!TFitxUtils::Verifica_Existencia_Archivo(nom)) return true;
-    DString pregunta = PtrIdiomaDef->DudazUZI[14];
+    DString pregunta = PtrIdiomaDef->DudazUZI[14];  // "%s exists already. Replace it?"
     pregunta.Sustituye("%s", nom.nom_fitx_ext());
-    return ElemsIO.MessageBoxIO(pregunta, PtrIdiomaDef->DudazUZI[1], MB_YesNo) == ANSWER_Yes;
+    return ElemsIO.MessageBoxIO(pregunta, PtrIdiomaDef->ProgramName(), MB_YesNo) == ANSWER_Yes;
 }
 
 static bool Tiene(const TDatosSubtipo& s, const TStringNomFitx& nom) {

@@ -60,94 +60,96 @@ struct FilaTipo {
 };
 
 inline constexpr FilaSubtipo subtipos[] = {
-    {ST_TRK, "^{I0} (*.TRK)", "TRK", ""},
-    {ST_IGC, "^{I0} (*.IGC)", "IGC", ""},
-    {ST_IGZ, "^{I0} (*.IGZ)", "IGZ", ""},
-    {ST_PLT, "{I85}", "PLT", ""},
+    {ST_TRK, "^{I0} (*.TRK)", "TRK", ""},  // "tracks"
+    {ST_IGC, "^{I0} (*.IGC)", "IGC", ""},  // "tracks"
+    {ST_IGZ, "^{I0} (*.IGZ)", "IGZ", ""},  // "tracks"
+    {ST_PLT, "{I85}", "PLT", ""},          // "PLT tracks (*.PLT)"
     {ST_CSV_Track, "CSV File (*.CSV)", "CSV", ""},
-    {ST_CMP, "{I92}", "CMP", ""},
-    {ST_TXT_Track, "{E83}", "TXT", ""},
+    {ST_CMP, "{I92}", "CMP", ""},        // "CMP tracks (*.CMP)"
+    {ST_TXT_Track, "{E83}", "TXT", ""},  // "Text files (*.TXT)"
     {ST_APRS, "APRS logs (*.APRS)", "APRS", ""},
     {ST_NMEA, "NMEA logs (*.NMEA)", "NMEA", ""},
     {ST_TXT_Tracks, "Text Format Tracks (*.txt)", "TXT", ""},
-    {ST_GPX_Track, "{E178}", "GPX", ""},
+    {ST_GPX_Track, "{E178}", "GPX", ""},  // "GPX files (*.GPX)"
     {ST_LOG, "Magellan Tracklogs (*.log)", "LOG", ""},
     {ST_KMZ_Track, "Google Earth Track Files (*.kmz, *.kml)", "KMZ,KML", "Vuelos*"},
-    {ST_BTRK, "^{I0} (*.BTRK)", "BTRK", ""},
-    {ST_TCX, "^{I0} (*.TCX)", "TCX,CRS", ""},
-    {ST_BORDER, "^{I0} (*.BORDER)", "BORDER", ""},
-    {ST_JSON_Track, "^{I0} (*.JSON)", "JSON", ""},
-    {ST_BMP, "{K3} (*.BMP)", "BMP", ""},
-    {ST_JPG, "{K3} (*.JPG)", "JPG", ""},
-    {ST_PNG, "{K3} (*.PNG)", "PNG", ""},
-    {ST_ECW, "{K3} (*.ECW)", "ECW", ""},
-    {ST_TIF, "{K3} (*.TIF)", "TIF", ""},
+    {ST_BTRK, "^{I0} (*.BTRK)", "BTRK", ""},        // "tracks"
+    {ST_TCX, "^{I0} (*.TCX)", "TCX,CRS", ""},       // "tracks"
+    {ST_BORDER, "^{I0} (*.BORDER)", "BORDER", ""},  // "tracks"
+    {ST_JSON_Track, "^{I0} (*.JSON)", "JSON", ""},  // "tracks"
+    {ST_BMP, "{K3} (*.BMP)", "BMP", ""},            // "Images"
+    {ST_JPG, "{K3} (*.JPG)", "JPG", ""},            // "Images"
+    {ST_PNG, "{K3} (*.PNG)", "PNG", ""},            // "Images"
+    {ST_ECW, "{K3} (*.ECW)", "ECW", ""},            // "Images"
+    {ST_TIF, "{K3} (*.TIF)", "TIF", ""},            // "Images"
     {ST_RMAP_Imagen, "VarnoGPS RASTER image(*.RMAP)", "RMAP", ""},
-    {ST_SID, "{K3} (*.SID)", "SID", ""},
-    {ST_RAS, "{K3} (*.RAS)", "RAS,RS", ""},
-    {ST_GIF, "{K3} (*.GIF)", "GIF", ""},
-    {ST_JP2, "{K3}jpeg2000 (*.JP2)", "JP2", ""},
-    {ST_ICO, "{I28}", "ICO", ""},
-    {ST_MPV, "{K29}", "MPV", ""},
+    {ST_SID, "{K3} (*.SID)", "SID", ""},          // "Images"
+    {ST_RAS, "{K3} (*.RAS)", "RAS,RS", ""},       // "Images"
+    {ST_GIF, "{K3} (*.GIF)", "GIF", ""},          // "Images"
+    {ST_JP2, "{K3}jpeg2000 (*.JP2)", "JP2", ""},  // "Images"
+    {ST_ICO, "{I28}", "ICO", ""},                 // "Icons (*.ICO)"
+    {ST_MPV, "{K29}", "MPV", ""},                 // "Vector maps (*.MPV)"
     {ST_MPVF, "VarnoGPS Fast Vector Maps (*.MPVF,*.VMAP)", "MPVF,VMAP", ""},
-    {ST_IMP, "{K2} (*.IMP)", "IMP", ""},
+    {ST_IMP, "{K2} (*.IMP)", "IMP", ""},  // "Maps"
     {ST_MAP_Ozi, "Ozi-Exporer Maps (*.map)", "MAP", ""},
     {ST_DBX, "Mapdekode (MapSource) Vector Maps (*.DBX)", "DBX", ""},
-    {ST_TFW, "{K2} (*.TFW)", "TFW", ""},
-    {ST_JGW, "{K2} (*.JGW)", "JGW", ""},
+    {ST_TFW, "{K2} (*.TFW)", "TFW", ""},  // "Maps"
+    {ST_JGW, "{K2} (*.JGW)", "JGW", ""},  // "Maps"
     {ST_RMAP, "VarnoGPS RASTER maps (*.RMAP,*.RTMAP)", "RMAP,RTMAP", ""},
     {ST_OpenAir, "OpenAir maps (*.txt)", "TXT", ""},
-    {ST_MrSID, "{K2} MrSID (*.SID)", "SID", ""},
+    {ST_MrSID, "{K2} MrSID (*.SID)", "SID", ""},  // "Maps"
     {ST_IMG, "Garmin IMG Maps (*.IMG)", "IMG", ""},
     {ST_HMAP, "VarnoGPS HyperMaps (*.HMAP)", "HMAP", ""},
     {ST_GML, "GML Vector Maps (*.DBX)", "GML", ""},
     {ST_MP, "MP Vector Maps (*.MP)", "MP", ""},
-    {ST_DGN, "{K85} (*.DGN)", "DGN", ""},
-    {ST_E00, "{K71}(*.E00)", "E00", ""},
-    {ST_SHP, "{K71}(*.SHP)", "SHP", ""},
-    {ST_DWG, "{K70} (*.DWG)", "DWG", ""},
-    {ST_DXF, "{K70} (*.DXF)", "DXF", ""},
-    {ST_HDR, "{M85} (*.hdr)", "HDR", ""},
-    {ST_3DR, "{E46}(*.3DR)", "3DR", ""},
+    {ST_DGN, "{K85} (*.DGN)", "DGN", ""},  // "DGN drawings"
+    {ST_E00, "{K71}(*.E00)", "E00", ""},   // "Vector layers "
+    {ST_SHP, "{K71}(*.SHP)", "SHP", ""},   // "Vector layers "
+    {ST_DWG, "{K70} (*.DWG)", "DWG", ""},  // "CAD drawings"
+    {ST_DXF, "{K70} (*.DXF)", "DXF", ""},  // "CAD drawings"
+    {ST_HDR, "{M85} (*.hdr)", "HDR", ""},  // "Elevation models"
+    {ST_3DR, "{E46}(*.3DR)", "3DR", ""},   // "Elevation models "
     {ST_VDEM, "VarnoGPS DEM (*.vdem)", "VDEM", "Maps2*"},
     {ST_RIMINI, "RIMINI DEM Format (*.dat)", "DAT", ""},
-    {ST_TXT_Dem, "{M134}", "TXT", ""},
+    {ST_TXT_Dem, "{M134}", "TXT", ""},  // "Points as text (*.TXT)"
+    // "tracks"
     {ST_Grupo_Vuelos, "{I0} (*.trk,*.igc,*.plt,*.gpx,*.tcx,*.btrk)", "TRK,IGC,PLT,BTRK,TCX,GPX", "Vuelos*"},
     {ST_Grupo_Balizas, "Waypoints (*.wpt,*.bwpt)", "WPT,BWPT", ""},
-    {ST_Grupo_Mapas, "{K2} (*.imp,*.map,*.mpvf,*.vmap,*.rmap,*.rtmap,*.mpv)",
+    {ST_Grupo_Mapas, "{K2} (*.imp,*.map,*.mpvf,*.vmap,*.rmap,*.rtmap,*.mpv)",  // "Maps"
      "IMP,MAP,MPV,RMAP,RTMAP,MPVF,VMAP", "Maps2*"},
-    {ST_Grupo_Relieves, "{M85} (*.hdr,*.vdem)", "HDR,VDEM", "Maps2*"},
-    {ST_WPT, "{L0}", "WPT", "Balizas*"},
-    {ST_TXT_Balizas, "{E83}", "TXT", ""},
+    {ST_Grupo_Relieves, "{M85} (*.hdr,*.vdem)", "HDR,VDEM", "Maps2*"},  // "Elevation models"
+    {ST_WPT, "{L0}", "WPT", "Balizas*"},                                // "Waypoints (*.WPT)"
+    {ST_TXT_Balizas, "{E83}", "TXT", ""},                               // "Text files (*.TXT)"
     {ST_TXT_Waypoints, "Text Format Waypoints (*.txt)", "TXT", ""},
-    {ST_GPX_Balizas, "{E178}", "GPX", "Balizas*"},
+    {ST_GPX_Balizas, "{E178}", "GPX", "Balizas*"},  // "GPX files (*.GPX)"
     {ST_KMZ_Balizas, "Google Earth Waypoint Files (*.kmz, *.kml)", "KMZ,KML", "Balizas*"},
     {ST_UPT, "Magellan POI file (*.upt)", "UPT", "Balizas*"},
     {ST_LOC, "Geocaching Waypoints (*.LOC)", "LOC", ""},
     {ST_BWPT, "Waypoints BWPT (*.BWPT)", "BWPT", "Balizas*"},
-    {ST_RTE, "{J0}", "RTE", "Rutas*"},
-    {ST_OLC_Ruta, "{I165}", "OLC", ""},
-    {ST_TXT_Rutas, "{E83}", "TXT", ""},
-    {ST_GPX_Rutas, "{E178}", "GPX", ""},
+    {ST_RTE, "{J0}", "RTE", "Rutas*"},    // "Routes (*.RTE)"
+    {ST_OLC_Ruta, "{I165}", "OLC", ""},   // "Contest files (*.OLC)"
+    {ST_TXT_Rutas, "{E83}", "TXT", ""},   // "Text files (*.TXT)"
+    {ST_GPX_Rutas, "{E178}", "GPX", ""},  // "GPX files (*.GPX)"
     {ST_RTE_Magellan, "Magellan Routes  RTE (*.RTE)", "RTE", "Rutas*"},
     {ST_3DI, "3D Icon (*.3Di)", "3DI", ""},
     {ST_3DS, "3D Studio Icon (*.3DS)", "3DS", ""},
     {ST_Cualquiera, "All files (*.*)", "*", ""},
     {ST_CSV, "CSV File", "CSV,CVS", ""},
     {ST_VGS, "VarnoGPS Script file (*.vgs)", "VGS", "/scripts"},
-    {ST_CJT, "{E0} (*.cjt)", "cjt", "Perfiles*"},
-    {ST_GPX_Perfil, "{E178}", "GPX", "Perfiles*"},
+    {ST_CJT, "{E0} (*.cjt)", "cjt", "Perfiles*"},   // "Workspaces"
+    {ST_GPX_Perfil, "{E178}", "GPX", "Perfiles*"},  // "GPX files (*.GPX)"
     {ST_KMZ_Perfil, "Google Earth Files (*.kmz, *.kml)", "KMZ,KML", "Perfiles*"},
     {ST_DBF, "DBF Database Table", "DBF", ""},
     {ST_HIPCOLRS, "VarnoGPS Hypsometric colors (*.hipcolrs)", "hipcolrs", ""},
     {ST_VLAY, "VarnoGPS Layer definition (*.vlay)", "VLAY", ""},
     {ST_VLAYB, "VarnoGPS Layer definition (*.vlayb)", "VLAYB", ""},
     {ST_SCHEMA_TXT, "VarnoGPS Schema for Text files (*.schema_txt)", "SCHEMA_TXT", ""},
-    {ST_Imagenes, "{H277} (*.JPG,*.PNG,*.BMP,*.SVG)", "JPG,PNG,BMP,SVG", ""},
-    {ST_Sonidos, "{H278} (*.WAV,*.WMA,*.MP3,*.OGG)", "WAV,WMA,MP3,OGG", ""},
+    {ST_Imagenes, "{H277} (*.JPG,*.PNG,*.BMP,*.SVG)", "JPG,PNG,BMP,SVG", ""},  // "Pictures"
+    {ST_Sonidos, "{H278} (*.WAV,*.WMA,*.MP3,*.OGG)", "WAV,WMA,MP3,OGG", ""},   // "Sounds"
+    // "Videos"
     {ST_Videos, "{P0} (*.AVI,*.3GP,*.MPEG,*.MPG,*.MOV,*.MP4,*.OGV)", "AVI,3GP,MPEG,MPG,MOV,MP4,OGV", ""},
-    {ST_Textos, "{G274} (*.TXT)", "TXT", ""},
-    {ST_Html, "{E15} (*.HTM,*.HTML,*.XHTML)", "HTM,HTML,XHTML", ""},
+    {ST_Textos, "{G274} (*.TXT)", "TXT", ""},                         // "Texts"
+    {ST_Html, "{E15} (*.HTM,*.HTML,*.XHTML)", "HTM,HTML,XHTML", ""},  // "Web pages"
 };
 
 // clang-format off
@@ -164,31 +166,35 @@ inline constexpr Paso pasos_dem[] = {
 inline constexpr FilaTipo tipos[] = {
     {TA_Vuelos, "TRK", "Vuelos", {{FiltrosTrackTodos}}},
     {TA_VuelosTexto, "", "", {{ST_TXT_Tracks}, {ST_CSV}, {ST_Cualquiera}}},
+    // "Maps"
     {TA_Mapas, "IMP", "Maps2", {{ST_IMP}, {ST_RMAP}, {ST_MPV, ABRIR}, {ST_MPVF, ABRIR}, {ST_HMAP, ABRIR},
      {ST_MAP_Ozi, ABRIR}, {ST_DBX, ABRIR}, {ST_MrSID, ABRIR}, {ST_IMG, ABRIR | PROTO},
      {ST_GML, ABRIR | PROTO}, {ST_KMZ_Perfil, ABRIR}, {PlugInMapas, ABRIR}, {PlugInVectImport, ABRIR},
      {ST_HMAP, GUARDAR}, {ST_MAP_Ozi, GUARDAR}, {ST_TFW, GUARDAR}, {ST_JGW, GUARDAR}, {ST_BMP, GUARDAR},
      {PlugInRaster, GUARDAR | ESCRIBIBLES}, {FiltrosDem}, {Todos, ABRIR, "{K2}"}, {ST_OpenAir, ABRIR}}},
-    {TA_Imagenes, "", "", {{ST_BMP}, {PlugInRaster, ESCRIBIBLES}, {Todos, ABRIR, "{K3}"}}},
+    {TA_Imagenes, "", "", {{ST_BMP}, {PlugInRaster, ESCRIBIBLES}, {Todos, ABRIR, "{K3}"}}},  // "Images"
     {TA_Balizas, "WPT", "Balizas", {{ST_WPT}, {ST_GPX_Balizas}, {ST_BWPT}, {ST_UPT},
      {ST_TXT_Balizas, ABRIR}, {ST_LOC, ABRIR}, {ST_KMZ_Balizas, ABRIR}, {ST_SHP, GUARDAR},
      {ST_DWG, GUARDAR}, {ST_DXF, GUARDAR}, {ST_CSV_Track, GUARDAR}, {PlugInWpts},
      {Todos, ABRIR, "Waypoints"}}},
     {TA_Rutas, "RTE", "Rutas", {{ST_RTE}, {ST_OLC_Ruta, ABRIR | ULSEN}, {ST_TXT_Rutas, ABRIR},
      {ST_GPX_Rutas}, {ST_RTE_Magellan, GUARDAR}}},
-    {TA_Texto, "TXT", "", {{Literal, SIEMPRE, "{G33}|*.txt"}}},
+    {TA_Texto, "TXT", "", {{Literal, SIEMPRE, "{G33}|*.txt"}}},  // "Text files (*.txt)"
     {TA_Iconos, "", "IconsPlay", {{ST_ICO}, {ST_BMP}, {Todos, SIEMPRE, "Icon"}}},
     {TA_Iconos3D, "", "3D", {{ST_3DI}, {ST_3DS}, {Todos, SIEMPRE, "3D Icons"}}},
-    {TA_Html, "html", "", {{Literal, SIEMPRE, "{E15} (*.HTM,*.HTML,*.XHTML)|*.htm;*.html"}}},
+    {TA_Html, "html", "", {{Literal, SIEMPRE, "{E15} (*.HTM,*.HTML,*.XHTML)|*.htm;*.html"}}},  // "Web pages"
+    // "Workspaces"
     {TA_Perfiles, "CJT", "Perfiles", {{ST_CJT}, {ST_GPX_Perfil}, {ST_KMZ_Perfil}, {Todos, ABRIR, "{H27}"}}},
+    // "Elevation models"
     {TA_Relieves, "VDEM", "Maps2*", {{FiltrosDem}, {Todos, ABRIR, "{M85}"}, {ST_Cualquiera, ABRIR}}},
     {TA_Relieve3DR, "", "Maps2*", {{ST_3DR}}},
     {TA_RelievesDEM, "VDEM", "Maps2*", {{ST_HDR}, {ST_VDEM}, {ST_RIMINI, ABRIR}, {PlugInDEM, ABRIR},
-     {Todos, ABRIR, "{M85}"}, {ST_TXT_Dem, GUARDAR}}},
+     {Todos, ABRIR, "{M85}"}, {ST_TXT_Dem, GUARDAR}}},  // "Elevation models"
     {TA_DibujosVectoriales, "DXF", "", {
      {Literal, SIEMPRE, "Vector Pictures, (*.DXF, *.DWG, *.E00)|*.DXF;*.DWG;*.SHP"}}},
     {TA_RelievesCrear, "", "Maps2*", {{ST_HDR}, {ST_VDEM}, {Todos, ABRIR, "DEM files!!"}}},
     {TA_RelievesImportar, "txt", "Maps2*", {
+     // "Elevation data ", "CAD drawings", "DGN drawings", "Vector maps (*.MPV)"
      {Literal, SIEMPRE, "{M101}(*.txt ;*.dtm; *.fil; *.agr; *.asc)|*.fil;*.txt;*.dtm;*.agr;*.asc|"
       "{K70} (*.dwg,*.dxf)|*.dwg;*.dxf|{K85} (*.DGN)|*.dgn|{K29}|*.mpv"},
      {Literal, PROTO, " HDR dems (*.HDR)|*.hdr"}}},
@@ -196,25 +202,28 @@ inline constexpr FilaTipo tipos[] = {
      {ST_SHP, GUARDAR}, {ST_DWG, GUARDAR}, {ST_DXF, GUARDAR}, {ST_MP, GUARDAR | PROTO},
      {ST_E00, GUARDAR | PROTO}, {ST_DBX, GUARDAR | PROTO}}},
     {TA_MapasVectorialesFast, "MPVF", "Maps2", {{SoloMPVF}}},
-    {TA_CalibracionIMP, "IMP", "Maps2", {{Literal, SIEMPRE, "{K2}(*.IMP)|*.imp"}}},
+    {TA_CalibracionIMP, "IMP", "Maps2", {{Literal, SIEMPRE, "{K2}(*.IMP)|*.imp"}}},  // "Maps"
     {TA_ImagenesCalibrar, "JPG", "Maps2", {{ST_BMP}, {ST_ECW}, {ST_JP2}, {ST_TIF}, {ST_RMAP_Imagen},
-     {ST_SID}, {ST_RAS}, {ST_GIF}, {PlugInRaster}, {Todos, SIEMPRE, "{K3}"}}},
+     {ST_SID}, {ST_RAS}, {ST_GIF}, {PlugInRaster}, {Todos, SIEMPRE, "{K3}"}}},  // "Images"
     {TA_ImagenesImportar, "", "Maps2", {
+     // "Images "
      {Literal, SIEMPRE, "{K69}(*.SID,*.ECW,*.BMP,*.JPG,*.TIF,*.INF,*.PNG;*.gif)|*.SID;*.ECW;*.BMP;*.JPG;"
-      "*.TIF;*.INF;*.PNG;*.gif;*.ras;*.rs|{K70} (*.dwg,*.dxf)|*.dwg;*.dxf"},
+      "*.TIF;*.INF;*.PNG;*.gif;*.ras;*.rs|{K70} (*.dwg,*.dxf)|*.dwg;*.dxf"},  // "CAD drawings"
      {PlugInRaster}, {PlugInVectImport}}},
     {TA_MapasImportados, "MPV", "Maps2", {{ST_IMP}, {ST_MPV}, {ST_3DR}}},
+    // "Images"
     {TA_ImagenExportar, "PNG", "", {{ST_PNG}, {ST_JPG}, {ST_BMP}, {PlugInRaster, ESCRIBIBLES}, {ST_GIF, ABRIR}, {Todos, ABRIR, "{K3}"}}},
     {TA_MapasRaster, "", "Maps2", {{ST_JP2, ABRIR}, {ST_RMAP}, {PlugInRaster, ESCRIBIBLES}, {ST_PNG}, {ST_JPG}}},
     {TA_MapasConvertir, "IMP", "Maps2", {{ST_IMP, ABRIR}, {ST_RMAP, ABRIR}, {ST_MAP_Ozi, ABRIR},
-     {ST_MrSID, ABRIR}, {PlugInMapas, ABRIR}, {Todos, ABRIR, "{K2}"}}},
+     {ST_MrSID, ABRIR}, {PlugInMapas, ABRIR}, {Todos, ABRIR, "{K2}"}}},  // "Maps"
     {TA_RMAP, "", "", {{ST_RMAP}}},
     {TA_CSV, "", "", {{ST_CSV}}},
     {TA_Polares, "POL", "/polars", {{Literal, SIEMPRE, "Polar (*.POL)|*.POL"}}},
-    {TA_LibroVuelos, "MDB", "", {{Literal, SIEMPRE, "{I164} (*.FLB o *.MDB)|*.FBK;*.MDB"},
+    {TA_LibroVuelos, "MDB", "", {{Literal, SIEMPRE, "{I164} (*.FLB o *.MDB)|*.FBK;*.MDB"},  // "Log book"
      {Literal, PROTO, "GPX Logbook|*.gpx"}}},
-    {TA_OLC, "OLC", "", {{Literal, SIEMPRE, "{I165}|*.OLC"}}},
+    {TA_OLC, "OLC", "", {{Literal, SIEMPRE, "{I165}|*.OLC"}}},  // "Contest files (*.OLC)"
     {TA_Zip, "ZIP", "", {{Literal, SIEMPRE, "ZIP Compressed file (*.ZIP)|*.ZIP"}}},
+    // "Sounds (*.WAV)"
     {TA_SonidosAlarma, "WAV", "", {{Literal, SIEMPRE, "{E125}|*.WAV|Executable files (*.EXE)|*.EXE"}}},
     {TA_Ejecutables, "EXE", "", {{Literal, SIEMPRE, "Executable files (*.EXE)|*.EXE"}}},
     {TA_ZipTar, "ZIP", "", {{Literal, SIEMPRE, "ZIP Compressed file (*.ZIP,*.TAR.GZ)|*.ZIP;*.TAR.GZ"}}},
@@ -227,9 +236,9 @@ inline constexpr FilaTipo tipos[] = {
      {Literal, SIEMPRE, "Polar Precision Performance (*.HRM)|*.hrm|CATEYE Pulse File (*.CSV)|*.csv"}}},
     {TA_Cualquiera, "", "", {{Literal, SIEMPRE, "All files (*.*)|*.*"}}},
     {TA_Descarga, "", "", {{Literal, SIEMPRE, "All files (*.*)|*.*"}}},
-    {TA_Video, "", "", {{Literal, SIEMPRE, "{E129}|*.AVI"}}},
+    {TA_Video, "", "", {{Literal, SIEMPRE, "{E129}|*.AVI"}}},  // "Videos (*.AVI)"
     {TA_Sonidos, "", "/symbols/sounds;Vuelos*", {
-     {Literal, SIEMPRE, "{H278} (*.WAV;*.WMA;*.MP3)|*.WAV;*.WMA;*.MP3"}}},
+     {Literal, SIEMPRE, "{H278} (*.WAV;*.WMA;*.MP3)|*.WAV;*.WMA;*.MP3"}}},  // "Sounds"
     {TA_BalizasTexto, "", "", {{ST_TXT_Waypoints}, {ST_CSV}, {ST_Cualquiera}}},
     {TA_Scripts, "", "/scripts", {{ST_VGS}}},
     {TA_Fotos, "PHOTO", "Fotos", {{ST_JPG}}},
@@ -241,9 +250,12 @@ inline constexpr FilaTipo tipos[] = {
     {TA_Esquemas, "SCHEMA_TXT", "", {{ST_SCHEMA_TXT}}},
     {TA_Multimedia, "", "", {{ST_Imagenes}, {ST_Sonidos}, {ST_Videos}, {ST_Textos}, {ST_Html},
      {ST_Cualquiera}}},
+    // "Workspaces"
     {TA_PerfilesGPX, "GPX", "Perfiles", {{ST_GPX_Perfil}, {ST_KMZ_Perfil}, {Todos, ABRIR, "{H27}"}}},
     {TA_Creadores, "", "", {
+     // "Map-creation scripts"
      {Literal, NO_PROTO, "{H415} (*.creator,*.creatorb,*.creatorx)|*.CREATOR;*.CREATORB;*.CREATORX"},
+     // "Map-creation scripts"
      {Literal, PROTO, "{H415} (*.creator,*.creatorb,*.creatorx,*.ta_creator,*.ta_creatorb,*.ta_creatore,"
       "*.nq_creator,*.nq_creatorb,*.cnig_creator,*.map_conversor,run.quality)|*.CREATOR;*.CREATORB;"
       "*.CREATORX;*.TA_CREATOR;*.TA_CREATORB;*.TA_CREATORE;*.NQ_CREATOR;*.NQ_CREATORB;*.CNIG_CREATOR;"

@@ -95,7 +95,7 @@ void TVecDatosSubtipo::AnyadeTodosAlPrincipio(const char* descripcion, DString& 
     lista.A_Minusculas();
     DString entrada = descripcion;
     entrada << " (" << lista << ")";
-    if (entrada.strlen() > 40) entrada = PtrIdiomaDef->DudazUZI[299];
+    if (entrada.strlen() > 40) entrada = PtrIdiomaDef->DudazUZI[299];  // "All known formats"
     entrada << "|" << patrones << "|" << filtro;
     filtro = entrada;
 
@@ -190,7 +190,7 @@ static void Anyade_Pasos(std::span<const Paso> pasos, const char* carpeta, TVecD
 
 void Anyade_Filtros_Track(TVecDatosSubtipo& lista, DString& filtro, bool guardar, bool con_todos) {
     Anyade_Pasos(pasos_track, "", lista, filtro, guardar);
-    if (con_todos && !guardar) lista.AnyadeTodosAlPrincipio(PtrIdiomaDef->Vuelos[0], filtro);
+    if (con_todos && !guardar) lista.AnyadeTodosAlPrincipio(PtrIdiomaDef->Vuelos[0], filtro);  // "tracks"
 }
 
 void Anyade_Filtros_Dem(TVecDatosSubtipo& lista, DString& filtro, bool guardar) {

@@ -35,7 +35,7 @@ int TElemsIO::MessageBoxIO(const char* texto, const char* titulo, int flags) {
 
 void TElemsIO::MessageBoxIO2(bool ok, const DString& error) {
     if (!error.strlen() || (ok && error[0] != '@')) return;
-    MessageBoxIO(error.c_str() + (ok ? 1 : 0), PtrIdiomaDef->DudazUZI[1], ok ? 64 : 16);
+    MessageBoxIO(error.c_str() + (ok ? 1 : 0), PtrIdiomaDef->ProgramName(), ok ? 64 : 16);
 }
 
 void TElemsIO::MessageBoxIO_Warning(const char* texto, const char* titulo) {
@@ -85,19 +85,19 @@ ETipoArchivo TElemsIO::Tipo_Archivo_Elemento(TElementoGPS& e) {
 }
 
 void TElemsIO::Titulo_Guardar(const TElementoGPS& e, DString& titulo) {
-    if (e.Tipo() == OBJ_Balizas) titulo = PtrIdiomaDef->Menu[16];
-    if (e.Tipo() == OBJ_Mapa) titulo = PtrIdiomaDef->Mapas[17];
-    if (e.Tipo() == OBJ_Track) titulo = PtrIdiomaDef->Vuelos[8];
-    if (e.Tipo() == OBJ_Ruta) titulo = PtrIdiomaDef->Menu[2866];  // "Save the route as..."
-    if (!titulo.strlen()) titulo = PtrIdiomaDef->Menu[2581];      // "Save the file"
+    if (e.Tipo() == OBJ_Balizas) titulo = PtrIdiomaDef->Menu[16];  // "Save waypoints as"
+    if (e.Tipo() == OBJ_Mapa) titulo = PtrIdiomaDef->Mapas[17];    // "Save map as"
+    if (e.Tipo() == OBJ_Track) titulo = PtrIdiomaDef->Vuelos[8];   // "Save track as"
+    if (e.Tipo() == OBJ_Ruta) titulo = PtrIdiomaDef->Menu[2866];   // "Save the route as..."
+    if (!titulo.strlen()) titulo = PtrIdiomaDef->Menu[2581];       // "Save the file"
     titulo.Elimina_Umpersand();
     titulo.Sustituye("...", "");
 }
 
 int TElemsIO::Pregunta_Guardar_Cambios(const TStringNomFitx& nom, bool con_no) {
-    DString t = Con_Nombre(PtrIdiomaDef->DudazUZI[52], nom);
-    t << " " << PtrIdiomaDef->DudazUZI[8];
-    return MessageBoxIO(t, PtrIdiomaDef->DudazUZI[1], con_no ? 35 : 33);
+    DString t = Con_Nombre(PtrIdiomaDef->DudazUZI[52], nom);  // "%s has changes that are not saved."
+    t << " " << PtrIdiomaDef->DudazUZI[8];                    // "Save them?"
+    return MessageBoxIO(t, PtrIdiomaDef->ProgramName(), con_no ? 35 : 33);
 }
 
 bool TElemsIO::Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& viejo, TStringNomFitx& nuevo,
@@ -142,7 +142,7 @@ int AskAboutLosses(TElementoGPS& e, const TStringNomFitx& file, const char* opti
     // "Choose another name?"
     return ElemsIO.MessageBoxIO(LossText(file, lost) << "\r\n"
                                                      << PtrIdiomaDef->DudazUZI[20210],
-                                PtrIdiomaDef->DudazUZI[1], MB_YesNoCancel | MB_Question);
+                                PtrIdiomaDef->ProgramName(), MB_YesNoCancel | MB_Question);
 }
 
 bool SaveInOwnFile(TElementoGPS& e) {
@@ -151,7 +151,7 @@ bool SaveInOwnFile(TElementoGPS& e) {
     if (lost.strlen())  // "Please choose another name."
         ElemsIO.MessageBoxIO(LossText(e.nombre, lost) << "\r\n"
                                                       << PtrIdiomaDef->DudazUZI[20211],
-                             PtrIdiomaDef->DudazUZI[1], MB_Information);
+                             PtrIdiomaDef->ProgramName(), MB_Information);
     if (lost.strlen() || !e.nombre.strlen() || e.bits.nuevo) return ElemsIO.Guarda_Elemento_Como(e);
     return ElemsIO.Guarda_Elemento_Directo(TStringNomFitx(e.nombre), e);
 }
@@ -228,9 +228,10 @@ bool TElemsIO::Guarda_Elemento_Como(TElementoGPS& e, ETipoArchivo tipo) {
 bool TElemsIO::Guarda_Elemento_Directo(const TStringNomFitx& nom, TElementoGPS& e, const char* opciones) {
     TGuardar trabajo{&e, nullptr, &nom, opciones};
     DString error;
+    // "Saving %s"
     const bool ok =
         Ejecuta_Proceso_Lento(func_guardar, &trabajo, error, Con_Nombre(PtrIdiomaDef->DudazUZI[122], nom),
-                              PtrIdiomaDef->DudazUZI[1]);
+                              PtrIdiomaDef->ProgramName());
     MessageBoxIO2(ok, error);
     return ok;
 }
@@ -248,7 +249,7 @@ bool TElemsIO::Guarda_Elementos_Dir(VectorP<TElementoGPS>& lista, const char* op
     proceso.Func = func_guardar;
     proceso.Datos = &trabajo;
     proceso.Texto = "Saving Files...";
-    proceso.Titulo = PtrIdiomaDef->DudazUZI[1];
+    proceso.Titulo = PtrIdiomaDef->ProgramName();
     const bool ok = proceso.Ejecuta();
     MessageBoxIO2(ok, proceso.Error);
     return ok;
@@ -260,9 +261,9 @@ void TElemsIO::GestionAdjutosSaveAs(TElementoGPS& e, const TStringNomFitx& viejo
     VectorS<TStringNomFitx> principales, anexos;
     e.Lista_Todos_Archivos(principales, anexos);
     if (MismoPath(viejo, nuevo) || !anexos.Numero()) return;
-    DString t = PtrIdiomaDef->DudazUZI[284];
+    DString t = PtrIdiomaDef->DudazUZI[284];  // "These attached files stay in the old folder:"
     for (const TStringNomFitx& a : anexos) t << "\r\n" << a;
-    MessageBoxIO(t, PtrIdiomaDef->DudazUZI[1], MB_Information);
+    MessageBoxIO(t, PtrIdiomaDef->ProgramName(), MB_Information);
 }
 
 // ---- Opening
@@ -299,10 +300,10 @@ bool TElemsIO::Abre_Elemento(TElementoGPS& e, const TStringNomFitx& nom, DString
                              const char* opciones, TMonitorProc* m) {
     if (De_Memoria(nom) || !en_hilo) return Abre_Elemento_noTh(e, nom, opciones, error, m);
     TAbrir trabajo{e, nom, opciones};
-    const DString proceso = Con_Nombre(PtrIdiomaDef->DudazUZI[82], nom);
+    const DString proceso = Con_Nombre(PtrIdiomaDef->DudazUZI[82], nom);  // "Opening %s"
     const bool ok =
         m ? func_abrir(&trabajo, error, m)
-          : Ejecuta_Proceso_Lento(func_abrir, &trabajo, error, proceso, PtrIdiomaDef->DudazUZI[1]);
+          : Ejecuta_Proceso_Lento(func_abrir, &trabajo, error, proceso, PtrIdiomaDef->ProgramName());
     if (ok) Ajusta_NomFitx_Obj(e);
     return ok;
 }
@@ -325,11 +326,11 @@ bool TElemsIO::Abre_Elemento_Msg(TElementoGPS& e, const TStringNomFitx& nom, boo
 bool TElemsIO::Abre_Elemento_Preguntando(TElementoGPS& e, TFileThumbPaint* miniaturas, bool* zoom) {
     const auto& menu = PtrIdiomaDef->Menu;
     const char* titulo = "";
-    if (e.Tipo() == OBJ_Track) titulo = menu[6];
-    if (e.Tipo() == OBJ_Ruta) titulo = menu[18];
-    if (e.Tipo() == OBJ_Balizas) titulo = menu[12];
-    if (e.Tipo() == OBJ_Relieve) titulo = menu[62];
-    if (e.Tipo() == OBJ_Mapa) titulo = menu[3];
+    if (e.Tipo() == OBJ_Track) titulo = menu[6];     // "Open track"
+    if (e.Tipo() == OBJ_Ruta) titulo = menu[18];     // "Open route"
+    if (e.Tipo() == OBJ_Balizas) titulo = menu[12];  // "Open waypoints"
+    if (e.Tipo() == OBJ_Relieve) titulo = menu[62];  // "Open elevation model"
+    if (e.Tipo() == OBJ_Mapa) titulo = menu[3];      // "Open map"
     TStringNomFitx nom;
     return Get_Nombre_Archivo(Tipo_Archivo_Elemento(e), nom, GNA_Abrir, titulo, nullptr, nullptr, nullptr, {},
                               miniaturas, zoom) &&
@@ -371,5 +372,5 @@ static bool func_CopyToDevice(void* datos, DString& error, TMonitorProc* m) {
 }
 
 bool TElemsIO::CopyFiles(TDatosCopyToDevice& datos, const char* proceso, DString& error) {
-    return Ejecuta_Proceso_Lento(func_CopyToDevice, &datos, error, proceso, PtrIdiomaDef->DudazUZI[1]);
+    return Ejecuta_Proceso_Lento(func_CopyToDevice, &datos, error, proceso, PtrIdiomaDef->ProgramName());
 }

@@ -229,7 +229,7 @@ bool TUndoEditElementoGPS::IsRecent() const {
 }
 
 DString TUndoEditElementoGPS::GetHint() {
-    DString texto = PtrIdiomaDef->DudazUZI[120];
+    DString texto = PtrIdiomaDef->DudazUZI[120];  // "Undo"
     if (pasos_.empty()) return texto;
     TElementoGPS* e = pasos_.back()->copia.get();
     if (!e) e = Elemento_Numerado(pasos_.back()->elemento);

@@ -255,5 +255,5 @@ void TFitxUtils::Text_Proceso_Smart_Size(TMonitorProc* monitor, const char* form
     t = r << formato;
 }
 
-const char* TFitxUtils::GetIdiomaMsgs1() { return TIdiomaDefGPS::DudazUZI[901]; }
-const char* TFitxUtils::GetIdiomaMsgs2() { return TIdiomaDefGPS::DudazUZI[902]; }
+const char* TFitxUtils::GetIdiomaMsgs1() { return TIdiomaDefGPS::DudazUZI[901]; }  // "from"
+const char* TFitxUtils::GetIdiomaMsgs2() { return TIdiomaDefGPS::DudazUZI[902]; }  // "to"

@@ -69,6 +69,7 @@ bool TIdiomaDef::Init2(int idioma, DString& error, int, int) {
         Cargados().push_back(t.get());
     }
     Elige(t.release());
+    // "Cancelled by the user"
     TProcesosLentos::Texto_Cancelado = [] { return DString(PtrIdiomaDef->DudazUZI[81]); };
     return true;
 }

@@ -95,6 +95,8 @@ public:
         Layers{'O'}, Video{'P'}, TrackServer{'Q'}, MovingMap{'R'}, VarnoPocketComm{'S'}, Project1{'Y'},
         Comunicaciones{'Z'};
     static constexpr TIdiomaWindows Windows{'B'};
+
+    static const char* ProgramName() { return DudazUZI[1]; }
 };
 
 extern TIdiomaDefGPS* PtrIdiomaDef;

@@ -38,7 +38,7 @@ constexpr RelationRow kRelations[] = {
     {"raddrB", CAMPO_RoadRightEndNumber},
     {"roundabout", CAMPO_RoadRoundabout},
     {"no_truck", CAMPO_RoadNoTrucks},
-    {"ramp", CAMPO_RoadLoop},
+    {"ramp", CAMPO_RoadRamp},
     {"tunnel", CAMPO_RoadTunnel},
     {"ez1"},
     {"ez2"},

@@ -139,7 +139,7 @@ bool Guarda_KMZ(const TStringNomFitx& file, VectorP<TElementoGPS>& elements, DSt
         DString reason;
         saved = zip.Create(file, reason) && zip.AddFile("doc.kml", document, reason, monitor) &&
                 zip.CloseCreate(&reason);
-        // "Can't write %s"
+        // "The file %s can't be written."
         if (!saved) error.Dsprintf(PtrIdiomaDef->DudazUZI[51], file.c_str()) << "\n" << reason;
     }
     GestorArchivosTemporales.Fin(document);

@@ -170,8 +170,9 @@ bool Lee_LOG_Magellan(TVolGPS& track, TFicheroZKV& file, DString& error, TMonito
     if (!file.Posicionate(0) || !Lee_NMEA(track, file, error, monitor)) return false;
     track.bits.nuevo = true;
     if (track.NumeroPuntos() > 0) return true;
+    // "%s was recorded in a receiver's binary..."
     const char* const reason = HoldsSirfPackets(file)
-                                   ? PtrIdiomaDef->Vuelos[20505]   // "%s was recorded in binary (SiRF) …"
+                                   ? PtrIdiomaDef->Vuelos[20505]
                                    : PtrIdiomaDef->Vuelos[20502];  // "%s holds no positions."
     error.Dsprintf(reason, file.Nombre().nom_fitx_ext().c_str());
     return false;

@@ -86,8 +86,8 @@ TBalizas* ImportTxtWpt::Run(const TStringNomFitx& file, const TSchemaImportDataG
         waypoints->Anyade(*waypoint.release(), -1, false);
     }
     waypoints->TeModifique();
+    // "Lines left out because they hold no..."
     if (const int skipped = lines - waypoints->Numero())
-        error << '@'
-              << DString().Dsprintf(PtrIdiomaDef->Balizas[20900], skipped, lines);  // "%d of %d lines ..."
+        error << '@' << DString().Dsprintf(PtrIdiomaDef->Balizas[20900], skipped, lines);
     return waypoints.release();
 }

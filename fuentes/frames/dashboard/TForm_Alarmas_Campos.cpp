@@ -74,7 +74,7 @@ void TForm_Alarmas_Campos::Actu_Enables(TvclObject*) {
 
 void TForm_Alarmas_Campos::BotSelectSonidoClick(TvclObject*) {
     if (TStringNomFitx chosen;
-        Get_Nombre_Archivo(TA_SonidosAlarma, chosen, GNA_Abrir, PtrIdiomaDef->Opciones[98]))
+        Get_Nombre_Archivo(TA_SonidosAlarma, chosen, GNA_Abrir, PtrIdiomaDef->Opciones[98]))  // "Sound file"
         sound_ = chosen;
     Actu_Enables(this);
 }

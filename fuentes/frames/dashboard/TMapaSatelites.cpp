@@ -119,9 +119,9 @@ void TMapaSatelites::Pinta(IDC& dc, const TRectIG& rect, const TileColours& colo
 }
 
 DString TMapaSatelites::StateText() const {
-    if (!hasData) return PtrIdiomaDef->Menu[21509];  // "No satellite data"
-    if (!hasFix) return PtrIdiomaDef->Menu[21510];   // "No position"
-    return DString(PtrIdiomaDef->Menu[21511]) << (fix3D ? " 3D" : " 2D");
+    if (!hasData) return PtrIdiomaDef->Menu[21509];                        // "No satellite data"
+    if (!hasFix) return PtrIdiomaDef->Menu[21510];                         // "No position"
+    return DString(PtrIdiomaDef->Menu[21511]) << (fix3D ? " 3D" : " 2D");  // "Position"
 }
 
 void TMapaSatelites::Pintar_Visor_Valores(IDC& dc, const TRectIG& rect, const TileColours& colours) const {

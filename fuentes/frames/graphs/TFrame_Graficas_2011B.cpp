@@ -223,6 +223,7 @@ void TFrame_Graficas_2011B::SaveScreenshot() {
     NomComanda(CMD_SaveGraphAsImage, title);
     TStringNomFitx file;
     if (!Get_Nombre_Archivo(TA_ImagenExportar, file, GNA_Guardar, title)) return;
+    // "The picture %s can't be made."
     if (!painted || !picture.Guarda(file, error))
         forms::ShowError(error.strlen() ? error : forms::Filled(PtrIdiomaDef->Menu[21700], file));
 }

@@ -192,13 +192,13 @@ DString TitleOfList(ListKind kind, TElementoGPS& element) {
         case LIST_Waypoints:
             return Named(menuText(PtrIdiomaDef->Menu[17]), name);  // "Waypoints"
         case LIST_Maps:
-            return menuText(PtrIdiomaDef->Menu[97]);
+            return menuText(PtrIdiomaDef->Menu[97]);  // "List of maps"
         case LIST_Tracks:
-            return menuText(PtrIdiomaDef->Menu[7]);
+            return menuText(PtrIdiomaDef->Menu[7]);  // "List of tracks"
         case LIST_Routes:
-            return menuText(PtrIdiomaDef->Menu[19]);
+            return menuText(PtrIdiomaDef->Menu[19]);  // "List of routes"
         case LIST_ElevationModels:
-            return menuText(PtrIdiomaDef->Menu[63]);
+            return menuText(PtrIdiomaDef->Menu[63]);  // "List of elevation models"
         default:
             return name;
     }

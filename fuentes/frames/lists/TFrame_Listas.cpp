@@ -138,6 +138,7 @@ void TFrame_Listas::Actu_Botones() {
         auto* control = new TButtonGlobs;  // its panel's
         control->Command = command;
         control->Parent = PanelBots2;
+        // "Edit the waypoint"
         control->Caption =
             command == CMD_PropertiesOfWaypoint ? DString(PtrIdiomaDef->Rutas[12]) : NameOf(command);
         control->OnClick.AddEvent_RunTime(UEventFuncts(&TFrame_Listas::EvClickPopupMenu, this));

@@ -61,17 +61,24 @@ std::vector<SelectionMenu::Item> SelectionMenu::Items() const {
                elevations = HasMap(IsElevationModel),
                oneModel = elevations && view_.Datos().Relieves().Numero() == 1;
     const std::pair<bool, Item> all[] = {
+        // "Analyse this part of the track"
         {tracks, {PtrIdiomaDef->Menu[126], &S::PupupSelectCrearSubtrackClick}},
-        {tracks, {PtrIdiomaDef->Menu[128], &S::PupupSelectEliminarPuntosClick}},
-        {tracks, {PtrIdiomaDef->Menu[129], &S::PopupSelectCerrarTracksClick}},
+        {tracks, {PtrIdiomaDef->Menu[128], &S::PupupSelectEliminarPuntosClick}},  // "Delete the points"
+        {tracks, {PtrIdiomaDef->Menu[129], &S::PopupSelectCerrarTracksClick}},    // "Close the tracks"
+        // "Delete the waypoints"
         {waypoints, {PtrIdiomaDef->Menu[127], &S::PopupSelectEliminarWaypointsClick}},
+        // "Save the waypoints as..."
         {waypoints, {PtrIdiomaDef->Menu[130], &S::PopupSelectGuardarCjtoBalizasClick}},
+        // "Delete the lines and polygons"
         {Count(OBJ_Polilinea) > 0, {PtrIdiomaDef->Menu[21502], &S::PopupSelectEliminarPoligClick}},
-        {true, {PtrIdiomaDef->Menu[46], &S::PopupSelectBuscarMapaRectClick}},
+        {true, {PtrIdiomaDef->Menu[46], &S::PopupSelectBuscarMapaRectClick}},  // "Find a map of this area"
+        // "Cut out this part of the map..."
         {HasMap(CanBeCut), {PtrIdiomaDef->Mapas[144], &S::PopupSelectCrearSubMapaClick}},
+        // "Cut out these elevations..."
         {oneModel, {PtrIdiomaDef->Relieves[136], &S::PopupSelectCreaSubDEMClick}},
+        // "Fill the holes of the elevations"
         {elevations && Registro.EsModoProto(), {PtrIdiomaDef->Menu[21503], &S::PopupSelectFixDemHolesClick}},
-        {Count(OBJ_Tile) > 0, {PtrIdiomaDef->Menu[695], &S::PopupSelectTilesClick}},
+        {Count(OBJ_Tile) > 0, {PtrIdiomaDef->Menu[695], &S::PopupSelectTilesClick}},  // "Select the tiles"
     };
     std::vector<Item> items;
     for (const auto& [offered, item] : all)

@@ -67,7 +67,7 @@ bool TFrame_Simulador_Routing::TakeDrag(TDragDropDataZKV& drag) {
     return true;
 }
 
-// "Drag ..."
+// "Drag a waypoint or an address onto this..."
 void TFrame_Simulador_Routing::BotStartClick(TvclObject*) { forms::ShowNote(PtrIdiomaDef->Menu[757]); }
 
 void TFrame_Simulador_Routing::BotSimularClick(TvclObject*) {
@@ -94,4 +94,4 @@ void TCFrame_Simulador::Muestra_Simulador_OnRoad(TVisor_VarnoGPS& view, TElement
     view.Actu_Checks_Global();
 }
 
-void TCFrame_Simulador::GetTitle(DString& title) { title = PtrIdiomaDef->Rutas[38]; }
+void TCFrame_Simulador::GetTitle(DString& title) { title = PtrIdiomaDef->Rutas[38]; }  // "Simulate the route"

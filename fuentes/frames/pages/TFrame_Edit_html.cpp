@@ -127,6 +127,7 @@ bool TFrame_Edit_html::DoEjecutaComanda(int command) {
 void TFrame_Edit_html::InsertImageClick() {
     const TStringNomFitx folder = file_.Obten_Carpeta();
     TStringNomFitx chosen;
+    // "Insert a picture"
     if (!Get_Nombre_Archivo(TA_Fotos, chosen, GNA_Abrir, PtrIdiomaDef->Menu[1173], nullptr, folder)) return;
     const std::string_view path = chosen.Vista();
     const std::string name(path.starts_with(folder.Vista()) ? path.substr(folder.Vista().size()) : "");

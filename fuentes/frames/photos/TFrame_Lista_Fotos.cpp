@@ -35,6 +35,7 @@ std::vector<DString> Details(const TFoto& photo) {
     lines.push_back(DString("X: ") << text);
     photo.position.Coord_a_String_Y(text = "");
     lines.push_back(DString("Y: ") << text);
+    // "Altitude"
     if (photo.position.alt >= 0)
         lines.push_back(DString(PtrIdiomaDef->DudazUZI[20]) << ": " << photo.position.alt << " m");
     return lines;
@@ -188,7 +189,7 @@ void TCFrame_Lista_Fotos::Toggle(TGestorFormsPpal& panels, TVisor_VarnoGPS& view
     view.Actu_Checks_Global();
 }
 
-void TCFrame_Lista_Fotos::GetTitle(DString& title) { title = PtrIdiomaDef->Fotos[53]; }
+void TCFrame_Lista_Fotos::GetTitle(DString& title) { title = PtrIdiomaDef->Fotos[53]; }  // "List of photos"
 
 TElementoGPS* TCFrame_Lista_Fotos::GetMainElem() { return frame->Folder(); }
 

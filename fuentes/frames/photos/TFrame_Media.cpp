@@ -116,4 +116,4 @@ void TCFrame_Media::EvVisualizaMedia(TGestorFormsPpal& panels, TElementoGPS* ele
     }
 }
 
-void TCFrame_Media::GetTitle(DString& title) { title = PtrIdiomaDef->Fotos[54]; }
+void TCFrame_Media::GetTitle(DString& title) { title = PtrIdiomaDef->Fotos[54]; }  // "Photo"

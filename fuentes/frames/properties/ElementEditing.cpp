@@ -14,8 +14,8 @@ TVisor_VarnoGPS* MainView() { return VentanaPrincipal ? VentanaPrincipal->Visor(
 
 void ShowError(const DString& error) {
     if (error.Vista().starts_with('@'))
-        return void(ElemsIO.MessageBoxIO_Warning(error, PtrIdiomaDef->DudazUZI[1]));
-    if (error.strlen()) ElemsIO.MessageBoxIO(error, PtrIdiomaDef->DudazUZI[1], MB_Error);
+        return void(ElemsIO.MessageBoxIO_Warning(error, PtrIdiomaDef->ProgramName()));
+    if (error.strlen()) ElemsIO.MessageBoxIO(error, PtrIdiomaDef->ProgramName(), MB_Error);
 }
 
 void Modificado_Objetos(TElementoGPS* e) {

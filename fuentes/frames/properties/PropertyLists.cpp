@@ -80,7 +80,7 @@ void TPropertyEditorZKV::Lee_Edit_Combo() {
     Modifica_Campo_Global2(val, true);
     const TPuntoCoord start = StartOf(elemento_);
     if (name.strlen() && start.Rellenado() && !BasedatosDespegues.Busca_Despegue(start, name) &&
-        AskYesNo(WithName(PtrIdiomaDef->Vuelos[163], name)))
+        AskYesNo(WithName(PtrIdiomaDef->Vuelos[163], name)))  // "Add %s to the known take-off sites?"
         BasedatosDespegues.Anyade_Despegue(start, name);
 }
 
@@ -149,10 +149,11 @@ void TPropertyEditorZKV::Anyade_Color_Sistema(int codigo) {
 
 void TPropertyEditorZKV::Rellena_Combo_Colores(const DString& valor) {
     const int campo = campo_;
+    // "Transparent"
     const char* ninguno = campo == CAMPO_WaypointBackgroundColour ? PtrIdiomaDef->DudazUZI[54]
                           : campo == CAMPO_LineColour || campo == CAMPO_LineFillColour
-                              ? PtrIdiomaDef->Mapas[164]
-                          : campo == CAMPO_MapTransparentColour ? PtrIdiomaDef->DudazUZI[163]
+                              ? PtrIdiomaDef->Mapas[164]                                       // "Not set"
+                          : campo == CAMPO_MapTransparentColour ? PtrIdiomaDef->DudazUZI[163]  // "None"
                                                                 : nullptr;
     if (ninguno && Combo_AddObject(ninguno, 0) >= 0 && valor == ninguno) Combo_SetSelection(0);
 
@@ -160,7 +161,7 @@ void TPropertyEditorZKV::Rellena_Combo_Colores(const DString& valor) {
     const TColorIG *ini = TColoresIG::predeterminados, *fin = ini + TColoresIG::num_colores_predeterminados;
     if (ultima_ < 0 && std::find(ini, fin, actual) == fin) Anyade_Color(actual, true);
     for (const TColorIG* c = ini; c != fin; c++) Anyade_Color(*c, ultima_ < 0 && *c == actual);
-    Combo_AddObject(PtrIdiomaDef->DudazUZI[119], 0);
+    Combo_AddObject(PtrIdiomaDef->DudazUZI[119], 0);  // "Other colour..."
     if (Registro.EsModoProto())
         for (const int codigo : {15, 5, 8, 13, 14, 7, 4}) Anyade_Color_Sistema(codigo);
 }
@@ -193,7 +194,7 @@ void TPropertyEditorZKV::Rellena_Combo_Iconos(const DString& valor) {
             else
                 CacheBMP->Get_Lista_Iconos_Wpts(valores_, true, true);
     }
-    const char* por_defecto = PtrIdiomaDef->Balizas[26];
+    const char* por_defecto = PtrIdiomaDef->Balizas[26];  // "No icon"
     if (de_waypoints && valores_.Numero() && !(valores_[0].texto == por_defecto))
         valores_.Anyade(new TValCampo(0, por_defecto, nullptr), 0);
     DString buscado = valor;
@@ -206,7 +207,7 @@ void TPropertyEditorZKV::Rellena_Combo_Iconos(const DString& valor) {
 }
 
 void TPropertyEditorZKV::Rellena_Combo_Relleno(int estilo, bool con_ninguno) {
-    if (con_ninguno) Combo_AddObject(PtrIdiomaDef->Mapas[164], -1);
+    if (con_ninguno) Combo_AddObject(PtrIdiomaDef->Mapas[164], -1);  // "Not set"
     VectorS<DString> nombres;
     RetornaStringTexturas(nombres);
     for (int i = 0; i < nombres.Numero(); i++) Combo_AddObject(nombres[i], i);
@@ -218,7 +219,7 @@ void TPropertyEditorZKV::Rellena_Combo_Tipo_Lineas(const TValCampo& val, bool co
                                                    bool con_textura) {
     CacheBMP->Get_Lista_PenStyles(valores_, con_patrones);
     if (con_textura) {
-        entrada_textura_ = PtrIdiomaDef->Menu[876];
+        entrada_textura_ = PtrIdiomaDef->Menu[876];  // "Choose a texture..."
         Combo_AddObject(entrada_textura_, -1);
     }
     Rellena_Combo_Valores(val);
@@ -296,6 +297,7 @@ void TPropertyEditorZKV::ComboDrawItem(TControl*, int i, const TRectIG& r, TOwne
             escribe(entrada.texto.SubString(raya + 1), dentro);
     } else {
         TRectIG texto(r.left + 10, r.top + 2, r.right, r.bottom);
+        // "No icon"
         const bool con_imagen = magnitud_ == MAG_Icono && !(entrada.texto == PtrIdiomaDef->Balizas[26]);
         const TDibIG* dib = !con_imagen   ? nullptr
                             : entrada.dib ? entrada.dib
@@ -363,7 +365,7 @@ void TPropertyEditorZKV::LeeCombo() {
     val.unidad = Unidades.Unidad_Internacional(magnitud_);
     const DString elegido = val.texto;
     Modifica_Campo_Global2(val, true);
-    if (Es_Icono_Wpt(campo_) && elegido.strlen() && !(elegido == PtrIdiomaDef->Balizas[26]))
+    if (Es_Icono_Wpt(campo_) && elegido.strlen() && !(elegido == PtrIdiomaDef->Balizas[26]))  // "No icon"
         Config->Files.Recent_Symbols.Nuevo_Archivo(elegido);
 }
 
@@ -373,10 +375,10 @@ void TPropertyEditorZKV::Escribe_Color(const DString& entrada) {
         const uint32_t color = uint32_t(entrada.SubString(1).atoi64());
         val.texto = DString() << int(color);
         val.valor = int(color) == -1 ? 0 : color;
-    } else if (entrada == PtrIdiomaDef->DudazUZI[119]) {
+    } else if (entrada == PtrIdiomaDef->DudazUZI[119]) {  // "Other colour..."
         if (combo_) combo_->Hide();
         return Muestra_Dlg_Color();
-    } else if (entrada == PtrIdiomaDef->DudazUZI[163]) {
+    } else if (entrada == PtrIdiomaDef->DudazUZI[163]) {  // "None"
         val.valor = -1;
     }
     Modifica_Campo_Global2(val, true);

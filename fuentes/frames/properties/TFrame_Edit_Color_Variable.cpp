@@ -136,12 +136,14 @@ void TFrame_Edit_Color_Variable::PopupSetAsDefaultClick(TvclObject*) {
 
 void TFrame_Edit_Color_Variable::PopupSaveColorsAsClick(TvclObject*) {
     TStringNomFitx file;
+    // "Save the colours as..."
     if (!Get_Nombre_Archivo(TA_Hipsometricos, file, GNA_Guardar, PtrIdiomaDef->DudazUZI[190])) return;
     if (DString error; !scale_->GuardaBin(file, error)) forms::ShowError(error);
 }
 
 void TFrame_Edit_Color_Variable::PopupLoadColorsClick(TvclObject*) {
     TStringNomFitx file;
+    // "Load colours..."
     if (Get_Nombre_Archivo(TA_Hipsometricos, file, GNA_Abrir, PtrIdiomaDef->DudazUZI[191])) LoadFile(file);
 }
 

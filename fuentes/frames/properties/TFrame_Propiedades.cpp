@@ -288,7 +288,7 @@ void TFrame_Propiedades::PanelNavClick(TvclObject*) {
     padre->ObtenHijos_Adv(hijos, nullptr);
     if (hijos.Numero() < 2) return;
     const DString pregunta = DString("Itroduce element #, (from 0 to ") << hijos.Numero() - 1 << ")";
-    const DString respuesta(wxGetTextFromUser(pregunta, DString(PtrIdiomaDef->DudazUZI[1]), "", this));
+    const DString respuesta(wxGetTextFromUser(pregunta, DString(PtrIdiomaDef->ProgramName()), "", this));
     if (!respuesta.is_numeric() || !hijos.Existe(respuesta.atoi())) return;
     panel_.ReInit(&hijos[respuesta.atoi()]);
     Selecciona_Objeto(panel_.elemento);
@@ -371,6 +371,7 @@ void TFrame_Propiedades::MenuExportWEBClick() {
     TElementoGPS* e = panel_.elemento;
     TStringNomFitx nombre = e ? e->nombre.nom_fitx_sinext() : DString();
     if (nombre.strlen()) nombre = DString(nombre) << ".html";
+    // "Save as a web page"
     if (!e || !Get_Nombre_Archivo(TA_Html, nombre, GNA_Guardar, PtrIdiomaDef->Menu[51])) return;
     TPaginaWEBTabla pagina("Properties", nombre);
     pagina.Anyade_Header("", 50);

@@ -260,7 +260,7 @@ bool TPropertyEditorZKV::Elige_Fichero(TValCampo& val) {
         tipo = TA_Iconos3D;
     else if (campo_ == CAMPO_NavNextSymbol ||
              (magnitud_ == MAG_Imagen && (campo_ < CAMPO_AttachmentSlot0 || campo_ > CAMPO_AttachmentSlot10)))
-        tipo = TA_ImagenExportar, titulo = PtrIdiomaDef->Menu[138];
+        tipo = TA_ImagenExportar, titulo = PtrIdiomaDef->Menu[138];  // "Choose a picture"
 
     DString carpeta = TStringNomFitx(val.texto).Obten_Carpeta();
     const TElementoGPS* fichero = elemento_->GetPersistentElem();

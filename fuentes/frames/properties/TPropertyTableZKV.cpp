@@ -18,7 +18,7 @@ bool Dentro(const TRectIG& r, const TPointIG& p) {
 // ---- A row
 
 DString TPropertyItemZKV::GetValue() const {
-    return oculto == 1              ? DString(PtrIdiomaDef->MovingMap[239])
+    return oculto == 1              ? DString(PtrIdiomaDef->MovingMap[239])  // "Show"
            : texto_visible.strlen() ? texto_visible
                                     : valor;
 }

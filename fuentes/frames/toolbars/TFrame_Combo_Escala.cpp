@@ -23,7 +23,7 @@ constexpr double kNoScale = 1e-11, kSmallestInverted = 0.00001, kSmallestTyped =
 
 // 0: cancelled, or no number.
 double AskNumber(const char* question, DString answer) {
-    if (!Execute_Dialog_Input(question, PtrIdiomaDef->DudazUZI[1], answer)) return 0;
+    if (!Execute_Dialog_Input(question, PtrIdiomaDef->ProgramName(), answer)) return 0;
     answer.Elimina_Caracter_Todos('%');
     return forms::ParseNumber(answer).value_or(0);
 }
@@ -66,7 +66,7 @@ void TFrame_Combo_Escala::Set_Escala(double scale, double reference, const char*
     TParamsRetValCampo withUnit{.con_unidad = true};
     TElementoGPS::Prepara_String_Campo_S(CAMPO_MapScale, resolution, withUnit,
                                          Magnitud_Campo(CAMPO_MapScale));
-    DString text = PtrIdiomaDef->Menu[115];
+    DString text = PtrIdiomaDef->Menu[115];  // "Scale"
     text << "\n" << LabelComboEscala;
     if (mapName && *mapName) text << " " << PtrIdiomaDef->Mapas[75] << " " << mapName;  // "of"
     text << "\n" << resolution.texto;
@@ -85,13 +85,14 @@ void TFrame_Combo_Escala::MenuClick(int preset) { Choose(escalas_porc[preset] / 
 
 void TFrame_Combo_Escala::SelectEscalaPorcClick() {
     const wxWeakRef<wxWindow> alive = this;
+    // "Percentage of the map's own scale"
     const double percent = AskNumber(PtrIdiomaDef->DudazUZI[112], percentage_);
     if (alive) Choose(percent / kPercent * reference_);
 }
 
 void TFrame_Combo_Escala::SelectEscalaMxPClick() {
     const wxWeakRef<wxWindow> alive = this;
-    const double metresPerPixel = AskNumber(PtrIdiomaDef->DudazUZI[113], resolution_);
+    const double metresPerPixel = AskNumber(PtrIdiomaDef->DudazUZI[113], resolution_);  // "Metres per pixel"
     if (alive && metresPerPixel >= kSmallestTyped) Choose(1 / metresPerPixel);
 }
 
@@ -101,8 +102,8 @@ void TFrame_Combo_Escala::BotComboDownClick() {
     for (int i = 0; i < int(std::size(escalas_porc)); i++)
         PopupMenuEscalas.Append(kFirstPreset + i, PorcStr(escalas_porc[i]));
     PopupMenuEscalas.AppendSeparator();
-    PopupMenuEscalas.Append(kTypePercentage, DString(PtrIdiomaDef->DudazUZI[110]));
-    PopupMenuEscalas.Append(kTypeResolution, DString(PtrIdiomaDef->DudazUZI[111]));
+    PopupMenuEscalas.Append(kTypePercentage, DString(PtrIdiomaDef->DudazUZI[110]));  // "Percentage..."
+    PopupMenuEscalas.Append(kTypeResolution, DString(PtrIdiomaDef->DudazUZI[111]));  // "Metres per pixel..."
     const wxWeakRef<wxWindow> alive = this;
     PanelEscala->Hint = "";  // it would cover the menu
     const int chosen = GetPopupMenuSelectionFromUser(PopupMenuEscalas, 0, GetSize().y);

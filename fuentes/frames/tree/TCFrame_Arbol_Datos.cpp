@@ -256,7 +256,7 @@ void TCFrame_Arbol_Datos::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados
     const auto& raices = frame->arbol.Raices();
     if (raices.size() != 1 || raices[0]->iGetData() != Raiz()) return Regenera_Todo();
     Actualiza(raices[0].get());
-    frame->arbol.texto_mas = PtrIdiomaDef->Menu[1152];
+    frame->arbol.texto_mas = PtrIdiomaDef->Menu[1152];  // "%d more..."
     frame->arbol.Cambiado();
 }
 

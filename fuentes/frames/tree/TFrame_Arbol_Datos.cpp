@@ -45,7 +45,7 @@ TFrame_Arbol_Datos::TFrame_Arbol_Datos(TControl* parent, TCFrame_Arbol_Datos& pa
     caja->OnKeyDown.AddEvent_RunTime(UEventFuncts(&TFrame_Arbol_Datos::TreeViewDatosOldKeyDown, this));
     caja->OnKeyUp.AddEvent_RunTime(UEventFuncts(&TFrame_Arbol_Datos::TreeViewDatosOldKeyUp, this));
     caja->OnMouseWheel.AddEvent_RunTime(UEventFuncts(&TFrame_Arbol_Datos::FrameMouseWheel, this));
-    arbol.texto_mas = PtrIdiomaDef->Menu[1152];
+    arbol.texto_mas = PtrIdiomaDef->Menu[1152];  // "%d more..."
     arbol.opacidad = 64;
     arbol.ActivaAdv(true);
     listo_ = true;

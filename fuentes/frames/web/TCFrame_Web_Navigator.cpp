@@ -44,8 +44,9 @@ TStringNomFitx ShippedPages() { return TStringNomFitx(TStringNomFitx::Ret_Path_E
 bool Allowed(const DString& page) {
     if (IsTrustedPage(page)) return true;
     const DString site = IsWebAddress(page.Vista()) ? HostOf(page) : page.SubString(0, 80);
+    // "A page of %s wants to run a script or a..."
     wxMessageDialog question(wxTheApp->GetTopWindow(), WithName(PtrIdiomaDef->DudazUZI[21003], site),
-                             DString(PtrIdiomaDef->DudazUZI[1]), wxYES_NO | wxNO_DEFAULT | wxICON_WARNING);
+                             DString(PtrIdiomaDef->ProgramName()), wxYES_NO | wxNO_DEFAULT | wxICON_WARNING);
     question.SetYesNoLabels(wxString::FromUTF8(PtrIdiomaDef->Windows.Si),
                             wxString::FromUTF8(PtrIdiomaDef->Windows.No));
     return question.ShowModal() == wxID_YES;
@@ -61,6 +62,7 @@ void ExecVarnoScript(TVisor_VarnoGPS& view, const DString& statements) {
 TStringNomFitx Fetch(const DString& address) {
     const TStringNomFitx file = GestorArchivosTemporales.Nuevo("kkk");
     DString name;
+    // "Downloading..."
     if (!TForm_Esperar_URL().Descarga_URL(address, file, PtrIdiomaDef->Menu[218], &name)) return {};
     const std::string_view path = address.Vista().substr(0, address.Vista().find('?'));
     const TStringNomFitx named =

@@ -58,7 +58,7 @@ bool Es_Letra(char c) {
 
 bool Verifica_Valor60(double valor, DString& error) {
     if (valor >= 0 && valor <= 60) return true;
-    error = PtrIdiomaDef->DudazUZI[115];
+    error = PtrIdiomaDef->DudazUZI[115];  // "Minutes and seconds must lie between 0 and 60"
     return false;
 }
 

@@ -176,7 +176,7 @@ bool TProyeccion::Lee_PRJ_DEM(TFicheroZKV& f, DString& error, int& datum) {
         } else if (clave == "Datum") {
             datum = Datums->Obten_Datum_Str(valor);
             hay_datum = datum >= 0;
-            if (!hay_datum) return Falla(error, PtrIdiomaDef->DudazUZI[56], valor);
+            if (!hay_datum) return Falla(error, PtrIdiomaDef->DudazUZI[56], valor);  // "Unknown datum: "
         } else if (clave == "Zone") {
             zona.Lee_TXT(valor);
         } else if (clave == "Xshift") {

@@ -51,6 +51,7 @@ bool SourceShapes::Open(const TStringNomFitx& name, int codepage, TMonitorProc& 
     TMonitorProcHijo reading(&monitor, 0);
     if (!map_->Lee(name, error, &reading)) return false;
     // A map without shapes has no extent, and its load ends with this text.
+    // "Cancelled by the user"
     if (!map_->Crea__TDib(error, false, &reading, nullptr) && error != PtrIdiomaDef->Menu[280]) return false;
     error = "";
     TMapaVectorial* vectors = map_->GetMapaVectorialEd();

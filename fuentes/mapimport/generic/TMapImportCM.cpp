@@ -22,12 +22,11 @@ void TMapImportCM::PrepareWorkFiles() {
     for (const DString& source :
          WordsOf(DString(FirstWord(roadRestrictionsMap)) << ',' << administrativeTree << ',' << cityCenter))
         Calibrated(FirstWord(source));
+    // "With IntermodeRed0=1 roads are cut anew,..."
     if (IntermodeRed0 &&
         (roadRestrictionsMap.strlen() ||
          (Has(JOB_AddressIndex) && (administrativeTree.strlen() || formatoFuentes == SourceFormat::Polish))))
-        WarnJob(
-            CutRoadsWarning,
-            PtrIdiomaDef->Fendrilo[22507]);  // "With IntermodeRed0=1 turn bans and addresses may be lost..."
+        WarnJob(CutRoadsWarning, PtrIdiomaDef->Fendrilo[22507]);
 }
 
 // ---- Places

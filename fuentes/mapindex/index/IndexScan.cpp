@@ -187,7 +187,7 @@ bool ScanModels(IndexContents& contents, std::vector<FoundFile> files, bool read
     });
     const size_t kept = models.size(), before = contents.models.size();
     models.resize(kept + files.size());
-    ReadAll(files, PtrIdiomaDef->Mapas[54], monitor, [&](size_t i) {
+    ReadAll(files, PtrIdiomaDef->Mapas[54], monitor, [&](size_t i) {  // "Indexing maps: "
         const auto entry = std::make_shared<TDemIndex>();
         if (DString ignored; readHeaders && !entry->LeeSinAlturas(files[i].name, ignored)) return;
         entry->nombre = files[i].name;

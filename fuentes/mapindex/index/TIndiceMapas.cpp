@@ -36,7 +36,7 @@ bool ScanIsDue(bool fileRead) {
 void ReportFailures(const std::vector<DString>& failures) {
     constexpr size_t MostShown = 5;
     if (failures.empty()) return;
-    DString text = PtrIdiomaDef->Mapas[21101];  // "%d maps could not be read, and are not in the index:"
+    DString text = PtrIdiomaDef->Mapas[21101];  // "Maps that could not be read and are not in..."
     text.Sustituye("%d", DString() << failures.size());
     for (size_t i = 0; i < std::min(failures.size(), MostShown); i++) text << "\n" << failures[i];
     Warning_VarnoGPS(WARNING_DamagedMaps, text << (failures.size() > MostShown ? "\n..." : ""), 1);
@@ -105,7 +105,7 @@ void TIndiceMapas::Crea_Indice(TMonitorProc* monitor, bool force) {
         Build::Run(&build, ignored, monitor);
     else
         Ejecuta_Proceso_Lento(Build::Run, &build, ignored, PtrIdiomaDef->Mapas[21104],
-                              PtrIdiomaDef->DudazUZI[1]);  // "Looking for maps"
+                              PtrIdiomaDef->ProgramName());  // "Looking for maps"
 
     Adopt(std::move(build.contents));
     built = true;

@@ -15,5 +15,5 @@ bool RunLoading(const TStringNomFitx& file, LoadingJob job, DString& error, bool
         return (*static_cast<LoadingJob*>(data))(jobError, jobMonitor);
     };
     // its name
-    return Ejecuta_Proceso_Lento(run, &job, error, text, PtrIdiomaDef->DudazUZI[1], inBackground);
+    return Ejecuta_Proceso_Lento(run, &job, error, text, PtrIdiomaDef->ProgramName(), inBackground);
 }

@@ -6,7 +6,7 @@
 // Numbers that only the maps, their set and their tiles use.
 
 // Asked of the set of open maps: the value's object is the primary map.
-inline constexpr TEnumCampo FieldPrimaryMap = TEnumCampo(863);
+inline constexpr TEnumCampo CAMPO_MapsPrimaryMap = TEnumCampo(863);
 
 // Where a context menu is asked for, beside EFlagsContextMenuElemGPS.
 inline constexpr unsigned MenuOfMapList = 0x040, MenuOfSearchResult = 0x200;

@@ -66,8 +66,8 @@ Answer KindOfMap(const TMapa& map, TValCampo& value) {
 
 Answer IsPrimary(TMapa& map, TValCampo& value, TParamsRetValCampo& params) {
     TValCampo primary;
-    return Number(value,
-                  map.Retorna_Val_Campo_Global2(FieldPrimaryMap, primary, params) && primary.objeto == &map);
+    return Number(value, map.Retorna_Val_Campo_Global2(CAMPO_MapsPrimaryMap, primary, params) &&
+                             primary.objeto == &map);
 }
 
 Answer LevelToDraw(int level, TValCampo& value) {
@@ -236,7 +236,7 @@ void AddChoice(VectorP<TValCampo>& choices, double number, const char* text) {
 
 bool TMapa::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& params) {
     value.texto = "";
-    if (field == FieldPrimaryMap) return padre && padre->Retorna_Val_Campo_Global2(field, value, params);
+    if (field == CAMPO_MapsPrimaryMap) return padre && padre->Retorna_Val_Campo_Global2(field, value, params);
     if (field == FilterField()) {
         if (const TMapaVectorial* vectors = WithTable(*this)) value.texto = vectors->filter;
         return true;

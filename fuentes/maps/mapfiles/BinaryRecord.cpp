@@ -57,6 +57,7 @@ bool ReadZone(TChartBase& map, TFicheroZKV& file, int version, int system) {
 bool ReadSubMaps(TChartBase& map, TFicheroZKV& file, DString& error, int depth) {
     int count;
     file >> count;
+    // "The map file includes itself:"
     if (count > 0 && depth >= DeepestNesting)
         return Fail(error, DString(PtrIdiomaDef->Mapas[20702]) << " " << file.Nombre());
     for (int i = 0; i < count; i++) {

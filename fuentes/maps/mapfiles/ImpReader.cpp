@@ -185,7 +185,8 @@ private:
             system_ = value.atoi();
             map_.projectedPoints = system_ == POINTS_Projected;
         } else if (key == "ReqVersion" && Version_Programa_100() < TruncInt((value.atof() + 0.0001) * 100)) {
-            return Fail(DString("m2 ") << PtrIdiomaDef->DudazUZI[49]);  // "It needs a newer version"
+            // "This needs a newer version of the program"
+            return Fail(DString("m2 ") << PtrIdiomaDef->DudazUZI[49]);
         }
         return true;
     }
@@ -298,7 +299,7 @@ bool ReadOldFile(TMapa& map, TFicheroZKV& file, const DString& imageName, DStrin
 
     const int version = next().atoi();
     if (version > NewestOldVersion) {
-        error = DString("m1 ") << PtrIdiomaDef->DudazUZI[49];  // "It needs a newer version"
+        error = DString("m1 ") << PtrIdiomaDef->DudazUZI[49];  // "This needs a newer version of the program"
         return false;
     }
     const int count = version > 0 ? std::min(next().atoi(), MostPoints) : 0;

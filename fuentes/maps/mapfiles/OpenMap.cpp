@@ -59,6 +59,7 @@ bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitor
     if (file.es_extension("MAP")) return map.Lee_Chart_OZI(file, error);
     if (file.es_extension("HMAP")) return map.Lee_Mapa_HMAP(file, error, headerOnly);
     if (HasExtension(file, {"RMAP", "RTMAP"})) return map.Lee_Chart_RMAP(file, error);
+    // "TOP50 maps can't be opened:"
     if (file.es_extension("TOP50")) return Refuse(error, DString(PtrIdiomaDef->Mapas[20701]) << " " << file);
     if (FormatosPlugIn.EsFicheroVectImport(file)) {
         TStringNomFitx own;
@@ -69,7 +70,7 @@ bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitor
     }
     if (!HasExtension(file, {"MPV", "DBX", "TXT", "GML", "MPVF", "VMAP"}) &&
         !FormatosPlugIn.EsFicheroVectFast(file))
-        return Refuse(error, DString(PtrIdiomaDef->Mapas[24]) << " " << file);  // "Unknown file format"
+        return Refuse(error, DString(PtrIdiomaDef->Mapas[24]) << " " << file);  // "Unknown kind of file:"
     if (!map.Lee_Hdr_Chart_Vectorial(file, error, monitor)) return false;
     map.bits.nuevo = !file.es_extension("MPV");
     return true;
@@ -98,7 +99,7 @@ bool TMapa::LeeEx(const TStringNomFitx& name, DString& error, TMonitorProc* moni
                   const char* options) {
     const TStringNomFitx file = name;  // which may be this map's own
     const ReadingFile reading(file);
-    // "It includes itself:"
+    // "The map file includes itself:"
     if (reading.loops) return Refuse(error, DString(PtrIdiomaDef->Mapas[20702]) << " " << file);
     zoneCoords->Vacia();
     zonePixels.Vacia();
@@ -152,7 +153,7 @@ bool TMapa::Lee_Hdr_Chart_Vectorial(const TStringNomFitx& file, DString& error, 
     if (vectorMap->datum != Config->Coordenadas.Datum && !vectorMap->Puede_Canviar_Datum()) {
         DString datumName;
         if (Datums->Existe(vectorMap->datum)) Datums->Obten_Str(datumName, vectorMap->datum);
-        error = PtrIdiomaDef->Mapas[200];  // "The map's datum is not the program's"
+        error = PtrIdiomaDef->Mapas[200];  // "The map's datum is not the one that the..."
         if (datumName.strlen()) error << ": " << datumName;
         return false;
     }

@@ -26,8 +26,8 @@ bool Fail(DString& error, const char* text) {
 }
 
 bool UnknownTarget(DString& error) {
-    return Fail(error, PtrIdiomaDef->Mapas[50]);
-}  // "A map can't be saved so"
+    return Fail(error, PtrIdiomaDef->Mapas[50]);  // "The map can't be saved in that format"
+}
 
 bool IsImportable(const TStringNomFitx& file) {
     return HasExtension(file, {"dxf", "dwg"}) || FormatosPlugIn.EsFicheroVectImport(file);

@@ -48,7 +48,8 @@ bool TMapa::Lee_Mapa_Prj(const TStringNomFitx& beside, DString& error) {
     const bool known =
         (FindSideFile(beside, "prj", found) && read()) || (FindInAnyCase(usual, found) && read());
     error = "";
-    if (!known) error << PtrIdiomaDef->Mapas[76] << "\r\nmap=" << beside;  // "Unknown projection"
+    // "The map's projection isn't known to the..."
+    if (!known) error << PtrIdiomaDef->Mapas[76] << "\r\nmap=" << beside;
     return known;
 }
 

@@ -78,7 +78,7 @@ bool TCjtoCharts::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, 
         case CAMPO_MapProjection:
             value.texto = ProjectionOf(Primario());
             return true;
-        case FieldPrimaryMap:
+        case CAMPO_MapsPrimaryMap:
             value.objeto = Primario();
             if (Primario()) value.texto = Primario()->nombre;
             return true;
@@ -135,7 +135,7 @@ int TCjtoCharts::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS fl
         return true;
     }
     for (TComandasVarnoGPS command : {CMD_Properties, CMD_OpenMap, CMD_CloseAllMaps, CMD_OpenIndexMap,
-                                      CMD_ListOfMaps, CMD_MapCache, CMD_JoinOpenMapsOnScreen, CMD_Separator})
+                                      CMD_ListOfMaps, CMD_MapCache, CMD_NewHyperMap, CMD_Separator})
         menu.Anyade_Comanda(command);
     TVectorComandas recent;
     recent.Anyade_Comanda(CMD_RecentFiles, false, nullptr, "M");

@@ -103,7 +103,7 @@ bool TVisorVarnoGPSFormat::ReadHeader(DString& error) {
         return false;
     }
     if (version_rmap > rmap::NewestVersion) {
-        error = PtrIdiomaDef->DudazUZI[49];  // "It needs a newer version"
+        error = PtrIdiomaDef->DudazUZI[49];  // "This needs a newer version of the program"
         return false;
     }
     if (version_rmap >= rmap::CellKindVersion) fichero >> tipo_celda;

@@ -9,7 +9,8 @@
 
 namespace {
 
-constexpr TEnumCampo kWatchedField = CAMPO_Alarm3101, kMaximum = CAMPO_Alarm3103, kMinimum = CAMPO_Alarm3105;
+constexpr TEnumCampo kWatchedField = CAMPO_AlarmField, kMaximum = CAMPO_AlarmMaximumValue,
+                     kMinimum = CAMPO_AlarmMinimumValue;
 constexpr int kUsualRepeat = 60;
 constexpr int kStoredDecimals = 8;
 constexpr int kIconAlarm = 22;

@@ -540,13 +540,13 @@ bool TDatosMovilMovingMap::Values::NavigatingTo() {
     if (m.Wpt_Destino) return m.Wpt_Destino->Nom__Elemento(value.texto), true;
     switch (int(m.GetTrainingCampo())) {
         case CAMPO_Ninguno:
-            return Text(PtrIdiomaDef->Menu[1007]);
+            return Text(PtrIdiomaDef->Menu[1007]);  // "Free training"
         case CAMPO_TripTimeInMovement:
-            return Text(PtrIdiomaDef->Menu[1008]);
+            return Text(PtrIdiomaDef->Menu[1008]);  // "Training by time"
         case CAMPO_TripDistance:
-            return Text(PtrIdiomaDef->Menu[1009]);
+            return Text(PtrIdiomaDef->Menu[1009]);  // "Training by distance"
         case CAMPO_NavEnergySpent:
-            return Text(PtrIdiomaDef->Menu[1010]);
+            return Text(PtrIdiomaDef->Menu[1010]);  // "Training by calories"
         case CAMPO_NavDistanceToDestination:
             return Text("Trackattack");
     }
@@ -560,7 +560,7 @@ Answer TDatosMovilMovingMap::Values::Way() {
         case CAMPO_NavDistanceToNextPoint:
             return Number(std::max(m.Dist_Siguiente, 0.0));
         case CAMPO_NavDistanceToDestination:
-        case CAMPO_Panel521:
+        case CAMPO_PanelDistanceToDestination:
             return NotNegative(m.Dist_Destino);
         case CAMPO_NavDistMade:
             return NotNegative(m.Dist_Ruta);
@@ -689,7 +689,7 @@ Answer TDatosMovilMovingMap::Values::Properties() {
         case CAMPO_MobileTrackVisible:
             return Number(track && track->bits.visible);
         case CAMPO_Attachments:
-        case CAMPO_LiveUnused:
+        case CAMPO_LiveAlwaysZero:
             return Number(0);
     }
     return {};

@@ -35,7 +35,7 @@ bool Credentials::IsLogIn() const {
 bool Credentials::IsSetUp() const {
     DString missing;
     if (!MyDruvelClient::HasNoServer(&missing)) return true;
-    ElemsIO.MessageBoxIO(missing, PtrIdiomaDef->DudazUZI[1], MB_Error);
+    ElemsIO.MessageBoxIO(missing, PtrIdiomaDef->ProgramName(), MB_Error);
     return false;
 }
 
@@ -94,7 +94,7 @@ void Credentials::Register(const DString& answer) {
         SaveLoginData(user.password, answer.GetParam("/remember=", " ").atoi());
         // "Your account has been created, and you are signed in."
         ElemsIO.MessageBoxIO(message.strlen() ? message.c_str() : PtrIdiomaDef->Menu[941],
-                             PtrIdiomaDef->DudazUZI[1], MB_Information);
+                             PtrIdiomaDef->ProgramName(), MB_Information);
         return;
     }
     DString options;
@@ -109,6 +109,7 @@ void Credentials::Forgot() {
     const bool sent = clients_.Account().ForgotNotification(GetLogin(service_), message, error);
     // "The password has been sent to your e-mail address.", "The password can't be sent."
     const DString text = sent ? message : error;
+    // "The password has been sent to your e-mail...", "The password can't be sent."
     Refused(CMD_SignInToMyDruvel, "", text.strlen() ? text : sent ? "{H942}" : "{H943}", true);
 }
 

@@ -93,7 +93,7 @@ bool MyDruvelClient::GetResponse(const DString& query, const char* doing, CJSON&
     TDownloadData request;
     return Prepare(request, query, error) &&
            Ejecuta_Proceso_Lento(TInternetZKV::FuncDownloadData, &request, error, doing,
-                                 PtrIdiomaDef->DudazUZI[1]) &&
+                                 PtrIdiomaDef->ProgramName()) &&
            Decipher(request.reply, reply, error);
 }
 

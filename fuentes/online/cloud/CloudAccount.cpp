@@ -6,7 +6,7 @@
 #include "settings/TConfig.h"
 
 static bool Confirmed(const char* question) {
-    return ElemsIO.MessageBoxIO(question, PtrIdiomaDef->DudazUZI[1], MB_YesNo | MB_Question) == ANSWER_Yes;
+    return ElemsIO.MessageBoxIO(question, PtrIdiomaDef->ProgramName(), MB_YesNo | MB_Question) == ANSWER_Yes;
 }
 
 bool CloudAccount::ConfirmedLogout(const char* service) {

@@ -51,7 +51,7 @@ bool DropBoxClient::GetResponse(TDownloadData& request, CJSON& reply, DString& e
                                     : PtrIdiomaDef->TrackServer[4];  // "Sending..."
     const bool done = monitor ? TInternetZKV::FuncDownloadData(&request, error, monitor)
                               : Ejecuta_Proceso_Lento(TInternetZKV::FuncDownloadData, &request, error, doing,
-                                                      PtrIdiomaDef->DudazUZI[1]);
+                                                      PtrIdiomaDef->ProgramName());
     const DString refusal = reply.Parse(request.reply) ? JsonText(reply, "error") : DString();
     if (refusal.strlen()) error << " " << refusal;
     return done && !refusal.strlen();

@@ -86,6 +86,7 @@ TDescargador_Dem_HGT30::TDescargador_Dem_HGT30()
 DString TDescargador_Dem_HGT::Titulo() const { return CommandName(collection_.command); }
 
 DString TDescargador_Dem_HGT::TextoInicial() const {
+    // "Downloads the elevations of the square of..."
     return DString("The Shuttle Radar Topography Mission (SRTM)\r\n") << PtrIdiomaDef->Mapas[130];
 }
 
@@ -148,15 +149,17 @@ bool TDescargador_Dem_HGT::DesenzipaF(const TStringNomFitx& zip, DString& error)
 // The name says where the tile lies.
 void TDescargador_Dem_HGT::AskWhereToKeep() {
     for (TStringNomFitx chosen = result;
+         // "Save the download as"
          Get_Nombre_Archivo(TA_Descarga, chosen, GNA_Destino, PtrIdiomaDef->Mapas[33]); chosen = result) {
         if (chosen.nom_fitx_sinext() == result.nom_fitx_sinext()) return MoveResultTo(chosen);
-        ElemsIO.MessageBoxIO("Please, do not change the file name!", PtrIdiomaDef->DudazUZI[1], MB_Ok);
+        ElemsIO.MessageBoxIO("Please, do not change the file name!", PtrIdiomaDef->ProgramName(), MB_Ok);
     }
 }
 
 // ---- DTED
 
 DString TDescargador_Dem_Nima::Titulo() const { return CommandName(CMD_DownloadMap); }
+// "Downloads the elevations of the visible..."
 DString TDescargador_Dem_Nima::TextoInicial() const { return PtrIdiomaDef->Mapas[68]; }
 
 bool TDescargador_Dem_Nima::Obten_URL_Server(DString& service, DString& message, DString& error) {
@@ -164,6 +167,7 @@ bool TDescargador_Dem_Nima::Obten_URL_Server(DString& service, DString& message,
     constexpr int kOutOfOrder = 1;
     VectorS<DString> lines;
     if (!FetchIndex("dem_nima.dat?&DTED", lines, error)) return false;
+    // "The server's reply can't be understood."
     if (!lines.Existe(kService)) return Fail(error, PtrIdiomaDef->DudazUZI[21001]);
     service = HostAddress(lines[kService]);
     if (lines.Existe(kMessage)) message = lines[kMessage];
@@ -196,6 +200,7 @@ bool TDescargador_Dem_Nima::WaitUntilReady(const DString& service, DString& page
         if (!monitor.Sleep(kPauseMs))
             return Fail(error, PtrIdiomaDef->DudazUZI[81]);           // "Cancelled by the user"
         monitor.Proceso = DString(PtrIdiomaDef->Mapas[37]) << round;  // "Waiting for the server... "
+        // "The server has stopped answering"
         if (!FetchText(next, page, reason))
             return Fail(error, DString(PtrIdiomaDef->Mapas[34]) << " (" << reason << ")");
     }
@@ -218,6 +223,7 @@ bool TDescargador_Dem_Nima::Descarga_NIMA(const DString& service, TStringNomFitx
     DString name = TakeBetween(rest, ">", '<');
     name.Saca_EspaciosTabs_AntesDespues();
     const double size = TakeBetween(rest, "(", ')').atof() * kMegabyte;
+    // "The server's reply can't be understood."
     if (!link.strlen() || !name.strlen()) return Fail(error, PtrIdiomaDef->DudazUZI[21001]);
     zip = InMapsFolder(name);
     monitor.Proceso = "";
@@ -257,6 +263,7 @@ bool TDescargador_Dem_Nima::DesenzipaF(const TStringNomFitx& zip, DString& error
 void TDescargador_Dem_Nima::AskWhereToKeep() {
     TStringNomFitx chosen = result;
     chosen.Cambia_Ext("HDR");
+    // "Save the download as"
     if (Get_Nombre_Archivo(TA_RelievesCrear, chosen, GNA_Destino, PtrIdiomaDef->Mapas[33])) {
         chosen.Cambia_Ext("FIL");
         MoveResultTo(chosen);
@@ -270,6 +277,6 @@ void TDescargador_Dem_Nima::AskWhereToKeep() {
     DString error;
     if (bool unplaced; !grid.Importa_DEM_TXT_Arcview(result, unplaced, error, &degrees, &wgs84, nullptr) ||
                        !grid.GravateComo(header, error, nullptr, nullptr))
-        return void(ElemsIO.MessageBoxIO(error, PtrIdiomaDef->DudazUZI[1], MB_Error));
+        return void(ElemsIO.MessageBoxIO(error, PtrIdiomaDef->ProgramName(), MB_Error));
     TFitxUtils::Delete_File(std::exchange(result, grid.nombre));
 }

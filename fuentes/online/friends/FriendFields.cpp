@@ -15,38 +15,38 @@ struct Row {
 
 // In the order of FriendField.
 constexpr Row kRows[] = {
-    {"CFriend::Phone", "{H791}"},
-    {"CFriend::Name", "{Q110}"},
-    {"CFriend::Descr", "{L5}"},
-    {"CFriend::icon", "{I24}", MAG_Imagen},
-    {"CFriend::Facebook", "{Q111}", MAG_Texto},
-    {"CFriend::mid", "{H794}", MAG_Escalar},
-    {"CFriend::MyPos", "{H792}"},
-    {"CFriend::HisPos", "{H793}"},
-    {"CFriend::MyPosTEnd", "{Q118}", MAG_Hora},
-    {"CFriend::SinPaq_Pos", "{Q120}", MAG_Dif_Tiempo},
-    {"CFriend::SinPaq_Conn", "{Q121}", MAG_Dif_Tiempo},
-    {"CFriends::Timing", "{H786}", MAG_Contador},
-    {"CFriends::ActvSt", "{H787}", MAG_Booleano},
-    {"CFriends::Host", "{Q112}"},
+    {"CFriend::Phone", "{H791}"},                        // "Telephone or e-mail"
+    {"CFriend::Name", "{Q110}"},                         // "Name"
+    {"CFriend::Descr", "{L5}"},                          // "Description"
+    {"CFriend::icon", "{I24}", MAG_Imagen},              // "Icon"
+    {"CFriend::Facebook", "{Q111}", MAG_Texto},          // "Social network"
+    {"CFriend::mid", "{H794}", MAG_Escalar},             // "Number in the service"
+    {"CFriend::MyPos", "{H792}"},                        // "My position"
+    {"CFriend::HisPos", "{H793}"},                       // "His or her position"
+    {"CFriend::MyPosTEnd", "{Q118}", MAG_Hora},          // "Shared until"
+    {"CFriend::SinPaq_Pos", "{Q120}", MAG_Dif_Tiempo},   // "Time since the last position"
+    {"CFriend::SinPaq_Conn", "{Q121}", MAG_Dif_Tiempo},  // "Time since the last connection"
+    {"CFriends::Timing", "{H786}", MAG_Contador},        // "Seconds between positions"
+    {"CFriends::ActvSt", "{H787}", MAG_Booleano},        // "Connect at the start"
+    {"CFriends::Host", "{Q112}"},                        // "Server of the friends service"
     {"CFriends::PushToken", "Token Push", MAG_Texto_Cifrado},
-    {"CFriends::intTel", "{Q113}"},
-    {"CFriends::IconSize", "{Q114}", MAG_Contador},
-    {"CFriends::Status", "{Q115}"},
-    {"CFriends::Ok", "{Q119}", MAG_Booleano},
-    {"CFriends::NumMsg", "{Q116}", MAG_Contador},
-    {"CFriend::NumShFiles", "{Q117}", MAG_Contador},
-    {"CFriends::NotifConnect", "{Q100}", MAG_Booleano, 1},
-    {"CFriends::NotifMoving", "{Q101}", MAG_Booleano, 2},
-    {"CFriends::NotifMessage", "{Q102}", MAG_Booleano, 4},
-    {"CFriends::NotifProxim", "{Q103}", MAG_Booleano, 8},
-    {"CFriends::NotifState", "{Q104}", MAG_Booleano, 16},
-    {"CFriends::NotifMain", "{H862}", MAG_Nula, kMasterBit},
-    {"CFriends::NotifAll", "{H862}", MAG_Booleano, kMasterBit},
-    {"CFriendsCita::Where", "{Q105}", MAG_Direccion},
-    {"CFriendsCita::Comment", "{Q107}"},
-    {"CFriendsCita::WhenF", "{Q108}", MAG_Fecha},
-    {"CFriendsCita::WhenH", "{Q109}", MAG_Tiempo},
+    {"CFriends::intTel", "{Q113}"},                              // "Code of your country"
+    {"CFriends::IconSize", "{Q114}", MAG_Contador},              // "Size of the faces on the map"
+    {"CFriends::Status", "{Q115}"},                              // "State of the service"
+    {"CFriends::Ok", "{Q119}", MAG_Booleano},                    // "Registered"
+    {"CFriends::NumMsg", "{Q116}", MAG_Contador},                // "Number of messages"
+    {"CFriend::NumShFiles", "{Q117}", MAG_Contador},             // "Number of shared files"
+    {"CFriends::NotifConnect", "{Q100}", MAG_Booleano, 1},       // "When connecting"
+    {"CFriends::NotifMoving", "{Q101}", MAG_Booleano, 2},        // "When starting to move"
+    {"CFriends::NotifMessage", "{Q102}", MAG_Booleano, 4},       // "When there are unread messages"
+    {"CFriends::NotifProxim", "{Q103}", MAG_Booleano, 8},        // "When passing near me"
+    {"CFriends::NotifState", "{Q104}", MAG_Booleano, 16},        // "When the state changes"
+    {"CFriends::NotifMain", "{H862}", MAG_Nula, kMasterBit},     // "Notices"
+    {"CFriends::NotifAll", "{H862}", MAG_Booleano, kMasterBit},  // "Notices"
+    {"CFriendsCita::Where", "{Q105}", MAG_Direccion},            // "Where?"
+    {"CFriendsCita::Comment", "{Q107}"},                         // "Comment"
+    {"CFriendsCita::WhenF", "{Q108}", MAG_Fecha},                // "When? Date"
+    {"CFriendsCita::WhenH", "{Q109}", MAG_Tiempo},               // "When? Time"
 };
 
 }  // namespace

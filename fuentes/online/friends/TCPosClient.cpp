@@ -56,7 +56,7 @@ void AddSoftwareHardareData(TItemXML& parent) {
     GetSWVersion(version, true);
     Obten_ID_Maquina(machine, false, Config->Registro.MachineIDType);
     TItemXML& software = *parent.NewItem("Software");
-    software.AddStr("soft", PtrIdiomaDef->DudazUZI[1], kAttribute);  // "VarnoGPS"
+    software.AddStr("soft", PtrIdiomaDef->ProgramName(), kAttribute);  // "VarnoGPS"
     software.AddStr("ver", version, kAttribute);
     software.AddInt("lang", Config->General.num_idioma, kAttribute);
     TItemXML& hardware = *parent.NewItem("Hardware");
@@ -108,7 +108,7 @@ DString AddressOfService() { return HostAddress(Config->GPRS.GPRS_Friends_Sendin
 bool TCPosClient::HasServer(DString& error) {
     const DString address = AddressOfService();
     if (address.strlen()) return !LeadsNowhere(HostOf(address), &error);
-    error = DString(PtrIdiomaDef->DudazUZI[21006])
+    error = DString(PtrIdiomaDef->DudazUZI[21006])  // "No server is set up for the friends."
             << ' ' << NameServerIn("[GPRS] GPRS_Friends_Sending_Host__");
     return false;
 }

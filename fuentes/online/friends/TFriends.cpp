@@ -270,7 +270,7 @@ bool TFriends::SendInvitation(const DString& address, DString& error, DString& t
     if (delivery != byMail) return text = byHand, true;
     Mac_SendMailFull("", address, title, invitation, [byHand] {
         RunOnMainThread(
-            [byHand] { ElemsIO.MessageBoxIO(byHand, PtrIdiomaDef->DudazUZI[1], MB_Information); });
+            [byHand] { ElemsIO.MessageBoxIO(byHand, PtrIdiomaDef->ProgramName(), MB_Information); });
     });
     return true;
 }

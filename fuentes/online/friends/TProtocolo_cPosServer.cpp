@@ -258,7 +258,7 @@ bool TProtocolo_cPosServer::Run(const char* what,
     process.Datos = data.get();
     process.Borrar = data.release();
     process.Texto = DString(PtrIdiomaDef->Menu[823]) << what;  // "Friends:"
-    process.Titulo = PtrIdiomaDef->DudazUZI[1];                // "VarnoGPS"
+    process.Titulo = PtrIdiomaDef->ProgramName();              // "VarnoGPS"
     const bool done = process.Ejecuta();
     error = process.Error;
     if (job->ended) result = std::move(job->result);

@@ -159,7 +159,7 @@ void DownloadRemoteData::SetUrlParams(DString& url) const {
     url << "version=" << Version_Programa_100() << "&Device_product=VarnoGPS";
     url << "&lang=" << int(Config->General.num_idioma);
     url << "&ptf=" << GetPlatformName() << "&bdn=" << GetBundleName()
-        << "&soft=" << PtrIdiomaDef->DudazUZI[1];
+        << "&soft=" << PtrIdiomaDef->ProgramName();
     if (TThreadZKV::InMainThreadNow()) NoteVisibleArea();
     const std::lock_guard lock(shared_->mutex);
     if (!shared_->area.lleno) return;
@@ -171,9 +171,10 @@ void DownloadRemoteData::SetUrlParams(DString& url) const {
 bool DownloadRemoteData::GetResponse(TDownloadData& request, DString& error, bool addParams,
                                      TMonitorProc* monitor) const {
     if (addParams) SetUrlParams(request.url);
+    // "Downloading..."
     const bool done = monitor ? TInternetZKV::FuncDownloadData(&request, error, monitor)
                               : Ejecuta_Proceso_Lento(TInternetZKV::FuncDownloadData, &request, error,
-                                                      PtrIdiomaDef->Menu[218], PtrIdiomaDef->DudazUZI[1]);
+                                                      PtrIdiomaDef->Menu[218], PtrIdiomaDef->ProgramName());
     if (!done || !request.reply.Vista().starts_with(kRefusal)) return done;
     error = request.reply.SubString(int(kRefusal.size()));
     return false;

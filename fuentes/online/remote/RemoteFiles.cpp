@@ -121,8 +121,9 @@ bool DownloadRemoteData::DownloadFilesFromProvider(void* data, DString& error, T
 
 bool DownloadRemoteData::Fetch(DonloadFilesData& job, DString& error, TMonitorProc* monitor) {
     if (monitor) return DownloadFilesFromProvider(&job, error, monitor);
+    // "Downloading..."
     return Ejecuta_Proceso_Lento(DownloadFilesFromProvider, &job, error, PtrIdiomaDef->Menu[218],
-                                 PtrIdiomaDef->DudazUZI[1]);
+                                 PtrIdiomaDef->ProgramName());
 }
 
 void DownloadRemoteData::Open(const Files& files, TRemoteElement* item) const {

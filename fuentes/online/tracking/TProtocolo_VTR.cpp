@@ -328,7 +328,8 @@ void TProtocolo_VTR::Guarda_Props_Movil(TDatosMovilMovingMap& mobile, TPuertoCom
         DString ignored;
         return TInternetZKV().DescargaHTTP_ZKV_Str(*static_cast<DString*>(address), ignored, reason, monitor);
     };
-    if (!Ejecuta_Proceso_Lento(send, &url, error, PtrIdiomaDef->TrackServer[4], PtrIdiomaDef->DudazUZI[1]))
+    // "Sending..."
+    if (!Ejecuta_Proceso_Lento(send, &url, error, PtrIdiomaDef->TrackServer[4], PtrIdiomaDef->ProgramName()))
         throw_TErrorPr(true, DString("Error en putstatee.php ") << Masked(url), error);
 }
 

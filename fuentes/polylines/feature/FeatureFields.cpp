@@ -70,7 +70,7 @@ constexpr NumberField<Road> RoadFields[] = {
     MemberField<&Road::right_area_id>(CAMPO_RoadRightAreaId),
     MemberField<&Road::net_category>(CAMPO_RoadNetCategory),
     FlagField<Road::Roundabout>(CAMPO_RoadRoundabout),
-    FlagField<Road::Ramp>(CAMPO_RoadLoop),
+    FlagField<Road::Ramp>(CAMPO_RoadRamp),
     FlagField<Road::NoTrucks>(CAMPO_RoadNoTrucks),
     FlagField<Road::Tunnel>(CAMPO_RoadTunnel),
     FlagField<Road::Toll>(CAMPO_RoadToll),
@@ -114,7 +114,7 @@ void AddStyleFields(const TPolilineaCoords& feature, TCampos& list) {
 void AddRoadFields(TCampos& list) {
     for (int field = CAMPO_RoadId; field <= CAMPO_RoadRightAreaId; field++) list.Anyade(TEnumCampo(field));
     Add(list, {CAMPO_RoadLeftPostcode, CAMPO_RoadRightPostcode, CAMPO_RoadNetCategory, CAMPO_RoadRoundabout,
-               CAMPO_RoadLoop, CAMPO_RoadNoTrucks, CAMPO_RoadTunnel, CAMPO_RoadToll, CAMPO_RoadTmc,
+               CAMPO_RoadRamp, CAMPO_RoadNoTrucks, CAMPO_RoadTunnel, CAMPO_RoadToll, CAMPO_RoadTmc,
                CAMPO_RoadSpeedLimit});
 }
 

@@ -37,7 +37,7 @@ constexpr NumberField<Layer> OwnFields[] = {
     MemberField<&Layer::clase_ruta>(CAMPO_LayerKindOfRoad),
     MemberField<&Layer::velocidad>(CAMPO_LayerHighestSpeed),
     MemberField<&Layer::etiquetar>(CAMPO_LayerShowName),
-    MemberField<&Layer::ver_subcapas>(CAMPO_LayerHideSublayers),
+    MemberField<&Layer::ver_subcapas>(CAMPO_LayerShowSublayers),
     MemberField<&Layer::opciones_relleno>(CAMPO_LayerFillOptions),
     MemberField<&Layer::altura>(CAMPO_LayerAltitude),
 };
@@ -119,7 +119,7 @@ void TCapaPolilineas::Obten_Campos_Props(TCampos& fields) {
         {CAMPO_LayerNumberOfObjects, plain},
         {CAMPO_LayerShowName, plain},
         {CAMPO_LayerAltitude, plain},
-        {CAMPO_LayerHideSublayers, prototype && subcapas},
+        {CAMPO_LayerShowSublayers, prototype && subcapas},
         {CAMPO_LayerFillOptions, prototype},
         {CAMPO_LayerFontSize, prototype},
         {CAMPO_LayerFontType, prototype},

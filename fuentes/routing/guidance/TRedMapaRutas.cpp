@@ -15,8 +15,8 @@ namespace {
 
 constexpr float OffRoadSpeed = 1;
 
-const char* StartName() { return PtrIdiomaDef->OLC[21]; }
-const char* EndName() { return PtrIdiomaDef->MovingMap[191]; }
+const char* StartName() { return PtrIdiomaDef->OLC[21]; }       // "Start"
+const char* EndName() { return PtrIdiomaDef->MovingMap[191]; }  // "Destination"
 
 void Crea_Polilnea_Recta(TRuta& route, int from) {
     auto line = std::make_unique<TPolilineaCoords>();

@@ -46,7 +46,7 @@ std::vector<TSignPostPaint::Word> TSignPostPaint::WordsOf(const DString& text) {
                   DString(all.data() + content, int(end - content)), nullptr};
         if (word.type == kIcon && CacheBMP)
             word.icon = CacheBMP->Carga_DIB_searching(DString("signpost") << word.shown, false);
-        if (word.type == kExit) word.shown = DString(PtrIdiomaDef->DudazUZI[320]) << word.shown;
+        if (word.type == kExit) word.shown = DString(PtrIdiomaDef->DudazUZI[320]) << word.shown;  // "Exit "
         words.push_back(word);
         at = end;
     }

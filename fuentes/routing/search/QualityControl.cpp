@@ -42,6 +42,7 @@ struct Tally {
     int attempts = 0, failures = 0, retries = 0, secondRetries = 0, slow = 0;
 };
 
+// "Tested %s"
 DString Tested(const char* what) { return DString().Dsprintf(PtrIdiomaDef->Menu[22670], what); }
 
 class QualityCheck {
@@ -69,6 +70,7 @@ private:
     void Report(const Tally& t, DString& summary) {
         report_ << "Routing test " << t.attempts << " attempts\r\n\t" << t.failures << " errors\r\n\t"
                 << t.retries << " retrys\r\n\t" << t.slow << " slow routes\r\n";
+        // "%d attempts: %d ko, %d retry, %d slow"
         summary << DString().Dsprintf(PtrIdiomaDef->Menu[22671], t.attempts, t.failures, t.retries, t.slow)
                 << " ";
     }

@@ -23,8 +23,9 @@ bool RunWithProgress(TVolGPS& track, int points, TMonitorProc* monitor,
     };
     DString error;
     track.Cache().in_job = true;
-    const bool done = Ejecuta_Proceso_Lento(job, &work, error, PtrIdiomaDef->Vuelos[20400],  // "Computing..."
-                                            PtrIdiomaDef->DudazUZI[1]);
+    // "Computing the track's figures..."
+    const bool done =
+        Ejecuta_Proceso_Lento(job, &work, error, PtrIdiomaDef->Vuelos[20400], PtrIdiomaDef->ProgramName());
     track.Cache().in_job = false;
     if (!done) track.Cache().cancelled = track.Version();
     return done;

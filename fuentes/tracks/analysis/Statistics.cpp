@@ -112,7 +112,7 @@ bool TVolGPS::Vuelo_con_Alturas() {
 
 void TVolGPS::Obten_Str_Datos(DString& text) {
     const TIdiomaSeccion words = PtrIdiomaDef->Vuelos;
-    text = puntos.Numero() ? "" : words[20];  // "Empty track"
+    text = puntos.Numero() ? "" : words[20];  // "Too few points"
     if (!puntos.Numero()) return;
     const auto line = [&](const char* label, const char* gap, const auto& value, const char* unit = "") {
         text << label << gap << value << unit << "\r\n";
@@ -121,26 +121,26 @@ void TVolGPS::Obten_Str_Datos(DString& text) {
     const bool one_day = Mismo_Dia(start, end);
     const double seconds = Duracion();
 
-    line(words[40], " ", modelo_gps);
+    line(words[40], " ", modelo_gps);  // "GPS model"
     line("SN", ": ", serie_gps);
-    if (one_day) line(PtrIdiomaDef->DudazUZI[11], " ", DateText(start));
-    line(words[12], ": ", MomentText(start, one_day));
-    line(words[13], ": ", MomentText(end, one_day));
-    line(words[14], ": ", DurationText(seconds));
-    line(words[15], ": ", StraightDistance(puntos) / 1000, "Km");
-    line(words[16], ": ", Velocidad_Maxima() * kKmhPerMs, "Km/h");
-    line(words[17], ": ", distancia / 1000, "Km");
-    if (seconds > 1) line(words[18], ": ", distancia * kKmhPerMs / seconds, "Km/h");
-    line(words[46], " ", YesNoText(Vuelo_3D()));
+    if (one_day) line(PtrIdiomaDef->DudazUZI[11], " ", DateText(start));              // "Date"
+    line(words[12], ": ", MomentText(start, one_day));                                // "Start"
+    line(words[13], ": ", MomentText(end, one_day));                                  // "End"
+    line(words[14], ": ", DurationText(seconds));                                     // "Duration"
+    line(words[15], ": ", StraightDistance(puntos) / 1000, "Km");                     // "Straight distance"
+    line(words[16], ": ", Velocidad_Maxima() * kKmhPerMs, "Km/h");                    // "Highest speed"
+    line(words[17], ": ", distancia / 1000, "Km");                                    // "Distance"
+    if (seconds > 1) line(words[18], ": ", distancia * kKmhPerMs / seconds, "Km/h");  // "Average speed"
+    line(words[46], " ", YesNoText(Vuelo_3D()));                                      // "With altitudes"
     if (Vuelo_3D()) {
         float highest, lowest;
         Calcula_Alturas_Max_Min(highest, lowest);
-        line(words[37], " ", highest, "m");
-        line(words[38], " ", lowest, "m");
+        line(words[37], " ", highest, "m");  // "Highest altitude"
+        line(words[38], " ", lowest, "m");   // "Lowest altitude"
     }
-    line(words[19], ": ", int(intervalo_medio), "s");
-    line(words[39], " ", puntos.Numero());
-    text << WithoutMenuKey(PtrIdiomaDef->Opciones[27]) << ": " << TimeZoneText(*this);
+    line(words[19], ": ", int(intervalo_medio), "s");  // "Recording interval"
+    line(words[39], " ", puntos.Numero());             // "Number of points"
+    text << WithoutMenuKey(PtrIdiomaDef->Opciones[27]) << ": " << TimeZoneText(*this);  // "Time zone"
 }
 
 void TVolGPS::Obten_String_Datos_Diario(DString& text) const {

@@ -204,10 +204,11 @@ bool TDatosOLC::Lee_OLC(const TStringNomFitx& file, DString& error) {
         const std::optional<double> lat = ReadAngle(entries, kLatitude), lon = ReadAngle(entries, kLongitude);
         if (number == expected && lat && lon && ImportPosition(shift, *lon, *lat, places.emplace_back()))
             continue;
-        error.Dsprintf(PtrIdiomaDef->OLC[21801], file.c_str(), expected);  // "%s: waypoint %d is damaged"
+        // "%s is damaged: waypoint %d can't be read."
+        error.Dsprintf(PtrIdiomaDef->OLC[21801], file.c_str(), expected);
         return false;
     }
-    // "%s: no route"
+    // "%s holds no contest route."
     if (places.empty()) return error.Dsprintf(PtrIdiomaDef->OLC[21800], file.c_str()), false;
     route->ClearWaypoints();
     for (TPuntoCoord& place : places) place.alt = TBaliza::NoAltitude, route->Anyade_coord(place, "");

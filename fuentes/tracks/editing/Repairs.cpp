@@ -208,7 +208,8 @@ bool TVolGPS::Calcula_Aceleraciones_Puntos() {
         AceleracionesRadios_Punto(i, radius, sideways, forward, true, acceleration);
         puntos[i].SetAceleraciones(acceleration);
     }
-    for (TEnumCampo field : {CAMPO_Live50, CAMPO_Live51, CAMPO_Live52}) campos_punto.Anyade(field, kColumns);
+    for (TEnumCampo field : {CAMPO_AccelerationX, CAMPO_AccelerationY, CAMPO_AccelerationZ})
+        campos_punto.Anyade(field, kColumns);
     extra.i_record = "";
     TeModifique();
     return true;

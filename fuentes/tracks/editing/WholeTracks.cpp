@@ -309,7 +309,7 @@ void TVolGPS::Asigna_Fecha_Velocidad(const TTempsUTC& start, double speed) {
 bool TVolGPS::PreguntaModificarTiempos() const {
     const char* question = PtrIdiomaDef->Vuelos[223];  // "The track has times. Replace them?"
     return sin_fecha || Duracion() <= 1 ||
-           ElemsIO.MessageBoxIO(question, PtrIdiomaDef->DudazUZI[1], MB_YesNo) == ANSWER_Yes;
+           ElemsIO.MessageBoxIO(question, PtrIdiomaDef->ProgramName(), MB_YesNo) == ANSWER_Yes;
 }
 
 void TVolGPS::ModificaVelocidadTramo(int first, int last, float speed) {

@@ -63,7 +63,7 @@ bool TVolGPS::AnyadeSubCampos(TCampos& fields, TEnumCampo group) {
             add({CAMPO_TrackPlaceOfArrival}, flying);
             add({CAMPO_TrackNotes});
             AddCategories(fields);
-            add({kFileVersionField, CAMPO_ElementLink}, prototype);
+            add({CAMPO_TrackFileVersion, CAMPO_ElementLink}, prototype);
             break;
         case CAMPO_TrackGroupDateAndTime:
             add({CAMPO_TrackDate, CAMPO_TrackStart, CAMPO_TrackEnd, CAMPO_TrackDuration, CAMPO_TrackTimeZone,

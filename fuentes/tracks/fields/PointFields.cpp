@@ -61,10 +61,10 @@ bool StoredNumber(const TPuntVol& point, TEnumCampo field, Number& number) {
         case CAMPO_BarometricAltitude:
             number = altitude(has_both ? point.AlturaBaro : point.Altura());
             break;
-        case CAMPO_Live50:
-        case CAMPO_Live51:
-        case CAMPO_Live52:
-            number = point.Aceleraciones()[field - CAMPO_Live50];
+        case CAMPO_AccelerationX:
+        case CAMPO_AccelerationY:
+        case CAMPO_AccelerationZ:
+            number = point.Aceleraciones()[field - CAMPO_AccelerationX];
             break;
         case CAMPO_Temperature:
             number = Unless(!point.TieneTemperatura(), point.GetTemperatura());
@@ -262,11 +262,11 @@ bool EditStored(TPuntVol& point, TEnumCampo field, const TValCampo& value) {
         case CAMPO_BarometricAltitude:
             point.SetAlturaBaro(number);
             break;
-        case CAMPO_Live50:
-        case CAMPO_Live51:
-        case CAMPO_Live52: {
+        case CAMPO_AccelerationX:
+        case CAMPO_AccelerationY:
+        case CAMPO_AccelerationZ: {
             vector3D acceleration = point.Aceleraciones();
-            acceleration[field - CAMPO_Live50] = value.valor;
+            acceleration[field - CAMPO_AccelerationX] = value.valor;
             point.SetAceleraciones(acceleration);
             break;
         }
@@ -318,6 +318,7 @@ std::optional<std::pair<double, double>> WholeRange(TVolGPS& track, TEnumCampo f
 }  // namespace
 
 void RegisterTrackFields() {
+    // "Speed per cadence"
     if (TThreadZKV::InMainThreadNow() && BuscaCampoRegistrado(kSpeedPerCadenceKey) < 0)
         RegistraCampo(kSpeedPerCadenceKey, "{I291}", MAG_Escalar, OBJ_Punto_Track, -1, 1);
 }

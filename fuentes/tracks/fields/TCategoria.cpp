@@ -39,15 +39,15 @@ Kind KindOf(TEnumCampo field) {
 const char* LateActivity(int value) {
     switch (value) {
         case 22:
-            return PtrIdiomaDef->MovingMap[122];
+            return PtrIdiomaDef->MovingMap[122];  // "Car"
         case 23:
-            return PtrIdiomaDef->Menu[749];
+            return PtrIdiomaDef->Menu[749];  // "Other"
         case 24:
-            return PtrIdiomaDef->Menu[875];
+            return PtrIdiomaDef->Menu[875];  // "Trail running"
         case 25:
-            return PtrIdiomaDef->Menu[920];
+            return PtrIdiomaDef->Menu[920];  // "Electric bike"
         case 26:
-            return PtrIdiomaDef->Menu[275];
+            return PtrIdiomaDef->Menu[275];  // "Geocaching"
         default:
             return nullptr;
     }

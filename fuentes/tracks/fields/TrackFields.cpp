@@ -230,7 +230,7 @@ Number Stored(TVolGPS& t, TEnumCampo field) {
             return double(t.MemoriaUsada());
         case CAMPO_Visible:
             return int(t.bits.visible);
-        case kFileVersionField:
+        case CAMPO_TrackFileVersion:
             return t.version_fichero;
         default:
             return {};
@@ -304,10 +304,10 @@ bool Describe(TVolGPS& t, TEnumCampo field, TValCampo& value) {
         case CAMPO_TrackWithAltitudes:
             yes_no(t.Vuelo_3D());
             break;
-        case CAMPO_Track135:
+        case CAMPO_TrackHasAltitudes:
             yes_no(t.Vuelo_con_Alturas());
             break;
-        case CAMPO_Track136:
+        case CAMPO_TrackHasPositions:
             yes_no(t.con_posiciones);
             break;
         case CAMPO_TrackSigned:
@@ -501,6 +501,7 @@ bool TVolGPS::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TPar
     if (NeedsSecondPass(field)) UpdateEnergy();
     // "Variable"
     if (varios_tramos && IsOfOneSection(field)) return value.texto = PtrIdiomaDef->Menu[337], true;
+    // "Too few points"
     if (puntos.Numero() < 2 && NeedsTwoPoints(field)) return value.texto = PtrIdiomaDef->Vuelos[20], true;
     if (field == CAMPO_WaypointDistance) return DistanceFromCentre(*this, value, p);
     if (Describe(*this, field, value)) return true;

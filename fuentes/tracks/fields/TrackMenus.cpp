@@ -35,7 +35,7 @@ void AddFileMenu(Menu& menu, const TVolGPS& track, bool in_tree) {
     Add(file, {CMD_SaveTrack}, is_file && saveable);
     Add(file, {CMD_SaveTrackAs}, saveable && !track.en_vivo);
     Add(file, {CMD_Rename}, saveable);
-    menu.Anyade_Popup(PtrIdiomaDef->Menu[2], file, kFileSubmenu);
+    menu.Anyade_Popup(PtrIdiomaDef->Menu[2], file, kFileSubmenu);  // "File"
 }
 
 // Those of the point, else of its section.
@@ -71,7 +71,7 @@ void AddToolsMenu(Menu& menu, bool in_tree) {
     Add(tools, {CMD_CutTracksHere, CMD_PrintTrack, CMD_TrackBeginsHere});
     Add(tools, {CMD_ComputeCentrifugalForce}, EsModoProto());
     Add(tools, {CMD_KeepWebMapAlong});
-    menu.Anyade_Popup(PtrIdiomaDef->Menu[150], tools, kToolsSubmenu);
+    menu.Anyade_Popup(PtrIdiomaDef->Menu[150], tools, kToolsSubmenu);  // "Tools"
     Add(menu, {CMD_Separator});
 }
 
@@ -81,21 +81,21 @@ void AddEditMenus(Menu& menu, const TVolGPS& track, EFlagsContextMenuElemGPS fla
     Add(edit, {CMD_EditTrack}, writable && !track.en_vivo);
     Add(edit, {CMD_EditPoint}, writable && at_point);
     Add(edit, {CMD_EditRoadbook, CMD_DeleteThisPoint});
-    menu.Anyade_Popup(PtrIdiomaDef->Windows[23], edit, kEditSubmenu);
+    menu.Anyade_Popup(PtrIdiomaDef->Windows[23], edit, kEditSubmenu);  // "Edit"
     Add(menu, {CMD_Separator});
     track.AnyadeSubmenuTramos(menu, flags);
     if (!writable || !at_point) return;
     Menu selection;
     Add(selection, {CMD_SelectionBeginsHere, CMD_SelectionEndsHere, CMD_AnalyseSelection, CMD_DeleteSelection,
                     CMD_SaveSelectionAs, CMD_ClearSelection});
-    menu.Anyade_Popup(PtrIdiomaDef->Menu[50], selection);
+    menu.Anyade_Popup(PtrIdiomaDef->Menu[50], selection);  // "Selection"
 }
 
 void AddSendMenus(Menu& menu, TVolGPS& track) {
     TElementoGPS::Anyade_Command_Popup_SendTo(menu, &track, OBJ_Ninguno);
     Menu unused, share;
     TVolGPS::AddSendToTrackProvidersSubMenu(unused, share, false);
-    if (share.Numero()) menu.Anyade_Popup(PtrIdiomaDef->Menu[855], share, CMD_ShareTrack);
+    if (share.Numero()) menu.Anyade_Popup(PtrIdiomaDef->Menu[855], share, CMD_ShareTrack);  // "Share"
     Add(menu, {CMD_Separator});
 }
 
@@ -184,15 +184,16 @@ int TVolGPS::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags,
 
 void TVolGPS::AnyadeSubmenuTramos(TVectorComandas& menu, EFlagsContextMenuElemGPS flags) const {
     if (flags & CME_Solo_Elemento || Registro.EsVarnoGPS_Ulsen() || EsSoloLectura()) return;
+    // "My own sections", "Legs by distance"
     const std::pair<int, const char*> kinds[] = {{kUserSections, PtrIdiomaDef->Menu[590]},
                                                  {kDistanceLegs, PtrIdiomaDef->Menu[591]},
-                                                 {kTimeLegs, PtrIdiomaDef->Menu[592]},
-                                                 {kThermals, PtrIdiomaDef->Vuelos[186]}};
+                                                 {kTimeLegs, PtrIdiomaDef->Menu[592]},     // "Legs by time"
+                                                 {kThermals, PtrIdiomaDef->Vuelos[186]}};  // "Thermals"
     Menu modes, sections;
     for (const auto& [mode, name] : kinds)
         modes.Anyade_Comanda(CMD_SectionsOfTracks, false, name, DString() << mode);
     Add(sections, {CMD_ListOfSections});
-    sections.Anyade_Popup(PtrIdiomaDef->Menu[1106], modes);
+    sections.Anyade_Popup(PtrIdiomaDef->Menu[1106], modes);  // "Divide by"
     Add(sections,
         {CMD_PropertiesOfSection, CMD_BeginSectionHere, CMD_DeleteSection, CMD_CopySection, CMD_SaveSectionAs,
          CMD_Separator},
@@ -200,7 +201,7 @@ void TVolGPS::AnyadeSubmenuTramos(TVectorComandas& menu, EFlagsContextMenuElemGP
     Add(sections, {CMD_RemoveSectionBorders, CMD_MergeNeighbouringSections, CMD_CloseTinyGaps,
                    CMD_SectionBeginsHere, CMD_SectionEndsHere});
     Add(sections, {CMD_SectionsOfStopsAndMovement}, EsModoProto());
-    menu.Anyade_Popup(PtrIdiomaDef->Vuelos[216], sections);
+    menu.Anyade_Popup(PtrIdiomaDef->Vuelos[216], sections);  // "Sections"
 }
 
 bool TVolGPS::AddSendToTrackProvidersSubMenu(TVectorComandas& first, TVectorComandas& second, bool own) {
@@ -217,8 +218,8 @@ bool TVolGPS::AddSendToTrackProvidersSubMenu(TVectorComandas& first, TVectorComa
     for (int i = 0; i < providers->GetArraySize(); i++) AddProvider(share, *providers->GetArrayItem(i));
     AddSentToFriends(send, share);
     if (own) {
-        first.Anyade_Popup(PtrIdiomaDef->DudazUZI[96], send);
-        first.Anyade_Popup(PtrIdiomaDef->Menu[855], share);
+        first.Anyade_Popup(PtrIdiomaDef->DudazUZI[96], send);  // "Send"
+        first.Anyade_Popup(PtrIdiomaDef->Menu[855], share);    // "Share"
     }
     return true;
 }

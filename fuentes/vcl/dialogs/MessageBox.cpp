@@ -22,7 +22,7 @@ int Application_MessageBox(const char* texto, const char* titulo, int flags) {
         RegistraComun(t);
         return 0;
     }
-    const DString cabecera = titulo && *titulo ? titulo : PtrIdiomaDef->DudazUZI[1];
+    const DString cabecera = titulo && *titulo ? titulo : PtrIdiomaDef->ProgramName();
     void* const ventana = wxIsMainThread() ? Delante() : nullptr;
     return MessageBoxA(ventana, t, cabecera, flags);
 }

@@ -30,8 +30,8 @@ bool Fail(DString& error, const char* text) {
 }
 
 bool TooManyLayers(DString& error) {
-    return Fail(error, PtrIdiomaDef->Mapas[21400]);
-}  // "The map has more layers and styles..."
+    return Fail(error, PtrIdiomaDef->Mapas[21400]);  // "The map has more layers and styles than a..."
+}
 
 bool IsArea(const TPolilineaCoords& feature) {
     return feature.tipo == POLIL__POLIGONO || feature.tipo == POLIL__AREA_PLUGIN;

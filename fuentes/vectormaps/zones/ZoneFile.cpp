@@ -129,7 +129,8 @@ bool TZonaMapa::Lee__ZNA(const TStringNomFitx& name, DString& error, TMonitorPro
     TFicheroThreaded file;
     if (!file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, &error)) return false;
     file >> fileVersion_;
-    if (fileVersion_ > Newest) return Fail(error, PtrIdiomaDef->DudazUZI[49]);  // "It needs a newer version"
+    // "This needs a newer version of the program"
+    if (fileVersion_ > Newest) return Fail(error, PtrIdiomaDef->DudazUZI[49]);
     file.Codepage = fileVersion_ >= WithUtf8 ? Utf8 : EightBits;
     EProyeccion form = PROY_UTM;
     if (fileVersion_ < 1 || !ReadHeader(file, form, error, monitor, forIndex)) return false;

@@ -155,7 +155,7 @@ bool Ejecuta_Archivo_Externo(const TStringNomFitx& file, DString& error) {
         return false;
     }
     if (Mac_ExecuteTask("", path.c_str(), false)) return true;
-    error = WithName(PtrIdiomaDef->DudazUZI[21901], file.nom_fitx_ext());  // "The desktop can't open %s."
+    error = WithName(PtrIdiomaDef->DudazUZI[21901], file.nom_fitx_ext());  // "The desktop could not open %s."
     return false;
 }
 

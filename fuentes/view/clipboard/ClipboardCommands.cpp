@@ -43,6 +43,7 @@ TElementoGPS* ElementToCopy(const CommandCall& call) {
     bool free = !single || call.element->FreeToCopy();
     if (!single)
         for (TElementoGPS& e : several.elems) free &= e.FreeToCopy();
+    // "Cannot copy this element"
     if (!free) return ShowMessage(PtrIdiomaDef->DudazUZI[20890], MB_Error), nullptr;
     return single ? call.element : several.Numero() ? &several : nullptr;
 }

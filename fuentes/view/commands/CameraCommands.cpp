@@ -109,7 +109,7 @@ void Click_Command_Vistas_Girar_paso2(TVisor_VarnoGPS& view, const DString& degr
 void Click_Command_Vistas_Girar(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
     view.Tool<PendingDialogs>().AskText(
-        PtrIdiomaDef->Mapas[39], DString() << view.idc.Rumbo() / kDegree,
+        PtrIdiomaDef->Mapas[39], DString() << view.idc.Rumbo() / kDegree,  // "Heading of the map, in degrees"
         [&view](const DString& degrees) { Click_Command_Vistas_Girar_paso2(view, degrees); });
 }
 
@@ -117,6 +117,7 @@ void Click_Command_Vistas_Zoom_to_Coordenadas(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
     TPuntoCoord place;
     view.GetCoordsPantallaSuperf(view.idc.GetClientRect().Centro(), place);
+    // "Go to coordinates"
     if (!Ejecuta_TDialogUTM(place, PtrIdiomaDef->Menu[157], false, false, false)) return;
     view.Empila_Vista_Previa();
     view.idc.Posiciona_Centro_y_Escala(

@@ -91,7 +91,7 @@ void AddClipboardEntries(TVectorComandas& menu, TElementoGPS& e) {
             return;
         }
     menu.Anyade_Comanda(CMD_Separator);
-    menu.Anyade_Popup(PtrIdiomaDef->Menu[1903], submenu);
+    menu.Anyade_Popup(PtrIdiomaDef->Menu[1903], submenu);  // "Edit"
 }
 
 }  // namespace

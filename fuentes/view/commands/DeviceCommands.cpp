@@ -32,7 +32,7 @@ constexpr char kDiscoveryPlugIn[] = "VarnoPlugIn_Bonjour.dll";
 int ChooseButton(const char* text, std::vector<const char*> buttons) {
     int answer = TForm_MessageBoxEx::Closed;
     buttons.resize(3);
-    TForm_MessageBoxEx(nullptr, text, PtrIdiomaDef->DudazUZI[1], &answer, 1, buttons[0], buttons[1],
+    TForm_MessageBoxEx(nullptr, text, PtrIdiomaDef->ProgramName(), &answer, 1, buttons[0], buttons[1],
                        buttons[2]);
     return answer;
 }
@@ -80,7 +80,7 @@ public:
             if (!AddFile_To_CopyObjectToDevice(*e)) return false;
         if (!AskAboutCompanions() || !AskAboutExisting() || !HasRoom()) return false;
         for (const TStringNomFitxEnviar& file : job_.ficheros) TFitxUtils::Crea_Carpeta(file.destino);
-        ElemsIO.CopyFiles(job_, PtrIdiomaDef->Comunicaciones[88], error);
+        ElemsIO.CopyFiles(job_, PtrIdiomaDef->Comunicaciones[88], error);  // "Copying files"
         if (job_.hechos) {
             view_.Datos().ClearManagerFiles();
             view_.Datos_Modificados(nullptr);
@@ -103,6 +103,7 @@ private:
         // "Save it first"
         if (e.Modificado() || !e.nombre.Path_Absoluto()) return error = PtrIdiomaDef->Menu[758], false;
         TStringNomFitx folder;
+        // "The device has no folder for such files."
         if (!device_.GetPathDestino(KindForCopy(e), folder)) return error = PtrIdiomaDef->Menu[22602], false;
         // A tile goes into its folder, with its map.
         if (TElementoGPS* map = e.Tipo() == OBJ_Tile ? e.GetPadreTipo(OBJ_Mapa) : nullptr) {
@@ -137,6 +138,7 @@ private:
         std::vector<const char*> buttons = {PtrIdiomaDef->Windows.Cancelar, PtrIdiomaDef->Menu[323]};
         // "Keep them"
         if (job_.ficheros.Numero() > 1) buttons.insert(buttons.begin(), PtrIdiomaDef->Menu[22604]);
+        // "These files are there already:"
         const int answer = ChooseButton(DString(PtrIdiomaDef->Menu[324]) << "\r\n" << names, buttons);
         job_.sobreescribir = answer == std::ssize(buttons);
         return job_.sobreescribir || (answer == 1 && job_.ficheros.Numero() > 1);
@@ -147,12 +149,13 @@ private:
         long long neededKb = 0;
         for (const TStringNomFitxEnviar& file : job_.ficheros) {
             const long long bytes = TFitxUtils::Tamanyo_Archivo_b(file);
+            // "%s has more than 4 GB, which the format of..."
             if (!FitsVolumeFormat(file.destino, bytes))
                 return error = WithName(PtrIdiomaDef->Menu[22605], file.nom_fitx_ext()), false;
             neededKb += (bytes - TFitxUtils::Tamanyo_Archivo_b(NameInFolder(file, file.destino))) / kKilobyte;
         }
         return neededKb <= 0 || TFitxUtils::Allow_Disk_Space(job_.ficheros[0].destino, unsigned(neededKb)) ||
-               AskYesNo(PtrIdiomaDef->Comunicaciones[87]);
+               AskYesNo(PtrIdiomaDef->Comunicaciones[87]);  // "There seems to be too little room on the..."
     }
 
     TVisor_VarnoGPS& view_;
@@ -189,7 +192,8 @@ void UpdateDevice(CommandCall& call) {
 void SynchroniseNow(Unit& unit) {
     if (!unit.Synchronize_TrackLog()) return;
     const DevicePath copies = unit.CopiesOfTrackLog();
-    ShowMessage(IsFolder(copies) ? WithName(PtrIdiomaDef->Menu[22610], copies.c_str())  // "They are in %s"
+    // "The track logs of the device are on this..."
+    ShowMessage(IsFolder(copies) ? WithName(PtrIdiomaDef->Menu[22610], copies.c_str())
                                  : DString(PtrIdiomaDef->Menu[22611]),  // "The device holds no track logs."
                 MB_Information);
 }
@@ -236,6 +240,7 @@ bool CopyToDevice(TVisor_VarnoGPS& view, TElementoGPS& e, TElementoGPS& target) 
     for (TElementoGPS* each : EachOf(e)) {
         // A member of a set has no file of its own.
         TElementoGPS* const file = IsMemberOfSet(*each) ? each->GetPersistentElem() : each;
+        // "The device has no folder for such files."
         if (!file || !file->IsFile()) return view.ShowError(PtrIdiomaDef->Menu[22602]), false;
         if (!std::ranges::count(sent, file)) sent.push_back(file);
         if (each->Tipo() == OBJ_Indice_Mapa && dynamic_cast<TStorageElementDruvel_VarnoGPS_PC*>(device))
@@ -259,6 +264,7 @@ CommandRows DeviceCommands() {
     return {
         {CMD_LookForDevicesAgain, TABLE_Global, [](Call call) { Devices(call.view).PostReScan(); }},
         {CMD_ConnectDeviceByItsAddress, TABLE_Global, Click_Command_Comm_Connect_Druvel_byIP},
+        // "This kind of connection isn't available on..."
         {CMD_ConnectDeviceByCable, TABLE_Global,
          [](Call) { ShowMessage(PtrIdiomaDef->Menu[22606], MB_Error); }},
         {CMD_ConnectSerialGps, TABLE_Global,

@@ -34,6 +34,7 @@ void Click_Command_Mapas_Calibrar(CommandCall& call) {
     TStringNomFitx image = call.param;
     if (!image.strlen()) {
         auto& folder = Config->Directorios.Mapas_Import;
+        // "Image to calibrate"
         if (!Get_Nombre_Archivo(TA_ImagenesCalibrar, image, GNA_Abrir, PtrIdiomaDef->Mapas[20914], nullptr,
                                 folder.d_str()))
             return;
@@ -123,7 +124,7 @@ TBalizas* ImportTable(TVisor_VarnoGPS& view, const TStringNomFitx& file, const T
     };
     DString error;
     const bool done =
-        Ejecuta_Proceso_Lento(read, &job, error, file.nom_fitx_ext(), PtrIdiomaDef->DudazUZI[1]);
+        Ejecuta_Proceso_Lento(read, &job, error, file.nom_fitx_ext(), PtrIdiomaDef->ProgramName());
     view.ShowError(error);
     if (!done) return nullptr;
     TStringNomFitx name = file;

@@ -52,6 +52,7 @@ void Click_Command_Popup_Waypoints_Eliminar(CommandCall& call) {
     TElementoGPS* e = call.element;
     if (e->Tipo() == OBJ_Ruta && call.view.selectedPart >= 0) e = e->ElemN(int(call.view.selectedPart));
     const RefElemento waypoint = call.view.Datos().Busca_Waypoint(e);
+    // "Do you really want to delete the waypoint %s?"
     if (waypoint && Confirmed(call, PtrIdiomaDef->Balizas[3], *waypoint) && waypoint)
         call.view.Elimina_Objeto(*waypoint);
 }
@@ -59,6 +60,7 @@ void Click_Command_Popup_Waypoints_Eliminar(CommandCall& call) {
 void Click_Command_Popup_Archivo_Eliminar(CommandCall& call) {
     if (call.element->Tipo() == OBJ_Baliza) return Click_Command_Popup_Waypoints_Eliminar(call);
     const RefElemento e = call.element;
+    // "Do you really want to delete %s?"
     if (CanDelete(call).enabled && Confirmed(call, PtrIdiomaDef->DudazUZI[20807], *e) && e) Delete(call);
 }
 

@@ -50,14 +50,14 @@ TElementoGPS* AddNewFile(TVisor_VarnoGPS& view, std::unique_ptr<TElementoGPS> fi
 
 bool HasMapToDrawOn(TVisor_VarnoGPS& view) {
     if (!view.Visor2DVacio()) return true;
-    ShowMessage(PtrIdiomaDef->DudazUZI[68], MB_Error);  // "Open a map first"
+    ShowMessage(PtrIdiomaDef->DudazUZI[68], MB_Error);  // "Open a map or some data first."
     return false;
 }
 
 void ShowNotice(const char* text, TboolConfig& stillWanted) {
     bool again = stillWanted;
     if (!again || TElemsIO::Unattended::Now()) return;
-    TForm_MessageBox_Check().Ejecuta(text, PtrIdiomaDef->DudazUZI[1], MB_Question, again);
+    TForm_MessageBox_Check().Ejecuta(text, PtrIdiomaDef->ProgramName(), MB_Question, again);
     stillWanted = again;
 }
 

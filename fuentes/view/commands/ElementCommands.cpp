@@ -54,7 +54,7 @@ CommandRow OrderRow(TComandasVarnoGPS id, int step) {
 }
 
 void Click_Command_Popup_Archivo_Vaciar(CommandCall& call) {
-    if (!AskYesNo(PtrIdiomaDef->Menu[545])) return;
+    if (!AskYesNo(PtrIdiomaDef->Menu[545])) return;  // "Do you really want to empty it?"
     TElementoGPS& e = *call.element;
     call.view.Tool<Removals>().Finish();
     call.view.Datos().undo.Empila(e, TUndoEditElementoGPS::MODIFICA, false);
@@ -130,7 +130,7 @@ void SwapMaps(CommandCall& call) {
     call.view.Modificado_Objetos(false, nullptr);
 }
 
-void JoinOpenMaps(CommandCall& call) {
+void NewHyperMap(CommandCall& call) {
     call.made = call.view.Datos().Mapas().Crea_Hipermapa();
     KeepBackdropsBehind(call.view);
     call.view.Modificado_Objetos(false, call.made);
@@ -203,6 +203,6 @@ CommandRows ElementCommands() {
         {CMD_ShowFile, TABLE_Element, Load},
         {CMD_Refresh, TABLE_Element, Refresh},
         {CMD_SwapMaps, TABLE_Global, SwapMaps, WithTwoMaps},
-        {CMD_JoinOpenMapsOnScreen, TABLE_Desktop, JoinOpenMaps, WithTwoMaps},
+        {CMD_NewHyperMap, TABLE_Desktop, NewHyperMap, WithTwoMaps},
     };
 }

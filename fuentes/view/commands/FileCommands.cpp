@@ -76,6 +76,7 @@ void Click_Command_Popup_Archivo_Guardar(CommandCall& call) {
 
 void Click_Command_Popup_Archivo_Guardar_Como(CommandCall& call) {
     call.view.Tool<LineEditor>().Finaliza_Edit_Track();
+    // "This can't be done with several elements..."
     if (call.element->Tipo() == OBJ_Multiple) ShowMessage(PtrIdiomaDef->DudazUZI[13], MB_Ok);
     call.view.SaveFileAs(*call.element);
 }
@@ -102,12 +103,13 @@ void SaveAllTracks(CommandCall& call) {
 // ---- Workspaces and sets
 
 void Click_Command_Conjunto_Abrir(CommandCall& call) {
-    call.view.FileOpen(call.param, TA_Perfiles, PtrIdiomaDef->Menu[25]);
+    call.view.FileOpen(call.param, TA_Perfiles, PtrIdiomaDef->Menu[25]);  // "Open a workspace"
 }
 
 void Click_Command_Conjunto_Guardar(CommandCall& call) {
     TStringNomFitx name(call.param);
     if (!call.view.GuardarTodo(true)) return;
+    // "Save the workspace"
     if (!name.strlen() && !Get_Nombre_Archivo(TA_Perfiles, name, GNA_Guardar, PtrIdiomaDef->Menu[26])) return;
     DString error;
     const bool saved = (TRelojTierra(), call.view.Guarda_Perfil(name, error));
@@ -140,7 +142,8 @@ void Click_Command_Popup_Archivo_FileExplorer(CommandCall& call) {
 void Click_Command_Popup_Archivo_Renombrar(CommandCall& call) {
     TElementoGPS& e = *call.element;
     DString name = e.nombre.nom_fitx_sinext();
-    if (!MayDelete(e) || !Execute_Dialog_Input(PtrIdiomaDef->Vuelos[209], PtrIdiomaDef->DudazUZI[1], name))
+    // "New name"
+    if (!MayDelete(e) || !Execute_Dialog_Input(PtrIdiomaDef->Vuelos[209], PtrIdiomaDef->ProgramName(), name))
         return;
     call.view.Tool<Removals>().Finish();
     if (call.view.Datos().Renombra_Elemento(&e, name))
@@ -164,6 +167,7 @@ void Click_Command_Popup_Archivo_Eliminar_Disk(CommandCall& call) {
     };
     DString all, failed;
     for (const RefElemento& file : files) append(all, *file);
+    // "Delete from the disk? %s"
     if (files.empty() || (!IsForced(call.param) && !AskYesNo(WithName(PtrIdiomaDef->DudazUZI[104], all))))
         return;
     {
@@ -182,6 +186,7 @@ void Click_Command_Popup_Archivo_Eliminar_Disk(CommandCall& call) {
         }
     }
     view.Modificado_Objetos(false, nullptr);
+    // "Couldn't delete %s"
     if (failed.strlen()) ShowMessage(WithName(PtrIdiomaDef->Menu[648], failed), MB_Error);
 }
 
@@ -189,6 +194,7 @@ void Click_Command_Popup_Archivo_Eliminar_Disk(CommandCall& call) {
 void Click_Command_Popup_SendTo_Other(CommandCall& call) {
     TElementoGPS* const file = call.element;
     DString folder = call.param;
+    // "Folder to copy it to"
     if (!file || !file->IsFile() || (!file->SavedOk() && !call.view.SaveFile(*file)) ||
         (!*call.param && !SelectDirectory(nullptr, PtrIdiomaDef->Windows[17], folder)))
         return;
@@ -229,7 +235,7 @@ bool IsForced(const char* param) { return std::strstr(param, "/force=1"); }
 bool EnsureObjSaved(TVisor_VarnoGPS& view, TElementoGPS& file) {
     view.Tool<Removals>().Finish();
     if (file.SavedOk()) return true;
-    ShowMessage(PtrIdiomaDef->Menu[1155], MB_Information);
+    ShowMessage(PtrIdiomaDef->Menu[1155], MB_Information);  // "The file has to be saved first."
     return view.SaveFile(file) && file.SavedOk();
 }
 
@@ -239,7 +245,7 @@ void Show_File_Explorer(const TStringNomFitx& name) {
         return;
     }
     Warning_VarnoGPS(kWarningNoFile, DString("Show_File_Explorer: no folder, no file. ") << name, 0);
-    ShowMessage(WithName(PtrIdiomaDef->DudazUZI[50], name), MB_Error);
+    ShowMessage(WithName(PtrIdiomaDef->DudazUZI[50], name), MB_Error);  // "File not found: %s"
 }
 
 CommandRows FileCommands() {

@@ -99,7 +99,7 @@ CommandRows FrameCommands() {
             [](TFrame_2D& frame, const char*) { frame.Click_Command_Vistas_Ver_MapaTotal(); },
             [](TFrame_2D& frame, const char*) { return frame.Overview() && frame.Overview()->Active(); }),
         FrameRow(
-            CMD_OverviewMapAsPanel,
+            CMD_OverviewInCorner,
             [](TFrame_2D& frame, const char*) { frame.Click_Command_Vistas_Ver_MapaTotal_Docked(); },
             [](TFrame_2D&, const char*) -> bool { return Config->Vistas.Dock_Miniature; }),
         {CMD_LimitsOfColourScale, TABLE_Desktop, Show_DialogFixVColor,

@@ -31,7 +31,7 @@ void Click_Command_Vistas_Corte_Altimetrico(CommandCall& call) {
     TRectCoord extent;
     if (!WithMeasuredLine(call).enabled || !line.Incre_Extremos(extent)) return;
     if (!Carga_Mejor_DEM_Aqui(call.view, extent, false))
-        ShowMessage(PtrIdiomaDef->Relieves[1], MB_Error);
+        ShowMessage(PtrIdiomaDef->Relieves[1], MB_Error);  // "There is no elevation model of this place."
     else if (call.view.Datos().Calcula_Alturas_Ruta(*line.route))
         TForm_Graficas().Ejecuta(*line.route, call.view);
 }
@@ -52,7 +52,7 @@ bool CreateGraph(TVisor_VarnoGPS& view, TElementoGPS& element, const TStringNomF
     graph.addVuelo(*track);
     TDibIGformat picture;
     if (graph.PaintPicture(picture, width, height)) return picture.Guarda(file, error);
-    error = WithName(PtrIdiomaDef->Menu[21700], file);
+    error = WithName(PtrIdiomaDef->Menu[21700], file);  // "The picture %s can't be made."
     return false;
 }
 

@@ -109,6 +109,7 @@ bool AskSchema(const TableImport& kind, const TStringNomFitx& file, TSchemaImpor
     TCampos offered;
     for (const TEnumCampo field : kind.columns) offered.Anyade(field);
     bool wholeFolder = false, allInOne = false, layerPerFile = false;
+    // "Coordinate system of %s"
     return TForm_Importar_TXT().Ejecuta(PtrIdiomaDef->Menu[kind.title], file, offered, schema) &&
            TForm_Proyeccion_Datum().Ejecuta(
                schema.projection, schema.datum, WithName(PtrIdiomaDef->Mapas[73], file.nom_fitx_sinext()),

@@ -85,8 +85,10 @@ void Click_Command_Popup_Mapas_Capas_Importar(CommandCall& call) {
 // Labels name the features near them, and go. The parameter is the tolerance in metres.
 void LinkLabels(CommandCall& call, TCjtoPolilineasCoords& lines, int targetLayer, int labelLayer) {
     DString typed = *call.param ? call.param : "0";
-    if (!*call.param && !Execute_Dialog_Input("Enter Tolerance: ", PtrIdiomaDef->DudazUZI[1], typed)) return;
+    if (!*call.param && !Execute_Dialog_Input("Enter Tolerance: ", PtrIdiomaDef->ProgramName(), typed))
+        return;
     const std::optional<double> metres = forms::ParseNumber(typed);
+    // "Type a distance in metres, 0 or more."
     if (!metres || *metres < 0) return void(ShowMessage(PtrIdiomaDef->Mapas[21911], MB_Error));
     const TRelojTierra busy;
     call.view.SetObjetosSeleccionados(VectorP<TElementoGPS>());

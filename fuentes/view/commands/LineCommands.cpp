@@ -136,7 +136,7 @@ CommandRow ReliefRow(TComandasVarnoGPS id, void (*change)(Editing&, CommandCall&
 void Click_Command_EditPol_Nueva_LineaRelieve(Editing& e, CommandCall& call) {
     DString question = PtrIdiomaDef->Relieves[36], answer = call.param;  // "Height of the line"
     question << "\r\n[" << Unidades.Nombre_Unidad_Mag(MAG_Altitud) << "]";
-    if (!answer.strlen() && !Execute_Dialog_Input(question, PtrIdiomaDef->DudazUZI[1], answer)) return;
+    if (!answer.strlen() && !Execute_Dialog_Input(question, PtrIdiomaDef->ProgramName(), answer)) return;
     const float height = float(Unidades.Convierte_a_Metrico(answer.atof(), MAG_Altitud));
     TPolilineaCoords& line = StartLine(e, call, POLIL__NIVEL);
     line.Act_AttrLines().altura = height;
@@ -256,7 +256,8 @@ bool AskOperation(TComandasVarnoGPS id, int& operation) {
     }
     VectorS<DString> operations;  // as PolygonOperation
     for (const int text : {20808, 20809, 20810}) operations.Anyade(PtrIdiomaDef->Mapas[text]);
-    return TForm_Pregunta_Radios().Ejecuta(operations, operation, PtrIdiomaDef->DudazUZI[1],
+    // "What is to be done with the drawn area?"
+    return TForm_Pregunta_Radios().Ejecuta(operations, operation, PtrIdiomaDef->ProgramName(),
                                            PtrIdiomaDef->Mapas[20811]);
 }
 

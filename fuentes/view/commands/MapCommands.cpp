@@ -106,7 +106,8 @@ void Click_Command_Popup_Mapas_Quitar(CommandCall& call) {
 void Modo_Edicion_MapaVectorial(CommandCall& call, TMapa& map) {
     TVisor_VarnoGPS& view = call.view;
     TMapaVectorial* const vectors = map.VectorialEditable() ? map.GetMapaVectorialEd() : nullptr;
-    if (!vectors) return void(ShowMessage(PtrIdiomaDef->Relieves[38], MB_Error));  // "It can't be edited"
+    // "This map cannot be edited."
+    if (!vectors) return void(ShowMessage(PtrIdiomaDef->Relieves[38], MB_Error));
     view.Aborta2();
     view.Anula_ZoomPan();
     LineEditor& editor = view.Tool<LineEditor>();
@@ -126,17 +127,19 @@ void Click_Command_Mapas_Editar_Vectorial(CommandCall& call) {
         editable.push_back(map);
         names.Anyade(map->nombre.nom_fitx_ext());
     }
-    // "None is open"
+    // "No map that can be edited is open."
     if (editable.empty()) return void(ShowMessage(PtrIdiomaDef->Mapas[21902], MB_Information));
     int chosen = 0;
+    // "Which map is to be edited?"
     if (editable.size() == 1 ||
-        TForm_Pregunta_Radios().Ejecuta(names, chosen, PtrIdiomaDef->DudazUZI[1], PtrIdiomaDef->Mapas[197]))
+        TForm_Pregunta_Radios().Ejecuta(names, chosen, PtrIdiomaDef->ProgramName(), PtrIdiomaDef->Mapas[197]))
         Modo_Edicion_MapaVectorial(call, *editable[chosen]);
 }
 
 void Click_Command_Mapas_Crear_Vectorial_Nuevo(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
     TStringNomFitx name = call.param;
+    // "New vector map"
     if (!*call.param &&
         !Get_Nombre_Archivo(TA_MapasVectoriales, name, GNA_Guardar, PtrIdiomaDef->Mapas[21901]))
         return;
@@ -203,7 +206,7 @@ void Click_Command_Popup_Mapas_Eliminar_Capa(CommandCall& call, TCapaPolilineas&
     TCjtoPolilineasCoords* const lines = layer.GetPolilineas();
     DString name;
     layer.Nom__Elemento(name);
-    // "Delete it with its features?"
+    // "Delete the layer %s with all that lies on it?"
     if (!lines || !AskYesNo(WithName(PtrIdiomaDef->Mapas[21900], name))) return;
     call.view.SetObjetosSeleccionados(VectorP<TElementoGPS>());
     call.view.SetObjetoSenyalado(nullptr, -1);
@@ -253,6 +256,7 @@ void Click_Command_Popup_Mapas_Mostrar_Elemento_de_Capa_Siguiente(CommandCall& c
 
 CommandRows MapCommands() {
     return {
+        // "Open map"
         {CMD_OpenMap, TABLE_Global,
          [](CommandCall& call) { call.view.FileOpen(call.param, TA_Mapas, PtrIdiomaDef->Menu[3]); }},
         {CMD_OpenThisMap, TABLE_Element,

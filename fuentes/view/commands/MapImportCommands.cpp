@@ -35,8 +35,8 @@ void Index(TVisor_VarnoGPS& view, const TStringNomFitx& file) {
 }
 
 DString SystemTitle(const TStringNomFitx& file) {
-    return WithName(PtrIdiomaDef->Mapas[73], file.nom_fitx_sinext());
-}  // "Coordinate system of %s"
+    return WithName(PtrIdiomaDef->Mapas[73], file.nom_fitx_sinext());  // "Coordinate system of %s"
+}
 
 // ---- Images
 
@@ -124,7 +124,7 @@ void ImportDescribedImage(TVisor_VarnoGPS& view, const char* description) {
 
 bool Importa_Mapa_Vectorial(TVisor_VarnoGPS& view, const Files& files) {
     const TStringNomFitx& first = files.front();
-    const char* title = PtrIdiomaDef->DudazUZI[1];
+    const char* title = PtrIdiomaDef->ProgramName();
     VectorImport import;
     import.sources = files;
     DString error;
@@ -139,6 +139,7 @@ bool Importa_Mapa_Vectorial(TVisor_VarnoGPS& view, const Files& files) {
     if (wholeFolder) import.sources = FilesLike(first);
     import.target = first;
     import.target.Cambia_Ext("mpv");
+    // "Save the part of the map"
     if (!Get_Nombre_Archivo(TA_MapasImportados, import.target, GNA_Guardar, PtrIdiomaDef->Mapas[78]))
         return false;
     if (!Ejecuta_Proceso_Lento(func_Guarda_MPV, &import, error, "Saving Vector Map", title))
@@ -165,7 +166,7 @@ void TellImportableFormats() {
     const TPalabrasStr entries(filter, "|");
     for (int i = 0; i < entries.Numero; i += 2) text << "\n  " << entries[i];
     bool showAgain = true;
-    TForm_MessageBox_Check().Ejecuta(text, PtrIdiomaDef->DudazUZI[1], MB_Question, showAgain);
+    TForm_MessageBox_Check().Ejecuta(text, PtrIdiomaDef->ProgramName(), MB_Question, showAgain);
     setting = showAgain;
 }
 
@@ -174,6 +175,7 @@ bool ChooseFiles(Files& files) {
     VectorS<TStringNomFitx> names;
     auto format = ESubtipoArchivo(int(Config->Files.Importing_Default_Type));
     const DString folder = Config->Directorios.Mapas_Import.d_str();
+    // "File to make a map of"
     if (!Get_Nombre_Archivo(TA_ImagenesImportar, chosen, GNA_AbrirVarios, PtrIdiomaDef->Mapas[23], &names,
                             folder, &format) ||
         !names.Numero())

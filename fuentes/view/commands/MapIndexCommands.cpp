@@ -73,6 +73,7 @@ void OpenIndexMap(CommandCall& call) {
 void Click_Command_Mapas_Define_Index(CommandCall& call) {
     call.view.Anula_ZoomPan();
     TStringNomFitx file;
+    // "Choose the index map"
     if (!Get_Nombre_Archivo(TA_Mapas, file, GNA_Abrir, PtrIdiomaDef->Mapas[52])) return;
     Config->Mapa.Index_Map = file;
     OpenIndexMap(call);

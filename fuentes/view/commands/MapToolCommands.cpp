@@ -228,6 +228,7 @@ void Click_Command_Mapas_Crear_Vectorial_conTracks(CommandCall& call) {
     given.resize(2);
     DString folder = given[0].c_str();
     TStringNomFitx target = given[1].c_str();
+    // "New vector map"
     if ((!folder.strlen() && !SelectDirectory(nullptr, "Select folder with objects to insert", folder)) ||
         (!target.strlen() &&
          !Get_Nombre_Archivo(TA_MapasVectoriales, target, GNA_Guardar, PtrIdiomaDef->Mapas[21901])))

@@ -69,6 +69,7 @@ void DownloadSpeedCameras(CommandCall& call) {
     if (AskYesNo(PtrIdiomaDef->Menu[1141])) {  // "Download the speed cameras?"
         if (DString error; !RemoteData(call.view).DownloadRadars(error)) return call.view.ShowError(error);
         call.view.Datos().Abre_BalizasPoi();
+        // "Copy those of the last download to the..."
     } else if (!device || !AskYesNo(PtrIdiomaDef->Menu[22607])) {
         return;
     }

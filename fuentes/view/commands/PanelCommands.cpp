@@ -9,7 +9,7 @@ void Click_Command_Popup_Vistas_Ver_Propiedades(CommandCall& call) {
     call.view.Muestra_Propiedades(call.element);
 }
 
-void PropertiesOfLayers(CommandCall& call) {
+void PropertiesOfMap(CommandCall& call) {
     TElementoGPS* map = call.element->GetPadreTipo(OBJ_Mapa);
     call.view.Muestra_Propiedades(map ? map : call.element);
 }
@@ -47,7 +47,7 @@ CommandRow PanelRow(TComandasVarnoGPS id, CommandTable table,
 
 CommandRows PanelCommands() {
     CommandRows rows = {
-        {CMD_PropertiesOfThisMap, TABLE_Element, PropertiesOfLayers},
+        {CMD_PropertiesOfThisMap, TABLE_Element, PropertiesOfMap},
         {CMD_ListOfPoints, TABLE_AnyElement, ListElement, CanList},
         {CMD_ListOfRouteWaypoints, TABLE_AnyElement, ListElement, CanList},
         ListRow(CMD_ListOfMobiles, OBJ_Flota),

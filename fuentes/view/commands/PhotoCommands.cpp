@@ -27,6 +27,7 @@ CommandState WithPhotos(const CommandCall& call) { return {PhotosOf(call).TieneH
 // The parameter, or else the user's choice. Empty: he has cancelled.
 TStringNomFitx ChosenFolder(const CommandCall& call) {
     DString folder = call.param;
+    // "Choose a photo folder"
     return folder.strlen() || SelectDirectory(nullptr, PtrIdiomaDef->Fotos[21], folder, Config->GetDirFotos())
                ? folder
                : DString();
@@ -89,11 +90,13 @@ void Click_Command_Fotos_Asistente_Foto_Track(CommandCall& call) {
     TVecVuelos& tracks = call.view.Datos().Tracks();
     auto* track = Selected<TVolGPS>(call.element);
     auto* folder = Selected<TFotos>(call.element);
+    // "No photo folder is open. Open one now?"
     if (folders.empty() && ShowMessage(texts[28], MB_OkCancel) == ANSWER_Ok)
         call.view.Ejecuta_Comanda(CMD_OpenPhotoFolder);
     if (folders.empty()) return;
     if ((!folder && folders.size() > 1) || (!track && tracks.Numero() > 1))
-        return void(ShowMessage(texts[24], MB_Error));
+        return void(ShowMessage(texts[24], MB_Error));  // "Several tracks or photo folders are open...."
+    // "No track is open. Open one now?"
     if (!tracks.Numero() && ShowMessage(texts[29], MB_OkCancel) == ANSWER_Ok)
         call.view.Ejecuta_Comanda(CMD_OpenTracks);
     if (!track && tracks.Numero() == 1) track = &*tracks.begin();
@@ -107,7 +110,7 @@ void Click_Command_Waypoints_Import_JPGs(CommandCall& call) {
     const TStringNomFitx folder = ChosenFolder(call);
     if (!folder.strlen()) return;
     std::unique_ptr<TBalizas> file = WaypointsOfPhotoFiles(folder);
-    // "None has a place"
+    // "No photo of this folder has a position."
     if (!file->Numero()) return void(ShowMessage(PtrIdiomaDef->Fotos[21704], MB_Information));
     call.made = AddNewFile(call.view, std::move(file));
     if (call.made) call.view.Ejecuta_Comanda_Obj(CMD_ZoomToElement, call.made);

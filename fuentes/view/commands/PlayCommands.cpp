@@ -53,7 +53,7 @@ void Click_Command_Vuelos_Play(CommandCall& call) {
 
 void Click_Command_Popup_Vuelos_PlayAqui(CommandCall& call, TVolGPS& track, int point) {
     if (track.NumeroPuntos() < 2) return;
-    // "No times"
+    // "A track without times cannot be played."
     if (track.Track_sin_Fecha()) return void(ShowMessage(PtrIdiomaDef->MovingMap[233], MB_Error));
     TAnimador09& play = call.view.Datos().animador;
     play.track = &track;

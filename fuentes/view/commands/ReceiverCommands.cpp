@@ -139,8 +139,9 @@ void Click_Command_Comm_Apagar_GPS(CommandCall& call) {
 void Click_Command_Comm_SetUserName(CommandCall&) {
     const TProtocolos::LivePause pause;
     TDatosVersionGPS device;
+    // "Name of the GPS's user:"
     if (Protocolo.Admites_Nombre_Usuario() && Protocolo.Pregunta_Version(device) &&
-        Execute_Dialog_Input(PtrIdiomaDef->Comunicaciones[31], PtrIdiomaDef->DudazUZI[1], device.pilot))
+        Execute_Dialog_Input(PtrIdiomaDef->Comunicaciones[31], PtrIdiomaDef->ProgramName(), device.pilot))
         Protocolo.Set_Nombre_Usuario(device.pilot);
 }
 
@@ -151,15 +152,18 @@ void Click_Command_Comm_Enviar_Fecha(CommandCall&) {
 }
 
 void Click_Command_Comm_Borrar_Track(CommandCall&) {
+    // "Delete all tracks in the GPS? This cannot..."
     if (Protocolo.Admites_Borrar_Track() && AskYesNo(PtrIdiomaDef->Vuelos[54])) Protocolo.Borra_Track();
 }
 
 void Click_Command_Comm_Borrar_Waypoints(CommandCall&) {
+    // "Delete all waypoints in the GPS? This..."
     if (Protocolo.Admites_Borrar_Waypoints() && AskYesNo(PtrIdiomaDef->Balizas[40]))
         Protocolo.Borra_Waypoints();
 }
 
 void Click_Command_Comm_Borrar_Rutas(CommandCall&) {
+    // "Delete all routes in the GPS? This cannot..."
     if (Protocolo.Admites_Borrar_Rutas() && AskYesNo(PtrIdiomaDef->Rutas[33])) Protocolo.Borra_Rutas();
 }
 

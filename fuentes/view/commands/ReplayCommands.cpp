@@ -48,9 +48,10 @@ void Click_Command_Archivo_Guardar_WEB(CommandCall& call) {
     if (!*call.param && !Get_Nombre_Archivo(TA_Html, file, GNA_Guardar, title)) return;
     TStringNomFitx picture = file;
     picture.Cambia_Ext("jpg");
+    // "The page's picture would replace %s. Go on?"
     if (!*call.param && TFitxUtils::Verifica_Existencia_Archivo(picture) &&
         !TFitxUtils::Verifica_Existencia_Archivo(file) &&
-        !AskYesNo(WithName(PtrIdiomaDef->Fotos[21705], picture)))  // "%s exists. Replace it?"
+        !AskYesNo(WithName(PtrIdiomaDef->Fotos[21705], picture)))
         return;
     if (!Guardar_WEB(call.view, file, picture, error)) call.view.ShowError(error);
 }

@@ -37,7 +37,8 @@ void ReadOptions(const DString& text, TRedCreator::Options& options) {
 bool AskOptions(TRedCreator::Options& options) {
     DString tolerance;
     tolerance.Dsprintf("%g", options.tolerance);
-    if (!Execute_Dialog_Input(PtrIdiomaDef->Menu[933], PtrIdiomaDef->DudazUZI[1], tolerance)) return false;
+    // "Join the ends of roads that lie closer..."
+    if (!Execute_Dialog_Input(PtrIdiomaDef->Menu[933], PtrIdiomaDef->ProgramName(), tolerance)) return false;
     tolerance.Sustituye(",", ".");
     options.tolerance = tolerance.atof();
     // "...where they meet?"
@@ -77,6 +78,7 @@ void Click_Command_EditPol_CrearInformacionRed(CommandCall& call) {
     TMapa* map = EditableMap(call);
     TMapaVectorial* vectors = map ? map->GetMapaVectorialEd() : nullptr;
     if (!vectors) return;
+    // "The map's datum must be the program's."
     if (vectors->datum >= 0 && vectors->datum != Config->Coordenadas.Datum)
         return void(ShowMessage(PtrIdiomaDef->Menu[932], MB_Error));
     std::unique_ptr<TRedesMapa> networks = vectors->NewNetworks();
@@ -95,7 +97,7 @@ void Click_Command_EditPol_CrearInformacionRed(CommandCall& call) {
     if (!vectors->nombre.Path_Absoluto()) vectors->nombre.Set_Path_del_Fitx(map->nombre);
 
     if (DString error; !Ejecuta_Proceso_Lento(func_crea_Info_Red, &job, error, "Creating Map Net Info...",
-                                              PtrIdiomaDef->DudazUZI[1])) {
+                                              PtrIdiomaDef->ProgramName())) {
         if (error.strlen()) ShowMessage(error, MB_Error);
         return;
     }

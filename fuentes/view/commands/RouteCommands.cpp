@@ -64,6 +64,7 @@ void Crea_Nueva_Ruta(CommandCall& call, std::unique_ptr<TBaliza> first) {
 
 void NewRoute(CommandCall& call) {
     if (!HasMapToDrawOn(call.view)) return;
+    // "Click on the map, or on waypoints, to add..."
     ShowNotice(PtrIdiomaDef->Rutas[18], Config->Windows.Mostrar_Aviso_Rutas_Cntr);
     Crea_Nueva_Ruta(call, nullptr);
 }
@@ -71,7 +72,8 @@ void NewRoute(CommandCall& call) {
 // Without a road map it is a route like any other.
 void NewRoadRoute(CommandCall& call) {
     if (!call.view.Datos().Mapas().HayMapasParaRouting(ROUTING_Roads)) return NewRoute(call);
-    ShowNotice(PtrIdiomaDef->Rutas[22300], Config->Windows.Mostrar_Aviso_Rutas_Cntr);  // "...start, then..."
+    // "Click on the start on the map, then on the..."
+    ShowNotice(PtrIdiomaDef->Rutas[22300], Config->Windows.Mostrar_Aviso_Rutas_Cntr);
     Crea_Nueva_Ruta(call, nullptr);
     call.view.Tool<RoadRouteDraft>().route = call.made;
 }
@@ -111,6 +113,7 @@ void Click_Command_Popup_Rutas_Convert_a_Track(CommandCall& call, TRuta& route) 
 CommandRows RouteCommands() {
     const auto editable = [](Call call) { return CommandState{EditableList(call) != nullptr}; };
     return {
+        // "Open route"
         {CMD_OpenRoutes, TABLE_Global,
          [](CommandCall& call) { call.view.FileOpen(call.param, TA_Rutas, PtrIdiomaDef->Menu[18]); }},
         {CMD_CloseAllRoutes, TABLE_Global,

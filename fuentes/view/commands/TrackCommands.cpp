@@ -68,6 +68,7 @@ void CreaNuevoTrack(CommandCall& call, const TPuntoCoord* start) {
 }
 
 void Muestra_Aviso_Edit_Track() {
+    // "Click on the map to add points. Escape..."
     ShowNotice(PtrIdiomaDef->Vuelos[169], Config->Windows.Mostrar_Aviso_Tracks_Cntr);
 }
 
@@ -109,7 +110,7 @@ void Click_Command_Popup_Vuelos_Reducir_Puntos2(TVisor_VarnoGPS& view, TVolGPS& 
 }
 
 void Click_Command_Popup_Vuelos_Reducir_Puntos(CommandCall& call, TVolGPS& track) {
-    AskCount(call.view, track, PtrIdiomaDef->Vuelos[232], track.NumeroPuntos(),
+    AskCount(call.view, track, PtrIdiomaDef->Vuelos[232], track.NumeroPuntos(),  // "Number of points"
              std::bind_front(Click_Command_Popup_Vuelos_Reducir_Puntos2, std::ref(call.view)));
 }
 
@@ -121,12 +122,12 @@ bool Click_Command_Popup_vuelos_Eliminar_Aberrantes(TVolGPS& track) {
 }
 
 void Click_Command_Popup_Vuelos_Eliminar_Parados_Inicio_Fin(CommandCall& call, TVolGPS& track) {
-    // "It has no stops at its ends"
-    if (!track.Hay_Parados_Despegue_Aterrizaje())
-        ShowMessage(PtrIdiomaDef->Vuelos[21901], MB_Information);
+    // "The track has no stops at its start or end."
+    if (!track.Hay_Parados_Despegue_Aterrizaje()) ShowMessage(PtrIdiomaDef->Vuelos[21901], MB_Information);
+    // "The stops at the start and the end were..."
     else if (ChangeElement(call.view, track,
                            [&] { return track.Elimina_Parado_Despegue_Aterrizaje(false), true; }))
-        ShowMessage(PtrIdiomaDef->Vuelos[120], MB_Information);  // "The stops were removed"
+        ShowMessage(PtrIdiomaDef->Vuelos[120], MB_Information);
 }
 
 bool Click_Command_Popup_Vuelos_Invertir(TVolGPS& track) {
@@ -172,7 +173,7 @@ void AddPieces(TVisor_VarnoGPS& view, const TVolGPS& track, int mode, int size) 
     std::vector<std::unique_ptr<TVolGPS>> owned;
     for (TVolGPS& piece : pieces) owned.emplace_back(&piece);
     if (owned.size() < 2) {
-        ShowMessage(PtrIdiomaDef->Vuelos[21902], MB_Information);  // "It can't be split that way"
+        ShowMessage(PtrIdiomaDef->Vuelos[21902], MB_Information);  // "The track cannot be split that way."
         return;
     }
     bool grouped = false;
@@ -188,12 +189,13 @@ void Click_Command_Popup_Vuelos_Separar(CommandCall& call, TVolGPS& track) {
     for (const int text : {21903, 21904, 21905}) ways.Anyade(PtrIdiomaDef->Vuelos[text]);
     int mode = TVolGPS::kSplitAtPauses;
     bool later = false;
+    // "How is the track to be split?"
     if (!call.view.Tool<PendingDialogs>().Ejecuta_Dialog_Radios(ways, mode, PtrIdiomaDef->Vuelos[21906],
-                                                                PtrIdiomaDef->DudazUZI[1], later))
+                                                                PtrIdiomaDef->ProgramName(), later))
         return;
     if (mode != TVolGPS::kSplitBySize) return AddPieces(call.view, track, mode, 0);
     AskCount(
-        call.view, track, PtrIdiomaDef->Vuelos[232], kProposedSize,
+        call.view, track, PtrIdiomaDef->Vuelos[232], kProposedSize,  // "Number of points"
         [&view = call.view](TVolGPS& open, int size) { AddPieces(view, open, TVolGPS::kSplitBySize, size); });
 }
 
@@ -224,6 +226,7 @@ void Click_Command_Vuelos_Unir(CommandCall& call) {
         for (TVolGPS& track : document.Tracks())
             if (track.bits.visible) tracks.Anyade(&track);
     }
+    // "A protected track cannot be joined."
     for (const TVolGPS& track : tracks)
         if (track.bits.protegido) return void(ShowMessage(PtrIdiomaDef->Vuelos[321], MB_Error));
     if (tracks.Numero() >= 2) Une__Tracks(call.view, tracks);
@@ -231,7 +234,7 @@ void Click_Command_Vuelos_Unir(CommandCall& call) {
 
 void Click_Command_Popup_Vuelos_Convert_Ruta(CommandCall& call, TVolGPS& track) {
     constexpr int kProposedWaypoints = 10;
-    AskCount(call.view, track, PtrIdiomaDef->Rutas[36], kProposedWaypoints,
+    AskCount(call.view, track, PtrIdiomaDef->Rutas[36], kProposedWaypoints,  // "Number of route points"
              [&view = call.view](TVolGPS& open, int count) {
                  auto route = std::make_unique<TRuta>();
                  TMonitorProc monitor;
@@ -256,8 +259,9 @@ void Click_Command_Popup_Vuelos_CrearWPTTermicas(CommandCall& call, TVolGPS& tra
 void Click_Command_Popup_Vuelos_Calcular_Viento(CommandCall& call, TVolGPS& track) {
     track.Recalculate();
     track.Calcula_Vientos();
+    // "The wind can only be computed where a..."
     if (track.Vel_Viento_Punto(track.NumeroPuntos() - 1) < 0)
-        ShowMessage(PtrIdiomaDef->Vuelos[21803], MB_Information);  // "It doesn't circle"
+        ShowMessage(PtrIdiomaDef->Vuelos[21803], MB_Information);
     else
         Config->Tracks.ShowWindArrows = true;
     call.view.Modificado_Objetos(false, &track);
@@ -294,6 +298,7 @@ void Click_Command_Vuelos_SetLegMode(CommandCall& call) {
 
 CommandRows TrackCommands() {
     return {
+        // "Open track"
         {CMD_OpenTracks, TABLE_Global,
          [](CommandCall& call) { call.view.FileOpen(call.param, TA_Vuelos, PtrIdiomaDef->Menu[6]); }},
         TrackRow(CMD_CloseTrack, [](CommandCall& call, TVolGPS& track) { call.view.CloseFile(track); }),

@@ -140,6 +140,7 @@ CommandRow StretchRow(TComandasVarnoGPS id, void (*run)(CommandCall&, TVolGPS&, 
 
 void Click_Command_Popup_Vuelos_Subtrak_Borrar(CommandCall& call, TVolGPS& track,
                                                const TIntervalSubtrack& stretch) {
+    // "Delete the marked stretch of %s?"
     if (AskYesNo(WithName(PtrIdiomaDef->Vuelos[95], track.nombre.nom_fitx_ext())) &&
         ChangeElement(call.view, track, [&] { return track.Elimina_Subtrack(stretch), true; }))
         call.view.Ejecuta_Comanda_Obj(CMD_ClearSelection, &track);
@@ -165,6 +166,7 @@ CommandRows TrackPartCommands() {
 
         TrackRow(CMD_ListOfSections,
                  [](CommandCall& call, TVolGPS& track) {
+                     // "Sections"
                      call.view.Muestra_Lista(&track, nullptr, PtrIdiomaDef->Menu[578], kListOfSections);
                  }),
         PointRow(CMD_BeginSectionHere, Set_Cambio_Tramo_Aqui),

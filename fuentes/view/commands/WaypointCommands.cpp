@@ -50,6 +50,7 @@ bool CentreOfView(TVisor_VarnoGPS& view, TPuntoCoord& centre) {
 bool Verifica_Sobreescritura(TVisor_VarnoGPS& view, const TStringNomFitx& name) {
     if (!view.Datos().Busca_Elemento_GPS_nom(name) && !TFitxUtils::Verifica_Existencia_Archivo(name))
         return true;
+    // "%s exists already. Replace it?"
     if (!AskYesNo(WithName(PtrIdiomaDef->DudazUZI[14], name))) return false;
     TElementoGPS* const open = view.Datos().Busca_Elemento_GPS_nom(name);
     return !open || view.Elimina_Objeto(*open);
@@ -69,7 +70,7 @@ void Click_Command_Waypoints_Archivo_Nuevo(CommandCall& call) {
     files.Set_Active(static_cast<TBalizas*>(call.made));
     call.made->bits.nuevo = !*call.param;
     call.view.Datos_Modificados(&files);
-    ShowMessage(PtrIdiomaDef->Menu[329], MB_Information);  // "New waypoints go into the new file."
+    ShowMessage(PtrIdiomaDef->Menu[329], MB_Information);  // "The new file is the active one: new..."
 }
 
 void Click_Command_Waypoints_Save(CommandCall& call) {

@@ -61,7 +61,7 @@ bool DownloadInternetUrl_File_Dialog(const DString& address, const TStringNomFit
     DString own;
     if (!error) error = &own;
     const bool done =
-        Ejecuta_Proceso_Lento(func_leer_url, &download, *error, title, PtrIdiomaDef->DudazUZI[1]);
+        Ejecuta_Proceso_Lento(func_leer_url, &download, *error, title, PtrIdiomaDef->ProgramName());
     if (!done) ShowMessage(*error, MB_Error);
     return done;
 }
@@ -70,7 +70,7 @@ bool DownloadInternetUrl_String_Dialog(const DString& address, DString& text, co
                                        DString* error) {
     Download download{address, &text, nullptr};
     DString reason;
-    if (Ejecuta_Proceso_Lento(func_leer_url, &download, reason, title, PtrIdiomaDef->DudazUZI[1]))
+    if (Ejecuta_Proceso_Lento(func_leer_url, &download, reason, title, PtrIdiomaDef->ProgramName()))
         return true;
     if (error)
         *error = reason;

@@ -28,6 +28,7 @@ void Click_Command_Archivo_ExportarImagen(CommandCall& call) {
     call.view.Tool<CameraGlide>().Finish();
     if (!*call.param) {
         file = "view.png";
+        // "Export the view as an image"
         if (!Get_Nombre_Archivo(TA_ImagenExportar, file, GNA_Guardar, PtrIdiomaDef->Relieves[92])) return;
     }
     if (DString error; !ExportView(call.view, file, error)) ShowMessage(error, MB_Error);
@@ -131,8 +132,9 @@ bool AskMapFile(const CommandCall& call, const DString& proposed, TStringNomFitx
 bool AskResolution(JoinedMaps& joined) {
     const Sheet usual = Sheet::Covering(joined.projection, joined.box, joined.scale);
     const DString proposed = DString().Dsprintf("%.4g", joined.GroundMetres() / joined.scale);
+    // "Metres a pixel (as proposed, the image has..."
     const DString question = DString().Dsprintf(PtrIdiomaDef->Mapas[21906], usual.width, usual.height);
-    for (DString answer = proposed; Execute_Dialog_Input(question, PtrIdiomaDef->DudazUZI[1], answer);) {
+    for (DString answer = proposed; Execute_Dialog_Input(question, PtrIdiomaDef->ProgramName(), answer);) {
         const std::optional<double> metres = forms::ParseNumber(answer);
         if (!metres || *metres <= 0) continue;
         if (answer != proposed) joined.scale = joined.GroundMetres() / *metres;

@@ -83,6 +83,7 @@ void MapPrintout::GetPageInfo(int* first, int* last, int* from, int* to) {
 
 bool MapPrintout::OnPrintPage(int page) {
     if (!layout_ || !HasPage(page) || error.strlen()) return false;
+    // "Printing the map"
     if (!painter_)
         painter_.emplace(view_, SheetContent::WholeView, PageCount(), PtrIdiomaDef->Printer[21900]);
     const Sheet sheet = layout_->Page(page - 1);
@@ -102,6 +103,7 @@ bool MapPrintout::OnPrintPage(int page) {
     dc.SetFont(wxFont(wxFontInfo(wxSize(0, Pixels(kLetters)))));
     dc.DrawText(ScaleText(layout_->Scale()), place.x, place.GetBottom() + Pixels(1));
     if (PageCount() == 1) return true;
+    // "Page %d of %d (row %d, column %d)"
     const wxString number =
         DString().Dsprintf(PtrIdiomaDef->Printer[21901], page, PageCount(),
                            (page - 1) / layout_->Columns() + 1, (page - 1) % layout_->Columns() + 1);

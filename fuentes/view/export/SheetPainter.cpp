@@ -19,7 +19,7 @@ SheetPainter::SheetPainter(TVisor_VarnoGPS& view, SheetContent content, int step
       withWindow_(steps > 1 && !Procesos_Lentos_On()) {
     monitor.Start(steps);
     window_.Texto = doing;
-    window_.Titulo = PtrIdiomaDef->DudazUZI[1];
+    window_.Titulo = PtrIdiomaDef->ProgramName();
     if (withWindow_) window_.StartWindow(&monitor);
 }
 

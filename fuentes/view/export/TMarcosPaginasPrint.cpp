@@ -56,6 +56,7 @@ bool TMarcosPaginasPrint::Check(DString& text) const {
         text.Dsprintf(texts[21902], PageLayout::kMostPages);  // "More than %d pages..."
         return false;
     }
+    // "%d pages: %d across, %d down"
     if (layout_->Pages() > 1)
         text.Dsprintf(texts[21903], int(layout_->Pages()), layout_->Columns(),
                       layout_->Rows());  // "%d pages"
@@ -79,6 +80,7 @@ void TMarcosPaginasPrint::Print() {
             PageSetup().SetPrintData(printer.GetPrintDialogData().GetPrintData());
         error = printout.error;
     }
+    // "The printer reported an error."
     if (!error.strlen() && wxPrinter::GetLastError() == wxPRINTER_ERROR) error = PtrIdiomaDef->Printer[21905];
     if (error.strlen()) ShowMessage(error, MB_Error);
 }

@@ -22,7 +22,7 @@ int RowsOfBand(const Sheet& sheet, SheetContent content) {
 }
 
 bool NothingToShow(DString& error) {
-    error = PtrIdiomaDef->DudazUZI[68];  // "Open a map first"
+    error = PtrIdiomaDef->DudazUZI[68];  // "Open a map or some data first."
     return false;
 }
 
@@ -72,6 +72,7 @@ bool Exporta_Imagen_Ex(TVisor_VarnoGPS& view, const Sheet& sheet, SheetContent c
             !image.Add(picture, beyond, bottom - top, error))
             return false;
     }
+    // "Some tiles of a web map could not be fetched."
     if (painter.tilesMissing) Warning_VarnoGPS(kWarningTilesMissing, PtrIdiomaDef->Mapas[21905], 1);
     return image.Close(error, &painter.monitor);
 }

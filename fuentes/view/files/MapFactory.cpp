@@ -36,10 +36,10 @@ bool Check(TVisor_VarnoGPS& view, TMapa* map) {
     std::pair data(&view.Datos().Mapas(), map);
     DString ignored;
     return Ejecuta_Proceso_Lento(func_quality_control, &data, ignored, PtrIdiomaDef->Fendrilo[22512],
-                                 PtrIdiomaDef->DudazUZI[1]);  // "Checking VMAPs..."
+                                 PtrIdiomaDef->ProgramName());  // "Checking VMAPs..."
 }
 
-void ShowError(const char* text) { ElemsIO.MessageBoxIO(text, PtrIdiomaDef->DudazUZI[1], MB_Error); }
+void ShowError(const char* text) { ElemsIO.MessageBoxIO(text, PtrIdiomaDef->ProgramName(), MB_Error); }
 
 // False: the user wants to keep one.
 bool CloseMaps(TVisor_VarnoGPS& view) {
@@ -54,7 +54,7 @@ bool MayDeleteIn(const FileNames& folders) {
     for (const TStringNomFitx& folder : folders) list << "\n" << folder;
     // "This job deletes or replaces files in..."
     const DString question = WithNames(PtrIdiomaDef->Fendrilo[22508], list);
-    return ElemsIO.MessageBoxIO(question, PtrIdiomaDef->DudazUZI[1], int{MB_YesNo} | MB_Warning) ==
+    return ElemsIO.MessageBoxIO(question, PtrIdiomaDef->ProgramName(), int{MB_YesNo} | MB_Warning) ==
            ANSWER_Yes;
 }
 
@@ -112,7 +112,7 @@ void RunFendrilo(TVisor_VarnoGPS& view, const TStringNomFitx& jobFile) {
     const FileNames before = makesRoadMaps ? MapsOf(jobFile) : FileNames();
     DString error;
     if (!Ejecuta_Proceso_Lento(func_import_maps, &job, error, PtrIdiomaDef->Fendrilo[13],
-                               PtrIdiomaDef->DudazUZI[1]))  // "Importing maps"
+                               PtrIdiomaDef->ProgramName()))  // "Importing maps"
         ShowError(error);
     else if (makesRoadMaps)
         Ejecuta_Control_Calidad(view, jobFile);

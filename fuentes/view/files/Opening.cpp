@@ -141,10 +141,11 @@ void TDatosAbreArchivos::Read() {
     if (std::ranges::none_of(files_, &FileToOpen::toRead)) return;
     const bool inMemory =
         std::ranges::any_of(files_, [](auto& file) { return file.name.Vista().starts_with("ISTREAM:"); });
+    // "Opening %s"
     const DString text = files_.size() == 1
                              ? WithName(PtrIdiomaDef->DudazUZI[82], FriendlyNameFitx(files_[0].name))
-                             : DString(PtrIdiomaDef->Menu[769]);
-    Ejecuta_Proceso_Lento(func_abre_archivos, this, runError_, text, PtrIdiomaDef->DudazUZI[1],
+                             : DString(PtrIdiomaDef->Menu[769]);  // "Opening files"
+    Ejecuta_Proceso_Lento(func_abre_archivos, this, runError_, text, PtrIdiomaDef->ProgramName(),
                           !Has("/nothread") && !inMemory);
 }
 
@@ -165,7 +166,7 @@ bool TDatosAbreArchivos::func_abre_archivos(void* job, DString&, TMonitorProc* m
         if (part.HayStop())
             file.error = "";
         else if (!file.error.strlen())
-            file.error = PtrIdiomaDef->DudazUZI[20805];
+            file.error = PtrIdiomaDef->DudazUZI[20805];  // "The file can't be read."
     }
     return true;
 }
@@ -223,6 +224,7 @@ void TDatosAbreArchivos::Abre_Archivo_priv(FileToOpen& file, const TPointIG* dro
 void TDatosAbreArchivos::Start(FileToOpen& file) {
     const DString name = file.name.nom_fitx_ext();
     if (RunsSomething(file.kind) && Has("/passive")) {
+        // "%s isn't started from a workspace or a..."
         file.error = WithName(PtrIdiomaDef->DudazUZI[20806], name);
     } else if (file.kind == OBJ_Espacio) {
         view_.Abrir_Perfil(file.name, file.error, nullptr, true);
@@ -323,7 +325,7 @@ TElementoGPS* TVisor_VarnoGPS::Abre_Archivo_noThread(const TStringNomFitx& name,
 
 bool TVisor_VarnoGPS::FileOpen(const char* name, ETipoArchivo type, const char* title) {
     if (name && *name) return Abre_Archivo(name, nullptr, nullptr, OPEN_MakeVisible);
-    if (!title) title = PtrIdiomaDef->Menu[20812];
+    if (!title) title = PtrIdiomaDef->Menu[20812];  // "Open"
     if (Tool<PendingDialogs>().AskFileLater(type, title)) return false;
     TStringNomFitx chosen;
     VectorS<TStringNomFitx> names;

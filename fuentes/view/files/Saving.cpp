@@ -143,7 +143,7 @@ void Clear_All_2(TVisor_VarnoGPS& view, bool closing) {
     if (closing)
         if (const DString error = SaveAutomaticWorkspace(view);
             error.strlen())  // nobody will see the status line
-            ElemsIO.MessageBoxIO(error, PtrIdiomaDef->DudazUZI[1], MB_Error);
+            ElemsIO.MessageBoxIO(error, PtrIdiomaDef->ProgramName(), MB_Error);
     if (!closing) view.Aborta2();
     document.seleccion.elems.Vacia();
     view.SetObjetoSeleccionado(nullptr, -1, false);

@@ -293,7 +293,7 @@ TRuta& AddRoadRoute(TVisor_VarnoGPS& view, std::unique_ptr<TRuta> made, const ch
 void Moving_Map_Goto_Waypoint(TVisor_VarnoGPS& view, TBaliza& waypoint, const TGeoCode* address, bool direct,
                               int symbol, bool silent) {
     if (!SelectedMobile(view)) return;
-    // "It has no position."
+    // "This waypoint has no valid position."
     if (!IsPlausible(waypoint.Coord)) return void(ShowMessage(PtrIdiomaDef->MovingMap[173], MB_Error));
     if (TTrackRutaBase* line = direct ? nullptr : view.Datos().Busca_TrackRuta(waypoint.GetPadre()))
         if (const int index = line->waypoint_holder->Busca(&waypoint); index >= 0)

@@ -105,6 +105,7 @@ void Click_Command_MovingMap_Create_Wpt_Home(CommandCall& call, Mobile& mobile) 
 CommandRow StepRow(TComandasVarnoGPS id, int step) {
     const auto run = [step](CommandCall& call, Mobile& asked) {
         const ElementRef<Mobile> mobile = &asked;
+        // "Go on to that waypoint?"
         if ((Config->TiempoReal.AskForChangeWaypoint && !AskYesNo(PtrIdiomaDef->Menu[571])) || !mobile)
             return;
         mobile->Navegacion_Cambia_Baliza(step);
@@ -120,7 +121,7 @@ void Click_Command_Vistas_EndOfNavigation(TVisor_VarnoGPS& view) {
     Fleet(view).End_Training();
     // "You have reached your goal."
     if (!IsRecording()) return void(ShowMessage(PtrIdiomaDef->MovingMap[22202], MB_Information));
-    if (AskYesNo(PtrIdiomaDef->Menu[1083]) && IsRecording())
+    if (AskYesNo(PtrIdiomaDef->Menu[1083]) && IsRecording())  // "You have reached your goal. Pause the..."
         Click_Command_MovingMap_Activar_Ploteo(view, RECORD_Pause, true);
 }
 
@@ -173,7 +174,7 @@ void Click_Command_MovingMap_Training_Trackattack(CommandCall& call) {
         if (chosen < 0) return;
         rival = &view.Datos().Tracks()[chosen];
     }
-    // "No times"
+    // "A track without times cannot be played."
     if (rival->Track_sin_Fecha()) return void(ShowMessage(PtrIdiomaDef->MovingMap[233], MB_Error));
 
     Click_Command_MovingMap_Cancel_Navigation(view, true, true);
@@ -280,7 +281,7 @@ CommandRows GuidanceCommands() {
                 }),
 
         OptionRow(
-            CMD_OnOrOffRoad, [](const char*) { Config->TiempoReal.XX_OffRoadOnRoadMode = !IsOnRoad(); },
+            CMD_KeepToRoads, [](const char*) { Config->TiempoReal.XX_OffRoadOnRoadMode = !IsOnRoad(); },
             IsOnRoad),
         PlanningSwitch(
             CMD_RouteOffRoads, [] { return &Config->TiempoReal.Outdoor_Routing; }, Actu_OffRoad_OnRoad),

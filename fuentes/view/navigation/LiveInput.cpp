@@ -511,6 +511,7 @@ static void StopAndSaveRecordings(TVisor_VarnoGPS& view) {
 
 bool AskToStopMovingMap(TVisor_VarnoGPS& view) {
     TControlFlota& fleet = Fleet(view);
+    // "The GPS is connected. Stop it and go on?"
     if (fleet.Port(PORT_Gps) && fleet.EsActivoGPS() && !AskYesNo(PtrIdiomaDef->Vuelos[35])) return false;
     StopAndSaveRecordings(view);
     return true;

@@ -102,7 +102,7 @@ bool GetProximityPOIS(TVisor_VarnoGPS& view, int flags, TElementoGPS* category, 
     if (TMonitorProc monitor; flags & POIS_WithoutWindow)
         return func_GetProximityPOIS(&search, error, &monitor);
     Ejecuta_Proceso_Lento(func_GetProximityPOIS, &search, error, "Searching POIs.....",
-                          PtrIdiomaDef->DudazUZI[1]);
+                          PtrIdiomaDef->ProgramName());
     return true;
 }
 

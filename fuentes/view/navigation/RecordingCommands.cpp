@@ -191,6 +191,7 @@ void Click_Command_MovingMap_Training_ByTime(TVisor_VarnoGPS& view) {
         if (TDifTemps time; time.Lee_Hora(text) && time.segs > 0)
             StartTraining(view, [&](Mobile& mobile) { mobile.Ini_Training_ByTime(time); });
     };
+    // "Time of the training (hours:minutes)"
     view.Tool<PendingDialogs>().AskText(PtrIdiomaDef->Menu[1115], "01:00", start, true);
 }
 

@@ -62,7 +62,8 @@ bool BuscaTramoVectorial_Thr(TVisor_VarnoGPS& view, TDadesCamiCurt& request) {
     const auto& texts = PtrIdiomaDef->MovingMap;
     TDatos_func_BuscaTramoVectorial job{view.Datos().Mapas(), request};
     DString error;
-    if (Ejecuta_Proceso_Lento(func_BuscaTramoVectorial, &job, error, texts[128], PtrIdiomaDef->DudazUZI[1]))
+    // "Computing the route..."
+    if (Ejecuta_Proceso_Lento(func_BuscaTramoVectorial, &job, error, texts[128], PtrIdiomaDef->ProgramName()))
         return true;
     // "No route was found."
     if (!job.cancelled) ShowMessage(error.strlen() ? error.c_str() : texts[192], MB_Error);
@@ -88,6 +89,7 @@ bool Crea_Ruta_Routing(TVisor_VarnoGPS& view, TGeoCode& from, TGeoCode& to, TRut
     request.Simbolo_Wpts = symbol;
     request.Puntos_Detalle = detailed;
     request.Reintentar = retry ? -1 : 0;
+    // "The route uses roads that are restricted..."
     if (!BuscaTramoVectorial_Thr(view, request) || (request.Restriccion && !AskYesNo(texts[164])))
         return false;
 
@@ -143,6 +145,7 @@ TRuta* CreaRutaOnRoadVer(TVisor_VarnoGPS& view, TGeoCode& from, TGeoCode& to, bo
     if (!found) return nullptr;
 
     if (!show) Click_Command_MovingMap_Cancel_Navigation(view);
+    // "Simulate the route"
     TRuta& route = AddRoadRoute(view, std::move(made),
                                 show ? PtrIdiomaDef->Rutas[38] : TVecRutas::navigationName, !show);
     if (show) {

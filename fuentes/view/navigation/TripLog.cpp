@@ -136,6 +136,7 @@ void Carga_Track_Movingmap(TVisor_VarnoGPS& view) {
         return;
 
     TStringNomFitx name;
+    // "File for the recorded track"
     if (!Get_Nombre_Archivo(TA_Vuelos, name, GNA_Guardar, PtrIdiomaDef->MovingMap[22200], nullptr,
                             Config->Directorios.Recorded_Tracks4.d_str()) ||
         !own) {

@@ -73,7 +73,7 @@ void Activa_VTR_Amigos(TVisor_VarnoGPS& view, const DString& channel) {
 void ShowChannels(TVisor_VarnoGPS& view) {
     DString address = HostAddress(HOST_Hal)
                       << "/broadcast?lang=" << int(Config->General.num_idioma) << "&varno=1";
-    if (DString text; EsModoProto() && Execute_Dialog_Input("VarnoGPS", PtrIdiomaDef->DudazUZI[1], text))
+    if (DString text; EsModoProto() && Execute_Dialog_Input("VarnoGPS", PtrIdiomaDef->ProgramName(), text))
         address << "&ap=" << text;
     view.Start_Web_Navigator(address);
 }
@@ -92,7 +92,7 @@ void Click_Command_MovingMap_Activar_VTR_Amigos(CommandCall& call) {
     const DString param = call.param;
     const TPalabrasStr words(param, ",");
     if (!words.Numero) return;
-    const bool withSponsor = call.id == CMD_SendMyPositionToFriends;
+    const bool withSponsor = call.id == CMD_LiveChannelWithSponsor;
     if (withSponsor && !DownloadSponsor()) return;
     const DString page = words[1];
     page.strlen() ? view.Start_Web_Navigator(page) : view.Cierra_Frame_Web();
@@ -118,8 +118,8 @@ void BeatBroadcast(TVisor_VarnoGPS& view) {
 
 CommandRows BroadcastCommands() {
     return {
-        {CMD_LivePositionsOfFriends, TABLE_Global, Click_Command_MovingMap_Activar_VTR_Amigos, IsOn},
-        {CMD_SendMyPositionToFriends, TABLE_Global, Click_Command_MovingMap_Activar_VTR_Amigos, IsOn},
+        {CMD_LiveChannels, TABLE_Global, Click_Command_MovingMap_Activar_VTR_Amigos, IsOn},
+        {CMD_LiveChannelWithSponsor, TABLE_Global, Click_Command_MovingMap_Activar_VTR_Amigos, IsOn},
         {CMD_SendMyPosition, TABLE_Global,
          [](CommandCall&) {
              auto& on = Config->GPRS.GPRS_Sending_Enabled;

@@ -37,7 +37,7 @@ TFriend* FriendOf(TElementoGPS* e) {
 TFriend* FriendOf(const CommandCall& call) { return FriendOf(call.element); }
 
 bool AskText(const DString& question, DString& text, bool mayBeEmpty = false) {
-    return Execute_Dialog_Input(question, PtrIdiomaDef->DudazUZI[1], text, nullptr, false, false, false,
+    return Execute_Dialog_Input(question, PtrIdiomaDef->ProgramName(), text, nullptr, false, false, false,
                                 mayBeEmpty);
 }
 
@@ -77,7 +77,7 @@ void PreguntaEnviaInvitaciones(TVisor_VarnoGPS& view, int kind,
 void Click_Command_Friends_Add(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
     DString text, error;
-    // "Telephone number or e-mail ..."
+    // "Telephone number with + and the code of..."
     if (!AskText(PtrIdiomaDef->Menu[799], text) || !text.strlen()) return;
     if (!TProtocolo_cPosServer::ValidateLoginString(text, error)) return view.ShowError(error);
 
@@ -119,11 +119,11 @@ void Click_Command_Friends_Send_SMS(CommandCall& call, TFriend& receiver) {
 }
 
 void SendToAll(TVisor_VarnoGPS& view) {
-    SendText(view, Friends(view).GetVFriendAll(), PtrIdiomaDef->Menu[800]);  // "Message to all your friends:"
+    SendText(view, Friends(view).GetVFriendAll(), PtrIdiomaDef->Menu[800]);  // "Message to all friends"
 }
 
 void Click_Command_Friends_Send_Beep(CommandCall& call, TFriend& receiver) {
-    Friends_SendMessage(call.view, receiver, PtrIdiomaDef->Menu[40025], MSG_Beep);
+    Friends_SendMessage(call.view, receiver, PtrIdiomaDef->Menu[40025], MSG_Beep);  // "Beep!"
 }
 
 // The place that the user has clicked last, as an address.

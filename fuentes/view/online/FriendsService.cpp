@@ -44,7 +44,7 @@ void Refused(TVisor_VarnoGPS& view, const DString& error) {
 bool ConfirmaCambioDeviceIDAmigos(const DString& login) {
     static DString confirmed;
     if (login == confirmed) return true;
-    // "... is registered on another device..."
+    // "%s is registered on another computer. Move..."
     const bool moves = AskYesNo(WithName(PtrIdiomaDef->Menu[801], login));
     confirmed = moves ? login : DString();
     return moves;
@@ -52,7 +52,7 @@ bool ConfirmaCambioDeviceIDAmigos(const DString& login) {
 
 void Click_Command_Friends_Register(TVisor_VarnoGPS& view) {
     if (!HasServer(view)) return;
-    const char* const title = PtrIdiomaDef->DudazUZI[1];
+    const char* const title = PtrIdiomaDef->ProgramName();
     DString login = Settings().GPRS_Sending_Email.d_str(), error;
     if (!Execute_Dialog_Input(PtrIdiomaDef->Menu[780], title, login)) return;  // "Your telephone number, ..."
     if (!TProtocolo_cPosServer::ValidateLoginString(login, error)) return Refused(view, error);
@@ -62,10 +62,10 @@ void Click_Command_Friends_Register(TVisor_VarnoGPS& view) {
     Service().Desconectado();
     bool done = Service().wLogin(login, error, number);
     if (number == FRIENDS_OtherDevice || number == FRIENDS_UserUnknown) {
-        const bool goesOn =
-            number == FRIENDS_OtherDevice
-                ? ConfirmaCambioDeviceIDAmigos(login)
-                : AskYesNo(WithName(PtrIdiomaDef->Menu[781], login));  // "... Register it now?"
+        // "The friends service doesn't know %s...."
+        const bool goesOn = number == FRIENDS_OtherDevice
+                                ? ConfirmaCambioDeviceIDAmigos(login)
+                                : AskYesNo(WithName(PtrIdiomaDef->Menu[781], login));
         if (!goesOn) return void(Settings().GPRS_Sending_Config_Ok = false);
         done = Service().wRegister(login, error, number, nullptr);
     }
@@ -100,12 +100,12 @@ void Click_Command_Friends_Unregister(TVisor_VarnoGPS& view) {
     enum { HereOnly, FromService };
     const DString login = Settings().GPRS_Sending_Email.d_str();
     VectorS<DString> choices;
-    choices.Anyade(WithName(PtrIdiomaDef->Menu[819], login));  // "Remove %s from this computer only"
-    // "Delete %s, its friends and its messages from the service"
+    choices.Anyade(WithName(PtrIdiomaDef->Menu[819], login));  // "Take %s off this computer only"
+    // "Delete %s and all its data from the service"
     choices.Anyade(WithName(PtrIdiomaDef->Menu[820], login));
     int chosen = HereOnly;
-    if (!TForm_Pregunta_Radios().Ejecuta(choices, chosen, PtrIdiomaDef->DudazUZI[1], "")) return;
-    // "Really delete %s from the service? This can't be undone."
+    if (!TForm_Pregunta_Radios().Ejecuta(choices, chosen, PtrIdiomaDef->ProgramName(), "")) return;
+    // "Delete %s from the friends service, with..."
     if (chosen == FromService && !AskYesNo(WithName(PtrIdiomaDef->Menu[821], login))) return;
     Click_Command_Friends_Disconnect(view);
     if (DString error; !Friends(view).Unregister(chosen + 1, error)) view.ShowError(error);

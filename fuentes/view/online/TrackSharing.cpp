@@ -87,9 +87,9 @@ bool Publish(CommandCall& call, TVolGPS& track, TElementoGPS& file, const DStrin
     TDatosUploadGPX upload{
         DString(host) << "/sharetrack/track_uploader.php", call.param, report.name, "nom_fitxer", {}};
     DString doing;
-    // "Sending ..."
+    // "Sending the %s file to %s..."
     doing.Dsprintf(PtrIdiomaDef->Menu[960], file.nombre.extension().c_str(), provider.c_str());
-    if (!Ejecuta_Proceso_Lento(func_enviar_trackserver, &upload, error, doing, PtrIdiomaDef->DudazUZI[1]))
+    if (!Ejecuta_Proceso_Lento(func_enviar_trackserver, &upload, error, doing, PtrIdiomaDef->ProgramName()))
         return false;
 
     DString name = report.name.nom_fitx_ext();

@@ -72,7 +72,7 @@ static int Datum_Elegido(const DString& nombre, DString& error) {
     const int datum = Datums->Obten_Datum_Str(nombre);
     if (nombre[0] == '-') return -1;  // the line below the recent ones
     if (datum < 0)
-        error << PtrIdiomaDef->DudazUZI[56] << nombre;
+        error << PtrIdiomaDef->DudazUZI[56] << nombre;  // "Unknown datum: "
     else
         Config->Files.Recent_Datums.Nuevo_Archivo(nombre);
     return datum;
@@ -116,13 +116,13 @@ static bool Cambia_Filtro(TCampoConfigRaro& f, TValCampo& val, DString&) {
 }
 
 static void Anyade_Cualquiera(VectorP<TValCampo>& lista) {
-    lista.Anyade(new TValCampo(-1, PtrIdiomaDef->Vuelos[253], nullptr));
+    lista.Anyade(new TValCampo(-1, PtrIdiomaDef->Vuelos[253], nullptr));  // "Any"
 }
 
 static bool Valor_Filtro_Idioma(TCampoConfigRaro&, TValCampo& val, bool) {
     const int filtro = CategoryFilter(CAMPO_CategoryLanguage);
     val.valor = filtro;
-    val.texto = filtro == -1 ? DString(PtrIdiomaDef->Vuelos[253]) : Nombre_Idioma(filtro);
+    val.texto = filtro == -1 ? DString(PtrIdiomaDef->Vuelos[253]) : Nombre_Idioma(filtro);  // "Any"
     return true;
 }
 

@@ -49,6 +49,7 @@ static bool Cambia_Campos(TCampoConfigRaro& f, TValCampo& val, DString& error) {
             if (!campo.strlen() && !p.Strcmpi(nombre)) campo.itoa(d.campo);
         }
         if (!campo.strlen()) {
+            // "There is no field "%s". These can be shown:"
             error.Dsprintf(PtrIdiomaDef->Opciones[301], p.c_str());
             for (const TDatosCampo& d : ofrecidos) {
                 Nombre_Campo(d.campo, nombre);
@@ -166,7 +167,7 @@ void Filas_Datos(TFilas& filas) {
                                   if (!datos || !datos->Retorna_Val_Campo_Global2(f.campo, val, p))
                                       return false;
                                   if (f.campo == CAMPO_Battery && val.valor < 0)
-                                      val.texto = PtrIdiomaDef->DudazUZI[245];
+                                      val.texto = PtrIdiomaDef->DudazUZI[245];  // "Unknown"
                                   return true;
                               },
                               nullptr, nullptr};

@@ -31,7 +31,7 @@ bool ShowPort(TCampoConfigRaro& row, TValCampo& value, bool) {
     const int port = SettingsOf(row).puerto;
     value.valor = port;
     if (port == PUERTO_Automatico)
-        value.texto = PtrIdiomaDef->DudazUZI[100];
+        value.texto = PtrIdiomaDef->DudazUZI[100];  // "Detect automatically"
     else if (port == PUERTO_Internet)
         value.texto = "Internet";
     else

@@ -200,11 +200,12 @@ bool TCampoConfigAdv::Modifica_Campo_Global(TValCampo& val, DString& error) {
     DString t = val.texto;
     if (clase_ == CO_Numero && magnitud_ == MAG_Nula) t.Sustituye(',', '.');
     if (Es_Numero() && t.strlen() && !valores_.Numero() && !Empieza_Numero(t)) {
-        error.Dsprintf(PtrIdiomaDef->Opciones[300], t.c_str());
+        error.Dsprintf(PtrIdiomaDef->Opciones[300], t.c_str());  // ""%s" is not a number."
         return false;
     }
     if (const double typed = magnitud_ == MAG_Nula ? t.atof() : val.valor;
         Es_Numero() && !valores_.Numero() && !(typed >= least && typed <= most)) {
+        // "The number must be between %s and %s."
         error.Dsprintf(PtrIdiomaDef->Opciones[20100], DString().Dsprintf("%.10g", least).c_str(),
                        DString().Dsprintf("%.10g", most).c_str());
         return false;

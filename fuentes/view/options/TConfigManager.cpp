@@ -317,10 +317,10 @@ void TConfigManagerMain::Load_Idiomas() {
     TGestorXML().Lee_Str(
         "<TConfigManager><Property name=\"{G3}\" type=\"4\" extype=\"31\"/></TConfigManager>", raiz, error);
     Lee_XML(raiz);
-    nombre = PtrIdiomaDef->DudazUZI[1];
+    nombre = PtrIdiomaDef->ProgramName();
 }
 
-void TConfigManagerMain::Nom__Elemento(DString& texto) { texto = PtrIdiomaDef->DudazUZI[1]; }
+void TConfigManagerMain::Nom__Elemento(DString& texto) { texto = PtrIdiomaDef->ProgramName(); }
 
 int TConfigManagerMain::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int indice) {
     if (!TConfigManager::SetMenuPopup(menu, flags, indice)) return false;

@@ -43,7 +43,7 @@ void Import(Call call, int command) {
 void StartBroadcast(Call call) {
     const auto* channel = dynamic_cast<TBroadCastChannel*>(&call.GetAsObject(0));
     Verifica(channel, "Internal VarnoScript Error");
-    call.script.EjecutaComandaPpal(CMD_SendMyPositionToFriends, DString(channel->Id) << "," << channel->Web);
+    call.script.EjecutaComandaPpal(CMD_LiveChannelWithSponsor, DString(channel->Id) << "," << channel->Web);
 }
 
 // ---- Objects
@@ -100,6 +100,7 @@ void Split(Call call) {
 
 TStringNomFitx ExistingFile(Call call) {
     const TStringNomFitx file = call.GetAsFile(0);
+    // "File not found: %s"
     if (!TFitxUtils::Verifica_Existencia_Archivo(file)) call.Fail(WithName(PtrIdiomaDef->DudazUZI[50], file));
     return file;
 }

@@ -58,7 +58,7 @@ void ScriptThread::Run(const std::function<void()>& work, TMonitorProc& monitor)
             waiting.Func = ShowProgress;
             waiting.Datos = this;
             waiting.Texto = "Running Script";
-            waiting.Titulo = PtrIdiomaDef->DudazUZI[1];
+            waiting.Titulo = PtrIdiomaDef->ProgramName();
             waiting.Mostrar_Ya = true;
             waiting.Ejecuta();
         }

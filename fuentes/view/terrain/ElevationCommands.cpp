@@ -47,6 +47,7 @@ CommandRow ModelRow(TComandasVarnoGPS id, void (*run)(CommandCall&, TRelieve&)) 
 }
 
 bool AskModelName(TStringNomFitx& file) {
+    // "Save the elevation model as"
     return Get_Nombre_Archivo(TA_RelievesCrear, file, GNA_Guardar, PtrIdiomaDef->Relieves[100]);
 }
 
@@ -71,6 +72,7 @@ void Click_Command_Mapa3D_Guardar(CommandCall& call) {
 // No kind of model can be edited on the map; the user is told why not.
 void Click_Command_Mapa3D_Editar(CommandCall& call) {
     call.view.Anula_ZoomPan();
+    // "Several elevation models are open. Close...", "This map cannot be edited."
     ShowMessage(PtrIdiomaDef->Relieves[Models(call).Numero() > 1 ? 37 : 38], MB_Error);
 }
 
@@ -108,7 +110,7 @@ void Click_Command_Mapa3D_Crear_SubDem(CommandCall& call) {
     if (Models(call).Numero() != 1 || !call.view.Obten_Rect_Pantalla(shown)) return;
     DString mostPoints = "-1";
     if (Registro.EsModoProto() && !Execute_Dialog_Input("Número máximo de puntos? (-1 =ilimitado)",
-                                                        PtrIdiomaDef->DudazUZI[1], mostPoints))
+                                                        PtrIdiomaDef->ProgramName(), mostPoints))
         return;
     TRectCoordi area;
     area.Importa_RectCoord(shown);
@@ -164,6 +166,7 @@ void Shift(TVisor_VarnoGPS& view, TRelieve& relief, const DString& eastAndNorth)
 }
 
 void Click_Command_Popup_Mapa3D_Desplazar(CommandCall& call, TRelieve& relief) {
+    // "Shift towards east and north, in metres"
     WithAnswer(call, relief, PtrIdiomaDef->Relieves[21305], "0, 0", Shift);
 }
 
@@ -187,6 +190,7 @@ void MakeContours(TVisor_VarnoGPS& view, TRelieve& relief, const DString& metres
 }
 
 void Click_Command_Popup_Mapa3D_Crear_Curvas_Nivel(CommandCall& call, TRelieve& relief) {
+    // "Distance between contour lines, in metres"
     WithAnswer(call, relief, PtrIdiomaDef->Relieves[21304], "50", MakeContours);
 }
 
@@ -219,7 +223,8 @@ void Click_Command_Popup_Archivo_Calcular_Altura_Suelo(CommandCall& call) {
     TVolGPS* const track = TrackOf(call);
     TElementoGPS* const e = track ? track : call.element;
     if (TRectCoord extent; e && e->Incre_Extremos(extent)) Carga_Mejor_DEM_Aqui(view, extent, false);
-    DString message = Models(call).HasModels() ? "" : PtrIdiomaDef->Menu[1191];  // "No elevation ..."
+    // "No open elevation model covers this place."
+    DString message = Models(call).HasModels() ? "" : PtrIdiomaDef->Menu[1191];
     const auto take = [&] {
         return view.Datos().Calcula_Altura_Suelo(e, &view.Tool<HeightServer>(), message, true, true) ||
                !track;
@@ -232,8 +237,9 @@ void Click_Command_Waypoints_Calcular_Alt_Todos(CommandCall& call) {
     TBalizas* file = dynamic_cast<TBalizas*>(call.element);
     if (!file) file = call.view.Datos().Balizas().Active();
     if (!file) return;
+    // "No open elevation model covers this place."
     if (TRectCoord extent; file->Incre_Extremos(extent) && !Carga_Mejor_DEM_Aqui(call.view, extent, false))
-        return void(ShowMessage(PtrIdiomaDef->Menu[1191], MB_Error));  // "No elevation ..."
+        return void(ShowMessage(PtrIdiomaDef->Menu[1191], MB_Error));
     DString error;
     ChangeElement(call.view, *file, [&] { return call.view.Datos().CalculaAlturasWaypoints(*file, error); });
     call.view.ShowError(error);
@@ -250,6 +256,7 @@ void FixDemHolesRect(TVisor_VarnoGPS& view, const TRectCoordi& area) {
 
 CommandRows ElevationCommands() {
     return {
+        // "Open elevation model"
         {CMD_OpenElevations, TABLE_Global,
          [](CommandCall& call) { call.view.FileOpen(nullptr, TA_Relieves, PtrIdiomaDef->Menu[62]); }},
         {CMD_SaveElevations, TABLE_Desktop, Click_Command_Mapa3D_Guardar, WithModels},

@@ -49,7 +49,7 @@ bool AskProjection(TDatosImportarDEM& import, const Tdem& grid) {
     if (DString ignored; FindSideFile(import.source, "PRJ", beside))
         import.projection.Lee_PRJ(beside, ignored, import.datum);
     bool join = false, layers = false;
-    // "Coordinate ..."
+    // "Coordinate system of %s"
     const DString title = WithName(PtrIdiomaDef->Mapas[73], import.source.nom_fitx_sinext());
     return TForm_Proyeccion_Datum().Ejecuta(import.projection, import.datum, title, grid.plane, true,
                                             import.source, import.wholeFolder, join, layers, true, false);
@@ -59,6 +59,7 @@ void Click_Command_Mapa3D_Importar(CommandCall& call) {
     TDatosImportarDEM import;
     import.source = call.param;
     auto& folder = Config->Directorios.Mapas_Import;
+    // "Import elevations"
     if (!*call.param && !Get_Nombre_Archivo(TA_RelievesImportar, import.source, GNA_Abrir,
                                             PtrIdiomaDef->Relieves[99], nullptr, DString(folder.d_str())))
         return;
@@ -71,6 +72,7 @@ void Click_Command_Mapa3D_Importar(CommandCall& call) {
     if (!RunSlowJob(DString("Reading: ") << import.source.nom_fitx_ext(), look)) return;
     import.target = import.source;
     import.target.Cambia_Ext("hdr");
+    // "Save the elevation model as"
     if (!Get_Nombre_Archivo(TA_RelievesCrear, import.target, GNA_Guardar, PtrIdiomaDef->Relieves[100]) ||
         (import.needsProjection && !AskProjection(import, grid)))
         return;

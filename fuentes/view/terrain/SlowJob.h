@@ -10,7 +10,7 @@ bool RunSlowJob(const char* doing, const Job& job) {
         return (*static_cast<const Job*>(data))(error, monitor);
     };
     DString error;
-    if (Ejecuta_Proceso_Lento(run, const_cast<Job*>(&job), error, doing, PtrIdiomaDef->DudazUZI[1]))
+    if (Ejecuta_Proceso_Lento(run, const_cast<Job*>(&job), error, doing, PtrIdiomaDef->ProgramName()))
         return true;
     if (error.strlen()) ShowMessage(error, MB_Error);
     return false;

@@ -59,7 +59,8 @@ bool Wanted(const Drop& drop) {
 
 bool TrackToRoute(Drop& drop) {
     DString count = "10";
-    if (!Execute_Dialog_Input(PtrIdiomaDef->Rutas[36], PtrIdiomaDef->DudazUZI[1], count)) return false;
+    // "Number of route points"
+    if (!Execute_Dialog_Input(PtrIdiomaDef->Rutas[36], PtrIdiomaDef->ProgramName(), count)) return false;
     TMonitorProc monitor;
     Convierte_Track_a_Ruta(drop.Source<TVolGPS>(), drop.Make<TRuta>(), TRACKRUTA_WaypointsOnly,
                            std::max(atoi(count), kFewestRoutePoints), monitor);
@@ -128,7 +129,7 @@ bool ThermalOntoWaypoints(const Drop& drop) {
 bool ThermalToWaypoint(Drop& drop) {
     TBaliza& waypoint = drop.Make<TBaliza>();
     drop.Source<TTramoTrack>().Exporta_a_WPT(waypoint);
-    waypoint.nombre = PtrIdiomaDef->Vuelos[185];
+    waypoint.nombre = PtrIdiomaDef->Vuelos[185];  // "Thermal"
     return true;
 }
 

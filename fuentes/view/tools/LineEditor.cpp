@@ -258,7 +258,8 @@ int LineEditor::PreguntaModoUnionPoligonos() {
     VectorS<DString> operations;  // as PolygonOperation
     for (const int text : {20808, 20809, 20810}) operations.Anyade(PtrIdiomaDef->Mapas[text]);
     int chosen = POLY_Union;
-    return TForm_Pregunta_Radios().Ejecuta(operations, chosen, PtrIdiomaDef->DudazUZI[1],
+    // "What is to be done with the drawn area?"
+    return TForm_Pregunta_Radios().Ejecuta(operations, chosen, PtrIdiomaDef->ProgramName(),
                                            PtrIdiomaDef->Mapas[20811])
                ? chosen
                : kCancelled;
@@ -272,6 +273,7 @@ bool LineEditor::Release(const TPointIG& p) {
     }
     if (!drawing_) return false;
     if (const TPolilineaCoords* line = lines->Selected(); line && drawn_.size() > 1) {
+        // "Make the drawn stroke part of the line?"
         const int operation = line->tipo == POLIL__POLIGONO        ? PreguntaModoUnionPoligonos()
                               : AskYesNo(PtrIdiomaDef->Mapas[133]) ? int(POLY_Union)
                                                                    : kCancelled;

@@ -81,7 +81,7 @@ void TLineaMedicionDistancia::Obten_Str(DString& text, bool withPoints) const {
     for (int i = 0; withPoints && i < 2; i++) {
         DString place;
         (i ? end : start).Coord_a_String(place);
-        text << PtrIdiomaDef->DudazUZI[6] << " " << i + 1 << ": " << place << "\n";
+        text << PtrIdiomaDef->DudazUZI[6] << " " << i + 1 << ": " << place << "\n";  // "Point"
     }
     DString bearingName, bearing;
     Abreviacion_Campo(CAMPO_BearingToCursor, bearingName);
@@ -90,9 +90,10 @@ void TLineaMedicionDistancia::Obten_Str(DString& text, bool withPoints) const {
     };
     const int angle = inUserUnits(Demora_Coords(start, end, false));
     bearing.Dsprintf("%03d", angle == inUserUnits(2 * std::numbers::pi) ? 0 : angle);
-    text << PtrIdiomaDef->DudazUZI[7] << "= " << LengthText(Distancia(start, end)) << "\r\n"
+    // "Distance with climbs"
+    text << PtrIdiomaDef->DudazUZI[7] << "= " << LengthText(Distancia(start, end)) << "\r\n"  // "Length"
          << PtrIdiomaDef->Vuelos[167] << "= " << LengthText(DistanciaAlts(start, end)) << "\r\n"
-         << bearingName << "=" << bearing << PtrIdiomaDef->DudazUZI[97];
+         << bearingName << "=" << bearing << PtrIdiomaDef->DudazUZI[97];  // "°"
 }
 
 // ---- Painting and picking
@@ -174,6 +175,7 @@ void TLineaMedicionDistancia::Cambia_Datums_Todo(int from, int to) {
 
 // ---- As an element
 
+// "Measuring line"
 void TLineaMedicionDistancia::Nom__Elemento(DString& text) { text = PtrIdiomaDef->Menu[31]; }
 
 void TLineaMedicionDistancia::Obten_Campos_Props(TCampos& fields) {

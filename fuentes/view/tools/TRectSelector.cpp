@@ -83,8 +83,8 @@ bool TRectSelector::LButtonUp() { return std::exchange(dragged_, -1) > 0; }
 
 DString TRectSelector::Label() const {
     const double squareKm = std::fabs(rectangle_.Ancho() * rectangle_.Alto()) / 1e6;
-    return DString() << PtrIdiomaDef->DudazUZI[109] << ": " << squareKm << " Km2\r\n"
-                     << PtrIdiomaDef->DudazUZI[139] << ": " << factor_ * squareKm << " " << unit_;
+    return DString() << PtrIdiomaDef->DudazUZI[109] << ": " << squareKm << " Km2\r\n"               // "Area"
+                     << PtrIdiomaDef->DudazUZI[139] << ": " << factor_ * squareKm << " " << unit_;  // "Price"
 }
 
 void TRectSelector::Pinta(IDCcoord& dc) const {

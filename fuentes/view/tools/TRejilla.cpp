@@ -64,7 +64,7 @@ DString Etiqueta(double value, bool latitude) {
         text << TruncInt(std::floor(v * 60 + 0.01)) % 60 << "'";
         return text;
     }
-    text << int(whole) << PtrIdiomaDef->DudazUZI[97];
+    text << int(whole) << PtrIdiomaDef->DudazUZI[97];  // "°"
     if (whole > 0) text << (latitude ? (value > 0 ? "N" : "S") : (value > 0 ? "E" : "W"));
     return text;
 }

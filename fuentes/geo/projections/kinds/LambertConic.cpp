@@ -172,7 +172,7 @@ TProyeccionLambert_IV::TProyeccionLambert_IV()
 // ones.
 TProyeccionLambert_II_etendu::TProyeccionLambert_II_etendu()
     : TProyeccionLambert_Francia(
-          PROY_Lambert_II_etendu, PtrIdiomaDef->Opciones[263], "NTF France",
+          PROY_Lambert_II_etendu, PtrIdiomaDef->Opciones[263], "NTF France",  // "Lambert II étendu"
           {45.898918888888886, 47.696014444444444, 46.8, grados_latitud_paris, 600000, 2200000}) {
     otros_nombres = "France Lambert II etendu;Lambert II etendu;";
     puntos_comprobacion = "7.737222222222222E,48.6N,998137,2413822";

@@ -10,6 +10,7 @@ TProyeccionLatLon::TProyeccionLatLon(bool metros) : TProyeccionVirtual(PROY_LatL
     usa_metros = metros;
 }
 
+// "Latitude/Longitude"
 const char* TProyeccionLatLon::Nombre_Trad() const { return PtrIdiomaDef->Mapas[21]; }
 
 double TProyeccionLatLon::Unidad(int datum) const { return usa_metros ? Datums->Ver(datum).a * rad_proy : 1; }

@@ -10,7 +10,7 @@ namespace {
 
 constexpr double falso_norte_sur = 10000000;
 
-const char* Texto_Zona() { return PtrIdiomaDef->DudazUZI[12]; }
+const char* Texto_Zona() { return PtrIdiomaDef->DudazUZI[12]; }  // "Zone"
 
 // The same place as the zone counts it.
 bool En_Zona(TPuntoUTM& u, const TZona& zona) {
@@ -97,7 +97,7 @@ bool TProyeccionUTM::Lee_TXT(const char* texto) {
     return Calculos();
 }
 
-const char* TProyeccionUTM::Nombre_Trad() const { return PtrIdiomaDef->Mapas[19]; }
+const char* TProyeccionUTM::Nombre_Trad() const { return PtrIdiomaDef->Mapas[19]; }  // "UTM"
 
 DString TProyeccionUTM::Descripcion() const {
     DString zona_trad = Texto_Zona(), t = Nombre_Trad();
@@ -109,7 +109,7 @@ DString TProyeccionUTM::Descripcion() const {
 
 void TProyeccionUTM::GetParams(TParamsProy& p, bool) {
     p.Anyade_char(reinterpret_cast<char&>(zona.numero), Texto_Zona(), 1, 60);
-    p.Anyade_NS(norte, PtrIdiomaDef->DudazUZI[230]);
+    p.Anyade_NS(norte, PtrIdiomaDef->DudazUZI[230]);  // "Northern hemisphere"
 }
 
 bool TProyeccionUTM::Calculos() {
@@ -176,7 +176,7 @@ TProyeccionDefault::TProyeccionDefault() {
     nombre_id = "Automatic";
 }
 
-const char* TProyeccionDefault::Nombre_Trad() const { return PtrIdiomaDef->Mapas[74]; }
+const char* TProyeccionDefault::Nombre_Trad() const { return PtrIdiomaDef->Mapas[74]; }  // "Automatic (UTM)"
 
 void TProyeccionDefault::GetParams(TParamsProy& p, bool publica) {
     if (!publica) TProyeccionUTM::GetParams(p, publica);
