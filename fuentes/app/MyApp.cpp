@@ -39,6 +39,8 @@
 #include "vcl/dialogs/MessageBox.h"
 #include "vcl/forms/Forms.h"
 #include "vcl/toolkit/TopWindows.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/files/AutomaticWorkspace.h"
 
 wxIMPLEMENT_APP(MyApp);
 
@@ -72,24 +74,40 @@ void LetToolkitSpeakTheSame() {
     textdomain(textdomain(nullptr));  // drops the texts found so far
 }
 
-// The toolkit calls it from its loop. The settings are safe first, whatever keeps the window from closing.
-void EndWithoutQuestions(int) {
+// A job that runs closes it, and waits for the main thread until then.
+bool IsWaitWindow(const wxDialog& form) { return dynamic_cast<const TForm_Esperar_Proceso*>(&form); }
+
+// Settings and workspace are safe first, whatever keeps the window from closing.
+void KeepWhatIsOpen() {
     Config->Flush();
+    TVisor_VarnoGPS* const view = VentanaPrincipal ? VentanaPrincipal->Visor() : nullptr;
+    if (!view) return;
+    view->Tool<AutomaticSaving>().started ? void(SaveAutomaticWorkspace(*view)) : PutBackAutomaticWorkspace();
+}
+
+// What stands open is cancelled. The window goes when nobody waits for an answer any more: who asked still
+// needs it.
+void CancelAndClose() {
+    constexpr int kRetryMs = 20;
+    static wxTimer& retry = *[] {
+        auto* timer = new wxTimer;
+        timer->Bind(wxEVT_TIMER, [](wxTimerEvent&) { CancelAndClose(); });
+        return timer;
+    }();
     TForm_Esperar_Proceso::CancelaActual();
-    CancelModalDialogs();
-    wxTheApp->CallAfter([] {
-        constexpr int kRetryMs = 20;
-        if (Procesos_Lentos_On()) {  // its wait window must go before the main one
-            static wxTimer& retry = *[] {
-                auto* timer = new wxTimer;
-                timer->Bind(wxEVT_TIMER, [](wxTimerEvent&) { EndWithoutQuestions(SIGTERM); });
-                return timer;
-            }();
-            retry.StartOnce(kRetryMs);
-        } else if (wxWindow* main = wxTheApp->GetTopWindow()) {
-            main->Close(true);
-        }
-    });
+    CancelModalDialogs(IsWaitWindow);
+    if (Procesos_Lentos_On() || WithinOtherEvent())
+        retry.StartOnce(kRetryMs);
+    else if (wxWindow* main = wxTheApp->GetTopWindow())
+        main->Close(true);
+}
+
+// The toolkit calls it from its loop.
+void EndWithoutQuestions(int) {
+    static bool ending = false;
+    if (std::exchange(ending, true)) return;
+    KeepWhatIsOpen();
+    wxTheApp->CallAfter([] { CancelAndClose(); });
 }
 
 // The services end in this order, after all windows. Each function also bears a service that never started.

@@ -267,8 +267,8 @@ bool MyFrame::ReopenPanels() {
             Config->GetValorStr(kPanels, kList, list);
             command = Visor()->Tool<AutomaticSaving>().started ? list.atoi() : 0;
         }
-        const bool takesOff = command == CMD_Simulator3D;
-        if (command && !takesOff) Ejecuta_Comanda(command, nullptr);
+        const bool takesOff = command == CMD_Simulator3D, asksForPage = command == CMD_WebBrowser;
+        if (command && !takesOff && !asksForPage) Ejecuta_Comanda(command, nullptr);
     });
 }
 
@@ -524,7 +524,7 @@ void MyFrame::OnClose(wxCloseEvent& e) {
     // The session may end before a question about unsaved data is answered.
     if (!e.CanVeto() && Visor()->Tool<AutomaticSaving>().started) {
         StopMovingMapUnasked(*Visor());
-        SaveAutomaticWorkspace(*Visor());
+        Visor()->Guarda_Elementos_autoguardar();
     }
     Config->SetValorStr(kPanels, kList, DString() << CommandOfList(frames_->Find<TCFrame_Listas>()));
     frames_->GuardaDisposicion();  // some panels close with the data that they show

@@ -7,6 +7,3 @@ class TStringNomFitx;
 // beside its own, and tells the user both that and `reason`. False: it is still there, and must not be
 // written.
 bool KeepUnreadableFileAside(const TStringNomFitx& file, const DString& reason);
-
-// "a SUFFIX.wpt", "a SUFFIX 2.wpt"
-TStringNomFitx FreeNameBeside(const TStringNomFitx& file, const char* suffix);

@@ -290,7 +290,8 @@ bool TPerfil::GravateComo(const TStringNomFitx& file, DString& error) const {
 void TPerfil::Verifica_Existencia() {
     for (Files* list : Lists())
         std::erase_if(*list, [](const TFitxPerfil& entry) {
-            return !entry.name.strlen() || (!IsAddress(entry.name) && !Exists(entry.name));
+            const bool absentFile = entry.absent && entry.name.strstr("://") < 0;
+            return !entry.name.strlen() || !(absentFile || IsAddress(entry.name) || Exists(entry.name));
         });
 }
 

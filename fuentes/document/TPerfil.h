@@ -16,13 +16,14 @@ struct TFitxPerfil {
     int transparency = -1;                        // a map's opacity; -1: its own
     std::vector<std::string> hiddenMembers = {};  // of a set: "trk1" is its first track, at any depth
     DString colour = {};                          // a track's, "#rrggbb": few formats keep it
+    bool absent = false;                          // its disk isn't there: it is listed on
 };
 
 // A workspace: which files are open, and how the view looks at them. See docs/workspaces.md.
 //
 // PRF is a text format that keeps neither hidden marks nor transparency; CJT and XCJT are XML, though old CJT
-// files are text. Names below the workspace's folder are stored relative to it. Files that are gone aren't
-// written.
+// files are text. Names below the workspace's folder are stored relative to it. Open files that are gone
+// aren't written.
 class TPerfil {
 public:
     using Files = std::vector<TFitxPerfil>;
@@ -42,12 +43,13 @@ public:
     int mode3D = 0;
     float heading = 0, tilt = 0;  // radians
 
+    std::array<Files*, 7> Lists();  // all of them
+
 private:
     bool Abre_CJT(TFicheroZKV& file, DString& error);
     bool Abre_XCJT(TFicheroZKV& file, DString& error);
     bool Graba_CJT(const TStringNomFitx& file, DString& error) const;
     bool Graba_XCJT(const TStringNomFitx& file, DString& error) const;
-    std::array<Files*, 7> Lists();
     void Verifica_Existencia();
     void CodificaNomFitxs(const TStringNomFitx& file);
     void Revisa_Relativos(const TStringNomFitx& file);

@@ -2,9 +2,13 @@
 #include <algorithm>
 
 #include "base/TMonitorProc.h"
+#include "elements/fields/Fields.h"
 #include "elements/filetypes/FileTypes.h"
 #include "elements/lifetime/TThreadBlockElem.h"
+#include "files/Warning_VarnoGPS.h"
+#include "files/folders/FreeNames.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"
 #include "formats/PlugInTracks.h"
@@ -18,6 +22,7 @@
 #include "formats/trk/TrkPoints.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/WrittenPoints.h"
 
 namespace {
 
@@ -130,17 +135,6 @@ bool BecomesOwn(const TVolGPS& track, const TStringNomFitx& name) {
 
 // ---- Recordings
 
-// Times may go back: a fix has the computer's date until the receiver tells its own.
-int FirstUnsavedPoint(const TVolGPS& track) {
-    constexpr double kSameMoment = 0.0005;
-    const double saved = track.ultimo_guardado.Segs1970();
-    for (int i = track.NumeroPuntos(); i > 0; i--)
-        if (std::abs(double(track.puntos[i - 1].Temps) - saved) <= kSameMoment) return i;
-    int first = track.NumeroPuntos();  // the last saved point is gone
-    while (first > 0 && track.puntos[first - 1].Temps > saved) first--;
-    return first;
-}
-
 bool AppendLines(TVolGPS& track, TFicheroZKV& file, int first) {
     const std::span<TPuntVol> points = track.puntos.Bloque().subspan(size_t(first));
     RecordText text;
@@ -187,8 +181,8 @@ struct FileEnd {
 
 // Into a file that is there: the new points, or at first all of the track behind what the file holds.
 bool Continue(TVolGPS& track, bool atFirst, DString& error) {
-    const int first = atFirst ? 0 : FirstUnsavedPoint(track);
-    if (first == track.NumeroPuntos()) return true;
+    const int first = atFirst ? 0 : PointsInFile(track);
+    if (first >= track.NumeroPuntos()) return true;
     const bool trk = track.nombre.es_extension("TRK");
     TFicheroZKV file;
     if (!file.Abre(track.nombre, kChangeInPlace, &error)) return false;
@@ -214,6 +208,58 @@ bool Continue(TVolGPS& track, bool atFirst, DString& error) {
     if (atFirst) track.puntos_guardados++;  // as after thinning, only the file has all points
     if (trk && !atFirst) track.ActualizaResumen_TRK();
     return true;
+}
+
+// The track, led by the older points that only its file still has: those before the first that thinning has
+// left alone.
+bool Complete(const TVolGPS& track, TVolGPS& whole, DString& error) {
+    constexpr double kRounding = 0.06;  // of the times in files, but for IGC's whole seconds
+    TVolGPS stored;
+    DString note;
+    if (!stored.Lee(track.nombre, note, nullptr)) return error = note, false;
+    const int first = std::clamp(track.reduccion_ini + 1, 0, track.NumeroPuntos() - 1);
+    const double time = track.puntos[first].Temps;
+    const double start = track.nombre.es_extension("IGC") ? std::floor(time) : time - kRounding;
+    int older = stored.NumeroPuntos();
+    while (older > 0 && stored.puntos[older - 1].Temps >= start) older--;
+    stored.puntos.ReduceElementosA(older);
+    whole.Asigna_Vuelo(track, first, -1, false);
+    static_cast<TrackHeader&>(whole) = track;
+    whole.puntos.Splice(0, stored.puntos);
+    whole.RecalculateTodo();
+    return true;
+}
+
+// More has changed than new points at the end: one was moved or deleted, or a clock that was ahead has
+// sorted them in before others.
+bool WriteAnew(TVolGPS& track, DString& error) {
+    track.firma_en_curso = nullptr;  // it has seen the former lines
+    const Writer writer = WriterFor(track.nombre);
+    if (!IsThinned(track)) return writer.write({track, track.nombre, error, nullptr, nullptr});
+    TVolGPS whole;
+    if (!Complete(track, whole, error) || !writer.write({whole, track.nombre, error, nullptr, nullptr}))
+        return false;
+    track.pos_resumen = whole.pos_resumen;
+    return true;
+}
+
+// Somebody else has changed its file, as another copy of the program that records into it.
+bool RecordBeside(TVolGPS& track, int keep, DString& error) {
+    constexpr int kWarningChangedElsewhere = 17002;
+    const TStringNomFitx theirs = track.nombre;
+    TVolGPS whole;
+    if (IsThinned(track) && !Complete(track, whole, error)) return false;
+    const TStringNomFitx own = FreeNameBeside(theirs, PtrIdiomaDef->DudazUZI[20204]);  // "new"
+    TVolGPS& written = IsThinned(track) ? whole : track;
+    if (!WriterFor(own).write({written, own, error, nullptr, nullptr})) return false;
+    track.nombre = own;
+    track.firma_en_curso = nullptr;
+    MarkWritten(track);
+    // "%s has been changed by somebody else. What..."
+    const DString text = DString().Dsprintf(PtrIdiomaDef->DudazUZI[20811], theirs.nom_fitx_ext().c_str(),
+                                            own.nom_fitx_ext().c_str());
+    Warning_VarnoGPS(kWarningChangedElsewhere, text, 1);
+    return track.GravateAppendReduciendo(error, keep);
 }
 
 int ThinningStep() {
@@ -287,8 +333,7 @@ bool TVolGPS::GravateComo(const TStringNomFitx& file, DString& error, TMonitorPr
     if (!BecomesOwn(*this, name)) return true;
 
     nombre = name;
-    if ((en_vivo || !ultimo_guardado.Es_NULL()) && NumeroPuntos() > 0)
-        ultimo_guardado = TTemps(puntos.Last().Temps);
+    if (en_vivo || !ultimo_guardado.Es_NULL()) MarkWritten(*this);
     TeGuarde();
     return true;
 }
@@ -314,13 +359,15 @@ bool TVolGPS::GravateAppendReduciendo(DString& error, int keep) {
         return false;
     }
     if (NumeroPuntos() == 0) return true;
+    if (FileStamps::ChangedElsewhere(nombre)) return RecordBeside(*this, keep, error);
 
-    const bool fileIsThere = TFitxUtils::Tamanyo_Archivo_b(nombre) > 0;
-    if (!(fileIsThere ? Continue(*this, ultimo_guardado.Es_NULL(), error)
-                      : WriterFor(nombre).write({*this, nombre, error, nullptr, nullptr})))
+    const bool fileIsThere = TFitxUtils::Tamanyo_Archivo_b(nombre) > 0, atFirst = ultimo_guardado.Es_NULL();
+    if (!(!fileIsThere ? WriterFor(nombre).write({*this, nombre, error, nullptr, nullptr})
+          : EditedSinceWritten(*this) && !atFirst ? WriteAnew(*this, error)
+                                                  : Continue(*this, atFirst, error)))
         return false;
-    ultimo_guardado = TTemps(puntos.Last().Temps);
     TeGuarde();
     Thin(*this, keep);
+    MarkWritten(*this);
     return true;
 }

@@ -4,12 +4,14 @@
 #include "document/KeepAside.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecVuelos.h"
+#include "files/folders/FreeNames.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/fleet/TControlFlota.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/WrittenPoints.h"
 #include "vectormaps/TMapaVectorialBase.h"
 
 namespace {
@@ -41,7 +43,7 @@ TVolGPS* TDatos_VarnoGPS::Crea_Track_MovingMap(const TStringNomFitx& name, bool&
     if (DString error; TFitxUtils::Tamanyo_Archivo_b(name) > 0) {
         // A note tells of lines that were passed over. What was read goes into the new file.
         if (track->Lee(name, error, nullptr) && !error.strlen() && track->NumeroPuntos())
-            track->ultimo_guardado = TTemps(track->puntos.Last().Temps);
+            MarkWritten(*track);
         else if (!KeepUnreadableFileAside(name, error))
             file = FreeNameBeside(name, PtrIdiomaDef->DudazUZI[20204]);  // "new"
     }

@@ -5,10 +5,12 @@
 #include "elements/filetypes/FileTypes.h"
 #include "elements/lifetime/TTablaLinksElemGPS.h"
 #include "elements/lifetime/TThreadBlockElem.h"
+#include "files/io/FileStamps.h"
 #include "formats/TrackContent.h"
 #include "formats/igc/IgcSignature.h"
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
+#include "tracks/WrittenPoints.h"
 #include "tracks/fields/FieldTexts.h"
 #include "waypoints/TBasedatosDespegues.h"
 #include "waypoints/routes/TRuta.h"
@@ -72,14 +74,26 @@ void TVolGPS::Vacia() {
 }
 
 void TVolGPS::MarkModified() {
+    cache_->edited_since = true;
     DropOutdatedSignature();
     cache_->Changed(true);
     TElementoGPS::TeModifique();
 }
 
+void MarkWritten(TVolGPS& track) {
+    track.Cache().edited_since = false;
+    track.Cache().points_in_file = track.NumeroPuntos();
+    if (track.NumeroPuntos()) track.ultimo_guardado = TTemps(track.puntos.Last().Temps);
+    FileStamps::Remember(track.nombre);
+}
+
+int PointsInFile(const TVolGPS& track) { return track.Cache().points_in_file; }
+bool EditedSinceWritten(const TVolGPS& track) { return track.Cache().edited_since; }
+
 void TVolGPS::TeModifique(TeModifiqueParam* p) {
     const int flags = p ? p->flags : 0;
     if (flags & kNoFigureChanges) return MarkModified();
+    cache_->edited_since = true;
     if (texto_firmado.strlen() && !signed_points) CancelaFirmaIGC_Borrando();
     DropOutdatedSignature();
     TElementoGPS::TeModifique(p);

@@ -55,6 +55,9 @@ struct TrackCache {
 
     std::atomic<long long> painted_vertices = 0;  // counts on
 
+    int points_in_file = 0;     // so many at the start of the list are in the track's file
+    bool edited_since = false;  // ... and more has changed than new points behind them
+
     void Changed(bool only_appended);
 };
 

@@ -5,6 +5,7 @@
 #include "canvas/IDCcoord.h"
 #include "canvas/TAltServer.h"
 #include "canvas/ViewModes.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/FileTypes.h"
 #include "files/folders/SafePaths.h"
@@ -12,17 +13,18 @@
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TDiccionarioZKV.h"
 #include "files/translations/TIdiomaDef.h"
-#include "formats/dbf/TDatosPRT.h"
 #include "formats/dbf/TDatosShapeDBF.h"
 #include "formats/dbf/TParserDBF.h"
 #include "formats/dbf/TShapesDBFParser.h"
 #include "maps/element/TMapa.h"
 #include "polylines/convert/Conversions.h"
 #include "polylines/convert/DrawingFiles.h"
+#include "polylines/convert/TDibujoVectorial.h"
 #include "polylines/feature/Pieces.h"
 #include "routing/network/TRedesMapa.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/sections/TTramoTrack.h"
+#include "vectormaps/FeatureTables.h"
 #include "waypoints/routes/TRuta.h"
 
 namespace {
@@ -33,13 +35,6 @@ constexpr int LabelLayerId = 17000;
 bool IsOwnReader(const TStringNomFitx& file) {
     return std::ranges::any_of(std::initializer_list{"ZNA", "MPV", "DBX", "TXT", "GML"},
                                [&](const char* extension) { return file.es_extension(extension); });
-}
-
-// In the letter case that it has, or will get.
-TStringNomFitx SideFile(const TStringNomFitx& file, const char* extension) {
-    TStringNomFitx side = file;
-    if (!FindSideFile(file, extension, side)) side.Cambia_Ext(extension);
-    return side;
 }
 
 int ConfiguredCodepage(const TStringNomFitx& table) {
@@ -87,6 +82,7 @@ bool TMapaVectorial::Lee(const TStringNomFitx& file, DString& error, TMonitorPro
         return false;
     }
     if (!ReadFile(file, error, monitor, false, false)) return false;
+    if (file.es_extension("MPV") && !ReadTable(TableOfMpv(file), monitor, error)) return false;
     Calcula_Escala_Labels();
     TeGuarde();
     return true;
@@ -119,37 +115,30 @@ bool TMapaVectorial::GravateComo(const TStringNomFitx& name, DString& error, TMo
     }
     loader_ = nullptr;
     Calcula_Escala_Labels();
-    return TZonaMapa::GravateComo(target, error, monitor, options) &&
-           (!target.es_extension("SHP") || SaveShapeSideFiles(target, error, monitor));
+    if (target.es_extension("SHP")) return SaveShapefile(target, error, monitor);
+    if (!target.es_extension("MPV")) return TZonaMapa::GravateComo(target, error, monitor, options);
+    const TStringNomFitx former = nombre, table = TableOfMpv(target);
+    FileTransaction files;
+    if (features.dbf ? !StageTable(features, table, files, error, monitor) : (files.Remove(table), false))
+        return false;
+    const TStringNomFitx staged = files.Stage(target);
+    const bool written = TZonaMapa::GravateComo(staged, error, monitor, options) && files.Commit(error);
+    error.Sustituye(staged, target);
+    nombre = written ? target : former;
+    return written;
 }
 
-static void AddLeaves(const TCampos& fields, TCampos& leaves) {
-    for (const TDatosCampo& field : fields)
-        if (field.subcampos)
-            AddLeaves(*field.subcampos, leaves);
-        else
-            leaves.Anyade(field.campo);
-}
-
-// A table of that name is written anew, unless it is this map's own.
-bool TMapaVectorial::SaveShapeSideFiles(const TStringNomFitx& target, DString& error, TMonitorProc* monitor) {
-    const TStringNomFitx tableFile = SideFile(target, "DBF");
-    const bool own = features.dbf && features.dbf->table && features.dbf->table->Name() == tableFile;
-    if (Numero() && !own) {
-        TDatosPRT pattern;
-        TCampos columns;
-        if (pattern.Lee_PRT_o_Default(SideFile(target, "PRT"))) pattern.GetCamposSave(columns);
-        if (!columns.Numero()) {
-            TCampos groups;
-            features[0].Obten_Campos_Props(groups);
-            features[0].InflaSubCampos(groups);
-            AddLeaves(groups, columns);
-        }
-        VectorP<TElementoGPS> rows(Numero(), 10, false);
-        for (TPolilineaCoords& feature : features.lineas) rows.Anyade(feature);
-        if (!TShapesDBFParser().Crea(tableFile, columns, rows, error, monitor)) return false;
-    }
-    return ProyeccionExport.Grava_PRJ(SideFile(target, "PRJ"), error, DatumExport);
+bool TMapaVectorial::SaveShapefile(const TStringNomFitx& target, DString& error, TMonitorProc* monitor) {
+    const TProyeccion projection = ProjectionForExport(target, extent);
+    TDibujoVectorial drawing;
+    ShapefileParts parts(target);
+    const TStringNomFitx table = parts.Part("dbf");
+    if (!features.Guarda_Dibujo_Vectorial(drawing, projection, DatumExport, monitor, error) ||
+        !parts.Write(drawing, projection, DatumExport, error, monitor) ||
+        !StageTable(features, table, parts.files, error, monitor) || !parts.files.Commit(error))
+        return false;
+    const bool own = features.dbf && features.dbf->table && features.dbf->table->Name() == table;
+    return !own || Abre_DBF(table, monitor, error, false);
 }
 
 bool TMapaVectorial::CreaTrozo(TMapaVectorialBase& source, const TRectCoord& rect, bool save, DString& error,
@@ -164,7 +153,7 @@ bool TMapaVectorial::CreaTrozo(TMapaVectorialBase& source, const TRectCoord& rec
     paintable3D = zone->paintable3D;
 
     TShapesDBFParser rows;
-    TStringNomFitx tableFile = from.dbf ? GestorArchivosTemporales.Nuevo("dbf") : TStringNomFitx();
+    const TStringNomFitx tableFile = from.dbf ? GestorArchivosTemporales.Nuevo("dbf") : TStringNomFitx();
     if (from.dbf && !rows.CreaCopiandoHeader(tableFile, *from.dbf, error)) return false;
     const auto* whole = dynamic_cast<const TMapaVectorial*>(zone);
     const bool filtered = whole && whole->filter.strlen();
@@ -182,13 +171,10 @@ bool TMapaVectorial::CreaTrozo(TMapaVectorialBase& source, const TRectCoord& rec
 
     if (from.dbf) {
         if (!rows.Cierra(&error)) return false;
-        if (const TStringNomFitx beside = SideFile(nombre, "dbf"); save) {
-            if (!TFitxUtils::Copy(tableFile, beside, error, true)) return false;
-            tableFile = beside;
-            if (TStringNomFitx page; FindSideFile(zone->nombre, "cpg", page) &&
-                                     !TFitxUtils::Copy(page, SideFile(nombre, "cpg"), error, true))
-                return false;
-        }
+        TStringNomFitx pattern, own = tableFile;
+        own.Cambia_Ext("prt");
+        if (FindSideFile(from.dbf->nombre, "prt", pattern) && !TFitxUtils::Copy(pattern, own, error, true))
+            return false;
         features.dbf = std::make_unique<TShapesDBFParser>(this);
         features.dbf->codepage = from.dbf->table->codepage;
         if (!features.dbf->Abre(tableFile, error, nullptr, true)) return false;
@@ -215,9 +201,19 @@ bool TMapaVectorial::Abre_DBF(const TStringNomFitx& name, TMonitorProc* monitor,
     return true;
 }
 
+// The rows of a copy follow the features.
+bool TMapaVectorial::ReadTable(const TStringNomFitx& file, TMonitorProc* monitor, DString& error) {
+    if (!Abre_DBF(file, monitor, error, false)) return false;
+    if (DString readOnly;
+        features.dbf && features.dbf->table->WorkOnCopy(GestorArchivosTemporales.Nuevo("dbf"), readOnly))
+        features.AlignRows();
+    return true;
+}
+
 void TMapaVectorial::Actu_Atrubutos_DBF(TMonitorProc* monitor) {
     if (!features.dbf) return;
-    const bool styled = features.dbf->Colores_En_Dbf();
+    const bool styled =
+        features.dbf->Colores_En_Dbf() && !nombre.es_extension("mpv");  // that keeps their look
     TMonitorProc::Start(monitor, Numero());
     for (int i = 0; i < Numero(); i++) {
         TPolilineaCoords& feature = features[i];

@@ -72,7 +72,8 @@ public:
 private:
     bool Import(const TStringNomFitx& file, const TProyeccion& projection, int fileDatum, DString& error,
                 TMonitorProc* monitor, const char* options);
-    bool SaveShapeSideFiles(const TStringNomFitx& target, DString& error, TMonitorProc* monitor);
+    bool SaveShapefile(const TStringNomFitx& target, DString& error, TMonitorProc* monitor);
+    bool ReadTable(const TStringNomFitx& file, TMonitorProc* monitor, DString& error);
 
     std::unique_ptr<TVectorMapLoader> loader_;  // only while it saves single features
     std::unique_ptr<TRedesMapa> networks_;

@@ -133,6 +133,10 @@ TEST_F(ElPrograma, BearsMissingAndDamagedFiles) {
          },
          {},
          0},
+        {"the web panel, whose page is gone",
+         [] { Escribe(appdata / "gps.ini", "[Panels]\nOpen=3027,\n"); },
+         {},
+         0},
         {"a home without room", [] {}, {{"XDG_DATA_HOME", "/dev/null"}, {"XDG_CACHE_HOME", "/dev/null"}}, 1},
     };
     for (const auto& c : casos) {
@@ -176,6 +180,25 @@ TEST_F(ElPrograma, KeepsAChangeWhenItIsToldToEndOrKilledLater) {
         EXPECT_EQ(p.WaitForExit() == 0, signal == SIGTERM);
         EXPECT_TRUE(written());
         EXPECT_EQ(Lee(appdata / "gps.ini").find("Nocturna=0"), std::string::npos);
+    }
+}
+
+// A message at the start, and a script that asks while another of its messages waits behind it.
+TEST_F(ElPrograma, EndsWhateverStandsOpenAndKeepsItsWorkspace) {
+    const fs::path home = getenv("HOME"), strange = home / "a track.xyz", script = home / "ask.vgs";
+    Escribe(strange, "data");
+    Escribe(script,
+            "VarnoGPS.MessageBox('one'); VarnoScript.Sleep(200); VarnoGPS.MessageBox('two');"
+            "for (i = 0; i < 100000; i++) { VarnoScript.Sleep(20); };");
+    for (const auto& [file, windows] : {std::pair{strange, 2}, {script, 2}}) {
+        SCOPED_TRACE(file);
+        Escribe(appdata / "default.cjt", "<XCJT/>");
+        RunningProgram p({file});
+        ASSERT_TRUE(p.WaitForWindows(size_t(windows)));
+        usleep(500000);
+        p.Signal(SIGTERM);
+        EXPECT_EQ(p.WaitForExit(), 0);
+        EXPECT_TRUE(fs::exists(appdata / "default.cjt"));
     }
 }
 

@@ -145,6 +145,7 @@ TEST_F(Collections, DownloadedTracksAreBackedUpAndGetFreeNames) {
     std::set<std::string> names;
     for (const TVolGPS& track : document->Tracks()) names.insert(track.nombre.c_str());
     EXPECT_EQ(names.size(), 101u);
+    for (const TVolGPS& track : document->Tracks()) EXPECT_TRUE(track.Modificado());  // closing asks
     EXPECT_EQ(std::ranges::distance(fs::directory_iterator(docs / "VarnoGPS/backuptracks")), 101);
     EXPECT_EQ(message, "");
 

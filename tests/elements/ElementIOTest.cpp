@@ -164,6 +164,25 @@ TEST_F(ElemsIOPrueba, SavesUnderAnotherName) {
     EXPECT_THAT(mensajes, ElementsAre("64 These attached files stay in the old folder:\r\n/photos/x.jpg"));
 }
 
+TEST_F(ElemsIOPrueba, TellsOfAFileThatSomebodyElseHasChanged) {
+    for (const int answer : {ANSWER_Yes, ANSWER_No, ANSWER_Cancel}) {
+        SCOPED_TRACE(answer);
+        std::filesystem::remove(F("a.trk"));
+        Fichero e(F("a.trk").c_str(), OBJ_Track);
+        ASSERT_TRUE(ElemsIO.Guarda_Elemento(e) && ElemsIO.Guarda_Elemento(e));
+        EXPECT_THAT(mensajes, ElementsAre());
+        Escribe(F("a.trk"), "another's work");
+        elegido = F("b.trk");
+        respuesta = answer;
+        EXPECT_EQ(ElemsIO.Guarda_Elemento(e), answer != ANSWER_Cancel);
+        EXPECT_EQ(Lee(F("a.trk")), answer == ANSWER_Yes ? "saved" : "another's work");
+        EXPECT_EQ(std::filesystem::remove(F("b.trk")), answer == ANSWER_No);
+        ASSERT_EQ(mensajes.size(), 1u);
+        EXPECT_THAT(mensajes[0], testing::HasSubstr("a.trk has been changed by somebody else"));
+        mensajes.clear();
+    }
+}
+
 TEST_F(ElemsIOPrueba, SavesSeveralThoughOneFails) {
     Fichero a(F("a.trk").c_str(), OBJ_Track), b(F("b.trk").c_str(), OBJ_Track),
         c(F("c.trk").c_str(), OBJ_Track);

@@ -216,6 +216,19 @@ TEST_F(Configuracion, SettingsTakeValuesNotKeys) {
     EXPECT_EQ(Ini(), "[General]\r\notro=7\r\n[Files]\r\ncopia=defecto\r\n");
 }
 
+TEST_F(Configuracion, TwoCopiesOfTheProgramKeepEachOthersChanges) {
+    Ini("[General]\r\nnum=1\r\nrango=2\r\n[Files]\r\ntexto=a\r\n");
+    Ajustes one, other;
+    one.Init(), other.Init();
+    one.num = 10;
+    one.Flush();
+    other.rango = 20;
+    other.Flush();
+    one.texto = "b";
+    one.Flush();
+    EXPECT_EQ(Ini(), "[General]\r\nnum=10\r\nrango=20\r\n[Files]\r\ntexto=b\r\n");
+}
+
 TEST_F(Configuracion, WarnsOnceWhenItCannotBeSaved) {
     std::vector<std::string> avisos;
     CallbackWarningsVarnoGPS.Func = [&](int, const char* texto, int) { avisos.emplace_back(texto); };

@@ -60,6 +60,14 @@ TEST_F(Sentences, MakeFixesThatPassMidnight) {
     EXPECT_TRUE(Fix("$GPGGA,000002,4807.038,S,01131.000,E,1,03") && !fix.Valido);
 }
 
+TEST_F(Sentences, FromBeforeTheReceiverKnowsTheDateLieInThePast) {
+    for (const auto& [date, year] : {std::pair{"060180", 1980}, {"220899", 1999}, {"010179", 2079}}) {
+        ASSERT_TRUE(Fix(
+            (std::string("$GPRMC,120000,A,4807.038,N,01131.000,W,10.0,90.0,") + date + ",003.1,W").c_str()));
+        EXPECT_EQ(fix.Hora.Anyo, year);
+    }
+}
+
 TEST_F(Sentences, ThatWeWriteAreReadByGpsd) {
     fix.Coord.Set_Grados(-0.5, 47.9999999);
     fix.Hora = TTemps(2024, 3, 5, 9, 3, 5);

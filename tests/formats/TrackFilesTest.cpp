@@ -303,6 +303,52 @@ TEST_F(TrackFiles, GoOnGrowingWhenTheReceiversDateReplacesALaterOne) {
     }
 }
 
+// Later fixes are then sorted in before the first ones, and edits change what is written already.
+TEST_F(TrackFiles, HoldARecordingAsItIsShownThoughTheClockWasAheadAndItWasEdited) {
+    constexpr int kFixes = 1500, kAhead = 60;
+    for (const std::string extension : {"trk", "igc", "gpx"}) {
+        for (const int keep : {100, 100000}) {
+            SCOPED_TRACE(extension + " " + std::to_string(keep));
+            TVolGPS live;
+            live.nombre = files / ("live." + extension);
+            std::filesystem::remove(live.nombre.c_str());
+            for (int i = 0; i < kFixes; i++) {
+                live.Anyade_Punto_Temps_cp(Point(At(0, i * 20), 42000 + i + (i < kAhead ? 3600 : 0)), 0);
+                if (i % 50 != 49 && i != 0) continue;
+                ASSERT_TRUE(live.GravateAppendReduciendo(error, keep)) << error.c_str();
+            }
+            const auto rises = [](const TVolGPS& track) {
+                return std::ranges::is_sorted(track.puntos, {},
+                                              [](const TPuntVol& p) { return p.Temps.segs; });
+            };
+            EXPECT_TRUE(Open(live.nombre)->NumeroPuntos() == kFixes && rises(*Open(live.nombre)));
+
+            live.Elimina_Punto(live.NumeroPuntos() - 5, true);
+            live.nombre_corto = "Home";
+            live.MarkModified();
+            ASSERT_TRUE(live.GravateAppendReduciendo(error, keep)) << error.c_str();
+            const auto whole = Open(live.nombre);
+            EXPECT_EQ(whole->NumeroPuntos(), kFixes - 1);
+            if (extension == "trk") {
+                EXPECT_STREQ(whole->nombre_corto, "Home");
+            }
+        }
+    }
+}
+
+TEST_F(TrackFiles, GrowBesideAFileThatAnotherCopyRecordsInto) {
+    TVolGPS live;
+    live.nombre = files / "live.trk";
+    for (const int first : {0, 50}) {
+        for (int i = first; i < first + 50; i++) live.Anyade_Punto_cp(Point(At(0, i * 20), i));
+        ASSERT_TRUE(live.GravateAppendReduciendo(error, 100000)) << error.c_str();
+        if (first == 0) std::ofstream(live.nombre.c_str(), std::ios::app) << "; theirs\r\n";
+    }
+    EXPECT_EQ(live.nombre, files / "live new.trk");
+    EXPECT_EQ(Open(live.nombre)->NumeroPuntos(), 100);
+    EXPECT_THAT(files.Lee("live.trk"), testing::EndsWith("; theirs\r\n"));
+}
+
 TEST_F(TrackFiles, AreContinuedByTheNextRecordingEvenAfterAPowerCut) {
     Fill();
     for (const std::string extension : {"trk", "igc", "gpx"}) {

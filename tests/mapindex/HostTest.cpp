@@ -100,6 +100,46 @@ TEST_F(Host, GeoTiffOpensInItsPlaceAndIsWrittenInItsColours) {
     EXPECT_EQ(Run("gdallocationinfo -valonly d.tif 5 5"), "200\n100\n20\n");
 }
 
+// Its own file stays as it is, or gets its place with its new pixels.
+TEST_F(Host, AChangedGeoTiffKeepsItsPlace) {
+    for (const bool resized : {false, true}) {
+        MakeGeoTiff("a.tif", "2 42 3 41");
+        Write("a.imp", "of another image");
+        const std::string before = Run("md5sum a.tif");
+        TMapa map;
+        ASSERT_TRUE(map.Lee(In("a.tif"), error, nullptr) && map.LeeImagen(true, error, nullptr, nullptr));
+        map.transparentColour = 0x0101;
+        if (resized) {
+            ASSERT_TRUE(map.image->EsDinamico() || map.ResizeImage(32, 32, true, error)) << error.c_str();
+        }
+        ASSERT_TRUE(map.GravateComo(map.nombre, error, nullptr, nullptr)) << error.c_str();
+        EXPECT_EQ(Run("md5sum a.tif") == before, map.imageWidth == 64);
+        EXPECT_FALSE(map.Modificado());
+        TMapa again;
+        ASSERT_TRUE(again.Lee(In("a.tif"), error, nullptr)) << error.c_str();
+        EXPECT_EQ(again.transparentColour, 0x0101);
+        EXPECT_EQ(again.nombre, In("a.tif"));
+        ExpectExtent(again, {2, 41, 3, 42}, 0.01);
+        EXPECT_EQ(Run("cat a.imp"), "of another image");
+    }
+}
+
+TEST_F(Host, AnImageWritesNoVectorMap) {
+    MakeGeoTiff("a.tif", "2 42 3 41");
+    Run("gdal_translate -of PNG -co WORLDFILE=YES a.tif scan.png");
+    TProyeccion degrees;
+    degrees.Set_Proyeccion(PROY_LatLon);
+    ASSERT_TRUE(Importa_Mapa_Raster(In("scan.png"), degrees, 0, error)) << error.c_str();
+    Run("sed -i 's/^BitmapWidth/ScaleMpix=5\\r\\n&/' scan.IMP");
+    Write("scan.mpv", "a map");
+    TMapa map;
+    ASSERT_TRUE(map.Lee(In("scan.IMP"), error, nullptr) &&
+                map.GravateComo(map.nombre, error, nullptr, nullptr))
+        << error.c_str();
+    EXPECT_EQ(Run("cat scan.mpv"), "a map");
+    ExpectExtent(map, {2, 41, 3, 42}, 0.01);
+}
+
 TEST_F(Host, AnUnknownProjectionIsToldOnce) {
     Run("gdal_create -outsize 8 8 -burn 1 -a_srs '+proj=cea +datum=WGS84' -a_ullr 0 80 80 0 a.tif");
     EXPECT_FALSE(TMapa().Lee(In("a.tif"), error, nullptr));
@@ -145,6 +185,86 @@ TEST_F(Host, ShapefileKeepsRingsAndRowsAndIsExported) {
     DatumExport = 0;
     ASSERT_TRUE(vectors.GravateComo(In("b.shp"), error, nullptr, nullptr)) << error.c_str();
     EXPECT_THAT(Run("ogrinfo -al b.shp"), testing::AllOf(HasSubstr("= meadow"), HasSubstr("),(2.")));
+}
+
+// Through a map of our own and a piece of it, with each kind of column, and a text of 200 letters.
+TEST_F(Host, AShapefilesTableGoesWhereItsShapesGo) {
+    const std::string text(200, 'x');
+    Write("fields.csv", "name,count,size,day,WKT\n" + text +
+                            ",7,1.25,2024/02/29,\"POLYGON((2 41,2 42,2.9 42,2.9 41,2 41))\"\n"
+                            "b,,,,\"POLYGON((4 41,4 42,4.9 42,4.9 41,4 41))\"\n");
+    Write("fields.csvt", "String(200),Integer(5),Real(8.3),Date,String");
+    Run("ogr2ogr -a_srs EPSG:4326 -nlt POLYGON -select name,count,size,day a.shp fields.csv && "
+        "ogr2ogr other.shp a.shp && cp other.dbf map.dbf");
+    const auto rows = [&](const std::string& file) {
+        return Run("ogrinfo -al " + file + " | grep -E '^ *(name|count|size|day)\\b'");
+    };
+    const std::string expected = rows("a.shp");
+    ASSERT_THAT(expected, HasSubstr("size (Real) = 1.25"));
+    const auto convert = [&](const std::string& from, const std::string& to, const char* options) {
+        TMapa map;
+        ASSERT_TRUE(map.LeeTot(In(from), nullptr));
+        ASSERT_TRUE(map.GravateComo(In(to), error, nullptr, options)) << error.c_str();
+    };
+    ProyeccionExport.Set_Proyeccion(PROY_LatLon);
+    convert("a.shp", "map.mpv", nullptr);
+    convert("map.mpv", "b.shp", nullptr);
+    EXPECT_EQ(rows("b.shp"), expected);
+    EXPECT_EQ(Run("cmp other.dbf map.dbf"), "");
+
+    convert("map.mpv", "piece.mpv", "/lat1=40 /lat2=43 /lon1=3.5 /lon2=6");
+    convert("piece.mpv", "c.shp", nullptr);
+    EXPECT_THAT(rows("c.shp"), testing::EndsWith(expected.substr(expected.rfind("  name"))));
+
+    VectorImport import;
+    import.sources = FilesLike(In("a.shp"));
+    import.target = In("imported.mpv");
+    ASSERT_TRUE(func_Guarda_MPV(&import, error, nullptr)) << error.c_str();
+    convert("imported.mpv", "d.shp", nullptr);
+    EXPECT_THAT(rows("d.shp"), HasSubstr("day (Date) = 2024/02/29"));
+}
+
+// What GDAL and the program itself read back lies where it was.
+TEST_F(Host, AShapefileTellsItsProjection) {
+    constexpr double Near = 5e-5;  // France's datum has a grid that GDAL doesn't know
+    MakeShapefile("a.shp");
+    TBalizas huts;
+    huts.Anyade(*new TBaliza);
+    huts[0].Coord = At(2.5, 41.5);
+    for (const auto& [projection, datum] : {std::pair{"", "WGS 84"},
+                                            {"Lat/Long", "WGS 84"},
+                                            {"UTM 31N", "European 1950 Spain Portugal"},
+                                            {"Lambert 93", "WGS 84"},
+                                            {"Lambert II etendu", "NTF France"},
+                                            {"Mercator", "WGS 84"},
+                                            {"Elliptical Mercator", "WGS 84"},
+                                            {"Europe Equal Area", "WGS 84"},
+                                            {"Albers", "WGS 84"},
+                                            {"Swiss Grid", "CH-1903"},
+                                            {"Netherlands RD New", "Amersfoort"}}) {
+        SCOPED_TRACE(projection);
+        ProyeccionExport = {};
+        if (*projection) {
+            ASSERT_TRUE(ProyeccionExport.Set_Proyeccion(projection));
+        }
+        DatumExport = Datum(datum);
+        for (const bool waypoints : {false, true}) {
+            const std::string name = waypoints ? "huts.shp" : "b.shp";
+            TMapa map, again;
+            TElementoGPS& source = waypoints ? static_cast<TElementoGPS&>(huts) : map;
+            ASSERT_TRUE(map.LeeTot(In("a.shp"), nullptr));
+            ASSERT_TRUE(source.GravateComo(In(name), error, nullptr, nullptr)) << error.c_str();
+            const std::string seen =
+                Run("ogr2ogr -t_srs EPSG:4326 -f CSV /vsistdout/ " + name +
+                    " -lco GEOMETRY=AS_WKT | tail -1 | grep -oE '[0-9.]+ [0-9.]+' | head -1");
+            double x = 0, y = 0;
+            std::istringstream(seen) >> x >> y;
+            EXPECT_NEAR(x, waypoints ? 2.5 : 2, Near) << seen;
+            EXPECT_NEAR(y, waypoints ? 41.5 : 41, Near) << seen;
+            ASSERT_TRUE(again.LeeTot(In(name), nullptr));
+            if (!waypoints) ExpectExtent(again, {2, 41, 2.9, 42}, 1e-4);
+        }
+    }
 }
 
 TEST_F(Host, FitTrackKeepsItsAltitudes) {

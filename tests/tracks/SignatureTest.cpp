@@ -1,6 +1,7 @@
 #include "elements/fields/Fields.h"
 #include "formats/igc/IgcSignature.h"
 #include "tracks/WithFlights.h"
+#include "tracks/WrittenPoints.h"
 #include "tracks/editing/TrackTools.h"
 
 class Signature : public WithFlights {
@@ -107,10 +108,10 @@ TEST_P(Signature, ARecordingStaysSignedAsItGrows) {
 
     for (const bool tampered : {false, true}) {  // in a later run
         TVolGPS again;
-        ASSERT_TRUE(again.Lee(name, error));
-        again.ultimo_guardado = TTemps(again.puntos.Last().Temps);
         if (std::string file = folder.Lee("live.igc"); tampered)
             file[file.find("\nB") + 12] ^= 1, folder.Pon("live.igc", file);
+        ASSERT_TRUE(again.Lee(name, error));
+        MarkWritten(again);
         const int count = again.NumeroPuntos();
         Record(again, count, count + 3);
         EXPECT_EQ(OpensAs(folder.Lee("live.igc")), tampered ? TVolGPS::kUnsigned : TVolGPS::kOwnSignature);

@@ -149,6 +149,25 @@ TEST_F(ViewFiles, AWorkspaceMovesWithItsFolder) {
     }
 }
 
+TEST_F(ViewFiles, AWorkspaceKeepsTheFilesOfADiskThatIsNotThere) {
+    const std::filesystem::path stick = docs / "stick", drawer = docs / "drawer";
+    Launch();
+    Show<TVolGPS>(SavedTrack("a.trk"));
+    Show<TVolGPS>(SavedTrack("stick/b.trk")).Modifica_Visible(false);
+    ASSERT_TRUE(view->Clear_All_b(true));
+    std::filesystem::rename(stick, drawer);
+    for (int run = 0; run < 2; run++) {
+        Launch();
+        EXPECT_EQ(Names(document->Tracks()), "a.trk");
+        ASSERT_TRUE(view->Clear_All_b(true));
+    }
+    std::filesystem::rename(drawer, stick);
+    Launch();
+    ASSERT_EQ(document->Tracks().Numero(), 2);
+    EXPECT_FALSE(document->Busca_Elemento_GPS_nom((stick / "b.trk").c_str())->bits.visible);
+    EXPECT_TRUE(messages.empty());
+}
+
 TEST_F(ViewFiles, AWorkspaceThatListsItselfEnds) {
     TPerfil loop;
     const TStringNomFitx name = (docs / "loop.xcjt").c_str();

@@ -1,7 +1,7 @@
 #include "document/collections/TCjtoVuelos.h"
 
 #include "base/TMonitorProc.h"
-#include "document/KeepAside.h"
+#include "files/folders/FreeNames.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/TrackNames.h"
@@ -133,6 +133,7 @@ void TCjtoVuelos::Integra_Tracks_Descargados(bool ok, VectorP<TVolGPS>& download
         if (!flight->texto_firmado.strlen()) flight->Firma_Vuelo_VarnoGPS();
         flight->recalcular = true;
         flight->Recalculate(false, false, true);
+        flight->MarkModified();  // only its backup is on the disk
         Anyade_Trk(*flight.release());
     }
 }

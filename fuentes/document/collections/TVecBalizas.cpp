@@ -7,7 +7,9 @@
 #include "document/KeepAside.h"
 #include "document/folders/TManagerFilesMain.h"
 #include "elements/fields/TValCampo.h"
+#include "files/folders/FreeNames.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 #include "waypoints/TBaliza.h"
@@ -65,6 +67,7 @@ TBalizas& TVecBalizas::OpenActiveFile(const TStringNomFitx& name) {
     auto file = std::make_unique<TBalizas>(this);
     DString error;
     bool writable = true;
+    FileStamps::Remember(name);
     // A note tells of lines that were passed over: saving would lose them.
     if (TFitxUtils::Verifica_Existencia_Archivo(name) &&
         (!file->Lee(name, error, nullptr) || (file->bits.nuevo && error.strlen()))) {

@@ -11,6 +11,7 @@
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TGestorArchivosTemporales.h"
+#include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileReading.h"
 #include "mapindex/index/TIndiceMapas.h"
@@ -73,6 +74,7 @@ TElementoGPS* TDatos_VarnoGPS::Abre_Archivo_pr(TTipoObjetoGPS kind, const TStrin
     TStringNomFitx file = name;
     if (kind == OBJ_Mapa && !TFitxUtils::Verifica_Existencia_Archivo(file))
         Mapas().mapIndex->Busca_Mapa_ConNombre(file);  // it may have moved
+    FileStamps::Remember(file);
     if (!ReadFile(kind, file, options, read, error, monitor)) return nullptr;
     return AddReadFile(kind, file, options, read, error, monitor);
 }

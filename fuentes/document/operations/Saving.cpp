@@ -5,6 +5,10 @@
 #include "document/collections/TVecVuelos.h"
 #include "elements/filetypes/Losses.h"
 #include "elements/filetypes/TElemsIO.h"
+#include "files/Warning_VarnoGPS.h"
+#include "files/folders/FreeNames.h"
+#include "files/io/FileStamps.h"
+#include "files/translations/TIdiomaDef.h"
 #include "maps/element/TMapa.h"
 #include "tracks/TVolGPS.h"
 
@@ -49,11 +53,26 @@ void TDatos_VarnoGPS::GetElemParaGuardar(VectorP<TElementoGPS>& changed) {
         if (const TVolGPS* track = Busca_Vuelo(&e); !track || !track->en_vivo) changed.Anyade(e);
 }
 
+// Nobody is asked: what somebody else has changed stays, and a file beside it takes what is new here.
+static void GiveWayToOthers(VectorP<TElementoGPS>& due) {
+    constexpr int kWarningChangedElsewhere = 33005;
+    for (TElementoGPS& e : due) {
+        if (!FileStamps::ChangedElsewhere(e.nombre)) continue;
+        const TStringNomFitx theirs = e.nombre;
+        e.nombre = FreeNameBeside(theirs, PtrIdiomaDef->DudazUZI[20204]);  // "new"
+        // "%s has been changed by somebody else. What..."
+        const DString text = DString().Dsprintf(PtrIdiomaDef->DudazUZI[20811], theirs.nom_fitx_ext().c_str(),
+                                                e.nombre.nom_fitx_ext().c_str());
+        Warning_VarnoGPS(kWarningChangedElsewhere, text, 1);
+    }
+}
+
 bool TDatos_VarnoGPS::Guarda_Elementos_autoguardar() {
     VectorP<TElementoGPS> changed(10, 10, false), due(10, 10, false);
     GetElemParaGuardar(changed);
     for (TElementoGPS& e : changed)
         if (e.bits.autoguardar && e.nombre.strlen() && !LostInFile(e, e.nombre).strlen()) due.Anyade(e);
+    GiveWayToOthers(due);
     return due.Numero() && ElemsIO.Guarda_Elementos(due, false);
 }
 

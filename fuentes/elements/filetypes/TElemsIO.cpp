@@ -6,7 +6,9 @@
 #include "elements/filetypes/Losses.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/VolumeFiles.h"
+#include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
+#include "geo/positions/TRectCoord.h"
 #include "geo/projections/TProyeccion.h"
 #include "vcl/dialogs/MessageBox.h"
 
@@ -108,6 +110,9 @@ bool TElemsIO::Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& viejo, TSt
     if (!t.strlen()) Titulo_Guardar(e, t);
     if (!Get_Nombre_Archivo(tipo, nuevo, GNA_Guardar, t, nullptr, nullptr, &subtipo)) return false;
     if (e.RequierePreguntarProy(nuevo) && EligeProyeccion) {
+        if (ProyeccionExport.Es_NULL()) ProyeccionExport.Set_Proyeccion(PROY_UTM);
+        if (TRectCoord lugar; e.Incre_Extremos(lugar) && lugar.lleno)
+            ProyeccionExport.SetZonaOptima(lugar.Centro());
         if (!EligeProyeccion(ProyeccionExport, DatumExport)) return false;
         ProyeccionExport.SetUnidadMetros(false);
     }
@@ -177,6 +182,7 @@ static bool Guarda(TElementoGPS& e, const TStringNomFitx& nom, DString& error, T
         e.bits.autoguardar = false;
         return false;
     }
+    FileStamps::Remember(nom);
     if (e.Tipo() != OBJ_Multiple && e.nombre == viejo) e.nombre = nom;
     if (e.NombreElemNatural() || nom == viejo) return e.TeGuarde(), true;
     // An export: the element and its changes still belong to the old file.
@@ -220,12 +226,20 @@ bool TElemsIO::Guarda_Elemento_Como(TElementoGPS& e, ETipoArchivo tipo) {
         const int respuesta = AskAboutLosses(e, nuevo, opciones);
         if (respuesta == ANSWER_Yes) continue;
         if (respuesta != ANSWER_No) return false;
+        FileStamps::Remember(nuevo);  // what is there may go
         GestionAdjutosSaveAs(e, viejo, nuevo);
         return Guarda_Elemento_Directo(nuevo, e, opciones);
     }
 }
 
 bool TElemsIO::Guarda_Elemento_Directo(const TStringNomFitx& nom, TElementoGPS& e, const char* opciones) {
+    if (nom.Vista() == e.nombre.Vista() && FileStamps::ChangedElsewhere(nom)) {
+        // "%s has been changed by somebody else since..."
+        const int respuesta = MessageBoxIO(Con_Nombre(PtrIdiomaDef->DudazUZI[20810], nom.nom_fitx_ext()),
+                                           PtrIdiomaDef->ProgramName(), MB_YesNoCancel | MB_Question);
+        if (respuesta == ANSWER_No) return Guarda_Elemento_Como(e);
+        if (respuesta != ANSWER_Yes) return false;
+    }
     TGuardar trabajo{&e, nullptr, &nom, opciones};
     DString error;
     // "Saving %s"

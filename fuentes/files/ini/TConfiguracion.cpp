@@ -89,7 +89,7 @@ DString TConfiguracion::Abre(const char* semilla) {
     const bool legible = LeeFichero(*semilla ? TStringNomFitx(semilla) : nombre, texto, error) || *semilla;
     ruta_ = legible ? nombre.c_str() : "";
     texto_ = std::make_unique<TTextoIni>(texto);
-    cambiado_ = *semilla;
+    cambiado_ = texto_->changes.whole = *semilla;
     escrito_ = std::chrono::steady_clock::now();
     return error;
 }
@@ -226,13 +226,22 @@ void TConfiguracion::Guarda() {
     {
         const std::lock_guard guarda(guardando_);
         std::string texto, ruta;
+        TTextoIni::Changes cambios;
         {
             const std::lock_guard cierra(cerrojo_);
             if (!cambiado_ || ruta_.empty()) return;
             texto = texto_->Texto();
             ruta = ruta_;
+            cambios = std::exchange(texto_->changes, {});
             cambiado_ = false;
             escrito_ = std::chrono::steady_clock::now();
+        }
+        // Another copy of the program may have changed other keys.
+        std::string suyo;
+        if (DString ignorado; !cambios.whole && LeeFichero(ruta.c_str(), suyo, ignorado) && !suyo.empty()) {
+            TTextoIni disco(suyo);
+            for (const auto& [nombre, valor] : cambios.values) disco.Pon(nombre.first, nombre.second, valor);
+            texto = disco.Texto();
         }
         TFicheroZKV f;
         const bool abierto = f.Abre(
@@ -241,7 +250,11 @@ void TConfiguracion::Guarda() {
         const bool guardado = abierto && f.CierraEx(escrito, &error) && escrito;
 
         const std::lock_guard cierra(cerrojo_);
-        if (!guardado) cambiado_ = true;
+        if (!guardado) {
+            cambiado_ = true;
+            texto_->changes.values.merge(cambios.values);
+            texto_->changes.whole |= cambios.whole;
+        }
         if (guardado || avisado_) {
             avisado_ = !guardado;
             return;

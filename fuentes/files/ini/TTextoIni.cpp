@@ -87,6 +87,7 @@ bool TTextoIni::Pon(std::string_view seccion, std::string_view clave, std::strin
     if (const auto i = claves_.find(Clave{seccion, clave}); i != claves_.end()) {
         if ((*i)->texto == linea) return false;
         (*i)->texto = std::move(linea);
+        changes.values[{std::string(seccion), std::string(clave)}] = valor;
         return true;
     }
     auto s = secciones_.find(std::string(seccion));
@@ -96,6 +97,7 @@ bool TTextoIni::Pon(std::string_view seccion, std::string_view clave, std::strin
     }
     s->second = lineas_.insert(std::next(s->second), Linea{std::move(linea), &s->first, clave.size()});
     claves_.insert(&*s->second);
+    changes.values[{std::string(seccion), std::string(clave)}] = valor;
     return true;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include <list>
+#include <map>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -19,6 +20,12 @@ public:
     // False: it said so already, or the names can't stand in such a file.
     bool Pon(std::string_view seccion, std::string_view clave, std::string_view valor);
     std::string Texto() const;
+
+    // Since the last write, by section and key; `whole`: all of the text is to replace the file.
+    struct Changes {
+        std::map<std::pair<std::string, std::string>, std::string> values;
+        bool whole = false;
+    } changes;
 
 private:
     struct Clave {

@@ -10,6 +10,7 @@
 #include <cstring>
 
 #include "files/io/DiskPath.h"
+#include "files/io/FileStamps.h"
 
 namespace {
 
@@ -176,6 +177,9 @@ bool TFuenteDisco::Cierra(bool guardar, DString& error) {
     if (mueve && !(guardar && bien)) unlink(temporal_.c_str());
     if (!guardar && !mueve && !existe_) unlink(destino_.c_str());
     if (cerrojo >= 0) ::close(cerrojo);
+    if (constexpr int escribe = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_EnSitio | TFicheroZKV::MF_Anyade;
+        modo_ & escribe)
+        FileStamps::Renew(destino_);
     if (!bien) error << std::strerror(motivo);
     return bien;
 }

@@ -11,6 +11,7 @@
 
 #include "files/TFicheroZKV.h"
 #include "files/io/DiskPath.h"
+#include "files/io/FileStamps.h"
 
 namespace {
 
@@ -49,6 +50,13 @@ TStringNomFitx FileTransaction::Stage(const TStringNomFitx& target) {
     return changes_.back().staged.c_str();
 }
 
+void FileTransaction::StageWith(const TStringNomFitx& staged, const char* extension,
+                                const TStringNomFitx& target) {
+    TStringNomFitx written = staged;
+    written.Cambia_Ext(extension);
+    changes_.push_back({Resolved(target), written.c_str(), {}});
+}
+
 void FileTransaction::Remove(const TStringNomFitx& target) {
     changes_.push_back({Ruta_Disco(target), {}, {}});
 }
@@ -66,6 +74,7 @@ bool FileTransaction::Apply(Change& c) {
         if (!c.staged.empty()) chmod(c.staged.c_str(), old.st_mode & ALLPERMS);
     }
     c.done = c.staged.empty() || rename(c.staged.c_str(), c.target.c_str()) == 0;
+    FileStamps::Renew(c.target);
     return c.done;
 }
 

@@ -20,6 +20,8 @@ public:
 
     // A free name beside `target`, with the same extension. Asked twice for one target, it gives the same.
     TStringNomFitx Stage(const TStringNomFitx& target);
+    // For a file that a writer puts beside a staged one by itself, under its name and that extension.
+    void StageWith(const TStringNomFitx& staged, const char* extension, const TStringNomFitx& target);
     void Remove(const TStringNomFitx& target);  // is deleted with the Commit, if it exists
     bool Commit(DString& error);                // the reason is appended
 

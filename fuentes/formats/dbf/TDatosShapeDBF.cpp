@@ -23,6 +23,10 @@ const TDatosPRT* PatternOf(const TDatosShapeDBF& view) {
 
 int TDatosShapeDBF::Busca(TEnumCampo field) const { return parser ? parser->Busca_Campo(field) : -1; }
 
+bool TDatosShapeDBF::HoldsName() const { return parser && Busca(parser->NameField()) >= 0; }
+
+bool TDatosShapeDBF::SetName(const DString& name) { return parser && SetCell(parser->NameField(), name); }
+
 bool TDatosShapeDBF::Cell(TEnumCampo field, DString& text) const {
     const int column = Busca(field);
     if (column >= 0) parser->table->GetValorCampo(record, column, text);

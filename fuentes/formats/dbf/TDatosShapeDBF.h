@@ -18,7 +18,9 @@ public:
     TShapesDBFParser* parser = nullptr;  // not owned
     int record = -1;
 
-    int Busca(TEnumCampo field) const;   // its column; -1: none
+    int Busca(TEnumCampo field) const;  // its column; -1: none
+    bool HoldsName() const;             // a column is the feature's name
+    bool SetName(const DString& name);
     void Asigna(TDatosShapeDBF& other);  // the cells that the other shows, by the names of their columns
     // notes the day, and the square metres as hectares, where it is asked to
     void Elem_Modificado(double area);

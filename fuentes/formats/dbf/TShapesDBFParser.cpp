@@ -26,6 +26,7 @@ struct FixedColumn {
 };
 
 constexpr FixedColumn kFixedColumns[] = {
+    {CAMPO_LineDescription, "NAME", TCampoDBF::kText, kUsualWidth, 0, "*.name        = "},
     {CAMPO_TrackName, "TRACKNAME", TCampoDBF::kText, kUsualWidth, 0, nullptr},
     {CAMPO_TrackDate, "DATE", TCampoDBF::kText, 20, 0, nullptr},
     {CAMPO_WaypointName, "NAME", TCampoDBF::kText, 75, 0, "*.name        = "},
@@ -71,6 +72,11 @@ static bool NameCodepage(const TStringNomFitx& table, int codepage, FileTransact
     TStringNomFitx side = table;
     if (!FindSideFile(table, "cpg", side))
         (side = table).Cambia_Ext(table.extension() == "DBF" ? "CPG" : "cpg");
+    return TShapesDBFParser::StageCodepage(side, codepage, files, error);
+}
+
+bool TShapesDBFParser::StageCodepage(const TStringNomFitx& side, int codepage, FileTransaction& files,
+                                     DString& error) {
     RecordText text;
     text << TCodePageHelper::CodepageNumToName(codepage);
     return SaveFile(files.Stage(side), kWritePlainText, error,
@@ -123,16 +129,28 @@ bool TShapesDBFParser::Crea(const TStringNomFitx& file, const TCampos& columns,
     return transaction || (own.Commit(error) && Abre(file, error, monitor, true));
 }
 
+// Columns begin narrow: one text that doesn't fit makes its column wider, and all is written again.
 bool TShapesDBFParser::WriteRecords(VectorP<TElementoGPS>& elements, DString& error, TMonitorProc* monitor) {
+    constexpr int kWidestText = 254;
     StepCounter progress(monitor, elements.Numero());
+    std::vector<int> widths(size_t(fields.Numero()));
     table->Incre_Registros(elements.Numero());
     for (int record = 0; record < elements.Numero(); record++) {
-        for (int column = 0; elements.Existe(record) && column < fields.Numero(); column++)
-            table->SetValorCampo(record, column,
-                                 CellOf(elements[record], fields[column].campo, table->columns[column]));
+        for (int column = 0; elements.Existe(record) && column < fields.Numero(); column++) {
+            const DString cell = CellOf(elements[record], fields[column].campo, table->columns[column]);
+            widths[size_t(column)] = std::max(widths[size_t(column)], std::min(cell.strlen(), kWidestText));
+            table->SetValorCampo(record, column, cell);
+        }
         if (!progress.Step()) return FailAsCancelled(error);
     }
-    return true;
+    bool fits = true;
+    for (int column = 0; column < fields.Numero(); column++) {
+        uint8_t& width = table->columns[column].width;
+        fits &= widths[size_t(column)] <= width;
+        width = std::max(width, uint8_t(widths[size_t(column)]));
+    }
+    const TStringNomFitx name = table->Name();
+    return fits || (table->Crea(name, error) && WriteRecords(elements, error, monitor));
 }
 
 bool TShapesDBFParser::CreaCopiandoHeader(const TStringNomFitx& file, const TShapesDBFParser& model,
@@ -157,6 +175,14 @@ bool TShapesDBFParser::Cierra(DString* error) {
 int TShapesDBFParser::Numero() const { return table ? table->Numero() : -1; }
 
 int TShapesDBFParser::Busca_Campo(TEnumCampo field) const { return table ? fields.Busca(field) : -1; }
+
+TEnumCampo TShapesDBFParser::NameField() const {
+    if (!pattern) return CAMPO_Ninguno;
+    for (const Relation other : {Relation::Prefix, Relation::Suffix, Relation::RouteNumber})
+        if ((*pattern)[other].field != CAMPO_Ninguno) return CAMPO_Ninguno;
+    const TRelacionDbfPolyVarno& name = (*pattern)[Relation::Name];
+    return name.secondField == CAMPO_Ninguno && name.table.empty() ? name.field : CAMPO_Ninguno;
+}
 
 bool TShapesDBFParser::GetDatosShape(int record, TDatosShapeDBF& view) {
     if (!table) return false;

@@ -31,11 +31,14 @@ public:
     // transaction they are only staged in it, and this stays closed.
     bool Crea(const TStringNomFitx& file, const TCampos& columns, VectorP<TElementoGPS>& elements,
               DString& error, TMonitorProc* monitor, FileTransaction* transaction = nullptr);
+    static bool StageCodepage(const TStringNomFitx& side, int codepage, FileTransaction& files,
+                              DString& error);
     bool CreaCopiandoHeader(const TStringNomFitx& file, const TShapesDBFParser& model, DString& error);
     bool Cierra(DString* error = nullptr);  // false: not all changes could be written
 
     int Numero() const override;              // of records; -1 while it is closed
     int Busca_Campo(TEnumCampo field) const;  // its column; -1: none
+    TEnumCampo NameField() const;             // of the column that is the features' name; CAMPO_Ninguno: none
     bool GetDatosShape(int record, TDatosShapeDBF& view);
     int NuevoDatosShape(TDatosShapeDBF& view, int record);  // the same, or appends that record; -1: neither
     bool CopiaRegistro(TShapesDBFParser& source, int record);

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "elements/fields/Fields.h"
 #include "formats/RecordText.h"
 #include "formats/TrackPoints.h"
 #include "tracks/TCamposPuntVol.h"

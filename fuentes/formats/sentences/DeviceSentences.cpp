@@ -150,7 +150,7 @@ void TComandaNMEA::Lee_Punt_Track_MLR(TPuntVol& point, int& number) const {
     point.Estado.joined = packed[7] == 'A';
     point.SetAlturaGPS(float(at(9, 6)));
     point.Temps =
-        StartOfDay(2000 + at(27, 2), at(25, 2), at(23, 2)) + at(16, 2) * 3600 + at(18, 2) * 60 + at(20, 2);
+        StartOfDay(FullYear(at(27, 2)), at(25, 2), at(23, 2)) + at(16, 2) * 3600 + at(18, 2) * 60 + at(20, 2);
 }
 
 void TComandaNMEA::Lee_Ruta_MLR(TRuta& route, const TBalizasBase& known, int& total, int& index) const {

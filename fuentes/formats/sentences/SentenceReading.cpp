@@ -76,7 +76,7 @@ void TComandaNMEA_Base::Lee_Hora(TTempsUTC& time, const char* hhmmss, const char
     if (date.empty()) return;
     time.Dia = ParseInt(From(date, 0, 2));
     time.Mes = ParseInt(From(date, 2, 2));
-    time.Anyo = 2000 + ParseInt(From(date, 4, 2));
+    time.Anyo = FullYear(ParseInt(From(date, 4, 2)));
 }
 
 double TComandaNMEA_Base::Lee_Altura4(const char* first, const char* firstUnit, const char* second,

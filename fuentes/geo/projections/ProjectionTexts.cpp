@@ -4,6 +4,7 @@
 #include "geo/datums/TListaDatums.h"
 #include "geo/projections/TGestorWKT.h"
 #include "geo/projections/TProyeccion.h"
+#include "geo/projections/WellKnownText.h"
 #include "geo/projections/kinds/UTM.h"
 
 // Projections in map, header and shape files.
@@ -242,13 +243,15 @@ bool TProyeccion::Lee_PRJ_SHP(TFicheroZKV& f, DString& error, int& datum) {
         DString nombre = (*proyeccion)["PROJECTION"];
         if (!nombre.strlen()) return Falla(error, "PROJECTION tag not found");
         nombre.Sustituye('_', ' ');
-        if (!Set_Proyeccion(nombre)) return Falla(error, "WKT Projection not found ", nombre);
+        if (!Set_Proyeccion(ProjectionOfMethod(nombre, *proyeccion)))
+            return Falla(error, "WKT Projection not found ", nombre);
         double metros;
         if (!Lee_Unidad(*proyeccion, metros, error)) return false;
         const bool en_pies = metros < 0.5;
         if (en_pies) Convierte_Pies(*proyeccion, metros);
         error = "";
-        if (!Propia()->Lee_Params_WKT(*proyeccion, error))
+        if (!Propia()->Lee_Params_WKT(*proyeccion, error) &&
+            (error.strlen() || !ReadParameters(*Propia(), *proyeccion, error)))
             return error.strlen() ? false : Falla(error, "Cannot read this proyection params.");
         Set_unidad_xy(en_pies ? UNI_Pie : UNI_Metro);
         Verifica_TM_a_UTM();

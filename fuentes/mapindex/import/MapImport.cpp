@@ -2,8 +2,12 @@
 
 #include "base/TMonitorProc.h"
 #include "files/folders/SafePaths.h"
+#include "files/folders/TGestorArchivosTemporales.h"
 #include "files/folders/TIteradorFitx.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/dbf/TDatosShapeDBF.h"
+#include "formats/dbf/TParserDBF.h"
+#include "formats/dbf/TShapesDBFParser.h"
 #include "mapindex/host/Channels.h"
 #include "mapindex/host/TListaMapasPlugIn.h"
 #include "mapindex/host/TPlugInVectorMapLoader.h"
@@ -16,8 +20,51 @@
 
 namespace {
 
-bool AddDrawing(TMapaVectorial& map, const TStringNomFitx& source, const VectorImport& import, DString& error,
-                TMonitorProc* monitor) {
+// The rows of several drawings, in a table that has the columns of all.
+class JoinedRows {
+    static constexpr int Utf8 = 65001;
+
+public:
+    bool Open(std::span<const TStringNomFitx> sources, DString& error) {
+        DString ignored;
+        for (const TStringNomFitx& source : sources) {
+            TStringNomFitx file;
+            if (TParserDBF table; FindSideFile(source, "dbf", file) && table.Abre(file, ignored, false))
+                table_.CompatibleHeader(table);
+        }
+        table_.codepage = Utf8;
+        return !table_.columns.Numero() || table_.Crea(file_ = GestorArchivosTemporales.Nuevo("dbf"), error);
+    }
+
+    bool Add(const TCjtoPolilineasCoords& drawing) {
+        if (!table_.columns.Numero()) return true;
+        TParserDBF* const rows = drawing.dbf ? drawing.dbf->table.get() : nullptr;
+        if (rows) table_.VinculaHeaders(*rows);
+        for (const TPolilineaCoords& feature : drawing.lineas) {
+            const bool has = rows && feature.datos_dbf && feature.datos_dbf->record >= 0;
+            if (!(has ? table_.CopiaRegistroVinculado(*rows, feature.datos_dbf->record)
+                      : table_.Crea_Nuevo_Registro() >= 0))
+                return false;
+        }
+        return true;
+    }
+
+    bool GiveTo(TMapaVectorial& map, DString& error) {
+        if (!table_.columns.Numero()) return true;
+        FileTransaction page;
+        TStringNomFitx side = file_;
+        side.Cambia_Ext("cpg");
+        return table_.Cierra(&error) && TShapesDBFParser::StageCodepage(side, Utf8, page, error) &&
+               page.Commit(error) && map.Abre_DBF(file_, nullptr, error, false);
+    }
+
+private:
+    TParserDBF table_;
+    TStringNomFitx file_;
+};
+
+bool AddDrawing(TMapaVectorial& map, const TStringNomFitx& source, const VectorImport& import,
+                JoinedRows& rows, DString& error, TMonitorProc* monitor) {
     TMapaVectorial drawing(nullptr);
     if (!drawing.Lee_Vectores(source, import.projection, import.datum, error, monitor, nullptr)) return false;
     if (const TStringNomFitx icons = drawing.GetPathIcons(); icons.strlen()) map.SetPathIcons(icons);
@@ -29,7 +76,7 @@ bool AddDrawing(TMapaVectorial& map, const TStringNomFitx& source, const VectorI
     }
     if (!map.features.niveles.TieneHijos()) map.features.niveles = drawing.features.niveles;
     map.features.Append(drawing.features);
-    return true;
+    return rows.Add(drawing.features);
 }
 
 bool WriteVectorMap(std::span<const TStringNomFitx> sources, const TStringNomFitx& target,
@@ -37,16 +84,20 @@ bool WriteVectorMap(std::span<const TStringNomFitx> sources, const TStringNomFit
     TMapaVectorial map(nullptr);
     map.datum = Config->Coordenadas.Datum;
     map.Set_Proyeccion_Display(ForDisplay(import.projection));
+    JoinedRows rows;
+    if (!rows.Open(sources, error)) return false;
     for (const TStringNomFitx& source : sources) {
         if (monitor) monitor->Proceso = DString("Converting ") << source.nom_fitx_ext();
         TMonitorProcHijo step(monitor, 1);
-        if (!AddDrawing(map, source, import, error, &step) || TMonitorProc::HayStop(monitor)) return false;
+        if (!AddDrawing(map, source, import, rows, error, &step) || TMonitorProc::HayStop(monitor))
+            return false;
     }
     if (!map.Numero())
         return Refuse(error, DString(PtrIdiomaDef->Mapas[21105])
                                  << " " << sources.front());  // "The drawing is empty."
     map.Crea_Rects(nullptr);
     map.Calcula_Escala();
+    if (!rows.GiveTo(map, error)) return false;
     return map.GravateComo(target, error, nullptr, nullptr);
 }
 

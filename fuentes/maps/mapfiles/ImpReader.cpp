@@ -231,6 +231,7 @@ private:
                              1);
             return Fail(NoImage);
         }
+        if (withImage && !map_.vectorFile.strlen()) map_.vectorMap = nullptr;  // only told how one would look
         if (!projectionKnown) {
             DString unknown;
             projectionKnown = map_.Lee_Mapa_Prj(name_, unknown) || map_.subMaps;

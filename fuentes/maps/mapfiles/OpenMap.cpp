@@ -5,11 +5,13 @@
 #include "base/TRegistra.h"
 #include "elements/filetypes/FileTypes.h"
 #include "files/folders/SafePaths.h"
+#include "files/folders/TFitxUtils.h"
 #include "files/markup/TItemXML.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
 #include "mapindex/host/TListaMapasPlugIn.h"
 #include "maps/element/TMapa.h"
+#include "maps/mapfiles/ImageMapFile.h"
 #include "maps/rmap/TVisorVarnoGPSFormat.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "settings/TConfig.h"
@@ -53,6 +55,11 @@ bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitor
                (headerOnly || map.vectorMap || map.LeeImagen(false, error, monitor, options));
     }
     if (FormatosPlugIn.EsFicheroMapa(file)) {
+        if (const TStringNomFitx own = MapFileOf(file); TFitxUtils::Verifica_Existencia_Archivo(own)) {
+            const bool read = map.Lee_Chart_IMP(own, error, headerOnly, options);
+            map.nombre = file;
+            return read;
+        }
         bool projectionKnown = true;
         return map.Lee_Chart_PlugIn(file, error, projectionKnown) && projectionKnown;
     }
@@ -62,8 +69,8 @@ bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitor
     // "TOP50 maps can't be opened:"
     if (file.es_extension("TOP50")) return Refuse(error, DString(PtrIdiomaDef->Mapas[20701]) << " " << file);
     if (FormatosPlugIn.EsFicheroVectImport(file)) {
-        TStringNomFitx own;
-        if (FindSideFile(file, "imp", own)) return map.Lee_Chart_IMP(own, error, false, nullptr);
+        if (const TStringNomFitx own = MapFileOf(file); TFitxUtils::Verifica_Existencia_Archivo(own))
+            return map.Lee_Chart_IMP(own, error, false, nullptr);
         if (!map.Lee_Hdr_Chart_Vectorial(file, error, monitor)) return false;
         if (file.es_extension("shp")) map.bits.nuevo = false;  // it is edited in place
         return true;

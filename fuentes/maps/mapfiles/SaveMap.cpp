@@ -2,10 +2,15 @@
 #include "drawing/DrawingHooks.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/filetypes/FileTypes.h"
+#include "files/folders/FreeNames.h"
+#include "files/folders/SafePaths.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/io/FileTransaction.h"
 #include "files/markup/TItemXML.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/element/Loading.h"
 #include "maps/element/TMapa.h"
+#include "maps/mapfiles/ImageMapFile.h"
 #include "maps/mapfiles/MapText.h"
 #include "maps/raster/CellPixels.h"
 #include "maps/rmap/TVisorVarnoGPSFormat.h"
@@ -75,6 +80,20 @@ bool SaveAsFastMap(TMapa& map, const TStringNomFitx& target, DString& error, TMo
                                WantedPart(options), error, monitor);
 }
 
+// For a file that goes with the map; what lies there already is another map's.
+TStringNomFitx FreeNameFor(const TStringNomFitx& map, const char* extension) {
+    TStringNomFitx name = map;
+    name.Cambia_Ext(extension);
+    return TFitxUtils::Verifica_Existencia_Archivo(name) ? FreeNameBeside(name, "map") : name;
+}
+
+bool StageMapFile(TMapa& map, const TStringNomFitx& target, FileTransaction& files, DString& error) {
+    TFicheroZKV file;
+    if (!file.Abre(files.Stage(target), WriteText, &error)) return false;
+    map.Guarda_IMP2(file, target);
+    return CloseStaged(file, true, target, error);
+}
+
 // Writers may change the depth of what they are given, so they get a copy.
 bool CopyPixels(TDibIGformat& image, TDibIGformat& copy, DString& error, TMonitorProc* monitor) {
     TRectIG all(0, 0, image.Width(), std::abs(image.Height())), target = all;
@@ -92,6 +111,32 @@ bool CopyPixels(TDibIGformat& image, TDibIGformat& copy, DString& error, TMonito
     return Fail(error, params.texto_error.strlen()
                            ? params.texto_error.c_str()
                            : "Error saving map image. The map could bee too big to save");
+}
+
+// A script has turned or scaled it.
+bool IsEdited(const TDibIGformat* image, const TStringNomFitx& file) {
+    TDibIGformat stored;
+    DString ignored;
+    if (!image || image->EsDinamico() || !stored.Lee(file, ignored)) return false;
+    const int width = image->Width(), height = std::abs(image->Height());
+    if (stored.EsDinamico() || stored.Width() != width || std::abs(stored.Height()) != height) return true;
+    for (int y = 0; y < height; y++)
+        for (int x = 0; x < width; x++)
+            if (image->GetPixel(x, y) != stored.GetPixel(x, y)) return true;
+    return false;
+}
+
+// What the image's own file can't hold goes into a map file beside it, which is read with the image.
+bool SaveBesideImage(TMapa& map, DString& error, TMonitorProc* monitor) {
+    const TStringNomFitx mapFile = MapFileOf(map.nombre);
+    map.Crea_Matriz();
+    if (!map.imageFile.strlen()) map.imageFile = map.nombre;
+    FileTransaction files;
+    if (IsEdited(map.image.get(), map.nombre) && !map.GuardaComo_DIB(files.Stage(map.nombre), error, monitor))
+        return false;
+    if (!StageMapFile(map, mapFile, files, error) || !files.Commit(error)) return false;
+    map.TeGuarde();
+    return true;
 }
 
 }  // namespace
@@ -114,8 +159,10 @@ bool TMapa::GravateComo_Raster(const TStringNomFitx& target, DString& error, TMo
     if (target.es_extension("MAP")) return Gravate_MAP_ozi(target, error);
     if (target.es_extension("HMAP")) return Gravate_HMAP(target, error, monitor);
     if (HasExtension(target, {"JPG", "PNG", "BMP"}) ||
-        (DrawingHooks.EsFicheroRaster && DrawingHooks.EsFicheroRaster(target, true)))
-        return GuardaComo_DIB(target, error, monitor);
+        (DrawingHooks.EsFicheroRaster && DrawingHooks.EsFicheroRaster(target, true))) {
+        const bool own = target.Vista() == nombre.Vista() && points.Numero() > 0;
+        return own ? SaveBesideImage(*this, error, monitor) : GuardaComo_DIB(target, error, monitor);
+    }
     return GravateComo_IMP2(target, error);
 }
 
@@ -124,10 +171,8 @@ bool TMapa::GravateComo_IMP2(const TStringNomFitx& target, DString& error) {
     Crea_Matriz();
     Calculos_Mundiales();
     MakeNamesAbsolute();
-    TFicheroZKV file;
-    if (!file.Abre(target, WriteText, &error)) return false;
-    Guarda_IMP2(file, target);
-    if (!file.CierraEx(true, &error)) return false;
+    FileTransaction files;
+    if (!StageMapFile(*this, target, files, error) || !files.Commit(error)) return false;
     nombre = target;
     coarsestInFile = coarsestScale, finestInFile = finestScale;
     TeGuarde();
@@ -175,6 +220,19 @@ bool TMapa::GuardaComo_DIB(const TStringNomFitx& target, DString& error, TMonito
     return CopyPixels(*image, copy, error, monitor) && copy.Guarda(target, error, monitor);
 }
 
+TStringNomFitx MapFileOf(const TStringNomFitx& file) {
+    if (file.es_extension("rmap")) return file;
+    TStringNomFitx usual = file, image;
+    if (!FindSideFile(file, "imp", usual)) return usual.Cambia_Ext("imp"), usual;
+    TMapa older;
+    DString ignored;
+    const bool own = older.LeeEx(usual, ignored, nullptr, true, nullptr) &&
+                     ((older.Obten_Path_Dib(image) && image.Vista() == file.Vista()) ||
+                      (older.vectorFile.strlen() &&
+                       older.Pon_Path_Archivo_Mapa(older.vectorFile).Vista() == file.Vista()));
+    return own ? usual : TStringNomFitx(DString(file) << ".imp");
+}
+
 bool TMapa::GravateComo_Vector(const TStringNomFitx& target, DString& error, TMonitorProc* monitor,
                                const char* options) {
     if (target.es_extension("MPV")) return SaveAsMpv(*this, target, error, monitor, options);
@@ -188,10 +246,7 @@ bool TMapa::GravateComo_Vector(const TStringNomFitx& target, DString& error, TMo
     if (!target.es_extension("IMP")) return UnknownTarget(error);
 
     // The vectors go first: the map file names them, and marks the map as saved.
-    if (!vectorFile.strlen()) {
-        vectorFile = target;
-        vectorFile.Cambia_Ext("mpv");
-    }
+    if (!vectorFile.strlen() && (!image || !vectorMap->EsVacia())) vectorFile = FreeNameFor(target, "mpv");
     const bool writable = vectorFile.es_extension("MPV") || IsImportable(vectorFile);
     const bool unsaved = vectorMap->Modificado() || vectorMap->bits.nuevo;
     return (!writable || !unsaved || vectorMap->GravateComo(vectorFile, error, monitor, nullptr)) &&

@@ -2,7 +2,11 @@
 
 #include "drawing/DrawingHooks.h"
 #include "elements/filetypes/FileTypes.h"
+#include "files/TFicheroZKV.h"
+#include "files/folders/SafePaths.h"
 #include "files/translations/TIdiomaDef.h"
+#include "geo/positions/TRectCoord.h"
+#include "geo/projections/WellKnownText.h"
 
 bool Guarda_Dibujo_Vectorial(const TStringNomFitx& file, const TDibujoVectorial& drawing, DString& error,
                              TMonitorProc* monitor) {
@@ -11,6 +15,45 @@ bool Guarda_Dibujo_Vectorial(const TStringNomFitx& file, const TDibujoVectorial&
                 ? GetErrorAcad(file)
                 : DString(" Guarda_Dibujo_Vectorial: extension no reconocida: ") << file.nom_fitx_ext();
     return false;
+}
+
+TProyeccion ProjectionForExport(const TStringNomFitx& file, const TRectCoord& extent) {
+    TProyeccion projection = ProyeccionExport;
+    if (projection.Es_NULL()) projection.Set_Proyeccion(PROY_LatLon);
+    projection.SetUnidadMetros(false);
+    if (projection.Get_Proyeccion() == PROY_UTM && projection.Get_Zona_UTM().numero < 1 && extent.lleno)
+        projection.SetZonaOptima(extent.Centro());
+    if (file.es_extension("SHP") && projection.TieneOffsets()) {  // its projection file tells none
+        projection.Set_unidad_xy(UNI_Metro), projection.Set_unidad_z(UNI_Metro);
+        projection.Set_propz(1), projection.Set_offsets({0, 0, 0});
+    }
+    return projection;
+}
+
+TStringNomFitx ShapefileParts::Part(const char* extension) const {
+    TStringNomFitx part = shapes_;
+    if (FindSideFile(shapes_, extension, part)) return part;
+    DString wanted = extension;
+    if (shapes_.extension() == "SHP") wanted.A_Mayusculas();
+    part.Cambia_Ext(wanted);
+    return part;
+}
+
+bool ShapefileParts::Write(const TDibujoVectorial& drawing, const TProyeccion& projection, int datum,
+                           DString& error, TMonitorProc* monitor) {
+    constexpr int Text = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario;
+    const TStringNomFitx shapes = files.Stage(shapes_);
+    files.StageWith(shapes, "shx", Part("shx"));
+    if (!Guarda_Dibujo_Vectorial(shapes, drawing, error, monitor))
+        return error.Sustituye(shapes, shapes_), false;
+    // Other programs would look their shapes up in the old ones.
+    for (const char* index : {"sbn", "sbx", "qix"})
+        if (TStringNomFitx old; FindSideFile(shapes_, index, old)) files.Remove(old);
+    TFicheroZKV prj;
+    const TStringNomFitx name = Part("prj");
+    const DString text = WellKnownText(projection, datum, error);
+    return text.strlen() && prj.Abre(files.Stage(name), Text, &error) &&
+           CloseStaged(prj, prj.PonTokenBin(text.c_str(), text.strlen()), name, error);
 }
 
 DString GetErrorAcad(const TStringNomFitx& file) {

@@ -184,6 +184,7 @@ bool ChangeField(TPolilineaCoords& feature, TEnumCampo field, const TValCampo& v
         if (!value.texto.strlen() && value.valor) feature.RoutingInfo().*text = TruncInt(value.valor);
     } else if (field == CAMPO_LineDescription) {
         feature.nombre = value.texto;
+        if (feature.datos_dbf) feature.datos_dbf->SetName(value.texto);
     } else if (field == CAMPO_LineType) {
         feature.tipo = ETipoPolil(uint8_t(TruncInt(value.valor)));
     } else if (field == CAMPO_LineDirection) {
@@ -236,8 +237,8 @@ const char* NomTipoPolig(ETipoPolil kind) {
 }
 
 void TPolilineaCoords::Obten_Campos_Props(TCampos& fields) {
-    const bool shapefile = IsInShapefile(*this);
-    TCampos& own = shapefile ? fields.Anyade(CAMPO_LineGroupGeneral)->GetCampos() : fields;
+    const bool shapefile = IsInShapefile(*this), hasRow = datos_dbf && datos_dbf->parser;
+    TCampos& own = shapefile || hasRow ? fields.Anyade(CAMPO_LineGroupGeneral)->GetCampos() : fields;
     Add(own, {CAMPO_LineDescription, CAMPO_LineType, CAMPO_LineLayer});
     if (nivel != NoLevel) own.Anyade(LevelField);
     if (!shapefile) AddStyleFields(*this, own);
@@ -247,7 +248,7 @@ void TPolilineaCoords::Obten_Campos_Props(TCampos& fields) {
         Add(own, {CAMPO_LineNumberOfPoints, CAMPO_LineLength});
     if (tipo == POLIL__LINEA && capa && capa->clase_ruta && EsModoProto())
         AddRoadFields(own.Anyade(CAMPO_LineRouting)->GetCampos());
-    if (shapefile && datos_dbf) datos_dbf->Obten_Campos_Props(fields.Anyade(CAMPO_LineGroupDbf)->GetCampos());
+    if (hasRow) datos_dbf->Obten_Campos_Props(fields.Anyade(CAMPO_LineGroupDbf)->GetCampos());
     InflaSubCampos(fields);
 }
 
@@ -256,6 +257,8 @@ bool TPolilineaCoords::Campo_Global_Editable(TEnumCampo field) const {
                                       CAMPO_LineFont,     CAMPO_LineRouting,  CAMPO_LineGroupGeneral,
                                       CAMPO_LineGroupDbf, CAMPO_LinePerimeter};
     if (bits.solo_lectura || IsReadOnlyElement(this) || std::ranges::count(derived, field)) return false;
+    if (field == CAMPO_LineDescription && IsInShapefile(*this))  // it needs a column
+        return datos_dbf && datos_dbf->HoldsName();
     return !datos_dbf || datos_dbf->Campo_Global_Editable(field);
 }
 

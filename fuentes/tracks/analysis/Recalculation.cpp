@@ -312,7 +312,7 @@ void NotifyLater(TVolGPS& track) {
     track.TeModifique(&later);
 }
 
-void UpdateAppended(TVolGPS& track) {
+static void FollowAppended(TVolGPS& track) {
     TrackCache& cache = track.Cache();
     if (track.recalcular || !cache.settled_steps || cache.steps_layout != track.puntos.Layout() ||
         !cache.steps.joined)
@@ -327,6 +327,12 @@ void UpdateAppended(TVolGPS& track) {
     PublishSteps(track);
     if (cache.wind && WantsWind(track)) cache.wind->Run(track);
     track.Calcula_Tramos(true);
+}
+
+void UpdateAppended(TVolGPS& track) {
+    const bool edited = track.Cache().edited_since;
+    FollowAppended(track);
+    track.Cache().edited_since = edited;  // its file only grows
 }
 
 // ---- Changes of some points

@@ -231,7 +231,7 @@ int TVolGPS::RemovePoints(const std::function<bool(int)>& goes) {
 std::unique_ptr<TPuntVol> TVolGPS::Elimina_Punto(int i, bool notify, bool destroy) {
     if (!puntos.Existe(i)) return nullptr;
     const PointsReplaced change(*this, i, 1, 0);
-    const bool was_saved = !ultimo_guardado.Es_Valido() || i <= Posicion_TiempoI(ultimo_guardado, true);
+    const bool was_saved = !ultimo_guardado.Es_Valido() || i < cache_->points_in_file;
     TPuntVol& point = puntos[i];
     if (puntos.Existe(i + 1)) {
         Inheritance inheritance;

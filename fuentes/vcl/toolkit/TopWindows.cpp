@@ -3,6 +3,7 @@
 #include <gtk/gtk.h>
 #include <wx/dialog.h>
 #include <wx/display.h>
+#include <wx/modalhook.h>
 
 void RealizeAtFullSize(wxWindow& window) { gtk_widget_realize(window.GetHandle()); }
 
@@ -19,9 +20,23 @@ void IgnoreKeysOfUnseenFields() {
     G_GNUC_END_IGNORE_DEPRECATIONS
 }
 
-void CancelModalDialogs() {
+namespace {
+
+class CancelsAll : public wxModalDialogHook {
+public:
+    explicit CancelsAll(bool (*stays)(const wxDialog&)) : stays_(stays) { Register(); }
+    int Enter(wxDialog* form) override { return stays_(*form) ? int(wxID_NONE) : int(wxID_CANCEL); }
+
+private:
+    bool (*const stays_)(const wxDialog&);
+};
+
+}  // namespace
+
+void CancelModalDialogs(bool (*stays)(const wxDialog&)) {
+    static CancelsAll later(stays);
     for (wxWindow* window : wxTopLevelWindows)
-        if (auto* form = dynamic_cast<wxDialog*>(window); form && form->IsModal())
+        if (auto* form = dynamic_cast<wxDialog*>(window); form && form->IsModal() && !stays(*form))
             form->EndModal(wxID_CANCEL);
     GList* all = gtk_window_list_toplevels();
     for (GList* each = all; each; each = each->next) {
@@ -31,6 +46,8 @@ void CancelModalDialogs() {
     }
     g_list_free(all);
 }
+
+bool WithinOtherEvent() { return g_main_depth() > 1; }
 
 void MakeUnobtrusive(wxWindow& window, bool takesMouse) {
     gtk_window_set_accept_focus(GTK_WINDOW(window.GetHandle()), false);

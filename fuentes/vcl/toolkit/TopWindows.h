@@ -1,5 +1,6 @@
 #pragma once
 
+class wxDialog;
 class wxPoint;
 class wxRect;
 class wxWindow;
@@ -11,8 +12,10 @@ void RealizeAtFullSize(wxWindow& window);
 // the toolkit would swallow them and complain.
 void IgnoreKeysOfUnseenFields();
 
-// Ends every modal form, message box, file dialog and open menu, as if the user had cancelled it.
-void CancelModalDialogs();
+// Ends every modal form, message box, file dialog and open menu, as if the user had cancelled it, and so all
+// that would open from now on. Forms for which `stays` answers true end by themselves.
+void CancelModalDialogs(bool (*stays)(const wxDialog&));
+bool WithinOtherEvent();  // the handler of another event waits below, as for a modal form
 
 // For a window that floats over another and must not disturb it: it never takes the focus, and the mouse
 // reaches what lies below unless `takesMouse`.

@@ -287,7 +287,7 @@ bool TZonaMapa::Guarda_Poligonos(TFicheroZKV& file, int version, TMonitorProc* m
 bool TZonaMapa::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor, const char*) {
     const TStringNomFitx target = name;
     if (HasExtension(target, {"SHP", "E00", "DWG", "DXF", "DGN", "MP"}))
-        return Exporta_Vectorial(target, error, monitor, ProyeccionExport, DatumExport);
+        return Exporta_Vectorial(target, error, monitor, ProjectionForExport(target, extent), DatumExport);
     if (!HasExtension(target, {"MPV", "ZNA"}))
         return Fail(error, DString("Unknown file format: ") << target.extension());
 

@@ -9,6 +9,8 @@
 #include "elements/lifetime/ElementLinks.h"
 #include "files/translations/TIdiomaDef.h"
 #include "mapindex/index/TIndiceMapas.h"
+#include "maps/element/TMapa.h"
+#include "maps/mapfiles/ImageMapFile.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "view/Messages.h"
 #include "view/commands/CommandFields.h"
@@ -164,8 +166,8 @@ void Crea_Imagen_Total(TVisor_VarnoGPS& view, const JoinedMaps& joined, SheetCon
                                     content, file, error);
     }
     if (!written) return void(ShowMessage(error, MB_Error));
-    all.mapIndex->Anyade_Chart_Lista_Marcos(ImageFile::MapFileOf(file), false);
-    Nuevo_Archivo_Recent(ImageFile::MapFileOf(file), OBJ_Mapa);
+    all.mapIndex->Anyade_Chart_Lista_Marcos(MapFileOf(file), false);
+    Nuevo_Archivo_Recent(MapFileOf(file), OBJ_Mapa);
 }
 
 // The parameter's fields that count; all may be left out.

@@ -3,6 +3,7 @@
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/element/TMapa.h"
+#include "maps/mapfiles/ImageMapFile.h"
 #include "settings/TConfig.h"
 #include "view/export/Sheet.h"
 
@@ -99,17 +100,4 @@ bool ImageFile::Close(DString& error, TMonitorProc* monitor) {
 bool ImageFile::WriteCalibration(DString& error) {
     return calibration_->GravateComo_IMP2(MapFileOf(name_), error) &&
            calibration_->Gravate_TFW(WorldFileOf(name_), error);
-}
-
-TStringNomFitx ImageFile::MapFileOf(const TStringNomFitx& image) {
-    if (image.es_extension("rmap")) return image;
-    TStringNomFitx usual = image, itsImage;
-    usual.Cambia_Ext("imp");
-    TMapa older;
-    DString ignored;
-    if (!TFitxUtils::Verifica_Existencia_Archivo(usual) ||
-        (older.LeeEx(usual, ignored, nullptr, true, nullptr) && older.Obten_Path_Dib(itsImage) &&
-         itsImage == image))
-        return usual;
-    return TStringNomFitx(DString(image) << ".imp");
 }

@@ -21,9 +21,6 @@ public:
     bool Add(const TDibIG& picture, int firstRow, int rows, DString& error);
     bool Close(DString& error, TMonitorProc* monitor);
 
-    // The file that is to be opened to see a calibrated image as a map. Another image's IMP file is spared.
-    static TStringNomFitx MapFileOf(const TStringNomFitx& image);
-
 private:
     bool WriteCalibration(DString& error);
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "base/DString.h"
+#include "document/TPerfil.h"
 
 class TVisor_VarnoGPS;
 
@@ -11,8 +12,25 @@ struct AutomaticSaving {
     int beats = 0;
 };
 
+// Files that an opened workspace lists and that aren't there, as their disk isn't. The next one that is saved
+// lists them again.
+class AbsentFiles {
+public:
+    void Note(TPerfil workspace);  // with whole names
+    void AddTo(TPerfil& workspace) const;
+
+private:
+    struct Entry {
+        size_t list, position;  // as TPerfil::Lists has them
+        TFitxPerfil file;
+    };
+    std::vector<Entry> entries_;
+};
+
 // It is put aside once it is read, so that a file that crashes the program isn't opened at every start.
 void OpenAutomaticWorkspace(TVisor_VarnoGPS& view);
 void OpenFactoryWorkspace(TVisor_VarnoGPS& view);
+// For an end before all is open: the next start finds it in its place.
+void PutBackAutomaticWorkspace();
 // If the settings ask for it. A failure is a warning, and its reason the answer; the former one then stays.
 DString SaveAutomaticWorkspace(TVisor_VarnoGPS& view);

@@ -149,6 +149,7 @@ void Clear_All_2(TVisor_VarnoGPS& view, bool closing) {
     view.SetObjetoSeleccionado(nullptr, -1, false);
     view.Tool<TLineaMedicionDistancia>().Cancel();
     view.Tool<TPilaZoomsPrevios>() = {};
+    view.Tool<AbsentFiles>() = {};
     document.ancla_camara = nullptr;
     view.idc.Proyeccion_NULL();
     view.idc.modo = MODE_Flat;

@@ -83,16 +83,17 @@ void List(TElementoGPS* collection, TPerfil::Files& list, bool recorded = false)
     }
 }
 
-// Gives the entries their whole names, and drops those that are gone.
+// Gives the entries their whole names.
 void Complete(TPerfil::Files& list, const char* folder) {
     for (TFitxPerfil& entry : list) {
         Config->Decodifica_MacrosVarnoGPS(entry.name);
         if (!entry.name.Path_Absoluto()) entry.name = TStringNomFitx(folder) << entry.name;
     }
-    std::erase_if(list, [](const TFitxPerfil& entry) {
-        return !TFitxUtils::Verifica_Existencia_Archivo(entry.name) &&
-               !TFitxUtils::Verifica_Existencia_Carpeta(entry.name);
-    });
+}
+
+bool IsThere(const TFitxPerfil& entry) {
+    return TFitxUtils::Verifica_Existencia_Archivo(entry.name) ||
+           TFitxUtils::Verifica_Existencia_Carpeta(entry.name);
 }
 
 void ActuElemsVisiblePerfil(TDatos_VarnoGPS& document, const TPerfil::Files& list) {
@@ -116,6 +117,28 @@ void ActuElemsVisiblePerfil(TDatos_VarnoGPS& document, const TPerfil::Files& lis
 }
 
 }  // namespace
+
+// ---- Files that aren't there
+
+void AbsentFiles::Note(TPerfil workspace) {
+    for (size_t list = 0; list < workspace.Lists().size(); list++)
+        for (size_t position = 0; TFitxPerfil & file : *workspace.Lists()[list]) {
+            file.absent = !IsThere(file);
+            if (file.absent) entries_.push_back({list, position, file});
+            position++;
+        }
+}
+
+void AbsentFiles::AddTo(TPerfil& workspace) const {
+    for (const Entry& entry : entries_) {
+        TPerfil::Files& list = *workspace.Lists()[entry.list];
+        const auto same = [&](const TFitxPerfil& file) {
+            return file.name.Vista() == entry.file.name.Vista();
+        };
+        if (std::ranges::none_of(list, same))
+            list.insert(list.begin() + ptrdiff_t(std::min(entry.position, list.size())), entry.file);
+    }
+}
 
 // ---- The view
 
@@ -168,6 +191,7 @@ bool TVisor_VarnoGPS::Guarda_Perfil(const TStringNomFitx& name, DString& error) 
     List(&document.Conjuntos(), workspace.sets);
     List(document.Coleccion(OBJ_Cjto_Relieves), workspace.elevations);
     List(document.Coleccion(OBJ_Cjto_Fotos), workspace.photos);
+    Tool<AbsentFiles>().AddTo(workspace);
     return workspace.GravateComo(name, error);
 }
 
@@ -192,8 +216,10 @@ bool TVisor_VarnoGPS::Abrir_Perfil(const TPerfil& workspace, TMonitorProc*) {
     VectorS<TStringNomFitx> names;
     for (const auto& [list, folder] : lists) {
         Complete(*list, folder);
-        for (const TFitxPerfil& entry : *list) names.Anyade(entry.name);
+        for (const TFitxPerfil& entry : *list)
+            if (IsThere(entry)) names.Anyade(entry.name);
     }
+    Tool<AbsentFiles>().Note(found);
     Abre_Archivos(names, nullptr, OPEN_KeepView, ETipoArchivo(-1), "/norecent /passive /noDatosModif");
 
     for (const TFitxPerfil& entry : found.maps)
@@ -244,11 +270,15 @@ void OpenAutomaticWorkspace(TVisor_VarnoGPS& view) {
     view.Abrir_Perfil(workspace, nullptr);
 }
 
+void PutBackAutomaticWorkspace() {
+    if (const TStringNomFitx name = AutomaticName(); !TFitxUtils::Verifica_Existencia_Archivo(name))
+        TFitxUtils::Move_File(AsideName(), name);
+}
+
 DString SaveAutomaticWorkspace(TVisor_VarnoGPS& view) {
     DString error;
     if (!Config->Windows.Cargar_Ultimos_Objetos || view.Guarda_Perfil(AutomaticName(), error)) return {};
     Warning_VarnoGPS(kWarningNotSaved, error, 1);
-    if (const TStringNomFitx name = AutomaticName(); !TFitxUtils::Verifica_Existencia_Archivo(name))
-        TFitxUtils::Move_File(AsideName(), name);  // better the last one than none
+    PutBackAutomaticWorkspace();  // better the last one than none
     return error;
 }

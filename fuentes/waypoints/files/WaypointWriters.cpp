@@ -20,17 +20,16 @@
 namespace {
 
 // For CAD programs each waypoint is a label and a cross, for others a point.
-bool Draw(const TBalizas& list, bool forCad, TDibujoVectorial& drawing) {
+bool Draw(const TBalizas& list, const TProyeccion& projection, bool forCad, TDibujoVectorial& drawing) {
     constexpr double ArmDegrees = 0.0001, ArmUnits = 5;
     constexpr std::pair<int, int> Cross[] = {{0, 0}, {0, -1}, {0, 0}, {1, 0},
                                              {0, 0}, {0, 1},  {0, 0}, {-1, 0}};
-    ProyeccionExport.SetUnidadMetros(false);
-    const double arm = ProyeccionExport.Get_Proyeccion() == PROY_LatLon ? ArmDegrees : ArmUnits;
+    const double arm = projection.Get_Proyeccion() == PROY_LatLon ? ArmDegrees : ArmUnits;
     for (const TBaliza& waypoint : list) {
         TPuntoCoord position = waypoint.Coord;
         vector3D at;
         position.Convierte_Datum(-1, DatumExport);
-        if (!ProyeccionExport.Coords_a_Proyeccion(position, at, DatumExport)) return false;
+        if (!projection.Coords_a_Proyeccion(position, at, DatumExport)) return false;
         at.z = waypoint.HasAltitude() ? waypoint.Coord.alt : 0;
         TPolilinea9& mark = drawing.polylines.emplace_back();
         mark.tipo = forCad ? TPolilinea9::Line : TPolilinea9::Point;
@@ -123,10 +122,14 @@ bool TBalizas::Guarda_BWPT(const TStringNomFitx& file, DString& error, TMonitorP
 
 bool TBalizas::Guarda_Export_Vectorial(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) {
     TDibujoVectorial drawing;
-    if (!Draw(*this, file.es_extension("DWG") || file.es_extension("DXF"), drawing))
+    TRectCoord extent;
+    Incre_Extremos(extent);
+    const TProyeccion projection = ProjectionForExport(file, extent);
+    if (!Draw(*this, projection, file.es_extension("DWG") || file.es_extension("DXF"), drawing))
         return error = "Error in Coordinates", false;
-    if (!Guarda_Dibujo_Vectorial(file, drawing, error, monitor)) return false;
-    if (!file.es_extension("SHP")) return true;
+    if (!file.es_extension("SHP")) return Guarda_Dibujo_Vectorial(file, drawing, error, monitor);
+    ShapefileParts parts(file);
+    if (!parts.Write(drawing, projection, DatumExport, error, monitor)) return false;
 
     TCampos columns;
     for (TEnumCampo field :
@@ -134,10 +137,8 @@ bool TBalizas::Guarda_Export_Vectorial(const TStringNomFitx& file, DString& erro
         columns.Anyade(field);
     VectorP<TElementoGPS> rows{Numero(), 1, false};
     for (TBaliza& waypoint : *this) rows.Anyade(waypoint);
-    TStringNomFitx table = file;
-    table.Cambia_Ext(file.extension() == "SHP" ? "DBF" : "dbf");
-    TShapesDBFParser attributes;
-    return attributes.Crea(table, columns, rows, error, monitor) && attributes.Cierra(&error);
+    return TShapesDBFParser().Crea(parts.Part("dbf"), columns, rows, error, monitor, &parts.files) &&
+           parts.files.Commit(error);
 }
 
 bool TBalizas::GravaStream(TFicheroStreamElementoGPS& s) {

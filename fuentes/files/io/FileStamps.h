@@ -1,0 +1,14 @@
+#pragma once
+#include <string>
+
+class TStringNomFitx;
+
+// How the open files were when the program last read or wrote them, to notice that another copy of it,
+// another program or a synchronised folder has changed one since. From any thread.
+namespace FileStamps {
+
+void Remember(const TStringNomFitx& file);  // call it before the file is read
+void Renew(const std::string& path);        // this program has written it; does nothing for others than these
+bool ChangedElsewhere(const TStringNomFitx& file);
+
+}  // namespace FileStamps

@@ -1,0 +1,175 @@
+#include "geo/projections/WellKnownText.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "files/markup/TItemXML.h"
+#include "files/translations/TIdiomaDef.h"
+#include "geo/datums/TListaDatums.h"
+#include "geo/projections/TProyeccion.h"
+#include "geo/projections/kinds/Albers.h"
+#include "geo/projections/kinds/LambertAzimuthal.h"
+#include "geo/projections/kinds/LambertConic.h"
+#include "geo/projections/kinds/Mercator.h"
+#include "geo/projections/kinds/Stereographic.h"
+#include "geo/projections/kinds/SwissGrid.h"
+#include "geo/projections/kinds/TransverseMercator.h"
+#include "geo/projections/kinds/UTM.h"
+
+namespace {
+
+// Without a place it always has that value, and may be missing.
+struct Parameter {
+    const char* name;
+    double* value;
+    double fixed = 0;
+};
+
+struct Method {
+    const char* name = nullptr;  // null: it can't be told so
+    std::vector<Parameter> parameters;
+};
+
+template <class Definition>
+Method Usual(const char* name, Definition& d, std::vector<Parameter> further) {
+    Method method{name,
+                  {{"False_Easting", &d.falso_este},
+                   {"False_Northing", &d.falso_norte},
+                   {"Central_Meridian", &d.lon_origen},
+                   {"Latitude_Of_Origin", &d.lat_origen}}};
+    method.parameters.insert(method.parameters.end(), further.begin(), further.end());
+    return method;
+}
+
+Method MethodOf(TProyeccionVirtual& definition) {
+    const std::vector<Parameter> atEquator{{"False_Easting", nullptr},
+                                           {"False_Northing", nullptr},
+                                           {"Central_Meridian", nullptr},
+                                           {"Standard_Parallel_1", nullptr}};
+    if (auto* d = dynamic_cast<TProyeccionTransversalMercator*>(&definition))
+        return Usual("Transverse_Mercator", d->datos, {{"Scale_Factor", &d->datos.escala}});
+    if (auto* d = dynamic_cast<TProyeccionLambert_2SP*>(&definition))
+        return Usual("Lambert_Conformal_Conic", *d,
+                     {{"Standard_Parallel_1", &d->paralelo1}, {"Standard_Parallel_2", &d->paralelo2}});
+    if (auto* d = dynamic_cast<TProyeccionLambert_1SP*>(&definition))
+        return Usual("Lambert_Conformal_Conic", *d,
+                     {{"Standard_Parallel_1", &d->lat_origen}, {"Scale_Factor", &d->escala}});
+    if (auto* d = dynamic_cast<TProyeccionLambert_AzimuthalEqualArea*>(&definition))
+        return Usual("Lambert_Azimuthal_Equal_Area", *d, {});
+    if (auto* d = dynamic_cast<TProyeccionAlbers*>(&definition))
+        return Usual("Albers", *d,
+                     {{"Standard_Parallel_1", &d->paralelo1}, {"Standard_Parallel_2", &d->paralelo2}});
+    if (auto* d = dynamic_cast<TProyeccionObliqueStereographic*>(&definition))
+        return Usual("Double_Stereographic", *d, {{"Scale_Factor", &d->escala}});
+    if (dynamic_cast<TProyeccionMercator*>(&definition)) {
+        Method method{"Mercator_Auxiliary_Sphere", atEquator};
+        method.parameters.push_back({"Auxiliary_Sphere_Type", nullptr});
+        return method;
+    }
+    if (dynamic_cast<TProyeccionMercatorElliptical*>(&definition)) return {"Mercator", atEquator};
+    if (dynamic_cast<TProyeccionSuiza*>(&definition))
+        return {"Hotine_Oblique_Mercator_Azimuth_Center",
+                {{"False_Easting", nullptr, 600000},
+                 {"False_Northing", nullptr, 200000},
+                 {"Scale_Factor", nullptr, 1},
+                 {"Azimuth", nullptr, 90},
+                 {"Longitude_Of_Center", nullptr, 7.439583333333333},
+                 {"Latitude_Of_Center", nullptr, 46.95240555555556}}};
+    return {};
+}
+
+DString Number(double value) {
+    DString text;
+    text.Print_Float_NoZeros(value);
+    return text;
+}
+
+DString Node(const char* key, const char* name, double value) {
+    return DString() << "," << key << "[\"" << name << "\"," << Number(value) << "]";
+}
+
+DString Geographic(const TDatum& datum) {
+    DString name = datum.nombre == "WGS 84" ? DString("WGS 1984") : datum.nombre, shift;
+    name.Sustituye(' ', '_');
+    // Not all programs know all datums.
+    if (datum.dx || datum.dy || datum.dz)
+        shift << ",TOWGS84[" << Number(datum.dx) << "," << Number(datum.dy) << "," << Number(datum.dz)
+              << ",0,0,0,0]";
+    return DString() << "GEOGCS[\"GCS_" << name << "\",DATUM[\"D_" << name << "\",SPHEROID[\"" << name
+                     << "\"," << Number(datum.a) << "," << Number(datum.inv_f) << "]" << shift << "]"
+                     << Node("PRIMEM", "Greenwich", 0) << Node("UNIT", "Degree", 0.017453292519943295) << "]";
+}
+
+// The number of PARAMETER["Central_Meridian",3]; some programs call it otherwise.
+const TItemXML* Find(const TItemXML& parameters, const char* name) {
+    constexpr std::pair<const char*, const char*> Same[] = {{"Central_Meridian", "Longitude_Of_Center"},
+                                                            {"Latitude_Of_Origin", "Latitude_Of_Center"}};
+    for (int i = 0; i < parameters.Numero(); i++) {
+        const TItemXML& p = parameters[i];
+        if (p.Nombre != "PARAMETER" || p.Numero() != 1) continue;
+        if (p.Valor.Strcmpi(name) == 0) return &p[0];
+        for (const auto& [one, other] : Same)
+            if (std::string_view(name) == one && p.Valor.Strcmpi(other) == 0) return &p[0];
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+DString WellKnownText(const TProyeccion& projection, int datum, DString& error) {
+    const DString geographic = Geographic(Datums->Ver(datum));
+    if (projection.Es_NULL() || projection.Get_Proyeccion() == PROY_LatLon) return geographic;
+    DString name = projection.Nombre_ID();
+    std::unique_ptr<TProyeccionVirtual> definition(projection.Definicion()->CreaCopia());
+    if (const auto* utm = dynamic_cast<const TProyeccionUTM*>(projection.Definicion());
+        utm && utm->zona.numero > 0) {
+        auto zone = std::make_unique<TProyeccionTransversalMercator>();
+        zone->datos.Set_UTM(utm->zona);
+        definition = std::move(zone);
+        name = DString("UTM ") << utm->zona.numero << (utm->zona.Es_Sur() ? "S" : "N");
+    }
+    const Method method = MethodOf(*definition);
+    if (!method.name) {
+        // "A shapefile can't tell this projection...."
+        error = DString(PtrIdiomaDef->DudazUZI[20812]) << projection.Nombre_Trad();
+        return {};
+    }
+    DString text;
+    text << "PROJCS[\"" << name << "\"," << geographic << ",PROJECTION[\"" << method.name << "\"]";
+    for (const Parameter& p : method.parameters)
+        text << Node("PARAMETER", p.name, p.value ? *p.value : p.fixed);
+    return text << Node("UNIT", "Meter", 1) << "]";
+}
+
+DString ProjectionOfMethod(const DString& method, const TItemXML& parameters) {
+    constexpr std::pair<const char*, const char*> Names[] = {
+        {"Lambert Conformal Conic", "Lambert 2SP"},
+        {"Lambert Conformal Conic 2SP", "Lambert 2SP"},
+        {"Lambert Conformal Conic 1SP", "Lambert 1SP"},
+        {"Lambert Azimuthal Equal Area", "Lambert AzimuthalEqualArea"},
+        {"Albers Conic Equal Area", "Albers"},
+        {"Double Stereographic", "Oblique Stereographic"},
+        {"Mercator Auxiliary Sphere", "Mercator"},
+        {"Mercator", "Elliptical Mercator"},
+        {"Mercator 1SP", "Elliptical Mercator"},
+        {"Hotine Oblique Mercator Azimuth Center", "Swiss Grid"}};
+    const auto* known =
+        std::ranges::find_if(Names, [&](const auto& n) { return method.Strcmpi(n.first) == 0; });
+    if (known == std::end(Names)) return method;
+    const bool oneParallel = known == Names && !Find(parameters, "Standard_Parallel_2");
+    return oneParallel ? "Lambert 1SP" : known->second;
+}
+
+bool ReadParameters(TProyeccionVirtual& definition, const TItemXML& parameters, DString& error) {
+    constexpr double Equal = 1e-6;
+    const Method method = MethodOf(definition);
+    for (const Parameter& p : method.parameters) {
+        const TItemXML* number = Find(parameters, p.name);
+        const double value = number ? number->Valor.atof() : 0;
+        if (p.value && number) *p.value = value;
+        if (p.value ? number != nullptr : !number || std::fabs(value - p.fixed) < Equal) continue;
+        error = DString("WKT parameters needed for projection ") << definition.Nombre_ID();
+        return false;
+    }
+    return method.name && definition.Calculos();
+}

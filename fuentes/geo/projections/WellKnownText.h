@@ -1,0 +1,19 @@
+#pragma once
+#include "base/DString.h"
+
+class TItemXML;
+class TProyeccion;
+class TProyeccionVirtual;
+
+// Projections and datums in the well-known text of ".prj" files, as GIS programs write and read it.
+
+// "" with the reason when the text has no form for the projection.
+DString WellKnownText(const TProyeccion& projection, int datum, DString& error);
+
+// The name by which the program knows a method, such as "Lambert Conformal Conic"; itself when they are the
+// same.
+DString ProjectionOfMethod(const DString& method, const TItemXML& parameters);
+
+// Sets the parameters of a definition. False: one is missing, or it is another than the projection always
+// has.
+bool ReadParameters(TProyeccionVirtual& definition, const TItemXML& parameters, DString& error);
