@@ -209,7 +209,7 @@ public:
             if (lines_.Line()[0] != 'B') {
                 ReadRecord(lines_.Text());
             } else if (!points_.HasDate()) {
-                error = "Record HFDTE is necesary in the file to select a date";
+                error = "Record HFDTE is necessary in the file to select a date";
                 return false;
             } else if (ReadFix(error) && headerOnly_) {
                 if (track_.salida_resumen.Es_NULL())

@@ -8,7 +8,6 @@
 #include "frames/dashboard/TForm_Alarmas_Campos.h"
 #include "frames/dashboard/TFrame_Visor_Campos.h"
 #include "frames/dashboard/TRelojAnalogico.h"
-#include "navigation/LiveFields.h"
 #include "navigation/fleet/TControlFlota.h"
 #include "navigation/services/TThreadPitidos.h"
 #include "settings/TConfig.h"

@@ -4,7 +4,6 @@
 #include "commands/Commands.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
-#include "navigation/LiveFields.h"
 #include "settings/TConfig.h"
 
 namespace {

@@ -5,7 +5,6 @@
 #include "files/translations/TIdiomaDef.h"
 #include "geocoding/TGeoCode.h"
 #include "maps/mapset/TCjtoCharts.h"
-#include "navigation/LiveFields.h"
 #include "navigation/mobile/MobileParts.h"
 #include "tracks/TDatosPuntoTrack.h"
 

@@ -10,12 +10,17 @@ namespace {
 constexpr size_t kLeastPoints = 10;
 
 struct Kind {
-    int text;  // of the section "OLC"
+    TIdiomaTexto text;
     int turn_points, chain_points;
 };
+constexpr auto texts = TIdiomaDefGPS::OLC;
 // By ETrackRutaOLC.
-constexpr Kind kKinds[] = {{11, 3, 0}, {12, 3, 0}, {13, 0, 5}, {43, 0, 6}, {38, 0, 2},
-                           {39, 0, 3}, {40, 0, 4}, {41, 2, 0}, {42, 4, 0}};
+// "Flat triangle", "FAI triangle", "Free distance", "Free distance with four turn points",
+// "Straight distance", "Free distance with one turn point", "Free distance with two turn points",
+// "Out and return", "Quadrilateral"
+constexpr Kind kKinds[] = {{texts(11), 3, 0}, {texts(12), 3, 0}, {texts(13), 0, 5},
+                           {texts(43), 0, 6}, {texts(38), 0, 2}, {texts(39), 0, 3},
+                           {texts(40), 0, 4}, {texts(41), 2, 0}, {texts(42), 4, 0}};
 
 bool IsKnown(ETrackRutaOLC kind) { return kind >= 0 && kind < std::ssize(kKinds); }
 
@@ -51,7 +56,7 @@ void BeginStage(TMonitorProc& monitor, const char* text, int steps) {
 int TurnPointsOf(ETrackRutaOLC kind) { return IsKnown(kind) ? kKinds[kind].turn_points : 0; }
 
 DString Nombre_Ruta_Optimizada(ETrackRutaOLC kind) {
-    return IsKnown(kind) ? PtrIdiomaDef->OLC[kKinds[kind].text] : "_!!!!!!";
+    return IsKnown(kind) ? kKinds[kind].text.c_str() : "_!!!!!!";
 }
 
 void Calcula_Ruta_Track(const TVolGPS& track, TRuta& route, ETrackRutaOLC kind, TMonitorProc& monitor,

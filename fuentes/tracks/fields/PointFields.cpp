@@ -15,7 +15,6 @@ namespace {
 
 using Number = std::optional<double>;
 
-constexpr auto kSidewaysAcceleration = TEnumCampo(40);
 constexpr double kNoAltitude = -1000;
 
 Number Unless(bool missing, double value) { return missing ? Number() : value; }
@@ -152,7 +151,7 @@ Number ComputedNumber(TVolGPS& track, TEnumCampo field, int i) {
             return track.Rumbo_Punto(i);
         case CAMPO_SignedTurningRadius:
         case CAMPO_AccelerationVector:
-        case kSidewaysAcceleration:
+        case CAMPO_PointSidewaysAcceleration:
             return Acceleration(track, i, field);
         case CAMPO_Power:
             return track.Potencia_Punto(i);
