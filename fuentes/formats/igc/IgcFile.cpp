@@ -12,6 +12,7 @@
 #include "formats/igc/IgcPoints.h"
 #include "formats/igc/IgcSignature.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/TrackWidth.h"
 #include "waypoints/routes/TRuta.h"
 
 namespace {
@@ -339,7 +340,7 @@ private:
             track_.color = TColorIG(ParseInt(From(value, 0, 3)), ParseInt(From(value, 3, 3)),
                                     ParseInt(From(value, 6, 3)));
         else if (own.starts_with("WIDTH"))
-            track_.ancho = ParseInt(value);
+            track_.ancho = std::min(ParseInt(value), kWidestTrack);
         else if (own.starts_with("WIDT_M"))
             track_.ancho_metros = float(ParseReal(value));
         else if (own.starts_with("LINETYPE"))

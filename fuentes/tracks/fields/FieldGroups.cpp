@@ -179,12 +179,21 @@ bool TVolGPS::Retorna_Descripcion_Listas(DString& text) {
 
 bool TVolGPS::Pinta_Descripcion_Listas(IDC& dc, const TRectIG& r) {
     constexpr int kSampleLength = 30, kWidestSample = 16, kGap = 4, kTextWithoutBackground = 4;
+    constexpr int kLastDashes = 5, kAlternating = 8, kWidestDashes = 2, kWidestAlternating = 4;
     TCampos fields = FieldList(Config->Campos.Campos_Resumen_Track_);
     TRectIG rest = r;
     if (fields.Busca(CAMPO_TrackLineStyle2) >= 0) {
         const int length = TruncInt(kSampleLength * dc.screen_scale), middle = r.Centro().y;
         const TPointIG sample[] = {{r.left, middle}, {r.left + length, middle}};
-        dc.SetPen(color, std::min(ancho, kWidestSample), estilo_linea, estilo_dib);
+        // Dashes grow with the width: those of wide lines are longer than the sample.
+        const bool dashed = estilo_linea > 0 && estilo_linea <= kLastDashes;
+        const int widest = dashed                         ? kWidestDashes
+                           : estilo_linea == kAlternating ? kWidestAlternating
+                                                          : kWidestSample;
+        TPenIG pen;
+        pen.Create(color, std::min(ancho, widest), estilo_linea, estilo_dib);
+        pen.fill_color = color2;
+        dc.SetPen(pen);
         dc.LineHorizBmp(sample, estilo_linea, estilo_dib);
         rest.left += length + kGap;
         fields.Elimina(CAMPO_TrackLineStyle2);

@@ -7,6 +7,7 @@
 #include "geo/positions/Distances.h"
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
+#include "tracks/TrackWidth.h"
 #include "tracks/fields/FieldTexts.h"
 #include "waypoints/routes/TRuta.h"
 
@@ -428,7 +429,7 @@ bool SetDescription(TVolGPS& t, TEnumCampo field, const TValCampo& value) {
             t.icono_3d = TStringNomFitx(value.texto).nom_fitx_ext();
             return true;
         case CAMPO_TrackLineWidth:
-            t.ancho = std::clamp(TruncInt(value.valor), 0, kWidestLine);
+            t.ancho = std::clamp(TruncInt(value.valor), 0, kWidestTrack);
             if (section) section->AnchoPx = int16_t(t.ancho);
             return true;
         case CAMPO_TrackColour:
