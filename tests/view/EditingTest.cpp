@@ -380,7 +380,7 @@ TEST_F(Editing, PlayingRunsPausesAndEndsWithTheTrack) {
 
 TEST_F(Editing, ATableBecomesATrackWithoutItsHeading) {
     std::ofstream(docs / "ride.csv")
-        << "lon;lat;day;time;height\r0;41.5;2024-05-01;10:00:00;120\r0.01;41.5;2024-05-01;10:05:00;130\r";
+        << "lon;lat;day;time;height\r0;41.5;2024-05-01;10:00:00;120\r0.01;41.5;2024-05-01;10:05:00;\r";
     TSchemaImportDataGPS schema;
     schema.separators = ";";
     for (const auto field : {CAMPO_CoordX, CAMPO_CoordY, CAMPO_DateUtc, CAMPO_TimeUtc, CAMPO_GpsAltitude})
@@ -391,7 +391,8 @@ TEST_F(Editing, ATableBecomesATrackWithoutItsHeading) {
                                ((docs / "ride.csv").string() + "|" + (docs / "schema.xml").string()).c_str());
     ASSERT_EQ(ride.NumeroPuntos(), 2);
     EXPECT_EQ(ride.Duracion().segs, 300);
-    EXPECT_EQ(ride.puntos[1].Altura(), 130);
+    EXPECT_EQ(ride.puntos[0].Altura(), 120);
+    EXPECT_LE(ride.puntos[1].Altura(), -999);
     EXPECT_EQ(ride.nombre.nom_fitx_ext().Vista(), "ride.trk");
     EXPECT_TRUE(ride.bits.nuevo);
 }

@@ -4,6 +4,7 @@
 #include "base/System.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "frames/dashboard/TForm_Alarmas_Campos.h"
 #include "frames/dashboard/TFrame_Visor_Campos.h"

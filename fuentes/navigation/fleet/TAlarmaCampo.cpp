@@ -2,6 +2,7 @@
 
 #include "base/Platform.h"
 #include "commands/Commands.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "settings/TConfig.h"

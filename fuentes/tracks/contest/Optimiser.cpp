@@ -65,8 +65,8 @@ void Calcula_Ruta_Track(const TVolGPS& track, TRuta& route, ETrackRutaOLC kind, 
     std::vector<const TPuntoCoord*> fixes;
     std::vector<int> point_of_fix;
     for (int i = 0; i < track.NumeroPuntos(); i++)
-        if (const TPuntoCoord& place = track.puntos[i].Coord; place.Rellenado())
-            fixes.push_back(&place), point_of_fix.push_back(i);
+        if (const TPuntVol& point = track.puntos[i]; track.puntos.IsFix(point))
+            fixes.push_back(&point.Coord), point_of_fix.push_back(i);
     if (fixes.size() < kLeastPoints || !IsKnown(kind)) return;
 
     const bool closed = TurnPointsOf(kind) > 0;

@@ -4,6 +4,7 @@
 #include "canvas/IDC_VarnoGPS.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "polylines/convert/Conversions.h"
