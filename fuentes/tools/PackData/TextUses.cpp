@@ -187,7 +187,7 @@ private:
         if (last == bare_.npos) return;  // a comment belongs to what follows
         Names();
         found_.References(code_, true);
-        if (table_ && code_.starts_with("COMANDA(")) CommandRow();
+        if (table_ && code_.find("(CMD_") != code_.npos) CommandRow();
         for (const char c : bare_) {
             open_ += c == '(' || c == '[' || c == '{';
             open_ -= c == ')' || c == ']' || c == '}';
@@ -280,7 +280,7 @@ private:
 
     // COMANDA(constant, id, "English name", "{H12}", ...
     void CommandRow() {
-        static const std::regex row(R"re(COMANDA\(\w+, (\d+), "((?:[^"\\]|\\.)*)", "([^"]*)")re");
+        static const std::regex row(R"re(\(CMD_\w+, (\d+), "((?:[^"\\]|\\.)*)", "([^"]*)")re");
         std::smatch parts;
         if (!std::regex_search(code_, parts, row))
             return found_.Error("this row isn't as the head of the file has it");
