@@ -9,7 +9,7 @@ object Frame_GeoCodes: TFrame_GeoCodes
   object LabelNumber: TLabel { Caption = '{E21602}' }
   object EditNumber: TEdit { Width = 60; OnChange = BotCalculaSitiosClick; OnKeyDown = EditNumberKeyDown }
   object LabelPostCode: TLabel { Behind = True; Caption = '{E280}' }
-  object EditPostCode: TEdit { Behind = True; Width = 70; Grow = True; OnKeyDown = EditNumberKeyDown }
+  object EditPostCode: TEdit { Behind = True; Width = 70; Grow = True; OnChange = BotCalculaSitiosClick; OnKeyDown = EditNumberKeyDown }
   object BotCalculaSitios: TButton { Behind = True; Caption = '{E182}'; OnClick = BotCalculaSitiosClick }
   object PanelResults: TColumnPanel
     Grow = True

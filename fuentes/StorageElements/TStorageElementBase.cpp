@@ -45,8 +45,9 @@ void TStorageElementBase::SetFolders(int folder, const DString& list) {
 }
 
 void TStorageElementBase::NameFolder(TManagerFilesMain& node, int folder) {
-    constexpr int kTexts[] = {42, 17, 20};  // "Tracks", "Waypoints", "Routes"
-    node.nom_mostrado = PtrIdiomaDef->Menu[kTexts[folder]];
+    const auto& menu = PtrIdiomaDef->Menu;
+    const char* const names[] = {menu[42], menu[17], menu[20]};  // "Tracks", "Waypoints", "Routes"
+    node.nom_mostrado = names[folder];
     node.nom_mostrado.Elimina_Umpersand();
 }
 

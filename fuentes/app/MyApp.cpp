@@ -6,6 +6,7 @@
 #include <csignal>
 #include <cstdlib>
 #include <filesystem>
+#include <thread>
 
 #include "app/MyFrame.h"
 #include "base/System.h"
@@ -106,6 +107,12 @@ void CancelAndClose() {
 void EndWithoutQuestions(int) {
     static bool ending = false;
     if (std::exchange(ending, true)) return;
+    std::thread([] {  // whatever hangs
+        constexpr std::chrono::seconds kPatience(60);
+        std::this_thread::sleep_for(kPatience);
+        std::_Exit(EXIT_FAILURE);
+    })
+        .detach();
     KeepWhatIsOpen();
     wxTheApp->CallAfter([] { CancelAndClose(); });
 }

@@ -341,17 +341,14 @@ void MyFrame::OnMenuClick(wxCommandEvent& e) {
 // needs them. All others belong to the panel that has the focus.
 void MyFrame::OnKey(wxKeyEvent& e) {
     if (e.GetEventObject() == GetMenuBar()) return e.Skip();  // Escape closes an open menu
-    const int tecla = Tecla_Pulsada(e), sola = tecla & 0xFF;
+    const int tecla = Tecla_Pulsada(e);
     wxWindow* const foco = FindFocus();
     const bool en_texto = dynamic_cast<wxTextEntry*>(foco);
-    const bool funcion = sola >= 112 && sola <= 135;
-    const bool de_texto =
-        tecla & teclas::Ctrl && (std::string_view("ACVXYZ").find(char(sola)) < 6 || sola < 48);
     bool en_centro = !foco || foco == this;
     for (wxWindow* w = foco; w && !en_centro; w = w->GetParent())
         en_centro = w == frames_->Centro() || (toolbars_ && toolbars_->Holds(w));
     const bool libre =
-        tecla & (teclas::Ctrl | teclas::Alt) ? !(en_texto && de_texto) : funcion || (en_centro && !en_texto);
+        !teclas::BelongsToFocus(tecla) || (!en_texto && (en_centro || tecla & (teclas::Ctrl | teclas::Alt)));
     if (tecla && libre)
         for (const TItemComanda& item : CjtoComandas_Teclas)
             if (item.tecla == tecla && Estado_Comanda(item.id, item.param) & ComandaActiva) {

@@ -106,7 +106,7 @@ const std::vector<TMagnitud>& Magnitudes() {
         {MAG_Contador, "Cont????"},
         {MAG_Escalar, "Escalar"},
         {MAG_Booleano, "Booleano"},
-        {MAG_Energia, "Energia", UNI_Julio, {UNI_Julio, UNI_Kilocaloria}},
+        {MAG_Energia, "Energia", UNI_Julio, {UNI_Kilocaloria, UNI_Julio}},
         {MAG_Masa, "Masa", UNI_Kilogramo, {UNI_Kilogramo}},
         {MAG_Contenedor, "Contenedor"},
         {MAG_Campo_Comanda, "Campo Comanda"},

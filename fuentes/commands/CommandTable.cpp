@@ -20,7 +20,9 @@ constexpr Comanda comandas[] = {
 #include "commands/comandas.def"
 #undef COMANDA
 };
-static_assert(std::ranges::is_sorted(comandas, {}, &Comanda::id));
+static_assert(std::ranges::adjacent_find(comandas, std::ranges::greater_equal(), &Comanda::id) ==
+                  std::end(comandas),
+              "The rows of comandas.def stand in the order of their numbers, and each number stands once.");
 
 const Comanda* Busca(TComandasVarnoGPS id) {
     const auto* c = std::ranges::lower_bound(comandas, id, {}, &Comanda::id);

@@ -226,7 +226,9 @@ bool TVectorComandas::SaveAsDefault(DString* error) { return Guarda_En(*this, En
 void TVectorComandas::Set_EditPolilinea() {
     Vacia();
     for (const int id :
-         {1635, 1629, 1634, 1653, 10, 1612, 1613, 1615, 1614, 1647, 10, 1901, 1902, 1904, 10, 1607, 1601})
+         {CMD_AppendPoints, CMD_RedrawPiece, CMD_InsertPoints, CMD_DeletePoints, CMD_Separator,
+          CMD_CutLineHere, CMD_JoinLineHere, CMD_ReverseLine, CMD_SnapToLines, CMD_FollowRoads, CMD_Separator,
+          CMD_Undo, CMD_Redo, CMD_PlaceWaypoints, CMD_Separator, CMD_DeleteLine, CMD_EndEditing})
         Anyade_Comanda(id);
 }
 

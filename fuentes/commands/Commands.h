@@ -20,6 +20,8 @@ enum : TComandasVarnoGPS {
 #include "commands/comandas.def"
 #undef COMANDA
 };
+// The usual submenus of context menus: these numbers give them their place, and run nothing.
+enum : TComandasVarnoGPS { SUBMENU_File = 3062, SUBMENU_Edit = 3064, SUBMENU_Tools = 3065 };
 
 // The display name in the user's language; empty for an unknown command.
 void NomComanda(TComandasVarnoGPS id, DString& nombre, const char* param = nullptr);

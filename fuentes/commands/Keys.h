@@ -54,6 +54,14 @@ enum : int {
     KeyMask = 0xFF,
 };
 
+// Text fields use it themselves, or it means something else in each panel: the window only takes it where the
+// focus lets it, and no menu is its shortcut.
+inline bool BelongsToFocus(int tecla) {
+    const int k = tecla & KeyMask;
+    if (!(tecla & (Ctrl | Alt))) return k < F1 || k > F24;
+    return tecla & Ctrl && (k < '0' || std::string_view("ACVXYZ").find(char(k)) != std::string_view::npos);
+}
+
 struct Nombre {
     std::string_view texto;
     int tecla;

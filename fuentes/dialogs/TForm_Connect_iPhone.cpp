@@ -40,12 +40,11 @@ void TForm_Connect_iPhone::Ejecuta() {
 }
 
 void TForm_Connect_iPhone::Set_Frame(bool connected) {
-    enum { TypeTheAddress = 96, AddressWasFound = 97, Connected = 99 };
     const bool discovered = CheckBoxReconectBonjour->Checked;
     connected_ = connected;
-    LabelHelp->Caption = PtrIdiomaDef->Comunicaciones[connected    ? Connected
-                                                      : discovered ? AddressWasFound
-                                                                   : TypeTheAddress];
+    // "The phone is connected. It shows in the...", "The phone's address is found by itself....",
+    // "Start the connection in the phone's app,..."
+    LabelHelp->Caption = PtrIdiomaDef->Comunicaciones[connected ? 99 : discovered ? 97 : 96];
     PanelAddress->Visible = BotCancel->Visible = !connected;
     EditIPAddress->Enabled = !discovered;
     CheckBoxReconectBonjour->Visible = connected && canDiscover_;

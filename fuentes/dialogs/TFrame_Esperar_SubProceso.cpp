@@ -10,43 +10,44 @@
 namespace {
 
 // What jobs tell of their work, and the text for it. Their rooms write one language only.
-constexpr std::pair<const char*, int> kTold[] = {
-    {"Scanning: ", 23000},
-    {"Converting ", 23001},
-    {"Creating File..", 23002},
-    {"Fixing DEM holes ", 23003},
-    {"Creating hypsometric colors...", 23004},
-    {"OpenBits ", 23005},
-    {"Decompresing files...", 23006},
-    {"Descomprimiendo GZ", 23006},
-    {"Reading DBF...", 23007},
-    {"Makings Rects...", 23008},
-    {"Making Level 0 (polygons) ", 23009},
-    {"Making SubLayer #", 23010},
-    {"Sorting by layers", 23011},
-    {"Reading types.dbf", 23012},
-    {"Closing...", 23013},
-    {"Reading: ", 23014},
-    {"Calculating GAP distance", 23015},
-    {"Downloading files", 23016},
-    {"Upgrade External Files", 23017},
-    {"Archivo: ", 23018},
-    {"Creando RED0", 23019},
-    {"Guarda la red en archivo temporal", 23020},
-    {"Guarda cabecera celdas", 23020},
-    {"Guarda celdas", 23020},
-    {"Generando el indice de POI's", 23021},
-    {"Guardando estadísticas", 23022},
-    {"Incorporando fronteras ", 23023},
-    {"Rendering ", 23024},
-    {"Saving ", 23025},
+constexpr auto own = TIdiomaDefGPS::Fendrilo;
+constexpr std::pair<const char*, TIdiomaTexto> kTold[] = {
+    {"Scanning: ", own(23000)},                         // "Scanning: "
+    {"Converting ", own(23001)},                        // "Converting "
+    {"Creating File..", own(23002)},                    // "Creating the file..."
+    {"Fixing DEM holes ", own(23003)},                  // "Filling gaps of "
+    {"Creating hypsometric colors...", own(23004)},     // "Colouring the heights..."
+    {"OpenBits ", own(23005)},                          // "Opening "
+    {"Decompresing files...", own(23006)},              // "Decompressing..."
+    {"Descomprimiendo GZ", own(23006)},                 // "Decompressing..."
+    {"Reading DBF...", own(23007)},                     // "Reading the table..."
+    {"Makings Rects...", own(23008)},                   // "Ordering the shapes..."
+    {"Making Level 0 (polygons) ", own(23009)},         // "Drawing the areas "
+    {"Making SubLayer #", own(23010)},                  // "Making the reduced image "
+    {"Sorting by layers", own(23011)},                  // "Sorting by layers"
+    {"Reading types.dbf", own(23012)},                  // "Reading the layers"
+    {"Closing...", own(23013)},                         // "Closing..."
+    {"Reading: ", own(23014)},                          // "Reading: "
+    {"Calculating GAP distance", own(23015)},           // "Closing the polygon"
+    {"Downloading files", own(23016)},                  // "Downloading"
+    {"Upgrade External Files", own(23017)},             // "Updating the sources"
+    {"Archivo: ", own(23018)},                          // "File: "
+    {"Creando RED0", own(23019)},                       // "Building the road network"
+    {"Guarda la red en archivo temporal", own(23020)},  // "Saving the road network"
+    {"Guarda cabecera celdas", own(23020)},             // "Saving the road network"
+    {"Guarda celdas", own(23020)},                      // "Saving the road network"
+    {"Generando el indice de POI's", own(23021)},       // "Indexing the places"
+    {"Guardando estadísticas", own(23022)},             // "Saving the report"
+    {"Incorporando fronteras ", own(23023)},            // "Adding borders "
+    {"Rendering ", own(23024)},                         // "Drawing "
+    {"Saving ", own(23025)},                            // "Saving "
 };
 
 DString InTheUsersWords(DString told) {
     for (const auto& [known, text] : kTold)
         if (const int place = told.strstr(known); place >= 0)
             told = told.SubString(0, place)
-                   << PtrIdiomaDef->Fendrilo[text] << told.SubString(place + int(std::strlen(known)));
+                   << text.c_str() << told.SubString(place + int(std::strlen(known)));
     return told;
 }
 

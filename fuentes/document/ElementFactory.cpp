@@ -18,7 +18,6 @@
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/TValCampo.h"
 #include "maps/mapset/TCjtoCharts.h"
-#include "navigation/LiveFields.h"
 #include "navigation/fleet/TControlFlota.h"
 #include "online/friends/TFriends.h"
 #include "online/remote/TRemoteData.h"
@@ -72,9 +71,9 @@ TElementoGPS* TDatos_VarnoGPS::CreaElementoGPS(TTipoObjetoGPS tipo, TElementoGPS
 
 namespace {
 
-// A collection named by a text of the section "Menu", that takes elements of one kind and class.
+// A collection that takes elements of one kind and class.
 template <class Element, class Node>
-ColeccionDocumento CollectionFor(TTipoObjetoGPS kind, Node* node, int nameText,
+ColeccionDocumento CollectionFor(TTipoObjetoGPS kind, Node* node, TIdiomaTexto nameText,
                                  bool (*add)(Node&, Element&, DString&)) {
     ColeccionDocumento c;
     c.nodo.reset(node);
@@ -85,7 +84,6 @@ ColeccionDocumento CollectionFor(TTipoObjetoGPS kind, Node* node, int nameText,
     };
     c.vacia = [node] { return !node->Numero(); };
     c.memoria = [node] { return node->MemoriaUsada(); };
-    c.seccion = "Menu";
     c.texto = nameText;
     c.mayuscula = true;
     return c;
@@ -93,7 +91,7 @@ ColeccionDocumento CollectionFor(TTipoObjetoGPS kind, Node* node, int nameText,
 
 ColeccionDocumento Maps(TElementoGPS* parent) {
     auto* maps = new TCjtoCharts(parent);
-    auto c = CollectionFor<TMapa, TCjtoCharts>(OBJ_Mapa, maps, 5,
+    auto c = CollectionFor<TMapa, TCjtoCharts>(OBJ_Mapa, maps, TIdiomaDefGPS::Menu(5),  // "Maps"
                                                [](TCjtoCharts& all, TMapa& map, DString& error) {
                                                    map.SetPadre(&all);
                                                    return all.Anyade_Chart(&map, error, nullptr, nullptr);
@@ -126,7 +124,7 @@ bool AddTrack(TVecVuelos& all, TVolGPS& track, DString&) {
 
 ColeccionDocumento Tracks(TElementoGPS* parent) {
     auto* tracks = new TVecVuelos(parent);
-    auto c = CollectionFor(OBJ_Track, tracks, 42, AddTrack);
+    auto c = CollectionFor(OBJ_Track, tracks, TIdiomaDefGPS::Menu(42), AddTrack);  // "Tracks"
     c.olvida_carpetas = [tracks] { tracks->folder->ClearScan(); };
     return c;
 }
@@ -139,7 +137,7 @@ bool AddWaypointFile(TVecBalizas& all, TBalizas& file, DString& error) {
 
 ColeccionDocumento WaypointFiles(TElementoGPS* parent) {
     auto* files = new TVecBalizas(parent);
-    auto c = CollectionFor(OBJ_Balizas, files, 17, AddWaypointFile);
+    auto c = CollectionFor(OBJ_Balizas, files, TIdiomaDefGPS::Menu(17), AddWaypointFile);  // "Waypoints"
     c.vacia = [files] { return !files->HayWpts(); };
     c.olvida_carpetas = [files] { files->folder->ClearScan(); };
     return c;
@@ -148,14 +146,15 @@ ColeccionDocumento WaypointFiles(TElementoGPS* parent) {
 ColeccionDocumento Routes(TElementoGPS* parent) {
     auto* routes = new TVecRutas(parent);
     auto c = CollectionFor<TRuta, TVecRutas>(
-        OBJ_Ruta, routes, 20, [](TVecRutas& all, TRuta& route, DString&) { return all.Anyade(route) >= 0; });
+        OBJ_Ruta, routes, TIdiomaDefGPS::Menu(20),  // "Routes"
+        [](TVecRutas& all, TRuta& route, DString&) { return all.Anyade(route) >= 0; });
     c.olvida_carpetas = [routes] { routes->folder->ClearScan(); };
     return c;
 }
 
 ColeccionDocumento Sets(TElementoGPS* parent, TDatos_VarnoGPS& document) {
     return CollectionFor<TConjuntoElemsGPS, TConjuntoElemsGPS>(
-        OBJ_Conjunto, new TConjuntoElemsGPS(parent, document), 27,
+        OBJ_Conjunto, new TConjuntoElemsGPS(parent, document), TIdiomaDefGPS::Menu(27),  // "Workspaces"
         [](TConjuntoElemsGPS& root, TConjuntoElemsGPS& set, DString&) {
             root.AddSet(set);
             return true;
@@ -163,11 +162,13 @@ ColeccionDocumento Sets(TElementoGPS* parent, TDatos_VarnoGPS& document) {
 }
 
 ColeccionDocumento Photos(TElementoGPS* parent) {
-    auto c = CollectionFor<TElementoGPS, TCjtoFotos>(OBJ_Fotos, new TCjtoFotos(parent), 1913,
-                                                     [](TCjtoFotos& all, TElementoGPS& e, DString& error) {
-                                                         TParamsInsertaHijo atEnd;
-                                                         return all.Inserta_Hijo(e, atEnd, error);
-                                                     });
+    // "Photos"
+    auto c =
+        CollectionFor<TElementoGPS, TCjtoFotos>(OBJ_Fotos, new TCjtoFotos(parent), TIdiomaDefGPS::Menu(1913),
+                                                [](TCjtoFotos& all, TElementoGPS& e, DString& error) {
+                                                    TParamsInsertaHijo atEnd;
+                                                    return all.Inserta_Hijo(e, atEnd, error);
+                                                });
     c.tipos.push_back(OBJ_Foto);
     c.arbol = ColeccionDocumento::SOLA;
     return c;
@@ -196,8 +197,7 @@ ColeccionDocumento Fleet(TElementoGPS* parent, TDatos_VarnoGPS& document) {
             ((field == CAMPO_Coordinates || field == CAMPO_LiveAltitude) && !fleet->EsActivo());
         return !ofMouse && fleet->Retorna_Val_Campo_Global2(field, value, p);
     };
-    c.seccion = "MovingMap";
-    c.texto = 22203;
+    c.texto = TIdiomaDefGPS::MovingMap(22203);  // "Live positions"
     c.arbol = ColeccionDocumento::SOLA;
     return c;
 }
@@ -230,8 +230,7 @@ ColeccionDocumento Friends(TElementoGPS* parent, TDatos_VarnoGPS& document) {
         value.texto.itoa(int(value.valor));
         return true;
     };
-    c.seccion = "MovingMap";
-    c.texto = 89;
+    c.texto = TIdiomaDefGPS::MovingMap(89);  // "Friends"
     c.arbol = ColeccionDocumento::SOLA;
     return c;
 }
@@ -241,9 +240,8 @@ ColeccionDocumento Reliefs(TElementoGPS* parent, TDatos_VarnoGPS& document) {
     auto* reliefs = new TRelieves(parent, &document.Mapas());
     document.ground = document.Mapas().reliefs = reliefs;
     auto c = CollectionFor<TRelieve, TRelieves>(
-        OBJ_Relieve, reliefs, 85,
+        OBJ_Relieve, reliefs, TIdiomaDefGPS::Relieves(85),  // "Elevation models"
         [](TRelieves& all, TRelieve& relief, DString&) { return all.Anyade(&relief); });
-    c.seccion = "Relieves";
     c.arbol = ColeccionDocumento::NO;
     return c;
 }

@@ -15,6 +15,6 @@ bool KeepUnreadableFileAside(const TStringNomFitx& file, const DString& reason) 
     kept.Sustituye("%s", aside.nom_fitx_ext());
     if (moved) message << " " << kept;
     if (reason.strlen()) message << "\r\n" << reason.c_str() + (reason[0] == '@');
-    ElemsIO.MessageBoxIO(message, texts[1], MB_Warning);  // "VarnoGPSPerdo"
+    ElemsIO.MessageBoxIO(message, PtrIdiomaDef->ProgramName(), MB_Warning);
     return moved;
 }

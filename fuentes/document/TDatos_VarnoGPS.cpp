@@ -24,7 +24,6 @@
 #include "formats/kml/KmlFiles.h"
 #include "geocoding/TGeoCode.h"
 #include "maps/mapfiles/KmlOverlays.h"
-#include "navigation/LiveFields.h"
 #include "navigation/services/TKelmLogger.h"
 #include "settings/TConfig.h"
 
@@ -90,8 +89,8 @@ size_t TDatos_VarnoGPS::Memoria_Usada() const {
 
 void TDatos_VarnoGPS::Init_Nombres() {
     for (auto& c : colecciones_) {
-        if (!c.nodo || !c.seccion) continue;
-        c.nodo->nombre = TIdiomaDef::Seccion(c.seccion)[c.texto];
+        if (!c.nodo || !c.texto.letra) continue;
+        c.nodo->nombre = c.texto.c_str();
         c.nodo->nombre.Elimina_Umpersand();
         if (c.mayuscula) c.nodo->nombre.Primera_Letra_Mayusculas();
     }

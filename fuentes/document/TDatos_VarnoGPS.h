@@ -11,6 +11,7 @@
 #include "elements/TElementoGPSMultipleProps.h"
 #include "elements/lifetime/TGarbage_TElementoGPS.h"
 #include "elements/undo/TUndoEditElementoGPS.h"
+#include "files/translations/TIdiomaDef.h"
 #include "geo/positions/TPuntoCoord.h"
 
 class FileNameIndex;
@@ -64,8 +65,7 @@ struct ColeccionDocumento {
     std::function<void()> olvida_carpetas;  // its data folders are scanned again when next shown
     // Values of the document that this collection knows.
     std::function<bool(TEnumCampo, TValCampo&, TParamsRetValCampo&)> campo;
-    const char* seccion = nullptr;  // the node's name in the translations
-    int texto = 0;
+    TIdiomaTexto texto{};    // the node's name; its letter is 0 without one
     bool mayuscula = false;  // the name gets a capital letter
     EnArbol arbol = HIJOS;
 };

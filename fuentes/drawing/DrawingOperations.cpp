@@ -2,6 +2,7 @@
 
 #include <numbers>
 
+#include "drawing/opengl/GLWideLine.h"
 #include "drawing/opengl/IDCOpenGL.h"
 #include "drawing/software/TRasterizerZKV.h"
 #include "geo/clipping/PolygonClip.h"
@@ -192,11 +193,19 @@ void IDC::PolylineExt(const TPointIG* points, int n, const TColorIG* colours, in
             line(outer, w / 3, colours);
             marks(w / 4);
             break;
-        default:
-            line(outer, w, colours);
-            line(inner, style == 6 ? max_i(w / 2, w - 3) : style == 7 ? w / 4 : w / 2, nullptr);
+        default: {
+            const int between = style == 6 ? max_i(w / 2, w - 3) : style == 7 ? w / 4 : w / 2;
+            if (inner == SinColor && rasterizer && !EnOpenGL()) {
+                rasterizer->hollow = between * density;
+                line(outer, w, colours);
+                rasterizer->hollow = 0;
+            } else {
+                line(outer, w, colours);
+                line(inner, between, nullptr);
+            }
             if (style == 8) marks(int(w / 1.5));
             if (style == 10) marks(w / 4);
+        }
     }
     SetPen(outer, old_width, 0, pattern);
     ext_style = style;
@@ -226,22 +235,28 @@ void IDC::PolyPolyline(const TPointIG* points, const int* counts, int parts) {
 }
 
 void IDC::PolylineDIR(const TPointIG* points, int n, const TColorIG* colours, bool smooth) {
-    if (IDCOpenGL* gl = EnOpenGL()) return gl->Polyline_Adv(points, n, colours, smooth);
+    if (IDCOpenGL* gl = EnOpenGL()) {
+        TPenIG pen;
+        pen.Create(pen_color, pen_width, pen_style, pen_pattern);
+        if (n > 1 && !colours && PaintStroke(*gl, GetClientRect(), pen, points, n, smooth)) return;
+        return gl->Polyline_Adv(points, n, colours, smooth);
+    }
     if (!rasterizer || n < 1) return;
     points = Dense(points, n);
-    if (!colours)
-        return smooth ? rasterizer->PolylineAA(points, n, false)
-                      : rasterizer->Polyline(points, n, false, nullptr);
-    rasterizer->SetPenColor(colours[0]);
-    rasterizer->Polyline(points, n, false, colours);
-    if (pen_width < 0) return;
+    if (colours) rasterizer->SetPenColor(colours[0]);
+    smooth ? rasterizer->PolylineAA(points, n, false, colours)
+           : rasterizer->Polyline(points, n, false, colours);
+    if (!colours || pen_width < 0) return;
     rasterizer->SetPenColor(pen_color);
     rasterizer->SetLineStyle(pen_style);
 }
 
 void IDC::PolylineTrapz(const TPointIG* points, const int* widths, int n, bool smooth, int scale) {
-    if (!EnOpenGL() && rasterizer && density == 1)
-        return rasterizer->PolylineTrapz(points, widths, n, scale, smooth);
+    if (!EnOpenGL() && rasterizer) {
+        std::vector<int> dense(widths, widths + max_i(n, 0));
+        for (int& width : dense) width *= density;
+        return rasterizer->PolylineTrapz(Dense(points, n), dense.data(), n, scale, smooth);
+    }
     for (int i = 1; i < n; i++) LineTrapezoid(points[i - 1], widths[i - 1], points[i], widths[i], smooth);
     IDCOpenGL* const gl = EnOpenGL();
     if (!gl) return;

@@ -141,8 +141,8 @@ bool IDC::StretchDIBits_Adv(const TRectIG& dest, const TRectIG& source, const TD
 }
 
 void IDC::LineHorizBmp(const TPointIG* p, int style, TDibIG* dib) {
+    if (!EnOpenGL()) return Polyline(p, 2, nullptr, pen_width);  // with the pen's style or picture
     TDibIG* texture = style > 6 && !dib ? StandardIDCStyles.GetDibLineStyleId(style, pen_width) : dib;
-    if (style <= 6 && !EnOpenGL()) texture = nullptr;
     if (!texture || !texture->Height()) return Polyline(p, 2, nullptr, pen_width);
 
     TRectIG line(p[0], TPointIG(p[1].x, p[0].y)), around = line;

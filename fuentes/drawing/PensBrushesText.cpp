@@ -1,5 +1,6 @@
 #include "base/TCodePageHelper.h"
 #include "drawing/opengl/IDCOpenGL.h"
+#include "drawing/software/StrokeMask.h"
 #include "drawing/software/TRasterizerZKV.h"
 #include "drawing/text/TPDAUIEngineFont.h"
 
@@ -13,6 +14,26 @@ constexpr unsigned char BrushPatternsRas16[][8] = {
 };
 
 constexpr int kFirstStockFont = 10;
+constexpr int kFirstPicture = 14, kAfterPictures = 1234;  // of the line styles that are only pictures
+
+// As the software draws it along lines; null: none.
+std::shared_ptr<const LinePicture> PictureOfLine(const TDibIG* dib) {
+    const int width = dib ? dib->Width() : 0, height = dib ? std::abs(dib->Height()) : 0;
+    if (width <= 0 || height <= 0) return nullptr;
+    auto picture = std::make_shared<LinePicture>(LinePicture{width, height, dib->is_mask, {}});
+    const uint8_t* const free = dib->transparency.get();
+    for (int y = 0; y < height; y++)
+        for (int x = 0; x < width; x++) {
+            const int row = dib->Height() < 0 ? y : height - 1 - y;
+            TColorIG colour = dib->GetPixel(x, row);
+            const int ink = dib->is_mask ? 255 - colour.MediaGrisQuick()
+                            : free       ? 255 - free[row * dib->AlphaLineBytes() + x]
+                                         : 255;
+            if (dib->premultiplied && ink > 0) colour.MultiplicaPor(255.f / float(ink));
+            picture->pixels.push_back(uint32_t(std::clamp(ink, 0, 255)) << 24 | (PixelOf(colour) & 0xffffff));
+        }
+    return picture;
+}
 
 DString Texto(const wchar_t* text, int length) {
     std::u16string t;
@@ -68,6 +89,9 @@ void IDC::SetPen(const TColorIG& color, int new_width, int style, TDibIG* patter
         rasterizer->SetPenColor(valid);
         rasterizer->SetLineWidth(max_i(new_width, density > 1) * density);
         rasterizer->SetLineStyle(style);
+        if (!pattern && style >= kFirstPicture && style < kAfterPictures)
+            pattern = StandardIDCStyles.GetDibLineStyleId(style, new_width);
+        rasterizer->line_picture = PictureOfLine(pattern);
     } else if (device) {
         device->SetPen(valid, new_width, style);
     }
@@ -76,7 +100,10 @@ void IDC::SetPen(const TColorIG& color, int new_width, int style, TDibIG* patter
 void IDC::SetPen(const TPenIG& pen, int) {
     if (!FastCliping()) return;
     SetPen(pen.color, pen.width, pen.style, pen.pattern, pen.ext_in_opengl);
-    if (pen.fill_color != SinColor) SetBrush(pen.fill_color);
+    if (pen.fill_color != SinColor)
+        SetBrush(pen.fill_color);
+    else if (ext_style)
+        brush_color = SinColor;  // nothing between the two lines
 }
 
 void IDC::ApplyBrush(const TColorIG& color, int style) {
@@ -112,6 +139,7 @@ void IDC::RestoreAll() {
 void IDC::RestorePen() {
     if (!rasterizer) return;
     rasterizer->SetLineStyle(0);
+    rasterizer->line_picture = nullptr;
     ForgetPen();
 }
 

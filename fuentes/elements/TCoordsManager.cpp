@@ -14,22 +14,6 @@
 #include "geo/projections/TListaProyecciones.h"
 #include "settings/TConfig.h"
 
-// Its fields.
-enum : int {
-    CCO_X = 2502,
-    CCO_Y = 2503,
-    CCO_Proyeccion = 2504,
-    CCO_Datum = 2505,
-    CCO_Zona = 2506,
-    CCO_Hemisferio = 2507,
-    CCO_Latitud = 2508,
-    CCO_Longitud = 2509,
-    CCO_Altitud = 2514,
-    CCO_Direccion = 2515,
-    CCO_Grados = 2516,
-    CCO_Texto = 2517,
-};
-
 static TCoordsManager* global = nullptr;
 static constexpr float metros_direccion = 100;
 
@@ -152,18 +136,18 @@ void TCoordsManager::Obten_Campos_Props(TCampos& campos) {
         int campo;
         bool hay;
     } todos[] = {
-        {CCO_Latitud, grados},
-        {CCO_Longitud, grados},
-        {CCO_Texto, un_texto},
-        {CCO_X, !grados && !un_texto},
-        {CCO_Y, !grados && !un_texto},
-        {CCO_Proyeccion, true},
-        {CCO_Datum, true},
-        {CCO_Grados, grados},
-        {CCO_Zona, def->Usa_Str_Zonas() && !un_texto},
-        {CCO_Hemisferio, def->Usa_NS_Zona() && !un_texto},
-        {CCO_Altitud, con_altitud_},
-        {CCO_Direccion, Direccion && Direccion(*p, metros_direccion, direccion) && direccion.strlen()},
+        {CAMPO_CoordLatitude, grados},
+        {CAMPO_CoordLongitude, grados},
+        {CAMPO_CoordText, un_texto},
+        {CAMPO_CoordX, !grados && !un_texto},
+        {CAMPO_CoordY, !grados && !un_texto},
+        {CAMPO_CoordProjection, true},
+        {CAMPO_CoordDatum, true},
+        {CAMPO_CoordFormatOfDegrees, grados},
+        {CAMPO_CoordZone, def->Usa_Str_Zonas() && !un_texto},
+        {CAMPO_CoordNorthernHemisphere, def->Usa_NS_Zona() && !un_texto},
+        {CAMPO_CoordAltitude, con_altitud_},
+        {CAMPO_CoordAddress, Direccion && Direccion(*p, metros_direccion, direccion) && direccion.strlen()},
     };
     for (const auto& c : todos)
         if (c.hay) campos.Anyade(TEnumCampo(c.campo));
@@ -181,52 +165,52 @@ void TCoordsManager::Pon_Metros(TValCampo& val, double metros, const DString& es
 bool TCoordsManager::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) {
     if (!Punto()) return false;
     switch (int(campo)) {
-        case CCO_X:
-        case CCO_Y:
+        case CAMPO_CoordX:
+        case CAMPO_CoordY:
             Calc_puntproy();
-            if (int(campo) == CCO_X)
+            if (campo == CAMPO_CoordX)
                 Pon_Metros(val, proyectado_.x, x_);
             else
                 Pon_Metros(val, proyectado_.y, y_);
             return true;
-        case CCO_Proyeccion:
+        case CAMPO_CoordProjection:
             val.valor = proyeccion_.Get_Proyeccion();
             val.texto = proyeccion_.Nombre_Trad();
             return true;
-        case CCO_Datum:
+        case CAMPO_CoordDatum:
             val.valor = datum_;
             Datums->Obten_Str(val.texto, datum_);
             return true;
-        case CCO_Zona:
+        case CAMPO_CoordZone:
             Calc_puntproy();
             val.texto = proyectado_ok_ ? zona_ : DString();
             return true;
-        case CCO_Hemisferio:
+        case CAMPO_CoordNorthernHemisphere:
             Calc_puntproy();
             val.valor = proyectado_.norte;
             val.texto = StrNorteSur(proyectado_.norte);
             return true;
-        case CCO_Latitud:
-        case CCO_Longitud: {
+        case CAMPO_CoordLatitude:
+        case CAMPO_CoordLongitude: {
             TPuntoGrados g(punto_datum_.Lon(), punto_datum_.Lat());
             if (!punto_datum_.Rellenado() || !g.Verifica_NoAberrante()) g = TPuntoGrados(0, 0);
-            if (int(campo) == CCO_Latitud)
+            if (campo == CAMPO_CoordLatitude)
                 val.valor = g.y, g.A_Str_Y(val.texto, modo_grados_);
             else
                 val.valor = g.x, g.A_Str_X(val.texto, modo_grados_);
             return true;
         }
-        case CCO_Altitud:
+        case CAMPO_CoordAltitude:
             val.valor = punto_->alt;
             Prepara_String_Campo(campo, val, p);
             return true;
-        case CCO_Direccion:
+        case CAMPO_CoordAddress:
             return Direccion && Direccion(*punto_, metros_direccion, val.texto);
-        case CCO_Grados:
+        case CAMPO_CoordFormatOfDegrees:
             val.valor = modo_grados_;
             val.texto = StrTipoGrados(modo_grados_);
             return true;
-        case CCO_Texto:
+        case CAMPO_CoordText:
             Calc_puntproy();
             val.valor = 0;
             if (!proyectado_ok_ || !proyeccion_.Proy_a_Str(proyectado_, val.texto)) val.texto = x_;
@@ -254,29 +238,29 @@ bool TCoordsManager::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DS
     if (!Punto()) return false;
     const TPuntoCoord antes = *punto_;
     switch (int(campo)) {
-        case CCO_X:
-        case CCO_Y:
-            (int(campo) == CCO_X ? proyectado_.x : proyectado_.y) = val.valor;
-            (int(campo) == CCO_X ? x_ : y_) = val.texto.strlen() ? val.texto : DString() << val.valor;
+        case CAMPO_CoordX:
+        case CAMPO_CoordY:
+            (campo == CAMPO_CoordX ? proyectado_.x : proyectado_.y) = val.valor;
+            (campo == CAMPO_CoordX ? x_ : y_) = val.texto.strlen() ? val.texto : DString() << val.valor;
             Lee_puntproy();
             break;
-        case CCO_Proyeccion:
+        case CAMPO_CoordProjection:
             proyeccion_.Set_Proyeccion(EProyeccion(TruncInt(val.valor)));
             RecalculaZona();
             Actu_Datum_Por_Proy();
             break;
-        case CCO_Datum:
+        case CAMPO_CoordDatum:
             if (!Datums->Existe(TruncInt(val.valor)) || val.valor < 0) return false;
             datum_display_ = datum_ = TruncInt(val.valor);
             Calcula_CoordD();
             break;
-        case CCO_Zona:
+        case CAMPO_CoordZone:
             zona_ = val.texto.strlen() ? val.texto : DString().itoa(TruncInt(val.valor + 0.00001));
             proyectado_.zona = zona_;
             proyeccion_.Set_Zona_UTM(TZona(zona_));
             Lee_puntproy();
             break;
-        case CCO_Hemisferio: {
+        case CAMPO_CoordNorthernHemisphere: {
             TZona zona(zona_);
             zona.Set_Letra_NS(val.valor != 0 ? 'N' : 'S');
             proyectado_.norte = val.valor != 0;
@@ -285,19 +269,19 @@ bool TCoordsManager::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DS
             Lee_puntproy();
             break;
         }
-        case CCO_Latitud:
-        case CCO_Longitud:
-            if (!Cambia_Grados(int(campo) == CCO_Latitud, val, error)) return false;
+        case CAMPO_CoordLatitude:
+        case CAMPO_CoordLongitude:
+            if (!Cambia_Grados(campo == CAMPO_CoordLatitude, val, error)) return false;
             break;
-        case CCO_Altitud:
+        case CAMPO_CoordAltitude:
             punto_datum_.alt = float(val.valor);
             AntiCalcula_CoordD();
             break;
-        case CCO_Grados:
+        case CAMPO_CoordFormatOfDegrees:
             modo_grados_ = std::clamp(TruncInt(val.valor), 0, 3);
             Config->Coordenadas.Modo_Grados_Min_Seg = modo_grados_;
             break;
-        case CCO_Texto:
+        case CAMPO_CoordText:
             if (!proyeccion_.Str_a_Proy(val.texto, proyectado_)) break;
             x_ = val.texto;
             Lee_puntproy();
@@ -310,25 +294,32 @@ bool TCoordsManager::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DS
     return true;
 }
 
+// Some only say how the position is shown.
+int TCoordsManager::PuedeEmpilarPropUndo(TEnumCampo campo) {
+    enum { KeepsNothing = 0, KeepsTheParent = 3 };
+    const int id = campo;
+    return id == CCO_Proyeccion || id == CCO_Datum || id == CCO_Grados ? KeepsNothing : KeepsTheParent;
+}
+
 bool TCoordsManager::Campo_Global_Editable(TEnumCampo campo) const {
-    return editable_ && int(campo) != CCO_Direccion;
+    return editable_ && campo != CAMPO_CoordAddress;
 }
 
 bool TCoordsManager::Get_Lista_Campo(IDCcoord*, TEnumCampo campo, VectorP<TValCampo>& valores) {
     switch (int(campo)) {
-        case CCO_Proyeccion:
+        case CAMPO_CoordProjection:
             for (int i = 0; i < ListaProyecciones->Numero(); i++)
                 if (ListaProyecciones->Proyeccion_Con_Sistema_Publico(i))
                     valores.Anyade(new TValCampo(ListaProyecciones->GetEProyeccion(i),
                                                  ListaProyecciones->NomProyeccion(i), nullptr));
             return true;
-        case CCO_Datum:
+        case CAMPO_CoordDatum:
             Datums->Get_Lista(valores);
             return true;
-        case CCO_Hemisferio:
+        case CAMPO_CoordNorthernHemisphere:
             for (const int norte : {1, 0}) valores.Anyade(new TValCampo(norte, StrNorteSur(norte), nullptr));
             return true;
-        case CCO_Grados:
+        case CAMPO_CoordFormatOfDegrees:
             for (int i = 0; i < 4; i++) valores.Anyade(new TValCampo(i, StrTipoGrados(i), nullptr));
             return true;
         default:
@@ -338,7 +329,7 @@ bool TCoordsManager::Get_Lista_Campo(IDCcoord*, TEnumCampo campo, VectorP<TValCa
 
 TEnumTipoMagnitudes TCoordsManager::Magnitud_Campo(TEnumCampo campo) const {
     const TProyeccionVirtual* def = proyeccion_.Definicion();
-    if (int(campo) == CCO_Zona && def && def->Usa_Str_Zonas() == 2) return MAG_Nula;
+    if (campo == CAMPO_CoordZone && def && def->Usa_Str_Zonas() == 2) return MAG_Nula;
     return TElementoGPS::Magnitud_Campo(campo);
 }
 
@@ -353,8 +344,8 @@ void TCoordsManager::TeModifique(TeModifiqueParam*) { Calcula_CoordD(); }
 // ---- Painting
 
 static bool Pintado(int campo) {
-    return int(campo) == CCO_X || int(campo) == CCO_Y || int(campo) == CCO_Latitud ||
-           int(campo) == CCO_Longitud;
+    return campo == CAMPO_CoordX || campo == CAMPO_CoordY || campo == CAMPO_CoordLatitude ||
+           campo == CAMPO_CoordLongitude;
 }
 
 bool TCoordsManager::HayPintaPropiedad(TEnumCampo campo) {
@@ -374,7 +365,7 @@ bool TCoordsManager::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo,
     celda.right = std::min(r.right, r.left + 130);
     idc.SetFont(fuente_);
     DString derecha = val->texto;
-    if (int(campo) == CCO_X || int(campo) == CCO_Y) {
+    if (campo == CAMPO_CoordX || campo == CAMPO_CoordY) {
         const int punto = derecha.strchr('.');
         const int azules = Config->Coordenadas.Proyection_Blue_Nums;
         const int desde = std::max(0, (punto < 0 ? derecha.strlen() : punto) - azules);

@@ -39,7 +39,7 @@ public:
     bool Incre_Extremos(TRectCoord& r) override;
     bool PropsGotoParentOk() override { return GetPadre(); }
     TElementoGPS* GetPadre() override;
-    int PuedeEmpilarPropUndo(TEnumCampo) override { return 3; }
+    int PuedeEmpilarPropUndo(TEnumCampo campo) override;
     void TeModifique(TeModifiqueParam*) override;  // the position was changed by others
 
 private:

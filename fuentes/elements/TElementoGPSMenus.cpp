@@ -15,8 +15,10 @@ void TElementoGPS::Anyade_Submenu_SubItem_Conjunto(TVectorComandas& menu) const 
     const DString nom = fichero->nombre.nom_fitx_ext();
     TVectorComandas submenu;
     submenu.Anyade_Comanda(CMD_CloseFile);
-    for (const auto& [comanda, texto] : {std::pair{2617, 614}, {598, 615}}) {
-        DString titulo = PtrIdiomaDef->Menu[texto];
+    // "Remove %s from the open data", "Delete %s from the disk"
+    for (const auto& [comanda, texto] : {std::pair{CMD_RemoveFromOpenData, PtrIdiomaDef->Menu[614]},
+                                         {CMD_DeleteFromDisk, PtrIdiomaDef->Menu[615]}}) {
+        DString titulo = texto;
         titulo.Sustituye("%s", nom);
         submenu.Anyade_Comanda(comanda, false, titulo);
     }

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "commands/Commands.h"
+#include "elements/SignatureQuestion.h"
 #include "elements/TElementoGPS.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/folders/TFitxUtils.h"
@@ -87,6 +88,12 @@ bool TElementoGPS::Obten_Estado_Boton(int comanda, int& estado, int&, bool& acti
     return true;
 }
 
+bool AskToLoseSignature(const TElementoGPS& file) {
+    // "The file is signed, and a change makes the..."
+    const DString pregunta = file.nombre.nom_fitx_ext() << ": " << PtrIdiomaDef->Vuelos[124];
+    return ElemsIO.MessageBoxIO(pregunta, PtrIdiomaDef->ProgramName(), MB_YesNo) == ANSWER_Yes;
+}
+
 // The program's own signature survives most edits; `alsoOwn` is for those that it doesn't.
 bool TElementoGPS::Pregunta_Firma_Editable(bool alsoOwn) {
     if (EsSoloLectura()) return false;
@@ -94,9 +101,7 @@ bool TElementoGPS::Pregunta_Firma_Editable(bool alsoOwn) {
     enum { RenewOwn = 1, DropAny = 2 };
     const int firma = Tipo_Firma();
     if (firma == Unsigned || (firma == OwnSignature && !alsoOwn)) return true;
-    // "The file is signed, and a change makes the..."
-    const DString pregunta = nombre.nom_fitx_ext() << ": " << PtrIdiomaDef->Vuelos[124];
-    if (ElemsIO.MessageBoxIO(pregunta, PtrIdiomaDef->ProgramName(), MB_YesNo) != ANSWER_Yes) return false;
+    if (!AskToLoseSignature(*this)) return false;
     Cancela_Firma(alsoOwn ? RenewOwn : DropAny);
     return true;
 }

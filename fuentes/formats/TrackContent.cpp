@@ -53,24 +53,27 @@ unsigned ContentOf(const TVolGPS& track) {
 }
 
 DString NamesOf(unsigned content) {
-    // Of texts of the section "DudazUZI".
-    constexpr std::pair<unsigned, int> kNames[] = {{HasTimes, 20212},
-                                                   {HasAltitudes, 20213},
-                                                   {HasSensors, 20214},
-                                                   {HasSpeeds, 20215},
-                                                   {HasAirData, 20216},
-                                                   {HasBreaks | HasSections, 20217},
-                                                   {HasWaypoints, 20218},
-                                                   {HasWaypointDetails, 20219},
-                                                   {HasFiles, 20220},
-                                                   {HasNotes, 20221},
-                                                   {HasGpxTexts | HasIgcTexts, 20222},
-                                                   {HasUnplaced, 20225}};
+    constexpr auto texts = TIdiomaDefGPS::DudazUZI;
+    // "times", "altitudes", "heart rates, cadences and temperatures", "speeds and headings",
+    // "air speeds and winds", "sections", "waypoints", "details of waypoints", "attached files",
+    // "notes and titles", "what other programs have written", "points without a position"
+    constexpr std::pair<unsigned, TIdiomaTexto> kNames[] = {{HasTimes, texts(20212)},
+                                                            {HasAltitudes, texts(20213)},
+                                                            {HasSensors, texts(20214)},
+                                                            {HasSpeeds, texts(20215)},
+                                                            {HasAirData, texts(20216)},
+                                                            {HasBreaks | HasSections, texts(20217)},
+                                                            {HasWaypoints, texts(20218)},
+                                                            {HasWaypointDetails, texts(20219)},
+                                                            {HasFiles, texts(20220)},
+                                                            {HasNotes, texts(20221)},
+                                                            {HasGpxTexts | HasIgcTexts, texts(20222)},
+                                                            {HasUnplaced, texts(20225)}};
     DString names;
     for (const auto& [part, text] : kNames) {
         if (!(content & part)) continue;
         names.AddCommaSical(", ");
-        names << PtrIdiomaDef->DudazUZI[text];
+        names << text.c_str();
     }
     return names;
 }

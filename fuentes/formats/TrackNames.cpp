@@ -5,8 +5,10 @@
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/FileWork.h"
+#include "formats/RecordText.h"
 #include "settings/TConfig.h"
-#include "tracks/TVolGPS.h"
+#include "tracks/TrackCache.h"
 
 namespace {
 
@@ -45,12 +47,16 @@ DString LongName(const TTemps& day, int flight) {
                               RecorderName().c_str(), flight);
 }
 
+bool HasDate(const TVolGPS& track) { return track.Hora__Salida().Segs1970() >= kYear1990; }
+
 DString DescriptiveName(const TVolGPS& track) {
     DString time, date;
-    TTempsLocal(track.Hora__Salida()).A_str_Hora(time, true, true, true, false);
-    track.Hora__Salida().A_str_dd_mm_aaaa(date);
+    const TTempsUTC start = track.Hora__Salida();
+    if (start.Segs1970() >= 1) TTempsLocal(start).A_str_Hora(time, true, true, true, false);
+    if (HasDate(track)) start.A_str_dd_mm_aaaa(date);
     // "Track %d %s %s"
-    return DString().Dsprintf(PtrIdiomaDef->Vuelos[34], ++nvol, time.c_str(), date.c_str());
+    const DString name = DString().Dsprintf(PtrIdiomaDef->Vuelos[34], ++nvol, time.c_str(), date.c_str());
+    return ToText(Trimmed(name.Vista()));
 }
 
 bool EndedShortlyBefore(const TStringNomFitx& file, const TTempsLocal& start, double seconds) {
@@ -90,8 +96,9 @@ void TVolGPS::Set_Nombre_Nuevo(int flight, const char* suffix) {
     DString name = nombre.nom_fitx_ext();
     name.AddCommaSical(" ");
     name << DescriptiveName(*this);
-    if (Config->Tracks.Default_Naming_Track == ShortIgcName) Set_Nombre_Nuevo_IGC_Reducido(name, flight);
-    if (Config->Tracks.Default_Naming_Track == LongIgcName) Set_Nombre_Nuevo_IGC_Largo(name, flight);
+    const int naming = HasDate(*this) ? int(Config->Tracks.Default_Naming_Track) : 0;
+    if (naming == ShortIgcName) Set_Nombre_Nuevo_IGC_Reducido(name, flight);
+    if (naming == LongIgcName) Set_Nombre_Nuevo_IGC_Largo(name, flight);
     if (nombre_en_gps.strlen() && nombre_en_gps != kUnnamedLog) name = nombre_en_gps;
     if (suffix) name << "-" << suffix;
     name.Sustituye('/', '-');

@@ -14,15 +14,15 @@ constexpr int kHectopascal = 100;
 // What the service tells, and how it becomes the international unit.
 struct Measured {
     const char* key;
-    int label;
+    TIdiomaTexto label;
     TEnumTipoMagnitudes magnitude;
     double factor = 1, offset = 0;
 };
 constexpr Measured kMeasured[] = {
-    {"temp_c", 40010, MAG_Temperatura, 1, kKelvin},             // "Temperature"
-    {"dewpoint_c", 40011, MAG_Temperatura, 1, kKelvin},         // "Dew point"
-    {"wind_mph", 40012, MAG_Velocidad, kMphInMetresPerSecond},  // "Wind"
-    {"pressure_mb", 40013, MAG_Presion, kHectopascal},          // "Air pressure"
+    {"temp_c", TIdiomaDefGPS::Menu(40010), MAG_Temperatura, 1, kKelvin},             // "Temperature"
+    {"dewpoint_c", TIdiomaDefGPS::Menu(40011), MAG_Temperatura, 1, kKelvin},         // "Dew point"
+    {"wind_mph", TIdiomaDefGPS::Menu(40012), MAG_Velocidad, kMphInMetresPerSecond},  // "Wind"
+    {"pressure_mb", TIdiomaDefGPS::Menu(40013), MAG_Presion, kHectopascal},          // "Air pressure"
 };
 
 // Some services write numbers as texts.
@@ -43,8 +43,7 @@ DString Description(const CJSON& now) {
             "%.*f", std::max(Unidades.Decimales_Display(row.magnitude), 0),
             Unidades.Convierte_a_Usuario(Value(now, row.key) * row.factor + row.offset, row.magnitude));
         text << "\n"
-             << PtrIdiomaDef->Menu[row.label] << ": " << number << " "
-             << Unidades.Nombre_Unidad_Mag(row.magnitude);
+             << row.label.c_str() << ": " << number << " " << Unidades.Nombre_Unidad_Mag(row.magnitude);
         if (const DString from = JsonText(now, "wind_dir"); row.magnitude == MAG_Velocidad && from.strlen())
             text << ", " << from << " (" << std::lround(Value(now, "wind_degrees")) << "º)";
     }

@@ -182,7 +182,7 @@ struct Campos {
     TstringConfig Fields_List_RemoteGroup{true, "Campos", "Fields_List_RemoteGroup", c};
     TstringConfig Fields_List_RemoteProvider{true, "Campos", "Fields_List_RemoteProvider", c};
     TstringConfig Fields_List_RemoteData{true, "Campos", "Fields_List_RemoteData", c};
-    TstringConfigRtng Campos_Resumen_Track_{p, "Campos", "Campos_Resumen_Track_", c, "185,153,124"};
+    TstringConfigRtng Campos_Resumen_Track_{p, "Campos", "Campos_Resumen_Track_", c, "185,112,124"};
     TstringConfigRtng Campos_Resumen_Tramo{p, "Campos", "Campos_Resumen_Tramo", c, "185,108,124"};
     TstringConfigRtng Campos_Resumen_Waypoint{p, "Campos", "Campos_Resumen_Waypoint", c, "713,707"};
 };

@@ -185,3 +185,30 @@ void PointBlock::Rotate(int first) {
     std::rotate(begin(), begin() + first, end());
     layout_++;
 }
+
+// ---- What counts in figures
+
+int PointBlock::FixBefore(int i, int steps) const {
+    int found = i;
+    for (int k = i; steps > 0 && k > 0 && points_[k].Estado.joined;)
+        if (IsFix(points_[--k])) found = k, steps--;
+    return found;
+}
+
+int PointBlock::FixAfter(int i, int steps) const {
+    int found = i;
+    for (int k = i + 1; k <= i + steps && Existe(k) && points_[k].Estado.joined; k++)
+        if (IsFix(points_[k])) found = k;
+    return found;
+}
+
+int PointBlock::FirstFix() const {
+    const TPuntVol* found = std::find_if(begin(), end(), [this](const TPuntVol& p) { return IsFix(p); });
+    return found == end() ? 0 : int(found - begin());
+}
+
+int PointBlock::LastFix() const {
+    int i = count_ - 1;
+    while (i >= 0 && !IsFix(points_[i])) i--;
+    return i < 0 ? count_ - 1 : i;
+}

@@ -50,6 +50,25 @@ public:
     int EraseIf(const std::function<bool(int index)>& goes);  // by the former indexes; answers how many went
     std::unique_ptr<TPuntVol> Elimina_sinDelete(int i);       // null when there is none
 
+    // ---- What counts in figures ----
+    // What the recorder marked invalid counts nowhere, unless it marked all so.
+    bool IsFix(const TPuntVol& p) const {
+        return p.Coord.Rellenado() && (p.Estado.valid_fix || all_fixes_count);
+    }
+    bool IsInvalidFix(const TPuntVol& p) const { return p.Coord.Rellenado() && !IsFix(p); }
+    bool AltitudeCounts(const TPuntVol& p) const {
+        return !IsInvalidFix(p) && (p.Estado.valid_altitude || all_altitudes_count);
+    }
+    float AltitudeOf(const TPuntVol& p, AltitudeSource source) const {  // -999 or less is none
+        return AltitudeCounts(p) ? p.Altura(source) : TPuntVol::kNoAltitude;
+    }
+    float AltitudeOf(const TPuntVol& p) const { return AltitudeOf(p, ChosenAltitudeSource()); }
+    int FixBefore(int i, int steps = 1) const;  // so many fixes back, as far as the stretch goes
+    // ... on, among as many points: fixes that may still come change nothing
+    int FixAfter(int i, int steps = 1) const;
+    int FirstFix() const;  // without any: the first point
+    int LastFix() const;   // ... the last one
+
     void Invierte();
     void Rotate(int first);  // that point becomes the first; those before it go to the end
 
@@ -71,4 +90,7 @@ private:
     TPuntVol* points_ = nullptr;
     int count_ = 0, capacity_ = 0;
     unsigned layout_ = 0;
+
+public:
+    bool all_fixes_count = false, all_altitudes_count = false;  // the track's recalculation finds that out
 };

@@ -68,11 +68,9 @@ void TVolGPS::DropOutdatedSignature() {
 }
 
 bool TVolGPS::IsSignedField(TEnumCampo field) {
-    constexpr TEnumCampo kSigned[] = {CAMPO_TrackPilot,          CAMPO_TrackSecondCrewMember,
-                                      CAMPO_TrackTypeOfAircraft, CAMPO_TrackRegistration,
-                                      CAMPO_TrackStartingPlace,  CAMPO_TrackPlaceOfArrival,
-                                      CAMPO_TrackContestNumber,  CAMPO_TrackContestClass,
-                                      CAMPO_TrackNotes,          CAMPO_TrackDate,
-                                      CAMPO_TrackStart,          CAMPO_TrackAverageSpeed};
+    constexpr TEnumCampo kSigned[] = {
+        CAMPO_TrackPilot,         CAMPO_TrackSecondCrewMember, CAMPO_TrackTypeOfAircraft,
+        CAMPO_TrackRegistration,  CAMPO_TrackStartingPlace,    CAMPO_TrackPlaceOfArrival,
+        CAMPO_TrackContestNumber, CAMPO_TrackContestClass,     CAMPO_TrackNotes};
     return std::ranges::find(kSigned, field) != std::end(kSigned);
 }

@@ -127,7 +127,8 @@ public:
     enum : int { kRecalculateLater = 4, kNoFigureChanges = 8 };              // TeModifiqueParam
     enum : int { kUnsigned = 0, kOwnSignature = 1, kForeignSignature = 2 };  // Tipo_Firma
     enum : int { kRenewOwnSignature = 1, kDropAnySignature = 2 };            // Cancela_Firma
-    enum : int { kSplitAtPauses = 0, kSplitBySize = 1, kSplitBySections = 2 };
+    // The last one only where a long pause also breaks the line.
+    enum : int { kSplitAtPauses = 0, kSplitBySize = 1, kSplitBySections = 2, kSplitIntoFlights = 3 };
     enum : int { kUserSections = 0, kThermals = 1, kDistanceLegs = 2, kTimeLegs = 3 };  // "TrackLegMode"
 
     explicit TVolGPS(TElementoGPS* parent = nullptr);
@@ -335,7 +336,8 @@ public:
     bool Parte_en_Vuelos(int mode, VectorP<TVolGPS>& pieces, int size) const;  // appends new tracks
     void Importa_Puntos(const TVolGPS& other, int first, int last, bool at_end, bool reversed, bool headers);
     void Importa_Puntos_Merge(const TVolGPS& other);
-    void Importa_Alturas_De(TVolGPS& other, bool altitudes);
+    // The altitudes in the place of its own, or only those of the pressure beside them; sensors in any case.
+    void Importa_Alturas_De(TVolGPS& other, bool altitudes, bool pressure_altitudes = false);
     void Invertir();
     void Cambiar_Punto_Inicio(int i);
     void Cambia_Datums_Todo_R(int from, int to, bool notify);

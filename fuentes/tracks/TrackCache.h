@@ -76,10 +76,11 @@ int FindPoint(const TVolGPS& track, int flags, int first, int last, bool backwar
 
 // For who only asks a figure: recalculates a track with points, unless the user has just cancelled that.
 bool CatchUp(TVolGPS& track);
-void NotifyLater(TVolGPS& track);        // its points have changed; it is recalculated by the caller
-void UpdateAppended(TVolGPS& track);     // ... only by new ones at the end: marks it and catches up
-void MendStructure(PointBlock& points);  // of files that mark every point as a start
-void ExtendThermals(TVolGPS& track);     // over appended points
+void NotifyLater(TVolGPS& track);     // its points have changed; it is recalculated by the caller
+void UpdateAppended(TVolGPS& track);  // ... only by new ones at the end: marks it and catches up
+// Of files that mark every point as a start. It also finds out whether any fix and altitude is valid.
+void MendStructure(PointBlock& points);
+void ExtendThermals(TVolGPS& track);  // over appended points
 // The flags of start and end, and nowhere else.
 void PlaceEndMarks(TVolGPS& track, int first_changed, int last_changed = INT_MAX);
 void ListWaypoints(TVolGPS& track, int first_changed);  // those of its points, in the base list

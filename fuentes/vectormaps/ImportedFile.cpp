@@ -28,9 +28,14 @@ static bool SaveRow(const TPolilineaCoords& feature, const TStringNomFitx& shape
     return false;
 }
 
+void TMapaVectorial::CloseFile() {
+    features.lineas.news = nullptr;
+    loader_ = nullptr;
+}
+
 bool TMapaVectorial::Import(const TStringNomFitx& file, const TProyeccion& projection, int fileDatum,
                             DString& error, TMonitorProc* monitor, const char* options) {
-    loader_ = nullptr;
+    CloseFile();
     features.lineas.Vacia();
     nombre = file;
     datum = Config->Coordenadas.Datum;
@@ -50,8 +55,34 @@ bool TMapaVectorial::Import(const TStringNomFitx& file, const TProyeccion& proje
     Crea_Rects(monitor);
     Calcula_Escala_Labels();
     TeGuarde();
-    if (loader->SavingRandomAccess()) loader_ = std::move(loader);
+    if (!loader->SavingRandomAccess()) return true;
+    loader_ = std::move(loader);
+    features.lineas.news = std::make_unique<FeatureNews>();
     return true;
+}
+
+bool TMapaVectorial::SaveFeature(TPolilineaCoords& feature) {
+    DString error;
+    const bool saved = loader_->SavePolyline(feature, error) && SaveRow(feature, loader_->openFile, error);
+    if (!saved) Warning_VarnoGPS(SavingWarning, DString("Error saving polyline: ") << error, 1);
+    feature.bits.modificado = !saved;
+    return saved;
+}
+
+// What fails is tried again with the next change, or when the map is saved.
+bool TMapaVectorial::TellFile() {
+    FeatureNews* const news = features.lineas.news.get();
+    if (!loader_ || !news) return true;
+    std::erase_if(news->left, [this](int number) {
+        DString error;
+        TPolilineaCoords gone;
+        gone.id_origen = number;
+        const bool deleted = loader_->DeletePolyline(gone, error);
+        if (!deleted) Warning_VarnoGPS(SavingWarning, DString("Error saving polyline: ") << error, 1);
+        return deleted;
+    });
+    std::erase_if(news->came, [this](TPolilineaCoords* feature) { return SaveFeature(*feature); });
+    return news->left.empty() && news->came.empty();
 }
 
 bool TMapaVectorial::SaveElement(TElementoGPS* element) {
@@ -61,10 +92,8 @@ bool TMapaVectorial::SaveElement(TElementoGPS* element) {
         return loader_->SaveLayer(static_cast<TCapaPolilineas&>(*element), error);
     if (element->Tipo() != OBJ_Polilinea) return false;
     auto& feature = static_cast<TPolilineaCoords&>(*element);
-    if (!loader_->SavePolyline(feature, error) || !SaveRow(feature, loader_->openFile, error)) {
-        Warning_VarnoGPS(SavingWarning, DString("Error saving polyline: ") << error, 1);
-        return false;
-    }
+    const bool isNews = feature.id_origen < 1;
+    if (!TellFile() || (!isNews && !SaveFeature(feature))) return false;
     element->Incre_Extremos(features.extremos);
     element->Incre_Extremos(extent);
     return true;
@@ -72,19 +101,14 @@ bool TMapaVectorial::SaveElement(TElementoGPS* element) {
 
 bool TMapaVectorial::DeleteElement(TElementoGPS* element, int interactive) {
     if (element->Tipo() != OBJ_Polilinea) return TZonaMapa::DeleteElement(element, interactive);
-    DString error;
-    if (!loader_) return false;
-    if (!loader_->DeletePolyline(static_cast<TPolilineaCoords&>(*element), error)) {
-        Warning_VarnoGPS(SavingWarning, DString("Error saving polyline: ") << error, 1);
-        return false;
-    }
-    if (!features.Saca_Hijo(*element)) return false;
+    if (!loader_ || !features.Saca_Hijo(*element)) return false;
     delete element;
+    if (!TellFile()) TZonaMapa::TeModifique();
     return true;
 }
 
 void TMapaVectorial::TeModifique(TeModifiqueParam* param) {
-    if (!loader_) return TZonaMapa::TeModifique(param);
+    if (!loader_ || !TellFile()) return TZonaMapa::TeModifique(param);
     extent.Incrementa(features.extremos);
     if (padre) padre->TeModifique(param);
 }

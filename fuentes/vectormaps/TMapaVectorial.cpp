@@ -103,17 +103,17 @@ bool TMapaVectorial::GravateComo(const TStringNomFitx& name, DString& error, TMo
     const TStringNomFitx target = name;
     if (loader_ && target.Vista() == loader_->openFile.Vista()) {
         // Edits went into the file as they were made, but for those that failed.
-        for (TPolilineaCoords& feature : features.lineas) {
-            if (feature.bits.modificado && !SaveElement(&feature)) {
-                error = "Error saving all on a random save map";
-                return false;
-            }
-            feature.bits.modificado = false;
+        bool saved = TellFile();
+        for (TPolilineaCoords& feature : features.lineas)
+            if (saved && feature.bits.modificado) saved = SaveElement(&feature);
+        if (!saved) {
+            error = "Error saving all on a random save map";
+            return false;
         }
         TeGuarde();
         return true;
     }
-    loader_ = nullptr;
+    CloseFile();
     Calcula_Escala_Labels();
     if (target.es_extension("SHP")) return SaveShapefile(target, error, monitor);
     if (!target.es_extension("MPV")) return TZonaMapa::GravateComo(target, error, monitor, options);
@@ -309,26 +309,23 @@ bool TMapaVectorial::GetNextPolyline(TPolylineInterator& cursor) {
 // A track or route that is dropped on the map is used up.
 bool TMapaVectorial::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& params, DString& error) {
     if (params.copia) return false;
-    const int known = Numero();
+    auto lines = std::make_unique<TCjtoPolilineasCoords>();
     if (child.Tipo() == OBJ_Tramo_Track) {
         const auto& section = static_cast<const TTramoTrack&>(child);
         const auto* track = static_cast<const TVolGPS*>(child.GetPadreTipo(OBJ_Track));
-        if (!track) return false;
-        auto line = std::make_unique<TPolilineaCoords>();
-        Convierte_Track_Polilinea(*track, *line, section.first, section.last);
-        features.Anyade(*line.release());
+        if (track) Convierte_Track_Polilinea(*track, lines->NewFeature(), section.first, section.last);
     } else if (child.Tipo() == OBJ_Track) {
-        Convierte_Track_Polilineas(*std::unique_ptr<TVolGPS>(static_cast<TVolGPS*>(&child)), features);
+        Convierte_Track_Polilineas(static_cast<const TVolGPS&>(child), *lines);
+        const int layer = std::max(features.capas.GetNumCapaActiva(true, true), 0);
+        for (TPolilineaCoords& line : lines->lineas) line.capa_id = layer;
     } else if (child.Tipo() == OBJ_Ruta) {
-        Convierte_Ruta_Polilineas(*std::unique_ptr<TRuta>(static_cast<TRuta*>(&child)), features);
-    } else if (!TZonaMapa::Inserta_Hijo(child, params, error)) {
-        return false;
+        Convierte_Ruta_Polilineas(static_cast<const TRuta&>(child), *lines);
+    } else {
+        return TZonaMapa::Inserta_Hijo(child, params, error);
     }
-    for (int i = known; loader_ && i < Numero(); i++) {
-        features[i].id_origen = -1;  // it has no place in the file yet
-        SaveElement(&features[i]);
-    }
-    TeModifique();
+    if (!lines->Numero() || !features.Inserta_Hijo(*lines, params, error)) return false;
+    static_cast<void>(lines.release());
+    if (child.Tipo() != OBJ_Tramo_Track) delete &child;
     return true;
 }
 

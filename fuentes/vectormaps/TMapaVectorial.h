@@ -72,6 +72,9 @@ public:
 private:
     bool Import(const TStringNomFitx& file, const TProyeccion& projection, int fileDatum, DString& error,
                 TMonitorProc* monitor, const char* options);
+    void CloseFile();  // that a plug-in keeps open
+    bool TellFile();   // which features came and went; false: not all is written
+    bool SaveFeature(TPolilineaCoords& feature);
     bool SaveShapefile(const TStringNomFitx& target, DString& error, TMonitorProc* monitor);
     bool ReadTable(const TStringNomFitx& file, TMonitorProc* monitor, DString& error);
 

@@ -36,7 +36,7 @@ bool ViewPainter::RequestFor(TVolGPS& track, TDatosPintarTrack& request) {
     const int shows = document.GetAnimationTrack() ? int(Config->Play.Modo_Animacion) : 0;
     if (shows == PLAY_NoTracks || !VueloPintable(track)) return false;
     request.alfa = std::clamp(kOpaque + 1 - Config->Tracks.TrackTransparency2, 1, kOpaque);
-    request.antialias = Config->Mapa.AntiAliasing && request.alfa == kOpaque;
+    request.antialias = Config->Mapa.AntiAliasing;
     if (shows == PLAY_WhatWasPlayed || shows == PLAY_WhatIsToCome) {
         const double last = track.NumeroPuntos() - 1;
         const double now = std::clamp(track.Posicion_TiempoF(document.animador.TempsVol(track), true), 0.0,

@@ -211,7 +211,7 @@ bool TBalizas::Imprime_Lista(IDC& dc, const TRectIG& page, int& next) {
     if (!next) {
         dc.TextOut(page.left, y, nombre.nom_fitx_ext());
         dc.TextOut(page.left, y += 2 * row,
-                   DString(PtrIdiomaDef->Balizas[WT_Datum]) << ": " << Datums->Indica_Datum_Usado_Display());
+                   DString(WT_Datum.c_str()) << ": " << Datums->Indica_Datum_Usado_Display());
         y += 2 * row;
         for (const auto& [field, x] : {std::pair{CAMPO_WaypointName, 0},
                                        {CAMPO_WaypointCoordinates, second},

@@ -18,7 +18,6 @@
 namespace {
 
 constexpr int TreeIcon = 4, ActiveTreeIcon = 27;
-constexpr TComandasVarnoGPS FileMenuIcon = 3062;
 
 bool IsDrawingFormat(const TStringNomFitx& file) {
     return std::ranges::any_of(std::array{"DGN", "DXF", "SHP", "DWG"},
@@ -84,8 +83,7 @@ void TBalizas::TeModifique(TeModifiqueParam* p) {
 void TBalizas::Set_Default_New_Name() {
     if (kind == TB_TrackRuta) return;
     TStringNomFitx pattern;
-    pattern.Set_Path_y_Fitx(Config->GetDirWpts(), DString(PtrIdiomaDef->Balizas[WT_DefaultFileName])
-                                                      << "%d.wpt");
+    pattern.Set_Path_y_Fitx(Config->GetDirWpts(), DString(WT_DefaultFileName.c_str()) << "%d.wpt");
     SetNewNameAutoNumeric(pattern);
 }
 
@@ -283,7 +281,7 @@ TElementoGPS* TBalizas::Retorna_Val_Campo_Elemento(TEnumCampo field) {
 
 void TBalizas::Anyade_Submenu_OrderBy(TVectorComandas& menu) const {
     TCampos fields;
-    fields.Anyade(CAMPO_Ninguno, PtrIdiomaDef->Balizas[WT_Unsorted]);
+    fields.Anyade(CAMPO_Ninguno, WT_Unsorted.c_str());
     for (TEnumCampo field : {CAMPO_WaypointName, CAMPO_WaypointDescription, CAMPO_WaypointSymbolName,
                              CAMPO_WaypointDistance, CAMPO_WaypointDate})
         fields.Anyade(field);
@@ -324,7 +322,7 @@ int TBalizas::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags
     AddCommands(file, {CMD_Rename, CMD_MakeActiveWaypointFile});
     if (IsFile()) file.Anyade_Comanda(CMD_DeleteFromDisk);
     if (padre && padre->IsActiveElem(*this)) file.Anyade_Comanda(CMD_EmptyFolder);
-    menu.Anyade_Popup(PtrIdiomaDef->Menu[306], file, FileMenuIcon);  // "File"
+    menu.Anyade_Popup(PtrIdiomaDef->Menu[306], file, SUBMENU_File);  // "File"
     if (!bits.solo_lectura) menu.Anyade_Comanda(CMD_NewWaypoint);
     AddCommands(menu, {CMD_Separator, CMD_ListOfWaypoints, CMD_Separator});
     Anyade_Command_Popup_SendTo(menu, this, OBJ_Ninguno);

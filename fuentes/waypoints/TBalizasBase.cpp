@@ -36,6 +36,10 @@ constexpr size_t FieldsInGroup = 12;  // the last two aren't shown there
 
 constexpr int AroundTheUser = 0;  // what distances are sorted from
 
+bool FollowsTheUser(const TModoOrdenarElems& order) {
+    return order.Campo == CAMPO_WaypointDistance && order.KindPos == AroundTheUser;
+}
+
 // A photo, a polyline or a track's point with a logo, as a waypoint; null for others.
 std::unique_ptr<TBaliza> WaypointFrom(TElementoGPS& e) {
     auto waypoint = std::make_unique<TBaliza>();
@@ -344,11 +348,15 @@ bool TBalizasBase::Desplaza_Orden_hijo(TElementoGPS* child, int steps) {
 int TBalizasBase::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) {
     const TTipoObjetoGPS wanted = p ? p->tipo : OBJ_Ninguno;
     if (wanted == OBJ_Ninguno || wanted == OBJ_Baliza) {
-        TModoOrdenarElems& order = Config->Balizas.Wpts_Ordenar;
-        if (order.Campo == CAMPO_WaypointDistance && order.KindPos == AroundTheUser) SortBy_Config();
+        VectorP<TElementoGPS> shown{Numero(), 1, false};
         const bool hideFound = HidesFoundGeocaches();
         for (TBaliza& waypoint : waypoints_)
-            if (!hideFound || !waypoint.IsGeocacheFound()) children.Anyade(waypoint);
+            if (!hideFound || !waypoint.IsGeocacheFound()) shown.Anyade(waypoint);
+        // The file keeps its order: who lists it goes by places in it.
+        const TModoOrdenarElems& order = Config->Balizas.Wpts_Ordenar;
+        if (TPuntoCoord user; kind != TB_TrackRuta && FollowsTheUser(order) && GetCoordProximityCenter(user))
+            Sort_VectorP_ElementosGPS(shown, CAMPO_WaypointDistance, order.Sentido, &user);
+        for (TElementoGPS& waypoint : shown) children.Anyade(waypoint);
     }
     if (wanted != OBJ_Ninguno && wanted != OBJ_Adjunto) return children.Numero();
     if (Contenedor)

@@ -70,11 +70,9 @@ bool IsVisitField(TEnumCampo field) {
     return field >= CAMPO_WaypointVisit && field <= CAMPO_WaypointVisitComment;
 }
 const char* Transparent() { return PtrIdiomaDef->DudazUZI[54]; }  // "Transparent"
-const char* PositionText(unsigned i) {
-    return PtrIdiomaDef->Balizas[WT_Default + int(std::min<unsigned>(i, TextRight))];
-}
+const char* PositionText(unsigned i) { return WT_Default.Next(int(std::min<unsigned>(i, TextRight))); }
 const char* BackgroundText(unsigned i) {
-    return PtrIdiomaDef->Balizas[i == BackgroundDefault ? WT_Default : WT_NoBackground + int(i)];
+    return i == BackgroundDefault ? WT_Default : WT_NoBackground.Next(int(i));
 }
 const char* ExtensionsOf(TBaliza& w) { return w.Contenedor ? w.Contenedor->GetExtensionsGPX() : nullptr; }
 
@@ -252,8 +250,7 @@ bool SetStyle(TBaliza& w, TEnumCampo field, TValCampo& value) {
         case CAMPO_WaypointIcon:
         case CAMPO_WaypointSymbolName:
         case CAMPO_NavIcon: {
-            const bool none = value.texto == PtrIdiomaDef->Balizas[WT_NoIcon] ||
-                              value.texto == PtrIdiomaDef->Balizas[WT_None];
+            const bool none = value.texto == WT_NoIcon.c_str() || value.texto == WT_None.c_str();
             w.SetSubString(TBaliza::Symbol, none ? DString() : TStringNomFitx(value.texto).nom_fitx_sinext());
             return true;
         }

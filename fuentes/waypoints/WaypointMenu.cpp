@@ -10,11 +10,11 @@
 namespace {
 
 void AddOpening(TVectorComandas& menu, const VectorP<TFitxCont>& files) {
-    const char* open = PtrIdiomaDef->Balizas[WT_OpenFile];
+    const char* open = WT_OpenFile.c_str();
     if (files.Numero() == 1)
         return menu.Anyade_Comanda(CMD_OpenElement, true,
                                    DString(open) << " " << files[0].nombre.nom_fitx_ext());
-    menu.Anyade_Comanda(CMD_OpenElement, true, PtrIdiomaDef->Balizas[WT_OpenAttachments]);
+    menu.Anyade_Comanda(CMD_OpenElement, true, WT_OpenAttachments.c_str());
     TVectorComandas each;
     for (const TFitxCont& file : files)
         each.Anyade_Comanda(CMD_OpenElement, false, file.nombre.nom_fitx_ext(), file.nombre);
@@ -53,7 +53,7 @@ int TBaliza::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags,
     if (owner != OBJ_Track && TieneHijos()) AddOpening(menu, Contenedor->fitxers);
     TVectorComandas attach;
     AddCommands(attach, {CMD_AttachFile, CMD_NewPage});
-    menu.Anyade_Popup(PtrIdiomaDef->Balizas[WT_Attach], attach);
+    menu.Anyade_Popup(WT_Attach.c_str(), attach);
 
     menu.Anyade_Comanda(CMD_Separator);
     if (menu.Busca(CMD_AnchorHere) < 0) AddCommands(menu, {CMD_AnchorHere, CMD_Separator});

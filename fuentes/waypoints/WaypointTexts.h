@@ -1,21 +1,27 @@
 #pragma once
+#include "files/translations/TIdiomaDef.h"
 
-// The numbers of this room's own texts in the section "Balizas".
-enum WaypointText {
-    WT_None = 18,
-    WT_NoIcon = 26,
-    WT_DefaultFileName = 60,
-    WT_Default = 20300,       // the four positions of a label follow
-    WT_NoBackground = 20305,  // plain and pin follow
-    WT_OpenFile = 20308,
-    WT_OpenAttachments,
-    WT_Attach,
-    WT_AttachmentsNotInGpx,
-    WT_LinesSkipped,
-    WT_RecordsMissing,
-    WT_NotStored,
-    WT_TimesNotStored,
-    WT_Datum,
-    WT_Unsorted,
-    WT_FormatNotSupported,
-};
+// This room's own texts.
+inline constexpr auto WT_None = TIdiomaDefGPS::Balizas(18);             // "None"
+inline constexpr auto WT_NoIcon = TIdiomaDefGPS::Balizas(26);           // "No icon"
+inline constexpr auto WT_DefaultFileName = TIdiomaDefGPS::Balizas(60);  // "Waypoints"
+// "Default"
+inline constexpr auto WT_Default = TIdiomaDefGPS::Balizas(20300);  // the four positions of a label follow
+// "No background"
+inline constexpr auto WT_NoBackground = TIdiomaDefGPS::Balizas(20305);     // plain and pin follow
+inline constexpr auto WT_OpenFile = TIdiomaDefGPS::Balizas(20308);         // "Open"
+inline constexpr auto WT_OpenAttachments = TIdiomaDefGPS::Balizas(20309);  // "Open the attachments"
+inline constexpr auto WT_Attach = TIdiomaDefGPS::Balizas(20310);           // "Attach"
+// "GPX files can't hold attached files. Save..."
+// "%s: %d lines could not be read and were..."
+inline constexpr auto WT_LinesSkipped = TIdiomaDefGPS::Balizas(20312);
+// "%s: %d of its %d waypoints are missing."
+inline constexpr auto WT_RecordsMissing = TIdiomaDefGPS::Balizas(20313);
+// "These attached files are not stored in the..."
+inline constexpr auto WT_NotStored = TIdiomaDefGPS::Balizas(20314);
+// "BWPT files don't store the times of..."
+inline constexpr auto WT_TimesNotStored = TIdiomaDefGPS::Balizas(20315);
+inline constexpr auto WT_Datum = TIdiomaDefGPS::Balizas(20316);     // "Datum"
+inline constexpr auto WT_Unsorted = TIdiomaDefGPS::Balizas(20317);  // "Unsorted"
+// "Waypoint files of the format %s are not..."
+inline constexpr auto WT_FormatNotSupported = TIdiomaDefGPS::Balizas(20318);

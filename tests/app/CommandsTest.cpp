@@ -42,7 +42,7 @@ protected:
 TEST_F(Comandas, HaveNamesInTheUsersLanguage) {
     EXPECT_EQ(Nombre(101), "Zoom in");
     EXPECT_EQ(Nombre(119), "Zoom 200%");
-    EXPECT_EQ(Nombre(856), "Insert Route WPT here");
+    EXPECT_EQ(Nombre(856), "Insert a waypoint into the route here");
     EXPECT_EQ(Nombre(100), "");  // there is no such command
     TListaTodasComandas todas;
     todas.Set_Comandas(TC_MenuPpal);

@@ -2,6 +2,9 @@
 #include <wx/dialog.h>
 #include <wx/modalhook.h>
 
+#include "dialogs/TForm_Pregunta_Radios.h"
+#include "dialogs/tracks/TForm_Offset_Track.h"
+#include "dialogs/tracks/TForm_Tiempos_Tracks.h"
 #include "elements/attachments/TContenedor.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "support/WithWindows.h"
@@ -9,7 +12,9 @@
 #include "vcl/forms/Forms.h"
 #include "vectormaps/TMapaVectorial.h"
 #include "view/WithSheet.h"
+#include "view/clipboard/TClipboardObjsVarno.h"
 #include "view/tools/LineEditor.h"
+#include "view/tools/Removals.h"
 
 namespace {
 
@@ -44,9 +49,41 @@ protected:
         WithSheet::TearDown();
     }
     int Enter(wxDialog* dialog) override {
-        const auto* form = dynamic_cast<TForm*>(dialog);
-        return form && form->DatosDFM.Name == "Form_Esperar_Proceso" ? wxID_NONE : wxID_CANCEL;
+        auto* form = dynamic_cast<TForm*>(dialog);
+        if (form && form->DatosDFM.Name == "Form_Esperar_Proceso") return wxID_NONE;
+        // The others want something to be chosen first.
+        const bool agrees = confirms && (dynamic_cast<TForm_Offset_Track*>(form) ||
+                                         dynamic_cast<TForm_Tiempos_Tracks*>(form) ||
+                                         dynamic_cast<TForm_Pregunta_Radios*>(form));
+        if (agrees) form->ModalResult = ANSWER_Ok;
+        return agrees ? wxID_OK : wxID_CANCEL;
     }
+
+    // What the files of the open data would hold if they were saved now.
+    std::map<std::string, std::string> Saved() {
+        std::map<std::string, std::string> saved;
+        std::filesystem::create_directories(raiz / "saved");
+        const auto add = [&](TElementoGPS& e) {
+            const TStringNomFitx name = e.nombre;
+            const auto [isNew, isChanged] = std::pair(e.bits.nuevo, e.bits.modificado);
+            const Path copy = raiz / "saved" / name.nom_fitx_ext().c_str();
+            EXPECT_TRUE(e.GravateComo(copy.c_str(), error, nullptr, nullptr)) << error.c_str();
+            saved[name.c_str()] = Lee(copy);
+            e.nombre = name, e.bits.nuevo = isNew, e.bits.modificado = isChanged;
+        };
+        for (TVolGPS& track : document->Tracks()) add(track);
+        for (TBalizas& waypoints : document->Balizas()) add(waypoints);
+        for (int i = 0; i < document->Rutas().Numero(); i++) add(document->Rutas()[i]);
+        for (int i = 0; TMapa* map = document->Mapas().ElemN(i); i++)
+            if (map->VectorialEditable()) {
+                bool hasData = false;
+                const std::string record =
+                    TClipboardObjsVarno::RecordOf(*map->vectorMap->GetPolilineas(), "", hasData);
+                saved[map->nombre.c_str()] = record.substr(record.find(",1,"));
+            }
+        return saved;
+    }
+    bool confirms = false;
 
     TElementoGPS* MakeOfVectorMap(const std::string& kind) {
         Show<TMapa>(File("sheet.imp"));
@@ -113,6 +150,36 @@ TEST_P(EveryCommand, RunsAndLeavesAViewThatPaints) {
         WithWindows::Espera(0);
         view->idc.modo = MODE_Flat;  // there is no window for OpenGL
         if (count % kPaintEvery == 0) Paint();
+    }
+}
+
+// Of the files that were open before: a new waypoint opens the usual one.
+TEST_P(EveryCommand, IsUndoneToTheByte) {
+    confirms = true, answer = ANSWER_Yes;
+    constexpr int kPoint = 20;
+    RefElemento e;
+    TEnumEstadoWinMapa state = VIEW_Normal;
+    std::map<std::string, std::string> before;
+    for (bool fresh = false; const TComandasVarnoGPS id : kAllCommands) {
+        if (!view->HasCommand(id) || NeedsReceiver(id) || id == CMD_Undo || id == CMD_Redo) continue;
+        SCOPED_TRACE(id);
+        if (!fresh) {
+            e = Make(GetParam());
+            state = view->Estado();
+            before = Saved();
+        }
+        view->SetObjetoSeleccionado(e, e && e->IsFile() ? kPoint : -1, true);
+        const int steps = document->undo.Numero();
+        view->Ejecuta_Comanda_ObjD(id);
+        RunPosted();
+        const bool undone = document->undo.Numero() > steps;
+        while (document->undo.Numero() > steps) view->Tool<Removals>().Undo();
+        auto after = Saved();
+        std::erase_if(after, [&](const auto& file) { return !before.contains(file.first); });
+        if (undone) {
+            EXPECT_EQ(after, before);
+        }
+        fresh = !undone && after == before && view->Estado() == state && view->Verifica_Objeto(e);
     }
 }
 

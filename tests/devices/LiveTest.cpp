@@ -9,7 +9,7 @@ namespace {
 class LivePositions : public WithReceivers {
 protected:
     struct Fix {
-        double time, latitude, longitude, speed;
+        double time, latitude, longitude, speed, altitude;  // the last above the sea
     };
 
     std::string Run(const std::string& command) const {
@@ -22,9 +22,10 @@ protected:
     std::vector<Fix> ByGpsd(const std::string& bytes) const {
         Escribe(raiz / "bytes", bytes);
         std::istringstream in(Run(
-            R"jq(gpsdecode < bytes | jq -sr 'map(select(.class == "TPV" and .time and .lat and .speed)) | group_by(.time)[] | last | "\(.time | sub("\\.000"; "") | fromdate) \(.lat) \(.lon) \(.speed)"')jq"));
+            R"jq(gpsdecode < bytes | jq -sr 'map(select(.class == "TPV" and .time and .lat and .speed)) | group_by(.time)[] | last | "\(.time | sub("\\.000"; "") | fromdate) \(.lat) \(.lon) \(.speed) \(.altMSL)"')jq"));
         std::vector<Fix> fixes;
-        for (Fix fix; in >> fix.time >> fix.latitude >> fix.longitude >> fix.speed;) fixes.push_back(fix);
+        for (Fix fix; in >> fix.time >> fix.latitude >> fix.longitude >> fix.speed >> fix.altitude;)
+            fixes.push_back(fix);
         return fixes;
     }
 
@@ -72,7 +73,9 @@ TEST_F(LivePositions, OfSirfAreThoseOfGpsd) {
     damaged[8] ^= 1;
     cable.Write(damaged + SirfPacket("\4" + std::string(187, '\2')) + SirfSecond(3));
     ASSERT_TRUE(live.Poll());
-    ExpectAmong(ByGpsd(Seconds(SirfSecond, 6)), live.Fix());
+    const std::vector<Fix> expected = ByGpsd(Seconds(SirfSecond, 6));
+    ExpectAmong(expected, live.Fix());
+    EXPECT_NEAR(live.Fix().Coord.alt, expected.at(3).altitude, 5);  // the geoids differ a little
     EXPECT_NEAR(live.Fix().Hora.Segs1970(), double(std::time(nullptr)), 86400 + 10);
     EXPECT_EQ(live.Fix().Hora.Segundo, 3);
     EXPECT_FLOAT_EQ(live.Fix().HDOP, 1.2f);

@@ -42,8 +42,7 @@ protected:
         };
         c.vacia = [e] { return !e->hijos.Numero(); };
         c.memoria = [e] { return size_t(e->hijos.Numero()) * 10; };
-        c.seccion = "Menu";
-        c.texto = 614;
+        c.texto = TIdiomaDefGPS::Menu(614);
         c.arbol = en_arbol;
         datos->Anyade_Coleccion(std::move(c));
         return *e;

@@ -73,18 +73,67 @@ TEST(LineStyles, FadingLinesAreMadeHere) {
     EXPECT_EQ(HeightFor(styles, 1240, 5), 2);
 }
 
-TEST(LineStyles, WithoutOpenGLPicturesAreSolid) {
+struct Page {
     TDibIGrasterizable dib;
     IDC dc;
-    dib.Crea(100, 20);
-    dc.BeginPaint(dib);
-    dc.Clear(TColoresIG::White);
-    dc.SetPen(TColoresIG::Black, 1, 2);  // dotted and thin: nothing of that may stay
-    dc.SetPen(TColoresIG::Black, 5, 16);
-    dc.Line(TPointIG(5, 10), TPointIG(95, 10));
-    dc.EndPaint();
-    for (int x = 10; x < 90; x++)
-        for (int y = 8; y <= 12; y++) ASSERT_EQ(dib.GetPixel(x, y).color & 0xFFFFFF, 0u) << x << " " << y;
+    Page() {
+        dib.Crea(100, 40);
+        dc.BeginPaint(dib);
+        dc.Clear(TColoresIG::White);
+    }
+    // '#' for black, '.' for white, '+' for all others.
+    std::string Drawn(const TRectIG& part) const {
+        std::string text;
+        for (int y = part.top; y < part.bottom; y++) {
+            for (int x = part.left; x < part.right; x++) {
+                const uint32_t colour = dib.GetPixel(x, y).color & 0xffffff;
+                text += colour == 0 ? '#' : colour == 0xffffff ? '.' : '+';
+            }
+            text += '/';
+        }
+        return text;
+    }
+};
+
+// The picture goes along the line, with its upper side to the left, also round a corner.
+TEST(LineStyles, PicturesAlongLines) {
+    TDibIG hooks;
+    ASSERT_TRUE(hooks.Crea(8, -8, 8));
+    hooks.is_mask = true;
+    for (int y = 0; y < 8; y++)
+        for (int x = 0; x < 8; x++) hooks.SetPixelIndex(x, y, y == 7 || (x < 2 && y > 3) ? 0 : 255);
+    StandardIDCStyles.SetStandardPenStyle(16, hooks);
+    for (bool smooth : {false, true}) {
+        Page page;
+        page.dc.SetPen(TColoresIG::Black, 8, 16);
+        const TPointIG corner[] = {{8, 8}, {40, 8}, {40, 40}};
+        page.dc.Polyline(corner, 3, nullptr, 8, smooth);
+        EXPECT_EQ(page.Drawn({16, 4, 32, 12}),
+                  "................/................/................/................/"
+                  "##......##....../##......##....../##......##....../################/");
+        EXPECT_EQ(page.Drawn({36, 16, 44, 20}), "####..../####..../#......./#......./");
+    }
+    StandardIDCStyles.Deletea();
+}
+
+// Without a colour for it, the ground shows between the two lines.
+TEST(LineStyles, DoubleLinesAreFreeInside) {
+    struct {
+        TColorIG fill;
+        const char* want;  // from top to bottom
+    } cases[] = {{SinColor, "././#/#/./././././././#/././"},
+                 {TColorIG(255, 0, 0), "././#/#/+/+/+/+/+/+/+/#/././"}};
+    for (const auto& k : cases) {
+        Page page;
+        page.dc.SetBrush(TColoresIG::Black);  // of what was drawn before
+        TPenIG pen;
+        pen.Create(TColoresIG::Black, 10, 6);
+        pen.fill_color = k.fill;
+        page.dc.SetPen(pen);
+        const TPointIG line[] = {{0, 20}, {50, 20}, {100, 20}};
+        page.dc.Polyline(line, 3, nullptr, 10);
+        EXPECT_EQ(page.Drawn({50, 13, 51, 27}), k.want);
+    }
 }
 
 }  // namespace

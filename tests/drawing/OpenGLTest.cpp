@@ -94,6 +94,35 @@ TEST(OpenGL, LinesWithColoursShowHoweverTheyAreDrawn) {
     }
 }
 
+TEST(OpenGL, SmoothLinesAreThoseOfTheRasterizer) {
+    constexpr int side = 100;
+    struct {
+        int width, style, alpha;
+        bool smooth;
+    } cases[] = {{12, 1242, 0, false}, {8, 0, 100, false}, {5, 0, 0, true}};
+    std::vector<TPointIG> line;
+    for (int i = 0; i < 60; i++)
+        line.emplace_back(int(50 + i * 0.7 * std::cos(i * 0.4)), int(50 + i * 0.7 * std::sin(i * 0.4)));
+    for (const auto& k : cases) {
+        GLContext context(side, side);
+        ASSERT_TRUE(context.ok);
+        TDibIGrasterizable picture;
+        ASSERT_TRUE(picture.Crea(side, side));
+        IDC software;
+        software.BeginPaint(picture);
+        for (IDC* dc : {&context.dc, &software}) {
+            dc->Clear(kWhite);
+            dc->SetPen(TColorIG(40, 70, 200, k.alpha), k.width, k.style);
+            dc->Polyline(line.data(), int(line.size()), nullptr, k.width, k.smooth);
+        }
+        software.EndPaint();
+        int different = 0;
+        for (int y = 0; y < side; y++)
+            for (int x = 0; x < side; x++) different += !Looks(context.At(x, y), picture.GetPixel(x, y), 4);
+        EXPECT_EQ(different, 0) << k.style << " " << k.alpha;
+    }
+}
+
 TEST(OpenGL, EachShapeHasItsOwnColour) {
     GLContext context;
     ASSERT_TRUE(context.ok);

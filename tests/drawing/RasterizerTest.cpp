@@ -1,3 +1,4 @@
+#include <cairo.h>
 #include <gtest/gtest.h>
 
 #include <numeric>
@@ -31,19 +32,21 @@ TEST(ColourBlend, RoundsAsDocumented) {
     EXPECT_EQ(MultFuncM2(0xffffff, 0xffffff), 0xffffffu);
 }
 
-TEST(ColourBlend, PensThatFadeToTheirEdges) {
+// The opacity is that of a tent, also where pieces meet.
+TEST(Raster, PensThatFadeToTheirEdges) {
     struct {
-        int n, style, first, second, middle;
-    } cases[] = {{32, 1240, 15, 30, 240}, {99, 1242, 15, 30, 240}, {32, 1241, 15, 22, 120}};
-    for (const auto& c : cases) {
-        TAdvPenData pen;
-        pen.CreaDegradadoAlpha(0xffffff, c.n, c.style);
-        EXPECT_EQ(pen.count, 32);
-        EXPECT_EQ(pen.opacity[0], c.first);
-        EXPECT_EQ(pen.opacity[1], c.second);
-        for (int i = 0; i < 32; i++) EXPECT_EQ(pen.opacity[i], pen.opacity[31 - i]);
-        EXPECT_EQ(pen.opacity[15], c.middle);
-        EXPECT_EQ(pen.complement[15], 256 - c.middle);
+        int style, first, quarter, middle;
+    } cases[] = {{1240, 8, 120, 236}, {1242, 8, 120, 236}, {1241, 4, 60, 118}};
+    for (const auto& k : cases) {
+        Sheet c(60, 60);
+        Pen(c.r, TColorIG(255, 255, 255), 32, k.style);
+        const TPointIG line[] = {{0, 30}, {20, 30}, {30, 30}, {60, 30}};
+        c.r.Polyline(line, 4, false, nullptr);
+        for (int x = 2; x < 58; x += 7) {
+            EXPECT_NEAR(int(c.At(x, 14) & 255), k.first, 6) << k.style;
+            EXPECT_NEAR(int(c.At(x, 22) & 255), k.quarter, 8) << k.style;
+            EXPECT_NEAR(int(c.At(x, 30) & 255), k.middle, 6) << k.style;
+        }
     }
 }
 
@@ -175,8 +178,23 @@ TEST(Raster, TranslucentPolylinesAreBlendedOnce) {
         Pen(l->r, TColorIG(0, 0, 0, 128), 10, 0);
         l == &c ? l->r.Polyline(corner, 3, false, nullptr) : l->r.PolylineAA(corner, 3, false);
     }
-    for (uint32_t p : c.Pixels()) ASSERT_TRUE(p == 0xffffff || p == 0x7f7f7f) << std::hex << p;
-    EXPECT_EQ(c.Pixels(), other.Pixels());  // neither leaves a gap in the other
+    for (uint32_t p : c.Pixels()) ASSERT_GE(p, 0x7f7f7fu) << std::hex << p;
+    for (const TPointIG& p : {TPointIG(11, 16), TPointIG(55, 20), TPointIG(63, 17), TPointIG(56, 60)})
+        EXPECT_EQ(c.At(p.x, p.y), 0x7f7f7fu) << p.x << "," << p.y;
+    EXPECT_EQ(c.Pixels(), other.Pixels());
+}
+
+// Joints are no wider than the line, and leave no gap in it.
+TEST(Raster, WideLinesAreEven) {
+    for (int width : {6, 7, 10, 15}) {
+        Sheet c(100, 60), want(100, 60);
+        Pen(c.r, kInk, width, 0);
+        const TPointIG line[] = {{-20, 30}, {20, 30}, {50, 30}, {80, 30}, {120, 30}};
+        c.r.Polyline(line, 5, false, nullptr);
+        const int top = 30 - width / 2;
+        want.r.Rectangle({0, top, 100, top + width}, 0x336699);
+        EXPECT_EQ(c.Drawn(), want.Drawn()) << width;
+    }
 }
 
 // A track of many short steps, dashed or translucent: gaps only where the dashes have theirs.
@@ -209,7 +227,7 @@ TEST(Raster, WidePolylinesHaveRoundEnds) {
     struct {
         int width, first;  // column drawn in the middle of the line
         bool smooth;
-    } cases[] = {{5, 51, false}, {6, 47, false}, {12, 44, false}, {4, 51, true}, {5, 48, true}};
+    } cases[] = {{5, 51, false}, {6, 47, false}, {12, 44, false}, {4, 48, true}, {5, 48, true}};
     const TPointIG line[] = {{50, 50}, {80, 50}};
     for (const auto& k : cases) {
         Sheet c(100, 100);
@@ -233,24 +251,64 @@ TEST(Raster, ColoursOfPolylinesFadeInTheirOwnColour) {
     EXPECT_EQ(c.At(0, 0), 0x123456u);
 }
 
-TEST(Raster, SmoothLinesShareEachStepBetweenTwoPixels) {
-    Sheet c(40, 40, 0);
-    Pen(c.r, TColorIG(255, 255, 255), 1, 0);
-    c.r.LineAA({5, 5}, {30, 15});
-    EXPECT_EQ(c.At(5, 5), 0xffffffu);
-    EXPECT_EQ(c.At(30, 15), 0xffffffu);
-    for (int x = 6; x < 30; x++) {
-        int sum = 0;
-        for (int y = 0; y < 40; y++) sum += int(c.At(x, y) & 255);
-        EXPECT_NEAR(sum, 255, 2) << x;
+// A walk that turns often, crosses itself and comes back beside its own way.
+std::vector<TPointIG> Walk() {
+    std::mt19937 random(5);
+    std::vector<TPointIG> walk;
+    double x = 60, y = 200, direction = 0;
+    for (int i = 0; i < 150; i++) {
+        walk.push_back({int(x), int(y)});
+        direction += (double(random() % 100) - 50) / 60;
+        if (x < 30 || x > 370 || y < 30 || y > 370) direction = std::atan2(200 - y, 200 - x);
+        x += 11 * std::cos(direction), y += 11 * std::sin(direction);
     }
-    // A wide one covers its width.
-    Sheet wide(100, 100, 0);
-    Pen(wide.r, TColorIG(255, 255, 255), 8, 0);
-    wide.r.LineAA({20, 20}, {50, 80});
-    double ink = 0;
-    for (uint32_t p : wide.Pixels()) ink += double(p & 255) / 255;
-    EXPECT_NEAR(ink, 8 * (std::hypot(30, 60) + 8), 60);
+    for (int i = 40; i >= 0; i--) walk.push_back(walk[size_t(i)] + TPointIG(2, 3));
+    return walk;
+}
+
+TEST(Raster, SmoothLinesAreThoseOfCairo) {
+    constexpr int size = 400, alike = 40, most = 70;  // of 255
+    for (int width = 1; width <= 12; width++) {
+        Sheet c(size, size, 0), want(size, size, 0);
+        Pen(c.r, TColorIG(255, 255, 255), width, 0);
+        const std::vector<TPointIG> walk = Walk();
+        c.r.PolylineAA(walk.data(), int(walk.size()), false);
+
+        cairo_surface_t* const surface = cairo_image_surface_create_for_data(
+            reinterpret_cast<unsigned char*>(want.r.pixels), CAIRO_FORMAT_RGB24, size, size, 4 * size);
+        cairo_t* const cairo = cairo_create(surface);
+        cairo_set_source_rgb(cairo, 1, 1, 1);
+        cairo_set_line_width(cairo, width);
+        cairo_set_line_join(cairo, CAIRO_LINE_JOIN_ROUND);
+        cairo_set_line_cap(cairo, width > 1 ? CAIRO_LINE_CAP_ROUND : CAIRO_LINE_CAP_SQUARE);
+        const double middle = width % 2 ? 0.5 : 0;  // even ones run between the pixels
+        for (const TPointIG& p : walk) cairo_line_to(cairo, p.x + middle, p.y + middle);
+        cairo_stroke(cairo);
+        cairo_destroy(cairo);
+        cairo_surface_destroy(surface);
+        int worst = 0, unlike = 0;
+        for (int y = 0; y < size; y++)
+            for (int x = 0; x < size; x++) {
+                const int miss = std::abs(int(c.At(x, y) & 255) - int(want.At(x, y) & 255));
+                worst = std::max(worst, miss);
+                unlike += miss > alike;
+            }
+        EXPECT_LE(worst, most) << width;
+        EXPECT_LE(unlike, 3) << width;  // where the line touches itself
+    }
+}
+
+TEST(Raster, SmoothLinesInManyColours) {
+    Sheet c(100, 60, 0xffffff);
+    Pen(c.r, kInk, 6, 0);
+    const TPointIG line[] = {{10, 10}, {50, 30}, {90, 50}};
+    const TColorIG colours[] = {0, TColorIG(255, 0, 0), TColorIG(0, 0, 255)};
+    c.r.PolylineAA(line, 3, false, colours);
+    EXPECT_EQ(c.At(30, 20), 0xff0000u);
+    EXPECT_EQ(c.At(70, 40), 0x0000ffu);
+    int soft = 0;
+    for (uint32_t p : c.Pixels()) soft += p != 0xffffff && p != 0xff0000 && p != 0x0000ff;
+    EXPECT_GT(soft, 60);  // on both sides
 }
 
 TEST(Raster, HatchedFills) {

@@ -48,7 +48,7 @@ TEST_F(CamposPrueba, EveryBuiltInFieldHasATextAndAnEnglishAndSpanishName) {
 }
 
 TEST_F(CamposPrueba, NamesFields) {
-    const std::pair<int, const char*> casos[] = {{0, "Mouse Coordinates"},
+    const std::pair<int, const char*> casos[] = {{0, "Coordinates of the mouse"},
                                                  {1, "Date (UTC)"},
                                                  {10, "Vertical speed"},
                                                  {28, "Error (28)"},

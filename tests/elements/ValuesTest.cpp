@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <set>
 
 #include "drawing/IDC.h"
+#include "drawing/TStandardIDCStyles.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/SortElements.h"
@@ -185,6 +187,32 @@ TEST_F(Valores, ArePaintedAsSamples) {
     EXPECT_FALSE(pinta(2317, TValCampo(0, "", nullptr)));
     EXPECT_EQ(idc.GetPixel(TPointIG(20, 10)).color & 0xFFFFFF, 0x0000FFu);
     idc.EndPaint();
+}
+
+TEST_F(Valores, ShowEachLineStyleByItsOwnSample) {
+    std::filesystem::create_directories(datos / "symbols");
+    std::filesystem::copy(BUILD_DATA "/symbols/LineStyles.zip", datos / "symbols/LineStyles.zip");
+    TCacheBMP::LeeTexturasIDC();
+    VectorP<TValCampo> styles;
+    TCacheBMP().Get_Lista_PenStyles(styles, false);
+    TDibIGrasterizable page;
+    ASSERT_TRUE(page.Crea(240, 24 * styles.Numero()));
+    IDC dc;
+    ASSERT_TRUE(dc.BeginPaint(page));
+    dc.Clear(TColoresIG::White);
+    std::set<std::string> samples;
+    for (int i = 0; i < styles.Numero(); i++) {
+        const TRectIG row(0, 24 * i, 240, 24 * i + 24);
+        TColorIG back = TColoresIG::White, ink = TColoresIG::Black;
+        Elemento(0).PintaPropiedad(dc, row, back, ink, CAMPO_TrackLineStyle, &styles[i], false);
+        std::string sample;
+        for (int y = row.top; y < row.bottom; y++)
+            for (int x = 0; x < 110; x++) sample += dc.GetPixel(TPointIG(x, y)).color & 0x80 ? '.' : '#';
+        EXPECT_TRUE(samples.insert(sample).second) << styles[i].texto.c_str();
+        EXPECT_NE(sample.find('#'), sample.npos) << styles[i].texto.c_str();
+    }
+    dc.EndPaint();
+    StandardIDCStyles.Deletea();
 }
 
 TEST_F(Valores, AreListedBehindTheIconsOfTheirFields) {

@@ -17,12 +17,23 @@ TEST_F(PackDataTool, RefusesWrongTextsByFileAndLine) {
         {"idioma/Menu.txt", "<<<<<<< HEAD\n", "Menu.txt:1: error: this line isn't"},
         {"idioma/Menu.txt", "7 \"a\" \"b\n", "Menu.txt:1: error: this line isn't"},
         {"idioma/Menus.txt", "", "Menus.txt:1: error: there is no section Menus"},
-        {"../fuentes/a/b.cpp", "f(PtrIdiomaDef->Menu[1]); // {H3}\ng(\"a{H2}\");",
+        {"../fuentes/a/b.cpp", "f(PtrIdiomaDef->Menu[1]);  // \"One map\", {H3}\ng(\"a{H2}\");",
          "b.cpp:2: error: data/idioma/Menu.txt has no text 2"},
+        {"../fuentes/a/b.cpp", "const auto& t = PtrIdiomaDef->Menu;\n// \"One map\"\nf(a,\n  t[b ? 1 : 2]);",
+         "b.cpp:4: error: data/idioma/Menu.txt has no text 2"},
+        {"../fuentes/a/b.cpp", "\nf(PtrIdiomaDef->Menu[1]);  // \"One track\"\n",
+         "b.cpp:2: error: a comment must say which text this is: // \"One map\""},
+        {"../fuentes/a/b.cpp", "f(PtrIdiomaDef->Menu[n]);", "b.cpp:1: error: nobody sees which text this is"},
+        {"../fuentes/a/fields.def", "FIELD(CAMPO_A, 1, T(\"Menu\", 2))", "Menu.txt has no text 2"},
+        {"../fuentes/a/comandas.def", "COMANDA(CMD_A, 733, \"A\", \"\", 1)",
+         "comandas.def:1: error: a command needs a translated name: \"{H2733}\""},
+        {"../fuentes/a/comandas.def", "COMANDA(CMD_A, 1, \"A map\", \"{H1}\", 1)",
+         "comandas.def:1: error: the text's English name is \"One map\""},
+        {"y.vxml", "<Menu>\n<Item id=\"101\"/>  <!-- Zoom out -->\n", "y.vxml:2: error: a comment must say"},
         {"x.vxml", "<a b=\"{H4}\"/>\n", "x.vxml:1: error: data/idioma/Menu.txt has no text 4"},
     };
     for (const auto& c : casos) {
-        Escribe(datos / "idioma/Menu.txt", "1 \"a\" \"b\"\n");
+        Escribe(datos / "idioma/Menu.txt", "1 \"One map\" \"Un mapa\"\n");
         Escribe(datos / c.fichero, c.texto);
         const std::string mensajes = Empaqueta("Languages");
         EXPECT_NE(mensajes.find(c.error), std::string::npos) << mensajes;

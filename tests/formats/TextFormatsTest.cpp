@@ -89,6 +89,10 @@ TEST_F(TextFormats, Plt) {
                           "45.100000,  7.200000,0,   -777,45245.500000, 15-NOV-23, 12:00:00\r\n"
                           "45.200000,  7.200000,1,   1000,"));
     EXPECT_THAT(Breaks(*Open("old.plt", "OziExplorer Track Point File Version 1.0" + rest)), ElementsAre());
+    // Where a field is lost, the colour stands in the place of the width.
+    std::string lost = rest;
+    lost.replace(lost.find("0,4,255"), 7, "4,16711680");
+    EXPECT_LE(Open("lost.plt", "OziExplorer Track Point File Version 2.1" + lost)->ancho, 100);
 }
 
 std::string Sentence(const std::string& fields) {

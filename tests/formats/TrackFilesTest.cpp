@@ -402,6 +402,11 @@ TEST_F(TrackFiles, AreNamedByTheSettings) {
     EXPECT_TRUE(track.Verifica_Nombre_IGC_reducido());
     EXPECT_EQ(named(3, ""), "2023-11-14-VGP-ABC-03.TRK");
     EXPECT_EQ(named(5, "../x"), "..-x.TRK");
+    for (TPuntVol& point : track.puntos) point.Temps = 0;  // a receiver that knows no date
+    for (const int naming : {2, 3, 5})
+        EXPECT_THAT(named(naming, ""), testing::MatchesRegex("Track [0-9]+.TRK"));
+    track.puntos.Vacia();
+    FillStraight(track, 2, 100, 0, -86400);
 
     TStringNomFitx name;
     Config->Tracks.AppendPreviousTrackTime = 600;

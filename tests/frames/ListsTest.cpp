@@ -137,6 +137,19 @@ TEST_F(Lists, SelectionGoesBothWays) {
     EXPECT_FALSE(track.puntos[45].Estado.selected);
 }
 
+TEST_F(Lists, TheOrderOfTheTreeIsNotThatOfTheFile) {
+    TBalizas& file = ListWaypoints();
+    list->SelectRow(1);
+    const TElementoGPS* const selected = list->GetSelPtr();
+    view->idc.Posiciona_Centro_y_Escala(file[4].Coord, 10);
+    Config->Balizas.Wpts_Ordenar.Set(CAMPO_WaypointDistance, 1, nullptr, 0);
+    VectorP<TElementoGPS> children(10, 10, false);
+    file.ObtenHijos_Adv(children, nullptr);
+    EXPECT_EQ(&children[0], &file[4]);
+    EXPECT_EQ(list->GetSelPtr(), selected);
+    Config->Balizas.Wpts_Ordenar.Set(CAMPO_Ninguno, 1, nullptr, 0);
+}
+
 TEST_F(Lists, ItFollowsATrackThatIsCutAndEndsWithIt) {
     TVolGPS& track = Show<TVolGPS>(SavedTrack("a.trk", 6));
     List(track);

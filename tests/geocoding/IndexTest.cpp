@@ -130,6 +130,26 @@ TEST_F(Index, FindsStreetsAndTheirHouses) {
     }
 }
 
+TEST_F(Index, TakesSsForSharpSAndTheOtherWay) {
+    Area(1, 0, 0, "Österreich"), Area(2, 1, 8, "Weißbach"), Area(3, 1, 8, "Nassau");
+    Street(2, "Gießenstraße", 1), Street(3, "Passstraße", 2);
+    Finish();
+    for (const char* typed : {"weißb", "weissb", "WEISSB", "weis"})
+        EXPECT_THAT(Find(std::string("city=") + typed), ElementsAre("Österreich,Weißbach")) << typed;
+    for (const char* typed : {"nassau", "naßau"})
+        EXPECT_THAT(Find(std::string("city=") + typed), ElementsAre("Österreich,Nassau")) << typed;
+    for (const char* typed : {"Gießenstraße", "giessenstrasse", "Giessenstraße", "gies"})
+        EXPECT_EQ(Answer(*index, Query(std::string("city=Weissbach;street=") + typed)).matches, 1) << typed;
+    EXPECT_EQ(Answer(*index, Query("city=Nassau;street=Paßstrasse")).matches, 1);
+}
+
+TEST_F(Index, FindsTheTownOfALonePostcode) {
+    Coast(), Finish();
+    EXPECT_THAT(Find("postcode=17130"), ElementsAre("España,L'Escala (17130)"));
+    EXPECT_THAT(Find("postcode=17131"), IsEmpty());
+    EXPECT_THAT(Find("country=France;postcode=17130"), IsEmpty());
+}
+
 TEST_F(Index, TakesAStreetAsItStandsOnAnEnvelope) {
     Area(1, 0, 0, "UK"), Area(2, 1, 8, "Bath"), Area(3, 1, 8, "Wells"), Area(4, 0, 0, "Spain"),
         Area(5, 4, 8, "Port");

@@ -187,6 +187,46 @@ TEST_F(Host, ShapefileKeepsRingsAndRowsAndIsExported) {
     EXPECT_THAT(Run("ogrinfo -al b.shp"), testing::AllOf(HasSubstr("= meadow"), HasSubstr("),(2.")));
 }
 
+TEST_F(Host, AShapefileHoldsTheFeaturesThatAreShown) {
+    Write("lines.csv",
+          "name,WKT\na,\"LINESTRING(2 41,2.1 41,2.2 41)\"\nnothing,\nb,\"LINESTRING(2.2 41,2.3 41)\"\nc,"
+          "\"LINESTRING(3 41,3.1 41)\"\n");
+    Run("ogr2ogr -a_srs EPSG:4326 -nlt LINESTRING -select name a.shp lines.csv");
+    auto map = std::make_unique<TMapa>();
+    ASSERT_TRUE(map->Lee(In("a.shp"), error, nullptr) && map->LeeImagen(true, error, nullptr, nullptr));
+    TMapaVectorial& vectors = *map->GetMapaVectorialEd();
+    TCjtoPolilineasCoords& set = vectors.features;
+    const auto expectSame = [&](int count) {
+        EXPECT_EQ(set.Numero(), count);
+        EXPECT_EQ(Run("ogrinfo -al a.shp | grep -c 'LINESTRING ('"), std::to_string(count) + "\n");
+    };
+    TUndoEditLineas undo;
+    set.Parte_Linea(0, 1);
+    expectSame(4);
+    set.Une_Lineas(0, 1, false, false, -1);
+    expectSame(3);
+
+    TParamsInsertaHijo where;
+    auto* track = new TVolGPS;
+    for (const double lon : {4, 5}) track->puntos.Anyade().Coord = At(lon, 41);
+    ASSERT_TRUE(vectors.Inserta_Hijo(*track, where, error)) << error.c_str();
+    expectSame(4);
+    TPolilineaCoords area;
+    area.tipo = POLIL__POLIGONO;
+    EXPECT_FALSE(vectors.Inserta_Hijo(area, where, error));
+    EXPECT_TRUE(error.strlen());
+
+    for (TPolilineaCoords& feature : set.lineas)
+        undo.Empila_Linea(set, feature, true, false, &feature != &set[0]);
+    set.Elimina_Capa(&set.capas.lista[0], true);
+    EXPECT_THAT(Run("ogrinfo -al a.shp"), testing::Not(HasSubstr("LINESTRING (")));
+    undo.Undo(set);
+    expectSame(4);
+    map.reset();
+    EXPECT_EQ(Run("ogrinfo -al a.shp | sed -n 's/.*name (String) = //p' | sort | tr '\\n' ' '"),
+              "(null) a b c nothing ");
+}
+
 // Through a map of our own and a piece of it, with each kind of column, and a text of 200 letters.
 TEST_F(Host, AShapefilesTableGoesWhereItsShapesGo) {
     const std::string text(200, 'x');

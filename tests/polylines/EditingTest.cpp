@@ -183,11 +183,11 @@ TEST_F(Editing, RowsAndSelectionStayWithTheirFeatures) {
     set.Elimina(1);
     set.Parte_Linea(0, 1);
     undo.Undo(set);
-    EXPECT_THAT(Names(), ElementsAre("c", "a", "c", "d"));
+    EXPECT_THAT(Names(), ElementsAre("c", "d", "a", "c"));
     ASSERT_TRUE(set.dbf->Cierra());
     EXPECT_EQ(
         Output("ogrinfo -al -q " + files.Ruta() + "/t.dbf | sed -n 's/.*TAG (String) = //p' | tr -d '\\n'"),
-        "cacd");
+        "cdac");
 }
 
 TEST_F(Editing, ATableRowNamesAndRoutesItsFeature) {

@@ -42,6 +42,36 @@ TEST_F(Guidance, TurnsByTheirAngles) {
     }
 }
 
+TEST_F(Guidance, ABendIsNoTurnAndHasItsSideFromTheOtherRoadAhead) {
+    const struct {
+        double bend, other;  // degrees
+        std::vector<int> said, onStreets;
+    } cases[] = {{5, 90, {}, {}},
+                 {-15, 120, {}, {}},
+                 {-15, -100, {}, {}},
+                 {15, -15, {NAV_BearRight}, {NAV_BearRight}},
+                 {5, 35, {NAV_BearLeft}, {}},
+                 {30, 100, {NAV_BearRight}, {NAV_BearRight}},
+                 {-30, -100, {NAV_BearLeft}, {NAV_BearLeft}}};
+    for (const int layer : {Motorway, Street}) {
+        Maps().Vacia(), map = nullptr;
+        for (int i = 0; i < std::ssize(cases); i++) {
+            const Spot node(i * 2000, 0);
+            Road("From", {node + Spot(0, -300), node}, layer);
+            Road("On", {node, node + Towards(cases[i].bend, 300)}, layer);
+            Road("Off", {node, node + Towards(cases[i].other, 300)}, layer);
+        }
+        Vectors().features.capas.Busca(Motorway)->clase_ruta = ROAD_Street;  // major roads, no motorways
+        Build();
+        for (int i = 0; i < std::ssize(cases); i++) {
+            const Spot node(i * 2000, 0);
+            ASSERT_TRUE(Find(node + Spot(0, -200), node + Towards(cases[i].bend, 200)));
+            EXPECT_EQ(Instructions(), layer == Street ? cases[i].onStreets : cases[i].said)
+                << cases[i].bend << " " << cases[i].other;
+        }
+    }
+}
+
 TEST_F(Guidance, ATurnHasItsRoadPictureArrowAndWords) {
     Road("Long Road", {{0, -650}, {0, 0}, {0, 300}});
     Road("Mill Lane", {{0, 0}, {300, 0}});

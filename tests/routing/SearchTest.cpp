@@ -65,6 +65,16 @@ TEST_F(Search, EachWishGetsItsOwnRoad) {
     }
 }
 
+TEST_F(Search, AShortPieceOfAnAvoidedRoadSparesALongWayRound) {
+    Grid(12, 100);
+    Road("Bridge", {{1100, 500}, {1300, 500}}, Motorway);
+    Road("Other bank", {{1300, 500}, {1800, 500}});
+    Road("Round the lake", {{1100, 1100}, {1100, 6000}, {1800, 6000}, {1800, 500}});
+    Build();
+    Config->Rutas.Params_Shortest_Route = ByCar & ~ROUTE_Highways;
+    EXPECT_NEAR(Metres({0, 500}, {1700, 500}), 1700, 5);
+}
+
 TEST_F(Search, OneWayStreetsHoldAlsoWithinOneLink) {
     Road("One way", {{0, 0}, {500, 50}, {1000, 0}}, Street, 1);
     Road("Back", {{1000, 0}, {1000, -300}, {0, -300}, {0, 0}});

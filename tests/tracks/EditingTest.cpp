@@ -88,7 +88,8 @@ TEST_F(Editing, AChangeOfSomePointsGivesTheFiguresOfANewTrack) {
         fresh.Asigna_Vuelo(track);
         ASSERT_EQ(fresh.NumeroPuntos(), track.NumeroPuntos());
         EXPECT_NEAR(track.distancia, fresh.distancia, 0.01);
-        EXPECT_NEAR(track.distancia_3d, fresh.distancia_3d, 0.01);
+        // its altitudes may be sampled at other points
+        EXPECT_NEAR(track.distancia_3d, fresh.distancia_3d, 1e-4 * fresh.distancia);
         EXPECT_EQ(track.altura_max, fresh.altura_max);
         EXPECT_EQ(track.vario_max, fresh.vario_max);
         EXPECT_NEAR(track.pulso_medio, fresh.pulso_medio, 0.01);
@@ -135,6 +136,26 @@ TEST_F(Editing, SplittingSharesOrSeparatesThePoints) {
     TVolGPS rest;
     pieces[1].Corta_Track(2, rest);
     EXPECT_EQ(Shape(pieces[1]) + ", " + Shape(rest), "0 1 2, 2 3");
+
+    track.puntos[1000].Estado.joined = true;  // a recorder that went on the next day
+    EXPECT_FALSE(track.Hay_Interrupciones());
+    for (const auto& [mode, count] :
+         {std::pair(TVolGPS::kSplitAtPauses, 2), {TVolGPS::kSplitIntoFlights, 1}}) {
+        pieces.Vacia();
+        track.Parte_en_Vuelos(mode, pieces, 0);
+        EXPECT_EQ(pieces.Numero(), count);
+    }
+}
+
+TEST_F(Editing, PressureAltitudesArriveBesideItsOwn) {
+    TVolGPS barogram;
+    FillStraight(track, 5), FillStraight(barogram, 5);
+    for (TPuntVol& point : barogram.puntos) point.SetAlturaGPSBaro(TPuntVol::kNoAltitude, 450);
+    track.Importa_Alturas_De(barogram, false);
+    EXPECT_LE(track.puntos[2].AlturaBaro, -999);
+    track.Importa_Alturas_De(barogram, false, true);
+    EXPECT_EQ(track.puntos[2].AlturaBaro, 450);
+    EXPECT_EQ(track.puntos[2].AlturaGPS, 100);
 }
 
 TEST_F(Editing, TracksJoinAtTheirNearestEndsOrInTime) {

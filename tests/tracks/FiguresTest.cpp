@@ -66,11 +66,78 @@ TEST_F(Figures, BreaksAndStopsAddNoDistanceAndCuttingChangesNoOtherStep) {
 }
 
 TEST_F(Figures, AWildFixSetsNoTopSpeed) {
-    FillStraight(track, 40);
-    track.puntos[20].Coord = At(7000, 2000);
-    track.puntos[20].VelSuelo = 700, track.puntos[19].VelSuelo = 10;
+    for (const auto& [away, recorded] : {std::pair(7000, 700.0f), {7000, 0}, {2500, 0}, {0, 200}}) {
+        TVolGPS walk;
+        FillStraight(walk, 40);
+        if (away) walk.puntos[20].Coord = At(away, 2000);
+        walk.puntos[20].VelSuelo = recorded;
+        walk.TeModifique();
+        EXPECT_NEAR(walk.Velocidad_Maxima(), 10, 0.1) << away;
+    }
+}
+
+TEST_F(Figures, InvalidFixesAndAltitudesCountNowhere) {
+    const auto walk = [](TVolGPS& t, bool with_invalid, bool all_invalid) {
+        for (int i = 0; i < 200; i++) {
+            t.puntos.Anyade(Point(At(0, 20.0 * i), 10 * i, 500.0f + i));
+            if (!with_invalid || i % 40 != 20) continue;
+            TPuntVol& wild = t.puntos.Anyade() = Point(At(90000, 0), 10 * i + 5, 0);
+            wild.Estado.valid_fix = false;
+        }
+        for (TPuntVol& point : t.puntos)
+            if (all_invalid) point.Estado.valid_fix = point.Estado.valid_altitude = false;
+        t.RecalculateTodo();
+        t.UpdateEnergy();
+        double lowest, highest;
+        EXPECT_TRUE(t.Retorna_Extremos_Campo(CAMPO_GroundSpeed, lowest, highest, true, -1, -1));
+        return std::vector<double>{t.distancia,
+                                   t.distancia_3d,
+                                   t.altura_min,
+                                   t.altura_max,
+                                   t.Calcula_Ascension_Acumulada(-1, -1, true),
+                                   t.velocidad_max,
+                                   t.tiempo_parado,
+                                   t.energia_estimada,
+                                   highest,
+                                   Field(t, CAMPO_TrackStraightDistance).valor};
+    };
+    TVolGPS plain, some, all;
+    const std::vector<double> figures = walk(plain, false, false);
+    EXPECT_THAT(walk(some, true, false), testing::Pointwise(testing::DoubleNear(0.1), figures));
+    EXPECT_THAT(walk(all, false, true), testing::Pointwise(testing::DoubleNear(1e-9), figures));
+    TDatosPuntoTrack data;
+    ASSERT_TRUE(some.Datos_Por_Tiempo(TTemps(kNoon + 205), data));
+    EXPECT_NEAR(Distancia(data.position, At(0, 410)), 0, 0.1);
+
+    all.puntos[100].Estado.valid_fix = true;  // now one counts, and no step is left
+    all.TeModifique();
+    EXPECT_EQ(all.distancia, 0);
+}
+
+TEST_F(Figures, ASteadyWalkHasNoStopAndKeepsItsLength) {
+    FillStraight(track, 60, 80);
+    for (int i = 0; i < 60; i++) track.puntos[i].Temps = kNoon + 60 * i;
     track.TeModifique();
-    EXPECT_NEAR(track.Velocidad_Maxima(), 10, 0.1);
+    EXPECT_EQ(Text(track, CAMPO_TrackStoppedTime), "00:00:00");
+
+    // A watch repeats each place in a row for the pulse, with an earlier time.
+    TVolGPS watch;
+    for (int i = 0; i < 60; i++)
+        for (const int earlier : {0, 7}) watch.puntos.Anyade(Point(At(0, 10.0 * i), 10 * i - earlier));
+    watch.RecalculateTodo();
+    EXPECT_NEAR(watch.distancia, 590, 0.1);
+}
+
+TEST_F(Figures, TheNoiseOfAltitudesMakesNoTrackLonger) {
+    FillStraight(track, 600, 4);
+    for (int i = 0; i < 600; i++) track.puntos[i].SetAlturaGPS(i % 2 ? 100 : 103);
+    track.TeModifique();
+    EXPECT_NEAR(track.distancia, 2396, 1);
+    EXPECT_NEAR(track.puntos.Last().DistAcum, track.distancia, 1e-6);
+    EXPECT_NEAR(track.distancia_3d, track.distancia, 10);
+    for (int i = 0; i < 600; i++) track.puntos[i].SetAlturaGPS(float(3 * i));
+    track.TeModifique();
+    EXPECT_NEAR(track.distancia_3d, 599 * 5, 1);
 }
 
 TEST_F(Figures, AppendingGivesWhatRecalculatingGives) {

@@ -184,6 +184,18 @@ TEST(WindEstimator, NeedsThirteenSectors) {
     EXPECT_EQ(estimator.Samples().size(), 1u);
 }
 
+TEST_P(Flight, TheWindIsTheSameWhicheverWayOneCircles) {
+    for (const double turns : {8.0, -8.0}) {
+        Read(track, MadeFlight{.wind_east = 5}.Circle(turns, 60, 1).Igc() + "G0123\r\n");
+        track.Calcula_Vientos();
+        double speed = 0, from = 0, count = 0;
+        for (int i = 60; i < track.NumeroPuntos(); i++, count++)
+            speed += track.Vel_Viento_Punto(i), from += track.Dir_Viento_Punto(i);
+        EXPECT_NEAR(speed / count, 5, 0.5) << turns;
+        EXPECT_NEAR(from / count, 270, 3) << turns;
+    }
+}
+
 TEST_P(Flight, CirclesTellTheWindAndTheSpeedToFly) {
     const std::string igc =
         MadeFlight{.wind_east = 4}.Circle(4, 80, 1).Glide(270, 60, -2).Glide(90, 60, 0).Igc();

@@ -2,6 +2,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "support/GLContext.h"
+#include "tracks/fields/FieldTexts.h"
 #include "view/StatusTexts.h"
 #include "view/ViewAnimator.h"
 #include "view/WithController.h"
@@ -239,6 +240,7 @@ TEST_F(Controller, PaintsWithOpenGLWhenTheSettingAsksForIt) {
 
 TEST_F(Controller, ElementsComeBackFromTheirClipboardRecord) {
     track->nombre = TStringNomFitx("/walks/up, and down.trk");
+    *track->Category(CAMPO_CategoryActivity) = kActivityWalking;
     for (TElementoGPS* e : std::initializer_list<TElementoGPS*>{track, waypoints, &Waypoint(0)}) {
         bool hasData = false;
         std::string record = TClipboardObjsVarno::RecordOf(*e, "", hasData);
@@ -246,6 +248,9 @@ TEST_F(Controller, ElementsComeBackFromTheirClipboardRecord) {
         ASSERT_TRUE(hasData && read) << record;
         EXPECT_EQ(read->Tipo(), e->Tipo());
         EXPECT_EQ(read->Numero(), e->Numero());
+        if (auto* pasted = dynamic_cast<TVolGPS*>(read.get())) {
+            EXPECT_EQ(pasted->Category(CAMPO_CategoryActivity)->valor, kActivityWalking);
+        }
         record[0] = 'v';
         EXPECT_FALSE(TClipboardObjsVarno::ReadPasteElementoGPS(record));
     }

@@ -3,12 +3,14 @@
 
 #include "WithController.h"
 #include "elements/fields/Fields.h"
+#include "elements/fields/TValCampo.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "tracks/MadeFlight.h"
 #include "tracks/sections/TListaTramosVol.h"
 #include "view/PendingDialogs.h"
 #include "view/ViewAnimator.h"
+#include "view/tools/FieldEdits.h"
 #include "view/tools/LineEditor.h"
 
 namespace {
@@ -135,11 +137,83 @@ TEST_F(Editing, PointsGoByRectangleAndByMarks) {
     EXPECT_NEAR(track->NumeroPuntos(), 30, 1);
 }
 
+TEST_F(Editing, DeletingThePointsOfATrackLeavesThoseOfOthers) {
+    TVolGPS& other = Show<TVolGPS>(SavedTrack("other.trk"));
+    const auto select = [](TVolGPS& t) {
+        for (const int i : {3, 4}) t.puntos[i].Estado.selected = true;
+    };
+    select(*track), select(other);
+    RunAt(7, CMD_DeleteSelectedPoints);
+    EXPECT_EQ(std::pair(track->NumeroPuntos(), other.NumeroPuntos()), std::pair(48, 50));
+    Run(CMD_Undo);
+    RunAt(7, CMD_DeleteSelectedPoints);  // nothing is selected any more, so this one goes
+    EXPECT_EQ(track->NumeroPuntos(), 49);
+}
+
+TEST_F(Editing, ASignatureComesBackWithTheTrack) {
+    const std::string igc = MadeFlight{}.Glide(40, 150).Igc() + "G0123\r\n";
+    std::ofstream(docs / "flight.igc") << igc;
+    track = &Show<TVolGPS>((docs / "flight.igc").c_str());
+    const auto saved = [&] {
+        EXPECT_TRUE(track->GravateI(error, nullptr)) << error.c_str();
+        return Lee(docs / "flight.igc");
+    };
+    RunAt(-1, CMD_MergeNeighbouringSections);
+    EXPECT_TRUE(messages.empty() && track->Vuelo_Firmado());
+    answer = ANSWER_No;
+    RunAt(5, CMD_DeleteThisPoint);
+    EXPECT_TRUE(track->Vuelo_Firmado() && !track->Modificado());
+    answer = ANSWER_Yes;
+    const std::function<void()> changes[] = {
+        [&] { RunAt(5, CMD_DeleteThisPoint); }, [&] { RunAt(-1, CMD_ReverseTrack); },
+        [&] {
+            TValCampo pilot(0, "Somebody else", nullptr);
+            ASSERT_TRUE(ChangeField(document.get(), *track, CAMPO_TrackPilot, pilot));
+        },
+        [&] {
+            TValCampo pulse(99, "99", nullptr);
+            ASSERT_TRUE(ChangeField(document.get(), track->puntos[3], CAMPO_HeartRate, pulse));
+        }};
+    for (const auto& change : changes) {
+        change();
+        EXPECT_FALSE(track->Vuelo_Firmado());
+        Run(CMD_Undo);
+        EXPECT_EQ(saved(), igc);
+    }
+}
+
+TEST_F(Editing, UndoGivesBackRecordedTimesAndUnknownAltitudes) {
+    for (int i = 0; i < 50; i++) track->puntos[i].Temps += i * i;
+    track->TeModifique();
+    RunAt(20, CMD_BeginSectionHere);
+    const auto before = Points();
+    TValCampo speed(3, "3", nullptr);
+    ASSERT_TRUE(ChangeField(document.get(), (*track->tramos)[0], CAMPO_TrackAverageSpeed, speed));
+    EXPECT_NE(Points(), before);
+    Run(CMD_Undo);
+    EXPECT_EQ(Points(), before);
+
+    TBaliza& waypoint = Show<TBalizas>(SavedWaypoints("a.wpt"))[0];
+    const TPuntoCoord place = waypoint.Coord;
+    ASSERT_FALSE(waypoint.HasAltitude());
+    TValCampo altitude(900, "900", nullptr), latitude(42, "", nullptr);
+    ASSERT_TRUE(ChangeField(document.get(), waypoint, CAMPO_WaypointAltitude, altitude));
+    TElementoGPS& position = *waypoint.Retorna_Val_Campo_Elemento(CAMPO_WaypointCoordinates);
+    ASSERT_TRUE(ChangeField(document.get(), position, TEnumCampo(CAMPO_CoordLatitude), latitude));
+    EXPECT_NEAR(waypoint.Coord.Lat(), 42, 1e-6);
+    Run(CMD_Undo);
+    EXPECT_TRUE(waypoint.Coord == place && waypoint.HasAltitude());
+    Run(CMD_Undo);
+    EXPECT_FALSE(waypoint.HasAltitude());
+}
+
 TEST_F(Editing, WhatWasCutJoinsAgainAndBecomesARoute) {
     const double length = track->Distancia_Total();
     RunAt(20, CMD_CutTracksHere);
-    Run(CMD_JoinTracks);
-    EXPECT_NEAR(track->Distancia_Total(), length, 1);
+    const TVolGPS& joined = Made<TVolGPS>(CMD_JoinTracks);
+    EXPECT_NEAR(joined.Distancia_Total(), length, 1);
+    EXPECT_NE(&joined, track);  // whose file keeps what it had
+    EXPECT_EQ(track->NumeroPuntos(), 21);
     RunAt(-1, CMD_ConvertIntoRoute);
     Type("5");
     ASSERT_EQ(document->Rutas().Numero(), 1);
@@ -268,6 +342,23 @@ TEST_F(Editing, LinesOfANewVectorMapAreDrawnCutAndJoined) {
     Run(CMD_Undo);
     ASSERT_EQ(lines.Numero(), 2);
     EXPECT_EQ(lines[1].puntos.Numero(), 3);
+
+    Run(CMD_SendLineToBack);
+    TValCampo width(5, "5", nullptr);
+    ASSERT_TRUE(ChangeField(document.get(), lines[0], CAMPO_LineWidthPixels, width));
+    view->Aborta2();
+    TCapaPolilineas& layer = *lines.LayerOf(lines[0]);
+    const std::string name = layer.nombre.c_str();
+    view->Ejecuta_Comanda_Obj(CMD_DeleteLayer, &layer);
+    EXPECT_EQ(lines.Numero(), 0);
+    Run(CMD_Undo);
+    ASSERT_EQ(lines.Numero(), 2);
+    EXPECT_STREQ(lines.LayerOf(lines[0])->nombre, name.c_str());
+    EXPECT_EQ(lines[0].attr_lines->ancho_pix, 5);
+    Run(CMD_Undo);
+    EXPECT_FALSE(lines[0].attr_lines);
+    Run(CMD_Undo);
+    EXPECT_EQ(lines[1].puntos.Numero(), 3);
 }
 
 TEST_F(Editing, PlayingRunsPausesAndEndsWithTheTrack) {
@@ -289,7 +380,7 @@ TEST_F(Editing, PlayingRunsPausesAndEndsWithTheTrack) {
 
 TEST_F(Editing, ATableBecomesATrackWithoutItsHeading) {
     std::ofstream(docs / "ride.csv")
-        << "lon;lat;day;time;height\r0;41.5;2024-05-01;10:00:00;120\r0.01;41.5;2024-05-01;10:05:00;130\r";
+        << "lon;lat;day;time;height\r0;41.5;2024-05-01;10:00:00;120\r0.01;41.5;2024-05-01;10:05:00;\r";
     TSchemaImportDataGPS schema;
     schema.separators = ";";
     for (const auto field : {CAMPO_CoordX, CAMPO_CoordY, CAMPO_DateUtc, CAMPO_TimeUtc, CAMPO_GpsAltitude})
@@ -300,7 +391,8 @@ TEST_F(Editing, ATableBecomesATrackWithoutItsHeading) {
                                ((docs / "ride.csv").string() + "|" + (docs / "schema.xml").string()).c_str());
     ASSERT_EQ(ride.NumeroPuntos(), 2);
     EXPECT_EQ(ride.Duracion().segs, 300);
-    EXPECT_EQ(ride.puntos[1].Altura(), 130);
+    EXPECT_EQ(ride.puntos[0].Altura(), 120);
+    EXPECT_LE(ride.puntos[1].Altura(), -999);
     EXPECT_EQ(ride.nombre.nom_fitx_ext().Vista(), "ride.trk");
     EXPECT_TRUE(ride.bits.nuevo);
 }

@@ -300,6 +300,9 @@ TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
     view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &Show<TRuta>((docs / "tour.rte").c_str()));
     Go({0, 400}, 10);
     EXPECT_NEAR(Own().Dist_Destino, 300, 15);
+    TValCampo toEnd;
+    EXPECT_TRUE(Own().Retorna_Val_Campo_Global1(CAMPO_NavDistanceToDestination, toEnd, true, false));
+    EXPECT_NEAR(toEnd.valor, 300 + 424, 30);  // the second leg as the crow flies
     Go({0, 800}, 10);
     EXPECT_EQ(Own().Itinerario_Paso, 1);
     EXPECT_NEAR(Own().Dist_Destino, 500, 15);

@@ -138,6 +138,7 @@ void DeviceUpdate::EvWatchdogNewVersion(const DString& reply) {
     values.Lee_Lineas(reply);
     bytes_ = std::max(std::atoll(values["not_link_size"]), 0LL);
     offered_ = int(std::clamp(values["not_ver"].atof() * 100 + 0.5, 0., 1e6));
+    const char* const question = PtrIdiomaDef->Menu[1166];  // "The software for this device is ready...."
     if (values["not_put_msg"].atoi()) {
         DString message = values["not_desc"];
         int length = 0;
@@ -145,15 +146,15 @@ void DeviceUpdate::EvWatchdogNewVersion(const DString& reply) {
         TellUser(message, MB_Information);
     } else if (!offered_ || (device_.identity.Version_Programa_100() >= offered_ && !wholeSoftware_)) {
         TellUser(nothingNew, MB_Information);
-    } else if (unattended_ || UserAgrees(Get_Message(false, 1166))) {
+    } else if (unattended_ || UserAgrees(Get_Message(false, question))) {
         EvClickNotificacion(values["not_down"]);
     }
 }
 
-DString DeviceUpdate::Get_Message(bool installing, int format) const {
-    constexpr int kUpdate = 1160, kRepair = 1162;  // and the next ones, while it is being done
-    return Filled(PtrIdiomaDef->Menu[format],
-                  {PtrIdiomaDef->Menu[(calledRepair_ ? kRepair : kUpdate) + installing]});
+DString DeviceUpdate::Get_Message(bool installing, const char* format) const {
+    const char* update = PtrIdiomaDef->Menu[installing ? 1161 : 1160];  // "Updating", "update"
+    const char* repair = PtrIdiomaDef->Menu[installing ? 1163 : 1162];  // "Repairing", "repair"
+    return Filled(format, {calledRepair_ ? repair : update});
 }
 
 // ---- The package
@@ -223,8 +224,9 @@ void DeviceUpdate::Install(const DevicePath& zip, const DevicePath& folder) {
     installation.reinstall = reinstall_;
     installation.unattended = unattended_;
     installation.keepOldProgram = Config->General.Save_Backup_Previous_Druvel_Version;
-    const bool done =
-        RunDeviceJob(Get_Message(true, 1164), error, [&](DString& failure, TMonitorProc* monitor) {
+    // "%s the device. Don't unplug it."
+    const bool done = RunDeviceJob(
+        Get_Message(true, PtrIdiomaDef->Menu[1164]), error, [&](DString& failure, TMonitorProc* monitor) {
             return device_.cardOnly ? installation.Update_SD_Version(failure, monitor)
                                     : installation.Run(failure, monitor);
         });
@@ -233,10 +235,11 @@ void DeviceUpdate::Install(const DevicePath& zip, const DevicePath& folder) {
         return void(Refuse(device_.cardOnly ? PtrIdiomaDef->DudazUZI[287] : PtrIdiomaDef->Comunicaciones[111],
                            error));
     unit_.updatedNow = device_.cardOnly;
-    // "The software is on the card. Put the card...", "The software is on the device. Unplug it..."
+    // "The software is on the card. Put the card...", "The software is on the device. Unplug it...",
+    // "The %s is finished."
     DString message = device_.cardOnly       ? DString(PtrIdiomaDef->Menu[579])
                       : device_.Is("Mostel") ? DString(PtrIdiomaDef->Menu[1150])
-                                             : Get_Message(false, 1165);
+                                             : Get_Message(false, PtrIdiomaDef->Menu[1165]);
     if (unattended_) message << " " << PtrIdiomaDef->Menu[1154];  // "Unplug the device and start it anew."
     if (installation.notice.strlen()) message << "\n" << installation.notice;
     TellUser(message, MB_Information);

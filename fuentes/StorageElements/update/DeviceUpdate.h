@@ -21,7 +21,7 @@ private:
     void EvClickNotificacion(const DString& address);
     bool Download(const DString& address, const DevicePath& file);  // these two tell their failures
     void Install(const DevicePath& zip, const DevicePath& folder);
-    DString Get_Message(bool installing, int format) const;
+    DString Get_Message(bool installing, const char* format) const;
 
     TStorageElementDruvel_Pocket& unit_;
     DeviceLayout device_;

@@ -64,16 +64,23 @@ void PaintTag(IDC& dc, const std::vector<DString>& lines, int x, int bottom, boo
     dc.SetTextColor(ink);
 }
 
-// The first point of two neighbours that enclose the value, in the first such run or in the last; -1: none.
-int PointBefore(const GraphAbscissas& xs, double value, bool last) {
-    int found = -1;
+// Where a series has that value, as a point and the share of the way to the next one, in the first such run
+// or in the last; -1: nowhere.
+double PlaceOf(const GraphAbscissas& xs, double value, bool last) {
+    double found = -1;
     for (const auto [first, end] : xs.Runs()) {
         if (end - first < 2 || value < xs[first] || value > xs[end - 1]) continue;
         const int i = xs.FirstAtLeast(first, end, value);
-        found = xs[i] == value ? i : i - 1;
+        found = xs[i] == value ? i : i - 1 + (value - xs[i - 1]) / (xs[i] - xs[i - 1]);
         if (!last) break;
     }
     return found;
+}
+
+double ValueAt(const GraphAbscissas& xs, double place) {
+    const int i = int(place);
+    const bool goes_on = i + 1 < xs.Size() && xs[i + 1] >= xs[i];  // not so the time of day at midnight
+    return goes_on ? std::lerp(xs[i], xs[i + 1], place - i) : xs[i];
 }
 
 void KeepWithin(TRectIG& box, const TRectIG& room) {
@@ -182,8 +189,9 @@ void TVarnoCharts::PaintEndLabels(IDC& dc, const Grafica& series) const {
 
 // ---- The cursor
 
-// The line in column x, with the distance and time of the point.
-void TVarnoCharts::pintaBolaEntre(IDC& dc, int x, const Grafica& series, int point) const {
+// The line at a point, or between two, with its distance and time.
+void TVarnoCharts::pintaBolaEntre(IDC& dc, const Grafica& series, double place) const {
+    const int x = x_.WholePixel(ValueAt(XOf(series), place));
     if (!InPlotColumns(x)) return;
     const int top = layout_.plot.top - kMargin, bottom = layout_.plot.bottom + 2 * layout_.LabelSize();
     UseColour(dc, colours.paper);
@@ -191,8 +199,8 @@ void TVarnoCharts::pintaBolaEntre(IDC& dc, int x, const Grafica& series, int poi
     dc.SetPen(TColoresIG::LtRed, kAxisWidth / 2);
     dc.Line(x, top, x, bottom);
     if (layout_.labels != WithTitle) return;
-    std::vector<DString> lines{axisX1.WithUnit(series.x[point])};
-    if (state_.showTime) lines.push_back(TimeOfDayText(series.x2[point]));
+    std::vector<DString> lines{axisX1.WithUnit(ValueAt(series.x, place))};
+    if (state_.showTime) lines.push_back(TimeOfDayText(ValueAt(series.x2, place)));
     UseLabelFont(dc, kSmaller, true);
     PaintTag(dc, lines, x, layout_.whole.bottom, true, colours.ink);
 }
@@ -201,23 +209,23 @@ void TVarnoCharts::PaintSlider(IDC& dc) const {
     const auto& slider = state_.slider;
     for (const Grafica& series : series_) {
         if (!slider.element || series.element != slider.element || series.type != Grafica::kLine) continue;
-        if (const int point = PointBefore(slider.onX2 ? series.x2 : series.x, slider.value, true); point >= 0)
-            pintaBolaEntre(dc, x_.WholePixel(XOf(series)[point]), series, point);
+        const double place = PlaceOf(slider.onX2 ? series.x2 : series.x, slider.value, true);
+        if (place >= 0) pintaBolaEntre(dc, series, place);
     }
 }
 
 // All lines coincide, and the selected series has the last word.
 void TVarnoCharts::pintaBolita(IDC& dc) const {
     const Grafica* shown = nullptr;
-    int point = -1;
+    double place = -1;
     for (int i = 0; i < Numero(); i++) {
         const Grafica& series = (*this)[i];
-        const int before = PointBefore(XOf(series), x_.Value(state_.mouse.x), false);
-        if (before < 0 || series.type != Grafica::kLine) continue;
-        shown = &series, point = before;
+        const double under = PlaceOf(XOf(series), x_.Value(state_.mouse.x), false);
+        if (under < 0 || series.type != Grafica::kLine) continue;
+        shown = &series, place = under;
         if (i == state_.selectedSeries) break;
     }
-    if (shown) pintaBolaEntre(dc, state_.mouse.x, *shown, point);
+    if (shown) pintaBolaEntre(dc, *shown, place);
 }
 
 void TVarnoCharts::pintaSeleccion(IDC& dc) const {
@@ -251,7 +259,7 @@ void TVarnoCharts::PaintPointed(IDC& dc) const {
     const auto [element, point] = state_.pointed;
     for (const Grafica& series : series_) {
         if (!Holds(series, element, point)) continue;
-        if (!state_.mouseLine) pintaBolaEntre(dc, x_.WholePixel(XOf(series)[point]), series, point);
+        if (!state_.mouseLine) pintaBolaEntre(dc, series, point);
         PaintDots(dc, series, point, pointedDot_, colours.ink);
     }
 }

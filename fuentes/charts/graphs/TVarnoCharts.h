@@ -195,7 +195,7 @@ private:
     void PaintEndLabels(IDC& dc, const Grafica& series) const;
     void PaintSlider(IDC& dc) const;
     void pintaBolita(IDC& dc) const;
-    void pintaBolaEntre(IDC& dc, int x, const Grafica& series, int point) const;
+    void pintaBolaEntre(IDC& dc, const Grafica& series, double place) const;
     void pintaSeleccion(IDC& dc) const;
     void PaintPointed(IDC& dc) const;
     void pintaSeleccionado(IDC& dc) const;

@@ -16,6 +16,7 @@ namespace {
 
 constexpr int kMostSamples = 3000, kUsualInterval = 10;
 constexpr int kUtf16 = 1200;
+constexpr double kDay = 86400;
 constexpr char kDefaultIcon[] = "p1.gif";
 constexpr const char* kSupportFiles[] = {kDefaultIcon,    "nod.gif",      "att.gif",           "ico_ff.gif",
                                          "ico_first.gif", "ico_last.gif", "ico_pause.gif",     "ico_play.gif",
@@ -139,17 +140,31 @@ TPointIG TVolAnimacioWeb::Calcula_Posicion_Tiempo(double time) const {
 }
 
 bool TPaginaAnimacion::Calcula_Tiempos_IniFin() {
-    double first = INFINITY, last = -INFINITY;
-    for (const TVolAnimacioWeb& flight : flights_) {
-        if (flight.points.size() <= 2) continue;
-        first = std::min(first, flight.points.front().time);
-        last = std::max(last, flight.points.back().time);
+    std::vector<TVolAnimacioWeb*> timed;
+    for (TVolAnimacioWeb& flight : flights_)
+        if (flight.points.size() > 2 && flight.points.back().time > flight.points.front().time)
+            timed.push_back(&flight);
+    if (timed.empty()) return false;
+    const auto start_of = [](const TVolAnimacioWeb* flight) { return flight->points.front().time; };
+    const auto day_of = [&](const TVolAnimacioWeb* flight) { return std::floor(start_of(flight) / kDay); };
+    start_ = std::ranges::max(timed | std::views::transform(start_of));
+    const double day = std::floor(start_ / kDay);
+    const bool together = Config->Play.Animation_Time_Mode != 0 ||
+                          std::ranges::any_of(timed, [&](auto* flight) { return day_of(flight) != day; });
+    if (!together) start_ = std::ranges::min(timed | std::views::transform(start_of));
+    end_ = start_;
+    for (TVolAnimacioWeb* flight : timed) {
+        const double later = together ? start_ - start_of(flight) : 0;
+        for (TPuntAnimacioWeb& point : flight->points) point.time += later;
+        end_ = std::max(end_, flight->points.back().time);
     }
-    if (!(first <= last)) return false;
-    start_ = first;
-    samples_ = int(std::min((last - first) / kUsualInterval, double{kMostSamples}));
-    interval_ = std::max<long long>(kUsualInterval, (long long)((last - first) / kMostSamples));
+    interval_ = std::max<long long>(kUsualInterval, (long long)std::ceil((end_ - start_) / kMostSamples));
+    samples_ = int(std::min(std::ceil((end_ - start_) / double(interval_)) + 1, double{kMostSamples}));
     return true;
+}
+
+double TPaginaAnimacion::TimeOfSample(int sample) const {
+    return sample == samples_ - 1 ? end_ : start_ + double(sample * interval_);
 }
 
 std::string TPaginaAnimacion::Sprites(const TStringNomFitx& page) const {
@@ -181,11 +196,15 @@ std::string TPaginaAnimacion::TrackVariables() const {
     return text;
 }
 
-// The first element is where the flight begins, the last one -1.
+// The first element is where the flight begins, the last one -1. Its landing has a sample of its own.
 std::string TPaginaAnimacion::Rellena_Posiciones(size_t flight) const {
+    const std::vector<TPuntAnimacioWeb>& points = flights_[flight].points;
+    const double landing = points.empty() ? 0 : points.back().time;
     std::vector<TPointIG> pixels{{-1, -1}};
     for (int k = 0; k < samples_; k++) {
-        pixels.push_back(flights_[flight].Calcula_Posicion_Tiempo(start_ + double(k * interval_)));
+        const double time = TimeOfSample(k);
+        const bool landed = k > 0 && time > landing && TimeOfSample(k - 1) < landing;
+        pixels.push_back(flights_[flight].Calcula_Posicion_Tiempo(landed ? landing : time));
         if (pixels[0].x == -1) pixels[0] = pixels.back();
     }
     const std::string index = "[" + std::to_string(flight) + "] = ";

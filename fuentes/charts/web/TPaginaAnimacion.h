@@ -19,8 +19,9 @@ struct TVolAnimacioWeb {
     TPointIG Calcula_Posicion_Tiempo(double time) const;  // (-1, -1) before its start and after its end
 };
 
-// A web page that replays tracks over a picture of the map. It needs only the files beside it, which it names
-// without their folder. Its fixed text is symbols/web/replay.html of the program's data.
+// A web page that replays tracks over a picture of the map. Those of different days start together. It needs
+// only the files beside it, which it names without their folder. Its fixed text is symbols/web/replay.html of
+// the program's data.
 class TPaginaAnimacion {
 public:
     void Imagen_JPEG(const TStringNomFitx& picture) { picture_ = picture.nom_fitx_ext(); }
@@ -29,13 +30,14 @@ public:
 
 private:
     bool Calcula_Tiempos_IniFin();
+    double TimeOfSample(int sample) const;
     std::string Sprites(const TStringNomFitx& page) const;
     std::string TrackVariables() const;
     std::string Rellena_Posiciones(size_t flight) const;
 
     std::vector<TVolAnimacioWeb> flights_;
     DString picture_;
-    double start_ = 0;
+    double start_ = 0, end_ = 0;
     long long interval_ = 10;  // seconds between two samples
     int samples_ = 0;
 };

@@ -249,7 +249,6 @@ void TRelieve::Hint_Elemento(THintElementoParams& params) {
 }
 
 int TRelieve::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
-    constexpr TComandasVarnoGPS ToolsSubmenu = 3065;
     const auto add = [](TVectorComandas& to, std::initializer_list<TComandasVarnoGPS> commands) {
         for (const TComandasVarnoGPS command : commands) to.Anyade_Comanda(command);
         return true;
@@ -270,7 +269,7 @@ int TRelieve::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags
     add(tools, {CMD_ExportAsMap});
     if (grid && grid->InMemory()) add(tools, {CMD_FillElevationHoles});
     add(tools, {CMD_ShiftElevationModel, CMD_ContourLines});
-    menu.Anyade_Popup(PtrIdiomaDef->Menu[150], tools, ToolsSubmenu);  // "Tools"
+    menu.Anyade_Popup(PtrIdiomaDef->Menu[150], tools, SUBMENU_Tools);  // "Tools"
     Anyade_Submenu_AdvMultiMap(menu, flags & CME_3D, flags & CME_Arbol);
     return true;
 }

@@ -99,6 +99,7 @@ void ReadNavigation(std::string_view payload, TDatosGPSActual& fix) {
     fix.Coord = degrees;
     SetMotion(fix, velocity);
     fix.Coord.Convierte_Datum(nmea::kWgs84, nmea::kInternalDatum);
+    fix.Coord.alt -= float(Calcula_Altura_Geoide(fix.Coord));  // above the sea, as with other receivers
 }
 
 void ReadSatellites(std::string_view payload, TDatosGPSActual& fix) {

@@ -23,20 +23,14 @@ enum Column {
     ColumnCount
 };
 
-constexpr struct {
+struct Heading {
     const char* heading;
     int width;
-    // "Name", "Radius(a)"
-} columns[ColumnCount] = {{"{G20900}", 150},
-                          {"{G20901}", 70},  // "Radius(a)"
-                          {"1/f", 70},
-                          {"Delta X", 50},
-                          {"Delta Y", 50},
-                          {"Delta Z", 50},
-                          // "Device number", "Alternative Names", "ECW name"
-                          {"{G20902}", 60},
-                          {"{G20903}", 100},   // "Alternative Names"
-                          {"{G20904}", 100}};  // "ECW name"
+};
+// "Name", "Radius(a)", "Device number", "Alternative Names", "ECW name"
+constexpr Heading columns[ColumnCount] = {{"{G20900}", 150}, {"{G20901}", 70},  {"1/f", 70},
+                                          {"Delta X", 50},   {"Delta Y", 50},   {"Delta Z", 50},
+                                          {"{G20902}", 60},  {"{G20903}", 100}, {"{G20904}", 100}};
 
 DString Cell(const TDatum& datum, int column) {
     DString text;

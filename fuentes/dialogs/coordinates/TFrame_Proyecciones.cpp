@@ -26,20 +26,21 @@ Control* Add(TControl& panel, const char* name, int index, int width = 0) {
 
 // The kinds of projection name their parameters in English, and each in its way.
 void Translate(DString& name) {
-    enum { FirstParallel = 20930, SecondParallel, Latitude, Longitude, Easting, Northing, Scale };
-    static constexpr std::pair<std::string_view, int> texts[] = {{"Lat Standard 1", FirstParallel},
-                                                                 {"Lat Standard 2", SecondParallel},
-                                                                 {"Latitude of Origin", Latitude},
-                                                                 {"Origin Lat:", Latitude},
-                                                                 {"Lat Origin", Latitude},
-                                                                 {"Longitud of Origin", Longitude},
-                                                                 {"Origin Lon:", Longitude},
-                                                                 {"Lon Origin", Longitude},
-                                                                 {"False Easting", Easting},
-                                                                 {"False Northing", Northing},
-                                                                 {"Scale Factor", Scale}};
+    constexpr auto own = TIdiomaDefGPS::Mapas;
+    static constexpr std::pair<std::string_view, TIdiomaTexto> texts[] = {
+        {"Lat Standard 1", own(20930)},      // "First parallel"
+        {"Lat Standard 2", own(20931)},      // "Second parallel"
+        {"Latitude of Origin", own(20932)},  // "Latitude of origin"
+        {"Origin Lat:", own(20932)},         // "Latitude of origin"
+        {"Lat Origin", own(20932)},          // "Latitude of origin"
+        {"Longitud of Origin", own(20933)},  // "Longitude of origin"
+        {"Origin Lon:", own(20933)},         // "Longitude of origin"
+        {"Lon Origin", own(20933)},          // "Longitude of origin"
+        {"False Easting", own(20934)},       // "False easting"
+        {"False Northing", own(20935)},      // "False northing"
+        {"Scale Factor", own(20936)}};       // "Scale factor"
     for (const auto& [known, text] : texts)
-        if (name.Vista() == known) return void(name = PtrIdiomaDef->Mapas[text]);
+        if (name.Vista() == known) return void(name = text.c_str());
 }
 
 bool IsWhole(const TParamProy& parameter) {

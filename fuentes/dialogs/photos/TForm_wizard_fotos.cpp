@@ -32,16 +32,16 @@ void AddReasons(DString& note, const TDades& run) {
     if (run.undated) note << "\r\n" << texts[21709] << " " << run.undated;  // "Without a date:"
     if (!run.outside) return;
     note << "\r\n" << texts[21710] << " " << run.outside;  // "Taken before or after the track:"
-    const std::pair<int, TTempsLocal> times[] = {
-        {21711, run.firstOutside},  // "The first of them:"
-        {21712, run.track->Hora__Salida_Local()},
-        {21713, run.track->Hora__Llegada_Local()},
+    const std::pair<const char*, TTempsLocal> times[] = {
+        {texts[21711], run.firstOutside},                  // "The first of them:"
+        {texts[21712], run.track->Hora__Salida_Local()},   // "The track begins:"
+        {texts[21713], run.track->Hora__Llegada_Local()},  // "The track ends:"
     };
     note << "\r\n";
     for (const auto& [what, time] : times) {
         DString text;
         time.A_str_aaaa_mm_dd_hora(text);
-        note << "\r\n" << texts[what] << " " << text;
+        note << "\r\n" << what << " " << text;
     }
 }
 

@@ -60,7 +60,7 @@ void TForm_Unir_Tracks::Une_Tracks(Match match) {
         for (int i = 0; i < source_->puntos.Numero(); i++) source_->puntos[i].Temps += shift;
     }
     source_->RecalculateTodo();
-    target_->Importa_Alturas_De(*source_, altitudes);
+    target_->Importa_Alturas_De(*source_, altitudes, mode_ == WithAltitudes);
     forms::ShowNote(PtrIdiomaDef->Vuelos[94]);  // "The data of the second track were imported."
     Finish();
 }

@@ -58,7 +58,7 @@ Tracks CutIntoFlights(Tracks tracks) {
     Tracks flights;
     for (auto& track : tracks) {
         VectorP<TVolGPS> pieces(10, 10, false);
-        track->Parte_en_Vuelos(TVolGPS::kSplitAtPauses, pieces, 0);
+        track->Parte_en_Vuelos(TVolGPS::kSplitIntoFlights, pieces, 0);
         for (TVolGPS& piece : pieces) flights.emplace_back(&piece)->bits.nuevo = true;
         if (!pieces.Numero()) flights.push_back(std::move(track));
     }

@@ -29,8 +29,8 @@ bool TDatos_VarnoGPS::MsgUnSoloMapaRaster() {
     const size_t open = UsersMaps(Mapas()).size();
     if (open == 1) return true;
     const auto& texts = PtrIdiomaDef->DudazUZI;
-    // "Leave only one map open for this.", "VarnoGPSPerdo"
-    MessageBoxGPS(open ? texts[95] : texts[66], texts[1], MB_Ok);  // "No map is open."
+    // "Leave only one map open for this."
+    MessageBoxGPS(open ? texts[95] : texts[66], PtrIdiomaDef->ProgramName(), MB_Ok);  // "No map is open."
     return false;
 }
 

@@ -10,7 +10,6 @@ constexpr float standingSpeed = 0.277f;  // m/s
 constexpr double leavingDistance = 50;   // metres
 constexpr double longestPause = 151;     // seconds; more is a stop
 constexpr int fewestPointsWithEnd = 11;
-enum Text { TEXT_Start = 20210, TEXT_Stop, TEXT_Resume, TEXT_End };
 
 void Mark(TVolGPS& track, int point, const char* icon, const DString& comment) {
     TStringNomFitx file = icon;
@@ -18,15 +17,16 @@ void Mark(TVolGPS& track, int point, const char* icon, const DString& comment) {
     track.puntos[point].Asocia_Icono_Descr(file, comment);
 }
 
-DString WithTime(Text text, const TPuntVol& point) {
+DString WithTime(const char* text, const TPuntVol& point) {
     DString time;
     TTempsLocal(point.Temps).A_str_Hora(time, true, true, true, false);
-    return DString(PtrIdiomaDef->Vuelos[text]) << time;
+    return DString(text) << time;
 }
 
 void MarkStart(TVolGPS& track) {
+    // "Start: "
     if (track.NumeroPuntos() > 1 && !track.puntos[0].Baliza())
-        Mark(track, 0, "start.bmp", WithTime(TEXT_Start, track.puntos[0]) << " \"\"");
+        Mark(track, 0, "start.bmp", WithTime(PtrIdiomaDef->Vuelos[20210], track.puntos[0]) << " \"\"");
 }
 
 DString DurationText(double seconds) {
@@ -41,8 +41,9 @@ void MarkStop(TVolGPS& track, int stop, int resume, bool end) {
     if (duration <= longestPause) return;
     if (stop > 0)
         Mark(track, stop, end ? "end.bmp" : "stop.bmp",
-             WithTime(TEXT_Stop, track.puntos[stop]) << "  " << DurationText(duration) << "  \"\"");
-    Mark(track, resume, "marcha.bmp", PtrIdiomaDef->Vuelos[TEXT_Resume]);
+             WithTime(PtrIdiomaDef->Vuelos[20211], track.puntos[stop])  // "Stop: "
+                 << "  " << DurationText(duration) << "  \"\"");
+    Mark(track, resume, "marcha.bmp", PtrIdiomaDef->Vuelos[20212]);  // "Moving on"
 }
 
 // True: the last stop reaches the track's end, and has been marked as that.
@@ -69,7 +70,7 @@ void TDatos_VarnoGPS::Calcula_Paradas_Track(TVolGPS& track) {
     for (TPuntVol& point : track.puntos) point.QuitaContenedor();
     MarkStart(track);
     if (!MarkStops(track) && track.NumeroPuntos() >= fewestPointsWithEnd)
-        Mark(track, track.NumeroPuntos() - 1, "end.bmp", PtrIdiomaDef->Vuelos[TEXT_End]);
+        Mark(track, track.NumeroPuntos() - 1, "end.bmp", PtrIdiomaDef->Vuelos[20213]);  // "End"
     track.TeModifique();
 }
 

@@ -4,6 +4,15 @@
 #include "geo/colours/TColorIG.h"
 #include "geo/plane/TPointIG.h"
 
+class IDCOpenGL;
+struct TPenIG;
+struct TRectIG;
+
+// Draws a smooth, translucent or fading line as the software does, each pixel once. False: the pen draws it
+// better in another way. `window`: in the coordinates of the points.
+bool PaintStroke(IDCOpenGL& gl, const TRectIG& window, const TPenIG& pen, const TPointIG* points, int n,
+                 bool smooth);
+
 // The strip of triangles that a wide line is made of: mitred where it bends a little, cut off where it bends
 // sharply, and with a point at each end unless it is closed.
 struct TTiraLineaGL {

@@ -56,16 +56,3 @@ constexpr uint32_t MultFuncM2(uint32_t c, uint32_t d) {
     return ((c & 0xff) * ((d & 0xff) + 1) >> 8) | ((c >> 8 & 0xff) * ((d >> 8 & 0xff) + 1) & 0xff00) |
            ((c >> 16 & 0xff) * ((d >> 16 & 0xff) + 1) >> 8) << 16;
 }
-
-// A pen whose opacity changes across the width of the line.
-struct TAdvPenData {
-    static constexpr int kMax = 32;
-
-    int count = 0;
-    int opacity[kMax] = {};
-    int complement[kMax] = {};  // 256 - opacity
-    TColor16PMAsh colour[kMax];
-
-    // Style 1241 is fainter and not opaque in the middle.
-    void CreaDegradadoAlpha(int pixel, int n, int style);
-};

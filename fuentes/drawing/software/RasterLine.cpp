@@ -124,6 +124,10 @@ void TRasterizerZKV16s::Line(const TPointIG& p1, const TPointIG& p2, int round_s
         CircleSolid(p1, half_left);
     }
     if (line_width == 1 || half_left == 0) return Line1(p1, p2, pen_pixel);
+    if (BlendsStrokes()) {
+        const TPointIG ends[] = {p1, p2};
+        return Stroke(ends, 2, false, nullptr);
+    }
 
     TPointIG q1, q2, corners[7];
     int no_value = -1;
@@ -131,7 +135,6 @@ void TRasterizerZKV16s::Line(const TPointIG& p1, const TPointIG& p2, int round_s
     if (!Calcula_Polygon_Segment(q1, q2, corners)) return;
     hatch = nullptr;
     if (!NarrowClip(corners, 1)) return;
-    if (pen_alpha) exclusion = std::exchange(last_segment_, {});
 
     if (q1.y == q2.y)
         HorizLine(q1.x, q2.x, q1.y);
@@ -140,8 +143,6 @@ void TRasterizerZKV16s::Line(const TPointIG& p1, const TPointIG& p2, int round_s
     else
         SweepLine(q1, q2, corners[5], corners[6]);
 
-    if (pen_alpha) last_segment_ = clip;
-    exclusion.reset();
     clip = clip_rect;
 }
 
@@ -218,7 +219,7 @@ void TRasterizerZKV16s::SweepLine(TPointIG q1, TPointIG q2, TPointIG before, TPo
 void TRasterizerZKV16s::HorizLine(int x1, int x2, int y) {
     const int top = y - half_left, bottom = y + half_right;
     const bool dashed = (line_style >= 1 && line_style <= 5) || line_style == 8;
-    if ((dashed || Fades()) && line_width >= 2) {
+    if (dashed && line_width >= 2) {
         const TLineDir writer = Calcula_pLineDir(false, pen_pixel, pen_alpha, &pen_colour, false, 0);
         for (int x = min_i(x1, x2); x < max_i(x1, x2); x++) {
             if (PatternOn()) {
@@ -255,12 +256,15 @@ void TRasterizerZKV16s::LineAlpha(const TPointIG& p1, const TPointIG& p2, int al
 }
 
 void TRasterizerZKV16s::Polyline(const TPointIG* points, int n, bool closed, const TColorIG* colours) {
-    last_segment_.reset();
     if (n <= 0) return;
+    const bool translucent = colours && OpacityOf(colours[n - 1].Alpha()), dashed = pattern_bits != 0xff;
+    if (line_width > 1 && (BlendsStrokes() || translucent || (dashed && line_width > minRadioBolas)))
+        return Stroke(points, n, closed, colours);
     PenAsBrush pen(*this);
-    auto joint = [&](int i) {  // not in a gap between dashes
-        if (line_width > minRadioBolas && pen_alpha == 0 && !Fades() && InDash())
-            CircleSolid(points[i], half_left);
+    const bool joints = line_width > minRadioBolas;
+    if (joints) MakeJoint();
+    auto joint = [&](int i) {
+        if (joints) Joint(points[i]);
     };
     const bool caps = cap_style == 2 && !closed && !colours;
     if (caps) joint(0);
@@ -269,12 +273,32 @@ void TRasterizerZKV16s::Polyline(const TPointIG* points, int n, bool closed, con
             SetPenColor(colours[i]);
             brush_pixel = pen_pixel;
         }
-        if (join_style == 2 && (colours || i < n - 1)) joint(i);
+        if (join_style == 2 && (colours || closed || i < n - 1)) joint(i);
         Line(points[i], points[i - 1], 0);
     }
     if (caps) joint(n - 1);
     if (closed && n > 2) {
         Line(points[n - 1], points[0], 0);
-        if (join_style == 2 && pen_alpha == 0 && InDash()) CircleSolid(points[0], half_left);
+        if (join_style == 2) joint(0);
     }
+}
+
+// A disc exactly as wide as the line, whose rows lie as those of a horizontal line do.
+void TRasterizerZKV16s::MakeJoint() {
+    if (joint_width_ == line_width) return;
+    joint_width_ = line_width;
+    joint_.clear();
+    const double radius = line_width / 2.0;
+    for (int row = 0; row < line_width; row++) {
+        const double y = row + 0.5 - radius, half = std::sqrt(radius * radius - y * y);
+        const int free = RoundIntI(radius - half);
+        joint_.push_back(min_i(free, (line_width - 1) / 2));
+    }
+}
+
+void TRasterizerZKV16s::Joint(const TPointIG& p) {
+    const int left = p.x - half_left, top = p.y - half_left;
+    const TLineDir writer = Calcula_pLineDir(true, brush_pixel, 0, nullptr, true, 0);
+    for (int row = max_i(0, clip.top - top); row < min_i(line_width, clip.bottom - top); row++)
+        writer(*this, left + joint_[size_t(row)], left + line_width - joint_[size_t(row)], top + row);
 }

@@ -16,15 +16,6 @@ void Order(int& a, int& b, bool inclusive) {
     }
 }
 
-// Leaves out what lies from `from` to before `to`, when an end of the span does.
-bool Exclude(int from, int to, int& a, int& b) {
-    const bool start = a >= from && a < to, end = b >= from && b < to;
-    if (start && end) return false;
-    if (start) a = to;
-    if (end) b = from - 1;
-    return true;
-}
-
 void FillColumn(uint32_t* p, int stride, int n, uint32_t pixel) {
     for (; n > 0; n--, p += stride) *p = pixel;
 }
@@ -36,9 +27,6 @@ bool TRasterizerZKV16::ValidaXYHoriz(int& x1, int& x2, int y, bool inclusive) co
     Order(x1, x2, inclusive);
     x1 = max_i(x1, clip.left);
     x2 = min_i(x2, clip.right - 1);
-    if (exclusion && y >= exclusion->top && y < exclusion->bottom &&
-        !Exclude(exclusion->left, exclusion->right, x1, x2))
-        return false;
     return x2 >= x1;
 }
 
@@ -47,9 +35,6 @@ bool TRasterizerZKV16::ValidaXYVert(int x, int& y1, int& y2, bool inclusive) con
     Order(y1, y2, inclusive);
     y1 = max_i(y1, clip.top);
     y2 = min_i(y2, clip.bottom - 1);
-    if (exclusion && x >= exclusion->left && x < exclusion->right &&
-        !Exclude(exclusion->top, exclusion->bottom, y1, y2))
-        return false;
     return y2 >= y1;
 }
 
@@ -100,23 +85,6 @@ void TRasterizerZKV16::VertLineDirAlphaPMs(int x, int y1, int y2) {
     for (; y1 <= y2; y1++, p += stride) *p = AlphaFuncPreM3(*p, span_colour);
 }
 
-void TRasterizerZKV16::FadingSpan(uint32_t* p, int step, int n) {
-    const int64_t reach = (int64_t{n} << 8) / gradient_pen->count;  // of one entry, in 1/256 of a pixel
-    int64_t rest = reach;
-    for (int e = 0; n > 0; n--, p += step, rest -= 256) {
-        for (; rest <= 0; rest += reach) e++;
-        *p = AlphaFuncPreM3(*p, gradient_pen->colour[e]);
-    }
-}
-
-void TRasterizerZKV16s::HorizLineDirAdvPen(int x1, int x2, int y) {
-    if (gradient_pen && ValidaXYHoriz(x1, x2, y, false)) FadingSpan(At(x1, y), 1, x2 - x1 + 1);
-}
-
-void TRasterizerZKV16::VertLineDirAdvPen(int x, int y1, int y2) {
-    if (gradient_pen && ValidaXYVert(x, y1, y2, false)) FadingSpan(At(x, y1), stride, y2 - y1 + 1);
-}
-
 TLineDir TRasterizerZKV16s::Calcula_pLineDir(bool horizontal, unsigned pixel, int alpha,
                                              const TColor16PMAsh* prepared, bool use_brush, int type) {
     span_pixel = pixel;
@@ -124,9 +92,6 @@ TLineDir TRasterizerZKV16s::Calcula_pLineDir(bool horizontal, unsigned pixel, in
     if (prepared && translucent) span_colour = *prepared;
     span_brush = use_brush;
 
-    // Fills in the colour of the pen are parts of a line: its joins, its tapered pieces. Others don't fade.
-    if (Fades() && (!use_brush || pixel == pen_pixel))
-        return horizontal ? TH_HorizLineDirPenAdv : TH_VertLineDirPenAdv;
     if (translucent) return horizontal ? TH_HorizLineDirAlphaPM : TH_VertLineDirAlphaPM;
     if (type == 5 && !use_brush) return TH_LineDirNULL;
     return horizontal ? TH_HorizLineDir : TH_VertLineDir;

@@ -52,13 +52,13 @@ void TRasterizerZKV16s::SetWidthAndStyle(int width) {
 void TRasterizerZKV16s::LineaTrapz(const TPointIG& p1, int w1, const TPointIG& p2, int w2, int scale,
                                    bool smooth) {
     if (w1 < w2) return LineaTrapz(p2, w2, p1, w1, scale, smooth);
-    if (w1 == 1 && w2 == 1)
-        return smooth ? Line1AA(p1, p2, pen_pixel, 0, -1, nullptr, nullptr) : Line1(p1, p2, pen_pixel);
+    if (p1 == p2) return;
+    if (smooth || BlendsStrokes()) return LineaTrapzAA(p1, w1, p2, w2);
+    if (w1 == 1 && w2 == 1) return Line1(p1, p2, pen_pixel);
     SetWidthAndStyle(w1);
     const int right1 = half_right, border1 = border;
     SetWidthAndStyle(w2);
     const int right2 = half_right, border2 = border;
-    if (p1 == p2) return;
     if (line_style == 8 || pattern_bits != 0xff) return TaperDashed(p1, w1, p2, w2, scale);
 
     hatch = nullptr;
@@ -76,13 +76,12 @@ void TRasterizerZKV16s::LineaTrapz(const TPointIG& p1, int w1, const TPointIG& p
     if (line_style >= 1235 && line_style <= 1238 && Distancia2(c[0], c[1]) < 8 &&
         Distancia2(c[2], c[3]) < 8) {
         SetLineWidth(3);
-        return smooth ? LineAA(p1, p2) : Line(p1, p2, 0);
+        return Line(p1, p2, 0);
     }
     const TPointIG shape[] = {c[0], c[1], c[3], c[2], c[0]};
     inset = free;
     inset_step = free_step;
-    ay < ax ? PolygonX(shape, 5, pen_pixel, smooth, pen_alpha)
-            : PolygonY(shape, 5, pen_pixel, smooth, pen_alpha);
+    ay < ax ? PolygonX(shape, 5, pen_pixel, false, 0) : PolygonY(shape, 5, pen_pixel, false, 0);
     inset = inset_step = 0;
 }
 
@@ -144,46 +143,23 @@ void TRasterizerZKV16s::TaperDashed(const TPointIG& p1, int w1, const TPointIG& 
 void TRasterizerZKV16s::PolylineTrapz(const TPointIG* points, const int* widths, int n, int scale,
                                       bool smooth) {
     if (n <= 0) return;
+    if (smooth || BlendsStrokes()) return PolylineTrapzAA(points, widths, n, 0);
     PenAsBrush pen(*this);
     const int less = line_style == 1236 || line_style == 1237 ? -1 : 0;
     for (int i = 0; i < n; i++) {
         SetWidthAndStyle(widths[i]);
-        if (widths[i] > 5 && line_style != 1240 && pen_alpha == 0 && InDash())
+        if (widths[i] > 5 && InDash())
             EllipseSolid(points[i], half_left, int(int64_t{scale} * half_left >> 16) + less, true);
         if (i > 0) LineaTrapz(points[i - 1], widths[i - 1], points[i], widths[i], scale, smooth);
     }
 }
 
 void TRasterizerZKV16s::LineaTrapzAA(const TPointIG& p1, int w1, const TPointIG& p2, int w2) {
-    if (w1 == w2) {
-        SetWidthAndStyle(w1);
-        return LineAA(p1, p2);
-    }
-    SetWidthAndStyle(w1);
-    const int right1 = half_right;
-    SetWidthAndStyle(w2);
-    const int right2 = half_right;
-    hatch = nullptr;
-    const int64_t dx = int64_t{p2.x} - p1.x, dy = int64_t{p2.y} - p1.y;
-    const int length = LengthOf(dx, dy);
-    if (length == 0) return;
-    auto across = [&](int right) {
-        auto part = [&](int64_t d) {
-            return int(((d > 0 ? length / 2 : -(length / 2)) + 2 * right * d) / length) >> 1;
-        };
-        return TPointIG(-part(dy), part(dx));
-    };
-    const TPointIG a = across(right1), b = across(right2), shape[] = {p1 + a, p1 - a, p2 - b, p2 + b};
-    std::abs(dy) < std::abs(dx) ? PolygonX(shape, 4, pen_pixel, true, pen_alpha)
-                                : PolygonY(shape, 4, pen_pixel, true, pen_alpha);
+    const TPointIG ends[] = {p1, p2};
+    const int widths[] = {w1, w2};
+    Stroke(ends, 2, false, nullptr, widths);
 }
 
 void TRasterizerZKV16s::PolylineTrapzAA(const TPointIG* points, const int* widths, int n, int) {
-    if (n <= 0) return;
-    PenAsBrush pen(*this);
-    for (int i = 0; i < n; i++) {
-        SetWidthAndStyle(widths[i]);
-        if (widths[i] > 3 && pen_alpha == 0) CircleSolidAA(points[i], half_left);
-        if (i > 0) LineaTrapzAA(points[i - 1], widths[i - 1], points[i], widths[i]);
-    }
+    Stroke(points, n, false, nullptr, widths);
 }

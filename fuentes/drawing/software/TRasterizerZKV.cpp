@@ -88,7 +88,6 @@ constexpr uint8_t kDashes[] = {kSolid, 0xee, 0xaa, 0x3a, 0xea, 0xaa};
 void TRasterizerZKV16s::SetPenColor(const TColorIG& color) {
     if (!SetColour(color, pen_key, pen_pixel, pen_alpha, pen_colour)) return;
     progressive = false;
-    if (Fades()) gradient_pen->CreaDegradadoAlpha(int(pen_pixel), TAdvPenData::kMax, line_style);
 }
 
 void TRasterizerZKV16s::SetBrushColor(const TColorIG& color) {
@@ -127,8 +126,6 @@ void TRasterizerZKV16s::SetLineStyle(int style) {
         half_left = w >> 1;
         half_right = (w - 1) >> 1;
     } else if (Fades()) {
-        if (!gradient_pen) gradient_pen = std::make_unique<TAdvPenData>();
-        gradient_pen->CreaDegradadoAlpha(int(pen_pixel), TAdvPenData::kMax, style);
         border = 0;
         pattern_bits = kSolid;
     } else if (style >= 1235 && style <= 1238) {

@@ -1,13 +1,14 @@
 #pragma once
 #include <memory>
-#include <optional>
 #include <vector>
 
 #include "drawing/software/ColourBlend.h"
 #include "geo/math/Matrices.h"
 #include "geo/plane/TRectIG.h"
 
+class StrokeMask;
 class TRasterizerZKV;
+struct LinePicture;
 class TRasterizerZKV16s;
 
 // Draws the span (a, b, c): a row c from column a up to before b, or a column a from row b up to before c.
@@ -54,10 +55,9 @@ public:
     bool ValidaXYHoriz(int& x1, int& x2, int y, bool inclusive) const;
     bool ValidaXYVert(int x, int& y1, int& y2, bool inclusive) const;
 
-    // Spans without their end: in span_colour, and with the pen whose opacity changes across.
+    // Spans without their end, in span_colour.
     void HorizLineDirAlphaPMs(int x1, int x2, int y);
     void VertLineDirAlphaPMs(int x, int y1, int y2);
-    void VertLineDirAdvPen(int x, int y1, int y2);
 
     void Clear(const TColorIG& color) { Clear16(PixelOf(color)); }
     void Clear16(unsigned pixel);  // the clip rectangle
@@ -91,10 +91,9 @@ public:
     uint32_t* pixels = nullptr;
     int stride = 0;  // pixels in a row
     int width = 0, height = 0;
-    int format = 0;                    // as given to Init16; the pixels are the same for all
-    TRectIG clip_rect;                 // as selected
-    TRectIG clip;                      // in force: a thick line narrows it while it is drawn
-    std::optional<TRectIG> exclusion;  // spans with an end inside are cut there
+    int format = 0;     // as given to Init16; the pixels are the same for all
+    TRectIG clip_rect;  // as selected
+    TRectIG clip;       // in force: a thick line narrows it while it is drawn
     int stencil_mode = 0;
 
     // The pen. Alphas are 0 for opaque; only then the prepared colour means nothing.
@@ -102,7 +101,6 @@ public:
     TColorIG pen_key = 0;  // the colour last set
     int pen_alpha = 0;
     TColor16PMAsh pen_colour;
-    std::unique_ptr<TAdvPenData> gradient_pen;
 
     // Its dashes: eight bits, one for every 2^pattern_shift pixels.
     uint8_t pattern_mask = 7, pattern_bits = 0xff, pattern_counter = 0, pattern_shift = 0;
@@ -110,7 +108,9 @@ public:
 
     int line_width = 1, half_left = 0, half_right = 0, border = 0;
     int line_style = 0;
-    uint8_t cap_style = 2, join_style = 2;  // 2: round
+    uint8_t cap_style = 2, join_style = 2;            // 2: round
+    int hollow = 0;                                   // this much in the middle of the line stays free
+    std::shared_ptr<const LinePicture> line_picture;  // drawn along it; null: none
 
     // The brush, with a hatch of 8 rows or none. Fills draw where its bits are clear.
     uint32_t brush_pixel = 0xffffff;
@@ -147,7 +147,6 @@ protected:
     // Calls draw(first, count) for the runs of n pixels that the dashes draw.
     template <class Draw>
     void Dashes(int n, Draw draw);
-    void FadingSpan(uint32_t* first, int step, int n);  // gradient_pen across n pixels
 
 private:
     std::vector<int> numbers_;
@@ -166,7 +165,6 @@ public:
     // ---- Spans (RasterSpans.cpp) ----
     void HorizLineDirs(int x1, int x2, int y, bool inclusive = false);
     void VertLineDirs(int x, int y1, int y2, bool inclusive = false);
-    void HorizLineDirAdvPen(int x1, int x2, int y);
 
     static void TH_HorizLineDir(TRasterizerZKV16s& r, int x1, int x2, int y) { r.HorizLineDirs(x1, x2, y); }
     static void TH_VertLineDir(TRasterizerZKV16s& r, int x, int y1, int y2) { r.VertLineDirs(x, y1, y2); }
@@ -175,12 +173,6 @@ public:
     }
     static void TH_VertLineDirAlphaPM(TRasterizerZKV16s& r, int x, int y1, int y2) {
         r.VertLineDirAlphaPMs(x, y1, y2);
-    }
-    static void TH_HorizLineDirPenAdv(TRasterizerZKV16s& r, int x1, int x2, int y) {
-        r.HorizLineDirAdvPen(x1, x2, y);
-    }
-    static void TH_VertLineDirPenAdv(TRasterizerZKV16s& r, int x, int y1, int y2) {
-        r.VertLineDirAdvPen(x, y1, y2);
     }
     static void TH_LineDirNULL(TRasterizerZKV16s&, int, int, int) {}
 
@@ -198,7 +190,7 @@ public:
     // downwards
     void RectangleGradient(const TRectIG& rect, bool, const TColorIG& first, const TColorIG& last);
 
-    // ---- Lines (RasterLine.cpp, RasterLineAA.cpp) ----
+    // ---- Lines (RasterLine.cpp, RasterStroke.cpp) ----
     void Line1(const TPointIG& p1, const TPointIG& p2, unsigned pixel);  // one pixel wide, always opaque
     void Line(const TPointIG& p1, const TPointIG& p2, int round_start);
     void HorizLine(int x1, int x2, int y);
@@ -206,12 +198,8 @@ public:
     void LineAlpha(const TPointIG& p1, const TPointIG& p2, int alpha);  // only horizontal
     void Polyline(const TPointIG* points, int n, bool closed, const TColorIG* colours);
 
-    // `solid`: pixels between the two blended ones at the edges. `direction`: -1 finds it, 0 steps along y, 1
-    // along x. The line runs on as far as `before` and `after`, when given.
-    void Line1AA(const TPointIG& p1, const TPointIG& p2, unsigned pixel, int solid, int direction,
-                 const TPointIG* before, const TPointIG* after);
     void LineAA(const TPointIG& p1, const TPointIG& p2);
-    void PolylineAA(const TPointIG* points, int n, bool closed);
+    void PolylineAA(const TPointIG* points, int n, bool closed, const TColorIG* colours = nullptr);
 
     // 0: nothing of the line is visible. Else 4, +1 when p1 was inside, +2 when p2 was. Two positive values,
     // such as the widths at both ends, are cut with the line.
@@ -284,9 +272,19 @@ private:
     void ScanRows(int first, int last, Fill fill);
     void SoftSpan(bool by_x, int row, int a, int b, int gap, unsigned pixel, int alpha, TLineDir writer);
 
-    // The rectangle of the last translucent thick segment: the next one leaves it out, so that joins aren't
-    // blended twice.
-    std::optional<TRectIG> last_segment_;
+    // Smooth, translucent and fading lines: each pixel is blended once (RasterStroke.cpp). `widths`: at each
+    // point, instead of the pen's.
+    bool BlendsStrokes() const { return pen_alpha || Fades() || hollow || line_picture; }
+    int StrokeWidth() const;
+    void Stroke(const TPointIG* points, int n, bool closed, const TColorIG* colours,
+                const int* widths = nullptr);
+    void DashPiece(StrokeMask& mask, const TPointIG& a, const TPointIG& b, int width, uint32_t colour);
+
+    void MakeJoint();  // for the width of the pen
+    void Joint(const TPointIG& p);
+
+    std::vector<int> joint_;  // how much of each row the disc leaves free on both sides
+    int joint_width_ = 0;
     TPointIG ellipse_centre_;
     TLineDir ellipse_writer_ = nullptr;  // none: only the outline
     std::vector<TEdge> edges_, active_;

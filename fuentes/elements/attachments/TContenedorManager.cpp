@@ -79,7 +79,8 @@ bool TContenedorManager::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val
 }
 
 int TContenedorManager::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
+    constexpr TComandasVarnoGPS of_camera[] = {2354, 2356};  // no desktop has one, so nothing runs them
     if (flags & CME_Solo_Elemento && editable_ && HasDeviceCamera())
-        for (const int comanda : {2354, 2356}) menu.Anyade_Comanda(comanda);
+        for (const int comanda : of_camera) menu.Anyade_Comanda(comanda);
     return menu.Numero() > 0;
 }

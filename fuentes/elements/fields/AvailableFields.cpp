@@ -8,10 +8,10 @@
 
 namespace {
 
-void Mas(TCampos& c, std::initializer_list<int> campos) {
-    for (int campo : campos) c.Anyade(TEnumCampo(campo));
+void Mas(TCampos& c, std::initializer_list<TEnumCampo> campos) {
+    for (TEnumCampo campo : campos) c.Anyade(campo);
 }
-void Mas_Si(bool si, TCampos& c, std::initializer_list<int> campos) {
+void Mas_Si(bool si, TCampos& c, std::initializer_list<TEnumCampo> campos) {
     if (si) Mas(c, campos);
 }
 void Mas_Registrados(TCampos& c, TTipoObjetoGPS tipo) { CamposRegistrados().Anyade_CamposR_tipo(c, tipo); }
@@ -20,7 +20,7 @@ bool Ulsen() { return Registro.EsVarnoGPS_Ulsen(); }
 bool Perdo() { return Registro.EsVarnoGPS_Perdo(); }
 bool Proto() { return Registro.EsModoProto(); }
 
-void Planeo_o_Pendiente(TCampos& c) { Mas(c, {Ulsen() ? 31 : 60}); }
+void Planeo_o_Pendiente(TCampos& c) { Mas(c, {Ulsen() ? CAMPO_GlideRatio : CAMPO_LiveSlope}); }
 
 }  // namespace
 
@@ -34,7 +34,8 @@ void TCamposRegistrados::Anyade_CamposR_tipo(TCampos& campos, TTipoObjetoGPS tip
 void TCampos::Set_Campos_Disponibles_MovingMap(int selector) {
     Vacia();
     if (selector == 4) {
-        Mas(*this, {500, 501, 502, 503, 504, 505});
+        Mas(*this, {CAMPO_PanelNavigation, CAMPO_PanelScaleBar, CAMPO_PanelZoomButtons, CAMPO_PanelCompass,
+                    CAMPO_PanelGpsState, CAMPO_PanelDataFields});
         ReordenaAlpha();
         return;
     }
@@ -44,170 +45,370 @@ void TCampos::Set_Campos_Disponibles_MovingMap(int selector) {
         Mas_Registrados(*this, OBJ_Movil);
     } else {
         if (selector & 1)
-            Mas(*this,
-                {21, 41, 337, 338, 47, 300, 301, 304, 305, 64, 65, 59, 86, 366, 313, 66, 339, 373, 395});
+            Mas(*this, {CAMPO_Speed, CAMPO_LiveAltitude, CAMPO_NavClimbToNextPoint,
+                        CAMPO_NavClimbToDestination, CAMPO_Compass, CAMPO_NavDistanceToNextPoint,
+                        CAMPO_NavDistanceToDestination, CAMPO_NavArrivalAtNextPoint,
+                        CAMPO_NavArrivalAtDestination, CAMPO_TotalDistance, CAMPO_TripDistance, CAMPO_Slope,
+                        CAMPO_Clock, CAMPO_DateAndTime, CAMPO_NavDirectionOfNextPoint, CAMPO_AltitudeGraph,
+                        CAMPO_NavMessage, CAMPO_NavElevationProfile, CAMPO_NavTown});
         if (selector & 2) {
-            Mas(*this, {302, 303, 307, 306, 22, 152, 350, 72, 321, 80, 19, 62, 74, 308,
-                        317, 20,  18,  334, 89, 90,  363, 91, 92,  17, 39, 25, 46});
-            Mas_Si(Proto(), *this, {95, 96, 309, 310});
-            Mas(*this, {311, 314, 372, 318, 319, 601, 607, 608, 609, 602, 605, 606, 57});
-            Mas_Si(Ulsen() || Proto(), *this, {37, 58});
-            Mas(*this, {49});
-            Mas_Si(Proto(), *this, {42, 48, 1502, 1503, 61});
-            Mas(*this, {335});
+            Mas(*this, {CAMPO_NavTimeToNextPoint,
+                        CAMPO_NavTimeToDestination,
+                        CAMPO_NavBearingOfNextPoint,
+                        CAMPO_NavAverageSpeed,
+                        CAMPO_Course,
+                        CAMPO_TrackPositionError,
+                        CAMPO_Hdop,
+                        CAMPO_HighestSpeed,
+                        CAMPO_NavAverageContestSpeed,
+                        CAMPO_Event,
+                        CAMPO_Coordinates,
+                        CAMPO_LiveVerticalSpeed,
+                        CAMPO_Temperature,
+                        CAMPO_NavNextPoint,
+                        CAMPO_NavDistanceToRoute,
+                        CAMPO_BearingToCursor,
+                        CAMPO_DistanceToCursor,
+                        CAMPO_NavMagneticCourse,
+                        CAMPO_DifferentialCorrection,
+                        CAMPO_LiveSatellites,
+                        CAMPO_NavSignalQuality,
+                        CAMPO_LiveGpsAltitude,
+                        CAMPO_LiveBarometricAltitude,
+                        CAMPO_Acceleration,
+                        CAMPO_SidewaysAcceleration,
+                        CAMPO_TurningRadius,
+                        CAMPO_Address2});
+            Mas_Si(Proto(), *this,
+                   {CAMPO_CurrentRoad, CAMPO_CurrentKilometrePost, CAMPO_NavDistMade,
+                    CAMPO_NavRoutePositionDebug});
+            Mas(*this, {CAMPO_NavRouteDone, CAMPO_NavSymbol, CAMPO_NavSymbolOfSecondNextPoint,
+                        CAMPO_NavDescriptionOfNextPoint, CAMPO_NavRadarIcon, CAMPO_FleetTimeWithoutPackets,
+                        CAMPO_FleetTimeSinceLastPosition, CAMPO_FleetTimeOfLastPositionUtc,
+                        CAMPO_FleetTimeOfLastPosition, CAMPO_FleetSelectedMoving, CAMPO_FleetId,
+                        CAMPO_FleetAprsMessage, CAMPO_LiveGroundAltitude});
+            Mas_Si(Ulsen() || Proto(), *this, {CAMPO_HeightAboveGround2, CAMPO_LiveGlideRatio});
+            Mas(*this, {CAMPO_SatellitesInView});
+            Mas_Si(Proto(), *this,
+                   {CAMPO_View3DWhileMoving, CAMPO_NavigationBar, CAMPO_ScalePercent,
+                    CAMPO_ScaleMetresPerPixel, CAMPO_LivePower});
+            Mas(*this, {CAMPO_NavTripDistance2});
             if (Ulsen()) {
-                Mas(*this, {63, 68, 69, 75, 76, 88, 67});
-                Mas_Si(Proto(), *this, {77});
-                Mas(*this, {312, 315, 316});
-                Mas_Si(Proto(), *this, {70});
+                Mas(*this,
+                    {CAMPO_GlidingRange, CAMPO_LiveWindSpeed, CAMPO_LiveWindDirection, CAMPO_LiveAirSpeed,
+                     CAMPO_LiveSpeedToFly, CAMPO_LiveSpeedToFlyDifference, CAMPO_ArtificialHorizon});
+                Mas_Si(Proto(), *this, {CAMPO_GpsBattery});
+                Mas(*this, {CAMPO_NavAltitudeOverNextPoint, CAMPO_NavGlideRatioToNextPoint,
+                            CAMPO_NavGlideRatioToDestination});
+                Mas_Si(Proto(), *this, {CAMPO_ThermalTurnDirection});
             }
-            Mas(*this, {0, 333, 79, 71, 346, 124, 186, 83, 85, 99});
-            Mas_Si(Proto(), *this, {73, 81, 82, 2207});
-            Mas_Si(Registro.EsVarnoGPS_Vuz(), *this, {2609, 2601, 2602, 2603, 2604, 2605, 2606, 2607, 2608});
-            Mas(*this, {87});
-            Mas_Si(Proto(), *this, {611, 610, 824, 853, 867, 838, 612, 330, 2103, 347, 348, 364});
-            Mas(*this, {340, 341, 342, 344, 133, 376, 352, 351});
+            Mas(*this, {CAMPO_MouseCoordinates, CAMPO_NavHighestSpeedAllowed, CAMPO_NumberOfPoints,
+                        CAMPO_HighestAltitude, CAMPO_NavChronometer, CAMPO_TrackTotalClimb,
+                        CAMPO_TrackTotalDescent, CAMPO_StoppedTime, CAMPO_TimeInMovement, CAMPO_SpeedLimit});
+            Mas_Si(Proto(), *this,
+                   {CAMPO_ProcessingTime, CAMPO_SendStatus, CAMPO_Stress, CAMPO_ProgramAllocMemory});
+            Mas_Si(Registro.EsVarnoGPS_Vuz(), *this,
+                   {CAMPO_SeaApparentCourse, CAMPO_SeaLogSpeed, CAMPO_SeaWaterTemperature, CAMPO_SeaDepth,
+                    CAMPO_SeaApparentWindSpeed, CAMPO_SeaApparentWindDirection, CAMPO_SeaBoatWindPicture,
+                    CAMPO_SeaCurrentSpeed, CAMPO_SeaCurrentDirection});
+            Mas(*this, {CAMPO_Picture});
+            Mas_Si(
+                Proto(), *this,
+                {CAMPO_FleetChannel, CAMPO_FleetConnectedUsers, CAMPO_MapCacheMemory, CAMPO_MapTimeLastCell,
+                 CAMPO_MapCacheMapsStatus, CAMPO_MapVectorCacheMemory, CAMPO_Fleet, CAMPO_NavGpsStat,
+                 CAMPO_MapsDownloadPercent, CAMPO_NavSpeedDeltaMax, CAMPO_NavNightVision, CAMPO_NavSignpost});
+            Mas(*this,
+                {CAMPO_NavSunrise, CAMPO_NavSunset, CAMPO_NavCO2, CAMPO_NavCO2SinceStart, CAMPO_TrackFile,
+                 CAMPO_HeartRate, CAMPO_NavSpeedLimitOfNextNotice, CAMPO_NavDistanceToNextNotice});
             const int tipos = Config->TiempoReal.DistToNext_Poi_Types.Numero();
-            for (int i = 0; i < tipos; i++) Mas(*this, {367 + i});
+            for (int i = 0; i < tipos; i++) Mas(*this, {TEnumCampo(CAMPO_NavDistanceToPoi1 + i)});
             Mas_Registrados(*this, OBJ_Movil);
         }
     }
     if (!Config->General.IsANTPlus)  // what only sensors tell
-        for (int campo : {376, 377, 378, 381, 396, 397, 237}) Elimina(TEnumCampo(campo));
-    for (int campo : {56, 74, 44, 93}) Elimina(TEnumCampo(campo));
+        for (TEnumCampo campo :
+             {CAMPO_HeartRate, CAMPO_Cadence, CAMPO_WheelSpeed, CAMPO_NavHeartRatePercentOfMaximum,
+              CAMPO_NavHeartRatePercentOfReserve, CAMPO_NavHeartRateZonePercentOfReserve,
+              CAMPO_TrackHeartRateZonePercentOfMaximum})
+            Elimina(campo);
+    for (TEnumCampo campo : {CAMPO_Alarm, CAMPO_Temperature, CAMPO_BarometricAltitude, CAMPO_AirPressure})
+        Elimina(campo);
     ReordenaAlpha();
 }
 
 void TCampos::Set_Campos_Disponibles_Lista_MovingMap() {
     Vacia();
-    Mas(*this, {605, 19, 89, 41, 606, 607, 904, 903, 905, 46, 608, 609, 21, 306,
-                72,  41, 62, 83, 85,  84,  907, 79,  65,  86, 366, 906, 908});
+    Mas(*this, {CAMPO_FleetId,
+                CAMPO_Coordinates,
+                CAMPO_DifferentialCorrection,
+                CAMPO_LiveAltitude,
+                CAMPO_FleetAprsMessage,
+                CAMPO_FleetTimeSinceLastPosition,
+                CAMPO_MobileAlias,
+                CAMPO_MobileIcon,
+                CAMPO_MobileRegistration,
+                CAMPO_Address2,
+                CAMPO_FleetTimeOfLastPositionUtc,
+                CAMPO_FleetTimeOfLastPosition,
+                CAMPO_Speed,
+                CAMPO_NavAverageSpeed,
+                CAMPO_HighestSpeed,
+                CAMPO_LiveAltitude,
+                CAMPO_LiveVerticalSpeed,
+                CAMPO_StoppedTime,
+                CAMPO_TimeInMovement,
+                CAMPO_Duration,
+                CAMPO_MobileEmail,
+                CAMPO_NumberOfPoints,
+                CAMPO_TripDistance,
+                CAMPO_Clock,
+                CAMPO_DateAndTime,
+                CAMPO_MobileTrackColour,
+                CAMPO_MobileTrackVisible});
 }
 
 void TCampos::Set_Campos_Disponibles_Barra() {
     Vacia();
-    Mas(*this, {0, 45, 333, 23, 34, 35, 3, 4, 6, 12, 36});
-    Mas_Si(Ulsen(), *this, {8, 9});
-    Mas(*this, {10, 74, 13, 14, 15, 16});
+    Mas(*this, {CAMPO_MouseCoordinates, CAMPO_Address, CAMPO_NavHighestSpeedAllowed,
+                CAMPO_GroundAltitudeUnderCursor, CAMPO_LocalDate, CAMPO_LocalTime, CAMPO_GroundSpeed,
+                CAMPO_AirSpeed, CAMPO_Altitude, CAMPO_GroundAltitude, CAMPO_HeightAboveGround});
+    Mas_Si(Ulsen(), *this, {CAMPO_WindSpeed, CAMPO_WindDirection});
+    Mas(*this, {CAMPO_VerticalSpeed, CAMPO_Temperature, CAMPO_Satellites, CAMPO_DistanceFromStart,
+                CAMPO_PointNumber, CAMPO_Heading});
     Planeo_o_Pendiente(*this);
-    Mas_Si(Perdo() && Proto(), *this, {27});
-    Mas(*this, {376, 377, 378, 100, 101, 109, 110, 108, 107, 112, 126, 127, 223,  118,
-                119, 121, 137, 138, 125, 122, 123, 124, 186, 104, 105, 164, 2204, 2212});
-    Mas_Si(Proto(), *this, {610, 824, 853, 867, 1705, 1708, 1701, 1702, 1703, 1704});
+    Mas_Si(Perdo() && Proto(), *this, {CAMPO_Power});
+    Mas(*this, {CAMPO_HeartRate,
+                CAMPO_Cadence,
+                CAMPO_WheelSpeed,
+                CAMPO_TrackName,
+                CAMPO_TrackPilot,
+                CAMPO_TrackDate,
+                CAMPO_TrackStart,
+                CAMPO_TrackDuration,
+                CAMPO_TrackStraightDistance,
+                CAMPO_TrackDistance,
+                CAMPO_TrackHighestSpeed,
+                CAMPO_TrackAverageSpeed,
+                CAMPO_TrackPace,
+                CAMPO_TrackWithAltitudes,
+                CAMPO_TrackHighestAltitude,
+                CAMPO_TrackLowestAltitude,
+                CAMPO_TrackAltitudeOfFirstPoint,
+                CAMPO_TrackAltitudeOfSecondPoint,
+                CAMPO_TrackAltitudeGainedOverStart,
+                CAMPO_TrackAltitudeFromStartToEnd,
+                CAMPO_TrackAltitudeRange,
+                CAMPO_TrackTotalClimb,
+                CAMPO_TrackTotalDescent,
+                CAMPO_TrackHighestClimbRate,
+                CAMPO_TrackHighestSinkRate,
+                CAMPO_TrackArea,
+                CAMPO_ProgramDatumOfDisplay,
+                CAMPO_ProgramDatumOfFiles});
+    Mas_Si(Proto(), *this,
+           {CAMPO_FleetConnectedUsers, CAMPO_MapCacheMemory, CAMPO_MapTimeLastCell, CAMPO_MapCacheMapsStatus,
+            CAMPO_View3DFramesPerSecond, CAMPO_View3DMsFrame, CAMPO_View3DTurn, CAMPO_View3DTilt,
+            CAMPO_View3DEyeHeight, CAMPO_View3DDistanceToTarget});
 }
 
 // ---- Tracks
 
 void TCampos::Set_Campos_Disponibles_ListaPuntosTrack(bool con_anexos, bool sin_alturas_gps) {
-    Mas(*this, {15, 24, 34, 35, 1, 2, 3, 4, 5, 6});
-    Mas_Si(!sin_alturas_gps, *this, {43, 44});
-    Mas(*this, {12, 36});
-    Mas_Si(Ulsen(), *this, {8, 9, 32, 33});
-    Mas(*this, {27, 10, 74, 13, 14, 16});
-    Mas_Si(Proto(), *this, {38});
-    Mas(*this, {376, 377, 378});
-    Mas_Si(Perdo(), *this, {60});
-    Mas(*this, {97, 331, 332, 1301, 30});
+    Mas(*this, {CAMPO_PointNumber, CAMPO_PointCoordinates, CAMPO_LocalDate, CAMPO_LocalTime, CAMPO_DateUtc,
+                CAMPO_TimeUtc, CAMPO_GroundSpeed, CAMPO_AirSpeed, CAMPO_Joined, CAMPO_Altitude});
+    Mas_Si(!sin_alturas_gps, *this, {CAMPO_GpsAltitude, CAMPO_BarometricAltitude});
+    Mas(*this, {CAMPO_GroundAltitude, CAMPO_HeightAboveGround});
+    Mas_Si(Ulsen(), *this,
+           {CAMPO_WindSpeed, CAMPO_WindDirection, CAMPO_SpeedToFly, CAMPO_SpeedToFlyDifference});
+    Mas(*this, {CAMPO_Power, CAMPO_VerticalSpeed, CAMPO_Temperature, CAMPO_Satellites,
+                CAMPO_DistanceFromStart, CAMPO_Heading});
+    Mas_Si(Proto(), *this, {CAMPO_ValidXyPoint});
+    Mas(*this, {CAMPO_HeartRate, CAMPO_Cadence, CAMPO_WheelSpeed});
+    Mas_Si(Perdo(), *this, {CAMPO_LiveSlope});
+    Mas(*this, {CAMPO_Description, CAMPO_NavIcon, CAMPO_NavNextSymbol, CAMPO_LegDistanceFromPreviousWaypoint,
+                CAMPO_DistanceFromPreviousPoint});
     Mas_Registrados(*this, OBJ_Punto_Track);
-    Mas_Si(con_anexos, *this, {343, 717});
-    Mas(*this, {26});
+    Mas_Si(con_anexos, *this, {CAMPO_NavAttachmentNumber, CAMPO_WaypointAttachedFiles});
+    Mas(*this, {CAMPO_SignedTurningRadius});
 }
 
 void TCampos::Set_Campos_Disponibles_HintPuntTracks() {
-    Mas(*this, {100, 101});
+    Mas(*this, {CAMPO_TrackName, CAMPO_TrackPilot});
     Set_Campos_Disponibles_ListaPuntosTrack(false, false);
-    Mas(*this, {217, 78});
+    Mas(*this, {CAMPO_Section, CAMPO_DistanceFromSelectedPoint});
 }
 
 void TCampos::Set_Campos_Disponibles_Lista_Tramos_Ulsen() {
-    Mas(*this, {211, 210, 200, 201, 202, 203, 209, 108, 112, 127, 123, 212, 204, 205, 206, 207, 215, 216});
+    Mas(*this,
+        {CAMPO_SectionIcon, CAMPO_SectionKind, CAMPO_TrackVerticalSpeed, CAMPO_TrackTurns,
+         CAMPO_TrackTurnsToLeft, CAMPO_TrackTurnsToRight, CAMPO_TrackGlideRatioInStraightLine,
+         CAMPO_TrackDuration, CAMPO_TrackDistance, CAMPO_TrackAverageSpeed, CAMPO_TrackAltitudeRange,
+         CAMPO_TrackHeading, CAMPO_TrackRadiusOfThermal, CAMPO_TrackDriftDirection, CAMPO_TrackDriftSpeed,
+         CAMPO_TrackInclination, CAMPO_SectionHighestClimbRate, CAMPO_SectionHighestSinkRate});
 }
 
 void TCampos::Set_Campos_Default_Lista_Tramos_Ulsen() {
-    Mas(*this, {211, 210, 200, 201, 209, 108, 112, 127, 123, 212, 204, 205, 206, 207, 215, 216});
+    Mas(*this, {CAMPO_SectionIcon, CAMPO_SectionKind, CAMPO_TrackVerticalSpeed, CAMPO_TrackTurns,
+                CAMPO_TrackGlideRatioInStraightLine, CAMPO_TrackDuration, CAMPO_TrackDistance,
+                CAMPO_TrackAverageSpeed, CAMPO_TrackAltitudeRange, CAMPO_TrackHeading,
+                CAMPO_TrackRadiusOfThermal, CAMPO_TrackDriftDirection, CAMPO_TrackDriftSpeed,
+                CAMPO_TrackInclination, CAMPO_SectionHighestClimbRate, CAMPO_SectionHighestSinkRate});
 }
 
 void TCampos::Set_Campos_Disponibles_Lista_Tramos_Perdo() {
-    Mas(*this, {2700, 230, 112, 14, 124, 127, 223, 108, 60, 182, 180, 113});
+    Mas(*this, {CAMPO_ShownName, CAMPO_SectionNumber, CAMPO_TrackDistance, CAMPO_DistanceFromStart,
+                CAMPO_TrackTotalClimb, CAMPO_TrackAverageSpeed, CAMPO_TrackPace, CAMPO_TrackDuration,
+                CAMPO_LiveSlope, CAMPO_TrackAverageHeartRate, CAMPO_TrackAverageCadence, CAMPO_TrackNotes});
 }
 
 void TCampos::Set_Campos_Default_Lista_Tramos_Perdo() { Set_Campos_Disponibles_Lista_Tramos_Perdo(); }
 
 void TCampos::Set_Campos_Disponibles_Grafica() {
     Vacia();
-    Mas(*this, {6, 12, 43, 44, 36, 35, 2, 3, 4});
-    Mas_Si(Ulsen(), *this, {9, 8});
-    Mas(*this, {10, 74});
+    Mas(*this, {CAMPO_Altitude, CAMPO_GroundAltitude, CAMPO_GpsAltitude, CAMPO_BarometricAltitude,
+                CAMPO_HeightAboveGround, CAMPO_LocalTime, CAMPO_TimeUtc, CAMPO_GroundSpeed, CAMPO_AirSpeed});
+    Mas_Si(Ulsen(), *this, {CAMPO_WindDirection, CAMPO_WindSpeed});
+    Mas(*this, {CAMPO_VerticalSpeed, CAMPO_Temperature});
     Planeo_o_Pendiente(*this);
-    Mas(*this, {16, 32, 33, 27, 376, 377});
+    Mas(*this, {CAMPO_Heading, CAMPO_SpeedToFly, CAMPO_SpeedToFlyDifference, CAMPO_Power, CAMPO_HeartRate,
+                CAMPO_Cadence});
     Mas_Registrados(*this, OBJ_Punto_Track);
 }
 
 void TCampos::Set_Campos_Disponibles_GraficaX() {
     Vacia();
-    Mas(*this, {35, 2, 14, 6, 12, 43, 44, 36, 3, 4});
-    Mas_Si(Ulsen(), *this, {9, 8});
-    Mas(*this, {10, 74});
+    Mas(*this, {CAMPO_LocalTime, CAMPO_TimeUtc, CAMPO_DistanceFromStart, CAMPO_Altitude, CAMPO_GroundAltitude,
+                CAMPO_GpsAltitude, CAMPO_BarometricAltitude, CAMPO_HeightAboveGround, CAMPO_GroundSpeed,
+                CAMPO_AirSpeed});
+    Mas_Si(Ulsen(), *this, {CAMPO_WindDirection, CAMPO_WindSpeed});
+    Mas(*this, {CAMPO_VerticalSpeed, CAMPO_Temperature});
     Planeo_o_Pendiente(*this);
-    Mas(*this, {16, 32, 33, 376, 377});
+    Mas(*this, {CAMPO_Heading, CAMPO_SpeedToFly, CAMPO_SpeedToFlyDifference, CAMPO_HeartRate, CAMPO_Cadence});
 }
 
 void TCampos::Set_Campos_Disponibles_Colorv() {
-    Mas(*this, {6, 3, 10});
-    Mas_Si(Ulsen(), *this, {4, 12, 36, 8, 9});
-    Mas(*this, {74});
-    Mas_Si(Proto(), *this, {27});
-    Mas_Si(Ulsen(), *this, {31, 32, 33});
-    Mas_Si(Perdo() || Proto(), *this, {60});
-    Mas_Si(Proto(), *this, {38});
-    Mas(*this, {35, 2, 13, 43, 44, 376, 377, 378});
+    Mas(*this, {CAMPO_Altitude, CAMPO_GroundSpeed, CAMPO_VerticalSpeed});
+    Mas_Si(Ulsen(), *this,
+           {CAMPO_AirSpeed, CAMPO_GroundAltitude, CAMPO_HeightAboveGround, CAMPO_WindSpeed,
+            CAMPO_WindDirection});
+    Mas(*this, {CAMPO_Temperature});
+    Mas_Si(Proto(), *this, {CAMPO_Power});
+    Mas_Si(Ulsen(), *this, {CAMPO_GlideRatio, CAMPO_SpeedToFly, CAMPO_SpeedToFlyDifference});
+    Mas_Si(Perdo() || Proto(), *this, {CAMPO_LiveSlope});
+    Mas_Si(Proto(), *this, {CAMPO_ValidXyPoint});
+    Mas(*this, {CAMPO_LocalTime, CAMPO_TimeUtc, CAMPO_Satellites, CAMPO_GpsAltitude, CAMPO_BarometricAltitude,
+                CAMPO_HeartRate, CAMPO_Cadence, CAMPO_WheelSpeed});
     Mas_Registrados(*this, OBJ_Punto_Track);
 }
 
 void TCampos::Set_Campos_Libro_Vuelo_Total() {
     Vacia();
-    Mas(*this, {184, 130, 102, 109, 110, 108, 131, 113, 101, 605, 104, 105, 106, 107, 143, 111,
-                112, 119, 121, 122, 123, 124, 125, 126, 127, 223, 182, 180, 219, 128, 146});
-    Mas_Si(Proto(), *this, {153, 148, 161});
+    Mas(*this, {CAMPO_TrackTitle,
+                CAMPO_TrackFlightNumber,
+                CAMPO_TrackStartingPlace,
+                CAMPO_TrackDate,
+                CAMPO_TrackStart,
+                CAMPO_TrackDuration,
+                CAMPO_TrackAircraft,
+                CAMPO_TrackNotes,
+                CAMPO_TrackPilot,
+                CAMPO_FleetId,
+                CAMPO_TrackHighestClimbRate,
+                CAMPO_TrackHighestSinkRate,
+                CAMPO_TrackSecondCrewMember,
+                CAMPO_TrackStraightDistance,
+                CAMPO_TrackDistanceOfTask,
+                CAMPO_TrackEnd,
+                CAMPO_TrackDistance,
+                CAMPO_TrackHighestAltitude,
+                CAMPO_TrackLowestAltitude,
+                CAMPO_TrackAltitudeFromStartToEnd,
+                CAMPO_TrackAltitudeRange,
+                CAMPO_TrackTotalClimb,
+                CAMPO_TrackAltitudeGainedOverStart,
+                CAMPO_TrackHighestSpeed,
+                CAMPO_TrackAverageSpeed,
+                CAMPO_TrackPace,
+                CAMPO_TrackAverageHeartRate,
+                CAMPO_TrackAverageCadence,
+                CAMPO_TrackAverageWheelSpeed,
+                CAMPO_TrackTypeOfAircraft,
+                CAMPO_TrackWebPage});
+    Mas_Si(Proto(), *this, {CAMPO_TrackDistanceWithClimbs, CAMPO_TrackContestScore, CAMPO_TrackStoppedTime});
 }
 
 void TCampos::Set_Campos_Libro_Vuelo_Defecto() {
     Vacia();
     if (Ulsen())
-        Mas(*this, {130, 102, 109, 110, 108, 131, 104, 105, 113, 122, 125});
+        Mas(*this, {CAMPO_TrackFlightNumber, CAMPO_TrackStartingPlace, CAMPO_TrackDate, CAMPO_TrackStart,
+                    CAMPO_TrackDuration, CAMPO_TrackAircraft, CAMPO_TrackHighestClimbRate,
+                    CAMPO_TrackHighestSinkRate, CAMPO_TrackNotes, CAMPO_TrackAltitudeFromStartToEnd,
+                    CAMPO_TrackAltitudeGainedOverStart});
     else
-        Mas(*this, {102, 109, 110, 108, 112, 124, 127, 182, 180, 219, 131, 113});
+        Mas(*this,
+            {CAMPO_TrackStartingPlace, CAMPO_TrackDate, CAMPO_TrackStart, CAMPO_TrackDuration,
+             CAMPO_TrackDistance, CAMPO_TrackTotalClimb, CAMPO_TrackAverageSpeed, CAMPO_TrackAverageHeartRate,
+             CAMPO_TrackAverageCadence, CAMPO_TrackAverageWheelSpeed, CAMPO_TrackAircraft, CAMPO_TrackNotes});
 }
 
 void TCampos::Set_Campos_ListaTracks() {
     Vacia();
-    Mas(*this, {149, 133, 101, 102, 108, 109, 110, 111, 119, 121, 104, 105,
-                126, 107, 112, 153, 116, 117, 169, 102, 173, 113, 713});
+    Mas(*this, {CAMPO_TrackIcon,
+                CAMPO_TrackFile,
+                CAMPO_TrackPilot,
+                CAMPO_TrackStartingPlace,
+                CAMPO_TrackDuration,
+                CAMPO_TrackDate,
+                CAMPO_TrackStart,
+                CAMPO_TrackEnd,
+                CAMPO_TrackHighestAltitude,
+                CAMPO_TrackLowestAltitude,
+                CAMPO_TrackHighestClimbRate,
+                CAMPO_TrackHighestSinkRate,
+                CAMPO_TrackHighestSpeed,
+                CAMPO_TrackStraightDistance,
+                CAMPO_TrackDistance,
+                CAMPO_TrackDistanceWithClimbs,
+                CAMPO_TrackNumberOfPoints,
+                CAMPO_TrackRecordingInterval,
+                CAMPO_TrackColour,
+                CAMPO_TrackStartingPlace,
+                CAMPO_TrackPlaceOfArrival,
+                CAMPO_TrackNotes,
+                CAMPO_WaypointDistance});
 }
 
 // ---- Waypoints and maps
 
 void TCampos::Set_Campos_ListaWP(bool corta, bool vacia) {
     if (vacia) Vacia();
-    Mas(*this, {703, 701, 702, 705});
-    if (corta) return Mas(*this, {707});
-    Mas(*this, {715, 714, 707, 730, 731, 713, 741, 727});
-    Mas_Si(Proto(), *this, {706, 708, 709, 711, 704, 1401});
+    Mas(*this,
+        {CAMPO_WaypointIcon, CAMPO_WaypointName, CAMPO_WaypointDescription, CAMPO_WaypointCoordinates});
+    if (corta) return Mas(*this, {CAMPO_WaypointAltitude});
+    Mas(*this,
+        {CAMPO_WaypointLatitude, CAMPO_WaypointLongitude, CAMPO_WaypointAltitude, CAMPO_WaypointDate,
+         CAMPO_WaypointTime, CAMPO_WaypointDistance, CAMPO_WaypointBearingToIt, CAMPO_WaypointBearing});
+    Mas_Si(Proto(), *this,
+           {CAMPO_WaypointZoomLevel, CAMPO_WaypointTextColour, CAMPO_WaypointBackgroundColour,
+            CAMPO_WaypointTextPosition, CAMPO_WaypointSymbolName, CAMPO_ProximityRadius});
     Mas_Registrados(*this, OBJ_Baliza);
 }
 
 void TCampos::Set_Campos_ListaWP_Ruta(bool corta, bool vacia) {
     if (vacia) Vacia();
-    Mas(*this, {1304});
-    Mas_Si(corta, *this, {703, 701});
-    Mas(*this, {1301, 1302, 1303});
-    Mas_Si(Ulsen() || Proto(), *this, {1307});
+    Mas(*this, {CAMPO_LegWptNumber});
+    Mas_Si(corta, *this, {CAMPO_WaypointIcon, CAMPO_WaypointName});
+    Mas(*this, {CAMPO_LegDistanceFromPreviousWaypoint, CAMPO_LegDistanceFromStart, CAMPO_LegBearing});
+    Mas_Si(Ulsen() || Proto(), *this, {CAMPO_LegGlideRatio});
     if (!corta) Set_Campos_ListaWP(false, false);
 }
 
 void TCampos::Set_Campos_ListaMapas() {
     Vacia();
-    Mas(*this, {802, 805, 806, 807});
+    Mas(*this, {CAMPO_MapFile, CAMPO_MapScale, CAMPO_MapIsMain, CAMPO_MapMemoryInUse});
 }
 
-void TCampos::Set_Campos_Disponibles_Hint_Mapas() { Mas(*this, {2707, 805, 857, 858, 833, 834, 849}); }
+void TCampos::Set_Campos_Disponibles_Hint_Mapas() {
+    Mas(*this, {CAMPO_FileName, CAMPO_MapScale, CAMPO_MapAltitude, CAMPO_MapInformation,
+                CAMPO_MapShowFromScale, CAMPO_MapShowUpToScale, CAMPO_MapDescription});
+}

@@ -1,5 +1,6 @@
 #include "elements/fields/FieldTable.h"
 
+#include <algorithm>
 #include <array>
 #include <iterator>
 
@@ -16,6 +17,10 @@ constexpr TCampoFijo tabla[] = {
 #include "elements/fields/fields.def"
 #undef FIELD
 };
+
+static_assert(std::ranges::adjacent_find(tabla, std::ranges::greater_equal(), &TCampoFijo::campo) ==
+                  std::end(tabla),
+              "The rows of fields.def stand in the order of their numbers, and each number stands once.");
 
 constexpr int ultimo = std::end(tabla)[-1].campo;
 

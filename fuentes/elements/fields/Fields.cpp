@@ -11,7 +11,7 @@
 namespace {
 
 struct TTextoCampo {
-    short campo;
+    TEnumCampo campo;
     TIdiomaTexto texto;
 };
 
@@ -21,20 +21,45 @@ const char* Busca_Texto(std::span<const TTextoCampo> tabla, TEnumCampo campo) {
     return nullptr;
 }
 
-constexpr char letra = TIdiomaDefGPS::DudazUZI.Letra;
+constexpr auto texts = TIdiomaDefGPS::DudazUZI;
 
-constexpr TTextoCampo pistas[] = {
-    {107, {letra, 357}}, {112, {letra, 355}}, {124, {letra, 348}}, {127, {letra, 350}}, {153, {letra, 356}},
-    {180, {letra, 360}}, {181, {letra, 361}}, {182, {letra, 362}}, {183, {letra, 363}}, {186, {letra, 349}},
-    {197, {letra, 354}}, {219, {letra, 358}}, {220, {letra, 359}}, {223, {letra, 352}}, {227, {letra, 351}},
-    {228, {letra, 353}}, {741, {letra, 369}}, {806, {letra, 364}}, {810, {letra, 367}}, {812, {letra, 365}},
-    {816, {letra, 366}}, {817, {letra, 368}}};
+// "Straight line from the first point to the...", "Length of the track over the ground,...",
+// "Length of the track divided by its whole...", "Length of the track with its climbs and...",
+// "Average cadence measured by the sensor", "Highest cadence measured by the sensor",
+// "Average heart rate measured by the sensor", "Highest heart rate measured by the sensor",
+// "Sum of all descents along the track", "Energy spent, estimated from the track and...",
+// "Average speed measured by the wheel sensor", "Highest speed measured by the wheel sensor",
+// "Minutes for each kilometre, stops included", "Length of the track divided by the time in...",
+// "Minutes for each kilometre while moving", "Direction from the current position, from...",
+// "The main map gives the view its projection", "The file that holds the map's picture",
+// "How the map turns the round earth into a...", "Points whose place is known both on the..."
+constexpr TTextoCampo pistas[] = {{CAMPO_TrackStraightDistance, texts(357)},
+                                  {CAMPO_TrackDistance, texts(355)},
+                                  {CAMPO_TrackTotalClimb, texts(348)},  // "Sum of all climbs along the track"
+                                  {CAMPO_TrackAverageSpeed, texts(350)},
+                                  {CAMPO_TrackDistanceWithClimbs, texts(356)},
+                                  {CAMPO_TrackAverageCadence, texts(360)},
+                                  {CAMPO_TrackHighestCadence, texts(361)},
+                                  {CAMPO_TrackAverageHeartRate, texts(362)},
+                                  {CAMPO_TrackHighestHeartRate, texts(363)},
+                                  {CAMPO_TrackTotalDescent, texts(349)},
+                                  {CAMPO_TrackGroupEnergy, texts(354)},
+                                  {CAMPO_TrackAverageWheelSpeed, texts(358)},
+                                  {CAMPO_TrackHighestWheelSpeed, texts(359)},
+                                  {CAMPO_TrackPace, texts(352)},
+                                  {CAMPO_TrackAverageSpeedInMovement, texts(351)},
+                                  {CAMPO_TrackPaceInMovement, texts(353)},
+                                  {CAMPO_WaypointBearingToIt, texts(369)},
+                                  {CAMPO_MapIsMain, texts(364)},
+                                  {CAMPO_MapImageFile, texts(367)},
+                                  {CAMPO_MapProjection, texts(365)},
+                                  {CAMPO_MapDatum, texts(366)},  // "The model of the earth that the map's..."
+                                  {CAMPO_MapCalibrationPoints, texts(368)}};
 
-constexpr TTextoCampo abreviaciones[] = {{74, {letra, 18}},
-                                         {101, {letra, 92}},
-                                         {102, {letra, 93}},
-                                         {133, {letra, 91}},
-                                         {149, {TIdiomaDefGPS::Vuelos.Letra, 24}}};
+constexpr TTextoCampo abreviaciones[] = {
+    {CAMPO_Temperature, texts(18)}, {CAMPO_NavHighestSpeedAllowed, texts(371)},     // "Temp.", "Limit"
+    {CAMPO_TrackPilot, texts(92)},  {CAMPO_TrackStartingPlace, texts(93)},          // "Pilot", "Start"
+    {CAMPO_TrackFile, texts(91)},   {CAMPO_TrackIcon, TIdiomaDefGPS::Vuelos(24)}};  // "File", "Icon"
 
 bool Es_Numero_Contenedor(TEnumCampo campo) {
     return campo >= CAMPO_AttachmentSlot0 && campo <= CAMPO_AttachmentSlot10;
@@ -49,9 +74,10 @@ void Nombre_Entero(TEnumCampo campo, DString& texto) {
         texto = PtrIdiomaDef->Vuelos[158];  // "End"
     } else if (campo >= CAMPO_NavDistanceToPoi1 && campo <= CAMPO_NavDistanceToPoi5) {
         const auto& tipos = Config->TiempoReal.DistToNext_Poi_Types;
-        if (const int i = campo - 367; i < tipos.Numero()) texto << "DistTo: " << tipos[i];
+        if (const int i = campo - CAMPO_NavDistanceToPoi1; i < tipos.Numero())
+            texto << "DistTo: " << tipos[i];
     } else if (Es_Numero_Contenedor(campo)) {
-        texto = campo - 2850;
+        texto = campo - CAMPO_AttachmentSlot0 + 1;
     } else if (const TCampoFijo* fijo = Busca_Campo_Fijo(campo)) {
         const TNombreCampo& n = fijo->nombre;
         texto = n.seccion ? TIdiomaSeccion(n.seccion)[n.texto] : n.literal;
@@ -87,13 +113,16 @@ void Nombre_Campo(TEnumCampo campo, DString& texto, int forma) {
 
 void Nombre_Campo_Ex(TEnumCampo campo, DString& texto, bool con_numero) {
     Nombre_Campo(campo, texto);
+    if (!EsModoProto()) return;
     if (const char* clave = IDCampoRegistrado(campo)) texto << "  [" << clave << "]";
-    if (con_numero && EsModoProto()) texto << " [" << int(campo) << "]";
+    if (con_numero) texto << " [" << int(campo) << "]";
 }
 
 void Abreviacion_Campo(TEnumCampo campo, DString& texto) {
-    constexpr std::pair<int, const char*> literales[] = {
-        {0, " "}, {333, "Perm.Sp"}, {1304, "#"}, {3103, "Max"}, {3105, "Min"}};
+    constexpr std::pair<TEnumCampo, const char*> literales[] = {{CAMPO_MouseCoordinates, " "},
+                                                                {CAMPO_LegWptNumber, "#"},
+                                                                {CAMPO_AlarmMaximumValue, "Max"},
+                                                                {CAMPO_AlarmMinimumValue, "Min"}};
     for (const auto& [c, literal] : literales)
         if (c == campo) {
             texto = literal;
@@ -158,26 +187,27 @@ TEnumTipoMagnitudes AlturaProps_Campo(TEnumCampo campo, int& valor, int& etiquet
     const auto es = [campo](auto... c) { return ((campo == c) || ...); };
     valor = 18;
     etiqueta = -1;
-    if (es(113, 702, 849)) {
+    if (es(CAMPO_TrackNotes, CAMPO_WaypointDescription, CAMPO_MapDescription)) {
         valor = 80;
     } else if (m == MAG_Hipsometrico) {
         valor = etiqueta = 180;
     } else if (m == MAG_Tipo_Relleno) {
         valor = 40;
-    } else if (es(846, 2208, 2403)) {
+    } else if (es(CAMPO_MapMatrix, CAMPO_ProgramMatrix, CAMPO_PhotoPicture)) {
         valor = 130;
-    } else if (es(1109, 1110)) {
+    } else if (es(CAMPO_LayerTransparency, CAMPO_LayerFillStyle)) {
         valor = 30;
     } else if (m == MAG_Icono_3D) {
         valor = 32;
     } else {
         if (m == MAG_Coordenada_Angulo || m == MAG_Coordenada_Proyeccion) valor = 32;
-        if (es(3302))
+        if (es(CAMPO_PictureOfAuthor))
             valor = 150;
-        else if (es(398, 399, 837, 844, 2202, 2203))
+        else if (es(CAMPO_NavPreview, CAMPO_NavElevationProfile2, CAMPO_MapDebugInfo, CAMPO_MapCopyright,
+                    CAMPO_ProgramCopyright, CAMPO_ProgramPlugIns))
             valor = 200;
         else if (m == MAG_Icono)
-            valor = es(903) ? 40 : 32;
+            valor = es(CAMPO_MobileIcon) ? 40 : 32;
         else if (m == MAG_Imagen)
             valor = 100;
     }

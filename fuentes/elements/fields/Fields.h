@@ -15,7 +15,7 @@
 // element. Others are registered while the program runs, from 10000 up; their key names them across runs and
 // files.
 //
-// In a `switch`, use int(campo): few numbers have a name here. Main thread only.
+// Main thread only.
 
 class TCampos;
 
@@ -28,9 +28,10 @@ enum TEnumCampo : int {
 
 // ---- Names
 
-void Nombre_Campo(TEnumCampo campo, DString& texto, int forma = 0);       // 0 full, 1 short, 2 the third one
-void Nombre_Campo_Ex(TEnumCampo campo, DString& texto, bool con_numero);  // tells the key of a registered one
-void Abreviacion_Campo(TEnumCampo campo, DString& texto);                 // for heads of lists
+void Nombre_Campo(TEnumCampo campo, DString& texto, int forma = 0);  // 0 full, 1 short, 2 the third one
+// With the key of a registered one, and the number, in prototype mode.
+void Nombre_Campo_Ex(TEnumCampo campo, DString& texto, bool con_numero);
+void Abreviacion_Campo(TEnumCampo campo, DString& texto);  // for heads of lists
 void Hint_Campo(TEnumCampo campo, DString& texto);
 
 // ---- Values and their place on the screen

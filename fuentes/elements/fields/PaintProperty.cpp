@@ -82,15 +82,16 @@ void Pinta_Linea(IDC& idc, const TRectIG& r, const TColorIG& fondo, const TColor
                  const TValCampo& val) {
     const int estilo = val.AsInteger();
     const TDibIG* patron = val.dib ? val.dib : StandardIDCStyles.GetDibLineStyleId(estilo, -1);
-    const int grosor = patron ? std::abs(patron->Height()) : estilo == 7 ? 7 : estilo > 5 ? 3 : 1;
-    idc.SetPen(tinta, int(float(std::min(grosor, r.Alto() - 2)) * idc.screen_scale), std::max(estilo, 0),
-               val.dib);
+    const int alto = patron ? std::abs(patron->Height()) : estilo == 7 ? 7 : estilo > 5 ? 3 : 1;
+    const int grosor = int(float(std::min(alto, r.Alto() - 2)) * idc.screen_scale);
+    idc.SetPen(tinta, grosor, std::max(estilo, 0), val.dib);
     idc.SetTextColor(tinta);
     idc.SetBrush(fondo);
     TRectIG t = r;
     if (!Sin_Estilo(val.texto) && estilo >= 0) {
         const TPointIG medio = r.Centro();
-        idc.Line(r.left, medio.y, medio.x - 5, medio.y);
+        const TPointIG muestra[] = {{r.left, medio.y}, {medio.x - 5, medio.y}};
+        idc.Polyline(muestra, 2, nullptr, grosor);
         t.left = medio.x;
     }
     if (val.texto.strlen()) Escribe(idc, val.texto, t);

@@ -53,6 +53,7 @@ static bool Se_Puede_Copiar(TTipoObjetoGPS tipo) {
 }
 
 bool TUndoEditElementoGPS::Empila(TElementoGPS& e, int tipo, bool agrupado) {
+    if (e.Tipo() == OBJ_Polilinea) return !ocupado_ && visor && visor->Empila_Polilinea(e, tipo, agrupado);
     TElementoGPS* padre = e.GetPadre();
     if (ocupado_ || !padre || !Se_Puede_Copiar(e.Tipo())) return false;
     auto paso = std::make_unique<TUnUndoEditElementoGPS>(tipo);
@@ -108,10 +109,11 @@ bool TUndoEditElementoGPS::Empila_Propiedad(TElementoGPS& e, TEnumCampo campo) {
     return true;
 }
 
-bool TUndoEditElementoGPS::Empila_UndoV(TUndoVirtual* u) {
+bool TUndoEditElementoGPS::Empila_UndoV(TUndoVirtual* u, bool agrupado) {
     if (ocupado_ || !u) return false;
     auto paso = std::make_unique<TUnUndoEditElementoGPS>(VIRTUAL);
     paso->undo_v.reset(u);
+    paso->agrupado = agrupado;
     auto* const measured = dynamic_cast<MeasuredUndo*>(u);
     if (measured) paso->memoria = measured->Bytes();
     Guarda(std::move(paso));
@@ -171,6 +173,7 @@ bool TUndoEditElementoGPS::Deshaz(TUnUndoEditElementoGPS& p, bool borra) {
         if (!padre->Inserta_Hijo(*p.copia, donde, error)) return false;
         TElementoGPS* vuelto = p.copia.release();
         if (donde.copiado) vuelto = donde.copiado;  // a track has moved it into its block
+        vuelto->Deselecciona();
         Pasa_Numero(p.elemento, *vuelto);
         if (!p.sel) p.sel = p.elemento;
         return true;
@@ -190,6 +193,7 @@ bool TUndoEditElementoGPS::Deshaz(TUnUndoEditElementoGPS& p, bool borra) {
             if (hasFile) p.copia->nombre = e->nombre, p.copia->bits.nuevo = false;
             if (!p.copia->Clonate(a)) return false;
             e->TeModifique();  // it may have been saved since
+            e->Deselecciona();
             return true;
         }
         case CAMPO:
@@ -199,12 +203,36 @@ bool TUndoEditElementoGPS::Deshaz(TUnUndoEditElementoGPS& p, bool borra) {
     }
 }
 
-bool TUndoEditElementoGPS::Undo() {
+void TUndoEditElementoGPS::DropGone() {
+    while (!pasos_.empty() && pasos_.back()->undo_v && pasos_.back()->undo_v->IsGone()) {
+        memoria_ -= pasos_.back()->memoria;
+        pasos_.pop_back();
+    }
+}
+
+namespace {
+
+struct Turno {
+    bool& ocupado;
+    explicit Turno(bool& ocupado) : ocupado(ocupado) { ocupado = true; }
+    ~Turno() { ocupado = false; }
+};
+
+}  // namespace
+
+bool TUndoEditElementoGPS::TakeBack() {
     if (ocupado_ || pasos_.empty()) return false;
-    struct Turno {
-        bool& ocupado;
-        ~Turno() { ocupado = false; }
-    } turno{ocupado_ = true};
+    const Turno turno(ocupado_);
+    const auto p = std::move(pasos_.back());
+    pasos_.pop_back();
+    memoria_ -= p->memoria;
+    return Deshaz(*p, true);
+}
+
+bool TUndoEditElementoGPS::Undo() {
+    if (!ocupado_) DropGone();
+    if (ocupado_ || pasos_.empty()) return false;
+    const Turno turno(ocupado_);
     const bool borra = Cabe_Restaurar();
     for (;;) {
         const auto p = std::move(pasos_.back());
@@ -221,6 +249,17 @@ bool TUndoEditElementoGPS::Undo() {
 // ---- The toolbar's button
 
 int TUndoEditElementoGPS::Numero() const { return int(pasos_.size()); }
+
+TElementoGPS* TUndoEditElementoGPS::LastElement() const {
+    if (pasos_.empty()) return nullptr;
+    const auto& last = *pasos_.back();
+    return last.undo_v ? last.undo_v->Element() : Elemento_Numerado(last.elemento);
+}
+
+TUndoVirtual* TUndoEditElementoGPS::LastVirtual() const {
+    return pasos_.empty() ? nullptr : pasos_.back()->undo_v.get();
+}
+
 int TUndoEditElementoGPS::MemoriaUsada() const { return 4 * Numero(); }
 int TUndoEditElementoGPS::TempsUltimoPush() const { return pasos_.empty() ? 0 : int(pasos_.back()->tick); }
 

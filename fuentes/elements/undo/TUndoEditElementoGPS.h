@@ -17,6 +17,9 @@ public:
     virtual void Elimina(TElementoGPS* e) = 0;           // without asking
     virtual TElementoGPS* Seleccionado(int& punto) = 0;  // punto: of it, -1 none
     virtual void Selecciona(TElementoGPS* e, int punto) = 0;
+    // Keeps a polyline of a map, whose set has an undo of its own, and pushes that as a step. False: it is of
+    // none.
+    virtual bool Empila_Polilinea(TElementoGPS& /*linea*/, int /*tipo*/, bool /*agrupado*/) { return false; }
 };
 
 // Takes edits of elements back, the last one first. Main thread only.
@@ -46,13 +49,16 @@ public:
     // In the place of BORRA, for an element that has just left its parent: the step keeps it, not a copy.
     // False: it stays the caller's.
     bool TakeRemoved(TElementoGPS& e, TElementoGPS& parent, int index, bool grouped);
-    bool Empila_Propiedad(TElementoGPS& e, TEnumCampo campo);  // before the field is changed
-    bool Empila_UndoV(TUndoVirtual* u);                        // takes it over when it answers true
+    bool Empila_Propiedad(TElementoGPS& e, TEnumCampo campo);   // before the field is changed
+    bool Empila_UndoV(TUndoVirtual* u, bool agrupado = false);  // takes it over when it answers true
     bool Undo();
     void Clear();                      // forgets all steps
     bool UndoCancel(TElementoGPS& e);  // forgets the last step: the change didn't take place
+    bool TakeBack();                   // undoes the last step alone, however it is grouped
 
     int Numero() const;
+    TElementoGPS* LastElement() const;  // that the last step changes; null: it is gone, or none
+    TUndoVirtual* LastVirtual() const;  // the last step, when it is one
     int MemoriaUsada() const;
     DString GetHint();
     int TempsUltimoPush() const;  // GetTickCountAdv, 0 without steps
@@ -66,6 +72,7 @@ private:
     void Guarda(std::unique_ptr<TUnUndoEditElementoGPS> paso);
     void Olvida_Accion();         // the oldest one
     size_t Pasos_Accion() const;  // of the last one
+    void DropGone();              // those at the end that could do nothing
     bool Conoce(const TElementoGPS* e) const;
     bool Cabe_Restaurar() const;
     bool Deshaz(TUnUndoEditElementoGPS& paso, bool borra);

@@ -6,27 +6,34 @@
 // The texts that the user sees, by section and number, in the language of his choice.
 //
 // They come from `idioma.def` in the program's data folder; `data/idioma/` holds their sources. Write
-// `PtrIdiomaDef->Menu[12]`, or "{H12}" inside a text that goes through `Sustituye_Id_Idioma`: the build then
-// checks that the text exists. A translation always has the printf placeholders of the English text.
+// `PtrIdiomaDef->Menu[12]`, or "{H12}" inside a text that goes through `Sustituye_Id_Idioma`, and hold one in
+// a constant or a table as `TIdiomaDefGPS::Menu(12)`. The build then checks that the text exists, and that a
+// comment says which one it is. A translation always has the printf placeholders of the English text.
 //
 // Sections are lettered A to Z, languages numbered from 0. Texts may be read from any thread; the pointers
 // stay valid until the program ends, in the old language after a change.
 
+struct TIdiomaTexto;
+
 class TIdiomaSeccion {
 public:
     constexpr explicit TIdiomaSeccion(char letra) : Letra(letra) {}
-    const char* operator[](int n) const;  // "_???_" when missing, which is logged once
+    const char* operator[](int n) const;             // "_???_" when missing, which is logged once
+    constexpr TIdiomaTexto operator()(int n) const;  // the same, looked up when it is used
     const char Letra;
 };
 
-// A text of a section with a name of its own.
+// Which text: it is looked up when it is used, in the language of that moment.
 struct TIdiomaTexto {
     const char* c_str() const { return TIdiomaSeccion(letra)[n]; }
     operator const char*() const { return c_str(); }
+    constexpr TIdiomaTexto Next(int i) const { return {letra, n + i}; }  // of a series, such as the months
 
-    const char letra;
-    const int n;
+    char letra;
+    int n;
 };
+
+constexpr TIdiomaTexto TIdiomaSeccion::operator()(int n) const { return {Letra, n}; }
 
 // The words of common buttons, there even without a language file.
 class TIdiomaWindows : public TIdiomaSeccion {
@@ -70,7 +77,8 @@ public:
         return letra >= 'A' && letra <= 'Z' ? secciones[letra - 'A'] : "";
     }
 
-    // DudazUZI 1, the same in all languages and there even without a language file. `nombre` must stay.
+    // Text 1 of DudazUZI, the same in all languages and there even without a language file. `nombre` must
+    // stay.
     static void Pon_Nombre_Programa(const char* nombre);
 
     // Filled by the upper rooms at start-up.

@@ -142,7 +142,7 @@ struct TBinaryFormatParserSave::State {
             if (!readable) left << "\n" << attachments.entries[i].file;
         }
         if (!archive.CloseCreate(&error)) return false;
-        error = left.strlen() ? DString("@") << PtrIdiomaDef->Balizas[WT_NotStored] << left : DString();
+        error = left.strlen() ? DString("@") << WT_NotStored.c_str() << left : DString();
         return true;
     }
 };

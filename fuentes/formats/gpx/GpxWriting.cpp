@@ -521,7 +521,7 @@ bool WriteCourse(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc
     xml.Text("Name", file.Nombre().nom_fitx_sinext());
     xml.Open("Lap");
     xml.Value("TotalTimeSeconds", xml.Scratch().Fixed(track.Duracion(), 2).View());
-    xml.Value("DistanceMeters", xml.Scratch().Fixed(std::max(track.Distancia_Total_xyz(), 0.0), 2).View());
+    xml.Value("DistanceMeters", xml.Scratch().Fixed(std::max(track.Distancia_Total(), 0.0), 2).View());
     xml.Value("Intensity", "Active");
     xml.Close();
 

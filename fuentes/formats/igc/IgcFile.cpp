@@ -12,6 +12,7 @@
 #include "formats/igc/IgcPoints.h"
 #include "formats/igc/IgcSignature.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/TrackWidth.h"
 #include "waypoints/routes/TRuta.h"
 
 namespace {
@@ -208,7 +209,7 @@ public:
             if (lines_.Line()[0] != 'B') {
                 ReadRecord(lines_.Text());
             } else if (!points_.HasDate()) {
-                error = "Record HFDTE is necesary in the file to select a date";
+                error = "Record HFDTE is necessary in the file to select a date";
                 return false;
             } else if (ReadFix(error) && headerOnly_) {
                 if (track_.salida_resumen.Es_NULL())
@@ -339,14 +340,25 @@ private:
             track_.color = TColorIG(ParseInt(From(value, 0, 3)), ParseInt(From(value, 3, 3)),
                                     ParseInt(From(value, 6, 3)));
         else if (own.starts_with("WIDTH"))
-            track_.ancho = ParseInt(value);
+            track_.ancho = std::min(ParseInt(value), kWidestTrack);
         else if (own.starts_with("WIDT_M"))
             track_.ancho_metros = float(ParseReal(value));
         else if (own.starts_with("LINETYPE"))
             track_.estilo_linea = ParseInt(value);
+        else if (own.starts_with("CATEGORIES"))
+            ReadCategories(value);
         else
             return own.starts_with("VERSION");
         return true;
+    }
+
+    void ReadCategories(std::string_view numbers) {
+        for (TCategoria& category : track_.categorias) {
+            const size_t comma = numbers.find(',');
+            if (comma == numbers.npos) return;
+            category.valor = ParseInt(numbers.substr(0, comma));
+            numbers.remove_prefix(comma + 1);
+        }
     }
 
     // The recorder's own data, often a line for each second, say nothing to a person: they are only kept.

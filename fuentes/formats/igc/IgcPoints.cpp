@@ -9,6 +9,7 @@
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TDatosExtraCampos.h"
 #include "formats/FileWork.h"
+#include "tracks/TrackWidth.h"
 
 namespace {
 
@@ -409,7 +410,7 @@ void IgcPointReader::Lee_de_IGC_Extra(std::string_view values, TPuntVol& point) 
     if (count < 2) return;
     TDatosTramoTrack& section = point.CreateDatosTramo();
     section.Color = uint32_t(TruncInt64(ParseReal(words[1])));
-    if (count > 2) section.AnchoPx = int16_t(ParseInt(words[2]));
+    if (count > 2) section.AnchoPx = int16_t(std::clamp(ParseInt(words[2]), -1, kWidestTrack));
     if (count > 3) section.TipoLinea = int16_t(ParseInt(words[3]));
     if (count > 4) section.AnchoM = float(ParseReal(words[4]));
 }

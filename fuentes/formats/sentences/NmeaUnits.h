@@ -15,10 +15,10 @@ inline constexpr float kNoAltitude = -9999;
 inline double Metres(double value, const char* unit) { return (*unit | ' ') == 'f' ? value * 0.3048 : value; }
 
 // A year's last two digits. Before they know the date, receivers send the first day of GPS time, in 1980, or
-// one of 1999.
+// one of 1999; a track without a date is sent as one of 1970.
 inline int FullYear(int digits) {
-    constexpr int kFirstGpsYear = 80;
-    return digits + (digits < kFirstGpsYear ? 2000 : 1900);
+    constexpr int kEpochYear = 70;
+    return digits + (digits < kEpochYear ? 2000 : 1900);
 }
 
 }  // namespace nmea

@@ -8,6 +8,7 @@
 #include "formats/text/TextTracks.h"
 #include "geo/datums/TListaDatums.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/TrackWidth.h"
 
 namespace {
 
@@ -26,7 +27,7 @@ void ReadStyle(TVolGPS& track, DString line) {
     line.SetCodepage(kUnknownEightBitPage, 0);
     std::string_view words[8];
     const size_t count = SplitFields(line.Vista(), ',', words);
-    if (count > 1 && ParseInt(words[1]) >= 0) track.ancho = ParseInt(words[1]);
+    if (count > 1 && ParseInt(words[1]) >= 0) track.ancho = std::min(ParseInt(words[1]), kWidestTrack);
     if (count > 2) track.color = uint32_t(ParseInt(words[2]));
     if (count > 3) track.comentarios = ToText(Trimmed(words[3]));
     for (size_t i = 5; i < count; i++) track.ozi_atributos[i - 5] = ParseInt(words[i]);

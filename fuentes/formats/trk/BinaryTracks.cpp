@@ -5,6 +5,7 @@
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/TFicheroStreamElementoGPS.h"
 #include "formats/FileWork.h"
+#include "formats/RecordText.h"
 #include "formats/TrackPoints.h"
 #include "formats/container/TBinaryFormatParser.h"
 #include "formats/gpx/GpxWriting.h"
@@ -57,6 +58,14 @@ bool ReadHeader(TVolGPS& track, TFicheroZKV& file, int version) {
     return true;
 }
 
+// In front of the IGC file that the clipboard gets: such files don't keep them.
+bool WriteCategories(const TVolGPS& track, TFicheroZKV& file) {
+    RecordText line;
+    line << "LXVG     CATEGORIES:";
+    for (const TCategoria& category : track.categorias) line << category.valor << ',';
+    return (line << kLineEnd).WriteTo(file);
+}
+
 }  // namespace
 
 // ---- Streams
@@ -64,6 +73,7 @@ bool ReadHeader(TVolGPS& track, TFicheroZKV& file, int version) {
 bool TVolGPS::GravaStream(TFicheroStreamElementoGPS& s) {
     switch (s.formato) {
         case Clipboard:
+            return WriteCategories(*this, *s.fichero) && Guarda_IGC(*s.fichero, s.error, false, s.monitor);
         case Igc:
             return Guarda_IGC(*s.fichero, s.error, false, s.monitor);
         case Binary:

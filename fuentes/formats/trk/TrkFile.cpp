@@ -9,6 +9,7 @@
 #include "formats/trk/TrkPoints.h"
 #include "geo/datums/TListaDatums.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/TrackWidth.h"
 
 namespace {
 
@@ -167,7 +168,7 @@ private:
         const TPalabrasStr words(value, " ,");
         if (words.Numero > 2)
             track_.color = TColorIG(ParseInt(words[0]), ParseInt(words[1]), ParseInt(words[2]));
-        if (words.Numero > 3) track_.ancho = ParseInt(words[3]);
+        if (words.Numero > 3) track_.ancho = std::min(ParseInt(words[3]), kWidestTrack);
         if (words.Numero > 4) track_.ancho_metros = float(ParseReal(words[4]));
         if (words.Numero > 5) track_.estilo_linea = ParseInt(words[5]);
         if (words.Numero > 6) ReadPen(words[6]);

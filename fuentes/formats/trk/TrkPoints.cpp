@@ -6,6 +6,7 @@
 #include "elements/attachments/TContenedor.h"
 #include "formats/FileWork.h"
 #include "settings/TConfig.h"
+#include "tracks/TrackWidth.h"
 
 namespace {
 
@@ -146,7 +147,7 @@ void TrkPointReader::Lee_de_TRK_Extra(std::string_view line, TPuntVol& point) {
     TDatosTramoTrack& section = point.CreateDatosTramo();
     section.Color = uint32_t(TruncInt64(ParseReal(words[0])));
     if (count > 1) section.Nombre = ToText(words[1]);
-    if (count > 2) section.AnchoPx = int16_t(ParseInt(words[2]));
+    if (count > 2) section.AnchoPx = int16_t(std::clamp(ParseInt(words[2]), -1, kWidestTrack));
     if (count > 3) section.TipoLinea = int16_t(ParseInt(words[3]));
     if (count > 4) section.AnchoM = float(ParseReal(words[4]));
 }

@@ -12,7 +12,8 @@ using Colours = TColoresIG;
 using Skin = TSkinVarnoGPS;
 constexpr TColorIG accent(53, 132, 228);
 constexpr int centred = 1 | 4, at_right = 2, at_bottom = 8;
-constexpr int first_month_text = 20900, first_weekday_text = 20912;  // of the section Fendrilo
+constexpr auto january = TIdiomaDefGPS::Fendrilo(20900);  // "January"
+constexpr auto monday = TIdiomaDefGPS::Fendrilo(20912);   // "Mon"
 
 enum class Font { Day, Button, Weekday, Label };
 
@@ -129,8 +130,7 @@ void TCalendario::Pinta_Cabecera(IDC& dc) const {
     Pinta_Boton(dc, next_, ">", CAL_NextMonth);
     if (hovered_.zone == CAL_MonthLabel) Fill(dc, monthLabel_, Hovered());
     DString month;
-    month.Dsprintf(PtrIdiomaDef->Fendrilo[20919],
-                   PtrIdiomaDef->Fendrilo[first_month_text + selected_.Mes - 1], selected_.Anyo);
+    month.Dsprintf(PtrIdiomaDef->Fendrilo[20919], january.Next(selected_.Mes - 1).c_str(), selected_.Anyo);
     Write(dc, month, monthLabel_, centred, Font::Button, Ink());
     if (pressed_.zone == CAL_MonthLabel) Pinta_Rect_Vacio_3D(dc, monthLabel_, true);
 }
@@ -145,8 +145,7 @@ void TCalendario::PaintWeekdays(IDC& dc) const {
     for (int column = 0; column < columns; column++) {
         const TRectIG cell = GetRectDia(0, column);
         if (hovered_.Is(0, column)) Fill(dc, cell, Hovered());
-        Write(dc, PtrIdiomaDef->Fendrilo[first_weekday_text + column], cell, centred, Font::Weekday,
-              FaintInk());
+        Write(dc, monday.Next(column).c_str(), cell, centred, Font::Weekday, FaintInk());
         if (pressed_.Is(0, column)) Pinta_Rect_Vacio_3D(dc, cell, true);
     }
     const int y = grid_.top + cellHeight_ - 1;

@@ -39,6 +39,7 @@ void TFrameListasDatos::ActuSels_PropertyTable_to_Ppal(bool forCommand) {
     const int count = SelCount();
     const bool ofPoints = kind_ == LIST_Points || kind_ == LIST_Roadbook;
     heldBack_ = count > kManyRows && !forCommand;
+    firstHeldBack_ = heldBack_ ? ElementAt(selection.First()) : nullptr;
     markedMany_ |= kind_ == LIST_Points && view_->Datos().seleccion.elems.Busca_Numero(element) >= 0;
     const bool hadMarks = markedMany_ || !marked_.empty();
     MarkPoints(kind_ == LIST_Points && count > 1 && !heldBack_);

@@ -134,6 +134,10 @@ void TFrameListasDatos::Actu_Lista() {
     outdated_ = true;
     Work(kAtOnceMs);
     if (change == ListRows::Change::Order) TakeSelectionOfView(false);
+    if (heldBack_ && ElementAt(selection.First()) != firstHeldBack_) {  // the rows have other places now
+        selection.Remove(0, RowCount());
+        heldBack_ = false;
+    }
     if (!SelCount()) current.row = std::min(place, RowCount() - 1);
     ScrollTo(top, LeftOffset());
 }

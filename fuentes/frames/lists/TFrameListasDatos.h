@@ -124,6 +124,7 @@ private:
     bool outdated_ = false;  // values have changed since the sort or the search began
 
     bool handingOver_ = false, heldBack_ = false;
+    RefElemento firstHeldBack_;        // the first row of a selection that is held back
     std::vector<RefElemento> marked_;  // points whose flag it has set
     bool markedMany_ = false;          // ... too many to remember
 };

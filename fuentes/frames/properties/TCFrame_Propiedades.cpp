@@ -260,7 +260,7 @@ void TCFrame_Propiedades::OnMouseUp(const TPointIG& p, int boton) {
     else if (accion == AP_Editar)
         frame->Start_Editor(0);
     else if (accion == AP_Borrar)
-        Cambia_Valor({});
+        ClearValue();
     else if (accion == AP_Enlace)
         Abre_Direccion(fila->valor);
 }
@@ -292,6 +292,10 @@ void TCFrame_Propiedades::Cambia_Valor(TValCampo val) {
     if (val.texto.strlen() == 0 && fila->check) val.texto << int(val.valor);
     Modifica_Campo_Global3(*e, fila->campo, val);
     Actu_Propiedades();
+}
+
+void TCFrame_Propiedades::ClearValue() {
+    if (const TPropertyItemZKV* fila = tabla.Seleccionada(); fila && fila->borrable) Cambia_Valor({});
 }
 
 TElementoGPS* TCFrame_Propiedades::GetElem2() const {

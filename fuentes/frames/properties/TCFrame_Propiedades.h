@@ -51,6 +51,7 @@ public:
     void BotIzqClick() { Otro_Elemento(-1); }
     void BotDerClick() { Otro_Elemento(1); }
 
+    void ClearValue();  // of the selected row, where it can be
     TEnumCampo GetSelCampo() const { return tabla.GetSelected(); }
     TElementoGPS* GetElem2() const;  // whose field the selected row shows, if it can be edited
     // A field's value as the table shows it. False: there is none.

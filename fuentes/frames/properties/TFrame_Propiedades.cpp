@@ -246,6 +246,10 @@ bool TFrame_Propiedades::ExecKeyDownUp(int& tecla, bool pulsada) {
         case TeclaAbajo:
             paso = 1;
             break;
+        case WXK_DELETE:
+            tecla = 0;
+            panel_.ClearValue();
+            return false;
         default:
             if (tecla < 128 && isalnum(tecla) && Start_Editor(tecla)) tecla = 0;
             return false;

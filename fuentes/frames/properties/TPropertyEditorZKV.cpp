@@ -5,6 +5,7 @@
 #include "dialogs/SelectDirectory.h"
 #include "dialogs/choosers/TForm_Seleccion_Campos.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "elements/SignatureQuestion.h"
 #include "elements/TElementoGPS.h"
 #include "elements/fields/Fields.h"
 #include "elements/filetypes/FileNameDialog.h"
@@ -117,7 +118,7 @@ bool TPropertyEditorZKV::Verifica_Elem_Modificable(TElementoGPS* e, TEnumCampo c
     TElementoGPS& file = ofPoint ? *e->padre : *e;
     const bool breaksSignature =
         file.Tipo_Firma() == TVolGPS::kForeignSignature && (ofPoint || TVolGPS::IsSignedField(campo));
-    return !breaksSignature || file.Pregunta_Firma_Editable(false);
+    return !breaksSignature || (!file.EsSoloLectura() && AskToLoseSignature(file));
 }
 
 bool TPropertyEditorZKV::Hay_Editor(TElementoGPS& e, TEnumCampo campo) {

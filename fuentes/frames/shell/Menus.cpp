@@ -12,6 +12,7 @@
 #include "settings/TConfig.h"
 #include "vcl/TControl.h"
 #include "vcl/toolkit/DesktopTheme.h"
+#include "vcl/toolkit/MenuKeys.h"
 #include "view/TVisor_VarnoGPS.h"
 
 namespace {
@@ -129,10 +130,13 @@ void TMenuVarnoGPSCreator::Crea_Menu(wxMenu& menu, const TVectorComandas& comand
         } else if (item.id > 0) {
             const bool marcable = ComandaMarcable(item.id);
             wxString texto = Etiqueta(item, false);
-            if (const TItemComanda* t = Tecla_de(item, teclas))
-                if (const std::string tecla = teclas::Texto_Menu(t->tecla); !tecla.empty())
-                    texto << "\t" << tecla;
-            menu.Append(Nueva(item, marcable), texto, wxString(), marcable ? wxITEM_CHECK : wxITEM_NORMAL);
+            const TItemComanda* t = Tecla_de(item, teclas);
+            const std::string tecla = t ? teclas::Texto_Menu(t->tecla) : "";
+            const bool soloMuestra = t && teclas::BelongsToFocus(t->tecla);
+            if (!tecla.empty() && !soloMuestra) texto << "\t" << tecla;
+            wxMenuItem* entrada = menu.Append(Nueva(item, marcable), texto, wxString(),
+                                              marcable ? wxITEM_CHECK : wxITEM_NORMAL);
+            if (!tecla.empty() && soloMuestra) ShowKeyInMenu(*entrada, tecla);
         }
     }
     if (const size_t n = menu.GetMenuItemCount(); n && acaba_en_linea())

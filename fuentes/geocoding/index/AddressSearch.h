@@ -18,6 +18,7 @@ public:
     // ---- AreaSearch.cpp ----
     int Busca_Area_Idx();
     int Busca_Area_Nom2();  // in an index without a tree of areas
+    int Busca_Postcode();   // the towns that have it
     int Busca_Area_Nom();   // -> the town of the query; -1: none
     // ---- StreetSearch.cpp ----
     int Busca_Calles(int town);
@@ -33,6 +34,7 @@ private:
     std::string Normalised(std::string_view text) const {
         return addressindex::Normalised(text, index_.Codepage());
     }
+    std::string Folded(std::string_view text) const { return addressindex::Folded(text, index_.Codepage()); }
     DString Text(std::string_view text) const { return addressindex::InPage(text, index_.Codepage()); }
     bool WantsPositions() const { return flags_ & (SEARCH_Place | SEARCH_Positions); }
     // Somebody who wants a position has no use for the marker alone.

@@ -33,7 +33,7 @@ void AddressSearch::SearchAreaTree(std::string_view typed, SearchData& search) {
     else if (areas.Has(0))
         for (const int country : areas.Children(0)) countries.insert(Normalised(areas.Name(country)));
     for (const std::string& country : countries)
-        search.prefixSearch(tables_.bytes, tables_.areaTree, (country + CitySeparator).append(typed));
+        search.SearchSpellings(tables_.bytes, tables_.areaTree, country + CitySeparator, std::string(typed));
     for (const auto* items : {&search.exact, &search.results})
         for (const TstItem& item : *items)
             for (const int area : item.entries) Require(areas.Has(area), "area of a name");
@@ -82,7 +82,7 @@ int AddressSearch::Busca_Area_Idx() {
     std::unordered_set<int> seen;
     const auto list = [&](int area, bool exact) {
         if (areas.GetNivelArea2(area) < CityLevel || !InCountry(area) || !seen.insert(area).second) return;
-        const Rank rank = RankOf(KeyWords(Normalised(areas.Name(area))), typed);
+        const Rank rank = RankOf(KeyWords(Folded(areas.Name(area))), Folded(typed));
         const int arrival = int(seen.size());
         listed.emplace_back(areas.TownOf(area) != area, rank,
                             exact || rank == AtSecondWord ? -arrival : arrival, area);
@@ -96,6 +96,14 @@ int AddressSearch::Busca_Area_Idx() {
             for (const int area : item.entries)
                 if (std::ssize(listed) < limit_) list(area, false);
 
+    std::unordered_set<int> sharing;  // the postcode
+    for (const int area : tables_.Postcodes().AreasWith(query_.postcode.Vista()))
+        sharing.insert(areas.TownOf(area));
+    const auto elsewhere = [&](const auto& entry) {
+        return !sharing.contains(areas.TownOf(std::get<3>(entry)));
+    };
+    if (!std::ranges::all_of(listed, elsewhere)) std::erase_if(listed, elsewhere);
+
     std::ranges::sort(listed);
     if (!typed.empty())
         for (const auto& [district, rank, place, area] : listed) found.push_back(GetAreaData(area));
@@ -106,14 +114,14 @@ int AddressSearch::Busca_Area_Idx() {
 
 int AddressSearch::Busca_Area_Nom2() {
     const AreaTable& areas = tables_.Areas();
-    const std::string typed = TypedArea();
+    const std::string typed = Folded(TypedArea());
     const bool chosen = flags_ & SEARCH_Place;
     NextCharacters following(index_.Codepage());
     std::vector<int> listed, partial;
     int hits = 0;
     for (int area = chosen ? std::max(query_.area_index, 0) : 0; area < areas.Count(); area++) {
         if (areas.StoredLevel(area) < CityLevel || areas.Name(area).empty()) continue;
-        const std::string name = Normalised(areas.Name(area));
+        const std::string name = Folded(areas.Name(area));
         const size_t at = name.find(typed), end = at + typed.size();
         if (at == name.npos || !InCountry(area)) continue;
         if (chosen && name == typed) return found.push_back(GetAreaData(area)), 1;
@@ -131,11 +139,20 @@ int AddressSearch::Busca_Area_Nom2() {
     return hits;
 }
 
+int AddressSearch::Busca_Postcode() {
+    std::unordered_set<int> towns;
+    for (const int area : tables_.Postcodes().AreasWith(query_.postcode.Vista()))
+        if (const int town = tables_.Areas().TownOf(area); InCountry(town) && towns.insert(town).second)
+            found.push_back(GetAreaData(town));
+    for (TGeoCode& town : found) town.postcode = query_.postcode;  // of several, the one that was asked for
+    return int(found.size());
+}
+
 // A key may be only the end of a name: the town that has just that name wins over the others.
 int AddressSearch::Busca_Area_Nom() {
     const AreaTable& areas = tables_.Areas();
     const std::string words = KeyWords(Normalised(query_.city.Vista()));
-    const auto isNamedSo = [&](int area) { return KeyWords(Normalised(areas.Name(area))) == words; };
+    const auto isNamedSo = [&](int area) { return KeyWords(Folded(areas.Name(area))) == Folded(words); };
     if (query_.postcode.strlen()) {
         std::vector<int> sharing = tables_.Postcodes().AreasWith(query_.postcode.Vista());
         std::erase_if(sharing, [&](int area) { return !InCountry(area); });

@@ -58,8 +58,8 @@ int AddressSearch::Busca_POIs(const TPuntoCoord& reference, const DString& mapNa
     if (section.empty) return -1;
     const std::string name = Normalised(query_.poi_name.Vista());
     SearchData search(POIIdx, tables_.version >= WithPackedItems, limit_, index_.Codepage());
-    search.prefixSearch(tables_.bytes, section.tree,
-                        (section.withCategories ? CategoryPattern(query_.poi_type) : "") + TypedWords(name));
+    search.SearchSpellings(tables_.bytes, section.tree,
+                           section.withCategories ? CategoryPattern(query_.poi_type) : "", TypedWords(name));
     next = search.next.Text();
 
     struct Place {
@@ -81,7 +81,7 @@ int AddressSearch::Busca_POIs(const TPuntoCoord& reference, const DString& mapNa
             return places.push_back(
                 {poi.name, category, poi.count, poi.points[0], Distancia(reference, poi.points[0])});
         const bool thisOne = query_.poi_detail == ThisBranch;
-        if (poi.name != name || !(thisOne || query_.poi_detail == poi.count)) return;
+        if (Folded(poi.name) != Folded(name) || !(thisOne || query_.poi_detail == poi.count)) return;
         // The branches of a chain are listed from the farthest; one that is asked for again comes first.
         const TPuntoCoord& centre = thisOne ? query_.position : reference;
         for (const TPuntoCoord& branch : NearestBranches(poi, centre, std::max(most, 0)))

@@ -31,8 +31,3 @@ std::vector<int> PostcodeTable::AreasWith(std::string_view postcode) const {
         areas.push_back(areas_[entry]);
     return areas;
 }
-
-int PostcodeTable::BuscaAreaPorPostCode(std::string_view postcode) const {
-    const std::vector<int> areas = AreasWith(postcode);
-    return areas.empty() ? -1 : areas[0];
-}

@@ -13,7 +13,6 @@ public:
     std::vector<std::string_view> BuscaPostCodeListPorArea(int area) const;
     std::string_view BuscaPostCodePorArea(int area) const;  // the first; may be empty
     std::vector<int> AreasWith(std::string_view postcode) const;
-    int BuscaAreaPorPostCode(std::string_view postcode) const;  // the first; -1: none
     size_t MemoryUsed() const { return slots_.size() + 3 * sizeof(int) * areas_.size(); }
 
 private:

@@ -5,10 +5,13 @@
 namespace addressindex {
 
 namespace {
+constexpr int kUtf8 = 65001;
+constexpr std::string_view kPair = "SS";
+
 bool IsAscii(char c) { return c >= 0; }
 }  // namespace
 
-void AppendNormalised(std::string& out, std::string_view text, int codepage) {
+static void Append(std::string& out, std::string_view text, int codepage, bool folded) {
     if (std::ranges::all_of(text, IsAscii)) {
         for (const char c : text) out += c >= 'a' && c <= 'z' ? char(c - 'a' + 'A') : c;
         return;
@@ -16,14 +19,43 @@ void AppendNormalised(std::string& out, std::string_view text, int codepage) {
     DString letters = InPage(text, codepage);
     letters.A_Mayusculas();
     letters.SimplificaAcentosEnyesEtc();
+    if (folded) letters.ExpandeEnyesStrassenEtc();
     letters.A_Mayusculas();
     out += letters.Vista();
 }
 
 std::string Normalised(std::string_view text, int codepage) {
     std::string out;
-    AppendNormalised(out, text, codepage);
+    Append(out, text, codepage, false);
     return out;
+}
+
+void AppendFolded(std::string& out, std::string_view text, int codepage) {
+    Append(out, text, codepage, true);
+}
+
+std::string Folded(std::string_view text, int codepage) {
+    std::string out;
+    AppendFolded(out, text, codepage);
+    return out;
+}
+
+std::string SharpS(int codepage) {
+    DString letter = InPage("\xC3\x9F", kUtf8);
+    letter.ChangeCodepage(codepage);
+    return Folded(letter.Vista(), codepage) == kPair ? Normalised(letter.Vista(), codepage) : "";
+}
+
+std::vector<std::string> SpellingsOf(const std::string& normalised, int codepage) {
+    constexpr size_t kMost = 8;
+    std::vector<std::string> all{Folded(normalised, codepage)};
+    if (const std::string sharp = SharpS(codepage); !sharp.empty())
+        for (size_t i = 0; i < all.size() && all.size() < kMost; i++)
+            for (size_t at = all[i].rfind(sharp) + 1; (at = all[i].find(kPair, at)) != std::string::npos;
+                 at++)
+                all.push_back(std::string(all[i]).replace(at, kPair.size(), sharp));
+    if (std::ranges::find(all, normalised) == all.end()) all.push_back(normalised);
+    return all;
 }
 
 std::string KeyWords(std::string_view normalised) {

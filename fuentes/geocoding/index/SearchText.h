@@ -9,9 +9,14 @@
 // Names as searches compare them. All texts here are bytes in the index's code page.
 namespace addressindex {
 
-// In capitals and without accents.
-void AppendNormalised(std::string& out, std::string_view text, int codepage);
+// In capitals and without accents, as keys are stored.
 std::string Normalised(std::string_view text, int codepage);
+// The same for comparing two texts: "ß" is "SS", as many people write it.
+void AppendFolded(std::string& out, std::string_view text, int codepage);
+std::string Folded(std::string_view text, int codepage);
+std::string SharpS(int codepage);  // "ß" in stored keys; empty: the code page lacks it
+// The stored keys that a normalised text may stand for: itself, and those with "ß" or "SS" in each place.
+std::vector<std::string> SpellingsOf(const std::string& normalised, int codepage);
 
 // Its words, cut at blanks, apostrophes and brackets, and joined by single blanks. A name is found by this
 // text, and by what follows each blank in it.

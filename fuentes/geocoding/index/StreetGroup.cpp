@@ -102,7 +102,7 @@ std::string_view StreetGroup::SearchNames(int codepage) {
     if (!nameStarts_.empty()) return searchNames_;
     nameStarts_.push_back(0);
     for (int i = 0; i < std::ssize(offsets_); i++) {
-        AppendNormalised(searchNames_, Street(i).Name(), codepage);
+        AppendFolded(searchNames_, Street(i).Name(), codepage);
         searchNames_ += '\0';
         nameStarts_.push_back(uint32_t(searchNames_.size()));
     }

@@ -70,14 +70,14 @@ auto AddressSearch::FindStreets(int town, std::string_view typed, int prefix, in
 auto AddressSearch::FindStreetsWithType(int town, std::string_view typed) -> StreetMatches {
     const auto& [prefixes, suffixes] = tables_.Types();
     for (int i = 0; i < std::ssize(prefixes); i++) {
-        std::string type = Normalised(prefixes[i]);
+        std::string type = Folded(prefixes[i]);
         if (!type.empty() && !type.ends_with('\'')) type += ' ';
         if (type.empty() || type.size() >= typed.size() || !typed.starts_with(type)) continue;
         if (StreetMatches found = FindStreets(town, typed.substr(type.size()), i, -1); found.count)
             return found;
     }
     for (int i = 0; i < std::ssize(suffixes); i++) {
-        const std::string type = ' ' + Normalised(suffixes[i]);
+        const std::string type = ' ' + Folded(suffixes[i]);
         if (type.size() < 2 || type.size() >= typed.size() || !typed.ends_with(type)) continue;
         if (StreetMatches found = FindStreets(town, typed.substr(0, typed.size() - type.size()), -1, i);
             found.count)
@@ -114,13 +114,13 @@ TGeoCode AddressSearch::StreetAddress(const TCalleCMP& street, int town) {
 int AddressSearch::Busca_Tramo_por_cruce(const TCalleCMP& street, int town) {
     if (tables_.version < WithPostcodes || !index_.network) return 0;
     const bool any = query_.crossing == TGeoCode::AnyCrossing || query_.crossing == " ";
-    const std::string typed = any ? "" : Normalised(query_.crossing.Vista());
+    const std::string typed = any ? "" : Folded(query_.crossing.Vista());
     const TGeoCode own = StreetAddress(street, town);
-    std::set<std::string> known{"", Normalised(own.street.Vista()), Normalised(street.Name())};
+    std::set<std::string> known{"", Folded(own.street.Vista()), Folded(street.Name())};
     for (int i = 0; i < street.head.segments; i++)
         for (RoadAtJunction& road : RoadsAlong(*index_.network, street.Segment(i))) {
             road.name.ChangeCodepage(index_.Codepage());
-            const std::string name = Normalised(road.name.Vista());
+            const std::string name = Folded(road.name.Vista());
             if (!known.insert(name).second || name.find(typed) == name.npos || std::ssize(found) >= limit_)
                 continue;
             TGeoCode& crossing = found.emplace_back();
@@ -133,7 +133,7 @@ int AddressSearch::Busca_Tramo_por_cruce(const TCalleCMP& street, int town) {
 
 int AddressSearch::Busca_Calles(int town) {
     const std::string typed =
-        Normalised((query_.street_short.strlen() ? query_.street_short : query_.street).Vista());
+        Folded((query_.street_short.strlen() ? query_.street_short : query_.street).Vista());
     const int prefix = BuscaTipo(tables_.Types().prefixes, query_.prefix),
               suffix = BuscaTipo(tables_.Types().suffixes, query_.suffix);
     StreetMatches matches = FindStreets(town, typed, prefix, suffix);

@@ -16,14 +16,14 @@ enum Field { Name, Level, Number, SubAreas, Streets, Keyboard, Postcode, Rectang
 constexpr struct {
     const char *key, *label;
     TEnumTipoMagnitudes magnitude;
-} Fields[] = {{"IndexGC::Name", "Name", MAG_Nula},
-              {"IndexGC::Level", "Level", MAG_Nula},
-              {"IndexGC::narea", "Id Area", MAG_Contador},
-              {"IndexGC::Numero", "Count", MAG_Contador},
-              {"IndexGC::nstreets", "Num Streets", MAG_Contador},
-              {"IndexGC::keyboard", "Keyboard", MAG_Nula},
-              {"IndexGC::zip", "Zip", MAG_Nula},
-              {"IndexGC::rect", "Rect", MAG_Nula}};
+} Fields[] = {{"IndexGC::Name", "{L6}", MAG_Nula},            // "Name"
+              {"IndexGC::Level", "{K421}", MAG_Nula},         // "Level"
+              {"IndexGC::narea", "{K438}", MAG_Contador},     // "Number of the area"
+              {"IndexGC::Numero", "{K439}", MAG_Contador},    // "Number of areas in it"
+              {"IndexGC::nstreets", "{K440}", MAG_Contador},  // "Number of streets"
+              {"IndexGC::keyboard", "{K441}", MAG_Nula},      // "Keyboard"
+              {"IndexGC::zip", "{E280}", MAG_Nula},           // "Postcode"
+              {"IndexGC::rect", "{K419}", MAG_Nula}};         // "Extent"
 
 }  // namespace
 

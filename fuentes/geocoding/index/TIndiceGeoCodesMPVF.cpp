@@ -53,7 +53,7 @@ SegmentInTown Busca_Tramo(IndexTables& tables, const TPuntoCoord& point, int seg
 // have a type before or behind it, so the longest stored name within it wins. -1: no town around has one.
 int TownWithStreet(IndexTables& tables, const TPuntoCoord& point, DString name, int codepage) {
     name.ChangeCodepage(codepage);
-    const std::string wanted = Normalised(name.Vista(), codepage);
+    const std::string wanted = Folded(name.Vista(), codepage);
     int town = -1;
     size_t longest = 0;
     for (const int area : TownsAround(tables, point)) {
@@ -194,6 +194,9 @@ int TIndiceGeoCodesMPVF::Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCod
         int matches;
         if (query.poi_type >= 0 || query.poi_name.strlen()) {
             matches = search.Busca_POIs(reference, mapName_);
+        } else if (query.postcode.strlen() && !query.city.strlen() && !query.district.strlen() &&
+                   !query.street.strlen() && !query.street_short.strlen()) {
+            matches = search.Busca_Postcode();
         } else if (!query.street.strlen() && !query.street_short.strlen()) {
             matches = tables.areaTree >= 0 ? search.Busca_Area_Idx() : search.Busca_Area_Nom2();
         } else {
@@ -205,18 +208,6 @@ int TIndiceGeoCodesMPVF::Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCod
         search.next.ChangeCodepage(next.GetCodepage());
         next << search.next;
         return matches;
-    });
-}
-
-bool TIndiceGeoCodesMPVF::PostCode_a_Geocode(const DString& postcode, TGeoCode& address) {
-    DString wanted = postcode;
-    wanted.ChangeCodepage(codepage_);
-    return Guarded(false, [&](IndexTables& tables) {
-        const int area = tables.Postcodes().BuscaAreaPorPostCode(wanted.Vista());
-        if (area < 0) return false;
-        address.city = InPage(tables.Areas().Name(area), codepage_);
-        address.regions = InPage(tables.Areas().GetNameAreaRegions(area), codepage_);
-        return true;
     });
 }
 

@@ -48,13 +48,12 @@ public:
     void Guarda_PreListaPaises(TFicheroZKV& file, int mapVersion);
 
     // ---- From an address to places ----
-    // By `poi_name` or `poi_type` if there is one, else by the street, else by district or city. Without a
-    // country all are searched. Appends about `limit` results, and to `next` the characters that may follow
-    // what was typed. `flags`: AddressSearchFlags. -> how many match; -1: the town is unknown, or there are
-    // no places.
+    // By `poi_name` or `poi_type` if there is one, else by the street, else by district or city, else by the
+    // postcode. Without a country all are searched. Appends about `limit` results, and to `next` the
+    // characters that may follow what was typed. `flags`: AddressSearchFlags. -> how many match; -1: the town
+    // is unknown, or there are no places.
     int Geocode_a_Coords(const TGeoCode& query, VectorP<TGeoCode>& results, int flags, int limit,
                          DString& next, const TPuntoCoord& reference);
-    bool PostCode_a_Geocode(const DString& postcode, TGeoCode& address);
 
     // ---- From a place to its address ----
     bool Coord_a_Geocode(const TPuntoCoord& point, TGeoCode& address);  // its town, or else its region

@@ -167,7 +167,8 @@ SearchData::SearchData(TreeIdx values, bool packed, int limit, int codepage)
       values_(values),
       packed_(packed),
       utf8_(TCodePageHelper::Normaliza(codepage) == Utf8),
-      limit_(limit) {}
+      limit_(limit),
+      codepage_(codepage) {}
 
 size_t SearchData::LetterSize(char first) const {
     return utf8_ ? std::max(std::countl_one(uint8_t(first)), 1) : 1;
@@ -242,4 +243,17 @@ void SearchData::prefixSearch(IndexBytes& bytes, long long tree, std::string_vie
             waiting.emplace_back(reached, depth + 1);
         }
     }
+}
+
+void SearchData::SearchSpellings(IndexBytes& bytes, long long tree, const std::string& head,
+                                 const std::string& text) {
+    for (const std::string& spelling : addressindex::SpellingsOf(text, codepage_))
+        prefixSearch(bytes, tree, head + spelling);
+    const std::string sharp = addressindex::SharpS(codepage_);
+    if (sharp.empty() || !text.ends_with('S') || text.ends_with("SS")) return;
+    const addressindex::NextCharacters known = next;
+    const int before = total;
+    prefixSearch(bytes, tree, head + text.substr(0, text.size() - 1) + sharp);
+    next = known;
+    if (total > before) next.AddFirstOf("S");
 }

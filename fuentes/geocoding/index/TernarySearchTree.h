@@ -54,6 +54,8 @@ public:
 
     // Finds the keys that begin with the text, in which "?" stands for any byte. Throws addressindex::Damage.
     void prefixSearch(IndexBytes& bytes, long long tree, std::string_view text);
+    // All keys with that head that may stand for the text, also while only half of a "ss" has been typed.
+    void SearchSpellings(IndexBytes& bytes, long long tree, const std::string& head, const std::string& text);
     bool Full() const { return std::ssize(results) >= limit_; }
 
     std::vector<TstItem> exact;         // keys as long as the text
@@ -67,6 +69,6 @@ private:
 
     TreeIdx values_;
     bool packed_, utf8_;
-    int limit_;
+    int limit_, codepage_;
     std::unordered_set<int> firstEntries_;
 };

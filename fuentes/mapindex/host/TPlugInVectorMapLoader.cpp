@@ -3,6 +3,7 @@
 #include "base/TMonitorProc.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
+#include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "mapindex/host/Channels.h"
 #include "mapindex/host/FeatureReceiver.h"
@@ -158,12 +159,17 @@ bool TPlugInVectorMapLoader::Write(const TPolilineaCoords& feature, int& number,
 }
 
 bool TPlugInVectorMapLoader::SavePolyline(TPolilineaCoords& feature, DString& error) {
-    return Write(feature, feature.id_origen, error);
+    const bool written = Write(feature, feature.id_origen, error);
+    FileStamps::Renew(openFile.c_str());
+    return written;
 }
 
 bool TPlugInVectorMapLoader::DeletePolyline(TPolilineaCoords& feature, DString& error) {
-    return openFile.strlen() && (feature.id_origen < 1 ||
-                                 ListaMapasPlugIn->Vector_Elimina_Polilinea(map_, feature.id_origen, error));
+    const bool deleted =
+        openFile.strlen() &&
+        (feature.id_origen < 1 || ListaMapasPlugIn->Vector_Elimina_Polilinea(map_, feature.id_origen, error));
+    FileStamps::Renew(openFile.c_str());
+    return deleted;
 }
 
 bool TPlugInVectorMapLoader::WriteAll(TCjtoPolilineasCoords& set, DString& error, TMonitorProc* monitor) {

@@ -11,10 +11,11 @@
 namespace {
 
 TEnumCampo CountriesField() {
-    return RegistraCampo("MapIndex::NumPaises", "Number of Countries", MAG_Path, -1, -1, 1);
+    return RegistraCampo("MapIndex::NumPaises", "{K436}", MAG_Path, -1, -1, 1);  // "Number of countries"
 }
 TEnumCampo ScanField() {
-    return RegistraCampo("MapIndex::ScanNextTime", "Scan Next Time", MAG_Path, -1, -1, 1);
+    // "Search again at the next start"
+    return RegistraCampo("MapIndex::ScanNextTime", "{K437}", MAG_Path, -1, -1, 1);
 }
 
 enum Group { GROUP_Vector, GROUP_Raster, GROUP_Web };

@@ -50,12 +50,12 @@ void AddFullMenu(TMapa& map, TVectorComandas& menu, bool named, bool inTree, boo
     if (inTree) Add(menu, {CMD_ZoomToThisPoint, CMD_Separator});
     Add(menu, {CMD_PropertiesOfThisMap});
     if (EsModoProto() && map.GetMapaVectorialEd()) Add(menu, {CMD_EditLine, CMD_ListOfEntities});
-    if (named) AddSubmenu(menu, PtrIdiomaDef->Menu[2], FileCommands(map, inTree), SubmenuFile);  // "File"
+    if (named) AddSubmenu(menu, PtrIdiomaDef->Menu[2], FileCommands(map, inTree), SUBMENU_File);  // "File"
     Add(menu, {CMD_Separator});
     if (!inTree && !in3D) Add(menu, {CMD_FramesOfIndexedMaps, CMD_FramesOfMapZones});
     if (map.Es_Raster()) Add(menu, {CMD_TransparencyOfMaps});
     Add(menu, {CMD_Separator});
-    if (!in3D) AddSubmenu(menu, PtrIdiomaDef->Mapas[20704], EditCommands(map), SubmenuEdit);  // "Edit"
+    if (!in3D) AddSubmenu(menu, PtrIdiomaDef->Mapas[20704], EditCommands(map), SUBMENU_Edit);  // "Edit"
     TElementoGPS::Anyade_Command_Popup_SendTo(menu, &map, map.Tipo());
     map.Anyade_Submenu_AdvMultiMap(menu, in3D, inTree);
     if (map.kind & (MAPKIND_Routable | MAPKIND_RoadNetwork))

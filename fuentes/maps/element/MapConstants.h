@@ -5,12 +5,9 @@
 
 // Numbers that only the maps, their set and their tiles use.
 
-// Asked of the set of open maps: the value's object is the primary map.
-inline constexpr TEnumCampo CAMPO_MapsPrimaryMap = TEnumCampo(863);
-
 // Where a context menu is asked for, beside EFlagsContextMenuElemGPS.
 inline constexpr unsigned MenuOfMapList = 0x040, MenuOfSearchResult = 0x200;
-inline constexpr TComandasVarnoGPS CommandOpenListedMap = 343, SubmenuFile = 3062, SubmenuEdit = 3064;
+inline constexpr TComandasVarnoGPS CommandOpenListedMap = 343;
 
 // Cells of the data tree's strip of icons.
 enum MapIcon : int {

@@ -61,7 +61,7 @@ bool ListEntries(TMapa& map, const TStringNomFitx& base, std::vector<TStringNomF
         if (!TFitxUtils::Verifica_Existencia_Archivo(file))
             return Fail(error, DString("File not found: ") << entry);
         if (entry.es_extension("sid") || entry.es_extension("png") || entry.es_extension("tif"))
-            return Fail(error, DString("File not permited: ") << entry);
+            return Fail(error, DString("File not permitted: ") << entry);
         entries.push_back(entry);
     }
     std::ranges::sort(entries, {}, &TStringNomFitx::Vista);

@@ -2,7 +2,6 @@
 #include "devices/TListaProtocolos.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
-#include "navigation/LiveFields.h"
 #include "navigation/mobile/MobileParts.h"
 #include "navigation/services/TThreadPitidos.h"
 #include "online/tracking/TProtocolo_VTR.h"

@@ -2,9 +2,9 @@
 
 #include "base/Platform.h"
 #include "commands/Commands.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
-#include "navigation/LiveFields.h"
 #include "settings/TConfig.h"
 
 namespace {

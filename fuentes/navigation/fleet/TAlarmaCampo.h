@@ -1,6 +1,8 @@
 #pragma once
 #include "elements/TElementoGPS.h"
 
+constexpr const char* kNoValue = "--";  // the text of a field that can't be computed
+
 // Watches one data field: when its value leaves the limits it may sound, show a notice and run a command.
 //
 // Limits are in the international unit of the field. It is kept under the field's number in a section of the

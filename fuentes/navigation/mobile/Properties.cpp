@@ -12,7 +12,7 @@
 namespace {
 
 constexpr const char* kSection = "Vehicles";
-constexpr auto kTrackFileItem = TEnumCampo(170);
+constexpr auto kTrackFileItem = CAMPO_TrackIcon3D;  // a mobile answers it with the file of its track
 constexpr int kPrefixInFix = 7;
 constexpr int kCalibratedLetters = 6;  // "Campo1"
 constexpr int kMostInputs = 64;

@@ -5,9 +5,10 @@
 #include "files/translations/TIdiomaDef.h"
 #include "geocoding/TGeoCode.h"
 #include "maps/mapset/TCjtoCharts.h"
-#include "navigation/LiveFields.h"
 #include "navigation/mobile/MobileParts.h"
 #include "tracks/TDatosPuntoTrack.h"
+#include "waypoints/routes/TRuta.h"
+#include "waypoints/routes/TRutaOnRoad.h"
 
 namespace {
 
@@ -116,6 +117,10 @@ private:
     bool Depth(float& kept, const TPuntoCoord& place);
     bool TargetDescription(const TBaliza& target);
     bool TargetHeights(const TBaliza* target);
+    struct Rest {
+        double metres = 0, seconds = 0;
+    };
+    Rest BeyondThisLeg() const;
     bool DistanceToNotice(int slot);
     bool NavigatingTo();
 
@@ -553,6 +558,22 @@ bool TDatosMovilMovingMap::Values::NavigatingTo() {
     return Text(PtrIdiomaDef->Menu[958]);  // "No destination"
 }
 
+// Of an itinerary, what follows on the waypoint that is driven to. Its roads are only found then: they are
+// taken to wind, and to be as fast, as those of this leg.
+auto TDatosMovilMovingMap::Values::BeyondThisLeg() const -> Rest {
+    constexpr double kWindingMost = 2;
+    const TTrackRutaBase* const whole = m.Itinerario;
+    const auto* const leg = dynamic_cast<const TRuta*>(m.Ruta_Nav.get());
+    if (!whole || !leg || !leg->roadPath || leg->Numero() < 2) return {};
+    const double straight = Distancia((*leg)[0].Coord, (*leg)[leg->Numero() - 1].Coord);
+    const double winding = whole->EsTrack() || straight < 1
+                               ? 1
+                               : std::clamp(leg->Distancia_Total() / straight, 1.0, kWindingMost);
+    const double metres = std::max(whole->Distancia_desde_wpt(m.Itinerario_Paso), 0.0) * winding;
+    const double length = leg->roadPath->DistanciaTotal();
+    return {metres, length > 0 ? metres * leg->roadPath->DuracionTotal() / length : 0};
+}
+
 Answer TDatosMovilMovingMap::Values::Way() {
     const TTrackRutaBase* const line = m.Ruta_Nav;
     const auto slope = [&](float rise) { return NumberIf(line && rise >= kSteepestDescent, rise, rise); };
@@ -561,7 +582,7 @@ Answer TDatosMovilMovingMap::Values::Way() {
             return Number(std::max(m.Dist_Siguiente, 0.0));
         case CAMPO_NavDistanceToDestination:
         case CAMPO_PanelDistanceToDestination:
-            return NotNegative(m.Dist_Destino);
+            return NotNegative(m.Dist_Destino < 0 ? m.Dist_Destino : m.Dist_Destino + BeyondThisLeg().metres);
         case CAMPO_NavDistMade:
             return NotNegative(m.Dist_Ruta);
         case CAMPO_NavDistanceToRoute:
@@ -575,7 +596,8 @@ Answer TDatosMovilMovingMap::Values::Way() {
         case CAMPO_NavTimeToNextPoint:
             return SpanAhead(m.Tiempo_Siguiente);
         case CAMPO_NavTimeToDestination:
-            return SpanAhead(m.Tiempo_Destino, !IsOnRoad());
+            return SpanAhead(m.Tiempo_Destino > 0 ? m.Tiempo_Destino.segs + BeyondThisLeg().seconds : -1,
+                             !IsOnRoad());
         case CAMPO_NavTimeToNextPointAtCruiseSpeed:
             return SpanAhead(m.Tiempo_Crucero_Siguiente);
         case CAMPO_NavTimeToDestinationAtCruiseSpeed:
@@ -583,7 +605,7 @@ Answer TDatosMovilMovingMap::Values::Way() {
         case CAMPO_NavArrivalAtNextPoint:
             return Arrival(m.Tiempo_Siguiente);
         case CAMPO_NavArrivalAtDestination:
-            return Arrival(m.Tiempo_Destino);
+            return Arrival(m.Tiempo_Destino > 0 ? m.Tiempo_Destino.segs + BeyondThisLeg().seconds : -1);
         case CAMPO_NavBearingOfNextPoint:
             return NotNegative(m.Demora);
         case CAMPO_NavSlopeToDestination:

@@ -4,9 +4,9 @@
 
 #include "base/TRegistra.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/folders/TFitxUtils.h"
-#include "navigation/LiveFields.h"
 
 namespace {
 

@@ -107,7 +107,6 @@ void Credentials::Forgot() {
     if (!IsSetUp()) return;
     DString message, error;
     const bool sent = clients_.Account().ForgotNotification(GetLogin(service_), message, error);
-    // "The password has been sent to your e-mail address.", "The password can't be sent."
     const DString text = sent ? message : error;
     // "The password has been sent to your e-mail...", "The password can't be sent."
     Refused(CMD_SignInToMyDruvel, "", text.strlen() ? text : sent ? "{H942}" : "{H943}", true);

@@ -17,7 +17,8 @@ namespace {
 constexpr int kShortestPeriod = 2, kLongestPeriod = 60;
 
 // The texts of the section "Menu" for the modes, from SHARE_Asked on.
-enum : int { TEXT_MyModes = 809, TEXT_HisModes = 814 };
+// "Wants to see it", "Asked for"
+constexpr auto TEXT_MyModes = TIdiomaDefGPS::Menu(809), TEXT_HisModes = TIdiomaDefGPS::Menu(814);
 
 double Since(double time) {
     TTemps64_UTC now;
@@ -118,8 +119,8 @@ bool TFriend::Get_Lista_Campo(IDCcoord*, TEnumCampo field, VectorP<TValCampo>& c
     const bool mine = known == FF_MyPosition;
     const int first = (mine ? myMode : hisMode) == SHARE_Asked ? SHARE_Asked : SHARE_Refused;
     for (int mode = first; mode <= SHARE_On; mode++)
-        choices.Anyade(new TValCampo(
-            mode, PtrIdiomaDef->Menu[(mine ? TEXT_MyModes : TEXT_HisModes) + mode - SHARE_Asked], nullptr));
+        choices.Anyade(
+            new TValCampo(mode, (mine ? TEXT_MyModes : TEXT_HisModes).Next(mode - SHARE_Asked), nullptr));
     return true;
 }
 

@@ -20,15 +20,15 @@ struct Row {
 };
 
 constexpr Row kRows[] = {
-    {kMessage, "Info"},
-    {kStatus, "Status"},
+    {kMessage, "{H477}"},  // "Information"
+    {kStatus, "{Q300}"},   // "State"
     {kLogin, "", MAG_Campo_Comanda, CMD_SignInToSocialNetwork},
-    {"CMyFace::Name", "Name"},
-    {kIcon, "Icon", MAG_Imagen},
-    {kUserName, "UserName"},
-    {"CMyFace::Amigos", "Connected to Varno-Amigos", MAG_Booleano},
+    {"CMyFace::Name", "{L6}"},                    // "Name"
+    {kIcon, "{I24}", MAG_Imagen},                 // "Icon"
+    {kUserName, "{E84}"},                         // "User"
+    {"CMyFace::Amigos", "{Q301}", MAG_Booleano},  // "Joined with the friends service"
     {"CMyFace::Screen", "", MAG_Campo_Comanda, CMD_PostPictureOfView},
-    {"CMyFace::emsil", "email"},
+    {"CMyFace::emsil", "{Q302}"},  // "E-mail address"
 };
 
 std::string_view KeyOf(TEnumCampo field) {

@@ -105,7 +105,15 @@ bool TPrivateDataSHP::Replace(ShapeHeader header, int number, ShapePoints points
 bool TPrivateDataSHP::Delete(int number, std::string& error) {
     if (!created_ && !StartEditing(error)) return false;
     if (!Exists(number) || deleted_.contains(number)) return Fail(error, "Error in Line.dababaseid");
-    if (!Replace(header_, number, {}, error)) return false;
+    // It keeps its length, and with it the others their places: many go as quickly as one.
+    TFicheroZKV main;
+    std::string content;
+    main.Abre(files_.main.c_str(), readingMode);
+    if (!ReadContent(main, number, content, error)) return false;
+    main.CierraEx(false);
+    if (!WriteInPlace(files_.main, index_[size_t(number - 1)].offset + IndexEntry::size,
+                      ComposeShape(ShapeType::Null, {}, {})))
+        return FailWriting(error, files_.main);
     deleted_.insert(number);
     AttributeRows(files_.table).MarkDeleted(number);  // the shape is gone even if its row shows until Close
     return true;

@@ -4,6 +4,7 @@
 #include "files/folders/SafePaths.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/TrackWidth.h"
 #include "waypoints/TBaliza.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
@@ -144,12 +145,12 @@ void Exportar_Polilinea_a_Track(const TPolilineaCoords& feature, const TCapaPoli
     if (!asSection) {
         NameTrack(track, feature.nombre);
         track.color = ColourOf(feature, layer);
-        if (style.ancho_pix >= 0) track.ancho = style.ancho_pix;
+        if (style.ancho_pix >= 0) track.ancho = std::min(style.ancho_pix, kWidestTrack);
         track.ancho_metros = style.ancho_metros;
     } else if (track.puntos.Existe(start)) {
         TDatosTramoTrack& section = track.puntos[start].CreateDatosTramo();
         section.Color = ColourOf(feature, layer);
-        section.AnchoPx = int16_t(style.ancho_pix);
+        section.AnchoPx = int16_t(std::min(style.ancho_pix, kWidestTrack));
         section.Nombre = feature.nombre;
     }
     track.recalcular = true;

@@ -25,7 +25,8 @@ void CopyPlainAttributes(TPolilineaCoords& to, const TPolilineaCoords& from) {
     to.sentido = from.sentido;
     to.nombre = from.nombre;
     to.bits.visible = from.bits.visible;
-    to.id_origen = from.id_origen;
+    if (const TCjtoPolilineasCoords* set = to.OwnerSet(); !set || !set->lineas.news)
+        to.id_origen = from.id_origen;
     to.longitud = from.longitud;
 }
 

@@ -6,7 +6,7 @@
 
 namespace {
 
-// A built-in id's place here is the number of its text in the section "Layers".
+// The names of the built-in ids are a series of texts, in this order.
 constexpr int NamedIds[] = {1000,  101,   3000,  3001,  3002,  3010,  3020,  3030,  3090,
                             3040,  3050,  3060,  3070,  4000,  5000,  6000,  7000,  8001,
                             9000,  10000, 10010, 10020, 10031, 10032, 10033, 10034, 10040,
@@ -21,7 +21,9 @@ TCapasPolilineas* ListOf(const TCapaPolilineas& layer) {
 
 const char* GetNombreCapa(ECapas id) {
     const int* place = std::ranges::find(NamedIds, id);
-    return place == std::end(NamedIds) ? nullptr : PtrIdiomaDef->Layers[int(place - NamedIds)];
+    // "Layer 1000"
+    return place == std::end(NamedIds) ? nullptr
+                                       : TIdiomaDefGPS::Layers(0).Next(int(place - NamedIds)).c_str();
 }
 
 bool GetNombreCapa(ECapas id, DString& text) {

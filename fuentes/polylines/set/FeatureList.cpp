@@ -32,6 +32,10 @@ int FeatureList::Anyade(TPolilineaCoords* feature) {
     if (indexed_ && RectOf(*feature).Lleno()) index_.Insert(BoxOf(feature->rect), IdOf(*feature));
     feature->list_ = this;
     feature->order_ = nextOrder_++;
+    if (news) {
+        feature->id_origen = -1;  // it may have come from another file
+        news->came.push_back(feature);
+    }
     return position;
 }
 
@@ -57,6 +61,11 @@ void FeatureList::Release(TPolilineaCoords& feature) {
                                            : !feature.puntos.Numero()))
         DropIndex();
     feature.list_ = nullptr;
+    if (!news) return;
+    if (feature.id_origen > 0)
+        news->left.push_back(std::exchange(feature.id_origen, -1));
+    else
+        std::erase(news->came, &feature);
 }
 
 TPolilineaCoords* FeatureList::Eliminado_Objeto(int i) {
@@ -71,27 +80,44 @@ void FeatureList::Elimina_sinDesp(int i) {
 
 void FeatureList::Vacia(bool deleting) {
     DropIndex();
+    if (news) news->came.clear();
     for (TPolilineaCoords& feature : *this) feature.list_ = nullptr;
     VectorP::Vacia(deleting);
     nextOrder_ = 0;
 }
 
-void FeatureList::Renumber() {
-    for (nextOrder_ = 0; nextOrder_ < Numero(); nextOrder_++)
-        if (Existe(int(nextOrder_))) (*this)[int(nextOrder_)].order_ = nextOrder_;
+std::vector<int64_t> FeatureList::Ranks() const {
+    std::vector<int64_t> ranks;
+    for (const TPolilineaCoords& feature : *this) ranks.push_back(feature.order_);
+    return ranks;
+}
+
+void FeatureList::SetRanks(std::span<const int64_t> ranks) {
+    for (size_t i = 0; TPolilineaCoords & feature : *this) feature.order_ = ranks[i++];
 }
 
 void FeatureList::Desplaza(int from, int to) {
+    const std::vector<int64_t> ranks = Ranks();
     VectorP::Desplaza(from, to);
-    Renumber();
+    SetRanks(ranks);
 }
 
 void FeatureList::Reorder(std::span<const int> positions) {
+    const std::vector<int64_t> ranks = Ranks();
     VectorP<TPolilineaCoords> ordered(int(positions.size()), 16);
     for (const int position : positions) ordered.Anyade((*this)[position]);
     VectorP::Vacia(false);
     VectorP::Swap(ordered);
-    Renumber();
+    SetRanks(ranks);
+}
+
+void FeatureList::PutBack(std::span<const Ranked> features) {
+    for (const auto& [feature, rank] : features) feature->order_ = rank;
+    std::vector<TPolilineaCoords*> all;
+    for (TPolilineaCoords& feature : *this) all.push_back(&feature);
+    std::ranges::sort(all, {}, &TPolilineaCoords::order_);
+    VectorP::Vacia(false);
+    for (TPolilineaCoords* feature : all) VectorP::Anyade(feature);
 }
 
 void FeatureList::DropIndex() {

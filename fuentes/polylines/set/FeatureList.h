@@ -5,6 +5,13 @@
 #include "geo/index/BoxIndex.h"
 #include "polylines/feature/TPolilineaCoords.h"
 
+// What a file that stays open has to be told: the features that came, and the numbers in the file of those
+// that left.
+struct FeatureNews {
+    std::vector<TPolilineaCoords*> came;
+    std::vector<int> left;
+};
+
 // The features of a set in painting order, which it owns, and the index of their rectangles.
 //
 // It is used like a VectorP. The index is made by the first search, and from then on follows every change of
@@ -16,6 +23,9 @@ public:
     ~FeatureList();
 
     TCjtoPolilineasCoords& set;
+    // Kept for a set that follows an open file; there, `id_origen` is the file's and no copy changes it.
+    // Emptying the list is no news.
+    std::unique_ptr<FeatureNews> news;
 
     using VectorP::begin, VectorP::end, VectorP::Existe, VectorP::Num_Maximo, VectorP::Numero;
     using VectorP::operator[];
@@ -32,6 +42,11 @@ public:
 
     void Desplaza(int from, int to);
     void Reorder(std::span<const int> positions);  // the old position of each; all features, each once
+    // A feature that comes back finds its place among the others by the rank that it had. Ranks grow with the
+    // places, and stay with them when others change theirs.
+    using Ranked = std::pair<TPolilineaCoords*, int64_t>;
+    static int64_t RankOf(const TPolilineaCoords& feature) { return feature.order_; }
+    void PutBack(std::span<const Ranked> features);
 
     // Those whose rectangles touch the box, in list order.
     std::vector<TPolilineaCoords*> Touching(const TRectCoordi& box);
@@ -43,7 +58,8 @@ public:
 private:
     void BuildIndex();
     void Release(TPolilineaCoords& feature);
-    void Renumber();
+    std::vector<int64_t> Ranks() const;
+    void SetRanks(std::span<const int64_t> ranks);
 
     BoxIndex index_;
     bool indexed_ = false;

@@ -248,11 +248,16 @@ int TCjtoPolilineasCoords::Parte_Poligono(int line, int vertex1, int vertex2) {
     return oneRing ? Split(line, from, to) : -1;
 }
 
-void TCjtoPolilineasCoords::SendSelected(int position) {
-    if (!Selected()) return;
-    lineas.Desplaza(std::exchange(linea_sel, position), position);
+void TCjtoPolilineasCoords::MoveFeature(int from, int to) {
+    const TPolilineaCoords* selected = Selected();
+    lineas.Desplaza(from, to);
+    linea_sel = lineas.Busca_Numero(selected);
     AlignRows();
     FeatureChanged();
+}
+
+void TCjtoPolilineasCoords::SendSelected(int position) {
+    if (Selected()) MoveFeature(linea_sel, position);
 }
 
 void TCjtoPolilineasCoords::Enviar_Select_Atras() { SendSelected(0); }

@@ -5,12 +5,25 @@
 #include "elements/filetypes/TFicheroStreamElementoGPS.h"
 #include "files/TFicheroZKV.h"
 #include "files/translations/TDiccionarioZKV.h"
+#include "files/translations/TIdiomaDef.h"
 #include "formats/dbf/TDatosShapeDBF.h"
 #include "formats/dbf/TShapesDBFParser.h"
 #include "geo/math/Matrices.h"
 #include "geo/positions/Distances.h"
 #include "geo/projections/TListaProyecciones.h"
 #include "polylines/set/TLabelCoord.h"
+
+namespace {
+
+enum class Shape { Point, Line, Area };
+
+Shape ShapeOf(ETipoPolil kind) {
+    if (kind == POLIL__PUNTO) return Shape::Point;
+    const bool area = kind == POLIL__POLIGONO || kind == POLIL__POLIGTRANGS || kind == POLIL__AREA_PLUGIN;
+    return area ? Shape::Area : Shape::Line;
+}
+
+}  // namespace
 
 TCjtoPolilineasCoords::TCjtoPolilineasCoords(TElementoGPS* parent)
     : TElementoGPS(OBJ_Cjto_Polilineas, parent), niveles(nullptr, true) {
@@ -152,6 +165,13 @@ void TCjtoPolilineasCoords::Reorder(std::span<const int> positions) {
     AlignRows();
 }
 
+void TCjtoPolilineasCoords::PutBack(std::span<const FeatureList::Ranked> features) {
+    const TPolilineaCoords* selected = Selected();
+    lineas.PutBack(features);
+    linea_sel = lineas.Busca_Numero(selected);
+    AlignRows();
+}
+
 void TCjtoPolilineasCoords::Vacia() {
     ResetEditing();
     lineas.Vacia();
@@ -165,7 +185,8 @@ void TCjtoPolilineasCoords::SetType(char kind) {
 }
 
 bool TCjtoPolilineasCoords::TakesKind(ETipoPolil kind) const {
-    return !padre || !padre->nombre.es_extension("shp") || !lineas.Existe(0) || lineas[0].tipo == kind;
+    return !padre || !padre->nombre.es_extension("shp") || !lineas.Existe(0) ||
+           ShapeOf(lineas[0].tipo) == ShapeOf(kind);
 }
 
 bool TCjtoPolilineasCoords::Puede_Nuevos_Poligonos() const { return TakesKind(POLIL__POLIGONO); }
@@ -285,8 +306,16 @@ bool TCjtoPolilineasCoords::Busca_Elemento_GPS(const TElementoGPS& e) const {
     return &e == this || Busca_Polilinea(&e) >= 0;
 }
 
-bool TCjtoPolilineasCoords::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString&) {
+bool TCjtoPolilineasCoords::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) {
     if (p.copia || &child == this) return false;
+    bool fits = true;
+    if (const auto* single = dynamic_cast<const TPolilineaCoords*>(&child)) fits = TakesKind(single->tipo);
+    if (const auto* set = dynamic_cast<const TCjtoPolilineasCoords*>(&child))
+        for (const TPolilineaCoords& feature : set->lineas) fits &= TakesKind(feature.tipo);
+    if (!fits) {
+        error = PtrIdiomaDef->Mapas[22400];  // "This shapefile holds another kind of shapes..."
+        return false;
+    }
     const auto take = [&](TPolilineaCoords& feature) {
         feature.UseProjection(static_cast<unsigned short>(proyeccion.GetHandle()));
         feature.Crea_Rects();

@@ -65,6 +65,7 @@ public:
     bool Puede_Nuevos_Poligonos() const;  // a shapefile holds one kind
     bool Puede_Nuevas_Lineas() const;
     bool Puede_Nuevos_Puntos() const;
+    bool TakesKind(ETipoPolil kind) const;
 
     void Crea_Rects(TMonitorProc* monitor = nullptr);     // also binds the layers, adding missing ones
     TCapaPolilineas* LayerOf(TPolilineaCoords& feature);  // binds it anew when its layer has gone
@@ -82,7 +83,8 @@ public:
     int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams*) override;
     int BuscaPosHijo(const TElementoGPS* e) const override { return Busca_Polilinea(e); }
     bool Busca_Elemento_GPS(const TElementoGPS& e) const override;
-    bool Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString&) override;  // a set is used up
+    // A set is used up. False: a shapefile can't hold a feature of it, and nothing has changed.
+    bool Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) override;
     bool Saca_Hijo(TElementoGPS& child) override;
     void SetPadre(TElementoGPS* parent) override;
     bool Get_Lista_Campo(IDCcoord* dc, TEnumCampo field, VectorP<TValCampo>& values) override;
@@ -156,6 +158,8 @@ public:
     // Removing many: positions hold until CloseGaps, which takes the selection and the table's rows along.
     void RemoveLeavingGap(int i);
     void CloseGaps();
+    void PutBack(std::span<const FeatureList::Ranked> features);  // see there
+    void MoveFeature(int from, int to);
 
     // ---- Cleaning a road network (CleaningPasses.cpp); a cancel stops between features ----
     using Pass = void (*)(void* set, TMonitorProc&, TFuncDivisibleParams&);
@@ -187,7 +191,6 @@ private:
     void Uncount(TPolilineaCoords& feature);
     int Split(int line, int from, int to);
     void SendSelected(int position);
-    bool TakesKind(ETipoPolil kind) const;
 
     bool rowsInOrder_ = true;
 };

@@ -6,14 +6,16 @@
 
 namespace {
 
-constexpr size_t MostSteps = 20;
+constexpr int MostEdits = 20;
 
 // All that there is to a feature.
 struct Snapshot {
     TPolilineaCoords feature;
     std::optional<std::string> row;
+    int64_t rank;  // among the others
 
-    explicit Snapshot(const TPolilineaCoords& original) : feature(original) {
+    explicit Snapshot(const TPolilineaCoords& original)
+        : feature(original), rank(FeatureList::RankOf(original)) {
         if (const TDatosShapeDBF* view = original.datos_dbf.get(); view && view->parser)
             row = view->parser->RawRow(view->record);
     }
@@ -28,6 +30,32 @@ struct Snapshot {
     }
 };
 
+// A layer with its sublayers, and its place.
+struct DeletedLayer {
+    TCapaPolilineas layer;
+    int above = NoLayer, index = 0;
+
+    static constexpr int NoLayer = INT_MIN;
+
+    explicit DeletedLayer(const TCapaPolilineas& original) : layer(original) {
+        if (const TCapaPolilineas* parent = original.GetCapaMadre()) above = parent->idcapa;
+        if (const auto* list = dynamic_cast<const TCapasPolilineas*>(original.padre))
+            index = std::max(list->lista.Busca_Numero(&original), 0);
+    }
+    TCapasPolilineas& All(TCjtoPolilineasCoords& set) const {
+        return layer.es_clase ? set.niveles : static_cast<TCapasPolilineas&>(set.capas);
+    }
+    void ComeBack(TCjtoPolilineasCoords& set) const {
+        TCapaPolilineas* const parent = above == NoLayer ? nullptr : All(set).Busca(above);
+        TCapasPolilineas& list = parent ? parent->Sublayers() : All(set);
+        list.AddLayer(layer.idcapa) = layer;
+        const int last = list.lista.Numero() - 1;
+        if (index < last) list.lista.Anyade(list.lista.Elimina_sinDelete(last), index);
+        set.TeModifique();
+    }
+    void Go(TCjtoPolilineasCoords& set) const { set.Elimina_Capa(All(set).Busca(layer.idcapa), false); }
+};
+
 // A feature's number stays its own for good, as neither its address nor its position do.
 TPolilineaCoords* FeatureIn(const TCjtoPolilineasCoords& set, TNumeroElem number) {
     auto* feature = static_cast<TPolilineaCoords*>(Elemento_Numerado(number));
@@ -37,11 +65,14 @@ TPolilineaCoords* FeatureIn(const TCjtoPolilineasCoords& set, TNumeroElem number
 }  // namespace
 
 struct TUndoEditLineas::TUnUndoEditLineas {
-    TNumeroElem linea;
-    std::unique_ptr<Snapshot> copia;
-    bool borrada, anyadida, encadenada;
-    int sel_punto;
-    TNumeroElem sel_linea;
+    TNumeroElem linea = 0;
+    std::unique_ptr<Snapshot> copia = {};
+    std::unique_ptr<DeletedLayer> capa = {};  // in the place of a feature
+    int lugar = -1;                           // only its place has changed
+    bool borrada = false, anyadida = false, encadenada = false;
+    int sel_punto = -1;
+    TNumeroElem sel_linea = 0;
+    int edit = 0;
 };
 
 TUndoEditLineas::TUndoEditLineas() = default;
@@ -56,34 +87,64 @@ void TUndoEditLineas::Verifica_Lineas(TCjtoPolilineasCoords& set) {
 
 void TUndoEditLineas::Empila_Linea(TCjtoPolilineasCoords& set, TPolilineaCoords& feature, bool deleted,
                                    bool added, bool chained) {
-    Verifica_Lineas(set);
-    rehacer.clear();
-    pasos.push_back(std::make_unique<TUnUndoEditLineas>(
-        TUnUndoEditLineas{Numero_Elemento(&feature), std::make_unique<Snapshot>(feature), deleted, added,
-                          chained && !pasos.empty(), set.punto_ini_sel, Numero_Elemento(set.Selected())}));
-    while (pasos.size() > MostSteps) {
-        const auto nextEdit =
-            std::find_if(pasos.begin() + 1, pasos.end(), [](const auto& step) { return !step->encadenada; });
-        if (nextEdit == pasos.end()) break;
-        pasos.erase(pasos.begin(), nextEdit);
-    }
+    Push(set, {.linea = Numero_Elemento(&feature),
+               .copia = std::make_unique<Snapshot>(feature),
+               .borrada = deleted,
+               .anyadida = added,
+               .encadenada = chained});
 }
 
-// The feature is a new one, and all steps that named the old one name this.
+void TUndoEditLineas::Empila_Capa(TCjtoPolilineasCoords& set, const TCapaPolilineas& layer, bool chained) {
+    Push(set, {.capa = std::make_unique<DeletedLayer>(layer), .encadenada = chained});
+}
+
+void TUndoEditLineas::Empila_Lugar(TCjtoPolilineasCoords& set, TPolilineaCoords& feature) {
+    Push(set, {.linea = Numero_Elemento(&feature), .lugar = set.lineas.Busca_Numero(&feature)});
+}
+
+void TUndoEditLineas::Push(TCjtoPolilineasCoords& set, TUnUndoEditLineas step) {
+    Verifica_Lineas(set);
+    rehacer.clear();
+    step.encadenada = step.encadenada && !pasos.empty();
+    step.sel_punto = set.punto_ini_sel;
+    step.sel_linea = Numero_Elemento(set.Selected());
+    step.edit = step.encadenada ? LastEdit() : ++edits_;
+    pasos.push_back(std::make_unique<TUnUndoEditLineas>(std::move(step)));
+    while (pasos.front()->edit <= edits_ - MostEdits) pasos.pop_front();
+}
+
+int TUndoEditLineas::LastEdit() const { return pasos.empty() ? 0 : pasos.back()->edit; }
+
+bool TUndoEditLineas::Holds(int edit) const {
+    return std::ranges::any_of(pasos, [=](const auto& step) { return step->edit == edit; });
+}
+
+void TUndoEditLineas::CancelBehind(int edit) {
+    while (LastEdit() > edit) pasos.pop_back();
+}
+
+// The feature is a new one, and takes the number of the old one, by which all steps know it.
 void TUndoEditLineas::Restore(TCjtoPolilineasCoords& set, TUnUndoEditLineas& step) {
     TPolilineaCoords& feature = set[set.Anyade(*new TPolilineaCoords(step.copia->feature))];
+    Pasa_Numero(step.linea, feature);
     step.copia->WriteTo(feature);
-    const TNumeroElem former = step.linea, now = Numero_Elemento(&feature);
-    for (Steps* steps : {&pasos, &rehacer})
-        for (const auto& other : *steps)
-            for (TNumeroElem* number : {&other->linea, &other->sel_linea})
-                if (*number == former) *number = now;
+    returned_.emplace_back(&feature, step.copia->rank);
+}
+
+void TUndoEditLineas::PutBack(TCjtoPolilineasCoords& set) {
+    if (!returned_.empty()) set.PutBack(std::exchange(returned_, {}));
 }
 
 void TUndoEditLineas::Apply(TCjtoPolilineasCoords& set, TUnUndoEditLineas& step, bool undoing) {
+    if (step.capa) return undoing ? step.capa->ComeBack(set) : step.capa->Go(set);
     const TNumeroElem selected = Numero_Elemento(set.Selected());
     const int selectedVertex = set.punto_ini_sel;
     TPolilineaCoords* feature = FeatureIn(set, step.linea);
+    if (step.lugar >= 0) {
+        if (!feature) return;
+        const int from = set.lineas.Busca_Numero(feature);
+        return set.MoveFeature(from, std::min(std::exchange(step.lugar, from), set.Numero() - 1));
+    }
     // it was to go, but stayed: a joined polygon
     if (undoing && step.borrada && feature) step.borrada = false;
 
@@ -92,10 +153,12 @@ void TUndoEditLineas::Apply(TCjtoPolilineasCoords& set, TUnUndoEditLineas& step,
     } else if (feature) {
         const std::unique_ptr<Snapshot> former =
             std::exchange(step.copia, std::make_unique<Snapshot>(*feature));
-        if (step.borrada || step.anyadida)
+        if (step.borrada || step.anyadida) {
+            PutBack(set);
             set.Elimina(set.lineas.Busca_Numero(feature));
-        else
+        } else {
             former->WriteTo(*feature);
+        }
     }
 
     set.ResetEditing();
@@ -112,6 +175,7 @@ bool TUndoEditLineas::Undo(TCjtoPolilineasCoords& set) {
         pasos.pop_back();
         Apply(set, *rehacer.back(), true);
     } while (rehacer.back()->encadenada && !pasos.empty());
+    PutBack(set);
     return true;
 }
 
@@ -123,5 +187,6 @@ bool TUndoEditLineas::Redo(TCjtoPolilineasCoords& set) {
         rehacer.pop_back();
         Apply(set, *pasos.back(), false);
     } while (!rehacer.empty() && rehacer.back()->encadenada);
+    PutBack(set);
     return true;
 }

@@ -1,16 +1,18 @@
 #pragma once
 #include <deque>
 #include <memory>
+#include <vector>
 
 #include "elements/lifetime/RefElemento.h"
 
+class TCapaPolilineas;
 class TCjtoPolilineasCoords;
 class TPolilineaCoords;
 
 // Undo and redo of the line editor, for one set at a time: using another one forgets all. Main thread only.
 //
-// A feature comes back exactly as it was, with its table row; a deleted one at the end of the set. The oldest
-// edits are forgotten beyond 20 steps, but the last one is always kept whole.
+// A feature comes back exactly as it was, with its table row; a deleted one at its place. The oldest
+// edits are forgotten beyond 20. Each has a number, by which the document's undo asks for it.
 class TUndoEditLineas {
 public:
     TUndoEditLineas();
@@ -20,20 +22,30 @@ public:
     // before.
     void Empila_Linea(TCjtoPolilineasCoords& set, TPolilineaCoords& feature, bool deleted, bool added,
                       bool chained);
-    bool Undo(TCjtoPolilineasCoords& set);  // false: there was nothing
+    // Before a layer is deleted. Its features are steps of their own.
+    void Empila_Capa(TCjtoPolilineasCoords& set, const TCapaPolilineas& layer, bool chained);
+    void Empila_Lugar(TCjtoPolilineasCoords& set, TPolilineaCoords& feature);  // before it gets another place
+    bool Undo(TCjtoPolilineasCoords& set);                                     // false: there was nothing
     bool Redo(TCjtoPolilineasCoords& set);
     void Verifica_Lineas(TCjtoPolilineasCoords& set);
 
     bool CanUndo() const { return !pasos.empty(); }
     bool CanRedo() const { return !rehacer.empty(); }
+    int LastEdit() const;  // 0: there is none
+    bool Holds(int edit) const;
+    void CancelBehind(int edit);  // what was kept since didn't take place
 
 private:
     struct TUnUndoEditLineas;
     using Steps = std::deque<std::unique_ptr<TUnUndoEditLineas>>;  // the last one is next
 
+    void Push(TCjtoPolilineasCoords& set, TUnUndoEditLineas step);
     void Apply(TCjtoPolilineasCoords& set, TUnUndoEditLineas& step, bool undoing);
     void Restore(TCjtoPolilineasCoords& set, TUnUndoEditLineas& step);
+    void PutBack(TCjtoPolilineasCoords& set);  // what was restored, at its place
 
     Steps pasos, rehacer;
+    std::vector<std::pair<TPolilineaCoords*, int64_t>> returned_;
     RefElemento conjunto;
+    int edits_ = 0;  // that there ever were
 };

@@ -6,7 +6,7 @@
 namespace {
 
 constexpr int MotorwayType = 0, LastMainType = 1, StreetType = 6;
-constexpr double SlightDegrees = 40, SharpDegrees = 120, StraightDegrees = 20;
+constexpr double SlightDegrees = 40, SharpDegrees = 120, StraightDegrees = 20, AlsoAhead = 45;
 
 bool IsHighway(int category) { return category == ROAD_Highway || category == ROAD_Toll; }
 
@@ -155,8 +155,12 @@ private:
                });
     }
 
+    bool AnotherAhead() const {
+        return AnyOther([&](int i) { return Open(i) && std::abs(Angle(i)) < AlsoAhead; });
+    }
+
     TEnumSymbolsNav tratar_alternativas() const {
-        constexpr double AlsoAhead = 45, NarrowFork = 10, WideFork = 75, NoTurn = 10;
+        constexpr double NarrowFork = 10, WideFork = 75, NoTurn = 10;
         if (StaysOnMostImportantRoad()) return NAV_None;
         const double turn = std::abs(Angle(out_)), fork = std::abs(fromMean_);
         const bool right = (alternatives_ == 1 ? fromMean_ : Angle(out_)) > 0;
@@ -169,7 +173,8 @@ private:
                        : Turn(turn, right);
         if (fork < NarrowFork)
             return Type(out_) != MotorwayType ? Turn(0, right) : right ? NAV_KeepRight : NAV_KeepLeft;
-        if (fork > WideFork) return turn < StraightDegrees ? NAV_None : Turn(turn, Angle(out_) > 0);
+        if (fork > WideFork || !AnotherAhead())
+            return turn < StraightDegrees ? NAV_None : Turn(turn, Angle(out_) > 0);
         return turn < NoTurn ? NAV_None : Turn(turn, right);
     }
 
@@ -179,6 +184,10 @@ private:
         if ((node_.id == TPseudoRed::Junction && turn < StraightThroughJunction) ||
             (turn < DeadStraight && std::abs(fromMean_) > ClearFork))
             return NAV_None;
+        if (!leavingHighway_ && !AnotherAhead()) {
+            if (turn < StraightDegrees) return NAV_None;
+            right = Angle(out_) > 0;  // with nothing else ahead, by its own bend
+        }
         return Turn(leavingHighway_ ? 0 : std::min(turn, SlightDegrees), right);
     }
 

@@ -46,24 +46,30 @@ struct NetworkField {
 
 using Network = const TRedMapa&;
 constexpr NetworkField NetworkFields[] = {
-    {"RedMapa::NumCeldas", "Number of Cells", [](Network n) -> size_t { return n.CellCount(); }},
-    {"RedMapa::NumNodos", "Number of Nodes", [](Network n) -> size_t { return n.NodeCount(); }},
-    {"RedMapa::idInternacional", "idInternational", [](Network n) -> size_t { return n.idInternacional; }},
-    {"RedMapa::idSerie", "idSerie", [](Network n) -> size_t { return n.idSerie; }},
-    {"RedMapa::NodosInter", "Intern. Nodes", [](Network n) { return n.borderNodes.size(); }},
-    {"RedMapa::NodosInterKO", "Intern. Nodes Not Linked",
+    {"RedMapa::NumCeldas", "{O136}", [](Network n) -> size_t { return n.CellCount(); }},  // "Number of cells"
+    {"RedMapa::NumNodos", "{O137}", [](Network n) -> size_t { return n.NodeCount(); }},   // "Number of nodes"
+    // "International number"
+    {"RedMapa::idInternacional", "{O138}", [](Network n) -> size_t { return n.idInternacional; }},
+    {"RedMapa::idSerie", "{O139}", [](Network n) -> size_t { return n.idSerie; }},  // "Number of the series"
+    // "Nodes at the border"
+    {"RedMapa::NodosInter", "{O140}", [](Network n) { return n.borderNodes.size(); }},
+    {"RedMapa::NodosInterKO", "{O141}",  // "Border nodes without a link"
      [](Network n) -> size_t { return std::ranges::count(n.borderNodes, 0, &TNodoMapaEx::idInternacional); }},
-    {"RedMapa::PaisesVecinos", "Linked To:", nullptr},
-    {"RedMapa::NumTMC", "Number of TMC ids", [](Network n) -> size_t { return n.tmc ? n.tmc->Numero() : 0; }},
-    {"RedMapa::HaySignpost", "Num Signpost",
+    {"RedMapa::PaisesVecinos", "{O142}", nullptr},  // "Linked maps"
+    // "Number of traffic locations"
+    {"RedMapa::NumTMC", "{O143}", [](Network n) -> size_t { return n.tmc ? n.tmc->Numero() : 0; }},
+    {"RedMapa::HaySignpost", "{O144}",  // "Number of signposts"
      [](Network n) { return SumOfLoaded(n, [](auto&) { return 1; }); }},
-    {"RedMapa::CharsSignpost", "Chars Signpost",
+    {"RedMapa::CharsSignpost", "{O145}",  // "Letters of the signposts"
      [](Network n) { return SumOfLoaded(n, [](auto& signpost) { return signpost.text.strlen() + 1; }); }},
-    {"RedMapa::MaxNodosCelda", "Max Nodes per Cell", LargestCell}};
+    {"RedMapa::MaxNodosCelda", "{O146}", LargestCell}};  // "Most nodes in a cell"
 
-TEnumCampo NodeField() { return RegistraCampo("RedMapa::IdNodo", "IdNodo", MAG_Contador, -1, -1, 1); }
-TEnumCampo SegmentField() { return RegistraCampo("RedMapa::IdTramo", "IdTramo", MAG_Contador, -1, -1, 1); }
-TEnumCampo SpeedField() { return RegistraCampo("RedMapa::TramoSpeed", "Speed", MAG_Contador, -1, -1, 1); }
+// "Number of the node"
+TEnumCampo NodeField() { return RegistraCampo("RedMapa::IdNodo", "{O147}", MAG_Contador, -1, -1, 1); }
+// "Number of the road piece"
+TEnumCampo SegmentField() { return RegistraCampo("RedMapa::IdTramo", "{O148}", MAG_Contador, -1, -1, 1); }
+// "Speed"
+TEnumCampo SpeedField() { return RegistraCampo("RedMapa::TramoSpeed", "{E5}", MAG_Contador, -1, -1, 1); }
 
 bool Answer(TValCampo& value, long long number) {
     value.valor = double(number);

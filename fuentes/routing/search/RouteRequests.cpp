@@ -83,22 +83,23 @@ private:
         return end.networks->GetRed(fast);
     }
 
-    bool Fail(int text) {
-        if (!monitor_.HayStop()) request_.Texto_Error = PtrIdiomaDef->MovingMap[text];
+    bool Fail(const char* text) {
+        if (!monitor_.HayStop()) request_.Texto_Error = text;
         return false;
     }
 
     bool Locate() {
-        constexpr int EndOffRoads = 169, StartOffRoads = 170, NotJoined = 196;
+        const auto& texts = PtrIdiomaDef->MovingMap;
         TLocalizedRedNodoCarret &start = request_.Localizado_Inicio = {}, &end = request_.Localizado_Fin = {};
         if (!Localiza_Nodo_o_Carretera(networks_, request_.Punto_Inicio, RoadDistance2, false, start,
                                        &monitor_))
-            return Fail(StartOffRoads);
+            return Fail(texts[170]);  // "There is no road near the start."
         if (!Localiza_Nodo_o_Carretera(networks_, request_.Punto_Fin, RoadDistance2, false, end, &monitor_))
-            return Fail(EndOffRoads);
+            return Fail(texts[169]);  // "There is no road near the destination."
+        // "The start and the destination lie on maps..."
         return networks_.CanJoin(Network(start, false), Network(end, false)) ||
                MoveTo(*start.networks, request_.Punto_Fin, end) ||
-               MoveTo(*end.networks, request_.Punto_Inicio, start) || Fail(NotJoined);
+               MoveTo(*end.networks, request_.Punto_Inicio, start) || Fail(texts[196]);
     }
 
     // Where maps overlap, both ends may well lie on one of them.

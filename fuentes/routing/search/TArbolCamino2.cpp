@@ -219,8 +219,11 @@ bool TArbolCamino2::Anyade_Candidato(int element, float cost, const TNodoMapa3& 
 
     int permission = Permiso_Via_Actual_Config(road.speedCode, link.category, from.layerCategory, link.toll);
     if (permission == Forbidden && cheapest && view.network->detailed) *cheapest = Settled;
-    if (permission == Forbidden || (permission == Avoided && !standing.nearEnd && branches_ > FewBranches))
+    if (permission == Forbidden) return false;
+    if (permission == Avoided && !standing.nearEnd && !pass_.thorough && branches_ > FewBranches) {
+        dropped_ = true;
         return false;
+    }
     if (standing.nearEnds && standing.main && permission > 0) permission++;
     cost += Distancia_Via_Actual_Config(link.Metres(), road.speedCode, permission, standing.nearEnd);
     mainRoads_ += standing.main;

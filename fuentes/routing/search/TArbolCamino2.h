@@ -28,6 +28,7 @@ public:
         float factor = 1.39f;    // how much longer than the straight line a path may be
         bool relaxed = false;    // no road is avoided
         bool restricted = true;  // minor roads only near the ends
+        bool thorough = false;   // roads that are avoided stay in the search, dear as they are
         const TPolilineaCoordsCajas* corridor = nullptr;  // both or none
         const TRedMapaBitsGuia* guide = nullptr;
     };
@@ -38,6 +39,8 @@ public:
     int Obten_Siguiente_Nodo();  // NoNode: none is left
     // The path to the end, once that is settled. Below 0: near the end it uses roads that are avoided.
     int Retorna_Camino_A(TRutaOnRoad& path) const;
+
+    bool DroppedRoads() const { return dropped_; }  // as they are avoided; one may have been the direct way
 
     // Estimates in metres: from start to end, and from the nearest node so far.
     int Distance() const { return distance_; }
@@ -103,7 +106,7 @@ private:
     int end_ = NoNode, last_ = 0;
     TPointIG startPlace_, endPlace_;
     int distance_ = 0, remaining_ = 0, farLimit_ = 0, ellipseLimit_ = 0;  // the last one 0: none
-    bool narrow_ = true, anyClosed_ = false;
+    bool narrow_ = true, anyClosed_ = false, dropped_ = false;
     Box startBox_, endBox_, wideStartBox_, wideEndBox_;
     int live_ = 0, mostLive_ = 0, branches_ = 1, mainRoads_ = 0;
 };

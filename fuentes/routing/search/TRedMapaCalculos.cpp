@@ -71,7 +71,7 @@ bool TRedMapaCalculos::Calcula_Camino(int start, int end, const TRuta* guide) {
         request_.Tiempos.failedPasses++;
         return request_.Reintentar != 0;
     };
-    if (Calcula_Camino_Ints(start, end, pass)) return true;
+    if (Calcula_Camino_Ints(start, end, pass)) return TakeShortCut(start, end, pass), true;
     if (!mayRetry()) return false;
     pass.restricted = false;
     if (Calcula_Camino_Ints(start, end, pass)) return true;
@@ -79,6 +79,20 @@ bool TRedMapaCalculos::Calcula_Camino(int start, int end, const TRuta* guide) {
     if (corridor) corridor->CreaCajas(picture, WideMargin, true);
     pass.heading = TDadesCamiCurt::NoHeading, pass.factor = WideFactor, pass.relaxed = true;
     return Calcula_Camino_Ints(start, end, pass);
+}
+
+// After a long way round, a second search keeps the roads that are avoided: a short piece of one may spare
+// it.
+void TRedMapaCalculos::TakeShortCut(int start, int end, TArbolCamino2::Pass pass) {
+    constexpr double LongWayRound = 1.8;
+    const double straight = Distancia(request_.Inicio_En_Via, request_.Fin_En_Via);
+    if (!droppedRoads_ || request_.Ruta->roadPath->DistanciaTotal() < LongWayRound * straight) return;
+    std::unique_ptr<TRutaOnRoad> known = std::move(request_.Ruta->roadPath);
+    const int restriction = request_.Restriccion;
+    pass.thorough = true;
+    if (Calcula_Camino_Ints(start, end, pass)) return;
+    request_.Ruta->roadPath = std::move(known), request_.Restriccion = restriction;
+    request_.Texto_Error = "";
 }
 
 bool TRedMapaCalculos::Calcula_Camino_Ints(int start, int end, const TArbolCamino2::Pass& pass) {
@@ -102,6 +116,7 @@ bool TRedMapaCalculos::Calcula_Camino_Ints(int start, int end, const TArbolCamin
     // "No route was found"
     if (node != end) return request_.Texto_Error = PtrIdiomaDef->MovingMap[129], false;
     const unsigned found = GetTickCount();
+    droppedRoads_ = search.DroppedRoads();
     request_.Ruta->roadPath = std::make_unique<TRutaOnRoad>();
     request_.Restriccion = search.Retorna_Camino_A(*request_.Ruta->roadPath);
     request_.Tiempos.settledNodes = settled;

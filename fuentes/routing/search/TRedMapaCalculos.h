@@ -17,6 +17,7 @@ public:
 private:
     bool Calcula_Camino_4x(const TRuta* guide, bool bare);
     bool Calcula_Camino(int start, int end, const TRuta* guide);
+    void TakeShortCut(int start, int end, TArbolCamino2::Pass pass);
     bool Calcula_Camino_Ints(int start, int end, const TArbolCamino2::Pass& pass);
     void Actu_Monitor_Camino_Ints(const TArbolCamino2& search);
     void ListWaysFromEnd();
@@ -25,4 +26,5 @@ private:
     TDadesCamiCurt& request_;
     TMonitorProc& monitor_;
     const RoutingRules rules_;
+    bool droppedRoads_ = false;  // the last search did, as they are avoided
 };

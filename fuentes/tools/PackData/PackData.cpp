@@ -80,7 +80,9 @@ std::vector<Path> Packing::Files(const Path& folder, std::string_view extension)
 
 std::vector<Path> Packing::Sources() {
     std::vector<Path> files = Files("../fuentes");
-    std::erase_if(files, [](const Path& f) { return f.extension() != ".cpp" && f.extension() != ".h"; });
+    std::erase_if(files, [](const Path& f) {
+        return f.extension() != ".cpp" && f.extension() != ".h" && f.extension() != ".def";
+    });
     return files;
 }
 

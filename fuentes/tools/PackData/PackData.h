@@ -38,7 +38,7 @@ public:
     std::vector<PackLine> Lines(const Path& file);  // UTF-8; without blank ones and those that begin with "#"
     // with sub-folders, sorted; ".svg"
     std::vector<Path> Files(const Path& folder, std::string_view extension = "");
-    std::vector<Path> Sources();  // the program's own .h and .cpp files
+    std::vector<Path> Sources();  // the program's own .h, .cpp and .def files
 
     // Writing, to names relative to build/data. Nothing arrives there unless the packer ends without an
     // error.

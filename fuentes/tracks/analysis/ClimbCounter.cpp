@@ -16,8 +16,9 @@ bool ClimbCounter::SameSettings(const ClimbCounter& other) const {
     return threshold_ == other.threshold_ && source_ == other.source_;
 }
 
-void ClimbCounter::Sample(const TPuntVol& point, bool is_last) {
-    double altitude = point.Altura(source_);
+void ClimbCounter::Sample(const PointBlock& points, int i, bool is_last) {
+    const TPuntVol& point = points[i];
+    double altitude = points.AltitudeOf(point, source_);
     if (altitude < -1000) {
         if (!started_) return;
         altitude = altitude_;
@@ -38,14 +39,15 @@ void ClimbCounter::Sample(const TPuntVol& point, bool is_last) {
 void ClimbCounter::Run(const PointBlock& points, int end) {
     for (; next_ < end; next_++) {
         const TPuntVol& point = points[next_];
+        if (points.AltitudeOf(point, source_) < -1000) continue;
         if (!started_ || point.Temps - time_ > kSampleSeconds || point.DistAcum - distance_ > kSampleMetres)
-            Sample(point, false);
+            Sample(points, next_, false);
     }
 }
 
 float ClimbCounter::Total(const PointBlock& points, int last) const {
     ClimbCounter rest = *this;
     rest.Run(points, last);
-    rest.Sample(points[last], true);
+    rest.Sample(points, last, true);
     return float(rest.total_);
 }

@@ -13,7 +13,7 @@ public:
     float Total(const PointBlock& points, int last) const;  // if the track ended at a point not yet passed
 
 private:
-    void Sample(const TPuntVol& point, bool is_last);
+    void Sample(const PointBlock& points, int i, bool is_last);
 
     int next_;
     float sign_, threshold_;

@@ -1,5 +1,6 @@
 #include "tracks/analysis/EnergyPass.h"
 
+#include "geo/positions/Distances.h"
 #include "settings/TConfig.h"
 #include "tracks/TTipoMovingMap.h"
 #include "tracks/TrackCache.h"
@@ -21,15 +22,36 @@ void EnergyPass::SlideWindow(const TVolGPS& track, int i) {
     while (ahead_ < points.Numero() - 1 && points[ahead_].DistAcum - here < inputs_.slope_reach) ahead_++;
 }
 
-void EnergyPass::AddStep(const TVolGPS& track, int i, float slope) {
-    const TPuntVol &previous = track.puntos[i - 1], &point = track.puntos[i];
+// From one fix to the next.
+void EnergyPass::AddMotion(const TVolGPS& track, int from, int i) {
+    const TPuntVol &previous = track.puntos[from], &point = track.puntos[i];
     const double seconds = point.Temps - previous.Temps;
-    time_falls_ |= seconds < 0;
+    // A computed speed also goes by the next fix, which may be a wild one.
+    float top = speed_;
+    if (point.VelSuelo <= 0 && seconds > kSameMoment)
+        top = std::min(top, float(Distancia(previous.Coord, point.Coord) / seconds));
 
-    const float speed = track.Velocidad_Punto(i);
-    if (filter_.Pass(previous, point, speed, aberration_, MOBILE_Receiver) < inputs_.least_speed)
-        stopped_ += seconds;
+    TTipoAberracion doubt =
+        filter_.cache_lleno ? filter_.JudgeAcceleration(top, point.Temps, MOBILE_Receiver) : ABERR_None;
+    if (doubt == ABERR_None) filter_.Pass(previous, point, top, doubt, MOBILE_Receiver);
+    if (doubt == ABERR_None) filter_.cache_vel_sustituta = top;
+    const double later = point.Temps - std::max<double>(previous.Temps, latest_);
+    if ((doubt == ABERR_None ? speed_ : filter_.cache_vel_sustituta) < inputs_.least_speed)
+        stopped_ += std::max(later, 0.0);
+    latest_ = std::max<double>(latest_, point.Temps);
+}
 
+void EnergyPass::AddStep(const TVolGPS& track, int i, float slope) {
+    const PointBlock& points = track.puntos;
+    const TPuntVol& point = points[i];
+    const double seconds = point.Temps - points[before_].Temps;
+
+    if (points.IsFix(point)) {
+        speed_ = track.Velocidad_Punto(i);
+        if (const int from = points.FixBefore(i); from < i) AddMotion(track, from, i);
+    }
+    // Rows of the pulse between two fixes have no speed of their own.
+    const float speed = point.VelSuelo > 0 ? point.VelSuelo : speed_;
     const PowerModel& power = inputs_.power;
     const float measured =
         power.Measured(point, speed, ClimbRate(track.puntos, i, kPowerReach, inputs_.source));
@@ -50,16 +72,19 @@ void EnergyPass::Run(const TVolGPS& track, int end, bool settled_only) {
         if (slides) SlideWindow(track, i);
         if (settled_only && slides && std::max(ahead_, i + kPowerReach) >= last) return;
         if (settled_only && !slides) return;
-        if (!track.puntos[i].Estado.joined) continue;
-        AddStep(track, i,
-                slides ? SlopeBetween(track.puntos, back_, ahead_, inputs_.source)
-                       : track.Calcula_Pendiente_Punto(i));
+        if (!track.puntos[i].Estado.joined) before_ = -1;
+        if (track.puntos.IsInvalidFix(track.puntos[i])) continue;
+        if (before_ >= 0)
+            AddStep(track, i,
+                    slides ? SlopeBetween(track.puntos, back_, ahead_, inputs_.source)
+                           : track.Calcula_Pendiente_Punto(i));
+        before_ = i;
     }
 }
 
 void EnergyPass::Publish(TVolGPS& track) const {
-    track.velocidad_max = filter_.cache_vel_max;
-    track.tiempo_parado = time_falls_ ? 0 : stopped_;
+    track.velocidad_max = filter_.TopSpeed();
+    track.tiempo_parado = stopped_;
     track.tiempo_subiendo = climbing_;
     track.energia = energy_, track.energia_subiendo = energy_climbing_;
     track.energia_estimada = estimated_, track.energia_estimada_subiendo = estimated_climbing_;

@@ -24,15 +24,17 @@ private:
     };
 
     void SlideWindow(const TVolGPS& track, int i);
+    void AddMotion(const TVolGPS& track, int from, int i);
     void AddStep(const TVolGPS& track, int i, float slope);
 
     Inputs inputs_;
-    int next_ = 1;
+    int next_ = 0;
     int back_ = 0, ahead_ = 0;  // the ends of the slope's window
     SpeedFilter filter_;
-    TTipoAberracion aberration_ = ABERR_None;
+    int before_ = -1;  // the last point that counts; -1: a stretch begins
+    float speed_ = 0;  // at the last fix
     double stopped_ = 0, climbing_ = 0;
     double energy_ = 0, energy_climbing_ = 0, estimated_ = 0, estimated_climbing_ = 0;
     float slope_min_ = 0, slope_max_ = 0;
-    bool time_falls_ = false;
+    double latest_ = 0;  // some watches write rows with an earlier time, which would count twice
 };

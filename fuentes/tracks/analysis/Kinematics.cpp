@@ -65,14 +65,15 @@ TPuntoCoord Between(const TPuntoCoord& a, const TPuntoCoord& b, double fraction)
 // ---- Speeds
 
 float TVolGPS::Velocidad_Punto(int i) const {
-    if (!puntos.Existe(i)) return 0;
+    if (!puntos.Existe(i) || puntos.IsInvalidFix(puntos[i])) return 0;
     return puntos[i].VelSuelo > 0 ? puntos[i].VelSuelo : Velocidad_Punto_Inst(i, 1);
 }
 
 float TVolGPS::Velocidad_Punto_Inst(int i, int reach) const {
-    const int last = puntos.Numero() - 1;
-    if (last < 0) return 0;
-    const TPuntVol &a = puntos[std::clamp(i - reach, 0, last)], &b = puntos[std::clamp(i + reach, 0, last)];
+    if (!puntos.Numero()) return 0;
+    i = std::clamp(i, 0, puntos.Numero() - 1);
+    if (!puntos.IsFix(puntos[i])) return 0;
+    const TPuntVol &a = puntos[puntos.FixBefore(i, reach)], &b = puntos[puntos.FixAfter(i, reach)];
     const double seconds = b.Temps - a.Temps;
     if (seconds < kSameMoment) return 0;
     double metres = b.DistAcum - a.DistAcum;
@@ -89,16 +90,19 @@ float TVolGPS::Velocidad_Varno_Media(int i) const {
 }
 
 float ClimbRate(const PointBlock& points, int i, int reach, AltitudeSource source) {
-    const int later = points.Existe(i + reach) ? i + reach : i;
-    if (!points.Existe(i - reach) || !points.Existe(later)) return 0;
-    const TPuntVol &a = points[i - reach], &b = points[later];
-    const double low = a.Altura(source), high = b.Altura(source), seconds = b.Temps - a.Temps;
-    if (low < -1000 || high < -1000 || std::abs(seconds) < kSameMoment) return 0;
+    if (!points.Existe(i - reach) || !points.Existe(i)) return 0;
+    const auto unknown = [&](int k) { return points.AltitudeOf(points[k], source) < -1000; };
+    int a = i - reach, b = points.Existe(i + reach) ? i + reach : i;
+    while (a < i && unknown(a)) a++;
+    while (b > i && unknown(b)) b--;
+    const double seconds = points[b].Temps - points[a].Temps;
+    if (unknown(a) || unknown(b) || std::abs(seconds) < kSameMoment) return 0;
+    const double low = points.AltitudeOf(points[a], source), high = points.AltitudeOf(points[b], source);
     return float((high - low) / seconds);
 }
 
 float TVolGPS::Vario(int i) const {
-    if (!puntos.Existe(i)) return 0;
+    if (!puntos.Existe(i) || puntos.IsInvalidFix(puntos[i])) return 0;
     return puntos[i].Vario > -100 ? puntos[i].Vario : Calcula_Vario(i, 1);
 }
 
@@ -124,27 +128,26 @@ float TVolGPS::Rumbo_Punto(int i) const {
 }
 
 float TVolGPS::Calcula_Rumbo_Punto(int i) const {
-    if (i == puntos.Numero() - 1) i--;
-    if (!puntos.Existe(i) || !puntos.Existe(i + 1)) return 0;
-    const TPuntoCoord &a = puntos[i].Coord, &b = puntos[i + 1].Coord;
-    return a.Rellenado() && b.Rellenado() ? float(Demora_Coords(a, b, false)) : 0;
+    if (!puntos.Existe(i) || !puntos.IsFix(puntos[i])) return 0;
+    const int next = puntos.FixAfter(i), from = next == i ? puntos.FixBefore(i) : i;
+    return from == next ? 0 : float(Demora_Coords(puntos[from].Coord, puntos[next].Coord, false));
 }
 
 float TVolGPS::Calcula_Angulo_Giro(int i) const {
     constexpr double kSamePlace = 0.0001;
-    if (i <= 0 || i >= puntos.Numero() - 2) return 0;
-    const vector2D out = MetresBetween(puntos[i].Coord, puntos[i + 1].Coord);
+    if (i <= 0 || i >= puntos.Numero() - 2 || !puntos.IsFix(puntos[i])) return 0;
+    const vector2D out = MetresBetween(puntos[i].Coord, puntos[puntos.FixAfter(i)].Coord);
     if (out.norma() < kSamePlace) return 0;
-    vector2D in = MetresBetween(puntos[i - 1].Coord, puntos[i].Coord);
-    for (int j = i - 2; j >= 1 && in.norma() < kSamePlace; j--)
-        in = MetresBetween(puntos[j].Coord, puntos[i].Coord);
+    vector2D in(0, 0);
+    for (int j = i - 1; (j >= 1 || j == i - 1) && in.norma() < kSamePlace; j--)
+        if (puntos.IsFix(puntos[j])) in = MetresBetween(puntos[j].Coord, puntos[i].Coord);
     return in.norma() < kSamePlace ? 0 : float(std::atan2(Producto_Vectorial(in, out), in * out));
 }
 
 void TVolGPS::Obten_Velocidad_vec3D(vector3D& v, int i) const {
     v = {0, 0, 0};
-    if (!puntos.Existe(i)) return;
-    const TPuntVol &a = puntos[std::max(i - 1, 0)], &b = puntos[std::min(i + 1, puntos.Numero() - 1)];
+    if (!puntos.Existe(i) || !puntos.IsFix(puntos[i])) return;
+    const TPuntVol &a = puntos[puntos.FixBefore(i)], &b = puntos[puntos.FixAfter(i)];
     const double seconds = b.Temps - a.Temps;
     if (seconds < kSameMoment) return;
     const vector2D in = MetresBetween(a.Coord, puntos[i].Coord),
@@ -167,11 +170,12 @@ void TVolGPS::AceleracionesRadios_Punto(int i, float& radius, float& sideways, f
 
     int terms = 0;
     vector3D before, after;
-    Obten_Velocidad_vec3D(before, first);
-    for (int j = first + 1; j <= last; j++, before = after) {
+    for (int j = first, previous = -1; j <= last; j++) {
+        if (!puntos.IsFix(puntos[j])) continue;
         Obten_Velocidad_vec3D(after, j);
-        const double seconds = puntos[j].Temps - puntos[j - 1].Temps;
+        const double seconds = previous < 0 ? 0 : puntos[j].Temps - puntos[previous].Temps;
         if (seconds > kSameMoment) acceleration = acceleration + (after - before) / seconds, terms++;
+        before = after, previous = j;
     }
     if (!terms) return;
     acceleration = acceleration / terms;
@@ -194,8 +198,10 @@ float TVolGPS::Calcula_Fineza_Punto_Media(int i, int reach) const {
 }
 
 float SlopeBetween(const PointBlock& points, int back, int ahead, AltitudeSource source) {
+    while (back > 0 && points.IsInvalidFix(points[back])) back--;  // it has the distance of the one before
     const double run = points[ahead].DistAcum - points[back].DistAcum;
-    const double low = points[back].Altura(source), high = points[ahead].Altura(source);
+    const double low = points.AltitudeOf(points[back], source);
+    const double high = points.AltitudeOf(points[ahead], source);
     if (run < 0.001 || low < -1000 || high < -1000) return 0;
     return float(std::clamp((high - low) / run, -2.0, 2.0));
 }

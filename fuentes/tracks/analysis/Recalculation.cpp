@@ -43,6 +43,20 @@ bool RunInPieces(int start, int last_end, TMonitorProc* monitor, const std::func
     return true;
 }
 
+bool HasValidFix(const TPuntVol& p) { return p.Estado.valid_fix && p.Coord.Verifica_NoAberrante(); }
+bool HasValidAltitude(const TPuntVol& p) {
+    return p.Estado.valid_altitude && (p.Estado.valid_fix || !p.Coord.Rellenado());
+}
+
+// Whether these new points leave it as it was what counts in the others.
+bool KeepsWhatCounts(const PointBlock& points, int first, int end) {
+    for (int i = first; i < end && (points.all_fixes_count || points.all_altitudes_count); i++)
+        if ((points.all_fixes_count && HasValidFix(points[i])) ||
+            (points.all_altitudes_count && HasValidAltitude(points[i])))
+            return false;
+    return true;
+}
+
 bool AllStartSections(int points, int section_starts) { return points * 10LL < section_starts * 11LL; }
 
 // Brings the sums from `start` to the last point. It runs again when it has changed what it went by.
@@ -96,11 +110,11 @@ bool RunStepsAround(TVolGPS& track, const PointsReplaced& change) {
 
     StepPass pass(points, false);
     double longer = 0;
-    for (size_t run = from; run < to; run++) longer -= pass.LengthOf(runs[run]);
+    for (size_t run = from; run < to; run++) longer -= runs[run].moving;
     std::vector<StepSums> anew;
     pass.RunInRuns(begin, end, from ? runs[from - 1].last_placed : -1, anew);
     if (anew.empty()) return false;
-    for (const StepSums& run : anew) longer += pass.LengthOf(run);
+    for (const StepSums& run : anew) longer += run.moving;
     for (size_t run = to; run < runs.size(); run++) {
         runs[run].next += grown, runs[run].start += longer;
         if (runs[run].last_placed >= change.first + change.removed) runs[run].last_placed += grown;
@@ -158,7 +172,7 @@ void PublishSteps(TVolGPS& track) {
     track.duracion_nula = !track.sin_fecha && count > 2 && duration > -1 && duration < 0.1;
     const bool timed = !track.sin_fecha && !track.duracion_nula;
     track.distancia = timed ? sums.moving : sums.plain;
-    track.distancia_3d = timed ? sums.moving_3d : sums.plain_3d;
+    track.distancia_3d = (timed ? sums.moving_3d : sums.plain_3d).Total();
     track.intervalo_medio = sums.steps ? float(sums.time / sums.steps) : -1;
     track.distancia_media = sums.steps ? float(track.distancia / sums.steps) : 0;
     track.cadencia_media = sums.cadence.Mean(), track.cadencia_max = sums.cadence.max;
@@ -195,7 +209,10 @@ void RunEnergy(TVolGPS& track, TMonitorProc* outer) {
 
 void MendStructure(PointBlock& points) {
     int joined = 0, section_starts = 0;
+    points.all_fixes_count = points.all_altitudes_count = true;
     for (const TPuntVol& point : points) {
+        if (points.all_fixes_count) points.all_fixes_count = !HasValidFix(point);
+        if (points.all_altitudes_count) points.all_altitudes_count = !HasValidAltitude(point);
         joined += point.Estado.joined && &point != points.begin();
         section_starts += point.DatosTramo() != nullptr;
     }
@@ -315,7 +332,7 @@ void NotifyLater(TVolGPS& track) {
 static void FollowAppended(TVolGPS& track) {
     TrackCache& cache = track.Cache();
     if (track.recalcular || !cache.settled_steps || cache.steps_layout != track.puntos.Layout() ||
-        !cache.steps.joined)
+        !cache.steps.joined || !KeepsWhatCounts(track.puntos, cache.steps.next, track.NumeroPuntos()))
         return track.TeModifique();
 
     const int first_changed = cache.settled_steps->next;
@@ -348,7 +365,8 @@ PointsReplaced::PointsReplaced(TVolGPS& changing, int first_point, int removed_p
 void PointsReplaced::Tell() const {
     TrackCache& cache = track.Cache();
     const int before = std::max(first - 1, 0), after = std::min(first + added, track.NumeroPuntos() - 1);
-    if (!was_current_ || !RunStepsAround(track, *this) || !cache.steps.joined ||
+    if (!was_current_ || !KeepsWhatCounts(track.puntos, first, first + added) ||
+        !RunStepsAround(track, *this) || !cache.steps.joined || cache.steps.NothingCounts() ||
         AllStartSections(track.NumeroPuntos(), cache.steps.section_starts))
         return track.TeModifique();
     const bool boxes_follow = !cache.boxes_due;
@@ -400,7 +418,7 @@ bool TVolGPS::Incre_Extremos_Punts(TRectCoord& r, int first, int last) const {
     PlainExtent valid, all;
     for (int i = first; i <= last; i++) {
         const TPuntVol& point = puntos[i];
-        if (point.Coord.Verifica_NoAberrante()) (point.Estado.valid_fix ? valid : all).Add(point.Coord);
+        if (point.Coord.Verifica_NoAberrante()) (puntos.IsFix(point) ? valid : all).Add(point.Coord);
     }
     if (!valid.Widen(r)) all.Widen(r);
     return true;

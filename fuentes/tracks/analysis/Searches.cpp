@@ -200,13 +200,14 @@ int TVolGPS::Localiza_Punto(int from, const TPuntoCoord& position, float radius,
 }
 
 bool TVolGPS::Primer_Punto_ValidoXY(TPuntoCoord& position) const {
-    const int i = FindPoint(*this, TrackBox::kValidFix, 0, INT_MAX);
+    const int counted = TrackBox::kValidFix | (puntos.all_fixes_count ? TrackBox::kInvalidFix : 0);
+    const int i = FindPoint(*this, counted, 0, INT_MAX);
     if (i >= 0) position = puntos[i].Coord;
     return i >= 0;
 }
 
 int TVolGPS::BuscaPuntoXYvalid(int i, int step) const {
-    while (step && puntos.Existe(i) && !puntos[i].Estado.valid_fix && puntos.Existe(i + step)) i += step;
+    while (step && puntos.Existe(i) && !puntos.IsFix(puntos[i]) && puntos.Existe(i + step)) i += step;
     return i;
 }
 

@@ -14,7 +14,8 @@ float StoredOrComputedVario(float stored, float computed) {
 }
 
 double StraightDistance(const PointBlock& points) {
-    return points.Numero() ? std::max(Distancia(points.Last().Coord, points[0].Coord), 0.0) : 0;
+    if (!points.Numero()) return 0;
+    return std::max(Distancia(points[points.LastFix()].Coord, points[points.FirstFix()].Coord), 0.0);
 }
 
 }  // namespace
@@ -46,7 +47,9 @@ float TVolGPS::Velocidad_Media(const TTempsUTC* t, float window) {
     const TTempsUTC end = t ? *t : Hora__Llegada();
     if (window == 0) return Velocidad_Punto(std::min(Posicion_TiempoI(end, true), puntos.Numero() - 1));
     TTempsUTC start = end - TDifTemps(window);
-    return float((distancia_3d - std::max(Posicion_Metros_Tiempo(start, true), 0.0)) / window);
+    return float(
+        (Distancia_Total_Hasta(puntos.Numero() - 1) - std::max(Posicion_Metros_Tiempo(start, true), 0.0)) /
+        window);
 }
 
 float TVolGPS::Velocidad_Maxima() {
@@ -71,13 +74,15 @@ void TVolGPS::Calcula_Vueltas(int first, int last, int& left, int& right, bool& 
 float TVolGPS::Calcula_Potencia_Tramo(int first, int last) const {
     if (!puntos.Existe(first) || !puntos.Existe(last)) return 0;
     const double seconds = puntos[last].Temps - puntos[first].Temps;
-    const float low = puntos[first].Altura(), high = puntos[last].Altura();
+    const float low = puntos.AltitudeOf(puntos[first]), high = puntos.AltitudeOf(puntos[last]);
     if (seconds < 0.5 || low < -1000 || high < -1000) return 0;
     return float(peso * (high - low) * 9.81 / seconds);
 }
 
 double TVolGPS::Area_Track() const {
-    const auto placed = [](const TPuntVol& p) { return p.Coord.Verifica_NoAberrante(); };
+    const auto placed = [this](const TPuntVol& p) {
+        return puntos.IsFix(p) && p.Coord.Verifica_NoAberrante();
+    };
     const TPuntVol* start = std::find_if(puntos.begin(), puntos.end(), placed);
     if (puntos.Numero() < 3 || start == puntos.end()) return 0;
     TProyeccion plane;
@@ -144,8 +149,8 @@ void TVolGPS::Obten_Str_Datos(DString& text) {
 }
 
 void TVolGPS::Obten_String_Datos_Diario(DString& text) const {
-    const int first = puntos.Numero() ? TruncInt(puntos[0].Altura()) : 0;
-    const int last = puntos.Numero() ? TruncInt(puntos.Last().Altura()) : 0;
+    const int first = puntos.Numero() ? TruncInt(puntos[puntos.FirstFix()].Altura()) : 0;
+    const int last = puntos.Numero() ? TruncInt(puntos[puntos.LastFix()].Altura()) : 0;
     float highest, lowest;
     Calcula_Alturas_Max_Min(highest, lowest);
     DString start, diary;

@@ -1,6 +1,5 @@
 #include "tracks/analysis/StepPass.h"
 
-#include "base/TRegistroUsuario.h"
 #include "geo/positions/Distances.h"
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
@@ -9,6 +8,7 @@ namespace {
 constexpr double kUnrelatedPlaces = 1000000;  // metres: such a step counts as none
 constexpr double kImpossibleSpeed = 1000;
 constexpr double kLongStep = 100;  // metres: more than a resting receiver wanders
+constexpr double kAltitudeSample = 50;
 }  // namespace
 
 void SensorSums::Add(float reading, double seconds) {
@@ -39,11 +39,30 @@ bool PlainExtent::Widen(TRectCoord& r) const {
     return true;
 }
 
+void SlopedLength::Add(double metres, float from, float to) {
+    if (from_ <= -999) from_ = from;
+    if (to > -999) to_ = to;
+    if ((flat_ += metres) < kAltitudeSample) return;
+    const float last = to_;
+    *this = SlopedLength(Total());
+    from_ = to_ = last;
+}
+
+void SlopedLength::Add(const SlopedLength& more) {
+    const double before = Total();
+    *this = more;
+    settled_ += before;
+}
+
+double SlopedLength::Total() const {
+    return settled_ + std::hypot(flat_, from_ > -999 && to_ > -999 ? to_ - from_ : 0);
+}
+
 void StepSums::Append(const StepSums& run) {
     next = run.next, last_placed = run.last_placed;
     steps += run.steps, joined += run.joined, section_starts += run.section_starts, undated += run.undated;
-    moving += run.moving, moving_3d += run.moving_3d, plain += run.plain, plain_3d += run.plain_3d;
-    time += run.time;
+    moving += run.moving, plain += run.plain, time += run.time;
+    moving_3d.Add(run.moving_3d), plain_3d.Add(run.plain_3d);
     vario_min = std::min(vario_min, run.vario_min), vario_max = std::max(vario_max, run.vario_max);
     altitude_min = std::min(altitude_min, run.altitude_min);
     altitude_max = std::max(altitude_max, run.altitude_max);
@@ -59,16 +78,17 @@ void StepSums::Append(const StepSums& run) {
 StepPass::StepPass(PointBlock& points, bool distances_from_file)
     : points_(points),
       from_file_(distances_from_file),
-      flat_distances_(Registro.EsVarnoGPS_Ulsen()),
       least_speed_(Config->TiempoReal.MinSpeed_Moving2),
       source_(ChosenAltitudeSource()) {}
 
-// By the speed from the point before to the point after. Former distances of its own don't count.
+// By the speed from the point before to the point after. Former distances of its own don't count. Without a
+// time that rises nobody knows: watches write rows of the pulse with an earlier time, at the same place.
 bool StepPass::IsMoving(int from, int i) const {
     const TPuntVol &a = points_[from], &point = points_[i];
-    if (a.Temps.segs == point.Temps.segs) return true;
+    if (point.Temps <= a.Temps) return true;
     if (point.VelSuelo > 0) return point.VelSuelo >= least_speed_;
-    const TPuntVol& b = points_.Existe(i + 1) && points_[i + 1].Coord.Rellenado() ? points_[i + 1] : point;
+    const TPuntVol& next = points_[points_.FixAfter(i)];
+    const TPuntVol& b = next.Temps > point.Temps ? next : point;
     const double seconds = b.Temps - a.Temps;
     double metres = from_file_ ? b.DistAcum - a.DistAcum : -1;
     if (metres < 0) metres = Distancia(a.Coord, b.Coord);
@@ -85,39 +105,37 @@ double StepPass::AddStep(StepSums& sums, int i) {
     sums.wheel.Add(point.GetRPMVelocidad(), seconds);
     sums.pulse.Add(float(point.GetHRMPulso()), seconds);
 
+    if (points_.IsInvalidFix(point)) return 0;
     const bool recorded = point.Vario > -100;
     const float vario = recorded ? point.Vario : ClimbRate(points_, i, 1, source_);
     saw_recorded_vario |= recorded;
     sums.vario_min = std::min(sums.vario_min, vario), sums.vario_max = std::max(sums.vario_max, vario);
 
-    if (sums.last_placed < 0 || !point.Coord.Rellenado()) return 0;
+    if (sums.last_placed < 0 || !points_.IsFix(point)) return 0;
     const TPuntVol& start = points_[sums.last_placed];
     double flat = Distancia(start.Coord, point.Coord);
     if (!(flat >= 0 && flat < kUnrelatedPlaces)) flat = 0;
-    const double a = start.Altura(source_), b = point.Altura(source_);
-    const double up = a >= -1000 && b >= -1000 ? b - a : 0;
-    const double length = std::sqrt(flat * flat + up * up);
-    sums.plain += flat, sums.plain_3d += length;
+    const float low = points_.AltitudeOf(start, source_), high = points_.AltitudeOf(point, source_);
+    sums.plain += flat, sums.plain_3d.Add(flat, low, high);
     // After a long step the track may turn back, so that its neighbours lie side by side.
     const double taken = point.Temps - start.Temps;
     const bool clear = flat > kLongStep && flat >= least_speed_ * taken && flat <= kImpossibleSpeed * taken;
     if (!clear && !IsMoving(sums.last_placed, i)) return 0;
-    sums.moving += flat, sums.moving_3d += length;
-    return flat_distances_ ? flat : length;
+    sums.moving += flat, sums.moving_3d.Add(flat, low, high);
+    return flat;
 }
 
 void StepPass::AddPoint(StepSums& sums, int i) {
     TPuntVol& point = points_[i];
     if (point.VerificaValores()) sums.extent.Add(point.Coord);
-    if (point.Estado.valid_fix) sums.valid_extent.Add(point.Coord);
-    if (point.Coord.Rellenado()) sums.last_placed = i;
+    if (points_.IsFix(point)) sums.valid_extent.Add(point.Coord), sums.last_placed = i;
     sums.gps_altitudes |= point.AlturaGPS > 0;
     sums.baro_altitudes |= point.AlturaBaro > 0;
     sums.coordinate_altitudes |= point.Coord.alt > 0;
     sums.ground |= point.AlturaSuelo >= 1;
     sums.headings |= point.Estado.heading != 0;
     sums.undated += point.Temps < kYear1990;
-    if (const float altitude = point.Altura(source_); altitude >= -990) {
+    if (const float altitude = points_.AltitudeOf(point, source_); altitude >= -990) {
         sums.altitude_min = std::min(sums.altitude_min, altitude);
         sums.altitude_max = std::max(sums.altitude_max, altitude);
     }
@@ -139,11 +157,11 @@ void StepPass::Run(StepSums& sums, int end) {
         const int i = sums.next;
         TPuntVol& point = points_[i];
         const bool joined = i > 0 && point.Estado.joined;
-        if (!joined) sums.last_placed = -1;
+        if (!joined) sums.last_placed = -1, sums.moving_3d.Break(), sums.plain_3d.Break();
         sums.joined += joined;
         const double added = joined ? AddStep(sums, i) : 0;
         if (!from_file_) {
-            point.DistAcum = sums.start + LengthOf(sums);
+            point.DistAcum = sums.start + sums.moving;
         } else if (point.DistAcum < 0) {
             point.DistAcum = i ? points_[i - 1].DistAcum + added : 0;
             filled_distances = true;

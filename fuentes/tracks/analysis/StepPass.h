@@ -25,6 +25,22 @@ struct PlainExtent {
     bool Widen(TRectCoord& r) const;  // false: it is empty
 };
 
+// A length over hills. The altitude is sampled every so many metres: from one point to the next it is mostly
+// noise, which would add up.
+class SlopedLength {
+public:
+    SlopedLength() = default;
+    explicit SlopedLength(double settled) : settled_(settled) {}
+    void Add(double metres, float from, float to);  // -999 or less: the altitude isn't known there
+    void Add(const SlopedLength& more);
+    void Break() { *this = SlopedLength(Total()); }  // the track goes on elsewhere
+    double Total() const;
+
+private:
+    double settled_ = 0, flat_ = 0;  // the latter since the last sample
+    float from_ = TPuntVol::kNoAltitude, to_ = TPuntVol::kNoAltitude;
+};
+
 // What the first pass of a recalculation has found in the points before `next`, from the track's start or
 // from that of a run on.
 struct StepSums {
@@ -32,7 +48,8 @@ struct StepSums {
     double start = 0;      // the distance at which the run begins
     int last_placed = -1;  // the point where the next step starts; -1 after a break
     int steps = 0, joined = 0, section_starts = 0, undated = 0;
-    double moving = 0, moving_3d = 0, plain = 0, plain_3d = 0, time = 0;
+    double moving = 0, plain = 0, time = 0;
+    SlopedLength moving_3d, plain_3d;
     float vario_min = 0, vario_max = 0, altitude_min = 10000, altitude_max = -1000;
     float highest_temperature = 0;
     SensorSums cadence, wheel, pulse;
@@ -41,6 +58,7 @@ struct StepSums {
     bool descriptions = false, headings = false;
     bool times_rise = true, distances_rise = true;
 
+    bool NothingCounts() const { return !valid_extent.low.Rellenado() || altitude_max <= -999; }
     void Append(const StepSums& run);  // the one that begins where these end
 };
 
@@ -59,7 +77,6 @@ public:
     // Finds the runs from one point to before another, and adds them. `last_placed`: before the first of
     // them.
     void RunInRuns(int begin, int end, int last_placed, std::vector<StepSums>& runs);
-    double LengthOf(const StepSums& sums) const { return flat_distances_ ? sums.moving : sums.moving_3d; }
 
     bool saw_recorded_vario = false, filled_distances = false;
 
@@ -69,7 +86,7 @@ private:
     void AddPoint(StepSums& sums, int i);
 
     PointBlock& points_;
-    const bool from_file_, flat_distances_;
+    const bool from_file_;
     const float least_speed_;
     const AltitudeSource source_;
 };

@@ -22,7 +22,7 @@ float GpsAltitude(const TPuntVol& p) { return p.AlturaGPS > -8000 ? p.AlturaGPS 
 float BaroAltitude(const TPuntVol& p) { return p.AlturaGPS > -8000 ? p.AlturaBaro : p.Altura(); }
 
 void FillAtStart(const TVolGPS& track, Data& data) {
-    const TPuntVol& point = track.puntos[0];
+    const TPuntVol& point = track.puntos[track.puntos.FirstFix()];
     data.position = point.Coord;
     data.position.alt = point.Altura();
     data.distance = 0;
@@ -32,35 +32,55 @@ void FillAtStart(const TVolGPS& track, Data& data) {
     data.air_speed = data.speed = 0;
 }
 
-// A moment within the step that ends at point b.
+// A moment between two points, a and b.
 struct Moment {
     TVolGPS& track;
-    int b;
-    double time, fraction;
+    double time;
+    int a, b;
+    double fraction;
+
+    Moment(TVolGPS& of, double seconds, int from, int to) : track(of), time(seconds), a(from), b(to) {
+        const double start = Point(a).Temps, end = Point(b).Temps;
+        fraction = end > start ? std::clamp((time - start) / (end - start), 0.0, 1.0) : 0;
+    }
+    Moment BetweenFixes() const;
 
     const TPuntVol& Point(int i) const { return track.puntos[i]; }
     template <class Value>
     auto Mix(Value value) const {
-        const auto first = value(b - 1);
+        const auto first = value(a);
         return decltype(first)(first + (value(b) - first) * fraction);
     }
     // What one end lacks isn't mixed with its mark for "none".
     template <class Value>
     float MixKnown(Value value, float none_below) const {
-        const float first = value(Point(b - 1)), second = value(Point(b));
+        const float first = value(Point(a)), second = value(Point(b));
         if (first < none_below || second < none_below) return std::max(first, second);
         return float(first + (second - first) * fraction);
     }
 
     void FillPosition(Data& data) const;
     void FillValues(Data& data) const;
+    void FillReadings(Data& data) const;
     void FillSection(Data& data) const;
-    std::optional<double> Course(int end) const;
+    std::optional<double> Course(int from, int to) const;
     void FillCourse(Data& data) const;
 };
 
+// The same moment between the fixes around it: points without one have no place and no speed.
+Moment Moment::BetweenFixes() const {
+    const PointBlock& points = track.puntos;
+    if (!track.con_posiciones) return *this;
+    int from = a, to = b;
+    while (from > 0 && !points.IsFix(points[from])) from--;
+    while (to < points.Numero() - 1 && !points.IsFix(points[to])) to++;
+    if (!points.IsFix(points[from])) from = to;
+    if (!points.IsFix(points[to])) to = from;
+    return {track, time, from, to};
+}
+
 void Moment::FillPosition(Data& data) const {
-    const TPuntVol &from = Point(b - 1), &to = Point(b);
+    const TPuntVol &from = Point(a), &to = Point(b);
     data.position = Between(from.Coord, to.Coord, fraction);
     data.position.alt = MixKnown([](const TPuntVol& p) { return p.Altura(); }, -999);
     double length = to.DistAcum - from.DistAcum;
@@ -79,15 +99,20 @@ void Moment::FillValues(Data& data) const {
         });
     if (wanted & Data::kGroundAltitude)
         data.ground_altitude = Mix([&](int i) { return Point(i).AlturaSuelo; });
-    if (wanted & Data::kHeartRate)
-        data.heart_rate = MixKnown([](const TPuntVol& p) { return float(p.GetHRMPulso()); }, 0);
     if (wanted & Data::kSpeed) data.speed = Mix([&](int i) { return track.Velocidad_Punto(i); });
     if (wanted & Data::kAirSpeed) data.air_speed = Mix([&](int i) { return Point(i).VelAire(); });
     if (wanted & Data::kVario) data.vario = Mix([&](int i) { return track.Vario(i); });
     if (wanted & Data::kGpsAltitude) data.gps_altitude = MixKnown(GpsAltitude, -999);
     if (wanted & Data::kBaroAltitude) data.baro_altitude = MixKnown(BaroAltitude, -999);
-    if (wanted & Data::kField)
-        data.field_value = Mix([&](int i) { return track.PointValue(data.field, i).value_or(0); });
+}
+
+void Moment::FillReadings(Data& data) const {
+    if (data.wanted & Data::kHeartRate)
+        data.heart_rate = MixKnown([](const TPuntVol& p) { return float(p.GetHRMPulso()); }, 0);
+    if (!(data.wanted & Data::kField)) return;
+    const auto first = track.PointValue(data.field, a), second = track.PointValue(data.field, b);
+    data.field_value =
+        first && second ? std::lerp(*first, *second, fraction) : first.value_or(second.value_or(0));
 }
 
 void Moment::FillSection(Data& data) const {
@@ -98,23 +123,24 @@ void Moment::FillSection(Data& data) const {
     data.time_in_section = time - start.Temps;
 }
 
-// Of the step that ends at a point, counter-clockwise from east.
-std::optional<double> Moment::Course(int end) const {
-    if (end < 1 || !track.PuntoExiste(end)) return {};
-    const vector2D step = MetresBetween(Point(end - 1).Coord, Point(end).Coord);
+// Counter-clockwise from east.
+std::optional<double> Moment::Course(int from, int to) const {
+    const vector2D step = MetresBetween(Point(from).Coord, Point(to).Coord);
     if (std::abs(step.x) <= 0.1 && std::abs(step.y) <= 0.1) return {};
     return step.Angulo();
 }
 
 void Moment::FillCourse(Data& data) const {
-    const std::optional<double> own = Course(b);
+    const std::optional<double> own = Course(a, b);
     if (!own) return;
     double course = *own;
-    const auto middle = [&](int end) { return (Point(end - 1).Temps + Point(end).Temps) / 2; };
-    const int neighbour = middle(b) > time ? b - 1 : b + 1;
-    if (const auto other = Course(neighbour); other && data.wanted & Data::kSmoothCourse) {
-        const double span = middle(neighbour) - middle(b);
-        if (span != 0) course += std::remainder(*other - course, 2 * M_PI) * (time - middle(b)) / span;
+    const auto middle = [&](int from, int to) { return (Point(from).Temps + Point(to).Temps) / 2; };
+    const double here = middle(a, b);
+    const int from = here > time ? track.puntos.FixBefore(a) : b;
+    const int to = here > time ? a : track.puntos.FixAfter(b);
+    if (const auto other = Course(from, to); other && data.wanted & Data::kSmoothCourse) {
+        const double span = middle(from, to) - here;
+        if (span != 0) course += std::remainder(*other - course, 2 * M_PI) * (time - here) / span;
         course = Normaliza_AnguloRad(course);
     }
     data.course =
@@ -237,15 +263,16 @@ bool TVolGPS::Datos_Por_Tiempo(const TTempsUTC& t, TDatosPuntoTrack& data) {
     }
 
     const int b = std::min(int(position) + 1, puntos.Numero() - 1);
-    const double start = puntos[b - 1].Temps, end = puntos[b].Temps;
+    const double end = puntos[b].Temps;
     data.beyond_end = t.Segs1970() > end + 1;
-    const double time = data.beyond_end ? end : t.Segs1970();
-    const Moment moment{*this, b, time, end > start ? (time - start) / (end - start) : 0};
+    const Moment moment(*this, data.beyond_end ? end : t.Segs1970(), b - 1, b);
+    const Moment moving = moment.BetweenFixes();
     data.flags = puntos[b].Estado;
-    if (data.wanted & Data::kPosition) moment.FillPosition(data);
-    moment.FillValues(data);
+    if (data.wanted & Data::kPosition) moving.FillPosition(data);
+    moving.FillValues(data);
+    moment.FillReadings(data);
     if (data.wanted & Data::kSection) moment.FillSection(data);
-    if (data.wanted & (Data::kCourse | Data::kSmoothCourse)) moment.FillCourse(data);
+    if (data.wanted & (Data::kCourse | Data::kSmoothCourse)) moving.FillCourse(data);
     return true;
 }
 

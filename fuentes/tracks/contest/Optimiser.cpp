@@ -10,12 +10,17 @@ namespace {
 constexpr size_t kLeastPoints = 10;
 
 struct Kind {
-    int text;  // of the section "OLC"
+    TIdiomaTexto text;
     int turn_points, chain_points;
 };
+constexpr auto texts = TIdiomaDefGPS::OLC;
 // By ETrackRutaOLC.
-constexpr Kind kKinds[] = {{11, 3, 0}, {12, 3, 0}, {13, 0, 5}, {43, 0, 6}, {38, 0, 2},
-                           {39, 0, 3}, {40, 0, 4}, {41, 2, 0}, {42, 4, 0}};
+// "Flat triangle", "FAI triangle", "Free distance", "Free distance with four turn points",
+// "Straight distance", "Free distance with one turn point", "Free distance with two turn points",
+// "Out and return", "Quadrilateral"
+constexpr Kind kKinds[] = {{texts(11), 3, 0}, {texts(12), 3, 0}, {texts(13), 0, 5},
+                           {texts(43), 0, 6}, {texts(38), 0, 2}, {texts(39), 0, 3},
+                           {texts(40), 0, 4}, {texts(41), 2, 0}, {texts(42), 4, 0}};
 
 bool IsKnown(ETrackRutaOLC kind) { return kind >= 0 && kind < std::ssize(kKinds); }
 
@@ -51,7 +56,7 @@ void BeginStage(TMonitorProc& monitor, const char* text, int steps) {
 int TurnPointsOf(ETrackRutaOLC kind) { return IsKnown(kind) ? kKinds[kind].turn_points : 0; }
 
 DString Nombre_Ruta_Optimizada(ETrackRutaOLC kind) {
-    return IsKnown(kind) ? PtrIdiomaDef->OLC[kKinds[kind].text] : "_!!!!!!";
+    return IsKnown(kind) ? kKinds[kind].text.c_str() : "_!!!!!!";
 }
 
 void Calcula_Ruta_Track(const TVolGPS& track, TRuta& route, ETrackRutaOLC kind, TMonitorProc& monitor,
@@ -60,8 +65,8 @@ void Calcula_Ruta_Track(const TVolGPS& track, TRuta& route, ETrackRutaOLC kind, 
     std::vector<const TPuntoCoord*> fixes;
     std::vector<int> point_of_fix;
     for (int i = 0; i < track.NumeroPuntos(); i++)
-        if (const TPuntoCoord& place = track.puntos[i].Coord; place.Rellenado())
-            fixes.push_back(&place), point_of_fix.push_back(i);
+        if (const TPuntVol& point = track.puntos[i]; track.puntos.IsFix(point))
+            fixes.push_back(&point.Coord), point_of_fix.push_back(i);
     if (fixes.size() < kLeastPoints || !IsKnown(kind)) return;
 
     const bool closed = TurnPointsOf(kind) > 0;

@@ -45,7 +45,11 @@ void CopyTrack(TVolGPS& track, const TVolGPS& other, int first, int last) {
 }
 
 bool IsLongPause(const PointBlock& points, int i) {
-    return !points[i].Estado.joined && std::abs(points[i].Temps - points[i - 1].Temps) > kLongPause;
+    return std::abs(points[i].Temps - points[i - 1].Temps) > kLongPause;
+}
+
+bool IsInterruption(const PointBlock& points, int i) {
+    return !points[i].Estado.joined && IsLongPause(points, i);
 }
 
 // Each break stays between its two stretches, each section's data with its points.
@@ -152,7 +156,7 @@ void TVolGPS::Corta_Track(int i, TVolGPS& rest) {
 
 bool TVolGPS::Hay_Interrupciones() const {
     for (int i = 1; i < puntos.Numero() - 2; i++)
-        if (IsLongPause(puntos, i)) return true;
+        if (IsInterruption(puntos, i)) return true;
     return false;
 }
 
@@ -168,10 +172,11 @@ bool TVolGPS::Parte_en_Vuelos(int mode, VectorP<TVolGPS>& pieces, int size) cons
     if (mode == kSplitBySize) {
         if (size < kLeastPiece || puntos.Numero() < size) return false;
         for (int first = 0; first < last; first += size - 1) add(first, std::min(first + size - 1, last));
-    } else if (mode == kSplitAtPauses) {
+    } else if (mode == kSplitAtPauses || mode == kSplitIntoFlights) {
+        const auto ends = mode == kSplitAtPauses ? IsLongPause : IsInterruption;
         int first = 0;
         for (int i = 1; i < last - 1; i++)
-            if (IsLongPause(puntos, i)) add(std::exchange(first, i), i - 1);
+            if (ends(puntos, i)) add(std::exchange(first, i), i - 1);
         add(first, last);
     } else {
         for (const TTramoTrack& section : *tramos) add(section.first, section.last).Cancela_Tramos(false);
@@ -238,14 +243,25 @@ void TVolGPS::Importa_Puntos_Merge(const TVolGPS& other) {
     TeModifique();
 }
 
-void TVolGPS::Importa_Alturas_De(TVolGPS& other, bool altitudes) {
+// Beside the altitude that the point has. One equal to that was never measured.
+static void TakePressureAltitude(TPuntVol& point, const TDatosPuntoTrack& there) {
+    const float own = point.Altura();
+    if (point.AlturaBaro > -999 && point.AlturaBaro != point.AlturaGPS) return;
+    if (point.AlturaGPS <= -999 && own > -999) point.SetAlturaGPS(own);
+    point.SetAlturaBaro(there.baro_altitude > -999 ? there.baro_altitude : there.gps_altitude);
+}
+
+void TVolGPS::Importa_Alturas_De(TVolGPS& other, bool altitudes, bool pressure_altitudes) {
     using Data = TDatosPuntoTrack;
     other.Recalculate();
     Data there;
     there.wanted = Data::kAirSpeed | Data::kGpsAltitude | Data::kBaroAltitude | Data::kHeartRate;
     for (TPuntVol& point : puntos) {
         if (!other.Datos_Por_Tiempo(TTemps(point.Temps), there)) break;
-        if (altitudes) point.SetAlturaGPSBaro(there.gps_altitude, there.baro_altitude);
+        if (altitudes)
+            point.SetAlturaGPSBaro(there.gps_altitude, there.baro_altitude);
+        else if (pressure_altitudes)
+            TakePressureAltitude(point, there);
         point.SetVelAire(there.air_speed);
         if (!point.TieneHRMPulso()) point.SetHRMPulso(int(there.heart_rate));
     }

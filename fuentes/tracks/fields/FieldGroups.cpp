@@ -21,6 +21,16 @@ void AddCategories(TCampos& fields) {
         fields.Anyade(TEnumCampo(field));
 }
 
+bool IsFlight(TVolGPS& track) {
+    const int activity = track.Category(CAMPO_CategoryActivity)->valor;
+    return (activity >= kActivityParagliding && activity <= kActivityFlying) || track.tipo_ala.strlen() ||
+           track.id_ala.strlen();
+}
+
+bool HasContestData(const TVolGPS& t) {
+    return t.tipo_ala.strlen() || t.id_ala.strlen() || t.id_concurso.strlen() || t.clase_concurso.strlen();
+}
+
 ESubtipoArchivo FormatOf(const TStringNomFitx& name) {
     TVecDatosSubtipo formats;
     DString filter;
@@ -35,8 +45,10 @@ void TVolGPS::Obten_Campos_Props(TCampos& fields) {
         AddFields(fields, {CAMPO_TrackGroupGeneral, CAMPO_TrackGroupDateAndTime, CAMPO_TrackGroupPoints,
                            CAMPO_TrackGroupView, CAMPO_TrackGroupGps, CAMPO_TrackGroupDistances,
                            CAMPO_TrackGroupAltitudes, CAMPO_TrackGroupSpeeds});
-        AddFields(fields, {CAMPO_TrackGroupIgc, CAMPO_TrackThermals, CAMPO_TrackPolar},
-                  Registro.EsVarnoGPS_Ulsen() || EsModoProto());
+        const bool flying = Registro.EsVarnoGPS_Ulsen() || EsModoProto();
+        AddFields(fields, {CAMPO_TrackGroupIgc}, flying || HasContestData(*this));
+        AddFields(fields, {CAMPO_TrackThermals}, flying);
+        AddFields(fields, {CAMPO_TrackPolar}, flying || nombre_polar.strlen());
         AddFields(fields, {CAMPO_TrackGroupEnergy}, Registro.EsVarnoGPS_Perdo() || EsModoProto());
         AddFields(fields, {CAMPO_TrackSensors, CAMPO_WaypointAttachedFiles});
     }
@@ -57,13 +69,16 @@ bool TVolGPS::AnyadeSubCampos(TCampos& fields, TEnumCampo group) {
                  CAMPO_TrackThermalsToRight, CAMPO_TrackThermalsToLeft});
             break;
         case CAMPO_TrackGroupGeneral:
-            add({CAMPO_TrackName, CAMPO_TrackTitle, CAMPO_TrackPilot});
-            add({CAMPO_TrackSecondCrewMember}, flying || prototype);
+            add({CAMPO_TrackName, CAMPO_TrackTitle});
+            fields.Anyade(CAMPO_TrackPilot,
+                          IsFlight(*this) ? "" : PtrIdiomaDef->Vuelos[21908]);  // "Recorded by"
+            add({CAMPO_TrackSecondCrewMember}, flying || prototype || segundo_tripulante.strlen());
             add({CAMPO_TrackStartingPlace});
-            add({CAMPO_TrackPlaceOfArrival}, flying);
+            add({CAMPO_TrackPlaceOfArrival}, flying || aterrizaje.strlen());
             add({CAMPO_TrackNotes});
             AddCategories(fields);
-            add({CAMPO_TrackFileVersion, CAMPO_ElementLink}, prototype);
+            add({CAMPO_TrackFileVersion}, prototype);
+            add({CAMPO_ElementLink}, prototype || enlace.strlen());
             break;
         case CAMPO_TrackGroupDateAndTime:
             add({CAMPO_TrackDate, CAMPO_TrackStart, CAMPO_TrackEnd, CAMPO_TrackDuration, CAMPO_TrackTimeZone,
@@ -80,7 +95,7 @@ bool TVolGPS::AnyadeSubCampos(TCampos& fields, TEnumCampo group) {
             break;
         case CAMPO_TrackGroupGps:
             add({CAMPO_TrackGpsModel});
-            add({CAMPO_TrackPressureSensor}, flying);
+            add({CAMPO_TrackPressureSensor}, flying || sensor_presion.strlen());
             add({CAMPO_TrackSerialNumberOfGps, CAMPO_TrackSigned});
             break;
         case CAMPO_TrackGroupDistances:
@@ -164,12 +179,21 @@ bool TVolGPS::Retorna_Descripcion_Listas(DString& text) {
 
 bool TVolGPS::Pinta_Descripcion_Listas(IDC& dc, const TRectIG& r) {
     constexpr int kSampleLength = 30, kWidestSample = 16, kGap = 4, kTextWithoutBackground = 4;
+    constexpr int kLastDashes = 5, kAlternating = 8, kWidestDashes = 2, kWidestAlternating = 4;
     TCampos fields = FieldList(Config->Campos.Campos_Resumen_Track_);
     TRectIG rest = r;
     if (fields.Busca(CAMPO_TrackLineStyle2) >= 0) {
         const int length = TruncInt(kSampleLength * dc.screen_scale), middle = r.Centro().y;
         const TPointIG sample[] = {{r.left, middle}, {r.left + length, middle}};
-        dc.SetPen(color, std::min(ancho, kWidestSample), estilo_linea, estilo_dib);
+        // Dashes grow with the width: those of wide lines are longer than the sample.
+        const bool dashed = estilo_linea > 0 && estilo_linea <= kLastDashes;
+        const int widest = dashed                         ? kWidestDashes
+                           : estilo_linea == kAlternating ? kWidestAlternating
+                                                          : kWidestSample;
+        TPenIG pen;
+        pen.Create(color, std::min(ancho, widest), estilo_linea, estilo_dib);
+        pen.fill_color = color2;
+        dc.SetPen(pen);
         dc.LineHorizBmp(sample, estilo_linea, estilo_dib);
         rest.left += length + kGap;
         fields.Elimina(CAMPO_TrackLineStyle2);

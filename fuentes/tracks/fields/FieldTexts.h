@@ -43,9 +43,6 @@ enum TrackActivity : int {  // values of CAMPO_CategoryActivity
 };
 constexpr double kRowsWithSummary = 2.6;  // the height of an entry of the data tree
 
-constexpr auto CAMPO_TrackFileVersion = TEnumCampo(839);
-constexpr int kWidestLine = 100;  // pixels
-
 // Bits of EFlagsContextMenuElemGPS that only tracks know.
 constexpr unsigned kMenuToNavigate = 0x008, kMenuOnlyProperties = 0x040, kMenuOfPreview = 0x200;
 

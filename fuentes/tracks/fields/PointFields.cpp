@@ -15,7 +15,6 @@ namespace {
 
 using Number = std::optional<double>;
 
-constexpr auto kSidewaysAcceleration = TEnumCampo(40);
 constexpr double kNoAltitude = -1000;
 
 Number Unless(bool missing, double value) { return missing ? Number() : value; }
@@ -152,7 +151,7 @@ Number ComputedNumber(TVolGPS& track, TEnumCampo field, int i) {
             return track.Rumbo_Punto(i);
         case CAMPO_SignedTurningRadius:
         case CAMPO_AccelerationVector:
-        case kSidewaysAcceleration:
+        case CAMPO_PointSidewaysAcceleration:
             return Acceleration(track, i, field);
         case CAMPO_Power:
             return track.Potencia_Punto(i);
@@ -289,6 +288,22 @@ bool EditStored(TPuntVol& point, TEnumCampo field, const TValCampo& value) {
     return true;
 }
 
+// What doesn't follow from an invalid fix, nor speeds from a point without a place.
+bool IsUnknown(const TVolGPS& track, const TPuntVol& point, TEnumCampo field) {
+    const PointBlock& points = track.puntos;
+    if (points.IsFix(point) && points.AltitudeCounts(point)) [[likely]]
+        return false;
+    if (IsOneOf(field, {CAMPO_Altitude, CAMPO_GpsAltitude, CAMPO_BarometricAltitude, CAMPO_HeightAboveGround,
+                        CAMPO_VerticalSpeed}))
+        return !points.AltitudeCounts(point);
+    const bool moves =
+        IsOneOf(field, {CAMPO_GroundSpeed, CAMPO_Heading, CAMPO_SignedTurningRadius, CAMPO_AccelerationVector,
+                        CAMPO_SidewaysAcceleration, CAMPO_Power, CAMPO_GlideRatio, CAMPO_SpeedToFly,
+                        CAMPO_SpeedToFlyDifference, CAMPO_LiveSlope});
+    return moves && track.con_posiciones && !points.IsFix(point) &&
+           (points.IsInvalidFix(point) || point.VelSuelo <= 0);
+}
+
 void Widen(std::optional<std::pair<double, double>>& range, TVolGPS& track, TEnumCampo field, int first,
            int end) {
     for (int i = first; i < end; i++) {
@@ -408,7 +423,7 @@ bool TPuntVol::AnyadeSubCampos(TCampos& fields, TEnumCampo group) {
 // ---- Asked of the track
 
 std::optional<double> TVolGPS::PointValue(TEnumCampo field, int i) {
-    if (!puntos.Existe(i)) return {};
+    if (!puntos.Existe(i) || IsUnknown(*this, puntos[i], field)) return {};
     if (Number number; StoredNumber(puntos[i], field, number)) return number;
     if (const TDatosExtraCampos* extra = puntos[i].ExtraCampos())
         if (const int at = extra->Busca(field); at >= 0) return extra->datos[at].valor;

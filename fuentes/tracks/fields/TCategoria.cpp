@@ -21,14 +21,18 @@ constexpr int kNoFilter = -1, kOwnLanguage = -2;
 struct Kind {
     const char* key = "";
     int min = 0, max = -1, fallback = -1;
-    int first_text = 0;  // of "Menu", for the value 1; the others follow
+    TIdiomaTexto first_text{};  // for the value 1; the others follow
 };
 
 // By their fields.
 constexpr Kind kKinds[] = {
-    {"language", 0, 0, -1},     {"dificulty", 1, 5, 2, 510}, {"activity", 1, 26, 3, 489},
-    {"rating", 1, 5, 3, 620},   {"cyclability", 1, 2, 0},    {"circular", 1, 2, 2},
-    {"terrain", 1, 14, 0, 711},
+    {"language", 0, 0, -1},
+    {"dificulty", 1, 5, 2, TIdiomaDefGPS::Menu(510)},  // "Very easy"
+    {"activity", 1, 26, 3, TIdiomaDefGPS::Menu(489)},  // "Cycling"
+    {"rating", 1, 5, 3, TIdiomaDefGPS::Menu(620)},     // "Poor"
+    {"cyclability", 1, 2, 0},
+    {"circular", 1, 2, 2},
+    {"terrain", 1, 14, 0, TIdiomaDefGPS::Menu(711)},  // "Asphalt"
 };
 
 Kind KindOf(TEnumCampo field) {
@@ -62,8 +66,7 @@ DString ValueText(TEnumCampo field, int value) {
     const Kind kind = KindOf(field);
     if (value < kind.min || value > kind.max) return PtrIdiomaDef->Layers[18];  // "Not set"
     if (field == CAMPO_CategoryActivity && LateActivity(value)) return LateActivity(value);
-    return kind.first_text ? DString(PtrIdiomaDef->Menu[kind.first_text + value - 1])
-                           : YesNoText(value == kYes);
+    return kind.first_text.n ? DString(kind.first_text.Next(value - 1).c_str()) : YesNoText(value == kYes);
 }
 
 }  // namespace

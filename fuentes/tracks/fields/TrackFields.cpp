@@ -7,6 +7,7 @@
 #include "geo/positions/Distances.h"
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
+#include "tracks/TrackWidth.h"
 #include "tracks/fields/FieldTexts.h"
 #include "waypoints/routes/TRuta.h"
 
@@ -83,12 +84,16 @@ double Ratio(double dividend, double divisor, double least) {
 Number BetweenEnds(TVolGPS& track, TEnumCampo field) {
     constexpr int kFirstPoints = 10;
     const PointBlock& points = track.puntos;
-    int first = 0;
-    while (first < std::min(kFirstPoints, points.Numero()) - 1 && points[first].Altura() <= -1001) first++;
-    const double start = std::trunc(points[first].Altura()), end = std::trunc(points.Last().Altura());
+    const int from = points.FirstFix(), to = points.LastFix();
+    int first = from;
+    while (first < std::min(from + kFirstPoints, points.Numero()) - 1 &&
+           points.AltitudeOf(points[first]) <= -1001)
+        first++;
+    const double start = std::trunc(points.AltitudeOf(points[first]));
+    const double end = std::trunc(points.AltitudeOf(points[to]));
     const bool known = start > -1001 && end > -1001, altitudes = track.Vuelo_con_Alturas();
     const double rise = known ? end - start : 0;
-    const double direct = std::max(Distancia(points[0].Coord, points.Last().Coord), 0.0);
+    const double direct = std::max(Distancia(points[from].Coord, points[to].Coord), 0.0);
     const double straight = track.distancia_fija > 0.5 ? track.distancia_fija : direct;
     float highest, lowest;
     track.Calcula_Alturas_Max_Min(highest, lowest);
@@ -424,7 +429,7 @@ bool SetDescription(TVolGPS& t, TEnumCampo field, const TValCampo& value) {
             t.icono_3d = TStringNomFitx(value.texto).nom_fitx_ext();
             return true;
         case CAMPO_TrackLineWidth:
-            t.ancho = std::clamp(TruncInt(value.valor), 0, kWidestLine);
+            t.ancho = std::clamp(TruncInt(value.valor), 0, kWidestTrack);
             if (section) section->AnchoPx = int16_t(t.ancho);
             return true;
         case CAMPO_TrackColour:

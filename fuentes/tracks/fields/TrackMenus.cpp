@@ -16,8 +16,6 @@ namespace {
 
 using Menu = TVectorComandas;
 
-enum : TComandasVarnoGPS { kFileSubmenu = 3062, kEditSubmenu = 3064, kToolsSubmenu = 3065 };
-
 void Add(Menu& menu, std::initializer_list<TComandasVarnoGPS> commands, bool wanted = true) {
     if (!wanted) return;
     for (TComandasVarnoGPS command : commands) menu.Anyade_Comanda(command);
@@ -35,7 +33,7 @@ void AddFileMenu(Menu& menu, const TVolGPS& track, bool in_tree) {
     Add(file, {CMD_SaveTrack}, is_file && saveable);
     Add(file, {CMD_SaveTrackAs}, saveable && !track.en_vivo);
     Add(file, {CMD_Rename}, saveable);
-    menu.Anyade_Popup(PtrIdiomaDef->Menu[2], file, kFileSubmenu);  // "File"
+    menu.Anyade_Popup(PtrIdiomaDef->Menu[2], file, SUBMENU_File);  // "File"
 }
 
 // Those of the point, else of its section.
@@ -71,7 +69,7 @@ void AddToolsMenu(Menu& menu, bool in_tree) {
     Add(tools, {CMD_CutTracksHere, CMD_PrintTrack, CMD_TrackBeginsHere});
     Add(tools, {CMD_ComputeCentrifugalForce}, EsModoProto());
     Add(tools, {CMD_KeepWebMapAlong});
-    menu.Anyade_Popup(PtrIdiomaDef->Menu[150], tools, kToolsSubmenu);  // "Tools"
+    menu.Anyade_Popup(PtrIdiomaDef->Menu[150], tools, SUBMENU_Tools);  // "Tools"
     Add(menu, {CMD_Separator});
 }
 
@@ -81,7 +79,7 @@ void AddEditMenus(Menu& menu, const TVolGPS& track, EFlagsContextMenuElemGPS fla
     Add(edit, {CMD_EditTrack}, writable && !track.en_vivo);
     Add(edit, {CMD_EditPoint}, writable && at_point);
     Add(edit, {CMD_EditRoadbook, CMD_DeleteThisPoint});
-    menu.Anyade_Popup(PtrIdiomaDef->Windows[23], edit, kEditSubmenu);  // "Edit"
+    menu.Anyade_Popup(PtrIdiomaDef->Windows[23], edit, SUBMENU_Edit);  // "Edit"
     Add(menu, {CMD_Separator});
     track.AnyadeSubmenuTramos(menu, flags);
     if (!writable || !at_point) return;

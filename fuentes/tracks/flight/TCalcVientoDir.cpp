@@ -16,11 +16,9 @@ void TCalcVientoDir::Recalcula(float speed, float heading, float& wind_speed, fl
                                const TTemps64_UTC& time) {
     if (!std::isfinite(speed + heading) || speed > kFastestCircling) return;
     const vector2D velocity(speed * std::cos(heading), speed * std::sin(heading));
-    const std::optional<vector2D> before = std::exchange(previous_, velocity);
-    if (!before) return;
-    const vector2D chord = velocity - *before, middle = (velocity + *before) / 2;
+    if (!std::exchange(begun_, true)) return;  // a receiver's first velocity may be anything
     const int sector = int(Normaliza_AnguloRad(heading) * kSectors / (2 * M_PI)) % kSectors;
-    Keep({velocity, chord.x, chord.y, chord * middle, sector, time});
+    Keep({velocity, sector, time});
     const std::optional<vector2D> wind = Centre();
     if (!wind) return;
     wind_speed = float(wind->norma());
@@ -36,20 +34,27 @@ void TCalcVientoDir::Keep(const TDatoPuntVel& sample) {
     count_ = size_t(kept - samples_.begin()) + 1;
 }
 
-// The point nearest to all bisectors, if it lies among the samples.
+// Of the circle that fits the velocities best, if it lies among them.
 std::optional<vector2D> TCalcVientoDir::Centre() const {
     if (count_ < kLeastSamples) return {};
-    double aa = 0, ab = 0, bb = 0, ac = 0, bc = 0;
-    vector2D low = samples_[0].velocity, high = low;
+    vector2D mean(0, 0), low = samples_[0].velocity, high = low;
+    double mean_square = 0;
     for (const TDatoPuntVel& s : Samples()) {
-        aa += s.a * s.a, ab += s.a * s.b, bb += s.b * s.b, ac += s.a * s.c, bc += s.b * s.c;
+        mean = mean + s.velocity / double(count_);
+        mean_square += s.velocity.norma2() / double(count_);
         low = {std::min(low.x, s.velocity.x), std::min(low.y, s.velocity.y)};
         high = {std::max(high.x, s.velocity.x), std::max(high.y, s.velocity.y)};
     }
+    double xx = 0, xy = 0, yy = 0, xq = 0, yq = 0;
+    for (const TDatoPuntVel& s : Samples()) {
+        const vector2D v = s.velocity - mean;
+        const double q = (s.velocity.norma2() - mean_square) / 2;
+        xx += v.x * v.x, xy += v.x * v.y, yy += v.y * v.y, xq += v.x * q, yq += v.y * q;
+    }
     constexpr double kSingular = 1e-12;
-    const double determinant = aa * bb - ab * ab;
-    if (determinant <= kSingular * aa * bb) return {};
-    const vector2D centre = vector2D(bb * ac - ab * bc, aa * bc - ab * ac) / determinant;
+    const double determinant = xx * yy - xy * xy;
+    if (determinant <= kSingular * xx * yy) return {};
+    const vector2D centre = vector2D(yy * xq - xy * yq, xx * yq - xy * xq) / determinant;
     if (centre.x <= low.x || centre.x >= high.x || centre.y <= low.y || centre.y >= high.y) return {};
     return centre;
 }

@@ -9,10 +9,9 @@
 class IDC;
 struct TPointIG;
 
-// One velocity over the ground, and the bisector a x + b y = c of the chord from the one before.
+// One velocity over the ground.
 struct TDatoPuntVel {
     vector2D velocity;  // north, east
-    double a = 0, b = 0, c = 0;
     int sector = 0;
     TTemps64_UTC time;
 };
@@ -38,7 +37,7 @@ private:
     void Keep(const TDatoPuntVel& sample);
     std::optional<vector2D> Centre() const;
 
-    std::optional<vector2D> previous_;
+    bool begun_ = false;
     std::array<TDatoPuntVel, kSectors> samples_;
     size_t count_ = 0;
 };

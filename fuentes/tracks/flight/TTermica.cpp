@@ -14,13 +14,13 @@ namespace {
 constexpr double kFullCircle = 2 * M_PI;
 constexpr int kIconThermal = 18;
 
-// Of those that have a place, at their mean altitude.
-TPuntoCoord MeanPosition(std::span<const TPuntVol> points) {
+// Of the fixes, at their mean altitude.
+TPuntoCoord MeanPosition(const PointBlock& points, int first, int end) {
     const AltitudeSource source = ChosenAltitudeSource();
     TPuntoCoord mean;
     double east = 0, north = 0, altitude = 0, count = 0;
-    for (const TPuntVol& point : points) {
-        if (!point.Coord.Rellenado()) continue;
+    for (const TPuntVol& point : points.Bloque().subspan(first, end - first)) {
+        if (!points.IsFix(point)) continue;
         if (count++ == 0) mean = point.Coord;
         const double difference = double(point.Coord.lon) - mean.lon;
         east += std::abs(difference) > TPuntoCoord::Limite
@@ -86,10 +86,10 @@ void TTermica::Anyade_Punto_Eje(int& from, int to) {
     constexpr double kLeastRadiusInSteps = 0.7, kLeastClimb = 0.01, kLeastTime = 0.1;
     const PointBlock& points = track->puntos;
     const int start = std::exchange(from, to);
-    axis.push_back({MeanPosition(points.Bloque().subspan(start, to - start)), TTemps(points[to].Temps)});
+    axis.push_back({MeanPosition(points, start, to), TTemps(points[to].Temps)});
     if (axis.size() < 2) return;
     TPuntTermica &circle = axis.back(), &before = axis[axis.size() - 2];
-    const TPuntVol &a = points[start], &b = points[to - 1];
+    const TPuntVol &a = points[start], &b = points[points.FixBefore(to)];
     const double length = b.DistAcum - a.DistAcum - Distancia(before.position, circle.position);
     const double seconds = b.Temps - a.Temps;
     circle.radius = std::max(kLeastRadiusInSteps * LongestStep(points, start - 1, to), length / kFullCircle);

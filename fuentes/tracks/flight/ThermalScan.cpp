@@ -34,6 +34,7 @@ void ThermalScan::Run(TVolGPS& track, int last, TListaTramosVol& list) {
 }
 
 void ThermalScan::Visit(TVolGPS& track, int i, TListaTramosVol& list) {
+    if (!track.puntos.IsFix(track.puntos[i])) return;
     FollowCourse(track, i, list);
     if (!straight_) FollowAltitude(track, i, list);
 }
@@ -55,9 +56,8 @@ void ThermalScan::FollowCourse(TVolGPS& track, int i, TListaTramosVol& list) {
 }
 
 void ThermalScan::FollowAltitude(TVolGPS& track, int i, TListaTramosVol& list) {
-    const TPuntVol& point = track.puntos[i];
-    const float altitude = point.Altura(source_);
-    if (altitude <= kNoAltitude || !point.Coord.Rellenado()) return;
+    const float altitude = track.puntos.AltitudeOf(track.puntos[i], source_);
+    if (altitude <= kNoAltitude) return;
     if (thermal_start_ >= 0) {
         if (altitude > top_) top_ = altitude, top_point_ = i;
         if (top_ - altitude <= kMostLoss) return;

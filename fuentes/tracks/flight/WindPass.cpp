@@ -1,6 +1,7 @@
 // Wind, airspeed and speed to fly at the points of a track.
 #include "tracks/flight/WindPass.h"
 
+#include "geo/positions/Distances.h"
 #include "tracks/TrackCache.h"
 #include "tracks/flight/TPolar.h"
 
@@ -10,6 +11,14 @@ bool HasAirSpeed(std::span<const TPuntVol> points) {
     constexpr float kLeastAirSpeed = 0.1f;
     return std::ranges::any_of(points,
                                [](const TPuntVol& point) { return point.VelAire() > kLeastAirSpeed; });
+}
+
+// The course at a fix, not that of the step to the next one: to the speed there belongs no other.
+float CourseAt(const TVolGPS& track, int i) {
+    const PointBlock& points = track.puntos;
+    if (points[i].Estado.heading != TFlagsPunt::kNoHeading) return track.Rumbo_Punto(i);
+    const int from = points.FixBefore(i), to = points.FixAfter(i);
+    return from == to ? 0 : float(Demora_Coords(points[from].Coord, points[to].Coord, false));
 }
 
 }  // namespace
@@ -26,8 +35,9 @@ void WindPass::Run(TVolGPS& track) {
 
 void WindPass::Visit(TVolGPS& track, int i) {
     TPuntVol& point = track.puntos[i];
-    const float speed = track.Velocidad_Punto(i), heading = track.Rumbo_Punto(i);
-    if (!track.sin_fecha) estimator_.Recalcula(speed, heading, speed_, direction_, point.Temps);
+    const bool fix = track.puntos.IsFix(point);
+    const float speed = track.Velocidad_Punto(i), heading = CourseAt(track, i);
+    if (fix && !track.sin_fecha) estimator_.Recalcula(speed, heading, speed_, direction_, point.Temps);
     point.SetVelViento(speed_);
     point.SetDirViento(int(direction_ / kRadiansPerDegree));
     if (!derives_air_speed_) return;

@@ -17,7 +17,6 @@ namespace {
 
 // pixels: lines are cut far outside, so that they don't change with the window
 constexpr int kFlatRim = 4000;
-constexpr size_t kMostVertices = 4000;  // of one polyline
 constexpr size_t kMostMarkerIcons = 9999;
 
 // The part of the segment between two homogeneous points that lies within the rectangle.
@@ -97,7 +96,7 @@ void LinePainter::DrawFlat(IDCcoord& dc, const Drawn& drawn) const {
         for (int piece = 1; piece < pieces; piece++)
             add(step.from + (step.to - step.from) * piece / pieces, k);
         add(step.to, k);
-        if (leave < 1 || line.size() >= kMostVertices) flush();
+        if (leave < 1) flush();
         if (arrows || wind) steps.push_back(step);
     }
     flush();

@@ -86,7 +86,7 @@ Outline::Detail LinePainter::DetailFor(const LineStyle& style) const {
     const bool symbols = request_.con_puntos || Config->Tracks.DrawTrackArrows || !view_.Flat();
     detail.margin = symbols ? 5 * style.screen_width + 40 : style.screen_width + 2;
     detail.thinning = 5 * std::sqrt(std::max(track_.ancho, 1)) * (track_.estilo_linea ? 2 : 1);
-    detail.skip_invalid = Config->Tracks.Ignore_Error_Points2;
+    detail.skip_invalid = Config->Tracks.Ignore_Error_Points2 && !track_.puntos.all_fixes_count;
     if (solid_) detail.longest_line = kLongestOverHills;
     if (coloured_ || request_.con_puntos) detail.longest_line = 0;
     return detail;

@@ -63,9 +63,13 @@ void TTramoTrack::Exporta_a_WPT(TBaliza& waypoint) const { waypoint.Coord = Figu
 SectionFigures TTramoTrack::Figures() const {
     SectionFigures f;
     if (!Covers(*this)) return f;
-    const TPuntVol &a = track->puntos[first], &b = track->puntos[last];
-    f.start = a.Coord, f.start.alt = a.Altura();
-    f.end = b.Coord, f.end.alt = b.Altura();
+    const PointBlock& points = track->puntos;
+    int from = first, to = last;
+    while (from < last && points.IsInvalidFix(points[from])) from++;
+    while (to > from && points.IsInvalidFix(points[to])) to--;
+    const TPuntVol &a = points[from], &b = points[to];
+    f.start = a.Coord, f.start.alt = points.AltitudeOf(a);
+    f.end = b.Coord, f.end.alt = points.AltitudeOf(b);
     f.duration = b.Temps - a.Temps;
     f.length = b.DistAcum - a.DistAcum;
     f.straight_distance = std::max(Distancia(a.Coord, b.Coord), 0.0);

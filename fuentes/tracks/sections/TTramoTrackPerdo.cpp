@@ -6,6 +6,7 @@
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/TrackWidth.h"
 #include "tracks/fields/FieldTexts.h"
 
 TTramoTrackPerdo::TTramoTrackPerdo(TVolGPS& owner, int from, int to, int n)
@@ -91,7 +92,7 @@ bool TTramoTrackPerdo::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value
             track->con_descripciones |= own->Nombre.strlen() > 0;
             break;
         case CAMPO_TrackLineWidth:
-            own->AnchoPx = int16_t(std::clamp(TruncInt(value.valor), -1, kWidestLine));
+            own->AnchoPx = int16_t(std::clamp(TruncInt(value.valor), -1, kWidestTrack));
             break;
         case CAMPO_TrackColour:
             own->Color = uint32_t(TruncInt64(value.valor));

@@ -22,8 +22,9 @@ namespace {
 
 using Feature = TPolilineaFast;
 
-constexpr int AnyPoi = 11500;  // the layer above all points of interest
-constexpr int RingsForAnyPoi = 8, RingsForLayer = 10, RingsForTown = 11;
+constexpr int AnyPoi = 11500;                                 // the layer above all points of interest
+constexpr int FirstSettlement = 8193, LastSettlement = 8198;  // layers, from capitals to hamlets
+constexpr int RingsForAnyPoi = 8, RingsForLayer = 10;
 constexpr double PlaceRadius = 4000;  // metres: the index knows a place only roughly
 constexpr double AlertSteps = 5.75;   // of a cell's grid
 
@@ -317,14 +318,42 @@ void TMapaVectorialFast::GetProximityPOIS(const TPuntoCoord& point, int category
     ReordenaPoisDist(places);
 }
 
+// The town's own point, else a place of its name; within its rectangle, the nearest to the middle first.
 bool TMapaVectorialFast::EvGetPoiRect(const TRectCoordi& rect, const DString& name, TPuntoCoord& point) {
+    constexpr size_t mostCells = 1000;
+    TPuntoCoord middle;
+    vector2D centre;
+    if (levels_.empty() || !rect.PuntoCentral(middle) || !Plane().Project(middle, centre)) return false;
+    TLevelVectorialFast& level = *levels_[0];
+    TRectIGd box(centre, centre);
+    for (const auto& [lon, lat] :
+         {std::pair(rect.w, rect.s), {rect.w, rect.n}, {rect.e, rect.s}, {rect.e, rect.n}}) {
+        TPuntoCoord corner = middle;
+        corner.lon = lon, corner.lat = lat;
+        if (vector2D p; Plane().Project(corner, p)) box.Incrementa({p, p});
+    }
+    std::vector<int> cells = level.CellsTouching(box);
+    std::ranges::sort(cells, {}, [&](int cell) { return Distancia2(level.CentreOf(cell), centre); });
+    cells.resize(std::min(cells.size(), mostCells));
+
+    const std::string wanted = Normalised(name.Vista(), codepage_);
+    const std::vector<bool> places = LayersOfCategory(AnyPoi);
     bool found = false;
-    if (!rect.PuntoCentral(point)) return false;
-    GetProximityPOIS_2(TPuntoCoord(point), AnyPoi, RingsForTown, nullptr,
-                       [&](const TDibVect& cell, const Feature& f) {
-                           if (!found && cell.NombrePolilinea(f) == name.Vista())
-                               found = Plane().Unproject(cell.GetPoint(f.firstPoint), point);
-                           return !found;
-                       });
+    for (const int index : cells) {
+        const HeldCell cell = level.Busca_o_Crea(index);
+        for (int i = 0; cell && i < std::ssize(cell->content.features); i++) {
+            const Feature& f = cell->content.features[i];
+            const bool isTown = f.TipoCapa >= FirstSettlement && f.TipoCapa <= LastSettlement;
+            const bool isPlace = f.TipoCapa < places.size() && places[f.TipoCapa];
+            if (!f.IsPoint() || !(isTown || (isPlace && !found))) continue;
+            TPuntoCoord place;
+            if (Normalised(cell->content.NombrePolilinea(f), codepage_) != wanted ||
+                !Plane().Unproject(cell->content.GetPoint(f.firstPoint), place) ||
+                !rect.Punto_Interior(place))
+                continue;
+            point = place, found = true;
+            if (isTown) return true;
+        }
+    }
     return found;
 }

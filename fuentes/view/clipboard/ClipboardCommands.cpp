@@ -54,7 +54,7 @@ void Click_Command_Edit_Copy(CommandCall& call) {
     const TRelojTierra busy;
     const bool selected = e == call.view.GetObjetoSeleccionado() && e->Tipo() != OBJ_Multiple;
     const Owned part = selected ? MarkedPart(call.view, *e) : nullptr;
-    call.view.Tool<TClipboardObjsVarno>().Copy(part ? *part : *e, "");
+    call.view.Tool<TClipboardObjsVarno>().Copy(part ? *part : *e, "", e);
     call.view.Actu_Checks_Global();
 }
 
@@ -87,10 +87,19 @@ TElementoGPS* Insert(TVisor_VarnoGPS& view, TElementoGPS& target, int position, 
     return child;
 }
 
+// The target would take its own copy in, and hold all twice.
+bool IsMergedIntoItself(TVisor_VarnoGPS& view, TElementoGPS& target, const TElementoGPS& e) {
+    TElementoGPS* const source = view.Tool<TClipboardObjsVarno>().SourceOfPasted();
+    return source && MergesInto(target, e) && e.Tipo() == target.Tipo() &&
+           (source == &target || source->GetPadreTipo(target.Tipo()) == &target);
+}
+
 // Into the target, converted for it, or else into the open data. Answers what was inserted, or null.
 TElementoGPS* Click_Command_Edit_Paste_2(TVisor_VarnoGPS& view, TElementoGPS& target, int position, Owned e,
                                          bool join) {
     NameAsCopy(*e);
+    if (IsMergedIntoItself(view, target, *e))
+        return Insert(view, e->IsFile() || !target.GetPadre() ? view : *target.GetPadre(), -1, e, join);
     if (TElementoGPS* child = Insert(view, target, position, e, join)) return child;
     TElementoGPS* made = nullptr;
     if (!view.Convierte_Objeto(e.get(), &target, target.Tipo_Obj_Hijo(), &made))

@@ -57,6 +57,14 @@ bool TakeField(std::string_view& rest, std::string& field) {
     return false;
 }
 
+// With the identity: no two copies have the same.
+std::string_view HeadOf(std::string_view record) {
+    size_t end = 0;
+    for (int field = Mark; field <= Identity && end != std::string_view::npos; field++)
+        end = record.find(',', end + 1);
+    return record.substr(0, end);
+}
+
 DString TextOf(TElementoGPS& e) {
     DString text;
     e.Nom__Elemento(text);
@@ -106,7 +114,7 @@ std::unique_ptr<TElementoGPS> TClipboardObjsVarno::ReadPasteElementoGPS(std::str
     return e;
 }
 
-int TClipboardObjsVarno::Copy(TElementoGPS& e, const char* options) {
+int TClipboardObjsVarno::Copy(TElementoGPS& e, const char* options, TElementoGPS* source) {
     const OpenClipboard clipboard;
     if (!clipboard) return 0;
     bool hasData = false;
@@ -119,6 +127,8 @@ int TClipboardObjsVarno::Copy(TElementoGPS& e, const char* options) {
     forms->Add(own, true);
     if (const wxString name = text; !name.empty()) forms->Add(new wxTextDataObject(name));
     if (!wxTheClipboard->SetData(forms)) return 0;
+    source_ = source ? source : &e;
+    copied_ = HeadOf(record);
     ClipboardWatch::Get().Heard({kRecordFormat, text.strlen() ? ClipboardWatch::kText : ""});
     return PlacedRecord | (text.strlen() ? PlacedText : 0) | (hasData ? PlacedData : 0);
 }
@@ -128,7 +138,9 @@ std::unique_ptr<TElementoGPS> TClipboardObjsVarno::Paste() {
     if (!clipboard.HoldsRecord()) return nullptr;
     wxCustomDataObject record(RecordFormat());
     if (!wxTheClipboard->GetData(record)) return nullptr;
-    return ReadPasteElementoGPS({static_cast<const char*>(record.GetData()), record.GetSize()});
+    const std::string_view bytes(static_cast<const char*>(record.GetData()), record.GetSize());
+    pastedIsOwn_ = HeadOf(bytes) == copied_;
+    return ReadPasteElementoGPS(bytes);
 }
 
 bool TClipboardObjsVarno::Paste_Enabled() {

@@ -76,7 +76,6 @@ void FillSendTo(TDatos_VarnoGPS& document, TVectorComandas& menu, TElementoGPS* 
 }
 
 void AddClipboardEntries(TVectorComandas& menu, TElementoGPS& e) {
-    constexpr TComandasVarnoGPS ElementsEditSubmenu = 3064;
     int allowed = e.bits.protegido ? 0 : e.PuedeCopiarCortarPegarBorrar();
     if (e.bits.solo_lectura) allowed &= MayCopy;
     TVectorComandas submenu;
@@ -85,7 +84,7 @@ void AddClipboardEntries(TVectorComandas& menu, TElementoGPS& e) {
     if (allowed & MayPaste) submenu.Anyade_Comanda(CMD_Paste);
     if (!submenu.Numero()) return;
     for (TItemComanda& item : menu)
-        if (item.submenu && item.id == ElementsEditSubmenu) {
+        if (item.submenu && item.id == SUBMENU_Edit) {
             item.submenu->Anyade_Comanda(CMD_Separator);
             item.submenu->Anyade(submenu, false);
             return;

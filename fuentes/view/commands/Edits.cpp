@@ -2,6 +2,7 @@
 
 #include "dialogs/TForm_MessageBox_Check.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "elements/SignatureQuestion.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/ini/TvarConfig.h"
@@ -11,19 +12,45 @@
 #include "view/Messages.h"
 #include "view/tools/Removals.h"
 
+namespace {
+
+// Whose signature covers the element: a track's covers its points, too.
+TElementoGPS& SignedFile(TElementoGPS& e) {
+    TElementoGPS* const track = e.GetPadreTipo(OBJ_Track);
+    return track ? *track : e;
+}
+
+// Only a signed track asks, so only tracks are compared.
+unsigned long long VersionOf(const TElementoGPS& file) {
+    const auto* track = dynamic_cast<const TVolGPS*>(&file);
+    return track ? track->Version() : 0;
+}
+
+}  // namespace
+
+// Whether a signature is at stake shows when the change is made: what changes nothing asks nothing. Only a
+// copy of the whole file brings it back.
 bool ChangeElement(TVisor_VarnoGPS& view, TElementoGPS& e, const std::function<bool()>& change,
                    bool grouped) {
-    const RefElemento alive = &e;
-    if (e.EsSoloLectura() || !e.Pregunta_Firma_Editable(false) || !alive) return false;
+    if (e.EsSoloLectura()) return false;
     if (!grouped) view.Tool<Removals>().Finish();
     TUndoEditElementoGPS& undo = view.Datos().undo;
-    const bool remembered = undo.Empila(e, TUndoEditElementoGPS::MODIFICA, grouped);
+    TElementoGPS& file = SignedFile(e);
+    const int signature = file.Tipo_Firma();
+    const bool wasChanged = file.bits.modificado;
+    const auto version = VersionOf(file);
+    const bool remembered =
+        undo.Empila(signature == TVolGPS::kUnsigned ? e : file, TUndoEditElementoGPS::MODIFICA, grouped);
     if (!change()) {
         if (remembered) undo.UndoCancel(e);
         return false;
     }
+    const bool asks = signature == TVolGPS::kForeignSignature && VersionOf(file) != version;
+    const bool confirmed = !asks || AskToLoseSignature(file);
+    if (asks && confirmed) file.Cancela_Firma(TVolGPS::kDropAnySignature);
+    if (!confirmed && undo.TakeBack()) file.bits.modificado = wasChanged;
     view.Modificado_Objetos(false, &e);
-    return true;
+    return confirmed;
 }
 
 TStringNomFitx UnusedName(TVisor_VarnoGPS& view, const TStringNomFitx& wanted) {

@@ -83,7 +83,7 @@ std::unique_ptr<TElementoGPS> ReadTrack(const TStringNomFitx& file, const TSchem
         }
         TPuntVol point;
         point.Coord = *place;
-        point.Coord.alt = 0;
+        point.Coord.alt = TBaliza::NoAltitude;
         point.Estado.joined = std::exchange(joined, true) && !table.afterEmptyLine;
         for (int i = 0; i < std::ssize(values); i++) SetColumn(point, schema.fields[i].campo, values[i]);
         track->puntos.Anyade(std::move(point));
@@ -99,7 +99,7 @@ std::unique_ptr<TElementoGPS> ReadTrack(const TStringNomFitx& file, const TSchem
 
 struct TableImport {
     ETipoArchivo fileType;
-    int title;  // of Menu
+    TIdiomaTexto title;
     std::span<const TEnumCampo> columns;
     Reader read;
     const char* extension;
@@ -110,7 +110,7 @@ bool AskSchema(const TableImport& kind, const TStringNomFitx& file, TSchemaImpor
     for (const TEnumCampo field : kind.columns) offered.Anyade(field);
     bool wholeFolder = false, allInOne = false, layerPerFile = false;
     // "Coordinate system of %s"
-    return TForm_Importar_TXT().Ejecuta(PtrIdiomaDef->Menu[kind.title], file, offered, schema) &&
+    return TForm_Importar_TXT().Ejecuta(kind.title, file, offered, schema) &&
            TForm_Proyeccion_Datum().Ejecuta(
                schema.projection, schema.datum, WithName(PtrIdiomaDef->Mapas[73], file.nom_fitx_sinext()),
                TRectIGd(), false, file, wholeFolder, allInOne, layerPerFile, false, false);
@@ -125,8 +125,7 @@ void ImportTables(const TableImport& kind, CommandCall& call) {
     VectorS<TStringNomFitx> files;
     if (named.strlen())
         files.Anyade(named);
-    else if (!Get_Nombre_Archivo(kind.fileType, named, GNA_AbrirVarios, PtrIdiomaDef->Menu[kind.title],
-                                 &files) ||
+    else if (!Get_Nombre_Archivo(kind.fileType, named, GNA_AbrirVarios, kind.title, &files) ||
              !files.Numero())
         return;
     TSchemaImportDataGPS schema;
@@ -149,7 +148,8 @@ void ImportTables(const TableImport& kind, CommandCall& call) {
 }
 
 void Click_Command_Vuelos_Importar(CommandCall& call) {
-    ImportTables({TA_VuelosTexto, 155, kTrackColumns, ReadTrack, "trk"}, call);
+    // "Import tracks from a table"
+    ImportTables({TA_VuelosTexto, TIdiomaDefGPS::Menu(155), kTrackColumns, ReadTrack, "trk"}, call);
 }
 
 }  // namespace

@@ -93,7 +93,7 @@ void LinkLabels(CommandCall& call, TCjtoPolilineasCoords& lines, int targetLayer
     const TRelojTierra busy;
     call.view.SetObjetosSeleccionados(VectorP<TElementoGPS>());
     call.view.SetObjetoSenyalado(nullptr, -1);
-    call.view.Tool<LineEditor>().ForgetUndo();
+    call.view.Tool<LineEditor>().ForgetUndo(&lines);
     lines.ResetEditing();
     lines.Vincular_Etiqutas_Entidades(targetLayer, labelLayer, false, *metres);
     lines.TeModifique();

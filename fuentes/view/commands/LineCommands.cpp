@@ -40,14 +40,14 @@ struct Editing {
     TCjtoPolilineasCoords& lines;
 
     void WillChange(TPolilineaCoords& line, bool chained = false) {
-        editor.Undo().Empila_Linea(lines, line, false, false, chained);
+        editor.Remember(lines, line, false, false, chained);
     }
     void WillGo(TPolilineaCoords& line, bool chained) {
         view.Cancela_Referencias_A(&line, false);
-        editor.Undo().Empila_Linea(lines, line, true, false, chained);
+        editor.Remember(lines, line, true, false, chained);
     }
     void WasAdded(TPolilineaCoords& line, bool chained) {
-        editor.Undo().Empila_Linea(lines, line, false, true, chained);
+        editor.Remember(lines, line, false, true, chained);
     }
 
     // Positions: of the multiple selection, else of the current line.
@@ -95,6 +95,13 @@ void ChangeChosen(Editing& e, const std::function<void(TPolilineaCoords&)>& chan
         change(e.lines[position]);
         e.lines[position].TeModifique();
     }
+}
+
+void ChangePlace(Editing& e, void (TCjtoPolilineasCoords::*send)()) {
+    TPolilineaCoords* const line = e.lines.Selected();
+    if (!line) return;
+    e.editor.RememberPlace(e.lines, *line);
+    (e.lines.*send)();
 }
 
 TPolilineaCoords& StartLine(Editing& e, CommandCall& call, ETipoPolil kind) {
@@ -177,7 +184,15 @@ void Elimina_Linea_Editando(Editing& e, CommandCall&) {
     e.lines.FeatureChanged();
 }
 
-// Outside the editor: the selected point of a track.
+// Whether more than one place is left of a line or area, or the place of a point.
+bool IsStillAFeature(const TPolilineaCoords& feature) {
+    const std::span<const TPuntoCoord> all = feature.Vertices();
+    if (feature.tipo == POLIL__PUNTO) return !all.empty();
+    return std::ranges::any_of(all, [&](const TPuntoCoord& place) { return !(place == all.front()); });
+}
+
+// Without a chosen vertex, and with the last but one, the whole feature goes. Outside the editor: the
+// selected point of a track.
 void Click_Command_EditPol_Borra_Punto(CommandCall& call) {
     LineEditor& editor = call.view.Tool<LineEditor>();
     if (TEditTrack& tracks = call.view.Tool<TEditTrack>(); tracks.Track()) return tracks.DeleteMarkedPoints();
@@ -185,10 +200,13 @@ void Click_Command_EditPol_Borra_Punto(CommandCall& call) {
     TCjtoPolilineasCoords& lines = *editor.lines;
     TPolilineaCoords* const line = lines.Selected();
     const int first = lines.punto_ini_sel;
-    if (!line || first < 0 || first >= line->puntos.Numero()) return;
-    editor.Undo().Empila_Linea(lines, *line, false, false, false);
-    RemoveCorners(*line, first,
-                  std::clamp(lines.punto_fin_sel, first, line->puntos.Numero() - 1) - first + 1);
+    if (!line) return;
+    if (!line->puntos.Existe(first)) return void(call.view.Ejecuta_Comanda(CMD_DeleteLine));
+    TPolilineaCoords rest(*line);
+    RemoveCorners(rest, first, std::clamp(lines.punto_fin_sel, first, line->puntos.Numero() - 1) - first + 1);
+    if (!IsStillAFeature(rest)) return void(editor.RemoveLine(*line, false));
+    editor.Remember(lines, *line, false, false, false);
+    line->CopyExactly(rest);
     line->TeModifique();
     editor.Edita_Polilinea(lines.linea_sel, std::max(first - 1, 0));
     call.view.Modificado_Objetos(false, nullptr);
@@ -255,7 +273,9 @@ bool AskOperation(TComandasVarnoGPS id, int& operation) {
         return true;
     }
     VectorS<DString> operations;  // as PolygonOperation
-    for (const int text : {20808, 20809, 20810}) operations.Anyade(PtrIdiomaDef->Mapas[text]);
+    const auto& texts = PtrIdiomaDef->Mapas;
+    // "Add it to the polygon", "Cut it out of the polygon", "Keep what both share"
+    for (const char* text : {texts[20808], texts[20809], texts[20810]}) operations.Anyade(text);
     // "What is to be done with the drawn area?"
     return TForm_Pregunta_Radios().Ejecuta(operations, operation, PtrIdiomaDef->ProgramName(),
                                            PtrIdiomaDef->Mapas[20811]);
@@ -400,9 +420,9 @@ CommandRows LineCommands() {
         LineRow(CMD_DeleteIsland, CurrentLine,
                 [](Editing& e, CommandCall&) { ChangeChosen(e, &TPolilineaCoords::Elimina_Islas); }),
         LineRow(CMD_SendLineToBack, CurrentLine,
-                [](Editing& e, CommandCall&) { e.lines.Enviar_Select_Atras(); }),
+                [](Editing& e, CommandCall&) { ChangePlace(e, &Set::Enviar_Select_Atras); }),
         LineRow(CMD_BringLineToFront, CurrentLine,
-                [](Editing& e, CommandCall&) { e.lines.Enviar_Select_Delante(); }),
+                [](Editing& e, CommandCall&) { ChangePlace(e, &Set::Enviar_Select_Delante); }),
         LineRow(CMD_MoveToActiveLayer, CurrentLine, Click_Command_EditPol_Popup_Cambia_a_CapaActiva),
         LineRow(CMD_ExportToTrack, CurrentLine, Click_Command_EditPol_Popup_Exportar_a_Track),
         LineRow(CMD_ExportToWaypoints, CurrentLine, ExportToWaypoints),

@@ -210,8 +210,12 @@ void Click_Command_Popup_Mapas_Eliminar_Capa(CommandCall& call, TCapaPolilineas&
     if (!lines || !AskYesNo(WithName(PtrIdiomaDef->Mapas[21900], name))) return;
     call.view.SetObjetosSeleccionados(VectorP<TElementoGPS>());
     call.view.SetObjetoSenyalado(nullptr, -1);
-    call.view.Tool<LineEditor>().ForgetUndo();
     lines->ResetEditing();
+    LineEditor& editor = call.view.Tool<LineEditor>();
+    editor.RememberDeleted(*lines, layer);
+    for (TPolilineaCoords& feature : lines->lineas)
+        if ((layer.es_clase ? feature.nivel : feature.capa_id) == layer.idcapa)
+            editor.Remember(*lines, feature, true, false, true);
     lines->Elimina_Capa(&layer, true);
     lines->TeModifique();
 }

@@ -66,11 +66,11 @@ CommandState WithFile(const CommandCall& call) {
 void DownloadSpeedCameras(CommandCall& call) {
     const TListStorageElements::Busy busy(Devices(call.view));
     auto* const device = dynamic_cast<TStorageElementDruvel_Pocket*>(call.element);
-    if (AskYesNo(PtrIdiomaDef->Menu[1141])) {  // "Download the speed cameras?"
+    const char* const copyLast = PtrIdiomaDef->Menu[22607];  // "Copy those of the last download to the..."
+    if (AskYesNo(PtrIdiomaDef->Menu[1141])) {                // "Download the speed cameras?"
         if (DString error; !RemoteData(call.view).DownloadRadars(error)) return call.view.ShowError(error);
         call.view.Datos().Abre_BalizasPoi();
-        // "Copy those of the last download to the..."
-    } else if (!device || !AskYesNo(PtrIdiomaDef->Menu[22607])) {
+    } else if (!device || !AskYesNo(copyLast)) {
         return;
     }
     if (device) device->Download_Remote_Radars();

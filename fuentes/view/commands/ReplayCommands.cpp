@@ -16,9 +16,12 @@ namespace {
 TVolAnimacioWeb FlightOf(const TVolGPS& track, const IDCcoord& dc) {
     TVolAnimacioWeb flight{track.Nom_Piloto(), track.icono};
     const double toLocal = -track.Hora_Local_Vol();
-    for (const TPuntVol& point : track.puntos)
-        if (TPointIG pixel; dc.cvar(point.Coord, pixel))
-            flight.points.push_back({pixel, point.Temps + toLocal});
+    for (const TPuntVol& point : track.puntos) {
+        const double time = point.Temps + toLocal;
+        const bool rises = flight.points.empty() || time >= flight.points.back().time;
+        if (TPointIG pixel; rises && track.puntos.IsFix(point) && dc.cvar(point.Coord, pixel))
+            flight.points.push_back({pixel, time});
+    }
     return flight;
 }
 

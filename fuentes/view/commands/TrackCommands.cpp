@@ -186,7 +186,9 @@ void AddPieces(TVisor_VarnoGPS& view, const TVolGPS& track, int mode, int size) 
 void Click_Command_Popup_Vuelos_Separar(CommandCall& call, TVolGPS& track) {
     constexpr int kProposedSize = 500;
     VectorS<DString> ways;  // at pauses, by size, by sections
-    for (const int text : {21903, 21904, 21905}) ways.Anyade(PtrIdiomaDef->Vuelos[text]);
+    const auto& texts = PtrIdiomaDef->Vuelos;
+    // "At long pauses", "Into pieces of one size", "Into its sections"
+    for (const char* text : {texts[21903], texts[21904], texts[21905]}) ways.Anyade(text);
     int mode = TVolGPS::kSplitAtPauses;
     bool later = false;
     // "How is the track to be split?"
@@ -199,20 +201,24 @@ void Click_Command_Popup_Vuelos_Separar(CommandCall& call, TVolGPS& track) {
         [&view = call.view](TVolGPS& open, int size) { AddPieces(view, open, TVolGPS::kSplitBySize, size); });
 }
 
-// The first one gets the points of all; the others stay open as they are.
-void Une__Tracks(TVisor_VarnoGPS& view, VectorP<TVolGPS>& tracks) {
+// Into a new track; all stay open as they are.
+void Une__Tracks(CommandCall& call, VectorP<TVolGPS>& tracks) {
     const auto start = [](const TVolGPS* track) { return track->Hora__Salida().Segs1970(); };
     std::vector<TVolGPS*> order;
     for (TVolGPS& track : tracks) order.push_back(&track);
     const bool byTime = std::ranges::none_of(order, &TVolGPS::Track_sin_Fecha) &&
                         AskYesNo(PtrIdiomaDef->Vuelos[21907]);  // "In the order of their times?"
     if (byTime) std::ranges::stable_sort(order, {}, start);
-    tracks.Vacia();
-    for (TVolGPS* track : order) tracks.Anyade(track);
+    auto joined = std::make_unique<TVolGPS>(&call.view.Datos().Tracks());
+    joined->Asigna_Vuelo(*order.front());
+    VectorP<TVolGPS> parts(10, 100, false);
+    parts.Anyade(joined.get());
+    for (TVolGPS* track : order | std::views::drop(1)) parts.Anyade(track);
     DString error;
-    if (ChangeElement(view, tracks[0], [&] { return Une_Tracks(tracks, error, false, byTime, true); }))
-        view.SetObjetoSeleccionado(&tracks[0], -1, true);
-    view.ShowError(error);
+    if (!Une_Tracks(parts, error, false, byTime, true)) return call.view.ShowError(error);
+    joined->nombre = UnusedName(call.view, joined->nombre);
+    joined->Set_Color_Aleatorio();
+    call.made = AddNewFile(call.view, std::move(joined));
 }
 
 // Those that are selected together, else all that are visible.
@@ -229,7 +235,7 @@ void Click_Command_Vuelos_Unir(CommandCall& call) {
     // "A protected track cannot be joined."
     for (const TVolGPS& track : tracks)
         if (track.bits.protegido) return void(ShowMessage(PtrIdiomaDef->Vuelos[321], MB_Error));
-    if (tracks.Numero() >= 2) Une__Tracks(call.view, tracks);
+    if (tracks.Numero() >= 2) Une__Tracks(call, tracks);
 }
 
 void Click_Command_Popup_Vuelos_Convert_Ruta(CommandCall& call, TVolGPS& track) {

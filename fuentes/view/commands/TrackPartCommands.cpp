@@ -19,16 +19,24 @@ constexpr int kListOfSections = 2;  // Muestra_Lista's kind
 
 // ---- Points
 
-// Those that a rectangle selected, in all tracks; without any, the one that was clicked.
+// The selected ones of the track, or of each of those that are selected together; without any, the one that
+// was clicked.
 void Click_Command_Popup_Vuelos_Subtrak_Borrar_Punto(CommandCall& call) {
+    std::vector<RefElemento> tracks;
+    if (call.id == CMD_DeleteSelectedPoints) {
+        tracks.emplace_back(TrackOf(call));
+        if (call.element == &call.view.Datos().seleccion)
+            for (TElementoGPS& e : call.view.Datos().seleccion.elems) tracks.emplace_back(&e);
+    }
     bool anySelected = false, changed = false;
-    for (TVolGPS& track : call.view.Datos().Tracks()) {
-        if (call.id == CMD_DeleteThisPoint ||
-            std::ranges::none_of(track.puntos, [](const TPuntVol& point) { return point.Estado.selected; }))
+    for (TElementoGPS* const e : tracks) {
+        TVolGPS* const track = call.view.Datos().Busca_Vuelo(e);
+        if (!track ||
+            std::ranges::none_of(track->puntos, [](const TPuntVol& p) { return p.Estado.selected; }))
             continue;
         anySelected = true;
         changed |= ChangeElement(
-            call.view, track, [&] { return track.DeleteSelectedPoints() > 0; }, changed);
+            call.view, *track, [&] { return track->DeleteSelectedPoints() > 0; }, changed);
     }
     const int point = PointOf(call);
     if (anySelected || point < 0) return;

@@ -39,7 +39,6 @@ void TEditTrack::Inicia(TVolGPS& track, int point) {
     Hold(track, point, point);
 
     LineEditor& editor = view_.Tool<LineEditor>();
-    editor.ForgetUndo();
     editor.lines = lines_.get();
     editor.mode = LineEditor::Plain;
     view_.SetEstado(VIEW_EditingTrack);
@@ -52,7 +51,6 @@ void TEditTrack::Aborta() {
     if (LineEditor& editor = view_.Tool<LineEditor>(); lines_ && editor.lines == lines_.get()) {
         editor.Set_Estado_Normal();
         editor.mode = LineEditor::Plain;
-        editor.ForgetUndo();
     }
     track_ = {};
 }

@@ -266,7 +266,8 @@ void Activa_Moving_Map(TVisor_VarnoGPS& view) {
 void Click_Command_MovingMap_Activar_GPS_2(TVisor_VarnoGPS& view) {
     if (Fleet(view).Port(PORT_SecondGps) || IsReceiverSet(PORT_SecondGps))
         return SwitchPort(view, PORT_SecondGps, false);
-    ShowMessage("You need to confugurate a second serial conection", MB_Error);
+    // "Choose the port of the second GPS in the..."
+    ShowMessage(PtrIdiomaDef->Comunicaciones[22113], MB_Error);
 }
 
 void StartMovingMap_Silent(TVisor_VarnoGPS& view, bool on) {
@@ -506,7 +507,9 @@ static void StopAndSaveRecordings(TVisor_VarnoGPS& view) {
         TFriends::Of(view.Datos()).Desconectado();
     }
     fleet.SaveRecordings(false);
-    if (ends) fleet.Desactiva_Todos();
+    if (!ends) return;
+    fleet.Desactiva_Todos();
+    view.Datos_Modificados(nullptr);  // closing may still be cancelled
 }
 
 bool AskToStopMovingMap(TVisor_VarnoGPS& view) {

@@ -4,9 +4,9 @@
 #include "canvas/IDC_VarnoGPS.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "maps/mapset/TCjtoCharts.h"
-#include "navigation/LiveFields.h"
 #include "polylines/convert/Conversions.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "vectormaps/TMapaVectorial.h"
@@ -196,7 +196,7 @@ void Click_Command_MovingMap_Training_ByTime(TVisor_VarnoGPS& view) {
 }
 
 // The goal is asked for in the user's unit.
-CommandRow GoalRow(TComandasVarnoGPS id, int prompt, TEnumTipoMagnitudes magnitude,
+CommandRow GoalRow(TComandasVarnoGPS id, TIdiomaTexto prompt, TEnumTipoMagnitudes magnitude,
                    void (Mobile::*arm)(double)) {
     return ViewRow(id, [=](TVisor_VarnoGPS& view) {
         const auto start = [=, &view](DString text) {
@@ -206,8 +206,7 @@ CommandRow GoalRow(TComandasVarnoGPS id, int prompt, TEnumTipoMagnitudes magnitu
                 StartTraining(view, [=](Mobile& mobile) { (mobile.*arm)(goal); });
         };
         view.Tool<PendingDialogs>().AskText(
-            DString(PtrIdiomaDef->Menu[prompt]) << " (" << Unidades.Nombre_Unidad_Mag(magnitude) << ")", "",
-            start);
+            DString(prompt.c_str()) << " (" << Unidades.Nombre_Unidad_Mag(magnitude) << ")", "", start);
     });
 }
 
@@ -271,8 +270,11 @@ CommandRows RecordingCommands() {
 
         {CMD_FreeTraining, TABLE_Global, Click_Command_MovingMap_Training_Free},
         ViewRow(CMD_TrainingByTime, Click_Command_MovingMap_Training_ByTime),
-        GoalRow(CMD_TrainingByDistance, 1116, MAG_Distancia, &Mobile::Ini_Training_ByDist),
-        GoalRow(CMD_TrainingByCalories, 1117, MAG_Energia, &Mobile::Ini_Training_ByCalories),
+        // "Distance of the training"
+        GoalRow(CMD_TrainingByDistance, TIdiomaDefGPS::Menu(1116), MAG_Distancia,
+                &Mobile::Ini_Training_ByDist),
+        GoalRow(CMD_TrainingByCalories, TIdiomaDefGPS::Menu(1117), MAG_Energia,  // "Energy of the training"
+                &Mobile::Ini_Training_ByCalories),
 
         ViewRow(CMD_ResetAllCounters, Click_Command_MovingMap_Resetear_Todos),
         FleetRow(CMD_ResetStopwatch, &TControlFlota::Reset_Cronometro),

@@ -14,9 +14,7 @@
 
 namespace {
 
-constexpr int kTextStarted = 684, kTextResumed = 656, kTextStopped = 1126;  // of "Menu"
-
-void Tell(TVisor_VarnoGPS& view, int text) { PostNotice(view, PtrIdiomaDef->Menu[text], MB_Information); }
+void Tell(TVisor_VarnoGPS& view, const char* text) { PostNotice(view, text, MB_Information); }
 
 void SetState(TVisor_VarnoGPS& view, RecordingState state) {
     const bool was = IsRecording();
@@ -41,7 +39,7 @@ void Stop(TVisor_VarnoGPS& view, bool withNavigation, bool interactive) {
         Click_Command_MovingMap_Cancel_Navigation(view);
     }
     if (!interactive) return;
-    Tell(view, kTextStopped);
+    Tell(view, PtrIdiomaDef->Menu[1126]);  // "The recording has ended."
     if (Config->TiempoReal.ShowTripReviewWhenTriplogStop) view.Ejecuta_Comanda(CMD_ReviewTrip);
 }
 
@@ -55,7 +53,8 @@ void Start(TVisor_VarnoGPS& view, bool quietly, bool interactive) {
     if (before == RECORDING_Paused) PausePlay(view, false);
     if (told && !Fleet(view).EsActivo()) StartMovingMap_Silent(view);
     SetState(view, RECORDING_On);
-    if (told && IsRecording()) Tell(view, before == RECORDING_Paused ? kTextResumed : kTextStarted);
+    // "The recording goes on.", "The trip is being recorded."
+    if (told && IsRecording()) Tell(view, PtrIdiomaDef->Menu[before == RECORDING_Paused ? 656 : 684]);
 }
 
 // False: the window has refused it.

@@ -62,10 +62,10 @@ void PreguntaEnviaInvitaciones(TVisor_VarnoGPS& view, int kind,
                                const std::vector<const TNewFriend*>& unknown) {
     // "%s doesn't use the friends service yet. Send an invitation by e-mail?", "... through the social
     // network?",
-    // "... Prepare an invitation?"
-    const int question = kind == LOGIN_Email ? 839 : kind == LOGIN_Social ? 1101 : 840;
+    // "%s doesn't use the friends service. Send...", "%s doesn't use the friends service. Make..."
+    const char* question = PtrIdiomaDef->Menu[kind == LOGIN_Email ? 839 : kind == LOGIN_Social ? 1101 : 840];
     const DString people = Joined(unknown, &TNewFriend::telephone, ", ");
-    if (!AskYesNo(WithName(PtrIdiomaDef->Menu[question], people))) return;
+    if (!AskYesNo(WithName(question, people))) return;
     DString error, text;
     const bool sent = kind == LOGIN_Social ? view.Tool<TFacebookElem>().SendInvitation(error)
                                            : Friends(view).SendInvitation(

@@ -114,13 +114,13 @@ static bool Valor_Fuente(TCampoConfigRaro&, TValCampo& val, bool) {
 
 // ---- Charts
 
-static TFilaOpciones Grafica(std::function<TintConfig&()> ajuste, int texto_0, int texto_1,
+static TFilaOpciones Grafica(std::function<TintConfig&()> ajuste, TIdiomaTexto texto_0, TIdiomaTexto texto_1,
                              bool automatic = false) {
     const auto lista = [=](VectorP<TValCampo>& valores) {
         // "Automatic"
         if (automatic) valores.Anyade(new TValCampo(-1, PtrIdiomaDef->Opciones[429], nullptr));
-        valores.Anyade(new TValCampo(0, PtrIdiomaDef->Opciones[texto_0], nullptr));
-        valores.Anyade(new TValCampo(1, PtrIdiomaDef->Opciones[texto_1], nullptr));
+        valores.Anyade(new TValCampo(0, texto_0, nullptr));
+        valores.Anyade(new TValCampo(1, texto_1, nullptr));
         return true;
     };
     return {[=](TCampoConfigRaro&, auto& valores) { return lista(valores); },
@@ -228,9 +228,11 @@ void Filas_Datos(TFilas& filas) {
                                  },
                                  nullptr};
     filas[ROW_GraphIgnoresDay] = Grafica(
-        []() -> auto& { return Config->Graficas.IgnorarDia; }, 302, 303);
+        []() -> auto& { return Config->Graficas.IgnorarDia; }, TIdiomaDefGPS::Opciones(302),  // "Time of day"
+        TIdiomaDefGPS::Opciones(303));  // "Date and time"
     filas[ROW_GraphAxis] = Grafica(
-        []() -> auto& { return Config->Graficas.ParamX_Graficas; }, 304, 305, true);
+        []() -> auto& { return Config->Graficas.ParamX_Graficas; }, TIdiomaDefGPS::Opciones(304),  // "Time"
+        TIdiomaDefGPS::Opciones(305), true);  // "Distance"
     filas[ROW_GraphExtraFields] = Si_o_No([]() -> auto& { return Config->Graficas.CamposExtra; });
     filas[ROW_GraphGradient] = Si_o_No([]() -> auto& { return Config->Graficas.Gradient; });
     filas[ROW_GraphGround] = Si_o_No([]() -> auto& { return Config->Tracks.Draw_LandAltitude_Graph; });

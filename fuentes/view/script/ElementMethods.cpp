@@ -8,6 +8,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/Losses.h"
+#include "files/io/FileStamps.h"
 #include "tracks/TVolGPS.h"
 #include "vectormaps/TMapaVectorial.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -31,6 +32,7 @@ void SaveAs(Call call, const TStringNomFitx& file, const DString& options) {
         RegistraComun(LossText(file, lost));
     call.Slowly(
         [&](DString& error) { return element.GravateComo(file, error, call.script.monitor, options); });
+    FileStamps::Remember(file);
 }
 
 void SaveUnderName(Call call) {

@@ -44,14 +44,6 @@ struct Drop {
     bool Onto(TTipoObjetoGPS kind) const { return target && target->Tipo() == kind; }
 };
 
-// Of a layer, a list of layers, or a vector map that can be edited.
-TCjtoPolilineasCoords* LinesOf(TElementoGPS* e) {
-    if (auto* layer = dynamic_cast<TCapaPolilineas*>(e)) return layer->GetPolilineas();
-    if (auto* layers = dynamic_cast<TCapasPolilineas*>(e)) return layers->GetPolilineas();
-    auto* map = dynamic_cast<TMapa*>(e);
-    return map && map->VectorialEditable() ? map->vectorMap->GetPolilineas() : nullptr;
-}
-
 template <TTipoObjetoGPS kind>
 bool Wanted(const Drop& drop) {
     return drop.wanted == kind;
@@ -78,11 +70,16 @@ bool RouteToTrack(Drop& drop) {
 }
 
 bool OntoLines(const Drop& drop) {
-    return (drop.Onto(OBJ_Mapa) || drop.Onto(OBJ_Capa)) && LinesOf(drop.target);
+    return (drop.Onto(OBJ_Mapa) || drop.Onto(OBJ_Capa)) && FeaturesOf(drop.target);
 }
 
 bool WaypointsToLines(Drop& drop) {
-    TCjtoPolilineasCoords& lines = *LinesOf(drop.target);
+    TCjtoPolilineasCoords& lines = *FeaturesOf(drop.target);
+    if (!lines.Puede_Nuevos_Puntos()) {
+        drop.view.ShowError(PtrIdiomaDef->Mapas[22400]);  // "This shapefile holds another kind of shapes..."
+        return false;
+    }
+    const int known = lines.Numero();
     const int layer = drop.Onto(OBJ_Capa) ? static_cast<TCapaPolilineas*>(drop.target)->idcapa : kActiveLayer;
     if (drop.source.Tipo() == OBJ_Balizas) {
         Convierte_Balizas_Polilineas(drop.Source<TBalizas>(), lines, layer);
@@ -94,6 +91,7 @@ bool WaypointsToLines(Drop& drop) {
     }
     lines.Crea_Rects();
     lines.TeModifique();
+    RememberAdded(drop.view.Datos().undo, lines, known, false);
     return true;
 }
 
@@ -138,16 +136,18 @@ bool LayerOntoOtherLines(const Drop& drop) {
     if (!drop.Onto(OBJ_Capa) && !drop.Onto(OBJ_Capas)) return false;
     if (drop.Onto(OBJ_Capas) && static_cast<TCapasPolilineas*>(drop.target)->Busca(layer.idcapa))
         return false;
-    return layer.GetMapa() && LinesOf(drop.target) && LinesOf(drop.target) != layer.GetPolilineas();
+    return layer.GetMapa() && FeaturesOf(drop.target) && FeaturesOf(drop.target) != layer.GetPolilineas();
 }
 
 // Only its lines are copied: the layer itself isn't used up.
 bool CopyLinesOfLayer(Drop& drop) {
     auto& layer = drop.Source<TCapaPolilineas>();
-    TCjtoPolilineasCoords* const lines = LinesOf(drop.target);
+    TCjtoPolilineasCoords* const lines = FeaturesOf(drop.target);
+    const int known = lines->Numero();
     if (Copia_Polilineas_Por_Capa(layer.GetMapa(), &layer, lines,
                                   dynamic_cast<TCapaPolilineas*>(drop.target))) {
         lines->TeModifique();
+        RememberAdded(drop.view.Datos().undo, *lines, known, false);
         drop.view.Modificado_Objetos(false, drop.target);
     }
     return false;

@@ -3,6 +3,8 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
+#include "tracks/TVolGPS.h"
+#include "tracks/sections/TTramoTrack.h"
 #include "view/Messages.h"
 #include "view/TVisor_VarnoGPS.h"
 
@@ -10,23 +12,52 @@ namespace {
 
 enum UndoKeeps { KEEPS_Nothing = 0, KEEPS_Field = 1, KEEPS_Parent = 3 };
 
-void RememberBefore(TUndoEditElementoGPS& undo, TElementoGPS& e, TEnumCampo field) {
-    if (e.Tipo() == OBJ_Multiple) return void(RememberWhole(undo, e));
+// What has to be kept, so that all that a change of the field does can be taken back; null: nothing.
+TElementoGPS* HolderOf(TElementoGPS& e, TEnumCampo field) {
     const int keeps = e.PuedeEmpilarPropUndo(field);
-    if (keeps == KEEPS_Field)
-        undo.Empila_Propiedad(e, field);
-    else if (TElementoGPS* whole = keeps == KEEPS_Parent ? e.GetPadre() : &e; whole && keeps != KEEPS_Nothing)
-        undo.Empila(*whole, TUndoEditElementoGPS::MODIFICA, false);
+    if (keeps == KEEPS_Nothing) return nullptr;
+    if (keeps == KEEPS_Parent) return e.GetPadre() ? HolderOf(*e.GetPadre(), field) : nullptr;
+    auto* const track = dynamic_cast<TVolGPS*>(e.GetPadreTipo(OBJ_Track));
+    if (!track || track == &e) return &e;
+    if (track->Vuelo_Firmado()) return track;  // the signature goes with the change
+    const auto* section = dynamic_cast<const TTramoTrack*>(&e);
+    if (section && (field == CAMPO_TrackAverageSpeed || !section->Datos())) return track;
+    const auto* mark = dynamic_cast<const TRkBaliza*>(&e);
+    const int point = section ? section->first : mark ? mark->Codigo : -1;
+    return track->PuntoExiste(point) ? &track->puntos[point] : &e;
+}
+
+// A field's value doesn't bring back a signature, nor an altitude that was unknown.
+bool IsKeptWhole(const TElementoGPS& e) {
+    if (const auto* track = dynamic_cast<const TVolGPS*>(&e)) return track->Vuelo_Firmado();
+    return e.Tipo() == OBJ_Baliza || e.Tipo() == OBJ_Punto_Track || e.Tipo() == OBJ_Polilinea;
+}
+
+void RememberBefore(TDatos_VarnoGPS& document, TElementoGPS& e, TEnumCampo field) {
+    if (e.Tipo() == OBJ_Multiple) return void(RememberWhole(document.undo, e));
+    TElementoGPS* const holder = HolderOf(e, field);
+    if (!holder || !document.Verifica_Objeto(holder)) return;
+    const bool byField = holder == &e && e.PuedeEmpilarPropUndo(field) == KEEPS_Field;
+    if (byField && !IsKeptWhole(e))
+        document.undo.Empila_Propiedad(e, field);
+    else if (!document.undo.Empila(*holder, TUndoEditElementoGPS::MODIFICA, false) && byField)
+        document.undo.Empila_Propiedad(e, field);  // a line of no map
 }
 
 }  // namespace
 
 int RememberWhole(TUndoEditElementoGPS& undo, TElementoGPS& e) {
-    auto* several = dynamic_cast<TElementoGPSMultipleProps*>(&e);
-    if (!several) return undo.Empila(e, TUndoEditElementoGPS::MODIFICA, false);
     int steps = 0;
-    for (TElementoGPS& member : several->elems)
-        steps += undo.Empila(member, TUndoEditElementoGPS::MODIFICA, steps > 0);
+    const TElementoGPS* last = nullptr;
+    const auto remember = [&](TElementoGPS& member) {
+        TElementoGPS* const holder = HolderOf(member, CAMPO_Ninguno);
+        if (holder && std::exchange(last, holder) != holder)
+            steps += undo.Empila(*holder, TUndoEditElementoGPS::MODIFICA, steps > 0);
+    };
+    if (auto* several = dynamic_cast<TElementoGPSMultipleProps*>(&e))
+        for (TElementoGPS& member : several->elems) remember(member);
+    else
+        remember(e);
     return steps;
 }
 
@@ -38,7 +69,7 @@ bool ChangeField(TDatos_VarnoGPS* document, TElementoGPS& e, TEnumCampo field, T
         TValCampo before;
         e.Retorna_Val_Campo_Global1(field, before, false, true);
         const bool same = before.texto == value.texto && e.Tipo() != OBJ_Multiple;
-        if (open && !value.objeto && !same) RememberBefore(document->undo, e, field);
+        if (document && !value.objeto && !same) RememberBefore(*document, e, field);
         value.Cambia_Unidades_SI(field);
         if (DString error; !e.Modifica_Campo_Global2(field, value, error) && error.strlen())
             return ShowMessage(error, MB_Error), false;

@@ -2,8 +2,9 @@
 
 #include "elements/lifetime/RefElemento.h"
 #include "elements/undo/TUndoEditElementoGPS.h"
-
-namespace {
+#include "maps/element/TMapa.h"
+#include "polylines/set/TCjtoPolilineasCoords.h"
+#include "vectormaps/TMapaVectorialBase.h"
 
 // Then it is a change of the target, and makes no element that undo could take out.
 bool MergesInto(const TElementoGPS& target, const TElementoGPS& e) {
@@ -12,12 +13,12 @@ bool MergesInto(const TElementoGPS& target, const TElementoGPS& e) {
            (kind == OBJ_Balizas && e.Tipo() != OBJ_Baliza);
 }
 
-}  // namespace
-
 TElementoGPS* InsertWithUndo(TUndoEditElementoGPS& undo, TElementoGPS& target, int position, TElementoGPS& e,
                              bool join, DString& error) {
     const bool merges = MergesInto(target, e);
     const bool remembered = merges && undo.Empila(target, TUndoEditElementoGPS::MODIFICA, join);
+    TCjtoPolilineasCoords* const features = FeaturesOf(&target);
+    const int known = features ? features->Numero() : 0;
     TParamsInsertaHijo where{.pos = position};
     const RefElemento inserted = &e;
     if (!target.Inserta_Hijo(e, where, error)) {
@@ -25,6 +26,10 @@ TElementoGPS* InsertWithUndo(TUndoEditElementoGPS& undo, TElementoGPS& target, i
         return nullptr;
     }
     TElementoGPS* const child = inserted ? &e : where.copiado;
+    if (features && features->Numero() > known) {
+        RememberAdded(undo, *features, known, join);
+        return child ? child : &target;
+    }
     if (merges || !child) return &target;
     undo.Empila(*child, TUndoEditElementoGPS::CREA, join);
     return child;
@@ -32,4 +37,16 @@ TElementoGPS* InsertWithUndo(TUndoEditElementoGPS& undo, TElementoGPS& target, i
 
 bool TakesOver(const TElementoGPS& target, const TElementoGPS& e) {
     return target.Tipo() != OBJ_Track || e.Tipo() != OBJ_Track;  // tracks are joined point by point
+}
+
+TCjtoPolilineasCoords* FeaturesOf(TElementoGPS* e) {
+    if (auto* layer = dynamic_cast<TCapaPolilineas*>(e)) return layer->GetPolilineas();
+    if (auto* layers = dynamic_cast<TCapasPolilineas*>(e)) return layers->GetPolilineas();
+    auto* map = dynamic_cast<TMapa*>(e);
+    return map && map->VectorialEditable() ? map->vectorMap->GetPolilineas() : nullptr;
+}
+
+void RememberAdded(TUndoEditElementoGPS& undo, TCjtoPolilineasCoords& features, int known, bool join) {
+    for (int i = known; i < features.Numero(); i++)
+        undo.Empila(features[i], TUndoEditElementoGPS::CREA, join || i > known);
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "elements/TElementoGPS.h"
 
+class TCjtoPolilineasCoords;
 class TUndoEditElementoGPS;
 
 // Puts an element that has no parent into a target, as a step of undo; `join` adds it to the step before.
@@ -10,5 +11,12 @@ class TUndoEditElementoGPS;
 TElementoGPS* InsertWithUndo(TUndoEditElementoGPS& undo, TElementoGPS& target, int position, TElementoGPS& e,
                              bool join, DString& error);
 
+// The target takes its content in, and gets no new child.
+bool MergesInto(const TElementoGPS& target, const TElementoGPS& e);
 // False where only the content of such an element is taken: whoever has made it keeps it.
 bool TakesOver(const TElementoGPS& target, const TElementoGPS& e);
+
+// The features that a layer, a list of layers or an editable vector map shows; null for others.
+TCjtoPolilineasCoords* FeaturesOf(TElementoGPS* e);
+// Undo takes away again what the set has got since it had `known` features.
+void RememberAdded(TUndoEditElementoGPS& undo, TCjtoPolilineasCoords& features, int known, bool join);

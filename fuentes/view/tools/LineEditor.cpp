@@ -4,6 +4,7 @@
 #include "commands/Commands.h"
 #include "dialogs/TForm_Pregunta_Radios.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "elements/undo/MeasuredUndo.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/element/TMapa.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
@@ -33,6 +34,40 @@ TDatosBuscarPunto SearchIn(IDCcoord& dc) {
     return search;
 }
 
+// The step of the document's undo for one edit of features. Their set's own undo keeps the copies, and sees
+// to it that they don't become too many.
+class FeatureUndo : public MeasuredUndo {
+public:
+    FeatureUndo(LineEditor& editor, TCjtoPolilineasCoords& set)
+        : editor_(editor), set_(&set), edit_(editor.UndoOf(set).LastEdit()) {}
+
+    TCjtoPolilineasCoords* Set() const {
+        return static_cast<TCjtoPolilineasCoords*>(static_cast<TElementoGPS*>(set_));
+    }
+    bool IsLastOf(TCjtoPolilineasCoords& set) const {
+        return Set() == &set && editor_.UndoOf(set).LastEdit() == edit_;
+    }
+    size_t Bytes() override { return sizeof *this; }
+    TElementoGPS* Element() const override { return set_; }
+    bool IsGone() const override { return !Set() || !editor_.UndoOf(*Set()).Holds(edit_); }
+    bool Undo() override {
+        if (IsGone()) return false;
+        TUndoEditLineas& own = editor_.UndoOf(*Set());
+        own.CancelBehind(edit_);
+        return own.Undo(*Set());
+    }
+
+private:
+    LineEditor& editor_;
+    RefElemento set_;
+    int edit_;
+};
+
+bool LiesIn(const TElementoGPS* e, const TElementoGPS* holder) {
+    while (e && e != holder) e = e->padre;
+    return e;
+}
+
 bool HasRange(const TCjtoPolilineasCoords& set) {
     return set.punto_fin_sel >= 0 && set.punto_fin_sel != set.punto_ini_sel;
 }
@@ -48,7 +83,7 @@ long long LocateLineOfMap(TMapa& map, const TPuntoCoord& place, IDCcoord& dc) {
 
 // ---- Entering and leaving
 
-LineEditor::LineEditor(TVisor_VarnoGPS& view) : view_(view), undo_(std::make_unique<TUndoEditLineas>()) {}
+LineEditor::LineEditor(TVisor_VarnoGPS& view) : view_(view) {}
 LineEditor::~LineEditor() = default;
 
 void LineEditor::Set_Estado_Normal() {
@@ -61,28 +96,72 @@ void LineEditor::Finaliza_Edit_Track() { view_.Tool<TEditTrack>().Aborta(); }
 
 // ---- Undo
 
-TUndoEditLineas& LineEditor::Undo() { return *undo_; }
-void LineEditor::ForgetUndo() { undo_ = std::make_unique<TUndoEditLineas>(); }
-bool LineEditor::CanUndo() { return EditsTrack() ? view_.Datos().undo.Numero() > 0 : undo_->CanUndo(); }
-bool LineEditor::CanRedo() { return EditsTrack() ? view_.Tool<TEditTrack>().CanRedo() : undo_->CanRedo(); }
+TUndoEditLineas& LineEditor::UndoOf(TCjtoPolilineasCoords& set) {
+    std::unique_ptr<TUndoEditLineas>& own = undo_[Numero_Elemento(&set)];
+    if (!own) {
+        own = std::make_unique<TUndoEditLineas>();
+        std::erase_if(undo_, [](const auto& known) { return !Elemento_Numerado(known.first); });
+    }
+    return *own;
+}
+
+void LineEditor::ForgetUndo(TCjtoPolilineasCoords* set) {
+    set ? void(undo_.erase(Numero_Elemento(set))) : undo_.clear();
+}
+
+void LineEditor::Keep(TCjtoPolilineasCoords& set, bool chained,
+                      const std::function<void(TUndoEditLineas&, bool)>& keep) {
+    TUndoEditElementoGPS& all = view_.Datos().undo;
+    TUndoEditLineas& own = UndoOf(set);
+    const auto* last = dynamic_cast<const FeatureUndo*>(all.LastVirtual());
+    const bool sameEdit = chained && last && last->IsLastOf(set);
+    keep(own, sameEdit);
+    if (sameEdit) return;
+    auto step = std::make_unique<FeatureUndo>(*this, set);
+    if (all.Empila_UndoV(step.get(), chained)) static_cast<void>(step.release());
+}
+
+void LineEditor::Remember(TCjtoPolilineasCoords& set, TPolilineaCoords& feature, bool deleted, bool added,
+                          bool chained) {
+    Keep(set, chained, [&](TUndoEditLineas& own, bool sameEdit) {
+        own.Empila_Linea(set, feature, deleted, added, sameEdit);
+    });
+}
+
+void LineEditor::RememberDeleted(TCjtoPolilineasCoords& set, const TCapaPolilineas& layer) {
+    Keep(set, false, [&](TUndoEditLineas& own, bool) { own.Empila_Capa(set, layer, false); });
+}
+
+void LineEditor::RememberPlace(TCjtoPolilineasCoords& set, TPolilineaCoords& feature) {
+    Keep(set, false, [&](TUndoEditLineas& own, bool) { own.Empila_Lugar(set, feature); });
+}
+
+bool LineEditor::CanUndo() {
+    const TUndoEditElementoGPS& undo = view_.Datos().undo;
+    if (EditsTrack()) return undo.Numero() > 0;
+    const auto* step = undo.LastVirtual();
+    return !(step && step->IsGone()) && LiesIn(undo.LastElement(), lines->padre ? lines->padre : lines);
+}
+
+bool LineEditor::CanRedo() {
+    return EditsTrack() ? view_.Tool<TEditTrack>().CanRedo() : UndoOf(*lines).CanRedo();
+}
 
 void LineEditor::UndoStep() {
-    if (EditsTrack())
-        view_.Tool<Removals>().Undo();
-    else if (undo_->Undo(*lines))
-        Changed();
+    if (CanUndo()) view_.Tool<Removals>().Undo();
 }
 
 void LineEditor::RedoStep() {
-    if (EditsTrack())
-        view_.Tool<TEditTrack>().Redo();
-    else if (undo_->Redo(*lines))
-        Changed();
+    if (EditsTrack()) return view_.Tool<TEditTrack>().Redo();
+    if (!UndoOf(*lines).Redo(*lines)) return;
+    auto step = std::make_unique<FeatureUndo>(*this, *lines);
+    if (view_.Datos().undo.Empila_UndoV(step.get())) static_cast<void>(step.release());
+    Changed();
 }
 
 void LineEditor::RememberCurrentLine() {
     if (TPolilineaCoords* line = lines->Selected(); line && !EditsTrack())
-        undo_->Empila_Linea(*lines, *line, false, false, false);
+        Remember(*lines, *line, false, false, false);
 }
 
 bool LineEditor::EditsTrack() const { return view_.Estado() == VIEW_EditingTrack; }
@@ -173,15 +252,15 @@ bool LineEditor::Holds(const TElementoGPS& e) const { return &e == lines || line
 bool LineEditor::HasSelection() const { return lines && lines->linea_sel >= 0; }
 const TElementoGPS* LineEditor::AsElement() const { return lines; }
 
-bool LineEditor::RemoveLine(TElementoGPS& line) {
+bool LineEditor::RemoveLine(TElementoGPS& line, bool join) {
     auto& feature = static_cast<TPolilineaCoords&>(line);
     TCjtoPolilineasCoords* const set = feature.OwnerSet();
     if (!set) return false;
     view_.Cancela_Referencias_A(&line, true);
-    undo_->Empila_Linea(*set, feature, true, false, false);
+    Remember(*set, feature, true, false, join);
     set->EliminaP(&feature);
     set->FeatureChanged();
-    Changed();
+    view_.Modificado_Objetos(false, nullptr);
     return true;
 }
 
@@ -256,7 +335,9 @@ bool LineEditor::FollowsMouse() {
 
 int LineEditor::PreguntaModoUnionPoligonos() {
     VectorS<DString> operations;  // as PolygonOperation
-    for (const int text : {20808, 20809, 20810}) operations.Anyade(PtrIdiomaDef->Mapas[text]);
+    const auto& texts = PtrIdiomaDef->Mapas;
+    // "Add it to the polygon", "Cut it out of the polygon", "Keep what both share"
+    for (const char* text : {texts[20808], texts[20809], texts[20810]}) operations.Anyade(text);
     int chosen = POLY_Union;
     // "What is to be done with the drawn area?"
     return TForm_Pregunta_Radios().Ejecuta(operations, chosen, PtrIdiomaDef->ProgramName(),
@@ -359,7 +440,7 @@ void LineEditor::AddPointLike(const TPolilineaCoords& model, const TPuntoCoord& 
     added->Crea_Rects();
     lines->Anyade(*added);
     added->TeModifique();
-    undo_->Empila_Linea(*lines, *added, false, true, false);
+    Remember(*lines, *added, false, true, false);
     view_.SetObjetoSeleccionado(added, -1, true);
     Changed();
 }

@@ -1,11 +1,15 @@
 #pragma once
+#include <functional>
 #include <memory>
+#include <unordered_map>
 #include <vector>
 
+#include "elements/lifetime/ElementLinks.h"
 #include "geo/math/Vector3D.h"
 #include "geo/plane/TRectIG.h"
 
 class DString;
+class TCapaPolilineas;
 class TCjtoPolilineasCoords;
 class TElementoGPS;
 class TMapa;
@@ -18,6 +22,9 @@ struct TPuntoCoord;
 // What the mouse does while lines are edited: those of a vector map, the frames of maps, a track. Commands
 // set `lines` and `mode`; ViewMouse calls the steps only while there are lines. Points are pixels of the
 // view.
+//
+// Each edit of a map's features is a step of the document's undo, in the editor and outside. In the editor
+// Undo only takes back what was done to its map.
 class LineEditor {
 public:
     enum Mode : int {
@@ -38,8 +45,14 @@ public:
 
     void Set_Estado_Normal();  // lets go of the lines, and the view's state is the normal one
     void Finaliza_Edit_Track();
-    TUndoEditLineas& Undo();
-    void ForgetUndo();
+    // Before a feature is changed or deleted, or after it was added. `chained`: one edit with the step
+    // before.
+    void Remember(TCjtoPolilineasCoords& set, TPolilineaCoords& feature, bool deleted, bool added,
+                  bool chained);
+    void RememberDeleted(TCjtoPolilineasCoords& set, const TCapaPolilineas& layer);
+    void RememberPlace(TCjtoPolilineasCoords& set, TPolilineaCoords& feature);  // before it gets another
+    TUndoEditLineas& UndoOf(TCjtoPolilineasCoords& set);
+    void ForgetUndo(TCjtoPolilineasCoords* set = nullptr);  // null: of all sets
     bool CanUndo();
     bool CanRedo();
     void UndoStep();
@@ -57,8 +70,8 @@ public:
     bool Selecciona_Polilinea_Click(const TPointIG& p, bool deselect, bool add);
     void SelectInRectangle(const TRectIG& pixels);
     void Edita_Polilinea(int line, int point);
-    bool RemoveLine(TElementoGPS& line);         // of any set; Undo keeps it
-    void MakeCurrent(const TElementoGPS& line);  // if it is one of them
+    bool RemoveLine(TElementoGPS& line, bool join);  // of any set; Undo keeps it
+    void MakeCurrent(const TElementoGPS& line);      // if it is one of them
     bool Holds(const TElementoGPS& e) const;
     bool HasSelection() const;  // a line, or a point of one
     const TElementoGPS* AsElement() const;
@@ -77,6 +90,8 @@ private:
     bool GroundAt(const TPointIG& p, TPuntoCoord& place);
     bool FollowsMouse();
     void RememberCurrentLine();
+    void Keep(TCjtoPolilineasCoords& set, bool chained,
+              const std::function<void(TUndoEditLineas&, bool chained)>& keep);
     bool EditsTrack() const;
     void Changed();
     void SelectCurrent();
@@ -86,7 +101,7 @@ private:
     int PreguntaModoUnionPoligonos();
 
     TVisor_VarnoGPS& view_;
-    std::unique_ptr<TUndoEditLineas> undo_;
+    std::unordered_map<TNumeroElem, std::unique_ptr<TUndoEditLineas>> undo_;  // by set
     bool drawing_ = false;
     std::vector<vector3D> drawn_;  // pixels, and the ground's height
     Located located_;

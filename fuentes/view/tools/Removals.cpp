@@ -13,6 +13,7 @@
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/services/TThreadPitidos.h"
+#include "polylines/set/TCjtoPolilineasCoords.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/files/Backdrops.h"
 #include "view/files/BackgroundListing.h"
@@ -62,7 +63,7 @@ bool Removals::Remove(TElementoGPS& e, bool join, bool ignoreMap) {
     if (TThreadBlockElem::Bloqueado(e)) return false;
     if (StaysInSight(e) && e.GetPadre() && (!join || Waiting())) return Elimina_Objeto_RojoCrash(e, join);
     Finish();
-    if (e.Tipo() == OBJ_Polilinea) return view_.Tool<LineEditor>().RemoveLine(e);
+    if (e.Tipo() == OBJ_Polilinea) return view_.Tool<LineEditor>().RemoveLine(e, join);
     if (const int command = e.Tipo() == OBJ_Dispositivo   ? CMD_DisconnectDevice
                             : e.Tipo() == OBJ_Tramo_Track ? CMD_DeleteSection
                                                           : 0) {
@@ -177,6 +178,15 @@ bool Removals::Undo() {
     }
     view_.Modificado_Objetos(false, nullptr);
     return undone;
+}
+
+bool Removals::Empila_Polilinea(TElementoGPS& line, int kind, bool join) {
+    auto& feature = static_cast<TPolilineaCoords&>(line);
+    TCjtoPolilineasCoords* const set = feature.OwnerSet();
+    if (!set) return false;
+    view_.Tool<LineEditor>().Remember(*set, feature, kind == TUndoEditElementoGPS::BORRA,
+                                      kind == TUndoEditElementoGPS::CREA, join);
+    return true;
 }
 
 bool Removals::Conoce(const TElementoGPS* e) { return view_.Verifica_Objeto(e); }

@@ -24,6 +24,7 @@ public:
     void Elimina(TElementoGPS* e) override;
     TElementoGPS* Seleccionado(int& part) override;
     void Selecciona(TElementoGPS* e, int part) override;
+    bool Empila_Polilinea(TElementoGPS& line, int kind, bool join) override;
 
 private:
     bool RemoveSelection(bool join);

@@ -179,9 +179,7 @@ void TVisor_VarnoGPS::Cancela_Referencias_A(TElementoGPS* e, bool notify) {
     if (const int place = notify ? -1 : document.seleccion.elems.Busca_Numero(e); place >= 0)
         document.seleccion.elems.Elimina(place);
     if (Estado() == VIEW_EditingTrack) Tool<TEditTrack>().CancelaTrackEditando(e);
-    if (LineEditor& editor = Tool<LineEditor>(); editor.lines && LiesIn(editor.AsElement(), e)) {
+    if (LineEditor& editor = Tool<LineEditor>(); editor.lines && LiesIn(editor.AsElement(), e))
         editor.Set_Estado_Normal();
-        editor.ForgetUndo();
-    }
     ForgetInMovingMap(*this, e);
 }

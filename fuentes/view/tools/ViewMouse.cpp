@@ -13,6 +13,7 @@
 #include "view/TViewControl3D.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
+#include "view/commands/Edits.h"
 #include "view/tools/FoundPlace.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/RoadRouteDraft.h"
@@ -283,12 +284,7 @@ void ViewMouse::DropDragged(const TPointIG& p) {
     const bool far = std::abs(p.x - press.x) > kShortestDrag || std::abs(p.y - press.y) > kShortestDrag;
     if (!far || !view_.Verifica_Objeto(e) || !view_.GetCoordsPantallaSuperf(p, place)) return;
     if (dragCopies_) return DropCopy(*e, place);
-    const RefElemento moved = e;
-    if (!e->Pregunta_Firma_Editable(false) || !moved) return;
-    TUndoEditElementoGPS& undo = view_.Datos().undo;
-    const bool remembered = undo.Empila(*e, TUndoEditElementoGPS::MODIFICA, false);
-    if (!e->Desplaza_a(place, draggedPart, DESPL_Normal) && remembered) undo.UndoCancel(*e);
-    view_.Modificado_Objetos(false, e);
+    ChangeElement(view_, *e, [&] { return e->Desplaza_a(place, draggedPart, DESPL_Normal); });
 }
 
 void ViewMouse::DropCopy(TElementoGPS& original, TPuntoCoord& place) {

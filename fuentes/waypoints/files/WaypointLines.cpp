@@ -122,7 +122,7 @@ bool FinishReading(TBalizasBase& list, int skipped, const TStringNomFitx& file, 
     if (!skipped) return true;
     list.bits.nuevo = true;
     error = list.Numero() ? "@" : "";
-    error << DString().Dsprintf(PtrIdiomaDef->Balizas[WT_LinesSkipped], file.c_str(), skipped);
+    error << DString().Dsprintf(WT_LinesSkipped.c_str(), file.c_str(), skipped);
     return list.Numero() > 0;
 }
 
@@ -182,13 +182,19 @@ unsigned ContentOf(const TBalizasBase& list) {
 }
 
 DString NamesOf(unsigned content) {
-    constexpr std::pair<unsigned, int> kNames[] = {{HasTimes, 20212},  {HasFiles, 20220}, {HasTexts, 20222},
-                                                   {HasStyles, 20224}, {HasPaths, 20227}, {HasUnread, 20223}};
+    constexpr auto texts = TIdiomaDefGPS::DudazUZI;
+    constexpr std::pair<unsigned, TIdiomaTexto> kNames[] = {
+        {HasTimes, texts(20212)},    // "times"
+        {HasFiles, texts(20220)},    // "attached files"
+        {HasTexts, texts(20222)},    // "what other programs have written"
+        {HasStyles, texts(20224)},   // "styles"
+        {HasPaths, texts(20227)},    // "the way between the waypoints"
+        {HasUnread, texts(20223)}};  // "parts of the file that this program..."
     DString names;
     for (const auto& [part, text] : kNames) {
         if (!(content & part)) continue;
         names.AddCommaSical(", ");
-        names << PtrIdiomaDef->DudazUZI[text];
+        names << text.c_str();
     }
     return names;
 }

@@ -61,7 +61,7 @@ bool TBalizas::LeeEx2(const TStringNomFitx& file, DString& error, TMonitorProc* 
     if (file.es_extension("TXT")) return Lee_TXT(file, error);
     if (file.es_extension("UPT")) return Lee_UPT_Magellan(file, error);
     if (file.es_extension("GS"))
-        return error.Dsprintf(PtrIdiomaDef->Balizas[WT_FormatNotSupported], "GS", file.c_str()), false;
+        return error.Dsprintf(WT_FormatNotSupported.c_str(), "GS", file.c_str()), false;
     if (FormatosPlugIn.EsFicheroWpts(file)) return Lee_Wpts_PlugIn(file, error, monitor);
     return UnknownFormat(file, error);
 }
@@ -146,8 +146,7 @@ bool TBalizas::Lee_BWPT(const TStringNomFitx& file, DString& error, TMonitorProc
     TeGuarde();
     if (Numero() >= announced) return true;
     error = Numero() ? "@" : "";
-    error << DString().Dsprintf(PtrIdiomaDef->Balizas[WT_RecordsMissing], file.c_str(), announced - Numero(),
-                                announced);
+    error << DString().Dsprintf(WT_RecordsMissing.c_str(), file.c_str(), announced - Numero(), announced);
     if (reason.strlen()) error << "\n" << reason;
     return Numero() && ReadAsForeign(*this);
 }

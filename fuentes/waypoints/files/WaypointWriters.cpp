@@ -116,7 +116,7 @@ bool TBalizas::Guarda_BWPT(const TStringNomFitx& file, DString& error, TMonitorP
         if (!container.AddObject(waypoint, error) || (monitor && !monitor->Incre())) return false;
     }
     if (!container.EndSave(error)) return false;
-    if (timed) error << (error.strlen() ? "\n" : "@") << PtrIdiomaDef->Balizas[WT_TimesNotStored];
+    if (timed) error << (error.strlen() ? "\n" : "@") << WT_TimesNotStored.c_str();
     return true;
 }
 

@@ -19,7 +19,6 @@ constexpr int TreeIcon = 5;
 constexpr int LastSilentCode = 1, CodeWithoutInstruction = 2000;
 constexpr float FaiEndRadius = 2500, FaiTurnRadius = 400;
 constexpr const char* FaiModes[] = {"No FAI route", "FAI Triangle"};
-constexpr TComandasVarnoGPS ToolsMenuIcon = 3065;
 
 void AddFields(TCampos& fields, std::initializer_list<TEnumCampo> some) {
     for (TEnumCampo field : some) fields.Anyade(field);
@@ -376,7 +375,7 @@ int TRuta::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, i
 
     TVectorComandas tools, analysis;
     AddCommands(tools, {CMD_ReverseRoute, CMD_ConvertIntoTrack});
-    menu.Anyade_Popup(PtrIdiomaDef->Menu[150], tools, ToolsMenuIcon);  // "Tools"
+    menu.Anyade_Popup(PtrIdiomaDef->Menu[150], tools, SUBMENU_Tools);  // "Tools"
     if (inTree) menu.Anyade_Comanda(CMD_NewWaypoint);
     analysis.Anyade_Comanda(CMD_RouteThroughTracksInView);
     menu.Anyade_Popup(PtrIdiomaDef->Menu[88], analysis);  // "Analysis"

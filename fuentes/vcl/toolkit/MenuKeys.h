@@ -1,0 +1,7 @@
+#pragma once
+#include <string>
+
+class wxMenuItem;
+
+// Shows a key such as "Ctrl+Home" beside a menu's entry, without making it a shortcut of the whole window.
+void ShowKeyInMenu(wxMenuItem& item, std::string key);
