@@ -5,6 +5,7 @@
 
 #include "drawing/IDC.h"
 #include "drawing/text/TPDAUIEngineFont.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
