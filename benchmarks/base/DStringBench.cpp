@@ -9,26 +9,26 @@
 
 namespace {
 
-constexpr int tamanyo = 50'000'000;
+constexpr int kSize = 50'000'000;
 
-void Texto_DString(benchmark::State& estado) {
+void TextOfDString(benchmark::State& estado) {
     for (auto _ : estado) {
         DString t;
         t.SetPrecision_Floats(6);
-        for (int i = 0; t.strlen() < tamanyo; ++i)
+        for (int i = 0; t.strlen() < kSize; ++i)
             t << "<pt id=\"" << i << "\" lat=\"" << 41.5 + i * 1e-6 << "\" lon=\"" << 2.1 - i * 1e-6 << "\"/>"
               << '\n';
         benchmark::DoNotOptimize(t.c_str());
     }
-    estado.SetBytesProcessed(estado.iterations() * tamanyo);
+    estado.SetBytesProcessed(estado.iterations() * kSize);
 }
 
-void Texto_std_string(benchmark::State& estado) {
+void TextOfStdString(benchmark::State& estado) {
     for (auto _ : estado) {
         std::string t;
         char buf[64];
         const auto numero = [&](auto... n) { t.append(buf, std::to_chars(buf, buf + sizeof buf, n...).ptr); };
-        for (int i = 0; t.size() < tamanyo; ++i) {
+        for (int i = 0; t.size() < kSize; ++i) {
             t.append("<pt id=\"");
             numero(i);
             t.append("\" lat=\"");
@@ -40,36 +40,36 @@ void Texto_std_string(benchmark::State& estado) {
         }
         benchmark::DoNotOptimize(t.data());
     }
-    estado.SetBytesProcessed(estado.iterations() * tamanyo);
+    estado.SetBytesProcessed(estado.iterations() * kSize);
 }
 
 // The same without decimals, whose conversion hides the rest.
-void Enteros_DString(benchmark::State& estado) {
+void IntegersOfDString(benchmark::State& estado) {
     for (auto _ : estado) {
         DString t;
-        for (int i = 0; t.strlen() < tamanyo; ++i) t << "id=" << i << ',';
+        for (int i = 0; t.strlen() < kSize; ++i) t << "id=" << i << ',';
         benchmark::DoNotOptimize(t.c_str());
     }
-    estado.SetBytesProcessed(estado.iterations() * tamanyo);
+    estado.SetBytesProcessed(estado.iterations() * kSize);
 }
 
-void Enteros_std_string(benchmark::State& estado) {
+void IntegersOfStdString(benchmark::State& estado) {
     for (auto _ : estado) {
         std::string t;
         char buf[16];
-        for (int i = 0; t.size() < tamanyo; ++i) {
+        for (int i = 0; t.size() < kSize; ++i) {
             t.append("id=");
             t.append(buf, std::to_chars(buf, buf + sizeof buf, i).ptr);
             t.push_back(',');
         }
         benchmark::DoNotOptimize(t.data());
     }
-    estado.SetBytesProcessed(estado.iterations() * tamanyo);
+    estado.SetBytesProcessed(estado.iterations() * kSize);
 }
 
-BENCHMARK(Texto_DString)->Unit(benchmark::kMillisecond);
-BENCHMARK(Texto_std_string)->Unit(benchmark::kMillisecond);
-BENCHMARK(Enteros_DString)->Unit(benchmark::kMillisecond);
-BENCHMARK(Enteros_std_string)->Unit(benchmark::kMillisecond);
+BENCHMARK(TextOfDString)->Unit(benchmark::kMillisecond);
+BENCHMARK(TextOfStdString)->Unit(benchmark::kMillisecond);
+BENCHMARK(IntegersOfDString)->Unit(benchmark::kMillisecond);
+BENCHMARK(IntegersOfStdString)->Unit(benchmark::kMillisecond);
 
 }  // namespace

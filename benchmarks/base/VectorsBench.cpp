@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int cuantos = 1000000;
+constexpr int kHowMany = 1000000;
 
 struct Punto {
     double x = 0, y = 0, z = 0;
@@ -18,32 +18,32 @@ struct Punto {
     explicit Punto(int i) : x(i), y(i + 1), z(i + 2) {}
 };
 
-using Sueltos = std::vector<std::unique_ptr<Punto>>;
-using Juntos = std::vector<Punto>;
-struct SinBloque : VectorQ<Punto> {};
+using Apart = std::vector<std::unique_ptr<Punto>>;
+using Together = std::vector<Punto>;
+struct WithoutBlock : VectorQ<Punto> {};
 
-void Llena(Sueltos& v) {
-    for (int i = 0; i < cuantos; i++) v.push_back(std::make_unique<Punto>(i));
+void Fill(Apart& v) {
+    for (int i = 0; i < kHowMany; i++) v.push_back(std::make_unique<Punto>(i));
 }
-void Llena(Juntos& v) {
-    for (int i = 0; i < cuantos; i++) v.emplace_back() = Punto(i);
+void Fill(Together& v) {
+    for (int i = 0; i < kHowMany; i++) v.emplace_back() = Punto(i);
 }
-void Llena(VectorP<Punto>& v) {
-    for (int i = 0; i < cuantos; i++) v.Anyade(new Punto(i));
+void Fill(VectorP<Punto>& v) {
+    for (int i = 0; i < kHowMany; i++) v.Anyade(new Punto(i));
 }
-void Llena(VectorS<Punto>& v) {
-    for (int i = 0; i < cuantos; i++) v.Anyade(Punto(i));
+void Fill(VectorS<Punto>& v) {
+    for (int i = 0; i < kHowMany; i++) v.Anyade(Punto(i));
 }
-void Llena(VectorQ<Punto>& v) {
-    for (int i = 0; i < cuantos; i++) v.Anyade() = Punto(i);
+void Fill(VectorQ<Punto>& v) {
+    for (int i = 0; i < kHowMany; i++) v.Anyade() = Punto(i);
 }
 
-double Suma(const Sueltos& v) {
+double Suma(const Apart& v) {
     double s = 0;
     for (std::size_t i = 0; i < v.size(); i++) s += v[i]->x + v[i]->y;
     return s;
 }
-double Suma(const Juntos& v) {
+double Suma(const Together& v) {
     double s = 0;
     for (std::size_t i = 0; i < v.size(); i++) s += v[i].x + v[i].y;
     return s;
@@ -67,7 +67,7 @@ template <class Lista>
 void Into(benchmark::State& estado) {
     for (auto _ : estado) {
         Lista v = Nueva<Lista>();
-        Llena(v);
+        Fill(v);
         benchmark::DoNotOptimize(v);
     }
 }
@@ -75,14 +75,14 @@ void Into(benchmark::State& estado) {
 template <class Lista>
 void Over(benchmark::State& estado) {
     Lista v = Nueva<Lista>();
-    Llena(v);
+    Fill(v);
     for (auto _ : estado) benchmark::DoNotOptimize(Suma(v));
 }
 
 template <class Lista>
 void Each(benchmark::State& estado) {
     Lista v = Nueva<Lista>();
-    Llena(v);
+    Fill(v);
     for (auto _ : estado) {
         double s = 0;
         for (const Punto& p : v) s += p.x + p.y;
@@ -90,18 +90,18 @@ void Each(benchmark::State& estado) {
     }
 }
 
-BENCHMARK(Into<Sueltos>)->Name("into/vector of pointers")->Unit(benchmark::kMillisecond);
+BENCHMARK(Into<Apart>)->Name("into/vector of pointers")->Unit(benchmark::kMillisecond);
 BENCHMARK(Into<VectorP<Punto>>)->Name("into/VectorP")->Unit(benchmark::kMillisecond);
 BENCHMARK(Into<VectorS<Punto>>)->Name("into/VectorS")->Unit(benchmark::kMillisecond);
-BENCHMARK(Into<Juntos>)->Name("into/vector of objects")->Unit(benchmark::kMillisecond);
+BENCHMARK(Into<Together>)->Name("into/vector of objects")->Unit(benchmark::kMillisecond);
 BENCHMARK(Into<VectorQ<Punto>>)->Name("into/VectorQ")->Unit(benchmark::kMillisecond);
-BENCHMARK(Over<Sueltos>)->Name("over/vector of pointers")->Unit(benchmark::kMillisecond);
+BENCHMARK(Over<Apart>)->Name("over/vector of pointers")->Unit(benchmark::kMillisecond);
 BENCHMARK(Over<VectorP<Punto>>)->Name("over/VectorP")->Unit(benchmark::kMillisecond);
 BENCHMARK(Over<VectorS<Punto>>)->Name("over/VectorS")->Unit(benchmark::kMillisecond);
-BENCHMARK(Over<Juntos>)->Name("over/vector of objects")->Unit(benchmark::kMillisecond);
+BENCHMARK(Over<Together>)->Name("over/vector of objects")->Unit(benchmark::kMillisecond);
 BENCHMARK(Over<VectorQ<Punto>>)->Name("over/VectorQ")->Unit(benchmark::kMillisecond);
-BENCHMARK(Over<SinBloque>)->Name("over/VectorQ of separate objects")->Unit(benchmark::kMillisecond);
-BENCHMARK(Each<Juntos>)->Name("range-for/vector of objects")->Unit(benchmark::kMillisecond);
+BENCHMARK(Over<WithoutBlock>)->Name("over/VectorQ of separate objects")->Unit(benchmark::kMillisecond);
+BENCHMARK(Each<Together>)->Name("range-for/vector of objects")->Unit(benchmark::kMillisecond);
 BENCHMARK(Each<VectorQ<Punto>>)->Name("range-for/VectorQ")->Unit(benchmark::kMillisecond);
 
 // Memory once taken stays with the program, or the first list would pay for all that follow.

@@ -30,15 +30,15 @@ constexpr int kWidth = 1920, kHeight = 1080, kGraphHeight = 300, kMillion = 1000
 constexpr double kStart = 1685620800;  // 1 June 2023, 12:00 UTC
 
 void Prepare() {
-    static const bool once = [] {
-        TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, "/tmp", "/tmp", "/tmp", "/tmp");
+    static const bool kOnce = [] {
+        TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, "/tmp", "/tmp", "/tmp", "/tmp");
         DString error;
         Config->Campos.Graficas = "6,3,";
         const bool read = TIdiomaDef::Init2(0, error) && Datums->Lee(error) && ListaProyecciones->Init(error);
         FontRender.Init();
         return read;
     }();
-    (void)once;
+    (void)kOnce;
 }
 
 double HeapBytes() { return double(mallinfo2().uordblks + mallinfo2().hblkhd); }
@@ -130,14 +130,14 @@ std::vector<uint8_t> Jpeg(int width, int height) {
                 -1);
     std::vector<uint8_t> file;
     DString error;
-    Guarda_JPEG(pixels, file, error);
+    SaveJpeg(pixels, file, error);
     return file;
 }
 
 // So many names of one file.
 std::string Album(benchmark::State& state, const TestFolder& folder, int count, bool withThumbnails) {
     const auto put = [&](const char* name, const std::vector<uint8_t>& bytes) {
-        return std::string(folder.Pon(name, std::string(bytes.begin(), bytes.end())).c_str());
+        return std::string(folder.Set(name, std::string(bytes.begin(), bytes.end())).c_str());
     };
     const std::string photo = put("photo.jpg", Jpeg(4000, 3000)), album = folder.Ruta() + "/album";
     Run(state, "exiftool -overwrite_original -DateTimeOriginal='2023:06:01 20:00:00' " + photo +
@@ -200,8 +200,8 @@ void PhotosOnTheMap(benchmark::State& state) {
     for (int i = 0; i < state.range(0); i++) {
         auto photo = std::make_unique<TFoto>(&photos);
         photo->thumbnail.Take(thumbnail, 1);
-        photo->position.lon = Grados_a_Unidades(2 + 2 * noise(random));
-        photo->position.lat = Grados_a_Unidades(41 + noise(random));
+        photo->position.lon = DegreesToUnits(2 + 2 * noise(random));
+        photo->position.lat = DegreesToUnits(41 + noise(random));
         photos.Add(std::move(photo));
     }
     TDibIGrasterizable picture;

@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr int Side = 3601, Tile = 128, Points = 1'000'000;
+constexpr int kSide = 3601, kTile = 128, kPoints = 1'000'000;
 
 int16_t Rough(int x, int y) {
     return int16_t(1500 + 600 * std::sin(x / 90.0) * std::cos(y / 70.0) + 40 * std::sin(x / 7.0 + y / 11.0) +
@@ -37,11 +37,11 @@ struct Files {
     Files() {
         DString error;
         std::filesystem::create_directory(folder);
-        TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, folder.c_str(), folder.c_str(), "",
-                                     folder.c_str());
+        TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, folder.c_str(), folder.c_str(), "",
+                                   folder.c_str());
         if (!Datums->Lee(error) || !ListaProyecciones->Init(error)) std::abort();
         InstallRasterHooks();
-        Write("big", Side, 0, 41);
+        Write("big", kSide, 0, 41);
         Tdem grid;
         if (!grid.Lee(*this / "big.hdr", error, nullptr) ||
             !grid.GravateComo(*this / "big.vdem", error, nullptr, nullptr))
@@ -79,8 +79,8 @@ void Add(TRelieves& models, const std::string& name) {
 
 std::vector<TPuntoCoord> Track() {
     std::vector<TPuntoCoord> points;
-    for (int i = 0; i < Points; i++)
-        points.emplace_back(TPuntoGrados(0.05 + 0.9 * i / Points, 40.5 + 0.4 * std::sin(i / 9e4)));
+    for (int i = 0; i < kPoints; i++)
+        points.emplace_back(TPuntoGrados(0.05 + 0.9 * i / kPoints, 40.5 + 0.4 * std::sin(i / 9e4)));
     return points;
 }
 
@@ -104,34 +104,34 @@ void HeightsByBareLoop(benchmark::State& state) {
     Tdem grid;
     DString error;
     grid.LeeSinAlturas(TheFiles() / "big.hdr", error);
-    const auto heights = RoughGrid(Side);
+    const auto heights = RoughGrid(kSide);
     const auto points = Track();
     for (auto _ : state)
         for (const TPuntoCoord& point : points) {
             vector2D p;
             grid.projection.Coords_a_Proyeccion(point, p, -1);
-            const double x = p.x * (Side - 1), y = (41 - p.y) * (Side - 1), a = x - int(x), b = y - int(y);
-            const int16_t* h = &heights[size_t(int(y) * Side + int(x))];
+            const double x = p.x * (kSide - 1), y = (41 - p.y) * (kSide - 1), a = x - int(x), b = y - int(y);
+            const int16_t* h = &heights[size_t(int(y) * kSide + int(x))];
             benchmark::DoNotOptimize((h[0] * (1 - a) + h[1] * a) * (1 - b) +
-                                     (h[Side] * (1 - a) + h[Side + 1] * a) * b);
+                                     (h[kSide] * (1 - a) + h[kSide + 1] * a) * b);
         }
 }
 BENCHMARK(HeightsByBareLoop)->Unit(benchmark::kMillisecond);
 
 void Dem9(benchmark::State& state, bool packing) {
-    std::vector<int16_t> tile = RoughGrid(Tile);
+    std::vector<int16_t> tile = RoughGrid(kTile);
     TDem9Compresor packer;
-    packer.Comprime(Tile, Tile, Tile, tile.data());
+    packer.Comprime(kTile, kTile, kTile, tile.data());
     for (auto _ : state)
-        packing ? packer.Comprime(Tile, Tile, Tile, tile.data())
-                : DecodificaDEM9(packer.output, Tile, Tile, Tile, tile.data());
+        packing ? packer.Comprime(kTile, kTile, kTile, tile.data())
+                : DecodificaDEM9(packer.output, kTile, kTile, kTile, tile.data());
     state.counters["bytes"] = double(packer.output.size());
 }
 BENCHMARK_CAPTURE(Dem9, Pack, true);
 BENCHMARK_CAPTURE(Dem9, Decode, false);
 
 void Zlib(benchmark::State& state, bool packing) {
-    std::vector<int16_t> tile = RoughGrid(Tile);
+    std::vector<int16_t> tile = RoughGrid(kTile);
     auto* const raw = reinterpret_cast<Bytef*>(tile.data());
     uLongf rawSize = 2 * tile.size(), size = 2 * rawSize;
     std::vector<Bytef> packed(size);
@@ -148,15 +148,15 @@ BENCHMARK_CAPTURE(Zlib, Decode, false);
 
 void ColourAndShade(benchmark::State& state) {
     TheFiles();
-    const std::vector<int16_t> heights = RoughGrid(Tile);
+    const std::vector<int16_t> heights = RoughGrid(kTile);
     TDibIG tile, picture;
-    tile.Crea(Tile, -Tile, 16);
-    for (int y = 0; y < Tile; y++) std::memcpy(tile.mem->Row(y), &heights[size_t(y * Tile)], 2 * Tile);
+    tile.Crea(kTile, -kTile, 16);
+    for (int y = 0; y < kTile; y++) std::memcpy(tile.mem->Row(y), &heights[size_t(y * kTile)], 2 * kTile);
     TFiltroDibDem filter(60);
     Config->Mapa.DrawMapsShadingRelief = false;  // else the maps are shaded, not the relief's own picture
     for (auto _ : state)
-        for (int i = 0; i < Side * Side / (Tile * Tile); i++)
-            filter.Aplica_Filtro(tile, picture, nullptr, 1, nullptr, TCeldaRaster_BASE::Filtered, nullptr);
+        for (int i = 0; i < kSide * kSide / (kTile * kTile); i++)
+            filter.Aplica_Filtro(tile, picture, nullptr, 1, nullptr, TCeldaRaster_BASE::kFiltered, nullptr);
 }
 BENCHMARK(ColourAndShade)->Unit(benchmark::kMillisecond);
 
@@ -173,10 +173,10 @@ void FillHalfTheGrid(benchmark::State& state) {
         state.PauseTiming();
         Tdem grid;
         grid.LeeEx(TheFiles() / "big.hdr", error, nullptr, false, "/nofilter");
-        for (int row = Side / 4; row < 3 * Side / 4; row++)
-            std::ranges::fill(grid.RowInMemory(row).subspan(1, Side - 2), Tdem::Hole);
+        for (int row = kSide / 4; row < 3 * kSide / 4; row++)
+            std::ranges::fill(grid.RowInMemory(row).subspan(1, kSide - 2), Tdem::kHole);
         state.ResumeTiming();
-        grid.Elimina_Agujeros_de_3DR(nullptr, Tdem::LowestHeight, error, nullptr);
+        grid.Elimina_Agujeros_de_3DR(nullptr, Tdem::kLowestHeight, error, nullptr);
     }
 }
 BENCHMARK(FillHalfTheGrid)->Unit(benchmark::kMillisecond)->Iterations(1);
@@ -184,7 +184,7 @@ BENCHMARK(FillHalfTheGrid)->Unit(benchmark::kMillisecond)->Iterations(1);
 void MergeFourGrids(benchmark::State& state) {
     TRelieves models(nullptr);
     for (int i = 0; i < 4; i++) {
-        TheFiles().Write("part" + std::to_string(i), Side, i % 2, 41 - i / 2);
+        TheFiles().Write("part" + std::to_string(i), kSide, i % 2, 41 - i / 2);
         Add(models, "part" + std::to_string(i) + ".hdr");
     }
     DString error;

@@ -37,7 +37,7 @@ BENCHMARK(Sentences)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 void SentencesByGpsd(benchmark::State& state) {
     const TestFolder folder;
-    const std::string command = std::string("gpsdecode > /dev/null < ") + folder.Pon("log", Log()).c_str();
+    const std::string command = std::string("gpsdecode > /dev/null < ") + folder.Set("log", Log()).c_str();
     for (auto _ : state)
         if (std::system(command.c_str())) state.SkipWithError("gpsdecode failed");
 }
@@ -46,7 +46,7 @@ BENCHMARK(SentencesByGpsd)->Iterations(1)->Unit(benchmark::kMillisecond);
 struct Connection {
     Connection(const std::string& path, const char* name, bool handshake) {
         setenv("VARNOGPS_PORTS", path.c_str(), 1);
-        settings.nombre_protocolo = name;
+        settings.protocolName = name;
         LProtocolos->ConectaL(monitor, version, ORDER_None, 0, port, handshake, error, &settings);
     }
     bool Poll() {

@@ -23,13 +23,13 @@
 namespace {
 
 void Prepare() {
-    static const bool once = [] {
-        TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, "/tmp", "/tmp", "/tmp", "/tmp");
+    static const bool kOnce = [] {
+        TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, "/tmp", "/tmp", "/tmp", "/tmp");
         FontRender.Init();
         DString error;
         return TIdiomaDef::Init2(0, error) && Datums->Lee(error) && ListaProyecciones->Init(error);
     }();
-    (void)once;
+    (void)kOnce;
 }
 
 struct Table {

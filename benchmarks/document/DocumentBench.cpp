@@ -20,13 +20,13 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr int trackFiles = 10000, poiFiles = 200, poisOfFile = 2500;
+constexpr int kTrackFiles = 10000, kPoiFiles = 200, kPoisOfFile = 2500;
 
 std::unique_ptr<TVolGPS> NewTrack(int points) {
     auto track = std::make_unique<TVolGPS>();
     for (int i = 0; i < points; i++) {
         TPuntVol& point = track->puntos.Anyade();
-        point.Coord.Set_Grados(2, 41 + i * 1e-6);
+        point.Coord.SetDegrees(2, 41 + i * 1e-6);
         point.SetAltura(100);
         point.Temps = 1.6e9 + i;
     }
@@ -40,25 +40,25 @@ struct Home {
 
     Home() {
         for (const fs::path& made : {tracks, pois}) fs::create_directories(made);
-        TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, folder.c_str(), folder.c_str(), "", "");
+        TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, folder.c_str(), folder.c_str(), "", "");
         Config->Init();
         Config->Directorios.POIs = (pois / "").c_str();
         DString error;
         TIdiomaDef::Init2(0, error);
         Datums->Lee(error);
         NewTrack(100)->GravateComo((folder / "one.trk").c_str(), error, nullptr, nullptr);
-        for (int i = 0; i < trackFiles; i++)
+        for (int i = 0; i < kTrackFiles; i++)
             fs::copy(folder / "one.trk",
                      tracks / (std::to_string(2000 + i % 20) + "-0" + std::to_string(1 + i % 9) + "-" +
                                std::to_string(i) + ".trk"));
         TBalizas file;
-        for (int i = 0; i < poisOfFile; i++) {
+        for (int i = 0; i < kPoisOfFile; i++) {
             TBaliza& point = file.Anyade();
             point.SetSubString(TBaliza::Name, DString("Place ") << i);
-            point.Coord.Set_Grados(i % 50 * 0.1, 40 + i / 50 * 0.1);
+            point.Coord.SetDegrees(i % 50 * 0.1, 40 + i / 50 * 0.1);
         }
         file.GravateComo((folder / "one.wpt").c_str(), error);
-        for (int i = 0; i < poiFiles; i++) fs::copy(folder / "one.wpt", pois / (std::to_string(i) + ".wpt"));
+        for (int i = 0; i < kPoiFiles; i++) fs::copy(folder / "one.wpt", pois / (std::to_string(i) + ".wpt"));
     }
     ~Home() { fs::remove_all(folder); }
 };
@@ -110,17 +110,17 @@ void VerifyAndFind(benchmark::State& state) {
 }
 
 struct Grid : GroundHeights {
-    static constexpr int side = 1024;
-    std::vector<float> heights = std::vector<float>(side * side, 500);
+    static constexpr int kSide = 1024;
+    std::vector<float> heights = std::vector<float>(kSide * kSide, 500);
 
     bool HasModels() const override { return true; }
     bool Son_Todos_DEMS() const override { return true; }
     void AppendProfile(const TPuntoCoord&, const TPuntoCoord&, TPolilineaCoords&) override {}
     float HeightAt(const TPuntoCoord& p, float, TMonitorProc*) override {
         const double x = (p.Lon() - 1.5) * 500, y = (p.Lat() - 40.5) * 500;
-        const float* corner = &heights[size_t(y) * side + size_t(x)];
+        const float* corner = &heights[size_t(y) * kSide + size_t(x)];
         return float(std::lerp(std::lerp(corner[0], corner[1], x - int(x)),
-                               std::lerp(corner[side], corner[side + 1], x - int(x)), y - int(y)));
+                               std::lerp(corner[kSide], corner[kSide + 1], x - int(x)), y - int(y)));
     }
 };
 
@@ -159,7 +159,7 @@ BENCHMARK(FolderFirstListing)->Unit(benchmark::kMillisecond);
 BENCHMARK(FolderFirstListing_ReadingEachStart)->Unit(benchmark::kMillisecond);
 BENCHMARK(FolderListingAgain)->Unit(benchmark::kMillisecond);
 BENCHMARK(FolderListingAgain_Ls)->Unit(benchmark::kMillisecond)->UseRealTime();
-BENCHMARK(VerifyAndFind)->Arg(1)->Arg(trackFiles);
+BENCHMARK(VerifyAndFind)->Arg(1)->Arg(kTrackFiles);
 BENCHMARK(GroundHeightsOfMillionPoints)->Arg(1)->Arg(0)->Unit(benchmark::kMillisecond);
 BENCHMARK(Pois)->Unit(benchmark::kMillisecond);
 BENCHMARK(Pois_ReadersAlone)->Unit(benchmark::kMillisecond);

@@ -8,7 +8,7 @@
 
 // A screen's pixels to another depth and back, beside pixman. Both make a new block each time.
 namespace {
-constexpr int WIDTH = 1920, HEIGHT = 1080;
+constexpr int kWidth = 1920, kHeight = 1080;
 
 pixman_format_code_t Format(int bits) {
     return bits == 16 ? PIXMAN_r5g6b5 : bits == 24 ? PIXMAN_r8g8b8 : PIXMAN_x8r8g8b8;
@@ -21,7 +21,7 @@ void Fill(uint8_t* bytes, int n) {
 void ThereAndBack(benchmark::State& state) {
     int from = int(state.range(0)), to = int(state.range(1));
     TDibIG dib;
-    dib.Crea(WIDTH, -HEIGHT, from, 321);
+    dib.Crea(kWidth, -kHeight, from, 321);
     Fill(dib.GetBits(), dib.BitsSize());
     for (auto _ : state) {
         dib.ConvertDIB_Bits(to);
@@ -33,13 +33,15 @@ BENCHMARK(ThereAndBack)->Args({24, 32})->Args({16, 24})->Args({16, 32})->Unit(be
 
 void ThereAndBack_pixman(benchmark::State& state) {
     int from = int(state.range(0)), to = int(state.range(1));
-    auto create = [](int bits) { return pixman_image_create_bits(Format(bits), WIDTH, HEIGHT, nullptr, 0); };
+    auto create = [](int bits) {
+        return pixman_image_create_bits(Format(bits), kWidth, kHeight, nullptr, 0);
+    };
     pixman_image_t* image = create(from);
-    Fill(reinterpret_cast<uint8_t*>(pixman_image_get_data(image)), pixman_image_get_stride(image) * HEIGHT);
+    Fill(reinterpret_cast<uint8_t*>(pixman_image_get_data(image)), pixman_image_get_stride(image) * kHeight);
     for (auto _ : state)
         for (int bits : {to, from}) {
             pixman_image_t* next = create(bits);
-            pixman_image_composite32(PIXMAN_OP_SRC, image, nullptr, next, 0, 0, 0, 0, 0, 0, WIDTH, HEIGHT);
+            pixman_image_composite32(PIXMAN_OP_SRC, image, nullptr, next, 0, 0, 0, 0, 0, 0, kWidth, kHeight);
             pixman_image_unref(image);
             image = next;
         }

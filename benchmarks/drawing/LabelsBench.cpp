@@ -19,7 +19,7 @@ std::vector<TRectIG> Texts(int n) {
 
 void Labels(benchmark::State& state) {
     const std::vector<TRectIG> texts = Texts(int(state.range(0)));
-    TEtiquetasIDC labels;
+    DcLabels labels;
     for (auto _ : state) {
         labels.Vacia();
         for (const TRectIG& text : texts) benchmark::DoNotOptimize(labels.Inserta(text));

@@ -122,7 +122,7 @@ void MapLabels(benchmark::State& state) {
     std::vector<DString> texts;
     for (const TName& n : names) texts.emplace_back(n.text.c_str(), -1, 65001);
 
-    TStringNomFitx::Set_Carpetas("/nowhere", BUILD_DATA, "/nowhere", "/nowhere", "/nowhere", "/nowhere");
+    TStringNomFitx::SetFolders("/nowhere", BUILD_DATA, "/nowhere", "/nowhere", "/nowhere", "/nowhere");
     FontRender.Init();
     const auto& manager = FontRender.manager;
     auto& arial = static_cast<TPDAUIEngineFontRendererTTF&>(manager->renderers[0]);

@@ -25,7 +25,7 @@ public:
         char name[] = "/tmp/symbolsXXXXXX";
         folder_ = mkdtemp(name);
         std::filesystem::create_directory(folder_ / "symbols");
-        TStringNomFitx::Set_Carpetas("/nowhere", folder_.c_str(), "", "", "", folder_.c_str());
+        TStringNomFitx::SetFolders("/nowhere", folder_.c_str(), "", "", "", folder_.c_str());
         TDibIG dib;
         dib.Crea(8, 8, 24);
         const TStringNomFitx picture((folder_ / "a.bmp").c_str());

@@ -6,13 +6,13 @@
 
 // A map cell becomes a texture, beside the bare OpenGL call. Both end when the driver has it.
 namespace {
-constexpr int SIDE = 256;
+constexpr int kSide = 256;
 
-void Carga_Textura(benchmark::State& state) {
+void LoadTexture(benchmark::State& state) {
     GLContext context;
     if (!context.ok) return state.SkipWithError("no OpenGL");
     TDibIG dib;
-    dib.Crea(SIDE, -SIDE, int(state.range(0)), state.range(0) > 16 ? 321 : 0);
+    dib.Crea(kSide, -kSide, int(state.range(0)), state.range(0) > 16 ? 321 : 0);
     for (int i = 0; i < dib.BitsSize(); i++) dib.GetBits()[i] = uint8_t(i * 37 >> 3);
     for (auto _ : state) {
         context.gl().BindTexture(dib, false, true);
@@ -21,23 +21,23 @@ void Carga_Textura(benchmark::State& state) {
         glFinish();
     }
 }
-BENCHMARK(Carga_Textura)->Arg(8)->Arg(16)->Arg(24)->Arg(32)->Unit(benchmark::kMicrosecond);
+BENCHMARK(LoadTexture)->Arg(8)->Arg(16)->Arg(24)->Arg(32)->Unit(benchmark::kMicrosecond);
 
-void Carga_Textura_glTexImage2D(benchmark::State& state) {
+void LoadTextureByGlTexImage2D(benchmark::State& state) {
     GLContext context;
     if (!context.ok) return state.SkipWithError("no OpenGL");
     const bool alpha = state.range(0) == 32;
-    std::vector<uint8_t> pixels(SIDE * SIDE * 4);
+    std::vector<uint8_t> pixels(kSide * kSide * 4);
     for (size_t i = 0; i < pixels.size(); i++) pixels[i] = uint8_t(i * 37 >> 3);
     for (auto _ : state) {
         unsigned name = 0;
         glGenTextures(1, &name);
         glBindTexture(GL_TEXTURE_2D, name);
-        glTexImage2D(GL_TEXTURE_2D, 0, alpha ? GL_RGBA : GL_RGB, SIDE, SIDE, 0, alpha ? GL_BGRA : GL_BGR,
+        glTexImage2D(GL_TEXTURE_2D, 0, alpha ? GL_RGBA : GL_RGB, kSide, kSide, 0, alpha ? GL_BGRA : GL_BGR,
                      GL_UNSIGNED_BYTE, pixels.data());
         glDeleteTextures(1, &name);
         glFinish();
     }
 }
-BENCHMARK(Carga_Textura_glTexImage2D)->Arg(24)->Arg(32)->Unit(benchmark::kMicrosecond);
+BENCHMARK(LoadTextureByGlTexImage2D)->Arg(24)->Arg(32)->Unit(benchmark::kMicrosecond);
 }  // namespace

@@ -20,77 +20,77 @@
 
 namespace {
 
-constexpr int millon = 1000000;
+constexpr int kMillion = 1000000;
 
 using Datos = std::array<double, 20>;
 
-struct PuntoElemento : TElementoGPS {
+struct ElementPoint : TElementoGPS {
     Datos datos{};
-    explicit PuntoElemento(TElementoGPS* track = nullptr) : TElementoGPS(OBJ_Punto_Track, track) {}
-    PuntoElemento(PuntoElemento&&) noexcept = default;
-    PuntoElemento& operator=(PuntoElemento&&) noexcept = default;
+    explicit ElementPoint(TElementoGPS* track = nullptr) : TElementoGPS(OBJ_TrackPoint, track) {}
+    ElementPoint(ElementPoint&&) noexcept = default;
+    ElementPoint& operator=(ElementPoint&&) noexcept = default;
 };
 
-struct PuntoPlano {
+struct PlainPoint {
     std::array<void*, 4> cabecera{};
     Datos datos{};
-    explicit PuntoPlano(TElementoGPS* track = nullptr) { cabecera[0] = track; }
+    explicit PlainPoint(TElementoGPS* track = nullptr) { cabecera[0] = track; }
 };
-static_assert(sizeof(PuntoElemento) == sizeof(PuntoPlano));
+static_assert(sizeof(ElementPoint) == sizeof(PlainPoint));
 
 struct Track : TElementoGPS {
-    std::vector<PuntoElemento> puntos;
+    std::vector<ElementPoint> puntos;
     explicit Track(TElementoGPS* padre = nullptr) : TElementoGPS(OBJ_Track, padre) {}
     ~Track() override {
-        for (PuntoElemento& p : puntos) p.padre = nullptr;
+        for (ElementPoint& p : puntos) p.padre = nullptr;
     }
     bool Clonate(TParamsClonate& p) const override {
         auto& a = static_cast<Track&>(*p.destino);
         a.puntos.clear();
         a.puntos.reserve(puntos.size());
-        for (const PuntoElemento& punto : puntos) a.puntos.emplace_back(&a).datos = punto.datos;
+        for (const ElementPoint& punto : puntos) a.puntos.emplace_back(&a).datos = punto.datos;
         return true;
     }
-    size_t MemoriaUsada() override { return puntos.size() * sizeof(PuntoElemento); }
+    size_t MemoriaUsada() override { return puntos.size() * sizeof(ElementPoint); }
 };
 
 // A million track points, made one by one and freed.
 void PointsOfATrack(benchmark::State& estado) {
     for (auto _ : estado) {
         Track t;
-        for (int i = 0; i < millon; i++) t.puntos.emplace_back(&t);
+        for (int i = 0; i < kMillion; i++) t.puntos.emplace_back(&t);
     }
 }
 void PointsPlain(benchmark::State& estado) {
     for (auto _ : estado) {
-        std::vector<PuntoPlano> v;
-        for (int i = 0; i < millon; i++) v.emplace_back();
+        std::vector<PlainPoint> v;
+        for (int i = 0; i < kMillion; i++) v.emplace_back();
         benchmark::DoNotOptimize(v.data());
     }
 }
 
 struct Elemento : TElementoGPS {
-    Elemento() : TElementoGPS(OBJ_Otro, nullptr) {}
+    Elemento() : TElementoGPS(OBJ_Other, nullptr) {}
 };
 
 // 100,000 pairs, made and dropped one by one.
-constexpr int parejas = 100000;
+constexpr int kPairs = 100000;
 void LinksOfElements(benchmark::State& estado) {
-    std::vector<Elemento> a(parejas), b(parejas);
+    std::vector<Elemento> a(kPairs), b(kPairs);
     for (auto _ : estado) {
-        for (int i = 0; i < parejas; i++) TTablaLinksElemGPS::Linka(&a[i], &b[i]);
-        for (int i = 0; i < parejas; i++) TTablaLinksElemGPS::Deleted(&a[i]);
+        for (int i = 0; i < kPairs; i++) TTablaLinksElemGPS::Linka(&a[i], &b[i]);
+        for (int i = 0; i < kPairs; i++) TTablaLinksElemGPS::Deleted(&a[i]);
     }
 }
 void LinksMultimap(benchmark::State& estado) {
-    std::vector<Elemento> a(parejas), b(parejas);
+    std::vector<Elemento> a(kPairs), b(kPairs);
     for (auto _ : estado) {
         std::unordered_multimap<const TElementoGPS*, TElementoGPS*> m;
-        for (int i = 0; i < parejas; i++) {
+        for (int i = 0; i < kPairs; i++) {
             m.emplace(&a[i], &b[i]);
             m.emplace(&b[i], &a[i]);
         }
-        for (int i = 0; i < parejas; i++) {
+        for (int i = 0; i < kPairs; i++) {
             m.erase(&a[i]);
             m.erase(&b[i]);
         }
@@ -99,45 +99,45 @@ void LinksMultimap(benchmark::State& estado) {
 
 // One block an operation of some 20 µs, each eighth for writing; all threads on one element, or each on its
 // own.
-void Trabaja() {
+void DoWork() {
     double s = 1;
     for (int i = 0; i < 10000; i++) benchmark::DoNotOptimize(s += s * 1e-9);
 }
 Elemento elementos[8];
-std::shared_mutex cerrojos[8];
+std::shared_mutex locks[8];
 
 void BlocksOfElements(benchmark::State& estado) {
-    const int cual = estado.range(0) ? estado.thread_index() : 0;
+    const int which = estado.range(0) ? estado.thread_index() : 0;
     int n = 0;
     for (auto _ : estado) {
-        const TThreadBlockElem bloqueo(elementos[cual], n++ % 8 == 0);
-        Trabaja();
+        const TThreadBlockElem blocked(elementos[which], n++ % 8 == 0);
+        DoWork();
     }
 }
 void BlocksSharedMutex(benchmark::State& estado) {
-    std::shared_mutex& m = cerrojos[estado.range(0) ? estado.thread_index() : 0];
+    std::shared_mutex& m = locks[estado.range(0) ? estado.thread_index() : 0];
     int n = 0;
     for (auto _ : estado) {
         if (n++ % 8 == 0) {
             const std::unique_lock cierre(m);
-            Trabaja();
+            DoWork();
         } else {
             const std::shared_lock cierre(m);
-            Trabaja();
+            DoWork();
         }
     }
 }
 
 // One painting of 100,000 waypoints, 10,000 of them selected.
-struct Seleccion {
+struct Selection {
     std::vector<Elemento> todos{100000};
     VectorP<TElementoGPS> multi{10000, 10, false};
-    Seleccion() {
+    Selection() {
         for (size_t i = 0; i < todos.size(); i += 10) multi.Anyade(&todos[i]);
     }
 };
 void SelectionMask(benchmark::State& estado) {
-    Seleccion s;
+    Selection s;
     for (auto _ : estado) {
         TTElementoGPS_Sels sels;
         sels.multi = &s.multi;
@@ -147,7 +147,7 @@ void SelectionMask(benchmark::State& estado) {
     }
 }
 void SelectionSet(benchmark::State& estado) {
-    Seleccion s;
+    Selection s;
     for (auto _ : estado) {
         std::unordered_set<const TElementoGPS*> sels;
         for (const TElementoGPS& e : s.multi) sels.insert(&e);
@@ -162,21 +162,21 @@ void UndoOfATrack(benchmark::State& estado) {
     ElementFactory = [](TTipoObjetoGPS, TElementoGPS* padre) -> TElementoGPS* { return new Track(padre); };
     Elemento raiz;
     Track t(&raiz);
-    for (int i = 0; i < millon; i++) t.puntos.emplace_back(&t);
+    for (int i = 0; i < kMillion; i++) t.puntos.emplace_back(&t);
     for (auto _ : estado) {
         TUndoEditElementoGPS undo;
-        for (int i = 0; i < 10; i++) undo.Empila(t, TUndoEditElementoGPS::MODIFICA, false);
+        for (int i = 0; i < 10; i++) undo.Empila(t, TUndoEditElementoGPS::MODIFIES, false);
         estado.counters["kept"] = undo.Numero();
     }
     t.padre = nullptr;
     ElementFactory = nullptr;
 }
 void UndoPlainCopies(benchmark::State& estado) {
-    const std::vector<PuntoPlano> t(millon);
+    const std::vector<PlainPoint> t(kMillion);
     for (auto _ : estado) {
-        std::vector<std::vector<PuntoPlano>> copias(5);
-        for (int i = 0; i < 10; i++) copias[size_t(i) % 5] = std::vector<PuntoPlano>(t);
-        estado.counters["kept"] = double(copias.size());
+        std::vector<std::vector<PlainPoint>> copies(5);
+        for (int i = 0; i < 10; i++) copies[size_t(i) % 5] = std::vector<PlainPoint>(t);
+        estado.counters["kept"] = double(copies.size());
     }
 }
 

@@ -22,7 +22,7 @@
 
 namespace {
 
-constexpr int millon = 1000000;
+constexpr int kMillion = 1000000;
 
 void MagnitudesOfAllFields(benchmark::State& estado) {
     for (auto _ : estado)
@@ -38,70 +38,70 @@ void MagnitudesInAMap(benchmark::State& estado) {
         if (const int m = Magnitud_Campo(TEnumCampo(campo))) mapa[campo] = m;
     for (auto _ : estado)
         for (int campo = 0; campo < 3303; campo++) {
-            const auto sitio = mapa.find(campo);
-            benchmark::DoNotOptimize(sitio == mapa.end() ? 0 : sitio->second);
+            const auto place = mapa.find(campo);
+            benchmark::DoNotOptimize(place == mapa.end() ? 0 : place->second);
         }
     estado.SetItemsProcessed(estado.iterations() * 3303);
 }
 BENCHMARK(MagnitudesInAMap)->Name("Field look-up/std::unordered_map");
 
 void ValuesAsTexts(benchmark::State& estado) {
-    const TFormatoCampo formato(TEnumCampo(112), MAG_Distancia, {});
+    const FieldFormat formato(TEnumCampo(112), MAG_Distance, {});
     TValCampo v;
     for (auto _ : estado)
-        for (int i = 0; i < millon; i++) {
+        for (int i = 0; i < kMillion; i++) {
             v.valor = i * 1.37;
             v.unidad = 0;
-            formato.Formatea(v);
+            formato.Format(v);
             benchmark::DoNotOptimize(v.texto.c_str());
         }
-    estado.SetItemsProcessed(estado.iterations() * millon);
+    estado.SetItemsProcessed(estado.iterations() * kMillion);
 }
 BENCHMARK(ValuesAsTexts)->Name("A million distances as text")->Unit(benchmark::kMillisecond);
 
 void NumbersAsTexts(benchmark::State& estado) {
     char t[64];
     for (auto _ : estado)
-        for (int i = 0; i < millon; i++) {
+        for (int i = 0; i < kMillion; i++) {
             const double km = i * 0.00137;
-            const int decimales = km < 10 ? 3 : km < 100 ? 2 : km < 1000 ? 1 : 0;
-            benchmark::DoNotOptimize(std::to_chars(t, t + 64, km, std::chars_format::fixed, decimales).ptr);
+            const int decimals = km < 10 ? 3 : km < 100 ? 2 : km < 1000 ? 1 : 0;
+            benchmark::DoNotOptimize(std::to_chars(t, t + 64, km, std::chars_format::fixed, decimals).ptr);
         }
-    estado.SetItemsProcessed(estado.iterations() * millon);
+    estado.SetItemsProcessed(estado.iterations() * kMillion);
 }
 BENCHMARK(NumbersAsTexts)->Name("A million distances as text/std::to_chars")->Unit(benchmark::kMillisecond);
 
 struct Elemento : TElementoGPS {
     double valor = 0;
-    Elemento() : TElementoGPS(OBJ_Otro, nullptr) {}
+    Elemento() : TElementoGPS(OBJ_Other, nullptr) {}
     bool Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& v, TParamsRetValCampo& p) override {
         v.valor = valor;
         return campo == 112 || TElementoGPS::Retorna_Val_Campo_Global2(campo, v, p);
     }
 };
 
-struct Elementos {
+struct Elements {
     std::vector<Elemento> elems{100000};
     VectorP<TElementoGPS> lista{100000, 1000, false};
 
-    Elementos() {
-        std::mt19937 azar(1);
+    Elements() {
+        std::mt19937 random(1);
         for (Elemento& e : elems) {
-            e.valor = azar() / 1000.0;
-            e.nombre = ("Waypoint " + std::to_string(azar() % 1000000)).c_str();
+            e.valor = random() / 1000.0;
+            e.nombre = ("Waypoint " + std::to_string(random() % 1000000)).c_str();
         }
     }
-    void Desordena() {
+    void Shuffle() {
         lista.Vacia(false);
         for (Elemento& e : elems) lista.Anyade(e);
     }
 };
 
 void SortElements(benchmark::State& estado) {
-    Elementos e;
+    Elements e;
     for (auto _ : estado) {
         estado.PauseTiming();
-        e.Desordena();
+        e.Shuffle();
         estado.ResumeTiming();
         Sort_VectorP_ElementosGPS(e.lista, TEnumCampo(estado.range(0)), 1);
     }
@@ -112,18 +112,18 @@ BENCHMARK(SortElements)
     ->Arg(2701)
     ->Unit(benchmark::kMillisecond);
 
-template <class Clave>
+template <class Key>
 void SortKeys(benchmark::State& estado) {
-    const Elementos e;
-    std::vector<std::pair<Clave, const Elemento*>> claves, copia;
+    const Elements e;
+    std::vector<std::pair<Key, const Elemento*>> keys, copia;
     for (const Elemento& uno : e.elems)
-        if constexpr (std::is_same_v<Clave, double>)
-            claves.emplace_back(uno.valor, &uno);
+        if constexpr (std::is_same_v<Key, double>)
+            keys.emplace_back(uno.valor, &uno);
         else
-            claves.emplace_back(uno.nombre.c_str(), &uno);
+            keys.emplace_back(uno.nombre.c_str(), &uno);
     for (auto _ : estado) {
         estado.PauseTiming();
-        copia = claves;
+        copia = keys;
         estado.ResumeTiming();
         std::sort(copia.begin(), copia.end());
     }
@@ -152,11 +152,11 @@ void ColourHeights(benchmark::State& estado) {
     std::vector<TColorIG> colores(fila.size());
     for (auto _ : estado)
         for (int y = 0; y < 10000; y++) {
-            c.ColorFila(fila, colores.data());
+            c.ColourRow(fila, colores.data());
             benchmark::DoNotOptimize(colores.data());
             benchmark::ClobberMemory();
         }
-    estado.SetItemsProcessed(estado.iterations() * 100 * millon);
+    estado.SetItemsProcessed(estado.iterations() * 100 * kMillion);
 }
 BENCHMARK(ColourHeights)->Name("Colour 100 million heights")->Unit(benchmark::kMillisecond);
 
@@ -181,7 +181,7 @@ void ColourHeightsWithGdaldem(benchmark::State& estado) {
     for (auto _ : estado)
         if (std::system(orden.c_str())) estado.SkipWithError("gdaldem failed");
     fs::remove_all(carpeta);
-    estado.SetItemsProcessed(estado.iterations() * 100 * millon);
+    estado.SetItemsProcessed(estado.iterations() * 100 * kMillion);
 }
 BENCHMARK(ColourHeightsWithGdaldem)
     ->Name("Colour 100 million heights/gdaldem color-relief")

@@ -33,7 +33,7 @@ const Fichero& Pista() {
     return f;
 }
 
-void Apunta(benchmark::State& s) { s.SetBytesProcessed(s.iterations() * 100'000'000); }
+void Note(benchmark::State& s) { s.SetBytesProcessed(s.iterations() * 100'000'000); }
 
 void StdGetline(benchmark::State& s) {
     const std::string& ruta = Pista().ruta;
@@ -43,10 +43,10 @@ void StdGetline(benchmark::State& s) {
         for (std::string linea; std::getline(f, linea);) n += linea.size();
         benchmark::DoNotOptimize(n);
     }
-    Apunta(s);
+    Note(s);
 }
 
-void GetLinea(benchmark::State& s) {
+void GetLine(benchmark::State& s) {
     const TStringNomFitx ruta(Pista().ruta.c_str());
     for (auto _ : s) {
         TFicheroZKV f;
@@ -55,10 +55,10 @@ void GetLinea(benchmark::State& s) {
         for (DString linea; f.get_linea(linea), linea.strlen() > 0;) n += linea.strlen();
         benchmark::DoNotOptimize(n);
     }
-    Apunta(s);
+    Note(s);
 }
 
-void GetLineaCR(benchmark::State& s) {
+void GetLineCR(benchmark::State& s) {
     const TStringNomFitx ruta(Pista().ruta.c_str());
     for (auto _ : s) {
         TFicheroZKV f;
@@ -67,11 +67,11 @@ void GetLineaCR(benchmark::State& s) {
         for (DString linea; f.get_linea_CR(linea);) n += linea.strlen();
         benchmark::DoNotOptimize(n);
     }
-    Apunta(s);
+    Note(s);
 }
 
 }  // namespace
 
 BENCHMARK(StdGetline)->Unit(benchmark::kMillisecond);
-BENCHMARK(GetLinea)->Unit(benchmark::kMillisecond);
-BENCHMARK(GetLineaCR)->Unit(benchmark::kMillisecond);
+BENCHMARK(GetLine)->Unit(benchmark::kMillisecond);
+BENCHMARK(GetLineCR)->Unit(benchmark::kMillisecond);

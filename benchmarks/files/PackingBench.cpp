@@ -13,22 +13,22 @@
 // Packing and unpacking beside bare zlib, on what the program packs most: lines of coordinates.
 
 static const std::string& Datos() {
-    static const std::string datos = [] {
+    static const std::string kData = [] {
         std::string t;
-        std::mt19937 azar(1);
+        std::mt19937 random(1);
         double lat = 41, lon = 2;
         char linea[80];
         while (t.size() < 32 << 20) {
-            lat += (azar() % 200 - 100.0) / 1e6, lon += (azar() % 200 - 100.0) / 1e6;
+            lat += (random() % 200 - 100.0) / 1e6, lon += (random() % 200 - 100.0) / 1e6;
             t.append(linea, std::snprintf(linea, sizeof linea, "T  %.6f %.6f 2024-03-05 %d\r\n", lat, lon,
-                                          static_cast<int>(azar() % 2000)));
+                                          static_cast<int>(random() % 2000)));
         }
         return t;
     }();
-    return datos;
+    return kData;
 }
 
-static void Cuenta(benchmark::State& state) {
+static void Count(benchmark::State& state) {
     state.SetBytesProcessed(state.iterations() * static_cast<long long>(Datos().size()));
 }
 
@@ -40,7 +40,7 @@ static void Pack_zlib(benchmark::State& state) {
         compress(salida.get(), &n, reinterpret_cast<const Bytef*>(t.data()), t.size());
         benchmark::DoNotOptimize(salida.get());
     }
-    Cuenta(state);
+    Count(state);
 }
 BENCHMARK(Pack_zlib)->Unit(benchmark::kMillisecond);
 
@@ -50,17 +50,17 @@ static void Pack_memory(benchmark::State& state) {
         int n;
         benchmark::DoNotOptimize(Enzipa_MEM_MEM(t.data(), static_cast<int>(t.size()), n));
     }
-    Cuenta(state);
+    Count(state);
 }
 BENCHMARK(Pack_memory)->Unit(benchmark::kMillisecond);
 
 static const std::string& Paquete() {
-    static const std::string paquete = [] {
+    static const std::string kPack = [] {
         int n;
-        const TBuferFitx p = Enzipa_MEM_MEM(Datos().data(), static_cast<int>(Datos().size()), n);
+        const FileBuffer p = Enzipa_MEM_MEM(Datos().data(), static_cast<int>(Datos().size()), n);
         return std::string(reinterpret_cast<char*>(p.get()), n);
     }();
-    return paquete;
+    return kPack;
 }
 
 static void Unpack_zlib(benchmark::State& state) {
@@ -71,7 +71,7 @@ static void Unpack_zlib(benchmark::State& state) {
         uncompress(reinterpret_cast<Bytef*>(salida.data()), &n, reinterpret_cast<const Bytef*>(p.data()),
                    p.size());
     }
-    Cuenta(state);
+    Count(state);
 }
 BENCHMARK(Unpack_zlib)->Unit(benchmark::kMillisecond);
 
@@ -82,74 +82,74 @@ static void Unpack_memory(benchmark::State& state) {
         int n = static_cast<int>(salida.size());
         Desenzipa_MEM_MEM(p.data(), static_cast<int>(p.size()), salida.data(), n);
     }
-    Cuenta(state);
+    Count(state);
 }
 BENCHMARK(Unpack_memory)->Unit(benchmark::kMillisecond);
 
 // Files: a gzip file is what bare zlib makes of the same work, checksum included.
 
-struct Ficheros {
+struct PackedFiles {
     std::string gz = std::filesystem::temp_directory_path().string() + "/varnogps_bench.gz";
     std::string zip = std::filesystem::temp_directory_path().string() + "/varnogps_bench.zip";
 
-    Ficheros() { HazGZ(), HazZip(); }
-    ~Ficheros() {
+    PackedFiles() { MakeGz(), MakeZip(); }
+    ~PackedFiles() {
         std::filesystem::remove(gz);
         std::filesystem::remove(zip);
     }
-    void HazGZ() const {
+    void MakeGz() const {
         gzFile f = gzopen(gz.c_str(), "wb");
         gzbuffer(f, 1 << 17);
         gzwrite(f, Datos().data(), static_cast<unsigned>(Datos().size()));
         gzclose(f);
     }
-    void HazZip() const {
+    void MakeZip() const {
         TZipWrite z;
         DString error;
         z.Create(zip.c_str(), error) &&
             z.AddFile("a", Datos().data(), static_cast<int>(Datos().size()), error) && z.CloseCreate();
     }
-    static const Ficheros& Unos() {
-        static const Ficheros ficheros;
-        return ficheros;
+    static const PackedFiles& SomeFiles() {
+        static const PackedFiles files;
+        return files;
     }
 };
 
 static void Pack_file_zlib(benchmark::State& state) {
-    const Ficheros& ficheros = Ficheros::Unos();
-    for (auto _ : state) ficheros.HazGZ();
-    Cuenta(state);
+    const PackedFiles& files = PackedFiles::SomeFiles();
+    for (auto _ : state) files.MakeGz();
+    Count(state);
 }
 BENCHMARK(Pack_file_zlib)->Unit(benchmark::kMillisecond);
 
 static void Pack_file_zip(benchmark::State& state) {
-    const Ficheros& ficheros = Ficheros::Unos();
-    for (auto _ : state) ficheros.HazZip();
-    Cuenta(state);
+    const PackedFiles& files = PackedFiles::SomeFiles();
+    for (auto _ : state) files.MakeZip();
+    Count(state);
 }
 BENCHMARK(Pack_file_zip)->Unit(benchmark::kMillisecond);
 
 static void Unpack_file_zlib(benchmark::State& state) {
-    const Ficheros& ficheros = Ficheros::Unos();
+    const PackedFiles& files = PackedFiles::SomeFiles();
     for (auto _ : state) {
         std::unique_ptr<char[]> salida(new char[Datos().size()]);
-        gzFile f = gzopen(ficheros.gz.c_str(), "rb");
+        gzFile f = gzopen(files.gz.c_str(), "rb");
         gzbuffer(f, 1 << 17);
         const int n = gzread(f, salida.get(), static_cast<unsigned>(Datos().size()));
         if (n != static_cast<int>(Datos().size())) state.SkipWithError("cut");
         gzclose(f);
     }
-    Cuenta(state);
+    Count(state);
 }
 BENCHMARK(Unpack_file_zlib)->Unit(benchmark::kMillisecond);
 
 static void Unpack_file_zip(benchmark::State& state) {
-    const Ficheros& ficheros = Ficheros::Unos();
+    const PackedFiles& files = PackedFiles::SomeFiles();
     for (auto _ : state) {
         TFicheroZKV f;
-        f.Abre((ficheros.zip + "/a").c_str(), 17);
+        f.Abre((files.zip + "/a").c_str(), 17);
         if (f.FileSize64() != static_cast<long long>(Datos().size())) state.SkipWithError("cut");
     }
-    Cuenta(state);
+    Count(state);
 }
 BENCHMARK(Unpack_file_zip)->Unit(benchmark::kMillisecond);

@@ -10,10 +10,10 @@
 
 // A GPX file of 100 MB through callbacks, beside expat with handlers that do nothing.
 
-struct FicheroGPX {
+struct GpxFile {
     std::string nombre = std::filesystem::temp_directory_path().string() + "/varnogps_bench.gpx";
 
-    FicheroGPX() {
+    GpxFile() {
         std::ofstream o(nombre, std::ios::binary);
         o << "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\r\n<gpx version=\"1.1\">\r\n  <trk>\r\n    "
              "<name>Vuelo</name>\r\n    <trkseg>\r\n";
@@ -28,15 +28,15 @@ struct FicheroGPX {
         }
         o << "    </trkseg>\r\n  </trk>\r\n</gpx>\r\n";
     }
-    ~FicheroGPX() { std::filesystem::remove(nombre); }
+    ~GpxFile() { std::filesystem::remove(nombre); }
 };
 
 static const std::string& Fichero() {
-    static const FicheroGPX fichero;
+    static const GpxFile fichero;
     return fichero.nombre;
 }
 
-static void Cuenta(benchmark::State& state) {
+static void Count(benchmark::State& state) {
     state.SetBytesProcessed(state.iterations() *
                             static_cast<long long>(std::filesystem::file_size(Fichero())));
 }
@@ -56,11 +56,11 @@ static void XML_expat(benchmark::State& state) {
         std::fclose(f);
         XML_ParserFree(p);
     }
-    Cuenta(state);
+    Count(state);
 }
 BENCHMARK(XML_expat)->Unit(benchmark::kMillisecond);
 
-static long long Memoria_Maxima() {
+static long long PeakMemory() {
     rusage uso;
     getrusage(RUSAGE_SELF, &uso);
     return uso.ru_maxrss;
@@ -68,7 +68,7 @@ static long long Memoria_Maxima() {
 
 static void XML_callbacks(benchmark::State& state) {
     const TStringNomFitx nombre(Fichero().c_str());
-    const long long antes = Memoria_Maxima();
+    const long long antes = PeakMemory();
     for (auto _ : state) {
         int puntos = 0;
         TGestorXML gestor;
@@ -85,7 +85,7 @@ static void XML_callbacks(benchmark::State& state) {
         if (!gestor.Lee(nombre, raiz, error)) state.SkipWithError(error.c_str());
         benchmark::DoNotOptimize(puntos);
     }
-    Cuenta(state);
-    state.counters["KB more than before"] = static_cast<double>(Memoria_Maxima() - antes);
+    Count(state);
+    state.counters["KB more than before"] = static_cast<double>(PeakMemory() - antes);
 }
 BENCHMARK(XML_callbacks)->Unit(benchmark::kMillisecond);

@@ -23,7 +23,7 @@ const TestFolder& Folder() {
 void AddPoint(TVolGPS& track) {
     const int i = track.NumeroPuntos();
     TPuntVol& point = track.puntos.Anyade();
-    point.Coord.Set_Grados(2 + std::sin(i * 1e-4), 41 + std::cos(i * 3e-5));
+    point.Coord.SetDegrees(2 + std::sin(i * 1e-4), 41 + std::cos(i * 3e-5));
     point.SetAlturaGPS(float(500 + i % 300));
     point.Temps = 1.7e9 + i;
 }

@@ -80,12 +80,12 @@ void OpenJumpAndSelectAll(State& state) {
 
 // Twelve columns, far down the list, by so many rows a picture. It needs a display.
 void Scroll(State& state) {
-    static const bool hasToolkit = [] {
+    static const bool kHasToolkit = [] {
         int none = 0;
         wxApp::SetInstance(new wxApp);
         return wxEntryStart(none, static_cast<char**>(nullptr));
     }();
-    if (!hasToolkit) return state.SkipWithError("no display");
+    if (!kHasToolkit) return state.SkipWithError("no display");
     ReadDesktopTheme(false);
     ListScene scene;
     TCampos columns;

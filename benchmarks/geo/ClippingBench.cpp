@@ -43,10 +43,10 @@ double Area(const std::vector<vector2D>& v) {
 
 // A thousand islands of a thousand corners. The window shows a quarter of them.
 void AtTheWindow(bool filled) {
-    constexpr double side = 1000000;
-    const TRectIGd window(side / 4, side * 3 / 4, side * 3 / 4, side / 4);
+    constexpr double kSide = 1000000;
+    const TRectIGd window(kSide / 4, kSide * 3 / 4, kSide * 3 / 4, kSide / 4);
     std::mt19937 random(1);
-    std::uniform_real_distribution<double> place(0, side), radius(1000, 60000);
+    std::uniform_real_distribution<double> place(0, kSide), radius(1000, 60000);
     std::vector<std::vector<vector2D>> islands;
     std::vector<GEOSGeometry*> geometries;
     for (int i = 0; i < 1000; i++) {
@@ -58,15 +58,15 @@ void AtTheWindow(bool filled) {
     const auto own = [&](bool measure) {
         double size = 0;
         std::vector<vector2D> inside;
-        TTramos pieces;
+        ClippedStretches pieces;
         for (const auto& island : islands) {
             if (filled) {
-                Recorta_Anillo(island, window, inside);
+                ClipRing(island, window, inside);
                 if (measure && !inside.empty()) size += Area(inside);
                 continue;
             }
             pieces.puntos.clear(), pieces.finales.clear();
-            Recorta_Linea(island, window, pieces);
+            ClipToWindow(island, window, pieces);
             size_t from = 0;
             for (const size_t to : pieces.finales) {
                 for (size_t i = from + 1; measure && i < to; i++)
@@ -94,20 +94,20 @@ void AtTheWindow(bool filled) {
 }
 
 void IntoCells() {
-    constexpr int cells = 8, corners = 30000;
-    const std::vector<vector2D> coast = Island(corners, 450000, 4600000, 40000);
+    constexpr int kCells = 8, kCorners = 30000;
+    const std::vector<vector2D> coast = Island(kCorners, 450000, 4600000, 40000);
     std::vector<TRectIGd> grid;
-    for (int i = 0; i < cells * cells; i++) {
-        const double x = 400000 + 100000.0 / cells * (i % cells),
-                     y = 4550000 + 100000.0 / cells * (i / cells);
-        grid.emplace_back(x, x + 100000.0 / cells, y + 100000.0 / cells, y);
+    for (int i = 0; i < kCells * kCells; i++) {
+        const double x = 400000 + 100000.0 / kCells * (i % kCells),
+                     y = 4550000 + 100000.0 / kCells * (i / kCells);
+        grid.emplace_back(x, x + 100000.0 / kCells, y + 100000.0 / kCells, y);
     }
     Tgpc_polygon island, cell, part;
     island.polygon.push_back({coast, false});
     GEOSGeometry* geometry = Geometry(coast, true);
 
     double own = 0, other = 0;
-    Compare("island into 64 map cells, a corner", corners,
+    Compare("island into 64 map cells, a corner", kCorners,
             {{"VarnoGPS",
               [&] {
                   own = 0;

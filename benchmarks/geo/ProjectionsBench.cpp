@@ -15,8 +15,8 @@
 
 namespace {
 
-constexpr size_t n = 1000000;
-constexpr double rad = M_PI / 180;
+constexpr size_t kCount = 1000000;
+constexpr double kRadiansPerDegree = M_PI / 180;
 
 struct XY {
     double x, y;
@@ -26,7 +26,7 @@ std::vector<TPuntoCoord> Points() {
     std::mt19937 random(1);
     std::uniform_real_distribution<double> lon(0, 6), lat(43, 50);
     std::vector<TPuntoCoord> points;
-    for (size_t i = 0; i < n; i++) points.emplace_back(TPuntoGrados(lon(random), lat(random)));
+    for (size_t i = 0; i < kCount; i++) points.emplace_back(TPuntoGrados(lon(random), lat(random)));
     return points;
 }
 
@@ -36,7 +36,8 @@ public:
     Proj(const std::vector<TPuntoCoord>& points, const char* definition)
         : definition_(definition), proj_(proj_create(PJ_DEFAULT_CTX, definition)) {
         if (!proj_) throw std::runtime_error(definition);
-        for (const TPuntoCoord& p : points) in_.push_back({p.Lon() * rad, p.Lat() * rad});
+        for (const TPuntoCoord& p : points)
+            in_.push_back({p.Lon() * kRadiansPerDegree, p.Lat() * kRadiansPerDegree});
     }
     Proj(const Proj&) = delete;
     ~Proj() { proj_destroy(proj_); }
@@ -44,8 +45,8 @@ public:
     Side operator()() {
         return {"PROJ " + definition_.substr(0, definition_.find(" +ellps")), [this] {
                     out = in_;
-                    proj_trans_generic(proj_, PJ_FWD, &out[0].x, sizeof(XY), n, &out[0].y, sizeof(XY), n,
-                                       nullptr, 0, 0, nullptr, 0, 0);
+                    proj_trans_generic(proj_, PJ_FWD, &out[0].x, sizeof(XY), kCount, &out[0].y, sizeof(XY),
+                                       kCount, nullptr, 0, 0, nullptr, 0, 0);
                 }};
     }
     std::vector<XY> out;
@@ -58,18 +59,18 @@ private:
 
 void Project(const char* what, const std::vector<TPuntoCoord>& points, const TProyeccion& projection,
              const std::vector<const char*>& definitions) {
-    std::vector<vector2D> xy(n);
+    std::vector<vector2D> xy(kCount);
     std::vector<std::unique_ptr<Proj>> others;
     std::vector<Side> sides = {{"VarnoGPS", [&] { projection.Coords_a_Proyeccion(points, xy, 0); }},
                                {"VarnoGPS, one by one", [&] {
-                                    for (size_t i = 0; i < n; i++)
+                                    for (size_t i = 0; i < kCount; i++)
                                         projection.Coords_a_Proyeccion(points[i], xy[i], 0);
                                 }}};
     for (const char* d : definitions)
         sides.push_back((*others.emplace_back(std::make_unique<Proj>(points, d)))());
-    Compare(what, n, sides, [&] {
+    Compare(what, kCount, sides, [&] {
         double apart = 0;
-        for (size_t i = 0; i < n; i++)
+        for (size_t i = 0; i < kCount; i++)
             apart = std::max(apart, std::hypot(xy[i].x - others[0]->out[i].x, xy[i].y - others[0]->out[i].y));
         return Apart(apart * 1000, "mm");
     });
@@ -81,15 +82,15 @@ void Shift(const char* what, const std::vector<TPuntoCoord>& points, const char*
     Proj other(points, definition);
     const Side own = {"VarnoGPS", [&] {
                           shifted = points;
-                          TCambioDatum(Datums->Obten_Datum_Str(from), 0).Convierte(shifted);
+                          DatumShift(Datums->Obten_Datum_Str(from), 0).Convierte(shifted);
                       }};
     Side proj = other();
     proj.who = proj.who.substr(0, proj.who.find(" +a"));
-    Compare(what, n, {own, proj}, [&] {
+    Compare(what, kCount, {own, proj}, [&] {
         double apart = 0;
-        for (size_t i = 0; i < n; i++)
-            apart = std::max({apart, std::fabs(shifted[i].Lon() - other.out[i].x / rad),
-                              std::fabs(shifted[i].Lat() - other.out[i].y / rad)});
+        for (size_t i = 0; i < kCount; i++)
+            apart = std::max({apart, std::fabs(shifted[i].Lon() - other.out[i].x / kRadiansPerDegree),
+                              std::fabs(shifted[i].Lat() - other.out[i].y / kRadiansPerDegree)});
         return Apart(apart * 111e6, "mm");
     });
 }
@@ -97,7 +98,7 @@ void Shift(const char* what, const std::vector<TPuntoCoord>& points, const char*
 }  // namespace
 
 void CompareProjections() {
-    TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, "/tmp", "/tmp", "/tmp", "/tmp");
+    TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, "/tmp", "/tmp", "/tmp", "/tmp");
     DString error;
     if (!Datums->Lee(error)) throw std::runtime_error(error.c_str());
     const std::vector<TPuntoCoord> points = Points();

@@ -14,9 +14,9 @@ static double Now() {
 
 void Compare(const char* what, size_t n, const std::vector<Side>& sides,
              const std::function<std::string()>& apart) {
-    constexpr int repetitions = 5;
+    constexpr int kRepetitions = 5;
     std::vector<std::vector<double>> times(sides.size());
-    for (int i = 0; i < repetitions; i++)
+    for (int i = 0; i < kRepetitions; i++)
         for (size_t s = 0; s < sides.size(); s++) {
             const double start = Now();
             sides[s].run();
@@ -25,7 +25,7 @@ void Compare(const char* what, size_t n, const std::vector<Side>& sides,
     for (size_t s = 0; s < sides.size(); s++) {
         std::sort(times[s].begin(), times[s].end());
         std::printf("%-36s %-30s %8.1f %8.1f", s ? "" : what, sides[s].who.c_str(), times[s][0],
-                    times[s][repetitions / 2]);
+                    times[s][kRepetitions / 2]);
         if (s)
             std::printf(" %6.1f x\n", times[s][0] / times[0][0]);
         else

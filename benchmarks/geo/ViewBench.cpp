@@ -20,23 +20,23 @@ struct Vista : TInterfaceGraficoCVAR {
 }  // namespace
 
 void CompareViews() {
-    constexpr size_t n = 1000000;
+    constexpr size_t kCount = 1000000;
     std::mt19937 random(1);
     std::uniform_real_distribution<double> metres(4, 50000);
-    std::vector<vector2D> points(n);
+    std::vector<vector2D> points(kCount);
     for (vector2D& p : points) p = {metres(random), metres(random)};
     const Vista view;
     const auto& m = view.world_to_screen.m;
     cairo_matrix_t matrix;
     cairo_matrix_init(&matrix, m[0][0], m[1][0], m[0][1], m[1][1], m[0][2], m[1][2]);
 
-    std::vector<TPointIG> own(n), other(n);
+    std::vector<TPointIG> own(kCount), other(kCount);
     Compare(
-        "map point to pixel", n,
+        "map point to pixel", kCount,
         {{"VarnoGPS", [&] { view.cvar_matrix(points, own); }},
          {"cairo_matrix_transform_point",
           [&] {
-              for (size_t i = 0; i < n; i++) {
+              for (size_t i = 0; i < kCount; i++) {
                   double x = points[i].x, y = points[i].y;
                   cairo_matrix_transform_point(&matrix, &x, &y);
                   other[i] = {TruncInt(x + 0.5), TruncInt(y + 0.5)};
@@ -44,7 +44,7 @@ void CompareViews() {
           }}},
         [&] {
             int apart = 0;
-            for (size_t i = 0; i < n; i++)
+            for (size_t i = 0; i < kCount; i++)
                 apart = std::max({apart, std::abs(own[i].x - other[i].x), std::abs(own[i].y - other[i].y)});
             return Apart(apart, "pixels");
         });

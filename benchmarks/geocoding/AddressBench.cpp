@@ -15,8 +15,8 @@ using benchmark::State;
 using Builder = TIndiceGeoCodesMPVFCreator;
 using Names = std::vector<std::string>;
 
-constexpr int Limit = 20, TownsAcross = 300, PiecesOfStreet = 4;
-constexpr float TownSize = 0.02f;  // degrees
+constexpr int kLimit = 20, kTownsAcross = 300, kPiecesOfStreet = 4;
+constexpr float kTownSize = 0.02f;  // degrees
 
 Names MakeNames(int count) {
     std::mt19937 random(count);
@@ -28,17 +28,17 @@ Names MakeNames(int count) {
 }
 
 TPuntoCoord PlaceOf(int town) {
-    return TPuntoCoord(TPuntoGrados(town % TownsAcross * TownSize, 40 + town / TownsAcross * TownSize));
+    return TPuntoCoord(TPuntoGrados(town % kTownsAcross * kTownSize, 40 + town / kTownsAcross * kTownSize));
 }
 
 // Piece i belongs to street i / 4; the streets are shared out among the towns in order.
 struct Country {
     Country(int townCount, int pieceCount, bool shuffled = false)
-        : towns(MakeNames(townCount)), streets(MakeNames(pieceCount / PiecesOfStreet)), order(pieceCount) {
+        : towns(MakeNames(townCount)), streets(MakeNames(pieceCount / kPiecesOfStreet)), order(pieceCount) {
         std::iota(order.begin(), order.end(), 0);
         if (shuffled) std::ranges::shuffle(order, std::mt19937(1));
     }
-    int TownOf(int piece) const { return int(piece / PiecesOfStreet * towns.size() / streets.size()); }
+    int TownOf(int piece) const { return int(piece / kPiecesOfStreet * towns.size() / streets.size()); }
 
     void Build(Builder& builder) const {
         AreaDescription area;
@@ -49,7 +49,7 @@ struct Country {
             area.name = name.c_str(), area.id++, builder.Anyade_Area(area, 1LL);
         StreetPiece piece;
         for (const int i : order) {
-            piece.name = streets[i / PiecesOfStreet].c_str();
+            piece.name = streets[i / kPiecesOfStreet].c_str();
             piece.segment = {i, i, {{{1, 9}, {2, 10}}}};
             piece.extent.Vacia(), piece.extent.Incrementa(PlaceOf(TownOf(i)));
             builder.Anyade_Tramo(piece, TownOf(i) + 2, TownOf(i) + 2, true);
@@ -70,13 +70,13 @@ struct Stored {
         country.Build(builder);
         for (const std::string& name : places) builder.AddPOI(name.c_str(), -1, PlaceOf(1));
         TFicheroZKV out;
-        out.Abre(folder / "index", TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario);
+        out.Abre(folder / "index", TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary);
         builder.Guarda_Fitx(out);
         const long long placeSection = out.PosActual64();
-        builder.Guarda_Fitx_POIs(out, {PlaceOf(0), PlaceOf(TownsAcross + 2)});
+        builder.Guarda_Fitx_POIs(out, {PlaceOf(0), PlaceOf(kTownsAcross + 2)});
         out.CierraEx();
         DString error;
-        file.Abre(folder / "index", TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario);
+        file.Abre(folder / "index", TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary);
         index.Lee_Fitx(file, INT_MAX, error);
         index.SetPoiSection(placeSection);
     }
@@ -131,20 +131,20 @@ void TypeInto(State& state, const Names& names, TIndiceGeoCodesMPVF& index, DStr
         VectorP<TGeoCode> results;
         DString next;
         query.*field = typed.c_str();
-        index.Geocode_a_Coords(query, results, 0, Limit, next, PlaceOf(0));
+        index.Geocode_a_Coords(query, results, 0, kLimit, next, PlaceOf(0));
     });
 }
 
 void TownKeystroke(State& state) {
-    static const Country country(100000, 400000);
-    static Stored stored(country);
-    TypeInto(state, country.towns, stored.index, &TGeoCode::city);
+    static const Country kCountry(100000, 400000);
+    static Stored stored(kCountry);
+    TypeInto(state, kCountry.towns, stored.index, &TGeoCode::city);
 }
 
 void PlaceKeystroke(State& state) {
-    static const Names places = MakeNames(1000000);
-    static Stored stored(Country(1, 4), places);
-    TypeInto(state, places, stored.index, &TGeoCode::poi_name);
+    static const Names kPlaces = MakeNames(1000000);
+    static Stored stored(Country(1, 4), kPlaces);
+    TypeInto(state, kPlaces, stored.index, &TGeoCode::poi_name);
 }
 
 void SqliteKeystroke(State& state) {
@@ -164,7 +164,7 @@ void SqliteKeystroke(State& state) {
     sqlite3_finalize(select);
 }
 
-const Country city(1, 20000 * PiecesOfStreet);
+const Country city(1, 20000 * kPiecesOfStreet);
 
 void StreetKeystroke(State& state) {
     static Stored stored(city);
@@ -209,14 +209,14 @@ void SqliteBuild(State& state) {
     for (auto _ : state)
         Database().Fill(int(country.order.size()), [&](int i) {
             return std::pair(country.TownOf(country.order[i]),
-                             country.streets[country.order[i] / PiecesOfStreet].c_str());
+                             country.streets[country.order[i] / kPiecesOfStreet].c_str());
         });
 }
 
-constexpr int Keystrokes = 20000;
-BENCHMARK(TownKeystroke)->Iterations(Keystrokes);
-BENCHMARK(PlaceKeystroke)->Iterations(Keystrokes);
-BENCHMARK(SqliteKeystroke)->Arg(100000)->Arg(1000000)->Iterations(Keystrokes);
+constexpr int kKeystrokes = 20000;
+BENCHMARK(TownKeystroke)->Iterations(kKeystrokes);
+BENCHMARK(PlaceKeystroke)->Iterations(kKeystrokes);
+BENCHMARK(SqliteKeystroke)->Arg(100000)->Arg(1000000)->Iterations(kKeystrokes);
 BENCHMARK(StreetKeystroke);
 BENCHMARK(MemmemKeystroke);
 BENCHMARK(AddressOfAFix)->Arg(500)->Arg(50000)->Iterations(100000);

@@ -20,16 +20,16 @@ void Shell(const fs::path& folder, const std::string& command) {
 }
 
 struct Sources {
-    static constexpr double Step = 0.0009;
+    static constexpr double kStep = 0.0009;
     const fs::path folder;
 
     explicit Sources(int count)
         : folder(fs::temp_directory_path() /
                  ("factory-bench-" + std::to_string(getpid()) + "-" + std::to_string(count))) {
         fs::create_directories(folder / "src_/grid");
-        TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, folder.c_str(), folder.c_str(), "",
-                                     folder.c_str());
-        static const bool ready [[maybe_unused]] = [] {
+        TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, folder.c_str(), folder.c_str(), "",
+                                   folder.c_str());
+        static const bool kReady [[maybe_unused]] = [] {
             DString error;
             return TIdiomaDef::Init2(0, error) && Datums->Lee(error) && ListaProyecciones->Init(error) &&
                    (ListaMapasPlugIn->Init("", "", error), true);
@@ -37,7 +37,7 @@ struct Sources {
         std::ofstream(folder / "version.ini") << "serieId=1\nversion_mpvf=26\n";
         std::ofstream(folder / "grid.creator")
             << "cfgPath=SHP/\ninternationalId=1\nKeyboard=A\nsrc1=grid\nlat1=0.99\nlon1=8.99\nlat2="
-            << 1.01 + count * Step << "\nlon2=" << 9.01 + count * Step << "\n";
+            << 1.01 + count * kStep << "\nlon2=" << 9.01 + count * kStep << "\n";
         WriteRoads(count);
         std::ofstream(folder / "area.csv")
             << "WKT,ID,PARENT,NAME,LAYER\n\"POLYGON ((9 1,9 2,10 2,10 1,9 1))\",1,0,Land,7168\n";
@@ -68,9 +68,9 @@ struct Sources {
         bans << "WKT,FROM_ID,TO_ID\n";
         for (int id = 0; id < 2 * count * count; id++) {
             const int x = id / 2 % count, y = id / 2 / count, north = id % 2, street = north ? x : y;
-            const double lon = 9 + x * Step, lat = 1 + y * Step;
-            roads << "\"LINESTRING (" << lon << ' ' << lat << ',' << lon + !north * Step << ' '
-                  << lat + north * Step << ")\"," << id + 1 << ',' << (north ? "Avenue " : "Street ")
+            const double lon = 9 + x * kStep, lat = 1 + y * kStep;
+            roads << "\"LINESTRING (" << lon << ' ' << lat << ',' << lon + !north * kStep << ' '
+                  << lat + north * kStep << ")\"," << id + 1 << ',' << (north ? "Avenue " : "Street ")
                   << street << ',' << (street % 20 ? 6 : 2) << ",50,1,9,2,2\n";
             if (id % 10 == 0) bans << "POINT (9 1)," << id + 1 << ',' << id + 2 << '\n';
         }

@@ -20,8 +20,8 @@
 
 namespace {
 
-constexpr int ScreenWidth = 1920, ScreenHeight = 1080, Cell = 256, Side = 8192;
-constexpr int SeenWidth = 2400, SeenHeight = 1350;  // of the image, on that screen
+constexpr int kScreenWidth = 1920, kScreenHeight = 1080, kCell = 256, kSide = 8192;
+constexpr int kSeenWidth = 2400, kSeenHeight = 1350;  // of the image, on that screen
 
 void Paint(TDibIG& photo, int side) {
     photo.Crea(side, -side, 24, 321);
@@ -43,7 +43,7 @@ struct Files {
         std::filesystem::create_directory(folder);
         TDibIG photo;
         DString error;
-        Paint(photo, Side);
+        Paint(photo, kSide);
         if (!photo.SaveFile_BMP(bmp) || !TVisorVarnoGPSFormat().Crea(photo, rmap, error)) std::abort();
     }
     ~Files() { std::filesystem::remove_all(folder); }
@@ -62,7 +62,7 @@ struct Screen {
 
     Screen() {
         DString error;
-        if (!image.Lee(TheFiles().rmap, error) || !picture.Crea(ScreenWidth, ScreenHeight) ||
+        if (!image.Lee(TheFiles().rmap, error) || !picture.Crea(kScreenWidth, kScreenHeight) ||
             !idc.BeginPaint(picture))
             std::abort();
         idc.SetHalftoneMode(true);
@@ -72,9 +72,9 @@ struct Screen {
     bool ShowSharp(int left) {
         TParamsSubTDib params;
         params.idc = &idc;
-        image.pVisorGrandesBitmaps->Lee_Zona_Ex({left, 0, left + SeenWidth, SeenHeight},
-                                                {0, 0, ScreenWidth, ScreenHeight}, params);
-        return params.pendientes == 0;
+        image.pVisorGrandesBitmaps->Lee_Zona_Ex({left, 0, left + kSeenWidth, kSeenHeight},
+                                                {0, 0, kScreenWidth, kScreenHeight}, params);
+        return params.pending == 0;
     }
     void WaitUntilSharp(int left) {
         while (!ShowSharp(left))
@@ -100,30 +100,31 @@ void Pan(benchmark::State& state) {
     others.Abre("others", error, true, "/forcetiles", nullptr);
     for (int i = 0; i < state.range(0); i++) others.Level(0)->GetPixel(8 * i, 0);
     Screen screen;
-    screen.WaitUntilSharp(0), screen.WaitUntilSharp(Cell);
+    screen.WaitUntilSharp(0), screen.WaitUntilSharp(kCell);
     int left = 0;
-    for (auto _ : state) screen.ShowSharp(left = (left + 7) % Cell);
-    if (!screen.picture.GetPixel(ScreenWidth - 9, ScreenHeight - 9).Green())
+    for (auto _ : state) screen.ShowSharp(left = (left + 7) % kCell);
+    if (!screen.picture.GetPixel(kScreenWidth - 9, kScreenHeight - 9).Green())
         state.SkipWithError("Nothing was painted");
 }
 
 void PanPixman(benchmark::State& state) {
     TDibIG cell;
-    Paint(cell, Cell);
-    constexpr int Shown = Cell * ScreenWidth / SeenWidth + 1;
-    pixman_image_t* target = pixman_image_create_bits(PIXMAN_x8r8g8b8, ScreenWidth, ScreenHeight, nullptr, 0);
-    pixman_image_t* source = pixman_image_create_bits(PIXMAN_r8g8b8, Cell, Cell,
-                                                      reinterpret_cast<uint32_t*>(cell.GetBits()), 3 * Cell);
+    Paint(cell, kCell);
+    constexpr int kShown = kCell * kScreenWidth / kSeenWidth + 1;
+    pixman_image_t* target =
+        pixman_image_create_bits(PIXMAN_x8r8g8b8, kScreenWidth, kScreenHeight, nullptr, 0);
+    pixman_image_t* source = pixman_image_create_bits(PIXMAN_r8g8b8, kCell, kCell,
+                                                      reinterpret_cast<uint32_t*>(cell.GetBits()), 3 * kCell);
     pixman_transform_t scale;
-    const pixman_fixed_t factor = pixman_double_to_fixed(double(SeenWidth) / ScreenWidth);
+    const pixman_fixed_t factor = pixman_double_to_fixed(double(kSeenWidth) / kScreenWidth);
     pixman_transform_init_scale(&scale, factor, factor);
     pixman_image_set_transform(source, &scale);
     pixman_image_set_filter(source, PIXMAN_FILTER_NEAREST, nullptr, 0);
     for (auto _ : state)
-        for (int y = 0; y < ScreenHeight; y += Shown)
-            for (int x = 0; x < ScreenWidth; x += Shown)
-                pixman_image_composite32(PIXMAN_OP_SRC, source, nullptr, target, 0, 0, 0, 0, x, y, Shown,
-                                         Shown);
+        for (int y = 0; y < kScreenHeight; y += kShown)
+            for (int x = 0; x < kScreenWidth; x += kShown)
+                pixman_image_composite32(PIXMAN_OP_SRC, source, nullptr, target, 0, 0, 0, 0, x, y, kShown,
+                                         kShown);
     pixman_image_unref(source), pixman_image_unref(target);
 }
 
@@ -145,10 +146,10 @@ void ColdViewJpeg(benchmark::State& state) {
     if (!rmap.Abre(TheFiles().rmap, error) || !rmap.CargaCeldaDirecta(0, 0, 0, true, cell, error))
         std::abort();
     for (auto _ : state) {
-        ParallelFor((SeenWidth / Cell + 1) * (SeenHeight / Cell + 1), [&](size_t) {
+        ParallelFor((kSeenWidth / kCell + 1) * (kSeenHeight / kCell + 1), [&](size_t) {
             TDibIG dib;
             DString ignored;
-            Lee_JPEG(std::span(cell.datos_crudos).subspan(8), dib, ignored);
+            DecodeJpeg(std::span(cell.datos_crudos).subspan(8), dib, ignored);
         });
     }
 }

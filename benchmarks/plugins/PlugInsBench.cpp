@@ -16,15 +16,16 @@ const TestFolder folder;
 std::string PathOf(const std::string& name) { return folder.Ruta() + "/" + name; }
 
 void WriteOsm(std::ofstream file) {
-    constexpr int nodes = 1'000'000, perWay = 10;
+    constexpr int kNodes = 1'000'000, kPerWay = 10;
     file << "<osm>\n";
-    for (int i = 0; i < nodes; i++)
+    for (int i = 0; i < kNodes; i++)
         file << " <node id=\"" << 5'000'000'000 + i << "\" version=\"2\" lat=\"49." << 1000000 + i
              << "\" lon=\"11." << 9000000 - i << "\"/>\n";
-    for (int way = 0; way < nodes / perWay; way++) {
+    for (int way = 0; way < kNodes / kPerWay; way++) {
         file << " <way id=\"" << way << "\">\n";
-        for (int64_t i = 0; i < perWay; i++)
-            file << "  <nd ref=\"" << 5'000'000'000 + ((way + i / 4) * 7919 * perWay + i) % nodes << "\"/>\n";
+        for (int64_t i = 0; i < kPerWay; i++)
+            file << "  <nd ref=\"" << 5'000'000'000 + ((way + i / 4) * 7919 * kPerWay + i) % kNodes
+                 << "\"/>\n";
         file << "  <tag k=\"highway\" v=\"residential\"/>\n  <tag k=\"name\" v=\"Main Street\"/>\n </way>\n";
     }
     file << "</osm>\n";
@@ -39,12 +40,12 @@ void WritePolish(std::ofstream file) {
 }
 
 void WriteThroughPlugIns() {
-    constexpr int count = 1'000'000;
+    constexpr int kCount = 1'000'000;
     const PlugIn shapes("SHP"), tracks("FIT");
     OpenVector map(shapes, PathOf("a.shp").c_str(), true);
     TDataLoaderPlugIn loader;
     ENTRY(tracks, Save_Track_Open)(PathOf("a.fit").c_str(), nullptr, &loader, nullptr);
-    for (int i = 0; i < count; i++) {
+    for (int i = 0; i < kCount; i++) {
         map.Save(0, PLUGIN_KIND_Line, {{.x = 1}, {.x = 2}, {.x = 3}, {.x = 4}, {.y = i * 1e-5}});
         TDataPointPlugIn point{.longitude = 11, .latitude = i * 1e-5, .time = 1.7e9 + i, .heartRate = 120};
         ENTRY(tracks, Save_Track_NewPoint)(&loader, &point);
@@ -79,13 +80,13 @@ void ReadVectors(benchmark::State& state, const char* name, const char* file) {
 
 void BareExpat(benchmark::State& state) {
     MakeFiles();
-    constexpr int block = 2 << 20;
+    constexpr int kBlock = 2 << 20;
     for (auto _ : state) {
         XML_Parser xml = XML_ParserCreate(nullptr);
         XML_SetElementHandler(
             xml, [](void*, const char*, const char**) {}, [](void*, const char*) {});
         for (std::ifstream file(PathOf("a.osm")); file;) {
-            file.read(static_cast<char*>(XML_GetBuffer(xml, block)), block);
+            file.read(static_cast<char*>(XML_GetBuffer(xml, kBlock)), kBlock);
             XML_ParseBuffer(xml, int(file.gcount()), !file);
         }
         XML_ParserFree(xml);

@@ -23,13 +23,13 @@ namespace {
 using benchmark::State;
 using Points = std::vector<vector2D>;
 
-constexpr int Million = 1'000'000, Width = 1920, Height = 1080;
-constexpr double Block = 100;  // metres
+constexpr int kMillion = 1'000'000, kWidth = 1920, kHeight = 1080;
+constexpr double kBlock = 100;  // metres
 const vector2D Centre(500000, 4540000);
 
 const TProyeccion& Utm() {
-    static const TProyeccion utm = [] {
-        TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, "", "", "", "");
+    static const TProyeccion kUtm = [] {
+        TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, "", "", "", "");
         DString error;
         Datums->Lee(error), TIdiomaDef::Init2(0, error), ListaProyecciones->Init(error);
         initGEOS(nullptr, nullptr);
@@ -37,7 +37,7 @@ const TProyeccion& Utm() {
         p.Set_Proyeccion("UTM 31N");
         return p;
     }();
-    return utm;
+    return kUtm;
 }
 
 TPuntoCoord PlaceOf(const vector2D& p) {
@@ -49,8 +49,8 @@ TPuntoCoord PlaceOf(const vector2D& p) {
 // Rows of streets, each going on from the one before.
 Points Street(int i, int count) {
     const int side = int(std::sqrt(count));
-    const vector2D start = Centre + vector2D(i % side - side / 2, i / side - side / 2) * Block;
-    return {start, start + vector2D(30, 20), start + vector2D(70, -15), start + vector2D(Block, 0)};
+    const vector2D start = Centre + vector2D(i % side - side / 2, i / side - side / 2) * kBlock;
+    return {start, start + vector2D(30, 20), start + vector2D(70, -15), start + vector2D(kBlock, 0)};
 }
 
 void AddLine(TCjtoPolilineasCoords& set, const Points& points) {
@@ -74,8 +74,8 @@ GEOSGeometry* GeosLine(const Points& points) {
 GEOSGeometry* GeosTown() {
     Utm();
     std::vector<GEOSGeometry*> lines;
-    for (int i = 0; i < Million; i++) lines.push_back(GeosLine(Street(i, Million)));
-    return GEOSGeom_createCollection(GEOS_MULTILINESTRING, lines.data(), Million);
+    for (int i = 0; i < kMillion; i++) lines.push_back(GeosLine(Street(i, kMillion)));
+    return GEOSGeom_createCollection(GEOS_MULTILINESTRING, lines.data(), kMillion);
 }
 
 vector2D Somewhere(int count) {
@@ -88,10 +88,10 @@ vector2D Somewhere(int count) {
 void Paint(State& state, double scale) {
     const auto town = Town(int(state.range(0)));
     IDC_VarnoGPS view;
-    view.width = Width, view.height = Height;
+    view.width = kWidth, view.height = kHeight;
     view.Set_Proyeccion(Utm());
     TDibIGrasterizable picture;
-    picture.Crea(Width, Height);
+    picture.Crea(kWidth, kHeight);
     int step = 0;
     const auto paint = [&] {
         view.Posiciona_Centro_y_Escala(PlaceOf(Centre + vector2D(step++ % 200 * 10, 0)), float(scale));
@@ -105,23 +105,23 @@ void Paint(State& state, double scale) {
     for (auto _ : state) paint();
     view.Cerrar();
 }
-constexpr double WholeTown = 0.0095;
+constexpr double kWholeTown = 0.0095;
 BENCHMARK_CAPTURE(Paint, streets, 1.0)
     ->Arg(10000)
-    ->Arg(Million)
+    ->Arg(kMillion)
     ->Iterations(200)
     ->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Paint, all, WholeTown)->Arg(Million)->Iterations(3)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Paint, all, kWholeTown)->Arg(kMillion)->Iterations(3)->Unit(benchmark::kMillisecond);
 
 void PaintAllWithCairo(State& state) {
-    cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_RGB24, Width, Height);
+    cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_RGB24, kWidth, kHeight);
     cairo_t* cairo = cairo_create(surface);
     cairo_set_line_width(cairo, 1);
     for (auto _ : state)
-        for (int i = 0; i < Million; i++) {
-            for (const vector2D& p : Street(i, Million))
-                cairo_line_to(cairo, Width / 2 + (p.x - Centre.x) * WholeTown,
-                              Height / 2 - (p.y - Centre.y) * WholeTown);
+        for (int i = 0; i < kMillion; i++) {
+            for (const vector2D& p : Street(i, kMillion))
+                cairo_line_to(cairo, kWidth / 2 + (p.x - Centre.x) * kWholeTown,
+                              kHeight / 2 - (p.y - Centre.y) * kWholeTown);
             cairo_stroke(cairo);
         }
     cairo_destroy(cairo);
@@ -141,16 +141,16 @@ void Pick(State& state) {
         benchmark::DoNotOptimize(town->Localiza_Polilinea(PlaceOf(Somewhere(town->Numero())), search, -1, 1));
     }
 }
-BENCHMARK(Pick)->Arg(10000)->Arg(Million)->Iterations(50000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(Pick)->Arg(10000)->Arg(kMillion)->Iterations(50000)->Unit(benchmark::kMicrosecond);
 
 void PickWithGeos(State& state) {
     GEOSGeometry* town = GeosTown();
     GEOSSTRtree* tree = GEOSSTRtree_create(10);
-    for (int i = 0; i < Million; i++)
+    for (int i = 0; i < kMillion; i++)
         GEOSSTRtree_insert(tree, GEOSGetGeometryN(town, i),
                            const_cast<GEOSGeometry*>(GEOSGetGeometryN(town, i)));
     const auto pick = [&] {
-        const vector2D p = Somewhere(Million);
+        const vector2D p = Somewhere(kMillion);
         GEOSGeometry* point = GEOSGeom_createPointFromXY(p.x, p.y);
         benchmark::DoNotOptimize(GEOSSTRtree_nearest(tree, point));
         GEOSGeom_destroy(point);
@@ -175,7 +175,7 @@ void AddLineAndMoveVertex(State& state) {
         line->Desplaza_a(moved, 1, DESPL_Normal);
     }
 }
-BENCHMARK(AddLineAndMoveVertex)->Arg(10000)->Arg(Million)->Iterations(2000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(AddLineAndMoveVertex)->Arg(10000)->Arg(kMillion)->Iterations(2000)->Unit(benchmark::kMicrosecond);
 
 // ---- Whole lines and sets
 
@@ -183,7 +183,7 @@ Points Coast() {
     std::mt19937 random;
     std::normal_distribution<double> step(0, 5);
     Points points{Centre};
-    for (int i = 1; i < Million; i++)
+    for (int i = 1; i < kMillion; i++)
         points.push_back(points.back() + vector2D(step(random) + 0.1, step(random)));
     return points;
 }
@@ -205,7 +205,7 @@ void SimplifyWithGeos(State& state) {
 BENCHMARK(SimplifyWithGeos)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 void Merge(State& state, bool byCells) {
-    const auto town = Town(Million);
+    const auto town = Town(kMillion);
     TMonitorProc monitor;
     TFuncDivisibleParams params;
     for (auto _ : state)
@@ -225,12 +225,12 @@ BENCHMARK(MergeWithGeos)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 // ---- Contours
 
-constexpr int Nodes = 3601;
+constexpr int kNodes = 3601;
 
 std::vector<float> Mountains() {
     std::vector<float> heights;
-    for (int y = 0; y < Nodes; y++)
-        for (int x = 0; x < Nodes; x++)
+    for (int y = 0; y < kNodes; y++)
+        for (int x = 0; x < kNodes; x++)
             heights.push_back(float(1000 + 600 * std::sin(x / 210.0) * std::cos(y / 170.0) +
                                     40 * std::sin(x / 13.0 + y / 19.0)));
     return heights;
@@ -239,8 +239,8 @@ std::vector<float> Mountains() {
 void Contours(State& state) {
     const std::vector<float> heights = Mountains();
     const HeightGrid grid{
-        Nodes, Nodes,
-        [&](int row, std::span<float> out) { std::copy_n(&heights[row * Nodes], Nodes, out.begin()); },
+        kNodes, kNodes,
+        [&](int row, std::span<float> out) { std::copy_n(&heights[row * kNodes], kNodes, out.begin()); },
         [](double column, double row) { return Centre + vector2D(column, -row) * 30; }};
     Utm();
     TCjtoPolilineasCoords set;
@@ -257,7 +257,7 @@ void ContoursWithGdal(State& state) {  // another process: see the time, not the
     const std::vector<float> heights = Mountains();
     std::ofstream(folder + "/g.bil")
         .write(reinterpret_cast<const char*>(heights.data()), std::ssize(heights) * 4);
-    std::ofstream(folder + "/g.hdr") << "nrows " << Nodes << "\nncols " << Nodes
+    std::ofstream(folder + "/g.hdr") << "nrows " << kNodes << "\nncols " << kNodes
                                      << "\nnbits 32\npixeltype float\nbyteorder I\n";
     for (auto _ : state)
         if (std::system(("cd " + folder + " && gdal_contour -q -i 10 g.bil c.shp").c_str()))

@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr struct { double lon, lat; } Balzers{9.5025, 47.0665}, Ruggell{9.5265, 47.2385};
+constexpr struct { double lon, lat; } kBalzers{9.5025, 47.0665}, kRuggell{9.5265, 47.2385};
 
 void Check(bool ok, const char* error) {
     if (!ok) throw std::runtime_error(error);
@@ -29,8 +29,8 @@ struct Extract {
     Extract() {
         DString error;
         const std::string osm = folder.Ruta() + "/all.osm";
-        TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, folder.Ruta().c_str(), folder.Ruta().c_str(), "",
-                                     folder.Ruta().c_str());
+        TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, folder.Ruta().c_str(), folder.Ruta().c_str(), "",
+                                   folder.Ruta().c_str());
         Check(TIdiomaDef::Init2(0, error) && Datums->Lee(error) && ListaProyecciones->Init(error), error);
         ListaMapasPlugIn->Init("", "", error);
         Check(std::system(("osmium cat " BUILD_DATA "/../samples/liechtenstein-2013-08-03.osm.pbf -o " + osm +
@@ -70,8 +70,8 @@ void AcrossTheExtract(benchmark::State& state) {
     for (auto _ : state) {
         TRuta route;
         TDadesCamiCurt request;
-        request.Punto_Inicio.Set_Grados(Balzers.lon, Balzers.lat);
-        request.Punto_Fin.Set_Grados(Ruggell.lon, Ruggell.lat);
+        request.Punto_Inicio.SetDegrees(kBalzers.lon, kBalzers.lat);
+        request.Punto_Fin.SetDegrees(kRuggell.lon, kRuggell.lat);
         request.Ruta = &route;
         if (!extract.maps.BuscaTramoVectorial(request)) state.SkipWithError(request.Texto_Error);
         metres = route.Distancia_Total();
@@ -89,8 +89,8 @@ void AcrossTheExtract_Routino(benchmark::State& state) {
     Check(!Routino_ValidateProfile(database, car), "Routino's profile doesn't fit");
     double km = 0;
     for (auto _ : state) {
-        Routino_Waypoint* ends[2] = {Routino_FindWaypoint(database, car, Balzers.lat, Balzers.lon),
-                                     Routino_FindWaypoint(database, car, Ruggell.lat, Ruggell.lon)};
+        Routino_Waypoint* ends[2] = {Routino_FindWaypoint(database, car, kBalzers.lat, kBalzers.lon),
+                                     Routino_FindWaypoint(database, car, kRuggell.lat, kRuggell.lon)};
         Routino_Output* route = Routino_CalculateRoute(
             database, car, english, ends, 2, ROUTINO_ROUTE_QUICKEST | ROUTINO_ROUTE_LIST_HTML, nullptr);
         if (!route) state.SkipWithError("no route");

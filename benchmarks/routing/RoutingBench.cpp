@@ -28,9 +28,9 @@ TPuntoCoord Junction(int x, int y) {
 
 struct Town {
     explicit Town(int count) {
-        constexpr int LinksOfLine = 10, Street = 6;
-        static const bool ready [[maybe_unused]] = [&] {
-            TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, "/tmp", "/tmp", "", "/tmp");
+        constexpr int kLinksOfLine = 10, kStreet = 6;
+        static const bool kReady [[maybe_unused]] = [&] {
+            TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, "/tmp", "/tmp", "", "/tmp");
             return TIdiomaDef::Init2(0, error) && Datums->Lee(error) && ListaProyecciones->Init(error);
         }();
         Config->Rutas.Algorithm_Shortest_Route = 0;
@@ -38,12 +38,12 @@ struct Town {
         TProyeccion mercator;
         mercator.Set_Proyeccion(PROY_Mercator);
         TMapaVectorial& vectors = *map->Crea_Mapa_Vectorial("town.mpv", error, &rect, &mercator);
-        vectors.features.capas.AddLayer(Street).clase_ruta = ROAD_Street;
+        vectors.features.capas.AddLayer(kStreet).clase_ruta = ROAD_Street;
         for (int street = 0; street < 2 * count; street++)
-            for (int first = 0; first + 1 < count; first += LinksOfLine) {
+            for (int first = 0; first + 1 < count; first += kLinksOfLine) {
                 TPolilineaCoords& line = vectors.features.NewFeature();
-                line.capa_id = Street;
-                for (int k = first; k <= std::min(first + LinksOfLine, count - 1); k++)
+                line.capa_id = kStreet;
+                for (int k = first; k <= std::min(first + kLinksOfLine, count - 1); k++)
                     line.AddVertex(street < count ? Junction(k, street) : Junction(street - count, k));
             }
         vectors.Crea_Rects(nullptr);
@@ -83,7 +83,7 @@ void Search(benchmark::State& state) {
         networks.InitPreCalc(false, town.Network(), town.Network());
         TArbolCamino2 search(networks, RoutingRules());
         search.SetOrigen(0, town.Network().NodeCount() - 1, {.factor = 2});
-        while (search.Obten_Siguiente_Nodo() != NoNode) settled++;
+        while (search.Obten_Siguiente_Nodo() != kNoNode) settled++;
     }
     state.SetItemsProcessed(settled);
 }

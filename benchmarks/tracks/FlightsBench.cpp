@@ -19,7 +19,7 @@ constexpr int kHour = 3600, kIgcBytes = 10 * kHour * 37;
 
 // Around a triangle, by turns four minutes in a thermal and six in a glide.
 void Fly(TVolGPS& track, int seconds) {
-    TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, "/tmp", "/tmp", "/tmp", "/tmp");
+    TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, "/tmp", "/tmp", "/tmp", "/tmp");
     [[maybe_unused]] static const bool ready = [](DString error) {
         return TIdiomaDef::Init2(0, error) && Datums->Lee(error);
     }({});

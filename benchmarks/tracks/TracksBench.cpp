@@ -26,12 +26,12 @@ constexpr int kWidth = 1920, kHeight = 1080, kMillion = 1000000;
 enum Scene { kJourney, kCountry, kTown };
 
 void Prepare() {
-    static const bool once = [] {
-        TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, "/tmp", "/tmp", "/tmp", "/tmp");
+    static const bool kOnce = [] {
+        TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, "/tmp", "/tmp", "/tmp", "/tmp");
         DString error;
         return TIdiomaDef::Init2(0, error) && Datums->Lee(error) && ListaProyecciones->Init(error);
     }();
-    (void)once;
+    (void)kOnce;
 }
 
 // Steps of some 5 m, from a random start, within `reach` metres of the centre.
@@ -159,7 +159,7 @@ void OnAMillion(benchmark::State& state, Work work) {
     }
 }
 
-void LoopOfDistancia(TVolGPS& track) {
+void LoopOfDistance(TVolGPS& track) {
     double sum = 0;
     for (int i = 1; i < kMillion; i++) sum += Distancia(track.puntos[i - 1].Coord, track.puntos[i].Coord);
     benchmark::DoNotOptimize(sum);
@@ -204,7 +204,7 @@ BENCHMARK(EraseEveryOtherRecord)->Unit(benchmark::kMillisecond)->Iterations(2);
 BENCHMARK_CAPTURE(OnAMillion, DeleteEveryOtherPoint, DeleteEveryOtherPoint)
     ->Unit(benchmark::kMillisecond)
     ->Iterations(1);
-BENCHMARK_CAPTURE(OnAMillion, LoopOfDistancia, LoopOfDistancia)->Unit(benchmark::kMillisecond)->Iterations(2);
+BENCHMARK_CAPTURE(OnAMillion, LoopOfDistance, LoopOfDistance)->Unit(benchmark::kMillisecond)->Iterations(2);
 BENCHMARK_CAPTURE(OnAMillion, Recalculate, RecalculateBothPasses)
     ->Unit(benchmark::kMillisecond)
     ->Iterations(2);

@@ -13,16 +13,16 @@
 // Building a form of 100 controls, half labels and half buttons, against making the same windows with the
 // toolkit alone. Under 50 ms is what the eye takes for at once.
 
-class TForm_Cien : public TForm {
+class TForm_Hundred : public TForm {
 public:
-    TForm_Cien() { Create_wx(); }
-    void DeclareControls() override { DeclareEventVCL(&TForm_Cien::Click, "TForm_Cien::Click"); }
+    TForm_Hundred() { Create_wx(); }
+    void DeclareControls() override { DeclareEventVCL(&TForm_Hundred::Click, "TForm_Hundred::Click"); }
     void Click(TvclObject*) {}
 };
 
 namespace {
 
-constexpr int controls = 100;
+constexpr int kControls = 100;
 
 wxPoint Place(int i) { return {i % 10 * 60, i / 10 * 30}; }
 
@@ -32,8 +32,8 @@ void Start() {
     int argc = 0;
     wxEntryStart(argc, static_cast<char**>(nullptr));
 
-    std::string text = "object F: TForm_Cien\n  ClientWidth = 600\n  ClientHeight = 300\n";
-    for (int i = 0; i < controls; i++) {
+    std::string text = "object F: TForm_Hundred\n  ClientWidth = 600\n  ClientHeight = 300\n";
+    for (int i = 0; i < kControls; i++) {
         const std::string n = std::to_string(i);
         text += "  object C" + n + (i % 2 ? ": TButton\n    OnClick = Click\n" : ": TLabel\n") +
                 "    Caption = 'C" + n + "'\n    Left = " + std::to_string(Place(i).x) +
@@ -42,7 +42,7 @@ void Start() {
     }
     text += "end\n";
     const std::string folder = std::filesystem::temp_directory_path();
-    TStringNomFitx::Set_Carpetas(folder.c_str(), folder.c_str(), folder.c_str(), "", "", "");
+    TStringNomFitx::SetFolders(folder.c_str(), folder.c_str(), folder.c_str(), "", "", "");
     TZipWrite zip;
     DString error;
     zip.Create((folder + "/dfm.zip").c_str(), error);
@@ -53,8 +53,8 @@ void Start() {
 void FormOf100Controls(benchmark::State& state) {
     Start();
     for (auto _ : state) {
-        TForm_Cien form;
-        if (form.Controles().Numero() != controls) state.SkipWithError("the form isn't complete");
+        TForm_Hundred form;
+        if (form.ChildControls().Numero() != kControls) state.SkipWithError("the form isn't complete");
     }
 }
 
@@ -63,7 +63,7 @@ void SameWindowsOfTheToolkit(benchmark::State& state) {
     for (auto _ : state) {
         wxDialog dialog(nullptr, wxID_ANY, "");
         dialog.SetClientSize(800, 400);
-        for (int i = 0; i < controls; i++)
+        for (int i = 0; i < kControls; i++)
             if (i % 2)
                 new wxButton(&dialog, wxID_ANY, "C", Place(i), {55, 25});
             else

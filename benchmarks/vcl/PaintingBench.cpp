@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int width = 1920, height = 1080;
+constexpr int kWidth = 1920, kHeight = 1080;
 
 void Start() {
     if (wxTheApp) return;
@@ -22,7 +22,7 @@ void Start() {
 
 void PictureToWindow(benchmark::State& state) {
     Start();
-    wxBitmap screen(width, height);
+    wxBitmap screen(kWidth, kHeight);
     wxMemoryDC window(screen);
     TCanvas canvas;
     for (auto _ : state) {
@@ -33,10 +33,10 @@ void PictureToWindow(benchmark::State& state) {
 
 void SamePictureByTheToolkit(benchmark::State& state) {
     Start();
-    wxBitmap screen(width, height);
+    wxBitmap screen(kWidth, kHeight);
     wxMemoryDC window(screen);
     for (auto _ : state) {
-        wxImage image(width, height);
+        wxImage image(kWidth, kHeight);
         window.DrawBitmap(wxBitmap(image), 0, 0);
     }
 }

@@ -31,9 +31,9 @@ namespace {
 
 using benchmark::State;
 
-constexpr int Width = 1920, Height = 1080;
-constexpr double VaduzLongitude = 9.5215, VaduzLatitude = 47.1392;
-const std::string Extract = BUILD_DATA "/../samples/liechtenstein-2013-08-03.osm.pbf";
+constexpr int kWidth = 1920, kHeight = 1080;
+constexpr double kVaduzLongitude = 9.5215, kVaduzLatitude = 47.1392;
+const std::string kExtract = BUILD_DATA "/../samples/liechtenstein-2013-08-03.osm.pbf";
 
 void Check(bool ok, const DString& error) {
     if (!ok) throw std::runtime_error(error.c_str());
@@ -42,13 +42,13 @@ void Check(bool ok, const DString& error) {
 struct Town {
     Town() {
         DString error;
-        TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, folder.Ruta().c_str(), folder.Ruta().c_str(), "",
-                                     folder.Ruta().c_str());
+        TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, folder.Ruta().c_str(), folder.Ruta().c_str(), "",
+                                   folder.Ruta().c_str());
         Check(TIdiomaDef::Init2(0, error) && Datums->Lee(error) && ListaProyecciones->Init(error), error);
         FontRender.Init();
         ListaMapasPlugIn->Init("", "", error);
         const std::string osm = Path("town.osm"), icons = Path("icons");
-        if (std::system(("osmium cat " + Extract + " -o " + osm +
+        if (std::system(("osmium cat " + kExtract + " -o " + osm +
                          " && unzip -qo " BUILD_DATA "/symbols/poiicons.zip -d " + icons)
                             .c_str()))
             throw std::runtime_error("osmium or unzip failed");
@@ -82,15 +82,15 @@ std::string PictureFile(const char* name, const State& state) {
 
 struct View {
     View(const TProyeccion& projection, double metresPerPixel) {
-        dc.width = Width, dc.height = Height;
+        dc.width = kWidth, dc.height = kHeight;
         dc.Set_Proyeccion(projection);
-        MoveTo(VaduzLongitude, VaduzLatitude, metresPerPixel);
-        picture.Crea(Width, Height);
+        MoveTo(kVaduzLongitude, kVaduzLatitude, metresPerPixel);
+        picture.Crea(kWidth, kHeight);
     }
     ~View() { dc.Cerrar(); }
     void MoveTo(double longitude, double latitude, double metresPerPixel) {
         TPuntoCoord place;
-        place.Set_Grados(longitude, latitude);
+        place.SetDegrees(longitude, latitude);
         dc.Posiciona_Centro_y_Escala(place, float(1 / metresPerPixel));
     }
     void Paint(TMapa& map) {
@@ -104,10 +104,10 @@ struct View {
     }
     static std::array<double, 4> Box(const TProyeccion& projection, double metresPerPixel) {
         TPuntoCoord vaduz;
-        vaduz.Set_Grados(VaduzLongitude, VaduzLatitude);
+        vaduz.SetDegrees(kVaduzLongitude, kVaduzLatitude);
         vector2D centre;
         projection.Coords_a_Proyeccion(vaduz, centre, -1);
-        const vector2D reach = vector2D(Width, Height) * (metresPerPixel / 2);
+        const vector2D reach = vector2D(kWidth, kHeight) * (metresPerPixel / 2);
         return {centre.x - reach.x, centre.y - reach.y, centre.x + reach.x, centre.y + reach.y};
     }
 
@@ -126,7 +126,7 @@ void Paint(State& state, TMapa Town::*map, const char* name) {
 
 void PaintWithMapnik(State& state) {
     Town& town = Town::Get();
-    MapnikMap map(WriteStyle(town.Features(), double(state.range()), town.folder.Ruta()), Width, Height);
+    MapnikMap map(WriteStyle(town.Features(), double(state.range()), town.folder.Ruta()), kWidth, kHeight);
     const std::array box = View::Box(town.projection, double(state.range()));
     map.Paint(box);
     for (auto _ : state) map.Paint(box);
@@ -137,15 +137,15 @@ void PaintWithMapnik(State& state) {
 
 struct Country {
     Country() {
-        constexpr double unitsPerDegree = double(1u << 31) / 360, east = 0.25, north = 0.35;
+        constexpr double kUnitsPerDegree = double(1u << 31) / 360, kEast = 0.25, kNorth = 0.35;
         const TCjtoPolilineasCoords& town = Town::Get().Features();
-        for (int copy = 0; copy < Copies; copy++) {
+        for (int copy = 0; copy < kCopies; copy++) {
             const int first = features.features.Numero();
             features.features.Append(town);
             for (int i = first; i < features.features.Numero(); i++)
                 for (TPuntoCoord& p : features.features[i].Vertices())
-                    p.lon += int(copy % 10 * east * unitsPerDegree),
-                        p.lat += int(copy / 10 * north * unitsPerDegree);
+                    p.lon += int(copy % 10 * kEast * kUnitsPerDegree),
+                        p.lat += int(copy / 10 * kNorth * kUnitsPerDegree);
         }
         features.Crea_Rects(nullptr);
     }
@@ -162,7 +162,7 @@ struct Country {
         return country;
     }
 
-    static constexpr int Copies = 100;
+    static constexpr int kCopies = 100;
     TMapaVectorial features{nullptr};
 };
 
@@ -196,7 +196,7 @@ void OpenCountryAndPaintWithMapnik(State& state) {
     std::filesystem::create_directory_symlink(Town::Get().Path("icons"), folder + "/icons");
     WriteShapes(Country::Get().features.features, Town::Get().projection, folder);
     const std::string style = WriteStyle(Country::Get().features.features, 5, folder);
-    for (auto _ : state) MapnikMap(style, Width, Height).Paint(View::Box(Town::Get().projection, 5));
+    for (auto _ : state) MapnikMap(style, kWidth, kHeight).Paint(View::Box(Town::Get().projection, 5));
 }
 BENCHMARK(OpenCountryAndPaintWithMapnik)->Iterations(3)->Unit(benchmark::kMillisecond);
 
@@ -229,7 +229,7 @@ BENCHMARK(PanOverCountry)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 TPuntoCoord SomePlace(std::mt19937& random) {
     TPuntoCoord place;
-    place.Set_Grados(9.48 + double(random() % 10000) * 1.5e-5, 47.06 + double(random() % 10000) * 2e-5);
+    place.SetDegrees(9.48 + double(random() % 10000) * 1.5e-5, 47.06 + double(random() % 10000) * 2e-5);
     return place;
 }
 

@@ -12,15 +12,15 @@
 namespace {
 
 enum Kind { Areas, Lines, Points };
-constexpr const char* KindNames[] = {"areas", "lines", "points"};
-constexpr int ThinCasing = 6, ThickCasing = 7, HollowBrush = 1, NarrowestCased = 3, NarrowestNamed = 7;
+constexpr const char* kKindNames[] = {"areas", "lines", "points"};
+constexpr int kThinCasing = 6, kThickCasing = 7, kHollowBrush = 1, kNarrowestCased = 3, kNarrowestNamed = 7;
 
 Kind KindOf(const TPolilineaCoords& feature) {
     return feature.Vertices().size() == 1 ? Points : feature.tipo == POLIL__POLIGONO ? Areas : Lines;
 }
 
 std::string FileOf(const std::string& folder, int layer, Kind kind) {
-    return folder + "/" + std::to_string(layer) + KindNames[kind];
+    return folder + "/" + std::to_string(layer) + kKindNames[kind];
 }
 
 std::string Hex(TColorIG colour) {
@@ -109,7 +109,7 @@ std::string WriteStyle(const TCjtoPolilineasCoords& set, double metresPerPixel, 
                        fill = TAttrLines::IsSet(look.color_relleno) ? look.color_relleno : TColoresIG::White;
         if (exists(Areas)) {
             std::string symbolizer;
-            if (look.FillStyle() != HollowBrush)
+            if (look.FillStyle() != kHollowBrush)
                 symbolizer = "<PolygonSymbolizer fill='" + Hex(fill) + "' fill-opacity='" +
                              std::to_string(look.alfa > 0 && look.alfa < 255 ? look.alfa / 255.0 : 1) + "'/>";
             if (look.ancho_pix > 0 && (symbolizer.empty() || stroke != fill))
@@ -118,16 +118,16 @@ std::string WriteStyle(const TCjtoPolilineasCoords& set, double metresPerPixel, 
         }
         if (exists(Lines)) {
             const int width = std::max({int(look.ancho_metros / metresPerPixel), look.ancho_pix, 1});
-            const bool cased = look.estilo_linea == ThinCasing || look.estilo_linea == ThickCasing;
-            if (cased && width >= NarrowestCased) {
+            const bool cased = look.estilo_linea == kThinCasing || look.estilo_linea == kThickCasing;
+            if (cased && width >= kNarrowestCased) {
                 add(casings, id, Lines, line(stroke, width));
                 add(insides, id, Lines,
-                    line(fill, look.estilo_linea == ThinCasing ? width - 2 : std::max(width / 4, 1)));
+                    line(fill, look.estilo_linea == kThinCasing ? width - 2 : std::max(width / 4, 1)));
             } else {
                 add(casings.empty() ? lines : insides, id, Lines,
                     line(cased && fill != TColoresIG::White ? fill : stroke, width));
             }
-            if (width >= NarrowestNamed)
+            if (width >= kNarrowestNamed)
                 add(streets, id, Lines,
                     text(std::clamp(width * 2 / 3, 12, 18) * 3 / 4,
                          "placement='line' max-char-angle-delta='30' spacing='300'"));

@@ -9,7 +9,7 @@
 namespace {
 
 // Step in degrees, pixels per metre.
-void Arrastra(benchmark::State& state, float step, double scale) {
+void Drag(benchmark::State& state, float step, double scale) {
     ViewScene scene;
     Config->Mapa.Pinta_Rejilla_Grados = true;
     Config->Mapa.Pinta_Labels_Rejilla_Grad = true;
@@ -23,11 +23,11 @@ void Arrastra(benchmark::State& state, float step, double scale) {
     Config->Mapa.Pinta_Rejilla_Grados = false;
 }
 
-void Mundo(benchmark::State& state) { Arrastra(state, 10, 0); }
-void Europa(benchmark::State& state) { Arrastra(state, 1, 0.0004); }
+void World(benchmark::State& state) { Drag(state, 10, 0); }
+void Europa(benchmark::State& state) { Drag(state, 1, 0.0004); }
 
 // The lines and labels of the whole world, and nothing else.
-void Mundo_cairo(benchmark::State& state) {
+void WorldByCairo(benchmark::State& state) {
     cairo_surface_t* picture = cairo_image_surface_create(CAIRO_FORMAT_RGB24, kWidth, kHeight);
     for (auto _ : state) {
         cairo_t* cr = cairo_create(picture);
@@ -58,6 +58,6 @@ void Mundo_cairo(benchmark::State& state) {
 
 }  // namespace
 
-BENCHMARK(Mundo)->Unit(benchmark::kMillisecond);
-BENCHMARK(Mundo_cairo)->Unit(benchmark::kMillisecond);
+BENCHMARK(World)->Unit(benchmark::kMillisecond);
+BENCHMARK(WorldByCairo)->Unit(benchmark::kMillisecond);
 BENCHMARK(Europa)->Unit(benchmark::kMillisecond);

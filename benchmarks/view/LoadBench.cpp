@@ -80,7 +80,7 @@ void DeleteAndUndo10000Waypoints(benchmark::State& state) {
     Loaded scene(0);
     for (auto _ : state) {
         scene.view->Selecciona_Rect({0, 0, kWidth, kHeight});
-        scene.view->Elimina_Objeto(scene.document->seleccion);
+        scene.view->Elimina_Objeto(scene.document->selection);
         scene.view->Tool<Removals>().Undo();
     }
 }

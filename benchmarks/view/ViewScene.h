@@ -26,7 +26,7 @@ struct ViewScene {
 
     ViewScene() {
         [[maybe_unused]] static const bool once = [] {
-            TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, "/tmp", "/tmp", "/tmp", "/tmp");
+            TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, "/tmp", "/tmp", "/tmp", "/tmp");
             DString error;
             TIdiomaDef::Init2(0, error);
             Datums->Lee(error);

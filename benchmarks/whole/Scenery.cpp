@@ -63,8 +63,8 @@ void WriteMap(const fs::path& name) {
     std::vector<int> sides;
     for (int side = kSide; side >= kSmallestLevel; side = (side + 1) / 2) sides.push_back(side);
 
-    file << rmap::Magic;
-    put(rmap::NewestVersion, int(CELL_Jpeg), 0, kSide, -kSide, 24, 1, kTile, kTile);
+    file << rmap::kMagic;
+    put(rmap::kNewestVersion, int(CELL_Jpeg), 0, kSide, -kSide, 24, 1, kTile, kTile);
     const auto placeOfText = file.tellp();
     put(0LL, 0, int(sides.size()));
     const auto placeOfLevels = file.tellp();
@@ -91,7 +91,7 @@ void WriteMap(const fs::path& name) {
         "<Map>\nBitmap=map.rmap\nBitmapWidth=200000\nBitmapHeight=200000\n</Map>\n"
         "<Calibration>\nP0=0,0,31T,300000,4700000\nP1=200000,200000,31T,500000,4500000\n</Calibration>\n";
     const long long textAt = file.tellp();
-    put(rmap::TextSection, int(text.size() + 1));
+    put(rmap::kTextSection, int(text.size() + 1));
     file.write(text.c_str(), std::ssize(text) + 1);
     file.seekp(placeOfText), put(textAt);
     file.seekp(placeOfLevels);

@@ -14,8 +14,8 @@ namespace {
 enum Memory { OwnMemory = 1, Card = 2 };
 
 bool IsDataKind(TTipoObjetoGPS kind) {
-    return kind == OBJ_Track || kind == OBJ_Ruta || kind == OBJ_Baliza || kind == OBJ_Balizas ||
-           kind == OBJ_Conjunto;
+    return kind == OBJ_Track || kind == OBJ_Route || kind == OBJ_Waypoint || kind == OBJ_WaypointFile ||
+           kind == OBJ_ElementSet;
 }
 
 // Those of `folder` that `kept` doesn't have too.
@@ -62,7 +62,7 @@ bool TStorageElementDruvel_Pocket::GetPathDestino(TTipoObjetoGPS kind, TStringNo
 
 bool TStorageElementDruvel_Pocket::GetPathProgram(TTipoObjetoGPS kind, TStringNomFitx& folder) {
     const char* part = IsMapKind(kind) ? "maps" : kind == OBJ_FixSpeedcam ? "radars" : "data";
-    if (kind == OBJ_Baliza || (!IsMapKind(kind) && !IsDataKind(kind) && kind != OBJ_FixSpeedcam))
+    if (kind == OBJ_Waypoint || (!IsMapKind(kind) && !IsDataKind(kind) && kind != OBJ_FixSpeedcam))
         return false;
     folder = (layout_.Is("Mostel") ? Below(Above(layout_.prg_dir), part)
                                    : Below(layout_.prg_dir, Identity().IsAndroid() ? part : ""))
@@ -74,7 +74,7 @@ bool TStorageElementDruvel_Pocket::Inserta_Hijo(TElementoGPS& child, TParamsInse
     if (!p.copia) return false;
     const TListStorageElements::Busy busy(list_);
     const std::vector<TElementoGPS*> sent = EachOf(child);
-    const auto waypoints = std::ranges::count(sent, OBJ_Baliza, &TElementoGPS::Tipo);
+    const auto waypoints = std::ranges::count(sent, OBJ_Waypoint, &TElementoGPS::Tipo);
     if (waypoints == std::ssize(sent)) return sent.empty() || MergeWaypoints(sent, error);
     if (waypoints) return error = PtrIdiomaDef->Menu[22609], false;  // "Waypoints are copied on their own."
     return GetMain()->CopyObjectToDevice(child, *this);

@@ -35,8 +35,8 @@ bool LiesIn(const DevicePath& path, const DevicePath& folder) {
     return !folder.empty() && Capitals(path + "/").starts_with(Capitals(folder + "/"));
 }
 
-std::string VolumeOf(const DevicePath& path) { return Volumen_de_Path(path.c_str()).c_str(); }
-DevicePath VolumeRoot(const std::string& volume) { return Above(Raiz_Volumen(volume.c_str()).c_str()); }
+std::string VolumeOf(const DevicePath& path) { return VolumeOfPath(path.c_str()).c_str(); }
+DevicePath VolumeRoot(const std::string& volume) { return Above(MountPointOf(volume.c_str()).c_str()); }
 
 bool IsFile(const DevicePath& path) {
     return !path.empty() && TFitxUtils::Verifica_Existencia_Archivo(path.c_str());
@@ -48,7 +48,7 @@ bool IsFolder(const DevicePath& path) {
 std::string SmallFile(const DevicePath& name) {
     constexpr long long kLargest = 1 << 20;
     TFicheroZKV file;
-    if (!IsFile(name) || !file.Abre(name.c_str(), TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario) ||
+    if (!IsFile(name) || !file.Abre(name.c_str(), TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary) ||
         file.FileSize64() > kLargest)
         return {};
     std::string bytes(size_t(file.FileSize64()), '\0');
@@ -57,7 +57,7 @@ std::string SmallFile(const DevicePath& name) {
 
 bool WriteSmallFile(const DevicePath& name, std::string_view bytes) {
     TFicheroZKV file;
-    return file.Abre(name.c_str(), TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario) &&
+    return file.Abre(name.c_str(), TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary) &&
            file.CierraEx(file.PonTokenBin(bytes.data(), std::ssize(bytes)), nullptr);
 }
 

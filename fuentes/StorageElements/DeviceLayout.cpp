@@ -138,7 +138,7 @@ void DeviceLayout::Manage_Update_Xml() {
 DevicePaths DeviceLayout::LeePaths_GPS_INI(const char* key) const {
     DevicePaths folders;
     for (const DevicePath& file : {settings, Below(Above(settings), "gps.default")}) {
-        const TTextoIni ini(SmallFile(file));
+        const IniText ini(SmallFile(file));
         std::string room;
         const char* value = ini.Lee("Directorios", key, room);
         VectorS<DString> named;

@@ -32,7 +32,7 @@ struct TListStorageElements::Link {
 };
 
 TListStorageElements::TListStorageElements(TElementoGPS* parent, TDatos_VarnoGPS* document)
-    : TElementoGPS(OBJ_Dispositivos, parent), installations(!document), link_(std::make_shared<Link>()) {
+    : TElementoGPS(OBJ_Devices, parent), installations(!document), link_(std::make_shared<Link>()) {
     bits.expandido = true;
     if (document) devices_.push_back(std::make_unique<TStorageElementDruvel_VarnoGPS_PC>(*this, *document));
 }
@@ -159,7 +159,7 @@ void TListStorageElements::Manage_VarnoGPS_PC() {
     const DevicePath all = Above(Below(TStringNomFitx(TStringNomFitx::Ret_Path_AppData()).c_str(), ""));
     for (TIteradorFitx entry(TStringNomFitx((all + "/").c_str())); entry.Siguiente();) {
         const DevicePath folder = entry.c_str(), settings = Below(folder, "gps.ini");
-        if (!entry.EsCarpeta || !::IsFile(settings)) continue;
+        if (!entry.IsFolder || !::IsFile(settings)) continue;
         DeviceLayout layout;
         layout.Read(settings);
         const std::string& product = layout.identity.product;
@@ -274,12 +274,12 @@ void TListStorageElements::GetCommandsSendToDevice(TVectorComandas& menu, TEleme
         TStringNomFitx ignored;
         device->GetIcon(icon, ignored);
         menu.Anyade_Comanda(CMD_SendToDevice, false, name,
-                            std::to_string(Numero_Elemento(device.get())).c_str(), DString(".elems") << icon);
+                            std::to_string(NumberOfElement(device.get())).c_str(), DString(".elems") << icon);
     }
 }
 
 TStorageElementBase* TListStorageElements::Named(const char* parameter) const {
-    const TElementoGPS* const wanted = Elemento_Numerado(std::strtoull(parameter, nullptr, 10));
+    const TElementoGPS* const wanted = NumberedElement(std::strtoull(parameter, nullptr, 10));
     for (const auto& device : devices_)
         if (device.get() == wanted) return device.get();
     return nullptr;

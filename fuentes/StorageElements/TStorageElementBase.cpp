@@ -15,7 +15,7 @@
 #include "mapindex/index/TIndiceMapas.h"
 
 TStorageElementBase::TStorageElementBase(TListStorageElements& list)
-    : TElementoGPS(OBJ_Dispositivo, &list), list_(list) {
+    : TElementoGPS(OBJ_Device, &list), list_(list) {
     for (size_t i = 0; i < folders_.size(); i++)
         folders_[i] = std::make_unique<TManagerFilesMain>(this, kKinds[i]);
 }
@@ -84,7 +84,7 @@ void TStorageElementBase::Cambia_Datums_Todo(int from, int to) {
 void TStorageElementBase::Obten_Campos_Props(TCampos& fields) {
     for (const Property& row : Properties())
         fields.Anyade(RegistraCampo(DString("DruvelSE::") << row.key, row.title,
-                                    row.isPath ? MAG_Path : MAG_Nula, -1, -1, 1));
+                                    row.isPath ? MAG_Path : MAG_None, -1, -1, 1));
 }
 
 bool TStorageElementBase::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo&) {
@@ -105,12 +105,12 @@ std::vector<TElementoGPS*> EachOf(TElementoGPS& e) {
 TTipoObjetoGPS KindForCopy(const TElementoGPS& e) {
     const auto* entry = dynamic_cast<const TManagerFiles*>(&e);
     const TTipoObjetoGPS kind = entry ? entry->tipo_objeto : e.Tipo();
-    return kind == OBJ_Balizas && e.nombre.nom_fitx_ext().strstr("-FixSpeedcam") >= 0 ? OBJ_FixSpeedcam
-                                                                                      : kind;
+    return kind == OBJ_WaypointFile && e.nombre.nom_fitx_ext().strstr("-FixSpeedcam") >= 0 ? OBJ_FixSpeedcam
+                                                                                           : kind;
 }
 
 bool IsMapKind(TTipoObjetoGPS kind) {
-    return kind == OBJ_Relieve || kind == OBJ_Mapa || kind == OBJ_Indice_Mapa || kind == OBJ_Tile;
+    return kind == OBJ_ElevationModel || kind == OBJ_Map || kind == OBJ_IndexedMap || kind == OBJ_Tile;
 }
 
 int TellUser(const char* text, int flags) {

@@ -50,7 +50,7 @@ protected:
     virtual std::vector<Property> Properties() const { return {}; }
     virtual int Icon() const;
     enum Folder { Tracks, Waypoints, Routes, FolderCount };
-    static constexpr TTipoObjetoGPS kKinds[] = {OBJ_Track, OBJ_Balizas, OBJ_Ruta};
+    static constexpr TTipoObjetoGPS kKinds[] = {OBJ_Track, OBJ_WaypointFile, OBJ_Route};
     static void NameFolder(TManagerFilesMain& node, int folder);  // in the user's language
     void SetFolders(int folder, const DString& list);
 
@@ -63,7 +63,7 @@ protected:
 // A line of the tree that only tells something.
 class TMessageElemGPS : public TElementoGPS {
 public:
-    explicit TMessageElemGPS(TElementoGPS* parent) : TElementoGPS(OBJ_Otro, parent) {}
+    explicit TMessageElemGPS(TElementoGPS* parent) : TElementoGPS(OBJ_Other, parent) {}
     void Nom__Elemento(DString& text) override { text = nombre; }
 };
 

@@ -39,10 +39,10 @@ bool TStorageElementDruvel_Pocket::Busca_Elemento_GPS(const TElementoGPS& e) con
 
 int TStorageElementDruvel_Pocket::Icon() const {
     constexpr int kOtherUnit = 42;
-    static constexpr std::pair<std::string_view, int> icons[] = {
+    static constexpr std::pair<std::string_view, int> kIcons[] = {
         {"Symbian", 39},      {"Android", 49}, {"Pelmira", 34}, {"PelmiraPlus", 46}, {"Pelmira2", 67},
         {"Pelmira2Plus", 66}, {"Lunaro", 41},  {"Brisko", 48},  {"Mostel", 65},      {"Farlow", 47}};
-    for (const auto& [name, icon] : icons)
+    for (const auto& [name, icon] : kIcons)
         if (name == Identity().os || name == Identity().Model()) return icon;
     return kOtherUnit;
 }

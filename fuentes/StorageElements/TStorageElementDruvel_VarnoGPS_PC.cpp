@@ -37,7 +37,7 @@ bool TStorageElementDruvel_VarnoGPS_PC::GetPathDestino(TTipoObjetoGPS kind, TStr
 }
 
 bool TStorageElementDruvel_VarnoGPS_PC::GetPathProgram(TTipoObjetoGPS kind, TStringNomFitx& folder) {
-    if (kind == OBJ_Mapa || (!IsMapKind(kind) && !std::ranges::count(kKinds, kind))) return false;
+    if (kind == OBJ_Map || (!IsMapKind(kind) && !std::ranges::count(kKinds, kind))) return false;
     folder = folder_.c_str();
     return true;
 }
@@ -58,7 +58,7 @@ TElementoGPS* TStorageElementDruvel_VarnoGPS_PC::Busca_Elemento_GPS_nom(const TS
 
 bool TStorageElementDruvel_VarnoGPS_PC::Aceptas_Drag(TElementoGPS& e, bool copy) {
     return copy && std::ranges::all_of(EachOf(e), [this](const TElementoGPS* one) {
-               return (one->Tipo() == OBJ_Carpeta || one->Tipo() == OBJ_Indice_Mapa) &&
+               return (one->Tipo() == OBJ_DataFolder || one->Tipo() == OBJ_IndexedMap) &&
                       !Busca_Elemento_GPS(*one);
            });
 }

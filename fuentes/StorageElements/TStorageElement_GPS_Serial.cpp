@@ -36,10 +36,10 @@ bool DownloadTracks(VectorP<TVolGPS>& tracks, int& choice, TMonitorProc* monitor
 }
 
 int FolderOf(TTipoObjetoGPS kind) {
-    return kind == OBJ_Track                                                      ? 0
-           : kind == OBJ_Baliza || kind == OBJ_Balizas || kind == OBJ_FixSpeedcam ? 1
-           : kind == OBJ_Ruta                                                     ? 2
-                                                                                  : -1;
+    return kind == OBJ_Track                                                             ? 0
+           : kind == OBJ_Waypoint || kind == OBJ_WaypointFile || kind == OBJ_FixSpeedcam ? 1
+           : kind == OBJ_Route                                                           ? 2
+                                                                                         : -1;
 }
 
 }  // namespace
@@ -108,9 +108,9 @@ private:
 
     bool Read() {
         const Job job(receiver_);
-        if (VectorP<TBalizas> files; tipo_raiz == OBJ_Balizas)
+        if (VectorP<TBalizas> files; tipo_raiz == OBJ_WaypointFile)
             return TakeAll(Protocolo.Bajar_Balizas(files), files);
-        if (VectorP<TRuta> routes; tipo_raiz == OBJ_Ruta)
+        if (VectorP<TRuta> routes; tipo_raiz == OBJ_Route)
             return TakeAll(Protocolo.Bajar_Ruta(routes), routes);
         VectorP<TVolGPS> tracks;
         int choice = TRACK_ListOnly;
@@ -190,7 +190,7 @@ bool TStorageElement_GPS_Serial::SendFile(TElementoGPS& file, DString& error) {
         return false;
     }
     std::unique_ptr<TElementoGPS> read;
-    if (file.Tipo() == OBJ_Carpeta) {
+    if (file.Tipo() == OBJ_DataFolder) {
         read.reset(TDatos_VarnoGPS::CreaElementoGPS(kKinds[folder], nullptr));
         if (!read->Lee(file.nombre, error, nullptr)) return false;
     }
@@ -232,10 +232,10 @@ std::vector<TStorageElementBase::Property> TStorageElement_GPS_Serial::Propertie
                                   {"Owner", PtrIdiomaDef->Mapas[241], version_.pilot}};  // "Owner"
     if (!volume.empty()) return rows;
     // "Detect automatically"
-    const DString port = version_.port >= 0            ? DString("COM") << version_.port + 1
-                         : version_.port == PUERTO_USB ? DString("USB")
-                         : version_.port < PUERTO_USB  ? DString("Internet")
-                                                       : DString(PtrIdiomaDef->DudazUZI[100]);
+    const DString port = version_.port >= 0          ? DString("COM") << version_.port + 1
+                         : version_.port == PORT_USB ? DString("USB")
+                         : version_.port < PORT_USB  ? DString("Internet")
+                                                     : DString(PtrIdiomaDef->DudazUZI[100]);
     rows.push_back({"Protocol", menu[661], version_.protocol});  // "Protocol"
     rows.push_back({"SerialPort", menu[660], port});             // "Port"
     return rows;

@@ -32,10 +32,10 @@ void Connect(TVisor_VarnoGPS& view, MyFrame& window) {
     w.onInvalidateAll = [&](const TTipoInvalidate* kind) { window.InvalidateAll(kind); };
     w.onCambiaObjoSelc = [&] { window.Cambia_Objeto_Seleccionado(); };
     w.onCambiaObjoSeny = [&] {
-        window.Frames().ParaCada(
+        window.Frames().ForEach(
             [&](TFrameFlotante& p) { p.Set_Senyalado(view.Objeto_Senyalado, view.pointedPart); });
     };
-    w.onActuChecks = [&] { window.Actu_Checks_Global(); };
+    w.onUpdateChecks = [&] { window.Actu_Checks_Global(); };
     w.onActu_Botones_Configurables = [&] { window.Actu_Botones_Configurables(); };
     w.OnAbreScript = [&](const TStringNomFitx& file, const char*, TMonitorProc*) {
         return Abre_Script(view, file);
@@ -43,7 +43,7 @@ void Connect(TVisor_VarnoGPS& view, MyFrame& window) {
     w.onTitle = [&](const DString& title) { window.SetTitle(title); };
     w.onStatusBar = [&](const DString& text) { window.Estado(kPlace, text); };
     w.onStatusBarMovingMap = [&](const DString& text) { window.Estado(kMovingMap, text); };
-    w.onEjecutaComandaPost = [&](int id, const char* param) { window.PostComanda(id, param); };
+    w.onEjecutaComandaPost = [&](int id, const char* param) { window.PostCommand(id, param); };
     w.onMuestraFrame = [&](TFrameFlotante* panel, int id) {
         return window.Frames().Muestra_Frame(panel, id);
     };
@@ -54,14 +54,14 @@ void Connect(TVisor_VarnoGPS& view, MyFrame& window) {
         TCFrame_Web_Navigator::Start_Web_Navigator(window.Frames(), view, page);
     };
     w.onAddButtonClick = [&] {
-        view.Ejecuta_Comanda(CMD_MenusToolbarsAndKeys, false, DString() << TC_Botones);
+        view.Ejecuta_Comanda(CMD_MenusToolbarsAndKeys, false, DString() << TC_Buttons);
     };
     w.onActu_Favoritos = [&](bool) { window.Actu_Botones_Configurables(); };
     w.onMuestraFrTransp = [&](TElementoGPS*) {
         TCFrame_Transparencia::EvMuestraFrameTransparencias(window.Frames(), view);
     };
     w.onMuestraLista = [&](TElementoGPS* e, TCampos* fields, const char* title, int kind, int mode) {
-        return e && window.Hay_Formularios() &&
+        return e && window.HasForms() &&
                TCFrame_Listas::ShowList(window.Frames(), view, *e, fields, title, kind, mode);
     };
     w.onMuestraGraficas = [&](TElementoGPS* e) {
@@ -71,7 +71,7 @@ void Connect(TVisor_VarnoGPS& view, MyFrame& window) {
     w.onVisualizaMedia = [&](TElementoGPS* e, const TStringNomFitx& file) {
         TCFrame_Media::EvVisualizaMedia(window.Frames(), e, file);
     };
-    w.onMuestraImgLib = [&] { Ejecuta_Ventana_Propia(window, CMD_IconLibrary, ""); };
+    w.onMuestraImgLib = [&] { RunOwnWindow(window, CMD_IconLibrary, ""); };
     w.onSubtrackChanged = [&] {
         if (auto* analysis = TForm_Propiedades_Subtrack::Of(view, false)) analysis->Actualiza();
     };
@@ -90,45 +90,45 @@ void Connect(TVisor_VarnoGPS& view, MyFrame& window) {
 
 }  // namespace
 
-TNucleo::TNucleo(MyFrame& ventana)
-    : ventana_(ventana),
-      visor_(std::make_unique<TVisor_VarnoGPSwx>()),
-      datos_(std::make_unique<TDatos_VarnoGPS_PC>(visor_.get())) {
-    visor_->SetDatos(datos_.get());
-    datos_->Set_Ventana(&ventana);
+Core::Core(MyFrame& ventana)
+    : window_(ventana),
+      view_(std::make_unique<TVisor_VarnoGPSwx>()),
+      data_(std::make_unique<TDatos_VarnoGPS_PC>(view_.get())) {
+    view_->SetDatos(data_.get());
+    data_->SetWindow(&ventana);
 }
 
-TNucleo::~TNucleo() { visor_.reset(); }
+Core::~Core() { view_.reset(); }
 
-bool TNucleo::Inicializa(DString& error) {
-    Connect(*visor_, ventana_);
-    return visor_->Inicializa1(error, failed_);
+bool Core::Initialise(DString& error) {
+    Connect(*view_, window_);
+    return view_->Inicializa1(error, failed_);
 }
 
-void TNucleo::AbreInicio(bool& cierra) {
-    if (!failed_) visor_->Carga_AutoOpen(cierra);
+void Core::OpenStartUp(bool& close) {
+    if (!failed_) view_->Carga_AutoOpen(close);
 }
 
-void TNucleo::AbreFicheros(VectorS<TStringNomFitx>& ficheros) {
-    visor_->Abre_Archivos(ficheros, nullptr, OPEN_MakeVisible);
+void Core::OpenFiles(VectorS<TStringNomFitx>& files) {
+    view_->Abre_Archivos(files, nullptr, OPEN_MakeVisible);
 }
 
-bool TNucleo::Comanda(int id, const char* param, intptr_t& resultado, DString&) {
+bool Core::Comanda(int id, const char* param, intptr_t& result, DString&) {
     if (!TVisor_VarnoGPS::HasCommand(id)) return false;
-    resultado = visor_->Ejecuta_Comanda_ObjD(id, param);
+    result = view_->Ejecuta_Comanda_ObjD(id, param);
     return true;
 }
 
-int TNucleo::Estado(int id, const char* param) {
+int Core::Estado(int id, const char* param) {
     if (!TVisor_VarnoGPS::HasCommand(id)) return 0;
-    const CommandState state = visor_->Obten_Estado_Boton_2(id, param);
-    return ComandaVisible | (state.enabled ? ComandaActiva : 0) | (state.checked ? ComandaMarcada : 0);
+    const CommandState state = view_->Obten_Estado_Boton_2(id, param);
+    return CommandVisible | (state.enabled ? CommandActive : 0) | (state.checked ? CommandTicked : 0);
 }
 
-void TNucleo::Traduce() {
-    visor_->Cambia_Idioma(Config->General.num_idioma);
-    visor_->Init_Nombres();
+void Core::TranslateTexts() {
+    view_->Cambia_Idioma(Config->General.num_idioma);
+    view_->Init_Nombres();
 }
 
-void TNucleo::Beat() { visor_->OnTimerBeat(); }
-bool TNucleo::PuedeCerrar() { return !ventana_.Hay_Formularios() || visor_->CanCloseV(); }
+void Core::Beat() { view_->OnTimerBeat(); }
+bool Core::MayClose() { return !window_.HasForms() || view_->CanCloseV(); }

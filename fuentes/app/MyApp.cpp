@@ -48,7 +48,7 @@ wxIMPLEMENT_APP(MyApp);
 namespace {
 
 // The toolkit's own messages go to the log, not into boxes.
-class TRegistroToolkit : public wxLog {
+class ToolkitLog : public wxLog {
     void DoLogTextAtLevel(wxLogLevel, const wxString& texto) override { RegistraComun(DString(texto)); }
 };
 
@@ -81,7 +81,7 @@ bool IsWaitWindow(const wxDialog& form) { return dynamic_cast<const TForm_Espera
 // Settings and workspace are safe first, whatever keeps the window from closing.
 void KeepWhatIsOpen() {
     Config->Flush();
-    TVisor_VarnoGPS* const view = VentanaPrincipal ? VentanaPrincipal->Visor() : nullptr;
+    TVisor_VarnoGPS* const view = MainWindow ? MainWindow->View() : nullptr;
     if (!view) return;
     view->Tool<AutomaticSaving>().started ? void(SaveAutomaticWorkspace(*view)) : PutBackAutomaticWorkspace();
 }
@@ -95,7 +95,7 @@ void CancelAndClose() {
         timer->Bind(wxEVT_TIMER, [](wxTimerEvent&) { CancelAndClose(); });
         return timer;
     }();
-    TForm_Esperar_Proceso::CancelaActual();
+    TForm_Esperar_Proceso::CancelCurrent();
     CancelModalDialogs(IsWaitWindow);
     if (Procesos_Lentos_On() || WithinOtherEvent())
         retry.StartOnce(kRetryMs);
@@ -118,7 +118,7 @@ void EndWithoutQuestions(int) {
 }
 
 // The services end in this order, after all windows. Each function also bears a service that never started.
-constexpr void (*limpieza[])() = {
+constexpr void (*kCleaning[])() = {
     TVisorVarnoGPSFormat_Cache::DeleteGlobals,
     TThreadFileDownload::DeleteGlobals,
     [] { CamposXML.DeleteGlobals(); },
@@ -132,14 +132,14 @@ constexpr void (*limpieza[])() = {
         delete std::exchange(Config, nullptr);
         Vacia_ID_Maquina();
     },
-    Comandas_DeleteGlobals,
+    DeleteCommandGlobals,
     [] { FontRender.Delete(); },
     [] { delete std::exchange(CacheBMP, nullptr); },
     IDC::DeleteGlobals,
     IDCOpenGL::DeleteGlobals,
     Delete_Globals_VCLwx,
     TCodePageHelper::DeleteGlobals,
-    Borra_Rutas_Provisionales,
+    DeleteTemporaryFolders,
 };
 
 }  // namespace
@@ -147,55 +147,55 @@ constexpr void (*limpieza[])() = {
 bool MyApp::Initialize(int& argc, wxChar** argv) {
     if (getenv("DISPLAY")) setenv("GDK_BACKEND", "x11", 1);  // maps are drawn with OpenGL, which needs it
     if (!wxApp::Initialize(argc, argv)) return false;
-    Vigila_Volumenes([this](int, const char*) { DeviceChange(); });
+    WatchVolumes([this](int, const char*) { DeviceChange(); });
     return true;
 }
 
 bool MyApp::OnInit() {
-    wxSetAssertHandler([](const wxString& fichero, int linea, const wxString&, const wxString& condicion,
+    wxSetAssertHandler([](const wxString& fichero, int linea, const wxString&, const wxString& condition,
                           const wxString& mensaje) {
-        RegistraComun(DString(wxString::Format("%s:%d: %s %s", fichero, linea, condicion, mensaje)));
+        RegistraComun(DString(wxString::Format("%s:%d: %s %s", fichero, linea, condition, mensaje)));
     });
-    delete wxLog::SetActiveTarget(new TRegistroToolkit);
+    delete wxLog::SetActiveTarget(new ToolkitLog);
     setlocale(LC_NUMERIC, "C");
     SetAppName("VarnoGPSPerdo");
-    TIdiomaDef::Pon_Nombre_Programa("VarnoGPSPerdo");
+    TIdiomaDef::SetProgramName("VarnoGPSPerdo");
 
     DString carpeta;
-    const bool escribible = CalculaRutas(carpeta);
+    const bool writable = ComputePaths(carpeta);
     RegisterDownloaders();
-    Init_VCLwx();
+    InitVcl();
     Config->Init();
     Registro.ReadEdition();
     ChooseLanguage();
-    TIdiomaDef::FuncCargado = LetToolkitSpeakTheSame;
+    TIdiomaDef::LoadedFunction = LetToolkitSpeakTheSame;
     LetToolkitSpeakTheSame();
     ApplyAppearance();
-    PreguntaCarpetaDocumentos();
-    Documentos_Propios(Config->General.MAC_AskFolderCreationInDocuments2 == 1);
-    Linea_de_Comandos();
-    ventana_ = new MyFrame;
-    ventana_->ActivateSplash();
+    AskDocumentsFolder();
+    UseOwnDocuments(Config->General.MAC_AskFolderCreationInDocuments2 == 1);
+    ReadCommandLine();
+    window_ = new MyFrame;
+    window_->ActivateSplash();
     for (const int signal : {SIGTERM, SIGHUP, SIGINT}) SetSignalHandler(signal, EndWithoutQuestions);
     Bind(wxEVT_END_SESSION, [](wxCloseEvent&) { EndWithoutQuestions(SIGTERM); });
-    if (!escribible) {
+    if (!writable) {
         DString aviso;
         // "The folder %s can't be written. The..."
-        ventana_->Avisa_Al_Empezar(aviso.Dsprintf(PtrIdiomaDef->DudazUZI[911], carpeta.c_str()));
+        window_->TellAtStart(aviso.Dsprintf(PtrIdiomaDef->DudazUZI[911], carpeta.c_str()));
     }
-    RealizeAtFullSize(*ventana_);
-    ventana_->Show();
+    RealizeAtFullSize(*window_);
+    window_->Show();
     return true;
 }
 
-bool MyApp::CalculaRutas(DString& error) { return Apple_Init_Paths("VarnoGPS", error); }
+bool MyApp::ComputePaths(DString& error) { return Apple_Init_Paths("VarnoGPS", error); }
 
 // Where maps, tracks and waypoints lie: in the user's documents, or with the settings.
-void MyApp::Documentos_Propios(bool si) {
+void MyApp::UseOwnDocuments(bool si) {
     if (si) {
-        const TCarpetasSistema c = Carpetas_del_Sistema();
-        TStringNomFitx::Set_Carpetas(c.programa, c.datos, TStringNomFitx::Ret_Path_AppData(), c.docs,
-                                     TStringNomFitx::Ret_Path_Cache(), c.temp);
+        const SystemFolders c = GetSystemFolders();
+        TStringNomFitx::SetFolders(c.programa, c.datos, TStringNomFitx::Ret_Path_AppData(), c.docs,
+                                   TStringNomFitx::GetCachePath(), c.temp);
     }
     Config->Crea_Carpetas(false);
     GestorArchivosTemporales.RemoveDeadRuns();
@@ -214,23 +214,23 @@ void MyApp::RegisterDownloaders() {
 }
 
 // Names of files are kept with their whole path, since the program may work in another folder later.
-void MyApp::Linea_de_Comandos() {
-    static std::vector<std::string> textos;
-    static std::vector<char*> punteros;
+void MyApp::ReadCommandLine() {
+    static std::vector<std::string> texts;
+    static std::vector<char*> pointers;
     for (int i = 0; i < argc; i++) {
         std::string t = argv[i].utf8_string();
         if (i && !t.empty() && t[0] != '-' && t[0] != '/' && !IsWebAddress(t)) {
             std::error_code fallo;
             t = std::filesystem::absolute(t, fallo).lexically_normal().string();
         }
-        textos.push_back(t);
+        texts.push_back(t);
     }
-    for (std::string& t : textos) punteros.push_back(t.data());
-    punteros.push_back(nullptr);
-    Ejecuta_CmdLineP(argc, punteros.data());
+    for (std::string& t : texts) pointers.push_back(t.data());
+    pointers.push_back(nullptr);
+    Ejecuta_CmdLineP(argc, pointers.data());
 }
 
-void MyApp::PreguntaCarpetaDocumentos() {
+void MyApp::AskDocumentsFolder() {
     auto& ajuste = Config->General.MAC_AskFolderCreationInDocuments2;
     if (ajuste != -1) return;
     // "Keep your maps, tracks and waypoints in a..."
@@ -240,8 +240,8 @@ void MyApp::PreguntaCarpetaDocumentos() {
 }
 
 void MyApp::CleanUp() {
-    Vigila_Volumenes(nullptr);
-    for (const auto limpia : limpieza) limpia();
+    WatchVolumes(nullptr);
+    for (const auto clean : kCleaning) clean();
     wxApp::CleanUp();
 }
 
@@ -258,6 +258,6 @@ bool MyApp::OnExceptionInMainLoop() {
 
 void MyApp::DeviceChange() {
     CallAfter([this] {
-        if (ventana_ && VentanaPrincipal) ventana_->Cambio_Dispositivos();
+        if (window_ && MainWindow) window_->DevicesChanged();
     });
 }

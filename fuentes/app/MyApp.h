@@ -15,11 +15,11 @@ public:
     void DeviceChange();  // a volume was mounted or unmounted; any thread
 
 private:
-    bool CalculaRutas(DString& error);
-    void Documentos_Propios(bool si);
+    bool ComputePaths(DString& error);
+    void UseOwnDocuments(bool si);
     void RegisterDownloaders();
-    void PreguntaCarpetaDocumentos();
-    void Linea_de_Comandos();
+    void AskDocumentsFolder();
+    void ReadCommandLine();
 
-    MyFrame* ventana_ = nullptr;  // the toolkit's
+    MyFrame* window_ = nullptr;  // the toolkit's
 };

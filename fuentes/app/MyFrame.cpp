@@ -44,19 +44,18 @@
 
 // What is made while the window is built, in this order. A step that fails is logged and told to the user
 // once; the window opens all the same.
-const MyFrame::Paso MyFrame::pasos[] = {
+const MyFrame::Paso MyFrame::kSteps[] = {
     {"form descriptions",
      [](MyFrame& v, DString& error) {
          TStringNomFitx f("Unit_Frame_2D.dfm");
          f.Set_Path_Exe();
          f.cd("dfm.zip!");
-         return v.hay_formularios_ =
-                    TFicheroZKV().Abre(f, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, &error);
+         return v.hasForms_ = TFicheroZKV().Abre(f, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error);
      }},
     {"wait window",
      [](MyFrame& v, DString&) {
-         if (v.hay_formularios_) TForm_Esperar_Proceso::InitCallbacks(&v);
-         Registra_Dialogos();
+         if (v.hasForms_) TForm_Esperar_Proceso::InitCallbacks(&v);
+         RegisterDialogs();
          return true;
      }},
     {"warnings",
@@ -64,14 +63,14 @@ const MyFrame::Paso MyFrame::pasos[] = {
          CallbackWarningsVarnoGPS.Func = [&v](int codigo, const char* texto, int tipo) {
              if (Registro.EsModoProto())
                  wxTheApp->CallAfter([&v, codigo, t = DString(texto)] {
-                     if (VentanaPrincipal == &v) TCFrame_Warnings::Report(v.Frames(), codigo, t);
+                     if (MainWindow == &v) TCFrame_Warnings::Report(v.Frames(), codigo, t);
                  });
-             const bool de_formularios = codigo / 1000 == 31;  // mistakes of the program's own forms
-             if ((tipo != 1 && tipo != 3) || (de_formularios && !Registro.EsModoProto())) return;
+             const bool ofForms = codigo / 1000 == 31;  // mistakes of the program's own forms
+             if ((tipo != 1 && tipo != 3) || (ofForms && !Registro.EsModoProto())) return;
              DString t;
              t << texto;
              if (Registro.EsModoProto()) t << " (" << codigo << ")";
-             wxTheApp->CallAfter([&v, t] { VentanaPrincipal == &v ? v.Estado(0, t) : void(); });
+             wxTheApp->CallAfter([&v, t] { MainWindow == &v ? v.Estado(0, t) : void(); });
          };
          return true;
      }},
@@ -81,21 +80,21 @@ const MyFrame::Paso MyFrame::pasos[] = {
          TCacheBMP::LeeTexturasIDC();
          return true;
      }},
-    {"core", [](MyFrame& v, DString& error) { return v.nucleo_->Inicializa(error); }},
+    {"core", [](MyFrame& v, DString& error) { return v.core_->Initialise(error); }},
     {"map",
      [](MyFrame& v, DString&) {
          Carga_Cursores();
-         Crea_Centro(v);
+         CreateCentre(v);
          return true;
      }},
     {"commands",
      [](MyFrame&, DString& error) {
-         Carga_Comandas(error);
+         LoadCommands(error);
          return !error.strlen();
      }},
     {"menus",
      [](MyFrame& v, DString&) {
-         if (v.hay_formularios_) v.toolbars_ = std::make_unique<WindowToolbars>(v.frames_->Aui(), *v.Visor());
+         if (v.hasForms_) v.toolbars_ = std::make_unique<WindowToolbars>(v.frames_->Aui(), *v.View());
          v.Actu_Botones_Configurables();
          return true;
      }},
@@ -104,21 +103,21 @@ const MyFrame::Paso MyFrame::pasos[] = {
 namespace {
 
 // What is dropped on the window itself. Controls that take drops have targets of their own.
-class TSoltarFicheros : public wxFileDropTarget {
+class FileDropTarget : public wxFileDropTarget {
 public:
-    explicit TSoltarFicheros(MyFrame& ventana) : ventana_(ventana) {}
+    explicit FileDropTarget(MyFrame& ventana) : window_(ventana) {}
     bool OnDropFiles(wxCoord x, wxCoord y, const wxArrayString& nombres) override {
-        const wxPoint pantalla = ventana_.ClientToScreen({x, y});
+        const wxPoint pantalla = window_.ClientToScreen({x, y});
         TDragDropDataZKV datos;
         datos.kind = TDragDropDataZKV::Files;
         datos.X = pantalla.x, datos.Y = pantalla.y;
         for (const wxString& n : nombres) datos.files.Anyade(TStringNomFitx(DString(n)));
-        ventana_.OnDrop(datos);
+        window_.OnDrop(datos);
         return datos.accept;
     }
 
 private:
-    MyFrame& ventana_;
+    MyFrame& window_;
 };
 
 // The list of all tracks, waypoint files, routes or maps comes back; those of a file's parts don't.
@@ -126,14 +125,14 @@ constexpr const char *kPanels = "Panels", *kList = "List";
 
 int CommandOfList(const TCFrame_Listas* panel) {
     const TElementoGPS* const listed = panel ? panel->list.Element() : nullptr;
-    switch (listed ? listed->Tipo() : OBJ_Ninguno) {
-        case OBJ_Cjto_Tracks:
+    switch (listed ? listed->Tipo() : OBJ_None) {
+        case OBJ_TrackSet:
             return CMD_ListOfTracks;
-        case OBJ_Cjto_Balizas:
+        case OBJ_WaypointSet:
             return CMD_ListOfWaypoints;
-        case OBJ_Cjto_Rutas:
+        case OBJ_RouteSet:
             return CMD_ListOfRoutes;
-        case OBJ_Cjto_Mapas:
+        case OBJ_MapSet:
             return CMD_ListOfMaps;
         default:
             return 0;
@@ -155,37 +154,35 @@ wxSize WithBorders(const wxFrame& window, wxSize size) {
 
 }  // namespace
 
-MyFrame::MyFrame() : MyFrame(LeePosicion()) {}
+MyFrame::MyFrame() : MyFrame(ReadPosition()) {}
 
-MyFrame::MyFrame(const Sitio& sitio)
-    : wxFrame(nullptr, wxID_ANY, "VarnoGPSPerdo", sitio.rect.GetPosition(), sitio.rect.GetSize()) {
+MyFrame::MyFrame(const Place& place)
+    : wxFrame(nullptr, wxID_ANY, "VarnoGPSPerdo", place.rect.GetPosition(), place.rect.GetSize()) {
     Application->SetMainFormWX(this);
-    VentanaPrincipal = this;
-    nucleo_ = std::make_unique<TNucleo>(*this);
+    MainWindow = this;
+    core_ = std::make_unique<Core>(*this);
     beat_.Start(1000);
-    Pon_Posicion(sitio);
+    Pon_Posicion(place);
     CreateStatusBar(3);
-    const int anchos[] = {-4, -3, -2};
-    SetStatusWidths(3, anchos);
+    const int widths[] = {-4, -3, -2};
+    SetStatusWidths(3, widths);
     frames_ = std::make_unique<TGestorFormsPpal>(*this);
 
-    manejadores_ = {
+    handlers_ = {
         [this](int id, const char* param, intptr_t&, DString&) {
             return frames_->Ejecuta_Comanda(id, param);
         },
         [](int id, const char* param, intptr_t&, DString&) {
-            TForm_Opciones_New* opciones = TForm_Opciones_New::Abierta();
+            TForm_Opciones_New* opciones = TForm_Opciones_New::OpenOne();
             return opciones && opciones->Ejecuta_Comanda(id, param);
         },
-        [this](int id, const char* param, intptr_t&, DString&) {
-            return Ejecuta_Ventana_Propia(*this, id, param);
-        },
-        [this](int id, const char* param, intptr_t& resultado, DString& error) {
-            return nucleo_->Comanda(id, param, resultado, error);
+        [this](int id, const char* param, intptr_t&, DString&) { return RunOwnWindow(*this, id, param); },
+        [this](int id, const char* param, intptr_t& result, DString& error) {
+            return core_->Comanda(id, param, result, error);
         },
     };
     TMenuVarnoGPSCreator::Ejecuta = [this](int id, const char* param) { Ejecuta_Comanda(id, param); };
-    TMenuVarnoGPSCreator::Estado = [this](int id, const char* param) { return Estado_Comanda(id, param); };
+    TMenuVarnoGPSCreator::Estado = [this](int id, const char* param) { return GetCommandState(id, param); };
 
     Bind(wxEVT_MENU, &MyFrame::OnMenuClick, this);
     Bind(wxEVT_MENU_OPEN, [this](wxMenuEvent& e) {  // the position or a job may have changed what can be done
@@ -194,7 +191,7 @@ MyFrame::MyFrame(const Sitio& sitio)
     });
     Bind(wxEVT_CHAR_HOOK, &MyFrame::OnKey, this);
     Bind(wxEVT_TIMER, &MyFrame::OnBeat, this, 2);
-    Bind(wxEVT_TIMER, &MyFrame::OnInicio, this, 3);
+    Bind(wxEVT_TIMER, &MyFrame::OnStart, this, 3);
     Bind(wxEVT_CLOSE_WINDOW, &MyFrame::OnClose, this);
     Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
         if (!IsMaximized() && !IsFullScreen() && !IsIconized()) normal_ = WithoutBorders(*this);
@@ -202,35 +199,35 @@ MyFrame::MyFrame(const Sitio& sitio)
     });
     Bind(wxEVT_MOVE, [this](wxMoveEvent& e) {
         if (!IsMaximized() && !IsFullScreen() && !IsIconized()) normal_ = WithoutBorders(*this);
-        frames_->ParaCada([](TFrameFlotante& p) { p.FormMainMoved(); });
+        frames_->ForEach([](TFrameFlotante& p) { p.FormMainMoved(); });
         e.Skip();
     });
     Application->OnDrop = [this](TDragDropDataZKV& datos) { OnDrop(datos); };
     Application->OnDragOver = [this](TDragDropDataZKV& datos) {
         if (toolbars_ && toolbars_->TakeDrag(datos)) return;
-        TFrameFlotante* panel = frames_->BuscaXY({datos.X, datos.Y});
+        TFrameFlotante* panel = frames_->FindXY({datos.X, datos.Y});
         datos.accept = (panel && panel->DragOver(datos)) || !datos.source;  // files are always welcome
     };
     FormCreate();
-    Pon_Icono();
-    SetDropTarget(new TSoltarFicheros(*this));
+    SetProgramIcon();
+    SetDropTarget(new FileDropTarget(*this));
 }
 
 MyFrame::~MyFrame() {
     Application->OnDrop = Application->OnDragOver = nullptr;
-    VentanaPrincipal = nullptr;
+    MainWindow = nullptr;
     Config->Files.Recent.FuncMenu = nullptr;
-    Visor()->Window() = {};
-    nucleo_->Datos()->Set_Ventana(nullptr);
+    View()->Window() = {};
+    core_->Datos()->SetWindow(nullptr);
     CallbackWarningsVarnoGPS.Func = nullptr;
     TMenuVarnoGPSCreator::Ejecuta = nullptr;
     TMenuVarnoGPSCreator::Estado = nullptr;
     toolbars_.reset();
     frames_.reset();
-    nucleo_.reset();
+    core_.reset();
 }
 
-void MyFrame::Pon_Icono() {
+void MyFrame::SetProgramIcon() {
     TStringNomFitx file("icon.png");
     file.Set_Path_Exe();
     if (!wxImage::FindHandler(wxBITMAP_TYPE_PNG)) wxImage::AddHandler(new wxPNGHandler);
@@ -246,26 +243,26 @@ void MyFrame::Pon_Icono() {
 }
 
 void MyFrame::FormCreate() {
-    for (const Paso& paso : pasos) {
+    for (const Paso& paso : kSteps) {
         DString error;
-        bool hecho = false;
+        bool done = false;
         try {
-            hecho = paso.ejecuta(*this, error);
+            done = paso.ejecuta(*this, error);
         } catch (const std::exception& e) {
             error << e.what();
         }
-        if (hecho) continue;
+        if (done) continue;
         RegistraComun(DString() << "Start-up, " << paso.nombre << ": " << error);
-        avisos_ << error << "\n";
+        notices_ << error << "\n";
     }
 }
 
 bool MyFrame::ReopenPanels() {
-    return frames_->LeeDisposicion([this](int command) {
+    return frames_->ReadLayout([this](int command) {
         if (command == CMD_ListOfPoints) {  // once there is something to list
             DString list;
             Config->GetValorStr(kPanels, kList, list);
-            command = Visor()->Tool<AutomaticSaving>().started ? list.atoi() : 0;
+            command = View()->Tool<AutomaticSaving>().started ? list.atoi() : 0;
         }
         const bool takesOff = command == CMD_Simulator3D, asksForPage = command == CMD_WebBrowser;
         if (command && !takesOff && !asksForPage) Ejecuta_Comanda(command, nullptr);
@@ -273,59 +270,56 @@ bool MyFrame::ReopenPanels() {
 }
 
 void MyFrame::ActivateSplash() {
-    if (!ReopenPanels() && hay_formularios_) {
+    if (!ReopenPanels() && hasForms_) {
         if (Config->Vistas.View_Tree) Ejecuta_Comanda(CMD_DataTree, nullptr);
         Ejecuta_Comanda(CMD_Properties, nullptr);
     }
     if (toolbars_) toolbars_->Dock();
     Config->Files.Recent.FuncMenu = [this] {  // not while a menu runs its command, and once for many files
-        if (!std::exchange(menus_pedidos_, true)) CallAfter([this] { menus_pedidos_ = false, Crea_Menus(); });
+        if (!std::exchange(menusAsked_, true)) CallAfter([this] { menusAsked_ = false, CreateMenus(); });
     };
-    const auto aspecto = [] {
+    const auto look = [] {
         wxTheApp->CallAfter([] {
-            if (!VentanaPrincipal) return;
-            VentanaPrincipal->Frames().ParaCada([](TFrameFlotante& p) { p.Actu_Paneles_Nocturno(); });
+            if (!MainWindow) return;
+            MainWindow->Frames().ForEach([](TFrameFlotante& p) { p.Actu_Paneles_Nocturno(); });
         });
     };
     FollowAppearance(*this);
-    ClipboardWatch::Get().onChange = [] {
-        VentanaPrincipal ? VentanaPrincipal->Actu_Checks_Global() : void();
-    };
-    Config->Escucha(Config->Vistas.View_Scrolls, aspecto);
-    Config->Escucha(Config->Vistas.Animations_Tree, aspecto);
-    Config->Escucha(Config->General.num_idioma, [] {
-        wxTheApp->CallAfter([] { VentanaPrincipal ? VentanaPrincipal->Traduce_Todo() : void(); });
-    });
+    ClipboardWatch::Get().onChange = [] { MainWindow ? MainWindow->Actu_Checks_Global() : void(); };
+    Config->Listen(Config->Vistas.View_Scrolls, look);
+    Config->Listen(Config->Vistas.Animations_Tree, look);
+    Config->Listen(Config->General.num_idioma,
+                   [] { wxTheApp->CallAfter([] { MainWindow ? MainWindow->Traduce_Todo() : void(); }); });
     // Once the window is seen, so that messages lie over it.
     Bind(wxEVT_SHOW, [this](wxShowEvent& e) {
-        if (e.IsShown()) inicio_.StartOnce(100);
+        if (e.IsShown()) start_.StartOnce(100);
         e.Skip();
     });
 }
 
-void MyFrame::OnInicio(wxTimerEvent&) {
-    if (avisos_.strlen()) Application_MessageBox(std::exchange(avisos_, ""), nullptr, MB_Error);
-    bool cierra = false;
-    nucleo_->AbreInicio(cierra);
+void MyFrame::OnStart(wxTimerEvent&) {
+    if (notices_.strlen()) Application_MessageBox(std::exchange(notices_, ""), nullptr, MB_Error);
+    bool close = false;
+    core_->OpenStartUp(close);
     if (frames_->Faltan()) ReopenPanels();  // those that had no data to show before
-    if (cierra) Close();
+    if (close) Close();
 }
 
-void MyFrame::Avisa_Al_Empezar(const DString& aviso) { avisos_ << aviso << "\n"; }
+void MyFrame::TellAtStart(const DString& aviso) { notices_ << aviso << "\n"; }
 
 // Menus and toolbars
 
-void MyFrame::Crea_Menus() {
+void MyFrame::CreateMenus() {
     if (!GetMenuBar()) SetMenuBar(new wxMenuBar);
     menus_.Vacia();
-    menus_.Crea_MenuBar(*GetMenuBar(), CjtoComandas_MenuPpal, CjtoComandas_Teclas);
+    menus_.CreateMenuBar(*GetMenuBar(), CjtoComandas_MenuPpal, CjtoComandas_Teclas);
     Actu_Checks_Global();
 }
 
 void MyFrame::Actu_Botones_Configurables() {
-    Crea_Menus();
+    CreateMenus();
     if (toolbars_) toolbars_->Rebuild();
-    frames_->ParaCada([](TFrameFlotante& p) { p.Actu_Botones(); });
+    frames_->ForEach([](TFrameFlotante& p) { p.Actu_Botones(); });
 }
 
 void MyFrame::OnMenuClick(wxCommandEvent& e) {
@@ -341,17 +335,17 @@ void MyFrame::OnMenuClick(wxCommandEvent& e) {
 // needs them. All others belong to the panel that has the focus.
 void MyFrame::OnKey(wxKeyEvent& e) {
     if (e.GetEventObject() == GetMenuBar()) return e.Skip();  // Escape closes an open menu
-    const int tecla = Tecla_Pulsada(e);
-    wxWindow* const foco = FindFocus();
-    const bool en_texto = dynamic_cast<wxTextEntry*>(foco);
-    bool en_centro = !foco || foco == this;
-    for (wxWindow* w = foco; w && !en_centro; w = w->GetParent())
-        en_centro = w == frames_->Centro() || (toolbars_ && toolbars_->Holds(w));
+    const int tecla = PressedKey(e);
+    wxWindow* const focus = FindFocus();
+    const bool inText = dynamic_cast<wxTextEntry*>(focus);
+    bool inCentre = !focus || focus == this;
+    for (wxWindow* w = focus; w && !inCentre; w = w->GetParent())
+        inCentre = w == frames_->Centro() || (toolbars_ && toolbars_->Holds(w));
     const bool libre =
-        !teclas::BelongsToFocus(tecla) || (!en_texto && (en_centro || tecla & (teclas::Ctrl | teclas::Alt)));
+        !teclas::BelongsToFocus(tecla) || (!inText && (inCentre || tecla & (teclas::Ctrl | teclas::Alt)));
     if (tecla && libre)
         for (const TItemComanda& item : CjtoComandas_Teclas)
-            if (item.tecla == tecla && Estado_Comanda(item.id, item.param) & ComandaActiva) {
+            if (item.tecla == tecla && GetCommandState(item.id, item.param) & CommandActive) {
                 const TItemComanda copia = item;
                 Ejecuta_Comanda(copia.id, copia.param);
                 return Actu_Checks_Global();
@@ -360,12 +354,12 @@ void MyFrame::OnKey(wxKeyEvent& e) {
 }
 
 void MyFrame::Actu_Checks_Global() {
-    if (std::exchange(checks_pedidos_, true)) return;
+    if (std::exchange(checksAsked_, true)) return;
     CallAfter([this] {
-        checks_pedidos_ = false;
+        checksAsked_ = false;
         if (wxMenuBar* barra = GetMenuBar()) menus_.Actualiza(*barra);
         if (toolbars_) toolbars_->Update();
-        frames_->ParaCada([](TFrameFlotante& p) { p.Actu_Checks_Global_Frame(); });
+        frames_->ForEach([](TFrameFlotante& p) { p.Actu_Checks_Global_Frame(); });
     });
 }
 
@@ -373,10 +367,10 @@ void MyFrame::Actu_Checks_Global() {
 
 intptr_t MyFrame::EvEjecutaComanda(int id, const char* param, DString& error) {
     const DString copia = param;  // whoever asked may be gone before it is done
-    intptr_t resultado = 0;
+    intptr_t result = 0;
     try {
-        for (const TManejador& m : manejadores_)
-            if (m(id, copia, resultado, error)) return resultado == 1 ? 0 : resultado;
+        for (const CommandHandler& m : handlers_)
+            if (m(id, copia, result, error)) return result == 1 ? 0 : result;
         RegistraComun(DString() << "Nobody takes command " << id);
     } catch (const std::exception& e) {
         error << e.what();
@@ -387,78 +381,78 @@ intptr_t MyFrame::EvEjecutaComanda(int id, const char* param, DString& error) {
 
 intptr_t MyFrame::Ejecuta_Comanda(int id, const char* param) {
     DString error;
-    const intptr_t resultado = EvEjecutaComanda(id, param, error);
+    const intptr_t result = EvEjecutaComanda(id, param, error);
     if (error.strlen()) Application_MessageBox(error, nullptr, MB_Error);
-    return resultado;
+    return result;
 }
 
-void MyFrame::PostComanda(int id, const char* param) {
+void MyFrame::PostCommand(int id, const char* param) {
     wxTheApp->CallAfter([id, p = DString(param)] {
         // A double click on a button mustn't open its dialog twice, one over the other.
         static std::set<std::pair<int, std::string>> running;
         const auto [own, isNew] = running.emplace(id, p.c_str());
         if (!isNew) return;
-        if (VentanaPrincipal) VentanaPrincipal->Ejecuta_Comanda(id, p);
+        if (MainWindow) MainWindow->Ejecuta_Comanda(id, p);
         running.erase(own);
     });
 }
 
-int MyFrame::Estado_Comanda(int id, const char* param) {
-    if (const int estado = frames_->Estado_Comanda(id, param); estado >= 0) return estado;
-    if (TForm_Opciones_New* opciones = TForm_Opciones_New::Abierta())
-        if (const int estado = opciones->Estado_Comanda(id, param); estado >= 0) return estado;
-    if (const int estado = Estado_Ventana_Propia(*this, id); estado >= 0) return estado;
-    return nucleo_->Estado(id, param);
+int MyFrame::GetCommandState(int id, const char* param) {
+    if (const int estado = frames_->GetCommandState(id, param); estado >= 0) return estado;
+    if (TForm_Opciones_New* opciones = TForm_Opciones_New::OpenOne())
+        if (const int estado = opciones->GetCommandState(id, param); estado >= 0) return estado;
+    if (const int estado = OwnWindowState(*this, id); estado >= 0) return estado;
+    return core_->Estado(id, param);
 }
 
-void MyFrame::PantallaCompleta() { ShowFullScreen(!IsFullScreen()); }
+void MyFrame::ToggleFullScreen() { ShowFullScreen(!IsFullScreen()); }
 
 // News for the panels
 
-TVisor_VarnoGPS* MyFrame::Visor() { return nucleo_ ? nucleo_->Visor() : nullptr; }
-double MyFrame::GetEscalaMPix() { return Visor()->idc.EscalaMpix(); }
+TVisor_VarnoGPS* MyFrame::View() { return core_ ? core_->View() : nullptr; }
+double MyFrame::GetEscalaMPix() { return View()->idc.EscalaMpix(); }
 
 double MyFrame::GetEscalaPorcent() {
-    const double own = OwnScale(*Visor());
-    return own > 0 ? Visor()->idc.Escala() / own : 1;
+    const double own = OwnScale(*View());
+    return own > 0 ? View()->idc.Escala() / own : 1;
 }
 
 void MyFrame::Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados que) {
-    Visor()->Datos_Modificados(e, que);
+    View()->Datos_Modificados(e, que);
 }
 
 void MyFrame::TellPanels(TElementoGPS* e, EFlgaDatosModificados que) {
-    frames_->ParaCada([&](TFrameFlotante& p) { p.Datos_Modificados(e, que); });
-    if (TForm_Opciones_New* opciones = TForm_Opciones_New::Abierta()) opciones->Datos_Modificados(e);
+    frames_->ForEach([&](TFrameFlotante& p) { p.Datos_Modificados(e, que); });
+    if (TForm_Opciones_New* opciones = TForm_Opciones_New::OpenOne()) opciones->Datos_Modificados(e);
     Actu_Checks_Global();
 }
 void MyFrame::InvalidateAll(const TTipoInvalidate* tipo) {
-    frames_->ParaCada([&](TFrameFlotante& p) { p.InvalidateAll(tipo); });
+    frames_->ForEach([&](TFrameFlotante& p) { p.InvalidateAll(tipo); });
 }
 void MyFrame::Invalidate(const TTipoInvalidate* tipo) {
     if (TFrameFlotante* centro = frames_->Centro()) centro->InvalidateAll(tipo);
 }
-void MyFrame::Modificado_Objetos(bool encaja, TElementoGPS* e) { Visor()->Modificado_Objetos(encaja, e); }
+void MyFrame::Modificado_Objetos(bool fit, TElementoGPS* e) { View()->Modificado_Objetos(fit, e); }
 
 void MyFrame::Cambia_Objeto_Seleccionado() {
-    TVisor_VarnoGPS& visor = *Visor();
+    TVisor_VarnoGPS& visor = *View();
     if (TElementoGPS* e = visor.GetObjetoSeleccionado(); visor.Verifica_Objeto(e))
-        frames_->ParaCada([&](TFrameFlotante& p) { p.Set_Seleccionado(*e, visor.selectedPart); });
+        frames_->ForEach([&](TFrameFlotante& p) { p.Set_Seleccionado(*e, visor.selectedPart); });
     Actu_Checks_Global();
 }
 
 void MyFrame::Traduce_Todo() {
-    nucleo_->Traduce();
+    core_->TranslateTexts();
     Campos_ReTranslate();
     Actu_Botones_Configurables();
-    frames_->Traduce();
-    if (TForm_Opciones_New* opciones = TForm_Opciones_New::Abierta()) opciones->ReTranslate();
+    frames_->TranslateTexts();
+    if (TForm_Opciones_New* opciones = TForm_Opciones_New::OpenOne()) opciones->ReTranslate();
     Datos_Modificados(nullptr, DM_General);
 }
 
-bool MyFrame::isFrameOn(int comanda, TFrameFlotante* panel, TElementoGPS* e) {
-    if (!panel) panel = frames_->Busca(comanda);
-    return frames_->Tiene(panel) && (!e || panel->GetMainElem() == e);
+bool MyFrame::isFrameOn(int command, TFrameFlotante* panel, TElementoGPS* e) {
+    if (!panel) panel = frames_->Busca(command);
+    return frames_->Has(panel) && (!e || panel->GetMainElem() == e);
 }
 
 void MyFrame::Estado(int campo, const char* texto) {
@@ -468,83 +462,83 @@ void MyFrame::Estado(int campo, const char* texto) {
         SetStatusText(t, campo);
 }
 
-int MyFrame::MessageBoxGPS(const char* texto, const char* titulo, int flags) {
-    return Application_MessageBox(texto, titulo, flags);
+int MyFrame::MessageBoxGPS(const char* texto, const char* title, int flags) {
+    return Application_MessageBox(texto, title, flags);
 }
 
 int MyFrame::AlertPopup(const char* campo, const char* valor, const char* unidad, int) {
     DString aviso = campo;
     if (*valor) aviso << ": " << valor << " " << unidad;
     Estado(0, aviso);
-    if (!hay_formularios_) return 0;
-    if (!noticias_) noticias_ = std::make_unique<TForm_Notificaciones>();
-    noticias_->Reset();
-    noticias_->title = campo;
-    noticias_->displayTime = Config->TiempoReal.PopupWake_Alert;
-    noticias_->AnyadeTexto(aviso);
-    noticias_->Start();
+    if (!hasForms_) return 0;
+    if (!news_) news_ = std::make_unique<TForm_Notificaciones>();
+    news_->Reset();
+    news_->title = campo;
+    news_->displayTime = Config->TiempoReal.PopupWake_Alert;
+    news_->AnyadeTexto(aviso);
+    news_->Start();
     return 0;
 }
 
 // The panel under the pointer may take it; else files are opened.
 void MyFrame::OnDrop(TDragDropDataZKV& datos) {
     if (toolbars_ && toolbars_->TakeDrag(datos)) return;
-    TFrameFlotante* panel = frames_->BuscaXY({datos.X, datos.Y});
+    TFrameFlotante* panel = frames_->FindXY({datos.X, datos.Y});
     datos.accept = panel && panel->DropFiles(datos);
     if (datos.accept || !datos.files.Numero()) return;
     datos.accept = true;
     // The other program waits until this event is over.
-    CallAfter([this, ficheros = std::make_shared<VectorS<TStringNomFitx>>(std::move(datos.files))] {
-        AbreFicheros(*ficheros);
+    CallAfter([this, files = std::make_shared<VectorS<TStringNomFitx>>(std::move(datos.files))] {
+        OpenFiles(*files);
     });
 }
 
-void MyFrame::AbreFicheros(VectorS<TStringNomFitx>& ficheros) { nucleo_->AbreFicheros(ficheros); }
+void MyFrame::OpenFiles(VectorS<TStringNomFitx>& files) { core_->OpenFiles(files); }
 
-void MyFrame::Cambio_Dispositivos() { Visor()->Do_WM_DEVICECHANGE(); }
+void MyFrame::DevicesChanged() { View()->Do_WM_DEVICECHANGE(); }
 
 void MyFrame::OnBeat(wxTimerEvent&) {
-    nucleo_->Beat();
+    core_->Beat();
     Config->FlushWhenDue();
-    if (cierra_luego_ && !Procesos_Lentos_On()) Close();
+    if (closesLater_ && !Procesos_Lentos_On()) Close();
 }
 
 // The end
 
 void MyFrame::OnClose(wxCloseEvent& e) {
     if (Procesos_Lentos_On() && e.CanVeto()) {  // the job is cancelled; the window goes once it has ended
-        TForm_Esperar_Proceso::CancelaActual();
-        cierra_luego_ = true;
+        TForm_Esperar_Proceso::CancelCurrent();
+        closesLater_ = true;
         return e.Veto();
     }
-    cierra_luego_ = false;
+    closesLater_ = false;
     // The session may end before a question about unsaved data is answered.
-    if (!e.CanVeto() && Visor()->Tool<AutomaticSaving>().started) {
-        StopMovingMapUnasked(*Visor());
-        Visor()->Guarda_Elementos_autoguardar();
+    if (!e.CanVeto() && View()->Tool<AutomaticSaving>().started) {
+        StopMovingMapUnasked(*View());
+        View()->Guarda_Elementos_autoguardar();
     }
     Config->SetValorStr(kPanels, kList, DString() << CommandOfList(frames_->Find<TCFrame_Listas>()));
-    frames_->GuardaDisposicion();  // some panels close with the data that they show
-    if ((!frames_->QueryClose() || !nucleo_->PuedeCerrar()) && e.CanVeto()) return e.Veto();
+    frames_->SaveLayout();  // some panels close with the data that they show
+    if ((!frames_->QueryClose() || !core_->MayClose()) && e.CanVeto()) return e.Veto();
     beat_.Stop();
-    GuardaPosicion();
+    SavePosition();
     Destroy();
 }
 
 // The window's place: "x,y,width,height,maximised"
 
-void MyFrame::GuardaPosicion() {
+void MyFrame::SavePosition() {
     if (IsIconized() || IsFullScreen()) return;
-    DString sitio;
+    DString place;
     const wxRect r = IsMaximized() ? normal_ : WithoutBorders(*this);
-    sitio << r.x << "," << r.y << "," << r.width << "," << r.height << "," << (IsMaximized() ? 1 : 0);
-    Config->Windows.UIWindowBounds = sitio;
+    place << r.x << "," << r.y << "," << r.width << "," << r.height << "," << (IsMaximized() ? 1 : 0);
+    Config->Windows.UIWindowBounds = place;
 }
 
-MyFrame::Sitio MyFrame::LeePosicion() {
-    int x, y, ancho, alto, maximizada = 0;
+MyFrame::Place MyFrame::ReadPosition() {
+    int x, y, ancho, alto, maximised = 0;
     const DString texto = Config->Windows.UIWindowBounds.d_str();
-    const bool hay = sscanf(texto.c_str(), "%d,%d,%d,%d,%d", &x, &y, &ancho, &alto, &maximizada) >= 4;
+    const bool hay = sscanf(texto.c_str(), "%d,%d,%d,%d,%d", &x, &y, &ancho, &alto, &maximised) >= 4;
     const int pantalla = hay ? wxDisplay::GetFromPoint({x + ancho / 2, y + alto / 2}) : wxNOT_FOUND;
     const wxRect area = wxDisplay(pantalla == wxNOT_FOUND ? 0u : unsigned(pantalla)).GetClientArea();
     wxRect r = hay ? wxRect(x, y, ancho, alto) : wxRect(wxSize(area.width * 4 / 5, area.height * 4 / 5));
@@ -553,26 +547,26 @@ MyFrame::Sitio MyFrame::LeePosicion() {
     if (!hay) r = r.CentreIn(area);
     r.x = std::clamp(r.x, area.x, area.GetRight() + 1 - r.width);
     r.y = std::clamp(r.y, area.y, area.GetBottom() + 1 - r.height);
-    return {r, hay, maximizada != 0};
+    return {r, hay, maximised != 0};
 }
 
 // The toolkit maps a window that has bars and panels in its smallest size first, so that is the real one
 // until then. And some window managers choose a place of their own for a new window, which the toolkit
 // doesn't know yet.
-void MyFrame::Pon_Posicion(const Sitio& sitio) {
-    normal_ = sitio.rect;
-    SetMinSize(sitio.rect.GetSize());
-    Bind(wxEVT_SHOW, [this, sitio](wxShowEvent& e) {
+void MyFrame::Pon_Posicion(const Place& place) {
+    normal_ = place.rect;
+    SetMinSize(place.rect.GetSize());
+    Bind(wxEVT_SHOW, [this, place](wxShowEvent& e) {
         e.Skip();
         if (!e.IsShown()) return;
-        CallAfter([this, sitio, r = sitio.rect] {
+        CallAfter([this, place, r = place.rect] {
             SetMinSize(FromDIP(wxSize(400, 300)));
-            frames_->Levanta_Flotantes();
-            if (sitio.maximizada || !sitio.elegido) return;
+            frames_->RaiseFloating();
+            if (place.maximised || !place.elegido) return;
             const wxSize size = WithBorders(*this, r.GetSize());
             SetSize({{r.x, r.y + 1}, size});
             SetSize({r.GetPosition(), size});
         });
     });
-    if (sitio.maximizada) Maximize();
+    if (place.maximised) Maximize();
 }

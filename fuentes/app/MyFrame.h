@@ -19,21 +19,21 @@ class WindowToolbars;
 //
 // What a new room brings is hung in by one line: a step of the start-up (pasos, in MyFrame.cpp), or a panel
 // or dialog of its own with the command that opens it (OwnWindows.cpp).
-class MyFrame : public wxFrame, public TVentanaPrincipal, public TVentanaDatos {
+class MyFrame : public wxFrame, public MainWindowBase, public DataWindow {
 public:
     // Takes part in the command chain; true ends it.
-    using TManejador = std::function<bool(int id, const char* param, intptr_t& resultado, DString& error)>;
+    using CommandHandler = std::function<bool(int id, const char* param, intptr_t& result, DString& error)>;
 
     MyFrame();
     ~MyFrame() override;
-    void Avisa_Al_Empezar(const DString& aviso);  // in the one message box of the start-up
+    void TellAtStart(const DString& aviso);  // in the one message box of the start-up
     void ActivateSplash();  // after the constructor: toolbars, panels, and later what the user wants opened
 
-    // TVentanaPrincipal
+    // MainWindowBase
     intptr_t Ejecuta_Comanda(int id, const char* param) override;
     intptr_t EvEjecutaComanda(int id, const char* param, DString& error) override;
-    void PostComanda(int id, const char* param) override;
-    int Estado_Comanda(int id, const char* param) override;
+    void PostCommand(int id, const char* param) override;
+    int GetCommandState(int id, const char* param) override;
     void Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados que) override;
     void InvalidateAll(const TTipoInvalidate* tipo) override;
     void Actu_Checks_Global() override;
@@ -41,61 +41,61 @@ public:
     void Traduce_Todo() override;
     void Actu_Botones_Configurables() override;
     void Estado(int campo, const char* texto) override;
-    void AbreFicheros(VectorS<TStringNomFitx>& ficheros) override;
+    void OpenFiles(VectorS<TStringNomFitx>& files) override;
     TGestorFormsPpal& Frames() override { return *frames_; }
-    TDatos_VarnoGPS* Datos() override { return nucleo_->Datos(); }
-    TVisor_VarnoGPS* Visor() override;
+    TDatos_VarnoGPS* Datos() override { return core_->Datos(); }
+    TVisor_VarnoGPS* View() override;
 
-    // TVentanaDatos
-    void Modificado_Objetos(bool encaja, TElementoGPS* e) override;
+    // DataWindow
+    void Modificado_Objetos(bool fit, TElementoGPS* e) override;
     void Invalidate(const TTipoInvalidate* tipo) override;
-    int MessageBoxGPS(const char* texto, const char* titulo, int flags) override;
-    int AlertPopup(const char* campo, const char* valor, const char* unidad, int encima) override;
+    int MessageBoxGPS(const char* texto, const char* title, int flags) override;
+    int AlertPopup(const char* campo, const char* valor, const char* unidad, int above) override;
     double GetEscalaPorcent() override;
     double GetEscalaMPix() override;
 
     void TellPanels(TElementoGPS* e, EFlgaDatosModificados que);          // the map view has heard of it
-    bool isFrameOn(int comanda, TFrameFlotante* panel, TElementoGPS* e);  // it is open, or shows that element
-    TNucleo& Nucleo() { return *nucleo_; }
-    bool Hay_Formularios() const { return hay_formularios_; }  // else no panel or dialog can be built
-    void PantallaCompleta();
+    bool isFrameOn(int command, TFrameFlotante* panel, TElementoGPS* e);  // it is open, or shows that element
+    Core& GetCore() { return *core_; }
+    bool HasForms() const { return hasForms_; }  // else no panel or dialog can be built
+    void ToggleFullScreen();
     void OnDrop(TDragDropDataZKV& datos);
-    void Cambio_Dispositivos();
+    void DevicesChanged();
 
 private:
     struct Paso {
         const char* nombre;
         bool (*ejecuta)(MyFrame&, DString& error);
     };
-    static const Paso pasos[];
+    static const Paso kSteps[];
 
-    struct Sitio {
+    struct Place {
         wxRect rect;
-        bool elegido, maximizada;  // by the user
+        bool elegido, maximised;  // by the user
     };
-    explicit MyFrame(const Sitio& sitio);
+    explicit MyFrame(const Place& place);
 
     void FormCreate();
     bool ReopenPanels();  // false: it is the first start
-    void Pon_Icono();
-    void Crea_Menus();
+    void SetProgramIcon();
+    void CreateMenus();
     void OnMenuClick(wxCommandEvent& e);
     void OnKey(wxKeyEvent& e);
     void OnBeat(wxTimerEvent&);
-    void OnInicio(wxTimerEvent&);
+    void OnStart(wxTimerEvent&);
     void OnClose(wxCloseEvent& e);
-    void GuardaPosicion();
-    static Sitio LeePosicion();  // on a screen that is there
-    void Pon_Posicion(const Sitio& sitio);
+    void SavePosition();
+    static Place ReadPosition();  // on a screen that is there
+    void Pon_Posicion(const Place& place);
 
-    std::unique_ptr<TNucleo> nucleo_;
+    std::unique_ptr<Core> core_;
     std::unique_ptr<TGestorFormsPpal> frames_;
-    std::vector<TManejador> manejadores_;
+    std::vector<CommandHandler> handlers_;
     TMenuVarnoGPSCreator menus_{20000};
-    std::unique_ptr<WindowToolbars> toolbars_;        // null without the descriptions of forms
-    std::unique_ptr<TForm_Notificaciones> noticias_;  // null until something is told
-    wxTimer beat_{this, 2}, inicio_{this, 3};
-    wxRect normal_;   // where the window is when it isn't maximised
-    DString avisos_;  // of the start-up, shown once the window stands
-    bool hay_formularios_ = false, checks_pedidos_ = false, menus_pedidos_ = false, cierra_luego_ = false;
+    std::unique_ptr<WindowToolbars> toolbars_;    // null without the descriptions of forms
+    std::unique_ptr<TForm_Notificaciones> news_;  // null until something is told
+    wxTimer beat_{this, 2}, start_{this, 3};
+    wxRect normal_;    // where the window is when it isn't maximised
+    DString notices_;  // of the start-up, shown once the window stands
+    bool hasForms_ = false, checksAsked_ = false, menusAsked_ = false, closesLater_ = false;
 };

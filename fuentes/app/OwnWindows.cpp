@@ -16,41 +16,40 @@ namespace {
 
 // A panel is opened by its command, and closed by the same one.
 struct Panel {
-    int comanda;
+    int command;
     TFrameFlotante* (*crea)(MyFrame&);
 };
-const std::vector<Panel> paneles = {
+const std::vector<Panel> kPanels = {
     {CMD_Calendar, [](MyFrame&) -> TFrameFlotante* { return new TCFrame_Calendario; }},
-    {CMD_IconLibrary, [](MyFrame& v) -> TFrameFlotante* { return new TCFrame_Image_Library(*v.Visor()); }},
-    {CMD_LiveData, [](MyFrame& v) -> TFrameFlotante* { return new TCFrame_Visor_Campos(*v.Visor()); }},
+    {CMD_IconLibrary, [](MyFrame& v) -> TFrameFlotante* { return new TCFrame_Image_Library(*v.View()); }},
+    {CMD_LiveData, [](MyFrame& v) -> TFrameFlotante* { return new TCFrame_Visor_Campos(*v.View()); }},
     {CMD_DataTree,
      [](MyFrame& v) -> TFrameFlotante* {
          auto* panel = new TCFrame_Arbol_Datos;
-         panel->Init(v.Nucleo().Visor(), nullptr);
+         panel->Init(v.GetCore().View(), nullptr);
          return panel;
      }},
     {CMD_Properties,
      [](MyFrame& v) -> TFrameFlotante* {
          auto* panel = new TCFrame_Propiedades;
-         panel->Init(v.Datos()->seleccionado, v.Nucleo().Visor(), false);
+         panel->Init(v.Datos()->seleccionado, v.GetCore().View(), false);
          return panel;
      }},
 };
 
-struct Dialogo {
-    int comanda;
-    void (*abre)(MyFrame&, const char* param);
-    bool con_formulario = true;
+struct OwnDialog {
+    int command;
+    void (*open)(MyFrame&, const char* param);
+    bool withForm = true;
 };
-const std::vector<Dialogo> dialogos = {
+const std::vector<OwnDialog> kDialogs = {
     {CMD_Exit, [](MyFrame& v, const char*) { v.Close(); }, false},
-    {CMD_FullScreen, [](MyFrame& v, const char*) { v.PantallaCompleta(); }, false},
-    {CMD_Options,
-     [](MyFrame& v, const char* pagina) { TForm_Opciones_New::Abre(*v.Nucleo().Visor(), pagina); }},
+    {CMD_FullScreen, [](MyFrame& v, const char*) { v.ToggleFullScreen(); }, false},
+    {CMD_Options, [](MyFrame& v, const char* page) { TForm_Opciones_New::Abre(*v.GetCore().View(), page); }},
 };
 
 // The map area when the descriptions of forms are missing.
-class TCentroVacio : public TFrameFlotante {
+class EmptyCentre : public TFrameFlotante {
 public:
     void Construct() override {}
     void GetTitle(DString& t) override { t = ""; }
@@ -59,22 +58,22 @@ public:
 template <class T>
 const T* Busca(const std::vector<T>& v, int id) {
     for (const T& x : v)
-        if (x.comanda == id) return &x;
+        if (x.command == id) return &x;
     return nullptr;
 }
 
 }  // namespace
 
-bool Ejecuta_Ventana_Propia(MyFrame& ventana, int id, const char* param) {
+bool RunOwnWindow(MyFrame& ventana, int id, const char* param) {
     TGestorFormsPpal& frames = ventana.Frames();
-    if (Estado_Ventana_Propia(ventana, id) == ComandaVisible) return true;  // it can't be opened
-    if (const Panel* p = Busca(paneles, id)) {
+    if (OwnWindowState(ventana, id) == CommandVisible) return true;  // it can't be opened
+    if (const Panel* p = Busca(kPanels, id)) {
         if (TFrameFlotante* abierto = frames.Busca(id))
             frames.Cierra_Frame_new(abierto);
         else
             frames.Muestra_Frame(p->crea(ventana), id);
-    } else if (const Dialogo* d = Busca(dialogos, id)) {
-        d->abre(ventana, param);
+    } else if (const OwnDialog* d = Busca(kDialogs, id)) {
+        d->open(ventana, param);
     } else {
         return false;
     }
@@ -82,19 +81,19 @@ bool Ejecuta_Ventana_Propia(MyFrame& ventana, int id, const char* param) {
     return true;
 }
 
-int Estado_Ventana_Propia(MyFrame& ventana, int id) {
-    const Panel* panel = Busca(paneles, id);
-    const Dialogo* dialogo = Busca(dialogos, id);
-    if (!panel && !dialogo) return -1;
-    if (!ventana.Hay_Formularios() && (panel || dialogo->con_formulario)) return ComandaVisible;
+int OwnWindowState(MyFrame& ventana, int id) {
+    const Panel* panel = Busca(kPanels, id);
+    const OwnDialog* dialog = Busca(kDialogs, id);
+    if (!panel && !dialog) return -1;
+    if (!ventana.HasForms() && (panel || dialog->withForm)) return CommandVisible;
     const bool marca = ventana.Frames().Busca(id) || (id == CMD_FullScreen && ventana.IsFullScreen());
-    return ComandaActiva | ComandaVisible | (marca ? ComandaMarcada : 0);
+    return CommandActive | CommandVisible | (marca ? CommandTicked : 0);
 }
 
 bool ShowProperties(MyFrame& window, TElementoGPS* e, bool modal, int field) {
-    if (!e || !window.Hay_Formularios()) return false;
-    if (modal) return TForm_Propiedades::Ejecuta(*e, window.Visor());
-    if (!window.Frames().Busca(CMD_Properties)) Ejecuta_Ventana_Propia(window, CMD_Properties, "");
+    if (!e || !window.HasForms()) return false;
+    if (modal) return TForm_Propiedades::Ejecuta(*e, window.View());
+    if (!window.Frames().Busca(CMD_Properties)) RunOwnWindow(window, CMD_Properties, "");
     auto* panel = dynamic_cast<TCFrame_Propiedades*>(window.Frames().Busca(CMD_Properties));
     if (!panel) return false;
     panel->ReInit(e);
@@ -102,11 +101,11 @@ bool ShowProperties(MyFrame& window, TElementoGPS* e, bool modal, int field) {
     return true;
 }
 
-void Crea_Centro(MyFrame& ventana) {
+void CreateCentre(MyFrame& ventana) {
     TFrameFlotante* centro = nullptr;
-    if (ventana.Hay_Formularios())
-        centro = new TCFrame_2D(*ventana.Nucleo().Visor());
+    if (ventana.HasForms())
+        centro = new TCFrame_2D(*ventana.GetCore().View());
     else
-        centro = new TCentroVacio;
-    ventana.Frames().Set_Centro(centro);
+        centro = new EmptyCentre;
+    ventana.Frames().SetCentre(centro);
 }

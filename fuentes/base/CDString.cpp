@@ -14,29 +14,26 @@ namespace {
 std::string_view De(const char* t) { return t ? t : ""; }
 int Posicion(size_t i) { return i == std::string_view::npos ? -1 : static_cast<int>(i); }
 
-char Mayuscula_ASCII(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; }
+char AsciiUpper(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; }
 
-std::string En_Mayusculas(std::string_view t) {
+std::string InUpperCase(std::string_view t) {
     std::string s(t);
-    s.resize(
-        TCodePageHelper::Cambia_Letras(s.data(), static_cast<int>(s.size()), 0, TCodePageHelper::Mayuscula));
+    s.resize(TCodePageHelper::ChangeLetters(s.data(), static_cast<int>(s.size()), 0, TCodePageHelper::Upper));
     return s;
 }
 
-int Compara_Sin_Caso(std::string_view a, std::string_view b) {
+int CompareWithoutCase(std::string_view a, std::string_view b) {
     const size_t n = std::min(a.size(), b.size());
     size_t i = 0;
     for (; i < n && static_cast<signed char>(a[i] | b[i]) >= 0; ++i)
-        if (const int d = Mayuscula_ASCII(a[i]) - Mayuscula_ASCII(b[i])) return d;
+        if (const int d = AsciiUpper(a[i]) - AsciiUpper(b[i])) return d;
     a.remove_prefix(i), b.remove_prefix(i);
-    return a.empty() || b.empty() ? !a.empty() - !b.empty() : En_Mayusculas(a).compare(En_Mayusculas(b));
+    return a.empty() || b.empty() ? !a.empty() - !b.empty() : InUpperCase(a).compare(InUpperCase(b));
 }
 
 }  // namespace
 
-int CDString::GetCodepage() const {
-    return Codepage_Propia() ? Codepage_Propia() : DUString::default_codepage;
-}
+int CDString::GetCodepage() const { return OwnCodepage() ? OwnCodepage() : DUString::default_codepage; }
 
 int CDString::Cuenta_Caracter(char c) const {
     const std::string_view t = Vista();
@@ -54,7 +51,7 @@ DString CDString::GetNextChar(int pos) const {
     const int n = strlen();
     if (pos < 0 || pos >= n) return DString();
     const char* t = c_str() + pos;
-    return DString(t, TCodePageHelper::Bytes_Caracter(t, n - pos, GetCodepage()), Codepage_Propia());
+    return DString(t, TCodePageHelper::CharacterBytes(t, n - pos, GetCodepage()), OwnCodepage());
 }
 
 // ---- Searching
@@ -70,45 +67,45 @@ int CDString::strchrs(int inicio, const char* conjunto) const {
     return Posicion(Vista().find_first_of(De(conjunto), std::max(inicio, 0)));
 }
 
-int CDString::strstrpos(const char* patron, int inicio, bool palabra, bool mayusculas, bool sin_acentos,
+int CDString::strstrpos(const char* patron, int inicio, bool palabra, bool mayusculas, bool withoutAccents,
                         int cp) const {
-    const std::string_view texto = Vista(), buscado = De(patron);
+    const std::string_view texto = Vista(), lookedFor = De(patron);
     const size_t desde = std::max(inicio, 0);
-    if (buscado.empty() || desde >= texto.size()) return -1;
+    if (lookedFor.empty() || desde >= texto.size()) return -1;
 
     // Letters keep their order but not always their length: what was found is counted back in letters.
     std::string cambiado;
     std::string_view donde = texto.substr(desde);
-    cp = TCodePageHelper::Pagina_Lectura(donde, cp ? cp : GetCodepage());
-    if (mayusculas || sin_acentos) {
+    cp = TCodePageHelper::ReadingPage(donde, cp ? cp : GetCodepage());
+    if (mayusculas || withoutAccents) {
         cambiado = donde;
         const auto cambia = [&](char32_t (*letra)(char32_t)) {
             const int n = static_cast<int>(cambiado.size());
-            cambiado.resize(TCodePageHelper::Cambia_Letras(cambiado.data(), n, cp, letra));
+            cambiado.resize(TCodePageHelper::ChangeLetters(cambiado.data(), n, cp, letra));
         };
-        if (mayusculas) cambia(TCodePageHelper::Mayuscula);
-        if (sin_acentos) cambia(TCodePageHelper::SinAcento);
+        if (mayusculas) cambia(TCodePageHelper::Upper);
+        if (withoutAccents) cambia(TCodePageHelper::WithoutAccent);
         donde = cambiado;
     }
-    for (size_t i = 0; (i = donde.find(buscado, i)) != donde.npos; ++i) {
-        if (palabra && !Es_Palabra_Entera(donde, i, i + buscado.size())) continue;
-        if (palabra && i == 0 && !Es_Palabra_Entera(texto, desde, texto.size())) continue;  // its left side
+    for (size_t i = 0; (i = donde.find(lookedFor, i)) != donde.npos; ++i) {
+        if (palabra && !IsWholeWord(donde, i, i + lookedFor.size())) continue;
+        if (palabra && i == 0 && !IsWholeWord(texto, desde, texto.size())) continue;  // its left side
         if (donde.size() == texto.size() - desde) return static_cast<int>(desde + i);
         size_t real = desde;
         for (size_t k = 0; k < i;) {
-            k += TCodePageHelper::Bytes_Caracter(&donde[k], static_cast<int>(donde.size() - k), cp);
-            real += TCodePageHelper::Bytes_Caracter(&texto[real], static_cast<int>(texto.size() - real), cp);
+            k += TCodePageHelper::CharacterBytes(&donde[k], static_cast<int>(donde.size() - k), cp);
+            real += TCodePageHelper::CharacterBytes(&texto[real], static_cast<int>(texto.size() - real), cp);
         }
         return static_cast<int>(real);
     }
     return -1;
 }
 
-bool CDString::Es_Palabra_Entera(std::string_view t, size_t desde, size_t hasta) {
-    const auto de_palabra = [](char c) {
+bool CDString::IsWholeWord(std::string_view t, size_t desde, size_t hasta) {
+    const auto isOfWord = [](char c) {
         return Disdigit(c) || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == '_';
     };
-    return !(desde > 0 && de_palabra(t[desde - 1])) && !(hasta < t.size() && de_palabra(t[hasta]));
+    return !(desde > 0 && isOfWord(t[desde - 1])) && !(hasta < t.size() && isOfWord(t[hasta]));
 }
 
 int CDString::Obten_Siguiente_Palabra(const char* seps) const {
@@ -117,17 +114,17 @@ int CDString::Obten_Siguiente_Palabra(const char* seps) const {
     return i == t.npos ? -1 : Posicion(t.find_first_not_of(De(seps), i));
 }
 
-BMString::BMString(const char* patron) : patron_(patron) {
-    const int n = patron_.strlen();
-    std::fill(std::begin(salto_), std::end(salto_), n);
-    for (int i = 0; i < n - 1; ++i) salto_[static_cast<unsigned char>(patron_.c_str()[i])] = n - 1 - i;
+BMString::BMString(const char* patron) : pattern_(patron) {
+    const int n = pattern_.strlen();
+    std::fill(std::begin(jump_), std::end(jump_), n);
+    for (int i = 0; i < n - 1; ++i) jump_[static_cast<unsigned char>(pattern_.c_str()[i])] = n - 1 - i;
 }
 
 int BMString::Busca(const char* t, int n) const {
-    const int largo = patron_.strlen();
+    const int largo = pattern_.strlen();
     if (largo == 0) return 0;
-    for (int fin = largo; fin <= n; fin += salto_[static_cast<unsigned char>(t[fin - 1])])
-        if (std::memcmp(t + fin - largo, patron_.c_str(), largo) == 0) return fin - largo;
+    for (int fin = largo; fin <= n; fin += jump_[static_cast<unsigned char>(t[fin - 1])])
+        if (std::memcmp(t + fin - largo, pattern_.c_str(), largo) == 0) return fin - largo;
     return -1;
 }
 
@@ -142,22 +139,22 @@ int CDString::strncmp(const char* t, int n) const {
     return strlen() == 0 ? -1 : std::strncmp(c_str(), t, std::strlen(t));
 }
 
-int Dstrcmpi(const char* a, const char* b) { return Compara_Sin_Caso(De(a), De(b)); }
+int Dstrcmpi(const char* a, const char* b) { return CompareWithoutCase(De(a), De(b)); }
 
 int Dstrncmpi(const char* a, const char* b, int n) {
     if (n < 0) n = static_cast<int>(std::min(De(a).size(), De(b).size()));
-    const auto principio = [n](const char* t) {
+    const auto beginning = [n](const char* t) {
         return std::string_view(t ? t : "", t ? ::strnlen(t, n) : 0);
     };
-    return Compara_Sin_Caso(principio(a), principio(b));
+    return CompareWithoutCase(beginning(a), beginning(b));
 }
 
 // ---- Parts
 
 DString CDString::SubString(int desde, int hasta) const {
     hasta = std::min(hasta, strlen());
-    if (desde < 0 || desde >= hasta) return DString("", 0, Codepage_Propia());
-    return DString(c_str() + desde, hasta - desde, Codepage_Propia());
+    if (desde < 0 || desde >= hasta) return DString("", 0, OwnCodepage());
+    return DString(c_str() + desde, hasta - desde, OwnCodepage());
 }
 
 DString CDString::Mid(int inicio, int n) const {
@@ -192,35 +189,35 @@ long long CDString::atoi64() const {
 }
 
 int CDString::ahextoi() const { return static_cast<int>(std::strtoull(c_str(), nullptr, 16)); }
-double CDString::atof(bool coma) const { return Datof(c_str(), coma); }
+double CDString::atof(bool comma) const { return Datof(c_str(), comma); }
 
 double CDString::atof_formula() const {
     double v;
-    return !is_numeric() && TLectorFormulas::Lee_Escalar(c_str(), v) ? v : atof();
+    return !is_numeric() && TLectorFormulas::ReadScalar(c_str(), v) ? v : atof();
 }
 
 bool Disdigit(char c) { return c >= '0' && c <= '9'; }
 
-double Datof(const char* t, bool coma) {
+double Datof(const char* t, bool comma) {
     if (!t) return 0;
     while (*t == ' ' || *t == '\t' || *t == '\r' || *t == '\n') ++t;
-    const bool negativo = *t == '-';
+    const bool isNegative = *t == '-';
     if (*t == '-' || *t == '+') ++t;
 
     const char* fin = t;
     while (Disdigit(*fin)) ++fin;
-    const char* punto = *fin == '.' || (coma && *fin == ',') ? fin : nullptr;
+    const char* punto = *fin == '.' || (comma && *fin == ',') ? fin : nullptr;
     if (punto)
         while (Disdigit(*++fin)) {
         }
     if (fin - t == (punto ? 1 : 0)) return 0;  // no digit
-    bool pequenyo = false;
+    bool small = false;
     if (*fin == 'e' || *fin == 'E') {
-        const char* exponente = fin + 1;
-        pequenyo = *exponente == '-';
-        if (*exponente == '-' || *exponente == '+') ++exponente;
-        if (Disdigit(*exponente))
-            for (fin = exponente; Disdigit(*fin);) ++fin;
+        const char* exponent = fin + 1;
+        small = *exponent == '-';
+        if (*exponent == '-' || *exponent == '+') ++exponent;
+        if (Disdigit(*exponent))
+            for (fin = exponent; Disdigit(*fin);) ++fin;
     }
 
     double v = 0;
@@ -230,18 +227,18 @@ double Datof(const char* t, bool coma) {
         t = con_punto.data(), fin = t + con_punto.size();
     }
     if (std::from_chars(t, fin, v).ec == std::errc::result_out_of_range)
-        v = pequenyo ? 0 : std::numeric_limits<double>::infinity();
-    return negativo ? -v : v;
+        v = small ? 0 : std::numeric_limits<double>::infinity();
+    return isNegative ? -v : v;
 }
 
 // ---- Splitting
 
-bool CDString::Separa_en_Dos_Por(DString& izq, DString& der, char sep) const {
+bool CDString::Separa_en_Dos_Por(DString& left, DString& right, char sep) const {
     const int i = strchr(sep);
     if (i <= 0 || strlen() < 3) return false;
     DString primero = SubString(0, i), segundo = SubString(i + 1);
-    izq = std::move(primero);
-    der = std::move(segundo);
+    left = std::move(primero);
+    right = std::move(segundo);
     return true;
 }
 
@@ -259,10 +256,10 @@ bool CDString::Separa_En_Palabras(const char* seps, VectorS<DString>& v, int max
         if (ini == t.npos) break;
         size_t fin = t.size();
         if (max <= 0 || v.Numero() < max - 1) {
-            bool comillas = false;
+            bool quotes = false;
             for (fin = ini; fin < t.size(); ++fin) {
-                if (t[fin] == '"') comillas = !comillas;
-                if (!comillas && separadores.find(t[fin]) != separadores.npos) break;
+                if (t[fin] == '"') quotes = !quotes;
+                if (!quotes && separadores.find(t[fin]) != separadores.npos) break;
             }
         }
         v.Anyade(DString(t.data() + ini, static_cast<int>(fin - ini), cp));
@@ -282,8 +279,8 @@ bool CDString::Separa_En_Palabras_SinEspacios(const char* seps, VectorS<DString>
 
 TPalabrasStr::TPalabrasStr(DString& t, const char* seps, int max, bool vacias) { Lee(t, seps, max, vacias); }
 
-TPalabrasStr::TPalabrasStr(const DString& t, const char* seps, int max, bool vacias) : copia_(t) {
-    Lee(copia_, seps, max, vacias);
+TPalabrasStr::TPalabrasStr(const DString& t, const char* seps, int max, bool vacias) : copy_(t) {
+    Lee(copy_, seps, max, vacias);
 }
 
 int TPalabrasStr::Lee(DString& t, const char* seps, int max, bool vacias) {
@@ -292,17 +289,17 @@ int TPalabrasStr::Lee(DString& t, const char* seps, int max, bool vacias) {
     const int n = t.strlen();
     char* p = n > 0 ? &t[0] : nullptr;
     for (int ini = 0; ini < n;) {
-        const auto separa = [&](int i) { return separadores.find(p[i]) != separadores.npos; };
-        while (!vacias && ini < n && separa(ini)) ++ini;
+        const auto separates = [&](int i) { return separadores.find(p[i]) != separadores.npos; };
+        while (!vacias && ini < n && separates(ini)) ++ini;
         if (ini == n) break;
         int fin = n;
         if (max <= 0 || Numero < max - 1)
-            for (fin = ini; fin < n && !separa(fin);) ++fin;
+            for (fin = ini; fin < n && !separates(fin);) ++fin;
         if (fin < n) p[fin] = '\0';
-        if (Numero < num_cerca_)
-            cerca_[Numero] = p + ini;
+        if (Numero < kNumNear)
+            near_[Numero] = p + ini;
         else
-            mas_.push_back(p + ini);
+            more_.push_back(p + ini);
         ++Numero;
         ini = fin + 1;
     }
@@ -311,10 +308,10 @@ int TPalabrasStr::Lee(DString& t, const char* seps, int max, bool vacias) {
 
 const char* TPalabrasStr::operator[](int i) const {
     if (i < 0 || i >= Numero) return "";
-    return i < num_cerca_ ? cerca_[i] : mas_[i - num_cerca_];
+    return i < kNumNear ? near_[i] : more_[i - kNumNear];
 }
 
 void TPalabrasStr::Vacia() {
     Numero = 0;
-    mas_.clear();
+    more_.clear();
 }

@@ -19,105 +19,104 @@
 
 namespace {
 
-constexpr int utf16 = 1200;
-constexpr int ceros_final = 4;  // a UTF-16 text ends with two, even when it was cut within a character
+constexpr int kUtf16 = 1200;
+constexpr int kFinalZeros = 4;  // a UTF-16 text ends with two, even when it was cut within a character
 
 const char* No_Null(const char* t) { return t ? t : ""; }
 
 // The memory for n characters, filling what the allocator gives out anyway.
 size_t Tamanyo(long long n, size_t cabecera) {
     if (n > INT_MAX - 64) throw std::length_error("a text is longer than 2 GB");
-    return (cabecera + n + ceros_final + 7) / 16 * 16 + 8;
+    return (cabecera + n + kFinalZeros + 7) / 16 * 16 + 8;
 }
 
 }  // namespace
 
 // ---- Memory
 
-void DString::Libera(char* texto) {
-    if (texto) std::free(texto - sizeof(Cabecera));
+void DString::Free(char* texto) {
+    if (texto) std::free(texto - sizeof(Header));
 }
 
 // Makes the block hold n characters at least; all else stays.
-void DString::Crece(long long n) {
-    const Cabecera vieja = texto_ ? Cab() : Cabecera{0, 0, todo_firme, 0, 1, false};
-    const size_t bytes =
-        Tamanyo(std::max(n, std::min(vieja.capacidad * 2LL, INT_MAX - 64LL)), sizeof(Cabecera));
-    void* bloque = std::realloc(texto_ ? texto_ - sizeof(Cabecera) : nullptr, bytes);
+void DString::GrowRoom(long long n) {
+    const Header old = text_ ? Cab() : Header{0, 0, kAllSettled, 0, 1, false};
+    const size_t bytes = Tamanyo(std::max(n, std::min(old.capacity * 2LL, INT_MAX - 64LL)), sizeof(Header));
+    void* bloque = std::realloc(text_ ? text_ - sizeof(Header) : nullptr, bytes);
     if (!bloque) throw std::bad_alloc();
-    const bool nuevo = !texto_;
-    texto_ = static_cast<char*>(bloque) + sizeof(Cabecera);
-    Cab() = vieja;
-    Cab().capacidad = static_cast<int>(bytes - sizeof(Cabecera) - ceros_final);
+    const bool nuevo = !text_;
+    text_ = static_cast<char*>(bloque) + sizeof(Header);
+    Cab() = old;
+    Cab().capacity = static_cast<int>(bytes - sizeof(Header) - kFinalZeros);
     if (nuevo) {
-        std::memset(texto_, 0, ceros_final);
-    } else if (vieja.limpio) {
-        std::memset(texto_ + vieja.capacidad, 0, Cab().capacidad - vieja.capacidad + ceros_final);
+        std::memset(text_, 0, kFinalZeros);
+    } else if (old.clean) {
+        std::memset(text_ + old.capacity, 0, Cab().capacity - old.capacity + kFinalZeros);
     }
 }
 
-void DString::Fija_Largo(int n) {
-    Cabecera& c = Cab();
+void DString::FixLength(int n) {
+    Header& c = Cab();
     // Who was handed one character may have written a whole text from there on.
-    if (c.firme != todo_firme) c.largo += static_cast<int>(std::strlen(texto_ + c.largo));
-    if (c.limpio && n < c.largo) std::memset(texto_ + n, 0, c.largo - n);
+    if (c.settled != kAllSettled) c.largo += static_cast<int>(std::strlen(text_ + c.largo));
+    if (c.clean && n < c.largo) std::memset(text_ + n, 0, c.largo - n);
     c.largo = n;
-    c.firme = todo_firme;
-    std::memset(texto_ + n, 0, ceros_final);
+    c.settled = kAllSettled;
+    std::memset(text_ + n, 0, kFinalZeros);
 }
 
-char* DString::Reserva(int n) {
-    if (texto_ && Cab().firme != todo_firme) Fija_Largo(strlen());
-    if (!texto_ || n > Cab().capacidad) Crece(n);
-    return texto_;
+char* DString::Reserve(int n) {
+    if (text_ && Cab().settled != kAllSettled) FixLength(strlen());
+    if (!text_ || n > Cab().capacity) GrowRoom(n);
+    return text_;
 }
 
 void DString::Asigna(const char* t, int n) {
-    if (!texto_ && n == 0) return;
-    if (!texto_ || n > Cab().capacidad) Crece(n);  // then t is no part of this text, which is shorter
-    std::memmove(texto_, t, n);
-    Fija_Largo(n);
+    if (!text_ && n == 0) return;
+    if (!text_ || n > Cab().capacity) GrowRoom(n);  // then t is no part of this text, which is shorter
+    std::memmove(text_, t, n);
+    FixLength(n);
 }
 
 char& DString::Abre(long long i) {
     static thread_local char fuera;
     if (i < 0) return fuera = '\0';
-    if (!texto_ || i >= Cab().capacidad) Crece(i + 1);
-    Cabecera& c = Cab();
-    if (!c.limpio) {
-        std::memset(texto_ + c.largo, 0, c.capacidad + ceros_final - c.largo);
-        c.limpio = true;
+    if (!text_ || i >= Cab().capacity) GrowRoom(i + 1);
+    Header& c = Cab();
+    if (!c.clean) {
+        std::memset(text_ + c.largo, 0, c.capacity + kFinalZeros - c.largo);
+        c.clean = true;
     }
     const int pos = static_cast<int>(i);
-    if (c.codepage == utf16) {
+    if (c.codepage == kUtf16) {
         c.largo = std::max(c.largo, pos + 1);
     } else {
-        c.firme = std::min({c.firme, c.largo, pos});
+        c.settled = std::min({c.settled, c.largo, pos});
         c.largo = std::max(c.largo, pos + 1);
     }
-    return texto_[pos];
+    return text_[pos];
 }
 
-char& DString::Ultimo_Caracter() { return Escribible(std::max(strlen() - 1, 0)); }
+char& DString::Ultimo_Caracter() { return Writable(std::max(strlen() - 1, 0)); }
 
 void DString::Incre_A(int n, bool conserva) {
-    if (texto_ && !conserva) Fija_Largo(0);
-    if (n > 0) Reserva(n);
+    if (text_ && !conserva) FixLength(0);
+    if (n > 0) Reserve(n);
 }
 
-int DString::memsize() const { return texto_ ? Cab().capacidad + ceros_final : 0; }
+int DString::memsize() const { return text_ ? Cab().capacity + kFinalZeros : 0; }
 
 // ---- Construction and assignment
 
 DString::DString(const char* t, int n, int cp) {
-    Asigna(t, TCodePageHelper::Largo(t, n, cp));
+    Asigna(t, TCodePageHelper::Length(t, n, cp));
     SetCodepage(cp);
 }
 
 DString::DString(const CDString& t) { *this = t; }
 
 DString& DString::operator=(const char* t) {
-    if (texto_ && Cab().codepage == utf16) Cab().codepage = 0;
+    if (text_ && Cab().codepage == kUtf16) Cab().codepage = 0;
     Asigna(No_Null(t), static_cast<int>(std::strlen(No_Null(t))));
     return *this;
 }
@@ -125,20 +124,20 @@ DString& DString::operator=(const char* t) {
 DString& DString::operator=(const CDString& t) {
     if (&t == this) return *this;
     Asigna(t.c_str(), t.strlen());
-    SetCodepage(t.Codepage_Propia());
+    SetCodepage(t.OwnCodepage());
     return *this;
 }
 
 DString& DString::operator=(DString&& t) noexcept {
     if (&t == this) return *this;
-    const int8_t decimales = texto_ ? Cab().decimales : 1;
-    if (t.texto_ || decimales == 1) {
-        Libera(texto_);
-        texto_ = t.texto_;
-        t.texto_ = nullptr;
-        if (texto_) Cab().decimales = decimales;
+    const int8_t decimals = text_ ? Cab().decimals : 1;
+    if (t.text_ || decimals == 1) {
+        Free(text_);
+        text_ = t.text_;
+        t.text_ = nullptr;
+        if (text_) Cab().decimals = decimals;
     } else {
-        Fija_Largo(0);
+        FixLength(0);
         Cab().codepage = 0;
     }
     return *this;
@@ -148,136 +147,136 @@ DString& DString::operator=(DString&& t) noexcept {
 
 namespace {
 
-[[noreturn]] void Demasiado_Largo() { throw std::length_error("a text is longer than 2 GB"); }
+[[noreturn]] void ThrowTooLong() { throw std::length_error("a text is longer than 2 GB"); }
 
 }  // namespace
 
 // Where n more characters can be written at once, behind the last one; null when there is no such room.
-// Crece_Hasta then ends the text.
-inline char* DString::Hueco(size_t n) const {
-    if (!texto_) return nullptr;
-    const Cabecera& c = Cab();
-    const bool cabe = c.firme == todo_firme && static_cast<size_t>(c.capacidad - c.largo) >= n;
-    return cabe && c.codepage != utf16 ? texto_ + c.largo : nullptr;
+// GrowTo then ends the text.
+inline char* DString::Gap(size_t n) const {
+    if (!text_) return nullptr;
+    const Header& c = Cab();
+    const bool cabe = c.settled == kAllSettled && static_cast<size_t>(c.capacity - c.largo) >= n;
+    return cabe && c.codepage != kUtf16 ? text_ + c.largo : nullptr;
 }
 
-inline void DString::Crece_Hasta(char* fin) {
-    std::memset(fin, 0, ceros_final);
-    Cab().largo = static_cast<int>(fin - texto_);
+inline void DString::GrowTo(char* fin) {
+    std::memset(fin, 0, kFinalZeros);
+    Cab().largo = static_cast<int>(fin - text_);
 }
 
 // false: no room, nothing done
-inline bool DString::Pega(const char* t, size_t n) {
-    char* fin = Hueco(n);
+inline bool DString::Glue(const char* t, size_t n) {
+    char* fin = Gap(n);
     if (!fin) [[unlikely]]
         return false;
     std::memcpy(fin, t, n);
-    Crece_Hasta(fin + n);
+    GrowTo(fin + n);
     return true;
 }
 
 DString& DString::Anyade(const char* t, size_t n) {
-    return n == 0 || Pega(t, n) ? *this : Anyade_Lento(t, n);
+    return n == 0 || Glue(t, n) ? *this : AppendSlowly(t, n);
 }
 
-DString& DString::Anyade_Lento(const char* t, size_t n) {
+DString& DString::AppendSlowly(const char* t, size_t n) {
     if (n == 0) return *this;
-    if (texto_ && t >= texto_ && t <= texto_ + Cab().capacidad) {
+    if (text_ && t >= text_ && t <= text_ + Cab().capacity) {
         const std::string copia(t, n);
-        return Anyade_Lento(copia.data(), n);
+        return AppendSlowly(copia.data(), n);
     }
     const int largo = strlen();
-    if (n > static_cast<size_t>(INT_MAX - largo)) Demasiado_Largo();
+    if (n > static_cast<size_t>(INT_MAX - largo)) ThrowTooLong();
     const int nuevo = largo + static_cast<int>(n);
-    std::memcpy(Reserva(nuevo) + largo, t, n);
-    Fija_Largo(nuevo);
+    std::memcpy(Reserve(nuevo) + largo, t, n);
+    FixLength(nuevo);
     return *this;
 }
 
-DString& DString::Anyade_Texto(const char* t, size_t n) {
-    if (Pega(t, n)) return *this;
-    return Codepage_Propia() == utf16 ? *this << DString(t, static_cast<int>(n)) : Anyade_Lento(t, n);
+DString& DString::AppendText(const char* t, size_t n) {
+    if (Glue(t, n)) return *this;
+    return OwnCodepage() == kUtf16 ? *this << DString(t, static_cast<int>(n)) : AppendSlowly(t, n);
 }
 
-DString& DString::Pon(const char* t, int n) {
-    if (!texto_ || Cab().limpio || n > Cab().capacidad) {
+DString& DString::Set(const char* t, int n) {
+    if (!text_ || Cab().clean || n > Cab().capacity) {
         Asigna(t, n);
-        if (texto_) Cab().codepage = 0;
+        if (text_) Cab().codepage = 0;
         return *this;
     }
-    std::memmove(texto_, t, n);  // once a line, for files of any size
-    Crece_Hasta(texto_ + n);
+    std::memmove(text_, t, n);  // once a line, for files of any size
+    GrowTo(text_ + n);
     Cab().codepage = 0;
     return *this;
 }
 
 DString& DString::operator<<(const CDString& t) {
-    const int propia = Codepage_Propia(), suya = t.Codepage_Propia();
-    if (propia == suya || (propia != utf16 && suya != utf16)) return Anyade(t.c_str(), t.strlen());
-    DString convertido(t);
-    convertido.ChangeCodepage(propia);
-    return Anyade(convertido.c_str(), convertido.strlen());
+    const int propia = OwnCodepage(), theirs = t.OwnCodepage();
+    if (propia == theirs || (propia != kUtf16 && theirs != kUtf16)) return Anyade(t.c_str(), t.strlen());
+    DString converted(t);
+    converted.ChangeCodepage(propia);
+    return Anyade(converted.c_str(), converted.strlen());
 }
 
 DString& DString::operator<<(char c) {
-    char* fin = Hueco(1);
+    char* fin = Gap(1);
     if (!fin || !c) [[unlikely]]
-        return Anyade_Texto(&c, c ? 1 : 0);
+        return AppendText(&c, c ? 1 : 0);
     *fin = c;
-    Crece_Hasta(fin + 1);
+    GrowTo(fin + 1);
     return *this;
 }
 
-// Writes a number of at most `sitio` characters at the end.
+// Writes a number of at most `place` characters at the end.
 template <class... Formato>
-DString& DString::Anyade_Numero(int sitio, Formato... formato) {
-    char* fin = Hueco(sitio);
+DString& DString::AppendNumber(int place, Formato... formato) {
+    char* fin = Gap(place);
     if (!fin) [[unlikely]] {
-        if (Codepage_Propia() == utf16) return *this << DString().Anyade_Numero(sitio, formato...);
+        if (OwnCodepage() == kUtf16) return *this << DString().AppendNumber(place, formato...);
         const int largo = strlen();
-        if (sitio > INT_MAX - largo) Demasiado_Largo();
-        fin = Reserva(largo + sitio) + largo;
+        if (place > INT_MAX - largo) ThrowTooLong();
+        fin = Reserve(largo + place) + largo;
     }
-    Crece_Hasta(std::to_chars(fin, fin + sitio, formato...).ptr);
+    GrowTo(std::to_chars(fin, fin + place, formato...).ptr);
     return *this;
 }
 
-DString& DString::operator<<(int n) { return Anyade_Numero(11, n); }
-DString& DString::operator<<(unsigned n) { return Anyade_Numero(10, n); }
-DString& DString::operator<<(long long n) { return Anyade_Numero(20, n); }
-DString& DString::operator<<(unsigned long long n) { return Anyade_Numero(20, n); }
+DString& DString::operator<<(int n) { return AppendNumber(11, n); }
+DString& DString::operator<<(unsigned n) { return AppendNumber(10, n); }
+DString& DString::operator<<(long long n) { return AppendNumber(20, n); }
+DString& DString::operator<<(unsigned long long n) { return AppendNumber(20, n); }
 
 DString& DString::operator<<(double n) {
-    const int propios = texto_ ? Cab().decimales : 1;
-    const int decimales = propios < 0 ? 6 : propios;
-    const int enteras = std::fabs(n) < 1e15 ? 16 : 310;
-    return Anyade_Numero(enteras + decimales + 2, n, std::chars_format::fixed, decimales);
+    const int propios = text_ ? Cab().decimals : 1;
+    const int decimals = propios < 0 ? 6 : propios;
+    const int wholeDigits = std::fabs(n) < 1e15 ? 16 : 310;
+    return AppendNumber(wholeDigits + decimals + 2, n, std::chars_format::fixed, decimals);
 }
 
-void DString::SetPrecision_Floats(int decimales) {
-    if (!texto_) Crece(0);
-    Cab().decimales = static_cast<int8_t>(std::clamp(decimales, -1, 100));
+void DString::SetPrecision_Floats(int decimals) {
+    if (!text_) GrowRoom(0);
+    Cab().decimals = static_cast<int8_t>(std::clamp(decimals, -1, 100));
 }
 
 // ---- Whole texts
 
 // Formats into the text. Its own characters may be among the arguments. The decimal point is "." whatever
 // locale the toolkit has set.
-DString& DString::Formatea(const char* f, va_list args) {
-    static const locale_t neutro = newlocale(LC_ALL_MASK, "C", nullptr);
+DString& DString::Format(const char* f, va_list args) {
+    static const locale_t kNeutralLocale = newlocale(LC_ALL_MASK, "C", nullptr);
     char buf[512];
-    va_list otra_vez;
-    va_copy(otra_vez, args);
-    const locale_t antes = uselocale(neutro);
+    va_list again;
+    va_copy(again, args);
+    const locale_t antes = uselocale(kNeutralLocale);
     const int n = std::vsnprintf(buf, sizeof buf, f, args);
     std::string largo;
     if (n >= static_cast<int>(sizeof buf)) {
         largo.resize(n);
-        std::vsnprintf(largo.data(), n + 1, f, otra_vez);
+        std::vsnprintf(largo.data(), n + 1, f, again);
     }
     uselocale(antes);
-    va_end(otra_vez);
-    if (texto_ && Cab().codepage == utf16) Cab().codepage = 0;
+    va_end(again);
+    if (text_ && Cab().codepage == kUtf16) Cab().codepage = 0;
     Asigna(largo.empty() ? buf : largo.data(), std::max(n, 0));
     return *this;
 }
@@ -285,7 +284,7 @@ DString& DString::Formatea(const char* f, va_list args) {
 DString& DString::Dsprintf(const char* f, ...) {
     va_list args;
     va_start(args, f);
-    Formatea(f, args);
+    Format(f, args);
     va_end(args);
     return *this;
 }
@@ -293,7 +292,7 @@ DString& DString::Dsprintf(const char* f, ...) {
 DString& DString::Dsnprintf(const char* f, ...) {
     va_list args;
     va_start(args, f);
-    Formatea(f, args);
+    Format(f, args);
     va_end(args);
     return *this;
 }
@@ -307,12 +306,12 @@ DString& DString::itoa(int n) {
 void DString::Print_Float_NoZeros(double n) { Print_Float_Cifras(n, 15); }
 
 void DString::Print_Float_Cifras(double n, int cifras) {
-    const int enteras =
+    const int wholeDigits =
         n == 0 || !std::isfinite(n) ? 1 : static_cast<int>(std::floor(std::log10(std::fabs(n)))) + 1;
-    const int decimales = std::clamp(cifras - enteras, 0, 350);
+    const int decimals = std::clamp(cifras - wholeDigits, 0, 350);
     char buf[720];
-    char* fin = std::to_chars(buf, buf + sizeof buf, n, std::chars_format::fixed, decimales).ptr;
-    if (decimales > 0 && std::isfinite(n)) {
+    char* fin = std::to_chars(buf, buf + sizeof buf, n, std::chars_format::fixed, decimals).ptr;
+    if (decimals > 0 && std::isfinite(n)) {
         while (fin[-1] == '0') --fin;
         if (fin[-1] == '.') --fin;
     }
@@ -322,34 +321,34 @@ void DString::Print_Float_Cifras(double n, int cifras) {
 
 void DString::rellena(char c, int n) {
     n = c ? std::max(n, 0) : 0;
-    if (!texto_ && n == 0) return;
-    std::memset(Reserva(n), c, n);
-    Fija_Largo(n);
+    if (!text_ && n == 0) return;
+    std::memset(Reserve(n), c, n);
+    FixLength(n);
 }
 
 void DString::RandomText(int n) {
     rellena('0', n);
-    unsigned char azar[256];
+    unsigned char random[256];
     for (int i = 0; i < n;) {
-        const int trozo = std::min<int>(n - i, sizeof azar);
-        if (getentropy(azar, trozo) != 0)
+        const int trozo = std::min<int>(n - i, sizeof random);
+        if (getentropy(random, trozo) != 0)
             throw std::system_error(errno, std::generic_category(), "getentropy");
-        for (int j = 0; j < trozo; ++j, ++i) texto_[i] = "0123456789KLMNOP"[azar[j] & 15];
+        for (int j = 0; j < trozo; ++j, ++i) text_[i] = "0123456789KLMNOP"[random[j] & 15];
     }
 }
 
 // ---- Editing
 
-// The characters, to be changed in place by who then calls Fija_Largo, and their number.
-std::span<char> DString::Caracteres() {
-    return texto_ ? std::span<char>(Reserva(0), Cab().largo) : std::span<char>();
+// The characters, to be changed in place by who then calls FixLength, and their number.
+std::span<char> DString::Characters() {
+    return text_ ? std::span<char>(Reserve(0), Cab().largo) : std::span<char>();
 }
 
-template <class Condicion>
-void DString::Quita_Si(Condicion quita) {
-    const std::span<char> t = Caracteres();
-    const auto fin = std::remove_if(t.begin(), t.end(), quita);
-    if (fin != t.end()) Fija_Largo(static_cast<int>(fin - t.begin()));
+template <class Condition>
+void DString::RemoveIf(Condition removes) {
+    const std::span<char> t = Characters();
+    const auto fin = std::remove_if(t.begin(), t.end(), removes);
+    if (fin != t.end()) FixLength(static_cast<int>(fin - t.begin()));
 }
 
 void DString::Inserta(const char* t, int pos) {
@@ -358,27 +357,27 @@ void DString::Inserta(const char* t, int pos) {
     if (n == 0) return;
     pos = std::clamp(pos, 0, largo);
     Anyade(nuevo.data(), n);
-    std::memmove(texto_ + pos + n, texto_ + pos, largo - pos);
-    std::memcpy(texto_ + pos, nuevo.data(), n);
+    std::memmove(text_ + pos + n, text_ + pos, largo - pos);
+    std::memcpy(text_ + pos, nuevo.data(), n);
 }
 
 void DString::Elimina(int pos, int n) {
-    const std::span<char> t = Caracteres();
+    const std::span<char> t = Characters();
     const long long largo = t.size(), desde = std::clamp<long long>(pos, 0, largo);
     const long long hasta = std::clamp<long long>(static_cast<long long>(pos) + n, desde, largo);
     if (desde == hasta) return;
-    std::memmove(texto_ + desde, texto_ + hasta, largo - hasta);
-    Fija_Largo(static_cast<int>(largo - (hasta - desde)));
+    std::memmove(text_ + desde, text_ + hasta, largo - hasta);
+    FixLength(static_cast<int>(largo - (hasta - desde)));
 }
 
 void DString::SkipFirsts(int n) { Elimina(0, n); }
 
 void DString::Reverse() {
     const std::string antes(Vista());
-    const int n = static_cast<int>(antes.size()), cp = TCodePageHelper::Pagina_Lectura(antes, GetCodepage());
-    char* fin = Caracteres().data() + n;
+    const int n = static_cast<int>(antes.size()), cp = TCodePageHelper::ReadingPage(antes, GetCodepage());
+    char* fin = Characters().data() + n;
     for (int i = 0, largo; i < n; i += largo) {
-        largo = TCodePageHelper::Bytes_Caracter(antes.data() + i, n - i, cp);
+        largo = TCodePageHelper::CharacterBytes(antes.data() + i, n - i, cp);
         std::memcpy(fin -= largo, antes.data() + i, largo);
     }
 }
@@ -390,16 +389,16 @@ bool DString::Elimina_Caracter(char c) {
 }
 
 void DString::Elimina_Caracter_Todos(char c) {
-    Quita_Si([c](char x) { return x == c; });
+    RemoveIf([c](char x) { return x == c; });
 }
 
 void DString::Elimina_Caracteres_Todos(const char* conjunto) {
-    const std::string cuales(No_Null(conjunto));
-    Quita_Si([&](char x) { return cuales.find(x) != cuales.npos; });
+    const std::string whichOnes(No_Null(conjunto));
+    RemoveIf([&](char x) { return whichOnes.find(x) != whichOnes.npos; });
 }
 
 void DString::Elimina_Caracteres_128() {
-    Quita_Si([](char x) { return static_cast<signed char>(x) < 0; });
+    RemoveIf([](char x) { return static_cast<signed char>(x) < 0; });
 }
 
 void DString::Elimina_Frase(const char* t) { Sustituye(t, ""); }
@@ -408,44 +407,44 @@ void DString::Elimina_Umpersand() { Elimina_Caracter_Todos('&'); }
 int DString::Sustituye(char a, char b, int inicio) {
     if (a == b || a == '\0') return 0;
     int cuantos = 0;
-    const std::span<char> t = Caracteres();
+    const std::span<char> t = Characters();
     for (size_t i = std::max(inicio, 0); i < t.size(); ++i)
         if (t[i] == a) t[i] = b, ++cuantos;
-    if (b == '\0' && cuantos > 0) Fija_Largo(static_cast<int>(std::strlen(texto_)));
+    if (b == '\0' && cuantos > 0) FixLength(static_cast<int>(std::strlen(text_)));
     return cuantos;
 }
 
-int DString::Sustituye(const char* a, const char* b, bool palabra, bool ignora_caso) {
-    std::string buscado(No_Null(a));
+int DString::Sustituye(const char* a, const char* b, bool palabra, bool ignoreCase) {
+    std::string lookedFor(No_Null(a));
     const std::string nuevo(No_Null(b));
     const std::string_view texto = Vista();
-    if (buscado.empty() || buscado == nuevo || texto.empty()) return 0;
-    std::string en_mayusculas;
+    if (lookedFor.empty() || lookedFor == nuevo || texto.empty()) return 0;
+    std::string inUpperCase;
     std::string_view donde = texto;
-    if (ignora_caso) {
-        const int cp = TCodePageHelper::Pagina_Lectura(texto, GetCodepage());
-        en_mayusculas = texto;
-        for (std::string* t : {&en_mayusculas, &buscado})
-            TCodePageHelper::Cambia_Letras(t->data(), static_cast<int>(t->size()), cp,
-                                           TCodePageHelper::Mayuscula, true);
-        donde = en_mayusculas;
+    if (ignoreCase) {
+        const int cp = TCodePageHelper::ReadingPage(texto, GetCodepage());
+        inUpperCase = texto;
+        for (std::string* t : {&inUpperCase, &lookedFor})
+            TCodePageHelper::ChangeLetters(t->data(), static_cast<int>(t->size()), cp, TCodePageHelper::Upper,
+                                           true);
+        donde = inUpperCase;
     }
-    std::string sale;
+    std::string out;
     int cuantos = 0;
     size_t copiado = 0;
-    for (size_t i = 0; (i = donde.find(buscado, i)) != donde.npos;) {
-        const size_t fin = i + buscado.size();
-        if (palabra && !Es_Palabra_Entera(texto, i, fin)) {
+    for (size_t i = 0; (i = donde.find(lookedFor, i)) != donde.npos;) {
+        const size_t fin = i + lookedFor.size();
+        if (palabra && !IsWholeWord(texto, i, fin)) {
             ++i;
             continue;
         }
-        sale.append(texto, copiado, i - copiado).append(nuevo);
+        out.append(texto, copiado, i - copiado).append(nuevo);
         copiado = i = fin;
         ++cuantos;
     }
     if (cuantos == 0) return 0;
-    sale.append(texto, copiado);
-    Asigna(sale.data(), static_cast<int>(sale.size()));
+    out.append(texto, copiado);
+    Asigna(out.data(), static_cast<int>(out.size()));
     return cuantos;
 }
 
@@ -455,7 +454,7 @@ void DString::AddCommaSical(const char* sep) {
 
 // ---- Trimming
 
-void DString::Recorta(std::string_view conjunto) {
+void DString::Trim(std::string_view conjunto) {
     const std::string_view t = Vista();
     const size_t ini = t.find_first_not_of(conjunto);
     if (ini == t.npos) return Asigna("", 0);
@@ -463,24 +462,24 @@ void DString::Recorta(std::string_view conjunto) {
     if (ini > 0 || fin < t.size()) Asigna(t.data() + ini, static_cast<int>(fin - ini));
 }
 
-void DString::Saca_Espacios_AntesDespues() { Recorta(" "); }
-void DString::Saca_EspaciosTabs_AntesDespues() { Recorta(" \t"); }
-void DString::Saca_Returns_AntesDespues() { Recorta("\r\n"); }
+void DString::Saca_Espacios_AntesDespues() { Trim(" "); }
+void DString::Saca_EspaciosTabs_AntesDespues() { Trim(" \t"); }
+void DString::Saca_Returns_AntesDespues() { Trim("\r\n"); }
 
-bool DString::Saca_Comillas(int comilla) {
-    const char c = comilla ? static_cast<char>(comilla) : '"';
+bool DString::Saca_Comillas(int quote) {
+    const char c = quote ? static_cast<char>(quote) : '"';
     Saca_Espacios_AntesDespues();
     const int n = strlen();
     if (n < 2 || Caracter(n - 1) != c) return false;
-    const bool ambas = Caracter(0) == c;
-    Asigna(texto_ + ambas, n - 1 - ambas);
-    return ambas;
+    const bool both = Caracter(0) == c;
+    Asigna(text_ + both, n - 1 - both);
+    return both;
 }
 
 bool DString::Saca_Parententesis() {
     const int fin = strchr_inv(')');
     if (fin <= 0) return false;
-    const bool abre = Caracter(0) == '(';
-    Asigna(texto_ + abre, fin - abre);
-    return abre;
+    const bool open = Caracter(0) == '(';
+    Asigna(text_ + open, fin - open);
+    return open;
 }

@@ -29,15 +29,15 @@ class VectorS;
 // 65001 UTF-8; see TCodePageHelper.h. Only UTF-16 texts may hold zero bytes.
 class CDString {
 public:
-    static const char* Get_str_null() { return vacio_; }  // the shared empty text, never written to
+    static const char* Get_str_null() { return empty_; }  // the shared empty text, never written to
 
-    const char* c_str() const { return texto_ ? texto_ : vacio_; }
+    const char* c_str() const { return text_ ? text_ : empty_; }
     operator const char*() const { return c_str(); }
     std::string_view Vista() const { return {c_str(), static_cast<size_t>(strlen())}; }
     explicit operator bool() const = delete;  // `if (text)` would ask for the pointer; use strlen()
     int strlen() const;
     int GetCodepage() const;  // the program's page when the text has none
-    int Codepage_Propia() const { return texto_ ? Cab().codepage : 0; }                          // 0 then
+    int OwnCodepage() const { return text_ ? Cab().codepage : 0; }                               // 0 then
     char operator[](std::integral auto i) const { return Caracter(static_cast<long long>(i)); }  // 0 outside
     int Cuenta_Caracter(char c) const;
     bool is_numeric() const;             // a whole number or decimal, with an optional sign
@@ -54,7 +54,7 @@ public:
     // The text, not the pattern, is turned to capitals and stripped of accents before comparing: give the
     // pattern in capitals. `cp` 0 is the text's own page.
     int strstrpos(const char* patron, int inicio = 0, bool palabra = false, bool mayusculas = false,
-                  bool sin_acentos = false, int cp = 0) const;
+                  bool withoutAccents = false, int cp = 0) const;
     int Obten_Siguiente_Palabra(const char* seps) const;  // what follows the first run of separators
 
     // Comparing: by unsigned bytes; "" is below anything else.
@@ -76,13 +76,13 @@ public:
     // Numbers: what the text begins with, 0 when that is none.
     int atoi() const;  // "0x.." is read as hexadecimal
     long long atoi64() const;
-    int ahextoi() const;                   // with or without "0x"; 8 digits may give a negative number
-    double atof(bool coma = false) const;  // as Datof
-    double atof_formula() const;           // a number or a formula such as "2*(3+1)"
+    int ahextoi() const;                    // with or without "0x"; 8 digits may give a negative number
+    double atof(bool comma = false) const;  // as Datof
+    double atof_formula() const;            // a number or a formula such as "2*(3+1)"
 
     // Splitting. The first two need a text of 3 characters or more whose separator isn't the first one;
     // else they answer false and leave both texts as they were.
-    bool Separa_en_Dos_Por(DString& izq, DString& der, char sep) const;
+    bool Separa_en_Dos_Por(DString& left, DString& right, char sep) const;
     bool Separa_Por_Asignacion(DString& clave, DString& valor) const;  // at "="
     // At any of the separators, but not between double quotes, which stay in the words. `vacias` keeps empty
     // words, though never one after a final separator. Once `v` holds `max` words, the last one takes the
@@ -94,15 +94,15 @@ public:
 
 protected:
     // Stands in memory before the characters.
-    struct Cabecera {
-        int capacidad;      // characters that fit, without the final zero
+    struct Header {
+        int capacity;       // characters that fit, without the final zero
         int largo;          // length, or how far writable characters were handed out
-        int firme;          // where one must begin to count the length; todo_firme while it is known
+        int settled;        // where one must begin to count the length; kAllSettled while it is known
         uint16_t codepage;  // 0: the program's
-        int8_t decimales;   // negative: 6
-        bool limpio;        // all behind `largo` is zero
+        int8_t decimals;    // negative: 6
+        bool clean;         // all behind `largo` is zero
     };
-    static constexpr int todo_firme = INT_MAX;
+    static constexpr int kAllSettled = INT_MAX;
 
     CDString() = default;
     CDString(const CDString&) = delete;
@@ -110,12 +110,12 @@ protected:
     ~CDString() = default;
 
     // Whether no letter, digit or "_" touches the stretch.
-    static bool Es_Palabra_Entera(std::string_view t, size_t desde, size_t hasta);
-    Cabecera& Cab() const { return reinterpret_cast<Cabecera*>(texto_)[-1]; }
+    static bool IsWholeWord(std::string_view t, size_t desde, size_t hasta);
+    Header& Cab() const { return reinterpret_cast<Header*>(text_)[-1]; }
     char Caracter(long long i) const;
 
-    alignas(8) static constexpr char vacio_[8] = {};
-    char* texto_ = nullptr;
+    alignas(8) static constexpr char empty_[8] = {};
+    char* text_ = nullptr;
 };
 
 class DString : public CDString {
@@ -124,9 +124,9 @@ public:
     DString(const char* t, int n = -1, int cp = 0);  // at most n bytes; n < 0: up to the zero
     DString(const CDString&);
     DString(const DString& t) : DString(static_cast<const CDString&>(t)) {}
-    DString(DString&& t) noexcept { texto_ = t.texto_, t.texto_ = nullptr; }
+    DString(DString&& t) noexcept { text_ = t.text_, t.text_ = nullptr; }
     DString(const wxString&);  // UTF-8, in the program's page
-    ~DString() { Libera(texto_); }
+    ~DString() { Free(text_); }
     operator wxString() const;
 
     // The decimals set for numbers stay. Another text brings its code page.
@@ -138,7 +138,7 @@ public:
     DString& operator=(const TstringConfig&);                         // in files/
     DString& operator=(std::same_as<int> auto n) { return itoa(n); }  // exactly int: 'c' is no number
 
-    DString& operator<<(const char* t) { return t ? Anyade_Texto(t, std::strlen(t)) : *this; }
+    DString& operator<<(const char* t) { return t ? AppendText(t, std::strlen(t)) : *this; }
     DString& operator<<(const CDString&);
     DString& operator<<(const wxString&);
     DString& operator<<(char);
@@ -152,15 +152,15 @@ public:
     DString& operator<<(unsigned long long);
     DString& operator<<(float n) { return *this << static_cast<double>(n); }
     DString& operator<<(double);               // fixed notation, 1 decimal unless told otherwise
-    void SetPrecision_Floats(int decimales);   // for this text; negative: 6
+    void SetPrecision_Floats(int decimals);    // for this text; negative: 6
     DString& Anyade(const char* t, size_t n);  // appends n bytes
-    DString& Pon(const char* t, int n);        // becomes n bytes, in the program's page
+    DString& Set(const char* t, int n);        // becomes n bytes, in the program's page
 
     // Writable characters. Writing at or behind the end lengthens the text, writing 0 cuts it. What is handed
     // out stays valid until the text is changed in another way. Reading `t[i]` of a text that isn't const
     // counts as writing, after which strlen() has to count: keep it out of the conditions of long loops.
     using CDString::operator[];
-    char& operator[](std::integral auto i) { return Escribible(static_cast<long long>(i)); }
+    char& operator[](std::integral auto i) { return Writable(static_cast<long long>(i)); }
     char& Ultimo_Caracter();                    // of an empty text: its final zero
     void Incre_A(int n, bool conserva = true);  // makes room for n characters; false: empties the text
     int memsize() const;                        // bytes allocated for characters
@@ -186,14 +186,14 @@ public:
     void Elimina_Umpersand();           // the "&" that marks a menu's key
     // Replace every occurrence, left to right, and answer how many. `palabra`: whole words only.
     int Sustituye(char a, char b, int inicio = 0);
-    int Sustituye(const char* a, const char* b, bool palabra = false, bool ignora_caso = false);
+    int Sustituye(const char* a, const char* b, bool palabra = false, bool ignoreCase = false);
     void AddCommaSical(const char* sep = ",");  // appends it unless the text is empty
 
     // Trimming at both ends.
     void Saca_Espacios_AntesDespues();      // blanks
     void Saca_EspaciosTabs_AntesDespues();  // blanks and tabs
     void Saca_Returns_AntesDespues();       // line ends
-    bool Saca_Comillas(int comilla = 0);    // blanks, then the quotes around (0: double); false unless both
+    bool Saca_Comillas(int quote = 0);      // blanks, then the quotes around (0: double); false unless both
     bool Saca_Parententesis();  // cuts at the last ")", then drops a leading "("; false unless both
 
     // Letters, by the text's code page. The first two answer the length.
@@ -213,34 +213,34 @@ public:
     void CodificaComasRet();  // "," "%" and line ends as "%XX", for fields of a line
     void DescodificaComasRet();
     void URLEncode();  // blanks and bytes above 127 as "%XX"
-    void Codifica_String_url(bool conserva_barra = true, bool conserva_utf8 = true);  // all but A-Za-z0-9-._~
+    void Codifica_String_url(bool keepSlash = true, bool keepUtf8 = true);  // all but A-Za-z0-9-._~
     void PasaHex(int n = -1);  // the first n bytes as capital hexadecimal digits; -1: all
     DString PasaHexL(int n = -1) const;
     static DString Hexadecimal(const void* datos, int n);  // the same for n bytes of any kind
     bool SacaHex(int& n);  // back to n bytes, zeros among them; false: no such text, unchanged
 
 private:
-    static void Libera(char* texto);
-    void Crece(long long n);  // makes the block hold n characters at least
-    char* Reserva(int n);     // the same, and the length is known then
-    void Fija_Largo(int n);   // ends the text there
+    static void Free(char* texto);
+    void GrowRoom(long long n);  // makes the block hold n characters at least
+    char* Reserve(int n);        // the same, and the length is known then
+    void FixLength(int n);       // ends the text there
     void Asigna(const char* t, int n);
-    char& Escribible(long long i);
+    char& Writable(long long i);
     char& Abre(long long i);  // the same, where more than a pointer is to be done
-    DString& Anyade_Texto(const char* t, size_t n);
-    bool Pega(const char* t, size_t n);
-    DString& Anyade_Lento(const char* t, size_t n);
-    char* Hueco(size_t n) const;
-    void Crece_Hasta(char* fin);
-    std::span<char> Caracteres();
-    DString& Formatea(const char* f, va_list args);
+    DString& AppendText(const char* t, size_t n);
+    bool Glue(const char* t, size_t n);
+    DString& AppendSlowly(const char* t, size_t n);
+    char* Gap(size_t n) const;
+    void GrowTo(char* fin);
+    std::span<char> Characters();
+    DString& Format(const char* f, va_list args);
     template <class... Formato>
-    DString& Anyade_Numero(int sitio, Formato... formato);
-    template <class Condicion>
-    void Quita_Si(Condicion quita);
-    void Recorta(std::string_view conjunto);
-    void Cambia_Letras(char32_t (*letra)(char32_t));
-    void Mayuscula_En(int pos, int cp);
+    DString& AppendNumber(int place, Formato... formato);
+    template <class Condition>
+    void RemoveIf(Condition removes);
+    void Trim(std::string_view conjunto);
+    void ChangeLetters(char32_t (*letra)(char32_t));
+    void UpperAt(int pos, int cp);
 };
 
 // A prepared pattern, for searching many texts for the same one.
@@ -250,8 +250,8 @@ public:
     int Busca(const char* t, int n) const;  // position in the n bytes at t, -1
 
 private:
-    DString patron_;
-    int salto_[256];
+    DString pattern_;
+    int jump_[256];
 };
 
 // The words of a text, cut in place: the separators in the text become zeros, and it must outlive the words.
@@ -271,15 +271,15 @@ public:
     void Vacia();
 
 private:
-    static constexpr int num_cerca_ = 50;
-    const char* cerca_[num_cerca_];
-    std::vector<const char*> mas_;  // the words behind those
-    DString copia_;
+    static constexpr int kNumNear = 50;
+    const char* near_[kNumNear];
+    std::vector<const char*> more_;  // the words behind those
+    DString copy_;
 };
 
-// The number that a text begins with. Blanks are skipped. With `coma` the first of "." and "," is the decimal
-// point, else only ".". Exponents are read.
-double Datof(const char* t, bool coma = false);
+// The number that a text begins with. Blanks are skipped. With `comma` the first of "." and "," is the
+// decimal point, else only ".". Exponents are read.
+double Datof(const char* t, bool comma = false);
 bool Disdigit(char c);
 int Dstrcmpi(const char* a, const char* b);          // order of the two texts in capitals
 int Dstrncmpi(const char* a, const char* b, int n);  // of their first n bytes; n < 0: of the shorter one's
@@ -291,25 +291,25 @@ void Hex2Cod5(const char* hex, DString& out);
 // The parts that run most often.
 
 inline int CDString::strlen() const {
-    if (!texto_) return 0;
-    const Cabecera& c = Cab();
-    if (c.firme == todo_firme) return c.largo;
-    return c.firme + static_cast<int>(std::strlen(texto_ + c.firme));
+    if (!text_) return 0;
+    const Header& c = Cab();
+    if (c.settled == kAllSettled) return c.largo;
+    return c.settled + static_cast<int>(std::strlen(text_ + c.settled));
 }
 
 inline char CDString::Caracter(long long i) const {
-    if (!texto_ || i < 0) return '\0';
-    const Cabecera& c = Cab();
-    return i < (c.firme == todo_firme ? c.largo : c.capacidad) ? texto_[i] : '\0';
+    if (!text_ || i < 0) return '\0';
+    const Header& c = Cab();
+    return i < (c.settled == kAllSettled ? c.largo : c.capacity) ? text_[i] : '\0';
 }
 
-inline char& DString::Escribible(long long i) {
-    if (texto_ && i >= 0) {
-        Cabecera& c = Cab();
-        if (c.firme != todo_firme && i < c.capacidad) {
-            if (i < c.firme) c.firme = static_cast<int>(i);
+inline char& DString::Writable(long long i) {
+    if (text_ && i >= 0) {
+        Header& c = Cab();
+        if (c.settled != kAllSettled && i < c.capacity) {
+            if (i < c.settled) c.settled = static_cast<int>(i);
             if (i >= c.largo) c.largo = static_cast<int>(i) + 1;
-            return texto_[i];
+            return text_[i];
         }
     }
     return Abre(i);

@@ -11,11 +11,11 @@ namespace {
 using Helper = TCodePageHelper;
 
 // The alphabet of the codes that go to the servers, which must use the same.
-constexpr char alfabeto_cod5[] = "0123456789ABCDEFGHIJKLMNOPQRSTUV";
+constexpr char kCode5Alphabet[] = "0123456789ABCDEFGHIJKLMNOPQRSTUV";
 
-constexpr char cifras_hex[] = "0123456789ABCDEF";
+constexpr char kHexDigits[] = "0123456789ABCDEF";
 
-int Valor_Hex(char c) {
+int HexValue(char c) {
     if (Disdigit(c)) return c - '0';
     c |= 0x20;
     return c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
@@ -23,19 +23,19 @@ int Valor_Hex(char c) {
 
 // The byte that two digits at t mean, -1 when they are none.
 int Byte_Hex(const char* t) {
-    const int alto = Valor_Hex(t[0]), bajo = alto < 0 ? -1 : Valor_Hex(t[1]);
+    const int alto = HexValue(t[0]), bajo = alto < 0 ? -1 : HexValue(t[1]);
     return bajo < 0 ? -1 : alto * 16 + bajo;
 }
 
-template <class Condicion>
-std::string Codifica(std::string_view t, Condicion queda) {
+template <class Condition>
+std::string Encode(std::string_view t, Condition queda) {
     std::string s;
     s.reserve(t.size() + t.size() / 8);
     for (char c : t) {
         if (queda(c))
             s += c;
         else
-            s += {'%', cifras_hex[c >> 4 & 15], cifras_hex[c & 15]};
+            s += {'%', kHexDigits[c >> 4 & 15], kHexDigits[c & 15]};
     }
     return s;
 }
@@ -44,51 +44,51 @@ std::string Codifica(std::string_view t, Condicion queda) {
 
 // ---- Letters
 
-void DString::Cambia_Letras(char32_t (*letra)(char32_t)) {
-    const std::span<char> t = Caracteres();
+void DString::ChangeLetters(char32_t (*letra)(char32_t)) {
+    const std::span<char> t = Characters();
     if (!t.empty())
-        Fija_Largo(Helper::Cambia_Letras(t.data(), static_cast<int>(t.size()), GetCodepage(), letra));
+        FixLength(Helper::ChangeLetters(t.data(), static_cast<int>(t.size()), GetCodepage(), letra));
 }
 
 int DString::A_Mayusculas(bool) {
-    Cambia_Letras(Helper::Mayuscula);
+    ChangeLetters(Helper::Upper);
     return strlen();
 }
 
 int DString::A_Minusculas(bool) {
-    Cambia_Letras(Helper::Minuscula);
+    ChangeLetters(Helper::Lower);
     return strlen();
 }
 
-void DString::SimplificaAcentosEnyesEtc(bool) { Cambia_Letras(Helper::SinAcento); }
+void DString::SimplificaAcentosEnyesEtc(bool) { ChangeLetters(Helper::WithoutAccent); }
 
-void DString::Mayuscula_En(int pos, int cp) {
-    const int largo = Helper::Bytes_Caracter(texto_ + pos, strlen() - pos, cp);
-    Helper::Cambia_Letras(texto_ + pos, largo, cp, Helper::Mayuscula, true);
+void DString::UpperAt(int pos, int cp) {
+    const int largo = Helper::CharacterBytes(text_ + pos, strlen() - pos, cp);
+    Helper::ChangeLetters(text_ + pos, largo, cp, Helper::Upper, true);
 }
 
 void DString::Primera_Letra_Mayusculas() {
-    if (!Caracteres().empty()) Mayuscula_En(0, Helper::Pagina_Lectura(Vista(), GetCodepage()));
+    if (!Characters().empty()) UpperAt(0, Helper::ReadingPage(Vista(), GetCodepage()));
 }
 
 void DString::ProperCase() {
     A_Minusculas();
-    const int cp = Helper::Pagina_Lectura(Vista(), GetCodepage());
+    const int cp = Helper::ReadingPage(Vista(), GetCodepage());
     for (int i = 0, n = strlen(); i < n; ++i)
-        if (i == 0 || texto_[i - 1] == ' ' || texto_[i - 1] == '-') Mayuscula_En(i, cp);
+        if (i == 0 || text_[i - 1] == ' ' || text_[i - 1] == '-') UpperAt(i, cp);
 }
 
 void DString::ExpandeEnyesStrassenEtc() {
     const std::u16string u = Helper::A_UTF16(Vista(), GetCodepage());
     std::u16string expandido;
     for (char16_t c : u) {
-        if (const char* par = Helper::Expandida(c))
+        if (const char* par = Helper::Expanded(c))
             expandido.append(par, par + 2);
         else
             expandido += c;
     }
     if (expandido.size() == u.size()) return;
-    const std::string s = Helper::De_UTF16(expandido, GetCodepage());
+    const std::string s = Helper::FromUtf16(expandido, GetCodepage());
     Asigna(s.data(), static_cast<int>(s.size()));
 }
 
@@ -96,11 +96,11 @@ void DString::ExpandeEnyesStrassenEtc() {
 
 void DString::SetCodepage(int cp) {
     const auto propia = static_cast<uint16_t>(cp > 0 && cp != 2 && cp <= UINT16_MAX ? cp : 0);
-    if (propia == Codepage_Propia()) return;
+    if (propia == OwnCodepage()) return;
     const int largo = strlen();
-    Reserva(0);
+    Reserve(0);
     Cab().codepage = propia;
-    Fija_Largo(largo);
+    FixLength(largo);
 }
 
 void DString::SetCodepage(int de, int a) {
@@ -117,39 +117,39 @@ void DString::ChangeCodepage(int cp) {
 void DString::Lee_Unicode(const char16_t* t, int n) {
     int largo = 0;
     while (t && largo != n && t[largo]) ++largo;
-    const std::string s = Helper::De_UTF16({t, static_cast<size_t>(largo)}, GetCodepage());
+    const std::string s = Helper::FromUtf16({t, static_cast<size_t>(largo)}, GetCodepage());
     Asigna(s.data(), static_cast<int>(s.size()));
 }
 
 // ---- Codings
 
 void DString::CodificaComasRet() {
-    *this = Codifica(Vista(), [](char c) { return c != ',' && c != '\r' && c != '\n' && c != '%'; }).c_str();
+    *this = Encode(Vista(), [](char c) { return c != ',' && c != '\r' && c != '\n' && c != '%'; }).c_str();
 }
 
 // What is no coding stays, but for a "%" at the very end.
 void DString::DescodificaComasRet() {
-    const std::span<char> t = Caracteres();
-    char* sale = t.data();
+    const std::span<char> t = Characters();
+    char* out = t.data();
     for (size_t i = 0; i < t.size(); ++i) {
         if (t[i] == '%' && i + 2 >= t.size()) continue;
         const int byte = t[i] == '%' ? Byte_Hex(&t[i + 1]) : 0;
-        *sale++ = byte > 0 ? static_cast<char>(byte) : t[i];
+        *out++ = byte > 0 ? static_cast<char>(byte) : t[i];
         if (byte > 0) i += 2;
     }
-    if (!t.empty()) Fija_Largo(static_cast<int>(sale - t.data()));
+    if (!t.empty()) FixLength(static_cast<int>(out - t.data()));
 }
 
 void DString::URLEncode() {
-    *this = Codifica(Vista(), [](char c) { return static_cast<signed char>(c) >= 0 && c != ' '; }).c_str();
+    *this = Encode(Vista(), [](char c) { return static_cast<signed char>(c) >= 0 && c != ' '; }).c_str();
 }
 
-void DString::Codifica_String_url(bool conserva_barra, bool conserva_utf8) {
-    const bool altos = conserva_utf8 && GetCodepage() == 65001;
-    *this = Codifica(Vista(), [=](char c) {
-                if (static_cast<signed char>(c) < 0) return altos;
-                return Disdigit(c) || ((c | 0x20) >= 'a' && (c | 0x20) <= 'z') ||
-                       (c == '/' && conserva_barra) || c == '-' || c == '.' || c == '_' || c == '~';
+void DString::Codifica_String_url(bool keepSlash, bool keepUtf8) {
+    const bool heights = keepUtf8 && GetCodepage() == 65001;
+    *this = Encode(Vista(), [=](char c) {
+                if (static_cast<signed char>(c) < 0) return heights;
+                return Disdigit(c) || ((c | 0x20) >= 'a' && (c | 0x20) <= 'z') || (c == '/' && keepSlash) ||
+                       c == '-' || c == '.' || c == '_' || c == '~';
             }).c_str();
 }
 
@@ -158,14 +158,14 @@ DString DString::Hexadecimal(const void* datos, int n) {
     s.rellena('0', 2 * std::max(n, 0));
     for (int i = 0; i < n; ++i) {
         const int b = static_cast<const unsigned char*>(datos)[i];
-        s.texto_[2 * i] = cifras_hex[b >> 4];
-        s.texto_[2 * i + 1] = cifras_hex[b & 15];
+        s.text_[2 * i] = kHexDigits[b >> 4];
+        s.text_[2 * i + 1] = kHexDigits[b & 15];
     }
     return s;
 }
 
 DString DString::PasaHexL(int n) const {
-    const int hay = !texto_ ? 0 : Cab().firme == todo_firme ? Cab().largo : Cab().capacidad;
+    const int hay = !text_ ? 0 : Cab().settled == kAllSettled ? Cab().largo : Cab().capacity;
     return Hexadecimal(c_str(), n < 0 ? strlen() : std::min(n, hay));
 }
 
@@ -173,29 +173,29 @@ void DString::PasaHex(int n) { *this = PasaHexL(n).c_str(); }
 
 bool DString::SacaHex(int& n) {
     const std::string_view t = Vista();
-    if (t.size() % 2 || !std::all_of(t.begin(), t.end(), [](char c) { return Valor_Hex(c) >= 0; }))
+    if (t.size() % 2 || !std::all_of(t.begin(), t.end(), [](char c) { return HexValue(c) >= 0; }))
         return false;
     n = static_cast<int>(t.size() / 2);
-    const std::span<char> bytes = Caracteres();
+    const std::span<char> bytes = Characters();
     for (int i = 0; i < n; ++i) bytes[i] = static_cast<char>(Byte_Hex(&bytes[2 * i]));
     if (n == 0) return true;
-    Fija_Largo(n);
-    if (const void* cero = std::memchr(texto_, 0, n))
-        Escribible(static_cast<char*>(const_cast<void*>(cero)) - texto_);
+    FixLength(n);
+    if (const void* cero = std::memchr(text_, 0, n))
+        Writable(static_cast<char*>(const_cast<void*>(cero)) - text_);
     return true;
 }
 
 void Hex2Cod5(const char* hex, DString& out) {
     std::string s;
-    int resto = 0, bits = 0;
-    for (; hex && Valor_Hex(*hex) >= 0; ++hex) {
-        resto = resto << 4 | Valor_Hex(*hex);
+    int rest = 0, bits = 0;
+    for (; hex && HexValue(*hex) >= 0; ++hex) {
+        rest = rest << 4 | HexValue(*hex);
         bits += 4;
         if (bits < 5) continue;
         bits -= 5;
-        s += alfabeto_cod5[resto >> bits & 31];
+        s += kCode5Alphabet[rest >> bits & 31];
     }
-    if (bits > 0) s += alfabeto_cod5[resto << (5 - bits) & 31];
+    if (bits > 0) s += kCode5Alphabet[rest << (5 - bits) & 31];
     out = s.c_str();
 }
 

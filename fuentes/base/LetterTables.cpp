@@ -10,13 +10,13 @@ namespace {
 
 // Formatting would break these lines anew each time.
 // clang-format off
-constexpr std::u16string_view minusculas =
+constexpr std::u16string_view kLower =
     u"àáâãäåæçèéêëìíîïðñòóôõöøùúûüýþÿāăąćĉċčďđēĕėęěĝğġģĥħĩīĭįĳĵķĺļľŀłńņňŋōŏőœŕŗřśŝşšţťŧũūŭůűųŵŷźżžƀƃƅƈ"
     u"ƌƒƕƙƚƞơƣƥƨƭưƴƶƹƽƿǆǉǌǎǐǒǔǖǘǚǜǝǟǡǣǥǧǩǫǭǯǳǵǹǻǽǿȁȃȅȇȉȋȍȏȑȓȕȗșțȝȟȣȥȧȩȫȭȯȱȳȼɂɇɉɋɍɏͱͳͷͻͼͽάέήίαβγδεζηθικ"
     u"λμνξοπρστυφχψωϊϋόύώϗϙϛϝϟϡϣϥϧϩϫϭϯϲϳϸϻабвгдежзийклмнопрстуфхцчшщъыьэюяѐёђѓєѕіїјљњћќѝўџѡѣѥѧѩѫѭѯѱѳѵѷ"
     u"ѹѻѽѿҁҋҍҏґғҕҗҙқҝҟҡңҥҧҩҫҭүұҳҵҷҹһҽҿӂӄӆӈӊӌӎӏӑӓӕӗәӛӝӟӡӣӥӧөӫӭӯӱӳӵӷӹӻӽӿḁḃḅḇḉḋḍḏḑḓḕḗḙḛḝḟḡḣḥḧḩḫḭḯḱḳḵḷḹḻḽḿ"
     u"ṁṃṅṇṉṋṍṏṑṓṕṗṙṛṝṟṡṣṥṧṩṫṭṯṱṳṵṷṹṻṽṿẁẃẅẇẉẋẍẏẑẓẕạảấầẩẫậắằẳẵặẹẻẽếềểễệỉịọỏốồổỗộớờởỡợụủứừửữựỳỵỷỹỻỽỿ";
-constexpr std::u16string_view mayusculas =
+constexpr std::u16string_view kUpper =
     u"ÀÁÂÃÄÅÆÇÈÉÊËÌÍÎÏÐÑÒÓÔÕÖØÙÚÛÜÝÞŸĀĂĄĆĈĊČĎĐĒĔĖĘĚĜĞĠĢĤĦĨĪĬĮĲĴĶĹĻĽĿŁŃŅŇŊŌŎŐŒŔŖŘŚŜŞŠŢŤŦŨŪŬŮŰŲŴŶŹŻŽɃƂƄƇ"
     u"ƋƑǶƘȽȠƠƢƤƧƬƯƳƵƸƼǷǄǇǊǍǏǑǓǕǗǙǛƎǞǠǢǤǦǨǪǬǮǱǴǸǺǼǾȀȂȄȆȈȊȌȎȐȒȔȖȘȚȜȞȢȤȦȨȪȬȮȰȲȻɁɆɈɊɌɎͰͲͶϽϾϿΆΈΉΊΑΒΓΔΕΖΗΘΙΚ"
     u"ΛΜΝΞΟΠΡΣΤΥΦΧΨΩΪΫΌΎΏϏϘϚϜϞϠϢϤϦϨϪϬϮϹͿϷϺАБВГДЕЖЗИЙКЛМНОПРСТУФХЦЧШЩЪЫЬЭЮЯЀЁЂЃЄЅІЇЈЉЊЋЌЍЎЏѠѢѤѦѨѪѬѮѰ"
@@ -25,14 +25,14 @@ constexpr std::u16string_view mayusculas =
     u"Ѷ"
     u"ѸѺѼѾҀҊҌҎҐҒҔҖҘҚҜҞҠҢҤҦҨҪҬҮҰҲҴҶҸҺҼҾӁӃӅӇӉӋӍӀӐӒӔӖӘӚӜӞӠӢӤӦӨӪӬӮӰӲӴӶӸӺӼӾḀḂḄḆḈḊḌḎḐḒḔḖḘḚḜḞḠḢḤḦḨḪḬḮḰḲḴḶḸḺḼḾ"
     u"ṀṂṄṆṈṊṌṎṐṒṔṖṘṚṜṞṠṢṤṦṨṪṬṮṰṲṴṶṸṺṼṾẀẂẄẆẈẊẌẎẐẒẔẠẢẤẦẨẪẬẮẰẲẴẶẸẺẼẾỀỂỄỆỈỊỌỎỐỒỔỖỘỚỜỞỠỢỤỦỨỪỬỮỰỲỴỶỸỺỼỾ";
-constexpr std::u16string_view acentuadas =
+constexpr std::u16string_view kAccented =
     u"ÀÁÂÃÄÅÇÈÉÊËÌÍÎÏÑÒÓÔÕÖÙÚÛÜÝàáâãäåçèéêëìíîïñòóôõöùúûüýÿĀāĂăĄąĆćĈĉĊċČčĎďĒēĔĕĖėĘęĚěĜĝĞğĠġĢģĤĥĨĩĪīĬĭĮ"
     u"įİĴĵĶķĹĺĻļĽľŃńŅņŇňŌōŎŏŐőŔŕŖŗŘřŚśŜŝŞşŠšŢţŤťŨũŪūŬŭŮůŰűŲųŴŵŶŷŸŹźŻżŽžƠơƯưǍǎǏǐǑǒǓǔǕǖǗǘǙǚǛǜǞǟǠǡǦǧǨǩǪǫǬ"
     u"ǭǰǴǵǸǹǺǻǾǿȀȁȂȃȄȅȆȇȈȉȊȋȌȍȎȏȐȑȒȓȔȕȖȗȘșȚțȞȟȦȧȨȩȪȫȬȭȮȯȰȱȲȳΆΈΉΊΌΎΏΐΪΫάέήίΰϊϋόύώЀЁЍѐёѝḀḁḂḃḄḅḆḇḈḉḊḋḌḍḎḏ"
     u"ḐḑḒḓḔḕḖḗḘḙḚḛḜḝḞḟḠḡḢḣḤḥḦḧḨḩḪḫḬḭḮḯḰḱḲḳḴḵḶḷḸḹḺḻḼḽḾḿṀṁṂṃṄṅṆṇṈṉṊṋṌṍṎṏṐṑṒṓṔṕṖṗṘṙṚṛṜṝṞṟṠṡṢṣṤṥṦṧṨṩṪṫṬṭṮṯ"
     u"ṰṱṲṳṴṵṶṷṸṹṺṻṼṽṾṿẀẁẂẃẄẅẆẇẈẉẊẋẌẍẎẏẐẑẒẓẔẕẖẗẘẙẠạẢảẤấẦầẨẩẪẫẬậẮắẰằẲẳẴẵẶặẸẹẺẻẼẽẾếỀềỂểỄễỆệỈỉỊịỌọỎỏỐốỒồỔổ"
     u"ỖỗỘộỚớỜờỞởỠỡỢợỤụỦủỨứỪừỬửỮữỰựỲỳỴỵỶỷỸỹØøĐđŁłĦħŦŧÐðı";
-constexpr std::u16string_view sin_acento =
+constexpr std::u16string_view kWithoutAccent =
     u"AAAAAACEEEEIIIINOOOOOUUUUYaaaaaaceeeeiiiinooooouuuuyyAaAaAaCcCcCcCcDdEeEeEeEeEeGgGgGgGgHhIiIiIiI"
     u"iIJjKkLlLlLlNnNnNnOoOoOoRrRrRrSsSsSsSsTtTtUuUuUuUuUuUuWwYyYZzZzZzOoUuAaIiOoUuUuUuUuUuAaAaGgKkOoO"
     u"ojGgNnAaOoAaAaEeEeIiIiOoOoRrRrUuUuSsTtHhAaEeOoOoOoOoYyΑΕΗΙΟΥΩιΙΥαεηιυιυουωЕЕИееиAaBbBbBbCcDdDdDd"
@@ -41,57 +41,57 @@ constexpr std::u16string_view sin_acento =
     u"OoOoOoOoOoOoOoUuUuUuUuUuUuUuYyYyYyYyOoDdLlHhTtDdi";
 // clang-format on
 
-constexpr int num_letras = 0x1F00;
-using Tabla = std::array<char16_t, num_letras>;
+constexpr int kNumLetters = 0x1F00;
+using Tabla = std::array<char16_t, kNumLetters>;
 
-constexpr void Pon(Tabla& t, std::u16string_view de, std::u16string_view a) {
+constexpr void Set(Tabla& t, std::u16string_view de, std::u16string_view a) {
     for (size_t i = 0; i < de.size(); ++i) t[de[i]] = a[i];
 }
 
-constexpr Tabla Igual() {
+constexpr Tabla Equals() {
     Tabla t{};
-    for (int i = 0; i < num_letras; ++i) t[i] = static_cast<char16_t>(i);
+    for (int i = 0; i < kNumLetters; ++i) t[i] = static_cast<char16_t>(i);
     return t;
 }
 
-constexpr Tabla tabla_mayusculas = [] {
-    Tabla t = Igual();
+constexpr Tabla kUpperTable = [] {
+    Tabla t = Equals();
     for (char16_t c = 'a'; c <= 'z'; ++c) t[c] = c - 32;
-    Pon(t, minusculas, mayusculas);
-    Pon(t, u"ıſς", u"ISΣ");
+    Set(t, kLower, kUpper);
+    Set(t, u"ıſς", u"ISΣ");
     return t;
 }();
 
-constexpr Tabla tabla_minusculas = [] {
-    Tabla t = Igual();
+constexpr Tabla kLowerTable = [] {
+    Tabla t = Equals();
     for (char16_t c = 'A'; c <= 'Z'; ++c) t[c] = c + 32;
-    Pon(t, mayusculas, minusculas);
-    Pon(t, u"İẞ", u"iß");
+    Set(t, kUpper, kLower);
+    Set(t, u"İẞ", u"iß");
     return t;
 }();
 
-constexpr Tabla tabla_sin_acento = [] {
-    Tabla t = Igual();
-    Pon(t, acentuadas, sin_acento);
+constexpr Tabla kWithoutAccentTable = [] {
+    Tabla t = Equals();
+    Set(t, kAccented, kWithoutAccent);
     return t;
 }();
 
-static_assert(minusculas.size() == mayusculas.size() && acentuadas.size() == sin_acento.size());
+static_assert(kLower.size() == kUpper.size() && kAccented.size() == kWithoutAccent.size());
 
-char32_t Busca(const Tabla& t, char32_t c) { return c < num_letras ? t[c] : c; }
+char32_t Busca(const Tabla& t, char32_t c) { return c < kNumLetters ? t[c] : c; }
 
 }  // namespace
 
-char32_t TCodePageHelper::Mayuscula(char32_t c) { return Busca(tabla_mayusculas, c); }
-char32_t TCodePageHelper::Minuscula(char32_t c) { return Busca(tabla_minusculas, c); }
-char32_t TCodePageHelper::SinAcento(char32_t c) { return Busca(tabla_sin_acento, c); }
+char32_t TCodePageHelper::Upper(char32_t c) { return Busca(kUpperTable, c); }
+char32_t TCodePageHelper::Lower(char32_t c) { return Busca(kLowerTable, c); }
+char32_t TCodePageHelper::WithoutAccent(char32_t c) { return Busca(kWithoutAccentTable, c); }
 
-const char* TCodePageHelper::Expandida(char32_t c) {
-    static constexpr std::pair<char32_t, const char*> pares[] = {
+const char* TCodePageHelper::Expanded(char32_t c) {
+    static constexpr std::pair<char32_t, const char*> kPairs[] = {
         {U'ß', "ss"}, {U'ẞ', "SS"}, {U'æ', "ae"}, {U'Æ', "AE"}, {U'œ', "oe"},
         {U'Œ', "OE"}, {U'þ', "th"}, {U'Þ', "TH"}, {U'ĳ', "ij"}, {U'Ĳ', "IJ"},
     };
-    for (auto [letra, par] : pares)
+    for (auto [letra, par] : kPairs)
         if (c == letra) return par;
     return nullptr;
 }

@@ -8,8 +8,8 @@
 
 double GetTickCountAdvD() {
     using Reloj = std::chrono::steady_clock;
-    static const Reloj::time_point inicio = Reloj::now();
-    return std::chrono::duration<double, std::milli>(Reloj::now() - inicio).count();
+    static const Reloj::time_point kStart = Reloj::now();
+    return std::chrono::duration<double, std::milli>(Reloj::now() - kStart).count();
 }
 
 unsigned GetTickCount() { return unsigned(static_cast<unsigned long long>(GetTickCountAdvD())); }

@@ -8,9 +8,9 @@ TFuncEvent& TFuncEvent::operator=(const TFuncEvent& o) {
     if (this == &o) return *this;
     Func = o.Func;
     Objeto = o.Objeto;
-    Dato1 = o.Dato1;
-    Dato2 = o.Dato2;
-    Dato3 = o.Dato3;
+    Data1 = o.Data1;
+    Data2 = o.Data2;
+    Data3 = o.Data3;
     SetNext(o);
     return *this;
 }
@@ -34,5 +34,5 @@ void TFuncEvent::DoFunc(void* p, DString& error) {
         Func(params);
         error = params.Error;
     }
-    if (Borrarse) delete this;
+    if (DeletesItself) delete this;
 }

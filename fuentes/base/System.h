@@ -23,15 +23,15 @@ struct TParamsFuncEvent {
 };
 
 // A callback kept with its data, and the next one of a chain. A copy copies the chain
-// too, but not `Borrarse`. An event without a function does nothing.
+// too, but not `DeletesItself`. An event without a function does nothing.
 class TFuncEvent {
 public:
     void (*Func)(TParamsFuncEvent&) = nullptr;
     void* Objeto = nullptr;
-    intptr_t Dato1 = 0, Dato2 = 0;
+    intptr_t Data1 = 0, Data2 = 0;
     TFuncEvent* Siguiente = nullptr;  // owned
-    intptr_t Dato3 = 0;
-    bool Borrarse = false;  // deletes itself after its call: only for events made with new
+    intptr_t Data3 = 0;
+    bool DeletesItself = false;  // deletes itself after its call: only for events made with new
 
     TFuncEvent() = default;
     TFuncEvent(const TFuncEvent& o);
@@ -47,61 +47,61 @@ public:
 // In vcl/
 void Clipboard_SetTextBuf(const DString& t);
 void Clipboard_GetTextBuf(DString& t);  // leaves t when the clipboard holds no text
-int MessageBoxA(void* padre, const char* t, const char* titulo, int flags);
+int MessageBoxA(void* padre, const char* t, const char* title, int flags);
 
 // Opens a new message with the file attached. `fallo` is called, on a thread of its own, when no mail program
 // takes it.
 void Mac_SendMail(const char* fichero, std::function<void()> fallo = {});
-void Mac_SendMailFull(const char* fichero, const char* para, const char* asunto, const char* cuerpo,
+void Mac_SendMailFull(const char* fichero, const char* para, const char* subject, const char* body,
                       std::function<void()> fallo = {});
 // opens a file or address; false when arg is empty
-bool Mac_ExecuteTask(const char* programa, const char* arg, bool espera);
+bool Mac_ExecuteTask(const char* programa, const char* arg, bool wait);
 
 void Mac_GetPathDesktop(DString& t);
 void Mac_GetPathDocs(DString& t);
 DString Mac_GetPathExe();
 // appends the folders that hold fonts and shared data
 void Mac_GetAllPathsLibrary(VectorS<TStringNomFitx>& v);
-TStringNomFitx Fichero_Fuente(const char* familia);  // the system's regular font of that family; "": none
-void Mac_GetOSDisplayString(DString& t);             // appends the system's name and version
+TStringNomFitx FontFile(const char* familia);  // the system's regular font of that family; "": none
+void Mac_GetOSDisplayString(DString& t);       // appends the system's name and version
 // 20 capitals and digits of this machine; false with a fixed text when unknown
 bool iPhoneMac_MachineId(DString& t);
 
-// The folders that the program works with, for `TStringNomFitx::Set_Carpetas`. They need not exist yet.
+// The folders that the program works with, for `TStringNomFitx::SetFolders`. They need not exist yet.
 // `nombre` is the program's own folder among the user's data.
-struct TCarpetasSistema {
+struct SystemFolders {
     DString programa, datos, appdata, docs, cache, temp;
 };
-TCarpetasSistema Carpetas_del_Sistema(const char* nombre = "VarnoGPS");
+SystemFolders GetSystemFolders(const char* nombre = "VarnoGPS");
 
 // Cards, sticks and discs that the desktop mounted, by name. The folders named in the
 // environment's VARNOGPS_VOLUMES (joined by ":") hold further ones, one a sub-folder.
-struct TVolumenMontado {
+struct MountedVolume {
     DString nombre;
     TStringNomFitx raiz;  // with its final "/"
 };
-void Volumenes_Montados(VectorS<TVolumenMontado>& v);
+void ListMountedVolumes(VectorS<MountedVolume>& v);
 // Tells from now on, on a thread of its own, what is mounted (1) and unmounted (0), by name. Null: no longer.
-void Vigila_Volumenes(std::function<void(int que, const char* volumen)> avisa);
-TStringNomFitx Raiz_Volumen(const char* nombre);  // "/Volumes/NAME/" when it isn't mounted
-DString Volumen_de_Path(const char* path);   // the volume that a path lies on; "" for the machine's own disc
-bool Es_Disco_Permanente(const char* path);  // neither removable, nor in memory, nor over the network
+void WatchVolumes(std::function<void(int que, const char* volumen)> tell);
+TStringNomFitx MountPointOf(const char* nombre);  // "/Volumes/NAME/" when it isn't mounted
+DString VolumeOfPath(const char* path);  // the volume that a path lies on; "" for the machine's own disc
+bool IsPermanentDisk(const char* path);  // neither removable, nor in memory, nor over the network
 
-void Mac_RevealInFinder(const char* path);         // shows the file in the desktop's file browser
-void Anyade_Documento_Reciente(const char* path);  // to those that the desktop offers to open again
+void Mac_RevealInFinder(const char* path);  // shows the file in the desktop's file browser
+void AddRecentDocument(const char* path);   // to those that the desktop offers to open again
 
 // Plays a WAV file in the background at a volume of 0 to 100. False, and nothing happens, while
 // another sound plays, or when there is no such file. The list is played one after the other.
 bool iPhone_PlaySound(const TStringNomFitx& fichero, int volumen);
-bool iPhone_PlaySounds(const VectorS<TStringNomFitx>& ficheros, int volumen);
+bool iPhone_PlaySounds(const VectorS<TStringNomFitx>& files, int volumen);
 
 struct TBaterias {
     // On external power; charge 0 to 100, -1 without a battery; 0 unknown, 1 discharging, 2 charging, 3 full.
-    static bool GetStatus(bool& externa, int& porcentaje, int& estado);
+    static bool GetStatus(bool& external, int& porcentaje, int& estado);
 };
 
 struct TGestorRAM {
-    static double Limite;  // bytes that the settings allow, 0: the machine's memory
+    static double Limit;  // bytes that the settings allow, 0: the machine's memory
     static bool HayMemoriaTotal(double bytes);
 };
 
@@ -111,7 +111,7 @@ struct TJoystickVarno {
     bool GetStateEx(double&, double&, double&, double&, double&, double&, unsigned&, unsigned&) {
         return false;
     }
-    int NumEjes = 0, NumBotones = 0;
+    int NumAxes = 0, NumButtons = 0;
 };
 
 struct TGrabador {

@@ -16,11 +16,11 @@ int DUString::default_codepage = 65001;
 
 namespace {
 
-constexpr int utf16 = 1200, utf8 = 65001, windows_1252 = 1252;
+constexpr int kUtf16 = 1200, kUtf8 = 65001, kWindows1252 = 1252;
 
 // The first name of a page is the one that is shown.
-constexpr std::pair<int, const char*> nombres[] = {
-    {utf8, "UTF-8"},        {utf16, "UTF-16"},      {utf16, "UTF-16LE"},    {1201, "UTF-16BE"},
+constexpr std::pair<int, const char*> kNames[] = {
+    {kUtf8, "UTF-8"},       {kUtf16, "UTF-16"},     {kUtf16, "UTF-16LE"},   {1201, "UTF-16BE"},
     {12000, "UTF-32LE"},    {12001, "UTF-32BE"},    {65000, "UTF-7"},       {20127, "US-ASCII"},
     {1250, "windows-1250"}, {1251, "windows-1251"}, {1252, "windows-1252"}, {1253, "windows-1253"},
     {1254, "windows-1254"}, {1255, "windows-1255"}, {1256, "windows-1256"}, {1257, "windows-1257"},
@@ -38,42 +38,42 @@ constexpr std::pair<int, const char*> nombres[] = {
 };
 
 // How the converter calls a page: by Windows' number where the standard names mean a little less.
-std::string Nombre_Iconv(int cp) {
+std::string IconvName(int cp) {
     const std::string nombre = TCodePageHelper::CodepageNumToName(cp);
-    const bool por_nombre = cp == 1201 || cp >= 10000;
-    return por_nombre && !nombre.empty() ? nombre : "CP" + std::to_string(cp);
+    const bool byName = cp == 1201 || cp >= 10000;
+    return byName && !nombre.empty() ? nombre : "CP" + std::to_string(cp);
 }
 
-class Conversor {
+class Converter {
 public:
-    Conversor(const char* a, const char* de) : cd_(iconv_open(a, de)) {}
-    Conversor(const Conversor&) = delete;
-    Conversor& operator=(const Conversor&) = delete;
-    ~Conversor() {
+    Converter(const char* a, const char* de) : cd_(iconv_open(a, de)) {}
+    Converter(const Converter&) = delete;
+    Converter& operator=(const Converter&) = delete;
+    ~Converter() {
         if (Abierto()) iconv_close(cd_);
     }
     bool Abierto() const { return cd_ != reinterpret_cast<iconv_t>(-1); }
 
     // Converts all of t; what can't be read or written, `unidad` bytes at a time, becomes `falta`.
     std::string operator()(std::string_view t, size_t unidad, std::string_view falta) {
-        std::string sal;
+        std::string out;
         char buf[1024];
         char* de = const_cast<char*>(t.data());
         size_t quedan = t.size();
         iconv(cd_, nullptr, nullptr, nullptr, nullptr);
         for (bool fin = false; !fin;) {
             char* a = buf;
-            size_t sitio = sizeof buf;
+            size_t place = sizeof buf;
             fin = quedan == 0;  // then it gives out what it still holds
-            const size_t r = iconv(cd_, fin ? nullptr : &de, fin ? nullptr : &quedan, &a, &sitio);
+            const size_t r = iconv(cd_, fin ? nullptr : &de, fin ? nullptr : &quedan, &a, &place);
             const int error = errno;
-            sal.append(buf, a - buf);
+            out.append(buf, a - buf);
             if (r != static_cast<size_t>(-1) || error == E2BIG) continue;
-            sal += falta;
+            out += falta;
             const size_t n = std::min(quedan, unidad);
             de += n, quedan -= n;
         }
-        return sal;
+        return out;
     }
 
 private:
@@ -81,7 +81,7 @@ private:
 };
 
 // A page whose characters are one byte each, ASCII among them.
-struct Pagina8 {
+struct Page8 {
     char16_t unicode[256];
 
     // -1 when the page lacks c
@@ -92,10 +92,10 @@ struct Pagina8 {
     }
 };
 
-std::unique_ptr<const Pagina8> Lee_Pagina8(int cp) {
-    Conversor conv("UTF-16LE", Nombre_Iconv(cp).c_str());
+std::unique_ptr<const Page8> ReadPage8(int cp) {
+    Converter conv("UTF-16LE", IconvName(cp).c_str());
     if (!conv.Abierto()) return nullptr;
-    auto p = std::make_unique<Pagina8>();
+    auto p = std::make_unique<Page8>();
     for (int b = 0; b < 256; ++b) {
         const char c = static_cast<char>(b);
         const std::string u = conv({&c, 1}, 1, {});
@@ -108,49 +108,49 @@ std::unique_ptr<const Pagina8> Lee_Pagina8(int cp) {
     return p;
 }
 
-bool Varios_Bytes(int cp) {
+bool HasSeveralBytes(int cp) {
     return cp == 932 || cp == 936 || cp == 949 || cp == 950 || cp == 1361 || cp == 1201 || cp == 12000 ||
            cp == 12001 || cp == 51932 || cp == 54936 || cp == 65000;
 }
 
 // Null for pages of several bytes a character and for unknown ones. Pages stay until the program ends, as
 // texts are still converted after main().
-const Pagina8* Busca_Pagina8(int cp) {
+const Page8* FindPage8(int cp) {
     thread_local int ultima = 0;
-    thread_local const Pagina8* pagina = nullptr;
-    if (cp == ultima) return pagina;
-    static std::mutex cerrojo;
-    static auto& paginas = *new std::map<int, std::unique_ptr<const Pagina8>>;
-    std::lock_guard guarda(cerrojo);
-    auto [i, nueva] = paginas.try_emplace(cp);
-    if (nueva && !Varios_Bytes(cp)) i->second = Lee_Pagina8(cp);
+    thread_local const Page8* page = nullptr;
+    if (cp == ultima) return page;
+    static std::mutex lock;
+    static auto& pages = *new std::map<int, std::unique_ptr<const Page8>>;
+    std::lock_guard keep(lock);
+    auto [i, nueva] = pages.try_emplace(cp);
+    if (nueva && !HasSeveralBytes(cp)) i->second = ReadPage8(cp);
     ultima = cp;
-    return pagina = i->second.get();
+    return page = i->second.get();
 }
 
 // The converters of this thread, for the other pages.
-using Conversores = std::map<std::pair<int, bool>, Conversor>;
-thread_local Conversores* conversores = nullptr;
+using Converters = std::map<std::pair<int, bool>, Converter>;
+thread_local Converters* converters = nullptr;
 
-void Cierra_Conversores() {
-    delete conversores;
-    conversores = nullptr;
+void CloseConverters() {
+    delete converters;
+    converters = nullptr;
 }
 
-Conversor& Busca_Conversor(int cp, bool a_unicode) {
-    thread_local struct Al_Acabar {
-        ~Al_Acabar() { Cierra_Conversores(); }
-    } al_acabar;
-    if (!conversores) conversores = new Conversores;
-    const std::string pagina = Nombre_Iconv(cp);
-    return conversores
-        ->try_emplace({cp, a_unicode}, a_unicode ? "UTF-16LE" : pagina.c_str(),
-                      a_unicode ? pagina.c_str() : "UTF-16LE")
+Converter& FindConverter(int cp, bool a_unicode) {
+    thread_local struct AtEnd {
+        ~AtEnd() { CloseConverters(); }
+    } atEnd;
+    if (!converters) converters = new Converters;
+    const std::string page = IconvName(cp);
+    return converters
+        ->try_emplace({cp, a_unicode}, a_unicode ? "UTF-16LE" : page.c_str(),
+                      a_unicode ? page.c_str() : "UTF-16LE")
         .first->second;
 }
 
 // One UTF-8 character of n > 0 bytes, -> its length; 0 when it is no valid one.
-int Lee_UTF8(const char* t, int n, char32_t& c) {
+int ReadUtf8(const char* t, int n, char32_t& c) {
     const auto byte = [t](int i) { return static_cast<unsigned char>(t[i]); };
     const unsigned b = byte(0);
     if (b < 0x80) return c = b, 1;
@@ -161,12 +161,12 @@ int Lee_UTF8(const char* t, int n, char32_t& c) {
         if ((byte(i) & 0xC0) != 0x80) return 0;
         c = c << 6 | (byte(i) & 0x3F);
     }
-    const bool valido =
+    const bool valid =
         largo == 2 || (largo == 3 ? c >= 0x800 && (c < 0xD800 || c > 0xDFFF) : c >= 0x10000 && c <= 0x10FFFF);
-    return valido ? largo : 0;
+    return valid ? largo : 0;
 }
 
-int Escribe_UTF8(char32_t c, char* t) {
+int WriteUtf8(char32_t c, char* t) {
     if (c < 0x80) return t[0] = static_cast<char>(c), 1;
     const int largo = c < 0x800 ? 2 : c < 0x10000 ? 3 : 4;
     for (int i = largo - 1; i > 0; --i, c >>= 6) t[i] = static_cast<char>(0x80 | (c & 0x3F));
@@ -174,11 +174,11 @@ int Escribe_UTF8(char32_t c, char* t) {
     return largo;
 }
 
-bool Es_ASCII(std::string_view t) {
+bool IsAscii(std::string_view t) {
     return std::all_of(t.begin(), t.end(), [](char c) { return static_cast<signed char>(c) >= 0; });
 }
 
-void Anyade_UTF16(std::u16string& u, char32_t c) {
+void AppendUtf16(std::u16string& u, char32_t c) {
     if (c >= 0x10000) {
         u += static_cast<char16_t>(0xD7C0 + (c >> 10));
         c = 0xDC00 | (c & 0x3FF);
@@ -186,7 +186,7 @@ void Anyade_UTF16(std::u16string& u, char32_t c) {
     u += static_cast<char16_t>(c);
 }
 
-char32_t Lee_UTF16(std::u16string_view t, size_t& i) {
+char32_t ReadUtf16(std::u16string_view t, size_t& i) {
     const char32_t c = t[i++];
     if ((c & 0xF800) != 0xD800) return c;
     if (c >= 0xDC00 || i == t.size() || (t[i] & 0xFC00) != 0xDC00) return 0xFFFD;
@@ -195,84 +195,84 @@ char32_t Lee_UTF16(std::u16string_view t, size_t& i) {
 
 }  // namespace
 
-int TCodePageHelper::Normaliza(int cp) { return cp > 0 && cp != 2 ? cp : DUString::default_codepage; }
+int TCodePageHelper::Normalise(int cp) { return cp > 0 && cp != 2 ? cp : DUString::default_codepage; }
 
-int TCodePageHelper::Pagina_Lectura(std::string_view t, int cp) {
-    cp = Normaliza(cp);
+int TCodePageHelper::ReadingPage(std::string_view t, int cp) {
+    cp = Normalise(cp);
     if (cp != 1) return cp;
     const int n = static_cast<int>(t.size());
     char32_t c;
     for (int i = 0, largo; i < n; i += largo)
-        if (!(largo = Lee_UTF8(t.data() + i, n - i, c))) return windows_1252;
-    return utf8;
+        if (!(largo = ReadUtf8(t.data() + i, n - i, c))) return kWindows1252;
+    return kUtf8;
 }
 
-int TCodePageHelper::Largo(const char* t, int n, int cp) {
+int TCodePageHelper::Length(const char* t, int n, int cp) {
     if (!t) return 0;
-    if (Normaliza(cp) != utf16) return static_cast<int>(n < 0 ? std::strlen(t) : ::strnlen(t, n));
+    if (Normalise(cp) != kUtf16) return static_cast<int>(n < 0 ? std::strlen(t) : ::strnlen(t, n));
     if (n >= 0) return n;
     for (n = 0; t[n] || t[n + 1];) n += 2;
     return n;
 }
 
 const char* TCodePageHelper::CodepageNumToName(int cp) {
-    cp = Normaliza(cp);
-    if (cp == 1) cp = windows_1252;
-    for (auto [numero, nombre] : nombres)
+    cp = Normalise(cp);
+    if (cp == 1) cp = kWindows1252;
+    for (auto [numero, nombre] : kNames)
         if (numero == cp) return nombre;
     return "";
 }
 
 int TCodePageHelper::CodepageNameToNum(const char* nombre) {
-    const auto sencillo = [](const char* t) {
+    const auto isSimple = [](const char* t) {
         std::string s;
         for (; t && *t; ++t)
-            if (!std::strchr("-_ ", *t)) s += static_cast<char>(Minuscula(static_cast<unsigned char>(*t)));
+            if (!std::strchr("-_ ", *t)) s += static_cast<char>(Lower(static_cast<unsigned char>(*t)));
         return s;
     };
-    const std::string buscado = sencillo(nombre);
-    for (auto [numero, n] : nombres)
-        if (sencillo(n) == buscado) return numero;
+    const std::string lookedFor = isSimple(nombre);
+    for (auto [numero, n] : kNames)
+        if (isSimple(n) == lookedFor) return numero;
     // "cp1252", "ibm850", "1252"
-    const size_t digitos = std::min(buscado.find_first_of("0123456789"), buscado.size());
-    const std::string_view prefijo(buscado.data(), digitos);
+    const size_t digits = std::min(lookedFor.find_first_of("0123456789"), lookedFor.size());
+    const std::string_view prefijo(lookedFor.data(), digits);
     int cp = 0;
     if (prefijo.empty() || prefijo == "cp" || prefijo == "ibm" || prefijo == "windows")
-        std::from_chars(buscado.data() + digitos, buscado.data() + buscado.size(), cp);
+        std::from_chars(lookedFor.data() + digits, lookedFor.data() + lookedFor.size(), cp);
     return cp > 2 && AbreCodepage(cp) ? cp : 0;
 }
 
 bool TCodePageHelper::AbreCodepage(int cp) {
-    cp = Normaliza(cp);
-    return cp == 1 || cp == utf8 || cp == utf16 || Busca_Pagina8(cp) || Busca_Conversor(cp, true).Abierto();
+    cp = Normalise(cp);
+    return cp == 1 || cp == kUtf8 || cp == kUtf16 || FindPage8(cp) || FindConverter(cp, true).Abierto();
 }
 
 bool TCodePageHelper::AbreCodepage(const TStringNomFitx&, int cp) { return AbreCodepage(cp); }
 
 void TCodePageHelper::Init() {}
 
-void TCodePageHelper::DeleteGlobals() { Cierra_Conversores(); }
+void TCodePageHelper::DeleteGlobals() { CloseConverters(); }
 
 std::u16string TCodePageHelper::A_UTF16(std::string_view t, int cp) {
     const int n = static_cast<int>(t.size());
-    cp = Pagina_Lectura(t, cp);
+    cp = ReadingPage(t, cp);
     std::u16string u;
-    if (cp == utf8) {
+    if (cp == kUtf8) {
         u.reserve(n);
         for (int i = 0; i < n;) {
             char32_t c = 0xFFFD;
-            const int largo = Lee_UTF8(t.data() + i, n - i, c);
-            Anyade_UTF16(u, largo ? c : 0xFFFD);
+            const int largo = ReadUtf8(t.data() + i, n - i, c);
+            AppendUtf16(u, largo ? c : 0xFFFD);
             i += std::max(largo, 1);
         }
-    } else if (const Pagina8* p = cp == utf16 ? nullptr : Busca_Pagina8(cp)) {
+    } else if (const Page8* p = cp == kUtf16 ? nullptr : FindPage8(cp)) {
         u.reserve(n);
         for (char c : t) u += p->unicode[static_cast<unsigned char>(c)];
     } else {
         std::string bytes;
-        if (cp != utf16) {
-            Conversor& conv = Busca_Conversor(cp, true);
-            if (!conv.Abierto()) return A_UTF16(t, windows_1252);
+        if (cp != kUtf16) {
+            Converter& conv = FindConverter(cp, true);
+            if (!conv.Abierto()) return A_UTF16(t, kWindows1252);
             bytes = conv(t, 1, "\xFD\xFF");
             t = bytes;
         }
@@ -282,80 +282,82 @@ std::u16string TCodePageHelper::A_UTF16(std::string_view t, int cp) {
     return u;
 }
 
-std::string TCodePageHelper::De_UTF16(std::u16string_view t, int cp) {
-    cp = Normaliza(cp);
-    if (cp == 1) cp = windows_1252;
+std::string TCodePageHelper::FromUtf16(std::u16string_view t, int cp) {
+    cp = Normalise(cp);
+    if (cp == 1) cp = kWindows1252;
     const std::string_view bytes(reinterpret_cast<const char*>(t.data()), t.size() * 2);
-    if (cp == utf16) return std::string(bytes);
-    const Pagina8* p = cp == utf8 ? nullptr : Busca_Pagina8(cp);
-    if (cp != utf8 && !p) {
-        Conversor& conv = Busca_Conversor(cp, false);
-        return conv.Abierto() ? conv(bytes, 2, "?") : De_UTF16(t, windows_1252);
+    if (cp == kUtf16) return std::string(bytes);
+    const Page8* p = cp == kUtf8 ? nullptr : FindPage8(cp);
+    if (cp != kUtf8 && !p) {
+        Converter& conv = FindConverter(cp, false);
+        return conv.Abierto() ? conv(bytes, 2, "?") : FromUtf16(t, kWindows1252);
     }
     std::string s;
     s.reserve(t.size());
     for (size_t i = 0; i < t.size();) {
-        const char32_t c = Lee_UTF16(t, i);
+        const char32_t c = ReadUtf16(t, i);
         if (p) {
             const int b = p->Byte(c);
             s += b < 0 ? '?' : static_cast<char>(b);
         } else {
             char buf[4];
-            s.append(buf, Escribe_UTF8(c, buf));
+            s.append(buf, WriteUtf8(c, buf));
         }
     }
     return s;
 }
 
-bool TCodePageHelper::Convierte(std::string_view t, int de, int a, std::string& sale) {
-    const auto sin_ASCII = [](int cp) { return cp == utf16 || cp == 1201 || cp == 12000 || cp == 12001; };
-    a = Normaliza(a);
-    if (t.empty() || Normaliza(de) == a) return false;
-    if (!sin_ASCII(Normaliza(de)) && !sin_ASCII(a) && Es_ASCII(t)) return false;
-    if (Pagina_Lectura(t, de) == a) return false;
-    sale = De_UTF16(A_UTF16(t, de), a);
+bool TCodePageHelper::Convierte(std::string_view t, int de, int a, std::string& out) {
+    const auto isWithoutAscii = [](int cp) {
+        return cp == kUtf16 || cp == 1201 || cp == 12000 || cp == 12001;
+    };
+    a = Normalise(a);
+    if (t.empty() || Normalise(de) == a) return false;
+    if (!isWithoutAscii(Normalise(de)) && !isWithoutAscii(a) && IsAscii(t)) return false;
+    if (ReadingPage(t, de) == a) return false;
+    out = FromUtf16(A_UTF16(t, de), a);
     return true;
 }
 
-int TCodePageHelper::Bytes_Caracter(const char* t, int n, int cp) {
-    cp = Pagina_Lectura({t, static_cast<size_t>(n)}, cp);
+int TCodePageHelper::CharacterBytes(const char* t, int n, int cp) {
+    cp = ReadingPage({t, static_cast<size_t>(n)}, cp);
     char32_t c;
-    if (cp == utf8) return std::max(Lee_UTF8(t, n, c), 1);
-    if (cp == utf16) return std::min(n, n >= 4 && (t[1] & 0xFC) == 0xD8 ? 4 : 2);
-    if (static_cast<signed char>(*t) >= 0 || Busca_Pagina8(cp)) return 1;
-    return Varios_Bytes(cp) ? std::min(n, 2) : 1;
+    if (cp == kUtf8) return std::max(ReadUtf8(t, n, c), 1);
+    if (cp == kUtf16) return std::min(n, n >= 4 && (t[1] & 0xFC) == 0xD8 ? 4 : 2);
+    if (static_cast<signed char>(*t) >= 0 || FindPage8(cp)) return 1;
+    return HasSeveralBytes(cp) ? std::min(n, 2) : 1;
 }
 
-int TCodePageHelper::Cambia_Letras(char* t, int n, int cp, char32_t (*letra)(char32_t), bool mismo_largo) {
-    if (Es_ASCII({t, static_cast<size_t>(n)}) && Normaliza(cp) != utf16) {
+int TCodePageHelper::ChangeLetters(char* t, int n, int cp, char32_t (*letra)(char32_t), bool sameLength) {
+    if (IsAscii({t, static_cast<size_t>(n)}) && Normalise(cp) != kUtf16) {
         for (char* p = t; p < t + n; ++p) *p = static_cast<char>(letra(static_cast<unsigned char>(*p)));
         return n;
     }
-    cp = Pagina_Lectura({t, static_cast<size_t>(n)}, cp);
-    const Pagina8* p = cp == utf8 || cp == utf16 ? nullptr : Busca_Pagina8(cp);
+    cp = ReadingPage({t, static_cast<size_t>(n)}, cp);
+    const Page8* p = cp == kUtf8 || cp == kUtf16 ? nullptr : FindPage8(cp);
     int a = 0;
     for (int de = 0, largo; de < n; de += largo) {
         char32_t c = 0;
-        const int largo_utf8 = cp == utf8 ? Lee_UTF8(t + de, n - de, c) : 0;
-        largo = cp == utf8 ? std::max(largo_utf8, 1) : p ? 1 : Bytes_Caracter(t + de, n - de, cp);
+        const int utf8Length = cp == kUtf8 ? ReadUtf8(t + de, n - de, c) : 0;
+        largo = cp == kUtf8 ? std::max(utf8Length, 1) : p ? 1 : CharacterBytes(t + de, n - de, cp);
         char nueva[4];
-        int largo_nueva = 0;
-        if (cp == utf8) {
-            if (largo_utf8) largo_nueva = Escribe_UTF8(letra(c), nueva);
+        int newLength = 0;
+        if (cp == kUtf8) {
+            if (utf8Length) newLength = WriteUtf8(letra(c), nueva);
         } else if (p) {
             const int b = p->Byte(letra(p->unicode[static_cast<unsigned char>(t[de])]));
-            if (b >= 0) nueva[0] = static_cast<char>(b), largo_nueva = 1;
-        } else if (cp == utf16 && largo == 2) {
+            if (b >= 0) nueva[0] = static_cast<char>(b), newLength = 1;
+        } else if (cp == kUtf16 && largo == 2) {
             char16_t u;
             std::memcpy(&u, t + de, 2);
             u = static_cast<char16_t>(letra(u));
             std::memcpy(nueva, &u, 2);
-            largo_nueva = 2;
-        } else if (cp != utf16 && largo == 1 && static_cast<signed char>(t[de]) >= 0) {
-            nueva[0] = static_cast<char>(letra(static_cast<unsigned char>(t[de]))), largo_nueva = 1;
+            newLength = 2;
+        } else if (cp != kUtf16 && largo == 1 && static_cast<signed char>(t[de]) >= 0) {
+            nueva[0] = static_cast<char>(letra(static_cast<unsigned char>(t[de]))), newLength = 1;
         }
-        const bool cambia = largo_nueva > 0 && (mismo_largo ? largo_nueva == largo : largo_nueva <= largo);
-        const int k = cambia ? largo_nueva : largo;
+        const bool cambia = newLength > 0 && (sameLength ? newLength == largo : newLength <= largo);
+        const int k = cambia ? newLength : largo;
         std::memmove(t + a, cambia ? nueva : t + de, k);
         a += k;
     }
@@ -363,11 +365,11 @@ int TCodePageHelper::Cambia_Letras(char* t, int n, int cp, char32_t (*letra)(cha
 }
 
 void TCodePageHelper::ToUpperCase(char* t, int desde, int n) {
-    if (t && desde >= 0 && n > 0) Cambia_Letras(t + desde, n, 0, Mayuscula, true);
+    if (t && desde >= 0 && n > 0) ChangeLetters(t + desde, n, 0, Upper, true);
 }
 
 DUString::DUString(const char* t, int n, int cp) {
-    texto_ = TCodePageHelper::A_UTF16({t, static_cast<size_t>(TCodePageHelper::Largo(t, n, cp))}, cp);
+    text_ = TCodePageHelper::A_UTF16({t, static_cast<size_t>(TCodePageHelper::Length(t, n, cp))}, cp);
 }
 
 int DUString::to_UTF16(char16_t* buf) const {
@@ -376,17 +378,17 @@ int DUString::to_UTF16(char16_t* buf) const {
 }
 
 DString DUString::Texto(int cp) const {
-    const std::string s = TCodePageHelper::De_UTF16(texto_, cp);
+    const std::string s = TCodePageHelper::FromUtf16(text_, cp);
     return DString(s.data(), static_cast<int>(s.size()), cp);
 }
 
-void DUString::insertAt(int i, char16_t c) { texto_.insert(texto_.begin() + std::clamp(i, 0, wcslen()), c); }
+void DUString::insertAt(int i, char16_t c) { text_.insert(text_.begin() + std::clamp(i, 0, wcslen()), c); }
 
 void DUString::Reverse(int primero, int ultimo) {
     primero = std::max(primero, 0);
     ultimo = std::min(ultimo, wcslen() - 1);
     if (primero >= ultimo) return;
-    const auto ini = texto_.begin() + primero, fin = texto_.begin() + ultimo + 1;
+    const auto ini = text_.begin() + primero, fin = text_.begin() + ultimo + 1;
     std::reverse(ini, fin);
     for (auto i = ini; i + 1 < fin; ++i)  // pairs that make one character were turned round with the rest
         if ((i[0] & 0xFC00) == 0xDC00 && (i[1] & 0xFC00) == 0xD800) std::iter_swap(i, i + 1), ++i;
@@ -398,7 +400,7 @@ void DUString::ReverseFrase(int desde, int hasta) {
     Reverse(desde, hasta);
     for (int i = desde; i <= hasta; ++i) {
         const int inicio = i;
-        while (i <= hasta && !De_Derecha_A_Izquierda(texto_[i])) ++i;
+        while (i <= hasta && !IsRightToLeft(text_[i])) ++i;
         Reverse(inicio, i - 1);
     }
 }

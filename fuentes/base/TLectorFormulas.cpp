@@ -5,18 +5,18 @@
 
 namespace {
 
-constexpr int max_hondo = 100;  // brackets within brackets, and values waiting on the stack
+constexpr int kMaxDepth = 100;  // brackets within brackets, and values waiting on the stack
 
-struct Operador {
-    std::string_view signo;
+struct Operator {
+    std::string_view sign;
     int fuerza;
     double (*f)(double, double);
 };
 
-constexpr int fuerza_signo = 6, fuerza_potencia = 7;
+constexpr int kSignStrength = 6, kPowerStrength = 7;
 
 // Longer signs stand before those that they begin with.
-constexpr Operador operadores[] = {
+constexpr Operator kOperators[] = {
     {"||", 1, [](double a, double b) -> double { return a != 0 || b != 0; }},
     {"|", 1, [](double a, double b) -> double { return a != 0 || b != 0; }},
     {"&&", 2, [](double a, double b) -> double { return a != 0 && b != 0; }},
@@ -33,16 +33,16 @@ constexpr Operador operadores[] = {
     {"-", 4, [](double a, double b) { return a - b; }},
     {"*", 5, [](double a, double b) { return a * b; }},
     {"/", 5, [](double a, double b) { return a / b; }},
-    {"^", fuerza_potencia, [](double a, double b) { return std::pow(a, b); }},
+    {"^", kPowerStrength, [](double a, double b) { return std::pow(a, b); }},
 };
 
-struct Funcion {
+struct Function {
     const char* nombre;
     double (*uno)(double);
     double (*dos)(double, double) = nullptr;
 };
 
-constexpr Funcion funciones[] = {
+constexpr Function kFunctions[] = {
     {"abs", [](double a) { return std::fabs(a); }},
     {"sqrt", [](double a) { return std::sqrt(a); }},
     {"exp", [](double a) { return std::exp(a); }},
@@ -66,30 +66,30 @@ constexpr Funcion funciones[] = {
     {"max", nullptr, [](double a, double b) { return std::fmax(a, b); }},
 };
 
-bool De_Nombre(char c) {
+bool IsOfName(char c) {
     return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_' || static_cast<signed char>(c) < 0;
 }
 
 }  // namespace
 
 // Turns a text into steps for a stack. Without a list for them, variables are errors.
-class TLectorFormulas::Compilador {
+class TLectorFormulas::Compiler {
 public:
-    Compilador(std::string_view texto, VectorS<Var>* vars) : t_(texto), vars_(vars) {}
+    Compiler(std::string_view texto, VectorS<Var>* vars) : t_(texto), vars_(vars) {}
 
     std::vector<Paso> pasos;
 
-    bool Todo() { return Expresion(1) && Siguiente() == '\0'; }
+    bool Todo() { return Expression(1) && Siguiente() == '\0'; }
 
     // What is weaker than `fuerza` is left to the caller.
-    bool Expresion(int fuerza) {
-        if (++hondo_ > max_hondo) return false;
+    bool Expression(int fuerza) {
+        if (++depth_ > kMaxDepth) return false;
         if (!Valor()) return false;
-        while (const Operador* op = Lee_Operador(fuerza)) {
-            if (!Expresion(op->fuerza == fuerza_potencia ? fuerza_potencia : op->fuerza + 1)) return false;
+        while (const Operator* op = ReadOperator(fuerza)) {
+            if (!Expression(op->fuerza == kPowerStrength ? kPowerStrength : op->fuerza + 1)) return false;
             pasos.push_back({.dos = op->f});
         }
-        --hondo_;
+        --depth_;
         return true;
     }
 
@@ -105,12 +105,12 @@ public:
     }
 
 private:
-    const Operador* Lee_Operador(int fuerza) {
+    const Operator* ReadOperator(int fuerza) {
         Siguiente();
-        for (const Operador& op : operadores) {
-            if (!t_.substr(i_).starts_with(op.signo)) continue;
+        for (const Operator& op : kOperators) {
+            if (!t_.substr(i_).starts_with(op.sign)) continue;
             if (op.fuerza < fuerza) return nullptr;
-            i_ += op.signo.size();
+            i_ += op.sign.size();
             return &op;
         }
         return nullptr;
@@ -118,11 +118,11 @@ private:
 
     bool Valor() {
         const char c = Siguiente();
-        if (Come('-')) return Con_Signo([](double a) { return -a; });
-        if (Come('!')) return Con_Signo([](double a) -> double { return a == 0; });
-        if (Come('+')) return Expresion(fuerza_signo);
-        if (Come('(')) return Expresion(1) && Come(')');
-        if (De_Nombre(c)) return Nombre();
+        if (Come('-')) return WithSign([](double a) { return -a; });
+        if (Come('!')) return WithSign([](double a) -> double { return a == 0; });
+        if (Come('+')) return Expression(kSignStrength);
+        if (Come('(')) return Expression(1) && Come(')');
+        if (IsOfName(c)) return Nombre();
         Paso numero;
         const auto [fin, error] = std::from_chars(t_.data() + i_, t_.data() + t_.size(), numero.valor);
         if (error != std::errc()) return false;
@@ -131,20 +131,20 @@ private:
         return true;
     }
 
-    bool Con_Signo(double (*f)(double)) {
-        if (!Expresion(fuerza_signo)) return false;
+    bool WithSign(double (*f)(double)) {
+        if (!Expression(kSignStrength)) return false;
         pasos.push_back({.uno = f});
         return true;
     }
 
     bool Nombre() {
         const size_t ini = i_;
-        while (i_ < t_.size() && (De_Nombre(t_[i_]) || Disdigit(t_[i_]))) ++i_;
+        while (i_ < t_.size() && (IsOfName(t_[i_]) || Disdigit(t_[i_]))) ++i_;
         const DString nombre(t_.data() + ini, static_cast<int>(i_ - ini));
         if (Come('(')) {
-            for (const Funcion& f : funciones) {
+            for (const Function& f : kFunctions) {
                 if (nombre.Strcmpi(f.nombre) != 0) continue;
-                if (!Expresion(1) || (f.dos && !(Come(',') && Expresion(1))) || !Come(')')) return false;
+                if (!Expression(1) || (f.dos && !(Come(',') && Expression(1))) || !Come(')')) return false;
                 pasos.push_back({.uno = f.uno, .dos = f.dos});
                 return true;
             }
@@ -160,13 +160,13 @@ private:
 
     std::string_view t_;
     size_t i_ = 0;
-    int hondo_ = 0;
+    int depth_ = 0;
     VectorS<Var>* vars_;
 };
 
-double TLectorFormulas::Evalua(const std::vector<Paso>& pasos, const VectorS<Var>& vars) {
-    double pila[max_hondo + 1];
-    double* p = pila;  // behind the top
+double TLectorFormulas::Evaluate(const std::vector<Paso>& pasos, const VectorS<Var>& vars) {
+    double stack[kMaxDepth + 1];
+    double* p = stack;  // behind the top
     for (const Paso& paso : pasos) {
         if (paso.dos) {
             --p;
@@ -177,42 +177,42 @@ double TLectorFormulas::Evalua(const std::vector<Paso>& pasos, const VectorS<Var
             *p++ = paso.variable < 0 ? paso.valor : vars[paso.variable].valor;
         }
     }
-    return p == pila ? 0 : p[-1];
+    return p == stack ? 0 : p[-1];
 }
 
 bool TLectorFormulas::InitFormulaVars(const char* formula) {
     Vars.Vacia();
-    Compilador c(formula ? formula : "", &Vars);
+    Compiler c(formula ? formula : "", &Vars);
     const bool bien = c.Todo();
     if (!bien) Vars.Vacia();
-    pasos_ = bien ? std::move(c.pasos) : std::vector<Paso>();
+    steps_ = bien ? std::move(c.pasos) : std::vector<Paso>();
     return bien;
 }
 
-double TLectorFormulas::Lee_Escalar_Vars() const { return Evalua(pasos_, Vars); }
+double TLectorFormulas::Lee_Escalar_Vars() const { return Evaluate(steps_, Vars); }
 
-bool TLectorFormulas::Lee_Escalar(const char* formula, double& v) {
-    Compilador c(formula ? formula : "", nullptr);
+bool TLectorFormulas::ReadScalar(const char* formula, double& v) {
+    Compiler c(formula ? formula : "", nullptr);
     if (!c.Todo()) return false;
-    v = Evalua(c.pasos, {});
+    v = Evaluate(c.pasos, {});
     return true;
 }
 
-bool TLectorFormulas::Lee_Componentes(const DString& t, double (&v)[3]) {
-    DString limpio(t);
-    limpio.Elimina_Caracteres_Todos(" \t");
-    Compilador c(limpio.Vista(), nullptr);
-    double suma[3] = {};
+bool TLectorFormulas::ReadComponents(const DString& t, double (&v)[3]) {
+    DString clean(t);
+    clean.Elimina_Caracteres_Todos(" \t");
+    Compiler c(clean.Vista(), nullptr);
+    double sum[3] = {};
     do {
-        const double signo = c.Come('-') ? -1 : 1;
-        if (signo > 0) c.Come('+');
+        const double sign = c.Come('-') ? -1 : 1;
+        if (sign > 0) c.Come('+');
         for (int i = 0; i < 3; ++i) {
             c.pasos.clear();
-            if (!c.Come(i == 0 ? '[' : ',') || !c.Expresion(1)) return false;
-            suma[i] += signo * Evalua(c.pasos, {});
+            if (!c.Come(i == 0 ? '[' : ',') || !c.Expression(1)) return false;
+            sum[i] += sign * Evaluate(c.pasos, {});
         }
         if (!c.Come(']')) return false;
     } while (c.Siguiente());
-    std::copy(suma, suma + 3, v);
+    std::copy(sum, sum + 3, v);
     return true;
 }

@@ -24,10 +24,10 @@ public:
     bool InitFormulaVars(const char* formula);  // false, without variables, when it makes no sense
     double Lee_Escalar_Vars() const;  // with the values that the variables have now; 0 without formula
 
-    static bool Lee_Escalar(const char* formula, double& v);  // a formula without variables
+    static bool ReadScalar(const char* formula, double& v);  // a formula without variables
     // "[x,y,z]", sums and differences of them, each part a formula. Any other text leaves v as it is. -> true
     static bool Lee_Vector(const DString& t, vector3D& v, bool = false);
-    static bool Lee_Componentes(const DString& t, double (&v)[3]);  // the same; false for other texts
+    static bool ReadComponents(const DString& t, double (&v)[3]);  // the same; false for other texts
 
 private:
     struct Paso {  // puts a value on the stack, or works on the top ones
@@ -36,8 +36,8 @@ private:
         double (*uno)(double) = nullptr;
         double (*dos)(double, double) = nullptr;
     };
-    class Compilador;
-    static double Evalua(const std::vector<Paso>& pasos, const VectorS<Var>& vars);
+    class Compiler;
+    static double Evaluate(const std::vector<Paso>& pasos, const VectorS<Var>& vars);
 
-    std::vector<Paso> pasos_;
+    std::vector<Paso> steps_;
 };

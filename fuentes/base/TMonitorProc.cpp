@@ -7,15 +7,15 @@
 namespace {
 
 // Made before other globals and never destroyed by them: monitors live before main and after it.
-__attribute__((init_priority(200))) TCriticalSectionZKV cierre_monitores;
+__attribute__((init_priority(200))) TCriticalSectionZKV monitorsLock;
 
-constexpr int tramo_ms = 100;
+constexpr int kStretchMs = 100;
 
 }  // namespace
 
-TMonitorProcCritSect::TMonitorProcCritSect() { cierre_monitores.Entra(); }
+TMonitorProcCritSect::TMonitorProcCritSect() { monitorsLock.Entra(); }
 
-TMonitorProcCritSect::~TMonitorProcCritSect() { cierre_monitores.Sale(); }
+TMonitorProcCritSect::~TMonitorProcCritSect() { monitorsLock.Sale(); }
 
 void TMonitorProc::Start(int n) {
     Numero = n;
@@ -25,21 +25,21 @@ void TMonitorProc::Start(int n) {
 
 bool TMonitorProc::Incre(int n) {
     Posicion += n;
-    if (const auto avisa = Al_Avanzar.load(std::memory_order_relaxed)) avisa();
+    if (const auto tell = OnProgress.load(std::memory_order_relaxed)) tell();
     return !HayStop();
 }
 
 bool TMonitorProc::HayStop() const {
-    for (const TMonitorProc* m = this; m; m = m->Padre)
+    for (const TMonitorProc* m = this; m; m = m->Parent)
         if (m->Cancelado) return true;
     return false;
 }
 
 void TMonitorProc::Cancelar() {
     TMonitorProcCritSect cierre;
-    for (TMonitorProc* m = this; m; m = m->Hijo) {
+    for (TMonitorProc* m = this; m; m = m->Child) {
         m->Cancelado = true;
-        if (m->FuncCancel && m->VersionFuncCancel()) m->FuncCancel(m->DatosCancel);
+        if (m->FuncCancel && m->VersionFuncCancel()) m->FuncCancel(m->CancelData);
     }
 }
 
@@ -49,31 +49,31 @@ void TMonitorProc::Reset() {
     Numero = 10;
     Estado = 0;
     Cancelado = Terminado = false;
-    Proceso = Detalle = "";
+    Proceso = Detail = "";
     Inicio = {};
-    Padre = nullptr;
-    Hijo = nullptr;
+    Parent = nullptr;
+    Child = nullptr;
     FuncCancel = nullptr;
-    DatosCancel = nullptr;
+    CancelData = nullptr;
 }
 
 double TMonitorProc::Porcentaje() const {
     TMonitorProcCritSect cierre;
     const int total = Numero;
     if (total <= 0) return 0;
-    double hecho = Posicion;
-    if (Hijo) hecho = std::max(hecho, 0.) + Hijo->pasos_padre_ * std::min(Hijo->Porcentaje() / 100, 1.);
-    return std::max(hecho / total * 100, 0.);
+    double done = Posicion;
+    if (Child) done = std::max(done, 0.) + Child->parentSteps_ * std::min(Child->Porcentaje() / 100, 1.);
+    return std::max(done / total * 100, 0.);
 }
 
 bool TMonitorProc::Sleep(int ms, int paso, bool muestra) {
-    const int tramo = paso > 0 ? std::min(paso, tramo_ms) : tramo_ms;
+    const int tramo = paso > 0 ? std::min(paso, kStretchMs) : kStretchMs;
     const double fin = GetTickCountAdvD() + ms;
     while (!HayStop()) {
         const double falta = fin - GetTickCountAdvD();
         if (falta <= 0) return true;
         ::Sleep(std::min(tramo, int(falta) + 1));
-        if (muestra) Refresca();
+        if (muestra) RefreshMonitor();
     }
     return false;
 }
@@ -87,25 +87,25 @@ bool TMonitorProc::Sleep(TMonitorProc* m, int ms, int paso, bool muestra) {
 DString TMonitorProc::Texto_Proceso(bool hijos) const {
     TMonitorProcCritSect cierre;
     DString t(Proceso);
-    if (Detalle.strlen()) t << "  " << Detalle;
-    if (hijos && Hijo) t << " " << Hijo->Texto_Proceso(true);
+    if (Detail.strlen()) t << "  " << Detail;
+    if (hijos && Child) t << " " << Child->Texto_Proceso(true);
     return t;
 }
 
 TMonitorProcHijo::TMonitorProcHijo(TMonitorProc* padre, int pasos) {
-    pasos_padre_ = pasos;
+    parentSteps_ = pasos;
     if (!padre) return;
     TMonitorProcCritSect cierre;
-    Padre = padre;
-    padre->Hijo = this;
+    Parent = padre;
+    padre->Child = this;
 }
 
-TMonitorProcHijo::~TMonitorProcHijo() { Suelta(); }
+TMonitorProcHijo::~TMonitorProcHijo() { LetGo(); }
 
-void TMonitorProcHijo::Suelta() {
+void TMonitorProcHijo::LetGo() {
     TMonitorProcCritSect cierre;
-    TMonitorProc* padre = Padre.exchange(nullptr);
+    TMonitorProc* padre = Parent.exchange(nullptr);
     if (!padre) return;
-    if (padre->Hijo == this) padre->Hijo = nullptr;
-    padre->Posicion += pasos_padre_;
+    if (padre->Child == this) padre->Child = nullptr;
+    padre->Posicion += parentSteps_;
 }

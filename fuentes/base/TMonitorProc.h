@@ -49,13 +49,13 @@ public:
     std::atomic<int> Estado = 0;                  // free for the job
     std::atomic<bool> Cancelado = false;          // stop as soon as you can
     std::atomic<bool> Terminado = false;          // the job has ended
-    DStringMPcs Proceso, Detalle;                 // what it does: the stage, and the step within it
+    DStringMPcs Proceso, Detail;                  // what it does: the stage, and the step within it
     TTempsUTC Inicio;                             // set by who shows the time left
-    std::atomic<TMonitorProc*> Padre = nullptr;
-    TMonitorProc* Hijo = nullptr;  // the part that runs now
+    std::atomic<TMonitorProc*> Parent = nullptr;
+    TMonitorProc* Child = nullptr;  // the part that runs now
     // Called by Cancelar under the lock: it may set flags and events, nothing else.
     void (*FuncCancel)(void*) = nullptr;
-    void* DatosCancel = nullptr;
+    void* CancelData = nullptr;
     int Version = 0xABCD;
 
     TMonitorProc() = default;
@@ -72,8 +72,8 @@ public:
     bool Sleep(int ms, int paso = -1, bool muestra = false);  // muestra: calls Refresca at each slice
     DString Texto_Proceso(bool hijos) const;  // "stage  step"; hijos: and those of the children
     bool VersionFuncCancel() const { return Version == 0xABCD; }  // it has a cancel callback
-    static inline std::atomic<void (*)()> Al_Avanzar = nullptr;   // called at each Incre of any monitor
-    virtual void Refresca() {}                                    // shows it, for monitors that are a window
+    static inline std::atomic<void (*)()> OnProgress = nullptr;   // called at each Incre of any monitor
+    virtual void RefreshMonitor() {}                              // shows it, for monitors that are a window
     virtual ~TMonitorProc() = default;
 
     static void Start(TMonitorProc* m, int n) {
@@ -85,7 +85,7 @@ public:
     static bool Sleep(TMonitorProc* m, int ms, int paso = -1, bool muestra = false);
 
 protected:
-    int pasos_padre_ = 0;  // what the whole of this monitor is worth in the one above
+    int parentSteps_ = 0;  // what the whole of this monitor is worth in the one above
 };
 
 // Covers `pasos` steps of another monitor, and adds them to it at its end. The parent may be null and must
@@ -94,5 +94,5 @@ class TMonitorProcHijo : public TMonitorProc {
 public:
     TMonitorProcHijo(TMonitorProc* padre, int pasos);
     ~TMonitorProcHijo() override;
-    void Suelta();  // leaves the parent, which gets the steps
+    void LetGo();  // leaves the parent, which gets the steps
 };

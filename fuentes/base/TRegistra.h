@@ -12,13 +12,13 @@
 class TRegistra {
 public:
     TRegistra(const TStringNomFitx& fichero, bool = false, bool = false, bool = false, bool = false)
-        : fichero_(fichero) {}
+        : file_(fichero) {}
     ~TRegistra();
     TRegistra(const TRegistra&) = delete;
     TRegistra& operator=(const TRegistra&) = delete;
 
-    void operator()(const char* t, bool con_hora = false) { Reg(t, con_hora); }
-    void Reg(const char* t, bool con_hora = false);  // con_hora: the local time in front
+    void operator()(const char* t, bool withTime = false) { Reg(t, withTime); }
+    void Reg(const char* t, bool withTime = false);  // withTime: the local time in front
     TRegistra& operator<<(const char* t) {
         Reg(t);
         return *this;
@@ -27,9 +27,9 @@ public:
 private:
     bool Abre();
 
-    TStringNomFitx fichero_;
-    std::FILE* abierto_ = nullptr;
-    long largo_ = 0;
+    TStringNomFitx file_;
+    std::FILE* open_ = nullptr;
+    long length_ = 0;
 };
 
 class TRegistraGPS : public TRegistra {
@@ -39,10 +39,10 @@ public:
     void ErrorComm(const char* mensaje, const char* detalle);
 
 private:
-    DString ultimo_;
-    int errores_ = 0;
+    DString last_;
+    int errors_ = 0;
 };
 
 extern TRegistraGPS RegistraGPS;  // the program's log, "varnogps.log"
 
-void RegistraComun(const char* t, bool con_hora = false);  // one line to it
+void RegistraComun(const char* t, bool withTime = false);  // one line to it

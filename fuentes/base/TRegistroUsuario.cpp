@@ -3,10 +3,10 @@
 const char* VERSION_PROGRAMA_PC = "7.5.2";
 
 namespace {
-constexpr int NUMERO_BUILD = 1;
-const TTemps FECHA_VERSION(2026, 12, 26, 0, 0, 0);
-constexpr const char* PLATAFORMA = "mac";  // the name under which the servers keep this program's files
-constexpr const char* PAQUETE = "invalid.varnogps.VarnoGPSPerdo";
+constexpr int kBuildNumber = 1;
+const TTemps kVersionDate(2026, 12, 26, 0, 0, 0);
+constexpr const char* kPlatform = "mac";  // the name under which the servers keep this program's files
+constexpr const char* kPackage = "invalid.varnogps.VarnoGPSPerdo";
 }  // namespace
 
 __attribute__((init_priority(200))) TRegistroUsuario Registro;
@@ -19,11 +19,11 @@ int Version_Programa_100() {
 }
 
 int Version_Programa_100_General() { return Version_Programa_100(); }
-int GetBuildNumber() { return NUMERO_BUILD; }
-void GetFechaVersion(TTemps& t) { t = FECHA_VERSION; }
+int GetBuildNumber() { return kBuildNumber; }
+void GetVersionDate(TTemps& t) { t = kVersionDate; }
 void GetSWVersion(DString& t, bool) { t = VERSION_PROGRAMA_PC; }
-const char* GetPlatformName() { return PLATAFORMA; }
-const char* GetBundleName() { return PAQUETE; }
+const char* GetPlatformName() { return kPlatform; }
+const char* GetBundleName() { return kPackage; }
 
 void TRegistroUsuario::GetStrVersion(DString& t) const { t << VERSION_PROGRAMA_PC; }
 bool EsModoProto() { return Registro.EsModoProto(); }

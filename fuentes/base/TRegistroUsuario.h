@@ -10,7 +10,7 @@ extern const char* VERSION_PROGRAMA_PC;  // "7.5.2"
 int Version_Programa_100();  // 752
 int Version_Programa_100_General();
 int GetBuildNumber();
-void GetFechaVersion(TTemps& t);  // the day of this version
+void GetVersionDate(TTemps& t);  // the day of this version
 void GetSWVersion(DString& t, bool larga = false);
 const char* GetPlatformName();  // the name that servers know this program's platform by
 const char* GetBundleName();
@@ -18,8 +18,8 @@ const char* GetBundleName();
 class TRegistroUsuario {
 public:
     // Prototype mode offers what is still being developed; the command line sets it once.
-    bool EsModoProto() const { return proto_; }
-    void SetModoProto(bool si) { proto_ = si; }
+    bool EsModoProto() const { return prototype_; }
+    void SetPrototypeMode(bool si) { prototype_ = si; }
 
     // The edition is chosen at the start, before menus and fields are made.
     enum class Edition { Perdo, Ulsen, Vuz };  // for the land, the air and the water
@@ -33,13 +33,13 @@ public:
 
     // In settings/
     void ReadEdition();  // from the setting "Edition"; an unknown name is Perdo
-    bool GetDatosLogin(DString& login, DString& maquina);  // the online account; false when none is stored
+    bool GetDatosLogin(DString& login, DString& machine);  // the online account; false when none is stored
     // title picture, its text colour, folder
     void GetDatosPrograma(DString& imagen, unsigned& color, DString& dir);
     void SetNomPrograma_IdiomaGPS_1();  // the program's name into the translations
 
 private:
-    bool proto_ = false;
+    bool prototype_ = false;
     Edition edition_ = Edition::Perdo;
 };
 

@@ -12,11 +12,11 @@
 // text. `<<` joins parts with one "/" between; a plain suffix goes on with
 // `nom.Texto() << ".x"`. Numbers are plain, and so is all that follows them in the chain.
 //
-// The program-wide folders are set once at start (`Set_Carpetas`).
+// The program-wide folders are set once at start (`SetFolders`).
 
 class TMonitorProc;
 
-enum FileCheckAction { FCA_Calcula, FCA_Anyade, FCA_Comprueba };
+enum FileCheckAction { FCA_Compute, FCA_Add, FCA_Check };
 
 class TStringNomFitx : public DString {
 public:
@@ -26,9 +26,9 @@ public:
     TStringNomFitx() = default;
     TStringNomFitx(const CDString& t) : DString(t) {}
 
-    bool operator==(const TStringNomFitx& n) const { return Igual(n.c_str()); }
-    bool operator==(const CDString& n) const { return Igual(n.c_str()); }
-    bool operator==(const char* n) const { return Igual(n); }
+    bool operator==(const TStringNomFitx& n) const { return Equals(n.c_str()); }
+    bool operator==(const CDString& n) const { return Equals(n.c_str()); }
+    bool operator==(const char* n) const { return Equals(n); }
 
     TStringNomFitx& operator<<(char c);  // a "/" is never doubled
     TStringNomFitx& operator<<(const char* t);
@@ -37,12 +37,12 @@ public:
 
     // The folders without or with a final "/"; an empty one is not set. `programa` holds
     // the program's file, `datos` the read-only resources.
-    static void Set_Carpetas(const char* programa, const char* datos, const char* appdata, const char* docs,
-                             const char* cache, const char* temp);
+    static void SetFolders(const char* programa, const char* datos, const char* appdata, const char* docs,
+                           const char* cache, const char* temp);
     static DString Ret_Path_Exe();  // the data folder
     static DString Ret_Path_AppData();
     static DString Ret_Path_AppMain();  // the program's folder
-    static DString Ret_Path_Cache();
+    static DString GetCachePath();
     static bool GetMyDocsPath(DString& carpeta, DString& nombre);
 
     // Parts of the name
@@ -105,20 +105,20 @@ public:
     void Set_Path_Volume(const char* volumen);  // a relative former name is kept below the volume's root
 
     // The file itself
-    bool Verifica_Existencia_Carpeta(bool solo_carpeta = false) const;  // true: asks for the folder part only
+    bool Verifica_Existencia_Carpeta(bool onlyFolder = false) const;  // true: asks for the folder part only
     void Quita_Solo_Lectura() const;
     bool Es_CDROM() const { return false; }
     // Checksum of the bytes from `desde` to `hasta` (negative: the end), computed, appended to
     // the file, or checked against its last bytes. False: no such file, too short, or no match.
-    bool FileCrc32(unsigned& crc, FileCheckAction accion = FCA_Calcula, TMonitorProc* m = nullptr,
+    bool FileCrc32(unsigned& crc, FileCheckAction accion = FCA_Compute, TMonitorProc* m = nullptr,
                    long long desde = 0,
                    long long hasta = -1) const;  // in files/
-    bool FileMd5(DString& md5, const char* prefijo = "", FileCheckAction accion = FCA_Calcula,
+    bool FileMd5(DString& md5, const char* prefijo = "", FileCheckAction accion = FCA_Compute,
                  long long desde = 0,
                  long long hasta = -1) const;  // in files/
 
 private:
-    bool Igual(const char* n) const;
+    bool Equals(const char* n) const;
 };
 
 // A file that lives as long as its name, unless `borrar` is cleared.

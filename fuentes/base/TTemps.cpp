@@ -8,18 +8,18 @@
 
 namespace {
 
-constexpr double SEGS_DIA = 86400;
-constexpr double SEGS_SIN_FECHA = 268435455;  // between an empty time and a real one
-constexpr double DIAS_PASCAL_1970 = 25569;    // from 30 December 1899 to 1 January 1970
+constexpr double kSecondsPerDay = 86400;
+constexpr double kSecondsWithoutDate = 268435455;  // between an empty time and a real one
+constexpr double kPascalDays1970 = 25569;          // from 30 December 1899 to 1 January 1970
 
 // Days from 1 January 1970. Months and days may lie beyond their range.
-int Dias_1970(int anyo, int mes, int dia) {
+int DaysSince1970(int fullYear, int month, int day) {
     using namespace std::chrono;
-    const auto primero = year{anyo} / January / 1 + months{mes - 1};
-    return sys_days{primero}.time_since_epoch().count() + dia - 1;
+    const auto primero = year{fullYear} / January / 1 + months{month - 1};
+    return sys_days{primero}.time_since_epoch().count() + day - 1;
 }
 
-double Ahora_1970() {
+double NowSince1970() {
     timespec t;
     clock_gettime(CLOCK_REALTIME, &t);
     return t.tv_sec + t.tv_nsec * 1e-9;
@@ -31,7 +31,7 @@ double Reloj() {
     return t.tv_sec + t.tv_nsec * 1e-9;
 }
 
-double Desfase_Local() {
+double LocalOffset() {
     tzset();  // else the zone stays the one that the program started with
     const time_t t = time(nullptr);
     tm local;
@@ -41,19 +41,19 @@ double Desfase_Local() {
 }  // namespace
 
 // Elements compute local times while the program's other globals are built.
-__attribute__((init_priority(200))) TDifTemps hora_local_global = Desfase_Local();
+__attribute__((init_priority(200))) TDifTemps hora_local_global = LocalOffset();
 
-void Calcula_Hora_Local() { hora_local_global = Desfase_Local(); }
+void Calcula_Hora_Local() { hora_local_global = LocalOffset(); }
 void Get_HoraLocal_Data(TDifTemps& dif, bool&) { dif = hora_local_global; }
 void Set_HoraLocal_Dif(const TDifTemps&) {}
 void Set_HoraLocal_Verano() {}
 
 TTemps64_UTC::TTemps64_UTC(const TTemps& utc) : segs(utc.Segs1970()) {}
-void TTemps64_UTC::Set_Ahora() { segs = Ahora_1970(); }
+void TTemps64_UTC::Set_Ahora() { segs = NowSince1970(); }
 
-TTemps::TTemps(int anyo, int mes, int dia, int h, int m, float s)
-    : Dia(dia), Mes(mes), Anyo(anyo), Hora(h), Minuto(m), Segundo(s) {
-    if (anyo >= 0 && anyo < 100 && (anyo || mes || dia)) Anyo += anyo >= 50 ? 1900 : 2000;
+TTemps::TTemps(int fullYear, int month, int day, int h, int m, float s)
+    : Dia(day), Mes(month), Anyo(fullYear), Hora(h), Minuto(m), Segundo(s) {
+    if (fullYear >= 0 && fullYear < 100 && (fullYear || month || day)) Anyo += fullYear >= 50 ? 1900 : 2000;
 }
 
 TTemps::TTemps(double segs1970) { SetSegs1970(segs1970); }
@@ -83,40 +83,40 @@ bool TTemps::Es_Valido() const {
 
 double TTemps::Segs1970() const {
     if (Es_NULL()) return 0;
-    return Dias_1970(Anyo, Mes, Dia) * SEGS_DIA + Hora * 3600.0 + Minuto * 60.0 + Segundo;
+    return DaysSince1970(Anyo, Mes, Dia) * kSecondsPerDay + Hora * 3600.0 + Minuto * 60.0 + Segundo;
 }
 
 double TTemps::SegsTot() const { return Segs1970(); }
 
 void TTemps::SetSegs1970(double segs) {
-    constexpr double limite = 20000 * 366 * SEGS_DIA;
-    if (!(std::abs(segs) < limite)) {
+    constexpr double kLimit = 20000 * 366 * kSecondsPerDay;
+    if (!(std::abs(segs) < kLimit)) {
         *this = TTemps();
         return;
     }
     using namespace std::chrono;
-    const double enteros = std::floor(segs);
-    const double dias = std::floor(enteros / SEGS_DIA);
-    const int resto = static_cast<int>(enteros - dias * SEGS_DIA);
+    const double wholeSeconds = std::floor(segs);
+    const double dias = std::floor(wholeSeconds / kSecondsPerDay);
+    const int rest = static_cast<int>(wholeSeconds - dias * kSecondsPerDay);
     const year_month_day fecha{sys_days{days{static_cast<int>(dias)}}};
     Dia = static_cast<int>(static_cast<unsigned>(fecha.day()));
     Mes = static_cast<int>(static_cast<unsigned>(fecha.month()));
     Anyo = static_cast<int>(fecha.year());
-    Hora = resto / 3600;
-    Minuto = resto / 60 % 60;
-    Segundo = static_cast<float>(resto % 60 + (segs - enteros));
+    Hora = rest / 3600;
+    Minuto = rest / 60 % 60;
+    Segundo = static_cast<float>(rest % 60 + (segs - wholeSeconds));
     if (Segundo >= 60) Segundo = std::nextafter(60.0f, 0.0f);  // 59.9999999 as a float
 }
 
 bool TTemps::Get_Temps_Pascal(double& dias) const {
     if (Es_NULL()) return false;
-    dias = Segs1970() / SEGS_DIA + DIAS_PASCAL_1970;
+    dias = Segs1970() / kSecondsPerDay + kPascalDays1970;
     return true;
 }
 
 void TTemps::Set_Temps_Pascal(double dias) {
     // Such a number holds a time to some microseconds: 08:05:09 must not come back as 08:05:08.9999994.
-    SetSegs1970(std::round((dias - DIAS_PASCAL_1970) * SEGS_DIA * 1e4) / 1e4);
+    SetSegs1970(std::round((dias - kPascalDays1970) * kSecondsPerDay * 1e4) / 1e4);
 }
 
 void TTemps::Set_Ahora() {
@@ -144,53 +144,53 @@ void TTemps::Normalizate() {
 }
 
 int TTemps::Dia_Semana() const {
-    const int dias = Dias_1970(Anyo, Mes, Dia);  // day 0 was a Thursday
+    const int dias = DaysSince1970(Anyo, Mes, Dia);  // day 0 was a Thursday
     return ((dias + 3) % 7 + 7) % 7 + 1;
 }
 
-int TTemps::Dias_del_Mes(int mes, int anyo) {
-    static constexpr int dias[] = {31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31};
-    if (mes < 1 || mes > 12) return -1;
-    return mes == 2 && anyo % 4 == 0 ? 29 : dias[mes - 1];
+int TTemps::Dias_del_Mes(int month, int fullYear) {
+    static constexpr int kDays[] = {31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31};
+    if (month < 1 || month > 12) return -1;
+    return month == 2 && fullYear % 4 == 0 ? 29 : kDays[month - 1];
 }
 
 void TTemps::SetInicioIntervalo(EIntervalosTemps i) {
-    const int pasados = i == IT_Semana ? Dia_Semana() - 1 : 0;
-    if (i == IT_Anyo) Mes = 1;
-    if (i == IT_Anyo || i == IT_Mes) Dia = 1;
+    const int passedDays = i == IT_Week ? Dia_Semana() - 1 : 0;
+    if (i == IT_Year) Mes = 1;
+    if (i == IT_Year || i == IT_Month) Dia = 1;
     Set_Hora(TTemps());
-    if (pasados) *this -= pasados * SEGS_DIA;
+    if (passedDays) *this -= passedDays * kSecondsPerDay;
 }
 
 void TTemps::IncreIntervalo(EIntervalosTemps i) {
     switch (i) {
-        case IT_Dia:
-            *this += SEGS_DIA;
+        case IT_Day:
+            *this += kSecondsPerDay;
             return;
-        case IT_Semana:
-            *this += 7 * SEGS_DIA;
+        case IT_Week:
+            *this += 7 * kSecondsPerDay;
             return;
-        case IT_Mes:
+        case IT_Month:
             if (++Mes > 12) {
                 Mes = 1;
                 ++Anyo;
             }
             break;
-        case IT_Anyo:
+        case IT_Year:
             ++Anyo;
             break;
     }
     Dia = std::min(Dia, Dias_del_Mes(Mes, Anyo));
 }
 
-TDifTemps Diferencia_Temps(const TTemps& a, const TTemps& b) {
+TDifTemps TimeDifference(const TTemps& a, const TTemps& b) {
     if (a.Es_NULL() && b.Es_NULL()) return 0;
-    if (a.Es_NULL()) return -SEGS_SIN_FECHA;
-    if (b.Es_NULL()) return SEGS_SIN_FECHA;
+    if (a.Es_NULL()) return -kSecondsWithoutDate;
+    if (b.Es_NULL()) return kSecondsWithoutDate;
     return a.Segs1970() - b.Segs1970();
 }
 
-void TTempsUTC::Set_Ahora() { SetSegs1970(Ahora_1970()); }
+void TTempsUTC::Set_Ahora() { SetSegs1970(NowSince1970()); }
 
 bool TTempsUTC::Set_Hora_PC() {
     if (!Es_Valido()) return false;
@@ -234,23 +234,23 @@ TIntervalTempsUTC& TIntervalTempsUTC::Normalizate() {
     return *this;
 }
 
-TCronometro::TCronometro(bool inicia, bool reinicia) : reinicia_(reinicia) {
+TCronometro::TCronometro(bool inicia, bool restart) : restart_(restart) {
     if (inicia) Start();
 }
 
 void TCronometro::Start() {
-    if (inicio_ < 0 || reinicia_) inicio_ = Reloj();
+    if (start_ < 0 || restart_) start_ = Reloj();
 }
 
 void TCronometro::Stop() {
     total_ = TiempoPasado();
-    inicio_ = -1;
+    start_ = -1;
 }
 
 void TCronometro::Reset() {
     total_ = 0;
-    inicio_ = -1;
+    start_ = -1;
 }
 
-double TCronometro::TiempoPasado() const { return total_ + (inicio_ < 0 ? 0 : Reloj() - inicio_); }
+double TCronometro::TiempoPasado() const { return total_ + (start_ < 0 ? 0 : Reloj() - start_); }
 float TCronometro::TiempoPasadoMs() const { return static_cast<float>(TiempoPasado() * 1000); }

@@ -15,7 +15,7 @@
 
 class TTemps;
 
-enum EIntervalosTemps { IT_Anyo, IT_Mes, IT_Semana, IT_Dia };  // a week begins on Monday
+enum EIntervalosTemps { IT_Year, IT_Month, IT_Week, IT_Day };  // a week begins on Monday
 
 // A span of time in seconds, negative ones included.
 struct TDifTemps {
@@ -63,7 +63,7 @@ public:
 
     TTemps() = default;
     // a year of 50..99 is 19yy, one below 50 is 20yy
-    TTemps(int anyo, int mes, int dia, int h, int m, float s);
+    TTemps(int year, int month, int day, int h, int m, float s);
     explicit TTemps(double segs1970);
     TTemps(const TTemps64_UTC& t);
 
@@ -86,10 +86,10 @@ public:
     void Set_Hora(const TTemps& hora);    // takes the time of day only
     void Normalizate();                   // carries what overflows into the next larger field
 
-    int Dia_Semana() const;                       // 1 Monday .. 7 Sunday
-    static int Dias_del_Mes(int mes, int anyo);   // -1 for a month that doesn't exist
-    void SetInicioIntervalo(EIntervalosTemps i);  // back to the start of the year, month, week or day
-    void IncreIntervalo(EIntervalosTemps i);      // one of them on
+    int Dia_Semana() const;                        // 1 Monday .. 7 Sunday
+    static int Dias_del_Mes(int month, int year);  // -1 for a month that doesn't exist
+    void SetInicioIntervalo(EIntervalosTemps i);   // back to the start of the year, month, week or day
+    void IncreIntervalo(EIntervalosTemps i);       // one of them on
 
     void A_str_Hora(DString& t, bool h, bool m, bool s, bool ms) const;  // chosen parts of 08:05:09.123
     void A_Str_aaaa_mm_dd(DString& t) const;                             // 2024-03-05
@@ -118,11 +118,11 @@ public:
 };
 
 // Seconds from b to a; two empty times are 0 apart, an empty and a real one 268435455.
-TDifTemps Diferencia_Temps(const TTemps& a, const TTemps& b);
+TDifTemps TimeDifference(const TTemps& a, const TTemps& b);
 
 template <std::derived_from<TTemps> T>
 TDifTemps operator-(const T& a, const TTemps& b) {
-    return Diferencia_Temps(a, b);
+    return TimeDifference(a, b);
 }
 template <std::derived_from<TTemps> T>
 T operator+(T t, const TDifTemps& d) {
@@ -160,9 +160,9 @@ struct TTempsLocal : TTemps {
     bool Es_Hoy() const;
 };
 
-void Get_HoraLocal_Data(TDifTemps& dif, bool& verano);  // `verano` is left as given
-void Set_HoraLocal_Dif(const TDifTemps& dif);           // no effect: the system decides
-void Set_HoraLocal_Verano();                            // no effect either
+void Get_HoraLocal_Data(TDifTemps& dif, bool& summerTime);  // `summerTime` is left as given
+void Set_HoraLocal_Dif(const TDifTemps& dif);               // no effect: the system decides
+void Set_HoraLocal_Verano();                                // no effect either
 
 void Pasa_a_Local(const TTemps& utc, TTemps& local, const TDifTemps& dif = hora_local_global);  // utc - dif
 void Pasa_a_UTC(const TTemps& local, TTemps& utc, const TDifTemps& dif = hora_local_global);    // local + dif
@@ -173,8 +173,8 @@ bool Lee_Temps_GPX(const char* t, TTemps& out);  // the "Z" may be missing; empt
 // The time zones that a user may choose from, west to east.
 struct TTimeZonesZKV {
     DString nombre;
-    double segs_este;  // local minus UTC
-    bool verano;       // has summer time
+    double secondsEast;  // local minus UTC
+    bool summerTime;     // has summer time
 };
 void Enum_TimeZone_Names(VectorS<TTimeZonesZKV>& zonas);
 
@@ -192,10 +192,10 @@ struct TIntervalTempsUTC {
 };
 
 // Counts the finished runs and the running one. `Start` while it runs begins the
-// running part again only when `reinicia` was given.
+// running part again only when `restart` was given.
 class TCronometro {
 public:
-    explicit TCronometro(bool inicia = false, bool reinicia = false);
+    explicit TCronometro(bool inicia = false, bool restart = false);
     void Start();
     void Stop();
     void Reset();
@@ -203,7 +203,7 @@ public:
     float TiempoPasadoMs() const;
 
 private:
-    double inicio_ = -1;  // seconds of the monotonic clock, -1 while stopped
+    double start_ = -1;  // seconds of the monotonic clock, -1 while stopped
     double total_ = 0;
-    bool reinicia_;
+    bool restart_;
 };

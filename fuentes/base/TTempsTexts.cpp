@@ -8,67 +8,67 @@
 
 namespace {
 
-constexpr const char* MESES[] = {"NUL", "JAN", "FEB", "MAR", "APR", "MAY", "JUN",
-                                 "JUL", "AUG", "SEP", "OCT", "NOV", "DEC"};
+constexpr const char* kMonths[] = {"NUL", "JAN", "FEB", "MAR", "APR", "MAY", "JUN",
+                                   "JUL", "AUG", "SEP", "OCT", "NOV", "DEC"};
 
-const char* Mes_Texto(int mes) { return MESES[mes >= 1 && mes <= 12 ? mes : 0]; }
-int Dos_Cifras(int anyo) { return std::abs(anyo % 100); }
-int Anyo_Entero(int anyo) { return anyo < 0 || anyo >= 100 ? anyo : anyo + (anyo <= 50 ? 2000 : 1900); }
+const char* MonthText(int month) { return kMonths[month >= 1 && month <= 12 ? month : 0]; }
+int TwoDigits(int year) { return std::abs(year % 100); }
+int WholeYear(int year) { return year < 0 || year >= 100 ? year : year + (year <= 50 ? 2000 : 1900); }
 
 // Chosen parts, joined by ":", the milliseconds after ".".
-void Escribe_Hora(DString& t, bool negativo, long long horas, int minutos, int segs, int milis, bool h,
-                  bool m, bool s, bool ms) {
+void WriteTime(DString& t, bool isNegative, long long horas, int minutos, int segs, int millis, bool h,
+               bool m, bool s, bool ms) {
     DString parte;
-    t = negativo ? "-" : "";
+    t = isNegative ? "-" : "";
     const char* sep = "";
-    const auto pon = [&](bool si, long long n) {
+    const auto put = [&](bool si, long long n) {
         if (!si) return;
         t << parte.Dsprintf("%s%02lld", sep, n);
         sep = ":";
     };
-    pon(h, horas);
-    pon(m, minutos);
-    pon(s, segs);
-    if (ms) t << parte.Dsprintf(".%03d", milis);
+    put(h, horas);
+    put(m, minutos);
+    put(s, segs);
+    if (ms) t << parte.Dsprintf(".%03d", millis);
 }
 
 // The numbers that a text is made of, each ended by one or more of the separators. -> how many were read
-int Lee_Numeros(const char* t, const char* seps, double* n, int max) {
+int ReadNumbers(const char* t, const char* seps, double* n, int max) {
     int leidos = 0;
     while (*t && leidos < max) {
         while (*t && std::strchr(seps, *t)) ++t;
         const std::size_t largo = std::strcspn(t, seps);
         const DString parte(t, static_cast<int>(largo));
-        const char* cifra = parte.c_str();
-        while (*cifra == ' ') ++cifra;
-        if (!Disdigit(*cifra)) break;
-        n[leidos++] = Datof(cifra);
+        const char* digit = parte.c_str();
+        while (*digit == ' ') ++digit;
+        if (!Disdigit(*digit)) break;
+        n[leidos++] = Datof(digit);
         t += largo;
     }
     return leidos;
 }
 
-bool Fecha_Posible(double anyo, double mes, double dia) {
-    return anyo <= 9999 && mes >= 1 && mes <= 12 && dia >= 1 && dia <= 31;
+bool IsPossibleDate(double year, double month, double day) {
+    return year <= 9999 && month >= 1 && month <= 12 && day >= 1 && day <= 31;
 }
 
 }  // namespace
 
 void TDifTemps::A_str_Hora(DString& t, bool h, bool m, bool s, bool ms) const {
-    const double limpio = std::isfinite(segs) ? std::min(std::abs(segs), 1e15) : 0;
-    const long long milis = std::llround(limpio * 1000);
-    const long long total = milis / 1000;
-    Escribe_Hora(t, segs < 0 && milis > 0, total / 3600, total / 60 % 60, total % 60, milis % 1000, h, m, s,
-                 ms);
+    const double clean = std::isfinite(segs) ? std::min(std::abs(segs), 1e15) : 0;
+    const long long millis = std::llround(clean * 1000);
+    const long long total = millis / 1000;
+    WriteTime(t, segs < 0 && millis > 0, total / 3600, total / 60 % 60, total % 60, millis % 1000, h, m, s,
+              ms);
 }
 
 void TDifTemps::A_str_Simple(DString& t) const {
     static constexpr struct {
         const char* nombre;
         double hasta;
-    } unidades[] = {{"s", 60}, {"min", 60}, {"h", 24}, {"d", HUGE_VAL}};
+    } kUnits[] = {{"s", 60}, {"min", 60}, {"h", 24}, {"d", HUGE_VAL}};
     double v = std::isfinite(segs) ? std::abs(segs) : 0;
-    const auto* u = unidades;
+    const auto* u = kUnits;
     for (; std::round(v * 10) >= u->hasta * 10; ++u) v /= u->hasta;
     DString numero;
     numero.Print_Float_NoZeros(std::round(v * 10) / 10);
@@ -79,38 +79,38 @@ void TDifTemps::A_str_Simple(DString& t) const {
 bool TDifTemps::Lee_Hora(const char* t) {
     if (!t) return false;
     while (*t == ' ' || *t == '\t') ++t;
-    const bool negativo = *t == '-';
+    const bool isNegative = *t == '-';
     if (*t == '-' || *t == '+') ++t;
     double n[3] = {};
-    const int leidos = Lee_Numeros(t, ":", n, 3);
+    const int leidos = ReadNumbers(t, ":", n, 3);
     if (leidos < 2 || n[1] >= 60 || n[2] >= 60) return false;
     segs = std::floor(n[0]) * 3600 + std::floor(n[1]) * 60 + n[2];
-    if (negativo) segs = -segs;
+    if (isNegative) segs = -segs;
     return true;
 }
 
 void TTemps::A_str_Hora(DString& t, bool h, bool m, bool s, bool ms) const {
     const int entero = static_cast<int>(Segundo);
-    const int milis =
+    const int millis =
         std::min(999, static_cast<int>(std::lround((Segundo - static_cast<float>(entero)) * 1000)));
-    Escribe_Hora(t, false, Hora, Minuto, entero, milis, h, m, s, ms);
+    WriteTime(t, false, Hora, Minuto, entero, millis, h, m, s, ms);
 }
 
 void TTemps::A_Str_aaaa_mm_dd(DString& t) const { t.Dsprintf("%d-%02d-%02d", Anyo, Mes, Dia); }
 void TTemps::A_Str_aaaammdd(DString& t) const { t.Dsprintf("%04d%02d%02d", Anyo, Mes, Dia); }
 void TTemps::A_str_dd_mm_aaaa(DString& t) const { t.Dsprintf("%02d-%02d-%d", Dia, Mes, Anyo); }
-void TTemps::A_Str_dd_mmm_aaaa(DString& t) const { t.Dsprintf("%02d-%s-%d", Dia, Mes_Texto(Mes), Anyo); }
+void TTemps::A_Str_dd_mmm_aaaa(DString& t) const { t.Dsprintf("%02d-%s-%d", Dia, MonthText(Mes), Anyo); }
 void TTemps::A_Str_dd_mmm_aa(DString& t) const {
-    t.Dsprintf("%02d-%s-%02d", Dia, Mes_Texto(Mes), Dos_Cifras(Anyo));
+    t.Dsprintf("%02d-%s-%02d", Dia, MonthText(Mes), TwoDigits(Anyo));
 }
 
 void TTemps::A_Str_dd_mm_aa(DString& t, const char* sep) const {
     if (!sep) sep = "";
-    t.Dsprintf("%02d%s%02d%s%02d", Dia, sep, Mes, sep, Dos_Cifras(Anyo));
+    t.Dsprintf("%02d%s%02d%s%02d", Dia, sep, Mes, sep, TwoDigits(Anyo));
 }
 
 void TTemps::A_str_mm_aa(DString& t, const char* sep) const {
-    t.Dsprintf("%02d%s%02d", Mes, sep ? sep : "", Dos_Cifras(Anyo));
+    t.Dsprintf("%02d%s%02d", Mes, sep ? sep : "", TwoDigits(Anyo));
 }
 
 void TTemps::A_str_aaaa_mm_dd_hora(DString& t, bool segs) const {
@@ -163,13 +163,13 @@ void TTemps::A_str_GPX(DString& t) const {
 
 bool TTemps::Lee_Hora(const char* t) {
     if (!t) return false;
-    const auto salta = [&t] {
+    const auto skip = [&t] {
         while (*t == ' ' || *t == '\t') ++t;
     };
-    salta();
-    const bool negativo = *t == '-';
-    if (negativo) ++t;
-    salta();
+    skip();
+    const bool isNegative = *t == '-';
+    if (isNegative) ++t;
+    skip();
     const char* min = std::strchr(t, ':');
     const char* seg = min ? std::strchr(min + 1, ':') : nullptr;
     if (!seg) return false;
@@ -177,7 +177,7 @@ bool TTemps::Lee_Hora(const char* t) {
         return DString(p, static_cast<int>(std::min<std::ptrdiff_t>(5, fin - p))).atoi();
     };
     Hora = entero(t, min);
-    if (negativo) Hora = -Hora;
+    if (isNegative) Hora = -Hora;
     Minuto = entero(min + 1, seg);
     Segundo = static_cast<float>(Datof(DString(seg + 1, 15)));
     return Hora < 24 && Minuto < 60 && Segundo < 60;
@@ -185,8 +185,8 @@ bool TTemps::Lee_Hora(const char* t) {
 
 bool TTemps::Lee_Fecha_aaaa_mm_dd(const char* t) {
     double n[3];
-    if (!t || Lee_Numeros(t, "-/.:", n, 3) < 3 || !Fecha_Posible(n[0], n[1], n[2])) return false;
-    Anyo = Anyo_Entero(static_cast<int>(n[0]));
+    if (!t || ReadNumbers(t, "-/.:", n, 3) < 3 || !IsPossibleDate(n[0], n[1], n[2])) return false;
+    Anyo = WholeYear(static_cast<int>(n[0]));
     Mes = static_cast<int>(n[1]);
     Dia = static_cast<int>(n[2]);
     return true;
@@ -195,43 +195,43 @@ bool TTemps::Lee_Fecha_aaaa_mm_dd(const char* t) {
 bool TTemps::Lee_Fecha_aaaa_mm_dd_hora(const char* t, const char* seps) {
     double n[6] = {};
     *this = TTemps();
-    if (!t || Lee_Numeros(t, seps, n, 6) < 3 || !Fecha_Posible(n[0], n[1], n[2])) return false;
+    if (!t || ReadNumbers(t, seps, n, 6) < 3 || !IsPossibleDate(n[0], n[1], n[2])) return false;
     if (n[3] >= 24 || n[4] >= 60 || n[5] > 60) return false;
-    *this = TTemps(Anyo_Entero(static_cast<int>(n[0])), static_cast<int>(n[1]), static_cast<int>(n[2]),
+    *this = TTemps(WholeYear(static_cast<int>(n[0])), static_cast<int>(n[1]), static_cast<int>(n[2]),
                    static_cast<int>(n[3]), static_cast<int>(n[4]), static_cast<float>(n[5]));
     return true;
 }
 
 bool TTemps::Lee_Fecha_mm_aa(const char* t) {
     double n[3];
-    if (!t || Lee_Numeros(t, "-/.", n, 3) < 3) return false;
+    if (!t || ReadNumbers(t, "-/.", n, 3) < 3) return false;
     if (n[1] > 12 && n[0] <= 12) std::swap(n[0], n[1]);
-    if (!Fecha_Posible(n[2], n[1], n[0])) return false;
+    if (!IsPossibleDate(n[2], n[1], n[0])) return false;
     Dia = static_cast<int>(n[0]);
     Mes = static_cast<int>(n[1]);
-    Anyo = Anyo_Entero(static_cast<int>(n[2]));
+    Anyo = WholeYear(static_cast<int>(n[2]));
     return true;
 }
 
 bool TTemps::Lee_Fecha_mmm_aa(const char* t) {
     if (!t || std::strlen(t) < 7) return false;
-    for (int mes = 0; mes <= 12; ++mes) {
-        if (Dstrncmpi(t + 3, MESES[mes], 3) != 0) continue;
+    for (int month = 0; month <= 12; ++month) {
+        if (Dstrncmpi(t + 3, kMonths[month], 3) != 0) continue;
         Dia = DString(t, 2).atoi();
-        Mes = mes;
+        Mes = month;
         Anyo = DString(t + 7).atoi();
-        if (Dia > 0 && Mes > 0) Anyo = Anyo_Entero(Anyo);
+        if (Dia > 0 && Mes > 0) Anyo = WholeYear(Anyo);
         return true;
     }
     return false;
 }
 
 bool TTemps::Lee_Fecha_mmm_Hora(const char* t) {
-    TTemps leido;
-    if (!leido.Lee_Fecha_mmm_aa(t)) return false;
+    TTemps readTime;
+    if (!readTime.Lee_Fecha_mmm_aa(t)) return false;
     const char* hora = std::strchr(t + 7, ' ');
-    if (!hora || !leido.Lee_Hora(hora)) return false;
-    *this = leido;
+    if (!hora || !readTime.Lee_Hora(hora)) return false;
+    *this = readTime;
     return true;
 }
 
@@ -240,7 +240,7 @@ bool TTemps::Lee_Fecha_X(const char* t) {
     while (*t == ' ' || *t == '\t') ++t;
     if (std::strlen(t) > 3 && std::isalpha(static_cast<unsigned char>(t[3]))) return Lee_Fecha_mmm_aa(t);
     double primero;
-    if (Lee_Numeros(t, "-/.:", &primero, 1) == 1 && primero > 31) return Lee_Fecha_aaaa_mm_dd(t);
+    if (ReadNumbers(t, "-/.:", &primero, 1) == 1 && primero > 31) return Lee_Fecha_aaaa_mm_dd(t);
     return Lee_Fecha_mm_aa(t);
 }
 
@@ -253,11 +253,11 @@ DString Set_Temps_GPX(const TTemps& t) {
 bool Lee_Temps_GPX(const char* t, TTemps& out) {
     // Some programs write local times with their distance from UTC: 10:00:00+02:00, +0200 or +02.
     const char* hora = t ? std::strchr(t, ':') : nullptr;
-    const char* signo = hora ? std::strpbrk(hora, "+-") : nullptr;
-    if (!out.Lee_Fecha_aaaa_mm_dd_hora(DString(t, signo ? static_cast<int>(signo - t) : -1), "TZ:- "))
+    const char* sign = hora ? std::strpbrk(hora, "+-") : nullptr;
+    if (!out.Lee_Fecha_aaaa_mm_dd_hora(DString(t, sign ? static_cast<int>(sign - t) : -1), "TZ:- "))
         return false;
-    DString zona(signo);
-    if (signo && zona.strchr(':') < 0) zona.Inserta(zona.strlen() > 3 ? ":" : ":00", 3);
+    DString zona(sign);
+    if (sign && zona.strchr(':') < 0) zona.Inserta(zona.strlen() > 3 ? ":" : ":00", 3);
     TDifTemps este;
     if (este.Lee_Hora(zona)) out -= este;
     return true;
@@ -266,9 +266,9 @@ bool Lee_Temps_GPX(const char* t, TTemps& out) {
 void Enum_TimeZone_Names(VectorS<TTimeZonesZKV>& zonas) {
     static constexpr struct {
         int minutos;
-        bool verano;
+        bool summerTime;
         const char* lugares;
-    } todas[] = {
+    } kAll[] = {
         {-720, false, "Baker Island"},
         {-660, false, "Samoa, Midway"},
         {-600, false, "Hawaii"},
@@ -306,12 +306,12 @@ void Enum_TimeZone_Names(VectorS<TTimeZonesZKV>& zonas) {
         {780, false, "Tonga"},
     };
     zonas.Vacia();
-    for (const auto& z : todas) {
+    for (const auto& z : kAll) {
         const int m = std::abs(z.minutos);
         TTimeZonesZKV zona;
         zona.nombre.Dsprintf("(UTC%c%02d:%02d) %s", z.minutos < 0 ? '-' : '+', m / 60, m % 60, z.lugares);
-        zona.segs_este = z.minutos * 60;
-        zona.verano = z.verano;
+        zona.secondsEast = z.minutos * 60;
+        zona.summerTime = z.summerTime;
         zonas.Anyade(zona);
     }
 }

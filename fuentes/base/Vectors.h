@@ -1,6 +1,6 @@
 // Precompiled: after a change of comments the compiler cache would defeat "#pragma once".
-#ifndef BASE_VECTORES_H
-#define BASE_VECTORES_H
+#ifndef BASE_VECTORS_H
+#define BASE_VECTORS_H
 #include <algorithm>
 #include <bit>
 #include <concepts>
@@ -40,23 +40,23 @@ inline void Verifica_Ptr(const void* p, int codigo = 16) {
     if (!p) Error_Vectores_DG_i(0, codigo);
 }
 
-// Sorts the slots from primero to ultimo, ascending, not stable. compara(a, b) answers negative, 0 or
+// Sorts the slots from primero to ultimo, ascending, not stable. compare(a, b) answers negative, 0 or
 // positive; an inconsistent answer spoils the order, never the memory.
-template <class T, class Compara>
-void Ordena_Objetos(T** tabla, int primero, int ultimo, const Compara& compara) {
+template <class T, class Compare>
+void SortObjects(T** tabla, int primero, int ultimo, const Compare& compare) {
     while (primero < ultimo) {
-        const T& pivote = *tabla[primero + (ultimo - primero) / 2];
+        const T& pivot = *tabla[primero + (ultimo - primero) / 2];
         int i = primero, j = ultimo;
         while (i <= j) {
-            while (i < ultimo && compara(*tabla[i], pivote) < 0) i++;
-            while (j > primero && compara(*tabla[j], pivote) > 0) j--;
+            while (i < ultimo && compare(*tabla[i], pivot) < 0) i++;
+            while (j > primero && compare(*tabla[j], pivot) > 0) j--;
             if (i <= j) std::swap(tabla[i++], tabla[j--]);
         }
         if (j - primero < ultimo - i) {
-            Ordena_Objetos(tabla, primero, j, compara);
+            SortObjects(tabla, primero, j, compare);
             primero = i;
         } else {
-            Ordena_Objetos(tabla, i, ultimo, compara);
+            SortObjects(tabla, i, ultimo, compare);
             ultimo = j;
         }
     }
@@ -64,39 +64,39 @@ void Ordena_Objetos(T** tabla, int primero, int ultimo, const Compara& compara) 
 
 // Walks over the objects of a list, passing over empty slots. The list may grow or shrink meanwhile.
 template <class Lista>
-class TIteradorVector {
+class VectorIterator {
 public:
-    explicit TIteradorVector(Lista* lista) : lista_(lista) { Busca_Objeto(); }
-    decltype(auto) operator*() const { return (*lista_)[i_]; }
-    TIteradorVector& operator++() {
+    explicit VectorIterator(Lista* lista) : list_(lista) { Busca_Objeto(); }
+    decltype(auto) operator*() const { return (*list_)[i_]; }
+    VectorIterator& operator++() {
         i_++;
         Busca_Objeto();
         return *this;
     }
-    bool operator==(std::default_sentinel_t) const { return !lista_->Existe(i_) && i_ >= lista_->Numero(); }
+    bool operator==(std::default_sentinel_t) const { return !list_->Existe(i_) && i_ >= list_->Numero(); }
 
 private:
     // Every step asks Existe first, so that the compiler makes one test of them all.
     void Busca_Objeto() {
-        if (lista_->Existe(i_)) [[likely]]
+        if (list_->Existe(i_)) [[likely]]
             return;
-        while (!lista_->Existe(i_) && i_ < lista_->Numero()) i_++;
+        while (!list_->Existe(i_) && i_ < list_->Numero()) i_++;
     }
-    Lista* lista_;
+    Lista* list_;
     int i_ = 0;
 };
 
 // Room taken with the first object, least number of slots to grow by, ownership.
-struct TAjustesVector {
-    TAjustesVector(int capacidad, int incremento, bool propietaria)
-        : capacidad(unsigned(std::max(capacidad, 0))),
-          incremento(unsigned(std::clamp(incremento, 0, 1 << 28))),
-          propietaria(propietaria) {}
-    unsigned capacidad;
-    unsigned incremento : 29;
-    unsigned propietaria : 1;
-    unsigned bloque : 1 = false;    // of a VectorQ: one block is wanted
-    unsigned separada : 1 = false;  // of a VectorQ: it holds separate objects now
+struct VectorSettings {
+    VectorSettings(int capacity, int increment, bool isOwner)
+        : capacity(unsigned(std::max(capacity, 0))),
+          increment(unsigned(std::clamp(increment, 0, 1 << 28))),
+          isOwner(isOwner) {}
+    unsigned capacity;
+    unsigned increment : 29;
+    unsigned isOwner : 1;
+    unsigned bloque : 1 = false;     // of a VectorQ: one block is wanted
+    unsigned separated : 1 = false;  // of a VectorQ: it holds separate objects now
 };
 
 template <class T>
@@ -107,8 +107,8 @@ template <class T>
 class VectorI {
 public:
     VectorI() : VectorI(10) {}
-    explicit VectorI(int capacidad, int incremento = 10, bool propietaria = true)
-        : ajustes_(capacidad, incremento, propietaria) {}
+    explicit VectorI(int capacity, int increment = 10, bool isOwner = true)
+        : settings_(capacity, increment, isOwner) {}
     VectorI(VectorI&& otra) noexcept : VectorI() { Swap(otra); }
     VectorI& operator=(VectorI&& otra) noexcept {
         if (this != &otra) {
@@ -119,37 +119,37 @@ public:
     }
     ~VectorI() { Vacia(); }
 
-    int Numero() const { return int(tabla_.size()); }  // inner empty slots included
-    bool Existe(int i) const { return std::size_t(i) < tabla_.size() && tabla_[std::size_t(i)]; }
+    int Numero() const { return int(table_.size()); }  // inner empty slots included
+    bool Existe(int i) const { return std::size_t(i) < table_.size() && table_[std::size_t(i)]; }
     T& operator_clave(int i) { return Objeto(i, 7); }
     const T& operator_claveC(int i) const { return Objeto(i, 9); }
     T& operator[](int i) { return Objeto(i, 7); }
     const T& operator[](int i) const { return Objeto(i, 9); }
-    auto begin() { return TIteradorVector<VectorI>(this); }
-    auto begin() const { return TIteradorVector<const VectorI>(this); }
+    auto begin() { return VectorIterator<VectorI>(this); }
+    auto begin() const { return VectorIterator<const VectorI>(this); }
     std::default_sentinel_t end() const { return {}; }
 
     void Num_Maximo(int n) {  // reserves; the count stays
-        if (n > 0) Reserva(std::size_t(n));
+        if (n > 0) Reserve(std::size_t(n));
     }
-    void Vacia() { Vacia(ajustes_.propietaria); }
+    void Vacia() { Vacia(settings_.isOwner); }
     void Vacia(bool borrar) {  // false: the objects live on and are the caller's
-        const auto vieja = std::exchange(tabla_, {});
+        const auto old = std::exchange(table_, {});
         if (borrar)
-            for (T* o : vieja) delete o;
+            for (T* o : old) delete o;
     }
 
     // Elimina: closes the gap. Both do nothing past the end.
-    void Elimina(int i) { Borra(Eliminado_Objeto(i)); }
+    void Elimina(int i) { DeleteObject(Eliminado_Objeto(i)); }
     void EliminaUltim() { Elimina(Numero() - 1); }
     // These leave the slot empty; empty slots at the end leave the count.
-    void Elimina_sinDesp(int i) { Borra(Suelta(i)); }
-    void Elimina_sinDesp_sinDelete(int i) { Suelta(i); }
+    void Elimina_sinDesp(int i) { DeleteObject(LetGo(i)); }
+    void Elimina_sinDesp_sinDelete(int i) { LetGo(i); }
     // Takes the object out for the caller to keep, and closes the gap; null when there is none.
     T* Eliminado_Objeto(int i) {
         if (!Dentro(i)) return nullptr;
-        T* o = tabla_[std::size_t(i)];
-        tabla_.erase(tabla_.begin() + i);
+        T* o = table_[std::size_t(i)];
+        table_.erase(table_.begin() + i);
         return o;
     }
     // The first slot that holds this very object; false when absent.
@@ -166,119 +166,119 @@ public:
 
     // Drops the empty slots and the spare room. Without forzar the room stays when there is none to spare.
     void Compacta(bool forzar = true) {
-        std::erase(tabla_, nullptr);
-        if (forzar || tabla_.size() < tabla_.capacity()) tabla_.shrink_to_fit();
+        std::erase(table_, nullptr);
+        if (forzar || table_.size() < table_.capacity()) table_.shrink_to_fit();
     }
     void Desplaza(int de, int a) {  // moves one, shifting those between
-        Comprueba(de);
-        Comprueba(a);
-        const auto t = tabla_.begin();
+        CheckIndex(de);
+        CheckIndex(a);
+        const auto t = table_.begin();
         if (de < a)
             std::rotate(t + de, t + de + 1, t + a + 1);
         else
             std::rotate(t + a, t + de, t + de + 1);
     }
-    void Invierte() { std::reverse(tabla_.begin(), tabla_.end()); }
+    void Invierte() { std::reverse(table_.begin(), table_.end()); }
     void Swap(int i, int j) {
-        Comprueba(i);
-        Comprueba(j);
-        std::swap(tabla_[std::size_t(i)], tabla_[std::size_t(j)]);
+        CheckIndex(i);
+        CheckIndex(j);
+        std::swap(table_[std::size_t(i)], table_[std::size_t(j)]);
     }
     void Swap(VectorI& otra) noexcept {  // contents and settings
-        std::swap(tabla_, otra.tabla_);
-        std::swap(ajustes_, otra.ajustes_);
+        std::swap(table_, otra.table_);
+        std::swap(settings_, otra.settings_);
     }
 
     int Busca_Numero(const T* o) const {
-        const auto sitio = o ? std::find(tabla_.begin(), tabla_.end(), o) : tabla_.end();
-        return sitio == tabla_.end() ? -1 : int(sitio - tabla_.begin());
+        const auto place = o ? std::find(table_.begin(), table_.end(), o) : table_.end();
+        return place == table_.end() ? -1 : int(place - table_.begin());
     }
     void QuickSortF(int primero, int ultimo, int (*cmp)(const T&, const T&, void*), void* datos = nullptr) {
         Ordena(primero, ultimo, [=](const T& a, const T& b) { return cmp(a, b, datos); });
     }
 
 protected:
-    template <class Compara>
-    void Ordena(int primero, int ultimo, const Compara& compara) {
+    template <class Compare>
+    void Ordena(int primero, int ultimo, const Compare& compare) {
         if (primero >= ultimo) return;
         for (int i = primero; i <= ultimo; i++) Objeto(i, 7);
-        Ordena_Objetos(tabla_.data(), primero, ultimo, compara);
+        SortObjects(table_.data(), primero, ultimo, compare);
     }
 
     // Stores at pos: an empty slot is filled, an occupied one and those after it move up, past the end
     // the slots between stay empty. codigo is thrown below -1.
-    int Pon(T* o, int pos, int codigo) {
+    int Set(T* o, int pos, int codigo) {
         const int n = Numero();
         if (pos != -1 && pos != n) return Inserta(o, pos, codigo);
-        Haz_Sitio(std::size_t(n) + 1);
-        tabla_.push_back(o);
+        MakeRoom(std::size_t(n) + 1);
+        table_.push_back(o);
         return n;
     }
 
-    void Copia(const VectorI& otra) {  // into an empty list
-        Reserva(otra.tabla_.size());
-        for (const T* o : otra.tabla_) tabla_.push_back(o ? new T(*o) : nullptr);
+    void CopyFrom(const VectorI& otra) {  // into an empty list
+        Reserve(otra.table_.size());
+        for (const T* o : otra.table_) table_.push_back(o ? new T(*o) : nullptr);
     }
 
 private:
     friend VectorQ<T>;
 
-    bool Dentro(int i) const { return std::size_t(i) < tabla_.size(); }
-    void Comprueba(int i) const {
+    bool Dentro(int i) const { return std::size_t(i) < table_.size(); }
+    void CheckIndex(int i) const {
         if (!Dentro(i)) Error_Vectores_DG_i(1, 7);
     }
     T& Objeto(int i, int codigo) const {
         if (!Dentro(i)) [[unlikely]]
             Error_Vectores_DG_i(1, codigo);
-        T* o = tabla_[std::size_t(i)];
+        T* o = table_[std::size_t(i)];
         if (!o) [[unlikely]]
             Error_Vectores_DG_i(1, codigo + 1);
         return *o;
     }
-    T* Suelta(int i) {
+    T* LetGo(int i) {
         if (!Dentro(i)) return nullptr;
-        T* o = std::exchange(tabla_[std::size_t(i)], nullptr);
-        while (!tabla_.empty() && !tabla_.back()) tabla_.pop_back();
+        T* o = std::exchange(table_[std::size_t(i)], nullptr);
+        while (!table_.empty() && !table_.back()) table_.pop_back();
         return o;
     }
-    void Borra(T* o) {
-        if (ajustes_.propietaria) delete o;
+    void DeleteObject(T* o) {
+        if (settings_.isOwner) delete o;
     }
     int Inserta(T* o, int pos, int codigo) {
         const int n = Numero();
         if (pos < 0) Error_Vectores_DG_i(1, codigo);
         if (pos > n) {
-            Haz_Sitio(std::size_t(pos) + 1);
-            tabla_.resize(std::size_t(pos));
-            tabla_.push_back(o);
-        } else if (!tabla_[std::size_t(pos)]) {
-            tabla_[std::size_t(pos)] = o;
+            MakeRoom(std::size_t(pos) + 1);
+            table_.resize(std::size_t(pos));
+            table_.push_back(o);
+        } else if (!table_[std::size_t(pos)]) {
+            table_[std::size_t(pos)] = o;
         } else {
-            Haz_Sitio(std::size_t(n) + 1);
-            tabla_.insert(tabla_.begin() + pos, o);
+            MakeRoom(std::size_t(n) + 1);
+            table_.insert(table_.begin() + pos, o);
         }
         return pos;
     }
-    void Haz_Sitio(std::size_t n) {
-        if (n > tabla_.capacity()) [[unlikely]]
-            Crece(n);
+    void MakeRoom(std::size_t n) {
+        if (n > table_.capacity()) [[unlikely]]
+            GrowRoom(n);
     }
-    [[gnu::noinline]] void Crece(std::size_t n) {
-        const std::size_t hay = tabla_.capacity();
-        if (hay == 0 && n <= ajustes_.capacidad) return Reserva(ajustes_.capacidad);
-        if (!ajustes_.incremento) Error_Vectores_DG_i(1, 6);
-        Reserva(std::bit_ceil(std::max(n, hay + ajustes_.incremento)));  // at least doubles in the long run
+    [[gnu::noinline]] void GrowRoom(std::size_t n) {
+        const std::size_t hay = table_.capacity();
+        if (hay == 0 && n <= settings_.capacity) return Reserve(settings_.capacity);
+        if (!settings_.increment) Error_Vectores_DG_i(1, 6);
+        Reserve(std::bit_ceil(std::max(n, hay + settings_.increment)));  // at least doubles in the long run
     }
-    void Reserva(std::size_t n) {
+    void Reserve(std::size_t n) {
         try {
-            tabla_.reserve(n);
+            table_.reserve(n);
         } catch (const std::exception&) {
             Error_Vectores_DG_i(1, 11);
         }
     }
 
-    std::vector<T*> tabla_;
-    TAjustesVector ajustes_;
+    std::vector<T*> table_;
+    VectorSettings settings_;
 };
 
 // The caller's own heap objects. Anyade answers the index.
@@ -289,7 +289,7 @@ public:
 
     int Anyade(T* o, int pos = -1) {
         Verifica_Ptr(o);
-        return this->Pon(o, pos, 14);
+        return this->Set(o, pos, 14);
     }
     int Anyade(T& o, int pos = -1) { return Anyade(&o, pos); }
 };
@@ -299,8 +299,8 @@ template <class T>
 class VectorS : public VectorI<T> {
 public:
     VectorS() = default;
-    explicit VectorS(int capacidad, int incremento = 10, bool = true) : VectorI<T>(capacidad, incremento) {}
-    VectorS(const VectorS& otra) : VectorS() { this->Copia(otra); }
+    explicit VectorS(int capacity, int increment = 10, bool = true) : VectorI<T>(capacity, increment) {}
+    VectorS(const VectorS& otra) : VectorS() { this->CopyFrom(otra); }
     VectorS(VectorS&&) noexcept = default;
     VectorS& operator=(const VectorS& otra) {
         VectorS copia(otra);
@@ -321,7 +321,7 @@ public:
 
 private:
     int Guarda(std::unique_ptr<T> o, int pos, int codigo) {
-        pos = this->Pon(o.get(), pos, codigo);
+        pos = this->Set(o.get(), pos, codigo);
         o.release();
         return pos;
     }
@@ -377,22 +377,22 @@ public:
     using VectorS<T>::VectorS;
 
     int Anyade(const T& v, int = -1) {
-        const int i = Primero_No_Menor(v);
-        if (std::is_arithmetic_v<T> && Es_Igual(i, v)) return i;
+        const int i = FirstNotLess(v);
+        if (std::is_arithmetic_v<T> && IsEqualAt(i, v)) return i;
         return VectorS<T>::Anyade(v, i);
     }
     int Busca_o_Anyade(const T& v) {
-        const int i = Primero_No_Menor(v);
-        return Es_Igual(i, v) ? i : VectorS<T>::Anyade(v, i);
+        const int i = FirstNotLess(v);
+        return IsEqualAt(i, v) ? i : VectorS<T>::Anyade(v, i);
     }
     int Busca(const T& v) const {
-        const int i = Primero_No_Menor(v);
-        return Es_Igual(i, v) ? i : -1;
+        const int i = FirstNotLess(v);
+        return IsEqualAt(i, v) ? i : -1;
     }
     int Busca_Numero(const T& v) const { return Busca(v); }
 
 private:
-    int Primero_No_Menor(const T& v) const {
+    int FirstNotLess(const T& v) const {
         int lo = 0, hi = this->Numero();
         while (lo < hi) {
             const int mitad = lo + (hi - lo) / 2;
@@ -403,7 +403,7 @@ private:
         }
         return lo;
     }
-    bool Es_Igual(int i, const T& v) const { return i < this->Numero() && !(v < (*this)[i]); }
+    bool IsEqualAt(int i, const T& v) const { return i < this->Numero() && !(v < (*this)[i]); }
 };
 
 // An array of fixed size. Crea drops the old contents.
@@ -411,19 +411,19 @@ template <class T>
 class VectorF {
 public:
     VectorF(int n = 0) { Crea(n); }
-    void Crea(int n) { datos_ = std::vector<T>(std::size_t(std::max(n, 0))); }
-    int Numero() const { return int(datos_.size()); }
+    void Crea(int n) { data_ = std::vector<T>(std::size_t(std::max(n, 0))); }
+    int Numero() const { return int(data_.size()); }
     T& operator[](long i) {
-        if (std::size_t(i) >= datos_.size()) Error_Vectores_DG_i(3, 7);
-        return datos_[std::size_t(i)];
+        if (std::size_t(i) >= data_.size()) Error_Vectores_DG_i(3, 7);
+        return data_[std::size_t(i)];
     }
     const T& operator[](long i) const {
-        if (std::size_t(i) >= datos_.size()) Error_Vectores_DG_i(3, 9);
-        return datos_[std::size_t(i)];
+        if (std::size_t(i) >= data_.size()) Error_Vectores_DG_i(3, 9);
+        return data_[std::size_t(i)];
     }
 
 private:
-    std::vector<T> datos_;
+    std::vector<T> data_;
 };
 
 // A stack. Desempila and Tope of an empty one throw code 7.
@@ -433,9 +433,9 @@ public:
     using VectorS<T>::VectorS;
 
     void Empila(const T& v) { this->Anyade(v, -1); }
-    T& Tope() { return (*this)[this->Numero() - 1]; }
+    T& Top() { return (*this)[this->Numero() - 1]; }
     T Desempila() {
-        T v = std::move(Tope());
+        T v = std::move(Top());
         this->EliminaUltim();
         return v;
     }
@@ -452,24 +452,24 @@ template <class T>
 class VectorQ {
 public:
     VectorQ() : VectorQ(10) {}
-    explicit VectorQ(int capacidad, int incremento = 10, bool propietaria = true, bool bloque = false)
-        : sueltos_(capacidad, incremento, propietaria) {
+    explicit VectorQ(int capacity, int increment = 10, bool isOwner = true, bool bloque = false)
+        : looseObjects_(capacity, increment, isOwner) {
         Ajustes().bloque = bloque;
     }
     VectorQ(const VectorQ& otra) {
-        Ajustes() = otra.sueltos_.ajustes_;
-        Ajustes().propietaria = true;
-        if (Separada()) {
-            sueltos_.Reserva(otra.Sitio_Debido());
-            sueltos_.Copia(otra.sueltos_);
+        Ajustes() = otra.looseObjects_.settings_;
+        Ajustes().isOwner = true;
+        if (IsSeparated()) {
+            looseObjects_.Reserve(otra.RoomDue());
+            looseObjects_.CopyFrom(otra.looseObjects_);
         } else {
-            bloque_.reserve(otra.Sitio_Debido());
-            for (const T& o : otra.bloque_) bloque_.push_back(o);
+            block_.reserve(otra.RoomDue());
+            for (const T& o : otra.block_) block_.push_back(o);
         }
     }
     VectorQ(VectorQ&& otra) noexcept {  // which is left empty, with its settings
         Ajustes() = otra.Ajustes();
-        Ajustes().separada = false;
+        Ajustes().separated = false;
         Swap(otra);
     }
     VectorQ& operator=(VectorQ otra) noexcept {
@@ -477,52 +477,52 @@ public:
         return *this;
     }
 
-    int Numero() const { return int(bloque_.size()) + sueltos_.Numero(); }
+    int Numero() const { return int(block_.size()) + looseObjects_.Numero(); }
     bool Existe(int i) const {
-        if (En_Bloque(i)) [[likely]]
+        if (IsInBlock(i)) [[likely]]
             return true;
-        return sueltos_.Existe(i);
+        return looseObjects_.Existe(i);
     }
     T& operator_clave(int i) { return const_cast<T&>(Objeto(i, 7)); }
     const T& operator_claveC(int i) const { return Objeto(i, 9); }
     T& operator[](int i) { return const_cast<T&>(Objeto(i, 7)); }
     const T& operator[](int i) const { return Objeto(i, 9); }
-    auto begin() { return TIteradorVector<VectorQ>(this); }
-    auto begin() const { return TIteradorVector<const VectorQ>(this); }
+    auto begin() { return VectorIterator<VectorQ>(this); }
+    auto begin() const { return VectorIterator<const VectorQ>(this); }
     std::default_sentinel_t end() const { return {}; }
     // The elements for a hot loop; empty while they are separate objects.
-    std::span<T> Bloque() { return bloque_; }
-    std::span<const T> Bloque() const { return bloque_; }
+    std::span<T> Block() { return block_; }
+    std::span<const T> Block() const { return block_; }
 
     // Reserves. bloque: in one block, unless it would be too large or the list has empty slots.
     void Num_Maximo(int n, bool bloque = false) {
         if (n <= 0) return;
         if (bloque) {
             Ajustes().bloque = true;
-            if (Separada() && !Hay_Huecos()) Compacta(true);
+            if (IsSeparated() && !HasGaps()) Compacta(true);
         }
-        if (Separada() || !Ajustes().bloque || !Cabe(std::size_t(n)))
-            Separa().Num_Maximo(n);
+        if (IsSeparated() || !Ajustes().bloque || !Fits(std::size_t(n)))
+            Separate().Num_Maximo(n);
         else
-            Reserva(std::size_t(n));
+            Reserve(std::size_t(n));
     }
 
-    T& Anyade() {                                             // a new default element at the end
-        if (bloque_.size() != bloque_.capacity()) [[likely]]  // only a block has room of its own
-            return bloque_.emplace_back();
-        return Anyade_Creciendo();
+    T& Anyade() {                                           // a new default element at the end
+        if (block_.size() != block_.capacity()) [[likely]]  // only a block has room of its own
+            return block_.emplace_back();
+        return AddGrowing();
     }
     int Anyade(T* o, int pos = -1) {  // a heap object, as in VectorP: none of a block
         Verifica_Ptr(o);
-        return Separa().Anyade(o, pos);
+        return Separate().Anyade(o, pos);
     }
     int Anyade(T& o, int pos = -1) { return Anyade(&o, pos); }
 
-    void Vacia() { Vacia(Ajustes().propietaria); }
+    void Vacia() { Vacia(Ajustes().isOwner); }
     void Vacia(bool borrar) {  // false: separate objects live on and are the caller's
-        Ajustes().separada = false;
-        sueltos_.Vacia(borrar);
-        std::vector<T>().swap(bloque_);
+        Ajustes().separated = false;
+        looseObjects_.Vacia(borrar);
+        std::vector<T>().swap(block_);
     }
     void Elimina(int i) { EliminaEx(i); }
     void EliminaUltim() { EliminaEx(Numero() - 1); }
@@ -533,156 +533,156 @@ public:
     }
     // desplaza false: leaves an empty slot. borra false: a separate object lives on and is the caller's;
     // call Expande before taking its address, for an element of a block always ends here.
-    void EliminaEx(int i, bool desplaza = true, bool borra = true) {
-        if (!Existe(i) && !(desplaza && Separada())) return;
-        const bool del_bloque = !Separada();
-        if (del_bloque && i == Numero() - 1) return bloque_.pop_back();
-        VectorP<T>& lista = Separa();
-        T* o = desplaza ? lista.Eliminado_Objeto(i) : lista.Suelta(i);
-        if (del_bloque || (borra && Ajustes().propietaria)) delete o;
+    void EliminaEx(int i, bool closeGap = true, bool borra = true) {
+        if (!Existe(i) && !(closeGap && IsSeparated())) return;
+        const bool ofBlock = !IsSeparated();
+        if (ofBlock && i == Numero() - 1) return block_.pop_back();
+        VectorP<T>& lista = Separate();
+        T* o = closeGap ? lista.Eliminado_Objeto(i) : lista.LetGo(i);
+        if (ofBlock || (borra && Ajustes().isOwner)) delete o;
     }
     T* Elimina_sinDelete(int i) {  // takes it out for the caller to keep; null when there is none
-        return i >= 0 && i < Numero() ? Separa().Eliminado_Objeto(i) : nullptr;
+        return i >= 0 && i < Numero() ? Separate().Eliminado_Objeto(i) : nullptr;
     }
     void ReduceElementosA(int n) {
         while (Numero() > std::max(n, 0)) EliminaUltim();
     }
 
-    void Expande() { Separa(); }
+    void Expande() { Separate(); }
     // Drops the empty slots; bloque: brings the elements into one block without spare room.
     void Compacta(bool bloque) {
-        sueltos_.Compacta();
+        looseObjects_.Compacta();
         if (!bloque) return;
         Ajustes().bloque = true;
-        if (!Separada()) {
-            if (bloque_.size() == bloque_.capacity()) return;
-            bloque_.shrink_to_fit();
+        if (!IsSeparated()) {
+            if (block_.size() == block_.capacity()) return;
+            block_.shrink_to_fit();
         } else {
-            if (!Ajustes().propietaria || !Cabe(std::size_t(Numero()))) return;
+            if (!Ajustes().isOwner || !Fits(std::size_t(Numero()))) return;
             std::vector<T> nuevo;
             nuevo.reserve(std::size_t(Numero()));
-            for (T& o : sueltos_) nuevo.push_back(std::move(o));
+            for (T& o : looseObjects_) nuevo.push_back(std::move(o));
             Vacia();
-            bloque_ = std::move(nuevo);
+            block_ = std::move(nuevo);
         }
-        Avisa_Movidos();
+        TellAllMoved();
     }
 
     void Invierte() {
-        if (Separada()) return sueltos_.Invierte();
-        std::reverse(bloque_.begin(), bloque_.end());
-        Avisa_Movidos();
+        if (IsSeparated()) return looseObjects_.Invierte();
+        std::reverse(block_.begin(), block_.end());
+        TellAllMoved();
     }
     void Swap(int i, int j) {
-        if (Separada()) return sueltos_.Swap(i, j);
+        if (IsSeparated()) return looseObjects_.Swap(i, j);
         T &a = operator_clave(i), &b = operator_clave(j);
         std::swap(a, b);
-        Avisa_Movido(a);
-        Avisa_Movido(b);
+        TellMoved(a);
+        TellMoved(b);
     }
     void Swap(VectorQ& otra) noexcept {  // contents and settings
-        std::swap(bloque_, otra.bloque_);
-        sueltos_.Swap(otra.sueltos_);
+        std::swap(block_, otra.block_);
+        looseObjects_.Swap(otra.looseObjects_);
     }
     void Reordena(int (*cmp)(const T&, const T&, void*), void* datos = nullptr) {
-        if (Separada()) return sueltos_.QuickSortF(0, Numero() - 1, cmp, datos);
+        if (IsSeparated()) return looseObjects_.QuickSortF(0, Numero() - 1, cmp, datos);
         std::vector<T*> orden;
-        orden.reserve(bloque_.size());
-        for (T& o : bloque_) orden.push_back(&o);
-        Ordena_Objetos(orden.data(), 0, Numero() - 1,
-                       [=](const T& a, const T& b) { return cmp(a, b, datos); });
+        orden.reserve(block_.size());
+        for (T& o : block_) orden.push_back(&o);
+        SortObjects(orden.data(), 0, Numero() - 1, [=](const T& a, const T& b) { return cmp(a, b, datos); });
         std::vector<T> nuevo;
-        nuevo.reserve(bloque_.size());
+        nuevo.reserve(block_.size());
         for (T* o : orden) nuevo.push_back(std::move(*o));
-        bloque_ = std::move(nuevo);
-        Avisa_Movidos();
+        block_ = std::move(nuevo);
+        TellAllMoved();
     }
     int Busca_Numero(const T* o) const {
-        if (Separada()) return sueltos_.Busca_Numero(o);
+        if (IsSeparated()) return looseObjects_.Busca_Numero(o);
         const std::less<const T*> antes;
-        const T* primero = bloque_.data();
-        return !o || antes(o, primero) || !antes(o, primero + bloque_.size()) ? -1 : int(o - primero);
+        const T* primero = block_.data();
+        return !o || antes(o, primero) || !antes(o, primero + block_.size()) ? -1 : int(o - primero);
     }
 
 private:
-    static constexpr std::size_t maximo_bloque = 300000003;  // bytes
+    static constexpr std::size_t kMaxBlock = 300000003;  // bytes
 
-    static bool Cabe(std::size_t n) { return n <= maximo_bloque / sizeof(T); }
-    TAjustesVector& Ajustes() { return sueltos_.ajustes_; }
-    bool Separada() const { return sueltos_.ajustes_.separada; }
+    static bool Fits(std::size_t n) { return n <= kMaxBlock / sizeof(T); }
+    VectorSettings& Ajustes() { return looseObjects_.settings_; }
+    bool IsSeparated() const { return looseObjects_.settings_.separated; }
     // The room that another form or a copy needs: a list that can't grow keeps all it has.
-    std::size_t Sitio_Debido() const {
-        if (sueltos_.ajustes_.incremento) return std::size_t(Numero());
-        return bloque_.capacity() + sueltos_.tabla_.capacity();
+    std::size_t RoomDue() const {
+        if (looseObjects_.settings_.increment) return std::size_t(Numero());
+        return block_.capacity() + looseObjects_.table_.capacity();
     }
-    bool Hay_Huecos() const {
+    bool HasGaps() const {
         for (int i = 0; i < Numero(); i++)
             if (!Existe(i)) return true;
         return false;
     }
-    bool En_Bloque(int i) const { return std::size_t(i) < bloque_.size(); }
+    bool IsInBlock(int i) const { return std::size_t(i) < block_.size(); }
     const T& Objeto(int i, int codigo) const {
-        if (En_Bloque(i)) [[likely]]
-            return bloque_[std::size_t(i)];
-        return sueltos_.Objeto(i, codigo);
+        if (IsInBlock(i)) [[likely]]
+            return block_[std::size_t(i)];
+        return looseObjects_.Objeto(i, codigo);
     }
     // The list of separate objects, into which a block turns here.
-    VectorP<T>& Separa() {
-        if (Separada()) return sueltos_;
+    VectorP<T>& Separate() {
+        if (IsSeparated()) return looseObjects_;
         try {
-            sueltos_.Reserva(Sitio_Debido());
-            for (T& o : bloque_) sueltos_.Anyade(new T(std::move(o)));
+            looseObjects_.Reserve(RoomDue());
+            for (T& o : block_) looseObjects_.Anyade(new T(std::move(o)));
         } catch (...) {  // the block stays as it was
-            for (int i = 0; i < sueltos_.Numero(); i++) bloque_[std::size_t(i)] = std::move(sueltos_[i]);
-            sueltos_.Vacia(true);
-            Avisa_Movidos();
+            for (int i = 0; i < looseObjects_.Numero(); i++)
+                block_[std::size_t(i)] = std::move(looseObjects_[i]);
+            looseObjects_.Vacia(true);
+            TellAllMoved();
             throw;
         }
-        std::vector<T>().swap(bloque_);
-        Ajustes().separada = true;
-        Avisa_Movidos();
-        return sueltos_;
+        std::vector<T>().swap(block_);
+        Ajustes().separated = true;
+        TellAllMoved();
+        return looseObjects_;
     }
-    [[gnu::noinline]] T& Anyade_Creciendo() {
-        if (!Separada() && Ajustes().bloque && Crece()) return bloque_.emplace_back();
+    [[gnu::noinline]] T& AddGrowing() {
+        if (!IsSeparated() && Ajustes().bloque && GrowRoom()) return block_.emplace_back();
         auto o = std::make_unique<T>();
-        Separa().Anyade(o.get());
+        Separate().Anyade(o.get());
         return *o.release();
     }
     // More room in a full block; false when it would get too large.
-    bool Crece() {
-        const std::size_t hay = bloque_.capacity(), n = hay + 1;
-        if (!Cabe(n)) return false;
-        if (hay == 0 && Ajustes().capacidad > 0) {
-            Reserva(Cabe(Ajustes().capacidad) ? Ajustes().capacidad : n);
+    bool GrowRoom() {
+        const std::size_t hay = block_.capacity(), n = hay + 1;
+        if (!Fits(n)) return false;
+        if (hay == 0 && Ajustes().capacity > 0) {
+            Reserve(Fits(Ajustes().capacity) ? Ajustes().capacity : n);
             return true;
         }
-        if (!Ajustes().incremento) Error_Vectores_DG_i(2, 6);
-        const std::size_t nuevo = std::bit_ceil(hay + Ajustes().incremento);
-        Reserva(std::min(nuevo, maximo_bloque / sizeof(T)));
+        if (!Ajustes().increment) Error_Vectores_DG_i(2, 6);
+        const std::size_t nuevo = std::bit_ceil(hay + Ajustes().increment);
+        Reserve(std::min(nuevo, kMaxBlock / sizeof(T)));
         return true;
     }
-    void Reserva(std::size_t n) {
-        const T* antes = bloque_.data();
+    void Reserve(std::size_t n) {
+        const T* antes = block_.data();
         try {
-            bloque_.reserve(n);
+            block_.reserve(n);
         } catch (const std::bad_alloc&) {
             Error_Vectores_DG_i(2, 11);
         }
-        if (bloque_.data() != antes) Avisa_Movidos();
+        if (block_.data() != antes) TellAllMoved();
     }
-    static void Avisa_Movido(T& o) {
+    static void TellMoved(T& o) {
         if constexpr (requires { o.VectorQ_ReAllocked(); }) o.VectorQ_ReAllocked();
     }
-    void Avisa_Movidos() {
+    void TellAllMoved() {
         if constexpr (requires(T & t) { t.VectorQ_ReAllocked(); })
-            for (T& o : *this) Avisa_Movido(o);
+            for (T& o : *this) TellMoved(o);
     }
 
     // Only one of the two has elements or room. Both stand here, so that counting needs no test and
     // the compiler takes it out of loops.
-    std::vector<T> bloque_;
-    VectorP<T> sueltos_;  // its settings are those of the whole list
+    std::vector<T> block_;
+    VectorP<T> looseObjects_;  // its settings are those of the whole list
 };
 
 // Owned objects in order, found by an equal key. Equal ones keep the order of their arrival.
@@ -696,23 +696,23 @@ public:
 
     void Anyade(T* o) {
         Verifica_Ptr(o);
-        objetos_.insert(std::unique_ptr<T>(o));
+        objects_.insert(std::unique_ptr<T>(o));
         Numero++;
     }
     T* Busca(Nodo*, const T& clave) {  // null when absent
-        const auto sitio = objetos_.lower_bound(clave);
-        return sitio == objetos_.end() || clave < **sitio ? nullptr : sitio->get();
+        const auto place = objects_.lower_bound(clave);
+        return place == objects_.end() || clave < **place ? nullptr : place->get();
     }
     void Transfiere_a_VectorP(Nodo*, VectorP<T>& v) {  // all, in order; the tree is then empty
-        while (!objetos_.empty()) {
-            auto nodo = objetos_.extract(objetos_.begin());
-            v.Anyade(nodo.value().get());
-            nodo.value().release();
+        while (!objects_.empty()) {
+            auto node = objects_.extract(objects_.begin());
+            v.Anyade(node.value().get());
+            node.value().release();
         }
         Numero = 0;
     }
     void Vacia() {
-        objetos_.clear();
+        objects_.clear();
         Numero = 0;
     }
 
@@ -723,7 +723,7 @@ private:
         bool operator()(const std::unique_ptr<T>& a, const T& b) const { return *a < b; }
         bool operator()(const T& a, const std::unique_ptr<T>& b) const { return a < *b; }
     };
-    std::multiset<std::unique_ptr<T>, Orden> objetos_;
+    std::multiset<std::unique_ptr<T>, Orden> objects_;
 };
 
 #endif

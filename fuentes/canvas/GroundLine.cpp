@@ -22,11 +22,11 @@ double GroundLine::Above(const vector3D& point) const {
 // The shares of the way at which the side needs points, in order.
 void GroundLine::Divide(const vector3D& from, const vector3D& to, double first, double last,
                         std::vector<double>& shares) const {
-    constexpr double ShortestSide = 20;      // metres
-    constexpr double SeenAsStraight = 0.02;  // a side's length, in its distance from the eye
+    constexpr double kShortestSide = 20;      // metres
+    constexpr double kSeenAsStraight = 0.02;  // a side's length, in its distance from the eye
     const double middle = (first + last) / 2, length = distancia2D(from, to) * (last - first);
     const auto at = [&](double share) { return from + (to - from) * share; };
-    if (!(length > ShortestSide) || length < SeenAsStraight * (distancia(at(middle), eye_) - length / 2) ||
+    if (!(length > kShortestSide) || length < kSeenAsStraight * (distancia(at(middle), eye_) - length / 2) ||
         !area_.Touches({at(first).vec2D(), at(last).vec2D()}))
         return;
     Divide(from, to, first, middle, shares);
@@ -35,7 +35,7 @@ void GroundLine::Divide(const vector3D& from, const vector3D& to, double first, 
 }
 
 void GroundLine::Follow(std::vector<vector3D>& line, std::vector<TColorIG>* colours) const {
-    constexpr double OnTheGround = 10;  // metres above or below it, as heights are never exact
+    constexpr double kOnTheGround = 10;  // metres above or below it, as heights are never exact
     if (!heights_ || line.size() < 2) return;
     std::vector<vector3D> laid{line[0]};
     std::vector<TColorIG> tints;
@@ -46,8 +46,8 @@ void GroundLine::Follow(std::vector<vector3D>& line, std::vector<TColorIG>* colo
         shares.clear();
         Divide(from, to, 0, 1, shares);
         const double before = shares.empty() ? NAN : Above(from), after = shares.empty() ? NAN : Above(to);
-        const bool follows = std::abs(before) <= OnTheGround && std::abs(after) <= OnTheGround;
-        if (!(before >= -OnTheGround && after >= -OnTheGround)) shares.clear();
+        const bool follows = std::abs(before) <= kOnTheGround && std::abs(after) <= kOnTheGround;
+        if (!(before >= -kOnTheGround && after >= -kOnTheGround)) shares.clear();
         for (const double share : shares) {
             vector3D point = from + (to - from) * share;
             const double above = Above(point);

@@ -39,7 +39,7 @@ void IDC_VarnoGPS::PosicionaP(const vector3D& p, const TPointIG* pixel, float ne
     centre_pixel = pixel ? *pixel : GetClientRect().Centro();
     Calcula_Matrices();
     base_image_old = true;
-    if (kind && kind->callado) return;
+    if (kind && kind->quietly) return;
     Actualiza_Scrolls();
     Invalidate(kind);
     ActuEscala(scale);
@@ -181,7 +181,7 @@ void IDC_VarnoGPS::Realizado_Panning(bool repaint) {
     const vector2D drag = drag_start.x == kNoDrag ? vector2D(0, 0) : last_mouse - drag_start;
     if (std::fabs(drag.x) >= kIsPan || std::fabs(drag.y) >= kIsPan) DesactivaTemp_ModoDesplaza_MovingMap(1);
 
-    if (modo != VIEW_3D || !Hay_Relieve() || !Proyeccion()) return;
+    if (modo != VIEW_3D || !HasRelief() || !Proyeccion()) return;
     // From now on the camera looks at the ground that it shows in the middle.
     TPuntoCoord surface;
     vector3D p;
@@ -228,7 +228,7 @@ void IDC_VarnoGPS::Obten_Extension_Imagen() {
     if (image_extent_coord.lleno && cvar(image_extent_coord, corners)) corners.Rect_Excrito(image_extent);
 }
 
-void IDC_VarnoGPS::Pinta_Goma(const TRectIG& r, TColorIG color, int width, bool veil) {
+void IDC_VarnoGPS::PaintRubberBand(const TRectIG& r, TColorIG color, int width, bool veil) {
     if (veil && AdvRenderizer_Enabled()) {
         SetBrush(TColoresIG::LtBlue);
         RectangleA(r, 51);

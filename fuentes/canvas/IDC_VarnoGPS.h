@@ -20,7 +20,7 @@ struct TVistaIDRudu : TVistaIDC {
 //
 // The camera looks at `target`, which appears at the centre pixel, from a distance that the scale gives.
 // Heading, tilt and roll are radians; a heading h shows the bearing -h upwards. Every change brings the
-// matrices up to date and asks for a repaint (Invalidate), unless its kind says `callado`.
+// matrices up to date and asks for a repaint (Invalidate), unless its kind says `quietly`.
 class IDC_VarnoGPS : public IDCcoord, public TZoomScrolls {
 public:
     IDC_VarnoGPS();
@@ -80,11 +80,11 @@ public:
     void DesactivaTemp_ModoDesplaza_MovingMap(int kind);
     void Obten_Tamanyo_Viewport() override;
     void Obten_Extension_Imagen() override;
-    void zooms_cvar_inv(const TPointIG& pixel, vector2D& out) override { Pixel_a_Suelo(pixel.vec2D(), out); }
+    void zooms_cvar_inv(const TPointIG& pixel, vector2D& out) override { PixelToGround(pixel.vec2D(), out); }
     void zooms_cvar(const vector2D& p, TPointIG& out) override { cvar_matrix(p, out); }
     void zooms_cvar(const vector2D& p, vector2D& out) override { cvar_matrix(p, out); }
-    void Pinta_Goma(const TRectIG& r, TColorIG color, int width, bool veil) override;
-    void Borra_Goma() override { Borra_Over1(); }
+    void PaintRubberBand(const TRectIG& r, TColorIG color, int width, bool veil) override;
+    void EraseRubberBand() override { Borra_Over1(); }
 
     // ---- 3D ----
 
@@ -124,8 +124,8 @@ protected:
     TPointIG centre_pixel;
 
 private:
-    bool Hay_Relieve() const;
-    void Calcula_Horizonte();
+    bool HasRelief() const;
+    void ComputeHorizon();
 
     bool zoom_out_blocked = false, zoom_in_blocked = false;
     bool panning = false;

@@ -12,14 +12,14 @@ namespace {
 
 constexpr float kMaxTilt = 1.39f;
 
-TMatriz4 PlanoEnEspacio(const TMatriz3& plane) {
+TMatriz4 PlaneInSpace(const TMatriz3& plane) {
     TMatriz4 m;
     m.Lee_SubMatrix3(plane);
     return m;
 }
 
 // From the cube that OpenGL draws to pixels, y growing downwards.
-TMatriz4 CuboAPantalla(const TRectIG& r) {
+TMatriz4 CubeToScreen(const TRectIG& r) {
     const double cx = (r.left + r.right) * 0.5, cy = (r.top + r.bottom) * 0.5;
     TMatriz4 s;
     s.m[0][0] = s.m[0][3] = s.m[2][2] = cx;
@@ -74,7 +74,7 @@ void IDC_VarnoGPS::Calcula_Escala_de_Dist_Ojo() {
 
 // ---- Eye and matrices ----
 
-bool IDC_VarnoGPS::Hay_Relieve() const { return alt_server && alt_server->FillAltsHayDems(); }
+bool IDC_VarnoGPS::HasRelief() const { return alt_server && alt_server->FillAltsHayDems(); }
 
 void IDC_VarnoGPS::Calcula_Ojo() {
     rotation = heading - map_angle;
@@ -85,7 +85,7 @@ void IDC_VarnoGPS::Calcula_Ojo() {
     if (modo != VIEW_3D) return;
     vector3D below(eye.x, eye.y, 0);
     int resolution = 0;
-    if (Hay_Relieve() && alt_server->FillAltsProys(&below, 1, resolution)) ground_under_eye = float(below.z);
+    if (HasRelief() && alt_server->FillAltsProys(&below, 1, resolution)) ground_under_eye = float(below.z);
     eye.z = std::max(eye.z, ground_under_eye + 5.0);
 }
 
@@ -102,21 +102,21 @@ bool IDC_VarnoGPS::Calcula_Matrices_new_3D() {
     rotation = heading - map_angle;
 
     vector3D from = eye;
-    if (const int side = EnOpenGL() ? EnOpenGL()->view_flag : 0; side == 1 || side == 2) {
+    if (const int side = InOpenGL() ? InOpenGL()->view_flag : 0; side == 1 || side == 2) {
         const double apart = eye_distance * 0.01;
         from = from + vector3D(TMatriz3Giro(-rotation) * vector2D(side == 1 ? -apart : apart, 0), 0);
     }
     TMatriz4 higher;
     higher.m[2][2] = Config->_3D.Z_Proportion;
     model_view4 =
-        TMatriz4Giro(0, -tilt) * PlanoEnEspacio(TMatriz3Giro(-rotation)) * higher * TMatriz4Desp(-from);
+        TMatriz4Giro(0, -tilt) * PlaneInSpace(TMatriz3Giro(-rotation)) * higher * TMatriz4Desp(-from);
     if (std::fabs(roll) > 0.01) model_view4 = TMatriz4Giro(2, roll) * model_view4;
     model4 = model_view4;
 
     if (modo != VIEW_3D) near_distance = 1;
     const double n = near_distance, f = far_distance;
     if (n >= 1e-6) {
-        const double top = n * std::tan(Campo_Vision() * M_PI / 360);
+        const double top = n * std::tan(FieldOfView() * M_PI / 360);
         const double right = r.bottom < 2 ? top : top * r.right / r.bottom;
         TMatriz4 p;
         p.m[0][0] = n / right;
@@ -132,7 +132,7 @@ bool IDC_VarnoGPS::Calcula_Matrices_new_3D() {
     }
 
     projection_model4 = projection4 * model_view4;
-    world_to_screen4 = CuboAPantalla(r) * projection_model4;
+    world_to_screen4 = CubeToScreen(r) * projection_model4;
     const double w = (projection_model4 * vector4D{target.x, target.y, target.z, 1}).w;
     if (w > 1e-8) world_to_screen4 = world_to_screen4 * (1 / w);
     world_to_screen4.Inversa(screen_to_world4);
@@ -143,12 +143,12 @@ bool IDC_VarnoGPS::Calcula_Matrices_new_3D() {
     world_to_screen = plane;
     world_to_screen.Inversa(screen_to_world);
 
-    Calcula_Horizonte();
+    ComputeHorizon();
     Calcula_Params_EscalaVariable();
     return true;
 }
 
-void IDC_VarnoGPS::Calcula_Horizonte() {
+void IDC_VarnoGPS::ComputeHorizon() {
     horizon = -100;
     horizon_row = 0;
     if (modo == 0 || tilt <= 0.1) return;
@@ -158,7 +158,7 @@ void IDC_VarnoGPS::Calcula_Horizonte() {
     };
     const double farthest = std::max(10000.0, 1000.0 * eye_distance);
     horizon_point = ahead(farthest);
-    horizon = horizon_row = SaturaInt(int64_t{TruncInt(horizon_point.y / horizon_point.z)} + 10);
+    horizon = horizon_row = SaturateInt(int64_t{TruncInt(horizon_point.y / horizon_point.z)} + 10);
     const vector3D far = ahead(TruncInt(modo == VIEW_Projective ? farthest : far_distance));
     far_row = TruncInt(far.y / far.z);
     stratosphere_row = eye.z > 9000 ? TruncInt((eye.z - 9000) / 200) : 0;
@@ -170,7 +170,7 @@ void IDC_VarnoGPS::Calcula_Horizonte() {
 
 void IDC_VarnoGPS::Calcula_Params_EscalaVariable() {
     const TRectIG r = GetClientRect();
-    const double half_view = std::tan(Campo_Vision() * M_PI / 360);
+    const double half_view = std::tan(FieldOfView() * M_PI / 360);
     if (modo != 0) focal_length = float(r.Alto() / (-2 * half_view));
     const int top = modo != 0 ? horizon_row : 0, bottom = (r.top + r.bottom) / 2 * 2;
     const int middle = (r.left + r.right) / 2;
@@ -224,7 +224,7 @@ void IDC_VarnoGPS::Cancela_Vista_3D(bool flat) {
 
 void IDC_VarnoGPS::Pinta_Horizonte_3Dm() {
     SetBrush(Config->ColorFondoMapa());
-    if (IDCOpenGL* gl = EnOpenGL())
+    if (IDCOpenGL* gl = InOpenGL())
         gl->Pinta_Placa_Base_Fog(eye, far_distance, far_distance * 0.5f, rotation);
 }
 
@@ -248,8 +248,8 @@ bool IDC_VarnoGPS::Activa_Matrix4x4_OpenGL(float offset, bool fog) {
     projection.m[2][2] -= offset;
 
     opengl->Push2Matrix();
-    opengl->perspectiva = true;
-    opengl->field_of_view = Campo_Vision();
+    opengl->perspective = true;
+    opengl->field_of_view = FieldOfView();
     opengl->near_plane = near_distance;
     opengl->far_plane = far_distance;
     opengl->SetMatrizOpenGL(model_view4, projection, false, false);
@@ -260,7 +260,7 @@ bool IDC_VarnoGPS::Activa_Matrix4x4_OpenGL(float offset, bool fog) {
     haze.end = far_distance;
     opengl->SetFog(fog && Config->_3D.Use_3D_Fog && horizon > -10, haze);
 
-    world_to_screen4 = CuboAPantalla(IDC::GetClientRect()) * projection * model_view4;
+    world_to_screen4 = CubeToScreen(IDC::GetClientRect()) * projection * model_view4;
     world_to_screen4.Inversa(screen_to_world4);
     return true;
 }
@@ -270,7 +270,7 @@ void IDC_VarnoGPS::Desactiva_Matrix4x4_OpenGL() {
     opengl->CancelClipRectXY();
     opengl->Pop2Matrix();
     opengl->Flush();
-    opengl->perspectiva = false;
+    opengl->perspective = false;
     matrices_pushed = modo3D = false;
     if (modo_idc_opengl != 1) {
         opengl_active = false;
@@ -287,7 +287,7 @@ bool IDC_VarnoGPS::Empila_Transformacion(const TMatriz3& t, bool first, bool com
         if (modo == VIEW_3D) ok &= Empila_Transformacion4(t, first, compose);
         return ok;
     }
-    TMatriz4 local = PlanoEnEspacio(t);
+    TMatriz4 local = PlaneInSpace(t);
     local.m[2][2] = z;
     opengl->Push2MatrixMult(local);
     stack4.Empila(world_to_screen4);

@@ -12,14 +12,14 @@ namespace {
 constexpr double kOffScreen = -10000;
 
 // Latitude and longitude in metres.
-const TProyeccion& ProyeccionCalibrar() {
-    static const auto p = [] {
+const TProyeccion& CalibrationProjection() {
+    static const auto kP = [] {
         TProyeccion latlon;
         latlon.Set_Proyeccion(PROY_LatLon);
         latlon.SetUnidadMetros(true);
         return latlon;
     }();
-    return p;
+    return kP;
 }
 
 }  // namespace
@@ -30,7 +30,7 @@ IDCcoord::~IDCcoord() = default;
 // ---- Projection ----
 
 const TProyeccion* IDCcoord::Proyeccion() const {
-    if (calibrating) return &ProyeccionCalibrar();
+    if (calibrating) return &CalibrationProjection();
     return projection && !projection->Es_NULL() ? projection.get() : nullptr;
 }
 
@@ -97,7 +97,7 @@ bool IDCcoord::cvar2(const vector2D& projected, TPointIG& out) const {
     return false;
 }
 
-bool IDCcoord::Pixel_a_Suelo(const vector2D& pixel, vector2D& ground) const {
+bool IDCcoord::PixelToGround(const vector2D& pixel, vector2D& ground) const {
     if (modo3D) {  // the line of sight also meets the ground behind the viewer
         vector2D p;
         if (!cvar_inv_matrix(pixel, p) || !((world_to_screen4 * vector4D{p.x, p.y, 0, 1}).w > 0))
@@ -113,7 +113,7 @@ bool IDCcoord::Pixel_a_Suelo(const vector2D& pixel, vector2D& ground) const {
 
 bool IDCcoord::cvar_inv(const vector2D& pixel, TPuntoCoord& out) const {
     vector2D ground;
-    if (projection && Pixel_a_Suelo(pixel, ground) && projection->Proyeccion_a_Coords(ground, out, -1) &&
+    if (projection && PixelToGround(pixel, ground) && projection->Proyeccion_a_Coords(ground, out, -1) &&
         out.Verifica_NoAberrante())
         return true;
     out = TPuntoCoord();
@@ -122,7 +122,7 @@ bool IDCcoord::cvar_inv(const vector2D& pixel, TPuntoCoord& out) const {
 
 bool IDCcoord::cvar_inv(const vector2D& pixel, TPuntoCoordE& out) const {
     vector2D ground;
-    if (projection && Pixel_a_Suelo(pixel, ground) &&
+    if (projection && PixelToGround(pixel, ground) &&
         projection->Proyeccion_a_Coords(vector3D(ground, 0), out, -1))
         return true;
     out.Vacia();
@@ -176,7 +176,7 @@ bool IDCcoord::cvar(const TRectCoord& r, TRectIGd& out) const {
 
 bool IDCcoord::Rect_Visible(const TRectCoord& r) const {
     if (!r.lleno) return false;
-    if (EnOpenGL()) return true;
+    if (InOpenGL()) return true;
     const TPuntoCoord corners[] = {r.ExtremoNW(), r.ExtremoNE(), r.ExtremoSE(), r.ExtremoSW()};
     vector2D p[4];
     int in_front = 0;
@@ -204,7 +204,7 @@ int64_t IDCcoord::EscalaPuntY16_64(int row) const {
     return scale_row0_i >= 2 ? scale_row0_i : TruncInt64(Escala() * 65536);
 }
 
-int IDCcoord::EscalaPuntY16(int row) const { return SaturaInt(EscalaPuntY16_64(row)); }
+int IDCcoord::EscalaPuntY16(int row) const { return SaturateInt(EscalaPuntY16_64(row)); }
 
 double IDCcoord::EscalaPunt(const TPuntoCoord& p) const {
     if (modo == 0) return Escala();
@@ -230,15 +230,15 @@ int IDCcoord::EscalaPunt3Dii_mpix(int x, int y, int z, int row, int& shift) {
     return modo == VIEW_3D ? TruncInt(256 / EscalaPunt3Di(x, y, z, row)) : EscalaPuntYi8(row);
 }
 
-int IDCcoord::Campo_Vision() { return TruncInt(Config->_3D.Fov_Perspective_Angle); }
+int IDCcoord::FieldOfView() { return TruncInt(Config->_3D.Fov_Perspective_Angle); }
 
 double IDCcoord::DistOjo_to_Pixelsmetro(double distance) const {
-    const double half = std::tan(Campo_Vision() * M_PI / 360) * distance;
-    return half > 1e-6 ? Alto_Pantalla() / 2 / half : 0;
+    const double half = std::tan(FieldOfView() * M_PI / 360) * distance;
+    return half > 1e-6 ? ScreenHeight() / 2 / half : 0;
 }
 
 double IDCcoord::Pixelsmetro_to_DistOjo(double scale) const {
-    return Alto_Pantalla() / 2 / scale / std::tan(Campo_Vision() * M_PI / 360);
+    return ScreenHeight() / 2 / scale / std::tan(FieldOfView() * M_PI / 360);
 }
 
 double IDCcoord::GetPixelsMetro_AutoZoom(float speed, bool& limited, float distance3, float distance2,
@@ -292,7 +292,7 @@ bool IDCcoord::CalculaZonaRect0() {
         if (r.bottom < r.top) r.top = r.bottom - 10;
     }
     vector2D* corner = visible_zone.corner;
-    const auto ground = [&](double x, int y, vector2D& out) { return Pixel_a_Suelo({x, double(y)}, out); };
+    const auto ground = [&](double x, int y, vector2D& out) { return PixelToGround({x, double(y)}, out); };
     while (!ground(r.left, r.top, corner[0]) || !ground(r.right, r.top, corner[1])) {
         r.top += 10;  // the sky
         if (r.top >= r.bottom) return false;
@@ -360,7 +360,7 @@ void IDCcoord::CalculaZonaRectProfundidades(double height) {
 // ---- Painting ----
 
 void IDCcoord::PintaSenyal3D(const vector3D& position, TDibIG& picture, int flags) {
-    IDCOpenGL* gl = EnOpenGL();
+    IDCOpenGL* gl = InOpenGL();
     if (!gl) return;
     const double s = EscalaPunt3Di(TruncInt(position.x), TruncInt(position.y), TruncInt(position.z), 0);
     gl->PintaSenyal3D(position, float(s), float(Rumbo()), float(AnguloX()),

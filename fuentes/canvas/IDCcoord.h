@@ -45,7 +45,7 @@ public:
     bool cvar_inv(const TPointIG& pixel, TPuntoCoord& out) const { return cvar_inv(pixel.vec2D(), out); }
     bool cvar_inv(const vector2D& pixel, TPuntoCoordE& out) const;
     bool cvar_inv_superf(const TPointIG& pixel, TPuntoCoord& out) const;  // on the hills of a 3D view
-    bool Pixel_a_Suelo(const vector2D& pixel, vector2D& ground) const;    // projected metres
+    bool PixelToGround(const vector2D& pixel, vector2D& ground) const;    // projected metres
 
     bool cvar_inv(const TRectIG& pixels, TRectCoord& out) const;
     bool cvar(const TRectCoord& r, TRectIG& out) const;
@@ -69,7 +69,7 @@ public:
     int EscalaPunt3Dii_mpix(int x, int y, int z, int row, int& shift) override;
     double DistOjo_to_Pixelsmetro(double distance) const;
     double Pixelsmetro_to_DistOjo(double scale) const;
-    static int Campo_Vision();  // from top to bottom, whole degrees
+    static int FieldOfView();  // from top to bottom, whole degrees
     // The scale that suits the speed in m/s; -1: it isn't to change. The distances belong to modes 2, 3 and 4
     // of the setting, `fixed` to mode 6. `limited`: it was chosen by distance.
     double GetPixelsMetro_AutoZoom(float speed, bool& limited, float distance3, float distance2,
@@ -113,16 +113,16 @@ public:
 
     // What lies under a vector map, for its painter; the set of open maps tells.
     enum Underlay : int { UNDERLAY_Rasters = 1, UNDERLAY_Elevations = 2 };
-    static constexpr int VectorsOverRasters = 2;
+    static constexpr int kVectorsOverRasters = 2;
     int underlay = 0;
-    int underlay_mode = 0;  // 0, or VectorsOverRasters
+    int underlay_mode = 0;  // 0, or kVectorsOverRasters
 
     bool anti_aliasing = false;
     bool miniature = false;   // an overview is being painted
     int last_transition = 0;  // tick count of the last move by the camera itself
 
 protected:
-    double Alto_Pantalla() const { return GetClientRectV().Alto(); }
+    double ScreenHeight() const { return GetClientRectV().Alto(); }
 
     // The scale at screen row y is scale_row0 + y * scale_slope; also as whole numbers.
     float scale_row0 = 0, scale_slope = 0;

@@ -29,7 +29,7 @@ public:
     void ResetTimer() { busyMs_ = 0, level_ = 0, overBudget = false; }
     bool RestartTimer() {
         startMs_ = GetTickCountAdvD();
-        const bool spent = busyMs_ > (BudgetMs >> level_);
+        const bool spent = busyMs_ > (kBudgetMs >> level_);
         overBudget |= spent;
         return !spent;
     }
@@ -40,7 +40,7 @@ public:
     bool overBudget = false;
 
 private:
-    static constexpr int BudgetMs = 32;
+    static constexpr int kBudgetMs = 32;
     double startMs_ = 0, busyMs_ = 0;
     int level_ = 0;
 };

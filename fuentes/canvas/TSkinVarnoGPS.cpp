@@ -13,10 +13,10 @@ TSkinVarnoGPS SkinVarnoGPS;
 
 namespace {
 
-constexpr int borde = 10;
+constexpr int kBorder = 10;
 
 // For nights on a desktop whose theme has no dark variant.
-const DesktopTheme SoftDark{
+const DesktopTheme kSoftDark{
     .panel = 0x353535, .window = 0x2D2D2D, .text = 0xECEEEE, .link = 0xEDAE78, .selection = 0x9E5315};
 
 // What a colour is while the user hasn't set it: one of the theme's, with a share of the text's colour.
@@ -27,7 +27,7 @@ struct SkinColour {
 };
 
 using T = DesktopTheme;
-constexpr SkinColour Colours[TSkinVarnoGPS::NumColores] = {
+constexpr SkinColour kColours[TSkinVarnoGPS::NumColours] = {
     {"Background", &T::panel},
     {"BackgroundWin", &T::window},
     {nullptr, &T::window, 0.1f},
@@ -55,13 +55,13 @@ constexpr SkinColour Colours[TSkinVarnoGPS::NumColores] = {
 
 // For drawings in black and grey on a dark ground: white becomes the ground, and black white.
 void Invert(TDibIG& picture, const TColorIG& ground) {
-    constexpr int PixelBytes = 4, White = 255;
+    constexpr int kPixelBytes = 4, kWhite = 255;
     picture.ConvertDIB_Bits(32);
     const int floor = ground.MediaGrisQuick();
     for (int y = 0; y < std::abs(picture.Height()); y++) {
         uint8_t* pixel = picture.mem->Row(y);
-        for (int x = 0; x < picture.Width(); x++, pixel += PixelBytes)
-            for (int c = 0; c < 3; c++) pixel[c] = uint8_t(std::min(White, floor + White - pixel[c]));
+        for (int x = 0; x < picture.Width(); x++, pixel += kPixelBytes)
+            for (int c = 0; c < 3; c++) pixel[c] = uint8_t(std::min(kWhite, floor + kWhite - pixel[c]));
     }
     if (picture.twice) Invert(*picture.twice, ground);
 }
@@ -72,7 +72,7 @@ constexpr int kWarningIconFile = 72001;
 bool LoadStretched(TDibStretched9s& picture, const char* name) {
     if (!CargaImagenSkinB(name, picture.imagen)) return false;
     picture.dib = &picture.imagen;
-    picture.Init(borde);
+    picture.Init(kBorder);
     return true;
 }
 
@@ -84,18 +84,18 @@ TStringNomFitx InSkinFolder(const char* name) {
 }  // namespace
 
 void TSkinVarnoGPS::Init(bool forzar) {
-    const int noche = Config->Windows.Vision_Nocturna != 0;
-    if (!forzar && noche == noche_) return;
-    noche_ = noche;
-    const DesktopTheme& theme = noche && !CurrentTheme.IsDark() ? SoftDark : CurrentTheme;
-    for (int i = 0; i < NumColores; i++) {
-        Media_Colores(theme.text, theme.*Colours[i].from, colores_[i], Colours[i].ink);
-        if (Colours[i].key) LeeColor_GpsIni(Colours[i].key, colores_[i]);
-        colores_[i].DescodificaColorSistema();
+    const int night = Config->Windows.Vision_Nocturna != 0;
+    if (!forzar && night == night_) return;
+    night_ = night;
+    const DesktopTheme& theme = night && !CurrentTheme.IsDark() ? kSoftDark : CurrentTheme;
+    for (int i = 0; i < NumColours; i++) {
+        Media_Colores(theme.text, theme.*kColours[i].from, colours_[i], kColours[i].ink);
+        if (kColours[i].key) LeeColor_GpsIni(kColours[i].key, colours_[i]);
+        colours_[i].DescodificaColorSistema();
     }
-    SkinPestanyas.background = colores_[Background];
-    if (std::exchange(dark_, theme.IsDark()) != dark_) leidas_ = false;
-    colores_[MenuSelectedBorder].MultiplicaPor(0.6f);
+    SkinPestanyas.background = colours_[Background];
+    if (std::exchange(dark_, theme.IsDark()) != dark_) read_ = false;
+    colours_[MenuSelectedBorder].MultiplicaPor(0.6f);
     LeeInt_GpsIni("ToolBarsGradientDir", ToolBarsGradientDir = 1);
     LeeInt_GpsIni("Menus_Owner_Draw", Menus_Owner_Draw = 1);
 }
@@ -162,7 +162,7 @@ bool TSkinVarnoGPS::GetCommandImage(int index, const DString& name, TDibIG& icon
                                      : Strip("buttons24.png", false);
     const int side = std::abs(strip.Height());
     if (index < 0 || side < kSmallestIcon || index >= strip.Width() / side) return false;
-    return strip.Copia_Trozo(icon, Celda(strip, index));
+    return strip.Copia_Trozo(icon, Cell(strip, index));
 }
 
 TDibIG* TSkinVarnoGPS::GetMenuCheckedImage() { return &Strip("checkedbutton.png", false); }
@@ -171,14 +171,14 @@ void TSkinVarnoGPS::Pinta_Menu_Checked(IDC& dc, const TRectIG& rect, bool checke
     const TDibIG& strip = *GetMenuCheckedImage();
     if (std::abs(strip.Height()) != kCheckSide) return;
     dc.StretchDIBits_Transparent({rect.left - 2, rect.top - 2, rect.right, rect.bottom},
-                                 Celda(strip, checked ? 1 : 2), strip);
+                                 Cell(strip, checked ? 1 : 2), strip);
 }
 
 void TSkinVarnoGPS::Delete() { strips_.clear(); }
 
 TRectIG TSkinVarnoGPS::lists_arrows_GetRect_down() {
     InitPropiedades();
-    return Celda(updown_arrow, 1);
+    return Cell(updown_arrow, 1);
 }
 
 TRectIG TSkinVarnoGPS::buttons_more_GetRect(bool first) {
@@ -189,48 +189,48 @@ TRectIG TSkinVarnoGPS::buttons_more_GetRect(bool first) {
 
 void TSkinVarnoGPS::InitPropiedades() {
     Init(false);
-    if (std::exchange(leidas_, true)) return;
-    LoadStretched(seccion_, "props_background_section.png");
+    if (std::exchange(read_, true)) return;
+    LoadStretched(section_, "props_background_section.png");
     LoadStretched(but_normal, "but_normal.png");
     LoadStretched(but_pressed, "but_pressed.png");
-    const std::pair<TDibIG*, const char*> sueltas[] = {{&flecha_cerrada, "props_arrow_folders_closed.png"},
-                                                       {&flecha_abierta, "props_arrow_folders_open.png"},
-                                                       {&checks, "props_tree_checks.png"},
-                                                       {&flechas_nav, "props_arrows_nav.png"},
-                                                       {&editar, "props_edit.png"},
-                                                       {&updown_arrow, "updown_arrow.png"},
-                                                       {&bot_fields_select, "bot_fields_select.png"},
-                                                       {&buttons_more, "buttons_more.png"},
-                                                       {&elementos, "elements20.png"}};
-    for (const auto& [dib, nombre] : sueltas) CargaImagenSkinB(nombre, *dib);
+    const std::pair<TDibIG*, const char*> looseOnes[] = {{&closedArrow, "props_arrow_folders_closed.png"},
+                                                         {&openArrow, "props_arrow_folders_open.png"},
+                                                         {&checks, "props_tree_checks.png"},
+                                                         {&navArrows, "props_arrows_nav.png"},
+                                                         {&editar, "props_edit.png"},
+                                                         {&updown_arrow, "updown_arrow.png"},
+                                                         {&bot_fields_select, "bot_fields_select.png"},
+                                                         {&buttons_more, "buttons_more.png"},
+                                                         {&elementos, "elements20.png"}};
+    for (const auto& [dib, nombre] : looseOnes) CargaImagenSkinB(nombre, *dib);
     if (!dark_) return;
-    for (TDibIG* picture : {&seccion_.imagen, &but_normal.imagen, &but_pressed.imagen, &flecha_cerrada,
-                            &flecha_abierta, &updown_arrow})
-        Invert(*picture, colores_[BackgroundWin]);
+    for (TDibIG* picture :
+         {&section_.imagen, &but_normal.imagen, &but_pressed.imagen, &closedArrow, &openArrow, &updown_arrow})
+        Invert(*picture, colours_[BackgroundWin]);
 }
 
-TRectIG TSkinVarnoGPS::Celda(const TDibIG& tira, int n) {
-    const int lado = std::abs(tira.Height());
+TRectIG TSkinVarnoGPS::Cell(const TDibIG& strip, int n) {
+    const int lado = std::abs(strip.Height());
     return {n * lado, 0, (n + 1) * lado, lado};
 }
 
-bool TSkinVarnoGPS::Rect_props_arrows_nav(TRectIG& out, bool siguiente, bool pulsada, bool encima,
-                                          bool desactivada) {
-    const int n = desactivada ? 0 : pulsada ? 1 : encima ? 2 : 3;
-    out = Celda(SkinVarnoGPS.flechas_nav, siguiente ? 7 - n : n);
+bool TSkinVarnoGPS::Rect_props_arrows_nav(TRectIG& out, bool siguiente, bool pressed, bool above,
+                                          bool disabled) {
+    const int n = disabled ? 0 : pressed ? 1 : above ? 2 : 3;
+    out = Cell(SkinVarnoGPS.navArrows, siguiente ? 7 - n : n);
     return true;
 }
 
-bool TSkinVarnoGPS::Rect_props_edit(TRectIG& out, bool pulsado, bool encima) {
-    out = Celda(SkinVarnoGPS.editar, pulsado ? 0 : encima ? 1 : 2);
+bool TSkinVarnoGPS::Rect_props_edit(TRectIG& out, bool pulsado, bool above) {
+    out = Cell(SkinVarnoGPS.editar, pulsado ? 0 : above ? 1 : 2);
     return true;
 }
 
 void TSkinVarnoGPS::Pinta_BotonCerrarX(IDC& dc, TRectIG& rect, int flags) {
     SkinPestanyas.InitPestanyas();
     enum { Hovered = 4, Pressed = 0x10 };
-    const TDibIG& dib = flags & Pressed   ? SkinPestanyas.cerrar_pulsado
-                        : flags & Hovered ? SkinPestanyas.cerrar_encima
+    const TDibIG& dib = flags & Pressed   ? SkinPestanyas.closePressed
+                        : flags & Hovered ? SkinPestanyas.closeHover
                                           : SkinPestanyas.cerrar;
     const int ancho = dib.Width(), alto = std::abs(dib.Height()), medio = (rect.top + rect.bottom) / 2;
     rect.left = rect.right - 2 - ancho;

@@ -45,12 +45,12 @@ public:
         MenuSeparator,
         TextLink,
         TextFaint,  // disabled, or of less weight
-        NumColores
+        NumColours
     };
 
     void Init(bool forzar);  // chooses the colours anew when day has become night, or when forced
-    const char* GetSkinSection() const { return noche_ > 0 ? "SkinNight" : "SkinDay"; }
-    const TColorIG& operator[](EColor c) const { return colores_[c]; }
+    const char* GetSkinSection() const { return night_ > 0 ? "SkinNight" : "SkinDay"; }
+    const TColorIG& operator[](EColor c) const { return colours_[c]; }
     bool IsDark() const { return dark_; }  // at night, and in a dark theme
     int ToolBarsGradientDir = 1;           // in which a bar's first colour turns into its second
     int Menus_Owner_Draw = 1;              // the program paints its menus
@@ -73,19 +73,18 @@ public:
 
     // The pictures of property tables and trees; empty when a file is missing.
     void InitPropiedades();  // reads them once
-    const TDibStretched9s& Seccion() const { return seccion_; }
+    const TDibStretched9s& Section() const { return section_; }
     TDibStretched9s but_normal, but_pressed;
-    TDibIG flecha_cerrada, flecha_abierta;  // of groups
-    TDibIG checks;                          // cell 1 ticked, 2 not
-    TDibIG flechas_nav, editar;
+    TDibIG closedArrow, openArrow;  // of groups
+    TDibIG checks;                  // cell 1 ticked, 2 not
+    TDibIG navArrows, editar;
     TDibIG updown_arrow, bot_fields_select, buttons_more;
     TDibIG elementos;  // icons of elements, by TElementoGPS::GetIcon
 
     // The square cell of a strip.
-    static TRectIG Celda(const TDibIG& tira, int n);
-    static bool Rect_props_arrows_nav(TRectIG& out, bool siguiente, bool pulsada, bool encima,
-                                      bool desactivada);
-    static bool Rect_props_edit(TRectIG& out, bool pulsado, bool encima);
+    static TRectIG Cell(const TDibIG& strip, int n);
+    static bool Rect_props_arrows_nav(TRectIG& out, bool siguiente, bool pressed, bool above, bool disabled);
+    static bool Rect_props_edit(TRectIG& out, bool pulsado, bool above);
     TRectIG lists_arrows_GetRect_down();       // of updown_arrow
     TRectIG buttons_more_GetRect(bool first);  // a half of buttons_more
     // At the right end of the rectangle, which becomes the button's. flags: 4 under the mouse, 0x10 pressed.
@@ -96,11 +95,11 @@ private:
     void LeeInt_GpsIni(const char* key, int& value) const;
     TDibIG& Strip(const char* file, bool keyed);
 
-    TColorIG colores_[NumColores];
-    int noche_ = -1;  // the setting that the colours were chosen for
-    bool leidas_ = false;
+    TColorIG colours_[NumColours];
+    int night_ = -1;  // the setting that the colours were chosen for
+    bool read_ = false;
     bool dark_ = false;
-    TDibStretched9s seccion_;
+    TDibStretched9s section_;
     std::optional<bool> legendRead_;
     std::map<std::string, TDibIG> strips_;  // by file name
 };

@@ -8,7 +8,7 @@
 struct TDatosGraficasBarras {
     TEnumCampo field = CAMPO_BookNumberOfTracks;
     TTemps start, end;  // an invalid one is no limit
-    EIntervalosTemps interval = IT_Mes;
+    EIntervalosTemps interval = IT_Month;
 };
 
 // The contents of a bar chart. Values are in the international unit of the field.

@@ -10,44 +10,44 @@ struct Comanda {
     TComandasVarnoGPS id;
     const char *nombre, *texto;
     int icono;
-    bool repetitiva;
+    bool repeats;
     std::string_view conjuntos;
 };
 
-constexpr Comanda comandas[] = {
-#define COMANDA(constant, id, nombre, texto, icono, repetitiva, conjuntos) \
-    {id, nombre, texto, icono, repetitiva, conjuntos},
+constexpr Comanda kCommands[] = {
+#define COMMAND(constant, id, nombre, texto, icono, repeats, conjuntos) \
+    {id, nombre, texto, icono, repeats, conjuntos},
 #include "commands/comandas.def"
-#undef COMANDA
+#undef COMMAND
 };
-static_assert(std::ranges::adjacent_find(comandas, std::ranges::greater_equal(), &Comanda::id) ==
-                  std::end(comandas),
+static_assert(std::ranges::adjacent_find(kCommands, std::ranges::greater_equal(), &Comanda::id) ==
+                  std::end(kCommands),
               "The rows of comandas.def stand in the order of their numbers, and each number stands once.");
 
 const Comanda* Busca(TComandasVarnoGPS id) {
-    const auto* c = std::ranges::lower_bound(comandas, id, {}, &Comanda::id);
-    return c != std::end(comandas) && c->id == id ? c : nullptr;
+    const auto* c = std::ranges::lower_bound(kCommands, id, {}, &Comanda::id);
+    return c != std::end(kCommands) && c->id == id ? c : nullptr;
 }
 
 char Letra(int tipo) {
     switch (tipo) {
-        case TC_MenuPpal:
+        case TC_MainMenu:
             return 'm';
-        case TC_Botones:
-        case TC_Botones2D:
+        case TC_Buttons:
+        case TC_Buttons2D:
             return 'b';
-        case TC_Teclas:
-        case TC_Teclas_Druvel:
+        case TC_Keys:
+        case TC_DruvelKeys:
             return 'k';
-        case TC_Botones3D:
+        case TC_Buttons3D:
             return '3';
         case TC_MovingMap:
-        case TC_Menu_Druvel:
-        case TC_Botones_Druvel:
+        case TC_DruvelMenu:
+        case TC_DruvelButtons:
             return 'g';
-        case TC_PanelIzq:
+        case TC_LeftPanel:
             return 'b';
-        case TC_EditPolilineas:
+        case TC_EditPolylines:
             return 'e';
         case TC_PopupMap:
             return 'p';
@@ -77,10 +77,10 @@ int IDiconComanda(TComandasVarnoGPS id, bool, bool) {
 
 bool ComandaRepetitiva(TComandasVarnoGPS id) {
     const Comanda* c = Busca(id);
-    return c && c->repetitiva;
+    return c && c->repeats;
 }
 
-bool ComandaMarcable(TComandasVarnoGPS id) {
+bool IsTickableCommand(TComandasVarnoGPS id) {
     const Comanda* c = Busca(id);
     return c && c->conjuntos.ends_with('x');
 }
@@ -88,7 +88,7 @@ bool ComandaMarcable(TComandasVarnoGPS id) {
 void TListaTodasComandas::Set_Comandas(int tipo) {
     clear();
     const char letra = Letra(tipo);
-    for (const Comanda& c : comandas)
+    for (const Comanda& c : kCommands)
         if (letra && c.conjuntos.find(letra) != c.conjuntos.npos) push_back(c.id);
 }
 

@@ -8,7 +8,7 @@
 #include "settings/PlatformFilter.h"
 
 namespace {
-constexpr int max_niveles = 20;  // of submenus in a file
+constexpr int kMaxLevels = 20;  // of submenus in a file
 }  // namespace
 
 // Entries
@@ -46,7 +46,7 @@ void TItemComanda::Guarda_XML(TItemXML& item) const {
     item.AddStr("icon", icono, true, -1, false);
     if (defecto) item.AddInt("default", 1, true);
     if (version) item.AddInt("version", version, true);
-    if (submenu) submenu->Guarda_Items(*item.NewItem("Menu"));
+    if (submenu) submenu->SaveItems(*item.NewItem("Menu"));
 }
 
 bool TItemComanda::Lee_XML(const TItemXML& item, DString& error, bool, int nivel) {
@@ -61,9 +61,9 @@ bool TItemComanda::Lee_XML(const TItemXML& item, DString& error, bool, int nivel
     version = DString(item["version"]).atoi();
     submenu.reset();
     for (int i = 0; i < item.Numero(); i++)
-        if (item[i].Nombre == "Menu" && !item[i].EsAtributo && nivel < max_niveles) {
+        if (item[i].Nombre == "Menu" && !item[i].IsAttribute && nivel < kMaxLevels) {
             submenu = std::make_unique<TVectorComandas>();
-            submenu->Lee_Items(item[i], error, nivel + 1);
+            submenu->ReadItems(item[i], error, nivel + 1);
         }
     return true;
 }
@@ -83,9 +83,9 @@ void TVectorComandas::Anyade_Comanda(TComandasVarnoGPS id, bool defecto, const c
     Anyade(item.release(), pos);
 }
 
-void TVectorComandas::Anyade_Popup(const char* titulo, const TVectorComandas& submenu, TComandasVarnoGPS id) {
+void TVectorComandas::Anyade_Popup(const char* title, const TVectorComandas& submenu, TComandasVarnoGPS id) {
     auto item = std::make_unique<TItemComanda>(id);
-    item->nombre = titulo;
+    item->nombre = title;
     item->submenu = std::make_unique<TVectorComandas>(submenu);
     Anyade(item.release());
 }
@@ -130,16 +130,16 @@ void TVectorComandas::Elimina_Comanda_Propiedades() {
 
 // Files
 
-void TVectorComandas::Lee_Items(const TItemXML& menu, DString& error, int nivel) {
+void TVectorComandas::ReadItems(const TItemXML& menu, DString& error, int nivel) {
     for (int i = 0; i < menu.Numero(); i++) {
         const TItemXML& item = menu[i];
-        if (item.EsAtributo || !(item.Nombre == "Item") || !VerificaPlataform(item)) continue;
+        if (item.IsAttribute || !(item.Nombre == "Item") || !VerificaPlataform(item)) continue;
         auto nuevo = std::make_unique<TItemComanda>();
         if (nuevo->Lee_XML(item, error, false, nivel)) Anyade(nuevo.release());
     }
 }
 
-void TVectorComandas::Guarda_Items(TItemXML& menu) const {
+void TVectorComandas::SaveItems(TItemXML& menu) const {
     for (const TItemComanda& item : *this) item.Guarda_XML(*menu.NewItem("Item"));
 }
 
@@ -147,81 +147,81 @@ bool TVectorComandas::Lee_Vector_XML(TFicheroZKV& f, DString& error) {
     TItemXML raiz;
     if (!TGestorXML().LeeItem(f, raiz, error)) return false;
     TVectorComandas nuevo;
-    nuevo.Lee_Items(raiz, error, 0);
+    nuevo.ReadItems(raiz, error, 0);
     VectorP<TItemComanda>::Swap(nuevo);
     return true;
 }
 
 bool TVectorComandas::Lee_Vector_XML(const TStringNomFitx& nom, DString& error) {
     TFicheroZKV f;
-    return f.Abre(nom, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, &error) && Lee_Vector_XML(f, error);
+    return f.Abre(nom, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error) && Lee_Vector_XML(f, error);
 }
 
 bool TVectorComandas::Guarda_Vector_XML(TFicheroZKV& f, int nivel) const {
     TItemXML menu("Menu");
-    Guarda_Items(menu);
+    SaveItems(menu);
     return TGestorXML().GuardaItem(f, menu, nivel);
 }
 
 namespace {
 
-TStringNomFitx En_AppData(const TStringNomFitx& fitxer) {
-    TStringNomFitx n = fitxer;
+TStringNomFitx InAppData(const TStringNomFitx& file) {
+    TStringNomFitx n = file;
     n.Set_Path_AppData();
     n.Cambia_Ext("vxml");
     return n;
 }
 
-TStringNomFitx En_Datos(const TStringNomFitx& fitxer) {
-    TStringNomFitx n = fitxer;
+TStringNomFitx InData(const TStringNomFitx& file) {
+    TStringNomFitx n = file;
     n.Set_Path_Exe();
     return n;
 }
 
-bool Guarda_En(const TVectorComandas& v, const TStringNomFitx& nom, DString* error) {
+bool SaveTo(const TVectorComandas& v, const TStringNomFitx& nom, DString* error) {
     TFicheroZKV f;
-    if (!f.Abre(nom, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto, error)) return false;
+    if (!f.Abre(nom, TFicheroZKV::MF_Write | TFicheroZKV::MF_Text, error)) return false;
     return v.Guarda_Vector_XML(f) & f.CierraEx(true, error);
 }
 
 }  // namespace
 
 // The user's own file, under another name from now on.
-static bool Aparta(const TStringNomFitx& propio, DString& error) {
-    TStringNomFitx copia = propio;
+static bool PutAside(const TStringNomFitx& own, DString& error) {
+    TStringNomFitx copia = own;
     copia.Texto() << ".BAK";
-    if (TFitxUtils::Move_File(propio, copia)) return true;
-    error << propio;
+    if (TFitxUtils::Move_File(own, copia)) return true;
+    error << own;
     return false;
 }
 
 bool TVectorComandas::Lee(DString* error) {
     modificado = false;
-    DString malo;
-    const TStringNomFitx propio = En_AppData(fitxer), nuestro = En_Datos(fitxer);
-    if (TFitxUtils::Verifica_Existencia_Archivo(propio)) {
-        if (Lee_Vector_XML(propio, malo)) return true;
-        Aparta(propio, malo);
+    DString bad;
+    const TStringNomFitx own = InAppData(file), ours = InData(file);
+    if (TFitxUtils::Verifica_Existencia_Archivo(own)) {
+        if (Lee_Vector_XML(own, bad)) return true;
+        PutAside(own, bad);
     }
-    const bool ok = !TFitxUtils::Verifica_Existencia_Archivo(nuestro) || Lee_Vector_XML(nuestro, malo);
-    if (error && malo.strlen()) *error << malo << "\n";
+    const bool ok = !TFitxUtils::Verifica_Existencia_Archivo(ours) || Lee_Vector_XML(ours, bad);
+    if (error && bad.strlen()) *error << bad << "\n";
     return ok;
 }
 
 bool TVectorComandas::Guarda(DString* error) {
-    if (!fitxer.strlen() || !Guarda_En(*this, En_AppData(fitxer), error)) return false;
+    if (!file.strlen() || !SaveTo(*this, InAppData(file), error)) return false;
     modificado = false;
     return true;
 }
 
 bool TVectorComandas::LoadDefault(DString& error) {
-    const TStringNomFitx propio = En_AppData(fitxer);
-    if (TFitxUtils::Verifica_Existencia_Archivo(propio) && !Aparta(propio, error)) return false;
+    const TStringNomFitx own = InAppData(file);
+    if (TFitxUtils::Verifica_Existencia_Archivo(own) && !PutAside(own, error)) return false;
     Vacia();
-    return Lee_Vector_XML(En_Datos(fitxer), error);
+    return Lee_Vector_XML(InData(file), error);
 }
 
-bool TVectorComandas::SaveAsDefault(DString* error) { return Guarda_En(*this, En_Datos(fitxer), error); }
+bool TVectorComandas::SaveAsDefault(DString* error) { return SaveTo(*this, InData(file), error); }
 
 void TVectorComandas::Set_EditPolilinea() {
     Vacia();
@@ -254,51 +254,51 @@ namespace {
 struct Conjunto {
     int tipo;
     TVectorComandas& comandas;
-    const char *fitxer, *titulo;
+    const char *file, *title;
 };
 
-const Conjunto conjuntos[] = {
-    {TC_Botones, CjtoComandas_Botones, "buttons.vxml", "{G81}"},              // "Toolbar"
-    {TC_Teclas, CjtoComandas_Teclas, "keys.vxml", "{G82}"},                   // "Keys"
+const Conjunto kSets[] = {
+    {TC_Buttons, CjtoComandas_Botones, "buttons.vxml", "{G81}"},              // "Toolbar"
+    {TC_Keys, CjtoComandas_Teclas, "keys.vxml", "{G82}"},                     // "Keys"
     {TC_MovingMap, CjtoComandas_MovingMap, "MovingMap.vxml", "{G83}"},        // "Moving map toolbar"
-    {TC_Botones3D, CjtoComandas_Botones3D, "buttons3D.vxml", "{G117}"},       // "3D view toolbar"
-    {TC_MenuPpal, CjtoComandas_MenuPpal, "main.vxml", "{G86}"},               // "Main menu"
-    {TC_PanelIzq, CjtoComandas_PanelIzq, "left.vxml", "{G87}"},               // "Left panel"
+    {TC_Buttons3D, CjtoComandas_Botones3D, "buttons3D.vxml", "{G117}"},       // "3D view toolbar"
+    {TC_MainMenu, CjtoComandas_MenuPpal, "main.vxml", "{G86}"},               // "Main menu"
+    {TC_LeftPanel, CjtoComandas_PanelIzq, "left.vxml", "{G87}"},              // "Left panel"
     {TC_PopupMap, CjtoComandas_PopupMap, "PopupMap.vxml", "{H21538}"},        // "Menu of maps"
     {TC_PopupTrack, CjtoComandas_PopupTrack, "PopupTrack.vxml", "{H21539}"},  // "Menu of tracks"
     {TC_PopupWpt, CjtoComandas_PopupWpt, "PopupWpt.vxml", "{H21540}"},        // "Menu of waypoints"
-    {TC_Botones2D, CjtoComandas_Botones2D, "buttons2D.vxml", "{G118}"},       // "Map toolbar"
+    {TC_Buttons2D, CjtoComandas_Botones2D, "buttons2D.vxml", "{G118}"},       // "Map toolbar"
     // "Toolbar of the line editor"
-    {TC_EditPolilineas, CjtoComandas_EditPolilineas, "EditPol.vxml", "{H21541}"},
-    {TC_Menu_Druvel, CjtoComandas_Menu_Druvel, "DvMenu2.vxml", "{H21542}"},       // "Druvel menu"
-    {TC_Botones_Druvel, CjtoComandas_Botones_Druvel, "DvMenu.vxml", "{H21543}"},  // "Druvel buttons"
-    {TC_Teclas_Druvel, CjtoComandas_Teclas_Druvel, "DvKeys.vxml", "{H21544}"},    // "Druvel keys"
+    {TC_EditPolylines, CjtoComandas_EditPolilineas, "EditPol.vxml", "{H21541}"},
+    {TC_DruvelMenu, CjtoComandas_Menu_Druvel, "DvMenu2.vxml", "{H21542}"},       // "Druvel menu"
+    {TC_DruvelButtons, CjtoComandas_Botones_Druvel, "DvMenu.vxml", "{H21543}"},  // "Druvel buttons"
+    {TC_DruvelKeys, CjtoComandas_Teclas_Druvel, "DvKeys.vxml", "{H21544}"},      // "Druvel keys"
 };
 
 }  // namespace
 
 TVectorComandas* GetVectorComandas_porTipo(int tipo) {
-    for (const Conjunto& c : conjuntos)
+    for (const Conjunto& c : kSets)
         if (c.tipo == tipo) return &c.comandas;
     return nullptr;
 }
 
-void Nom_Tipo_Comanda(int tipo, DString& titulo) {
-    titulo = "";
-    for (const Conjunto& c : conjuntos)
-        if (c.tipo == tipo) titulo = c.titulo;
-    TIdiomaDef::Sustituye_Id_Idioma(titulo);
+void Nom_Tipo_Comanda(int tipo, DString& title) {
+    title = "";
+    for (const Conjunto& c : kSets)
+        if (c.tipo == tipo) title = c.title;
+    TIdiomaDef::Sustituye_Id_Idioma(title);
 }
 
-void Carga_Comandas(DString& error) {
-    for (const Conjunto& c : conjuntos) {
-        c.comandas.fitxer = c.fitxer;
-        c.comandas.marca = c.tipo >= TC_Menu_Druvel ? 2 : 0;
+void LoadCommands(DString& error) {
+    for (const Conjunto& c : kSets) {
+        c.comandas.file = c.file;
+        c.comandas.marca = c.tipo >= TC_DruvelMenu ? 2 : 0;
         c.comandas.Lee(&error);
     }
     if (!CjtoComandas_EditPolilineas.Numero()) CjtoComandas_EditPolilineas.Set_EditPolilinea();
 }
 
-void Comandas_DeleteGlobals() {
-    for (const Conjunto& c : conjuntos) c.comandas.Vacia();
+void DeleteCommandGlobals() {
+    for (const Conjunto& c : kSets) c.comandas.Vacia();
 }

@@ -16,9 +16,9 @@ class TVectorComandas;
 using TComandasVarnoGPS = int;
 
 enum : TComandasVarnoGPS {
-#define COMANDA(constant, number, ...) constant = number,
+#define COMMAND(constant, number, ...) constant = number,
 #include "commands/comandas.def"
-#undef COMANDA
+#undef COMMAND
 };
 // The usual submenus of context menus: these numbers give them their place, and run nothing.
 enum : TComandasVarnoGPS { SUBMENU_File = 3062, SUBMENU_Edit = 3064, SUBMENU_Tools = 3065 };
@@ -26,30 +26,30 @@ enum : TComandasVarnoGPS { SUBMENU_File = 3062, SUBMENU_Edit = 3064, SUBMENU_Too
 // The display name in the user's language; empty for an unknown command.
 void NomComanda(TComandasVarnoGPS id, DString& nombre, const char* param = nullptr);
 // its place in the strip of icons; -1
-int IDiconComanda(TComandasVarnoGPS id, bool marcada = false, bool = false);
+int IDiconComanda(TComandasVarnoGPS id, bool ticked = false, bool = false);
 bool ComandaRepetitiva(TComandasVarnoGPS id);  // runs on while its button is held
 
-bool ComandaMarcable(TComandasVarnoGPS id);  // shows by a tick whether it is on
+bool IsTickableCommand(TComandasVarnoGPS id);  // shows by a tick whether it is on
 
 // The menus, toolbars and key tables that the user can edit.
 enum ETipoComandasVarnoGPS {
-    TC_Botones = 0,
-    TC_Teclas = 1,
+    TC_Buttons = 0,
+    TC_Keys = 1,
     TC_MovingMap = 2,
-    TC_Botones3D = 3,
-    TC_MenuPpal = 5,
-    TC_PanelIzq = 6,
+    TC_Buttons3D = 3,
+    TC_MainMenu = 5,
+    TC_LeftPanel = 6,
     TC_PopupMap = 13,
     TC_PopupTrack = 14,
     TC_PopupWpt = 15,
-    TC_Botones2D = 16,
-    TC_EditPolilineas = 17,
-    TC_Menu_Druvel = 18,
-    TC_Botones_Druvel = 19,
-    TC_Teclas_Druvel = 20,
+    TC_Buttons2D = 16,
+    TC_EditPolylines = 17,
+    TC_DruvelMenu = 18,
+    TC_DruvelButtons = 19,
+    TC_DruvelKeys = 20,
 };
 TVectorComandas* GetVectorComandas_porTipo(int tipo);  // null: no such set
-void Nom_Tipo_Comanda(int tipo, DString& titulo);
+void Nom_Tipo_Comanda(int tipo, DString& title);
 
 // The commands that may stand in a set of this kind.
 class TListaTodasComandas : public std::vector<TComandasVarnoGPS> {
@@ -85,18 +85,18 @@ struct TItemComanda {
 // folder, else it stays empty. Only the main thread changes sets.
 class TVectorComandas : public VectorP<TItemComanda> {
 public:
-    DString nombre;         // the title that it has as a submenu
-    TStringNomFitx fitxer;  // "main.vxml"
-    int marca = 0;          // 2: a set of the device's own program
+    DString nombre;       // the title that it has as a submenu
+    TStringNomFitx file;  // "main.vxml"
+    int marca = 0;        // 2: a set of the device's own program
     bool modificado = false;
 
     TVectorComandas() = default;
-    TVectorComandas(const char* titulo, int) : nombre(titulo) {}
+    TVectorComandas(const char* title, int) : nombre(title) {}
     TVectorComandas(const TVectorComandas& o);
 
     void Anyade_Comanda(TComandasVarnoGPS id, bool defecto = false, const char* nombre = nullptr,
                         const char* param = nullptr, const char* icono = nullptr, int pos = -1, bool = false);
-    void Anyade_Popup(const char* titulo, const TVectorComandas& submenu, TComandasVarnoGPS id = -1);
+    void Anyade_Popup(const char* title, const TVectorComandas& submenu, TComandasVarnoGPS id = -1);
     void Anyade_Submenu_Sort(const TCampos& campos);         // "sort by", with a command for each field
     void Anyade(const TVectorComandas& otro, bool submenu);  // false: its entries one by one
     // The same, with what `e` puts in place of entries whose parameter holds "+menu+" or "+submenu+".
@@ -121,8 +121,8 @@ public:
     bool Verifica_Teclas_Ok(DString& aviso) const;
 
 private:
-    void Lee_Items(const TItemXML& menu, DString& error, int nivel);
-    void Guarda_Items(TItemXML& menu) const;
+    void ReadItems(const TItemXML& menu, DString& error, int nivel);
+    void SaveItems(TItemXML& menu) const;
     friend struct TItemComanda;
 };
 
@@ -132,5 +132,5 @@ extern TVectorComandas CjtoComandas_Botones, CjtoComandas_Teclas, CjtoComandas_M
     CjtoComandas_Menu_Druvel, CjtoComandas_Botones_Druvel, CjtoComandas_Teclas_Druvel;
 
 // Reads all sets of the program, once at its start. Damaged ones are told in `error`, and stay empty.
-void Carga_Comandas(DString& error);
-void Comandas_DeleteGlobals();
+void LoadCommands(DString& error);
+void DeleteCommandGlobals();

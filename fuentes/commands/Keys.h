@@ -66,7 +66,7 @@ struct Nombre {
     std::string_view texto;
     int tecla;
 };
-inline constexpr Nombre nombres[] = {
+inline constexpr Nombre kNames[] = {
     {"Back", Back},     {"Tab", Tab},           {"Return", Return}, {"Escape", Escape},  {"Space", Space},
     {"PageUp", PageUp}, {"PageDown", PageDown}, {"End", End},       {"Home", Home},      {"Left", Left},
     {"Up", Up},         {"Right", Right},       {"Down", Down},     {"Insert", Insert},  {"Delete", Delete},
@@ -79,7 +79,7 @@ inline int Lee(std::string_view t) {  // 0: no key
     for (const auto& [texto, bit] : {Nombre{"Shift+", Shift}, Nombre{"Ctrl+", Ctrl}, Nombre{"Alt+", Alt},
                                      Nombre{"Shift+", Shift}, Nombre{"Ctrl+", Ctrl}})
         if (t.starts_with(texto)) bits |= bit, t.remove_prefix(texto.size());
-    for (const Nombre& n : nombres)
+    for (const Nombre& n : kNames)
         if (n.texto == t) return bits | n.tecla;
     if (t.size() == 1 && ((t[0] >= 'A' && t[0] <= 'Z') || (t[0] >= '0' && t[0] <= '9'))) return bits | t[0];
     if (t.size() < 2 || t.size() > 3 || t[0] != 'F') return 0;
@@ -91,7 +91,7 @@ inline int Lee(std::string_view t) {  // 0: no key
 inline std::string Texto(int tecla) {  // "" for a key without a name
     const int k = tecla & KeyMask;
     std::string t;
-    for (const Nombre& n : nombres)
+    for (const Nombre& n : kNames)
         if (n.tecla == k) t = n.texto;
     if ((k >= 'A' && k <= 'Z') || (k >= '0' && k <= '9')) t = static_cast<char>(k);
     if (k >= F1 && k <= F24) t = "F" + std::to_string(k - F1 + 1);
@@ -100,11 +100,11 @@ inline std::string Texto(int tecla) {  // "" for a key without a name
            (tecla & Shift ? "Shift+" : "") + t;
 }
 
-inline std::string Texto_Menu(int tecla) {  // as the toolkit wants it behind a menu's text; may be ""
+inline std::string MenuText(int tecla) {  // as the toolkit wants it behind a menu's text; may be ""
     std::string t = Texto(tecla);
-    for (const auto& [nuestro, suyo] :
+    for (const auto& [ours, itsOwn] :
          {std::pair{"Plus", "+"}, {"Minus", "-"}, {"Comma", ","}, {"Period", "."}})
-        if (t.ends_with(nuestro)) t.replace(t.size() - std::string_view(nuestro).size(), t.npos, suyo);
+        if (t.ends_with(ours)) t.replace(t.size() - std::string_view(ours).size(), t.npos, itsOwn);
     return t.find("Num") == t.npos && t.find("VK_") == t.npos ? t : "";
 }
 

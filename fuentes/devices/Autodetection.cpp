@@ -66,12 +66,12 @@ bool FindOnPort(int number, int ms, TAutodetectData& found, TEventoGPSMonitor& m
 
 bool FindGarminDisk(TAutodetectData& found, TEventoGPSMonitor& monitor, TPuertoCom& port) {
     TConfigPuerto usb;
-    usb.puerto = PUERTO_USB;
-    usb.nombre_protocolo = LProtocolos->Busca_Protocolo(UNIT_Garmin)->NomProtocolo;
+    usb.puerto = PORT_USB;
+    usb.protocolName = LProtocolos->Busca_Protocolo(UNIT_Garmin)->NomProtocolo;
     TDatosVersionGPS version;
     TErrorPr error;
     if (LProtocolos->ConectaL(monitor, version, ORDER_Search, 0, port, true, error, &usb))
-        found = {PUERTO_USB, usb.nombre_protocolo, kSpeeds[0], true, {}};
+        found = {PORT_USB, usb.protocolName, kSpeeds[0], true, {}};
     return found.Encontrado;
 }
 

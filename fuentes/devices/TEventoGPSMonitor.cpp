@@ -41,16 +41,16 @@ void TEventoGPSMonitor::Actu_Str_Paquetes() {
     // "Packet %d of %d"
     else
         text.Dsprintf(PtrIdiomaDef->Comunicaciones[6], position, total);
-    Proc->Detalle = text;
+    Proc->Detail = text;
 }
 
 void TEventoGPSMonitor::Mensaje_Usuario(const char* text) {
-    if (Proc) Proc->Detalle = text;
+    if (Proc) Proc->Detail = text;
     Post(DEVICE_Text);
 }
 
 void TEventoGPSMonitor::Mensaje_Error(const char* text) {
-    if (Proc) Proc->Detalle = text;
+    if (Proc) Proc->Detail = text;
     Post(DEVICE_Error);
 }
 
@@ -62,7 +62,7 @@ void TEventoGPSMonitor::AddNote(const char* text) {
 }
 
 void TEventoGPSMonitor::PostInitOkVersion(const char* version) {
-    if (Proc) Proc->Proceso = version, Proc->Detalle = "";
+    if (Proc) Proc->Proceso = version, Proc->Detail = "";
     Post(DEVICE_Connected);
 }
 

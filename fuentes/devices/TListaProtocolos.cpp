@@ -49,7 +49,7 @@ struct Connection {
     const TConfigPuerto& settings;
 
     bool Open(int number) {
-        if (number == PUERTO_USB && !protocol.Acepta_USB())
+        if (number == PORT_USB && !protocol.Acepta_USB())
             return error.Fail(
                 {false, "This protocol does not admit USB connections. Try a serial COM port connection.",
                  ""});
@@ -94,9 +94,9 @@ struct Connection {
     // From the port that answered last, once round.
     bool Search() {
         ListaPuertosCOM->Recalcula();
-        const int first = ListaPuertosCOM->Puerto_Inicial(settings.puerto_inicial);
-        if (first < 0) return TryQuietly(PUERTO_USB, true);
-        if (protocol.Acepta_USB() && TryQuietly(PUERTO_USB, false)) return true;
+        const int first = ListaPuertosCOM->Puerto_Inicial(settings.firstPort);
+        if (first < 0) return TryQuietly(PORT_USB, true);
+        if (protocol.Acepta_USB() && TryQuietly(PORT_USB, false)) return true;
         const int count = int(ListaPuertosCOM->Ports().size()) - 1;
         for (int i = 0; i < count && !monitor.Cancelled(); i++) {
             const int number = (first + i) % count;
@@ -122,8 +122,8 @@ TListaProtocolos::TListaProtocolos() {
 }
 
 void TListaProtocolos::Init() {
-    TConfigPuerto::BuscaProtocolo = [](const char* name) { return LProtocolos->BuscaNom(name); };
-    TConfigPuerto::NombreProtocolo = [](int i) { return (*LProtocolos)[i].NomProtocolo.c_str(); };
+    TConfigPuerto::FindProtocol = [](const char* name) { return LProtocolos->BuscaNom(name); };
+    TConfigPuerto::ProtocolName = [](int i) { return (*LProtocolos)[i].NomProtocolo.c_str(); };
     Aynade_Protocolos_PlugIns();
     AddAll<TProtocolo_VTR, TProtocolo_VTR_Broadcast>(*this);
     TProtocolo_cPosServer::Get();
@@ -163,8 +163,7 @@ TProtocolo* TListaProtocolos::Busca_Protocolo(int unitCode) const {
 }
 
 TProtocolo& TListaProtocolos::Of(const TConfigPuerto& settings) const {
-    return (
-        *this)[settings.nombre_protocolo.strlen() ? BuscaNom(settings.nombre_protocolo) : settings.protocolo];
+    return (*this)[settings.protocolName.strlen() ? BuscaNom(settings.protocolName) : settings.protocolo];
 }
 
 TProtocolo* TListaProtocolos::Actual_Num_Puerto(int portIndex) const {
@@ -191,20 +190,19 @@ UnitCode TListaProtocolos::SmellDriveGPS(const char* volume, TStringNomFitx& fil
 // ---- Mounted units
 
 TListaProtocolos::DirectUnit::DirectUnit(UnitCode code, const char* volume)
-    : formerCode_(std::exchange(LProtocolos->codigo_directo_, code)),
+    : formerCode_(std::exchange(LProtocolos->directCode_, code)),
       formerVolume_(std::exchange(LProtocolos->directVolume_, volume)) {}
 
 TListaProtocolos::DirectUnit::~DirectUnit() {
-    LProtocolos->codigo_directo_ = formerCode_;
+    LProtocolos->directCode_ = formerCode_;
     LProtocolos->directVolume_ = formerVolume_;
 }
 
 TConfigPuerto TListaProtocolos::SettingsForJob(int portIndex) const {
     if (!dispositivo_directo()) return Config->puertos[portIndex];
     TConfigPuerto unit;
-    unit.puerto = PUERTO_USB;
-    unit.nombre_protocolo =
-        codigo_directo_ == UNIT_Garmin ? TProtocoloGarmin::kName : TProtocoloMagellan::kName;
+    unit.puerto = PORT_USB;
+    unit.protocolName = directCode_ == UNIT_Garmin ? TProtocoloGarmin::kName : TProtocoloMagellan::kName;
     unit.texto = directVolume_;
     return unit;
 }
@@ -235,12 +233,12 @@ bool TListaProtocolos::ConectaL(TEventoGPSMonitor& monitor, TDatosVersionGPS& ve
                                                                        : TConfigPuerto();
     const TPuertoCom::Watch watch(port, monitor);
     Connection connection{Of(settings), monitor, version, order, port, error, settings};
-    const bool search = settings.puerto == PUERTO_Automatico && connection.protocol.UsarPuertoSerie();
+    const bool search = settings.puerto == PORT_Automatic && connection.protocol.UsarPuertoSerie();
     if (!(search ? connection.Search() : connection.Try(settings.puerto, handshake, true))) return false;
 
     if (search)
         RunOnMainThread([portIndex, found = port.NumPuerto] {
-            Config->puertos[portIndex].puerto_inicial = found;
+            Config->puertos[portIndex].firstPort = found;
             Config->puertos.Guarda();
         });
     port.Version_Dispositivo = version.version;

@@ -31,7 +31,7 @@ public:
     void GetInfoStrDlg(const TConfigPuerto& settings, DeviceOrder order, DString& text) const;
     UnitCode SmellDriveGPS(const char* volume, TStringNomFitx& file) const;
 
-    // Opens the port of that index, or of `settings`, and greets the device; with PUERTO_Automatico one port
+    // Opens the port of that index, or of `settings`, and greets the device; with PORT_Automatic one port
     // after the other. Threads should give a copy of the settings. After a failure the port is closed.
     bool ConectaL(TEventoGPSMonitor& monitor, TDatosVersionGPS& version, DeviceOrder order, int portIndex,
                   TPuertoCom& port, bool handshake, TErrorPr& error, const TConfigPuerto* settings = nullptr);
@@ -50,13 +50,13 @@ public:
         const int formerCode_;
         const DString formerVolume_;
     };
-    bool dispositivo_directo() const { return codigo_directo_ != UNIT_None; }
+    bool dispositivo_directo() const { return directCode_ != UNIT_None; }
     TConfigPuerto SettingsForJob(int portIndex) const;
 
 private:
     mutable std::mutex mutex_;
     std::vector<std::unique_ptr<TProtocolo>> protocols_;
-    int codigo_directo_ = UNIT_None;
+    int directCode_ = UNIT_None;
     DString directVolume_;
 };
 

@@ -148,7 +148,7 @@ DString NameIn(const DString& offer) {
 }  // namespace
 
 TProtocolo_Externo::TProtocolo_Externo(const DString& offer) : TProtocolo(NameIn(offer), nullptr, kServer) {
-    if (const int bar = offer.strchr('|'); bar > 0) id_protocolo_ = offer.SubString(bar + 1);
+    if (const int bar = offer.strchr('|'); bar > 0) protocolId_ = offer.SubString(bar + 1);
     InitProt();
 }
 
@@ -159,7 +159,7 @@ TFormatMapaPlugIn* TProtocolo_Externo::PlugIn() const {
 void TProtocolo_Externo::InitProt() {
     TProtocolDataPlugIn data;
     if (const auto* plugIn = PlugIn(); plugIn && plugIn->entry.GPS_GetProtocolData)
-        plugIn->entry.GPS_GetProtocolData(id_protocolo_, &data);
+        plugIn->entry.GPS_GetProtocolData(protocolId_, &data);
     const auto when = [](bool offered, Ability ability) { return offered ? unsigned(ability) : 0; };
     SetAbilities(kServer | when(data.tellsVersion, kVersion) | when(data.livePositions, kLive) |
                  when(data.downloadsTracks, kDownloadTracks) | when(data.downloadsRoutes, kDownloadRoutes) |
@@ -195,7 +195,7 @@ bool TProtocolo_Externo::ConectaP(TEventoGPSMonitor& monitor, TPuertoCom& port, 
                 .Transmit = EvGpsTransmit,
                 .Receive = EvGpsReceive};
     port.SetTimeOutCaracteres(kCharacterTimeOut);
-    if (DString reason; !plugIn->VarnoPlugIn_GPS_Open(id_protocolo_, link.gps, reason))
+    if (DString reason; !plugIn->VarnoPlugIn_GPS_Open(protocolId_, link.gps, reason))
         return error.Fail({false, reason, ""});
     link.plugIn = plugIn;
     if (Admites_Preguntar_Version()) return Pregunta_Version(monitor, version, port, false, order, error);

@@ -40,7 +40,7 @@ private:
     void InitProt();
     TFormatMapaPlugIn* PlugIn() const;  // null: it isn't loaded
 
-    DString id_protocolo_, speedText_;
+    DString protocolId_, speedText_;
     bool usesSerialPort_ = false;
     char endOfMessage_ = 0;
 };

@@ -105,8 +105,8 @@ bool TProtocolos::Comanda(DeviceOrder order, const OrderData& data, int portInde
     runner.Datos = &job;
     runner.Texto = WaitText(job, protocol);
     runner.Titulo = Caption();
-    runner.Mostrar_Ya = true;
-    runner.Monitor_Padre = parent;
+    runner.ShowNow = true;
+    runner.ParentMonitor = parent;
     const bool ok = runner.Ejecuta();
     // "Operation cancelled"
     if (!ok && runner.Error != PtrIdiomaDef->Comunicaciones[8])  // the user knows that he has cancelled
@@ -180,11 +180,11 @@ bool TProtocolos::AutodetectAndSave(int portIndex, DString& text) {
     DString protocol;
     if (!Autodetect(port, protocol, baud, text)) return false;
     text = PtrIdiomaDef->Comunicaciones[61];  // "The GPS has been found. Port: "
-    port == PUERTO_USB ? text << " USB" : text << port + 1;
+    port == PORT_USB ? text << " USB" : text << port + 1;
     TConfigPuerto& settings = Config->puertos[portIndex];
     settings.puerto = port;
     settings.velocidad = baud;
-    settings.nombre_protocolo = protocol;
+    settings.protocolName = protocol;
     Config->puertos.Guarda();
     return true;
 }

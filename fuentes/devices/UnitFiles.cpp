@@ -38,15 +38,15 @@ void Require(bool written, const TStringNomFitx& file, const DString& error) {
 }  // namespace
 
 TStringNomFitx RootOfVolume(const char* volume) {
-    return Raiz_Volumen(std::strchr(volume, '/') ? Volumen_de_Path(volume).c_str() : volume);
+    return MountPointOf(std::strchr(volume, '/') ? VolumeOfPath(volume).c_str() : volume);
 }
 
 std::vector<TStringNomFitx> UnitRoots(const TPuertoCom& port) {
     if (const DString& volume = port.Config_Puerto.texto; volume.strlen()) return {RootOfVolume(volume)};
-    VectorS<TVolumenMontado> volumes;
-    Volumenes_Montados(volumes);
+    VectorS<MountedVolume> volumes;
+    ListMountedVolumes(volumes);
     std::vector<TStringNomFitx> roots;
-    for (const TVolumenMontado& volume : volumes) roots.insert(roots.begin(), volume.raiz);
+    for (const MountedVolume& volume : volumes) roots.insert(roots.begin(), volume.raiz);
     return roots;
 }
 
@@ -72,7 +72,7 @@ std::vector<TStringNomFitx> FilesOnUnit(const TStringNomFitx& folder, const char
     std::vector<TStringNomFitx> files;
     TStringNomFitx pattern = folder;
     for (TIteradorFitx file(pattern << "*"); file.Siguiente();)
-        if (!file.EsCarpeta && !file.extension().Strcmpi(extension)) files.push_back(file);
+        if (!file.IsFolder && !file.extension().Strcmpi(extension)) files.push_back(file);
     return files;
 }
 

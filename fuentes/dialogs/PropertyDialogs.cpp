@@ -21,8 +21,8 @@
 #include "view/TVisor_VarnoGPS.h"
 
 // Changes the field's own record: what it is for stays the same.
-static bool Elige_Letra(TElementoGPS&, TEnumCampo field, TValCampo& val) {
-    constexpr int negrita = 33;
+static bool ChooseFont(TElementoGPS&, TEnumCampo field, TValCampo& val) {
+    constexpr int kBold = 33;
     static TFontIG firstOwn;  // of a waypoint that has none yet, which copies it
     if (!val.objeto && field != CAMPO_WaypointFont) return false;
     if (!val.objeto) val.objeto = &(firstOwn = Config->Balizas.Fuente.f2());
@@ -31,15 +31,15 @@ static bool Elige_Letra(TElementoGPS&, TEnumCampo field, TValCampo& val) {
     info.FaceName(letra->GetName()).Bold(letra->lfWeight > 0);
     wxFontData datos;
     datos.SetInitialFont(wxFont(info));
-    wxFontDialog dialogo(wxGetActiveWindow(), datos);
-    if (dialogo.ShowModal() != wxID_OK) return false;
+    wxFontDialog dialog(wxGetActiveWindow(), datos);
+    if (dialog.ShowModal() != wxID_OK) return false;
 
-    const wxFont elegida = dialogo.GetFontData().GetChosenFont();
+    const wxFont chosen = dialog.GetFontData().GetChosenFont();
     TFontIG nueva = *letra;
-    const int alto = (elegida.GetPointSize() * 4 + 1) / 3;
-    nueva.Create(DString(elegida.GetFaceName()), letra->lfHeight > 0 ? alto : -alto, letra->created_scale,
+    const int alto = (chosen.GetPointSize() * 4 + 1) / 3;
+    nueva.Create(DString(chosen.GetFaceName()), letra->lfHeight > 0 ? alto : -alto, letra->created_scale,
                  false, letra->factor);
-    nueva.lfWeight = elegida.GetWeight() > wxFONTWEIGHT_MEDIUM ? negrita : 0;
+    nueva.lfWeight = chosen.GetWeight() > wxFONTWEIGHT_MEDIUM ? kBold : 0;
     *letra = nueva;
     val.texto = nueva.GetName();
     if (field == CAMPO_WaypointFont) val.objeto = &(firstOwn = nueva);  // each of several copies it
@@ -47,22 +47,22 @@ static bool Elige_Letra(TElementoGPS&, TEnumCampo field, TValCampo& val) {
 }
 
 static DString FieldName(TEnumCampo field) {
-    constexpr int short_name = 1;
+    constexpr int kShortName = 1;
     DString name;
-    Nombre_Campo(field, name, short_name);
+    Nombre_Campo(field, name, kShortName);
     return name;
 }
 
 static bool ChoosePosition(TElementoGPS&, TEnumCampo field, TValCampo& value) {
     auto* point = static_cast<TPuntoCoord*>(value.objeto);
     return point && Ejecuta_TDialogUTM(*point, FieldName(field), false, false, false, -1, nullptr, nullptr,
-                                       DatosAbiertos());
+                                       OpenData());
 }
 
 // One coordinate, in the system that the element tells.
 static bool ChooseCoordinate(TElementoGPS& element, TEnumCampo field, TValCampo& value) {
     TValCampo told;
-    const bool projected = element.Magnitud_Campo(field) == MAG_Coordenada_Proyeccion &&
+    const bool projected = element.Magnitud_Campo(field) == MAG_ProjectedCoordinate &&
                            element.Retorna_Val_Campo_Global1(CAMPO_CoordProjection, told, false, false);
     TForm_Show_Frame dialog;
     auto* frame = new TFrame_Coordenada_Angular(&dialog);  // the dialog's
@@ -81,7 +81,7 @@ static bool ChooseProjection(TElementoGPS&, TEnumCampo, TValCampo& value) {
 static bool ChooseAddress(TElementoGPS&, TEnumCampo, TValCampo& value) {
     auto* address = static_cast<TGeoCode*>(value.objeto);
     TGeoCode chosen;
-    if (!address || !TFrame_GeoCodes::Ejecuta(DatosAbiertos(), chosen) || !chosen.position.Rellenado())
+    if (!address || !TFrame_GeoCodes::Ejecuta(OpenData(), chosen) || !chosen.position.Rellenado())
         return false;
     (*address = chosen).A_StrTot(value.texto);
     return true;
@@ -105,18 +105,18 @@ static bool EditHeightColours(TElementoGPS&, TEnumCampo field, TValCampo&) {
     return false;
 }
 
-void Registra_Dialogos() {
-    auto& dialogs = TPropertyEditorZKV::Dialogos;
-    dialogs[MAG_Tipo_Letra] = Elige_Letra;
-    dialogs[MAG_Coordenada] = ChoosePosition;
-    dialogs[MAG_Coordenada_Angulo] = dialogs[MAG_Coordenada_Proyeccion] = ChooseCoordinate;
-    dialogs[MAG_Tipo_Proyeccion] = ChooseProjection;
-    dialogs[MAG_Direccion] = ChooseAddress;
-    dialogs[MAG_Hipsometrico] = EditHeightColours;
-    TElemsIO::EligeCampos = [](TCampos& chosen, const TCampos& offered) {
+void RegisterDialogs() {
+    auto& dialogs = TPropertyEditorZKV::Dialogs;
+    dialogs[MAG_Font] = ChooseFont;
+    dialogs[MAG_Coordinate] = ChoosePosition;
+    dialogs[MAG_AngleCoordinate] = dialogs[MAG_ProjectedCoordinate] = ChooseCoordinate;
+    dialogs[MAG_Projection] = ChooseProjection;
+    dialogs[MAG_Address] = ChooseAddress;
+    dialogs[MAG_ColourScale] = EditHeightColours;
+    TElemsIO::ChooseFields = [](TCampos& chosen, const TCampos& offered) {
         return TForm_Seleccion_Campos().Ejecuta(chosen, offered, true, false);
     };
-    TElemsIO::EligeProyeccion = [](TProyeccion& projection, int& datum) {
+    TElemsIO::ChooseProjection = [](TProyeccion& projection, int& datum) {
         return TForm_Proyeccion().Ejecuta(projection, &datum);
     };
 }

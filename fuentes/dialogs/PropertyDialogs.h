@@ -2,4 +2,4 @@
 
 // Dialogs that the property panels open for fields of certain magnitudes. Called once, at the program's
 // start.
-void Registra_Dialogos();
+void RegisterDialogs();

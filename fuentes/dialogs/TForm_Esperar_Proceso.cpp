@@ -16,52 +16,52 @@
 namespace {
 
 // The window of the running job. The main thread makes and deletes it, the job's thread posts to it.
-std::mutex cerrojo;
+std::mutex lock;
 TForm_Esperar_Proceso* actual = nullptr;
 
 // Answers the former one: the commands of a script start jobs within its own.
-TForm_Esperar_Proceso* Pon_Actual(TForm_Esperar_Proceso* form) {
-    const std::lock_guard cierra(cerrojo);
+TForm_Esperar_Proceso* SetCurrent(TForm_Esperar_Proceso* form) {
+    const std::lock_guard close(lock);
     return std::exchange(actual, form);
 }
 
 // Work that the main thread does itself: the window stands beside it and is refreshed between its steps.
-std::unique_ptr<TForm_Esperar_Proceso> sin_hilo;
+std::unique_ptr<TForm_Esperar_Proceso> withoutThread;
 
-bool FuncWinProcesosLentosWX(void*, TMonitorProc& m, const char* texto, const char* titulo, bool& no_responde,
-                             EModoProcesosLentos modo, bool) {
+bool FuncWinProcesosLentosWX(void*, TMonitorProc& m, const char* texto, const char* title,
+                             bool& notResponding, EModoProcesosLentos modo, bool) {
     switch (modo) {
-        case MPL_Fin_Hilo: {
-            const std::lock_guard cierra(cerrojo);
+        case MPL_ThreadEnded: {
+            const std::lock_guard close(lock);
             if (actual) actual->PostCloseFromThread();
             return true;
         }
-        case MPL_Abrir:
-            sin_hilo = std::make_unique<TForm_Esperar_Proceso>();
-            sin_hilo->Display_Proceso(m, texto, titulo, no_responde, false);
+        case MPL_Open:
+            withoutThread = std::make_unique<TForm_Esperar_Proceso>();
+            withoutThread->Display_Proceso(m, texto, title, notResponding, false);
             return true;
-        case MPL_Refrescar:
-            if (sin_hilo) {
-                sin_hilo->TimerVentanaEsperarTimer(nullptr);
-                wxTheApp->SafeYieldFor(sin_hilo.get(), wxEVT_CATEGORY_UI | wxEVT_CATEGORY_USER_INPUT);
+        case MPL_Refresh:
+            if (withoutThread) {
+                withoutThread->TimerVentanaEsperarTimer(nullptr);
+                wxTheApp->SafeYieldFor(withoutThread.get(), wxEVT_CATEGORY_UI | wxEVT_CATEGORY_USER_INPUT);
             }
             return true;
-        case MPL_Acabar:
-            sin_hilo.reset();
+        case MPL_End:
+            withoutThread.reset();
             return true;
-        case MPL_Mostrar:
+        case MPL_Show:
             break;
     }
     TForm_Esperar_Proceso form;
-    TForm_Esperar_Proceso* const outer = Pon_Actual(&form);
-    form.Display_Proceso(m, texto, titulo, no_responde, true);
-    Pon_Actual(outer);
+    TForm_Esperar_Proceso* const outer = SetCurrent(&form);
+    form.Display_Proceso(m, texto, title, notResponding, true);
+    SetCurrent(outer);
     return true;
 }
 
-int FuncMessageBoxProcesosLentosWX(void*, const char* texto, const char* titulo, int flags, int,
+int FuncMessageBoxProcesosLentosWX(void*, const char* texto, const char* title, int flags, int,
                                    TCallbackVarno*) {
-    return Application_MessageBox(texto, titulo, flags);
+    return Application_MessageBox(texto, title, flags);
 }
 
 }  // namespace
@@ -70,7 +70,7 @@ void TForm_Esperar_Proceso::InitCallbacks(wxWindow*) {
     SetCallbackProcesosLentos(FuncWinProcesosLentosWX, FuncMessageBoxProcesosLentosWX, nullptr);
 }
 
-bool TForm_Esperar_Proceso::CancelaActual() {
+bool TForm_Esperar_Proceso::CancelCurrent() {
     if (!actual) return false;
     actual->BotCancelarClick(nullptr);
     return true;
@@ -96,15 +96,15 @@ void TForm_Esperar_Proceso::DeclareControls() {
     DeclareEventVCL(&TForm_Esperar_Proceso::FormCloseQuery, "TForm_Esperar_Proceso::FormCloseQuery");
 }
 
-void TForm_Esperar_Proceso::Display_Proceso(TMonitorProc& m, const char* texto, const char* titulo,
-                                            bool& no_responde, bool modal) {
+void TForm_Esperar_Proceso::Display_Proceso(TMonitorProc& m, const char* texto, const char* title,
+                                            bool& notResponding, bool modal) {
     BotCancelar->Caption = PtrIdiomaDef->Windows.Cancelar;
-    texto_ = texto;
-    SetTitle(wxString(DString(titulo)));
+    text_ = texto;
+    SetTitle(wxString(DString(title)));
     monitor_ = &m;
-    no_responde_ = no_responde;
-    cambio_.Set_Ahora();
-    posicion_ = -1;
+    notResponding_ = notResponding;
+    change_.Set_Ahora();
+    position_ = -1;
     ticks_ = 0;
     Actualiza_Monitores();
     BotCancelar->Visible = false;
@@ -115,21 +115,21 @@ void TForm_Esperar_Proceso::Display_Proceso(TMonitorProc& m, const char* texto, 
     TimerVentanaEsperar->Enabled = true;
     ShowModal();
     TimerVentanaEsperar->Enabled = false;
-    no_responde = no_responde_;
+    notResponding = notResponding_;
 }
 
 void TForm_Esperar_Proceso::Actualiza_Monitores() {
     TMonitorProcCritSect cierre;
     int n = 0;
-    for (TMonitorProc* m = monitor_; m; m = m->Hijo) n++;
+    for (TMonitorProc* m = monitor_; m; m = m->Child) n++;
     while (frames_.Numero() > n) frames_.EliminaUltim();
     int alto = 0;
     TMonitorProc* m = monitor_;
-    for (int i = 0; i < n; i++, m = m->Hijo) {
+    for (int i = 0; i < n; i++, m = m->Child) {
         if (!frames_.Existe(i)) {
             auto* frame = new TFrame_Esperar_SubProceso(PanelMonitores);
-            frame->DatosDFM.Name = "Frame_Esperar_SubProceso_";
-            frame->DatosDFM.Name << i;
+            frame->DfmData.Name = "Frame_Esperar_SubProceso_";
+            frame->DfmData.Name << i;
             frame->Align = 1;
             frame->Top = 1000;  // below those that are there
             frames_.Anyade(frame);
@@ -137,12 +137,12 @@ void TForm_Esperar_Proceso::Actualiza_Monitores() {
         frames_[i].SetMonitor(m);
         alto += frames_[i].Height;
     }
-    if (!actualizaciones_) Pon_Texto_Ajustado(*LabelDescripcion, texto_);
+    if (!updates_) SetFittedText(*LabelDescripcion, text_);
     const int cabecera = LabelDescripcion->Height + 10;
     if (PanelSuperior->Height != cabecera) PanelSuperior->Height = cabecera;
     alto += PanelSuperior->Height + PanelInferior->Height;
     if (ClientHeight != alto) ClientHeight = alto;
-    actualizaciones_++;
+    updates_++;
 }
 
 void TForm_Esperar_Proceso::TimerVentanaEsperarTimer(TvclObject*) {
@@ -161,19 +161,19 @@ void TForm_Esperar_Proceso::TimerVentanaEsperarTimer(TvclObject*) {
     if (posicion < 0 && porcentaje <= 0.00001) return;
     TTemps64_UTC ahora;
     ahora.Set_Ahora();
-    if (posicion != posicion_) {
-        cambio_ = ahora;
-        posicion_ = posicion;
-    } else if (ahora - cambio_ > Espera_Maxima && monitor_->HayStop()) {
+    if (posicion != position_) {
+        change_ = ahora;
+        position_ = posicion;
+    } else if (ahora - change_ > LongestWait && monitor_->HayStop()) {
         monitor_->Terminado = true;
-        no_responde_ = true;
+        notResponding_ = true;
         Close();
     }
 }
 
 void TForm_Esperar_Proceso::BotCancelarClick(TvclObject*) {
     BotCancelar->Enabled = false;
-    cambio_.Set_Ahora();
+    change_.Set_Ahora();
     monitor_->Cancelar();
     TimerVentanaEsperarTimer(nullptr);
 }

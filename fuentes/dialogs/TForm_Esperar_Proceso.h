@@ -21,10 +21,10 @@ public:
     void DeclareControls() override;
 
     static void InitCallbacks(wxWindow* = nullptr);  // once, before the first job
-    static bool CancelaActual();                     // asks the running job to end; false: there is no window
+    static bool CancelCurrent();                     // asks the running job to end; false: there is no window
 
     // Returns when the window has closed; without `modal` at once.
-    void Display_Proceso(TMonitorProc& m, const char* texto, const char* titulo, bool& no_responde,
+    void Display_Proceso(TMonitorProc& m, const char* texto, const char* title, bool& notResponding,
                          bool modal);
     void Actualiza_Monitores();
     void PostCloseFromThread() { PostExecuteF(&TForm_Esperar_Proceso::evCloseFromThread); }
@@ -34,7 +34,7 @@ public:
     void TimerVentanaEsperarTimer(TvclObject*);
     void FormCloseQuery(TvclObject*, bool& puede);
 
-    static inline double Espera_Maxima = 120;  // seconds for a cancelled job to end
+    static inline double LongestWait = 120;  // seconds for a cancelled job to end
 
     const VectorP<TFrame_Esperar_SubProceso>& Frames() const { return frames_; }
 
@@ -45,10 +45,10 @@ public:
 
 private:
     TMonitorProc* monitor_ = nullptr;
-    int posicion_ = -1;    // the last one seen
-    TTemps64_UTC cambio_;  // when that was, or when the job was cancelled
-    bool no_responde_ = false;
-    DString texto_;
+    int position_ = -1;    // the last one seen
+    TTemps64_UTC change_;  // when that was, or when the job was cancelled
+    bool notResponding_ = false;
+    DString text_;
     VectorP<TFrame_Esperar_SubProceso> frames_{3, 3};
-    int actualizaciones_ = 0, ticks_ = 0;
+    int updates_ = 0, ticks_ = 0;
 };

@@ -65,12 +65,12 @@ bool TForm_Esperar_URL::Descarga_URL_Priv(const char* url, const char* subtitle)
     monitor_.Cancelar();  // however the window was closed
     while (!worker_->Terminado) std::this_thread::sleep_for(std::chrono::milliseconds(1));
 
-    if (!worker_->Resultado && worker_->Error.strlen() && showErrors) {
+    if (!worker_->Result && worker_->Error.strlen() && showErrors) {
         // "The download has failed"
         const DString message = DString(PtrIdiomaDef->Mapas[35]) << " (" << worker_->Error << ")";
         Application_MessageBox(message, PtrIdiomaDef->ProgramName(), MB_Error);
     }
-    return worker_->Resultado;
+    return worker_->Result;
 }
 
 void TForm_Esperar_URL::BotCancelarClick(TvclObject*) { Finish(ANSWER_Cancel); }

@@ -14,8 +14,8 @@
 
 namespace {
 
-constexpr size_t preview_lines = 100, most_columns = 100, longest_cell = 200;
-constexpr int column_width = 110;  // in the units of descriptions
+constexpr size_t kPreviewLines = 100, kMostColumns = 100, kLongestCell = 200;
+constexpr int kColumnWidth = 110;  // in the units of descriptions
 
 // Commas come last: they may stand before decimals.
 const char* LikelySeparator(const std::vector<std::string>& lines) {
@@ -27,7 +27,7 @@ const char* LikelySeparator(const std::vector<std::string>& lines) {
 }
 
 wxString CellText(std::string_view value) {
-    wxString text = wxString::FromUTF8(value.data(), value.size()).Left(longest_cell);
+    wxString text = wxString::FromUTF8(value.data(), value.size()).Left(kLongestCell);
     text.Replace("\t", " ");
     return text;
 }
@@ -79,7 +79,7 @@ void TForm_Importar_TXT::ReadPreview(const TStringNomFitx& file) {
     TextTable table;
     DString error;
     if (!table.Open(file, error)) return;
-    for (std::string_view line; lines_.size() < preview_lines && table.Next(line);) lines_.emplace_back(line);
+    for (std::string_view line; lines_.size() < kPreviewLines && table.Next(line);) lines_.emplace_back(line);
 }
 
 // ---- Separators
@@ -118,7 +118,7 @@ void TForm_Importar_TXT::Actu_Tabla() {
                          rows[row]);
         columns = std::max(columns, rows[row].size());
     }
-    columns = std::min(columns, most_columns);
+    columns = std::min(columns, kMostColumns);
 
     TStringGrid& grid = *StringGridFitx;
     const wxGridUpdateLocker batch(&grid);
@@ -126,7 +126,7 @@ void TForm_Importar_TXT::Actu_Tabla() {
     grid.ColCount = static_cast<int>(columns);
     grid.ClearGrid();
     grid.SetColLabelSize(grid.GetCharHeight() / 2);  // only to drag the edges by
-    grid.SetDefaultColSize(TRectwxDlg(column_width, 0, *this).width, true);
+    grid.SetDefaultColSize(TRectwxDlg(kColumnWidth, 0, *this).width, true);
     for (size_t column = 0; column < columns; column++) {
         grid.SetColLabelValue(static_cast<int>(column), " ");
         for (size_t row = 0; row < rows.size(); row++)
@@ -142,18 +142,18 @@ void TForm_Importar_TXT::MakeChoosers(int count) {
     for (; std::ssize(choosers_) > count; choosers_.pop_back()) delete choosers_.back();
     while (std::ssize(choosers_) < count) {
         auto* chooser = choosers_.emplace_back(new TComboBox);
-        chooser->DatosDFM.Name << "ComboCampo" << choosers_.size() - 1;
+        chooser->DfmData.Name << "ComboCampo" << choosers_.size() - 1;
         chooser->Parent = PanelCombos;
         chooser->Items->BeginUpdate();
         for (const TDatosCampo& field : offered_) {
             DString name = PtrIdiomaDef->DudazUZI[174];  // "(ignore)"
-            if (field.campo != TSchemaImportDataGPS::Ignored) Nombre_Campo(field.campo, name);
+            if (field.campo != TSchemaImportDataGPS::kIgnored) Nombre_Campo(field.campo, name);
             name.Elimina_Umpersand();
             chooser->Items->Add(name);
         }
         chooser->Items->EndUpdate();
         chooser->DropDownCount = offered_.Numero();
-        chooser->SetPopupMinWidth(2 * TRectwxDlg(column_width, 0, *this).width);
+        chooser->SetPopupMinWidth(2 * TRectwxDlg(kColumnWidth, 0, *this).width);
     }
     for (int column = 0; column < count; column++)
         choosers_[column]->ItemIndex =
@@ -167,9 +167,9 @@ void TForm_Importar_TXT::PosicionaCombos() {
     for (int column = 0; column < std::ssize(choosers_); column++) {
         const int width = StringGridFitx->GetColSize(column);
         const wxRect place = wxRect(left, 0, width - 1, room.y).Intersect(room);
-        constexpr int narrowest = 40;
-        choosers_[column]->Show(place.width >= narrowest);
-        if (place.width >= narrowest && place != choosers_[column]->GetRect())
+        constexpr int kNarrowest = 40;
+        choosers_[column]->Show(place.width >= kNarrowest);
+        if (place.width >= kNarrowest && place != choosers_[column]->GetRect())
             SetRectVCL(*choosers_[column], place);
         left += width;
     }

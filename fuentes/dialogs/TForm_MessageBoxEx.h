@@ -12,7 +12,7 @@ class TLabel;
 // The answer is the number of the button, from 1, or Closed. The buttons end at the first null caption.
 class TForm_MessageBoxEx : public TForm {
 public:
-    static constexpr int Closed = -1;
+    static constexpr int kClosed = -1;
 
     TForm_MessageBoxEx(TControl* owner, const char* text, const char* title, int* answer, int defaultButton,
                        const char* caption1, const char* caption2 = nullptr, const char* caption3 = nullptr,
@@ -29,5 +29,5 @@ private:
     void Button4Click(TvclObject*) { Answer(4); }
     void Answer(int button);
 
-    int answer_ = Closed;
+    int answer_ = kClosed;
 };

@@ -14,8 +14,8 @@ void TForm_MessageBox_Check::DeclareControls() {
 
 int TForm_MessageBox_Check::Ejecuta(const char* text, const char* title, int flags, bool& showAgain,
                                     bool large, const char* belowCheck) {
-    constexpr int usual_width = 415, large_width = 520;
-    DatosDFM.LeastWidth = large ? large_width : usual_width;
+    constexpr int kUsualWidth = 415, kLargeWidth = 520;
+    DfmData.LeastWidth = large ? kLargeWidth : kUsualWidth;
     Caption = title;
     Parrafada->Caption = text;
     LabelSubCheckRepetir->Caption = belowCheck;

@@ -6,15 +6,15 @@
 
 namespace {
 
-constexpr int margin = 10, text_height = 18, link_height = 20;
-constexpr int closed_height = 20, open_height = 150, step = 10;
+constexpr int kMargin = 10, kTextHeight = 18, kLinkHeight = 20;
+constexpr int kClosedHeight = 20, kOpenHeight = 150, kStep = 10;
 
 class TLabelHiper : public TLabel {
 public:
     explicit TLabelHiper(const char* data) : data(data) {
-        DatosDFM.FontColor = static_cast<int>(TColoresIG::LtRed.color);
-        constexpr TCursor hand = -7;
-        Cursor = hand;
+        DfmData.FontColor = static_cast<int>(TColoresIG::LtRed.color);
+        constexpr TCursor kHand = -7;
+        Cursor = kHand;
     }
     const DString data;
 };
@@ -28,27 +28,27 @@ void TForm_Notificaciones::DeclareControls() {
 
 // The form takes the label over. A long text goes on in further lines.
 void TForm_Notificaciones::AddLine(TLabel* label, const char* text, bool right, int leastHeight) {
-    const int room = ClientWidth - 2 * margin;
+    const int room = ClientWidth - 2 * kMargin;
     label->Parent = this;
     label->SetLabelText(DString(text));
     label->Wrap(room);
     const wxSize size = label->GetTextExtent(label->GetLabelText());
     const int width = std::min(size.x, room);
-    SetRectVCL(*label, {right ? margin + room - width : margin, nextLine_, width, size.y});
+    SetRectVCL(*label, {right ? kMargin + room - width : kMargin, nextLine_, width, size.y});
     nextLine_ += std::max(leastHeight, size.y);
 }
 
-void TForm_Notificaciones::AnyadeTexto(const char* text) { AddLine(new TLabel, text, false, text_height); }
+void TForm_Notificaciones::AnyadeTexto(const char* text) { AddLine(new TLabel, text, false, kTextHeight); }
 
 void TForm_Notificaciones::AnyadeHiper(const char* text, const char* data, bool right) {
     auto* link = new TLabelHiper(data);
-    AddLine(link, text, right, link_height);
+    AddLine(link, text, right, kLinkHeight);
     link->OnClick.AddEvent_RunTime({&TForm_Notificaciones::OnClickLabel, this});
 }
 
 void TForm_Notificaciones::Start() {
-    height_ = closed_height;
-    targetHeight_ = std::max(open_height, nextLine_);
+    height_ = kClosedHeight;
+    targetHeight_ = std::max(kOpenHeight, nextLine_);
     closing_ = false;
     Caption = title;
     Posiciona_Form();
@@ -59,8 +59,8 @@ void TForm_Notificaciones::Start() {
 void TForm_Notificaciones::Reset() {
     Timer->Enabled = false;
     Hide();
-    for (int i = Controles().Numero() - 1; i >= 0; i--)
-        if (&Controles()[i] != Timer) delete &Controles()[i];
+    for (int i = ChildControls().Numero() - 1; i >= 0; i--)
+        if (&ChildControls()[i] != Timer) delete &ChildControls()[i];
     nextLine_ = 0;
 }
 
@@ -75,13 +75,13 @@ void TForm_Notificaciones::TimerTimer(TvclObject*) {
     TTempsUTC now;
     now.Set_Ahora();
     if (closing_) {
-        height_ -= step;
+        height_ -= kStep;
         Posiciona_Form();
-        if (height_ >= closed_height) return;
+        if (height_ >= kClosedHeight) return;
         Timer->Enabled = false;
         Close();
     } else if (height_ < targetHeight_) {
-        height_ += step;
+        height_ += kStep;
         Posiciona_Form();
         openSince_ = now;
     } else {

@@ -14,14 +14,16 @@
 #include "view/options/TCampoConfigRaro.h"
 #include "view/options/TConfigManager.h"
 
-static TForm_Opciones_New* unica = nullptr;
+static TForm_Opciones_New* theOnly = nullptr;
 
-void TForm_Opciones_New::Abre(TVisor_VarnoGPS& visor, const char* pagina) {
-    if (!unica) unica = new TForm_Opciones_New;  // the main window deletes it
-    unica->Init(visor, pagina);
+void TForm_Opciones_New::Abre(TVisor_VarnoGPS& visor, const char* page) {
+    if (!theOnly) theOnly = new TForm_Opciones_New;  // the main window deletes it
+    theOnly->Init(visor, page);
 }
 
-TForm_Opciones_New* TForm_Opciones_New::Abierta() { return unica && unica->IsShown() ? unica : nullptr; }
+TForm_Opciones_New* TForm_Opciones_New::OpenOne() {
+    return theOnly && theOnly->IsShown() ? theOnly : nullptr;
+}
 
 static DString DataFolders() {
     DString all;
@@ -32,28 +34,28 @@ static DString DataFolders() {
 }
 
 // Puts a panel of the main window into one of the form's.
-static void Pon_Panel(TFrameFlotante& panel, TPanel& sitio) {
-    panel.Create(sitio.Ventana());
+static void PutPanel(TFrameFlotante& panel, TPanel& place) {
+    panel.Create(place.Window());
     panel.Construct();
-    panel.DatosDFM.Align = 5;  // fills it
-    sitio.RelayoutVCL();
+    panel.DfmData.Align = 5;  // fills it
+    place.RelayoutVCL();
 }
 
 TForm_Opciones_New::TForm_Opciones_New() {
     Create_wx();
     propiedades = new TCFrame_Propiedades;
     arbol = new TCFrame_Arbol_Datos;
-    arbol->seleccion_multiple = false;
+    arbol->multipleSelection = false;
     arbol->solo_lectura = true;
-    arbol->onCambiaSelect = [this](TElementoGPS* e) { EvCambiaSelect(e); };
-    Pon_Panel(*propiedades, *Panel2);
-    Pon_Panel(*arbol, *Panel1);
+    arbol->onSelectionChange = [this](TElementoGPS* e) { EvCambiaSelect(e); };
+    PutPanel(*propiedades, *Panel2);
+    PutPanel(*arbol, *Panel1);
     propiedades->EscapeCloses(*this);
     RelayoutVCL();
 }
 
 TForm_Opciones_New::~TForm_Opciones_New() {
-    if (unica == this) unica = nullptr;
+    if (theOnly == this) theOnly = nullptr;
 }
 
 void TForm_Opciones_New::DeclareControls() {
@@ -71,25 +73,25 @@ void TForm_Opciones_New::DeclareControls() {
     DeclareEventVCL(&TForm_Opciones_New::FormClose, "TForm_Opciones_New::FormClose");
 }
 
-void TForm_Opciones_New::Pon_Textos() {
+void TForm_Opciones_New::SetTexts() {
     SetTitle(DString(PtrIdiomaDef->Opciones[0]));  // "Options"
     BotonOk->Caption = PtrIdiomaDef->Windows.Aceptar;
     EditSearch->SetHint(DString(PtrIdiomaDef->Opciones[306]));  // "Search settings"
 }
 
-void TForm_Opciones_New::Init(TVisor_VarnoGPS& visor, const char* pagina) {
-    visor_ = &visor;
+void TForm_Opciones_New::Init(TVisor_VarnoGPS& visor, const char* page) {
+    view_ = &visor;
     if (!nothingFound_) nothingFound_ = std::make_unique<TConfigManager>(nullptr, nullptr);
-    opciones_ = visor.GetConfigManagerMain(true);
-    TConfigManager* primera = pagina && *pagina ? opciones_->RetornaPaginaId(pagina) : nullptr;
-    if (!primera) primera = opciones_;
-    primera_ = primera;
-    TConfigManager* mostrada = primera->TieneHijos() ? &primera->Paginas()[0] : primera;
+    options_ = visor.GetConfigManagerMain(true);
+    TConfigManager* primera = page && *page ? options_->RetornaPaginaId(page) : nullptr;
+    if (!primera) primera = options_;
+    first_ = primera;
+    TConfigManager* shown = primera->TieneHijos() ? &primera->Paginas()[0] : primera;
 
-    Pon_Textos();
-    arbol->Init(visor_, primera);
-    arbol->Selecciona_Elemento(*mostrada);
-    propiedades->Init(mostrada, visor_, true);
+    SetTexts();
+    arbol->Init(view_, primera);
+    arbol->Selecciona_Elemento(*shown);
+    propiedades->Init(shown, view_, true);
     folders_ = DataFolders();
     Show();
     Raise();
@@ -97,22 +99,22 @@ void TForm_Opciones_New::Init(TVisor_VarnoGPS& visor, const char* pagina) {
 }
 
 void TForm_Opciones_New::EvCambiaSelect(TElementoGPS* e) {
-    if (e != primera_) propiedades->ReInit(e);
+    if (e != first_) propiedades->ReInit(e);
 }
 
 void TForm_Opciones_New::EditSearchChange(TvclObject*) {
-    if (!opciones_) return;
+    if (!options_) return;
     DString filtro = EditSearch->GetValue();
     filtro.Saca_EspaciosTabs_AntesDespues();
     filtro.A_Mayusculas();
-    opciones_->SetSearchFilter(filtro);
-    Datos_Modificados(opciones_);
+    options_->SetSearchFilter(filtro);
+    Datos_Modificados(options_);
     // The first page with something on it, when nothing is left of the one shown.
-    const TElementoGPS* mostrada = propiedades->GetMainElem();
-    if (mostrada && mostrada != nothingFound_.get() && mostrada->bits.visible) return;
-    VectorP<TElementoGPS> paginas(10, 10, false);
-    opciones_->ObtenHijos_Adv(paginas, nullptr);
-    if (paginas.Numero()) return arbol->Selecciona_Elemento(paginas[0]), propiedades->ReInit(&paginas[0]);
+    const TElementoGPS* shown = propiedades->GetMainElem();
+    if (shown && shown != nothingFound_.get() && shown->bits.visible) return;
+    VectorP<TElementoGPS> pages(10, 10, false);
+    options_->ObtenHijos_Adv(pages, nullptr);
+    if (pages.Numero()) return arbol->Selecciona_Elemento(pages[0]), propiedades->ReInit(&pages[0]);
     nothingFound_->nombre = PtrIdiomaDef->Opciones[20101];  // "No setting matches the search."
     propiedades->ReInit(nothingFound_.get());
 }
@@ -123,7 +125,7 @@ void TForm_Opciones_New::Datos_Modificados(TElementoGPS* e) {
 }
 
 void TForm_Opciones_New::ReTranslate() {
-    Pon_Textos();
+    SetTexts();
     Datos_Modificados(nullptr);
 }
 
@@ -131,14 +133,13 @@ bool TForm_Opciones_New::Ejecuta_Comanda(int id, const char* param) {
     return IsShown() && propiedades->Ejecuta_Comanda(id, param);
 }
 
-int TForm_Opciones_New::Estado_Comanda(int id, const char* param) {
-    return IsShown() ? propiedades->Estado_Comanda(id, param) : -1;
+int TForm_Opciones_New::GetCommandState(int id, const char* param) {
+    return IsShown() ? propiedades->GetCommandState(id, param) : -1;
 }
 
 void TForm_Opciones_New::FormClose(TvclObject*) {
     propiedades->EndEditors();
-    if (!(folders_ == DataFolders())) visor_->Post_Ejecuta_Comanda_ObjD(CMD_ScanMapIndex);
-    if (std::exchange(opciones_->reinicia_gps, false) && OpcionesHooks.Reinicia_GPS)
-        OpcionesHooks.Reinicia_GPS();
+    if (!(folders_ == DataFolders())) view_->Post_Ejecuta_Comanda_ObjD(CMD_ScanMapIndex);
+    if (std::exchange(options_->restartGps, false) && OptionHooks.RestartGps) OptionHooks.RestartGps();
     TTopForms::Pop(this);
 }

@@ -23,15 +23,15 @@ public:
     ~TForm_Opciones_New() override;
     void DeclareControls() override;
 
-    static void Abre(TVisor_VarnoGPS& visor, const char* pagina);
-    static TForm_Opciones_New* Abierta();  // null while it is hidden
+    static void Abre(TVisor_VarnoGPS& visor, const char* page);
+    static TForm_Opciones_New* OpenOne();  // null while it is hidden
 
     // pagina: the `id` of a page, which is then shown with what lies below it; null: all.
-    void Init(TVisor_VarnoGPS& visor, const char* pagina);
+    void Init(TVisor_VarnoGPS& visor, const char* page);
     void Datos_Modificados(TElementoGPS* e);
     void ReTranslate();  // the language has changed
     bool Ejecuta_Comanda(int id, const char* param);
-    int Estado_Comanda(int id, const char* param);  // -1: not one of its commands
+    int GetCommandState(int id, const char* param);  // -1: not one of its commands
 
     TEdit* EditSearch = nullptr;
     TButton *BotonOk = nullptr, *BotHelp = nullptr;
@@ -47,11 +47,11 @@ private:
     void BotonOkClick(TvclObject*) { Close(); }
     void EditSearchChange(TvclObject*);
     void FormClose(TvclObject*);
-    void Pon_Textos();
+    void SetTexts();
 
-    TVisor_VarnoGPS* visor_ = nullptr;
-    TConfigManagerMain* opciones_ = nullptr;
-    RefElemento primera_;  // the page that the tree begins with
-    DString folders_;      // of maps and data when the window opened: a change reads them anew
+    TVisor_VarnoGPS* view_ = nullptr;
+    TConfigManagerMain* options_ = nullptr;
+    RefElemento first_;  // the page that the tree begins with
+    DString folders_;    // of maps and data when the window opened: a change reads them anew
     std::unique_ptr<TConfigManager> nothingFound_;  // a page whose title says so
 };

@@ -16,10 +16,10 @@ int TForm_Show_Frame::ShowModalFrame(TFrame* frame, bool withButtons) {
     frame->Parent = PanelFrame;
     frame->Visible = true;
     PanelFrame->Visible = true;
-    frame->DatosDFM.Grow = true;
+    frame->DfmData.Grow = true;
     if (!HasLayout(*frame)) {
-        frame->DatosDFM.LeastWidth = frame->DatosDFM.Width;
-        frame->DatosDFM.LeastHeight = frame->DatosDFM.Height;
+        frame->DfmData.LeastWidth = frame->DfmData.Width;
+        frame->DfmData.LeastHeight = frame->DfmData.Height;
     }
     PanelBots->Visible = withButtons;
     const int result = ShowModal();

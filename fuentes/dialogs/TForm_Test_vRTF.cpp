@@ -7,7 +7,7 @@
 #include "vcl/painting/TPaintBox.h"
 
 namespace {
-constexpr int margin = 12, small_step = 16;
+constexpr int kMargin = 12, kSmallStep = 16;
 }
 
 TForm_Test_vRTF::TForm_Test_vRTF(TControl* owner) : TForm(owner) {
@@ -43,8 +43,8 @@ void TForm_Test_vRTF::PaintBoxPaint(TvclObject*) {
     if (!page_) return;
     page_->ink = SkinVarnoGPS[TSkinVarnoGPS::TextWin];
     const wxSize size = PaintBox->GetClientSize();
-    height_ = page_->Paint(dc, {margin, margin, size.x - margin, size.y}, offset_) + 2 * margin;
-    ScrollBar1->SmallChange = small_step;
+    height_ = page_->Paint(dc, {kMargin, kMargin, size.x - kMargin, size.y}, offset_) + 2 * kMargin;
+    ScrollBar1->SmallChange = kSmallStep;
     dc.ActuScrollPostPaint(ScrollBar1, height_, offset_);
     ScrollTo(offset_);  // the page may have turned out shorter
 }
@@ -57,13 +57,13 @@ void TForm_Test_vRTF::ScrollTo(int offset) {
 void TForm_Test_vRTF::ScrollBar1Change(TvclObject*) { ScrollTo(ScrollBar1->Position); }
 
 void TForm_Test_vRTF::FormMouseWheel(TvclObject*, TShiftState, int rotation, TPointIG&, bool& handled) {
-    ScrollTo(offset_ + (rotation < 0 ? small_step : -small_step));
+    ScrollTo(offset_ + (rotation < 0 ? kSmallStep : -kSmallStep));
     handled = true;
 }
 
 void TForm_Test_vRTF::OnKey(wxKeyEvent& e) {
     const int page = PaintBox->GetClientSize().y;
-    const std::pair<int, int> steps[] = {{WXK_UP, -small_step}, {WXK_DOWN, small_step}, {WXK_PAGEUP, -page},
+    const std::pair<int, int> steps[] = {{WXK_UP, -kSmallStep}, {WXK_DOWN, kSmallStep}, {WXK_PAGEUP, -page},
                                          {WXK_PAGEDOWN, page},  {WXK_HOME, -height_},   {WXK_END, height_}};
     for (const auto& [key, step] : steps)
         if (key == e.GetKeyCode()) return ScrollTo(offset_ + step);

@@ -19,7 +19,7 @@ bool LeadsSomewhere(std::string_view address) {
 }
 
 void Open(const char* address) {
-    if (VentanaPrincipal) VentanaPrincipal->Ejecuta_Comanda(CMD_OpenWebPageInBrowser, address);
+    if (MainWindow) MainWindow->Ejecuta_Comanda(CMD_OpenWebPageInBrowser, address);
 }
 
 }  // namespace
@@ -51,7 +51,7 @@ void TForm_YoAbout::FormActivate(TvclObject*) {
     DString version = DString(PtrIdiomaDef->DudazUZI[4]) << ' ', date;  // "Version"
     Registro.GetStrVersion(version);
     TTemps day;
-    GetFechaVersion(day);
+    GetVersionDate(day);
     day.A_str_dd_mm_aaaa(date);
     LabelVersion->Caption = version;
     LabelBuild->Caption = DString(PtrIdiomaDef->Menu[1157]) << ' ' << GetBuildNumber();  // "Build"
@@ -73,17 +73,17 @@ void TForm_YoAbout::LoadPicture() {
         return;
     }
     // Width and Height count in units that grow with the letters; the picture doesn't.
-    constexpr int sample = 1000;
-    const wxSize pixels = TRectwxDlg(sample, sample, *this).Size();
-    ImageFondoVarnoGPS->DatosDFM.LeastWidth = picture_.Width() * sample / pixels.x + 1;
-    ImageFondoVarnoGPS->DatosDFM.LeastHeight = std::abs(picture_.Height()) * sample / pixels.y + 1;
+    constexpr int kSample = 1000;
+    const wxSize pixels = TRectwxDlg(kSample, kSample, *this).Size();
+    ImageFondoVarnoGPS->DfmData.LeastWidth = picture_.Width() * kSample / pixels.x + 1;
+    ImageFondoVarnoGPS->DfmData.LeastHeight = std::abs(picture_.Height()) * kSample / pixels.y + 1;
 
-    constexpr int smallest_filling = 200;
+    constexpr int kSmallestFilling = 200;
     TStringNomFitx marker("noblend.dat");  // the picture reaches the window's edges
     marker.Set_Path_Exe();
-    if (std::min(picture_.Width(), std::abs(picture_.Height())) > smallest_filling &&
+    if (std::min(picture_.Width(), std::abs(picture_.Height())) > kSmallestFilling &&
         TFitxUtils::Verifica_Existencia_Archivo(marker))
-        DatosDFM.Margin = 0;
+        DfmData.Margin = 0;
 }
 
 void TForm_YoAbout::ShowLinks() {
@@ -98,11 +98,11 @@ void TForm_YoAbout::ShowLinks() {
 }
 
 void TForm_YoAbout::SetColours() {
-    constexpr TColorIG gold(172, 145, 15), blue(115, 141, 193);
-    const bool ulsen = Registro.EsVarnoGPS_Ulsen();
+    constexpr TColorIG kGold(172, 145, 15), kBlue(115, 141, 193);
+    const bool isUlsen = Registro.EsVarnoGPS_Ulsen();
     for (TLabel* label : {LabelVersion, LabelBuild, Label_Yo, Label_WEB, Label_WEB_Support, Label_EULA})
-        label->Font.Color = ulsen ? blue : gold;
-    if (ulsen) LabelEmail->Font.Color = blue;
+        label->Font.Color = isUlsen ? kBlue : kGold;
+    if (isUlsen) LabelEmail->Font.Color = kBlue;
 }
 
 void TForm_YoAbout::OnPaintImage(TvclObject*) {

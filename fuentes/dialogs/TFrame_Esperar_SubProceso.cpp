@@ -10,37 +10,37 @@
 namespace {
 
 // What jobs tell of their work, and the text for it. Their rooms write one language only.
-constexpr auto own = TIdiomaDefGPS::Fendrilo;
-constexpr std::pair<const char*, TIdiomaTexto> kTold[] = {
-    {"Scanning: ", own(23000)},                         // "Scanning: "
-    {"Converting ", own(23001)},                        // "Converting "
-    {"Creating File..", own(23002)},                    // "Creating the file..."
-    {"Fixing DEM holes ", own(23003)},                  // "Filling gaps of "
-    {"Creating hypsometric colors...", own(23004)},     // "Colouring the heights..."
-    {"OpenBits ", own(23005)},                          // "Opening "
-    {"Decompresing files...", own(23006)},              // "Decompressing..."
-    {"Descomprimiendo GZ", own(23006)},                 // "Decompressing..."
-    {"Reading DBF...", own(23007)},                     // "Reading the table..."
-    {"Makings Rects...", own(23008)},                   // "Ordering the shapes..."
-    {"Making Level 0 (polygons) ", own(23009)},         // "Drawing the areas "
-    {"Making SubLayer #", own(23010)},                  // "Making the reduced image "
-    {"Sorting by layers", own(23011)},                  // "Sorting by layers"
-    {"Reading types.dbf", own(23012)},                  // "Reading the layers"
-    {"Closing...", own(23013)},                         // "Closing..."
-    {"Reading: ", own(23014)},                          // "Reading: "
-    {"Calculating GAP distance", own(23015)},           // "Closing the polygon"
-    {"Downloading files", own(23016)},                  // "Downloading"
-    {"Upgrade External Files", own(23017)},             // "Updating the sources"
-    {"Archivo: ", own(23018)},                          // "File: "
-    {"Creando RED0", own(23019)},                       // "Building the road network"
-    {"Guarda la red en archivo temporal", own(23020)},  // "Saving the road network"
-    {"Guarda cabecera celdas", own(23020)},             // "Saving the road network"
-    {"Guarda celdas", own(23020)},                      // "Saving the road network"
-    {"Generando el indice de POI's", own(23021)},       // "Indexing the places"
-    {"Guardando estadísticas", own(23022)},             // "Saving the report"
-    {"Incorporando fronteras ", own(23023)},            // "Adding borders "
-    {"Rendering ", own(23024)},                         // "Drawing "
-    {"Saving ", own(23025)},                            // "Saving "
+constexpr auto kOwn = TIdiomaDefGPS::Fendrilo;
+constexpr std::pair<const char*, LanguageText> kTold[] = {
+    {"Scanning: ", kOwn(23000)},                         // "Scanning: "
+    {"Converting ", kOwn(23001)},                        // "Converting "
+    {"Creating File..", kOwn(23002)},                    // "Creating the file..."
+    {"Fixing DEM holes ", kOwn(23003)},                  // "Filling gaps of "
+    {"Creating hypsometric colors...", kOwn(23004)},     // "Colouring the heights..."
+    {"OpenBits ", kOwn(23005)},                          // "Opening "
+    {"Decompresing files...", kOwn(23006)},              // "Decompressing..."
+    {"Descomprimiendo GZ", kOwn(23006)},                 // "Decompressing..."
+    {"Reading DBF...", kOwn(23007)},                     // "Reading the table..."
+    {"Makings Rects...", kOwn(23008)},                   // "Ordering the shapes..."
+    {"Making Level 0 (polygons) ", kOwn(23009)},         // "Drawing the areas "
+    {"Making SubLayer #", kOwn(23010)},                  // "Making the reduced image "
+    {"Sorting by layers", kOwn(23011)},                  // "Sorting by layers"
+    {"Reading types.dbf", kOwn(23012)},                  // "Reading the layers"
+    {"Closing...", kOwn(23013)},                         // "Closing..."
+    {"Reading: ", kOwn(23014)},                          // "Reading: "
+    {"Calculating GAP distance", kOwn(23015)},           // "Closing the polygon"
+    {"Downloading files", kOwn(23016)},                  // "Downloading"
+    {"Upgrade External Files", kOwn(23017)},             // "Updating the sources"
+    {"Archivo: ", kOwn(23018)},                          // "File: "
+    {"Creando RED0", kOwn(23019)},                       // "Building the road network"
+    {"Guarda la red en archivo temporal", kOwn(23020)},  // "Saving the road network"
+    {"Guarda cabecera celdas", kOwn(23020)},             // "Saving the road network"
+    {"Guarda celdas", kOwn(23020)},                      // "Saving the road network"
+    {"Generando el indice de POI's", kOwn(23021)},       // "Indexing the places"
+    {"Guardando estadísticas", kOwn(23022)},             // "Saving the report"
+    {"Incorporando fronteras ", kOwn(23023)},            // "Adding borders "
+    {"Rendering ", kOwn(23024)},                         // "Drawing "
+    {"Saving ", kOwn(23025)},                            // "Saving "
 };
 
 DString InTheUsersWords(DString told) {
@@ -53,7 +53,7 @@ DString InTheUsersWords(DString told) {
 
 }  // namespace
 
-void Pon_Texto_Ajustado(TLabel& label, const DString& texto) {
+void SetFittedText(TLabel& label, const DString& texto) {
     const int ancho = label.GetSize().x;
     label.Caption = texto;
     label.Wrap(ancho);
@@ -73,13 +73,13 @@ void TFrame_Esperar_SubProceso::DeclareControls() {
 
 void TFrame_Esperar_SubProceso::SetMonitor(TMonitorProc* m) {
     if (!m) return;
-    if (const DString texto = m->Texto_Proceso(false); texto != texto_) {
-        texto_ = texto;
-        Pon_Texto_Ajustado(*LabelDescripcion2, InTheUsersWords(texto));
+    if (const DString texto = m->Texto_Proceso(false); texto != text_) {
+        text_ = texto;
+        SetFittedText(*LabelDescripcion2, InTheUsersWords(texto));
     }
-    const bool con_pasos = m->Numero > 0;
-    if (con_pasos != ProgressBarProceso->Visible) ProgressBarProceso->Visible = con_pasos;
-    if (con_pasos) {
+    const bool hasSteps = m->Numero > 0;
+    if (hasSteps != ProgressBarProceso->Visible) ProgressBarProceso->Visible = hasSteps;
+    if (hasSteps) {
         ProgressBarProceso->Max = 10000;
         ProgressBarProceso->Position = static_cast<int>(m->Porcentaje() * 10000 / 100);
     }
@@ -95,10 +95,10 @@ void TFrame_Esperar_SubProceso::Actu_Prevision_Tiempo(TMonitorProc* m) {
     if (m->Inicio.Es_NULL()) m->Inicio = ahora;
     const double segundos = ahora.Segs1970() - m->Inicio.Segs1970() + 1;
     const int posicion = m->Posicion;
-    if (segundos <= 60 || posicion <= 0 || ahora.Segs1970() - tiempo_mostrado_.Segs1970() <= 20) return;
+    if (segundos <= 60 || posicion <= 0 || ahora.Segs1970() - shownTime_.Segs1970() <= 20) return;
     const double falta = (m->Numero - posicion) / (posicion / segundos);
     DString texto;
     TDifTemps(std::max(falta, 0.)).A_str_Hora(texto, true, true, true, false);
     LabelTiempoFalta->Caption = texto;
-    tiempo_mostrado_ = ahora;
+    shownTime_ = ahora;
 }

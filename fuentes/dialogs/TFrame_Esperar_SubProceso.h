@@ -8,7 +8,7 @@ class TPanel;
 class TProgressBar;
 
 // Shows the text in as many lines as its width needs, and gives the label that height.
-void Pon_Texto_Ajustado(TLabel& label, const DString& texto);
+void SetFittedText(TLabel& label, const DString& texto);
 
 // One monitor of a slow job in the wait window: what it does, how far it is, and how long it will still take.
 class TFrame_Esperar_SubProceso : public TFrame {
@@ -24,6 +24,6 @@ public:
     TPanel *Panel_Subproceso = nullptr, *PanelBarraTemps = nullptr;
 
 private:
-    DString texto_;
-    TTempsUTC tiempo_mostrado_;  // when the time left was last shown
+    DString text_;
+    TTempsUTC shownTime_;  // when the time left was last shown
 };

@@ -34,35 +34,35 @@ TElementoGPS* TDatos_VarnoGPS::CreaElementoGPS(TTipoObjetoGPS tipo, TElementoGPS
     switch (tipo) {
         case OBJ_Track:
             return new TVolGPS(padre);
-        case OBJ_Ruta:
+        case OBJ_Route:
             return new TRuta(padre);
-        case OBJ_Baliza:
+        case OBJ_Waypoint:
             return new TBaliza(padre);
-        case OBJ_Balizas:
+        case OBJ_WaypointFile:
             return new TBalizas(padre);
-        case OBJ_Polilinea:
+        case OBJ_Polyline:
             return new TPolilineaCoords(padre);
-        case OBJ_Mapa:
+        case OBJ_Map:
             return new TMapa(padre);
-        case OBJ_Capa:
+        case OBJ_Layer:
             return new TCapaPolilineas(padre);
-        case OBJ_Capas:
+        case OBJ_LayerList:
             return new TCapasPolilineas(padre);
-        case OBJ_Punto_Track:
+        case OBJ_TrackPoint:
             return new TPuntVol(padre);
-        case OBJ_Contenedor:
+        case OBJ_Attachments:
             return new TContenedor(padre);
         case OBJ_Multiple:
             return new TElementoGPSMultipleProps;
-        case OBJ_Carpeta:
+        case OBJ_DataFolder:
             return new TManagerFiles(nullptr, padre);
-        case OBJ_Adjunto:
+        case OBJ_AttachedFile:
             return new TFitxCont(nullptr, padre);
-        case OBJ_Relieve:
+        case OBJ_ElevationModel:
             return new TRelieve(padre);
-        case OBJ_Fotos:
+        case OBJ_PhotoFolder:
             return new TFotos(padre);
-        case OBJ_Foto:
+        case OBJ_Photo:
             return new TFoto(padre);
         default:
             return nullptr;
@@ -73,30 +73,30 @@ namespace {
 
 // A collection that takes elements of one kind and class.
 template <class Element, class Node>
-ColeccionDocumento CollectionFor(TTipoObjetoGPS kind, Node* node, TIdiomaTexto nameText,
+DocumentCollection CollectionFor(TTipoObjetoGPS kind, Node* node, LanguageText nameText,
                                  bool (*add)(Node&, Element&, DString&)) {
-    ColeccionDocumento c;
-    c.nodo.reset(node);
+    DocumentCollection c;
+    c.node.reset(node);
     c.tipos = {kind};
-    c.anyade = [node, add](TElementoGPS& e, DString& error) {
+    c.add = [node, add](TElementoGPS& e, DString& error) {
         auto* element = dynamic_cast<Element*>(&e);
         return element && add(*node, *element, error);
     };
-    c.vacia = [node] { return !node->Numero(); };
+    c.isEmpty = [node] { return !node->Numero(); };
     c.memoria = [node] { return node->MemoriaUsada(); };
     c.texto = nameText;
-    c.mayuscula = true;
+    c.capital = true;
     return c;
 }
 
-ColeccionDocumento Maps(TElementoGPS* parent) {
+DocumentCollection Maps(TElementoGPS* parent) {
     auto* maps = new TCjtoCharts(parent);
-    auto c = CollectionFor<TMapa, TCjtoCharts>(OBJ_Mapa, maps, TIdiomaDefGPS::Menu(5),  // "Maps"
+    auto c = CollectionFor<TMapa, TCjtoCharts>(OBJ_Map, maps, TIdiomaDefGPS::Menu(5),  // "Maps"
                                                [](TCjtoCharts& all, TMapa& map, DString& error) {
                                                    map.SetPadre(&all);
                                                    return all.Anyade_Chart(&map, error, nullptr, nullptr);
                                                });
-    c.vacia = [maps] { return maps->EsVacio() || (maps->Numero() == 1 && maps->ElemN(0)->Es_Vacio()); };
+    c.isEmpty = [maps] { return maps->EsVacio() || (maps->Numero() == 1 && maps->ElemN(0)->Es_Vacio()); };
     c.memoria = [maps] { return size_t(maps->Memoria_Total_Usada()); };
     c.campo = [maps](TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
         return (field == CAMPO_MapCacheMemory || field == CAMPO_MapVectorCacheMemory ||
@@ -122,10 +122,10 @@ bool AddTrack(TVecVuelos& all, TVolGPS& track, DString&) {
     return true;
 }
 
-ColeccionDocumento Tracks(TElementoGPS* parent) {
+DocumentCollection Tracks(TElementoGPS* parent) {
     auto* tracks = new TVecVuelos(parent);
     auto c = CollectionFor(OBJ_Track, tracks, TIdiomaDefGPS::Menu(42), AddTrack);  // "Tracks"
-    c.olvida_carpetas = [tracks] { tracks->folder->ClearScan(); };
+    c.forgetFolders = [tracks] { tracks->folder->ClearScan(); };
     return c;
 }
 
@@ -135,59 +135,59 @@ bool AddWaypointFile(TVecBalizas& all, TBalizas& file, DString& error) {
     return all.Anyade(file, error) >= 0;
 }
 
-ColeccionDocumento WaypointFiles(TElementoGPS* parent) {
+DocumentCollection WaypointFiles(TElementoGPS* parent) {
     auto* files = new TVecBalizas(parent);
-    auto c = CollectionFor(OBJ_Balizas, files, TIdiomaDefGPS::Menu(17), AddWaypointFile);  // "Waypoints"
-    c.vacia = [files] { return !files->HayWpts(); };
-    c.olvida_carpetas = [files] { files->folder->ClearScan(); };
+    auto c = CollectionFor(OBJ_WaypointFile, files, TIdiomaDefGPS::Menu(17), AddWaypointFile);  // "Waypoints"
+    c.isEmpty = [files] { return !files->HayWpts(); };
+    c.forgetFolders = [files] { files->folder->ClearScan(); };
     return c;
 }
 
-ColeccionDocumento Routes(TElementoGPS* parent) {
+DocumentCollection Routes(TElementoGPS* parent) {
     auto* routes = new TVecRutas(parent);
     auto c = CollectionFor<TRuta, TVecRutas>(
-        OBJ_Ruta, routes, TIdiomaDefGPS::Menu(20),  // "Routes"
+        OBJ_Route, routes, TIdiomaDefGPS::Menu(20),  // "Routes"
         [](TVecRutas& all, TRuta& route, DString&) { return all.Anyade(route) >= 0; });
-    c.olvida_carpetas = [routes] { routes->folder->ClearScan(); };
+    c.forgetFolders = [routes] { routes->folder->ClearScan(); };
     return c;
 }
 
-ColeccionDocumento Sets(TElementoGPS* parent, TDatos_VarnoGPS& document) {
+DocumentCollection Sets(TElementoGPS* parent, TDatos_VarnoGPS& document) {
     return CollectionFor<TConjuntoElemsGPS, TConjuntoElemsGPS>(
-        OBJ_Conjunto, new TConjuntoElemsGPS(parent, document), TIdiomaDefGPS::Menu(27),  // "Workspaces"
+        OBJ_ElementSet, new TConjuntoElemsGPS(parent, document), TIdiomaDefGPS::Menu(27),  // "Workspaces"
         [](TConjuntoElemsGPS& root, TConjuntoElemsGPS& set, DString&) {
             root.AddSet(set);
             return true;
         });
 }
 
-ColeccionDocumento Photos(TElementoGPS* parent) {
+DocumentCollection Photos(TElementoGPS* parent) {
     // "Photos"
-    auto c =
-        CollectionFor<TElementoGPS, TCjtoFotos>(OBJ_Fotos, new TCjtoFotos(parent), TIdiomaDefGPS::Menu(1913),
-                                                [](TCjtoFotos& all, TElementoGPS& e, DString& error) {
-                                                    TParamsInsertaHijo atEnd;
-                                                    return all.Inserta_Hijo(e, atEnd, error);
-                                                });
-    c.tipos.push_back(OBJ_Foto);
-    c.arbol = ColeccionDocumento::SOLA;
+    auto c = CollectionFor<TElementoGPS, TCjtoFotos>(OBJ_PhotoFolder, new TCjtoFotos(parent),
+                                                     TIdiomaDefGPS::Menu(1913),
+                                                     [](TCjtoFotos& all, TElementoGPS& e, DString& error) {
+                                                         TParamsInsertaHijo atEnd;
+                                                         return all.Inserta_Hijo(e, atEnd, error);
+                                                     });
+    c.tipos.push_back(OBJ_Photo);
+    c.arbol = DocumentCollection::ALONE;
     return c;
 }
 
-ColeccionDocumento Pois(TElementoGPS* parent) {
-    ColeccionDocumento c;
-    c.nodo = std::make_unique<TVecBalizasPOIs>(parent);
-    c.memoria = [pois = c.nodo.get()] { return pois->MemoriaUsada(); };
-    c.arbol = ColeccionDocumento::CHILDREN_ONLY;
+DocumentCollection Pois(TElementoGPS* parent) {
+    DocumentCollection c;
+    c.node = std::make_unique<TVecBalizasPOIs>(parent);
+    c.memoria = [pois = c.node.get()] { return pois->MemoriaUsada(); };
+    c.arbol = DocumentCollection::CHILDREN_ONLY;
     return c;
 }
 
 // While nothing is live, place and altitude are those under the mouse.
-ColeccionDocumento Fleet(TElementoGPS* parent, TDatos_VarnoGPS& document) {
+DocumentCollection Fleet(TElementoGPS* parent, TDatos_VarnoGPS& document) {
     auto* fleet = new TControlFlota(parent, document);
-    ColeccionDocumento c;
-    c.nodo.reset(fleet);
-    c.vacia = [fleet] { return !fleet->EsActivo(); };
+    DocumentCollection c;
+    c.node.reset(fleet);
+    c.isEmpty = [fleet] { return !fleet->EsActivo(); };
     c.campo = [fleet](TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
         if (field == CAMPO_FleetLastMessages) return Protocolo.UltimosMensajesRx(value.texto), true;
         if (field == CAMPO_FleetNotTreatedMessages)
@@ -198,32 +198,32 @@ ColeccionDocumento Fleet(TElementoGPS* parent, TDatos_VarnoGPS& document) {
         return !ofMouse && fleet->Retorna_Val_Campo_Global2(field, value, p);
     };
     c.texto = TIdiomaDefGPS::MovingMap(22203);  // "Live positions"
-    c.arbol = ColeccionDocumento::SOLA;
+    c.arbol = DocumentCollection::ALONE;
     return c;
 }
 
-ColeccionDocumento Devices(TElementoGPS* parent, TDatos_VarnoGPS& document) {
+DocumentCollection Devices(TElementoGPS* parent, TDatos_VarnoGPS& document) {
     auto* devices = new TListStorageElements(parent, &document);
-    ColeccionDocumento c;
-    c.nodo.reset(devices);
-    c.olvida_carpetas = [devices] { devices->ClearScan(); };
-    c.arbol = ColeccionDocumento::NO;
+    DocumentCollection c;
+    c.node.reset(devices);
+    c.forgetFolders = [devices] { devices->ClearScan(); };
+    c.arbol = DocumentCollection::NO;
     return c;
 }
 
-ColeccionDocumento RemoteData(TElementoGPS* parent) {
-    ColeccionDocumento c;
-    c.nodo = std::make_unique<TRemoteData>(parent);
-    c.arbol = ColeccionDocumento::NO;
+DocumentCollection RemoteData(TElementoGPS* parent) {
+    DocumentCollection c;
+    c.node = std::make_unique<TRemoteData>(parent);
+    c.arbol = DocumentCollection::NO;
     return c;
 }
 
 // Nothing is shown before the user has connected.
-ColeccionDocumento Friends(TElementoGPS* parent, TDatos_VarnoGPS& document) {
+DocumentCollection Friends(TElementoGPS* parent, TDatos_VarnoGPS& document) {
     auto* friends = new TFriends(parent, &document);
-    ColeccionDocumento c;
-    c.nodo.reset(friends);
-    c.vacia = [friends] { return !friends->IsShown(); };
+    DocumentCollection c;
+    c.node.reset(friends);
+    c.isEmpty = [friends] { return !friends->IsShown(); };
     c.campo = [friends](TEnumCampo field, TValCampo& value, TParamsRetValCampo&) {
         if (field != CAMPO_FriendsMessages) return false;
         value.valor = friends->GetNumeroMensajesTotal();
@@ -231,40 +231,40 @@ ColeccionDocumento Friends(TElementoGPS* parent, TDatos_VarnoGPS& document) {
         return true;
     };
     c.texto = TIdiomaDefGPS::MovingMap(89);  // "Friends"
-    c.arbol = ColeccionDocumento::SOLA;
+    c.arbol = DocumentCollection::ALONE;
     return c;
 }
 
 // The data tree lists them among the maps.
-ColeccionDocumento Reliefs(TElementoGPS* parent, TDatos_VarnoGPS& document) {
+DocumentCollection Reliefs(TElementoGPS* parent, TDatos_VarnoGPS& document) {
     auto* reliefs = new TRelieves(parent, &document.Mapas());
     document.ground = document.Mapas().reliefs = reliefs;
     auto c = CollectionFor<TRelieve, TRelieves>(
-        OBJ_Relieve, reliefs, TIdiomaDefGPS::Relieves(85),  // "Elevation models"
+        OBJ_ElevationModel, reliefs, TIdiomaDefGPS::Relieves(85),  // "Elevation models"
         [](TRelieves& all, TRelieve& relief, DString&) { return all.Anyade(&relief); });
-    c.arbol = ColeccionDocumento::NO;
+    c.arbol = DocumentCollection::NO;
     return c;
 }
 
 void SendPosition(const TPuntoCoord& position, const TTempsUTC& time) {
-    constexpr int secondForm = 2;
+    constexpr int kSecondForm = 2;
     TVecDatosGPSActual fixes;
     fixes.Ultimo().Coord = position;
     fixes.Ultimo().Hora = time;
     DString ignored;
-    Protocolo.Envia_Posicion_NMEA(fixes, ignored, Config->Play.Enviar_Pos_Animacion == secondForm);
+    Protocolo.Envia_Posicion_NMEA(fixes, ignored, Config->Play.Enviar_Pos_Animacion == kSecondForm);
 }
 
-ColeccionDocumento Simulator() {
-    ColeccionDocumento c;
+DocumentCollection Simulator() {
+    DocumentCollection c;
     auto simulator = std::make_unique<TSimulador3D>();
     simulator->onRecorded = SendPosition;
-    c.nodo = std::move(simulator);
-    c.arbol = ColeccionDocumento::NO;
+    c.node = std::move(simulator);
+    c.arbol = DocumentCollection::NO;
     return c;
 }
 
-// As Crea_Colecciones adds them.
+// As CreateCollections adds them.
 enum Place {
     PLACE_Maps,
     PLACE_Tracks,
@@ -277,47 +277,47 @@ enum Place {
 
 }  // namespace
 
-void Crea_Colecciones(TDatos_VarnoGPS& datos, TElementoGPS* padre) {
-    TElementoGPS* loaded = &datos.Cargados();
-    datos.Anyade_Coleccion(Maps(loaded));
-    datos.Anyade_Coleccion(Tracks(loaded));
-    datos.Anyade_Coleccion(WaypointFiles(loaded));
-    datos.Anyade_Coleccion(Routes(loaded));
-    datos.Anyade_Coleccion(Sets(loaded, datos));
-    datos.Anyade_Coleccion(Pois(loaded));
-    datos.Anyade_Coleccion(Fleet(loaded, datos));
-    datos.Anyade_Coleccion(Devices(padre, datos));
-    datos.Anyade_Coleccion(RemoteData(padre));
-    datos.Anyade_Coleccion(Photos(loaded));
-    datos.Anyade_Coleccion(Friends(loaded, datos));
-    datos.Anyade_Coleccion(Reliefs(loaded, datos));
-    datos.Anyade_Coleccion(Simulator());
+void CreateCollections(TDatos_VarnoGPS& datos, TElementoGPS* padre) {
+    TElementoGPS* loaded = &datos.Loaded();
+    datos.AddCollection(Maps(loaded));
+    datos.AddCollection(Tracks(loaded));
+    datos.AddCollection(WaypointFiles(loaded));
+    datos.AddCollection(Routes(loaded));
+    datos.AddCollection(Sets(loaded, datos));
+    datos.AddCollection(Pois(loaded));
+    datos.AddCollection(Fleet(loaded, datos));
+    datos.AddCollection(Devices(padre, datos));
+    datos.AddCollection(RemoteData(padre));
+    datos.AddCollection(Photos(loaded));
+    datos.AddCollection(Friends(loaded, datos));
+    datos.AddCollection(Reliefs(loaded, datos));
+    datos.AddCollection(Simulator());
 }
 
-TCjtoCharts& TDatos_VarnoGPS::Mapas() { return static_cast<TCjtoCharts&>(*colecciones_[PLACE_Maps].nodo); }
-TVecVuelos& TDatos_VarnoGPS::Tracks() { return static_cast<TVecVuelos&>(*colecciones_[PLACE_Tracks].nodo); }
+TCjtoCharts& TDatos_VarnoGPS::Mapas() { return static_cast<TCjtoCharts&>(*collections_[PLACE_Maps].node); }
+TVecVuelos& TDatos_VarnoGPS::Tracks() { return static_cast<TVecVuelos&>(*collections_[PLACE_Tracks].node); }
 TVecBalizas& TDatos_VarnoGPS::Balizas() {
-    return static_cast<TVecBalizas&>(*colecciones_[PLACE_WaypointFiles].nodo);
+    return static_cast<TVecBalizas&>(*collections_[PLACE_WaypointFiles].node);
 }
-TVecRutas& TDatos_VarnoGPS::Rutas() { return static_cast<TVecRutas&>(*colecciones_[PLACE_Routes].nodo); }
-TConjuntoElemsGPS& TDatos_VarnoGPS::Conjuntos() {
-    return static_cast<TConjuntoElemsGPS&>(*colecciones_[PLACE_Sets].nodo);
+TVecRutas& TDatos_VarnoGPS::Rutas() { return static_cast<TVecRutas&>(*collections_[PLACE_Routes].node); }
+TConjuntoElemsGPS& TDatos_VarnoGPS::ElementSets() {
+    return static_cast<TConjuntoElemsGPS&>(*collections_[PLACE_Sets].node);
 }
 TVecBalizasPOIs& TDatos_VarnoGPS::POIs() {
-    return static_cast<TVecBalizasPOIs&>(*colecciones_[PLACE_Pois].nodo);
+    return static_cast<TVecBalizasPOIs&>(*collections_[PLACE_Pois].node);
 }
 
-TRelieves& TDatos_VarnoGPS::Relieves() { return static_cast<TRelieves&>(*Coleccion(OBJ_Cjto_Relieves)); }
-TSimulador3D& TDatos_VarnoGPS::Simulador3D() {
-    return static_cast<TSimulador3D&>(*Coleccion(OBJ_Simulador3D));
+TRelieves& TDatos_VarnoGPS::Relieves() { return static_cast<TRelieves&>(*Collection(OBJ_ElevationModelSet)); }
+TSimulador3D& TDatos_VarnoGPS::Simulator3D() {
+    return static_cast<TSimulador3D&>(*Collection(OBJ_Simulator3D));
 }
 TControlFlota& TDatos_VarnoGPS::Flota() {
-    return static_cast<TControlFlota&>(*colecciones_[PLACE_Fleet].nodo);
+    return static_cast<TControlFlota&>(*collections_[PLACE_Fleet].node);
 }
 
 TBalizas& TDatos_VarnoGPS::MarinePois() {
     if (!marinePois_) {
-        marinePois_ = std::make_unique<TBalizas>(cargados_->padre);
+        marinePois_ = std::make_unique<TBalizas>(loaded_->padre);
         marinePois_->nombre = "Navionics POI info";
     }
     return static_cast<TBalizas&>(*marinePois_);

@@ -21,10 +21,10 @@ DString LossesOfMembers(TElementoGPS& set, const TStringNomFitx& file, const cha
     for (int i = 0; i < set.Numero(); i++)
         if (TElementoGPS* member = set.ElemN(i)) {
             add(LossesOf(*member, file, options));
-            if (member->Tipo() == OBJ_Mapa) add(PtrIdiomaDef->DudazUZI[20228]);  // "maps"
+            if (member->Tipo() == OBJ_Map) add(PtrIdiomaDef->DudazUZI[20228]);  // "maps"
         }
     // "parts of the file that this program doesn't read"
-    if (set.Tipo() == OBJ_Conjunto && !file.es_extension("GPX") && file == set.nombre)
+    if (set.Tipo() == OBJ_ElementSet && !file.es_extension("GPX") && file == set.nombre)
         add(PtrIdiomaDef->DudazUZI[20223]);
     DString all;
     for (const DString& text : lost) {
@@ -40,13 +40,13 @@ DString LossesOf(TElementoGPS& e, const TStringNomFitx& file, const char* option
     switch (e.Tipo()) {
         case OBJ_Track:
             return LostInTrackFile(static_cast<TVolGPS&>(e), file);
-        case OBJ_Balizas:
+        case OBJ_WaypointFile:
             return LostInWaypointFile(static_cast<TBalizas&>(e), file);
-        case OBJ_Ruta: {
+        case OBJ_Route: {
             const DString magellan = DString("/subtipo=") << int(ST_RTE_Magellan);
             return LostInRouteFile(static_cast<TRuta&>(e), file, DString(options).strstr(magellan) >= 0);
         }
-        case OBJ_Conjunto:
+        case OBJ_ElementSet:
         case OBJ_Multiple:
             return LossesOfMembers(e, file, options);
         default:

@@ -29,11 +29,11 @@
 
 class TDatos_VarnoGPS::TElementoGPSvacio : public TElementoGPS {
 public:
-    TElementoGPSvacio() : TElementoGPS(OBJ_Otro, nullptr) {}
+    TElementoGPSvacio() : TElementoGPS(OBJ_Other, nullptr) {}
 };
 
 TDatos_VarnoGPS::TDatos_VarnoGPS(TElementoGPS* padre)
-    : vacio_(std::make_unique<TElementoGPSvacio>()), cargados_(std::make_unique<TLoadedElements>(*this)) {
+    : empty_(std::make_unique<TElementoGPSvacio>()), loaded_(std::make_unique<TLoadedElements>(*this)) {
     ElementFactory = CreaElementoGPS;
     Losses = LossesOf;
     KmlOverlays = {Lee_KML_GroundOverlay, Post_Process_KMZ};
@@ -42,106 +42,105 @@ TDatos_VarnoGPS::TDatos_VarnoGPS(TElementoGPS* padre)
         return Coords_a_Geocode(point, metres, address, REVERSE_WithArea) &&
                address.A_StrTot(text, false, ", ");
     };
-    cargados_->padre = padre;
-    Crea_Colecciones(*this, padre);
-    Config->Tolerancia_Pixels = float(Config->Windows.UIWindowsScale * 5 + 10);
+    loaded_->padre = padre;
+    CreateCollections(*this, padre);
+    Config->PickTolerancePixels = float(Config->Windows.UIWindowsScale * 5 + 10);
 }
 
 TDatos_VarnoGPS::~TDatos_VarnoGPS() {
     TCoordsManager::Direccion = nullptr;
-    basura.Vacia();
+    garbage.Vacia();
     // Their parents may be gone already, or go before them.
-    for (auto& c : colecciones_)
-        if (c.nodo) c.nodo->padre = nullptr;
-    for (TElementoGPS& e : provisionales) e.padre = nullptr;
+    for (auto& c : collections_)
+        if (c.node) c.node->padre = nullptr;
+    for (TElementoGPS& e : placeholders) e.padre = nullptr;
     for (TElementoGPS* e :
-         {static_cast<TElementoGPS*>(cargados_.get()), marinePois_.get(), navigationPreview_.get()})
+         {static_cast<TElementoGPS*>(loaded_.get()), marinePois_.get(), navigationPreview_.get()})
         if (e) e->padre = nullptr;
-    Conjuntos().Vacia();  // while all collections that show their members stand
-    while (!colecciones_.empty()) colecciones_.pop_back();
+    ElementSets().Vacia();  // while all collections that show their members stand
+    while (!collections_.empty()) collections_.pop_back();
 }
 
-TElementoGPS* TDatos_VarnoGPS::Coleccion(TTipoObjetoGPS nodo) const {
-    for (const auto& c : colecciones_)
-        if (c.nodo && c.nodo->Tipo() == nodo) return c.nodo.get();
+TElementoGPS* TDatos_VarnoGPS::Collection(TTipoObjetoGPS node) const {
+    for (const auto& c : collections_)
+        if (c.node && c.node->Tipo() == node) return c.node.get();
     return nullptr;
 }
 
 bool TDatos_VarnoGPS::Anyade_Objeto(TElementoGPS* e, DString& error) {
     if (!e) return false;
-    for (auto& c : colecciones_)
-        if (c.anyade && std::find(c.tipos.begin(), c.tipos.end(), e->Tipo()) != c.tipos.end())
-            return c.anyade(*e, error);
+    for (auto& c : collections_)
+        if (c.add && std::find(c.tipos.begin(), c.tipos.end(), e->Tipo()) != c.tipos.end())
+            return c.add(*e, error);
     return false;
 }
 
 bool TDatos_VarnoGPS::DatosVacio() const {
-    return std::all_of(colecciones_.begin(), colecciones_.end(),
-                       [](const ColeccionDocumento& c) { return !c.vacia || c.vacia(); });
+    return std::all_of(collections_.begin(), collections_.end(),
+                       [](const DocumentCollection& c) { return !c.isEmpty || c.isEmpty(); });
 }
 
 size_t TDatos_VarnoGPS::Memoria_Usada() const {
     size_t total = sizeof *this + size_t(CacheBMP->Memoria_Usada());
-    for (const auto& c : colecciones_)
+    for (const auto& c : collections_)
         if (c.memoria) total += c.memoria();
     return total;
 }
 
 void TDatos_VarnoGPS::Init_Nombres() {
-    for (auto& c : colecciones_) {
-        if (!c.nodo || !c.texto.letra) continue;
-        c.nodo->nombre = c.texto.c_str();
-        c.nodo->nombre.Elimina_Umpersand();
-        if (c.mayuscula) c.nodo->nombre.Primera_Letra_Mayusculas();
+    for (auto& c : collections_) {
+        if (!c.node || !c.texto.letra) continue;
+        c.node->nombre = c.texto.c_str();
+        c.node->nombre.Elimina_Umpersand();
+        if (c.capital) c.node->nombre.Primera_Letra_Mayusculas();
     }
-    cargados_->nombre = PtrIdiomaDef->Menu[255];  // "Open data"
+    loaded_->nombre = PtrIdiomaDef->Menu[255];  // "Open data"
 }
 
 void TDatos_VarnoGPS::ClearManagerFiles() {
-    for (auto& c : colecciones_)
-        if (c.olvida_carpetas) c.olvida_carpetas();
+    for (auto& c : collections_)
+        if (c.forgetFolders) c.forgetFolders();
 }
 
-int TDatos_VarnoGPS::MessageBoxGPS(const char* texto, const char* titulo, int flags, int, TCallbackVarno*) {
+int TDatos_VarnoGPS::MessageBoxGPS(const char* texto, const char* title, int flags, int, TCallbackVarno*) {
     if (flags & MB_Silent) return ANSWER_Ok;
     RegistraComun(DString("MessageBox ") << texto << "\n", true);
     KelmLogger->LogWarningMessage();
-    return ElemsIO.MessageBoxIO(texto, titulo, flags);
+    return ElemsIO.MessageBoxIO(texto, title, flags);
 }
 
 int TDatos_VarnoGPS::AlertPopup(const char*, const char*, const char*, int) { return 0; }
 
-static bool Mismo_Archivo(const TStringNomFitx& a, const TStringNomFitx& b) {
+static bool IsSameFile(const TStringNomFitx& a, const TStringNomFitx& b) {
     std::error_code error;
-    return std::filesystem::equivalent(Ruta_Disco(a), Ruta_Disco(b), error);
+    return std::filesystem::equivalent(DiskPath(a), DiskPath(b), error);
 }
 
 bool TDatos_VarnoGPS::Renombra_Elemento(TElementoGPS* e, const char* nombre) {
     if (!e || !e->PermisoBorrarArchivo() || e->bits.solo_lectura) return false;
-    const TStringNomFitx viejo = e->nombre;
-    TStringNomFitx nuevo = viejo;
+    const TStringNomFitx old = e->nombre;
+    TStringNomFitx nuevo = old;
     nuevo.Set_nom_fitx_ext(nombre);
     bool ok = true;
     if (!e->IsFile()) {
         e->nombre = nuevo;
         e->TeModifique();
     } else {
-        nuevo.Anyade_Ext_sinohay(viejo.extension());
-        if (TFitxUtils::Verifica_Existencia_Archivo(nuevo) && !Mismo_Archivo(nuevo, viejo)) {
-            DString pregunta = PtrIdiomaDef->DudazUZI[14];  // "%s exists already. Replace it?"
-            pregunta.Sustituye("%s", nuevo);
-            if (ElemsIO.MessageBoxIO(pregunta, PtrIdiomaDef->ProgramName(), MB_YesNo) != ANSWER_Yes)
+        nuevo.Anyade_Ext_sinohay(old.extension());
+        if (TFitxUtils::Verifica_Existencia_Archivo(nuevo) && !IsSameFile(nuevo, old)) {
+            DString question = PtrIdiomaDef->DudazUZI[14];  // "%s exists already. Replace it?"
+            question.Sustituye("%s", nuevo);
+            if (ElemsIO.MessageBoxIO(question, PtrIdiomaDef->ProgramName(), MB_YesNo) != ANSWER_Yes)
                 return false;
         }
         // What can't be written back whole keeps its file, and its changes with it.
-        const bool solo_mueve = nuevo.es_extension(viejo.extension()) && LostInFile(*e, viejo).strlen() > 0;
+        const bool solo_mueve = nuevo.es_extension(old.extension()) && LostInFile(*e, old).strlen() > 0;
         ok = solo_mueve
-                 ? TFitxUtils::Move_File(viejo, nuevo)
+                 ? TFitxUtils::Move_File(old, nuevo)
                  : AskAboutLosses(*e, nuevo) == ANSWER_No && ElemsIO.Guarda_Elemento_Directo(nuevo, *e);
-        e->nombre = ok ? nuevo : viejo;
+        e->nombre = ok ? nuevo : old;
         // On a card that knows no capitals both names may be one file: the new one.
-        if (ok && viejo.Vista() != nuevo.Vista() && !Mismo_Archivo(nuevo, viejo))
-            TFitxUtils::Delete_File(viejo);
+        if (ok && old.Vista() != nuevo.Vista() && !IsSameFile(nuevo, old)) TFitxUtils::Delete_File(old);
     }
     ClearManagerFiles();
     return ok;
@@ -166,25 +165,26 @@ bool TDatos_VarnoGPS::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val
         case CAMPO_ScaleMetresPerPixel:
             return da(GetEscalaMPix(), DString() << GetEscalaMPix());
         case CAMPO_Battery: {  // battery; negative on mains
-            bool externa = false;
-            int carga = -1, estado = 0;
-            if (!TBaterias::GetStatus(externa, carga, estado) || carga < 0) return da(0, "--");
-            return da(externa ? -std::max(carga, 1) : carga, DString(externa ? "AC " : "") << carga << "%");
+            bool external = false;
+            int charge = -1, estado = 0;
+            if (!TBaterias::GetStatus(external, charge, estado) || charge < 0) return da(0, "--");
+            return da(external ? -std::max(charge, 1) : charge, DString(external ? "AC " : "")
+                                                                    << charge << "%");
         }
         case CAMPO_RoadCategory:
             RefreshNetCategory();
-            if (categoria_red < 0) return da(-1, "--");
-            val.valor = categoria_red;
+            if (roadCategory < 0) return da(-1, "--");
+            val.valor = roadCategory;
             return true;
     }
-    for (const auto& c : colecciones_)
+    for (const auto& c : collections_)
         if (c.campo && c.campo(campo, val, p)) return true;
     if (campo == CAMPO_GroundAltitudeUnderCursor || campo == CAMPO_LiveAltitude) {
-        constexpr float unknown = -20000, lowest = -1000;
-        if (const float height = raton.Rellenado() ? Altura_Suelo(raton, false, unknown) : unknown;
-            height > lowest) {
+        constexpr float kUnknown = -20000, kLowest = -1000;
+        if (const float height = raton.Rellenado() ? Altura_Suelo(raton, false, kUnknown) : kUnknown;
+            height > kLowest) {
             val.valor = height;
-            vacio_->Prepara_String_Campo(campo, val, p);
+            empty_->Prepara_String_Campo(campo, val, p);
         }
         return true;
     }

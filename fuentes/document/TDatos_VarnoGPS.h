@@ -47,37 +47,37 @@ enum EAlgoritmoTrackRuta : int;
 struct TTipoInvalidate;
 
 // One kind of data of the document, brought by the room that knows it.
-struct ColeccionDocumento {
+struct DocumentCollection {
     // How the data tree shows it among what is loaded.
-    enum EnArbol {
-        NO,     // not at all: another node lists it
-        HIJOS,  // a node of its own, or its children in its place when the user prefers fewer branches
-        SOLA,   // always as a node of its own, while it isn't empty
+    enum InTree {
+        NO,        // not at all: another node lists it
+        CHILDREN,  // a node of its own, or its children in its place when the user prefers fewer branches
+        ALONE,     // always as a node of its own, while it isn't empty
         CHILDREN_ONLY,  // its children in its place
     };
 
-    std::unique_ptr<TElementoGPS> nodo;  // its root; answers for what lies below it
-    std::vector<TTipoObjetoGPS> tipos;   // the elements that `anyade` takes
+    std::unique_ptr<TElementoGPS> node;  // its root; answers for what lies below it
+    std::vector<TTipoObjetoGPS> tipos;   // the elements that `add` takes
     // Takes the element over and answers true; else leaves it to the caller.
-    std::function<bool(TElementoGPS&, DString& error)> anyade;
-    std::function<bool()> vacia;  // nothing in it that the user opened
+    std::function<bool(TElementoGPS&, DString& error)> add;
+    std::function<bool()> isEmpty;  // nothing in it that the user opened
     std::function<size_t()> memoria;
-    std::function<void()> olvida_carpetas;  // its data folders are scanned again when next shown
+    std::function<void()> forgetFolders;  // its data folders are scanned again when next shown
     // Values of the document that this collection knows.
     std::function<bool(TEnumCampo, TValCampo&, TParamsRetValCampo&)> campo;
-    TIdiomaTexto texto{};    // the node's name; its letter is 0 without one
-    bool mayuscula = false;  // the name gets a capital letter
-    EnArbol arbol = HIJOS;
+    LanguageText texto{};  // the node's name; its letter is 0 without one
+    bool capital = false;  // the name gets a capital letter
+    InTree arbol = CHILDREN;
 };
 
 // Where a track or route that is played back stands.
 struct TAnimador09 {
     TTempsUTC tiempo;
-    bool pausado = false;
-    bool rebobinando = false;
-    bool avanzando = false;
+    bool paused = false;
+    bool rewinding = false;
+    bool advancing = false;
     TTrackRutaBase* track = nullptr;  // not owned
-    float divisor_velocidad = 1;
+    float speedDivisor = 1;
 
     float Get_Velocidad_Anim() const;  // seconds of the track in a real one; negative backwards, 0 paused
     // The time at which that one is shown: the same, or as long after its own start
@@ -108,12 +108,12 @@ public:
 
     // The window. flags and answers are those of TElemsIO::MessageBoxIO; with bit 30 the answer is 1 and
     // nothing is shown.
-    virtual int MessageBoxGPS(const char* texto, const char* titulo, int flags, int arg = 0,
+    virtual int MessageBoxGPS(const char* texto, const char* title, int flags, int arg = 0,
                               TCallbackVarno* cb = nullptr);
     // A field left its limits; encima: upwards.
-    virtual int AlertPopup(const char* campo, const char* valor, const char* unidad, int encima);
+    virtual int AlertPopup(const char* campo, const char* valor, const char* unidad, int above);
     // Loaded data changed; encaja: the view is to show all of it.
-    virtual void Modificado_Objetos(bool encaja, TElementoGPS* e) = 0;
+    virtual void Modificado_Objetos(bool fit, TElementoGPS* e) = 0;
     virtual void InvalidateAll(const TTipoInvalidate* tipo) = 0;
     virtual void Invalidate(const TTipoInvalidate* tipo) = 0;
     virtual double GetEscalaPorcent() { return 1; }
@@ -289,36 +289,36 @@ public:
     TVecBalizas& Balizas();
     TVecBalizasPOIs& POIs();
     TVecRutas& Rutas();
-    TConjuntoElemsGPS& Conjuntos();
+    TConjuntoElemsGPS& ElementSets();
     TControlFlota& Flota();
     TRelieves& Relieves();
-    TSimulador3D& Simulador3D();
+    TSimulador3D& Simulator3D();
     TBalizas& MarinePois();             // the points of marine charts that the user asked about
     TElementoGPS& NavigationPreview();  // a TDatosNavigationPreview
 
-    void Anyade_Coleccion(ColeccionDocumento c) { colecciones_.push_back(std::move(c)); }
-    const std::vector<ColeccionDocumento>& Colecciones() const { return colecciones_; }
-    TElementoGPS* Coleccion(TTipoObjetoGPS nodo) const;  // the node of that kind, or null
-    TElementoGPS& Vacio() { return *vacio_; }            // for who needs an element and has none
-    TLoadedElements& Cargados() { return *cargados_; }   // stands for the document in the data tree
+    void AddCollection(DocumentCollection c) { collections_.push_back(std::move(c)); }
+    const std::vector<DocumentCollection>& Collections() const { return collections_; }
+    TElementoGPS* Collection(TTipoObjetoGPS node) const;  // the node of that kind, or null
+    TElementoGPS& Empty() { return *empty_; }             // for who needs an element and has none
+    TLoadedElements& Loaded() { return *loaded_; }        // stands for the document in the data tree
 
     // What the view and its commands work on. Not owned; Verifica_Objeto before use.
     TElementoGPS* seleccionado = nullptr;
-    TElementoGPS* en_edicion = nullptr;
-    TElementoGPS* ancla_camara = nullptr;  // the 3D camera follows it
-    TElementoGPS* prestado = nullptr;      // by a window that works on it; counts as loaded, with all below
+    TElementoGPS* edited = nullptr;
+    TElementoGPS* cameraAnchor = nullptr;  // the 3D camera follows it
+    TElementoGPS* lent = nullptr;          // by a window that works on it; counts as loaded, with all below
 
     TPuntoCoord raton;  // the place under the mouse, empty when there is none
-    TAnimador09 animador;
+    TAnimador09 animator;
     GroundHeights* ground = nullptr;  // the elevation models
-    int categoria_red = -1;           // of the road under the selected mobile, -1: none
-    std::unique_ptr<TEventoGPS> evento_gps;
-    VectorP<TElementoGPS> provisionales{3, 3};  // stand in the tree while a branch is being listed
+    int roadCategory = -1;            // of the road under the selected mobile, -1: none
+    std::unique_ptr<TEventoGPS> gpsEvent;
+    VectorP<TElementoGPS> placeholders{3, 3};  // stand in the tree while a branch is being listed
     TUndoEditElementoGPS undo;
-    TElementoGPSMultipleProps seleccion;            // the view's multiple selection
-    TElementoGPSMultipleProps seleccion_props;      // ... as the property sheet edits it
-    VectorP<TElementoGPS> borrando{10, 10, false};  // shown in red until they are taken out
-    TGarbage_TElementoGPS basura;
+    TElementoGPSMultipleProps selection;                // the view's multiple selection
+    TElementoGPSMultipleProps selectionProps;           // ... as the property sheet edits it
+    VectorP<TElementoGPS> beingDeleted{10, 10, false};  // shown in red until they are taken out
+    TGarbage_TElementoGPS garbage;
 
 private:
     class TElementoGPSvacio;
@@ -328,13 +328,13 @@ private:
     bool IsListedFile(const TElementoGPS* e);
     bool HoldsLivingElement(const TElementoGPS& e);
 
-    std::vector<ColeccionDocumento> colecciones_;
-    std::unique_ptr<TElementoGPS> vacio_;
-    std::unique_ptr<TLoadedElements> cargados_;
+    std::vector<DocumentCollection> collections_;
+    std::unique_ptr<TElementoGPS> empty_;
+    std::unique_ptr<TLoadedElements> loaded_;
     std::unique_ptr<TElementoGPS> marinePois_, navigationPreview_;
     std::unique_ptr<FileNameIndex> fileNames_;
 };
 
 // Gives a new document its collections, in the order of the data tree. Each room adds its own there. `padre`
 // is the root of the data tree.
-void Crea_Colecciones(TDatos_VarnoGPS& datos, TElementoGPS* padre);
+void CreateCollections(TDatos_VarnoGPS& datos, TElementoGPS* padre);

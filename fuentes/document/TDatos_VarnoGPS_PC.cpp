@@ -2,27 +2,27 @@
 
 #include "elements/filetypes/TElemsIO.h"
 
-void TDatos_VarnoGPS_PC::Set_Ventana(TVentanaDatos* v) {
+void TDatos_VarnoGPS_PC::SetWindow(DataWindow* v) {
     if (v)
-        ElemsIO.SetCallbackMessageBox([v](const char* texto, const char* titulo, int flags) {
-            return v->MessageBoxGPS(texto, titulo, flags);
+        ElemsIO.SetCallbackMessageBox([v](const char* texto, const char* title, int flags) {
+            return v->MessageBoxGPS(texto, title, flags);
         });
-    else if (ventana_)
+    else if (window_)
         ElemsIO.SetCallbackMessageBox({});
-    ventana_ = v;
+    window_ = v;
 }
 
-int TDatos_VarnoGPS_PC::AlertPopup(const char* campo, const char* valor, const char* unidad, int encima) {
-    return ventana_ ? ventana_->AlertPopup(campo, valor, unidad, encima) : 0;
+int TDatos_VarnoGPS_PC::AlertPopup(const char* campo, const char* valor, const char* unidad, int above) {
+    return window_ ? window_->AlertPopup(campo, valor, unidad, above) : 0;
 }
-void TDatos_VarnoGPS_PC::Modificado_Objetos(bool encaja, TElementoGPS* e) {
-    if (ventana_) ventana_->Modificado_Objetos(encaja, e);
+void TDatos_VarnoGPS_PC::Modificado_Objetos(bool fit, TElementoGPS* e) {
+    if (window_) window_->Modificado_Objetos(fit, e);
 }
 void TDatos_VarnoGPS_PC::InvalidateAll(const TTipoInvalidate* tipo) {
-    if (ventana_) ventana_->InvalidateAll(tipo);
+    if (window_) window_->InvalidateAll(tipo);
 }
 void TDatos_VarnoGPS_PC::Invalidate(const TTipoInvalidate* tipo) {
-    if (ventana_) ventana_->Invalidate(tipo);
+    if (window_) window_->Invalidate(tipo);
 }
-double TDatos_VarnoGPS_PC::GetEscalaPorcent() { return ventana_ ? ventana_->GetEscalaPorcent() : 1; }
-double TDatos_VarnoGPS_PC::GetEscalaMPix() { return ventana_ ? ventana_->GetEscalaMPix() : 1; }
+double TDatos_VarnoGPS_PC::GetEscalaPorcent() { return window_ ? window_->GetEscalaPorcent() : 1; }
+double TDatos_VarnoGPS_PC::GetEscalaMPix() { return window_ ? window_->GetEscalaMPix() : 1; }

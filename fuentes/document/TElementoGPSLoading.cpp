@@ -18,7 +18,7 @@ bool func_obten_hijos_th(void* element, DString&, TMonitorProc* monitor) {
 }  // namespace
 
 TElementoGPSLoading::TElementoGPSLoading(TElementoGPS& listed, TElementoGPS* parent)
-    : TElementoGPS(OBJ_Otro, parent), target(listed), job(func_obten_hijos_th, &listed) {
+    : TElementoGPS(OBJ_Other, parent), target(listed), job(func_obten_hijos_th, &listed) {
     nombre = PtrIdiomaDef->Menu[784];  // "Loading..."
     job.Monitor = &monitor;
 }

@@ -5,7 +5,7 @@
 class TElementoGPSvec : public TElementoGPS {
 public:
     explicit TElementoGPSvec(TElementoGPS* parent = nullptr, bool owns = false)
-        : TElementoGPS(OBJ_Otro, parent), children(10, 10, owns) {}
+        : TElementoGPS(OBJ_Other, parent), children(10, 10, owns) {}
 
     VectorP<TElementoGPS> children;
 

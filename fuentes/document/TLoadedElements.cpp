@@ -7,7 +7,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 
-TLoadedElements::TLoadedElements(TDatos_VarnoGPS& datos) : TElementoGPS(OBJ_Otro, nullptr), datos_(datos) {
+TLoadedElements::TLoadedElements(TDatos_VarnoGPS& datos) : TElementoGPS(OBJ_Other, nullptr), data_(datos) {
     nombre = "TLoadedElements";
     bits.expandido = true;
 }
@@ -17,28 +17,28 @@ static void AddOwnChildren(TElementoGPS& collection, VectorP<TElementoGPS>& list
     VectorP<TElementoGPS> children(10, 10, false);
     collection.ObtenHijos_Adv(children, p);
     for (TElementoGPS& child : children)
-        if (collection.Tipo() == OBJ_Conjunto || !IsMemberOfSet(child)) list.Anyade(child);
+        if (collection.Tipo() == OBJ_ElementSet || !IsMemberOfSet(child)) list.Anyade(child);
 }
 
 int TLoadedElements::ObtenHijos_Adv(VectorP<TElementoGPS>& hijos, TObtenHijosParams* p) {
     const bool ramas = Config->Vistas.Tree_Open_Branched;
     const int antes = hijos.Numero();
     for (const auto place :
-         {ColeccionDocumento::HIJOS, ColeccionDocumento::CHILDREN_ONLY, ColeccionDocumento::SOLA})
-        for (const ColeccionDocumento& c : datos_.Colecciones()) {
-            if (!c.nodo || c.arbol != place) continue;
-            if (place == ColeccionDocumento::SOLA) {
-                if (!c.vacia || !c.vacia()) hijos.Anyade(c.nodo.get());
-            } else if (place == ColeccionDocumento::HIJOS && ramas) {
-                hijos.Anyade(c.nodo.get());
+         {DocumentCollection::CHILDREN, DocumentCollection::CHILDREN_ONLY, DocumentCollection::ALONE})
+        for (const DocumentCollection& c : data_.Collections()) {
+            if (!c.node || c.arbol != place) continue;
+            if (place == DocumentCollection::ALONE) {
+                if (!c.isEmpty || !c.isEmpty()) hijos.Anyade(c.node.get());
+            } else if (place == DocumentCollection::CHILDREN && ramas) {
+                hijos.Anyade(c.node.get());
             } else {
-                AddOwnChildren(*c.nodo, hijos, p);
+                AddOwnChildren(*c.node, hijos, p);
             }
         }
     if (Libro_de_Vuelos().Abierto()) hijos.Anyade(Libro_de_Vuelos());
     const int n = hijos.Numero() - antes;
-    if (n && !mostrados_) bits.expandido = true;
-    mostrados_ = n > 0;
+    if (n && !shown_) bits.expandido = true;
+    shown_ = n > 0;
     return n;
 }
 
@@ -48,8 +48,8 @@ TDibIG* TLoadedElements::GetIcon(int& indice, TStringNomFitx&) {
 }
 
 bool TLoadedElements::Desplaza_Orden_hijo(TElementoGPS* hijo, int pasos) {
-    if (Config->Vistas.Tree_Open_Branched || !hijo || hijo->Tipo() != OBJ_Mapa) return false;
-    TElementoGPS* mapas = datos_.Coleccion(OBJ_Cjto_Mapas);
+    if (Config->Vistas.Tree_Open_Branched || !hijo || hijo->Tipo() != OBJ_Map) return false;
+    TElementoGPS* mapas = data_.Collection(OBJ_MapSet);
     return mapas && mapas->Desplaza_Orden_hijo(hijo, pasos);
 }
 

@@ -15,6 +15,6 @@ public:
     int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int indice) override;
 
 private:
-    TDatos_VarnoGPS& datos_;
-    bool mostrados_ = false;  // children were shown: it was opened once by itself
+    TDatos_VarnoGPS& data_;
+    bool shown_ = false;  // children were shown: it was opened once by itself
 };

@@ -3,7 +3,7 @@
 #include "files/translations/TDiccionarioZKV.h"
 
 bool TMapaDownload::Lee_Script2006(const char* script) {
-    constexpr int firstVersionWithScripts = 633;
+    constexpr int kFirstVersionWithScripts = 633;
     TDiccionarioZKV values;
     values.Lee_Lineas(script, "|");
     values.Saca_EspaciosTabs_AntesDespues();
@@ -15,6 +15,6 @@ bool TMapaDownload::Lee_Script2006(const char* script) {
     mapModule = values["DLLMap"];
     mapModuleVersion = values["DLLMapVersion"].atoi();
     requiredVersion = values["VersionVarno"].atoi();
-    if (!requiredVersion) requiredVersion = firstVersionWithScripts;
+    if (!requiredVersion) requiredVersion = kFirstVersionWithScripts;
     return true;
 }

@@ -172,7 +172,7 @@ bool TPerfil::Abre(const TStringNomFitx& name, DString& error) {
     if (!name.es_extension("CJT") && !name.es_extension("PRF") && !name.es_extension("XCJT"))
         return UnknownFormat(name, error);
     TFicheroZKV file;
-    if (!file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, &error)) return false;
+    if (!file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error)) return false;
     file.Lee_BOM();
     const long long start = file.PosActual64();
     const bool xml = name.es_extension("XCJT") || file.fgetc() == '<';
@@ -327,7 +327,7 @@ bool TPerfil::Graba_CJT(const TStringNomFitx& name, DString& error) const {
     out.List(sets);
 
     TFicheroZKV file;
-    if (!file.Abre(name, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro, &error))
+    if (!file.Abre(name, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | TFicheroZKV::MF_Safe, &error))
         return false;
     return file.CierraEx(file.PonTokenBin(out.text.c_str(), out.text.strlen()), &error);
 }

@@ -28,7 +28,7 @@ TVerticesGL Corners(const TRectIG& r) {
 // Draws with the brush of OpenGL, opaque where alpha isn't between 1 and 254.
 template <class F>
 void Filled(IDCOpenGL& gl, TColorIG brush, int alpha, F draw) {
-    gl.UsaBrush();
+    gl.UseBrush();
     if (alpha <= 0 || alpha > 254) return draw();
     brush.SetAlpha(alpha);
     gl.SetBlend(true);
@@ -44,11 +44,11 @@ void Fill(IDCOpenGL& gl, const TRectIG& r) {
 
 // A closed ring: a rectangle whose corners are quarters of an ellipse.
 std::vector<TPointIG> Rounded(const TRectIG& r, int rx, int ry) {
-    constexpr int steps = 12;
+    constexpr int kSteps = 12;
     std::vector<TPointIG> ring;
-    for (int i = 0; i <= 4 * steps + 3; i++) {
-        const int corner = i / (steps + 1) % 4;
-        const double angle = std::numbers::pi / 2 * (corner + double(i % (steps + 1)) / steps);
+    for (int i = 0; i <= 4 * kSteps + 3; i++) {
+        const int corner = i / (kSteps + 1) % 4;
+        const double angle = std::numbers::pi / 2 * (corner + double(i % (kSteps + 1)) / kSteps);
         const bool left = corner == 1 || corner == 2, top = corner > 1;
         ring.emplace_back(RoundIntI((left ? r.left + rx : r.right - rx) + rx * std::cos(angle)),
                           RoundIntI((top ? r.top + ry : r.bottom - ry) + ry * std::sin(angle)));
@@ -88,7 +88,7 @@ void DrawStrips(IDCOpenGL& gl, const TPointIG* points, const int* counts, int pa
 // ---- Pixels ----
 
 void IDC::SetPixel(const TPointIG& p, const TColorIG& color) {
-    if (IDCOpenGL* gl = EnOpenGL())
+    if (IDCOpenGL* gl = InOpenGL())
         gl->SetPixel(p.x, p.y, color);
     else if (rasterizer)
         for (int i = 0; i < density * density; i++)
@@ -96,7 +96,7 @@ void IDC::SetPixel(const TPointIG& p, const TColorIG& color) {
 }
 
 void IDC::SetPixel(int x, int y, const TColorIG& color, int alpha) {
-    if (IDCOpenGL* gl = EnOpenGL())
+    if (IDCOpenGL* gl = InOpenGL())
         gl->SetPixelA(x, y, color, alpha);
     else if (rasterizer)
         rasterizer->SetPixelAlpha(Dense(TPointIG(x, y)), PixelOf(color), uint8_t(std::clamp(alpha, 0, 255)));
@@ -109,7 +109,7 @@ TColorIG IDC::GetPixel(const TPointIG& p) const {
 // ---- Lines ----
 
 void IDC::Line(const TPointIG& a, const TPointIG& b, int round_start) {
-    if (IDCOpenGL* gl = EnOpenGL()) {
+    if (IDCOpenGL* gl = InOpenGL()) {
         const TPointIG ends[] = {a, b};
         gl->Polyline_Adv(ends, 2, nullptr, false);
     } else if (rasterizer) {
@@ -122,8 +122,8 @@ void IDC::Line(const TPointIG& a, const TPointIG& b, int round_start) {
 }
 
 void IDC::Line(const vector2D& a, const vector2D& b) {
-    if (IDCOpenGL* gl = EnOpenGL()) {
-        gl->UsaPen();
+    if (IDCOpenGL* gl = InOpenGL()) {
+        gl->UsePen();
         gl->Line({a.x, a.y, 0}, {b.x, b.y, 0});
         pos = TPointIG(b);
     } else if (rasterizer) {
@@ -132,7 +132,7 @@ void IDC::Line(const vector2D& a, const vector2D& b) {
 }
 
 void IDC::LineAlpha(int x1, int y1, int x2, int y2, int alpha) {
-    if (IDCOpenGL* gl = EnOpenGL()) {
+    if (IDCOpenGL* gl = InOpenGL()) {
         const TColorIG opaque = pen_color;
         TColorIG faint = opaque;
         faint.SetAlpha(std::clamp(alpha, 0, 255));
@@ -164,7 +164,7 @@ void IDC::LineTo16(const vector2D& p) { Line(std::exchange(pos16, p), p); }
 void IDC::Polyline(const TPointIG* points, int n, const TColorIG* colours, int line_width, bool smooth) {
     if (n < 2) return;
     const bool marks_only = ext_style == 9 || ext_style == 11;
-    if (ext_style && (marks_only || ext_style == EstiloInterior || line_width > 2))
+    if (ext_style && (marks_only || ext_style == kInnerStyle || line_width > 2))
         return PolylineExt(points, n, colours, line_width, smooth);
     if (FastCliping()) return PolylineDIR(points, n, colours, smooth);
     MoveTo(points[0]);
@@ -185,7 +185,7 @@ void IDC::PolylineExt(const TPointIG* points, int n, const TColorIG* colours, in
     auto marks = [&](int mark_width) { Pinta_Traves(style, *this, points, n, w, outer, mark_width); };
 
     switch (style) {
-        case EstiloInterior:
+        case kInnerStyle:
             line(inner, max_i(w / 2, w - 4), nullptr);
             break;
         case 9:
@@ -195,7 +195,7 @@ void IDC::PolylineExt(const TPointIG* points, int n, const TColorIG* colours, in
             break;
         default: {
             const int between = style == 6 ? max_i(w / 2, w - 3) : style == 7 ? w / 4 : w / 2;
-            if (inner == SinColor && rasterizer && !EnOpenGL()) {
+            if (inner == kNoColour && rasterizer && !InOpenGL()) {
                 rasterizer->hollow = between * density;
                 line(outer, w, colours);
                 rasterizer->hollow = 0;
@@ -235,7 +235,7 @@ void IDC::PolyPolyline(const TPointIG* points, const int* counts, int parts) {
 }
 
 void IDC::PolylineDIR(const TPointIG* points, int n, const TColorIG* colours, bool smooth) {
-    if (IDCOpenGL* gl = EnOpenGL()) {
+    if (IDCOpenGL* gl = InOpenGL()) {
         TPenIG pen;
         pen.Create(pen_color, pen_width, pen_style, pen_pattern);
         if (n > 1 && !colours && PaintStroke(*gl, GetClientRect(), pen, points, n, smooth)) return;
@@ -252,38 +252,38 @@ void IDC::PolylineDIR(const TPointIG* points, int n, const TColorIG* colours, bo
 }
 
 void IDC::PolylineTrapz(const TPointIG* points, const int* widths, int n, bool smooth, int scale) {
-    if (!EnOpenGL() && rasterizer) {
+    if (!InOpenGL() && rasterizer) {
         std::vector<int> dense(widths, widths + max_i(n, 0));
         for (int& width : dense) width *= density;
         return rasterizer->PolylineTrapz(Dense(points, n), dense.data(), n, scale, smooth);
     }
     for (int i = 1; i < n; i++) LineTrapezoid(points[i - 1], widths[i - 1], points[i], widths[i], smooth);
-    IDCOpenGL* const gl = EnOpenGL();
+    IDCOpenGL* const gl = InOpenGL();
     if (!gl) return;
     for (int i = 0; i < n; i++) {  // round joints and ends
         const int rx = widths[i] / 2, ry = int(int64_t{rx} * scale >> 16);
         if (rx < 3) continue;
         const TPointIG p = points[i];
         const std::vector<TPointIG> joint = Rounded({p.x - rx, p.y - ry, p.x + rx, p.y + ry}, rx, ry);
-        gl->UsaPen();
+        gl->UsePen();
         gl->Polygon_Adv(joint.data(), int(joint.size()), nullptr, 0, nullptr, false);
     }
 }
 
 void IDC::LineTrapezoid(const TPointIG& a, int width_a, const TPointIG& b, int width_b, bool smooth) {
-    if (!EnOpenGL() && rasterizer)
+    if (!InOpenGL() && rasterizer)
         return rasterizer->LineaTrapz(Dense(a), width_a * density, Dense(b), width_b * density, 0x10000,
                                       smooth);
     vector2D side = (b - a).vec2D().perpendicular();
     if (!side.Normalizate()) return;
-    if (IDCOpenGL* gl = EnOpenGL()) {
+    if (IDCOpenGL* gl = InOpenGL()) {
         auto beside = [&](const TPointIG& p, double w) {
             const vector2D at = p.vec2D() + side * (w / 2);
             return TPointIG(RoundIntI(at.x), RoundIntI(at.y));
         };
         const TPointIG corners[] = {beside(a, width_a), beside(b, width_b), beside(b, -width_b),
                                     beside(a, -width_a)};
-        gl->UsaPen();
+        gl->UsePen();
         gl->Polygon_Adv(corners, 4, nullptr, 0, nullptr, false);
         return;
     }
@@ -298,7 +298,7 @@ void IDC::LineTrapezoid(const TPointIG& a, int width_a, const TPointIG& b, int w
 // ---- Polygons and round shapes ----
 
 bool IDC::Polygon(const TPointIG* points, int n, bool smooth) {
-    if (IDCOpenGL* gl = EnOpenGL()) {
+    if (IDCOpenGL* gl = InOpenGL()) {
         Filled(*gl, brush_color, 255, [&] { gl->Polygon_Adv(points, n, nullptr, 0, nullptr, false); });
     } else if (rasterizer && usar_poligonos_zkv) {
         if (smooth)
@@ -310,14 +310,14 @@ bool IDC::Polygon(const TPointIG* points, int n, bool smooth) {
 }
 
 void IDC::PolyPolygon(const TPointIG* points, const int* counts, int parts) {
-    if (IDCOpenGL* gl = EnOpenGL())
+    if (IDCOpenGL* gl = InOpenGL())
         Filled(*gl, brush_color, 255, [&] { DrawStrips(*gl, points, counts, parts); });
     else if (rasterizer && usar_poligonos_zkv)
         rasterizer->PolyPolygonY(Dense(points, counts, parts), counts, parts, rasterizer->brush_pixel, 255);
 }
 
 bool IDC::AlphaBlend_Polygon_i(const TPointIG* points, int n, int alpha, unsigned char* shape, bool flag) {
-    if (IDCOpenGL* gl = EnOpenGL()) {
+    if (IDCOpenGL* gl = InOpenGL()) {
         Filled(*gl, brush_color, alpha, [&] { gl->Polygon_Adv(points, n, nullptr, 0, shape, flag); });
         return true;
     }
@@ -328,7 +328,7 @@ bool IDC::AlphaBlend_Polygon_i(const TPointIG* points, int n, int alpha, unsigne
 }
 
 bool IDC::AlphaBlend_PolyPolygon_i(const TPointIG* points, const int* counts, int parts, int alpha) {
-    if (IDCOpenGL* gl = EnOpenGL()) {
+    if (IDCOpenGL* gl = InOpenGL()) {
         Filled(*gl, brush_color, alpha, [&] { DrawStrips(*gl, points, counts, parts); });
         return true;
     }
@@ -351,7 +351,7 @@ int IDC::SetBufferPointsCircle(const TPointIG& c, int r) {
 void IDC::CircleSolid(const TPointIG& centre, float radius, bool smooth) {
     if (!(radius > 1)) return;
     const int r = TruncInt(radius);
-    if (EnOpenGL()) {
+    if (InOpenGL()) {
         const int n = SetBufferPointsCircle(centre, r);
         Polygon(point_buffer.data(), n);
     } else if (rasterizer) {
@@ -362,7 +362,7 @@ void IDC::CircleSolid(const TPointIG& centre, float radius, bool smooth) {
 
 void IDC::Circle(const TPointIG& centre, float radius) {
     const int r = TruncInt(radius);
-    if (EnOpenGL()) {
+    if (InOpenGL()) {
         const int n = SetBufferPointsCircle(centre, r);
         Polyline(point_buffer.data(), n);
     } else if (rasterizer) {
@@ -371,7 +371,7 @@ void IDC::Circle(const TPointIG& centre, float radius) {
 }
 
 void IDC::Elipse(const TRectIG& r, bool solid) {
-    if (EnOpenGL()) {
+    if (InOpenGL()) {
         const std::vector<TPointIG> ring = Rounded(r, r.Ancho() / 2, r.Alto() / 2);
         solid ? void(Polygon(ring.data(), int(ring.size()))) : Polyline(ring.data(), int(ring.size()));
     } else if (rasterizer) {
@@ -382,7 +382,7 @@ void IDC::Elipse(const TRectIG& r, bool solid) {
 // ---- Rectangles ----
 
 void IDC::Rectangle(const TRectIG& rect) {
-    if (IDCOpenGL* gl = EnOpenGL())
+    if (IDCOpenGL* gl = InOpenGL())
         Filled(*gl, brush_color, 255, [&] { Fill(*gl, rect); });
     else if (rasterizer)
         rasterizer->Rectangle(Dense(rect));
@@ -391,7 +391,7 @@ void IDC::Rectangle(const TRectIG& rect) {
 }
 
 void IDC::RectangleA(const TRectIG& rect, int alpha) {
-    if (IDCOpenGL* gl = EnOpenGL())
+    if (IDCOpenGL* gl = InOpenGL())
         Filled(*gl, brush_color, alpha, [&] { Fill(*gl, rect); });
     else if (rasterizer)
         rasterizer->RectangleA(Dense(rect), alpha);
@@ -406,14 +406,14 @@ void IDC::Rectangle_Vacio(const TRectIG& r) {
 }
 
 void IDC::Rectangle_Arrodonit(const TRectIG& rect, int corners) {
-    if (EnOpenGL())
+    if (InOpenGL())
         Rectangle_Arrodonit_Alpha(rect, corners, 255);
     else if (rasterizer)
         rasterizer->Rectangle_Arrodonit(Dense(rect), corners * density);
 }
 
 void IDC::Rectangle_Arrodonit_Alpha(const TRectIG& rect, int corners, int alpha) {
-    if (EnOpenGL()) {
+    if (InOpenGL()) {
         const std::vector<TPointIG> ring = Rounded(rect, corners);
         AlphaBlend_Polygon_i(ring.data(), int(ring.size()), alpha);
     } else if (rasterizer) {
@@ -422,7 +422,7 @@ void IDC::Rectangle_Arrodonit_Alpha(const TRectIG& rect, int corners, int alpha)
 }
 
 void IDC::Rectangle_Arrodonit_Vacio(const TRectIG& rect, int corners) {
-    if (EnOpenGL()) {
+    if (InOpenGL()) {
         const std::vector<TPointIG> ring = Rounded(rect, corners);
         Polyline(ring.data(), int(ring.size()));
     } else if (rasterizer) {
@@ -431,8 +431,8 @@ void IDC::Rectangle_Arrodonit_Vacio(const TRectIG& rect, int corners) {
 }
 
 void IDC::RectangleGradient(const TRectIG& rect, bool flag, const TColorIG& top, const TColorIG& bottom) {
-    if (IDCOpenGL* gl = EnOpenGL()) {
-        gl->UsaPen();  // no hatch
+    if (IDCOpenGL* gl = InOpenGL()) {
+        gl->UsePen();  // no hatch
         int colours[] = {int(top.color), int(top.color), int(bottom.color), int(bottom.color)};
         return gl->DrawElementsV_c(Corners(rect).data(), GL_SHORT, colours, 4, GL_TRIANGLE_FAN);
     }
@@ -447,7 +447,7 @@ void IDC::RectangleGradient(const TRectIG& rect, bool flag, const TColorIG& top,
 }
 
 void IDC::Clear(const TColorIG& color) {
-    if (IDCOpenGL* gl = EnOpenGL()) {
+    if (IDCOpenGL* gl = InOpenGL()) {
         if (gl->view_flag != 2) gl->SetClearColor(color);
     } else if (rasterizer) {
         rasterizer->Clear(color);
@@ -458,7 +458,7 @@ void IDC::Clear(const TColorIG& color) {
 
 void IDC::Borra_Fondo(const TColorIG& color) {
     // A background is never changed to be seen on itself.
-    const TColorIG avoided = std::exchange(avoid_color, SinColor);
+    const TColorIG avoided = std::exchange(avoid_color, kNoColour);
     SetBrush(color);
     SetPen(color);
     avoid_color = avoided;
@@ -470,7 +470,7 @@ void IDC::Borra_Fondo(const TColorIG& color) {
 void IDC::Flecha(const TPointIG& a, const TPointIG& b, int head, int, bool filled, int mode, int tail,
                  float half_angle) {
     if (mode == 0) Line(a, b);
-    if (IDCOpenGL* gl = EnOpenGL()) head = int(head * gl->view_scale);
+    if (IDCOpenGL* gl = InOpenGL()) head = int(head * gl->view_scale);
     if (a == b) return;
 
     const vector2D d = (b - a).vec2D();
@@ -507,10 +507,10 @@ void IDC::DobleFlecha(const TPointIG& a, const TPointIG& b, int head, int head_w
 // ---- Modes ----
 
 bool IDC::SetHalftoneMode(bool smooth) {
-    if (IDCOpenGL* gl = EnOpenGL()) return gl->SetHalftoneMode(smooth);
+    if (IDCOpenGL* gl = InOpenGL()) return gl->SetHalftoneMode(smooth);
     if (rasterizer) rasterizer->smooth_scaling = smooth;
     return rasterizer != nullptr;
 }
 
-int IDC::SetStencilMode(int mode) { return !EnOpenGL() && rasterizer && rasterizer->SetStencilMode(mode); }
+int IDC::SetStencilMode(int mode) { return !InOpenGL() && rasterizer && rasterizer->SetStencilMode(mode); }
 int IDC::GetStencilMode() const { return rasterizer ? rasterizer->stencil_mode : 0; }

@@ -40,7 +40,7 @@ TMatriz3 Upright(const TRectIG& dest, const TRectIG& source, int orientation) {
 
 bool IDC::BltDib(const TRectIG& dest, const TRectIG& source, TDibIG& dib,
                  const TAdvStetchDIBitsData& options) {
-    if (dib.twice && dest.Ancho() * density > source.Ancho() && !options.matriz && !options.matriz_int) {
+    if (dib.twice && dest.Ancho() * density > source.Ancho() && !options.matriz && !options.intMatrix) {
         if (dib.twice->Tiene_Alphas()) dib.twice->Set_PreMultiplied();
         return BltDib(dest, {2 * source.left, 2 * source.top, 2 * source.right, 2 * source.bottom},
                       *dib.twice, options);
@@ -48,7 +48,7 @@ bool IDC::BltDib(const TRectIG& dest, const TRectIG& source, TDibIG& dib,
     TRasterizerZKV view;
     TDibIG greys;
     TDibIG* picture = &dib;
-    const bool tinted = options.flags & TAdvStetchDIBitsData::Colorea && dib.Bits_Per_Pixel() <= 16;
+    const bool tinted = options.flags & TAdvStetchDIBitsData::Colour && dib.Bits_Per_Pixel() <= 16;
     if (tinted && !dib.transparency && dib.Bits_Per_Pixel() != 8 && dib.ConvertDIB_Grises(greys))
         picture = &greys;
     if (!Wrap(*picture, view)) return false;
@@ -61,9 +61,9 @@ bool IDC::BltDib(const TRectIG& dest, const TRectIG& source, TDibIG& dib,
         mask = nullptr;
     }
     const int alpha = options.flags & TAdvStetchDIBitsData::Alpha ? options.alpha : 255;
-    if (options.matriz_int) {
+    if (options.intMatrix) {
         TRectIG box = dest, part = source;
-        return rasterizer->BltMatrix2(box, part, view, *options.matriz_int, mask, alpha);
+        return rasterizer->BltMatrix2(box, part, view, *options.intMatrix, mask, alpha);
     }
     if (options.matriz)
         return rasterizer->BltMatrix(Dense(dest), source, view, TMatrizEscala(density) * *options.matriz,
@@ -72,7 +72,7 @@ bool IDC::BltDib(const TRectIG& dest, const TRectIG& source, TDibIG& dib,
 }
 
 bool IDC::StretchDIBits(const TRectIG& dest, const TRectIG& source, const TDibIG& dib, int) {
-    if (IDCOpenGL* gl = EnOpenGL(); gl && !dib.EsDinamico())
+    if (IDCOpenGL* gl = InOpenGL(); gl && !dib.EsDinamico())
         return gl->StretchDIBits(dest, source, dib, nullptr, -1);
     if (!rasterizer) return false;
     if (dib.Tiene_Alphas()) return StretchDIBits_Transparent(dest, source, dib);
@@ -85,7 +85,7 @@ bool IDC::StretchDIBits_Transparent(const TRectIG& dest, const TRectIG& source, 
         return StretchDIBits_Transparent(
             dest, {2 * source.left, 2 * source.top, 2 * source.right, 2 * source.bottom}, *dib.twice);
     if (!Changeable(dib).PrepareToPaint(std::abs(dest.Ancho()), std::abs(dest.Alto()))) return false;
-    if (IDCOpenGL* gl = EnOpenGL(); gl && !dib.EsDinamico())
+    if (IDCOpenGL* gl = InOpenGL(); gl && !dib.EsDinamico())
         return gl->StretchDIBits(dest, source, dib, nullptr, -1);
     if (!rasterizer) return false;
     if (dib.Tiene_Alphas()) Changeable(dib).Set_PreMultiplied();  // others could not be saved any more
@@ -102,14 +102,13 @@ bool IDC::StretchDIBits_Adv(const TRectIG& dest, const TRectIG& source, const TD
     if (!given || !given->flags) return StretchDIBits(dest, source, dib);
     TData options = *given;
     TMatriz3 upright;
-    if (options.flags & TData::Orienta && !options.matriz && !options.matriz_int &&
-        dib.GetOrientation() > 1) {
+    if (options.flags & TData::Orient && !options.matriz && !options.intMatrix && dib.GetOrientation() > 1) {
         if (source.Ancho() <= 0 || source.Alto() <= 0) return false;
         upright = Upright(dest, source, dib.GetOrientation());
         options.matriz = &upright;
     }
-    const bool turned = options.matriz || options.matriz_int || options.matriz_gl;
-    const bool tinted = options.flags & TData::Colorea, faint = options.flags & TData::Alpha;
+    const bool turned = options.matriz || options.intMatrix || options.matriz_gl;
+    const bool tinted = options.flags & TData::Colour, faint = options.flags & TData::Alpha;
 
     if (FastCliping() && dib.strips.Numero() && options.matriz) {
         const TMatriz3 whole = *options.matriz;
@@ -126,7 +125,7 @@ bool IDC::StretchDIBits_Adv(const TRectIG& dest, const TRectIG& source, const TD
         }
         return true;
     }
-    if (IDCOpenGL* gl = EnOpenGL()) {
+    if (IDCOpenGL* gl = InOpenGL()) {
         const TColorIG* tint = tinted ? &options.color : nullptr;
         return turned ? gl->StretchDIBits_Adv(dest, source, dib, &options, tint)
                       : gl->StretchDIBits(dest, source, dib, tint, faint ? options.alpha : -1);
@@ -141,7 +140,7 @@ bool IDC::StretchDIBits_Adv(const TRectIG& dest, const TRectIG& source, const TD
 }
 
 void IDC::LineHorizBmp(const TPointIG* p, int style, TDibIG* dib) {
-    if (!EnOpenGL()) return Polyline(p, 2, nullptr, pen_width);  // with the pen's style or picture
+    if (!InOpenGL()) return Polyline(p, 2, nullptr, pen_width);  // with the pen's style or picture
     TDibIG* texture = style > 6 && !dib ? StandardIDCStyles.GetDibLineStyleId(style, pen_width) : dib;
     if (!texture || !texture->Height()) return Polyline(p, 2, nullptr, pen_width);
 
@@ -152,7 +151,7 @@ void IDC::LineHorizBmp(const TPointIG* p, int style, TDibIG* dib) {
     const int height = std::abs(texture->Height()),
               tile = max_i(1, int(int64_t{pen_width} * texture->Width() / height));
     TAdvStetchDIBitsData options;
-    options.flags = TAdvStetchDIBitsData::Colorea;
+    options.flags = TAdvStetchDIBitsData::Colour;
     options.color = pen_color;
     if (line.top == line.bottom) line.bottom++;
     for (int x = line.left; x < line.right; x += tile)

@@ -10,13 +10,13 @@ IDC::~IDC() { Cerrar(); }
 
 void IDC::Cerrar() {
     if (!duplicate_of) RestoreAll();
-    static_cast<TEstadoIDC&>(*this) = {};
+    static_cast<DcState&>(*this) = {};
 }
 
 // ---- Painting into a picture ----
 
 bool IDC::BeginPaint(TDibIGrasterizable& dib) {
-    if (!dib.Prepara()) return false;
+    if (!dib.Prepare()) return false;
     density = 1;
     width = float(dib.Width());
     height = float(std::abs(dib.Height()));
@@ -72,7 +72,7 @@ bool IDC::BeginPaintDBuffer(unsigned, void* window, int config, bool with_image)
 }
 
 void IDC::EndPaintDBuffer(TRectIG*) {
-    if (EnOpenGL() && modo_idc_opengl == 1) {
+    if (InOpenGL() && modo_idc_opengl == 1) {
         opengl->FinPaint();
         opengl_active = false;
         EndPaint();
@@ -150,23 +150,23 @@ void IDC::SwapOpenGL_To_Rasterizer() {
 }
 
 void IDC::Flush() {
-    if (IDCOpenGL* gl = EnOpenGL()) gl->Flush();
+    if (IDCOpenGL* gl = InOpenGL()) gl->Flush();
 }
 
 void IDC::DebugTestOpenGL() {
-    if (!EnOpenGL()) return;
+    if (!InOpenGL()) return;
     RegistraGPS("DNP IDC::DebugTestOpenGL");
     IDCOpenGL::DebugTestOpenGL();
 }
 
 void IDC::Stereo3DPrepareLeft() {
-    if (!EnOpenGL()) return;
+    if (!InOpenGL()) return;
     opengl->view_flag = 1;
     opengl->SetViewport({0, 0, int(width * 0.5f), int(height)});
 }
 
 void IDC::Stereo3DPrepareRight() {
-    if (!EnOpenGL()) return;
+    if (!InOpenGL()) return;
     const int half = int(width * 0.5f);
     opengl->view_flag = 2;
     opengl->SetViewport({half, 0, 2 * half, int(height)});
@@ -244,7 +244,7 @@ void IDC::PushClipRect(const TRectIG& rect) {
 }
 
 void IDC::SetClipRect() {
-    if (IDCOpenGL* gl = EnOpenGL()) {
+    if (IDCOpenGL* gl = InOpenGL()) {
         TRectIGd rect(TPointIG(clip_rect.left, clip_rect.top).vec2D(),
                       TPointIG(clip_rect.right, clip_rect.bottom).vec2D());
         gl->SetClipRectXY(rect);
@@ -263,7 +263,7 @@ void IDC::PopClipRect() {
 void IDC::ClearClipRect() {
     clip_rect = {};
     clip_stack.clear();
-    if (IDCOpenGL* gl = EnOpenGL())
+    if (IDCOpenGL* gl = InOpenGL())
         gl->CancelClipRectXY();
     else if (rasterizer)
         rasterizer->Fin_SelectClipRect();

@@ -25,17 +25,17 @@ struct TAdvStetchDIBitsData {
     enum {
         Transparente = 1,   // alone: like StretchDIBits_Transparent
         Alpha = 2,          // heed `alpha`
-        Colorea = 0x40,     // draw a mask in `color`
-        Orienta = 0x80,     // as the photo's EXIF block says, unless there is a matrix
-        Proyectiva = 0x100  // `matriz` is projective; for OpenGL
+        Colour = 0x40,      // draw a mask in `color`
+        Orient = 0x80,      // as the photo's EXIF block says, unless there is a matrix
+        Projective = 0x100  // `matriz` is projective; for OpenGL
     };
     int flags = 0;
     TColorIG color;
     int alpha = 255;
     // At most one, from source to target pixels; the target rectangle then only bounds the drawing.
     const TMatriz3* matriz = nullptr;
-    const TMatriz3int* matriz_gl = nullptr;   // OpenGL
-    const TMatriz3int* matriz_int = nullptr;  // in software, and from target to source
+    const TMatriz3int* matriz_gl = nullptr;  // OpenGL
+    const TMatriz3int* intMatrix = nullptr;  // in software, and from target to source
 };
 
 // A window's own surface, for drawing at once outside of paint events. Only pens, lines and rectangles go
@@ -65,10 +65,10 @@ inline TFontsSetFont f3_fonts_SetFont = nullptr;
 inline TFontsGetCharBitmap f4_fonts_GetCharBitmap = nullptr;
 inline void* data_fonts = nullptr;
 
-// The desktop's own letters, which panels get when they ask for the face `PanelFace`. A size of
-// `PanelFontSize` is that of the desktop. Rectangles are the context's.
-inline constexpr char PanelFace[] = "Tahoma";
-inline constexpr int PanelFontSize = 15;
+// The desktop's own letters, which panels get when they ask for the face `kPanelFace`. A size of
+// `kPanelFontSize` is that of the desktop. Rectangles are the context's.
+inline constexpr char kPanelFace[] = "Tahoma";
+inline constexpr int kPanelFontSize = 15;
 class DesktopText {
 public:
     virtual ~DesktopText() = default;
@@ -80,7 +80,7 @@ inline int modo_idc_opengl = 2;         // 1: draws into a window; 3: its pictur
 inline bool usar_poligonos_zkv = true;  // false: no polygons in software
 
 // What a context forgets when it is closed.
-struct TEstadoIDC {
+struct DcState {
     float screen_scale = 1;  // above 1 on dense screens; scales fonts
     float width = -1, height = -1;
     // A panel is painted in the toolkit's units, each of which is so many pixels of the software rasterizer.
@@ -89,12 +89,12 @@ struct TEstadoIDC {
     int flags = 0;                        // 1: for a printer, 2: for a bitmap file, 4: for a screenshot
 
     // What was last set, as it was given to the back end.
-    TColorIG pen_color = SinColor;
+    TColorIG pen_color = kNoColour;
     int pen_style = -1, pen_width = -1;
     TDibIG* pen_pattern = nullptr;
     int ext_style = 0;  // the style, while it is drawn as several lines
-    TColorIG brush_color = SinColor;
-    TColorIG avoid_color = SinColor;  // a background; pens and brushes of this colour are changed a little
+    TColorIG brush_color = kNoColour;
+    TColorIG avoid_color = kNoColour;  // a background; pens and brushes of this colour are changed a little
 
     TColorIG text_color, text_bk_color = 0xFFFFFF;
     bool opaque_text = false;
@@ -127,9 +127,9 @@ struct TEstadoIDC {
 // and rectangles to the window's own surface, else nowhere. Nothing reports that.
 //
 // One thread uses a context at a time. Derived contexts change the coordinates and then call these functions.
-class IDC : public TEstadoIDC {
+class IDC : public DcState {
 public:
-    static constexpr int EstiloInterior = 1234;  // a pen style: only the inner line of a double line
+    static constexpr int kInnerStyle = 1234;  // a pen style: only the inner line of a double line
 
     IDC() = default;
     virtual ~IDC();
@@ -164,7 +164,7 @@ public:
     void SwapOpenGL_To_Rasterizer();
     void Flush();
     void DebugTestOpenGL();
-    bool IsStereo3DDouble() const { return EnOpenGL() && stereo_on; }
+    bool IsStereo3DDouble() const { return InOpenGL() && stereo_on; }
     void Stereo3DPrepareLeft();
     void Stereo3DPrepareRight();
 
@@ -175,8 +175,8 @@ public:
     void ReleaseDuplicate(IDC& other);
     void Swap(IDC& other, bool take_size, bool with_opengl);
 
-    IDCOpenGL* EnOpenGL() const { return opengl_active ? opengl.get() : nullptr; }  // null: not in use
-    bool FastCliping() const { return EnOpenGL() || rasterizer; }  // long lists of points needn't be clipped
+    IDCOpenGL* InOpenGL() const { return opengl_active ? opengl.get() : nullptr; }  // null: not in use
+    bool FastCliping() const { return InOpenGL() || rasterizer; }  // long lists of points needn't be clipped
     bool AdvRenderizer_Enabled() const { return FastCliping(); }
     bool AlphaBlend_Enabled() const { return false; }
     bool Gradient_Fill_Enabled() const { return false; }
@@ -354,7 +354,7 @@ public:
     static inline bool stereo_on = false;  // two pictures side by side under OpenGL
 
     // These stay when the context is closed.
-    TEtiquetasIDC labels;
+    DcLabels labels;
     TPointIG pos;  // of MoveTo and LineTo
     vector2D pos16;
     std::vector<TRectIG> clip_stack;

@@ -3,7 +3,7 @@
 #include "geo/clipping/PerspectiveClip.h"
 
 bool IDCvar::ClipLineW(const vector3D& a, const vector3D& b, TPointIG& outA, TPointIG& outB) {
-    return Clip_Segmento_W(a, b, modo == 0, GetClientRect().bottom, outA, outB);
+    return ClipSegmentW(a, b, modo == 0, GetClientRect().bottom, outA, outB);
 }
 
 void IDCvar::BuffersClipPerspectiveYDownW(int& count, int row, bool closed) {

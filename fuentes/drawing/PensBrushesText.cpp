@@ -54,7 +54,7 @@ const uint8_t* GetBrushPatternRas16(int style) {
 // ---- Pens and brushes ----
 
 TColorIG IDC::GetValidColor(const TColorIG& color, bool adjust) const {
-    if (!adjust || avoid_color == SinColor || (color.color ^ avoid_color.color) & 0xFFFFFF) return color;
+    if (!adjust || avoid_color == kNoColour || (color.color ^ avoid_color.color) & 0xFFFFFF) return color;
     TColorIG visible = color;
     if (visible.MediaGrisQuick() < 129)
         visible.SumaPor(50);
@@ -64,8 +64,8 @@ TColorIG IDC::GetValidColor(const TColorIG& color, bool adjust) const {
 }
 
 bool IDC::es_estiloEx(int style, bool extended) const {
-    if (style == EstiloInterior) return true;
-    if (EnOpenGL()) return extended && (style == 6 || style == 7);
+    if (style == kInnerStyle) return true;
+    if (InOpenGL()) return extended && (style == 6 || style == 7);
     return style >= 6 && style <= 11 && !(style == 8 && rasterizer);
 }
 
@@ -74,7 +74,7 @@ void IDC::SetPen(const TColorIG& color, int new_width, int style, TDibIG* patter
     ext_style = es_estiloEx(style, extended) ? style : 0;
     if (ext_style) style = 0;
     new_width = max_i(new_width, StandardIDCStyles.GetMinSize(style));
-    IDCOpenGL* gl = EnOpenGL();
+    IDCOpenGL* gl = InOpenGL();
     if (!gl && valid == pen_color && new_width == pen_width && style == pen_style && pattern == pen_pattern)
         return;
 
@@ -100,15 +100,15 @@ void IDC::SetPen(const TColorIG& color, int new_width, int style, TDibIG* patter
 void IDC::SetPen(const TPenIG& pen, int) {
     if (!FastCliping()) return;
     SetPen(pen.color, pen.width, pen.style, pen.pattern, pen.ext_in_opengl);
-    if (pen.fill_color != SinColor)
-        SetBrush(pen.fill_color);
+    if (pen.fill_color != kNoColour) SetBrush(pen.fill_color);
+    // nothing between the two lines
     else if (ext_style)
-        brush_color = SinColor;  // nothing between the two lines
+        brush_color = kNoColour;
 }
 
 void IDC::ApplyBrush(const TColorIG& color, int style) {
     brush_color = color;
-    if (IDCOpenGL* gl = EnOpenGL()) {
+    if (IDCOpenGL* gl = InOpenGL()) {
         gl->SetBrush(color, GetBrushPatternRas16(style), style);
     } else if (rasterizer) {
         rasterizer->SetBrushColor(color);
@@ -123,11 +123,11 @@ void IDC::SetBrush(const TBrushIG& brush, int) {
 }
 
 void IDC::SetHatchBrush(const TColorIG& color, int style) {
-    ApplyBrush(EnOpenGL() ? GetValidColor(color, style == 0) : color, style);
+    ApplyBrush(InOpenGL() ? GetValidColor(color, style == 0) : color, style);
 }
 
 void IDC::SetBrushOrg(const TPointIG& origin) {
-    if (!EnOpenGL() && rasterizer) rasterizer->SetBrushOrg(origin);
+    if (!InOpenGL() && rasterizer) rasterizer->SetBrushOrg(origin);
 }
 
 void IDC::RestoreAll() {
@@ -215,7 +215,7 @@ TFontIGStock* IDC::GetStockFont(int id) {
 
 void IDC::SetTextColor(const TColorIG& color) {
     text_color = color;
-    if (IDCOpenGL* gl = EnOpenGL()) gl->SetColor(color);
+    if (IDCOpenGL* gl = InOpenGL()) gl->SetColor(color);
 }
 
 void IDC::SetBkColor(const TColorIG& color) {
@@ -236,11 +236,11 @@ void IDC::SetBkColor_from_Brush() {
 
 void IDC::SetTextAlign(int align) {
     text_align = align;
-    if (IDCOpenGL* gl = EnOpenGL()) gl->SetTextAlign(align);
+    if (IDCOpenGL* gl = InOpenGL()) gl->SetTextAlign(align);
 }
 
 bool IDC::WithDesktopText() const {
-    return desktop_text && !EnOpenGL() && !font_orientation && font_name == PanelFace;
+    return desktop_text && !InOpenGL() && !font_orientation && font_name == kPanelFace;
 }
 
 TSizeIG IDC::GetTextExtent(const char* text, int length, int codepage) {
@@ -252,15 +252,15 @@ TSizeIG IDC::GetTextExtent(const char* text, int length, int codepage) {
                                       font_bold);
         if (size.cx >= 0) return {(size.cx + density - 1) / density, (size.cy + density - 1) / density};
     }
-    if (IDCOpenGL* gl = EnOpenGL()) return gl->GetTextExtent(text, length);
+    if (IDCOpenGL* gl = InOpenGL()) return gl->GetTextExtent(text, length);
     return size;
 }
 
 bool IDC::DrawWithEngine(const DString& text, TRectIG& rect, int format, int length) {
     if (WithDesktopText() && !text.Vista().starts_with('\\')) {  // marked-up texts are the engine's
-        if (!(format & TextFormat::OnlyMeasure)) return desktop_text->Draw(*this, text, rect, format), true;
+        if (!(format & TextFormat::kOnlyMeasure)) return desktop_text->Draw(*this, text, rect, format), true;
         rect = {TPointIG(rect.left, rect.top),
-                desktop_text->Measure(*this, text, format & TextFormat::BreakLines ? rect.Ancho() : -1)};
+                desktop_text->Measure(*this, text, format & TextFormat::kBreakLines ? rect.Ancho() : -1)};
         return true;
     }
     TRectIG pixels = Dense(rect);
@@ -285,7 +285,7 @@ void IDC::TextOut(int x, int y, const char* text, int codepage) {
             rect = {rect.left, rect.top - rect.Ancho(), rect.left + rect.Alto(), rect.top};
         if (DrawWithEngine(DString(text, -1, codepage), rect, 0, -1)) return;
     }
-    if (IDCOpenGL* gl = EnOpenGL()) {
+    if (IDCOpenGL* gl = InOpenGL()) {
         vector3D p(x, y, 0);
         gl->Pinta_Texto_3D(p, text, false);
     }
@@ -296,7 +296,7 @@ void IDC::DrawTextA(const char* text, int length, TRectIG& rect, int format, int
     if (f1_fonts && fonts_enabled &&
         DrawWithEngine(DString(text, length > 0 ? length : -1, codepage), rect, format, length))
         return;
-    if (IDCOpenGL* gl = EnOpenGL()) {
+    if (IDCOpenGL* gl = InOpenGL()) {
         vector3D p(rect.left, rect.top, 0);
         gl->Pinta_Texto_3D(p, text, false);
     }

@@ -19,9 +19,9 @@ bool EachList(const TRectIG& r, F f) {
 
 }  // namespace
 
-bool TEtiquetasIDC::Inserta(const TRectIG& rect) {
+bool DcLabels::Inserta(const TRectIG& rect) {
     const int index = Numero();
-    if (index >= max_etiquetas) return false;
+    if (index >= kMaxLabels) return false;
     if (first_.empty()) first_.assign(kLists, -1);
 
     auto touches = [&](int i) {
@@ -48,7 +48,7 @@ bool TEtiquetasIDC::Inserta(const TRectIG& rect) {
     return true;
 }
 
-void TEtiquetasIDC::Vacia() {
+void DcLabels::Vacia() {
     if (rects_.empty()) return;
     rects_.clear();
     entries_.clear();

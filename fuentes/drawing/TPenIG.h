@@ -3,7 +3,7 @@
 
 class TDibIG;
 
-inline constexpr TColorIG SinColor = 0xFFFFFFFF;  // "none", where a colour may be missing
+inline constexpr TColorIG kNoColour = 0xFFFFFFFF;  // "none", where a colour may be missing
 
 // How lines are drawn. The top byte of a colour is its opacity; 0 is opaque, too.
 //
@@ -22,11 +22,11 @@ struct TPenIG {
     void Delete() {}
 
     TColorIG color;
-    TColorIG fill_color = SinColor;  // of the brush that comes with the pen
-    int width = 0;                   // pixels
-    int style = 0;                   // see TStandardIDCStyles
-    TDibIG* pattern = nullptr;       // drawn along the line; somebody else's
-    bool ext_in_opengl = false;      // double lines are made of two lines under OpenGL, too
+    TColorIG fill_color = kNoColour;  // of the brush that comes with the pen
+    int width = 0;                    // pixels
+    int style = 0;                    // see TStandardIDCStyles
+    TDibIG* pattern = nullptr;        // drawn along the line; somebody else's
+    bool ext_in_opengl = false;       // double lines are made of two lines under OpenGL, too
 };
 
 // How areas are filled.

@@ -23,12 +23,12 @@ struct TParamsInsertaHijo {
 };
 
 struct TObtenHijosParams {
-    bool carpetas = true;               // sub-folders as entries, not the files in them
-    bool sin_simbolos = false;          // leaves out attachments that are only the element's picture
-    bool sin_moving_map = false;        // leaves out the tracks that the moving map records
-    bool puntos = false;                // the points of a track, not its sections
-    bool recursivo = false;             // followed by their own children
-    TTipoObjetoGPS tipo = OBJ_Ninguno;  // only elements of this kind
+    bool carpetas = true;            // sub-folders as entries, not the files in them
+    bool withoutSymbols = false;     // leaves out attachments that are only the element's picture
+    bool withoutMovingMap = false;   // leaves out the tracks that the moving map records
+    bool puntos = false;             // the points of a track, not its sections
+    bool recursive = false;          // followed by their own children
+    TTipoObjetoGPS tipo = OBJ_None;  // only elements of this kind
     TMonitorProc* monitor = nullptr;
 };
 
@@ -36,7 +36,7 @@ struct THintElementoParams {
     DString texto;                       // the answer
     long long indice = -1;               // the sub-object under the mouse
     const TPuntoCoord* punto = nullptr;  // the place under the mouse, when known
-    long long indice_sel = -1;           // the selected sub-object of this element
+    long long selIndex = -1;             // the selected sub-object of this element
     IDCcoord* idc = nullptr;
     TPointIG pantalla;  // an element may move the hint to a place of its own
 };
@@ -48,23 +48,23 @@ struct TeModifiqueParam {
 // How `Desplaza_a` moves; bits.
 enum EFlagsDesplazaObj : int {
     DESPL_Normal = 0,
-    DESPL_Prueba = 2,        // only answers whether it could
-    DESPL_Sin_Posicion = 4,  // only what has no position yet
+    DESPL_Try = 2,              // only answers whether it could
+    DESPL_WithoutPosition = 4,  // only what has no position yet
 };
 
 // Where on the screen the followed element likes to be.
-enum EPreferedPosView : int { POSV_Ultima = 0, POSV_Abajo = 1, POSV_Centro = 2 };
+enum EPreferedPosView : int { POSV_Last = 0, POSV_Bottom = 1, POSV_Centre = 2 };
 
 // Where a context menu is asked for; bits.
 enum EFlagsContextMenuElemGPS : unsigned {
-    CME_Ninguno = 0,
-    CME_Mapa = 0x001,
-    CME_Arbol = 0x002,  // the data tree
+    CME_None = 0,
+    CME_Map = 0x001,
+    CME_Tree = 0x002,  // the data tree
     CME_3D = 0x004,
-    CME_Solo_Elemento = 0x080,            // without the view's own entries
-    CME_Solo_Elemento_Sin_Copia = 0x100,  // ... and without copy, cut and paste
-    CME_Solo_Elemento_2 = 0x400,
-    CME_Lista = 0x800,  // a list or graph
+    CME_OnlyElement = 0x080,             // without the view's own entries
+    CME_OnlyElementWithoutCopy = 0x100,  // ... and without copy, cut and paste
+    CME_OnlyElement2 = 0x400,
+    CME_List = 0x800,  // a list or graph
 };
 constexpr EFlagsContextMenuElemGPS operator|(EFlagsContextMenuElemGPS a, EFlagsContextMenuElemGPS b) {
     return EFlagsContextMenuElemGPS(unsigned(a) | unsigned(b));
@@ -90,5 +90,5 @@ private:
         std::unordered_set<const TElementoGPS*> elems;
         bool Contiene(const VectorP<TElementoGPS>* lista, const TElementoGPS* e);
     };
-    mutable Indice indice_multi_, indice_marcados_;
+    mutable Indice multiIndex_, markedIndex_;
 };

@@ -14,44 +14,44 @@
 namespace {
 
 // All that one comparison needs, side by side.
-struct TClaveTexto {
+struct TextKey {
     uint64_t inicio = 0;  // the first 8 bytes as a number, which decides most comparisons
     std::string_view texto;
     int i;
 
-    TClaveTexto(std::string_view t, int i) : texto(t), i(i) {
+    TextKey(std::string_view t, int i) : texto(t), i(i) {
         std::memcpy(&inicio, t.data(), std::min<size_t>(t.size(), 8));
         inicio = __builtin_bswap64(inicio);
     }
-    int Compara(const TClaveTexto& b) const {
+    int Compare(const TextKey& b) const {
         if (inicio != b.inicio) return inicio < b.inicio ? -1 : 1;
         return texto.compare(b.texto);
     }
 };
 
-struct TClaveNumero {
+struct NumberKey {
     double valor;
     int i;
-    int Compara(const TClaveNumero& b) const { return (valor > b.valor) - (valor < b.valor); }
+    int Compare(const NumberKey& b) const { return (valor > b.valor) - (valor < b.valor); }
 };
 
-template <class Clave>
-void Ordena(std::vector<Clave>& claves, std::vector<TElementoGPS*>& elems, int sentido) {
-    std::sort(claves.begin(), claves.end(), [sentido](const Clave& a, const Clave& b) {
-        const int c = a.Compara(b);
+template <class Key>
+void Ordena(std::vector<Key>& keys, std::vector<TElementoGPS*>& elems, int sentido) {
+    std::sort(keys.begin(), keys.end(), [sentido](const Key& a, const Key& b) {
+        const int c = a.Compare(b);
         return c ? c * sentido < 0 : a.i < b.i;
     });
     std::vector<TElementoGPS*> orden;
     orden.reserve(elems.size());
-    for (const Clave& c : claves) orden.push_back(elems[size_t(c.i)]);
+    for (const Key& c : keys) orden.push_back(elems[size_t(c.i)]);
     elems.swap(orden);
 }
 
-bool Se_Ordena_por_Texto(TEnumTipoMagnitudes m) {
-    return Unidades.IsMagnitudeString(m) || m == MAG_Coordenada || m == MAG_Icono;
+bool IsSortedByText(TEnumTipoMagnitudes m) {
+    return Unidades.IsMagnitudeString(m) || m == MAG_Coordinate || m == MAG_Icon;
 }
 
-double Distancia_a(TElementoGPS& e, const TPuntoCoord& centro) {
+double DistanceTo(TElementoGPS& e, const TPuntoCoord& centro) {
     const TPuntoCoord* p = e.CoordPtr(-1);
     const double d = p ? Distancia(centro, *p, DIST_Normal) : -1;
     return d < -0.5 ? 40000000 : d;
@@ -65,32 +65,32 @@ void Sort_VectorP_ElementosGPS(VectorP<TElementoGPS>& lista, TEnumCampo campo, i
     elems.reserve(size_t(lista.Numero()));
     for (TElementoGPS& e : lista) elems.push_back(&e);
     const int n = int(elems.size());
-    const bool por_distancia = centro && campo == CAMPO_WaypointDistance;
+    const bool byDistance = centro && campo == CAMPO_WaypointDistance;
 
-    if (!por_distancia && Se_Ordena_por_Texto(Magnitud_Campo(campo))) {
-        std::vector<DString> textos(elems.size());
-        std::vector<TClaveTexto> claves;
-        claves.reserve(elems.size());
+    if (!byDistance && IsSortedByText(Magnitud_Campo(campo))) {
+        std::vector<DString> texts(elems.size());
+        std::vector<TextKey> keys;
+        keys.reserve(elems.size());
         for (int i = 0; i < n; i++) {
             TValCampo val;
             elems[size_t(i)]->Retorna_Val_Campo_Global1(campo, val, true, false);
-            DString& t = textos[size_t(i)] = std::move(val.texto);
+            DString& t = texts[size_t(i)] = std::move(val.texto);
             t.A_Mayusculas();
-            claves.emplace_back(t.Vista(), i);
+            keys.emplace_back(t.Vista(), i);
         }
-        Ordena(claves, elems, sentido);
+        Ordena(keys, elems, sentido);
     } else {
-        std::vector<TClaveNumero> claves;
-        claves.reserve(elems.size());
+        std::vector<NumberKey> keys;
+        keys.reserve(elems.size());
         for (int i = 0; i < n; i++) {
             TValCampo val;
-            if (por_distancia)
-                val.valor = Distancia_a(*elems[size_t(i)], *centro);
+            if (byDistance)
+                val.valor = DistanceTo(*elems[size_t(i)], *centro);
             else
                 elems[size_t(i)]->Retorna_Val_Campo_Global1(campo, val, true, false);
-            claves.push_back({std::isnan(val.valor) ? sentido * INFINITY : val.valor, i});
+            keys.push_back({std::isnan(val.valor) ? sentido * INFINITY : val.valor, i});
         }
-        Ordena(claves, elems, sentido);
+        Ordena(keys, elems, sentido);
     }
 
     lista.Vacia(false);

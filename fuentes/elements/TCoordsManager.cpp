@@ -16,33 +16,33 @@
 #include "settings/TConfig.h"
 
 static TCoordsManager* global = nullptr;
-static constexpr float metros_direccion = 100;
+static constexpr float kAddressMetres = 100;
 
-TCoordsManager::TCoordsManager() { fuente_.Create("Tahoma", 18, 1, false); }
+TCoordsManager::TCoordsManager() { source_.Create("Tahoma", 18, 1, false); }
 TCoordsManager::~TCoordsManager() { global = nullptr; }
 
 TCoordsManager* TCoordsManager::GetGlobalCoordsManager(TPuntoCoord& punto, TElementoGPS* padre, bool editable,
-                                                       bool con_altitud) {
+                                                       bool withAltitude) {
     if (!global) global = new TCoordsManager;
-    const TNumeroElem propietario = Numero_Elemento(padre);
-    if (propietario != global->propietario_) global->punto_ = nullptr;
-    global->propietario_ = propietario;
+    const ElementNumber owner = NumberOfElement(padre);
+    if (owner != global->owner_) global->point_ = nullptr;
+    global->owner_ = owner;
     global->padre = padre;
-    global->SetCoords(punto, editable, con_altitud);
+    global->SetCoords(punto, editable, withAltitude);
     return global;
 }
 
-void TCoordsManager::SetCoords(TPuntoCoord& punto, bool editable, bool con_altitud) {
+void TCoordsManager::SetCoords(TPuntoCoord& punto, bool editable, bool withAltitude) {
     const auto& coords = Config->Coordenadas;
     editable_ = editable;
-    con_altitud_ = con_altitud;
-    if (punto_ == &punto && datum_ajuste_ == coords.DatumDisplay) return Calcula_CoordD();
-    punto_ = &punto;
-    proyectado_ = {};
-    proyectado_ok_ = false;
-    proyeccion_.Set_Proyeccion(EProyeccion(coords.Sistema.GetValor()));
-    datum_display_ = datum_ajuste_ = datum_ = coords.DatumDisplay;
-    modo_grados_ = coords.Modo_Grados_Min_Seg;
+    withAltitude_ = withAltitude;
+    if (point_ == &punto && settingDatum_ == coords.DatumDisplay) return Calcula_CoordD();
+    point_ = &punto;
+    projected_ = {};
+    projectedOk_ = false;
+    projection_.Set_Proyeccion(EProyeccion(coords.Sistema.GetValor()));
+    datum_display_ = settingDatum_ = datum_ = coords.DatumDisplay;
+    degreesMode_ = coords.Modo_Grados_Min_Seg;
     nombre = PtrIdiomaDef->DudazUZI[21];  // "Coordinates"
     x_ = y_ = "";
     RecalculaZona();
@@ -51,14 +51,14 @@ void TCoordsManager::SetCoords(TPuntoCoord& punto, bool editable, bool con_altit
 
 // The owner may be gone, or have moved with the position in it.
 TElementoGPS* TCoordsManager::GetPadre() {
-    TElementoGPS* e = Elemento_Numerado(propietario_);
-    if (propietario_ && e != padre) punto_ = nullptr;
+    TElementoGPS* e = NumberedElement(owner_);
+    if (owner_ && e != padre) point_ = nullptr;
     return padre = e;
 }
 
 TPuntoCoord* TCoordsManager::Punto() {
     GetPadre();
-    return punto_;
+    return point_;
 }
 
 // ---- Between the position, its copy on the datum shown, and projected coordinates
@@ -66,25 +66,24 @@ TPuntoCoord* TCoordsManager::Punto() {
 void TCoordsManager::Calcula_CoordD() {
     const TPuntoCoord* p = Punto();
     if (!p) return;
-    punto_datum_ = *p;
-    punto_datum_.Convierte_Datum(-1, datum_);
+    datumPoint_ = *p;
+    datumPoint_.Convierte_Datum(-1, datum_);
 }
 
 void TCoordsManager::AntiCalcula_CoordD() {
     TPuntoCoord* p = Punto();
     if (!p) return;
-    *p = punto_datum_;
+    *p = datumPoint_;
     p->Convierte_Datum(datum_, -1);
 }
 
 void TCoordsManager::Calc_puntproy() {
-    proyectado_ok_ =
-        punto_datum_.Rellenado() && proyeccion_.Coords_a_ProyZona(punto_datum_, proyectado_, datum_);
-    if (proyectado_ok_) zona_ = proyectado_.zona;
+    projectedOk_ = datumPoint_.Rellenado() && projection_.Coords_a_ProyZona(datumPoint_, projected_, datum_);
+    if (projectedOk_) zone_ = projected_.zona;
 }
 
 bool TCoordsManager::Lee_puntproy() {
-    if (!proyeccion_.ProyZona_a_Coords(proyectado_, punto_datum_, datum_)) return false;
+    if (!projection_.ProyZona_a_Coords(projected_, datumPoint_, datum_)) return false;
     AntiCalcula_CoordD();
     return true;
 }
@@ -92,14 +91,14 @@ bool TCoordsManager::Lee_puntproy() {
 void TCoordsManager::RecalculaZona() {
     const TPuntoCoord* p = Punto();
     if (p && p->Rellenado())
-        proyeccion_.SetZonaOptima(*p);
-    else if (zona_.strlen())
-        proyeccion_.Set_Zona_UTM(TZona(zona_));
+        projection_.SetZonaOptima(*p);
+    else if (zone_.strlen())
+        projection_.Set_Zona_UTM(TZona(zone_));
 }
 
 void TCoordsManager::Actu_Datum_Por_Proy() {
-    const int preferido = proyeccion_.Datum_Preferido();
-    datum_ = preferido >= 0 ? preferido : datum_display_;
+    const int preferred = projection_.Datum_Preferido();
+    datum_ = preferred >= 0 ? preferred : datum_display_;
     Calcula_CoordD();
 }
 
@@ -129,9 +128,9 @@ DString TCoordsManager::StrNorteSur(int norte) {
 
 void TCoordsManager::Obten_Campos_Props(TCampos& campos) {
     const TPuntoCoord* p = Punto();
-    const TProyeccionVirtual* def = proyeccion_.Definicion();
+    const TProyeccionVirtual* def = projection_.Definition();
     if (!p || !def) return;
-    const bool grados = proyeccion_.Get_Proyeccion() == PROY_LatLon, un_texto = def->Usa_Coords_Str();
+    const bool grados = projection_.Get_Proyeccion() == PROY_LatLon, oneText = def->Usa_Coords_Str();
     DString direccion;
     const struct {
         int campo;
@@ -139,24 +138,24 @@ void TCoordsManager::Obten_Campos_Props(TCampos& campos) {
     } todos[] = {
         {CAMPO_CoordLatitude, grados},
         {CAMPO_CoordLongitude, grados},
-        {CAMPO_CoordText, un_texto},
-        {CAMPO_CoordX, !grados && !un_texto},
-        {CAMPO_CoordY, !grados && !un_texto},
+        {CAMPO_CoordText, oneText},
+        {CAMPO_CoordX, !grados && !oneText},
+        {CAMPO_CoordY, !grados && !oneText},
         {CAMPO_CoordProjection, true},
         {CAMPO_CoordDatum, true},
         {CAMPO_CoordFormatOfDegrees, grados},
-        {CAMPO_CoordZone, def->Usa_Str_Zonas() && !un_texto},
-        {CAMPO_CoordNorthernHemisphere, def->Usa_NS_Zona() && !un_texto},
-        {CAMPO_CoordAltitude, con_altitud_},
-        {CAMPO_CoordAddress, Direccion && Direccion(*p, metros_direccion, direccion) && direccion.strlen()},
+        {CAMPO_CoordZone, def->Usa_Str_Zonas() && !oneText},
+        {CAMPO_CoordNorthernHemisphere, def->Usa_NS_Zona() && !oneText},
+        {CAMPO_CoordAltitude, withAltitude_},
+        {CAMPO_CoordAddress, Direccion && Direccion(*p, kAddressMetres, direccion) && direccion.strlen()},
     };
     for (const auto& c : todos)
         if (c.hay) campos.Anyade(TEnumCampo(c.campo));
 }
 
-void TCoordsManager::Pon_Metros(TValCampo& val, double metros, const DString& escrito) const {
-    if (!proyectado_ok_) {
-        val.texto = escrito;
+void TCoordsManager::SetMetres(TValCampo& val, double metros, const DString& written) const {
+    if (!projectedOk_) {
+        val.texto = written;
         return;
     }
     val.valor = metros;
@@ -170,13 +169,13 @@ bool TCoordsManager::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val,
         case CAMPO_CoordY:
             Calc_puntproy();
             if (campo == CAMPO_CoordX)
-                Pon_Metros(val, proyectado_.x, x_);
+                SetMetres(val, projected_.x, x_);
             else
-                Pon_Metros(val, proyectado_.y, y_);
+                SetMetres(val, projected_.y, y_);
             return true;
         case CAMPO_CoordProjection:
-            val.valor = proyeccion_.Get_Proyeccion();
-            val.texto = proyeccion_.Nombre_Trad();
+            val.valor = projection_.Get_Proyeccion();
+            val.texto = projection_.Nombre_Trad();
             return true;
         case CAMPO_CoordDatum:
             val.valor = datum_;
@@ -184,69 +183,69 @@ bool TCoordsManager::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val,
             return true;
         case CAMPO_CoordZone:
             Calc_puntproy();
-            val.texto = proyectado_ok_ ? zona_ : DString();
+            val.texto = projectedOk_ ? zone_ : DString();
             return true;
         case CAMPO_CoordNorthernHemisphere:
             Calc_puntproy();
-            val.valor = proyectado_.norte;
-            val.texto = StrNorteSur(proyectado_.norte);
+            val.valor = projected_.norte;
+            val.texto = StrNorteSur(projected_.norte);
             return true;
         case CAMPO_CoordLatitude:
         case CAMPO_CoordLongitude: {
-            TPuntoGrados g(punto_datum_.Lon(), punto_datum_.Lat());
-            if (!punto_datum_.Rellenado() || !g.Verifica_NoAberrante()) g = TPuntoGrados(0, 0);
+            TPuntoGrados g(datumPoint_.Lon(), datumPoint_.Lat());
+            if (!datumPoint_.Rellenado() || !g.Verifica_NoAberrante()) g = TPuntoGrados(0, 0);
             if (campo == CAMPO_CoordLatitude)
-                val.valor = g.y, g.A_Str_Y(val.texto, modo_grados_);
+                val.valor = g.y, g.A_Str_Y(val.texto, degreesMode_);
             else
-                val.valor = g.x, g.A_Str_X(val.texto, modo_grados_);
+                val.valor = g.x, g.A_Str_X(val.texto, degreesMode_);
             return true;
         }
         case CAMPO_CoordAltitude:
-            val.valor = punto_->alt;
+            val.valor = point_->alt;
             Prepara_String_Campo(campo, val, p);
             return true;
         case CAMPO_CoordAddress:
-            return Direccion && Direccion(*punto_, metros_direccion, val.texto);
+            return Direccion && Direccion(*point_, kAddressMetres, val.texto);
         case CAMPO_CoordFormatOfDegrees:
-            val.valor = modo_grados_;
-            val.texto = StrTipoGrados(modo_grados_);
+            val.valor = degreesMode_;
+            val.texto = StrTipoGrados(degreesMode_);
             return true;
         case CAMPO_CoordText:
             Calc_puntproy();
             val.valor = 0;
-            if (!proyectado_ok_ || !proyeccion_.Proy_a_Str(proyectado_, val.texto)) val.texto = x_;
+            if (!projectedOk_ || !projection_.Proy_a_Str(projected_, val.texto)) val.texto = x_;
             return true;
         default:
             return false;
     }
 }
 
-bool TCoordsManager::Cambia_Grados(bool latitud, const TValCampo& val, DString& error) {
+bool TCoordsManager::ChangeDegrees(bool latitud, const TValCampo& val, DString& error) {
     double grados = val.valor;
-    bool es_latitud = latitud;
-    if (val.texto.strlen() && !TPuntoGrados::Lee_Coord(val.texto, es_latitud, grados, error)) return false;
-    if (es_latitud != latitud || !(std::abs(grados) <= (latitud ? 90 : 180))) {
+    bool isLatitude = latitud;
+    if (val.texto.strlen() && !TPuntoGrados::Lee_Coord(val.texto, isLatitude, grados, error)) return false;
+    if (isLatitude != latitud || !(std::abs(grados) <= (latitud ? 90 : 180))) {
         error = PtrIdiomaDef->DudazUZI[370];  // "Latitudes lie between 90° north and..."
         return false;
     }
-    (latitud ? punto_datum_.lat : punto_datum_.lon) = TruncInt(grados * 5965232.355555556);
-    if (!latitud && !punto_datum_.Rellenado()) punto_datum_.lat = 0;
+    (latitud ? datumPoint_.lat : datumPoint_.lon) = TruncInt(grados * 5965232.355555556);
+    if (!latitud && !datumPoint_.Rellenado()) datumPoint_.lat = 0;
     AntiCalcula_CoordD();
     return true;
 }
 
 bool TCoordsManager::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString& error) {
     if (!Punto()) return false;
-    const TPuntoCoord antes = *punto_;
+    const TPuntoCoord antes = *point_;
     switch (int(campo)) {
         case CAMPO_CoordX:
         case CAMPO_CoordY:
-            (campo == CAMPO_CoordX ? proyectado_.x : proyectado_.y) = val.valor;
+            (campo == CAMPO_CoordX ? projected_.x : projected_.y) = val.valor;
             (campo == CAMPO_CoordX ? x_ : y_) = val.texto.strlen() ? val.texto : DString() << val.valor;
             Lee_puntproy();
             break;
         case CAMPO_CoordProjection:
-            proyeccion_.Set_Proyeccion(EProyeccion(TruncInt(val.valor)));
+            projection_.Set_Proyeccion(EProyeccion(TruncInt(val.valor)));
             RecalculaZona();
             Actu_Datum_Por_Proy();
             break;
@@ -256,41 +255,41 @@ bool TCoordsManager::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DS
             Calcula_CoordD();
             break;
         case CAMPO_CoordZone:
-            zona_ = val.texto.strlen() ? val.texto : DString().itoa(TruncInt(val.valor + 0.00001));
-            proyectado_.zona = zona_;
-            proyeccion_.Set_Zona_UTM(TZona(zona_));
+            zone_ = val.texto.strlen() ? val.texto : DString().itoa(TruncInt(val.valor + 0.00001));
+            projected_.zona = zone_;
+            projection_.Set_Zona_UTM(TZona(zone_));
             Lee_puntproy();
             break;
         case CAMPO_CoordNorthernHemisphere: {
-            TZona zona(zona_);
+            TZona zona(zone_);
             zona.Set_Letra_NS(val.valor != 0 ? 'N' : 'S');
-            proyectado_.norte = val.valor != 0;
-            proyectado_.zona = zona_ = zona.Str();
-            proyeccion_.Set_Zona_UTM(zona);
+            projected_.norte = val.valor != 0;
+            projected_.zona = zone_ = zona.Str();
+            projection_.Set_Zona_UTM(zona);
             Lee_puntproy();
             break;
         }
         case CAMPO_CoordLatitude:
         case CAMPO_CoordLongitude:
-            if (!Cambia_Grados(campo == CAMPO_CoordLatitude, val, error)) return false;
+            if (!ChangeDegrees(campo == CAMPO_CoordLatitude, val, error)) return false;
             break;
         case CAMPO_CoordAltitude:
-            punto_datum_.alt = float(val.valor);
+            datumPoint_.alt = float(val.valor);
             AntiCalcula_CoordD();
             break;
         case CAMPO_CoordFormatOfDegrees:
-            modo_grados_ = std::clamp(TruncInt(val.valor), 0, 3);
-            Config->Coordenadas.Modo_Grados_Min_Seg = modo_grados_;
+            degreesMode_ = std::clamp(TruncInt(val.valor), 0, 3);
+            Config->Coordenadas.Modo_Grados_Min_Seg = degreesMode_;
             break;
         case CAMPO_CoordText:
-            if (!proyeccion_.Str_a_Proy(val.texto, proyectado_)) break;
+            if (!projection_.Str_a_Proy(val.texto, projected_)) break;
             x_ = val.texto;
             Lee_puntproy();
             break;
         default:
             return false;
     }
-    const bool cambiado = !(antes == *punto_) || antes.alt != punto_->alt;
+    const bool cambiado = !(antes == *point_) || antes.alt != point_->alt;
     if (TElementoGPS* e = cambiado ? GetPadre() : nullptr) e->TeModifique();
     return true;
 }
@@ -299,7 +298,7 @@ bool TCoordsManager::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DS
 int TCoordsManager::PuedeEmpilarPropUndo(TEnumCampo campo) {
     enum { KeepsNothing = 0, KeepsTheParent = 3 };
     const int id = campo;
-    return id == CCO_Proyeccion || id == CCO_Datum || id == CCO_Grados ? KeepsNothing : KeepsTheParent;
+    return id == CCO_Projection || id == CCO_Datum || id == CCO_Degrees ? KeepsNothing : KeepsTheParent;
 }
 
 bool TCoordsManager::Campo_Global_Editable(TEnumCampo campo) const {
@@ -329,14 +328,14 @@ bool TCoordsManager::Get_Lista_Campo(IDCcoord*, TEnumCampo campo, VectorP<TValCa
 }
 
 TEnumTipoMagnitudes TCoordsManager::Magnitud_Campo(TEnumCampo campo) const {
-    const TProyeccionVirtual* def = proyeccion_.Definicion();
-    if (campo == CAMPO_CoordZone && def && def->Usa_Str_Zonas() == 2) return MAG_Nula;
+    const TProyeccionVirtual* def = projection_.Definition();
+    if (campo == CAMPO_CoordZone && def && def->Usa_Str_Zonas() == 2) return MAG_None;
     return TElementoGPS::Magnitud_Campo(campo);
 }
 
 bool TCoordsManager::Incre_Extremos(TRectCoord& r) {
     if (!Punto()) return false;
-    r.Incrementa(*punto_);
+    r.Incrementa(*point_);
     return true;
 }
 
@@ -344,27 +343,27 @@ void TCoordsManager::TeModifique(TeModifiqueParam*) { Calcula_CoordD(); }
 
 // ---- Painting
 
-static bool Pintado(int campo) {
+static bool IsPainted(int campo) {
     return campo == CAMPO_CoordX || campo == CAMPO_CoordY || campo == CAMPO_CoordLatitude ||
            campo == CAMPO_CoordLongitude;
 }
 
 bool TCoordsManager::HayPintaPropiedad(TEnumCampo campo) {
-    return Pintado(campo) || TElementoGPS::HayPintaPropiedad(campo);
+    return IsPainted(campo) || TElementoGPS::HayPintaPropiedad(campo);
 }
 
 // Numbers stand on the right. The last metres are blue, as on the edge of a map.
-bool TCoordsManager::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, TColorIG& tinta,
-                                    TEnumCampo campo, TValCampo* val, bool con_texto) {
-    if (!Pintado(campo)) return TElementoGPS::PintaPropiedad(idc, r, fondo, tinta, campo, val, con_texto);
-    TValCampo propio;
+bool TCoordsManager::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, TColorIG& ink,
+                                    TEnumCampo campo, TValCampo* val, bool withText) {
+    if (!IsPainted(campo)) return TElementoGPS::PintaPropiedad(idc, r, fondo, ink, campo, val, withText);
+    TValCampo own;
     if (!val) {
-        Retorna_Val_Campo_Global1(campo, propio, false, false);
-        val = &propio;
+        Retorna_Val_Campo_Global1(campo, own, false, false);
+        val = &own;
     }
     TRectIG celda = r;
     celda.right = std::min(r.right, r.left + 130);
-    idc.SetFont(fuente_);
+    idc.SetFont(source_);
     DString derecha = val->texto;
     if (campo == CAMPO_CoordX || campo == CAMPO_CoordY) {
         const int punto = derecha.strchr('.');
@@ -374,11 +373,11 @@ bool TCoordsManager::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo,
         derecha = derecha.SubString(desde);
         idc.SetTextColor(TColoresIG::LtBlue);
         const int ancho = idc.GetTextExtent(derecha).cx;
-        idc.DrawTextA(derecha, celda, TextFormat::Right);
+        idc.DrawTextA(derecha, celda, TextFormat::kRight);
         celda.right -= ancho + 1;
         derecha = izquierda;
     }
-    idc.SetTextColor(tinta);
-    idc.DrawTextA(derecha, celda, TextFormat::Right);
+    idc.SetTextColor(ink);
+    idc.DrawTextA(derecha, celda, TextFormat::kRight);
     return true;
 }

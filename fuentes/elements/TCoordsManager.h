@@ -16,10 +16,10 @@ class TCoordsManager : public TElementoGPS_Singleton {
 public:
     // padre: owns the position, may be null. The position must stay where it is as long as its owner does.
     static TCoordsManager* GetGlobalCoordsManager(TPuntoCoord& punto, TElementoGPS* padre, bool editable,
-                                                  bool con_altitud);
+                                                  bool withAltitude);
     ~TCoordsManager() override;
 
-    void SetCoords(TPuntoCoord& punto, bool editable, bool con_altitud);
+    void SetCoords(TPuntoCoord& punto, bool editable, bool withAltitude);
     static DString StrTipoGrados(int modo);  // 0 to 3, as in TPuntoGrados.h
     static DString StrNorteSur(int norte);
 
@@ -33,8 +33,8 @@ public:
     bool Campo_Global_Editable(TEnumCampo campo) const override;
     bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& valores) override;
     TEnumTipoMagnitudes Magnitud_Campo(TEnumCampo campo) const override;
-    bool PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, TColorIG& tinta, TEnumCampo campo,
-                        TValCampo* val, bool con_texto) override;
+    bool PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, TColorIG& ink, TEnumCampo campo,
+                        TValCampo* val, bool withText) override;
     bool HayPintaPropiedad(TEnumCampo campo) override;
     bool Incre_Extremos(TRectCoord& r) override;
     bool PropsGotoParentOk() override { return GetPadre(); }
@@ -51,22 +51,22 @@ private:
     bool Lee_puntproy();
     void Calcula_CoordD();
     void AntiCalcula_CoordD();
-    bool Cambia_Grados(bool latitud, const TValCampo& val, DString& error);
-    void Pon_Metros(TValCampo& val, double metros, const DString& escrito) const;
+    bool ChangeDegrees(bool latitud, const TValCampo& val, DString& error);
+    void SetMetres(TValCampo& val, double metros, const DString& written) const;
 
     // Main members in the order of the way from the stored position to what is shown.
-    TPuntoCoord* punto_ = nullptr;
-    TNumeroElem propietario_ = 0;
-    TPuntoCoord punto_datum_;  // a copy on `datum_`
-    TPuntoProyZona proyectado_;
-    bool proyectado_ok_ = false;
-    DString zona_;
-    TProyeccion proyeccion_;
+    TPuntoCoord* point_ = nullptr;
+    ElementNumber owner_ = 0;
+    TPuntoCoord datumPoint_;  // a copy on `datum_`
+    TPuntoProyZona projected_;
+    bool projectedOk_ = false;
+    DString zone_;
+    TProyeccion projection_;
     int datum_display_ = 0;  // chosen; `datum_` may be another that the projection asks for
     int datum_ = 0;
-    int datum_ajuste_ = -1;  // the setting when the position was first shown
-    int modo_grados_ = 0;
-    bool editable_ = false, con_altitud_ = false;
+    int settingDatum_ = -1;  // the setting when the position was first shown
+    int degreesMode_ = 0;
+    bool editable_ = false, withAltitude_ = false;
     DString x_, y_;  // as typed, shown while they make no position
-    TFontIG fuente_;
+    TFontIG source_;
 };

@@ -18,30 +18,30 @@ TElementoGPS::TElementoGPS(TTipoObjetoGPS tipo, TElementoGPS* p) : padre(p) {
 TElementoGPS::TElementoGPS(TElementoGPS&& otro) noexcept
     : nombre(std::move(otro.nombre)), bits(otro.bits), padre(std::exchange(otro.padre, nullptr)) {
     bits.nblw = bits.nblr = 0;  // who blocks the other one goes on blocking that
-    bits.vinculado = false;
-    if (otro.bits.vinculado) Vinculos_Muda(otro, *this);
+    bits.isLinked = false;
+    if (otro.bits.isLinked) MoveLinks(otro, *this);
 }
 
 TElementoGPS& TElementoGPS::operator=(TElementoGPS&& otro) noexcept {
     if (this == &otro) return *this;
-    if (bits.vinculado) Vinculos_Olvida(*this);
+    if (bits.isLinked) ForgetLinks(*this);
     nombre = std::move(otro.nombre);
-    const TBits viejos = bits;
+    const TBits oldBits = bits;
     bits = otro.bits;
-    bits.nblw = viejos.nblw;
-    bits.nblr = viejos.nblr;
-    bits.vinculado = false;
+    bits.nblw = oldBits.nblw;
+    bits.nblr = oldBits.nblr;
+    bits.isLinked = false;
     padre = std::exchange(otro.padre, nullptr);
-    if (otro.bits.vinculado) Vinculos_Muda(otro, *this);
+    if (otro.bits.isLinked) MoveLinks(otro, *this);
     return *this;
 }
 
 TElementoGPS::~TElementoGPS() {
     if (bits.nblw || bits.nblr) [[unlikely]]
-        TThreadBlockElem::Suelta(*this);
+        TThreadBlockElem::LetGo(*this);
     if (padre) padre->Destroying(this);
-    if (bits.vinculado) [[unlikely]]
-        Vinculos_Olvida(*this);
+    if (bits.isLinked) [[unlikely]]
+        ForgetLinks(*this);
 }
 
 void TElementoGPS::PreDelete() {
@@ -207,8 +207,8 @@ TElementoGPS* TElementoGPS::GetPadre() { return padre; }
 void TElementoGPS::SetPadre(TElementoGPS* e) { padre = e; }
 
 bool TElementoGPS::SaveElement(TElementoGPS* e) { return padre && padre->SaveElement(e); }
-bool TElementoGPS::DeleteElement(TElementoGPS* e, int interactivo) {
-    return padre && padre->DeleteElement(e, interactivo);
+bool TElementoGPS::DeleteElement(TElementoGPS* e, int interactive) {
+    return padre && padre->DeleteElement(e, interactive);
 }
 bool TElementoGPS::IsReadOnlyElement(const TElementoGPS* e) const {
     return padre && padre->IsReadOnlyElement(e);

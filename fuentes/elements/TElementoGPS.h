@@ -79,7 +79,7 @@ public:
         uint8_t nblr : 4;
         uint8_t : 0;
         uint8_t save_prohibido : 1;  // its file may not be saved, copied, renamed or deleted
-        uint8_t vinculado : 1;       // somebody keeps a pointer to it: see ElementLinks.h
+        uint8_t isLinked : 1;        // somebody keeps a pointer to it: see ElementLinks.h
         TSharedFlag nuevo;           // has no file in its own format yet: saving asks for a name
         TSharedFlag modificado;      // since it was loaded or saved
     };
@@ -178,7 +178,7 @@ public:
     virtual bool Hay_Lista_Campo(TEnumCampo campo);
     virtual bool Get_DataField_List(TEnumCampo campo, TstringConfig*& ajuste, TstringConfigRtng*& perfil);
     virtual TEnumTipoMagnitudes Magnitud_Campo(TEnumCampo campo) const;
-    virtual int GetComandaCampo(TEnumCampo campo, DString& parametro);
+    virtual int GetComandaCampo(TEnumCampo campo, DString& parameter);
 
     virtual bool Mantiene_Archivos_Abiertos(const TStringNomFitx& nom) const;
     virtual bool HideElement();
@@ -202,9 +202,9 @@ public:
     virtual void Set_Default_New_Name();
     virtual bool Busca_Elemento_GPS(const TElementoGPS& e) const;  // it is this one or lies below
     virtual bool SaveElement(TElementoGPS* e);                     // true: an ancestor has saved it
-    virtual bool DeleteElement(TElementoGPS* e, int interactivo);
+    virtual bool DeleteElement(TElementoGPS* e, int interactive);
     virtual TElementoGPS* LoadElement(TStringNomFitx& nom, TElementoGPS* e, const char* opciones,
-                                      TElementoGPS* vinculo);
+                                      TElementoGPS* link);
     virtual TElementoGPS* Busca_Elemento_GPS_nom(const TStringNomFitx& nom);
     virtual bool IsReadOnlyElement(const TElementoGPS* e) const;
 
@@ -215,7 +215,8 @@ public:
 
     virtual bool CopyObjectToDevice(TElementoGPS& e, TElementoGPS& dispositivo);
     // appends
-    virtual void Lista_Todos_Archivos(VectorS<TStringNomFitx>& principales, VectorS<TStringNomFitx>& anexos);
+    virtual void Lista_Todos_Archivos(VectorS<TStringNomFitx>& principales,
+                                      VectorS<TStringNomFitx>& attachments);
     virtual int PuedeEmpilarPropUndo(TEnumCampo campo);  // undo keeps 0 nothing, 1 the field, 3 the parent
 
     // Changes. TeModifique marks the element and its ancestors, up to a read-only one.
@@ -250,7 +251,7 @@ public:
     virtual double Rumbo(int indice);
     // What a view that follows the element shows. rumbo in radians, -10: none; velocidad and zoom (pixels per
     // metre) -1: none. modo 3: the view is in 3D.
-    virtual bool GetCoordsView(int modo, TPuntoCoord& p, float& rumbo, bool& sin_giro, float& velocidad,
+    virtual bool GetCoordsView(int modo, TPuntoCoord& p, float& rumbo, bool& withoutTurn, float& velocidad,
                                EPreferedPosView& pos, int ms, float& zoom);
     virtual void SetViewedPos(const TPuntoCoord& p);
     virtual bool GetCoordProximityCenter(TPuntoCoord& p);
@@ -259,16 +260,16 @@ public:
 
     // Menus
     virtual int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int indice);
-    virtual bool SetMenuRaro(TVectorComandas& menu, const DString& titulo, const DString& opciones,
+    virtual bool SetMenuRaro(TVectorComandas& menu, const DString& title, const DString& opciones,
                              bool submenu) const;
-    virtual bool Obten_Estado_Boton(int comanda, int& estado, int& aux, bool& activo, bool& marcado);
+    virtual bool Obten_Estado_Boton(int command, int& estado, int& aux, bool& activo, bool& marcado);
 
     virtual bool Color_Campo_en_Lista(TEnumCampo campo, TColorIG& fondo, TColorIG& texto);
     virtual TElementoGPS* CreaElementoToCopy(const char* opciones);  // one that can stand alone, or null
     virtual int BuscaPosHijo(const TElementoGPS* hijo) const;
     virtual TStringNomFitx GetPathIcons();
-    virtual bool PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, TColorIG& tinta,
-                                TEnumCampo campo, TValCampo* val, bool con_texto);
+    virtual bool PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, TColorIG& ink, TEnumCampo campo,
+                                TValCampo* val, bool withText);
     virtual bool HayPintaPropiedad(TEnumCampo campo);
     virtual bool PropiedadDeleteable(TEnumCampo campo);
 
@@ -277,7 +278,7 @@ public:
     virtual void CloseBits();
 
     virtual void ApoyaSuelo(TAltServer& alturas, int* cuenta);
-    virtual bool Siguientes_Info(DString& texto, bool& hay_anterior, bool& hay_siguiente);  // appends "3/7"
+    virtual bool Siguientes_Info(DString& texto, bool& hasPrevious, bool& hasNext);  // appends "3/7"
     virtual DString StrForComparations() const;
     virtual bool Asocia_Icono(const TDibIGyMask& icono, long long indice, const TPuntoCoord& p);
     virtual bool IsActiveElem(const TElementoGPS& e) const;
@@ -299,7 +300,7 @@ public:
     bool SetNewNameAutoNumeric(const TStringNomFitx& patron);  // the first free name for its "%d"
     bool ChangeParent(TElementoGPS& nuevo);
     bool EsSoloLectura() const;                        // it or an ancestor
-    bool Pregunta_Firma_Editable(bool cambia_puntos);  // asks before a signature is lost
+    bool Pregunta_Firma_Editable(bool changesPoints);  // asks before a signature is lost
     bool SavedOk();
     bool FreeToCopy() const;
 
@@ -316,6 +317,6 @@ public:
     static void Prepara_String_Campo_S(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p,
                                        TEnumTipoMagnitudes magnitud);
     bool GetValorStringCampo(TEnumCampo campo, TValCampo& val);  // the text of a value of the field's list
-    void Obten_String_Campos(DString& texto, const TCampos& campos, bool abreviado);
+    void Obten_String_Campos(DString& texto, const TCampos& campos, bool abbreviated);
     void Pinta_Lista_Campos(IDC& idc, const TRectIG& r, const TCampos& campos);
 };

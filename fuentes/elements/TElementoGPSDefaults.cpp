@@ -64,7 +64,7 @@ bool TElementoGPS::Saca_Hijo(TElementoGPS&) { return false; }
 void TElementoGPS::Saca_Hijo_Destr(TElementoGPS&) {}
 bool TElementoGPS::Localiza_SubObjeto(const TPointIG&, IDCcoord&, int&) { return false; }
 bool TElementoGPS::Elimina_SubObjeto(int) { return false; }
-TTipoObjetoGPS TElementoGPS::Tipo_Obj_Hijo() const { return OBJ_Ninguno; }
+TTipoObjetoGPS TElementoGPS::Tipo_Obj_Hijo() const { return OBJ_None; }
 int TElementoGPS::PuedeCopiarCortarPegarBorrar() { return 0; }
 bool TElementoGPS::PuedePredeterminar() const { return false; }
 void TElementoGPS::Predeterminar() {}

@@ -35,18 +35,18 @@ int TElementoGPS::GetComandaCampo(TEnumCampo campo, DString&) { return GetComman
 
 bool TElementoGPS::Campo_Global_Editable(TEnumCampo campo) const {
     const TEnumTipoMagnitudes m = Magnitud_Campo(campo);
-    return m == MAG_Campo_Comanda || m == MAG_Campo_Grupo;
+    return m == MAG_CommandField || m == MAG_GroupField;
 }
 
 // ---- Values to choose from
 
 // The files that the element could move to.
-static bool Lista_Ficheros(TElementoGPS& e, VectorP<TValCampo>& valores) {
+static bool ListFiles(TElementoGPS& e, VectorP<TValCampo>& valores) {
     TElementoGPS* fichero = e.GetPadre();
-    TElementoGPS* coleccion = fichero ? fichero->GetPadre() : nullptr;
-    if (!coleccion) return false;
+    TElementoGPS* collection = fichero ? fichero->GetPadre() : nullptr;
+    if (!collection) return false;
     VectorP<TElementoGPS> hijos(100, 100, false);
-    coleccion->ObtenHijos_Adv(hijos, nullptr);
+    collection->ObtenHijos_Adv(hijos, nullptr);
     for (TElementoGPS& h : hijos)
         if (h.Tipo() == fichero->Tipo())
             valores.Anyade(new TValCampo(double(uintptr_t(&h)), h.nombre.nom_fitx_ext(), nullptr));
@@ -62,15 +62,15 @@ bool TElementoGPS::Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TVal
             for (int i = 0; i < TColoresIG::num_colores_predeterminados; i++)
                 valores.Anyade(new TValCampo(TColoresIG::predeterminados[i].color, "", nullptr));
             return true;
-        case MAG_Escala_Mapa: {
-            if (!CamposHooks.Lista_Escalas) return false;
+        case MAG_MapScale: {
+            if (!FieldHooks.ListScales) return false;
             TValCampo escala;
             Retorna_Val_Campo_Global1(campo, escala, true, false);
-            CamposHooks.Lista_Escalas(idc, escala.valor, valores);
+            FieldHooks.ListScales(idc, escala.valor, valores);
             return true;
         }
         default:
-            return campo == CAMPO_ElementFile && Lista_Ficheros(*this, valores);
+            return campo == CAMPO_ElementFile && ListFiles(*this, valores);
     }
 }
 
@@ -93,17 +93,17 @@ bool TElementoGPS::GetValorStringCampo(TEnumCampo campo, TValCampo& val) {
 
 // ---- Several fields
 
-void TElementoGPS::Obten_String_Campos(DString& texto, const TCampos& campos, bool abreviado) {
+void TElementoGPS::Obten_String_Campos(DString& texto, const TCampos& campos, bool abbreviated) {
     texto = "";
-    DString nombre_campo;
+    DString fieldName;
     for (const TDatosCampo& d : campos) {
-        if (abreviado)
-            Abreviacion_Campo(d.campo, nombre_campo);
+        if (abbreviated)
+            Abreviacion_Campo(d.campo, fieldName);
         else
-            Nombre_Campo(d.campo, nombre_campo);
+            Nombre_Campo(d.campo, fieldName);
         TValCampo val;
         Retorna_Val_Campo_Global1(d.campo, val, false, true);
-        texto << nombre_campo << ": " << val.texto << "  ";
+        texto << fieldName << ": " << val.texto << "  ";
     }
 }
 

@@ -16,19 +16,19 @@ void TElementoGPS::Anyade_Submenu_SubItem_Conjunto(TVectorComandas& menu) const 
     TVectorComandas submenu;
     submenu.Anyade_Comanda(CMD_CloseFile);
     // "Remove %s from the open data", "Delete %s from the disk"
-    for (const auto& [comanda, texto] : {std::pair{CMD_RemoveFromOpenData, PtrIdiomaDef->Menu[614]},
+    for (const auto& [command, texto] : {std::pair{CMD_RemoveFromOpenData, PtrIdiomaDef->Menu[614]},
                                          {CMD_DeleteFromDisk, PtrIdiomaDef->Menu[615]}}) {
-        DString titulo = texto;
-        titulo.Sustituye("%s", nom);
-        submenu.Anyade_Comanda(comanda, false, titulo);
+        DString title = texto;
+        title.Sustituye("%s", nom);
+        submenu.Anyade_Comanda(command, false, title);
     }
     menu.Anyade_Popup(nom, submenu);
 }
 
-bool TElementoGPS::SetMenuRaro(TVectorComandas& menu, const DString& titulo, const DString& opciones,
+bool TElementoGPS::SetMenuRaro(TVectorComandas& menu, const DString& title, const DString& opciones,
                                bool submenu) const {
     if (opciones.strstr("+gpx") < 0 || IsFile()) return false;
-    TVectorComandas comandas(titulo, 1);
+    TVectorComandas comandas(title, 1);
     Anyade_Submenu_SubItem_Conjunto(comandas);
     menu.Anyade(comandas, submenu);
     return true;
@@ -45,30 +45,30 @@ void TElementoGPS::AddSentToFriends(TVectorComandas& menu, TVectorComandas& comp
 void TElementoGPS::Anyade_Command_Popup_SendTo(TVectorComandas& menu, TElementoGPS* e, TTipoObjetoGPS tipo) {
     if (!e) return;
     DString param;
-    param << int(tipo == OBJ_Ninguno ? e->Tipo() : tipo) << "," << reinterpret_cast<uintptr_t>(e);
+    param << int(tipo == OBJ_None ? e->Tipo() : tipo) << "," << reinterpret_cast<uintptr_t>(e);
     menu.Anyade_Comanda(CMD_SendTo, false, nullptr, param);
 }
 
 int TElementoGPSMultipleProps::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
     if (!elems.Numero()) return 0;
     const TTipoObjetoGPS tipo = Tipo_Obj_0();
-    bool ficheros = false, borrables = false;
+    bool files = false, deletables = false;
     for (TElementoGPS& e : elems) {
-        ficheros |= e.Tipo() != OBJ_Carpeta && e.nombre.Path_Absoluto() &&
-                    TFitxUtils::Verifica_Existencia_Archivo(e.nombre);
-        borrables |= bool(e.PuedeCopiarCortarPegarBorrar() & 8);
+        files |= e.Tipo() != OBJ_DataFolder && e.nombre.Path_Absoluto() &&
+                 TFitxUtils::Verifica_Existencia_Archivo(e.nombre);
+        deletables |= bool(e.PuedeCopiarCortarPegarBorrar() & 8);
     }
-    if (tipo == OBJ_Carpeta && Todos_Mismo_Tipo()) menu.Anyade_Comanda(CMD_ShowFile, true);
+    if (tipo == OBJ_DataFolder && Todos_Mismo_Tipo()) menu.Anyade_Comanda(CMD_ShowFile, true);
     if (Registro.EsModoProto()) menu.Anyade_Comanda(CMD_Properties);
     menu.Anyade_Comanda(CMD_ZoomToElement);
-    if (tipo == OBJ_Carpeta)
+    if (tipo == OBJ_DataFolder)
         menu.Anyade_Comanda(CMD_DeleteFromDisk);
-    else if (ficheros)
+    else if (files)
         menu.Anyade_Comanda(CMD_CloseFile);
-    else if (borrables)
+    else if (deletables)
         menu.Anyade_Comanda(CMD_Delete);
     if (Todos_Mismo_Tipo()) {
-        if (tipo == OBJ_Track || tipo == OBJ_Ruta || tipo == OBJ_Balizas || tipo == OBJ_Mapa)
+        if (tipo == OBJ_Track || tipo == OBJ_Route || tipo == OBJ_WaypointFile || tipo == OBJ_Map)
             menu.Anyade_Comanda(CMD_SaveAs);
         Anyade_Command_Popup_SendTo(menu, this, tipo);
     }
@@ -83,9 +83,9 @@ void TVectorComandas::Anyade_Submenu_Sort(const TCampos& campos) {
         param << int(c.campo);
         orden.Anyade_Comanda(CMD_SortBy, false, nom, param);
     }
-    DString titulo;
-    NomComanda(CMD_SortBy, titulo);
-    Anyade_Popup(titulo, orden);
+    DString title;
+    NomComanda(CMD_SortBy, title);
+    Anyade_Popup(title, orden);
 }
 
 void TVectorComandas::Anyade(const TVectorComandas& otro, const TElementoGPS* e) {

@@ -12,7 +12,7 @@
 TElementoGPSMultipleProps::TElementoGPSMultipleProps() : TElementoGPS(OBJ_Multiple, nullptr) {}
 
 TTipoObjetoGPS TElementoGPSMultipleProps::Tipo_Obj_0() const {
-    return elems.Numero() ? elems[0].Tipo() : OBJ_Ninguno;
+    return elems.Numero() ? elems[0].Tipo() : OBJ_None;
 }
 
 bool TElementoGPSMultipleProps::Todos_Mismo_Tipo() const {
@@ -51,9 +51,9 @@ bool TElementoGPSMultipleProps::PermisoBorrarArchivo() {
 }
 
 bool TElementoGPSMultipleProps::Incre_Extremos(TRectCoord& r) {
-    bool alguno = false;
-    for (TElementoGPS& e : elems) alguno |= e.Incre_Extremos(r);
-    return alguno;
+    bool any = false;
+    for (TElementoGPS& e : elems) any |= e.Incre_Extremos(r);
+    return any;
 }
 
 void TElementoGPSMultipleProps::Pinta_Elemento(IDCcoord& idc, TParamsSubTDib* sub, TTElementoGPS_Sels* sels) {
@@ -66,16 +66,16 @@ int TElementoGPSMultipleProps::ObtenHijos_Adv(VectorP<TElementoGPS>& hijos, TObt
 }
 
 void TElementoGPSMultipleProps::Lista_Todos_Archivos(VectorS<TStringNomFitx>& principales,
-                                                     VectorS<TStringNomFitx>& anexos) {
-    for (TElementoGPS& e : elems) e.Lista_Todos_Archivos(principales, anexos);
+                                                     VectorS<TStringNomFitx>& attachments) {
+    for (TElementoGPS& e : elems) e.Lista_Todos_Archivos(principales, attachments);
 }
 
 bool TElementoGPSMultipleProps::Load() {
     VectorP<TElementoGPS> copia(10, 10, false);  // loading may change the selection
     ObtenHijos_Adv(copia, nullptr);
-    bool alguno = false;
-    for (TElementoGPS& e : copia) alguno |= e.Load();
-    return alguno;
+    bool any = false;
+    for (TElementoGPS& e : copia) any |= e.Load();
+    return any;
 }
 
 int TElementoGPSMultipleProps::Dragable(int tipo, int indice) {
@@ -100,11 +100,11 @@ bool TElementoGPSMultipleProps::Retorna_Val_Campo_Global2(TEnumCampo campo, TVal
                                                           TParamsRetValCampo& p) {
     bool hay = false;
     for (TElementoGPS& e : elems) {
-        TValCampo suyo;
-        if (!e.Retorna_Val_Campo_Global2(campo, suyo, p)) continue;
+        TValCampo itsOwn;
+        if (!e.Retorna_Val_Campo_Global2(campo, itsOwn, p)) continue;
         if (!hay)
-            val = suyo;
-        else if (!(suyo.texto == val.texto))
+            val = itsOwn;
+        else if (!(itsOwn.texto == val.texto))
             val.texto = "";
         hay = true;
     }
@@ -119,12 +119,12 @@ bool TElementoGPSMultipleProps::Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo,
 }
 
 bool TElementoGPSMultipleProps::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString& error) {
-    bool alguno = false;
+    bool any = false;
     for (TElementoGPS& e : elems) {
-        TValCampo suyo = val;  // an element may change what it is given
-        alguno |= e.Modifica_Campo_Global2(campo, suyo, error);
+        TValCampo itsOwn = val;  // an element may change what it is given
+        any |= e.Modifica_Campo_Global2(campo, itsOwn, error);
     }
-    return alguno;
+    return any;
 }
 
 // ---- Files
@@ -132,7 +132,7 @@ bool TElementoGPSMultipleProps::Modifica_Campo_Global2(TEnumCampo campo, TValCam
 bool TElementoGPSMultipleProps::GravateComo(const TStringNomFitx& nom, DString& error, TMonitorProc* m,
                                             const char* opciones) {
     std::vector<TStringNomFitx> dados;
-    const auto ocupado = [&](const TStringNomFitx& t, const TElementoGPS& de) {
+    const auto occupied = [&](const TStringNomFitx& t, const TElementoGPS& de) {
         if (std::find(dados.begin(), dados.end(), t) != dados.end()) return true;
         // it may still be read
         for (const TElementoGPS& e : elems)
@@ -142,35 +142,36 @@ bool TElementoGPSMultipleProps::GravateComo(const TStringNomFitx& nom, DString& 
     };
     for (TElementoGPS& e : elems) {
         const DString base = e.nombre.nom_fitx_sinext();
-        TStringNomFitx suyo = nom;
-        if (base.strlen()) suyo.Set_nom_fitx_sinext(base);
-        const DString primero = suyo.nom_fitx_sinext();
-        for (int n = 2; ocupado(suyo, e); n++) suyo.Set_nom_fitx_sinext(DString(primero) << " (" << n << ")");
-        dados.push_back(suyo);
-        if (!e.GravateComo(suyo, error, m, opciones)) return false;
+        TStringNomFitx itsOwn = nom;
+        if (base.strlen()) itsOwn.Set_nom_fitx_sinext(base);
+        const DString primero = itsOwn.nom_fitx_sinext();
+        for (int n = 2; occupied(itsOwn, e); n++)
+            itsOwn.Set_nom_fitx_sinext(DString(primero) << " (" << n << ")");
+        dados.push_back(itsOwn);
+        if (!e.GravateComo(itsOwn, error, m, opciones)) return false;
     }
     return true;
 }
 
-static constexpr const char* marca = "TElementoGPSMultipleProps";
+static constexpr const char* kMark = "TElementoGPSMultipleProps";
 
 // The mark, int32 1 and int32 count; then for each element its kind and length, int32, and so many bytes that
 // it wrote itself.
 bool TElementoGPSMultipleProps::GravaStream(TFicheroStreamElementoGPS& s) {
     if (s.formato == 3) return false;
     TFicheroZKV& f = *s.fichero;
-    f.SetModoToken(true);
-    f << marca << 1 << elems.Numero();
+    f.SetTokenMode(true);
+    f << kMark << 1 << elems.Numero();
     for (TElementoGPS& e : elems) {
-        TFicheroZKVdatos memoria(TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto, 100000);
-        TFicheroStreamElementoGPS suyo(s);
-        suyo.fichero = &memoria;
-        if (!e.GravaStream(suyo)) {
-            s.error = suyo.error;
+        TFicheroZKVdatos memoria(TFicheroZKV::MF_Write | TFicheroZKV::MF_Text, 100000);
+        TFicheroStreamElementoGPS itsOwn(s);
+        itsOwn.fichero = &memoria;
+        if (!e.GravaStream(itsOwn)) {
+            s.error = itsOwn.error;
             return false;
         }
         int n = 0;
-        const TBuferFitx datos = memoria.Cierra_Retornando_Ptr(n);
+        const FileBuffer datos = memoria.Cierra_Retornando_Ptr(n);
         if (!datos) return false;
         f << int(e.bits.tipo) << n;
         if (!f.PonTokenBin(datos.get(), n)) return false;
@@ -181,10 +182,10 @@ bool TElementoGPSMultipleProps::GravaStream(TFicheroStreamElementoGPS& s) {
 bool TElementoGPSMultipleProps::LeeStream(TFicheroStreamElementoGPS& s) {
     if (s.formato == 3) return false;
     TFicheroZKV& f = *s.fichero;
-    f.SetModoToken(true);
+    f.SetTokenMode(true);
     DString texto;
     f >> texto;
-    if (!(texto == marca)) return false;
+    if (!(texto == kMark)) return false;
     int version = 0, cuantos = 0;
     f >> version >> cuantos;
     std::vector<std::unique_ptr<TElementoGPS>> leidos;
@@ -196,10 +197,10 @@ bool TElementoGPSMultipleProps::LeeStream(TFicheroStreamElementoGPS& s) {
         std::unique_ptr<TElementoGPS> e(CreateElement(TTipoObjetoGPS(tipo), this));
         std::vector<char> datos(e ? size_t(largo) : 0);
         if (e && f.LeeTokenBin(datos.data(), largo)) {
-            TFicheroZKVdatos memoria(TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, datos.data(), largo);
-            TFicheroStreamElementoGPS suyo(s);
-            suyo.fichero = &memoria;
-            if (e->LeeStream(suyo)) leidos.push_back(std::move(e));
+            TFicheroZKVdatos memoria(TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, datos.data(), largo);
+            TFicheroStreamElementoGPS itsOwn(s);
+            itsOwn.fichero = &memoria;
+            if (e->LeeStream(itsOwn)) leidos.push_back(std::move(e));
         }
         f.Posicionate64(fin);
     }

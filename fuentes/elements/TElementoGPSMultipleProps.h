@@ -13,7 +13,7 @@ public:
 
     TElementoGPSMultipleProps();
 
-    TTipoObjetoGPS Tipo_Obj_0() const;  // the first one's kind, OBJ_Ninguno when empty
+    TTipoObjetoGPS Tipo_Obj_0() const;  // the first one's kind, OBJ_None when empty
     bool Todos_Mismo_Tipo() const;      // false when empty
     void Ordena_Menor_a_Mayor();        // by the area of their extents; those without a place first
 
@@ -25,7 +25,8 @@ public:
     bool Incre_Extremos(TRectCoord& r) override;
     void Pinta_Elemento(IDCcoord& idc, TParamsSubTDib* sub, TTElementoGPS_Sels* sels) override;
     int ObtenHijos_Adv(VectorP<TElementoGPS>& hijos, TObtenHijosParams* p) override;
-    void Lista_Todos_Archivos(VectorS<TStringNomFitx>& principales, VectorS<TStringNomFitx>& anexos) override;
+    void Lista_Todos_Archivos(VectorS<TStringNomFitx>& principales,
+                              VectorS<TStringNomFitx>& attachments) override;
     bool Load() override;
     void Vacia() override;
 

@@ -27,60 +27,60 @@ TElementoGPS* TElementoGPS::GetMain() {
 }
 
 // The children of the element's parent; where this one stands, or -1.
-static int Hermanos(TElementoGPS* e, VectorP<TElementoGPS>& lista) {
+static int Siblings(TElementoGPS* e, VectorP<TElementoGPS>& lista) {
     TElementoGPS* arriba = e->GetPadre();
     if (!arriba) return -1;
     arriba->ObtenHijos_Adv(lista, nullptr);
     return lista.Busca_Numero(e);
 }
 
-bool TElementoGPS::Siguientes_Info(DString& texto, bool& hay_anterior, bool& hay_siguiente) {
+bool TElementoGPS::Siguientes_Info(DString& texto, bool& hasPrevious, bool& hasNext) {
     VectorP<TElementoGPS> lista(100, 100, false);
-    const int i = Hermanos(this, lista), n = lista.Numero();
+    const int i = Siblings(this, lista), n = lista.Numero();
     if (i < 0 || n < 2) return false;
     texto << i + 1 << "/" << n;
-    hay_anterior = i > 0;
-    hay_siguiente = i < n - 1;
+    hasPrevious = i > 0;
+    hasNext = i < n - 1;
     return true;
 }
 
 TElementoGPS* TElementoGPS::Siguiente_Elem(int paso) {
     if (paso != 1 && paso != -1) return nullptr;
     VectorP<TElementoGPS> lista(100, 100, false);
-    int i = Hermanos(this, lista) + paso;
+    int i = Siblings(this, lista) + paso;
     const int n = lista.Numero();
     if (!lista.Existe(i)) i = i == -1 ? n - 1 : i == n ? 0 : -1;
     return lista.Existe(i) ? &lista[i] : nullptr;
 }
 
 bool TElementoGPS::ChangeParent(TElementoGPS& nuevo) {
-    TElementoGPS* viejo = GetPadre();
-    if (!viejo) return false;
-    TParamsInsertaHijo fin, antes{.pos = viejo->Indice_Subobjeto(this)};
-    if (!viejo->Saca_Hijo(*this)) return false;
+    TElementoGPS* old = GetPadre();
+    if (!old) return false;
+    TParamsInsertaHijo fin, antes{.pos = old->Indice_Subobjeto(this)};
+    if (!old->Saca_Hijo(*this)) return false;
     DString error;
     if (nuevo.Inserta_Hijo(*this, fin, error)) return true;
-    viejo->Inserta_Hijo(*this, antes, error);
+    old->Inserta_Hijo(*this, antes, error);
     return false;
 }
 
 bool TElementoGPS::SetNewNameAutoNumeric(const TStringNomFitx& patron) {
     static std::atomic<int> numero = 1;  // of all elements
-    const size_t sitio = patron.Vista().rfind("%d");
-    if (sitio == std::string_view::npos) return false;
+    const size_t place = patron.Vista().rfind("%d");
+    if (place == std::string_view::npos) return false;
     TStringNomFitx nuevo;
     do {
-        nuevo = patron.SubString(0, int(sitio));
-        nuevo.Texto() << numero++ << patron.c_str() + sitio + 2;
+        nuevo = patron.SubString(0, int(place));
+        nuevo.Texto() << numero++ << patron.c_str() + place + 2;
     } while (TFitxUtils::Verifica_Existencia_Archivo(nuevo));
     nombre = nuevo;
     return true;
 }
 
-bool TElementoGPS::Obten_Estado_Boton(int comanda, int& estado, int&, bool& activo, bool&) {
-    if (comanda == CMD_Rename)  // rename
+bool TElementoGPS::Obten_Estado_Boton(int command, int& estado, int&, bool& activo, bool&) {
+    if (command == CMD_Rename)  // rename
         activo = !bits.protegido && !bits.save_prohibido;
-    else if (comanda == CMD_DeleteFromDisk)  // delete the file
+    else if (command == CMD_DeleteFromDisk)  // delete the file
         activo = !bits.save_prohibido && IsFile();
     else
         return false;
@@ -90,8 +90,8 @@ bool TElementoGPS::Obten_Estado_Boton(int comanda, int& estado, int&, bool& acti
 
 bool AskToLoseSignature(const TElementoGPS& file) {
     // "The file is signed, and a change makes the..."
-    const DString pregunta = file.nombre.nom_fitx_ext() << ": " << PtrIdiomaDef->Vuelos[124];
-    return ElemsIO.MessageBoxIO(pregunta, PtrIdiomaDef->ProgramName(), MB_YesNo) == ANSWER_Yes;
+    const DString question = file.nombre.nom_fitx_ext() << ": " << PtrIdiomaDef->Vuelos[124];
+    return ElemsIO.MessageBoxIO(question, PtrIdiomaDef->ProgramName(), MB_YesNo) == ANSWER_Yes;
 }
 
 // The program's own signature survives most edits; `alsoOwn` is for those that it doesn't.
@@ -106,31 +106,31 @@ bool TElementoGPS::Pregunta_Firma_Editable(bool alsoOwn) {
     return true;
 }
 
-static void Ordena(VectorP<TElementoGPS>& lista, int primero, int ultimo, bool visibles_antes) {
-    struct Clave {
+static void Ordena(VectorP<TElementoGPS>& lista, int primero, int ultimo, bool visibleFirst) {
+    struct Key {
         TElementoGPS* e;
-        bool detras;
+        bool isBehind;
         DString nombre;
     };
     primero = std::max(primero, 0);
     if (ultimo < 0 || ultimo >= lista.Numero()) ultimo = lista.Numero() - 1;
     if (primero >= ultimo) return;
-    std::vector<Clave> claves;
-    claves.reserve(size_t(ultimo - primero + 1));
+    std::vector<Key> keys;
+    keys.reserve(size_t(ultimo - primero + 1));
     for (int i = primero; i <= ultimo; i++) {
         if (!lista.Existe(i)) continue;
         TElementoGPS& e = lista[i];
-        claves.push_back({&e, visibles_antes && !e.bits.visible, e.StrForComparations()});
-        claves.back().nombre.A_Mayusculas();
+        keys.push_back({&e, visibleFirst && !e.bits.visible, e.StrForComparations()});
+        keys.back().nombre.A_Mayusculas();
     }
-    std::stable_sort(claves.begin(), claves.end(), [](const Clave& a, const Clave& b) {
-        return a.detras != b.detras ? b.detras : a.nombre.Vista() < b.nombre.Vista();
+    std::stable_sort(keys.begin(), keys.end(), [](const Key& a, const Key& b) {
+        return a.isBehind != b.isBehind ? b.isBehind : a.nombre.Vista() < b.nombre.Vista();
     });
     size_t k = 0;
     for (int i = primero; i <= ultimo; i++) {
         if (!lista.Existe(i)) continue;
         lista.Elimina_sinDesp_sinDelete(i);
-        lista.Anyade(claves[k++].e, i);
+        lista.Anyade(keys[k++].e, i);
     }
 }
 
@@ -153,9 +153,9 @@ bool TTElementoGPS_Sels::Indice::Contiene(const VectorP<TElementoGPS>* lista, co
 }
 
 int TTElementoGPS_Sels::GetSelMask(const TElementoGPS* e, int indice) const {
-    int mascara = (e == sel ? 1 : 0) | (e == sel2 ? 2 : 0);
-    if (indice >= 0 && indice_sub == indice && sel && e && e->padre == sel) mascara |= 1;
-    if (multi && !(mascara & 1) && multi->Numero() >= 2 && indice_multi_.Contiene(multi, e)) mascara |= 1;
-    if (marcados && marcados->Numero() > 0 && indice_marcados_.Contiene(marcados, e)) mascara |= 4;
-    return mascara;
+    int mask = (e == sel ? 1 : 0) | (e == sel2 ? 2 : 0);
+    if (indice >= 0 && indice_sub == indice && sel && e && e->padre == sel) mask |= 1;
+    if (multi && !(mask & 1) && multi->Numero() >= 2 && multiIndex_.Contiene(multi, e)) mask |= 1;
+    if (marcados && marcados->Numero() > 0 && markedIndex_.Contiene(marcados, e)) mask |= 4;
+    return mask;
 }

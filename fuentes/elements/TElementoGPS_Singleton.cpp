@@ -8,7 +8,7 @@ static std::vector<TElementoGPS_Singleton*>& Singletons() {
     return todos;
 }
 
-TElementoGPS_Singleton::TElementoGPS_Singleton() : TElementoGPS(OBJ_Otro, nullptr) {
+TElementoGPS_Singleton::TElementoGPS_Singleton() : TElementoGPS(OBJ_Other, nullptr) {
     Singletons().push_back(this);
 }
 

@@ -17,247 +17,247 @@
 
 // Opening, closing, the window over the file, and blocks of bytes.
 
-std::function<bool(const char*, TBuferFitx&, int&, DString&, TMonitorProc*)> AbreHTTP;
+std::function<bool(const char*, FileBuffer&, int&, DString&, TMonitorProc*)> OpenHttp;
 
-static constexpr long long tam_ventana = 65536;
+static constexpr long long kWindowSize = 65536;
 
-static bool EsHTTP(const char* nombre) {
+static bool IsHttp(const char* nombre) {
     return Dstrncmpi(nombre, "http://", 7) == 0 || Dstrncmpi(nombre, "https://", 8) == 0;
 }
 
 TFicheroZKV::~TFicheroZKV() {
-    if (abierto_) CierraEx(std::uncaught_exceptions() <= excepciones_);
+    if (open_) CierraEx(std::uncaught_exceptions() <= exceptions_);
 }
 
 void TFicheroZKV::ComposeStringError(DString& error, int modo, const TStringNomFitx& nombre, TMonitorProc*) {
-    const std::string ruta = Ruta_Disco(nombre);
+    const std::string ruta = DiskPath(nombre);
     struct stat st;
     const bool existe = stat(ruta.c_str(), &st) == 0;
     const char* formato = TIdiomaDefGPS::DudazUZI[50];  // "File not found: %s"
-    if (!existe && !(modo & (MF_Escribe | MF_Anyade)) && std::strstr(formato, "%s")) {
+    if (!existe && !(modo & (MF_Write | MF_Append)) && std::strstr(formato, "%s")) {
         error << DString().Dsprintf(formato, nombre.c_str());
         return;
     }
     error << "Can't open file " << nombre;
     if (existe && S_ISDIR(st.st_mode))
         error << ": it is a folder";
-    else if (existe && modo & (MF_Escribe | MF_Anyade | MF_EnSitio) && Solo_Lectura(ruta.c_str()))
+    else if (existe && modo & (MF_Write | MF_Append | MF_InPlace) && IsReadOnly(ruta.c_str()))
         error << ": it is read-only";
 }
 
-std::unique_ptr<TFuenteBytes> TFicheroZKV::Busca_Fuente(const TStringNomFitx& nombre, int modo,
-                                                        DString& error, TMonitorProc* monitor) {
-    const bool solo_lee = !(modo & (MF_Escribe | MF_Anyade | MF_EnSitio));
-    DString motivo, remoto;
-    if (EsHTTP(nombre.c_str())) {
-        TBuferFitx datos;
+std::unique_ptr<ByteSource> TFicheroZKV::FindSource(const TStringNomFitx& nombre, int modo, DString& error,
+                                                    TMonitorProc* monitor) {
+    const bool onlyReads = !(modo & (MF_Write | MF_Append | MF_InPlace));
+    DString reason, remote;
+    if (IsHttp(nombre.c_str())) {
+        FileBuffer datos;
         int n = 0;
-        if (solo_lee && AbreHTTP && AbreHTTP(nombre.c_str(), datos, n, motivo, monitor))
-            return std::make_unique<TFuenteMemoria>(std::move(datos), n);
-        if (!solo_lee) motivo = "it can only be read";
-    } else if (TFicheroZKV_FTP::SmellFTPPath_ZKV(nombre, &remoto)) {
-        if (auto fuente = TFicheroZKV_FTP::Abre(remoto.c_str(), modo, motivo, monitor)) return fuente;
+        if (onlyReads && OpenHttp && OpenHttp(nombre.c_str(), datos, n, reason, monitor))
+            return std::make_unique<MemorySource>(std::move(datos), n);
+        if (!onlyReads) reason = "it can only be read";
+    } else if (TFicheroZKV_FTP::SmellFTPPath_ZKV(nombre, &remote)) {
+        if (auto fuente = TFicheroZKV_FTP::Abre(remote.c_str(), modo, reason, monitor)) return fuente;
     } else {
-        const std::string ruta = Ruta_Disco(nombre);
+        const std::string ruta = DiskPath(nombre);
         int numero = 0;
-        if (auto fuente = Abre_Fuente_Disco(ruta, modo, numero)) return fuente;
-        motivo = numero == EWOULDBLOCK ? "it is being written" : std::strerror(numero);
+        if (auto fuente = OpenDiskSource(ruta, modo, numero)) return fuente;
+        reason = numero == EWOULDBLOCK ? "it is being written" : std::strerror(numero);
         if (numero == ENOENT || numero == ENOTDIR) {
             const TStringNomFitx completo(ruta.c_str());
             TStringNomFitx archivo;
             DString entrada;
-            if (vMultipleFiles.Separa(completo, archivo, entrada)) {
-                motivo = solo_lee ? "" : "files inside archives can only be read";
-                if (solo_lee)
-                    if (auto fuente = vMultipleFiles.Abre(completo, motivo, monitor)) return fuente;
-            } else if (solo_lee) {
+            if (vMultipleFiles.Separate(completo, archivo, entrada)) {
+                reason = onlyReads ? "" : "files inside archives can only be read";
+                if (onlyReads)
+                    if (auto fuente = vMultipleFiles.Abre(completo, reason, monitor)) return fuente;
+            } else if (onlyReads) {
                 ComposeStringError(error, modo, nombre, monitor);
                 return nullptr;
             }
         }
     }
     error << "Can't open file " << nombre;
-    if (motivo.strlen()) error << ": " << motivo;
+    if (reason.strlen()) error << ": " << reason;
     return nullptr;
 }
 
 bool TFicheroZKV::Abre(const TStringNomFitx& nombre, int modo, DString* error, TMonitorProc* monitor) {
-    DString motivo;
-    std::unique_ptr<TFuenteBytes> fuente;
-    if (abierto_)
-        motivo = " file already oppened.";
+    DString reason;
+    std::unique_ptr<ByteSource> fuente;
+    if (open_)
+        reason = " file already oppened.";
     else
-        fuente = Busca_Fuente(nombre, modo, motivo, monitor);
+        fuente = FindSource(nombre, modo, reason, monitor);
     if (!fuente) {
-        if (error) *error << motivo;
+        if (error) *error << reason;
         return false;
     }
-    Abre_Fuente(std::move(fuente), modo, nombre);
-    persistente_ = !EsHTTP(nombre.c_str());
-    if (modo & MF_Anyade) Posicionate64(FileSize64());
-    const bool nuevo = modo & (MF_Escribe | MF_Anyade) && PosActual64() == 0;
-    if (modo & MF_Version && modo & MF_Lee)
+    OpenSource(std::move(fuente), modo, nombre);
+    persistent_ = !IsHttp(nombre.c_str());
+    if (modo & MF_Append) Posicionate64(FileSize64());
+    const bool nuevo = modo & (MF_Write | MF_Append) && PosActual64() == 0;
+    if (modo & MF_Version && modo & MF_Read)
         *this >> Version;
-    else if (nuevo && modo & MF_Texto && !(modo & MF_SinBOM))
-        Guarda_BOM(TCodePageHelper::Normaliza(0));
+    else if (nuevo && modo & MF_Text && !(modo & MF_WithoutBom))
+        Guarda_BOM(TCodePageHelper::Normalise(0));
     return true;
 }
 
-void TFicheroZKV::Abre_Fuente(std::unique_ptr<TFuenteBytes> fuente, int modo, const TStringNomFitx& nombre) {
-    fuente_ = std::move(fuente);
-    modo_ = modo;
-    nombre_ = nombre;
-    if (!ventana_) ventana_ = std::make_unique_for_overwrite<unsigned char[]>(tam_ventana);
-    ini_ = ventana_.get();
-    tope_ = modo & (MF_Escribe | MF_Anyade | MF_EnSitio) ? ini_ + tam_ventana : ini_;
-    Mueve_Ventana(0);
-    suc0_ = suc1_ = nullptr;
-    if (marca_) Codepage = 0;  // it was the last file's
-    devolviendo_ = persistente_ = marca_ = fallo_ = false;
-    lineas_ = Version = 0;
-    ini_linea_ = -1;
-    pos_linea_ = 0;
-    motivo_ = "";
-    excepciones_ = std::uncaught_exceptions();
-    abierto_ = true;
+void TFicheroZKV::OpenSource(std::unique_ptr<ByteSource> fuente, int modo, const TStringNomFitx& nombre) {
+    source_ = std::move(fuente);
+    mode_ = modo;
+    name_ = nombre;
+    if (!window_) window_ = std::make_unique_for_overwrite<unsigned char[]>(kWindowSize);
+    ini_ = window_.get();
+    limit_ = modo & (MF_Write | MF_Append | MF_InPlace) ? ini_ + kWindowSize : ini_;
+    MoveWindow(0);
+    dirty0_ = dirty1_ = nullptr;
+    if (mark_) Codepage = 0;  // it was the last file's
+    givingBack_ = persistent_ = mark_ = failed_ = false;
+    lines_ = Version = 0;
+    lineStart_ = -1;
+    linePos_ = 0;
+    reason_ = "";
+    exceptions_ = std::uncaught_exceptions();
+    open_ = true;
 }
 
 bool TFicheroZKV::CierraEx(bool guardar, DString* error) {
-    if (!abierto_) return false;
-    Suelta_Devuelto();
-    Vacia_Ventana();
-    DString motivo = motivo_;
-    const bool bien = fuente_->Cierra(guardar && !fallo_, motivo) && !(guardar && fallo_);
-    fuente_ = nullptr;
-    abierto_ = false;
-    ini_ = cur_ = fin_ = tope_ = nullptr;
+    if (!open_) return false;
+    DropGivenBack();
+    FlushWindow();
+    DString reason = reason_;
+    const bool bien = source_->Cierra(guardar && !failed_, reason) && !(guardar && failed_);
+    source_ = nullptr;
+    open_ = false;
+    ini_ = cur_ = end_ = limit_ = nullptr;
     base_ = 0;
-    if ((!bien || fallo_) && error) {
-        *error << "Error writing file " << nombre_;
-        if (motivo.strlen()) *error << ": " << motivo;
+    if ((!bien || failed_) && error) {
+        *error << "Error writing file " << name_;
+        if (reason.strlen()) *error << ": " << reason;
     }
     return bien;
 }
 
 // The window
 
-void TFicheroZKV::Falla(const char* motivo) {
-    if (!fallo_) motivo_ = motivo;
-    fallo_ = true;
+void TFicheroZKV::Fail(const char* reason) {
+    if (!failed_) reason_ = reason;
+    failed_ = true;
 }
 
-void TFicheroZKV::Mueve_Ventana(long long pos) {
+void TFicheroZKV::MoveWindow(long long pos) {
     base_ = pos;
-    cur_ = fin_ = ini_;
+    cur_ = end_ = ini_;
 }
 
-bool TFicheroZKV::Vacia_Ventana() {
-    if (!suc1_) return !fallo_;
+bool TFicheroZKV::FlushWindow() {
+    if (!dirty1_) return !failed_;
     errno = 0;
-    if (!fuente_->Escribe(base_ + (suc0_ - ini_), suc0_, suc1_ - suc0_))
-        Falla(errno ? std::strerror(errno) : "");
-    suc0_ = suc1_ = nullptr;
-    return !fallo_;
+    if (!source_->Write(base_ + (dirty0_ - ini_), dirty0_, dirty1_ - dirty0_))
+        Fail(errno ? std::strerror(errno) : "");
+    dirty0_ = dirty1_ = nullptr;
+    return !failed_;
 }
 
 bool TFicheroZKV::Rellena() {
-    if (devolviendo_) {
-        Suelta_Devuelto();
-        if (cur_ < fin_) return true;
+    if (givingBack_) {
+        DropGivenBack();
+        if (cur_ < end_) return true;
     }
-    if (!abierto_ || !Vacia_Ventana()) return false;
-    const long long pos = PosActual64(), n = fuente_->Lee(pos, ini_, tam_ventana);
+    if (!open_ || !FlushWindow()) return false;
+    const long long pos = PosActual64(), n = source_->Lee(pos, ini_, kWindowSize);
     if (n == 0) return false;  // the window stays as it was
-    Mueve_Ventana(pos);
-    if (n > 0) fin_ = ini_ + n;
+    MoveWindow(pos);
+    if (n > 0) end_ = ini_ + n;
     return n > 0;
 }
 
-bool TFicheroZKV::EscribeLento(const char* p, long long n) {
-    if (!abierto_ || n < 0 || !(modo_ & (MF_Escribe | MF_Anyade | MF_EnSitio))) return false;
-    Suelta_Devuelto();
-    if (n >= tam_ventana && !FuncOut) {
+bool TFicheroZKV::WriteSlowly(const char* p, long long n) {
+    if (!open_ || n < 0 || !(mode_ & (MF_Write | MF_Append | MF_InPlace))) return false;
+    DropGivenBack();
+    if (n >= kWindowSize && !FuncOut) {
         const long long pos = PosActual64();
-        if (!Vacia_Ventana()) return false;
+        if (!FlushWindow()) return false;
         errno = 0;
-        if (!fuente_->Escribe(pos, p, n)) Falla(errno ? std::strerror(errno) : "");
-        Mueve_Ventana(pos + n);
-        return !fallo_;
+        if (!source_->Write(pos, p, n)) Fail(errno ? std::strerror(errno) : "");
+        MoveWindow(pos + n);
+        return !failed_;
     }
     while (n > 0) {
-        if (cur_ == tope_) {
-            if (!Vacia_Ventana()) return false;
-            Mueve_Ventana(PosActual64());
+        if (cur_ == limit_) {
+            if (!FlushWindow()) return false;
+            MoveWindow(PosActual64());
         }
-        const long long k = std::min<long long>(n, tope_ - cur_);
+        const long long k = std::min<long long>(n, limit_ - cur_);
         std::memcpy(cur_, p, k);
-        if (FuncOut && !FuncOut(DatosFuncOut, reinterpret_cast<char*>(cur_), static_cast<int>(k))) {
-            Falla("refused");
+        if (FuncOut && !FuncOut(OutFunctionData, reinterpret_cast<char*>(cur_), static_cast<int>(k))) {
+            Fail("refused");
             return false;
         }
-        Escrito(k);
+        NoteWritten(k);
         p += k, n -= k;
     }
-    return !fallo_;
+    return !failed_;
 }
 
 // Size and position
 
 long long TFicheroZKV::FileSize64() {
-    if (!abierto_) return 0;
-    const long long en_fuente = fuente_->Tamanyo();
-    return suc1_ ? std::max(en_fuente, base_ + (suc1_ - ini_)) : en_fuente;
+    if (!open_) return 0;
+    const long long inSource = source_->Tamanyo();
+    return dirty1_ ? std::max(inSource, base_ + (dirty1_ - ini_)) : inSource;
 }
 
 int TFicheroZKV::FileSize() { return static_cast<int>(std::min<long long>(FileSize64(), INT_MAX)); }
 int TFicheroZKV::PosActual() const { return static_cast<int>(std::min<long long>(PosActual64(), INT_MAX)); }
 
 bool TFicheroZKV::eof() {
-    if (cur_ < fin_) return false;
-    Suelta_Devuelto();
-    return cur_ == fin_ && PosActual64() >= FileSize64();
+    if (cur_ < end_) return false;
+    DropGivenBack();
+    return cur_ == end_ && PosActual64() >= FileSize64();
 }
 
 bool TFicheroZKV::Posicionate64(long long pos) {
-    if (!abierto_ || pos < 0) return false;
-    Suelta_Devuelto();
-    if (pos == 0) lineas_ = 0;
+    if (!open_ || pos < 0) return false;
+    DropGivenBack();
+    if (pos == 0) lines_ = 0;
     // A text read from the start looks for its mark there, and does so when the window is empty.
-    if (pos >= base_ && pos <= base_ + (fin_ - ini_) && !(pos == 0 && modo_ & MF_Texto)) {
+    if (pos >= base_ && pos <= base_ + (end_ - ini_) && !(pos == 0 && mode_ & MF_Text)) {
         cur_ = ini_ + (pos - base_);
         return true;
     }
-    const long long fin = modo_ & (MF_Escribe | MF_Anyade | MF_EnSitio) ? pos : std::min(pos, FileSize64());
-    if (!Vacia_Ventana()) return false;
-    Mueve_Ventana(fin);
+    const long long fin = mode_ & (MF_Write | MF_Append | MF_InPlace) ? pos : std::min(pos, FileSize64());
+    if (!FlushWindow()) return false;
+    MoveWindow(fin);
     return fin == pos;
 }
 
 bool TFicheroZKV::SetEndOfFile() {
-    if (!abierto_) return false;
-    Suelta_Devuelto();
+    if (!open_) return false;
+    DropGivenBack();
     const long long pos = PosActual64();
-    if (!Vacia_Ventana()) return false;
-    Mueve_Ventana(pos);
-    return fuente_->Corta(pos);
+    if (!FlushWindow()) return false;
+    MoveWindow(pos);
+    return source_->Cut(pos);
 }
 
 // Blocks
 
-long long TFicheroZKV::LeeHasta(void* buf, long long n) {
+long long TFicheroZKV::ReadUpTo(void* buf, long long n) {
     char* p = static_cast<char*>(buf);
     long long falta = n;
     while (falta > 0) {
-        if (cur_ == fin_) {
-            Suelta_Devuelto();
-            if (cur_ == fin_ && falta >= tam_ventana && abierto_ && Vacia_Ventana()) {
-                const long long pos = PosActual64(), k = fuente_->Lee(pos, p, falta);
-                Mueve_Ventana(pos + std::max(k, 0LL));
+        if (cur_ == end_) {
+            DropGivenBack();
+            if (cur_ == end_ && falta >= kWindowSize && open_ && FlushWindow()) {
+                const long long pos = PosActual64(), k = source_->Lee(pos, p, falta);
+                MoveWindow(pos + std::max(k, 0LL));
                 return n - falta + std::max(k, 0LL);
             }
-            if (cur_ == fin_ && !Rellena()) break;
+            if (cur_ == end_ && !Rellena()) break;
         }
-        const long long k = std::min<long long>(falta, fin_ - cur_);
+        const long long k = std::min<long long>(falta, end_ - cur_);
         std::memcpy(p, cur_, k);
         cur_ += k, p += k, falta -= k;
     }
@@ -266,9 +266,9 @@ long long TFicheroZKV::LeeHasta(void* buf, long long n) {
 
 // Runs `f` over blocks of `paso` bytes, each one step of the monitor.
 template <class F>
-static bool Por_Pasos(long long n, TMonitorProc* monitor, int paso, F f) {
+static bool BySteps(long long n, TMonitorProc* monitor, int paso, F f) {
     if (!monitor) return f(0, n);
-    const long long bloque = paso > 0 ? paso : tam_ventana;
+    const long long bloque = paso > 0 ? paso : kWindowSize;
     if (monitor->HayStop()) return false;
     monitor->Start(static_cast<int>(std::min<long long>((n + bloque - 1) / bloque, INT_MAX)));
     for (long long i = 0; i < n; i += bloque)
@@ -277,13 +277,13 @@ static bool Por_Pasos(long long n, TMonitorProc* monitor, int paso, F f) {
 }
 
 bool TFicheroZKV::LeeTokenBin(void* buf, long long n, TMonitorProc* monitor, int paso) {
-    return Por_Pasos(n, monitor, paso,
-                     [&](long long i, long long k) { return LeeHasta(static_cast<char*>(buf) + i, k) == k; });
+    return BySteps(n, monitor, paso,
+                   [&](long long i, long long k) { return ReadUpTo(static_cast<char*>(buf) + i, k) == k; });
 }
 
 bool TFicheroZKV::PonTokenBin(const void* buf, long long n, TMonitorProc* monitor, int paso) {
-    return Por_Pasos(n, monitor, paso,
-                     [&](long long i, long long k) { return Escribe(static_cast<const char*>(buf) + i, k); });
+    return BySteps(n, monitor, paso,
+                   [&](long long i, long long k) { return Write(static_cast<const char*>(buf) + i, k); });
 }
 
 bool TFicheroZKV::LeeBytesPos(long long pos, void* buf, long long n) {
@@ -296,39 +296,39 @@ bool TFicheroZKV::CopyFileData(TFicheroZKV& destino, long long n, TMonitorProc* 
     auto copia = [&](long long, long long k) {
         return LeeTokenBin(bloque.get(), k) && destino.PonTokenBin(bloque.get(), k);
     };
-    if (monitor) return Por_Pasos(n, monitor, paso, copia);
+    if (monitor) return BySteps(n, monitor, paso, copia);
     for (; n > 0; n -= paso)
         if (!copia(0, std::min<long long>(n, paso))) return false;
     return true;
 }
 
-bool TFicheroZKV::MoveBytesEnd(long long ini, long long despl, int bloque, long long fin) {
+bool TFicheroZKV::MoveBytesEnd(long long ini, long long shift, int bloque, long long fin) {
     if (fin < 0) fin = FileSize64();
-    if (!abierto_ || ini < 0 || ini > fin || ini + despl < 0) return false;
-    const long long paso = bloque > 0 ? bloque : tam_ventana;
+    if (!open_ || ini < 0 || ini > fin || ini + shift < 0) return false;
+    const long long paso = bloque > 0 ? bloque : kWindowSize;
     std::vector<char> buf(std::min(paso, fin - ini));
-    auto mueve = [&](long long pos, long long n) {
-        return LeeBytesPos(pos, buf.data(), n) && Posicionate64(pos + despl) && PonTokenBin(buf.data(), n);
+    auto move = [&](long long pos, long long n) {
+        return LeeBytesPos(pos, buf.data(), n) && Posicionate64(pos + shift) && PonTokenBin(buf.data(), n);
     };
-    if (despl > 0) {
-        for (long long resto = fin - ini; resto > 0; resto -= std::min(paso, resto))
-            if (!mueve(ini + std::max(resto - paso, 0LL), std::min(paso, resto))) return false;
+    if (shift > 0) {
+        for (long long rest = fin - ini; rest > 0; rest -= std::min(paso, rest))
+            if (!move(ini + std::max(rest - paso, 0LL), std::min(paso, rest))) return false;
         return true;
     }
     for (long long pos = ini; pos < fin; pos += paso)
-        if (!mueve(pos, std::min(paso, fin - pos))) return false;
-    buf.assign(std::min(paso, -despl), 0);
-    if (!Posicionate64(fin + despl)) return false;
-    for (long long resto = -despl; resto > 0; resto -= paso)
-        if (!PonTokenBin(buf.data(), std::min(paso, resto))) return false;
+        if (!move(pos, std::min(paso, fin - pos))) return false;
+    buf.assign(std::min(paso, -shift), 0);
+    if (!Posicionate64(fin + shift)) return false;
+    for (long long rest = -shift; rest > 0; rest -= paso)
+        if (!PonTokenBin(buf.data(), std::min(paso, rest))) return false;
     return true;
 }
 
 long long TFicheroZKV::GetMultipleFilePos(const TStringNomFitx& nombre, long long& tam) {
     TStringNomFitx archivo;
-    TEntradaArchivo entrada;
-    if (abierto_ || !vMultipleFiles.Busca(nombre, archivo, entrada) || entrada.Pos < 0) return -1;
-    if (!Abre(archivo, MF_Lee | MF_Binario) || !Posicionate64(entrada.Pos)) return -1;
+    ArchiveEntry entrada;
+    if (open_ || !vMultipleFiles.Busca(nombre, archivo, entrada) || entrada.Pos < 0) return -1;
+    if (!Abre(archivo, MF_Read | MF_Binary) || !Posicionate64(entrada.Pos)) return -1;
     tam = entrada.Tamanyo;
     return entrada.Pos;
 }

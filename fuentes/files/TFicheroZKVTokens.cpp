@@ -9,16 +9,16 @@
 
 // Numbers, texts and times, as bytes or as words.
 
-void TFicheroZKV::SetModoToken(bool binario) {
-    modo_ = (modo_ & ~(MF_Texto | MF_Binario)) | (binario ? MF_Binario : MF_Texto);
+void TFicheroZKV::SetTokenMode(bool binario) {
+    mode_ = (mode_ & ~(MF_Text | MF_Binary)) | (binario ? MF_Binary : MF_Text);
 }
 
 void TFicheroZKV::SetVersion(int version) {
     Version = version;
-    if (!(modo_ & MF_Version) || !(modo_ & (MF_Escribe | MF_Anyade | MF_EnSitio))) return;
+    if (!(mode_ & MF_Version) || !(mode_ & (MF_Write | MF_Append | MF_InPlace))) return;
     const long long pos = PosActual64();
     Posicionate64(0);
-    Escribe(&version, sizeof version);
+    Write(&version, sizeof version);
     if (pos > PosActual64()) Posicionate64(pos);
 }
 
@@ -31,11 +31,11 @@ int TFicheroZKV::fprintf(const char* formato, ...) {
     va_end(args);
     bool bien = n >= 0;
     if (n < static_cast<int>(sizeof corto)) {
-        bien = bien && Escribe(corto, n);
+        bien = bien && Write(corto, n);
     } else {
         std::string largo(n + 1, '\0');
         std::vsnprintf(largo.data(), largo.size(), formato, otra);
-        bien = Escribe(largo.data(), n);
+        bien = Write(largo.data(), n);
     }
     va_end(otra);
     return bien ? n : -1;
@@ -43,47 +43,47 @@ int TFicheroZKV::fprintf(const char* formato, ...) {
 
 // Writing
 
-TFicheroZKV& TFicheroZKV::PonTexto(const char* t, long long n) {
-    if (modo_ & MF_Texto) {
-        Escribe(t, n);
-        if (Separador) Escribe(&Separador, 1);
+TFicheroZKV& TFicheroZKV::PutText(const char* t, long long n) {
+    if (mode_ & MF_Text) {
+        Write(t, n);
+        if (Separador) Write(&Separador, 1);
         return *this;
     }
-    const long long cabe = AnchoLongitud == 1 ? 255 : AnchoLongitud == 4 ? 0x7fffffff : 32767;
+    const long long cabe = LengthWidth == 1 ? 255 : LengthWidth == 4 ? 0x7fffffff : 32767;
     const int largo = static_cast<int>(std::min(n, cabe));
-    Escribe(&largo, AnchoLongitud == 1 || AnchoLongitud == 4 ? AnchoLongitud : 2);
-    Escribe(t, largo);
-    Escribe("", 1);
+    Write(&largo, LengthWidth == 1 || LengthWidth == 4 ? LengthWidth : 2);
+    Write(t, largo);
+    Write("", 1);
     return *this;
 }
 
-TFicheroZKV& TFicheroZKV::PonNumero(long long v) {
+TFicheroZKV& TFicheroZKV::PutNumber(long long v) {
     char t[24];
-    return PonTexto(t, std::to_chars(t, std::end(t), v).ptr - t);
+    return PutText(t, std::to_chars(t, std::end(t), v).ptr - t);
 }
 
-TFicheroZKV& TFicheroZKV::PonNumero(unsigned long long v) {
+TFicheroZKV& TFicheroZKV::PutNumber(unsigned long long v) {
     char t[24];
-    return PonTexto(t, std::to_chars(t, std::end(t), v).ptr - t);
+    return PutText(t, std::to_chars(t, std::end(t), v).ptr - t);
 }
 
-TFicheroZKV& TFicheroZKV::PonNumero(double v) {
+TFicheroZKV& TFicheroZKV::PutNumber(double v) {
     char t[330];
-    return PonTexto(t, std::to_chars(t, std::end(t), v, std::chars_format::fixed, 1).ptr - t);
+    return PutText(t, std::to_chars(t, std::end(t), v, std::chars_format::fixed, 1).ptr - t);
 }
 
 TFicheroZKV& TFicheroZKV::operator<<(char v) {
-    Escribe(&v, 1);
-    if (modo_ & MF_Texto && Separador) Escribe(&Separador, 1);
+    Write(&v, 1);
+    if (mode_ & MF_Text && Separador) Write(&Separador, 1);
     return *this;
 }
 
-TFicheroZKV& TFicheroZKV::operator<<(const char* v) { return PonTexto(v ? v : "", v ? std::strlen(v) : 0); }
+TFicheroZKV& TFicheroZKV::operator<<(const char* v) { return PutText(v ? v : "", v ? std::strlen(v) : 0); }
 
 TFicheroZKV& TFicheroZKV::operator<<(const TDifTemps& v) { return *this << v.segs; }
 
 TFicheroZKV& TFicheroZKV::operator<<(const TTemps& v) {
-    if (modo_ & MF_Texto) {
+    if (mode_ & MF_Text) {
         DString t;
         v.A_str_GPX(t);
         return *this << t;
@@ -93,18 +93,18 @@ TFicheroZKV& TFicheroZKV::operator<<(const TTemps& v) {
 
 // Reading
 
-std::string TFicheroZKV::Palabra() {
-    SaltaMarca();
-    auto separa = [](unsigned char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; };
-    while ((cur_ < fin_ || Rellena()) && separa(*cur_)) ++cur_;
+std::string TFicheroZKV::Word() {
+    SkipMark();
+    auto separates = [](unsigned char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; };
+    while ((cur_ < end_ || Rellena()) && separates(*cur_)) ++cur_;
     std::string t;
-    while ((cur_ < fin_ || Rellena()) && !separa(*cur_)) t += static_cast<char>(*cur_++);
-    if (cur_ < fin_) ++cur_;
+    while ((cur_ < end_ || Rellena()) && !separates(*cur_)) t += static_cast<char>(*cur_++);
+    if (cur_ < end_) ++cur_;
     return t;
 }
 
-long long TFicheroZKV::CogeEntero() {
-    const std::string t = Palabra();
+long long TFicheroZKV::TakeInteger() {
+    const std::string t = Word();
     if (!t.empty() && t[0] != '-') {
         unsigned long long n = 0;
         std::from_chars(t.data() + (t[0] == '+'), t.data() + t.size(), n);
@@ -115,32 +115,32 @@ long long TFicheroZKV::CogeEntero() {
     return n;
 }
 
-double TFicheroZKV::CogeReal() { return Datof(Palabra().c_str()); }
+double TFicheroZKV::TakeReal() { return Datof(Word().c_str()); }
 
 TFicheroZKV& TFicheroZKV::operator>>(bool& v) {
     unsigned char c;
-    Coge(c);
+    FetchValue(c);
     v = c != 0;
     return *this;
 }
 
 TFicheroZKV& TFicheroZKV::operator>>(char& v) {
-    if (modo_ & MF_Texto)
-        v = Palabra()[0];
-    else if (LeeHasta(&v, 1) != 1)
+    if (mode_ & MF_Text)
+        v = Word()[0];
+    else if (ReadUpTo(&v, 1) != 1)
         v = 0;
     return *this;
 }
 
 TFicheroZKV& TFicheroZKV::operator>>(DString& v) {
-    if (modo_ & MF_Texto) {
-        Entrega(v, Palabra());
+    if (mode_ & MF_Text) {
+        Deliver(v, Word());
         return *this;
     }
     unsigned n = 0;
-    const bool bien = LeeTokenBin(&n, AnchoLongitud == 1 || AnchoLongitud == 4 ? AnchoLongitud : 2);
+    const bool bien = LeeTokenBin(&n, LengthWidth == 1 || LengthWidth == 4 ? LengthWidth : 2);
     std::string t;
-    const long long cerca = fin_ - cur_;  // asking for the file's size would cost a system call each time
+    const long long cerca = end_ - cur_;  // asking for the file's size would cost a system call each time
     if (bien && (n < cerca || n < FileSize64() - PosActual64())) {
         t.resize(n);
         LeeTokenBin(t.data(), n);
@@ -148,15 +148,15 @@ TFicheroZKV& TFicheroZKV::operator>>(DString& v) {
     } else {
         Posicionate64(FileSize64());  // a damaged length: nothing behind it makes sense
     }
-    Entrega(v, t);
+    Deliver(v, t);
     return *this;
 }
 
 TFicheroZKV& TFicheroZKV::operator>>(TDifTemps& v) { return *this >> v.segs; }
 
 TFicheroZKV& TFicheroZKV::operator>>(TTemps& v) {
-    if (modo_ & MF_Texto) {
-        Lee_Temps_GPX(Palabra().c_str(), v);
+    if (mode_ & MF_Text) {
+        Lee_Temps_GPX(Word().c_str(), v);
         return *this;
     }
     int nada;

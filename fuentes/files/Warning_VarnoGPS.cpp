@@ -14,37 +14,37 @@ static bool Contiene(const std::vector<int>& lista, int n) {
 }
 
 void TCallbackWarningsVarnoGPS::Ignora(int codigo) {
-    const std::lock_guard cierre(cerrojo_);
-    if (!Contiene(ignorados_, codigo)) ignorados_.push_back(codigo);
+    const std::lock_guard cierre(lock_);
+    if (!Contiene(ignored_, codigo)) ignored_.push_back(codigo);
 }
 
 void TCallbackWarningsVarnoGPS::Debuga(int codigo) {
-    const std::lock_guard cierre(cerrojo_);
+    const std::lock_guard cierre(lock_);
     if (std::erase(debug_, codigo) == 0) debug_.push_back(codigo);
 }
 
-bool TCallbackWarningsVarnoGPS::Ignorado(int codigo) const {
-    const std::lock_guard cierre(cerrojo_);
-    return Contiene(ignorados_, codigo);
+bool TCallbackWarningsVarnoGPS::IsIgnored(int codigo) const {
+    const std::lock_guard cierre(lock_);
+    return Contiene(ignored_, codigo);
 }
 
-bool TCallbackWarningsVarnoGPS::EnDebug(int codigo) const {
-    const std::lock_guard cierre(cerrojo_);
+bool TCallbackWarningsVarnoGPS::InDebug(int codigo) const {
+    const std::lock_guard cierre(lock_);
     return Contiene(debug_, codigo);
 }
 
 // Whether the previous warning had this number and came less than 10 seconds ago.
-static bool EsRepetido(int codigo) {
+static bool IsRepeated(int codigo) {
     using namespace std::chrono;
-    static std::mutex cerrojo;
+    static std::mutex lock;
     static int ultimo = 0;
     static steady_clock::time_point cuando;
-    static bool hubo = false;
-    const std::lock_guard cierre(cerrojo);
+    static bool hadOne = false;
+    const std::lock_guard cierre(lock);
     const auto ahora = steady_clock::now();
-    const bool repetido = hubo && codigo == ultimo && ahora - cuando < 10s;
-    ultimo = codigo, cuando = ahora, hubo = true;
-    return repetido;
+    const bool repeated = hadOne && codigo == ultimo && ahora - cuando < 10s;
+    ultimo = codigo, cuando = ahora, hadOne = true;
+    return repeated;
 }
 
 void Warning_VarnoGPS(int codigo, const char* texto, int tipo) {
@@ -52,13 +52,13 @@ void Warning_VarnoGPS(int codigo, const char* texto, int tipo) {
     linea << "Warning " << codigo << ": " << texto;
     RegistraComun(linea);
 
-    const bool repetido = EsRepetido(codigo);
-    const bool en_debug = CallbackWarningsVarnoGPS.EnDebug(codigo);
-    if (en_debug) DebugBreak();
+    const bool repeated = IsRepeated(codigo);
+    const bool inDebug = CallbackWarningsVarnoGPS.InDebug(codigo);
+    if (inDebug) DebugBreak();
     if (tipo == 3 || tipo == 4) {
-        if (repetido) return;
+        if (repeated) return;
         tipo -= 3;
     }
-    if (CallbackWarningsVarnoGPS.Func && (en_debug || !CallbackWarningsVarnoGPS.Ignorado(codigo)))
+    if (CallbackWarningsVarnoGPS.Func && (inDebug || !CallbackWarningsVarnoGPS.IsIgnored(codigo)))
         CallbackWarningsVarnoGPS.Func(codigo, texto, tipo);
 }

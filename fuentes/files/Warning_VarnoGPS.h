@@ -15,11 +15,11 @@ struct TCallbackWarningsVarnoGPS {
 
     void Ignora(int codigo);  // no longer shown, still logged
     void Debuga(int codigo);  // stops the debugger there and is always shown; a second call takes it back
-    bool Ignorado(int codigo) const;
-    bool EnDebug(int codigo) const;
+    bool IsIgnored(int codigo) const;
+    bool InDebug(int codigo) const;
 
 private:
-    mutable std::mutex cerrojo_;
-    std::vector<int> ignorados_, debug_;
+    mutable std::mutex lock_;
+    std::vector<int> ignored_, debug_;
 };
 extern TCallbackWarningsVarnoGPS CallbackWarningsVarnoGPS;

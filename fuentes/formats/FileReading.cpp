@@ -28,14 +28,14 @@ static bool ReadFromWeb(TTipoObjetoGPS kind, const TStringNomFitx& address, cons
 bool ReadFile(TTipoObjetoGPS kind, const TStringNomFitx& name, const char* options,
               VectorP<TElementoGPS>& read, DString& error, TMonitorProc* monitor) {
     // A map finds its picture beside its address.
-    if (IsWebAddress(name.Vista()) && kind != OBJ_Mapa)
+    if (IsWebAddress(name.Vista()) && kind != OBJ_Map)
         return ReadFromWeb(kind, name, options, read, error, monitor);
-    if (kind == OBJ_Intercambio) {
+    if (kind == OBJ_Exchange) {
         TGestorGPXvarno reader;
         const bool ok = reader.Lee(name, name, read, error, monitor);
         // What can't be written back whole asks for a name when it is saved.
         for (TElementoGPS& part : read)
-            part.bits.nuevo = reader.damaged || part.Tipo() == OBJ_Mapa || !name.es_extension("gpx");
+            part.bits.nuevo = reader.damaged || part.Tipo() == OBJ_Map || !name.es_extension("gpx");
         return ok;
     }
     std::unique_ptr<TElementoGPS> e(CreateElement(kind, nullptr));

@@ -7,10 +7,10 @@
 
 // What the readers and writers of all formats do alike: open, save safely, show progress, and tell of damage.
 
-inline constexpr int kReadText = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto;
-inline constexpr int kWriteText = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto | TFicheroZKV::MF_Seguro;
-inline constexpr int kWritePlainText = kWriteText | TFicheroZKV::MF_SinBOM;
-inline constexpr int kChangeInPlace = kReadText | TFicheroZKV::MF_EnSitio | TFicheroZKV::MF_SinBOM;
+inline constexpr int kReadText = TFicheroZKV::MF_Read | TFicheroZKV::MF_Text;
+inline constexpr int kWriteText = TFicheroZKV::MF_Write | TFicheroZKV::MF_Text | TFicheroZKV::MF_Safe;
+inline constexpr int kWritePlainText = kWriteText | TFicheroZKV::MF_WithoutBom;
+inline constexpr int kChangeInPlace = kReadText | TFicheroZKV::MF_InPlace | TFicheroZKV::MF_WithoutBom;
 
 // The old file stays unless `write` answers true and all reached the disk.
 bool SaveFile(const TStringNomFitx& name, int mode, DString& error,

@@ -29,7 +29,7 @@ int VarnoPCallbackNewPointTrk(TDataLoaderPlugIn* loader, TDataHeaderPlugIn* head
 
 bool TPuntVol::Lee_PlugIn(const TDataPointPlugIn& record) {
     constexpr float kZeroCelsius = 273.15f;
-    if (!ImportPosition(TCambioDatum(kWgs84, kInternalDatum), record.longitude, record.latitude, Coord))
+    if (!ImportPosition(DatumShift(kWgs84, kInternalDatum), record.longitude, record.latitude, Coord))
         return false;
     SetAlturaGPS(float(record.altitude));
     AlturaBaro = float(record.secondAltitude);

@@ -6,7 +6,7 @@ class TVolGPS;
 
 // Tracks that a plug-in reads: it hands their points, one by one, to a loader record.
 
-// What the host of plug-ins does for the formats that FormatosPlugIn says a plug-in knows. It fills both in
+// What the host of plug-ins does for the formats that PlugInFormats says a plug-in knows. It fills both in
 // at once. `text`: of plug-ins that answer with an IGC file.
 struct TPlugInTracks {
     std::function<bool(const TStringNomFitx&, DString& text, DString& error, TDataLoaderPlugIn&)> Lee_Track;

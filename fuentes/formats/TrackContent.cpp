@@ -53,22 +53,22 @@ unsigned ContentOf(const TVolGPS& track) {
 }
 
 DString NamesOf(unsigned content) {
-    constexpr auto texts = TIdiomaDefGPS::DudazUZI;
+    constexpr auto kTexts = TIdiomaDefGPS::DudazUZI;
     // "times", "altitudes", "heart rates, cadences and temperatures", "speeds and headings",
     // "air speeds and winds", "sections", "waypoints", "details of waypoints", "attached files",
     // "notes and titles", "what other programs have written", "points without a position"
-    constexpr std::pair<unsigned, TIdiomaTexto> kNames[] = {{HasTimes, texts(20212)},
-                                                            {HasAltitudes, texts(20213)},
-                                                            {HasSensors, texts(20214)},
-                                                            {HasSpeeds, texts(20215)},
-                                                            {HasAirData, texts(20216)},
-                                                            {HasBreaks | HasSections, texts(20217)},
-                                                            {HasWaypoints, texts(20218)},
-                                                            {HasWaypointDetails, texts(20219)},
-                                                            {HasFiles, texts(20220)},
-                                                            {HasNotes, texts(20221)},
-                                                            {HasGpxTexts | HasIgcTexts, texts(20222)},
-                                                            {HasUnplaced, texts(20225)}};
+    constexpr std::pair<unsigned, LanguageText> kNames[] = {{HasTimes, kTexts(20212)},
+                                                            {HasAltitudes, kTexts(20213)},
+                                                            {HasSensors, kTexts(20214)},
+                                                            {HasSpeeds, kTexts(20215)},
+                                                            {HasAirData, kTexts(20216)},
+                                                            {HasBreaks | HasSections, kTexts(20217)},
+                                                            {HasWaypoints, kTexts(20218)},
+                                                            {HasWaypointDetails, kTexts(20219)},
+                                                            {HasFiles, kTexts(20220)},
+                                                            {HasNotes, kTexts(20221)},
+                                                            {HasGpxTexts | HasIgcTexts, kTexts(20222)},
+                                                            {HasUnplaced, kTexts(20225)}};
     DString names;
     for (const auto& [part, text] : kNames) {
         if (!(content & part)) continue;

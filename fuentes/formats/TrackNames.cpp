@@ -84,7 +84,7 @@ bool Set_Nuevo_Nombre_Nuevo_IGC_Largo(TStringNomFitx& name, const char* folder, 
         previous = name;
     }
     const double pause = Config->Tracks.AppendPreviousTrackTime;
-    const bool mayContinue = Config->Puede_Continuar_Track.exchange(true);
+    const bool mayContinue = Config->MayContinueTrack.exchange(true);
     if (!mayContinue || pause <= 0 || !previous.strlen() || !EndedShortlyBefore(previous, start, pause))
         return true;
     name = previous;

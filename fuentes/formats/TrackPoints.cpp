@@ -31,9 +31,9 @@ bool ExportedPositions::Get(const TPuntoCoord& position, double& longitude, doub
     return Has(position) && (shift_.Nulo() || shift_(longitude, latitude));
 }
 
-bool ImportPosition(const TCambioDatum& shift, double longitude, double latitude, TPuntoCoord& position) {
+bool ImportPosition(const DatumShift& shift, double longitude, double latitude, TPuntoCoord& position) {
     if (!shift.Nulo() && !shift(longitude, latitude)) return false;
-    position.Set_Grados(longitude, latitude);
+    position.SetDegrees(longitude, latitude);
     return true;
 }
 
@@ -45,9 +45,9 @@ std::string_view KeptText(const TPuntVol& point) {
 
 void SetKeptText(TPuntVol& point, std::string_view text) {
     if (text == KeptText(point)) return;
-    auto& values = point.CreateExtraCampos().datos;
+    auto& values = point.CreateExtraFields().datos;
     const int at = point.ExtraCampos()->Busca(kKeptText);
-    values[at >= 0 ? at : values.Anyade({kKeptText, 0, {}})].texto.Pon(text.data(), int(text.size()));
+    values[at >= 0 ? at : values.Anyade({kKeptText, 0, {}})].texto.Set(text.data(), int(text.size()));
 }
 
 const TBaliza* StoredWaypoint(const TPuntVol& point) { return IsEndMark(point) ? nullptr : point.Baliza(); }
@@ -71,7 +71,7 @@ DString WaypointAttachments(const TPuntVol& point, AttachmentWriter write, const
 }
 
 void MoveBreaksToSections(TVolGPS& track) {
-    const std::span<TPuntVol> points = track.puntos.Bloque();
+    const std::span<TPuntVol> points = track.puntos.Block();
     for (size_t i = 1; i + 1 < points.size(); i++) {
         TPuntVol &point = points[i], &copy = points[i + 1];
         if (point.Estado.joined || !copy.Estado.joined || !copy.DatosTramo()) continue;

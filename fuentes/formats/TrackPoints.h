@@ -31,12 +31,12 @@ public:
     bool Get(const TPuntoCoord& position, double& longitude, double& latitude) const;
 
 private:
-    TCambioDatum shift_{kInternalDatum, kWgs84};
+    DatumShift shift_{kInternalDatum, kWgs84};
     TPuntoCoord standIn_;
 };
 
 // Degrees of a file become the position, whose altitude stays. False: they can't be converted.
-bool ImportPosition(const TCambioDatum& shift, double longitude, double latitude, TPuntoCoord& position);
+bool ImportPosition(const DatumShift& shift, double longitude, double latitude, TPuntoCoord& position);
 
 // What a point's file holds of it beside what the program understands, as text of that format: see
 // gpx/KeptGpx.h and igc/IgcPoints.h. Points without any cost nothing.

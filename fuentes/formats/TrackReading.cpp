@@ -58,7 +58,7 @@ bool Lee_TXT(const Request& r) {
 }
 
 bool Lee_Track_PlugIn(const Request& r) {
-    if (FormatosPlugIn.EsFicheroTrack(r.name)) {
+    if (PlugInFormats.EsFicheroTrack(r.name)) {
         TDataLoaderPlugIn loader = ReceiverOfPoints(r.track);
         *r.track.Category(CAMPO_CategoryActivity) = kActivityWalking;  // unless the file knows more
         DString igc;
@@ -101,7 +101,7 @@ constexpr Reader kReaders[] = {
     {"LOG", FromOpenFile<Lee_LOG_Magellan>, true},
 };
 
-static_assert(tipos_archivo::EveryTrackExtension([](std::string_view offered) {
+static_assert(file_types::EveryTrackExtension([](std::string_view offered) {
                   return std::ranges::find(kReaders, offered, &Reader::extension) != std::end(kReaders);
               }),
               "The dialogs offer a format for opening tracks (pasos_track) that has no row in kReaders.");
@@ -159,7 +159,7 @@ bool TVolGPS::Lee_XML(const TStringNomFitx& file, DString& error, TMonitorProc* 
         if (tracks++ == 0) TakeDescription(*this, track);
         if (NumeroPuntos() > 0 && track.NumeroPuntos() > 0) {
             track.puntos[0].Estado.joined = false;
-            TDatosTramoTrack& section = track.puntos[0].CreateDatosTramo();
+            TDatosTramoTrack& section = track.puntos[0].CreateSectionData();
             section.Nombre = track.nombre;
             section.Color = track.color;
         }

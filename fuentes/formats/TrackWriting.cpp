@@ -73,7 +73,7 @@ bool Guarda_Export_Vectorial(const Request& r) {
 }
 
 bool Guarda_PlugIn(const Request& r) {
-    if (FormatosPlugIn.EsFicheroTrack(r.name))
+    if (PlugInFormats.EsFicheroTrack(r.name))
         return PlugInTracks.Guarda_Track(r.track, r.name, r.error, r.monitor);
     r.error = DString("Unknown file format saving tracks: ") << r.name;
     return false;
@@ -136,7 +136,7 @@ bool BecomesOwn(const TVolGPS& track, const TStringNomFitx& name) {
 // ---- Recordings
 
 bool AppendLines(TVolGPS& track, TFicheroZKV& file, int first) {
-    const std::span<TPuntVol> points = track.puntos.Bloque().subspan(size_t(first));
+    const std::span<TPuntVol> points = track.puntos.Block().subspan(size_t(first));
     RecordText text;
     if (track.nombre.es_extension("IGC")) {
         IgcPointWriter writer(file.Nombre(), track.campos_punto, track.ultimo_guardado.Segs1970(),

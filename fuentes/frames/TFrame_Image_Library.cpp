@@ -90,7 +90,7 @@ void TFrame_Image_Library::Actu_List_View(const DString& collection) {
     for (const DString& entry : entries) {
         TStringNomFitx file = pack;
         TDibIGyMask* picture =
-            TCacheBMP::Es_Imagen(file << entry) ? CacheBMP->Carga_DIB_nomfitx(file, false, false) : nullptr;
+            TCacheBMP::IsPicture(file << entry) ? CacheBMP->Carga_DIB_nomfitx(file, false, false) : nullptr;
         if (!picture) continue;
         images_.push_back(std::make_unique<TIconLibraryImageVarno>(*picture, file.nom_fitx_sinext()));
         const char* friendly = CacheBMP->GetFriendlyName(file);
@@ -123,14 +123,14 @@ void TFrame_Image_Library::ButtonModoClick(TvclObject*) {
 void TFrame_Image_Library::ListBoxEdgeStartDrag(TvclObject*, TDragObject*&) {
     const TListItem* item = ListView16->Selected;
     if (!item || lent_) return;
-    ElementoArrastrado = lent_ = static_cast<TIconLibraryImageVarno*>(item->Data);
-    lentBefore_ = std::exchange(view_.Datos().prestado, lent_);
+    DraggedElement = lent_ = static_cast<TIconLibraryImageVarno*>(item->Data);
+    lentBefore_ = std::exchange(view_.Datos().lent, lent_);
 }
 
 void TFrame_Image_Library::EndLoan() {
     if (!std::exchange(lent_, nullptr)) return;
-    view_.Datos().prestado = lentBefore_;
-    ElementoArrastrado = {};
+    view_.Datos().lent = lentBefore_;
+    DraggedElement = {};
 }
 
 void TCFrame_Image_Library::GetTitle(DString& title) { title = PtrIdiomaDef->Menu[215]; }  // "Icon library"

@@ -41,7 +41,7 @@ public:
     int GetDefaultPos() override { return 1; }
     void GetRecomendedSizes(int& width, int& height) override { width = 360, height = 240; }
     TFrame* GetFrame() override { return frame_; }
-    void Traduce() override { frame_->TranslateCaptions(); }
+    void TranslateTexts() override { frame_->TranslateCaptions(); }
 
 private:
     TVisor_VarnoGPS& view_;

@@ -11,7 +11,7 @@
 TFrame_PreVisualizacion::TFrame_PreVisualizacion(TControl* parent) : TFrame(parent) {
     Create_wx(parent);
     ToolButtonPrev->Checked = Config->General.Preview_in_FileOpen;
-    TimerRepaint->Interval = TFileThumbPaint::repaintMs;
+    TimerRepaint->Interval = TFileThumbPaint::kRepaintMs;
 }
 
 void TFrame_PreVisualizacion::DeclareControls() {

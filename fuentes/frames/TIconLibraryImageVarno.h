@@ -6,7 +6,7 @@
 class TIconLibraryImageVarno : public TElementoGPS {
 public:
     TIconLibraryImageVarno(TDibIGyMask& picture, const DString& name)
-        : TElementoGPS(OBJ_Icono_Libreria, nullptr), dib(picture) {
+        : TElementoGPS(OBJ_LibraryIcon, nullptr), dib(picture) {
         nombre = name;
     }
     TDibIG* GetIcon(int& index, TStringNomFitx&) override { return index = -1, &dib; }

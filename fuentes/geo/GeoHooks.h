@@ -23,11 +23,11 @@ struct TGeoHooks {
     TConfigRecent* Recent_Datums = nullptr;  // names of the datums chosen last, or none
 
     // Changes the value here and, when somebody listens, in the settings.
-    void Set_Datum(int datum) { Pon(Datum, "Datum", datum); }
-    void Set_DatumDisplay(int datum) { Pon(DatumDisplay, "DatumDisplay", datum); }
+    void Set_Datum(int datum) { Set(Datum, "Datum", datum); }
+    void Set_DatumDisplay(int datum) { Set(DatumDisplay, "DatumDisplay", datum); }
 
 private:
-    void Pon(std::atomic<int>& donde, const char* clave, int valor) {
+    void Set(std::atomic<int>& donde, const char* clave, int valor) {
         donde = valor;
         if (Guarda) Guarda(clave, valor);
     }

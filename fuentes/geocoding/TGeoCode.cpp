@@ -19,8 +19,8 @@ constexpr DString G::*AllTexts[] = {&G::country,  &G::city,   &G::regions,      
 constexpr DString G::*LineTexts[] = {nullptr,    nullptr,          &G::country, &G::city,     &G::street,
                                      &G::prefix, &G::street_short, &G::suffix,  &G::postcode, &G::poi_name,
                                      &G::phone,  nullptr,          &G::name,    &G::source,   &G::short_name};
-constexpr int PositionField = 0, KindField = 1, NumberField = 11, LeastFields = 13;
-constexpr char FieldEnds[] = "|\r\n";
+constexpr int kPositionField = 0, kKindField = 1, kNumberField = 11, kLeastFields = 13;
+constexpr char kFieldEnds[] = "|\r\n";
 
 DString InProgramPage(DString text) {
     text.ChangeCodepage(DString().GetCodepage());
@@ -34,7 +34,7 @@ DString Trimmed(DString text) {
 
 }  // namespace
 
-TGeoCode::TGeoCode() : TElementoGPS(OBJ_Direccion, nullptr) {}
+TGeoCode::TGeoCode() : TElementoGPS(OBJ_Address, nullptr) {}
 
 TGeoCode::TGeoCode(const TGeoCode& other) : TGeoCode() { *this = other; }
 
@@ -125,17 +125,17 @@ bool TGeoCode::A_StrTot(DString& text, bool withRange, const char* separator) co
 }
 
 bool TGeoCode::A_StrPk(DString& text) const {
-    constexpr float leastMetres = 0.0001f;
+    constexpr float kLeastMetres = 0.0001f;
     text = "";
     if (pk > 0)
         text.Dsprintf("%d+%03d", pk, std::max(TruncInt(pk_metres), 0));
-    else if (pk_metres > leastMetres)
+    else if (pk_metres > kLeastMetres)
         text << pk_metres / 1000;
     return text.strlen();
 }
 
 bool TGeoCode::IsMoreMarker() const {
-    return !position.Rellenado() && (city == MoreMarker || street == MoreMarker || poi_name == MoreMarker);
+    return !position.Rellenado() && (city == kMoreMarker || street == kMoreMarker || poi_name == kMoreMarker);
 }
 
 void TGeoCode::ChangeCodepage(int codepage) {
@@ -146,25 +146,25 @@ void TGeoCode::ChangeCodepage(int codepage) {
 void TGeoCode::Guarda_Str_wptg(DString& line) const {
     for (int i = 0; i < std::ssize(LineTexts); i++) {
         DString field;
-        if (i == PositionField) {
+        if (i == kPositionField) {
             if (position.Rellenado()) position.Graba_Str(field, " ", PROY_LatLon);
         } else if (!LineTexts[i]) {
-            field << (i == KindField ? kind : streetnum);
+            field << (i == kKindField ? kind : streetnum);
         } else if (LineTexts[i] != &G::street || !street_short.strlen()) {
             field = InProgramPage(this->*LineTexts[i]);
         }
-        for (const char end : std::string_view(FieldEnds)) field.Sustituye(end, ' ');
+        for (const char end : std::string_view(kFieldEnds)) field.Sustituye(end, ' ');
         line << field << '|';
     }
 }
 
 bool TGeoCode::Lee_Str_wptg(const char* line) {
     DString text = line;
-    const TPalabrasStr fields(text, FieldEnds, -1, true);
-    if (fields.Numero < LeastFields) return false;
-    if (!position.Lee_Str(fields[PositionField], " ", PROY_LatLon)) position = TPuntoCoord();
-    kind = DString(fields[KindField]).atoi();
-    streetnum = DString(fields[NumberField]).atoi();
+    const TPalabrasStr fields(text, kFieldEnds, -1, true);
+    if (fields.Numero < kLeastFields) return false;
+    if (!position.Lee_Str(fields[kPositionField], " ", PROY_LatLon)) position = TPuntoCoord();
+    kind = DString(fields[kKindField]).atoi();
+    streetnum = DString(fields[kNumberField]).atoi();
     for (int i = 0; i < std::min<int>(fields.Numero, std::size(LineTexts)); i++)
         if (LineTexts[i]) this->*LineTexts[i] = DString(fields[i]);
     if (street_short.strlen()) GetCompleteStreet(street);
@@ -222,11 +222,11 @@ void FusionaGeocodes(TGeoCode& address, const TGeoCode& other) {
 }
 
 void ReordenaPoisDist(VectorI<TGeoCode>& places) {
-    for (int i = 0; i < std::min(places.Numero(), MostNearPlaces); i++) {
+    for (int i = 0; i < std::min(places.Numero(), kMostNearPlaces); i++) {
         int nearest = i;
         for (int j = i + 1; j < places.Numero(); j++)
             if (places[j].distance < places[nearest].distance) nearest = j;
         places.Desplaza(nearest, i);
     }
-    while (places.Numero() > MostNearPlaces) places.EliminaUltim();
+    while (places.Numero() > kMostNearPlaces) places.EliminaUltim();
 }

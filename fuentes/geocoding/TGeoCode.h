@@ -33,9 +33,9 @@ public:
         FreeText = 11,
         PathFile = 12,  // a route or track
     };
-    static constexpr char MoreMarker[] = "...";
-    static constexpr char AnyCrossing[] = "*";
-    static constexpr int NoRouteFound = -2;  // as `itinerary_time`
+    static constexpr char kMoreMarker[] = "...";
+    static constexpr char kAnyCrossing[] = "*";
+    static constexpr int kNoRouteFound = -2;  // as `itinerary_time`
 
     TGeoCode();
     TGeoCode(const TGeoCode& other);
@@ -104,5 +104,5 @@ private:
 // What `other` knows replaces the same in `address`.
 void FusionaGeocodes(TGeoCode& address, const TGeoCode& other);
 // The nearest first; only so many stay.
-inline constexpr int MostNearPlaces = 50;
+inline constexpr int kMostNearPlaces = 50;
 void ReordenaPoisDist(VectorI<TGeoCode>& places);

@@ -11,9 +11,9 @@
 
 namespace {
 
-constexpr char Extension[] = "gwpt";
-constexpr double CoarsestScale = 50;  // metres per pixel
-constexpr int SavingWarning = 49001;
+constexpr char kExtension[] = "gwpt";
+constexpr double kCoarsestScale = 50;  // metres per pixel
+constexpr int kSavingWarning = 49001;
 
 }  // namespace
 
@@ -21,8 +21,8 @@ constexpr int SavingWarning = 49001;
 
 bool TListaGeoCodes::Lee(const TStringNomFitx& name, DString& error, TMonitorProc*) {
     TFicheroZKV file;
-    if (!name.es_extension(Extension) ||
-        !file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, &error))
+    if (!name.es_extension(kExtension) ||
+        !file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error))
         return false;
     for (DString line; file.get_linea_CR(line);)
         if (auto entry = std::make_unique<TGeoCode>(); entry->Lee_Str_wptg(line))
@@ -32,8 +32,8 @@ bool TListaGeoCodes::Lee(const TStringNomFitx& name, DString& error, TMonitorPro
 
 bool TListaGeoCodes::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc*, const char*) {
     TFicheroZKV file;
-    if (!name.es_extension(Extension) ||
-        !file.Abre(name, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto, &error))
+    if (!name.es_extension(kExtension) ||
+        !file.Abre(name, TFicheroZKV::MF_Write | TFicheroZKV::MF_Text, &error))
         return false;
     file.Guarda_BOM(DString().GetCodepage());
     DString lines;
@@ -47,7 +47,7 @@ bool TListaGeoCodes::GravateComo(const TStringNomFitx& name, DString& error, TMo
 
 void TListaGeoCodes::SaveChange() {
     if (DString error; nombre.strlen() && !GravateComo(nombre, error, nullptr, nullptr))
-        Warning_VarnoGPS(SavingWarning, error, 1);
+        Warning_VarnoGPS(kSavingWarning, error, 1);
 }
 
 // ---- Its entries
@@ -104,20 +104,20 @@ void TListaGeoCodes::RefreshItinerary(const TGeoCode& start) {
 void TListaGeoCodes::FormateaDistancia(int entry, DString& text) const {
     TValCampo value(entries[entry].distance, "", nullptr);
     TParamsRetValCampo params{.con_unidad = true};
-    Prepara_String_Campo_S(CAMPO_NavDistanceToNextPoint, value, params, MAG_Distancia);
+    Prepara_String_Campo_S(CAMPO_NavDistanceToNextPoint, value, params, MAG_Distance);
     text = value.texto;
 }
 
 void TListaGeoCodes::FormateaTiempo(int entry, DString& text) const {
     TDifTemps(entries[entry].itinerary_time).A_str_Hora(text, true, true, false, false);
-    text.Sustituye(":", DString(" ") << Unidades.Nombre_Unidad(UNI_Hora) << ' ');
-    text << ' ' << Unidades.Nombre_Unidad(UNI_Minuto);
+    text.Sustituye(":", DString(" ") << Unidades.Nombre_Unidad(UNI_Hour) << ' ');
+    text << ' ' << Unidades.Nombre_Unidad(UNI_Minute);
 }
 
 // ---- On the map
 
 void TListaGeoCodes::Pinta(IDCcoord& idc) {
-    if (idc.EscalaMpix() > CoarsestScale) return;
+    if (idc.EscalaMpix() > kCoarsestScale) return;
     for (int i = Numero(); i-- > 0;) {
         TPointIG centre;
         if (!idc.visible_rect.Punto_Interior(entries[i].position) || !idc.cvar(entries[i].position, centre))
@@ -133,7 +133,7 @@ void TListaGeoCodes::Pinta(IDCcoord& idc) {
 }
 
 TGeoCode* TListaGeoCodes::Busca_En(IDCcoord& idc, int radiusPixels, const TPointIG& pixel) {
-    if (idc.EscalaMpix() > CoarsestScale) return nullptr;
+    if (idc.EscalaMpix() > kCoarsestScale) return nullptr;
     for (int i = Numero(); i-- > 0;)
         if (vector2D at; idc.cvar(entries[i].position, at) &&
                          std::abs(at.x - pixel.x) + std::abs(at.y - pixel.y) < radiusPixels)

@@ -7,7 +7,7 @@
 // thread only.
 class TListaGeoCodes : public TElementoGPS {
 public:
-    TListaGeoCodes() : TElementoGPS(OBJ_Otro, nullptr) {}
+    TListaGeoCodes() : TElementoGPS(OBJ_Other, nullptr) {}
 
     VectorP<TGeoCode> entries{100, 100};
 

@@ -21,26 +21,26 @@ struct Vendor {
     std::unique_ptr<TMapImport> (*make)(const TStringNomFitx&, TMonitorProc&);
 };
 
-constexpr Vendor Vendors[] = {{"ta_creator", "ta_creatorB", "TA", Make<TMapImportTeleatlas>},
-                              {"nq_creator", "nq_creatorB", "NQ", Make<TMapImportNavteq>},
-                              {"creator", "creatorB", nullptr, Make<TMapImportCM>}};
+constexpr Vendor kVendors[] = {{"ta_creator", "ta_creatorB", "TA", Make<TMapImportTeleatlas>},
+                               {"nq_creator", "nq_creatorB", "NQ", Make<TMapImportNavteq>},
+                               {"creator", "creatorB", nullptr, Make<TMapImportCM>}};
 
 const Vendor* VendorOf(const TStringNomFitx& file, const char* Vendor::*extension) {
     const auto found = std::ranges::find_if(
-        Vendors, [&](const Vendor& vendor) { return file.es_extension(vendor.*extension); });
-    return found == std::end(Vendors) ? nullptr : found;
+        kVendors, [&](const Vendor& vendor) { return file.es_extension(vendor.*extension); });
+    return found == std::end(kVendors) ? nullptr : found;
 }
 
 // Those of a batch, or the file itself when it makes one road map.
 FileNames RoadJobsOf(const TStringNomFitx& file) {
-    constexpr int MostJobs = 100;
+    constexpr int kMostJobs = 100;
     const Vendor* vendor = VendorOf(file, &Vendor::batchExtension);
     if (!vendor) return VendorOf(file, &Vendor::extension) ? FileNames{file} : FileNames{};
     const TDiccionarioZKV keys = ReadKeys(file);
-    for (const Vendor& named : Vendors)
+    for (const Vendor& named : kVendors)
         if (named.mapType && keys["mapType"] == named.mapType) vendor = &named;
     FileNames jobs;
-    for (DString name; jobs.size() < MostJobs && (name = keys[DString("map") << jobs.size() + 1]).strlen();)
+    for (DString name; jobs.size() < kMostJobs && (name = keys[DString("map") << jobs.size() + 1]).strlen();)
         jobs.push_back(Inside(file.npath(), name << '.' << vendor->extension));
     return jobs;
 }

@@ -30,8 +30,8 @@ void Borra_Velocidad_Routing(Lines& roads) {
 }  // namespace
 
 bool TMapImport::IsMainRoad(const TPolilineaCoords& road) const {
-    constexpr int NoClass = 8;
-    return TRedCreator::UsarEndRedSimplificada(road.ext_routing ? road.ext_routing->net_category : NoClass,
+    constexpr int kNoClass = 8;
+    return TRedCreator::UsarEndRedSimplificada(road.ext_routing ? road.ext_routing->net_category : kNoClass,
                                                road, &capasRed1, &funcClassRed1);
 }
 
@@ -45,15 +45,15 @@ void TMapImport::Elimina_IDs_repetidas(Lines& roads) {
 }
 
 void TMapImport::Simplifica_Red(Lines& roads, TMapStats& stats) {
-    constexpr int AllLayers = -1;
-    RunPass(roads, Lines::Fusiona_Lineas_Seguidas, "Fusionando ", AllLayers, stats.Get("NetWorkFusion"),
+    constexpr int kAllLayers = -1;
+    RunPass(roads, Lines::Fusiona_Lineas_Seguidas, "Fusionando ", kAllLayers, stats.Get("NetWorkFusion"),
             monitor);
-    RunPass(roads, Lines::Elimina_Rotondas, "Eliminando rotondas ", AllLayers,
+    RunPass(roads, Lines::Elimina_Rotondas, "Eliminando rotondas ", kAllLayers,
             stats.Get("RemovingRoundabouts"), monitor);
     if (formatoFuentes != SourceFormat::Polish)
-        RunPass(roads, Lines::Elimina_Tramos_Cortos, "Eliminando bucles ", AllLayers,
+        RunPass(roads, Lines::Elimina_Tramos_Cortos, "Eliminando bucles ", kAllLayers,
                 stats.Get("RemovingLoops"), monitor);
-    RunPass(roads, Lines::Fusiona_Lineas_Seguidas, "Fusionando ", AllLayers, stats.Get("NetWorkFusion"),
+    RunPass(roads, Lines::Fusiona_Lineas_Seguidas, "Fusionando ", kAllLayers, stats.Get("NetWorkFusion"),
             monitor);
 }
 
@@ -65,14 +65,14 @@ void TMapImport::Simplifica_Red_Capas(Lines& roads, TMapStats& stats) {
 }
 
 void TMapImport::CreateSimplifiedNetwork(TMapa& map, TRedesMapa& networks, TMapStats& stats) {
-    constexpr int MainRoadLevel = 1;
-    constexpr double JoinDegrees = 0.009;
-    monitor.Detalle = PtrIdiomaDef->Fendrilo[6];  // "Making the network of main roads"
+    constexpr int kMainRoadLevel = 1;
+    constexpr double kJoinDegrees = 0.009;
+    monitor.Detail = PtrIdiomaDef->Fendrilo[6];  // "Making the network of main roads"
     Lines& roads = FeaturesOf(map);
     roads.capas = layerDefinition;
     LoadMainRoads(roads);
     Save_Mapa_Debug(roads, "z2_prered_Completa");
-    for (TPolilineaCoords& road : roads.lineas) road.sentido = 0, road.nivel = MainRoadLevel;
+    for (TPolilineaCoords& road : roads.lineas) road.sentido = 0, road.nivel = kMainRoadLevel;
     Simplifica_Red(roads, stats);
     Save_Mapa_Debug(roads, "z2_prered");
 
@@ -84,11 +84,11 @@ void TMapImport::CreateSimplifiedNetwork(TMapa& map, TRedesMapa& networks, TMapS
         TRedCreator creator;
         creator.area = zone, creator.reference = &networks.GetRed(false);
         DString error;
-        const TRedCreator::Options options{MainRoadLevel, DistMinRed, CutsAtIntersections(true),
+        const TRedCreator::Options options{kMainRoadLevel, DistMinRed, CutsAtIntersections(true),
                                            nodosCeldaRed1, false};
         const bool made = creator.Crea_InformacionRed(map, fast, monitor, options, error);
         Require(made, monitor, DString("Error Creator2.Crea_InformacionRed: ") << error);
-        fast.tolerance = JoinDegrees;
+        fast.tolerance = kJoinDegrees;
     }
     Simplifica_Red_Capas(roads, stats);
     Save_Mapa_Debug(roads, "ZX");

@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr char UsualLayers[] = "layers";
-constexpr int UsualCellMetres = 3000, MostLevels = 10;
+constexpr char kUsualLayers[] = "layers";
+constexpr int kUsualCellMetres = 3000, kMostLevels = 10;
 
 struct Switch {
     const char* key;
@@ -18,43 +18,43 @@ struct Switch {
     bool whenZero = false;
 };
 
-constexpr Switch SeriesSwitches[] = {
+constexpr Switch kSeriesSwitches[] = {
     {"DecompressOnly", JOB_DecompressOnly},   {"AvoidCopyTempFiles", JOB_KeepPreparedSources},
     {"NotRoutableMap", JOB_NotRoutable},      {"SaveMPVMaps", JOB_SaveDebugMaps},
     {"CloseVarnoOnEnd", JOB_CloseProgram},    {"DeleteSources", JOB_DeleteSources},
     {"AvoidSHPDBFCheck", JOB_SkipTableCheck}, {"CreaSoloRed0", JOB_DetailedNetworkOnly}};
-constexpr Switch JobSwitches[] = {{"CopyAllLayers", JOB_AllLayersVisible},
-                                  {"CreaSoloRed0", JOB_DetailedNetworkOnly},
-                                  {"borraBarrios", JOB_DropNeighbourhoods},
-                                  {"left_driving", JOB_LeftHandTraffic},
-                                  {"ShowFullStats", JOB_FullStatistics},
-                                  {"NoUsarCarriles", JOB_NoLanes},
-                                  {"NoUsarInfoH", JOB_NoHeights},
-                                  {"SpeedMPH", JOB_MilesPerHour},
-                                  {"CloseVarnoOnEnd", JOB_CloseProgram},
-                                  {"NoUsarIndicePOIs", JOB_PoiIndex, true},
-                                  {"NoCargarGeocoding", JOB_AddressIndex, true},
-                                  {"NoUsarTMC", JOB_TrafficCodes, true},
-                                  {"NotUseZipIndex", JOB_PostcodeIndex, true},
-                                  {"NotDuplicateFrontierStreets", JOB_StreetsInBothAreas, true},
-                                  {"NoIndexPOIByCategory", JOB_PoisByCategory, true},
-                                  {"NoEliminarIDRepetidas", JOB_DropRepeatedIds, true},
-                                  {"NotUseSM", JOB_Submunicipalities, true}};
-constexpr Switch FormatSwitches[] = {{"Subcarpetas", JOB_Subfolders},
-                                     {"UseCompatibleDBFHeads", JOB_CompatibleTables},
-                                     {"NotRoutableMap", JOB_NotRoutable}};
+constexpr Switch kJobSwitches[] = {{"CopyAllLayers", JOB_AllLayersVisible},
+                                   {"CreaSoloRed0", JOB_DetailedNetworkOnly},
+                                   {"borraBarrios", JOB_DropNeighbourhoods},
+                                   {"left_driving", JOB_LeftHandTraffic},
+                                   {"ShowFullStats", JOB_FullStatistics},
+                                   {"NoUsarCarriles", JOB_NoLanes},
+                                   {"NoUsarInfoH", JOB_NoHeights},
+                                   {"SpeedMPH", JOB_MilesPerHour},
+                                   {"CloseVarnoOnEnd", JOB_CloseProgram},
+                                   {"NoUsarIndicePOIs", JOB_PoiIndex, true},
+                                   {"NoCargarGeocoding", JOB_AddressIndex, true},
+                                   {"NoUsarTMC", JOB_TrafficCodes, true},
+                                   {"NotUseZipIndex", JOB_PostcodeIndex, true},
+                                   {"NotDuplicateFrontierStreets", JOB_StreetsInBothAreas, true},
+                                   {"NoIndexPOIByCategory", JOB_PoisByCategory, true},
+                                   {"NoEliminarIDRepetidas", JOB_DropRepeatedIds, true},
+                                   {"NotUseSM", JOB_Submunicipalities, true}};
+constexpr Switch kFormatSwitches[] = {{"Subcarpetas", JOB_Subfolders},
+                                      {"UseCompatibleDBFHeads", JOB_CompatibleTables},
+                                      {"NotRoutableMap", JOB_NotRoutable}};
 
 // What a map's name says of its options.
-constexpr Switch NameParts[] = {{"_Little", JOB_ReducedEdition},
-                                {"_NoSimplifiedNetwotk", JOB_DetailedNetworkOnly},
-                                {"_NoPOIIdx", JOB_PoiIndex, true},
-                                {"_NoTMC", JOB_TrafficCodes, true},
-                                {"_NoGeoCoding", JOB_AddressIndex, true},
-                                {"_NoLanes", JOB_NoLanes},
-                                {"_NoHInfo", JOB_NoHeights},
-                                {"_NoZipIndex", JOB_PostcodeIndex, true},
-                                {"_NoDuplicatedStreets", JOB_StreetsInBothAreas, true},
-                                {"_NoRed", JOB_NotRoutable}};
+constexpr Switch kNameParts[] = {{"_Little", JOB_ReducedEdition},
+                                 {"_NoSimplifiedNetwotk", JOB_DetailedNetworkOnly},
+                                 {"_NoPOIIdx", JOB_PoiIndex, true},
+                                 {"_NoTMC", JOB_TrafficCodes, true},
+                                 {"_NoGeoCoding", JOB_AddressIndex, true},
+                                 {"_NoLanes", JOB_NoLanes},
+                                 {"_NoHInfo", JOB_NoHeights},
+                                 {"_NoZipIndex", JOB_PostcodeIndex, true},
+                                 {"_NoDuplicatedStreets", JOB_StreetsInBothAreas, true},
+                                 {"_NoRed", JOB_NotRoutable}};
 
 void SetSwitches(JobSettings& job, const TDiccionarioZKV& keys, std::span<const Switch> switches) {
     for (const Switch& s : switches) job.Set(s.bit, (keys[s.key].atoi() == 0) == s.whenZero);
@@ -105,9 +105,9 @@ void JobSettings::LeeVersionIni() {
     const std::vector<DString> reduced = WordsOf(keys["LittleVersion"], "#");
     Set(JOB_ReducedEdition, !reduced.empty() && reduced[0].atoi());
     if (reduced.size() > 1) AddNumbers(reduced[1], capasNoUsar);
-    SetSwitches(*this, keys, SeriesSwitches);
+    SetSwitches(*this, keys, kSeriesSwitches);
     if (!(serieId = keys["serieId"].atoi())) FailMissingKey(file, "serieId");
-    if (creditText.strlen()) creditPlace.Set_Grados(keys["creditLon"].atof(), keys["creditLat"].atof());
+    if (creditText.strlen()) creditPlace.SetDegrees(keys["creditLon"].atof(), keys["creditLat"].atof());
 
     const DString maps = keys["maps_path"], configuration = keys["config_path"];
     maps_path = Inside(jobFolder, maps.strlen() ? maps : DString("src_") << nombre_fecha);
@@ -123,7 +123,7 @@ void JobSettings::ReadSwitches(TDiccionarioZKV& keys) {
         for (const char* key : {"NoUsarIndicePOIs", "NoUsarTMC", "NoUsarCarriles", "NoUsarInfoH",
                                 "NotUseZipIndex", "NotDuplicateFrontierStreets"})
             keys.SetItem(key, "1");
-    SetSwitches(*this, keys, JobSwitches);
+    SetSwitches(*this, keys, kJobSwitches);
 }
 
 void JobSettings::ReadLayerLists(const TDiccionarioZKV& keys) {
@@ -135,9 +135,9 @@ void JobSettings::ReadLayerLists(const TDiccionarioZKV& keys) {
 }
 
 void JobSettings::LeeConfigData() {
-    constexpr double NoLatitude = 0.001;
+    constexpr double kNoLatitude = 0.001;
     TDiccionarioZKV keys = ReadKeys(jobFile);
-    layers = layers.strlen() ? layers : DString(UsualLayers);
+    layers = layers.strlen() ? layers : DString(kUsualLayers);
     ReadTexts(keys, {{"nom_mapa", &nom_mapa},
                      {"Keyboard", &Keyboard},
                      {"NotAddCountryGeocode", &NotAddCountryGeocode},
@@ -163,7 +163,7 @@ void JobSettings::LeeConfigData() {
     if (outputCodepage < 1) outputCodepage = codepage;
     pinceladas = std::max(pinceladas, 1);
     version_mpvf = std::max(version_mpvf, keys["version_mpvf"].atoi());
-    if (std::abs(keys["lat1"].atof()) > NoLatitude)
+    if (std::abs(keys["lat1"].atof()) > kNoLatitude)
         zone.Importa_LatLon84(keys["lon1"].atof(), keys["lat1"].atof(), keys["lon2"].atof(),
                               keys["lat2"].atof());
     if (const DString name = keys["proyeccion"]; !name.strlen() || !proyeccion.Set_Proyeccion(name))
@@ -208,8 +208,8 @@ void JobSettings::LeeMapConfig() {
                      {"NombresParciales", &NombresParciales}});
     ReadNumbers(keys, {{"nodosCeldaRed0", &nodosCeldaRed0}, {"nodosCeldaRed1", &nodosCeldaRed1}});
     for (const auto& [key, factor] : {std::pair("factorX", &factorX), {"factorY", &factorY}})
-        if (*factor < 1) *factor = keys[key].atoi() > 0 ? keys[key].atoi() : UsualCellMetres;
-    SetSwitches(*this, keys, FormatSwitches);
+        if (*factor < 1) *factor = keys[key].atoi() > 0 ? keys[key].atoi() : kUsualCellMetres;
+    SetSwitches(*this, keys, kFormatSwitches);
     ReadLayerLists(keys);
     for (const auto& [name, format] : {std::pair("MP", SourceFormat::Polish),
                                        {"TXT", SourceFormat::Text},
@@ -217,7 +217,7 @@ void JobSettings::LeeMapConfig() {
         if (!keys["formatoFuentes"].Strcmpi(name)) formatoFuentes = format;
     if (formatoFuentes == SourceFormat::Polish && !theMap.strlen()) FailMissingKey(file, "theMap (MP)");
     levels = Series(keys, "capa");
-    if (levels.size() > MostLevels) levels.resize(MostLevels);
+    if (levels.size() > kMostLevels) levels.resize(kMostLevels);
 }
 
 // ---- What follows from them
@@ -225,20 +225,20 @@ void JobSettings::LeeMapConfig() {
 int JobSettings::SetMapName(const TStringNomFitx& folder) {
     if (!nom_mapa.strlen()) nom_mapa = jobFile.nom_fitx_ext();
     nom_mapa << nombre_fecha << "_V" << version_mpvf;
-    for (const Switch& part : NameParts)
+    for (const Switch& part : kNameParts)
         if (Has(part.bit) != part.whenZero) nom_mapa << part.key;
     if (maxItems > 0) nom_mapa << "_r" << maxItems;
 
     DString text;
     ReadText(numbersFile, text);
-    TTextoIni numbers(text.Vista());
+    IniText numbers(text.Vista());
     const DString key = DString("Autonum_") << nombre_fecha;
     std::string room;
     const char* stored = numbers.Lee("Name", key.Vista(), room);
     int number = stored ? DString(stored).atoi() : 1;
     // the count may have been lost
     while (Exists(Inside(folder, DString(nom_mapa) << "_" << number << ".vmap"))) number++;
-    numbers.Pon("Name", key.Vista(), std::to_string(number + 1LL));
+    numbers.Set("Name", key.Vista(), std::to_string(number + 1LL));
     MakeFolder(numbersFile.npath());
     WriteText(numbersFile, numbers.Texto().c_str());
     nom_mapa << "_" << number;
@@ -246,8 +246,8 @@ int JobSettings::SetMapName(const TStringNomFitx& folder) {
 }
 
 void JobSettings::SetParams(TParamsCreateVect& params, int width, int height) const {
-    constexpr size_t AlwaysMade = 5;
-    constexpr int FewCells = 4;  // across and down together: no coarser level is needed
+    constexpr size_t kAlwaysMade = 5;
+    constexpr int kFewCells = 4;  // across and down together: no coarser level is needed
     const std::vector<DString> usual = {"15.3,1", "46,9", "150,27", "500,81", "10000,250", "10000000,2500"};
     const int across = std::max(width / factorX, 1), down = std::max(height / factorY, 1);
     double reached = 0;
@@ -256,7 +256,7 @@ void JobSettings::SetParams(TParamsCreateVect& params, int width, int height) co
         const std::vector<DString> words = WordsOf(level);
         const int divisor = words.size() == 2 ? words[1].atoi() : 0;
         if (divisor < 1) FailJob(DString("Error en la configuración de las capas (map.vgf): capa") << i + 1);
-        if (i++ < AlwaysMade || cells > FewCells)
+        if (i++ < kAlwaysMade || cells > kFewCells)
             params.Anyade(reached, words[0].atof(), across / divisor, down / divisor);
         reached = words[0].atof(), cells = across / divisor + down / divisor;
     }
@@ -265,8 +265,8 @@ void JobSettings::SetParams(TParamsCreateVect& params, int width, int height) co
 }
 
 int JobSettings::InKmh(int speed) const {
-    constexpr double KilometresPerMile = 1.609344;
-    return Has(JOB_MilesPerHour) ? int(speed * KilometresPerMile) : speed;
+    constexpr double kKilometresPerMile = 1.609344;
+    return Has(JOB_MilesPerHour) ? int(speed * kKilometresPerMile) : speed;
 }
 
 int JobSettings::GetCodif() const {
@@ -274,10 +274,10 @@ int JobSettings::GetCodif() const {
 }
 
 int JobSettings::CalculaVersionRed() const {
-    constexpr int OldestMap = 17;
+    constexpr int kOldestMap = 17;
     if (version_mpvf >= mpvf::WithBitHeads)
         return version_mpvf > mpvf::WithBitHeads ? TRedMapa::WithFineSpeeds : TRedMapa::AlwaysPacked;
-    return version_mpvf == OldestMap ? TRedMapa::Oldest : TRedMapa::WithSignposts;
+    return version_mpvf == kOldestMap ? TRedMapa::Oldest : TRedMapa::WithSignposts;
 }
 
 const char* JobSettings::GetMapExtension() const {
@@ -285,7 +285,7 @@ const char* JobSettings::GetMapExtension() const {
 }
 
 bool JobSettings::UsesPlugInLayers() const {
-    return formatoFuentes == SourceFormat::OpenStreetMap && layers == UsualLayers;
+    return formatoFuentes == SourceFormat::OpenStreetMap && layers == kUsualLayers;
 }
 
 FileNames JobSettings::FoldersAtRisk() const {

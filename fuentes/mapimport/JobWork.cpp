@@ -93,7 +93,7 @@ bool LiesBelow(const TStringNomFitx& folder, const TStringNomFitx& outer) {
 static FileNames Entries(TStringNomFitx folder, bool folders) {
     FileNames found;
     for (TIteradorFitx entry(folder << "*.*"); entry.Siguiente();)
-        if (entry.EsCarpeta == folders) found.push_back(entry);
+        if (entry.IsFolder == folders) found.push_back(entry);
     return found;
 }
 
@@ -103,7 +103,7 @@ FileNames FilesLike(const TStringNomFitx& folder, const DString& pattern) {
     const DString wanted = capitals(whole.nom_fitx_ext());
     FileNames found = Entries(Inside(folder, whole.npath()), false);
     std::erase_if(found, [&](const TStringNomFitx& file) {
-        return !Cumple_Patron(capitals(file.nom_fitx_ext()), wanted);
+        return !MatchesPattern(capitals(file.nom_fitx_ext()), wanted);
     });
     return found;
 }
@@ -129,14 +129,14 @@ TDiccionarioZKV ReadKeys(const TStringNomFitx& file) {
 
 bool ReadText(const TStringNomFitx& name, DString& text) {
     TFicheroZKV file;
-    if (!file.Abre(name, file.MF_Lee | file.MF_Binario)) return false;
+    if (!file.Abre(name, file.MF_Read | file.MF_Binary)) return false;
     file.Lee_Todo_Str(text);
     return true;
 }
 
 void WriteText(const TStringNomFitx& name, const DString& text) {
     TFicheroZKV file;
-    if (!file.Abre(name, file.MF_Escribe | file.MF_Binario) ||
-        !file.PonTokenBin(text.c_str(), text.strlen()) || !file.CierraEx())
+    if (!file.Abre(name, file.MF_Write | file.MF_Binary) || !file.PonTokenBin(text.c_str(), text.strlen()) ||
+        !file.CierraEx())
         FailWriting(name);
 }

@@ -7,8 +7,8 @@
 
 namespace {
 
-constexpr double TolerancePixels = 5;  // at a level's finest scale
-constexpr int FirstNamelessLevel = 2, UnknownCodesWarning = 25004;
+constexpr double kTolerancePixels = 5;  // at a level's finest scale
+constexpr int kFirstNamelessLevel = 2, kUnknownCodesWarning = 25004;
 
 // Points come with the maps of places, and at coarser levels lines come with the main roads.
 bool IsDrawnFromPolishFile(const TPolilineaCoords& feature, int level) {
@@ -29,16 +29,16 @@ LevelFeeder::LevelFeeder(TMapImport& job, TMapaVectorialFastCreator& writer, con
 
 // False: too little is left of it. A short road stays, or its neighbours would have a gap between them.
 bool LevelFeeder::Simplify(TPolilineaCoords& feature, int level, bool streamed) const {
-    constexpr double StreamedAreaFactor = 20;
+    constexpr double kStreamedAreaFactor = 20;
     if (!level || feature.puntos.Numero() < 2) return true;
-    const double tolerance = params_.levels[level].lowestScale * TolerancePixels;
+    const double tolerance = params_.levels[level].lowestScale * kTolerancePixels;
     const auto layer = layers_.find(feature.capa_id);
     if ((layer == layers_.end() || !layer->second->clase_ruta) && feature.Calcula_Longitud() <= tolerance)
         return false;
-    if (!streamed && level >= FirstNamelessLevel) feature.nombre = "";
+    if (!streamed && level >= kFirstNamelessLevel) feature.nombre = "";
     return !feature.Reduccion_Douglas_Peucker(streamed ? geographic_ : job_.proyeccion,
                                               params_.levels[level].lowestScale,
-                                              tolerance * tolerance * (streamed ? StreamedAreaFactor : 1));
+                                              tolerance * tolerance * (streamed ? kStreamedAreaFactor : 1));
 }
 
 void LevelFeeder::Add(const TCjtoPolilineasCoords& set, TPolilineaCoords& feature, int id,
@@ -62,7 +62,7 @@ void LevelFeeder::Guarda_Poligonos_MPVF(TMapaListaParaMPVF& entry, std::span<con
     if (entry.features) {
         job_.monitor.Start(entry.features->Numero());
         for (TPolilineaCoords& feature : entry.features->lineas) {
-            feature.nivel = feature.NoLevel;
+            feature.nivel = feature.kNoLevel;
             Add(*entry.features, feature, entry.firstId + count++, bands, {}, false);
             Advance(job_.monitor);
         }
@@ -81,7 +81,7 @@ void LevelFeeder::Guarda_Poligonos_MPVF(TMapaListaParaMPVF& entry, std::span<con
         });
         count = source.records;
         if (!unknownCodes.empty() && bands[0].firstRow == 0)
-            WarnJob(UnknownCodesWarning, DString("Unknown layers not used ") << ListOfCodes(unknownCodes));
+            WarnJob(kUnknownCodesWarning, DString("Unknown layers not used ") << ListOfCodes(unknownCodes));
     }
     nextId_ = std::max(nextId_, entry.firstId + count);
 }
@@ -98,10 +98,10 @@ void LevelFeeder::WriteFinestLevel(Sources sources) {
         const Band band{0, first, std::min(first + height, rows) - 1};
         const DString range = DString() << band.firstRow << "-" << band.lastRow << " / " << rows;
         for (TMapaListaParaMPVF& source : sources) {
-            job_.monitor.Detalle = DString("Rendering L0 ") << range << "  " << source.Nom();
+            job_.monitor.Detail = DString("Rendering L0 ") << range << "  " << source.Nom();
             Guarda_Poligonos_MPVF(source, {&band, 1});
         }
-        job_.monitor.Detalle = DString("Saving ") << range;
+        job_.monitor.Detail = DString("Saving ") << range;
         Save(band);
     }
 }
@@ -112,11 +112,11 @@ void LevelFeeder::WriteCoarserLevels(Sources sources) {
     if (bands.empty()) return;
     nextId_ = 0;
     for (TMapaListaParaMPVF& source : sources) {
-        job_.monitor.Detalle = DString("Rendering L1-") << bands.back().level << "  " << source.Nom();
+        job_.monitor.Detail = DString("Rendering L1-") << bands.back().level << "  " << source.Nom();
         Guarda_Poligonos_MPVF(source, bands);
     }
     for (const Band& band : bands) {
-        job_.monitor.Detalle = DString("Saving L") << band.level;
+        job_.monitor.Detail = DString("Saving L") << band.level;
         Save(band);
     }
 }

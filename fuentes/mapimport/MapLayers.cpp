@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr int Polygons = 0x100000, Points = 0x300000;
+constexpr int kPolygons = 0x100000, kPoints = 0x300000;
 
 struct Codes {
     int first, last, layer;
@@ -14,24 +14,24 @@ struct Codes {
 
 // In each table the first row that holds a code counts.
 // clang-format off
-constexpr Codes OfLines[] = {
+constexpr Codes kOfLines[] = {
     {0, 4}, {1, 0}, {9, 0}, {11, 0}, {2, 1}, {8, 1}, {3, 2}, {12, 2}, {4, 5}, {5, 3}, {6, 7, 6}, {10, 25}, {22, 25},
     {13, 11}, {14, 12}, {15, 13}, {16, 14}, {20, 7937}, {21, 7681}, {24, 7171}, {31, 7171}, {38, 7171}, {25, 16129},
     {26, 27, 26}, {28, 7683}, {29, 7684}, {32, 37, 7684}, {30, 7682}, {39, 16132}, {40, 16130}, {41, 16131}, {2816, 8197}};
 
-constexpr Codes OfPolygons[] = {
+constexpr Codes kOfPolygons[] = {
     {1, 2, 7168}, {3, 7193}, {4, 7180}, {5, 6, 7187}, {7, 7177}, {8, 7183}, {9, 7170}, {10, 7185}, {11, 7186},
     {12, 7169}, {13, 7191}, {14, 7178}, {19, 7455}, {20, 7174}, {21, 23, 7181}, {30, 32, 7181}, {24, 7176}, {25, 7437},
     {26, 7429}, {40, 41, 7171}, {50, 7171}, {59, 73, 7171}, {76, 7171}, {81, 7171}, {77, 7192}, {78, 7194}, {79, 7195},
     {80, 7173}, {82, 7196}, {83, 7197}};
 
-constexpr Codes OfPointsWithoutSubtype[] = {
+constexpr Codes kOfPointsWithoutSubtype[] = {
     {0x01, 8193}, {0x02, 0x04, 8194}, {0x05, 0x09, 8195}, {0x0A, 0x0C, 8196}, {0x0D, 8197}, {0x12, 4616}, {0x25, 6401},
     {0x40, 5381}, {0x41, 5347}, {0x43, 5385}, {0x44, 4613}, {0x45, 4353}, {0x46, 5346}, {0x4A, 5360}, {0x4B, 5894},
     {0x4C, 5357}, {0x4D, 0x4E, 4619}, {0x4F, 5359}, {0x50, 5361}, {0x51, 6170}, {0x52, 5348}, {0x54, 5345},
     {0x57, 8457}, {0x5C, 5351}, {0x61, 8706}};
 
-constexpr Codes OfPoints[] = {
+constexpr Codes kOfPoints[] = {
     {0x2A01, 4368}, {0x2A02, 4362}, {0x2A03, 4356}, {0x2A04, 4377}, {0x2A05, 4360}, {0x2A07, 4376}, {0x2A08, 4359},
     {0x2A09, 4364}, {0x2A0A, 4378}, {0x2A0B, 4379}, {0x2A0C, 4380}, {0x2A0D, 4457}, {0x2A0E, 4382}, {0x2A0F, 4354},
     {0x2A10, 4357}, {0x2A11, 4370}, {0x2A12, 4358}, {0x2A00, 0x2A12, 4353},
@@ -65,18 +65,19 @@ int LayerIn(std::span<const Codes> table, int code) {
 }  // namespace
 
 int MapMPLayers(int code) {
-    constexpr int Subtypes = 256;
-    if (code < Polygons) return LayerIn(OfLines, code);
-    if (code < Points) return LayerIn(OfPolygons, code - Polygons);
-    const int point = code - Points, layer = LayerIn(OfPoints, point);
-    return layer == LAYER_Unknown && point % Subtypes == 0 ? LayerIn(OfPointsWithoutSubtype, point / Subtypes)
-                                                           : layer;
+    constexpr int kSubtypes = 256;
+    if (code < kPolygons) return LayerIn(kOfLines, code);
+    if (code < kPoints) return LayerIn(kOfPolygons, code - kPolygons);
+    const int point = code - kPoints, layer = LayerIn(kOfPoints, point);
+    return layer == LAYER_Unknown && point % kSubtypes == 0
+               ? LayerIn(kOfPointsWithoutSubtype, point / kSubtypes)
+               : layer;
 }
 
 int MapMPLayersBits(int code) {
     enum LineType { SlowRamp = 8, FastRamp, UnpavedRoad, Connector, Roundabout, Trail = 22 };
-    constexpr int UnpavedFlag = 0x20;
+    constexpr int kUnpavedFlag = 0x20;
     if (code == SlowRamp || code == FastRamp || code == Connector) return TExtRoutingInfo::Ramp;
-    if (code == UnpavedRoad || code == Trail) return UnpavedFlag;
+    if (code == UnpavedRoad || code == Trail) return kUnpavedFlag;
     return code == Roundabout ? TExtRoutingInfo::Roundabout : 0;
 }

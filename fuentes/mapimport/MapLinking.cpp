@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int MostPairs = 100, LinkedNotice = 10002, NoticeKind = 2;
+constexpr int kMostPairs = 100, kLinkedNotice = 10002, kNoticeKind = 2;
 
 class MapCopy {
 public:
@@ -25,7 +25,7 @@ public:
         Require(Exists(file) && opens(), monitor,
                 DString("Can't open map ") << file << " path: " << folder << " " << error);
         unsigned ignored;
-        hasChecksum_ = file.FileCrc32(ignored, FCA_Comprueba, &monitor);
+        hasChecksum_ = file.FileCrc32(ignored, FCA_Check, &monitor);
         if (!map->internationalId || !map->seriesId)
             FailJob(DString("No hay idInternacional correctos: ") << file);
     }
@@ -39,7 +39,7 @@ public:
         map = nullptr;
         unsigned checksum;
         if (hasChecksum_) resize_file(PathOf(copy_.name), file_size(PathOf(copy_.name)) - sizeof checksum);
-        Require(copy_.name.FileCrc32(checksum, FCA_Anyade, &monitor_), monitor_, "CRC32 not Added");
+        Require(copy_.name.FileCrc32(checksum, FCA_Add, &monitor_), monitor_, "CRC32 not Added");
     }
     void Finish() { copy_.Finish(); }
 
@@ -66,21 +66,21 @@ void LinkPair(const TStringNomFitx& first, const TStringNomFitx& second, const D
     for (MapCopy& copy : copies) copy.Finish();
     const DString names = WithNames(PtrIdiomaDef->Fendrilo[22511], first.nom_fitx_ext(),
                                     second.nom_fitx_ext());  // "%s and %s are linked"
-    Warning_VarnoGPS(LinkedNotice, names, NoticeKind);
+    Warning_VarnoGPS(kLinkedNotice, names, kNoticeKind);
 }
 
 }  // namespace
 
 void Linka_Redes_vmap(TRedMapa& a, TRedMapa& b) {
-    constexpr double SamePlace = 8.0146639e-11f;  // square degrees: a metre
+    constexpr double kSamePlace = 8.0146639e-11f;  // square degrees: a metre
     for (const auto& [own, other] : {std::pair(&a, &b), {&b, &a}})
         for (TNodoMapaEx& border : own->borderNodes)
             if (border.idInternacional == other->idInternacional)
                 border.idInternacional = border.otherNode = 0;
     if (!b.EsOk()) return;
     for (TNodoMapaEx& border : a.borderNodes) {
-        double distance2 = SamePlace;
-        int node = NoNode;
+        double distance2 = kSamePlace;
+        int node = kNoNode;
         TCarretPunt onRoad;
         if (border.idInternacional ||
             !b.Localiza_Nodo_o_Carretera(a.GetNodoCoords(border.node), distance2, true, node, onRoad))
@@ -96,7 +96,7 @@ void Unifica_Mapas(const TStringNomFitx& linkFile, TMonitorProc& monitor) {
     const TDiccionarioZKV keys = ReadKeys(linkFile);
     const auto maps = [&](const char* prefix) {
         FileNames files;
-        for (int i = 1; i <= MostPairs; i++)
+        for (int i = 1; i <= kMostPairs; i++)
             if (const DString name = keys[DString(prefix) << i]; name.strlen())
                 files.push_back(BuscaUltimo(Inside(linkFile.npath(), keys["path"] << name)));
         return files;

@@ -22,7 +22,7 @@ struct TMapImport::Maps {
 
 namespace {
 
-constexpr int StartNotice = 10001, NoticeKind = 2;
+constexpr int kStartNotice = 10001, kNoticeKind = 2;
 
 // A setting of the program that holds for one job.
 class SettingForJob {
@@ -78,7 +78,7 @@ void TMapImport::PrepareSources(TMapStats& stats) {
     Timed(stats.Get("Preprocess"), [&] { UpgradeExternalFiles(); });
     Timed(stats.Get("Decompress"), [&] { Descomprime_Archivos_GZ(); });
     Timed(stats.Get("JoinFiles"), [&] { JoinFiles(); });
-    monitor.Proceso = monitor.Detalle = "";
+    monitor.Proceso = monitor.Detail = "";
 }
 
 void TMapImport::CheckSources() {
@@ -114,9 +114,9 @@ void TMapImport::CreateDetailedNetwork(Maps& maps) {
 
     TMapa roads;  // only its name: the creator reads them itself
     roads.nombre = roads.GetMapaVectorialEd()->nombre = WorkFile(networkMap, GetMapExtension());
-    monitor.Detalle = "Creando RED0";
+    monitor.Detail = "Creando RED0";
     DString error;
-    const TRedCreator::Options options{TRedCreator::AllLevels, DistMinRed, CutsAtIntersections(false),
+    const TRedCreator::Options options{TRedCreator::kAllLevels, DistMinRed, CutsAtIntersections(false),
                                        nodosCeldaRed0, Has(JOB_TrafficCodes)};
     Require(creator->Crea_InformacionRed(roads, network, monitor, options, error), monitor, error);
 }
@@ -146,19 +146,19 @@ void TMapImport::CreateNetworks(Maps& maps) {
 // ---- The map
 
 TRectCoord TMapImport::Zone(Maps& maps) const {
-    constexpr double FarthestMercator = 72, SouthernLimit = -71.999, NorthernLimit = 71.9999,
-                     MarginDegrees = 0.0002;
+    constexpr double kFarthestMercator = 72, kSouthernLimit = -71.999, kNorthernLimit = 71.9999,
+                     kMarginDegrees = 0.0002;
     if (zone.lleno) return zone;
     TRectCoord found = dataExtent.lleno ? dataExtent : FeaturesOf(maps.borders).extremos;
     if (!found.lleno) found = FeaturesOf(maps.places).extremos;
     if (!found.lleno) FailJob(PtrIdiomaDef->Fendrilo[12]);  // "The sources are empty: the map has no zone"
     double west, south, east, north;
     found.Exporta_LatLon84(west, south, east, north);
-    west = std::max(west - MarginDegrees, -180.0), east = std::min(east + MarginDegrees, 180.0),
-    south -= MarginDegrees, north += MarginDegrees;
+    west = std::max(west - kMarginDegrees, -180.0), east = std::min(east + kMarginDegrees, 180.0),
+    south -= kMarginDegrees, north += kMarginDegrees;
     if (proyeccion.Get_Proyeccion() == PROY_Mercator) {
-        if (south <= -FarthestMercator) south = SouthernLimit;
-        if (north >= FarthestMercator) north = NorthernLimit;
+        if (south <= -kFarthestMercator) south = kSouthernLimit;
+        if (north >= kFarthestMercator) north = kNorthernLimit;
     }
     found.Importa_LatLon84(west, south, east, north);
     return found;
@@ -166,16 +166,16 @@ TRectCoord TMapImport::Zone(Maps& maps) const {
 
 void TMapImport::StartMap(TMapaVectorialFastCreator& writer, Maps& maps, const TStringNomFitx& file,
                           int number, TParamsCreateVect& params) {
-    constexpr double NominalScale = 0.2;
-    constexpr int RoadMap = 1, PlainMap = 2;
+    constexpr double kNominalScale = 0.2;
+    constexpr int kRoadMap = 1, kPlainMap = 2;
     const TRectCoord rect = Zone(maps);
     SetParams(params, TruncInt(rect.Ancho()), TruncInt(rect.Alto()));
     params.version = version_mpvf, params.iconFile = IconFile();
-    params.flags = map_type ? map_type : Has(JOB_NotRoutable) || !maps.networks.EsOk() ? PlainMap : RoadMap;
+    params.flags = map_type ? map_type : Has(JOB_NotRoutable) || !maps.networks.EsOk() ? kPlainMap : kRoadMap;
     params.description = DString(descripcion) << " " << number;
     writer.layers = layerDefinition;
     writer.layers.Reset_num_entidades();
-    writer.layersName = nombre_capas, writer.codepage = outputCodepage, writer.nominalScale = NominalScale;
+    writer.layersName = nombre_capas, writer.codepage = outputCodepage, writer.nominalScale = kNominalScale;
     writer.internationalId = internationalId, writer.seriesId = serieId;
     writer.dropLanes = Has(JOB_NoLanes), writer.dropHeights = Has(JOB_NoHeights);
     writer.addressIndex = maps.index.get(), writer.networks = Has(JOB_NotRoutable) ? nullptr : &maps.networks;
@@ -211,7 +211,7 @@ void TMapImport::WriteMap(Maps& maps, const TStringNomFitx& file, int number, DS
         sourcesOf(mapListPoligonsFar, {&maps.mainRoads, &maps.settlements, &maps.borders}));
     stats.Stop();
 
-    monitor.Detalle = "";
+    monitor.Detail = "";
     Timed(stats_.Get("Process"), [&] {
         Timed(stats_.Get("Process").Get("SaveMap_Head_Network_Geocoding"), [&] {
             DString error;
@@ -241,8 +241,7 @@ void TMapImport::WriteReports(const TStringNomFitx& mapFile, DString report) {
         stats_.ToString(report, full);
         TFicheroZKV file;
         const TStringNomFitx name = named(full ? "_Full.xml" : ".xml");
-        if (!file.Abre(name, file.MF_Escribe | file.MF_Binario) ||
-            (stats_.ToXML(file, full), !file.CierraEx()))
+        if (!file.Abre(name, file.MF_Write | file.MF_Binary) || (stats_.ToXML(file, full), !file.CierraEx()))
             FailWriting(name);
     }
     WriteText(named(".mpvf_stats"), report);
@@ -260,9 +259,9 @@ void TMapImport::GenerateMap(bool mayDelete) {
     if (!Has(JOB_KeepPreparedSources)) Timed(process.Get("Downloading"), [&] { DownloadFiles(); });
     Prepara_Lista_Carpetas();
     if (Has(JOB_DecompressOnly)) {
-        Warning_VarnoGPS(StartNotice,
+        Warning_VarnoGPS(kStartNotice,
                          WithNames(PtrIdiomaDef->Fendrilo[2], jobFile.nom_fitx_sinext() << nombre_fecha),
-                         NoticeKind);  // "Unpacking %s"
+                         kNoticeKind);  // "Unpacking %s"
         return PrepareSources(process);
     }
 
@@ -270,7 +269,7 @@ void TMapImport::GenerateMap(bool mayDelete) {
     nom_mapa = PlainFileName(nom_mapa.Vista());
     const TStringNomFitx mapFile = Inside(outputFolder, DString(nom_mapa) << ".vmap");
     // "Making the map %s"
-    Warning_VarnoGPS(StartNotice, WithNames(PtrIdiomaDef->Fendrilo[3], mapFile.nom_fitx_ext()), NoticeKind);
+    Warning_VarnoGPS(kStartNotice, WithNames(PtrIdiomaDef->Fendrilo[3], mapFile.nom_fitx_ext()), kNoticeKind);
     IconFile();
     PrepareSources(process);
     CheckSources();
@@ -294,7 +293,7 @@ void TMapImport::GenerateMap(bool mayDelete) {
     DString report;
     WriteMap(maps, unfinished, number, report);
     unsigned checksum;
-    Require(unfinished.FileCrc32(checksum, FCA_Anyade, &monitor), monitor, "CRC32 not Added");
+    Require(unfinished.FileCrc32(checksum, FCA_Add, &monitor), monitor, "CRC32 not Added");
     WriteReports(mapFile, report);
     MoveOver(unfinished, mapFile);
     if (Has(JOB_DeleteSources)) DeleteSources();

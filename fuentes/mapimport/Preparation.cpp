@@ -102,7 +102,7 @@ void TMapImport::UpgradeExternalFiles() {
 void TMapImport::Descomprime_Archivos_GZ() {
     monitor.Proceso = "Descomprimiendo GZ";
     const auto unpack = [&](const TStringNomFitx& archive, const std::function<bool()>& work) {
-        monitor.Detalle = DString("Archivo: ") << archive.nom_fitx_ext();
+        monitor.Detail = DString("Archivo: ") << archive.nom_fitx_ext();
         Require(work(), monitor, DString("Error desenzipando archivo ") << archive);
     };
     for (const TStringNomFitx& folder : preparedFolders) {
@@ -137,7 +137,7 @@ void TMapImport::Unifica_Todos_Archivos(const DString& names, bool auxiliary) {
             }
             if (sources.empty()) continue;
             const TStringNomFitx target = WorkFile(name, extension.data());
-            monitor.Detalle = target.nom_fitx_ext();
+            monitor.Detail = target.nom_fitx_ext();
             MakeIfOutdated(target, sources, [&] {
                 if (extension == "shp") return JoinShapes(sources, target, monitor);
                 TFitxUtils::Delete_File(WorkFile(name, "dbfok"));
@@ -167,7 +167,7 @@ void TMapImport::JoinFiles() {
         FailJob(WithNames(PtrIdiomaDef->Fendrilo[22510],
                           sources[1]));  // "An OpenStreetMap job takes one file..."
     const TStringNomFitx target = Inside(workFolder, PlainFileName(theMap.Vista()));
-    monitor.Detalle = theMap;
+    monitor.Detail = theMap;
     if (!sources.empty()) MakeIfOutdated(target, sources, [&] { JoinTexts(sources, target, monitor); });
     if (loneFiles)
         for (const TStringNomFitx& file : replacedFolders)

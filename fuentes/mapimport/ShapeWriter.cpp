@@ -4,8 +4,8 @@
 
 namespace {
 
-constexpr int FileCode = 9994, FormatVersion = 1000, HeaderBytes = 100, RecordHeadBytes = 8;
-constexpr int LengthPlace = 24, TypePlace = 32, BoxPlace = 36;
+constexpr int kFileCode = 9994, kFormatVersion = 1000, kHeaderBytes = 100, kRecordHeadBytes = 8;
+constexpr int kLengthPlace = 24, kTypePlace = 32, kBoxPlace = 36;
 
 int Swapped(long long value) { return int(__builtin_bswap32(uint32_t(value))); }
 
@@ -31,36 +31,36 @@ long long LengthAt(const std::string& bytes, size_t place) {
 ShapeWriter::ShapeWriter(const TStringNomFitx& target)
     : shapesName_(target), indexName_(WithExtension(target, "shx")) {
     for (const auto& [file, name] : {std::pair(&shapes_, &shapesName_.name), {&index_, &indexName_.name}})
-        if (!file->Abre(*name, file->MF_Escribe | file->MF_Binario) || !file->Posicionate(HeaderBytes))
+        if (!file->Abre(*name, file->MF_Write | file->MF_Binary) || !file->Posicionate(kHeaderBytes))
             FailWriting(*name);
 }
 
 void ShapeWriter::TakeHeader(const std::string& header, const TStringNomFitx& source) {
-    constexpr bool IsLeast[] = {true, true, false, false, true, false, true, false};
-    const int type = At<int>(header, TypePlace);
+    constexpr bool kIsLeast[] = {true, true, false, false, true, false, true, false};
+    const int type = At<int>(header, kTypePlace);
     // "%s holds another kind of shapes..."
     if (count_ && type != type_) FailJob(WithNames(PtrIdiomaDef->Fendrilo[22503], source));
     type_ = type;
     for (size_t i = 0; i < box_.size(); i++) {
-        const double own = At<double>(header, BoxPlace + i * sizeof(double));
-        box_[i] = !count_ ? own : IsLeast[i] ? std::min(box_[i], own) : std::max(box_[i], own);
+        const double own = At<double>(header, kBoxPlace + i * sizeof(double));
+        box_[i] = !count_ ? own : kIsLeast[i] ? std::min(box_[i], own) : std::max(box_[i], own);
     }
 }
 
 void ShapeWriter::Append(const TStringNomFitx& source, TMonitorProc& monitor,
                          const std::function<void(std::string&)>& change) {
-    constexpr int RecordsBetweenLooks = 1024, Steps = 1000;
+    constexpr int kRecordsBetweenLooks = 1024, kSteps = 1000;
     TFicheroZKV file;
-    std::string bytes(HeaderBytes, '\0');
-    if (DString error; !file.Abre(source, file.MF_Lee | file.MF_Binario, &error)) FailJob(error);
-    if (!file.LeeTokenBin(bytes.data(), HeaderBytes) || Swapped(At<int>(bytes, 0)) != FileCode)
+    std::string bytes(kHeaderBytes, '\0');
+    if (DString error; !file.Abre(source, file.MF_Read | file.MF_Binary, &error)) FailJob(error);
+    if (!file.LeeTokenBin(bytes.data(), kHeaderBytes) || Swapped(At<int>(bytes, 0)) != kFileCode)
         FailDamaged(source, 0);
-    const long long end = LengthAt(bytes, LengthPlace), size = file.FileSize64();
-    if (end <= HeaderBytes) return;
+    const long long end = LengthAt(bytes, kLengthPlace), size = file.FileSize64();
+    if (end <= kHeaderBytes) return;
     TakeHeader(bytes, source);
 
-    monitor.Start(Steps);
-    for (int record = 1; file.PosActual64() + RecordHeadBytes <= end; record++) {
+    monitor.Start(kSteps);
+    for (int record = 1; file.PosActual64() + kRecordHeadBytes <= end; record++) {
         int number, words;
         file >> number >> words;
         const long long length = 2LL * uint32_t(Swapped(words));
@@ -72,15 +72,15 @@ void ShapeWriter::Append(const TStringNomFitx& source, TMonitorProc& monitor,
         shapes_ << Swapped(++count_) << Swapped(std::ssize(bytes) / 2);
         if (!shapes_.PonTokenBin(bytes.data(), std::ssize(bytes)) || shapes_.PosActual64() / 2 > UINT32_MAX)
             FailWriting(shapesName_.name);
-        if (record % RecordsBetweenLooks == 0)
-            monitor.Posicion = int(Steps * file.PosActual64() / end), StopIfCancelled(monitor);
+        if (record % kRecordsBetweenLooks == 0)
+            monitor.Posicion = int(kSteps * file.PosActual64() / end), StopIfCancelled(monitor);
     }
 }
 
 void ShapeWriter::Close(TFicheroZKV& file) {
     const long long size = file.PosActual64();
     file.Posicionate(0);
-    file << Swapped(FileCode) << 0 << 0 << 0 << 0 << 0 << Swapped(size / 2) << FormatVersion << type_;
+    file << Swapped(kFileCode) << 0 << 0 << 0 << 0 << 0 << Swapped(size / 2) << kFormatVersion << type_;
     for (const double side : box_) file << side;
     if (const TStringNomFitx name = file.Nombre(); !file.CierraEx()) FailWriting(name);
 }

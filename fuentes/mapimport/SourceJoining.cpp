@@ -7,8 +7,8 @@
 
 namespace {
 
-constexpr int CompatibleHeadersWarning = 25005;
-constexpr char EndOfTable = 0x1A;
+constexpr int kCompatibleHeadersWarning = 25005;
+constexpr char kEndOfTable = 0x1A;
 
 void RequireContent(const TStringNomFitx& file) {
     if (!TFitxUtils::Tamanyo_Archivo_b(file))
@@ -25,12 +25,12 @@ void OpenSourceTable(TParserDBF& table, const TStringNomFitx& file) {
 class Concatenation {
 public:
     explicit Concatenation(const TStringNomFitx& target) : partial_(target) {
-        if (!out.Abre(partial_.name, out.MF_Escribe | out.MF_Binario)) FailWriting(target);
+        if (!out.Abre(partial_.name, out.MF_Write | out.MF_Binary)) FailWriting(target);
     }
     void Append(const TStringNomFitx& source, long long from, long long bytes, TMonitorProc& monitor) {
         TFicheroZKV in;
         TMonitorProcHijo copying(&monitor, 1);
-        if (DString error; !in.Abre(source, in.MF_Lee | in.MF_Binario, &error)) FailJob(error);
+        if (DString error; !in.Abre(source, in.MF_Read | in.MF_Binary, &error)) FailJob(error);
         const bool copied = in.Posicionate64(from) && in.CopyFileData(out, bytes, &copying);
         StopIfCancelled(monitor);
         if (!copied) FailWriting(partial_.name);
@@ -48,7 +48,7 @@ public:
 };
 
 void Unifica_Archivos(const FileNames& sources, const TStringNomFitx& target, TMonitorProc& monitor) {
-    constexpr int CountPlace = 4;
+    constexpr int kCountPlace = 4;
     Concatenation joined(target);
     int count = 0;
     monitor.Start(int(sources.size()));
@@ -60,8 +60,8 @@ void Unifica_Archivos(const FileNames& sources, const TStringNomFitx& target, TM
                       table.HeaderSize() - from + int64_t{table.Numero()} * table.RecordLength(), monitor);
         count += table.Numero();
     }
-    joined.out << EndOfTable;
-    joined.out.Posicionate(CountPlace);
+    joined.out << kEndOfTable;
+    joined.out.Posicionate(kCountPlace);
     joined.out << count;
     joined.Finish();
 }
@@ -125,7 +125,7 @@ void JoinTables(const FileNames& sources, const TStringNomFitx& target, bool com
         if (first.ComparaHeader(table)) continue;
         const DString difference = DString("Headers diferentes en los dbf ") << source;
         if (!compatible) FailJob(difference);
-        WarnJob(CompatibleHeadersWarning, difference);
+        WarnJob(kCompatibleHeadersWarning, difference);
         return UnificaArchivosDBF(sources, target, monitor);
     }
     Unifica_Archivos(sources, target, monitor);

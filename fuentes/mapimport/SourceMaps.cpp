@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr char PlainCalibration[] =
+constexpr char kPlainCalibration[] =
     "VarnoGPS MAP "
     "File\r\n<Header>\r\nVersion=2\r\nVerVarnoGPS=6.33.n\r\nProjection=1,Lat/Long,\r\nCoordinates=1\r\n"
     "Datum=WGS "
@@ -21,11 +21,11 @@ constexpr char PlainCalibration[] =
 
 // Each ring as lines of a size that searches bear.
 void Explota_Poligonos(const TPolilineaCoords& feature, TCjtoPolilineasCoords& lines) {
-    constexpr int MostPoints = 3000;
+    constexpr int kMostPoints = 3000;
     feature.ForEachRing([&](int first, int count) {
-        for (int done = 0; done < count - 1; done += MostPoints - 1) {
+        for (int done = 0; done < count - 1; done += kMostPoints - 1) {
             TPolilineaCoords& line = lines.NewFeature();
-            line.SetVertices(feature.Vertices().subspan(first + done, std::min(MostPoints, count - done)));
+            line.SetVertices(feature.Vertices().subspan(first + done, std::min(kMostPoints, count - done)));
             line.capa_id = feature.capa_id;
         }
     });
@@ -78,7 +78,7 @@ void TMapImport::Crea_Archivo_IMP(const TStringNomFitx& impFile, const TStringNo
     const auto read = [](const TStringNomFitx& file, DString& text, const char* failure) {
         if (!ReadText(file, text)) FailJob(DString(failure) << file);
     };
-    DString text = PlainCalibration, border, styles;
+    DString text = kPlainCalibration, border, styles;
     if (const TStringNomFitx own = Inside(formatsFolder, "default.imp"); Exists(own))
         read(own, text, "Error oppening default.imp file ");
     if (const TStringNomFitx file =

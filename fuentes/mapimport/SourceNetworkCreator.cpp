@@ -33,7 +33,7 @@ int SourceNetworkCreator::Get_Vectors_Intersec(RoadPieces& pieces, int from, int
         for (const int node : {a.end, a.start})
             for (const TCarretera3& b : ofRoad(to))
                 if (b.start == node || b.end == node) return node;
-    return NoNode;
+    return kNoNode;
 }
 
 void SourceNetworkCreator::StoreTrafficCodes(TRedMapa& network, RoadPieces& pieces,
@@ -54,6 +54,6 @@ void SourceNetworkCreator::StoreTrafficCodes(TRedMapa& network, RoadPieces& piec
 
 // Older maps have a byte of their own for it, which UTF-8 lacks.
 const char* SourceNetworkCreator::SignpostSeparator() const {
-    constexpr int Utf8 = 65001;
-    return mapVersion >= mpvf::WithLanguages || !mapCodepage || mapCodepage == Utf8 ? "@" : "¬";
+    constexpr int kUtf8 = 65001;
+    return mapVersion >= mpvf::WithLanguages || !mapCodepage || mapCodepage == kUtf8 ? "@" : "¬";
 }

@@ -16,7 +16,7 @@ protected:
     void OpenRequired(SourceTable& table, const char* name, const char* failure) const;
 
     static TCarretera3* PieceOf(RoadPieces& pieces, int segment);  // null: none
-    // The node where two roads meet, the end of the first one before its start; NoNode: they don't.
+    // The node where two roads meet, the end of the first one before its start; kNoNode: they don't.
     static int Get_Vectors_Intersec(RoadPieces& pieces, int from, int to);
     // Gives each road the place of its codes in the network's table, whose first entry means "none".
     static void StoreTrafficCodes(TRedMapa& network, RoadPieces& pieces,

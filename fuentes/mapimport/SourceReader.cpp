@@ -11,7 +11,7 @@
 
 SourceReader::SourceReader(const TStringNomFitx& calibration, const JobSettings& job)
     : checksRows_(!job.Has(JOB_SkipTableCheck)) {
-    constexpr int EightBitPage = 1;  // UTF-8, or else Western
+    constexpr int kEightBitPage = 1;  // UTF-8, or else Western
     TMapa map;
     if (!Exists(calibration)) FailMissingFile(calibration);
     if (DString error; !map.Lee(calibration, error, nullptr)) FailJob(error << " (" << calibration << ")");
@@ -21,7 +21,7 @@ SourceReader::SourceReader(const TStringNomFitx& calibration, const JobSettings&
     if (!file.es_extension("shp")) return;
 
     const TStringNomFitx rows = WithExtension(file, "dbf");
-    attributes_.codepage = job.codepage ? job.codepage : EightBitPage;
+    attributes_.codepage = job.codepage ? job.codepage : kEightBitPage;
     if (!OpenTable(table, rows, job.codepage)) FailMissingFile(rows);
     if (DString error; !attributes_.Abre(rows, error, nullptr, false)) FailJob(error);
     // A vendor's templates serve many files; without its layer, any other source would be all motorways.

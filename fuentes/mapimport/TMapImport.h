@@ -43,7 +43,7 @@ public:
     static void Copy_File(const TStringNomFitx& from, const TStringNomFitx& to);
 
     // ---- What differs by source while it is drawn ----
-    static constexpr int NoSpeedLimit = 1;  // km/h; 0 would show the speed for routing
+    static constexpr int kNoSpeedLimit = 1;  // km/h; 0 would show the speed for routing
     virtual void StartDrawing(SourceReader&) {}
     // Gives the feature its layer and what else its cells are to know. False: it isn't drawn.
     virtual bool PrepareForCells(SourceReader&, TPolilineaCoords&, int /*record*/, TDatosExtraAnyade&) {

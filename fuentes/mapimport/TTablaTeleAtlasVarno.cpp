@@ -14,11 +14,11 @@ bool TTablaTeleAtlasVarno::SetValor32(long long id, int value) {
 }
 
 void TTablaTeleAtlasVarno::Guarda(const TStringNomFitx& name) const {
-    constexpr long long Million = 1000000;
+    constexpr long long kMillion = 1000000;
     std::vector<std::pair<long long, int>> pairs(values_.begin(), values_.end());
     std::ranges::sort(pairs);
     TFicheroZKV file;
-    if (!file.Abre(name, file.MF_Escribe | file.MF_Binario)) return;
+    if (!file.Abre(name, file.MF_Write | file.MF_Binary)) return;
     for (const auto& [id, value] : pairs)
-        file.fprintf("%06lld%06lld\t%d\r\n", id / Million, id % Million, value);
+        file.fprintf("%06lld%06lld\t%d\r\n", id / kMillion, id % kMillion, value);
 }

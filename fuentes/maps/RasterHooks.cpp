@@ -8,7 +8,7 @@
 
 namespace {
 
-using Reader = TDrawingHooks::TVisor;
+using Reader = TDrawingHooks::ReaderPtr;
 
 Reader OpenTiledSet(const TStringNomFitx& name, TItemXML* description, DString& error) {
     auto set = std::make_unique<TRasterFileTilesMultLayer>();
@@ -21,19 +21,19 @@ Reader OpenTiledSet(const TStringNomFitx& name, TItemXML* description, DString& 
 void InstallRasterHooks() {
     static std::once_flag installed;
     std::call_once(installed, [] {
-        DrawingHooks.NuevoVisorVarnoGPS = []() -> Reader { return std::make_unique<TVisorVarnoGPSFormat>(); };
+        DrawingHooks.NewRmapReader = []() -> Reader { return std::make_unique<TVisorVarnoGPSFormat>(); };
         DrawingHooks.Guarda_Formato_VarnoGPS = Guarda_Formato_VarnoGPS;
-        DrawingHooks.AbreTiles = OpenTiledSet;
+        DrawingHooks.OpenTiles = OpenTiledSet;
         DrawingHooks.DecodificaDEM9 = [](const uint8_t* bytes, int count, TDibIG& tile) {
             return DecodificaDEM9({bytes, size_t(std::max(count, 0))}, tile) == DEM9_Decoded;
         };
-        DrawingHooks.ComprimeDEM9 = [](const TDibIG& tile, std::vector<uint8_t>& bytes) {
+        DrawingHooks.CompressDem9 = [](const TDibIG& tile, std::vector<uint8_t>& bytes) {
             TDem9Compresor packer;
             const bool packed = packer.Comprime(tile);
             bytes = std::move(packer.output);
             return packed;
         };
-        DrawingHooks.NuevaCacheCeldas = [](Reader source, const TParamsCacheVisor& params) -> Reader {
+        DrawingHooks.NewCellCache = [](Reader source, const CellCacheParams& params) -> Reader {
             return std::make_unique<TVisorVarnoGPSFormat_Cache>(std::move(source), params);
         };
     });

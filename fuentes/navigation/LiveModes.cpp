@@ -7,5 +7,5 @@ bool IsOnRoad() { return Config->TiempoReal.XX_OffRoadOnRoadMode != NAVIGATION_O
 bool IsRecording() { return Config->Estado_Ploteo == RECORDING_On; }
 
 bool IsPortSimulated() {
-    return Config->puertos.Existe(PORT_Gps) && Config->puertos[PORT_Gps].puerto == PUERTO_Track;
+    return Config->puertos.Existe(PORT_Gps) && Config->puertos[PORT_Gps].puerto == PORT_Track;
 }

@@ -55,7 +55,7 @@ TVolGPS* TDatos_VarnoGPS::Crea_Track_MovingMap(const TStringNomFitx& name, bool&
 
 void TDatos_VarnoGPS::Inicia_Moving_Map(bool withGps, bool withoutRealTime, int port) {
     if (!Flota().Port(port) && (!withGps || withoutRealTime || Protocolo.Activa_TiempoReal(port)))
-        Flota().Activate(withGps ? port : PORT_All, evento_gps.get());
+        Flota().Activate(withGps ? port : PORT_All, gpsEvent.get());
     else
         Flota().Desactivate(port);
 }
@@ -63,17 +63,17 @@ void TDatos_VarnoGPS::Inicia_Moving_Map(bool withGps, bool withoutRealTime, int 
 void TDatos_VarnoGPS::RefreshNetCategory() {
     const TPuntoCoord place = Flota().Ultimo();
     const TMapa* const map = place.Rellenado() ? Mapas().Busca_Mapa_En(place, 1, 0, nullptr, 0) : nullptr;
-    if (!map || !map->vectorMap || !map->vectorMap->GetNetCategory(place, categoria_red)) categoria_red = -1;
+    if (!map || !map->vectorMap || !map->vectorMap->GetNetCategory(place, roadCategory)) roadCategory = -1;
 }
 
 TTrackRutaBase* TDatos_VarnoGPS::GetAnimationTrack() {
-    return animador.track = Busca_TrackRuta(animador.track);
+    return animator.track = Busca_TrackRuta(animator.track);
 }
 
 float TAnimador09::Get_Velocidad_Anim() const {
-    constexpr float winding = 20;
-    if (pausado) return 0;
-    return Config->Play.Velocidad / divisor_velocidad * (rebobinando ? -winding : avanzando ? winding : 1);
+    constexpr float kWinding = 20;
+    if (paused) return 0;
+    return Config->Play.Velocidad / speedDivisor * (rewinding ? -kWinding : advancing ? kWinding : 1);
 }
 
 void TAnimador09::Advance(int milliseconds) {

@@ -25,6 +25,6 @@ bool TDatosNavigationPreview::Retorna_Val_Campo_Global2(TEnumCampo field, TValCa
 }
 
 TElementoGPS& TDatos_VarnoGPS::NavigationPreview() {
-    if (!navigationPreview_) navigationPreview_ = std::make_unique<TDatosNavigationPreview>(cargados_->padre);
+    if (!navigationPreview_) navigationPreview_ = std::make_unique<TDatosNavigationPreview>(loaded_->padre);
     return *navigationPreview_;
 }

@@ -38,7 +38,7 @@ bool TThreadTiempoReal::Inicia(TEventoGPS* sink) {
 void TThreadTiempoReal::Parate() {
     Parar = true;
     stop_.Cancelar();
-    Espera_Fin();
+    WaitForEnd();
 }
 
 bool TThreadTiempoReal::GetStaticNavigation() { return Config->TiempoReal.UseStaticNavigation_p > 0; }

@@ -5,7 +5,7 @@
 #include "net/TInternetZKV.h"
 
 void InstallNetHooks() {
-    AbreHTTP = [](const char* url, TBuferFitx& bytes, int& size, DString& error, TMonitorProc* monitor) {
+    OpenHttp = [](const char* url, FileBuffer& bytes, int& size, DString& error, TMonitorProc* monitor) {
         std::string reply;
         if (!TInternetZKV().DownloadBytes(url, reply, error, monitor)) return false;
         size = int(reply.size());
@@ -13,7 +13,7 @@ void InstallNetHooks() {
         std::memcpy(bytes.get(), reply.c_str(), reply.size() + 1);
         return true;
     };
-    DrawingHooks.DescargaHTTP = [](const char* url, const TStringNomFitx& file, DString& error,
+    DrawingHooks.HttpDownload = [](const char* url, const TStringNomFitx& file, DString& error,
                                    TMonitorProc* m) {
         return TInternetZKV().DescargaHTTP_ZKV_File(url, file, error, m);
     };

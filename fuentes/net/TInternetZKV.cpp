@@ -11,10 +11,10 @@
 
 namespace {
 
-constexpr size_t LongestReplyInMemory = 64 << 20;
-constexpr int MostTries = 3;
-constexpr int PartialContent = 206, RangeNotSatisfiable = 416;
-const std::string Boundary = "MULTI-PARTS-FORM-DATA-BOUNDARY";
+constexpr size_t kLongestReplyInMemory = 64 << 20;
+constexpr int kMostTries = 3;
+constexpr int kPartialContent = 206, kRangeNotSatisfiable = 416;
+const std::string kBoundary = "MULTI-PARTS-FORM-DATA-BOUNDARY";
 
 bool CannotSave(const TStringNomFitx& file, const DString& reason, DString& error) {
     error = "Error saving local file ";
@@ -67,7 +67,7 @@ public:
 
 private:
     bool Open(HttpTransfer& transfer) {
-        if (transfer.Status() == PartialContent) {
+        if (transfer.Status() == kPartialContent) {
             misfit_ = !transfer.Header("content-range")
                            .starts_with("bytes " + std::to_string(transfer.alreadyHere) + "-");
             if (misfit_) return false;
@@ -77,7 +77,7 @@ private:
             if (const std::string version = VersionOf(transfer); !version.empty())
                 std::ofstream(version_.c_str()) << version;
         }
-        failed_ = !file_.Abre(name_, TFicheroZKV::MF_Anyade | TFicheroZKV::MF_Binario, &reason_);
+        failed_ = !file_.Abre(name_, TFicheroZKV::MF_Append | TFicheroZKV::MF_Binary, &reason_);
         return !failed_;
     }
 
@@ -97,7 +97,7 @@ std::string Quoted(std::string_view name) {
 
 // All of an upload that comes before the file's bytes. Lines end in a single "\n": servers may rely on it.
 std::string FormHead(const DString& fields, const DString& fileField, const TStringNomFitx& file) {
-    const std::string opening = "--" + Boundary + "\nContent-Disposition: form-data; name=";
+    const std::string opening = "--" + kBoundary + "\nContent-Disposition: form-data; name=";
     std::string head;
     for (const auto words : std::views::split(fields.Vista(), '&')) {
         const std::string_view pair(words.begin(), words.end());
@@ -133,10 +133,10 @@ bool TInternetZKV::RunIntoMemory(HttpTransfer& transfer, std::string& reply, DSt
     reply.clear();
     transfer.mayBeCompressed = true;
     transfer.receive = [&](std::string_view bytes) {
-        return reply.append(bytes).size() <= LongestReplyInMemory;
+        return reply.append(bytes).size() <= kLongestReplyInMemory;
     };
     if (Run(transfer, error)) return true;
-    if (reply.size() > LongestReplyInMemory) error = "The server's reply is too long";
+    if (reply.size() > kLongestReplyInMemory) error = "The server's reply is too long";
     reply = transfer.ErrorPage();
     return false;
 }
@@ -151,7 +151,7 @@ bool TInternetZKV::RunIntoText(HttpTransfer& transfer, DString& reply, DString& 
 bool TInternetZKV::RunIntoFile(HttpTransfer& transfer, const TStringNomFitx& name, DString& error) {
     TFicheroZKV file;
     DString reason;
-    if (!file.Abre(name, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario, &reason))
+    if (!file.Abre(name, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary, &reason))
         return CannotSave(name, reason, error);
     bool written = true;
     transfer.receive = [&](std::string_view bytes) {
@@ -172,7 +172,7 @@ bool TInternetZKV::RunResumable(HttpTransfer& transfer, const TStringNomFitx& na
     transfer.receive = [&](std::string_view bytes) { return part.Write(transfer, bytes); };
     const bool received = Run(transfer, error) && part.Write(transfer, {});  // an empty file has no piece
     if (!part.Close()) return CannotSave(part.Name(), part.Reason(), error);
-    if (resumed && (part.Misfit() || status == RangeNotSatisfiable)) {
+    if (resumed && (part.Misfit() || status == kRangeNotSatisfiable)) {
         part.Forget();
         error = "";
         return !TFitxUtils::Verifica_Existencia_Archivo(part.Name()) &&
@@ -218,7 +218,7 @@ bool TInternetZKV::DownloadBytes(const char* url, std::string& bytes, DString& e
 }
 
 bool TInternetZKV::RD_New_Try(DString& error, int tries, TMonitorProc* monitor) const {
-    if (!newTry_ || tries >= MostTries || TMonitorProc::HayStop(monitor)) return false;
+    if (!newTry_ || tries >= kMostTries || TMonitorProc::HayStop(monitor)) return false;
     error = "";
     return true;
 }
@@ -249,14 +249,14 @@ bool TInternetZKV::Post_HTTP_ZKV_Str(const char* url, const char* form, DString&
 bool TInternetZKV::Sube_Fichero_HTTP(const char* url, const TStringNomFitx& name, const DString& fields,
                                      const DString& fileField, DString& reply, DString& error,
                                      TMonitorProc* monitor) {
-    constexpr int Reading = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario;
+    constexpr int kReading = TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary;
     TFicheroZKV file;
-    if (!file.Abre(name, Reading, &error)) return false;
-    const std::string head = FormHead(fields, fileField, name), tail = "\n--" + Boundary + "--\n";
+    if (!file.Abre(name, kReading, &error)) return false;
+    const std::string head = FormHead(fields, fileField, name), tail = "\n--" + kBoundary + "--\n";
     const long long fileStart = std::ssize(head), fileEnd = fileStart + file.FileSize64();
 
     HttpTransfer transfer = Transfer(url, monitor);
-    transfer.headers.push_back("Content-Type: multipart/form-data; boundary=" + Boundary);
+    transfer.headers.push_back("Content-Type: multipart/form-data; boundary=" + kBoundary);
     transfer.bodySize = fileEnd + std::ssize(tail);
     transfer.readBody = [&](long long from, char* to, size_t size) {
         const long long end = from + static_cast<long long>(size);
@@ -266,7 +266,7 @@ bool TInternetZKV::Sube_Fichero_HTTP(const char* url, const TStringNomFitx& name
             tail.copy(to + (start - from), end - start, start - fileEnd);
         if (first >= last || file.LeeBytesPos(first - fileStart, to + (first - from), last - first))
             return true;
-        TFicheroZKV::ComposeStringError(error, Reading, name);
+        TFicheroZKV::ComposeStringError(error, kReading, name);
         return false;
     };
     return RunIntoText(transfer, reply, error);
@@ -300,12 +300,12 @@ bool TInternetZKV::Separa_URL(const char* url, DString& host, DString& path) {
 }
 
 bool TInternetZKV::Fichero_es_404(const TStringNomFitx& name) {
-    constexpr long long LongestErrorPage = 3000;
-    if (TFitxUtils::Tamanyo_Archivo_b(name) > LongestErrorPage) return false;
+    constexpr long long kLongestErrorPage = 3000;
+    if (TFitxUtils::Tamanyo_Archivo_b(name) > kLongestErrorPage) return false;
     TFicheroZKV file;
-    if (!file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario)) return true;
+    if (!file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary)) return true;
     std::string start(sizeof "Error 404", '\0');
-    file.LeeHasta(start.data(), std::ssize(start));
+    file.ReadUpTo(start.data(), std::ssize(start));
     return start.starts_with("Error 404") || start.starts_with("<!D");
 }
 

@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr int ConnectMs = 15'000, CancelCheckMs = 50, PauseMs = 100, ChunkBytes = 10'000;
-constexpr size_t LongestReply = 64 << 20;
+constexpr int kConnectMs = 15'000, kCancelCheckMs = 50, kPauseMs = 100, kChunkBytes = 10'000;
+constexpr size_t kLongestReply = 64 << 20;
 
 bool Fail(DString& error, const char* text) {
     error = text;
@@ -28,9 +28,9 @@ bool TSocketZKV::WaitFor(short events, int timeout) const {
     const auto end = steady_clock::now() + milliseconds(timeout);
     while (!TMonitorProc::HayStop(monitor)) {
         const long long left =
-            timeout > 0 ? ceil<milliseconds>(end - steady_clock::now()).count() : CancelCheckMs;
+            timeout > 0 ? ceil<milliseconds>(end - steady_clock::now()).count() : kCancelCheckMs;
         pollfd wait{socket_, events, 0};
-        if (poll(&wait, 1, int(std::clamp<long long>(left, 0, CancelCheckMs))) > 0) return true;
+        if (poll(&wait, 1, int(std::clamp<long long>(left, 0, kCancelCheckMs))) > 0) return true;
         if (left <= 0) break;
     }
     return false;
@@ -47,7 +47,7 @@ bool TSocketZKV::Connect(DString& error) {
         socket_ = socket(a->ai_family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
         int failure = connect(socket_, a->ai_addr, a->ai_addrlen) == 0 ? 0 : errno;
         socklen_t size = sizeof failure;
-        if (failure == EINPROGRESS && WaitFor(POLLOUT, ConnectMs))
+        if (failure == EINPROGRESS && WaitFor(POLLOUT, kConnectMs))
             getsockopt(socket_, SOL_SOCKET, SO_ERROR, &failure, &size);
         if (failure) Close();
     }
@@ -106,7 +106,7 @@ bool TSocketZKV::Recv(char* bytes, int& count, DString& error, int timeout) {
 bool TSocketZKV::Recv(DString& text, int& count, DString& error, int timeout) {
     std::string bytes(size_t(std::max(count, 0)), '\0');
     const bool done = Recv(bytes.data(), count, error, timeout);
-    text.Pon(bytes.data(), count);
+    text.Set(bytes.data(), count);
     return done;
 }
 
@@ -114,8 +114,8 @@ bool TSocketZKV::RecvE(DString& text, int& count, DString& error, int timeout, c
     if (!terminator || !*terminator) return Recv(text, count, error, timeout);
     do {
         DString chunk;
-        if (!Recv(chunk, count = ChunkBytes, error, timeout)) return false;
-        if (size_t((text << chunk).strlen()) > LongestReply) return Fail(error, "error in RecvE");
+        if (!Recv(chunk, count = kChunkBytes, error, timeout)) return false;
+        if (size_t((text << chunk).strlen()) > kLongestReply) return Fail(error, "error in RecvE");
     } while (count && !text.Vista().ends_with(terminator));
     count = text.strlen();
     return true;
@@ -125,12 +125,12 @@ bool TSocketZKV::RecibeTodo(DString& text, int& count, DString& error, int timeo
     count = 0;
     if (!Connected()) return Fail(error, "Socket Closed in RecibeTodo!");
     std::string reply;
-    std::array<char, ChunkBytes> chunk;
-    for (int size = 1; size && reply.size() < LongestReply; timeout = PauseMs) {
-        if (!Recv(chunk.data(), size = ChunkBytes, error, timeout)) return false;
+    std::array<char, kChunkBytes> chunk;
+    for (int size = 1; size && reply.size() < kLongestReply; timeout = kPauseMs) {
+        if (!Recv(chunk.data(), size = kChunkBytes, error, timeout)) return false;
         reply.append(chunk.data(), size_t(size));
     }
     count = int(reply.size());
-    text.Pon(reply.data(), count);
+    text.Set(reply.data(), count);
     return count > 0;
 }

@@ -19,7 +19,7 @@ void TThreadFileDownload::End() {
     }
     Cancel();
     changed_.notify_all();
-    Espera_Fin();
+    WaitForEnd();
 }
 
 void TThreadFileDownload::DownLoadFile(const TStringNomFitx& file, const DString& url, const DString& tag,
@@ -105,7 +105,7 @@ void TThreadFileDownload::Serve(TDownloadDataThread& item) {
 }
 
 bool TThreadFileDownload::Download(TDownloadData& record, DString& error) {
-    constexpr std::string_view Refusal = "ERROR=";
+    constexpr std::string_view kRefusal = "ERROR=";
     const TStringNomFitx target = record.file;
     if (target.strlen()) record.file.Texto() << ".temp";
     bool done = false;
@@ -114,8 +114,8 @@ bool TThreadFileDownload::Download(TDownloadData& record, DString& error) {
     } catch (const std::exception& e) {
         error = e.what();
     }
-    if (done && record.reply.Vista().starts_with(Refusal)) {
-        error = record.reply.SubString(Refusal.size());
+    if (done && record.reply.Vista().starts_with(kRefusal)) {
+        error = record.reply.SubString(kRefusal.size());
         done = false;
     }
     if (!target.strlen()) return done;

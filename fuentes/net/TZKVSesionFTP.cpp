@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr size_t LongestListing = 64 << 20;
+constexpr size_t kLongestListing = 64 << 20;
 
 bool Fail(DString& error, const char* text) {
     error = text;
@@ -21,16 +21,16 @@ DString ServerPath(const char* path, bool slashes) {
 
 // Counts in KB, so that files beyond 2 GB fit the monitor.
 void ShowProgress(TMonitorProc* monitor, long long done, long long total) {
-    constexpr long long KB = 1024;
+    constexpr long long kKb = 1024;
     if (!monitor) return;
-    monitor->Numero = int(std::max(total, done) / KB);
-    monitor->Posicion = int(done / KB);
-    monitor->Proceso = DString().Dsprintf("KBytes: %lld/%lld", done / KB, std::max(total, done) / KB);
+    monitor->Numero = int(std::max(total, done) / kKb);
+    monitor->Posicion = int(done / kKb);
+    monitor->Proceso = DString().Dsprintf("KBytes: %lld/%lld", done / kKb, std::max(total, done) / kKb);
 }
 
 // Where the name begins in "-rw-r--r-- 1 owner group 1234 Jan  5 12:00 name"; npos in a line of another form.
 size_t UnixNameColumn(std::string_view line) {
-    constexpr std::string_view Months = "Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec";
+    constexpr std::string_view kMonths = "Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec";
     std::vector<std::string_view> words;
     const auto numeric = [](std::string_view w) { return w.find_first_not_of("0123456789:") == w.npos; };
     for (size_t at = 0, end; (at = line.find_first_not_of(' ', at)) != line.npos; at = end) {
@@ -39,7 +39,7 @@ size_t UnixNameColumn(std::string_view line) {
         if (words.size() < 5) continue;
         const auto [size, month, day, time] =
             std::tie(words.end()[-4], words.end()[-3], words.end()[-2], words.back());
-        if (numeric(size) && month.size() == 3 && Months.find(month) != Months.npos && numeric(day) &&
+        if (numeric(size) && month.size() == 3 && kMonths.find(month) != kMonths.npos && numeric(day) &&
             numeric(time))
             return end + 1;
     }
@@ -49,10 +49,10 @@ size_t UnixNameColumn(std::string_view line) {
 }  // namespace
 
 DString NameInFtpListing(std::string_view line) {
-    constexpr size_t FixedColumn = 62;
+    constexpr size_t kFixedColumn = 62;
     if (line.ends_with('\r')) line.remove_suffix(1);
     const size_t column = UnixNameColumn(line);
-    std::string_view name = line.substr(std::min(column == line.npos ? FixedColumn : column, line.size()));
+    std::string_view name = line.substr(std::min(column == line.npos ? kFixedColumn : column, line.size()));
     if (line.starts_with('l')) name = name.substr(0, name.find(" -> "));
     if (name.empty() || name == "." || name == ".." || name.find_first_of("/\\") != name.npos) return {};
     DString entry = line.starts_with('d') ? "/" : "";
@@ -109,9 +109,9 @@ bool TZKVSesionFTP::ListaArchivos(VectorS<DString>& names) {
     const TIsProcessingM turn(this);
     std::string listing;
     const auto collect = [&](std::span<const char> bytes) {
-        return listing.append(bytes.data(), bytes.size()).size() <= LongestListing;
+        return listing.append(bytes.data(), bytes.size()).size() <= kLongestListing;
     };
-    if (!ftp_.FtpDir_ZKV(collect) || listing.size() > LongestListing) return false;
+    if (!ftp_.FtpDir_ZKV(collect) || listing.size() > kLongestListing) return false;
     for (const auto line : std::views::split(listing, '\n'))
         if (const DString name = NameInFtpListing({line.begin(), line.end()}); name.strlen())
             names.Anyade(name);
@@ -123,7 +123,7 @@ bool TZKVSesionFTP::Envia_Archivo(const TStringNomFitx& local, const char* remot
     const TIsProcessingM turn(this);
     if (!TFitxUtils::Verifica_Existencia_Archivo(local)) return false;
     TFicheroZKV file;
-    if (!file.Abre(local, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario))
+    if (!file.Abre(local, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary))
         return Fail(error, "Error opening local file in Send FTP function");
     const long long total = file.FileSize64();
     const auto read = [&](std::span<char> block) {
@@ -138,7 +138,7 @@ bool TZKVSesionFTP::Descarga_Archivo(const char* remote, TStringNomFitx& local, 
                                      TMonitorProc* monitor, int*) {
     const TIsProcessingM turn(this);
     TFicheroZKV file;
-    if (!file.Abre(local, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario))
+    if (!file.Abre(local, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary))
         return Fail(error, "Error opening local file in download FTP function");
     const long long total = monitor ? GetFileSize(remote, false) : 0;
     const auto write = [&](std::span<const char> bytes) {

@@ -11,7 +11,7 @@ class TInternetZKV;
 //
 // `slashes`: every "\" of the path becomes "/" first. A downloaded file replaces the local one only when it
 // is whole. Monitors may be null.
-class TZKVSesionFTP : public TSesionFTPFitx {
+class TZKVSesionFTP : public FtpFileSession {
 public:
     ~TZKVSesionFTP() override { ftp_.FtpQuit(); }
 

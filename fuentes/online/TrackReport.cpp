@@ -30,7 +30,7 @@ struct ReportGroup {
 
 // The keys are what the services expect, misspellings too.
 const std::vector<ReportGroup>& Groups() {
-    static const std::vector<ReportGroup> groups = {
+    static const std::vector<ReportGroup> kGroups = {
         {{CAMPO_TrackGroupGeneral, "general"},
          {{CAMPO_TrackName, "track_file_name", OfItsOwn},
           {CAMPO_TrackTitle, "title", OfItsOwn},
@@ -112,19 +112,19 @@ const std::vector<ReportGroup>& Groups() {
           {CAMPO_TrackPace, "pace"},
           {CAMPO_TrackPaceInMovement, "pace_in_movement"}}},
     };
-    return groups;
+    return kGroups;
 }
 
 constexpr std::pair<const char*, TEnumTipoMagnitudes> kUnits[] = {
-    {"distance", MAG_Distancia},
-    {"altitud", MAG_Altitud},
-    {"speed", MAG_Velocidad},
+    {"distance", MAG_Distance},
+    {"altitud", MAG_Altitude},
+    {"speed", MAG_Speed},
     {"short distance", MAG_Radio},
-    {"acceleration", MAG_Aceleracion},
-    {"vertical-speed", MAG_Velocidad_Vertical},
+    {"acceleration", MAG_Acceleration},
+    {"vertical-speed", MAG_VerticalSpeed},
     {"area", MAG_Area},
-    {"energy", MAG_Energia},
-    {"slope", MAG_Pendiente},
+    {"energy", MAG_Energy},
+    {"slope", MAG_Slope},
 };
 
 constexpr int kFullName = 0, kThirdName = 2;  // forms of Nombre_Campo
@@ -203,10 +203,10 @@ void AddValue(CJSON& group, TVolGPS& track, const ReportField& row) {
 bool Encode(const TStringNomFitx& name, bool compress, DString& digits, DString* error) {
     constexpr int kLargest = INT_MAX / 4;
     TFicheroZKV file;
-    if (!file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, error) || file.FileSize() > kLargest)
+    if (!file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, error) || file.FileSize() > kLargest)
         return false;
     int size = file.FileSize();
-    TBuferFitx bytes = std::make_unique<unsigned char[]>(size_t(size));
+    FileBuffer bytes = std::make_unique<unsigned char[]>(size_t(size));
     if (!file.LeeTokenBin(bytes.get(), size)) return false;
     if (compress) bytes = Enzipa_MEM_MEM_Adv(0, bytes.get(), file.FileSize(), size);
     if (bytes) digits = DString::Hexadecimal(bytes.get(), size);

@@ -14,15 +14,15 @@ constexpr int kHectopascal = 100;
 // What the service tells, and how it becomes the international unit.
 struct Measured {
     const char* key;
-    TIdiomaTexto label;
+    LanguageText label;
     TEnumTipoMagnitudes magnitude;
     double factor = 1, offset = 0;
 };
 constexpr Measured kMeasured[] = {
-    {"temp_c", TIdiomaDefGPS::Menu(40010), MAG_Temperatura, 1, kKelvin},             // "Temperature"
-    {"dewpoint_c", TIdiomaDefGPS::Menu(40011), MAG_Temperatura, 1, kKelvin},         // "Dew point"
-    {"wind_mph", TIdiomaDefGPS::Menu(40012), MAG_Velocidad, kMphInMetresPerSecond},  // "Wind"
-    {"pressure_mb", TIdiomaDefGPS::Menu(40013), MAG_Presion, kHectopascal},          // "Air pressure"
+    {"temp_c", TIdiomaDefGPS::Menu(40010), MAG_Temperature, 1, kKelvin},         // "Temperature"
+    {"dewpoint_c", TIdiomaDefGPS::Menu(40011), MAG_Temperature, 1, kKelvin},     // "Dew point"
+    {"wind_mph", TIdiomaDefGPS::Menu(40012), MAG_Speed, kMphInMetresPerSecond},  // "Wind"
+    {"pressure_mb", TIdiomaDefGPS::Menu(40013), MAG_Pressure, kHectopascal},     // "Air pressure"
 };
 
 // Some services write numbers as texts.
@@ -44,7 +44,7 @@ DString Description(const CJSON& now) {
             Unidades.Convierte_a_Usuario(Value(now, row.key) * row.factor + row.offset, row.magnitude));
         text << "\n"
              << row.label.c_str() << ": " << number << " " << Unidades.Nombre_Unidad_Mag(row.magnitude);
-        if (const DString from = JsonText(now, "wind_dir"); row.magnitude == MAG_Velocidad && from.strlen())
+        if (const DString from = JsonText(now, "wind_dir"); row.magnitude == MAG_Speed && from.strlen())
             text << ", " << from << " (" << std::lround(Value(now, "wind_degrees")) << "º)";
     }
     if (const DString humidity = JsonText(now, "relative_humidity"); humidity.strlen())

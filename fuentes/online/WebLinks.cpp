@@ -42,7 +42,7 @@ DString Statements(DString query) {
     return query.strlen() ? query << ";\r\n" : query;
 }
 
-TTipoObjetoGPS KindOf(const DString& file) { return TipoExtension(file, OBJ_Ninguno, TA_Ninguno, true); }
+TTipoObjetoGPS KindOf(const DString& file) { return TipoExtension(file, OBJ_None, TA_None, true); }
 
 bool LiesBelow(const DString& path, const DString& folder) {
     std::error_code pathError, folderError;
@@ -71,14 +71,14 @@ WebLink WebLink::Read(const DString& address, const DString& target) {
     if (kind == OBJ_Script)
         return {ScriptFile, file,
                 address[bare.strlen()] == '?' ? Statements(address.SubString(bare.strlen() + 1)) : ""};
-    if (kind == OBJ_Ninguno || kind == OBJ_Foto || kind == OBJ_Texto) return {};
+    if (kind == OBJ_None || kind == OBJ_Photo || kind == OBJ_TextFile) return {};
     return {File, local ? file : address};
 }
 
 bool WebLink::RunsSomething() const {
     if (kind != File) return kind != Page;
     const TTipoObjetoGPS file = KindOf(IsWebAddress(text.Vista()) ? WithoutQuery(text) : text);
-    return file == OBJ_Script || file == OBJ_Crea_Mapas || file == OBJ_Quality || file == OBJ_Espacio;
+    return file == OBJ_Script || file == OBJ_MapCreation || file == OBJ_Quality || file == OBJ_Workspace;
 }
 
 TStringNomFitx WebFolder() {

@@ -4,11 +4,11 @@
 // they are; the program has each in its own languages (mapindex/host/Channels.cpp).
 namespace reason {
 
-inline constexpr const char* noGeoreference =
+inline constexpr const char* kNoGeoreference =
     "The TIF map you are trying to open has not geographic information in it. Try the Import Map option."
     "If this also fails, you will have to calibrate it manually to be able to open it.";
-inline constexpr const char* turnedByMatrix =
+inline constexpr const char* kTurnedByMatrix =
     "The GeoTIFF is placed by a matrix, as turned images are, and these can't be read.";
-inline constexpr const char* tooFewPoints = "The GeoTIFF tells the place of a single point, but no scale.";
+inline constexpr const char* kTooFewPoints = "The GeoTIFF tells the place of a single point, but no scale.";
 
 }  // namespace reason

@@ -13,11 +13,11 @@ bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 bool IsWordByte(char c) { return IsDigit(c) || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_'; }
 
 ETokenCS SingleKind(char c) {
-    constexpr std::string_view marks = "(),.;[]{}";
-    constexpr ETokenCS kinds[] = {TK_OpenParen, TK_CloseParen, TK_Comma,     TK_Dot,       TK_Semicolon,
-                                  TK_OpenIndex, TK_CloseIndex, TK_OpenBrace, TK_CloseBrace};
-    const size_t place = marks.find(c);
-    return place == marks.npos ? TK_Null : kinds[place];
+    constexpr std::string_view kMarks = "(),.;[]{}";
+    constexpr ETokenCS kKinds[] = {TK_OpenParen, TK_CloseParen, TK_Comma,     TK_Dot,       TK_Semicolon,
+                                   TK_OpenIndex, TK_CloseIndex, TK_OpenBrace, TK_CloseBrace};
+    const size_t place = kMarks.find(c);
+    return place == kMarks.npos ? TK_Null : kKinds[place];
 }
 
 void SkipBlanksAndComments(std::string_view& rest) {
@@ -37,14 +37,14 @@ void SkipBlanksAndComments(std::string_view& rest) {
 }
 
 std::string Lee_String_C(std::string_view& rest) {
-    constexpr std::string_view escapes = "\"'\\nrt", meanings = "\"'\\\n\r\t";
+    constexpr std::string_view kEscapes = "\"'\\nrt", kMeanings = "\"'\\\n\r\t";
     std::string contents;
     for (size_t i = 1; i < rest.size(); i++) {
         if (rest[i] == rest[0]) return rest.remove_prefix(i + 1), contents;
         if (rest[i] != '\\')
             contents += rest[i];
-        else if (++i < rest.size() && escapes.find(rest[i]) != escapes.npos)
-            contents += meanings[escapes.find(rest[i])];
+        else if (++i < rest.size() && kEscapes.find(rest[i]) != kEscapes.npos)
+            contents += kMeanings[kEscapes.find(rest[i])];
     }
     throw TXErrorScript{kSyntaxError.c_str()};
 }
@@ -102,13 +102,13 @@ void Funde_Tokens_Decimales(Tokens& tokens) {
 }
 
 void Traduce_Token_Word(TTokenCS& token) {
-    static constexpr std::pair<std::string_view, ETokenCS> keywords[] = {
+    static constexpr std::pair<std::string_view, ETokenCS> kKeywords[] = {
         {"for", TK_For},       {"while", TK_While},      {"if", TK_If}, {"else", TK_Else}, {"do", TK_Do},
         {"return", TK_Return}, {"function", TK_Function}};
     if (token.kind != TK_Word) return;
     const std::string_view word = token.text.View();
     if (word == "true" || word == "false") return void(token = Number(word == "true" ? "1" : "0"));
-    for (const auto& [keyword, kind] : keywords)
+    for (const auto& [keyword, kind] : kKeywords)
         if (word == keyword) return void(token = TTokenCS(kind));
 }
 

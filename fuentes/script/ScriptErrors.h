@@ -6,8 +6,8 @@ inline constexpr auto kSyntaxError = TIdiomaDefGPS::Menu(22640);     // "Syntax 
 inline constexpr auto kUnknownSymbol = TIdiomaDefGPS::Menu(22641);   // "Syntax Error: Unknown symbol: "
 inline constexpr auto kSyntaxErrorIn = TIdiomaDefGPS::Menu(22642);   // "Syntax Error in "
 inline constexpr auto kDivisionByZero = TIdiomaDefGPS::Menu(22643);  // "Division by zero"
-inline constexpr auto kWrongCall =
-    TIdiomaDefGPS::Menu(22644);  // "Wrong number of variables in call to declfunction"
+// "Wrong number of variables in call to declfunction"
+inline constexpr auto kWrongCall = TIdiomaDefGPS::Menu(22644);
 inline constexpr auto kUnknownVariable = TIdiomaDefGPS::Menu(22645);  // "Unknown variable '%s' "
 inline constexpr auto kUnknownFunction = TIdiomaDefGPS::Menu(22646);  // "Unknown function '%s' "
 inline constexpr auto kUnknownProperty = TIdiomaDefGPS::Menu(22647);  // "Unknown propery '%s' "

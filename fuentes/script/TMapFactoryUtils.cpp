@@ -45,7 +45,7 @@ void CheckItems(TItemXML& item, const Names& platforms) {
 bool TMapFactoryUtils::CreateSpecificVXML(const TStringNomFitx& input, const TStringNomFitx& output,
                                           const char* rootName, const DString& platforms, DString& error) {
     TFicheroZKV file;
-    if (!file.Abre(input, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto)) {
+    if (!file.Abre(input, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text)) {
         error.Dsprintf(PtrIdiomaDef->DudazUZI[50], input.c_str());  // "File not found: %s"
         return false;
     }

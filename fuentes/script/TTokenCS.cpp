@@ -17,29 +17,29 @@ std::string WithDecimals(double value) {
 DString Of(std::string_view text) { return DString(text.empty() ? "" : text.data(), int(text.size())); }
 
 std::string_view PrintedName(ETokenCS kind) {
-    static constexpr std::pair<ETokenCS, const char*> names[] = {{TK_OpenParen, "("},
-                                                                 {TK_CloseParen, ")"},
-                                                                 {TK_Semicolon, ";"},
-                                                                 {TK_OpenBrace, "{"},
-                                                                 {TK_CloseBrace, "}"},
-                                                                 {TK_OpenIndex, "["},
-                                                                 {TK_CloseIndex, "]"},
-                                                                 {TK_Dot, "."},
-                                                                 {TK_Comma, ","},
-                                                                 {TK_Block, "{}"},
-                                                                 {TK_Group, "()"},
-                                                                 {TK_Index, "[]"},
-                                                                 {TK_Statement, "linea"},
-                                                                 {TK_Item, "item,"},
-                                                                 {TK_For, "for"},
-                                                                 {TK_While, "while"},
-                                                                 {TK_If, "if"},
-                                                                 {TK_Else, "else"},
-                                                                 {TK_Do, "do"},
-                                                                 {TK_Return, "return"},
-                                                                 {TK_Function, "function decl"},
-                                                                 {TK_Functions, "functions"}};
-    for (const auto& [named, name] : names)
+    static constexpr std::pair<ETokenCS, const char*> kNames[] = {{TK_OpenParen, "("},
+                                                                  {TK_CloseParen, ")"},
+                                                                  {TK_Semicolon, ";"},
+                                                                  {TK_OpenBrace, "{"},
+                                                                  {TK_CloseBrace, "}"},
+                                                                  {TK_OpenIndex, "["},
+                                                                  {TK_CloseIndex, "]"},
+                                                                  {TK_Dot, "."},
+                                                                  {TK_Comma, ","},
+                                                                  {TK_Block, "{}"},
+                                                                  {TK_Group, "()"},
+                                                                  {TK_Index, "[]"},
+                                                                  {TK_Statement, "linea"},
+                                                                  {TK_Item, "item,"},
+                                                                  {TK_For, "for"},
+                                                                  {TK_While, "while"},
+                                                                  {TK_If, "if"},
+                                                                  {TK_Else, "else"},
+                                                                  {TK_Do, "do"},
+                                                                  {TK_Return, "return"},
+                                                                  {TK_Function, "function decl"},
+                                                                  {TK_Functions, "functions"}};
+    for (const auto& [named, name] : kNames)
         if (named == kind) return name;
     return kind == TK_Append || kind == TK_ShiftRight ? "" : OperatorText(kind);
 }
@@ -47,10 +47,10 @@ std::string_view PrintedName(ETokenCS kind) {
 }  // namespace
 
 std::string_view OperatorText(ETokenCS kind) {
-    static constexpr std::string_view texts[] = {"-",  "+",  "*",  "/",  "%",  "&&", "||", "++",
-                                                 "--", "=",  "+=", "-=", "*=", "/=", "<<", ">>",
-                                                 "!",  "==", ">",  "<",  ">=", "<=", "!="};
-    return kind >= TK_Minus && kind <= TK_NotEqual ? texts[kind - TK_Minus] : "";
+    static constexpr std::string_view kTexts[] = {"-",  "+",  "*",  "/",  "%",  "&&", "||", "++",
+                                                  "--", "=",  "+=", "-=", "*=", "/=", "<<", ">>",
+                                                  "!",  "==", ">",  "<",  ">=", "<=", "!="};
+    return kind >= TK_Minus && kind <= TK_NotEqual ? kTexts[kind - TK_Minus] : "";
 }
 
 int Saturated(double value) {
@@ -129,11 +129,11 @@ DString TTokenCS::StrTk(bool withValue) const {
 }
 
 DString TTokenCS::StrDescript() const {
-    static constexpr std::pair<ETokenCS, const char*> words[] = {
+    static constexpr std::pair<ETokenCS, const char*> kWords[] = {
         {TK_Null, "null"},  {TK_Word, "word"},          {TK_Number, "num"},      {TK_Raw, "alfanum"},
         {TK_Symbol, "sym"}, {TK_DottedWord, "dotword"}, {TK_Call, "function()"}, {TK_String, "\"string\""}};
     std::string description(PrintedName(kind));
-    for (const auto& [named, word] : words)
+    for (const auto& [named, word] : kWords)
         if (named == kind) description = word;
     if (description.empty()) description = "tipo=" + std::to_string(kind);
     if (const std::string value = Text(); !value.empty()) description += " " + value;

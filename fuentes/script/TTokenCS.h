@@ -80,7 +80,7 @@ struct ScriptStopped {};  // the user has cancelled it
 inline void Verifica(bool condition, const char* message) {
     if (!condition) throw TXErrorScript{message};
 }
-inline void Verifica(bool condition, const TIdiomaTexto& message) {  // looks it up only then
+inline void Verifica(bool condition, const LanguageText& message) {  // looks it up only then
     if (!condition) throw TXErrorScript{message.c_str()};
 }
 

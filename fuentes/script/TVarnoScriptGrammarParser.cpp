@@ -10,15 +10,15 @@ void Agrupa_Bloque(TTokenCS& root) {
     struct Brackets {
         ETokenCS open, close, group;
     };
-    static constexpr Brackets all[] = {{TK_OpenBrace, TK_CloseBrace, TK_Block},
-                                       {TK_OpenParen, TK_CloseParen, TK_Group},
-                                       {TK_OpenIndex, TK_CloseIndex, TK_Index}};
+    static constexpr Brackets kAll[] = {{TK_OpenBrace, TK_CloseBrace, TK_Block},
+                                        {TK_OpenParen, TK_CloseParen, TK_Group},
+                                        {TK_OpenIndex, TK_CloseIndex, TK_Index}};
     Tokens open(1, TTokenCS(TK_Block));
     for (TTokenCS& token : root.children) {
-        if (const Brackets* b = std::ranges::find(all, token.kind, &Brackets::open); b != std::end(all)) {
+        if (const Brackets* b = std::ranges::find(kAll, token.kind, &Brackets::open); b != std::end(kAll)) {
             Verifica(open.size() <= TVarnoScriptGrammarParser::kDeepest, kTooDeep);
             open.emplace_back(b->group);
-        } else if (b = std::ranges::find(all, token.kind, &Brackets::close); b != std::end(all)) {
+        } else if (b = std::ranges::find(kAll, token.kind, &Brackets::close); b != std::end(kAll)) {
             Verifica(open.size() > 1 && open.back().kind == b->group, kSyntaxError);
             open[open.size() - 2].Anyade(std::move(open.back()));
             open.pop_back();

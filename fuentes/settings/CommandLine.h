@@ -6,4 +6,4 @@
 
 bool Ejecuta_CmdLineP(int argc, char** argv);  // false: go on with the start
 // Appends the files named by absolute names; all else is passed over. False while the list is empty.
-bool GetFiles_CmdLine(VectorS<TStringNomFitx>& ficheros);
+bool GetFiles_CmdLine(VectorS<TStringNomFitx>& files);

@@ -3,8 +3,8 @@
 #include "files/folders/TFitxUtils.h"
 #include "settings/TConfig.h"
 
-TConfigDirs::TConfigDirs(TConfiguracion& almacen, const char* clave, const char* defecto)
-    : Texto("Directorios", clave, almacen, defecto) {}
+TConfigDirs::TConfigDirs(TConfiguracion& store, const char* clave, const char* defecto)
+    : Texto("Directorios", clave, store, defecto) {}
 
 void TConfigDirs::Init(bool forzar) {
     if (Numero() && !forzar) return;
@@ -36,13 +36,13 @@ bool Crea_Carpeta(const TStringNomFitx& carpeta) {
 }
 
 // The user's documents folder, and the program's own folder in it unless that is the same.
-static DString Docs(bool siempre_propia) {
+static DString Docs(bool alwaysOwn) {
     DString carpeta, nombre;
     if (!TStringNomFitx::GetMyDocsPath(carpeta, nombre)) return {};
     TStringNomFitx docs(carpeta);
     if (!docs.strlen()) return {};
     if (docs[docs.strlen() - 1] == '/') docs = docs.npath();
-    if (siempre_propia || docs.nom_fitx_ext() != "VarnoGPS") docs << "VarnoGPS";
+    if (alwaysOwn || docs.nom_fitx_ext() != "VarnoGPS") docs << "VarnoGPS";
     return docs;
 }
 
@@ -72,7 +72,7 @@ void TConfig::Crea_Carpeta_si_Punto(TstringConfig& ajuste, const char* nombre, i
     ajuste = carpeta.strlen() && ::Crea_Carpeta(carpeta) ? carpeta.c_str() : "";
 }
 
-void TConfig::Crea_Carpetas_Lista(TConfigDirs& lista, const char* nombre) {
+void TConfig::CreateFoldersOfList(TConfigDirs& lista, const char* nombre) {
     const DString actual = lista.Texto.d_str();
     if (!actual.strlen() || actual[0] == '.') Crea_Carpeta_si_Punto(lista.Texto, nombre, BelowDocuments);
     lista.Init(true);
@@ -82,16 +82,16 @@ void TConfig::Crea_Carpetas_Lista(TConfigDirs& lista, const char* nombre) {
     }
 }
 
-void TConfig::Crea_Carpetas(bool repone) {
+void TConfig::Crea_Carpetas(bool restore) {
     auto& d = Directorios;
     TStringNomFitx letras(d.dir_fonts_extended.d_str());
     Decodifica_MacrosVarnoGPS(letras);
     d.dir_fonts_extended = letras;
     ::Crea_Carpeta(letras);
 
-    DString mapas_antes;
-    if (repone) {
-        mapas_antes = d.Mapas;
+    DString mapsBefore;
+    if (restore) {
+        mapsBefore = d.Mapas;
         d.Maps2.Texto = "";
         for (TstringConfig* t :
              {&d.Mapas, &d.Vuelos.Texto, &d.Balizas.Texto, &d.Rutas.Texto, &d.Fotos.Texto, &d.Perfiles.Texto,
@@ -100,9 +100,9 @@ void TConfig::Crea_Carpetas(bool repone) {
     }
 
     Crea_Carpeta_si_Punto(d.Mapas, "maps", BelowDocuments);
-    Crea_Carpetas_Lista(d.Vuelos, "tracks");
+    CreateFoldersOfList(d.Vuelos, "tracks");
     for (TConfigDirs* lista : {&d.Balizas, &d.Rutas, &d.Fotos, &d.Perfiles})
-        Crea_Carpetas_Lista(*lista, "waypoints");
+        CreateFoldersOfList(*lista, "waypoints");
     Crea_Carpeta_si_Punto(d.Recorded_Tracks4, "tracks", BelowDocuments);
     Crea_Carpeta_si_Punto(d.dir_downloads, "downloads", BelowDocuments);
     Crea_Carpeta_si_Punto(d.IconosBalizas_Tot_2, "symbols", BelowProgram);
@@ -114,13 +114,13 @@ void TConfig::Crea_Carpetas(bool repone) {
     Crea_Carpeta_si_Punto(d.SpeedCams, "Radars", BelowDocuments);
     Crea_Carpeta_si_Punto(d.CacheWebMaps, "temp/cache", BelowAppData);
 
-    TStringNomFitx simbolos(TStringNomFitx::Ret_Path_Exe());
-    simbolos << "symbols";
-    dir_icons_play = TStringNomFitx(simbolos) << "IconsPlay/";
-    dir_symbols_3D = simbolos << "3D/";
+    TStringNomFitx symbols(TStringNomFitx::Ret_Path_Exe());
+    symbols << "symbols";
+    playIconsFolder = TStringNomFitx(symbols) << "IconsPlay/";
+    symbols3DFolder = symbols << "3D/";
 
     d.Maps2.Init(true);
-    const auto anyade_mapas = [&](const DString& carpeta) {
+    const auto addMaps = [&](const DString& carpeta) {
         if (!carpeta.strlen() || carpeta[0] == '.') return;
         for (const DString& otra : d.Maps2)
             if (TStringNomFitx(otra) == carpeta) return;
@@ -129,18 +129,18 @@ void TConfig::Crea_Carpetas(bool repone) {
     };
     const bool firstStart = !d.Maps2.Numero();
     if (firstStart) {
-        anyade_mapas(d.Mapas.d_str());
-        anyade_mapas(mapas_antes);
+        addMaps(d.Mapas.d_str());
+        addMaps(mapsBefore);
     }
     // Folders that an installer has left.
-    anyade_mapas(d.dir_maps_inst1.d_str());
+    addMaps(d.dir_maps_inst1.d_str());
     d.dir_maps_inst1 = "";
     const DString disco = d.dir_maps_inst2.d_str();  // "D:..."
-    if (disco.strlen()) anyade_mapas(disco.SubString(0, 2) << "/maps");
+    if (disco.strlen()) addMaps(disco.SubString(0, 2) << "/maps");
     d.dir_maps_inst2 = "";
     TStringNomFitx shippedMaps(TStringNomFitx::Ret_Path_Exe());
     shippedMaps << "maps/";
-    if (firstStart && shippedMaps.Verifica_Existencia_Carpeta()) anyade_mapas(shippedMaps);
+    if (firstStart && shippedMaps.Verifica_Existencia_Carpeta()) addMaps(shippedMaps);
 
     for (TstringConfig* t : {&d.POIs, &d.SpeedCams, &d.Dir_Mapas_Marcos, &d.Temporal, &d.CacheWebMaps,
                              &d.Recorded_Tracks4, &d.Druvel}) {
@@ -150,22 +150,22 @@ void TConfig::Crea_Carpetas(bool repone) {
     }
 }
 
-const char* TConfig::Dir(const TConfigDirs& lista, bool todas) {
+const char* TConfig::FolderOf(const TConfigDirs& lista, bool todas) {
     if (todas) return lista.Texto;
     return lista.Existe(0) ? lista[0].c_str() : "";
 }
 
-const char* TConfig::GetDirRadars(DString& carpeta, bool usa_ajuste) const {
-    const TStringNomFitx elegida(Directorios.SpeedCams.d_str());
-    if (usa_ajuste && elegida.Verifica_Existencia_Carpeta(true)) return carpeta = elegida;
+const char* TConfig::GetDirRadars(DString& carpeta, bool useSetting) const {
+    const TStringNomFitx chosen(Directorios.SpeedCams.d_str());
+    if (useSetting && chosen.Verifica_Existencia_Carpeta(true)) return carpeta = chosen;
     TStringNomFitx radares("Radars");
     radares.Set_Path_Temp();
     return carpeta = radares;
 }
 
 const char* TConfig::GetDirPOIs(DString& carpeta) const {
-    const TStringNomFitx elegida(Directorios.POIs.d_str());
-    if (elegida.Path_Absoluto() && elegida.Verifica_Existencia_Carpeta(true)) return carpeta = elegida;
+    const TStringNomFitx chosen(Directorios.POIs.d_str());
+    if (chosen.Path_Absoluto() && chosen.Verifica_Existencia_Carpeta(true)) return carpeta = chosen;
     return carpeta = TStringNomFitx(Docs(false)) << "POI";
 }
 
@@ -173,8 +173,8 @@ const char* TConfig::GetDirMyDocs(DString& carpeta) const { return carpeta = Doc
 
 void TConfig::Set_Path_Docs_Apple(const char* raiz, const char*, const char* cache, const char* temp) {
     auto& d = Directorios;
-    const auto en_raiz = [&](const char* nombre) { return TStringNomFitx(raiz) << nombre; };
-    const TStringNomFitx mapas = en_raiz("Maps"), pois = en_raiz("POI"), radares = en_raiz("Radars");
+    const auto inRoot = [&](const char* nombre) { return TStringNomFitx(raiz) << nombre; };
+    const TStringNomFitx mapas = inRoot("Maps"), pois = inRoot("POI"), radares = inRoot("Radars");
     TStringNomFitx otros("Maps");
     otros.Set_Path_ExeD("..");
 
@@ -183,7 +183,7 @@ void TConfig::Set_Path_Docs_Apple(const char* raiz, const char*, const char* cac
     d.Maps2.Init(true);
     d.POIs = pois;
     d.SpeedCams = radares;
-    for (const TStringNomFitx& carpeta : {en_raiz("Data"), mapas, pois, radares, TStringNomFitx(cache)})
+    for (const TStringNomFitx& carpeta : {inRoot("Data"), mapas, pois, radares, TStringNomFitx(cache)})
         ::Crea_Carpeta(carpeta);
     d.CacheWebMaps = cache;
     d.Temporal = temp;

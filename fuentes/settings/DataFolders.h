@@ -8,7 +8,7 @@ class TConfigDirs : public VectorS<DString> {
 public:
     TstringConfig Texto;
 
-    TConfigDirs(TConfiguracion& almacen, const char* clave, const char* defecto);
+    TConfigDirs(TConfiguracion& store, const char* clave, const char* defecto);
     void Init(bool forzar);  // fills the list from the text, when it is empty or `forzar`
     void Guarda();           // drops empty names and stores the others
 };

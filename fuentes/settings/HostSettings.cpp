@@ -15,13 +15,13 @@ struct Row {
 
 // In the order of HostSetting.
 constexpr Row kRows[] = {
-    {"Web", servicios::HOST_WEB},
-    {"Hal", servicios::HOST_HAL},
-    {"Live", servicios::HOST_EMISION},
-    {"Support", servicios::SUPPORT_PAGE},
-    {"Contact", servicios::CONTACT_EMAIL},
+    {"Web", services::kHostWeb},
+    {"Hal", services::kHostHal},
+    {"Live", services::kLiveHost},
+    {"Support", services::kSupportPage},
+    {"Contact", services::kContactEmail},
     {"ServiceKey", "", true},
-    {"Weather", servicios::HOST_WEATHER},
+    {"Weather", services::kHostWeather},
     {"WeatherKey", "", true},
     {"CloudApi", "api.cloud.invalid"},
     {"CloudContent", "content.cloud.invalid"},
@@ -86,7 +86,7 @@ void BindHostSettings(TConfiguracion& store) {
 
 void EncipherHostSecrets() {
     for (const auto& setting : Bound())
-        if (auto* secret = dynamic_cast<TCryptStringConfig*>(setting.get())) secret->Cifra_Claro();
+        if (auto* secret = dynamic_cast<TCryptStringConfig*>(setting.get())) secret->EncryptPlain();
 }
 
 void ReleaseHostSettings() { Bound().clear(); }

@@ -3,11 +3,11 @@
 #include "base/System.h"
 #include "base/TRegistra.h"
 
-static DString otra_id;
+static DString otherId;
 
 void Obten_ID_Maquina(DString& id, bool, int) {
-    if (otra_id.strlen()) {
-        id = otra_id;
+    if (otherId.strlen()) {
+        id = otherId;
         return;
     }
     DString propia;
@@ -16,5 +16,5 @@ void Obten_ID_Maquina(DString& id, bool, int) {
     id << propia.SubString(0, 5) << '-' << propia.SubString(5);
 }
 
-void Set_ID_Maquina(DString& id) { otra_id = id; }
-void Vacia_ID_Maquina() { otra_id = ""; }
+void Set_ID_Maquina(DString& id) { otherId = id; }
+void Vacia_ID_Maquina() { otherId = ""; }

@@ -4,7 +4,7 @@
 #include "settings/TConfig.h"
 
 // In the order in which they are looked for, in both directions.
-static constexpr const char* macros[] = {
+static constexpr const char* kMacros[] = {
     "$(VarnoGPSSymbols)", "$(VarnoGPS)",       "$(VarnoGPSData)",           "$(VarnoGPSTracks)",
     "$(VarnoGPSWpts)",    "$(VarnoGPSRoutes)", "$(VarnoGPSMaps)",           "$(VarnoGPSDownloads)",
     "$(VarnoGPSRadars)",  "$(VarnoGPSPOIs)",   "$(VarnoGPSRadarsDownload)", "$(VarnoGPSMyDocs)",
@@ -74,11 +74,11 @@ DString TConfig::GetMacroRealDir(int i) const {
 }
 
 bool TConfig::Decodifica_MacrosVarnoGPS(TStringNomFitx& nombre) const {
-    for (int i = 0; i < std::ssize(macros); ++i) {
-        if (!nombre.Vista().starts_with(macros[i])) continue;
+    for (int i = 0; i < std::ssize(kMacros); ++i) {
+        if (!nombre.Vista().starts_with(kMacros[i])) continue;
         const DString real = GetMacroRealDir(i);
         if (!real.strlen()) return false;
-        nombre.Sustituye(macros[i], real);
+        nombre.Sustituye(kMacros[i], real);
         nombre.Arregla_dir_carac();
         return true;
     }
@@ -86,12 +86,12 @@ bool TConfig::Decodifica_MacrosVarnoGPS(TStringNomFitx& nombre) const {
 }
 
 bool TConfig::Codifica_MacrosVarnoGPS(TStringNomFitx& nombre) const {
-    for (int i = 0; i < std::ssize(macros); ++i) {
+    for (int i = 0; i < std::ssize(kMacros); ++i) {
         const DString real = GetMacroRealDir(i);
         const int n = real.strlen();
         if (!n || !nombre.Vista().starts_with(real.Vista()) || (nombre.strlen() > n && nombre[n] != '/'))
             continue;
-        nombre.Texto() = DString(macros[i]) << nombre.SubString(n);
+        nombre.Texto() = DString(kMacros[i]) << nombre.SubString(n);
         return true;
     }
     return false;

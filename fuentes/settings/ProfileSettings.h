@@ -16,30 +16,30 @@
 class TintConfigRtngMode;
 
 // The profile in use, as the place of its value among the eight.
-class TPerfilConfig {
+class ProfileConfig {
 public:
-    static constexpr int Num = 8;
+    static constexpr int kNum = 8;
 
     // The settings that choose it; it follows their changes.
-    void Une(TConfiguracion& almacen, const TintConfig& UseProfiles, const TintConfig& modo,
-             const TintConfigRtngMode& vehiculo);
+    void Join(TConfiguracion& store, const TintConfig& UseProfiles, const TintConfig& modo,
+              const TintConfigRtngMode& vehicle);
 
-    int Lugar(bool mismo) const { return lugares_[mismo].load(std::memory_order_relaxed); }
-    int Lugar(int modo, int vehiculo, bool mismo) const;
-    int Vehiculo(int modo) const;
+    int Lugar(bool mismo) const { return places_[mismo].load(std::memory_order_relaxed); }
+    int Lugar(int modo, int vehicle, bool mismo) const;
+    int Vehicle(int modo) const;
 
 private:
-    const TintConfig* usa_ = nullptr;
-    const TintConfigRtngMode* vehiculo_ = nullptr;
-    std::atomic<int> lugares_[2] = {2, 0};  // what the defaults of the three settings choose
+    const TintConfig* uses_ = nullptr;
+    const TintConfigRtngMode* vehicle_ = nullptr;
+    std::atomic<int> places_[2] = {2, 0};  // what the defaults of the three settings choose
 };
 
 template <class T>
 class TnumConfigRtng : public TvarConfig {
 public:
-    T GetValor() const { return Valor(perfil_.Lugar(mismo_)); }
-    T GetValor(int modo) const { return GetValor(modo, perfil_.Vehiculo(modo)); }
-    T GetValor(int modo, int vehiculo) const { return Valor(perfil_.Lugar(modo, vehiculo, mismo_)); }
+    T GetValor() const { return Valor(profile_.Lugar(same_)); }
+    T GetValor(int modo) const { return GetValor(modo, profile_.Vehicle(modo)); }
+    T GetValor(int modo, int vehicle) const { return Valor(profile_.Lugar(modo, vehicle, same_)); }
     operator T() const { return GetValor(); }
 
     void SetValorStr(const char* texto, bool escribir) override;  // true: one value, for the profile in use
@@ -47,64 +47,64 @@ public:
     void ResetValor() override;
 
 protected:
-    TnumConfigRtng(TPerfilConfig& perfil, const char* sec, const char* clave, TConfiguracion& almacen,
+    TnumConfigRtng(ProfileConfig& perfil, const char* sec, const char* clave, TConfiguracion& store,
                    const char* defecto, bool mismo);
-    void Cambia(T valor);
+    void Change(T valor);
 
 private:
-    using Valores = std::array<std::atomic<T>, TPerfilConfig::Num>;
+    using Valores = std::array<std::atomic<T>, ProfileConfig::kNum>;
 
     T Valor(int lugar) const {
-        if (SinLeer()) ReadVal2();
-        return valores_[lugar].load(std::memory_order_relaxed);
+        if (IsUnread()) ReadVal2();
+        return values_[lugar].load(std::memory_order_relaxed);
     }
     void Parte(const char* linea);
     DString Linea() const;
 
-    const TPerfilConfig& perfil_;
-    const bool mismo_;
-    const char* const defecto_;  // a literal
-    Valores valores_{};
+    const ProfileConfig& profile_;
+    const bool same_;
+    const char* const default_;  // a literal
+    Valores values_{};
 };
 
 class TintConfigRtng : public TnumConfigRtng<int> {
 public:
-    TintConfigRtng(TPerfilConfig& perfil, const char* sec, const char* clave, TConfiguracion& almacen,
+    TintConfigRtng(ProfileConfig& perfil, const char* sec, const char* clave, TConfiguracion& store,
                    const char* defecto, bool mismo = false)
-        : TnumConfigRtng(perfil, sec, clave, almacen, defecto, mismo) {}
-    TintConfigRtng& operator=(int valor) { return Cambia(valor), *this; }
+        : TnumConfigRtng(perfil, sec, clave, store, defecto, mismo) {}
+    TintConfigRtng& operator=(int valor) { return Change(valor), *this; }
 };
 
 class TfloatConfigRtng : public TnumConfigRtng<float> {
 public:
-    TfloatConfigRtng(TPerfilConfig& perfil, const char* sec, const char* clave, TConfiguracion& almacen,
+    TfloatConfigRtng(ProfileConfig& perfil, const char* sec, const char* clave, TConfiguracion& store,
                      const char* defecto, bool mismo = false)
-        : TnumConfigRtng(perfil, sec, clave, almacen, defecto, mismo) {}
-    TfloatConfigRtng& operator=(float valor) { return Cambia(valor), *this; }
+        : TnumConfigRtng(perfil, sec, clave, store, defecto, mismo) {}
+    TfloatConfigRtng& operator=(float valor) { return Change(valor), *this; }
 };
 
 // The vehicle of each mode; part of the choice itself.
 class TintConfigRtngMode : public TintConfigRtng {
 public:
-    TintConfigRtngMode(TPerfilConfig& perfil, const char* sec, const char* clave, TConfiguracion& almacen,
+    TintConfigRtngMode(ProfileConfig& perfil, const char* sec, const char* clave, TConfiguracion& store,
                        const char* defecto)
-        : TintConfigRtng(perfil, sec, clave, almacen, defecto, true) {}
-    TintConfigRtngMode& operator=(int valor) { return Cambia(valor), *this; }
+        : TintConfigRtng(perfil, sec, clave, store, defecto, true) {}
+    TintConfigRtngMode& operator=(int valor) { return Change(valor), *this; }
 };
 
 // A "|" in a text is stored as "/".
 class TstringConfigRtng : public TvarConfig {
 public:
-    TstringConfigRtng(TPerfilConfig& perfil, const char* sec, const char* clave, TConfiguracion& almacen,
+    TstringConfigRtng(ProfileConfig& perfil, const char* sec, const char* clave, TConfiguracion& store,
                       const char* defecto, bool mismo = false);
 
     // Valid until the next change; other threads take `d_str()`.
-    void GetValor(DString*& texto) { texto = &Valor(perfil_.Lugar(mismo_)); }
-    void GetValor(DString*& texto, int modo) { GetValor(texto, modo, perfil_.Vehiculo(modo)); }
-    void GetValor(DString*& texto, int modo, int vehiculo) {
-        texto = &Valor(perfil_.Lugar(modo, vehiculo, mismo_));
+    void GetValor(DString*& texto) { texto = &Valor(profile_.Lugar(same_)); }
+    void GetValor(DString*& texto, int modo) { GetValor(texto, modo, profile_.Vehicle(modo)); }
+    void GetValor(DString*& texto, int modo, int vehicle) {
+        texto = &Valor(profile_.Lugar(modo, vehicle, same_));
     }
-    const char* c_str() const { return Valor(perfil_.Lugar(mismo_)).c_str(); }
+    const char* c_str() const { return Valor(profile_.Lugar(same_)).c_str(); }
     operator const char*() const { return c_str(); }
     DString d_str() const;
 
@@ -118,16 +118,16 @@ public:
 
 private:
     DString& Valor(int lugar) const {
-        if (SinLeer()) ReadVal2();
-        return valores_[lugar];
+        if (IsUnread()) ReadVal2();
+        return values_[lugar];
     }
     void Parte(const char* linea);
     DString Linea() const;
 
-    const TPerfilConfig& perfil_;
-    const bool mismo_;
-    const char* const defecto_;
-    mutable std::array<DString, TPerfilConfig::Num> valores_;
+    const ProfileConfig& profile_;
+    const bool same_;
+    const char* const default_;
+    mutable std::array<DString, ProfileConfig::kNum> values_;
 };
 
 // Sets or clears one bit, given by its value (16), for the profile in use.

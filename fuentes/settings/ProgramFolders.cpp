@@ -10,13 +10,13 @@
 
 static DString provisional;  // the folder that stands for one that can't be written
 
-static bool Sirve(const DString& carpeta) {
+static bool IsUsable(const DString& carpeta) {
     return TFitxUtils::Verifica_Existencia_Carpeta(carpeta, true) &&
            access(carpeta.c_str(), W_OK | X_OK) == 0;
 }
 
-static void Asegura(DString& carpeta, const char* nombre) {
-    if (Sirve(carpeta)) return;
+static void Ensure(DString& carpeta, const char* nombre) {
+    if (IsUsable(carpeta)) return;
     if (!provisional.strlen()) {
         std::error_code fallo;
         std::string patron = std::filesystem::temp_directory_path(fallo).string() + "/VarnoGPS-XXXXXX";
@@ -24,22 +24,22 @@ static void Asegura(DString& carpeta, const char* nombre) {
     }
     carpeta = provisional;
     carpeta << "/" << nombre;
-    Sirve(carpeta);
+    IsUsable(carpeta);
 }
 
 bool Apple_Init_Paths(const char* nombre, DString& error) {
-    TCarpetasSistema c = Carpetas_del_Sistema(nombre);
-    const DString querida = c.appdata;
-    Asegura(c.appdata, "data");
-    Asegura(c.cache, "cache");
-    Asegura(c.temp, "temp");
-    TStringNomFitx::Set_Carpetas(c.programa, c.datos, c.appdata, c.appdata, c.cache, c.temp);
-    if (c.appdata == querida) return true;
-    error << querida;
+    SystemFolders c = GetSystemFolders(nombre);
+    const DString wanted = c.appdata;
+    Ensure(c.appdata, "data");
+    Ensure(c.cache, "cache");
+    Ensure(c.temp, "temp");
+    TStringNomFitx::SetFolders(c.programa, c.datos, c.appdata, c.appdata, c.cache, c.temp);
+    if (c.appdata == wanted) return true;
+    error << wanted;
     return false;
 }
 
-void Borra_Rutas_Provisionales() {
+void DeleteTemporaryFolders() {
     if (provisional.strlen()) TFitxUtils::Borra_Carpeta(provisional);
     provisional = "";
 }

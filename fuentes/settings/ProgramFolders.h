@@ -7,4 +7,4 @@
 // False, with the reason: the user's folder can't be written. The program then works in a temporary one, and
 // forgets its settings at the end.
 bool Apple_Init_Paths(const char* nombre, DString& error);
-void Borra_Rutas_Provisionales();  // at the program's end
+void DeleteTemporaryFolders();  // at the program's end

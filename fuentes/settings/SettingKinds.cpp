@@ -18,36 +18,35 @@ TcoordConfig::operator TPuntoCoord() {
     return p;
 }
 
-TVecStringConfig::TVecStringConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen,
-                                   const char* defecto, int capacidad)
-    : TstringConfig(ligado, sec, clave, almacen, defecto), lista_(capacidad) {}
+TVecStringConfig::TVecStringConfig(bool linked, const char* sec, const char* clave, TConfiguracion& store,
+                                   const char* defecto, int capacity)
+    : TstringConfig(linked, sec, clave, store, defecto), list_(capacity) {}
 
 void TVecStringConfig::ActuVect() const {
-    const Cambio cambio(*this);
+    const ChangeScope cambio(*this);
     const char* texto = cc_str();
-    if (leido_ == texto) return;
-    leido_ = texto;
-    lista_.Vacia();
-    leido_.Separa_En_Palabras(",", lista_);
+    if (read_ == texto) return;
+    read_ = texto;
+    list_.Vacia();
+    read_.Separa_En_Palabras(",", list_);
 }
 
 int TVecStringConfig::Numero() const {
     ActuVect();
-    return lista_.Numero();
+    return list_.Numero();
 }
 
 const char* TVecStringConfig::operator[](int i) const {
     ActuVect();
-    return lista_[i].c_str();
+    return list_[i].c_str();
 }
 
 TModoOrdenarElems::TModoOrdenarElems(const char* sec, const char* campo, const char* sentido,
-                                     const char* coords, const char* kind, TConfiguracion& almacen,
-                                     int defecto)
-    : Campo(true, sec, campo, almacen, defecto),
-      Sentido(true, sec, sentido, almacen, 1),
-      Coords(true, sec, coords, almacen),
-      KindPos(true, sec, kind, almacen, -1) {}
+                                     const char* coords, const char* kind, TConfiguracion& store, int defecto)
+    : Campo(true, sec, campo, store, defecto),
+      Sentido(true, sec, sentido, store, 1),
+      Coords(true, sec, coords, store),
+      KindPos(true, sec, kind, store, -1) {}
 
 void TModoOrdenarElems::Set(int campo, int sentido, TPuntoCoord* coords, int kind) {
     Campo = campo;
@@ -56,87 +55,87 @@ void TModoOrdenarElems::Set(int campo, int sentido, TPuntoCoord* coords, int kin
     KindPos = kind;
 }
 
-static TCryptZKV Cifrador() {
-    TCryptZKV cifrador("TwoFish");
-    cifrador.Carga_Llave(Llave_Ajustes().c_str());
-    return cifrador;
+static TCryptZKV SecretCipher() {
+    TCryptZKV cipher("TwoFish");
+    cipher.Carga_Llave(SettingsKey().c_str());
+    return cipher;
 }
 
 void TCryptStringConfig::SetValorStr(const char* texto, bool escribir) {
-    const Cambio cambio(*this);
+    const ChangeScope cambio(*this);
     if (escribir) ReadVal2();
-    if (Valor == texto && (!*texto || TCryptZKV::PareceCifrado(Valor))) return;
+    if (Valor == texto && (!*texto || TCryptZKV::LooksEncrypted(Valor))) return;
     DString cifrado;
     if (!escribir) {
         cifrado = texto;
     } else if (*texto) {
-        DString claro(StoredSecretMark.data(), StoredSecretMark.size());
-        if (!Cifrador().Encripta(claro << texto, cifrado)) return;
+        DString plain(kStoredSecretMark.data(), kStoredSecretMark.size());
+        if (!SecretCipher().Encripta(plain << texto, cifrado)) return;
     }
-    claro_ = "";
+    plain_ = "";
     Valor = cifrado;
-    if (escribir) Escribe(Valor);
+    if (escribir) Write(Valor);
 }
 
 const char* TCryptStringConfig::cc_str() const {
-    const Cambio cambio(*this);
+    const ChangeScope cambio(*this);
     ReadVal2();
     DecryptVal();
-    return claro_.c_str();
+    return plain_.c_str();
 }
 
 void TCryptStringConfig::DecryptVal() const {
-    const Cambio cambio(*this);
-    if (claro_.strlen() || !Valor.strlen()) return;
-    DString claro;
-    if (!TCryptZKV::PareceCifrado(Valor)) {
-        if (admite_claro_) claro_ = Valor;
-    } else if (Cifrador().Desencripta(Valor, claro) && claro.Vista().starts_with(StoredSecretMark)) {
-        claro_ = claro.SubString(StoredSecretMark.size());
+    const ChangeScope cambio(*this);
+    if (plain_.strlen() || !Valor.strlen()) return;
+    DString plain;
+    if (!TCryptZKV::LooksEncrypted(Valor)) {
+        if (acceptsPlain_) plain_ = Valor;
+    } else if (SecretCipher().Desencripta(Valor, plain) && plain.Vista().starts_with(kStoredSecretMark)) {
+        plain_ = plain.SubString(kStoredSecretMark.size());
     }
-    if (!claro_.strlen()) const_cast<TCryptStringConfig*>(this)->Valor = "";
+    if (!plain_.strlen()) const_cast<TCryptStringConfig*>(this)->Valor = "";
 }
 
-void TCryptStringConfig::Cifra_Claro() {
-    const Cambio cambio(*this);
+void TCryptStringConfig::EncryptPlain() {
+    const ChangeScope cambio(*this);
     ReadVal2();
-    if (admite_claro_ && Valor.strlen() && !TCryptZKV::PareceCifrado(Valor)) *this = d_str();
+    if (acceptsPlain_ && Valor.strlen() && !TCryptZKV::LooksEncrypted(Valor)) *this = d_str();
 }
 
 // "SIZE,WEIGHT,ITALIC,UNDERLINE,FACE"
 void TFontConfig::Lee() const {
     const char* texto = cc_str();
-    if (leido_ == texto && leido_.strlen()) return;
-    leido_ = texto;
-    fuente_.Create("Arial", -13, 1, false);
-    const TPalabrasStr campos(std::as_const(leido_), ",", 5, true);
+    if (read_ == texto && read_.strlen()) return;
+    read_ = texto;
+    source_.Create("Arial", -13, 1, false);
+    const TPalabrasStr campos(std::as_const(read_), ",", 5, true);
     if (campos.Numero < 5) return;
-    fuente_.Create(campos[4], atoi(campos[0]), 1, false);
-    fuente_.lfWeight = atoi(campos[1]);
-    fuente_.lfItalic = atoi(campos[2]) != 0;
-    fuente_.lfUnderline = atoi(campos[3]) != 0;
+    source_.Create(campos[4], atoi(campos[0]), 1, false);
+    source_.lfWeight = atoi(campos[1]);
+    source_.lfItalic = atoi(campos[2]) != 0;
+    source_.lfUnderline = atoi(campos[3]) != 0;
 }
 
 TFontIG TFontConfig::f() const {
-    const Cambio cambio(*this);
+    const ChangeScope cambio(*this);
     Lee();
-    return fuente_;
+    return source_;
 }
 
 TFontIG& TFontConfig::f2() {
-    const Cambio cambio(*this);
+    const ChangeScope cambio(*this);
     Lee();
-    return fuente_;
+    return source_;
 }
 
 TFontConfig& TFontConfig::operator=(const TFontIG& fuente) {
-    const Cambio cambio(*this);
+    const ChangeScope cambio(*this);
     DString texto;
     texto << fuente.lfHeight << ',' << fuente.lfWeight << ',' << int(fuente.lfItalic) << ','
           << int(fuente.lfUnderline) << ',' << fuente.GetName();
-    fuente_ = fuente;
+    source_ = fuente;
     TstringConfig::operator=(texto);
-    leido_ = cc_str();
+    read_ = cc_str();
     return *this;
 }
 

@@ -17,8 +17,8 @@ public:
 // Texts joined by ",".
 class TVecStringConfig : public TstringConfig {
 public:
-    TVecStringConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen,
-                     const char* defecto = "", int capacidad = 0);
+    TVecStringConfig(bool linked, const char* sec, const char* clave, TConfiguracion& store,
+                     const char* defecto = "", int capacity = 0);
     using TstringConfig::operator=;
 
     int Numero() const;
@@ -30,8 +30,8 @@ public:
     void ActuVect2() { ActuVect(); }
 
 private:
-    mutable VectorS<DString> lista_;
-    mutable DString leido_;  // the text that `lista_` was made from
+    mutable VectorS<DString> list_;
+    mutable DString read_;  // the text that `list_` was made from
 };
 
 // How a list is sorted.
@@ -42,7 +42,7 @@ struct TModoOrdenarElems {
     TintConfig KindPos;   // what that place is
 
     TModoOrdenarElems(const char* sec, const char* campo, const char* sentido, const char* coords,
-                      const char* kind, TConfiguracion& almacen, int defecto);
+                      const char* kind, TConfiguracion& store, int defecto);
     void Set(int campo, int sentido, TPuntoCoord* coords, int kind);
 };
 
@@ -50,23 +50,23 @@ struct TModoOrdenarElems {
 // enciphered with this user's own key (SettingsKey.h). With another key, and when it was damaged, it reads as
 // "".
 //
-// `admite_claro`: a text in the file that isn't enciphered is the password itself, until the next start.
+// `acceptsPlain`: a text in the file that isn't enciphered is the password itself, until the next start.
 class TCryptStringConfig : public TstringConfig {
 public:
-    TCryptStringConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen,
-                       const char* defecto = "", bool admite_claro = false)
-        : TstringConfig(ligado, sec, clave, almacen, defecto), admite_claro_(admite_claro) {}
+    TCryptStringConfig(bool linked, const char* sec, const char* clave, TConfiguracion& store,
+                       const char* defecto = "", bool acceptsPlain = false)
+        : TstringConfig(linked, sec, clave, store, defecto), acceptsPlain_(acceptsPlain) {}
     using TstringConfig::operator=;
 
     void SetValorStr(const char* texto, bool escribir) override;
     void GetValorStr(DString& texto) override { texto = d_str(); }
     const char* cc_str() const override;
     void DecryptVal() const;
-    void Cifra_Claro();  // replaces a clear text in the file
+    void EncryptPlain();  // replaces a clear text in the file
 
 private:
-    const bool admite_claro_;
-    mutable DString claro_;
+    const bool acceptsPlain_;
+    mutable DString plain_;
 };
 
 // A font. "@" stands for the default one.
@@ -84,6 +84,6 @@ public:
 private:
     void Lee() const;
 
-    mutable TFontIG fuente_;
-    mutable DString leido_;  // the text that `fuente_` was made from
+    mutable TFontIG source_;
+    mutable DString read_;  // the text that `source_` was made from
 };

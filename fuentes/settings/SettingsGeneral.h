@@ -8,7 +8,7 @@
 //
 // One struct a section of the file, one member a key; see TConfig.h. What isn't bound to the file (false)
 // begins with its default at every start.
-namespace catalogo {
+namespace catalogue {
 
 // Language, accounts, what happens at start.
 struct General {
@@ -359,4 +359,4 @@ struct Polilines {
     TboolConfig Magnet_EditPoliline{true, "Polilines", "Magnet_EditPoliline", c, true};
 };
 
-}  // namespace catalogo
+}  // namespace catalogue

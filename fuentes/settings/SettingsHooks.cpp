@@ -19,28 +19,28 @@
 static TintConfig* Unidad(TEnumTipoMagnitudes magnitud) {
     auto& u = Config->Units;
     switch (magnitud) {
-        case MAG_Distancia:
+        case MAG_Distance:
             return &u.Unidad_Distancia;
         case MAG_Radio:
             return &u.Unidad_Anillo;
-        case MAG_Velocidad:
-        case MAG_Velocidad_2:
+        case MAG_Speed:
+        case MAG_Speed2:
             return &u.Unidad_Velocidad;
-        case MAG_Altitud:
+        case MAG_Altitude:
             return &u.Unidad_Alturas;
-        case MAG_Profundidad:
+        case MAG_Depth:
             return &u.Unidad_Profundidad;
-        case MAG_Velocidad_Vertical:
+        case MAG_VerticalSpeed:
             return &u.Unidad_Vario;
-        case MAG_Temperatura:
+        case MAG_Temperature:
             return &u.Unidad_Temperatura;
-        case MAG_Aceleracion:
+        case MAG_Acceleration:
             return &u.Unidad_Aceleracion;
-        case MAG_Escala_Mapa:
+        case MAG_MapScale:
             return &u.Unidad_Escala_Mapa;
         case MAG_Area:
             return &u.Unidad_Area;
-        case MAG_Energia:
+        case MAG_Energy:
             return &u.Unidad_Energia;
         default:
             return nullptr;
@@ -50,21 +50,21 @@ static TintConfig* Unidad(TEnumTipoMagnitudes magnitud) {
 // Sailors read miles and knots until they choose otherwise.
 static int UsualUnit(TEnumTipoMagnitudes magnitude) {
     if (!Registro.EsVarnoGPS_Vuz() || !Config->Units.Usar_Unidades_Marinas) return -1;
-    if (magnitude == MAG_Velocidad) return UNI_Nudo;
-    return magnitude == MAG_Distancia || magnitude == MAG_Radio ? UNI_Milla_Nautica : -1;
+    if (magnitude == MAG_Speed) return UNI_Knot;
+    return magnitude == MAG_Distance || magnitude == MAG_Radio ? UNI_NauticalMile : -1;
 }
 
-void Une_Ajustes(TConfig& config) {
-    Unidades.Lee_Elegida = [](TEnumTipoMagnitudes m) {
+void JoinSettings(TConfig& config) {
+    Unidades.ReadChosen = [](TEnumTipoMagnitudes m) {
         const TintConfig* u = Unidad(m);
         const int chosen = u ? u->GetValor() : -1;
         return chosen < 0 ? UsualUnit(m) : chosen;
     };
-    Unidades.Guarda_Elegida = [](TEnumTipoMagnitudes m, TEnumUnidades unidad) {
+    Unidades.SaveChosen = [](TEnumTipoMagnitudes m, TEnumUnidades unidad) {
         if (TintConfig* u = Unidad(m)) *u = unidad;
     };
-    TIdiomaDef::FuncIdioma = [] { return Config->General.num_idioma.GetValor(); };
-    TIdiomaDef::FuncCodepage = [] { return TConfig::Codepage_Textos; };
+    TIdiomaDef::LanguageFunction = [] { return Config->General.num_idioma.GetValor(); };
+    TIdiomaDef::FuncCodepage = [] { return TConfig::kTextsCodepage; };
     GeoHooks.Recent_Datums = &config.Files.Recent_Datums;
     GeoHooks.Guarda = [&config](const char* clave, int valor) {
         config.SetValorStr("Coordenadas", clave, std::to_string(valor).c_str());
@@ -81,11 +81,11 @@ void Une_Ajustes(TConfig& config) {
                              internet.Proxy_User.d_str(), internet.Proxy_Password.d_str()};
     };
 
-    DrawingHooks.Carpeta_Descargas = [&config]() -> TStringNomFitx {
+    DrawingHooks.DownloadsFolder = [&config]() -> TStringNomFitx {
         return config.Internet.Save_Downloads_Permanent ? config.Directorios.dir_downloads.d_str()
                                                         : DString();
     };
-    DrawingHooks.Carpeta_Temporal = [&config] { return TStringNomFitx(config.Directorios.Temporal.d_str()); };
+    DrawingHooks.TemporaryFolder = [&config] { return TStringNomFitx(config.Directorios.Temporal.d_str()); };
     auto& folders = config.Directorios;
     GestorArchivosTemporales.Bind({[&folders] { return TStringNomFitx(folders.Temporal.d_str()); },
                                    [&folders] { return folders.num_temp.GetValor(); },
@@ -97,43 +97,43 @@ void Une_Ajustes(TConfig& config) {
     TextEngineSettings.Temporal = [&config] { return TStringNomFitx(config.Directorios.Temporal.d_str()); };
     const auto& iconos = config.Directorios.IconosBalizas_Combo_2;
     SymbolSettings.IconosBalizas_Combo_2 = [&iconos] { return iconos.d_str(); };
-    config.Escucha(iconos, [] { SymbolSettings.cambios++; });
-    SymbolSettings.Decodifica_Macros = [&config](TStringNomFitx& n) { config.Decodifica_MacrosVarnoGPS(n); };
+    config.Listen(iconos, [] { SymbolSettings.cambios++; });
+    SymbolSettings.DecodeMacros = [&config](TStringNomFitx& n) { config.Decodifica_MacrosVarnoGPS(n); };
     DrawingHooks.Usar_Texturas_24 = [&config] { return config._3D.Usar_Texturas_24.GetValor(); };
 
-    const auto sigue = [&config](auto& valor, auto& ajuste) {
-        config.Escucha(ajuste, [&] { valor = ajuste.GetValor(); });
+    const auto follow = [&config](auto& valor, auto& ajuste) {
+        config.Listen(ajuste, [&] { valor = ajuste.GetValor(); });
     };
     auto& coords = config.Coordenadas;
-    sigue(GeoHooks.Datum, coords.Datum);
-    sigue(GeoHooks.DatumDisplay, coords.DatumDisplay);
-    sigue(GeoHooks.Sistema, coords.Sistema);
-    sigue(GeoHooks.Default_UTM_Zone, coords.Default_UTM_Zone);
-    sigue(GeoHooks.Modo_Grados_Min_Seg, coords.Modo_Grados_Min_Seg);
-    sigue(GeoHooks.Precision_Display, coords.Precision_Display);
-    sigue(GeoHooks.Friction_Inertial_Panning, config.Vistas.Friction_Inertial_Panning);
+    follow(GeoHooks.Datum, coords.Datum);
+    follow(GeoHooks.DatumDisplay, coords.DatumDisplay);
+    follow(GeoHooks.Sistema, coords.Sistema);
+    follow(GeoHooks.Default_UTM_Zone, coords.Default_UTM_Zone);
+    follow(GeoHooks.Modo_Grados_Min_Seg, coords.Modo_Grados_Min_Seg);
+    follow(GeoHooks.Precision_Display, coords.Precision_Display);
+    follow(GeoHooks.Friction_Inertial_Panning, config.Vistas.Friction_Inertial_Panning);
 
     const auto& ram = config.Mapa.Maximum_MegaRAM_for_Maps;
-    config.Escucha(ram, [&] { TGestorRAM::Limite = ram * 1048576.0; });
+    config.Listen(ram, [&] { TGestorRAM::Limit = ram * 1048576.0; });
     const auto& colores = config.Colores.Basic__Colors;
-    config.Escucha(colores, [&] { TColoresIG::Lee_Predeterminados(colores); });
+    config.Listen(colores, [&] { TColoresIG::Lee_Predeterminados(colores); });
 }
 
-void Suelta_Ajustes() {
-    Unidades.Lee_Elegida = nullptr;
-    Unidades.Guarda_Elegida = nullptr;
-    TIdiomaDef::FuncIdioma = nullptr;
+void ReleaseSettings() {
+    Unidades.ReadChosen = nullptr;
+    Unidades.SaveChosen = nullptr;
+    TIdiomaDef::LanguageFunction = nullptr;
     GeoHooks.Recent_Datums = nullptr;
     GeoHooks.Guarda = nullptr;
     NetOptions = {};
     ReleaseHostSettings();
-    DrawingHooks.Carpeta_Descargas = nullptr;
-    DrawingHooks.Carpeta_Temporal = nullptr;
+    DrawingHooks.DownloadsFolder = nullptr;
+    DrawingHooks.TemporaryFolder = nullptr;
     DrawingHooks.Usar_Texturas_24 = nullptr;
     GestorArchivosTemporales.Bind({});
     TextEngineSettings = {};
     SymbolSettings.IconosBalizas_Combo_2 = nullptr;
-    SymbolSettings.Decodifica_Macros = nullptr;
+    SymbolSettings.DecodeMacros = nullptr;
 }
 
 void TRegistroUsuario::ReadEdition() {
@@ -152,8 +152,8 @@ void TRegistroUsuario::ReadEdition() {
     Config->SetValorStr("General", "Edition_Before", flewBefore ? "" : "Ulsen");
 }
 
-bool TRegistroUsuario::GetDatosLogin(DString& login, DString& maquina) {
-    Obten_ID_Maquina(maquina);
+bool TRegistroUsuario::GetDatosLogin(DString& login, DString& machine) {
+    Obten_ID_Maquina(machine);
     Config->GetValorStr("Registro", "User_Login2", login);
     return login.strlen() > 0;
 }
@@ -164,4 +164,4 @@ void TRegistroUsuario::GetDatosPrograma(DString& imagen, unsigned& color, DStrin
     dir = TStringNomFitx::Ret_Path_Exe();
 }
 
-void TRegistroUsuario::SetNomPrograma_IdiomaGPS_1() { TIdiomaDef::Pon_Nombre_Programa("VarnoGPSPerdo"); }
+void TRegistroUsuario::SetNomPrograma_IdiomaGPS_1() { TIdiomaDef::SetProgramName("VarnoGPSPerdo"); }

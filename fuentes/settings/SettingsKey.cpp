@@ -10,24 +10,24 @@
 
 namespace fs = std::filesystem;
 
-static constexpr size_t largo = 32;
+static constexpr size_t kLength = 32;
 
-static std::string Sortea() {
-    static constexpr char letras[] = "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
-    std::random_device azar;  // the system's own source
-    std::uniform_int_distribution<size_t> una(0, sizeof letras - 2);
-    std::string llave;
-    while (llave.size() < largo) llave += letras[una(azar)];
-    return llave;
+static std::string DrawKey() {
+    static constexpr char kLetters[] = "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
+    std::random_device random;  // the system's own source
+    std::uniform_int_distribution<size_t> una(0, sizeof kLetters - 2);
+    std::string key;
+    while (key.size() < kLength) key += kLetters[una(random)];
+    return key;
 }
 
 static std::string Lee(const std::string& fichero) {
-    std::string llave(largo, 0);
+    std::string key(kLength, 0);
     FILE* f = std::fopen(fichero.c_str(), "rb");
     if (!f) return {};
-    llave.resize(std::fread(llave.data(), 1, largo, f));
+    key.resize(std::fread(key.data(), 1, kLength, f));
     std::fclose(f);
-    return llave;
+    return key;
 }
 
 // The key that stands in the file from now on. It gets its name when it is whole, and nobody else may read it
@@ -35,28 +35,28 @@ static std::string Lee(const std::string& fichero) {
 static std::string Crea(const std::string& fichero) {
     std::error_code fallo;
     fs::remove(fichero, fallo);  // a short one, left by a full disk
-    const std::string llave = Sortea();
-    const std::string parcial = fichero + "." + Sortea();
+    const std::string key = DrawKey();
+    const std::string parcial = fichero + "." + DrawKey();
     FILE* f = std::fopen(parcial.c_str(), "wbx");
-    if (!f) return llave;
+    if (!f) return key;
     fs::permissions(parcial, fs::perms::owner_read | fs::perms::owner_write, fallo);
-    const bool escrita = !fallo && std::fwrite(llave.data(), 1, largo, f) == largo;
-    if (std::fclose(f) == 0 && escrita) {
+    const bool written = !fallo && std::fwrite(key.data(), 1, kLength, f) == kLength;
+    if (std::fclose(f) == 0 && written) {
         fs::create_hard_link(parcial, fichero, fallo);  // where there is one already, that one counts
         if (fallo && !fs::exists(fichero)) fs::rename(parcial, fichero, fallo);  // cards know no links
     }
     fs::remove(parcial, fallo);
-    const std::string guardada = Lee(fichero);
-    return guardada.size() == largo ? guardada : llave;
+    const std::string saved = Lee(fichero);
+    return saved.size() == kLength ? saved : key;
 }
 
-const std::string& Llave_Ajustes() {
-    static std::mutex cerrojo;
-    static std::map<std::string, std::string> llaves;  // by file, for programs that change the folder
-    const std::lock_guard cierra(cerrojo);
+const std::string& SettingsKey() {
+    static std::mutex lock;
+    static std::map<std::string, std::string> keys;  // by file, for programs that change the folder
+    const std::lock_guard close(lock);
     TStringNomFitx fichero("gps.key");
     fichero.Set_Path_AppData();
-    std::string& llave = llaves[fichero.c_str()];
-    if (llave.empty() && (llave = Lee(fichero.c_str())).size() < largo) llave = Crea(fichero.c_str());
-    return llave;
+    std::string& key = keys[fichero.c_str()];
+    if (key.empty() && (key = Lee(fichero.c_str())).size() < kLength) key = Crea(fichero.c_str());
+    return key;
 }

@@ -7,12 +7,12 @@
 //
 // One struct a section of the file, one member a key; see TConfig.h. What isn't bound to the file (false)
 // begins with its default at every start.
-namespace catalogo {
+namespace catalogue {
 
 // Moving map, recording, alarms, training. Speeds in m/s, distances in metres, times in seconds.
 struct TiempoReal {
     TConfiguracion& c;
-    TPerfilConfig& p;
+    ProfileConfig& p;
 
     TintConfig TimeZoneMinutes{true, "TiempoReal", "TimeZoneMinutes", c, -1000};
     TintConfig TimeZoneID{true, "TiempoReal", "TimeZoneID", c, 39};
@@ -282,7 +282,7 @@ struct GPRS {
     TboolConfig GPRS_Sending_Config_Ok{true, "GPRS", "GPRS_Sending_Config_Ok", c};
     TboolConfig GPRS_ActivateFriends_at_Start{true, "GPRS", "GPRS_ActivateFriends_at_Start", c};
     TstringConfig GPRS_Friends_Sending_Host__{true, "GPRS", "GPRS_Friends_Sending_Host__", c,
-                                              servicios::URL_AMIGOS};
+                                              services::kUrlAmigos};
     TstringConfig GPRS_Sending_Id{true, "GPRS", "GPRS_Sending_Id", c, "0000"};
     TstringConfig GPRS_User_Name{true, "GPRS", "GPRS_User_Name", c};
     TstringConfig GPRS_Sending_Nick{true, "GPRS", "GPRS_Sending_Nick", c};
@@ -294,4 +294,4 @@ struct GPRS {
         "GPRS", "Campo_Ordenar", "Sentido_Ordenar", "Coords_Ordenar", "KindPos_Ordenar", c, 3201};
 };
 
-}  // namespace catalogo
+}  // namespace catalogue

@@ -6,7 +6,7 @@
 //
 // One struct a section of the file, one member a key; see TConfig.h. What isn't bound to the file (false)
 // begins with its default at every start.
-namespace catalogo {
+namespace catalogue {
 
 // How maps are opened and painted.
 struct Mapa {
@@ -118,13 +118,13 @@ struct Balizas {
     TcolorConfig Color_Fondo{true, "Balizas", "Color_Fondo", c, 0xFFFFFF};
     TcolorConfig Circle_Color{true, "Balizas", "Circle_Color", c, 0xFF0000};
     TFontConfig Fuente{true, "Balizas", "Fuente", c, "@"};
-    TModoOrdenarElems Wpts_Ordenar{"Balizas",
-                                   "Wpts_Campo_Ordenar",
-                                   "Wpts_Sentido_Ordenar",
-                                   "Wpts_Coords_Ordenar",
-                                   "Wpts_KindPos_Ordenar",
-                                   c,
-                                   713};
+    TModoOrdenarElems Wpts_Sort{"Balizas",
+                                "Wpts_Campo_Ordenar",
+                                "Wpts_Sentido_Ordenar",
+                                "Wpts_Coords_Ordenar",
+                                "Wpts_KindPos_Ordenar",
+                                c,
+                                713};
 };
 
 // Charts.
@@ -149,7 +149,7 @@ struct Graficas {
 // Data fields, as numbers joined by ",".
 struct Campos {
     TConfiguracion& c;
-    TPerfilConfig& p;
+    ProfileConfig& p;
 
     TintConfig Colorear{true, "Campos", "Colorear", c, -1};
     TintConfig ColorearOld{true, "Campos", "ColorearOld", c, 6};
@@ -189,7 +189,7 @@ struct Campos {
 
 struct Tracks {
     TConfiguracion& c;
-    TPerfilConfig& p;
+    ProfileConfig& p;
 
     TintConfig TrackLegMode{true, "Tracks", "TrackLegMode", c};
     TintConfig TrackLegTimeInterval{true, "Tracks", "TrackLegTimeInterval", c, 3600};
@@ -250,7 +250,7 @@ struct DEM {
 // Routes and the search for them.
 struct Rutas {
     TConfiguracion& c;
-    TPerfilConfig& p;
+    ProfileConfig& p;
 
     TintConfig Algoritmo_Rutas{true, "Rutas", "Algoritmo_Rutas", c};
     TfloatConfig End_Navigation_Dist{true, "Rutas", "End_Navigation_Dist", c, 30};
@@ -266,4 +266,4 @@ struct Rutas {
                                              "50,50,50,50,50,50,50,50"};
 };
 
-}  // namespace catalogo
+}  // namespace catalogue

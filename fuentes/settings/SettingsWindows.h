@@ -5,12 +5,12 @@
 //
 // One struct a section of the file, one member a key; see TConfig.h. What isn't bound to the file (false)
 // begins with its default at every start.
-namespace catalogo {
+namespace catalogue {
 
 // Main window, warnings, pages of the map, screen and battery.
 struct Windows {
     TConfiguracion& c;
-    TPerfilConfig& p;
+    ProfileConfig& p;
 
     TintConfig KeepGPSRunningHomeButton{true, "Windows", "KeepGPSRunningHomeButton", c, 1};
     TintConfig Preguntar_Idiomas_Inicio{true, "Windows", "Preguntar_Idiomas_Inicio", c, 1};
@@ -109,7 +109,7 @@ struct Windows {
 // Panels, zoom, sound volumes and brightness.
 struct Vistas {
     TConfiguracion& c;
-    TPerfilConfig& p;
+    ProfileConfig& p;
 
     TintConfig Animations_Tree{true, "Vistas", "Animations_Tree", c, 1};
     TintConfig Pos_X_Mapa_Miniatura{true, "Vistas", "Pos_X_Mapa_Miniatura", c, 600};
@@ -156,7 +156,7 @@ struct Vistas {
 // The 3D view.
 struct _3D {
     TConfiguracion& c;
-    TPerfilConfig& p;
+    ProfileConfig& p;
 
     TintConfig _3DRenderMode{true, "3D", "3DRenderMode", c};
     TintConfig RasterizationMode{true, "3D", "RasterizationMode", c};
@@ -224,4 +224,4 @@ struct _3Dlights {
     TfloatConfig Proporcion_Luz_Maxima3D{true, "3Dlights", "Proporcion_Luz_Maxima3D", c, 1.2};
 };
 
-}  // namespace catalogo
+}  // namespace catalogue

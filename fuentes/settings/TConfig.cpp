@@ -7,47 +7,47 @@
 TConfig* Config;
 
 // Before other static objects, which may read settings.
-static struct TCreaConfig {
-    TCreaConfig() { Config = new TConfig; }
-} crea_config __attribute__((init_priority(300)));
+static struct ConfigCreator {
+    ConfigCreator() { Config = new TConfig; }
+} config_creator __attribute__((init_priority(300)));
 
 TConfig::TConfig() : TConfiguracion("gps.ini") {
-    perfil_.Une(*this, General.UseProfiles, TiempoReal.XX_OffRoadOnRoadMode, TiempoReal.Vehicle_Type);
+    profile_.Join(*this, General.UseProfiles, TiempoReal.XX_OffRoadOnRoadMode, TiempoReal.Vehicle_Type);
     // At each start these begin so, whatever the file says.
     Mapa.Pintar_en_BitmapBase = true;
     General.DropBoxPass = "";
 }
 
-TConfig::~TConfig() { Suelta_Ajustes(); }
+TConfig::~TConfig() { ReleaseSettings(); }
 
 void TConfig::Init() {
-    if (iniciado_) return;
-    if (!unido_) Une_Ajustes(*this);
-    unido_ = true;
+    if (initialised_) return;
+    if (!joined_) JoinSettings(*this);
+    joined_ = true;
     TConfiguracion::Init();
-    Host_Emision = Host_Amigos = HostValue(HOST_Live);
+    LiveHost = Host_Amigos = HostValue(HOST_Live);
     Log_NMEA = false;
-    Puede_Continuar_Track = true;
+    MayContinueTrack = true;
     if (Play.Virtual_Partner_Mode == 2) Play.Virtual_Partner_Mode = 0;
     puertos.Lee();
     for (TCryptStringConfig* clave :
          {&Com.Conn_iPhone_Password, &Internet.Proxy_Password, &GPRS.GPRS_User_Password,
           &GPRS.Password_Private_Channel, &General.DropBoxToken, &General.MyDruvelToken})
-        clave->Cifra_Claro();
+        clave->EncryptPlain();
     EncipherHostSecrets();
     Flush();
-    iniciado_ = true;
+    initialised_ = true;
 }
 
 void TConfig::ReInit() {
     TConfiguracion::Init();
     ReInitElems();
-    iniciado_ = false;
+    initialised_ = false;
     Init();
 }
 
-void TConfig::SetByDefault(DString& semilla) {
-    TConfiguracion::SetByDefault(semilla);
+void TConfig::SetByDefault(DString& seed) {
+    TConfiguracion::SetByDefault(seed);
     puertos.Lee();
     for (TConfigJoystick* j :
          {&ConfigJoystickSiml3D, &ConfigJoystickPlay3D, &ConfigJoystickView3D, &ConfigJoystickView2D})

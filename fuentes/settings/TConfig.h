@@ -16,82 +16,82 @@
 // `Init` keeps its default until `ReInit`. Any thread may read and assign settings; folder lists, ports and
 // what this class does itself belong to the main thread.
 class TConfig : public TConfiguracion {
-    TPerfilConfig perfil_;
+    ProfileConfig profile_;
 
 public:
-    catalogo::General General{*this};
-    catalogo::Files Files{*this};
-    catalogo::Directorios Directorios{*this};
-    catalogo::Com Com{*this};
-    catalogo::Internet Internet{*this};
-    catalogo::Registro Registro{*this};
-    catalogo::Database Database{*this};
-    catalogo::FKeys FKeys{*this};
-    catalogo::Config Config{*this};
-    catalogo::AutoOpen AutoOpen{*this};
-    catalogo::_Default _Default{*this};
-    catalogo::Units Units{*this};
-    catalogo::Logbook Logbook{*this};
-    catalogo::Race Race{*this};
-    catalogo::RadiosVarno RadiosVarno{*this};
-    catalogo::Iconos Iconos{*this};
-    catalogo::Video Video{*this};
-    catalogo::Fotos Fotos{*this};
-    catalogo::Play Play{*this};
-    catalogo::Bitmaps Bitmaps{*this};
-    catalogo::Navigation Navigation{*this};
-    catalogo::Marcas Marcas{*this};
-    catalogo::Polilines Polilines{*this};
-    catalogo::Windows Windows{*this, perfil_};
-    catalogo::Vistas Vistas{*this, perfil_};
-    catalogo::_3D _3D{*this, perfil_};
-    catalogo::_3Dlights _3Dlights{*this};
-    catalogo::Mapa Mapa{*this};
-    catalogo::Coordenadas Coordenadas{*this};
-    catalogo::Colores Colores{*this};
-    catalogo::Balizas Balizas{*this};
-    catalogo::Graficas Graficas{*this};
-    catalogo::Campos Campos{*this, perfil_};
-    catalogo::Tracks Tracks{*this, perfil_};
-    catalogo::DEM DEM{*this};
-    catalogo::Rutas Rutas{*this, perfil_};
-    catalogo::TiempoReal TiempoReal{*this, perfil_};
-    catalogo::GPRS GPRS{*this};
+    catalogue::General General{*this};
+    catalogue::Files Files{*this};
+    catalogue::Directorios Directorios{*this};
+    catalogue::Com Com{*this};
+    catalogue::Internet Internet{*this};
+    catalogue::Registro Registro{*this};
+    catalogue::Database Database{*this};
+    catalogue::FKeys FKeys{*this};
+    catalogue::Config Config{*this};
+    catalogue::AutoOpen AutoOpen{*this};
+    catalogue::_Default _Default{*this};
+    catalogue::Units Units{*this};
+    catalogue::Logbook Logbook{*this};
+    catalogue::Race Race{*this};
+    catalogue::RadiosVarno RadiosVarno{*this};
+    catalogue::Iconos Iconos{*this};
+    catalogue::Video Video{*this};
+    catalogue::Fotos Fotos{*this};
+    catalogue::Play Play{*this};
+    catalogue::Bitmaps Bitmaps{*this};
+    catalogue::Navigation Navigation{*this};
+    catalogue::Marcas Marcas{*this};
+    catalogue::Polilines Polilines{*this};
+    catalogue::Windows Windows{*this, profile_};
+    catalogue::Vistas Vistas{*this, profile_};
+    catalogue::_3D _3D{*this, profile_};
+    catalogue::_3Dlights _3Dlights{*this};
+    catalogue::Mapa Mapa{*this};
+    catalogue::Coordenadas Coordenadas{*this};
+    catalogue::Colores Colores{*this};
+    catalogue::Balizas Balizas{*this};
+    catalogue::Graficas Graficas{*this};
+    catalogue::Campos Campos{*this, profile_};
+    catalogue::Tracks Tracks{*this, profile_};
+    catalogue::DEM DEM{*this};
+    catalogue::Rutas Rutas{*this, profile_};
+    catalogue::TiempoReal TiempoReal{*this, profile_};
+    catalogue::GPRS GPRS{*this};
 
     TConfigPuertos& puertos = Com;
 
     // Not stored.
-    DString dir_icons_play, dir_symbols_3D;           // set by Crea_Carpetas, with a final "/"
-    static constexpr int Codepage_Textos = 65001;     // of the program's own texts
-    std::atomic<int> Estado_Ploteo = 0;               // the live track: 1 is recorded, 0 not, -1 training
-    std::atomic<bool> Puede_Continuar_Track = false;  // the next track may go on in the last one's file
-    std::atomic<bool> Log_NMEA = false;               // what a GPS sends goes to the log
-    DString Host_Emision, Host_Amigos;                // positions are sent to, friends are asked
-    float Tolerancia_Pixels = 15;                     // how near the mouse must be to what it picks
+    DString playIconsFolder, symbols3DFolder;     // set by Crea_Carpetas, with a final "/"
+    static constexpr int kTextsCodepage = 65001;  // of the program's own texts
+    std::atomic<int> Estado_Ploteo = 0;           // the live track: 1 is recorded, 0 not, -1 training
+    std::atomic<bool> MayContinueTrack = false;   // the next track may go on in the last one's file
+    std::atomic<bool> Log_NMEA = false;           // what a GPS sends goes to the log
+    DString LiveHost, Host_Amigos;                // positions are sent to, friends are asked
+    float PickTolerancePixels = 15;               // how near the mouse must be to what it picks
 
     TConfig();
     ~TConfig() override;
 
     void Init() override;  // opens the file; a second call does nothing
     void ReInit();         // everything is read again
-    void SetByDefault(DString& semilla);
+    void SetByDefault(DString& seed);
     static const char* ServidorHal();
     static const char* ServidorWeb();
 
     // The first folder of a list, or with `todas` all, joined by ";". Valid until the setting changes.
-    const char* GetDirMapas(bool todas = false) const { return Dir(Directorios.Maps2, todas); }
-    const char* GetDirVuelos(bool todas = false) const { return Dir(Directorios.Vuelos, todas); }
-    const char* GetDirWpts(bool todas = false) const { return Dir(Directorios.Balizas, todas); }
-    const char* GetDirRutas(bool todas = false) const { return Dir(Directorios.Rutas, todas); }
-    const char* GetDirFotos(bool todas = false) const { return Dir(Directorios.Fotos, todas); }
-    const char* GetDirPerfiles(bool todas = false) const { return Dir(Directorios.Perfiles, todas); }
+    const char* GetDirMapas(bool todas = false) const { return FolderOf(Directorios.Maps2, todas); }
+    const char* GetDirVuelos(bool todas = false) const { return FolderOf(Directorios.Vuelos, todas); }
+    const char* GetDirWpts(bool todas = false) const { return FolderOf(Directorios.Balizas, todas); }
+    const char* GetDirRutas(bool todas = false) const { return FolderOf(Directorios.Rutas, todas); }
+    const char* GetDirFotos(bool todas = false) const { return FolderOf(Directorios.Fotos, todas); }
+    const char* GetDirPerfiles(bool todas = false) const { return FolderOf(Directorios.Perfiles, todas); }
     // Other folders; they also answer the text that they wrote.
-    const char* GetDirRadars(DString& carpeta, bool usa_ajuste = true) const;  // false: where downloads go
+    const char* GetDirRadars(DString& carpeta, bool useSetting = true) const;  // false: where downloads go
     const char* GetDirPOIs(DString& carpeta) const;
     const char* GetDirMyDocs(DString& carpeta) const;
 
-    // Gives every folder setting a real folder and creates it; `repone`: the default ones again.
-    void Crea_Carpetas(bool repone);
+    // Gives every folder setting a real folder and creates it; `restore`: the default ones again.
+    void Crea_Carpetas(bool restore);
     // For one setting that is "." or empty: a folder of that name below the program's data (tipo 0), the
     // documents (2), the application data (3), or the name itself. "" when it can't be created.
     void Crea_Carpeta_si_Punto(TstringConfig& carpeta, const char* nombre, int tipo);
@@ -112,11 +112,11 @@ public:
     bool IsValueEditable(const DString& sec, const DString& clave) const;
 
 private:
-    static const char* Dir(const TConfigDirs& lista, bool todas);
-    void Crea_Carpetas_Lista(TConfigDirs& lista, const char* nombre);
+    static const char* FolderOf(const TConfigDirs& lista, bool todas);
+    void CreateFoldersOfList(TConfigDirs& lista, const char* nombre);
 
-    bool unido_ = false;  // to what lower rooms ask for
-    bool iniciado_ = false;
+    bool joined_ = false;  // to what lower rooms ask for
+    bool initialised_ = false;
 };
 
 // There from before `main` until the end of the program deletes it.

@@ -8,37 +8,32 @@
 // main thread.
 
 // What "puerto" means beside a serial port counted from 0 (COM1).
-enum TPuertoEspecial {
-    PUERTO_Automatico = -101,
-    PUERTO_USB = -102,
-    PUERTO_Internet = -103,
-    PUERTO_Track = -104
-};
+enum SpecialPort { PORT_Automatic = -101, PORT_USB = -102, PORT_Internet = -103, PORT_Track = -104 };
 
 struct TConfigPuerto {
-    TConfiguracion* almacen;
+    TConfiguracion* store;
     int puerto = 0;
-    int protocolo = 0;        // place in the list of protocols, used without `nombre_protocolo`
-    int puerto_inicial = -1;  // where the automatic search begins
-    int velocidad = -1;       // bits a second; -1: 4800
-    DString texto;            // while the port is open; not stored
-    int puerto_aux = -2;      // read, too, when 0 or more
-    int puerto_aux2 = -2;     // the same, at the main speed
-    int datum = 0;            // of the positions that come and go
-    double dif_altura = 0;    // metres, added to the altitudes received
-    DString nombre_protocolo;
-    bool altura_elipsoide = false;  // altitudes are above the ellipsoid
-    int velocidad_aux = -1;         // 0 or less: as the main port
+    int protocolo = 0;          // place in the list of protocols, used without `protocolName`
+    int firstPort = -1;         // where the automatic search begins
+    int velocidad = -1;         // bits a second; -1: 4800
+    DString texto;              // while the port is open; not stored
+    int auxPort = -2;           // read, too, when 0 or more
+    int auxPort2 = -2;          // the same, at the main speed
+    int datum = 0;              // of the positions that come and go
+    double altitudeOffset = 0;  // metres, added to the altitudes received
+    DString protocolName;
+    bool ellipsoidAltitude = false;  // altitudes are above the ellipsoid
+    int auxSpeed = -1;               // 0 or less: as the main port
 
-    explicit TConfigPuerto(TConfiguracion* almacen = nullptr) : almacen(almacen) {}
+    explicit TConfigPuerto(TConfiguracion* store = nullptr) : store(store) {}
 
     bool Lee(int i);  // false: nothing usable is stored under that number
     void Guarda(int i);
     DString Descripcion() const;  // "NMEA COM1", in the user's language
 
     // Filled by the devices. -1, "": unknown.
-    static inline int (*BuscaProtocolo)(const char* nombre) = nullptr;
-    static inline const char* (*NombreProtocolo)(int protocolo) = nullptr;
+    static inline int (*FindProtocol)(const char* nombre) = nullptr;
+    static inline const char* (*ProtocolName)(int protocolo) = nullptr;
 };
 
 class TConfigPuertos {
@@ -47,12 +42,12 @@ public:
     TboolConfig ConfigReadOnly;
     TintConfig total_puertos;
 
-    explicit TConfigPuertos(TConfiguracion& almacen);
+    explicit TConfigPuertos(TConfiguracion& store);
 
     void Lee();
     void Guarda();
     TConfigPuerto& operator[](int i);  // a new record where there was none
-    bool Existe(int i) const { return puertos_.Existe(i); }
+    bool Existe(int i) const { return ports_.Existe(i); }
     int Numero() const { return total_puertos; }
 
     // All of these store the list.
@@ -62,6 +57,6 @@ public:
     void SetConfigComm(int i, DString& puerto, DString& protocolo, int velocidad);  // "COM3", "USB"
 
 private:
-    TConfiguracion& almacen_;
-    VectorP<TConfigPuerto> puertos_;
+    TConfiguracion& store_;
+    VectorP<TConfigPuerto> ports_;
 };

@@ -7,9 +7,9 @@ public:
     TConfigRecent Recent;
     TstringConfig Last_Track, Last_Maps;
 
-    TConfigRecentFiles(bool ligado, const char* clave, TConfiguracion& almacen);
+    TConfigRecentFiles(bool linked, const char* clave, TConfiguracion& store);
 
-    // `filtra` leaves out kinds that nobody opens by themselves, such as pictures and archives. Files of the
+    // `filter` leaves out kinds that nobody opens by themselves, such as pictures and archives. Files of the
     // temporary folder are never kept.
-    void Nuevo_Archivo(const char* nombre, bool filtra);
+    void Nuevo_Archivo(const char* nombre, bool filter);
 };

@@ -15,11 +15,11 @@
 
 namespace {
 
-constexpr double HighestLatitude = 85.05, HighestLongitude = 179.99999;
-constexpr TParamsCreateVectLevel Levels[] = {{0, 1500, 64, 64},
-                                             {1500, 4500, 27, 27},
-                                             {4500, 13500, 9, 9},
-                                             {13500, TParamsCreateVectLevel::AllCoarser, 3, 3}};
+constexpr double kHighestLatitude = 85.05, kHighestLongitude = 179.99999;
+constexpr TParamsCreateVectLevel kLevels[] = {{0, 1500, 64, 64},
+                                              {1500, 4500, 27, 27},
+                                              {4500, 13500, 9, 9},
+                                              {13500, TParamsCreateVectLevel::kAllCoarser, 3, 3}};
 
 enum Layer : int {
     Sea = 1,
@@ -43,7 +43,7 @@ struct Look {
     float farLimit = 0;  // metres per pixel
     int lastRank = -1;   // of the places that it holds; the most important have 0
 };
-constexpr Look Looks[] = {
+constexpr Look kLooks[] = {
     {Sea, "Sea", 0xaad3e8, 0x16304a},
     {Land, "Land", 0xf4f2ec, 0x262b32},
     {Lakes, "Lakes", 0xaad3e8, 0x16304a},
@@ -64,16 +64,16 @@ std::string ReadAll(const std::string& path) {
 
 // The texts of one column of a shapefile's table.
 std::vector<DString> ReadColumn(const std::string& path, std::string_view column) {
-    constexpr int descriptorSize = 32, nameSize = 11, widthOffset = 16, westernCodepage = 1252;
+    constexpr int kDescriptorSize = 32, kNameSize = 11, kWidthOffset = 16, kWesternCodepage = 1252;
     const std::string bytes = ReadAll(path + ".dbf");
     ByteReader in{std::string_view(bytes)};
     in.Skip(4);
     const int rows = in.I32(), headerSize = in.U16(), rowSize = in.U16();
     int offset = 1, width = 0;
-    for (int at = descriptorSize;; at += descriptorSize, offset += width) {
+    for (int at = kDescriptorSize;; at += kDescriptorSize, offset += width) {
         if (at >= headerSize - 1 || !in.Seek(at)) throw std::runtime_error("A column is missing in " + path);
-        const std::string_view name = in.PaddedText(nameSize);
-        in.Seek(at + widthOffset);
+        const std::string_view name = in.PaddedText(kNameSize);
+        in.Seek(at + kWidthOffset);
         width = in.U8();
         if (name == column) break;
     }
@@ -81,34 +81,34 @@ std::vector<DString> ReadColumn(const std::string& path, std::string_view column
     for (int row = 0; row < rows && in.Seek(headerSize + row * rowSize + offset); row++) {
         DString& text = texts.emplace_back(std::string(in.PaddedText(width)).c_str());
         text.Saca_Espacios_AntesDespues();
-        text.SetCodepage(westernCodepage, DString().GetCodepage());
+        text.SetCodepage(kWesternCodepage, DString().GetCodepage());
     }
     return texts;
 }
 
 TPuntoCoord Place(double longitude, double latitude) {
     TPuntoCoord place;
-    place.Set_Grados(std::clamp(longitude, -HighestLongitude, HighestLongitude),
-                     std::clamp(latitude, -HighestLatitude, HighestLatitude));
+    place.SetDegrees(std::clamp(longitude, -kHighestLongitude, kHighestLongitude),
+                     std::clamp(latitude, -kHighestLatitude, kHighestLatitude));
     return place;
 }
 
 // Calls visit(row, feature) for each shape. There are gaps between them: only the index tells where they are.
 void ReadShapes(const std::string& path, const std::function<void(int, TPolilineaCoords&)>& visit) {
-    constexpr int headerSize = 100, boxSize = 32, pointType = 1, polygonType = 5;
+    constexpr int kHeaderSize = 100, kBoxSize = 32, kPointType = 1, kPolygonType = 5;
     const std::string bytes = ReadAll(path + ".shp");
     ByteReader in(std::string_view(bytes), std::endian::big);
     const std::string indexBytes = ReadAll(path + ".shx");
     ByteReader index(std::string_view(indexBytes), std::endian::big);
-    for (int row = 0; index.Seek(headerSize + 8 * row) && !index.AtEnd(); row++) {
+    for (int row = 0; index.Seek(kHeaderSize + 8 * row) && !index.AtEnd(); row++) {
         in.Seek(2 * int64_t{index.I32()} + 4);  // in words, and behind the record's number
         ByteReader shape = in.Block(2 * int64_t{in.I32()});
         shape.SetOrder(std::endian::little);
         const int type = shape.I32();
         if (!type) continue;
         std::vector<int> counts{1};
-        if (type != pointType) {
-            shape.Skip(boxSize);
+        if (type != kPointType) {
+            shape.Skip(kBoxSize);
             counts.resize(shape.Count(4));
             const int total = shape.I32();
             for (int& start : counts) start = shape.I32();
@@ -116,9 +116,9 @@ void ReadShapes(const std::string& path, const std::function<void(int, TPoliline
                 counts[i] = (i + 1 < counts.size() ? counts[i + 1] : total) - counts[i];
         }
         TPolilineaCoords feature;
-        feature.tipo = type == pointType     ? POLIL__PUNTO
-                       : type == polygonType ? POLIL__POLIGONO
-                                             : POLIL__LINEA;
+        feature.tipo = type == kPointType     ? POLIL__PUNTO
+                       : type == kPolygonType ? POLIL__POLIGONO
+                                              : POLIL__LINEA;
         while (!shape.AtEnd()) {
             const double longitude = shape.F64();
             feature.AddVertex(Place(longitude, shape.F64()));
@@ -129,7 +129,7 @@ void ReadShapes(const std::string& path, const std::function<void(int, TPoliline
 }
 
 void AddLayers(TCapasPolilineasMain& layers) {
-    for (const Look& look : Looks) {
+    for (const Look& look : kLooks) {
         TCapaPolilineas& layer = layers.AddLayer(look.id);
         layer.nombre = look.name;
         layer.zoom_dist = look.farLimit;
@@ -142,14 +142,14 @@ void AddLayers(TCapasPolilineasMain& layers) {
 bool Make(const std::string& folder, const char* target, DString& error) {
     TParamsCreateVect params;
     params.version = Get_version_mapa_vect_fast();
-    params.levels.assign(std::begin(Levels), std::end(Levels));
+    params.levels.assign(std::begin(kLevels), std::end(kLevels));
     params.description = "Made with Natural Earth";
     TProyeccion mercator;
     mercator.Set_Proyeccion(PROY_Mercator);
 
     TMapaVectorialFastCreator creator;
     AddLayers(creator.layers);
-    creator.nominalScale = Levels[0].highestScale;
+    creator.nominalScale = kLevels[0].highestScale;
     if (!creator.Crea(target, {Place(-180, -90), Place(180, 90)}, mercator, error, params)) return false;
     const TCjtoPolilineasCoords noSet;
     const auto add = [&](TPolilineaCoords& feature, int layer) {
@@ -174,7 +174,7 @@ bool Make(const std::string& folder, const char* target, DString& error) {
     });
     ReadShapes(places, [&](int row, TPolilineaCoords& feature) {
         feature.nombre = names.at(row);
-        const auto fromTop = Looks | std::views::reverse;
+        const auto fromTop = kLooks | std::views::reverse;
         add(feature, std::ranges::find_if(fromTop, [&](const Look& look) {
                          return ranks.at(row).atoi() <= look.lastRank;
                      })->id);
@@ -188,7 +188,7 @@ int main(int argc, char** argv) {
     DString error = argc == 4 ? "" : "Usage: MakeWorldMap FOLDER_OF_SHAPEFILES DATA_FOLDER TARGET";
     try {
         if (argc == 4) {
-            TStringNomFitx::Set_Carpetas(argv[2], argv[2], "", "", "", "");
+            TStringNomFitx::SetFolders(argv[2], argv[2], "", "", "", "");
             if (TIdiomaDef::Init2(0, error) && Datums->Lee(error) && ListaProyecciones->Init(error) &&
                 Make(argv[1], argv[3], error))
                 return 0;

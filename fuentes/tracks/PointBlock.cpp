@@ -9,7 +9,7 @@ namespace {
 constexpr int kLeastCapacity = 16;
 
 bool IsKnownByAddress(const TPuntVol& point) {
-    return point.bits.vinculado || point.bits.nblr || point.bits.nblw;
+    return point.bits.isLinked || point.bits.nblr || point.bits.nblw;
 }
 
 }  // namespace
@@ -30,7 +30,7 @@ void PointBlock::Relocate(TPuntVol* from, TPuntVol* to, int count) {
 }
 
 void PointBlock::Destroy(TPuntVol& point) {
-    if (!point.bits.vinculado) point.padre = nullptr;  // its ancestors needn't hear of each of millions
+    if (!point.bits.isLinked) point.padre = nullptr;  // its ancestors needn't hear of each of millions
     std::destroy_at(&point);
 }
 

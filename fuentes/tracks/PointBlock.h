@@ -28,8 +28,8 @@ public:
     TPuntVol* end() { return points_ + count_; }
     const TPuntVol* begin() const { return points_; }
     const TPuntVol* end() const { return points_ + count_; }
-    std::span<TPuntVol> Bloque() { return {begin(), end()}; }
-    std::span<const TPuntVol> Bloque() const { return {begin(), end()}; }
+    std::span<TPuntVol> Block() { return {begin(), end()}; }
+    std::span<const TPuntVol> Block() const { return {begin(), end()}; }
     int Busca_Numero(const TElementoGPS* point) const;  // by its address, -1: none of these
 
     void Num_Maximo(int n, bool = true);  // reserves

@@ -57,7 +57,7 @@ bool TVolGPS::Cancela_Firma(int which) {
 }
 
 void TVolGPS::KeepSignedText(std::string_view text) {
-    texto_firmado.Pon(text.data(), int(text.size()));
+    texto_firmado.Set(text.data(), int(text.size()));
     MendStructure(puntos);  // as the first recalculation will
     signed_points = Fingerprint(puntos);
 }

@@ -10,7 +10,7 @@ class TContenedor;
 //
 // Whatever isn't set is taken from the track. Copies are deep.
 struct TDatosTramoTrack {
-    TColorIG Color = SinColor;
+    TColorIG Color = kNoColour;
     DString Nombre;  // name and description; may hold line breaks
     int16_t AnchoPx = -1;
     float AnchoM = -1;

@@ -59,7 +59,7 @@ TDatosTramoTrack::TDatosTramoTrack(const TDatosTramoTrack& other)
 }
 
 bool TDatosTramoTrack::IsSet() const {
-    return Color != SinColor || Nombre.strlen() || AnchoPx > 0 || AnchoM > 0 || TipoLinea >= 0 || Contenedor;
+    return Color != kNoColour || Nombre.strlen() || AnchoPx > 0 || AnchoM > 0 || TipoLinea >= 0 || Contenedor;
 }
 
 size_t TDatosTramoTrack::MemoriaUsada() const {
@@ -71,7 +71,7 @@ size_t TDatosTramoTrack::MemoriaUsada() const {
 TPuntVol::Rare::Rare() = default;
 TPuntVol::Rare::~Rare() = default;
 
-TPuntVol::TPuntVol(TElementoGPS* parent) : TElementoGPS(OBJ_Punto_Track, parent) { Coord.alt = -1; }
+TPuntVol::TPuntVol(TElementoGPS* parent) : TElementoGPS(OBJ_TrackPoint, parent) { Coord.alt = -1; }
 
 TPuntVol::TPuntVol(TElementoGPS* parent, const TPuntVol& other) : TPuntVol(parent) { *this = other; }
 
@@ -112,18 +112,18 @@ void TPuntVol::CopyValues(const TPuntVol& other) {
 
 void TPuntVol::CopyRare(const TPuntVol& other) {
     if (const TRkBaliza* waypoint = other.Baliza()) {
-        CreateBaliza().InioFin = waypoint->InioFin;
+        CreateWaypoint().InioFin = waypoint->InioFin;
         static_cast<TBaliza&>(*Baliza()) = *waypoint;
     } else {
         QuitaContenedor();
     }
     if (other.ExtraCampos())
-        CreateExtraCampos() = *other.ExtraCampos();
+        CreateExtraFields() = *other.ExtraCampos();
     else if (rare_)
         rare_->fields.reset();
-    SetDatosTramo(other.DatosTramo() ? std::make_unique<TDatosTramoTrack>(*other.DatosTramo()) : nullptr);
-    SetVelAire(other.VelAire()), SetVelViento(other.VelViento()), SetDirViento(other.DirViento());
-    SetDistAcum2(other.DistAcum2()), SetAceleraciones(other.Aceleraciones());
+    SetSectionData(other.DatosTramo() ? std::make_unique<TDatosTramoTrack>(*other.DatosTramo()) : nullptr);
+    SetAirSpeed(other.VelAire()), SetWindSpeed(other.VelViento()), SetWindDirection(other.DirViento());
+    SetDistanceSoFar2(other.DistAcum2()), SetAccelerations(other.Aceleraciones());
 }
 
 void TPuntVol::InitNULL() {
@@ -134,7 +134,7 @@ void TPuntVol::InitNULL() {
 }
 
 bool TPuntVol::Clonate(TParamsClonate& p) const {
-    if (p.tipo != OBJ_Punto_Track) return false;
+    if (p.tipo != OBJ_TrackPoint) return false;
     *static_cast<TPuntVol*>(p.destino) = *this;
     return true;
 }
@@ -164,46 +164,46 @@ void TPuntVol::DropUnusedRare() {
         rare_.reset();
 }
 
-void TPuntVol::SetVelAire(float speed) {
+void TPuntVol::SetAirSpeed(float speed) {
     if (speed != VelAire()) MakeRare().air_speed = speed, DropUnusedRare();
 }
 
-void TPuntVol::SetVelViento(float speed) {
+void TPuntVol::SetWindSpeed(float speed) {
     if (speed != VelViento()) MakeRare().wind_speed = speed, DropUnusedRare();
 }
 
-void TPuntVol::SetDirViento(int degrees) {
+void TPuntVol::SetWindDirection(int degrees) {
     if (degrees != DirViento()) MakeRare().wind_direction = degrees, DropUnusedRare();
 }
 
-void TPuntVol::SetDistAcum2(float metres) {
+void TPuntVol::SetDistanceSoFar2(float metres) {
     if (metres != DistAcum2()) MakeRare().route_distance = metres, DropUnusedRare();
 }
 
-void TPuntVol::SetAceleraciones(const vector3D& acceleration) {
+void TPuntVol::SetAccelerations(const vector3D& acceleration) {
     if (rare_ || acceleration.norma2() != 0) MakeRare().acceleration = acceleration, DropUnusedRare();
 }
 
-TDatosTramoTrack& TPuntVol::CreateDatosTramo() {
-    if (!DatosTramo()) SetDatosTramo(std::make_unique<TDatosTramoTrack>());
+TDatosTramoTrack& TPuntVol::CreateSectionData() {
+    if (!DatosTramo()) SetSectionData(std::make_unique<TDatosTramoTrack>());
     return *DatosTramo();
 }
 
-void TPuntVol::SetDatosTramo(std::unique_ptr<TDatosTramoTrack> section) {
+void TPuntVol::SetSectionData(std::unique_ptr<TDatosTramoTrack> section) {
     if (!section && !rare_) return;
     if (section && section->Contenedor) section->Contenedor->SetPadre(padre);
     MakeRare().section = std::move(section);
     DropUnusedRare();
 }
 
-std::unique_ptr<TDatosTramoTrack> TPuntVol::TakeDatosTramo() {
+std::unique_ptr<TDatosTramoTrack> TPuntVol::TakeSectionData() {
     if (!rare_) return nullptr;
     auto section = std::move(rare_->section);
     DropUnusedRare();
     return section;
 }
 
-TDatosExtraCampos& TPuntVol::CreateExtraCampos() {
+TDatosExtraCampos& TPuntVol::CreateExtraFields() {
     if (!ExtraCampos()) MakeRare().fields = std::make_unique<TDatosExtraCampos>(nullptr);
     return *ExtraCampos();
 }
@@ -235,7 +235,7 @@ void TPuntVol::SetTemperatura(float kelvin) {
 
 void TPuntVol::SetAlturaGPSBaro(float gps, float baro) {
     AlturaGPS = gps, AlturaBaro = baro;
-    Coord.alt = TBaliza::NoAltitude;
+    Coord.alt = TBaliza::kNoAltitude;
     Coord.alt = Altura();
 }
 
@@ -268,7 +268,7 @@ void TPuntVol::Set_Pos(const TPuntoCoord& c) {
 
 void TPuntVol::Set_Coord_PorDefecto() {
     Coord.Set_UTM("31T", 500000, 4500000);
-    Coord.alt = TBaliza::NoAltitude;
+    Coord.alt = TBaliza::kNoAltitude;
 }
 
 bool TPuntVol::VerificaValores() {
@@ -307,7 +307,7 @@ bool TPuntVol::Incre_Extremos(TRectCoord& r) {
 
 // ---- The attached waypoint
 
-TRkBaliza& TPuntVol::CreateBaliza() {
+TRkBaliza& TPuntVol::CreateWaypoint() {
     if (!Baliza()) {
         MakeRare().waypoint = std::make_unique<PointWaypoint>(this);
         Baliza()->Contenedor = std::make_unique<TContenedor>(Baliza());
@@ -316,7 +316,7 @@ TRkBaliza& TPuntVol::CreateBaliza() {
     return *Baliza();
 }
 
-TContenedor* TPuntVol::CreateContenedor(TElementoGPS*) { return CreateBaliza().CreateContenedor(nullptr); }
+TContenedor* TPuntVol::CreateContenedor(TElementoGPS*) { return CreateWaypoint().CreateContenedor(nullptr); }
 
 TContenedor* TPuntVol::GetContenedor(int) { return Baliza() ? CreateContenedor() : nullptr; }
 
@@ -337,7 +337,7 @@ void TPuntVol::MueveContenedor(TPuntVol& from, TPuntVol& to) {
 }
 
 void TPuntVol::Asocia_Baliza(const TBaliza& model) {
-    TRkBaliza& waypoint = CreateBaliza();
+    TRkBaliza& waypoint = CreateWaypoint();
     static_cast<TBaliza&>(waypoint) = model;
     waypoint.InioFin = TRkBaliza::Plain;
 }
@@ -355,7 +355,7 @@ void TPuntVol::Asocia_Icono_Descr(const char* pack, const char* icon, const DStr
 void TPuntVol::Asocia_Icono_Descr(const TStringNomFitx& icon, const DString& description) {
     if (!icon.strlen() && !description.strlen() && (!Baliza() || !GetContenedor()->fitxers.Numero()))
         return QuitaContenedor();
-    TRkBaliza& waypoint = CreateBaliza();
+    TRkBaliza& waypoint = CreateWaypoint();
     if (std::exchange(waypoint.InioFin, TRkBaliza::Plain) != TRkBaliza::Plain) waypoint.bits.visible = true;
     waypoint.SetSubString(TBaliza::Symbol, icon);
     waypoint.SetSubString(TBaliza::Name, description);
@@ -434,7 +434,7 @@ int TPuntVol::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams*
 bool TPuntVol::TieneHijos() const { return Baliza() && Baliza()->TieneHijos(); }
 
 bool TPuntVol::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) {
-    return !p.copia && child.Tipo() == OBJ_Contenedor && CreateBaliza().Inserta_Hijo(child, p, error);
+    return !p.copia && child.Tipo() == OBJ_Attachments && CreateWaypoint().Inserta_Hijo(child, p, error);
 }
 
 bool TPuntVol::Saca_Hijo(TElementoGPS& child) {
@@ -451,7 +451,7 @@ int TPuntVol::Dragable(int mode, int) {
 }
 
 bool TPuntVol::Aceptas_Drag(TElementoGPS& e, bool drop) {
-    return drop && (e.Tipo() == OBJ_Foto || e.Tipo() == OBJ_Icono_Libreria);
+    return drop && (e.Tipo() == OBJ_Photo || e.Tipo() == OBJ_LibraryIcon);
 }
 
 int TPuntVol::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {

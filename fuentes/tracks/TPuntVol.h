@@ -106,25 +106,25 @@ public:
     int DirViento() const { return rare_ ? rare_->wind_direction : 0; }     // whole degrees
     float DistAcum2() const { return rare_ ? rare_->route_distance : -1; }  // along the navigated route
     vector3D Aceleraciones() const { return rare_ ? rare_->acceleration : vector3D(0, 0, 0); }
-    void SetVelAire(float speed);
-    void SetVelViento(float speed);
-    void SetDirViento(int degrees);
-    void SetDistAcum2(float metres);
-    void SetAceleraciones(const vector3D& acceleration);
+    void SetAirSpeed(float speed);
+    void SetWindSpeed(float speed);
+    void SetWindDirection(int degrees);
+    void SetDistanceSoFar2(float metres);
+    void SetAccelerations(const vector3D& acceleration);
 
     TDatosTramoTrack* DatosTramo() const {
         return rare_ ? rare_->section.get() : nullptr;
-    }                                                               // one starts here
-    TDatosTramoTrack& CreateDatosTramo();                           // the one it has, or a new one
-    void SetDatosTramo(std::unique_ptr<TDatosTramoTrack> section);  // null: none starts here
-    std::unique_ptr<TDatosTramoTrack> TakeDatosTramo();
+    }                                                                // one starts here
+    TDatosTramoTrack& CreateSectionData();                           // the one it has, or a new one
+    void SetSectionData(std::unique_ptr<TDatosTramoTrack> section);  // null: none starts here
+    std::unique_ptr<TDatosTramoTrack> TakeSectionData();
     TDatosExtraCampos* ExtraCampos() const { return rare_ ? rare_->fields.get() : nullptr; }
-    TDatosExtraCampos& CreateExtraCampos();
+    TDatosExtraCampos& CreateExtraFields();
 
     // ---- The attached waypoint, which carries name, symbol and files ----
     TRkBaliza* Baliza() const { return rare_ ? rare_->waypoint.get() : nullptr; }
-    TRkBaliza& CreateBaliza();  // the one it has, or a new one at its place and time
-    void QuitaContenedor();     // deletes it
+    TRkBaliza& CreateWaypoint();  // the one it has, or a new one at its place and time
+    void QuitaContenedor();       // deletes it
     static void MueveContenedor(TPuntVol& from, TPuntVol& to);  // unless `to` has one
     void Asocia_Baliza(const TBaliza& model);
     void Asocia_Icono_Descr(const char* pack, const char* icon, const DString& description);

@@ -200,7 +200,7 @@ private:
 };
 
 TTrackRutaBase::TTrackRutaBase(TTipoObjetoGPS type, TElementoGPS* parent) : TBalizasBase(type, parent) {
-    kind = TB_TrackRuta;
+    kind = TB_TrackOrRoute;
 }
 
 TTrackRutaBase::~TTrackRutaBase() = default;
@@ -283,6 +283,6 @@ bool TTrackRutaBase::Generar_Report_HTML(TStringNomFitx& name) {
     DString page;
     page << "<html>\r\n<body>\r\n<p><IMG SRC=\"" << kReportPicture << "\"/></p>\r\n</body>\r\n</html>\r\n";
     TFicheroZKV file;
-    return file.Abre(name, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario) &&
+    return file.Abre(name, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary) &&
            file.PonTokenBin(page.c_str(), page.strlen()) && file.CierraEx();
 }

@@ -103,7 +103,7 @@ void TVolGPS::TeModifique(TeModifiqueParam* p) {
 }
 
 bool TVolGPS::UnLoad() {
-    if (en_vivo) Config->Puede_Continuar_Track = false;
+    if (en_vivo) Config->MayContinueTrack = false;
     const bool gone = DeleteElement(this, true);
     if (!gone) bits.visible = true;
     return gone;

@@ -51,7 +51,7 @@ struct TrackHeader {
 
     // Its line
     TStringNomFitx icono, icono_3d;
-    TColorIG color2 = SinColor;
+    TColorIG color2 = kNoColour;
     int ancho = 2;            // pixels
     float ancho_metros = -1;  // negative: none
     static constexpr int kStyleFromFile = -2;

@@ -1,4 +1,4 @@
 #pragma once
 
-inline constexpr int kWidestTrack =
-    100;  // pixels. Files may ask for anything, and wide lines take their time
+// pixels. Files may ask for anything, and wide lines take their time
+inline constexpr int kWidestTrack = 100;

@@ -10,7 +10,7 @@
 
 namespace {
 
-struct Llamada {
+struct DeferredCall {
     TvclObject *poster, *target;
     UEventFuncts method;  // none: dropped
     void* data;
@@ -26,99 +26,99 @@ class TTimerPE;
 
 struct Cola {
     std::mutex lock;
-    std::deque<Llamada> calls;
+    std::deque<DeferredCall> calls;
     std::vector<TTimerPE*> timers;
     const wxAppConsole* awake = nullptr;  // the application that will take the next call
 };
 
 // Never destroyed: objects that live as long as the program look into it when they go.
-Cola& La_Cola() {
-    static auto* cola = new Cola;
-    return *cola;
+Cola& TheQueue() {
+    static auto* tail = new Cola;
+    return *tail;
 }
 
 // A call that waits for its time. It is made, started and deleted on the main thread; the call in it may be
 // dropped before.
 class TTimerPE : public wxTimer {
 public:
-    explicit TTimerPE(Llamada c) : call(std::move(c)) {
-        Cola& cola = La_Cola();
-        const std::scoped_lock lock(cola.lock);
-        cola.timers.push_back(this);
+    explicit TTimerPE(DeferredCall c) : call(std::move(c)) {
+        Cola& tail = TheQueue();
+        const std::scoped_lock lock(tail.lock);
+        tail.timers.push_back(this);
     }
     ~TTimerPE() override {
-        Cola& cola = La_Cola();
-        const std::scoped_lock lock(cola.lock);
-        std::erase(cola.timers, this);
+        Cola& tail = TheQueue();
+        const std::scoped_lock lock(tail.lock);
+        std::erase(tail.timers, this);
     }
     void Notify() override {
-        const Llamada now = std::move(call);
+        const DeferredCall now = std::move(call);
         delete this;
         now();
     }
-    Llamada call;
+    DeferredCall call;
 };
 
-void Arranca_Timer(Llamada call) {
+void StartTimer(DeferredCall call) {
     const int delay = call.delay;
     (new TTimerPE(std::move(call)))->StartOnce(delay);
 }
 
-void Ejecuta_Siguiente();
+void RunNext();
 
-void Despierta(Cola& cola) {  // locked
-    if (!wxTheApp || cola.awake == wxTheApp || cola.calls.empty()) return;
-    cola.awake = wxTheApp;
-    wxTheApp->CallAfter([] { Ejecuta_Siguiente(); });
+void Wake(Cola& tail) {  // locked
+    if (!wxTheApp || tail.awake == wxTheApp || tail.calls.empty()) return;
+    tail.awake = wxTheApp;
+    wxTheApp->CallAfter([] { RunNext(); });
 }
 
 // One call an event: a call that opens a dialog leaves the others to the dialog's own loop.
-void Ejecuta_Siguiente() {
-    Cola& cola = La_Cola();
-    std::unique_lock lock(cola.lock);
-    cola.awake = nullptr;
-    if (cola.calls.empty()) return;
-    Llamada call = std::move(cola.calls.front());
-    cola.calls.pop_front();
-    Despierta(cola);
+void RunNext() {
+    Cola& tail = TheQueue();
+    std::unique_lock lock(tail.lock);
+    tail.awake = nullptr;
+    if (tail.calls.empty()) return;
+    DeferredCall call = std::move(tail.calls.front());
+    tail.calls.pop_front();
+    Wake(tail);
     lock.unlock();
     if (call.delay > 0)
-        Arranca_Timer(std::move(call));
+        StartTimer(std::move(call));
     else
         call();
 }
 
 template <class Condition>
-void Descarta(Condition dropped) {
-    Cola& cola = La_Cola();
-    const std::scoped_lock lock(cola.lock);
-    std::erase_if(cola.calls, dropped);
-    for (TTimerPE* t : cola.timers)
+void Discard(Condition dropped) {
+    Cola& tail = TheQueue();
+    const std::scoped_lock lock(tail.lock);
+    std::erase_if(tail.calls, dropped);
+    for (TTimerPE* t : tail.timers)
         if (dropped(t->call)) t->call.method = {};
 }
 
 }  // namespace
 
 TvclObject::~TvclObject() {
-    Descarta([this](const Llamada& c) { return c.target == this || c.poster == this; });
+    Discard([this](const DeferredCall& c) { return c.target == this || c.poster == this; });
 }
 
 void TControl::PostExecuteF(const UEventFuncts& method, void* data, int delay, TvclObject* target) {
-    Llamada call{this, target ? target : this, method, data, delay};
-    if (delay > 0 && wxTheApp && wxIsMainThread()) return Arranca_Timer(std::move(call));
-    Cola& cola = La_Cola();
-    const std::scoped_lock lock(cola.lock);
-    cola.calls.push_back(std::move(call));
-    Despierta(cola);
+    DeferredCall call{this, target ? target : this, method, data, delay};
+    if (delay > 0 && wxTheApp && wxIsMainThread()) return StartTimer(std::move(call));
+    Cola& tail = TheQueue();
+    const std::scoped_lock lock(tail.lock);
+    tail.calls.push_back(std::move(call));
+    Wake(tail);
 }
 
 void TControl::CancelPostExecuteF(const UEventFuncts&, void*) {
-    Descarta([this](const Llamada& c) { return c.target == this && c.delay > 0; });
+    Discard([this](const DeferredCall& c) { return c.target == this && c.delay > 0; });
 }
 
 TvclObject* TTimer::Creat(TControl*) {
-    Interval = DatosDFM.Interval;
-    Enabled = DatosDFM.Enabled;
+    Interval = DfmData.Interval;
+    Enabled = DfmData.Enabled;
     return this;
 }
 

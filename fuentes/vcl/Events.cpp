@@ -3,11 +3,11 @@
 #include "vcl/forms/Forms.h"
 
 namespace {
-constexpr int draw_item = 16;  // the signature whose result tells nothing
+constexpr int kDrawItem = 16;  // the signature whose result tells nothing
 }
 
 bool TControl::DoEvent(eTipoEventos kind, TvclObject* sender, TwxvclEventParams* params) {
-    const TwxvclEvent* event = DatosDFM.BuscaEvento(kind);
+    const TwxvclEvent* event = DfmData.BuscaEvento(kind);
     if (!event || !event->Method || !event->Target) return false;
     if (!params && event->Method.NeedsParams()) return false;
     // Copies: the handler may bind further events, or delete the control.
@@ -15,11 +15,11 @@ bool TControl::DoEvent(eTipoEventos kind, TvclObject* sender, TwxvclEventParams*
     TvclObject* target = event->Target;
     TwxvclEventParams none;
     const bool called = method(target, sender ? sender : this, params ? *params : none);
-    return called && method.Signature() != draw_item;
+    return called && method.Signature() != kDrawItem;
 }
 
 bool TControl::AddEvent_RunTime(TvclObject* target, const UEventFuncts& method, eTipoEventos kind) {
-    DatosDFM.Events.Anyade({kind, {}, method, target});
+    DfmData.Events.Anyade({kind, {}, method, target});
     return CreaEvento_WX(kind);
 }
 
@@ -28,4 +28,4 @@ bool TOnEventMng::AddEvent_RunTime(const UEventFuncts& method) {
     return owner_->AddEvent_RunTime(method.Object ? method.Object : owner_->FormVCL, method, kind_);
 }
 
-TOnEventMng::operator bool() const { return owner_ && owner_->DatosDFM.BuscaEvento(kind_); }
+TOnEventMng::operator bool() const { return owner_ && owner_->DfmData.BuscaEvento(kind_); }

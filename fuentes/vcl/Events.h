@@ -73,7 +73,7 @@ enum eTipoEventos {
     eOnEndMove = 43,      // never raised
     eOnMoved = 44,
     eOnCanResize = 45,
-    NumTiposEventos
+    NumEventKinds
 };
 
 enum class TDragState { Nothing = 0, Leaves = 1, Over = 2 };

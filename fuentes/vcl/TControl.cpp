@@ -13,11 +13,11 @@
 
 namespace {
 
-constexpr int num_warning = 31001;
+constexpr int kWarningNumber = 31001;
 
 // The window, once the toolkit has made it.
 wxWindow* Creada(const TControl& control) {
-    wxWindow* w = control.Ventana();
+    wxWindow* w = control.Window();
     return w && w->GetHandle() ? w : nullptr;
 }
 
@@ -60,7 +60,7 @@ void TControl::items_Anyade(TControl& child) {
     if (children_.Busca_Numero(&child) < 0) children_.Anyade(child);
 }
 
-void TControl::Adopta(TControl& child) {
+void TControl::Adopt(TControl& child) {
     if (child.parent_) child.parent_->items_Saca(child);
     child.parent_ = this;
     if (FormVCL && child.FormVCL != &child) child.FormVCL = FormVCL;
@@ -89,18 +89,18 @@ int TControl::GetID() {
 void TControl::PostCreate() {
     wxWindow* w = Creada(*this);
     if (!w) return;
-    if (DatosDFM.FontColor != -1) w->SetForegroundColour(TColorIG(static_cast<uint32_t>(DatosDFM.FontColor)));
-    if (DatosDFM.FontStyle == 4) w->SetFont(w->GetFont().Underlined());
-    if (DatosDFM.FontStyle == 1) w->SetFont(w->GetFont().Bold());
-    if (DatosDFM.Hint.strlen()) Hint = DatosDFM.Hint;
-    if (DatosDFM.Cursor != 0) Cursor = DatosDFM.Cursor;
+    if (DfmData.FontColor != -1) w->SetForegroundColour(TColorIG(static_cast<uint32_t>(DfmData.FontColor)));
+    if (DfmData.FontStyle == 4) w->SetFont(w->GetFont().Underlined());
+    if (DfmData.FontStyle == 1) w->SetFont(w->GetFont().Bold());
+    if (DfmData.Hint.strlen()) Hint = DfmData.Hint;
+    if (DfmData.Cursor != 0) Cursor = DfmData.Cursor;
 }
 
 void TControl::SetCaption(const char* text) {
-    DatosDFM.Caption = text;
+    DfmData.Caption = text;
     wxWindow* w = Creada(*this);
     if (!w) return;
-    w->SetLabel(DatosDFM.Caption);
+    w->SetLabel(DfmData.Caption);
     w->InvalidateBestSize();
     RequestLayout(*this);
 }
@@ -134,7 +134,7 @@ TPointIG TControl::ScreenToClientV(const TPointIG& p) const {
 
 void TControl::ErrorWXVCL(const char*) { DebugBreak(); }
 
-void TControl::WarningWXVCL(const char* text) { Warning_VarnoGPS(num_warning, text, 1); }
+void TControl::WarningWXVCL(const char* text) { Warning_VarnoGPS(kWarningNumber, text, 1); }
 
 TwxControl::TwxControl(wxWindow* container) : TControl(this) {
     wxControl::Create(container, 33, wxDefaultPosition, wxDefaultSize, wxBORDER_NONE, wxDefaultValidator,
@@ -150,7 +150,7 @@ TCaptionMng& TCaptionMng::operator=(const char* text) {
 
 TCaptionMng::operator DString() const {
     const wxWindow* w = Creada(owner_);
-    return w && !owner_.DatosDFM.WordWrap ? DString(w->GetLabel()) : owner_.DatosDFM.Caption;
+    return w && !owner_.DfmData.WordWrap ? DString(w->GetLabel()) : owner_.DfmData.Caption;
 }
 
 TVisibleMng& TVisibleMng::operator=(bool visible) {
@@ -180,7 +180,7 @@ TColorMng& TColorMng::operator=(const TColorIG& colour) {
         w->SetBackgroundColour(colour);
         w->Refresh();
     } else {
-        owner_.DatosDFM.Color = static_cast<int>(colour.color);
+        owner_.DfmData.Color = static_cast<int>(colour.color);
     }
     return *this;
 }
@@ -192,11 +192,11 @@ TColorMng::operator TColorIG() const {
 }
 
 TAlignMng& TAlignMng::operator=(int align) {
-    owner_.DatosDFM.Align = align;
+    owner_.DfmData.Align = align;
     return *this;
 }
 
-TAlignMng::operator int() const { return owner_.DatosDFM.Align; }
+TAlignMng::operator int() const { return owner_.DfmData.Align; }
 
 TControl::THintMng& TControl::THintMng::operator=(const char* text) {
     text_ = text;
@@ -208,11 +208,11 @@ TControl::TCursorMng& TControl::TCursorMng::operator=(TCursor cursor) {
     cursor_ = cursor;
     wxWindow* w = Creada(owner_);
     if (!w) {
-        owner_.DatosDFM.Cursor = cursor;
+        owner_.DfmData.Cursor = cursor;
         return *this;
     }
     const wxCursor* own =
-        cursor >= 1 && cursor < TScreen::NumCursors && Screen ? (*Screen)[cursor].get() : nullptr;
+        cursor >= 1 && cursor < TScreen::kNumCursors && Screen ? (*Screen)[cursor].get() : nullptr;
     w->SetCursor(own ? *own : wxCursor(Cursor_Toolkit(cursor)));
     return *this;
 }
@@ -220,8 +220,8 @@ TControl::TCursorMng& TControl::TCursorMng::operator=(TCursor cursor) {
 TControl::TParentMng::operator TControl*() const { return owner_.parent_; }
 
 TControl::TParentMng& TControl::TParentMng::operator=(TControl* parent) {
-    wxWindow* w = owner_.Ventana();
-    if (!w || (parent && !parent->Ventana())) return *this;
+    wxWindow* w = owner_.Window();
+    if (!w || (parent && !parent->Window())) return *this;
     const bool is_form = owner_.FormVCL == &owner_;
     if (!w->GetParent()) {
         if (!parent) return *this;
@@ -230,15 +230,15 @@ TControl::TParentMng& TControl::TParentMng::operator=(TControl* parent) {
         parent->items_Anyade(owner_);
         const bool visible = owner_.Visible, enabled = owner_.Enabled;
         owner_.Creat(parent);
-        owner_.Aplica_Previo(visible, enabled);
+        owner_.ApplyEarlier(visible, enabled);
         HasLayout(*parent) ? RequestLayout(owner_) : parent->RelayoutVCL();
         return *this;
     }
-    if (parent && w->GetParent() == parent->Ventana()) return *this;
+    if (parent && w->GetParent() == parent->Window()) return *this;
     if (owner_.parent_) owner_.parent_->items_Saca(owner_);
     owner_.parent_ = parent;
     if (parent) {
-        w->Reparent(parent->Ventana());
+        w->Reparent(parent->Window());
         parent->items_Anyade(owner_);
         if (!is_form) owner_.FormVCL = parent->FormVCL;
     } else if (wxWindow* top = wxTheApp->GetTopWindow(); top && top != w) {
@@ -248,19 +248,19 @@ TControl::TParentMng& TControl::TParentMng::operator=(TControl* parent) {
 }
 
 // What form code has assigned before there was a window.
-void TControl::Aplica_Previo(bool visible, bool enabled) {
+void TControl::ApplyEarlier(bool visible, bool enabled) {
     wxWindow* w = Creada(*this);
     if (!w) return;
     PostCreate();
-    if (DatosDFM.Color != -1) Color = TColorIG(static_cast<uint32_t>(DatosDFM.Color));
-    Hint.Aplica();
+    if (DfmData.Color != -1) Color = TColorIG(static_cast<uint32_t>(DfmData.Color));
+    Hint.Apply();
     wxRect r = w->GetRect();
-    Left.Aplica(r.x);
-    Top.Aplica(r.y);
-    Width.Aplica(r.width);
-    Height.Aplica(r.height);
+    Left.Apply(r.x);
+    Top.Apply(r.y);
+    Width.Apply(r.width);
+    Height.Apply(r.height);
     if (r != w->GetRect()) SetRectVCL(*w, r);
-    if (DatosDFM.BuscaEvento(eOnDragOver) || DatosDFM.BuscaEvento(eOnDragDrop)) CreaDropTarget();
+    if (DfmData.BuscaEvento(eOnDragOver) || DfmData.BuscaEvento(eOnDragDrop)) CreateDropTarget();
     if (!visible) w->Hide();
     if (!enabled) w->Disable();
 }
@@ -282,7 +282,7 @@ TControl::TwxvclRectV& TControl::TwxvclRectV::operator=(int value) {
     const wxPoint corner = r.GetBottomRight();
     (which_ == 0 ? r.x : which_ == 1 ? r.y : which_ == 2 ? r.width : r.height) = value;
     SetRectVCL(*w, r);
-    auto& anchored = owner_.DatosDFM.AnchorDistance;  // from the new place on
+    auto& anchored = owner_.DfmData.AnchorDistance;  // from the new place on
     anchored.right -= r.GetRight() - corner.x;
     anchored.bottom -= r.GetBottom() - corner.y;
     if (owner_.parent_) owner_.parent_->RelayoutVCL();

@@ -29,7 +29,7 @@
 //         explicit TCheckBox(TControl* = nullptr) : TControl(this) {}
 //         TvclObject* Creat(TControl* parent) override;          // wxCheckBox::Create(...); return this;
 //         bool CreaEvento_WX(eTipoEventos kind) override {
-//             if (kind == eOnClick) return Enlaza(kind, &TCheckBox::OnClicked, wxEVT_CHECKBOX);
+//             if (kind == eOnClick) return BindEvent(kind, &TCheckBox::OnClicked, wxEVT_CHECKBOX);
 //             return TControl::CreaEvento_WX(kind);
 //         }
 //     private:
@@ -112,7 +112,7 @@ public:
         explicit THintMng(TControl& owner) : owner_(owner) {}
         THintMng& operator=(const char* text);
         THintMng& operator=(const THintMng&) = delete;
-        void Aplica() {
+        void Apply() {
             if (text_.strlen()) *this = text_.c_str();
         }
 
@@ -151,7 +151,7 @@ public:
         TwxvclRectV& operator=(const TwxvclRectV& o) { return *this = static_cast<int>(o); }
         TwxvclRectV& operator+=(int value) { return *this = *this + value; }
         operator int() const;
-        void Aplica(int& value) const { value = before_.value_or(value); }
+        void Apply(int& value) const { value = before_.value_or(value); }
 
     private:
         TControl& owner_;
@@ -165,7 +165,7 @@ public:
     TControl& operator=(const TControl&) = delete;
     ~TControl() override;
 
-    TDataDFM DatosDFM;
+    TDataDFM DfmData;
     TCaptionMng Caption{*this};
     TVisibleMng Visible{*this};
     TEnableMng Enabled{*this};
@@ -178,11 +178,11 @@ public:
     TCursorMng Cursor{*this};
     TPopupMenu* PopupMenu = nullptr;  // else the one that the description names
 
-    wxWindow* Ventana() const { return window_.get(); }  // null once the toolkit has destroyed it
+    wxWindow* Window() const { return window_.get(); }  // null once the toolkit has destroyed it
     TwxVCLform* FormVCL = nullptr;  // the form or frame that the control belongs to; a form's own is itself
     TwxVCLform* GetForm() const;    // ... and the dialog around that, or null
 
-    // Makes the toolkit's window under the parent, from DatosDFM. Answers what form code knows the control
+    // Makes the toolkit's window under the parent, from DfmData. Answers what form code knows the control
     // as.
     virtual TvclObject* Creat(TControl* parent);
     void PostCreate();   // applies the description's font and cursor to the new window
@@ -191,11 +191,11 @@ public:
     virtual void iSetVisible(bool visible);
 
     // The child controls, in the order in which they were added. Change the list only by the functions below.
-    VectorP<TControl>& Controles() { return children_; }
+    VectorP<TControl>& ChildControls() { return children_; }
     void items_Anyade(TControl& child);  // once at most
     bool items_Saca(TControl& child);    // doesn't delete it; false when it wasn't there
     void Vacia_items_Del();
-    void Adopta(TControl& child);  // becomes its parent, without a window's move or a layout
+    void Adopt(TControl& child);  // becomes its parent, without a window's move or a layout
     bool ContainsControl(const TControl*) const { return false; }
 
     // Layout: places the children by alignment and anchors.
@@ -219,7 +219,9 @@ public:
 
     // Whether the window's own handling goes on after the control's. A control that is drawn by the program
     // alone answers false; lists, trees and grids answer true for the wheel too.
-    virtual bool PasaAlToolkit(eTipoEventos kind) const { return kind != eOnMouseWheel && kind != eOnKeyUp; }
+    virtual bool PassesToToolkit(eTipoEventos kind) const {
+        return kind != eOnMouseWheel && kind != eOnKeyUp;
+    }
 
     // From the toolkit's events to the control's.
     virtual void DoOnMouseDown(wxMouseEvent& e);
@@ -254,27 +256,27 @@ public:
 protected:
     // Leads events of the control's own window to a method of its class, once for each kind. Always true.
     template <class Class, class Event, class... Types>
-    bool Enlaza(eTipoEventos kind, void (Class::*method)(Event&), const Types&... types) {
-        if (!Enlazado(kind)) {
+    bool BindEvent(eTipoEventos kind, void (Class::*method)(Event&), const Types&... types) {
+        if (!IsBound(kind)) {
             auto& control = static_cast<Class&>(*this);
             (control.Bind(types, method, &control), ...);
         }
         return true;
     }
-    bool Enlazado(eTipoEventos kind);  // whether the kind was bound already; it counts as bound from now on
+    bool IsBound(eTipoEventos kind);  // whether the kind was bound already; it counts as bound from now on
 
 private:
     friend class TFormM;
     class TVCLEvtH;
-    bool CreaDropTarget();
-    void Aplica_Previo(bool visible, bool enabled);
+    bool CreateDropTarget();
+    void ApplyEarlier(bool visible, bool enabled);
 
     wxWeakRef<wxWindow> window_;
     bool own_window_;  // the object itself is the window
     VectorP<TControl> children_{2, 5, false};
     TControl* parent_ = nullptr;
     std::unique_ptr<TVCLEvtH> handler_;
-    std::bitset<NumTiposEventos> bound_;
+    std::bitset<NumEventKinds> bound_;
     bool drop_target_ = false;
     TShiftState last_shift_;
     TPointIG press_;
@@ -303,13 +305,13 @@ public:
 // The program's cursors, for `TControl::Cursor`. A slot may be empty: the arrow then.
 class TScreen {
 public:
-    static constexpr int NumCursors = 50;
+    static constexpr int kNumCursors = 50;
     TScreen();
     ~TScreen();
     std::unique_ptr<wxCursor>& operator[](int slot) { return cursors_.at(static_cast<size_t>(slot)); }
 
 private:
-    std::array<std::unique_ptr<wxCursor>, NumCursors> cursors_;
+    std::array<std::unique_ptr<wxCursor>, kNumCursors> cursors_;
 };
 extern TScreen* Screen;
 

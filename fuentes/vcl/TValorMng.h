@@ -4,16 +4,16 @@
 
 // A value of a control that form code reads and assigns like a plain member: `check->Checked = true;`
 template <class T>
-class TValorMng {
+class ValueMng {
 public:
-    TValorMng(std::function<T()> get, std::function<void(T)> set)
+    ValueMng(std::function<T()> get, std::function<void(T)> set)
         : get_(std::move(get)), set_(std::move(set)) {}
-    TValorMng(const TValorMng&) = default;
-    TValorMng& operator=(T value) {
+    ValueMng(const ValueMng&) = default;
+    ValueMng& operator=(T value) {
         set_(value);
         return *this;
     }
-    TValorMng& operator=(const TValorMng& o) { return *this = static_cast<T>(o); }
+    ValueMng& operator=(const ValueMng& o) { return *this = static_cast<T>(o); }
     operator T() const { return get_(); }
 
 private:

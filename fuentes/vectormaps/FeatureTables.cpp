@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr size_t WidestText = 254;
+constexpr size_t kWidestText = 254;
 
 void AddLeaves(const TCampos& fields, TCampos& leaves) {
     for (const TDatosCampo& field : fields)
@@ -61,7 +61,7 @@ private:
             width = std::max(width, size_t(NameOf(feature).strlen()));
         if (!width) return -1;
         table_.columns.Anyade(
-            {FreeColumnName(table_), TCampoDBF::kText, uint8_t(std::min(width, WidestText))});
+            {FreeColumnName(table_), TCampoDBF::kText, uint8_t(std::min(width, kWidestText))});
         return table_.columns.Numero() - 1;
     }
 

@@ -11,7 +11,7 @@
 #include "settings/TConfig.h"
 #include "vectormaps/TMapaVectorial.h"
 
-constexpr int SavingWarning = 15001;
+constexpr int kSavingWarning = 15001;
 
 // Writes a feature's attributes into the table beside its shape.
 static bool SaveRow(const TPolilineaCoords& feature, const TStringNomFitx& shapes, DString& error) {
@@ -64,7 +64,7 @@ bool TMapaVectorial::Import(const TStringNomFitx& file, const TProyeccion& proje
 bool TMapaVectorial::SaveFeature(TPolilineaCoords& feature) {
     DString error;
     const bool saved = loader_->SavePolyline(feature, error) && SaveRow(feature, loader_->openFile, error);
-    if (!saved) Warning_VarnoGPS(SavingWarning, DString("Error saving polyline: ") << error, 1);
+    if (!saved) Warning_VarnoGPS(kSavingWarning, DString("Error saving polyline: ") << error, 1);
     feature.bits.modificado = !saved;
     return saved;
 }
@@ -78,7 +78,7 @@ bool TMapaVectorial::TellFile() {
         TPolilineaCoords gone;
         gone.id_origen = number;
         const bool deleted = loader_->DeletePolyline(gone, error);
-        if (!deleted) Warning_VarnoGPS(SavingWarning, DString("Error saving polyline: ") << error, 1);
+        if (!deleted) Warning_VarnoGPS(kSavingWarning, DString("Error saving polyline: ") << error, 1);
         return deleted;
     });
     std::erase_if(news->came, [this](TPolilineaCoords* feature) { return SaveFeature(*feature); });
@@ -88,9 +88,9 @@ bool TMapaVectorial::TellFile() {
 bool TMapaVectorial::SaveElement(TElementoGPS* element) {
     DString error;
     if (!loader_) return false;
-    if (element->Tipo() == OBJ_Capa)
+    if (element->Tipo() == OBJ_Layer)
         return loader_->SaveLayer(static_cast<TCapaPolilineas&>(*element), error);
-    if (element->Tipo() != OBJ_Polilinea) return false;
+    if (element->Tipo() != OBJ_Polyline) return false;
     auto& feature = static_cast<TPolilineaCoords&>(*element);
     const bool isNews = feature.id_origen < 1;
     if (!TellFile() || (!isNews && !SaveFeature(feature))) return false;
@@ -100,7 +100,7 @@ bool TMapaVectorial::SaveElement(TElementoGPS* element) {
 }
 
 bool TMapaVectorial::DeleteElement(TElementoGPS* element, int interactive) {
-    if (element->Tipo() != OBJ_Polilinea) return TZonaMapa::DeleteElement(element, interactive);
+    if (element->Tipo() != OBJ_Polyline) return TZonaMapa::DeleteElement(element, interactive);
     if (!loader_ || !features.Saca_Hijo(*element)) return false;
     delete element;
     if (!TellFile()) TZonaMapa::TeModifique();

@@ -29,8 +29,8 @@
 
 namespace {
 
-constexpr double PixelsPerLetter = 320;  // the area that one takes, with room around it
-constexpr int LabelLayerId = 17000;
+constexpr double kPixelsPerLetter = 320;  // the area that one takes, with room around it
+constexpr int kLabelLayerId = 17000;
 
 bool IsOwnReader(const TStringNomFitx& file) {
     return std::ranges::any_of(std::initializer_list{"ZNA", "MPV", "DBX", "TXT", "GML"},
@@ -70,7 +70,7 @@ int AddPart(TPolilineaCoords& feature, const TRectCoord& rect, TCjtoPolilineasCo
 }  // namespace
 
 TMapaVectorial::TMapaVectorial(TElementoGPS* parent)
-    : TZonaMapa(parent, OBJ_Mapa_Vectorial), networks_(NewNetworks()) {}
+    : TZonaMapa(parent, OBJ_VectorMap), networks_(NewNetworks()) {}
 
 TMapaVectorial::~TMapaVectorial() = default;
 
@@ -91,7 +91,7 @@ bool TMapaVectorial::Lee(const TStringNomFitx& file, DString& error, TMonitorPro
 bool TMapaVectorial::Lee_Vectores(const TStringNomFitx& file, const TProyeccion& projection, int fileDatum,
                                   DString& error, TMonitorProc* monitor, const char* options) {
     if (IsOwnReader(file)) return Lee(file, error, monitor);
-    if (FormatosPlugIn.EsFicheroVectImport(file))
+    if (PlugInFormats.EsFicheroVectImport(file))
         return Import(TStringNomFitx(file), projection, fileDatum, error, monitor, options);
     error = NeedsMissingPlugIn(file) ? GetErrorAcad(file)
                                      : DString("Unknown file extension ") << file.extension();
@@ -212,8 +212,8 @@ bool TMapaVectorial::ReadTable(const TStringNomFitx& file, TMonitorProc* monitor
 
 void TMapaVectorial::Actu_Atrubutos_DBF(TMonitorProc* monitor) {
     if (!features.dbf) return;
-    const bool styled =
-        features.dbf->Colores_En_Dbf() && !nombre.es_extension("mpv");  // that keeps their look
+    // that keeps their look
+    const bool styled = features.dbf->Colores_En_Dbf() && !nombre.es_extension("mpv");
     TMonitorProc::Start(monitor, Numero());
     for (int i = 0; i < Numero(); i++) {
         TPolilineaCoords& feature = features[i];
@@ -258,11 +258,11 @@ void TMapaVectorial::Calcula_Escala_Labels() {
     for (const TPolilineaCoords& feature : features.lineas)
         if (IsLooseLabel(feature)) letters += feature.nombre.strlen();
     const double area = extent.lleno ? extent.Ancho() * extent.Alto() : 0;
-    labelScale = area >= 1 ? std::sqrt(PixelsPerLetter * letters / area) : 0;
+    labelScale = area >= 1 ? std::sqrt(kPixelsPerLetter * letters / area) : 0;
     if (labelScale <= 1e-7) return;
 
     const int id = features.capas.Anyade("Labels", true, float(1 / labelScale), &TColoresIG::Black,
-                                         &TColoresIG::White, 1, LabelLayerId);
+                                         &TColoresIG::White, 1, kLabelLayerId);
     for (TPolilineaCoords& feature : features.lineas)
         if (IsLooseLabel(feature) && feature.nombre.strlen()) features.MoveToLayer(feature, id);
 }
@@ -310,7 +310,7 @@ bool TMapaVectorial::GetNextPolyline(TPolylineInterator& cursor) {
 bool TMapaVectorial::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& params, DString& error) {
     if (params.copia) return false;
     auto lines = std::make_unique<TCjtoPolilineasCoords>();
-    if (child.Tipo() == OBJ_Tramo_Track) {
+    if (child.Tipo() == OBJ_TrackSection) {
         const auto& section = static_cast<const TTramoTrack&>(child);
         const auto* track = static_cast<const TVolGPS*>(child.GetPadreTipo(OBJ_Track));
         if (track) Convierte_Track_Polilinea(*track, lines->NewFeature(), section.first, section.last);
@@ -318,14 +318,14 @@ bool TMapaVectorial::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& param
         Convierte_Track_Polilineas(static_cast<const TVolGPS&>(child), *lines);
         const int layer = std::max(features.capas.GetNumCapaActiva(true, true), 0);
         for (TPolilineaCoords& line : lines->lineas) line.capa_id = layer;
-    } else if (child.Tipo() == OBJ_Ruta) {
+    } else if (child.Tipo() == OBJ_Route) {
         Convierte_Ruta_Polilineas(static_cast<const TRuta&>(child), *lines);
     } else {
         return TZonaMapa::Inserta_Hijo(child, params, error);
     }
     if (!lines->Numero() || !features.Inserta_Hijo(*lines, params, error)) return false;
     static_cast<void>(lines.release());
-    if (child.Tipo() != OBJ_Tramo_Track) delete &child;
+    if (child.Tipo() != OBJ_TrackSection) delete &child;
     return true;
 }
 
@@ -374,7 +374,7 @@ void TMapaVectorial::Pinta(IDCcoord& idc, int what, int& level) {
     else if (idc.alt_server)
         RaiseToGround(*idc.alt_server);
     // A little nearer than the terrain, which would hide bits of the lines.
-    const bool inScene = idc.modo == VIEW_3D && idc.EnOpenGL();
+    const bool inScene = idc.modo == VIEW_3D && idc.InOpenGL();
     if (inScene) idc.Set_Z_Level_OpenGL(1, 1);
     TZonaMapa::Pinta(idc, what, level);
     networks_->Pinta(idc);

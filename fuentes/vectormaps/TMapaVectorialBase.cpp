@@ -21,7 +21,7 @@ bool TMapaVectorialBase::Lee_Vectores(const TStringNomFitx&, const TProyeccion&,
 
 bool TMapaVectorialBase::Lee_VLAY(const TStringNomFitx& name, DString& error) {
     TFicheroZKV file;
-    if (!file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, &error)) return false;
+    if (!file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error)) return false;
     const bool read = GetCapas()->Lee_IMP(file, nullptr);
     Crea_Rects(nullptr);
     return read;
@@ -55,8 +55,8 @@ const char16_t* TMapaVectorialBase::GetCountryKeyboard() const {
 }
 
 void TMapaVectorialBase::GetCategoriesPOIS(int options, VectorP<TElementoGPS>& categories) {
-    constexpr int OnlyRoot = 0x10;
-    GetCapas()->GetCategoriesPOIS(categories, options & OnlyRoot);
+    constexpr int kOnlyRoot = 0x10;
+    GetCapas()->GetCategoriesPOIS(categories, options & kOnlyRoot);
     Ordena_Por_Nombre(categories);
 }
 

@@ -18,7 +18,7 @@ constexpr double kMarginShare = 0.15;  // of the window, which FOLLOW_InView kee
 constexpr double kLongestShift = 10000;
 constexpr int kAskedFlat = 1, kAskedIn3D = 3;
 constexpr int kGlides = 1, kGlidesAndZooms = 3;
-constexpr TTipoInvalidate kQuietly{.imagen = false, .paneles = false, .callado = true};
+constexpr TTipoInvalidate kQuietly{.imagen = false, .paneles = false, .quietly = true};
 
 bool IsWellInside(const IDC_VarnoGPS& camera, const TPuntoCoord& place) {
     TRectIG inner = camera.GetClientRect();
@@ -35,7 +35,7 @@ struct CameraFollow::Aim {
     TPuntoCoord place;
     float course = kNoCourse, speed = -1, zoom = -1;
     bool stopped = true, ownZoom = false;
-    EPreferedPosView preferred = POSV_Abajo;
+    EPreferedPosView preferred = POSV_Bottom;
 };
 
 // ---- What is followed
@@ -44,7 +44,7 @@ bool CameraFollow::Gliding() const { return view_.Tool<CameraGlide>().Flying(); 
 
 void CameraFollow::Set_Elemento_Camara_Exclava(TElementoGPS* e, bool animate, int ms) {
     const bool flies = e && animate && view_.Tool<ViewPainter>().lastPaintMs < kSlowestPaintForGlideMs;
-    if (!flies || !view_.Tool<CameraGlide>().Start(*e, ms)) view_.Datos().ancla_camara = e;
+    if (!flies || !view_.Tool<CameraGlide>().Start(*e, ms)) view_.Datos().cameraAnchor = e;
 }
 
 void CameraFollow::SetCamaraEx_a_MovingMap(bool animate) {
@@ -53,7 +53,7 @@ void CameraFollow::SetCamaraEx_a_MovingMap(bool animate) {
 }
 
 void CameraFollow::Verifica_Camara_Exclava() {
-    TElementoGPS*& followed = view_.Datos().ancla_camara;
+    TElementoGPS*& followed = view_.Datos().cameraAnchor;
     if (const Mobile* mobile = Fleet(view_).Find(followed))
         followed = mobile->EsActivo() || Fleet(view_).Port(mobile->Num_Puerto) ? followed : nullptr;
     else if (!view_.Verifica_Objeto(followed))
@@ -66,7 +66,7 @@ void CameraFollow::Click_Command_MovingMap_CenterGPS_Recenter() {
     view_.idc.follow_suspended = 0;
     Verifica_Camara_Exclava();
 
-    TElementoGPS*& followed = view_.Datos().ancla_camara;
+    TElementoGPS*& followed = view_.Datos().cameraAnchor;
     if (Fleet(view_).EsActivoPos() && (!followed || IsViewAnchor(view_, followed)))
         followed = SelectedMobile(view_);
     if (followed && !Gliding()) Set_Elemento_Camara_Exclava(followed, Config->Vistas.Smooth_Camera_Pannings);
@@ -75,7 +75,7 @@ void CameraFollow::Click_Command_MovingMap_CenterGPS_Recenter() {
 }
 
 void CameraFollow::Pinta_Objeto_CamaraEx(IDCcoord& dc) {
-    if (TElementoGPS* followed = view_.Datos().ancla_camara; IsViewAnchor(view_, followed))
+    if (TElementoGPS* followed = view_.Datos().cameraAnchor; IsViewAnchor(view_, followed))
         followed->Pinta_Elemento(dc, nullptr, nullptr);
 }
 
@@ -83,14 +83,14 @@ void CameraFollow::Pinta_Objeto_CamaraEx(IDCcoord& dc) {
 
 void CameraFollow::SetPixelPosMobile(const TPointIG& centre, const TPointIG& lower) {
     centre_ = centre, lower_ = lower;
-    if (view_.Datos().ancla_camara) view_.Repaint();
+    if (view_.Datos().cameraAnchor) view_.Repaint();
 }
 
 bool CameraFollow::isModoPixelCentroInferior(EPreferedPosView preferred) {
     const auto& live = Config->TiempoReal;
-    if (live.CenterMode_MovingMap != FOLLOW_Centred || !view_.Datos().ancla_camara) return false;
+    if (live.CenterMode_MovingMap != FOLLOW_Centred || !view_.Datos().cameraAnchor) return false;
     if (preferred) last_prefered_pos = preferred;
-    return live.TrackUp_MovingMap && last_prefered_pos != POSV_Centro;
+    return live.TrackUp_MovingMap && last_prefered_pos != POSV_Centre;
 }
 
 TPointIG CameraFollow::PixelFor(EPreferedPosView preferred) {
@@ -105,9 +105,9 @@ TPointIG CameraFollow::PixelFor(EPreferedPosView preferred) {
 bool CameraFollow::Recenter_CamaraExaclava() {
     turning_ = false;
     Verifica_Camara_Exclava();
-    if (!view_.Datos().ancla_camara && view_.Estado() == VIEW_Normal) SetCamaraEx_a_MovingMap(true);
-    const int holds = view_.Datos().ancla_camara ? Holds() : 0;
-    TElementoGPS* const followed = view_.Datos().ancla_camara;
+    if (!view_.Datos().cameraAnchor && view_.Estado() == VIEW_Normal) SetCamaraEx_a_MovingMap(true);
+    const int holds = view_.Datos().cameraAnchor ? Holds() : 0;
+    TElementoGPS* const followed = view_.Datos().cameraAnchor;
     if (!followed || !view_.idc.Proyeccion() || view_.idc.calibrating) return false;
 
     Aim aim;
@@ -159,8 +159,7 @@ bool CameraFollow::Turn(const Aim& aim, bool held) {
     const double left = Diferencia_Rumbos(withCourse ? -aim.course : 0.0, camera.Rumbo());
     if (std::abs(left) <= (Gliding() ? 0 : kLeastTurn)) return false;
     const double step = elapsedMs / 1000 * live.MapRotatingSpeed *
-                        (camera.eye_distance < kCloseUp ? kCloseUp : 1) /
-                        view_.Datos().animador.divisor_velocidad;
+                        (camera.eye_distance < kCloseUp ? kCloseUp : 1) / view_.Datos().animator.speedDivisor;
     const bool atOnce =
         Gliding() || (live.AutoRotate_Acelerometro && camera.modo != MODE_Flat) || live.MapRotatingSpeed <= 0;
     turning_ = !atOnce && step < std::abs(left);
@@ -172,7 +171,7 @@ float CameraFollow::AutoZoom(float speed) {
     bool byDistance = false;
     float scale = -1;
     if (Mobile* mobile = SelectedMobile(view_);
-        Config->TiempoReal.Autozoom_MovingMap && Fleet(view_).Find(view_.Datos().ancla_camara)) {
+        Config->TiempoReal.Autozoom_MovingMap && Fleet(view_).Find(view_.Datos().cameraAnchor)) {
         const auto* track = dynamic_cast<TVolGPS*>(mobile->Ruta_Nav.get());
         TMapa* const front = view_.Datos().Mapas().MapaDelantero();
         const TPuntoCoord place = mobile->Ultimo();

@@ -7,7 +7,7 @@
 class IDCcoord;
 class TVisor_VarnoGPS;
 
-// Keeps the map view on the element that it follows (the document's `ancla_camara`): a mobile, the anchor,
+// Keeps the map view on the element that it follows (the document's `cameraAnchor`): a mobile, the anchor,
 // or the glide that flies to one of them.
 //
 // A step runs before each painting. It moves a flat map by whole pixels, and not at all for less, so that
@@ -43,7 +43,7 @@ private:
     TVisor_VarnoGPS& view_;
     TPointIG centre_{-1, -1}, lower_{-1, -1};
     TPointIG heldAt_{-1, -1};  // by the last step
-    EPreferedPosView last_prefered_pos = POSV_Abajo;
+    EPreferedPosView last_prefered_pos = POSV_Bottom;
     double turnedAt_ = 0;  // tick count
     bool turning_ = false;
     // the settings of following, turning and zooming, at the last step

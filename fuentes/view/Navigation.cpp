@@ -43,7 +43,7 @@ void Zoom(TVisor_VarnoGPS& view, bool in, const TPointIG* p, bool push, float fa
     IDC_VarnoGPS& camera = view.idc;
     if (push) view.Empila_Vista_Previa();
     if (factor < 0 && ms > 0)
-        factor = std::max(1 - ms / (1000 * view.Datos().animador.divisor_velocidad), kLargestHeldStep);
+        factor = std::max(1 - ms / (1000 * view.Datos().animator.speedDivisor), kLargestHeldStep);
     if (factor < 1e-6) factor = kZoomStep;
     const bool wasAtLimit = AtZoomLimit(camera);
     camera.ZoomProp(in ? factor : 1 / factor, camera.modo == MODE_Flat ? p : nullptr, false);
@@ -55,7 +55,7 @@ void Zoom(TVisor_VarnoGPS& view, bool in, const TPointIG* p, bool push, float fa
 // In perspective the ground under the mouse is brought back there step by step.
 void ZoomAboutGround(TVisor_VarnoGPS& view, const TPointIG& mouse, float growth) {
     constexpr int kMostSteps = 10, kNearEnough = 2;
-    constexpr TTipoInvalidate kQuietly{.callado = true};
+    constexpr TTipoInvalidate kQuietly{.quietly = true};
     IDC_VarnoGPS& camera = view.idc;
     TPuntoCoord ground;
     if (!view.GetCoordsPantallaSuperf(mouse, ground)) return;
@@ -81,7 +81,7 @@ void TVisor_VarnoGPS::ZoomFora(const TPointIG* p, bool push, float factor, int m
 
 void TVisor_VarnoGPS::ZoomWheel(int amount, const TPointIG& p, float factor) {
     const bool in = TruncInt(amount * double(Config->Vistas.Wheel_Scale)) >= 1;
-    const bool aboutMouse = idc.follow_suspended & HOLD_Position || !Datos().ancla_camara;
+    const bool aboutMouse = idc.follow_suspended & HOLD_Position || !Datos().cameraAnchor;
     if (factor < 0) factor = kZoomStep;
     if (aboutMouse && idc.modo != MODE_Flat)
         ZoomAboutGround(*this, p, in ? 1 / factor : factor);
@@ -174,10 +174,10 @@ bool TVisor_VarnoGPS::StartTransicionadorCoord(const TPuntoCoord& to, float scal
     return !Visor2DVacio() && Tool<CameraGlide>().Start(to, scale, heading);
 }
 
-void TVisor_VarnoGPS::Cambio_Tamanyo() {
+void TVisor_VarnoGPS::SizeChanged() {
     idc.base_image_old = true;
     if (!idc.Proyeccion() || idc.modo == MODE_3D) return;
-    const bool follows = DatosC && Datos().ancla_camara && !idc.follow_suspended;
+    const bool follows = DatosC && Datos().cameraAnchor && !idc.follow_suspended;
     if (follows || !Tool<FittedView>().FitAgain(idc)) idc.PosicionaP(idc.target, nullptr, -1, &InvTodo);
 }
 
@@ -233,7 +233,7 @@ void TVisor_VarnoGPS::Calcula_Vistas_Chart_Primario(bool useView, const TPerfil&
     else
         idc.Proyeccion_NULL();
     const bool restored = useView && Set_Vista_Perfil(view);
-    if (notify) Modificado_Objetos(false, nullptr, DM_Abiertos);
+    if (notify) Modificado_Objetos(false, nullptr, DM_Opened);
     if (!restored) VerTodo(false, false);
     Invalidate(nullptr);
 }

@@ -27,10 +27,10 @@ constexpr double kSmallestScale = 1e-8;
 // Edits replace the children of an element without telling anybody.
 void Datos_Modificados_Ex(TVisor_VarnoGPS& view) {
     TDatos_VarnoGPS& document = view.Datos();
-    for (TElementoGPS** kept : {&view.Objeto_Senyalado, &document.seleccionado, &document.en_edicion,
-                                &document.ancla_camara, &document.seleccion.actual})
+    for (TElementoGPS** kept : {&view.Objeto_Senyalado, &document.seleccionado, &document.edited,
+                                &document.cameraAnchor, &document.selection.actual})
         if (!view.Verifica_Objeto(*kept)) *kept = nullptr;
-    VectorP<TElementoGPS>& several = document.seleccion.elems;
+    VectorP<TElementoGPS>& several = document.selection.elems;
     std::vector<TElementoGPS*> living;
     for (TElementoGPS& e : several)
         if (view.Verifica_Objeto(&e)) living.push_back(&e);
@@ -116,7 +116,7 @@ void TVisor_VarnoGPS::RefrescaElementoGPS(TElementoGPS* e) {
 }
 
 void TVisor_VarnoGPS::Actu_Checks_Global() {
-    if (Window().onActuChecks) Window().onActuChecks();
+    if (Window().onUpdateChecks) Window().onUpdateChecks();
 }
 
 // ---- The title
@@ -140,8 +140,9 @@ void TVisor_VarnoGPS::GetTituloVarno(DString& title) {
     if (TMapa* map = Datos().Mapas().HayChart() ? Datos().Mapas().Primario() : nullptr) {
         DString name;
         map->Nom__Elemento(name);
+        // "Calibrating"
         if (Estado() == VIEW_Calibrating)
-            detail(PtrIdiomaDef->Mapas[20801], name);  // "Calibrating"
+            detail(PtrIdiomaDef->Mapas[20801], name);
         else if (map->nombre.strlen() && !map->Es_Vacio() && !map->backdrop)
             detail(PtrIdiomaDef->Mapas[20802], name);  // "Map"
     }

@@ -39,7 +39,7 @@ bool ViewPainter::RequestFor(TVolGPS& track, TDatosPintarTrack& request) {
     request.antialias = Config->Mapa.AntiAliasing;
     if (shows == PLAY_WhatWasPlayed || shows == PLAY_WhatIsToCome) {
         const double last = track.NumeroPuntos() - 1;
-        const double now = std::clamp(track.Posicion_TiempoF(document.animador.TempsVol(track), true), 0.0,
+        const double now = std::clamp(track.Posicion_TiempoF(document.animator.TempsVol(track), true), 0.0,
                                       std::max(last, 0.0));
         request.inicio = shows == PLAY_WhatWasPlayed ? 0 : now;
         request.fin = shows == PLAY_WhatWasPlayed ? now : last;
@@ -55,7 +55,7 @@ int ViewPainter::Pinta_Vuelos(IDCcoord& dc) {
     Actu_Color_Variable_Tracks();
     std::unordered_set<const TElementoGPS*> selected;
     if (!dc.miniature)
-        for (const TElementoGPS& e : view_.Datos().seleccion.elems)
+        for (const TElementoGPS& e : view_.Datos().selection.elems)
             if (view_.Datos().Tracks().Contains(&e)) selected.insert(&e);
 
     VectorP<TElementoGPS> visible(10, 100, false);

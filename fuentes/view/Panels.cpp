@@ -29,7 +29,7 @@ void TVisor_VarnoGPS::Activa_Frame_Campos(bool show, int mode) {
     static bool entered = false;
     if (std::exchange(entered, true)) return;
     if (show && !isFrameOn(CMD_LiveData) && Window().OnMuestraVisorCampos) Window().OnMuestraVisorCampos();
-    if (TElementoGPS* fleet = Datos().Coleccion(OBJ_Flota); show && mode != kWithoutList)
+    if (TElementoGPS* fleet = Datos().Collection(OBJ_Fleet); show && mode != kWithoutList)
         Muestra_Lista(fleet, nullptr, nullptr, 0, mode);
     entered = false;
 }

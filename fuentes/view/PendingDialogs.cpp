@@ -66,7 +66,7 @@ bool PendingDialogs::Ejecuta_Dialog_Radios(const VectorS<DString>& options, int&
 bool PendingDialogs::AskFileLater(ETipoArchivo type, const char* title) {
     TOpenFileNameVarnoPriv dialog;
     if (!onFileOpen || !dialog.Rellena(type, "", GNA_Abrir, title)) return false;
-    dialog.nunca_otras_carpetas = Config->Directorios.never_show_other_folders;
+    dialog.neverOtherFolders = Config->Directorios.never_show_other_folders;
     waiting_ = DLG_Open;
     onFileOpen(dialog);
     return true;

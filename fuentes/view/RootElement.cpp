@@ -28,7 +28,7 @@
 
 namespace {
 
-constexpr TTipoObjetoGPS kSubObjects[] = {OBJ_Cjto_Mapas, OBJ_Cjto_Tracks, OBJ_Cjto_Balizas, OBJ_Cjto_Rutas};
+constexpr TTipoObjetoGPS kSubObjects[] = {OBJ_MapSet, OBJ_TrackSet, OBJ_WaypointSet, OBJ_RouteSet};
 constexpr int kOnlyPaste = 4;
 constexpr float kNoGround = -20000, kLeastSpeedLimit = 0.1f;
 
@@ -75,11 +75,11 @@ bool TextField(TVisor_VarnoGPS& view, TEnumCampo field, TValCampo& value) {
 
 // What the maps know of the place under the mouse.
 TGeoCode AddressAtMouse(TVisor_VarnoGPS& view) {
-    constexpr int reachPixels = 3;
+    constexpr int kReachPixels = 3;
     const float scale = float(view.idc.EscalaMpix());
     TGeoCode address;
     if (view.Datos().raton.Rellenado())
-        view.Datos().Coords_a_Geocode(view.Datos().raton, reachPixels * scale, address, 0,
+        view.Datos().Coords_a_Geocode(view.Datos().raton, kReachPixels * scale, address, 0,
                                       uint16_t(view.idc.hProyeccion()), scale);
     return address;
 }
@@ -102,9 +102,9 @@ bool CameraField(const IDC_VarnoGPS& camera, TEnumCampo field, double& number) {
 
 int TVisor_VarnoGPS::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams*) {
     const int before = children.Numero();
-    children.Anyade(&Datos().Cargados());
-    for (const TTipoObjetoGPS kind : {OBJ_Dispositivos, OBJ_Remoto})
-        if (TElementoGPS* node = Datos().Coleccion(kind)) children.Anyade(node);
+    children.Anyade(&Datos().Loaded());
+    for (const TTipoObjetoGPS kind : {OBJ_Devices, OBJ_Remote})
+        if (TElementoGPS* node = Datos().Collection(kind)) children.Anyade(node);
     if (EsModoProto()) children.Anyade(ListaMapasPlugIn), children.Anyade(&CapasGlobal);
     return children.Numero() - before;
 }
@@ -112,7 +112,7 @@ int TVisor_VarnoGPS::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijos
 int TVisor_VarnoGPS::Numero() const { return int(std::size(kSubObjects)); }
 
 TElementoGPS* TVisor_VarnoGPS::ElemN(int i) {
-    return i >= 0 && i < Numero() ? Datos().Coleccion(kSubObjects[i]) : nullptr;
+    return i >= 0 && i < Numero() ? Datos().Collection(kSubObjects[i]) : nullptr;
 }
 
 void TVisor_VarnoGPS::Obten_Campos_Props(TCampos& fields) {
@@ -149,7 +149,7 @@ bool TVisor_VarnoGPS::CopyObjectToDevice(TElementoGPS& e, TElementoGPS& device) 
 
 bool TVisor_VarnoGPS::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) {
     if (p.copia) return false;
-    if (child.Tipo() != OBJ_Baliza) return Datos().Anyade_Objeto(&child, error);
+    if (child.Tipo() != OBJ_Waypoint) return Datos().Anyade_Objeto(&child, error);
     return Datos().Balizas().Inserta_Hijo(child, p, error);
 }
 
@@ -164,11 +164,11 @@ TElementoGPS* TVisor_VarnoGPS::Busca_Elemento_GPS_nom(const TStringNomFitx& name
 bool TVisor_VarnoGPS::IsActiveElem(const TElementoGPS& e) const { return Datos().Balizas().IsActiveElem(e); }
 
 bool TVisor_VarnoGPS::IsReadOnlyElement(const TElementoGPS* e) const {
-    return e && e->Tipo() == OBJ_Polilinea && Estado() != VIEW_EditingVectorMap;
+    return e && e->Tipo() == OBJ_Polyline && Estado() != VIEW_EditingVectorMap;
 }
 
 bool TVisor_VarnoGPS::GetCoordProximityCenter(TPuntoCoord& p) {
-    const TPuntoCoord* const followed = Datos().ancla_camara ? Datos().ancla_camara->CoordPtr(-1) : nullptr;
+    const TPuntoCoord* const followed = Datos().cameraAnchor ? Datos().cameraAnchor->CoordPtr(-1) : nullptr;
     if (followed) return p = *followed, true;
     auto* const selected = Datos().Flota().MovilSeleccionado();  // another one may be all that has a place
     if (selected && selected->EsActivo() && selected->Posicion_Ok()) return p = selected->Ultimo(), true;
@@ -193,7 +193,7 @@ bool TVisor_VarnoGPS::DeleteElement(TElementoGPS* e, int) {
         return false;
     }
     if (!Verifica_Objeto(e)) return true;
-    return e->Tipo() != OBJ_Polilinea && CloseFile(*e);  // a feature is deleted by its set
+    return e->Tipo() != OBJ_Polyline && CloseFile(*e);  // a feature is deleted by its set
 }
 
 TElementoGPS* TVisor_VarnoGPS::LoadElement(TStringNomFitx& name, TElementoGPS* e, const char* options,
@@ -205,7 +205,7 @@ TElementoGPS* TVisor_VarnoGPS::LoadElement(TStringNomFitx& name, TElementoGPS* e
     if (!e) return nullptr;
     TTablaLinksElemGPS::Linka(
         asker ? asker : RefElemento(Datos().Mapas().mapIndex->BuscaChartDemNom(e->nombre)), e);
-    Modificado_Objetos(false, e, DM_Sustituido);
+    Modificado_Objetos(false, e, DM_Replaced);
     SetObjetoSeleccionado(e, -1, true);
     return e;
 }

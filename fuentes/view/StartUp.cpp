@@ -103,7 +103,7 @@ void TVisor_VarnoGPS::SetDatos(TDatos_VarnoGPS* document) {
     document->Mapas().openMap = FuncAbrirChartVisor;
     document->Mapas().openMapContext = this;
     document->undo.visor = &Tool<Removals>();
-    if (!document->evento_gps) document->evento_gps = std::make_unique<TEventoDatos>(*this);
+    if (!document->gpsEvent) document->gpsEvent = std::make_unique<TEventoDatos>(*this);
     ConnectMovingMap(*this);
 }
 
@@ -164,7 +164,7 @@ void TVisor_VarnoGPS::OnTimerBeat() {
     ActuDlgMensajesFriends(*this);
     BeatBroadcast(*this);
     if (busy || Procesos_Lentos_On()) return;
-    Datos().basura.TimerBeat();
+    Datos().garbage.TimerBeat();
     BeatMovingMap(*this);
     Tool<ViewPainter>().WatchLoadingMaps();
     AutomaticSaving& saving = Tool<AutomaticSaving>();

@@ -120,7 +120,7 @@ bool StatusTexts::Hint_Mapa_2D(DString& text) {
         THintElementoParams hint;
         hint.indice = view_.pointedPart;
         if (view_.GetCoordsPantallaSuperf(view_.Tool<ViewMouse>().mouse, place)) hint.punto = &place;
-        if (view_.Objeto_Senyalado == view_.Datos().seleccionado) hint.indice_sel = view_.selectedPart;
+        if (view_.Objeto_Senyalado == view_.Datos().seleccionado) hint.selIndex = view_.selectedPart;
         hint.idc = &view_.idc;
         view_.Objeto_Senyalado->Hint_Elemento(hint);
         text = hint.texto;
@@ -164,10 +164,10 @@ void StatusTexts::Hint_Elemento_Modo(DString& text, TPuntoCoord& place) {
         AddLine(text, coordinates);
     }
     if (TPuntoCoord from; view_.GetCoordProximityCenter(from)) {
-        if (wanted.Hint_Mode_Bearing) AddLine(text, Formatted(Demora_Coords(from, place, false), MAG_Angulo));
-        if (wanted.Hint_Mode_Distance) AddLine(text, Formatted(Distancia(from, place), MAG_Distancia));
+        if (wanted.Hint_Mode_Bearing) AddLine(text, Formatted(Demora_Coords(from, place, false), MAG_Angle));
+        if (wanted.Hint_Mode_Distance) AddLine(text, Formatted(Distancia(from, place), MAG_Distance));
     }
     const float ground =
         wanted.Hint_Mode_Altitude ? view_.Datos().Altura_Suelo(place, false, kNoGround) : kNoGround;
-    if (ground > kNoGround) AddLine(text, Formatted(ground, MAG_Altitud));
+    if (ground > kNoGround) AddLine(text, Formatted(ground, MAG_Altitude));
 }

@@ -66,7 +66,7 @@ void TBrujula::Pinta(IDCcoord& dc, const TRectIG& r, bool always) {
     TPuntoCoord centre, south;
     vector2D from, to;
     if (!dc.cvar_inv(r.Centro(), centre) || centre.Lat() < kSouthmost) return;
-    south.Set_Grados(centre.Lon(), centre.Lat() - kStepSouth);
+    south.SetDegrees(centre.Lon(), centre.Lat() - kStepSouth);
     if (!dc.cvar(centre, from) || !dc.cvar(south, to) || !((to - from).norma2() > 0)) return;
     const double angle = std::atan2(to.x - from.x, to.y - from.y);
     if (always || std::abs(angle) >= kLeastTurn) Pinta(static_cast<IDC&>(dc), angle, r);
@@ -106,7 +106,7 @@ bool TBrujulaEscala::Calcula_Distancia_Escala(DString& text, double& distance, c
 
     TEnumUnidades unit{};
     Unidades.Convierte_a_Longitud_Oportuna(distance, unit, text, true, 1, true);
-    distance = Unidades.Convierte_a_Metrico(distance, MAG_Distancia, unit);
+    distance = Unidades.Convierte_a_Metrico(distance, MAG_Distance, unit);
     end.x = start.x + int((end.x - start.x) * distance / measured);
     return end.x > start.x;
 }

@@ -10,7 +10,7 @@ namespace {
 constexpr struct Area {
     TColorIG key;
     int command;
-} areas[] = {
+} kAreas[] = {
     {{255, 242, 92}, CMD_ZoomIn},          {{125, 255, 111}, CMD_ZoomOut},     {{0, 0, 255}, CMD_CursorUp},
     {{252, 0, 255}, CMD_CursorDown},       {{0, 255, 0}, CMD_CursorLeft},      {{255, 0, 0}, CMD_CursorRight},
     {{117, 255, 117}, CMD_Turn3DViewLeft}, {{137, 0, 0}, CMD_Turn3DViewRight}, {{145, 0, 147}, CMD_TiltLess},
@@ -54,9 +54,9 @@ void TViewControl3D::Pinta(IDC& dc) {
     const TSizeIG size{pictures_->keys.Width(), std::abs(pictures_->keys.Height())};
     drawn_ = TRectIG(position, size);
     dc.StretchDIBits(drawn_, TRectIG({0, 0}, size), pictures_->normal);
-    if (pressed_ != NoCommand)
+    if (pressed_ != kNoCommand)
         Paint(dc, pressedOverlay_, pictures_->pressed, pressed_);
-    else if (highlighted_ != NoCommand)
+    else if (highlighted_ != kNoCommand)
         Paint(dc, highlightOverlay_, pictures_->highlighted, highlighted_);
 }
 
@@ -64,31 +64,31 @@ void TViewControl3D::Paint(IDC& dc, Overlay& overlay, const TDibIG& look, int co
     if (std::exchange(overlay.command, command) != command) {
         overlay.dib.Deletea();
         overlay.dib.Asigna(look);
-        PonAlphasPorColor(overlay.dib, std::ranges::find(areas, command, &Area::command)->key);
+        PonAlphasPorColor(overlay.dib, std::ranges::find(kAreas, command, &Area::command)->key);
     }
     dc.StretchDIBits(drawn_, {0, 0, drawn_.Ancho(), drawn_.Alto()}, overlay.dib);
 }
 
 void TViewControl3D::PonAlphasPorColor(TDibIG& image, const TColorIG& key) const {
-    constexpr int pixel_bytes = 4, alpha_byte = 3;
+    constexpr int kPixelBytes = 4, kAlphaByte = 3;
     for (int y = 0; y < std::abs(image.Height()); y++) {
         uint8_t* row = image.GetBits() + y * image.LineSizeBytes();
         for (int x = 0; x < image.Width(); x++)
-            if (KeyAt(pictures_->keys, x, y) != key) row[x * pixel_bytes + alpha_byte] = 0;
+            if (KeyAt(pictures_->keys, x, y) != key) row[x * kPixelBytes + kAlphaByte] = 0;
     }
     image.transparency.reset();
     image.Deletea_Textura();
 }
 
 bool TViewControl3D::GetCommandAt(const TPointIG& point, int& command, TColorIG& key) const {
-    command = NoCommand;
+    command = kNoCommand;
     if (!pictures_ || point.x < drawn_.left || point.x >= drawn_.right || point.y < drawn_.top ||
         point.y >= drawn_.bottom)
         return false;
     key = KeyAt(pictures_->keys, point.x - drawn_.left, point.y - drawn_.top);
-    const auto area = std::ranges::find(areas, key, &Area::key);
-    if (area != std::end(areas)) command = area->command;
-    return command != NoCommand;
+    const auto area = std::ranges::find(kAreas, key, &Area::key);
+    if (area != std::end(kAreas)) command = area->command;
+    return command != kNoCommand;
 }
 
 bool TViewControl3D::MouseDown(const TPointIG& point) {
@@ -104,7 +104,7 @@ bool TViewControl3D::MouseMove(const TPointIG& point) {
     return highlighted_ != before;
 }
 
-bool TViewControl3D::MouseUp(const TPointIG&) { return std::exchange(pressed_, NoCommand) != NoCommand; }
+bool TViewControl3D::MouseUp(const TPointIG&) { return std::exchange(pressed_, kNoCommand) != kNoCommand; }
 
 int TViewControl3D::Get_milisegs_rep() {
     const unsigned now = GetTickCountAdv();

@@ -12,7 +12,7 @@ class IDC;
 // that picture there is no control. Points are the view's pixels.
 class TViewControl3D {
 public:
-    static constexpr int NoCommand = -1;
+    static constexpr int kNoCommand = -1;
 
     void Pinta(IDC& dc);
     bool GetCommandAt(const TPointIG& point, int& command, TColorIG& key) const;
@@ -28,7 +28,7 @@ public:
 private:
     struct Pictures;
     struct Overlay {
-        int command = NoCommand;  // of which only the area shows
+        int command = kNoCommand;  // of which only the area shows
         TDibIG dib;
     };
     void Paint(IDC& dc, Overlay& overlay, const TDibIG& look, int command);
@@ -38,6 +38,6 @@ private:
     bool loaded_ = false;
     TRectIG drawn_;
     Overlay pressedOverlay_, highlightOverlay_;
-    int highlighted_ = NoCommand, pressed_ = NoCommand;
+    int highlighted_ = kNoCommand, pressed_ = kNoCommand;
     unsigned lastRepetition_ = 0;
 };

@@ -42,11 +42,11 @@ constexpr std::string_view kKeysOfShading[] = {"Sombreado_Todo_DEM", "Pintar_Cur
 TVisor_VarnoGPS::TVisor_VarnoGPS(IDC_VarnoGPS& view)
     : TVisor_VarnoGPS_Comun(view), window_(std::make_unique<WindowCallbacks>()) {
     Calcula_Hora_Local();
-    DrawingHooks.NuevoExif = [] { return std::make_unique<TJpegExif>(); };
-    CamposHooks.Lista_Escalas = [](IDCcoord* shown, double scale, VectorP<TValCampo>& list) {
+    DrawingHooks.NewExif = [] { return std::make_unique<TJpegExif>(); };
+    FieldHooks.ListScales = [](IDCcoord* shown, double scale, VectorP<TValCampo>& list) {
         Crea_Lista_Escalas_Norm(shown, list, scale, false);
     };
-    CamposHooks.Icono_3D = [](const TStringNomFitx& file) { return Cache3DI.FlatIcon(file); };
+    FieldHooks.Icon3D = [](const TStringNomFitx& file) { return Cache3DI.FlatIcon(file); };
     TVolGPS::DownloadTrackProviders();
 }
 
@@ -58,12 +58,12 @@ void TVisor_VarnoGPS::ShutDown() {
     if (DatosC) {
         DisconnectMovingMap(*this);
         DatosC->undo.visor = nullptr;
-        DatosC->evento_gps.reset();
-        DatosC->provisionales.Vacia();
+        DatosC->gpsEvent.reset();
+        DatosC->placeholders.Vacia();
         DatosC->Mapas().openMap = nullptr;
-        DatosC->Cargados().padre = nullptr;
-        for (const ColeccionDocumento& c : DatosC->Colecciones())
-            if (c.nodo && c.nodo->padre == this) c.nodo->padre = nullptr;
+        DatosC->Loaded().padre = nullptr;
+        for (const DocumentCollection& c : DatosC->Collections())
+            if (c.node && c.node->padre == this) c.node->padre = nullptr;
     }
     while (!toolOwners_.empty()) {
         const std::shared_ptr<void> last = std::move(toolOwners_.back());

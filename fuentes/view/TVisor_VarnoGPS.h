@@ -31,12 +31,12 @@ public:
     // with the view.
     template <class T>
     T& Tool() {
-        static const size_t slot = NewToolSlot();
-        if (slot < tools_.size() && tools_[slot]) return *static_cast<T*>(tools_[slot]);
+        static const size_t kSlot = NewToolSlot();
+        if (kSlot < tools_.size() && tools_[kSlot]) return *static_cast<T*>(tools_[kSlot]);
         if constexpr (requires { T(*this); } && !std::is_aggregate_v<T>)
-            return *static_cast<T*>(KeepTool(slot, std::make_shared<T>(*this)));
+            return *static_cast<T*>(KeepTool(kSlot, std::make_shared<T>(*this)));
         else
-            return *static_cast<T*>(KeepTool(slot, std::make_shared<T>()));
+            return *static_cast<T*>(KeepTool(kSlot, std::make_shared<T>()));
     }
     WindowCallbacks& Window() { return *window_; }
     // Runs the call on the main thread, after the present event or later; dropped when the view goes.
@@ -115,7 +115,7 @@ public:
     static constexpr float kKeepScale = -1, kKeepHeading = -10;
     bool StartTransicionadorCoord(const TPuntoCoord& to, float scale, float heading);  // false: no glide
     void Empila_Vista_Previa();
-    void Cambio_Tamanyo();  // of the window: the middle stays, or all that was fitted in
+    void SizeChanged();  // of the window: the middle stays, or all that was fitted in
     bool Obten_Rect_Pantalla(TRectCoord& area, float share = 1);
     bool GetCoordsPantallaSuperf(const TPointIG& pixel, TPuntoCoord& place);  // with the ground's height
     void Incre_Extremos3(TRectCoord& area, bool bySettings);                  // all data

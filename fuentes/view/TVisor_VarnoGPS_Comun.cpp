@@ -10,7 +10,7 @@
 #include "view/options/TConfigManager.h"
 
 TVisor_VarnoGPS_Comun::TVisor_VarnoGPS_Comun(IDC_VarnoGPS& view)
-    : TElementoGPS(OBJ_Visor, nullptr), idc(view) {}
+    : TElementoGPS(OBJ_View, nullptr), idc(view) {}
 TVisor_VarnoGPS_Comun::~TVisor_VarnoGPS_Comun() = default;
 
 bool TVisor_VarnoGPS_Comun::Config_SetValorStr(const char* section, const char* key, const char* text) {
@@ -51,7 +51,7 @@ TConfigManagerMain* TVisor_VarnoGPS_Comun::GetConfigManagerMain(bool create) {
 }
 
 void TVisor_VarnoGPS_Comun::EndProperties_restartGPS() {
-    if (options_) options_->reinicia_gps = true;
+    if (options_) options_->restartGps = true;
 }
 
 int TVisor_VarnoGPS_Comun::AvisarReinicioRequerido() {

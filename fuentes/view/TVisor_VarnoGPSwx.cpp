@@ -38,7 +38,7 @@ private:
 };
 
 TVisor_VarnoGPSwx::TVisor_VarnoGPSwx() : TVisor_VarnoGPS(context), calls_(std::make_unique<Calls>()) {
-    context.onEmpila = [this] { Empila_Vista_Previa(); };
+    context.onPush = [this] { Empila_Vista_Previa(); };
     context.onSelect = [this](const TRectIG& pixels, const TPointIG&) { Selecciona_Rect(pixels); };
     if (!Protocolo.host) Protocolo.host = this;
 }

@@ -8,7 +8,7 @@
 class TInterfaceGraficoGPSwin : public IDC_VarnoGPS {
 public:
     void Invalidate(const TTipoInvalidate* kind) override {
-        if (onRepinta && !(kind && kind->callado)) onRepinta();
+        if (onRepaint && !(kind && kind->quietly)) onRepaint();
     }
     void InvalidateAll(const TTipoInvalidate* kind) override { Invalidate(kind); }
     void Realizando_Zoom_Window(const TRectIG&, bool) override { Invalidate(nullptr); }  // the rubber band
@@ -18,11 +18,11 @@ public:
         if (onSelect) onSelect(pixels, end);
     }
     void Empila_Vista_Previa() override {
-        if (onEmpila) onEmpila();
+        if (onPush) onPush();
     }
 
-    std::function<void()> onRepinta;                                // the frame paints soon
-    std::function<void()> onEmpila;                                 // the controller remembers the view
+    std::function<void()> onRepaint;                                // the frame paints soon
+    std::function<void()> onPush;                                   // the controller remembers the view
     std::function<void(const TRectIG&, const TPointIG&)> onSelect;  // a rubber band has ended
 };
 

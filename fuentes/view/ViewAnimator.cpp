@@ -40,7 +40,7 @@ bool ViewAnimator::EvTimer() {
     }
     if (AdvanceSimulator3D(view_)) repaint = active = true;
     if (TViewControl3D& control = view_.Tool<TViewControl3D>();
-        control.Pressed() != TViewControl3D::NoCommand) {
+        control.Pressed() != TViewControl3D::kNoCommand) {
         view_.Ejecuta_Comanda(control.Pressed(), false, nullptr, std::max(control.Get_milisegs_rep(), 1));
         active = true;
     }
@@ -69,7 +69,7 @@ bool ViewAnimator::EvTimer(double elapsedMs, bool& repaint) {
         repaint = true;
     }
     active |= view_.Tool<CameraGlide>().Advance(repaint);
-    if (view_.Datos().ancla_camara) {
+    if (view_.Datos().cameraAnchor) {
         if (!active && camera.follow_suspended && Config->TiempoReal.Time_To_Recenter > 0) {
             TTempsUTC now;
             now.Set_Ahora();
@@ -121,7 +121,7 @@ void ViewAnimator::SetRumboVistaAnim(float heading) {
 }
 
 bool ViewAnimator::FollowsCourse() const {
-    return view_.Datos().ancla_camara && Config->TiempoReal.TrackUp_MovingMap;
+    return view_.Datos().cameraAnchor && Config->TiempoReal.TrackUp_MovingMap;
 }
 
 void ViewAnimator::NoteFlatHeading() {
@@ -173,8 +173,8 @@ void ViewAnimator::Efectua_Giro_Continuo() {
 
 bool ViewAnimator::Play() {
     TDatos_VarnoGPS& document = view_.Datos();
-    TAnimador09& play = document.animador;
-    if (!document.GetAnimationTrack() || !(play.pausado || play.rebobinando || play.avanzando)) {
+    TAnimador09& play = document.animator;
+    if (!document.GetAnimationTrack() || !(play.paused || play.rewinding || play.advancing)) {
         TVolGPS* oldest = document.Tracks().TrackMasAntiguo();
         if (!oldest) return false;
         play.track = oldest;
@@ -185,7 +185,7 @@ bool ViewAnimator::Play() {
 
 TTempsUTC ViewAnimator::Hora_Actual_Play() const {
     if (view_.Datos().GetAnimationTrack() && Config->Play.Animation_Time_Mode == 0)
-        return view_.Datos().animador.tiempo;
+        return view_.Datos().animator.tiempo;
     TTempsUTC now;
     now.Set_Ahora();
     return now;

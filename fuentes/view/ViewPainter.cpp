@@ -119,8 +119,9 @@ void PaintCredits(const TCjtoCharts& maps, IDC_VarnoGPS& dc) {
 void Repinta_Modo(TEnumEstadoWinMapa state, IDC_VarnoGPS& dc) {
     constexpr int kFontSize = 20, kCorner = 10;
     DString text;
+    // "Each click makes a waypoint"
     if (state == VIEW_PlacingWaypoints)
-        text = PtrIdiomaDef->Balizas[57];  // "Each click makes a waypoint"
+        text = PtrIdiomaDef->Balizas[57];
     else if (state == VIEW_MeasuringFirst || state == VIEW_MeasuringSecond)
         text << PtrIdiomaDef->Menu[31] << ": " << PtrIdiomaDef->DudazUZI[3]  // "Measuring line", "Point"
              << (state == VIEW_MeasuringFirst ? " 1." : " 2.");
@@ -139,7 +140,7 @@ void Pinta_GadgetEscalaColorVariable(TVisor_VarnoGPS& view, IDC& dc, TGadgetEsca
     TDatosPuntoTrack there;
     there.wanted = TDatosPuntoTrack::kField;
     there.field = TEnumCampo(int(Config->Campos.Colorear));
-    const bool known = played && played->Datos_Por_Tiempo(document.animador.TempsVol(*played), there);
+    const bool known = played && played->Datos_Por_Tiempo(document.animator.TempsVol(*played), there);
     TValCampo value;
     value.valor = there.field_value;
     TParamsRetValCampo inUserUnits;
@@ -247,7 +248,7 @@ void ViewPainter::Pinta_Elementos_Fijos2() {
     tr2d = STEP_BaseImage;
     if (RestoreBaseImage()) return;
     Pinta_Elementos_Fijos(dc);
-    const bool moving = dc.IsPanning() || mapsPending_ || (changed && dc.EnOpenGL());
+    const bool moving = dc.IsPanning() || mapsPending_ || (changed && dc.InOpenGL());
     if (Config->Mapa.Pintar_en_BitmapBase && dc.screen_scale <= kLargestKeptScale && dc.modo != MODE_3D &&
         !moving)
         KeepBaseImage();
@@ -263,7 +264,7 @@ bool ViewPainter::RestoreBaseImage() {
     IDC_VarnoGPS& dc = view_.idc;
     const TRectIG whole(0, 0, base_.Width(), std::abs(base_.Height()));
     if (!baseValid_ || whole != dc.GetClientRect()) return false;
-    if (dc.EnOpenGL()) return dc.StretchDIBits(whole, whole, base_);
+    if (dc.InOpenGL()) return dc.StretchDIBits(whole, whole, base_);
     TRasterizerZKV16s* const target = dc.rasterizer;
     if (!target || target->width != whole.right || target->height != whole.bottom || !base_.blue_first)
         return false;
@@ -292,7 +293,7 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
     tr2d = STEP_Others;
     Libro_de_Vuelos().Pinta(dc);
     TCjtoFotos::Of(view_.Datos()).Pinta(dc);
-    view_.Datos().Simulador3D().Pinta(dc);
+    view_.Datos().Simulator3D().Pinta(dc);
     tr2d = STEP_Grid;
     if (dc.modo == MODE_Flat && !dc.miniature) {
         const bool ofMap = Config->Mapa.Grid_with_Primary_Map_Datum;
@@ -375,10 +376,10 @@ void ViewPainter::PaintData(IDC_VarnoGPS& dc) {
 void ViewPainter::PaintWaypoints(IDC_VarnoGPS& dc) {
     TDatos_VarnoGPS& document = view_.Datos();
     TTElementoGPS_Sels sels;
-    if (!dc.miniature) sels.multi = &document.seleccion.elems;
-    sels.marcados = &document.borrando;
+    if (!dc.miniature) sels.multi = &document.selection.elems;
+    sels.marcados = &document.beingDeleted;
     VectorP<TElementoGPS> files(10, 10, false);
-    document.GetElemsPintar(OBJ_Balizas, files);
+    document.GetElemsPintar(OBJ_WaypointFile, files);
     dc.ClearLabels();  // the user's names may cover those of the map, but not each other
     for (TElementoGPS& file : files) file.Pinta_Elemento(dc, nullptr, &sels);
 }
@@ -391,9 +392,9 @@ void ViewPainter::PaintPois(IDCcoord& dc) {
 
 void ViewPainter::Pinta_Rutas(IDCcoord& dc) {
     TTElementoGPS_Sels sels;
-    sels.marcados = &view_.Datos().borrando;
+    sels.marcados = &view_.Datos().beingDeleted;
     VectorP<TElementoGPS> routes(10, 10, false);
-    view_.Datos().GetElemsPintar(OBJ_Ruta, routes);
+    view_.Datos().GetElemsPintar(OBJ_Route, routes);
     for (TElementoGPS& route : routes) {
         const TThreadBlockElem block(route, false, "TVisor_VarnoGPS_Comun::Pinta_Rutas");
         route.Pinta_Elemento(dc, nullptr, &sels);
@@ -403,10 +404,10 @@ void ViewPainter::Pinta_Rutas(IDCcoord& dc) {
 
 // Tracks and waypoints show it as they are painted.
 void ViewPainter::PaintMultipleSelection(IDCcoord& dc) {
-    TElementoGPSMultipleProps& several = view_.Datos().seleccion;
+    TElementoGPSMultipleProps& several = view_.Datos().selection;
     if (several.Numero() < 2) return;
     for (TElementoGPS& e : several.elems)
-        if (view_.Verifica_Objeto(&e) && e.Tipo() != OBJ_Track && e.Tipo() != OBJ_Baliza)
+        if (view_.Verifica_Objeto(&e) && e.Tipo() != OBJ_Track && e.Tipo() != OBJ_Waypoint)
             PaintElement(e, dc, !several.actual || several.actual == &e ? AS_Selected : AS_Pointed, -1);
 }
 
@@ -462,22 +463,22 @@ void ViewPainter::Pinta_Objs_Encima() {
     const TColorIG ink = Config->Windows.Vision_Nocturna ? TColoresIG::White : TColoresIG::Black;
     dc.Pinta_Elementos_ZoomScrooll(ink);
     if (dc.button_down && dc.mode == TZoomScrolls::SELECT)
-        dc.Pinta_Goma({view_.Tool<ViewMouse>().press, mouse}, ink, 1, true);
+        dc.PaintRubberBand({view_.Tool<ViewMouse>().press, mouse}, ink, 1, true);
     view_.Tool<TRectSelector>().Pinta(dc);
     view_.Tool<TCursorFlechas>().Pinta(dc);
 }
 
 void ViewPainter::Pinta_Objeto_Focus_Seleccionado() {
     TElementoGPS* e = view_.GetObjetoSeleccionado();
-    if (!e || e->Tipo() == OBJ_Multiple || e->Tipo() == OBJ_Capa || !e->bits.visible) return;
-    if (e->Tipo() == OBJ_Polilinea && view_.Tool<LineEditor>().lines) return;
+    if (!e || e->Tipo() == OBJ_Multiple || e->Tipo() == OBJ_Layer || !e->bits.visible) return;
+    if (e->Tipo() == OBJ_Polyline && view_.Tool<LineEditor>().lines) return;
     if (auto* track = dynamic_cast<TVolGPS*>(e)) return PaintHighlightedTrack(*track);
     PaintElement(*e, view_.idc, AS_Selected, view_.selectedPart);
 }
 
 void ViewPainter::Pinta_Objeto_Focus_Senyalado() {
     TElementoGPS* e = view_.Objeto_Senyalado;
-    if (!e || e->Tipo() == OBJ_Polilinea || (e->Tipo() == OBJ_Mapa && view_.GetObjetoEditando())) return;
+    if (!e || e->Tipo() == OBJ_Polyline || (e->Tipo() == OBJ_Map && view_.GetObjetoEditando())) return;
     if (auto* track = dynamic_cast<TVolGPS*>(e)) {
         if (e != view_.GetObjetoSeleccionado()) PaintHighlightedTrack(*track);
     } else if (e != view_.GetObjetoSeleccionado()) {

@@ -18,7 +18,7 @@ struct WindowCallbacks {
     std::function<void(TElementoGPS*, EFlgaDatosModificados)> onDatosModif;
     std::function<void(const TTipoInvalidate*)> onInvalidateAll;  // all panels are to be painted
     std::function<void()> onCambiaObjoSelc, onCambiaObjoSeny;     // the selected, the pointed element
-    std::function<void()> onActuChecks;                           // menus and toolbars show other marks
+    std::function<void()> onUpdateChecks;                         // menus and toolbars show other marks
     std::function<void()> onActu_Botones_Configurables;           // ... other commands
     std::function<void(bool)> onActu_Favoritos;
     std::function<void()> onSubtrackChanged;

@@ -8,16 +8,16 @@
 
 namespace {
 
-constexpr double RadiansPerDegree = std::numbers::pi / 180;
-constexpr double MetresPerDegree = 111'000;  // a little less than anywhere on the sphere of Distancia
-constexpr double HalfTurn = 180, Pole = 90;
+constexpr double kRadiansPerDegree = std::numbers::pi / 180;
+constexpr double kMetresPerDegree = 111'000;  // a little less than anywhere on the sphere of Distancia
+constexpr double kHalfTurn = 180, kPole = 90;
 
 // Holds all that lies within so many metres. It may reach beyond the 180° meridian.
 IndexBox Around(double lon, double lat, double metres) {
     if (metres <= 0) return IndexBox::Around(lon, lat);
-    const double north = metres / MetresPerDegree, highest = std::abs(lat) + north;
+    const double north = metres / kMetresPerDegree, highest = std::abs(lat) + north;
     const double east =
-        highest >= Pole ? HalfTurn : std::min(HalfTurn, north / std::cos(highest * RadiansPerDegree));
+        highest >= kPole ? kHalfTurn : std::min(kHalfTurn, north / std::cos(highest * kRadiansPerDegree));
     return {lon - east, lat - north, lon + east, lat + north};
 }
 
@@ -28,8 +28,8 @@ TBaliza* WaypointOf(BoxIndex::Id id) { return reinterpret_cast<TBaliza*>(id); }
 
 IndexBox TBalizasBase::ListedBox(const TBaliza& waypoint) {
     const TBaliza::Listing& listed = waypoint.listing_;
-    if (std::abs(int64_t{listed.lat}) >= TPuntoCoord::Limite) return {0, 0, -1, -1};
-    return Around(Unidades_a_Grados(listed.lon), Unidades_a_Grados(listed.lat), listed.radius.AsFloat());
+    if (std::abs(int64_t{listed.lat}) >= TPuntoCoord::Limit) return {0, 0, -1, -1};
+    return Around(UnitsToDegrees(listed.lon), UnitsToDegrees(listed.lat), listed.radius.AsFloat());
 }
 
 void TBalizasBase::ForgetDerived() {
@@ -105,19 +105,19 @@ bool TBalizasBase::Incre_Extremos(TRectCoord& r) {
     const double margin = Config->Rutas.Radio_Default_Balizas_Ruta;
     const IndexBox low = Around(all.minX, all.minY, margin), high = Around(all.maxX, all.maxY, margin);
     for (const auto& [lon, lat] : {std::pair{low.minX, low.minY}, {high.maxX, high.maxY}})
-        r.Incrementa(
-            TPuntoCoord(TPuntoGrados(std::clamp(lon, -HalfTurn, HalfTurn), std::clamp(lat, -Pole, Pole))));
+        r.Incrementa(TPuntoCoord(
+            TPuntoGrados(std::clamp(lon, -kHalfTurn, kHalfTurn), std::clamp(lat, -kPole, kPole))));
     return true;
 }
 
 std::vector<TBaliza*> TBalizasBase::WaypointsIn(double west, double south, double east, double north,
                                                 bool ordered) const {
-    constexpr double Turn = 2 * HalfTurn;
-    if (west > east) east += Turn;
+    constexpr double kTurn = 2 * kHalfTurn;
+    if (west > east) east += kTurn;
     std::vector<BoxIndex::Id> hits;
     Index().Touching({west, south, east, north}, hits);
     const size_t direct = hits.size();
-    for (const double shift : {-Turn, Turn})
+    for (const double shift : {-kTurn, kTurn})
         Index().Touching({west + shift, south, east + shift, north}, hits);
     if (hits.size() > direct) {
         std::ranges::sort(hits);

@@ -9,9 +9,9 @@
 
 namespace {
 
-constexpr size_t MostWithLabels = 100, MostWithSymbols = 5000;
-constexpr int MostInMiniature = 20;
-constexpr int LabelReach = 200;  // pixels beside the window from which a label may reach in
+constexpr size_t kMostWithLabels = 100, kMostWithSymbols = 5000;
+constexpr int kMostInMiniature = 20;
+constexpr int kLabelReach = 200;  // pixels beside the window from which a label may reach in
 
 struct Shown {
     TBaliza* waypoint;
@@ -50,7 +50,7 @@ std::vector<Shown> ShownAmong(const std::vector<TBaliza*>& candidates, const IDC
     return shown;
 }
 
-int ReachOfSymbols(const IDCcoord& dc) { return int(SymbolReach * dc.screen_scale); }
+int ReachOfSymbols(const IDCcoord& dc) { return int(kSymbolReach * dc.screen_scale); }
 
 TRectIG SymbolArea(const IDCcoord& dc) {
     TRectIG area = dc.GetClientRectV();
@@ -62,7 +62,7 @@ TRectIG SymbolArea(const IDCcoord& dc) {
 std::vector<Shown> ShownOf(const TBalizas& file, const IDCcoord& dc) {
     std::vector<Shown> shown =
         ShownAmong(Candidates(file, dc, ReachOfSymbols(dc)), dc, SymbolArea(dc), file.HidesFoundGeocaches());
-    if (shown.size() <= MostWithSymbols)
+    if (shown.size() <= kMostWithSymbols)
         std::ranges::sort(shown, {}, [&](const Shown& s) { return file.Busca(s.waypoint); });
     return shown;
 }
@@ -116,7 +116,7 @@ bool TBalizas::Dots::Paint(IDCcoord& dc, TTElementoGPS_Sels* sels) {
         pixels[i] = TPointIG(pixel);
         shown += Reaches(pixels[i], dots[i].radius, area);
     }
-    if (shown <= MostWithSymbols) return false;
+    if (shown <= kMostWithSymbols) return false;
     for (size_t i = 0; i < dots.size(); i++) {
         if (!Reaches(pixels[i], dots[i].radius, area)) continue;
         if (TBaliza* const marked = dots[i].marked)
@@ -133,20 +133,20 @@ bool TBalizas::VisibleNivZoom(double pixelsPerMetre) const {
 }
 
 void TBalizas::Pinta_(IDCcoord& dc, bool namedOnly, TTElementoGPS_Sels* sels) {
-    if (!bits.visible || !Numero() || (dc.miniature && Numero() > MostInMiniature) ||
+    if (!bits.visible || !Numero() || (dc.miniature && Numero() > kMostInMiniature) ||
         !VisibleNivZoom(ScaleAtBottom(dc)))
         return;
     const bool in3D = dc.modo == View3D;
     if (in3D && dc.alt_server) ApoyaSuelo(*dc.alt_server, nullptr);
-    const bool pushed = dc.modo == FlatView && !dc.miniature && !namedOnly && dc.IsPanning();
+    const bool pushed = dc.modo == kFlatView && !dc.miniature && !namedOnly && dc.IsPanning();
     if (!pushed || (dots_ && !dots_->Fit(dc))) dots_ = nullptr;
     if (dots_ && dots_->Paint(dc, sels)) {
         paintedLabels_ = false;
         return;
     }
     const std::vector<Shown> shown = ShownOf(*this, dc);
-    const bool labels = !dc.miniature && shown.size() <= MostWithLabels,
-               dots = shown.size() > MostWithSymbols;
+    const bool labels = !dc.miniature && shown.size() <= kMostWithLabels,
+               dots = shown.size() > kMostWithSymbols;
     paintedLabels_ = labels;
     if (in3D) dc.Desactiva_Matrix4x4_OpenGL();
     std::vector<NamedWaypoint> named;
@@ -167,14 +167,14 @@ void TBalizas::Pinta_MarkEnter(IDCcoord& dc) {
 }
 
 void TBalizas::Pinta_Drag(IDCcoord& dc, const TPointIG& to, int i, int mode) {
-    constexpr int Moving = 1;
-    if (mode == Moving && Existe(i)) (*this)[i].Pinta_Drag(dc, to, -1, mode);
+    constexpr int kMoving = 1;
+    if (mode == kMoving && Existe(i)) (*this)[i].Pinta_Drag(dc, to, -1, mode);
 }
 
 TBaliza* TBalizas::Pick(IDCcoord& dc, const TPointIG& pixel, int& distance) {
     if (!bits.visible || !Numero()) return nullptr;
-    const int reach = std::max(std::min(distance, LabelReach),
-                               int((paintedLabels_ ? LabelReach : SymbolReach) * dc.screen_scale));
+    const int reach = std::max(std::min(distance, kLabelReach),
+                               int((paintedLabels_ ? kLabelReach : kSymbolReach) * dc.screen_scale));
     const TRectIG area(pixel.x - reach, pixel.y - reach, pixel.x + reach, pixel.y + reach);
     TRectCoord ground;
     std::vector<TBaliza*> candidates;
@@ -190,8 +190,8 @@ TBaliza* TBalizas::Pick(IDCcoord& dc, const TPointIG& pixel, int& distance) {
     for (const Shown& s : std::views::reverse(near)) {
         TPointIG test = pixel;
         const bool named = paintedLabels_ && !std::ranges::count(unnamed_, s.waypoint);
-        const bool over =
-            near.size() <= MostWithSymbols && s.waypoint->Pinta2w(dc, s.at, 0, named, named, 0, false, &test);
+        const bool over = near.size() <= kMostWithSymbols &&
+                          s.waypoint->Pinta2w(dc, s.at, 0, named, named, 0, false, &test);
         const int away =
             over ? 0 : TruncInt(std::abs(double(s.at.x) - pixel.x) + std::abs(double(s.at.y) - pixel.y));
         if (best ? away >= distance : away > distance) continue;
@@ -203,10 +203,10 @@ TBaliza* TBalizas::Pick(IDCcoord& dc, const TPointIG& pixel, int& distance) {
 }
 
 bool TBalizas::Imprime_Lista(IDC& dc, const TRectIG& page, int& next) {
-    constexpr double Leading = 1.1, ColumnGap = 1.2;
+    constexpr double kLeading = 1.1, kColumnGap = 1.2;
     const TSizeIG name = dc.GetTextExtent("wwwwwwwwwww");
-    const int row = std::max(1, int(name.cy * Leading)), second = int(name.cx * ColumnGap);
-    const int third = second + int(dc.GetTextExtent("31T x=432100 y=4654321 XX").cx * ColumnGap);
+    const int row = std::max(1, int(name.cy * kLeading)), second = int(name.cx * kColumnGap);
+    const int third = second + int(dc.GetTextExtent("31T x=432100 y=4654321 XX").cx * kColumnGap);
     int y = page.top + row;
     if (!next) {
         dc.TextOut(page.left, y, nombre.nom_fitx_ext());

@@ -4,10 +4,10 @@
 
 namespace {
 
-constexpr int PixelBytes = 4, AlphaByte = 3, Opaque = 255, LargestSymbol = 32;
+constexpr int kPixelBytes = 4, kAlphaByte = 3, kOpaque = 255, kLargestSymbol = 32;
 
 bool Premultiplied(const TDibIG& from, TDibIG& copy) {
-    if (from.Bits_Per_Pixel() != 8 * PixelBytes || !copy.Asigna(from)) return false;
+    if (from.Bits_Per_Pixel() != 8 * kPixelBytes || !copy.Asigna(from)) return false;
     copy.SetYDirection(false);
     copy.Set_PreMultiplied();
     return true;
@@ -23,10 +23,10 @@ std::unique_ptr<TDibIGyMask> Join(const TDibIG& pin, const TDibIG& symbol) {
         return nullptr;
     for (int y = 0; y < height; y++) {
         const uint8_t* from = head.mem->Row(y);
-        uint8_t* to = both->mem->Row(top + y) + left * PixelBytes;
-        for (int x = 0; x < width; x++, from += PixelBytes, to += PixelBytes)
-            for (int c = 0; c < PixelBytes; c++)
-                to[c] = uint8_t(std::min(Opaque, from[c] + to[c] * (Opaque - from[AlphaByte]) / Opaque));
+        uint8_t* to = both->mem->Row(top + y) + left * kPixelBytes;
+        for (int x = 0; x < width; x++, from += kPixelBytes, to += kPixelBytes)
+            for (int c = 0; c < kPixelBytes; c++)
+                to[c] = uint8_t(std::min(kOpaque, from[c] + to[c] * (kOpaque - from[kAlphaByte]) / kOpaque));
     }
     if (pin.twice && symbol.twice) both->twice = Join(*pin.twice, *symbol.twice);
     return both;
@@ -38,7 +38,7 @@ const TDibIGyMask* PinnedSymbol(const TDibIGyMask& pin, const TDibIGyMask& symbo
     using Pictures = std::map<std::pair<const TDibIG*, const TDibIG*>, std::unique_ptr<TDibIGyMask>>;
     static Pictures& known = *new Pictures;  // their textures must not go after OpenGL has
     static std::mutex mutex;
-    if (symbol.Width() > LargestSymbol) return nullptr;
+    if (symbol.Width() > kLargestSymbol) return nullptr;
     const std::lock_guard lock(mutex);
     const auto [place, isNew] = known.try_emplace({&pin, &symbol});
     if (isNew) place->second = Join(pin, symbol);

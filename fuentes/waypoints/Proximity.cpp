@@ -9,10 +9,10 @@
 
 namespace {
 
-constexpr double Pi = std::numbers::pi;
-constexpr double ConeAhead = Pi / 6, ConeWhileWarned = Pi / 2, ConeOfDirection = Pi / 4;
-constexpr double BehindMetres = 50;
-constexpr float LeastHeading = -0.5f;  // below: unknown
+constexpr double kPi = std::numbers::pi;
+constexpr double kConeAhead = kPi / 6, kConeWhileWarned = kPi / 2, kConeOfDirection = kPi / 4;
+constexpr double kBehindMetres = 50;
+constexpr float kLeastHeading = -0.5f;  // below: unknown
 
 // The rules of one search.
 struct Alarm {
@@ -37,14 +37,14 @@ struct Alarm {
         if (!plainOnesToo && HasOnlyKeptTexts(waypoint)) return {};
         const double distance = Distancia(waypoint.Coord, position);
         if (distance < 0 || distance >= RadiusOf(waypoint)) return {};
-        if (heading < LeastHeading) return distance;
+        if (heading < kLeastHeading) return distance;
         if (waypoint.GetRumbo() >= 0 &&
-            std::abs(Diferencia_Rumbos(waypoint.GetRumbo(), heading)) >= ConeOfDirection)
+            std::abs(Diferencia_Rumbos(waypoint.GetRumbo(), heading)) >= kConeOfDirection)
             return {};
         const double aside =
             cameras ? Diferencia_Rumbos(Demora_Coords(position, waypoint.Coord, false), double(heading)) : 0;
-        if (std::abs(aside) < (warned ? ConeWhileWarned : ConeAhead)) return distance;
-        return distance < BehindMetres ? std::optional(-distance) : std::nullopt;
+        if (std::abs(aside) < (warned ? kConeWhileWarned : kConeAhead)) return distance;
+        return distance < kBehindMetres ? std::optional(-distance) : std::nullopt;
     }
 };
 
@@ -86,7 +86,7 @@ void TBalizas::Calcula_Centro(TPuntoCoord& centre) const {
     int count = 0;
     for (const TBaliza& waypoint : *this)
         if (waypoint.Coord.Rellenado()) lon += waypoint.Coord.Lon(), lat += waypoint.Coord.Lat(), count++;
-    if (count) centre.Set_Grados(lon / count, lat / count);
+    if (count) centre.SetDegrees(lon / count, lat / count);
 }
 
 double TBalizas::Distancia_a_la_mas_Cercana(int i) const {

@@ -34,16 +34,16 @@ const char* FlagSymbol(bool start) { return start ? "Flag_green" : "Flag_red"; }
 }  // namespace
 
 TBaliza::TBaliza(TElementoGPS* parent)
-    : TElementoGPS(OBJ_Baliza, parent),
+    : TElementoGPS(OBJ_Waypoint, parent),
       ColorFondo(Packed(Config->Balizas.Color_Fondo.GetValor())),
       ColorTexto(Packed(Config->Balizas.Color.GetValor())) {
     bits.visible = true;
-    Coord.alt = NoAltitude;
+    Coord.alt = kNoAltitude;
     Modo.Default();
     Modo.FondoTransp = Config->Balizas.Texto_Transp.GetValor();
 }
 
-TBaliza::TBaliza(const TBaliza& other) : TElementoGPS(OBJ_Baliza, nullptr) { *this = other; }
+TBaliza::TBaliza(const TBaliza& other) : TElementoGPS(OBJ_Waypoint, nullptr) { *this = other; }
 
 TBaliza::~TBaliza() {
     // They tell their ancestors that they go, while this is still a waypoint.
@@ -81,7 +81,7 @@ TBaliza& TBaliza::operator=(const TBaliza& other) {
 bool TBaliza::operator==(const TBaliza& other) const { return nombre.Vista() == other.nombre.Vista(); }
 
 bool TBaliza::Clonate(TParamsClonate& p) const {
-    if (p.tipo != OBJ_Baliza) return false;
+    if (p.tipo != OBJ_Waypoint) return false;
     *static_cast<TBaliza*>(p.destino) = *this;
     if (p.todo) p.destino->TeModifique();
     return true;
@@ -164,18 +164,18 @@ DString TBaliza::nom_curt_GPS(int) const { return ForDevices(nombre); }
 DString TBaliza::descripcion_GPS() const { return ForDevices(GetSubString(Description)); }
 
 void TBaliza::Set_Nombre_Altura_Brauniger() {
-    constexpr int Letters = 3;
-    if (nombre.strlen() > Letters || Coord.alt < 0) return;
-    const bool feet = Unidades.Unidad_Por_Defecto(MAG_Altitud) == UNI_Pie;
-    const double steps = feet ? Unidades.Convierte_a_Usuario(Coord.alt, MAG_Altitud) / 100 : Coord.alt / 10;
-    while (nombre.strlen() < Letters) nombre.Texto() << '-';
+    constexpr int kLetters = 3;
+    if (nombre.strlen() > kLetters || Coord.alt < 0) return;
+    const bool feet = Unidades.Unidad_Por_Defecto(MAG_Altitude) == UNI_Pie;
+    const double steps = feet ? Unidades.Convierte_a_Usuario(Coord.alt, MAG_Altitude) / 100 : Coord.alt / 10;
+    while (nombre.strlen() < kLetters) nombre.Texto() << '-';
     nombre.Texto() << DString().Dsprintf("%03d", int(steps));
 }
 
 void TBaliza::Nom__Elemento(DString& text) {
     const bool named =
         Contenedor && Contenedor->nombre_principal.strlen() && Contenedor->GetExtensionsGPX() &&
-        CamposXML.Get_Campo_Main(OBJ_Baliza, -1, Contenedor->GetExtensionsGPX()) != CAMPO_Ninguno;
+        CamposXML.Get_Campo_Main(OBJ_Waypoint, -1, Contenedor->GetExtensionsGPX()) != CAMPO_Ninguno;
     text = named ? Contenedor->nombre_principal.c_str() : nombre.c_str();
 }
 
@@ -193,9 +193,9 @@ void TBaliza::SetTextColour(TColorIG colour) { ColorTexto = Packed(colour); }
 void TBaliza::SetBackgroundColour(TColorIG colour) { ColorFondo = Packed(colour); }
 
 float TBaliza::GetRumbo() const {
-    return Modo.Rumbo == Modo.NoHeading
+    return Modo.Rumbo == Modo.kNoHeading
                ? -1
-               : Modo.Rumbo * Modo.DegreesPerHeading * std::numbers::pi_v<float> / 180;
+               : Modo.Rumbo * Modo.kDegreesPerHeading * std::numbers::pi_v<float> / 180;
 }
 
 bool TBaliza::IsGeoCache() const {
@@ -211,7 +211,7 @@ bool TBaliza::IsNavionicsPOI(bool variant) const {
     return std::strstr(GetSubString(Symbol), variant ? "WPTNavionics0" : "WPTNavionics");
 }
 
-bool TBaliza::esDeRuta() const { return padre && (padre->Tipo() == OBJ_Track || padre->Tipo() == OBJ_Ruta); }
+bool TBaliza::esDeRuta() const { return padre && (padre->Tipo() == OBJ_Track || padre->Tipo() == OBJ_Route); }
 
 void TBaliza::Predeterminar() {
     auto& defaults = Config->Balizas;
@@ -252,24 +252,24 @@ bool TBaliza::Busca_Elemento_GPS(const TElementoGPS& e) const {
 int TBaliza::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) {
     if (!Contenedor) return children.Numero();
     for (TFitxCont& file : Contenedor->fitxers)
-        if (!p || !p->sin_simbolos ||
+        if (!p || !p->withoutSymbols ||
             (file.tipo_fitx != TipoCont_Logo && file.tipo_fitx != TipoCont_Logo_Grande))
             children.Anyade(&file);
     return children.Numero();
 }
 
 bool TBaliza::Aceptas_Drag(TElementoGPS& e, bool copy) {
-    return e.Tipo() == OBJ_Adjunto || (copy && (e.Tipo() == OBJ_Foto || e.Tipo() == OBJ_Icono_Libreria));
+    return e.Tipo() == OBJ_AttachedFile || (copy && (e.Tipo() == OBJ_Photo || e.Tipo() == OBJ_LibraryIcon));
 }
 
 bool TBaliza::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) {
-    if (child.Tipo() == OBJ_Adjunto) return CreateContenedor()->Inserta_Hijo(child, p, error);
+    if (child.Tipo() == OBJ_AttachedFile) return CreateContenedor()->Inserta_Hijo(child, p, error);
     if (p.copia) return false;
-    if (child.Tipo() == OBJ_Foto) {  // only its file is taken
+    if (child.Tipo() == OBJ_Photo) {  // only its file is taken
         CreateContenedor()->Anyade_Archivo(child.nombre, "", TipoCont_Default);
         TeModifique();
     }
-    if (child.Tipo() != OBJ_Contenedor) return false;
+    if (child.Tipo() != OBJ_Attachments) return false;
     if (&child != Contenedor.get()) Contenedor.reset(static_cast<TContenedor*>(&child));
     Contenedor->SetPadre(this);
     TeModifique();
@@ -293,7 +293,7 @@ void TBaliza::Cambia_Datums_Todo(int from, int to) {
 }
 
 bool TBaliza::Desplaza_a(TPuntoCoord& to, int, EFlagsDesplazaObj flags) {
-    if (flags & DESPL_Prueba) return true;
+    if (flags & DESPL_Try) return true;
     const float altitude = Coord.alt >= 0 && to.alt < -999 ? Coord.alt : to.alt;
     Coord = to;
     Coord.alt = altitude;
@@ -309,11 +309,11 @@ bool TBaliza::Incre_Extremos(TRectCoord& r) {
 
 bool TBaliza::GetCoordsView(int, TPuntoCoord& p, float& heading, bool& unturned, float& speed,
                             EPreferedPosView& place, int, float& zoom) {
-    constexpr float NoHeading = -10;
+    constexpr float kNoHeading = -10;
     p = Coord;
-    heading = NoHeading;
+    heading = kNoHeading;
     unturned = true;
-    place = POSV_Centro;
+    place = POSV_Centre;
     speed = zoom = -1;
     return true;
 }

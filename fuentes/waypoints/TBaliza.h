@@ -25,8 +25,8 @@ public:
     enum EText : int { Name, Description, Symbol, Overlay, Url, GpxComment, GpxType, LinkText, TextCount };
     enum ESelection : int { Selected = 1, Pointed = 2, Alarmed = 4 };  // bits, for painting
     enum EFound : int { FoundName = 1, FoundLatitude = 2, FoundLongitude = 4, FoundPosition = 6 };
-    static constexpr float NoAltitude = -9999;
-    static constexpr int PlainCode = 18, SpeedCameraCategory = 1326;
+    static constexpr float kNoAltitude = -9999;
+    static constexpr int kPlainCode = 18, kSpeedCameraCategory = 1326;
 
     explicit TBaliza(TElementoGPS* parent = nullptr);
     TBaliza(const TBaliza& other);  // without a parent
@@ -39,7 +39,7 @@ public:
     TModoPresentacion Modo;
     TTemps64_UTC Temps;            // below 1: none
     TDibIGyMask* Icono = nullptr;  // the symbol cache's; null until it is looked for
-    int Codigo = PlainCode;     // the owner's: a device's symbol, a manoeuvre, the index of a track's point
+    int Codigo = kPlainCode;    // the owner's: a device's symbol, a manoeuvre, the index of a track's point
     int16_t SubCodigo = 0;      // the exit of a roundabout
     short_float10 NivZoom{-1};  // shown up to a hundredth of this, in metres a pixel; 0 or less: always
     short_float10 Radio;        // metres; 0: none

@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr int TreeIcon = 4, ActiveTreeIcon = 27;
+constexpr int kTreeIcon = 4, kActiveTreeIcon = 27;
 
 bool IsDrawingFormat(const TStringNomFitx& file) {
     return std::ranges::any_of(std::array{"DGN", "DXF", "SHP", "DWG"},
@@ -28,7 +28,7 @@ bool IsKml(const TStringNomFitx& file) { return file.es_extension("KML") || file
 
 }  // namespace
 
-TBalizas::TBalizas(TElementoGPS* parent, ETipoBalizas itsKind) : TBalizasBase(OBJ_Balizas, parent) {
+TBalizas::TBalizas(TElementoGPS* parent, ETipoBalizas itsKind) : TBalizasBase(OBJ_WaypointFile, parent) {
     kind = itsKind;
     bits.visible = true;
 }
@@ -58,7 +58,7 @@ TBalizas& TBalizas::operator=(const TBalizas& other) {
 }
 
 bool TBalizas::Clonate(TParamsClonate& p) const {
-    if (p.tipo != OBJ_Balizas) return false;
+    if (p.tipo != OBJ_WaypointFile) return false;
     auto& copy = *static_cast<TBalizas*>(p.destino);
     copy = *this;
     if (p.todo) return true;
@@ -81,7 +81,7 @@ void TBalizas::TeModifique(TeModifiqueParam* p) {
 }
 
 void TBalizas::Set_Default_New_Name() {
-    if (kind == TB_TrackRuta) return;
+    if (kind == TB_TrackOrRoute) return;
     TStringNomFitx pattern;
     pattern.Set_Path_y_Fitx(Config->GetDirWpts(), DString(WT_DefaultFileName.c_str()) << "%d.wpt");
     SetNewNameAutoNumeric(pattern);
@@ -125,8 +125,8 @@ int TBalizas::Click_Edit(TPuntoCoord& position, long long& index, TElementoGPS* 
                          unsigned short) {
     error = "";
     auto waypoint = std::make_unique<TBaliza>();
-    TParamsClonate clone{OBJ_Baliza, waypoint.get()};
-    if (!model || model->Tipo() != OBJ_Baliza || !model->Clonate(clone)) {
+    TParamsClonate clone{OBJ_Waypoint, waypoint.get()};
+    if (!model || model->Tipo() != OBJ_Waypoint || !model->Clonate(clone)) {
         waypoint->Coord = position;
         Set_Nombre_porDefecto(*waypoint);
         waypoint->SetSubString(TBaliza::Symbol, SymbolOfNewRoutePoints());
@@ -186,7 +186,7 @@ size_t TBalizas::MemoriaUsada() {
 // ---- In the tree
 
 TDibIG* TBalizas::GetIcon(int& index, TStringNomFitx& file) {
-    if (!ownIcon) index = padre && padre->IsActiveElem(*this) ? ActiveTreeIcon : TreeIcon;
+    if (!ownIcon) index = padre && padre->IsActiveElem(*this) ? kActiveTreeIcon : kTreeIcon;
     file = ownIcon ? ownIcon->nom_fitx.c_str() : "";
     return ownIcon;
 }
@@ -200,15 +200,15 @@ int TBalizas::PuedeCopiarCortarPegarBorrar() { return AllEditCommands; }
 
 bool TBalizas::Aceptas_Drag(TElementoGPS& e, bool copy) {
     switch (e.Tipo()) {
-        case OBJ_Baliza:
-        case OBJ_Balizas:
-        case OBJ_Adjunto:
+        case OBJ_Waypoint:
+        case OBJ_WaypointFile:
+        case OBJ_AttachedFile:
         case OBJ_Multiple:
             return &e != this;
-        case OBJ_Punto_Track:
-        case OBJ_Foto:
+        case OBJ_TrackPoint:
+        case OBJ_Photo:
             return copy;
-        case OBJ_Tramo_Track:
+        case OBJ_TrackSection:
             return copy && Registro.EsVarnoGPS_Ulsen();
         default:
             return false;
@@ -218,7 +218,7 @@ bool TBalizas::Aceptas_Drag(TElementoGPS& e, bool copy) {
 // ---- Fields
 
 void TBalizas::Obten_Campos_Props(TCampos& fields) {
-    if (!CamposXML.Obten_Campos_Props(fields, OBJ_Balizas, -1, nullptr)) {
+    if (!CamposXML.Obten_Campos_Props(fields, OBJ_WaypointFile, -1, nullptr)) {
         fields.Anyade(CAMPO_WaypointsFile);
         fields.Anyade(CAMPO_WaypointsCount);
         if (Numero()) fields.Anyade(CAMPO_WaypointsGroup);
@@ -288,7 +288,7 @@ void TBalizas::Anyade_Submenu_OrderBy(TVectorComandas& menu) const {
     for (const TBaliza& waypoint : *this)
         if (const char* extensions =
                 waypoint.Contenedor ? waypoint.Contenedor->GetExtensionsGPX() : nullptr) {
-            CamposXML.Obten_Campos_Props_PorOrdenarWpts(fields, OBJ_Baliza, -1, extensions);
+            CamposXML.Obten_Campos_Props_PorOrdenarWpts(fields, OBJ_Waypoint, -1, extensions);
             break;
         }
     menu.Anyade_Submenu_Sort(fields);
@@ -308,8 +308,8 @@ bool TBalizas::SetMenuRaro(TVectorComandas& menu, const DString& title, const DS
 }
 
 int TBalizas::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
-    if (flags & CME_Solo_Elemento_2) return menu.Anyade_Comanda(CMD_Properties, true), true;
-    if (flags & CME_Solo_Elemento) return false;
+    if (flags & CME_OnlyElement2) return menu.Anyade_Comanda(CMD_Properties, true), true;
+    if (flags & CME_OnlyElement) return false;
     if (flags & +MenuOfListRow) return Anyade_Submenu_OrderBy(menu), false;
     if (flags & +MenuOfNewItems)
         return AddCommands(menu, {CMD_NewWaypointFile, CMD_NewWaypoint, CMD_ZoomToThisPoint}), true;
@@ -325,9 +325,9 @@ int TBalizas::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags
     menu.Anyade_Popup(PtrIdiomaDef->Menu[306], file, SUBMENU_File);  // "File"
     if (!bits.solo_lectura) menu.Anyade_Comanda(CMD_NewWaypoint);
     AddCommands(menu, {CMD_Separator, CMD_ListOfWaypoints, CMD_Separator});
-    Anyade_Command_Popup_SendTo(menu, this, OBJ_Ninguno);
+    Anyade_Command_Popup_SendTo(menu, this, OBJ_None);
     menu.Anyade_Comanda(CMD_Separator);
-    if (!(flags & CME_Arbol)) return true;
+    if (!(flags & CME_Tree)) return true;
     Anyade_Submenu_OrderBy(menu);
     Anyade_Submenu_SecondLine(menu);
     return true;

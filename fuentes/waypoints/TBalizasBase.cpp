@@ -18,39 +18,39 @@
 
 namespace {
 
-constexpr TEnumCampo ListWideFields[] = {CAMPO_WaypointFont,
-                                         CAMPO_WaypointIcon,
-                                         CAMPO_WaypointTextColour,
-                                         CAMPO_WaypointBackgroundColour,
-                                         CAMPO_ProximityRadius,
-                                         CAMPO_WaypointShowName,
-                                         CAMPO_WaypointShowDescription,
-                                         CAMPO_WaypointShowAltitude,
-                                         CAMPO_WaypointShowSymbol,
-                                         CAMPO_WaypointShowCircle,
-                                         CAMPO_WaypointShowLink,
-                                         CAMPO_WaypointZoomLevel,
-                                         CAMPO_WaypointSymbolBackground,
-                                         CAMPO_WaypointTextPosition};
-constexpr size_t FieldsInGroup = 12;  // the last two aren't shown there
+constexpr TEnumCampo kListWideFields[] = {CAMPO_WaypointFont,
+                                          CAMPO_WaypointIcon,
+                                          CAMPO_WaypointTextColour,
+                                          CAMPO_WaypointBackgroundColour,
+                                          CAMPO_ProximityRadius,
+                                          CAMPO_WaypointShowName,
+                                          CAMPO_WaypointShowDescription,
+                                          CAMPO_WaypointShowAltitude,
+                                          CAMPO_WaypointShowSymbol,
+                                          CAMPO_WaypointShowCircle,
+                                          CAMPO_WaypointShowLink,
+                                          CAMPO_WaypointZoomLevel,
+                                          CAMPO_WaypointSymbolBackground,
+                                          CAMPO_WaypointTextPosition};
+constexpr size_t kFieldsInGroup = 12;  // the last two aren't shown there
 
-constexpr int AroundTheUser = 0;  // what distances are sorted from
+constexpr int kAroundTheUser = 0;  // what distances are sorted from
 
 bool FollowsTheUser(const TModoOrdenarElems& order) {
-    return order.Campo == CAMPO_WaypointDistance && order.KindPos == AroundTheUser;
+    return order.Campo == CAMPO_WaypointDistance && order.KindPos == kAroundTheUser;
 }
 
 // A photo, a polyline or a track's point with a logo, as a waypoint; null for others.
 std::unique_ptr<TBaliza> WaypointFrom(TElementoGPS& e) {
     auto waypoint = std::make_unique<TBaliza>();
-    if (e.Tipo() == OBJ_Polilinea) {
+    if (e.Tipo() == OBJ_Polyline) {
         Exportar_Polilinea_a_WPT(static_cast<TPolilineaCoords&>(e), nullptr, *waypoint);
         return waypoint;
     }
-    const TPuntoCoord* place = e.Tipo() == OBJ_Foto || e.Tipo() == OBJ_Punto_Track ? e.CoordPtr(-1) : nullptr;
+    const TPuntoCoord* place = e.Tipo() == OBJ_Photo || e.Tipo() == OBJ_TrackPoint ? e.CoordPtr(-1) : nullptr;
     if (!place || !place->Rellenado()) return nullptr;
     waypoint->Coord = *place;
-    if (e.Tipo() == OBJ_Foto) {
+    if (e.Tipo() == OBJ_Photo) {
         waypoint->nombre = e.nombre.nom_fitx_sinext();
         waypoint->CreateContenedor()->Anyade_Archivo(e.nombre, "", TipoCont_Default);
         return waypoint;
@@ -166,13 +166,13 @@ int TBalizasBase::Busca(const char* name) const {
 // A waypoint has moved by no more places than others came and went before it: the search spreads from where
 // it stood, and all are numbered anew when that has become a long way.
 int TBalizasBase::Busca(const TBaliza* waypoint) const {
-    constexpr int LongWay = 2048;
+    constexpr int kLongWay = 2048;
     if (!waypoint || (ownsWaypoints && waypoint->padre != this)) return -1;
     const int from = std::min(waypoint->listing_.position, Numero() - 1);
     for (int way = 0; way <= from || from + way < Numero(); way++)
         for (const int i : {from - way, from + way}) {
             if (!Existe(i) || &waypoints_[i] != waypoint) continue;
-            if (way > LongWay) Renumber();
+            if (way > kLongWay) Renumber();
             return waypoint->listing_.position = i;
         }
     return -1;
@@ -183,7 +183,7 @@ void TBalizasBase::Renumber() const {
 }
 
 int TBalizasBase::Indice_Subobjeto(const TElementoGPS* e) const {
-    return e && e->Tipo() == OBJ_Baliza ? Busca(static_cast<const TBaliza*>(e)) : -1;
+    return e && e->Tipo() == OBJ_Waypoint ? Busca(static_cast<const TBaliza*>(e)) : -1;
 }
 
 // The element may be gone: only addresses are compared.
@@ -248,12 +248,12 @@ bool TBalizasBase::Saca_Hijo(TElementoGPS& child) {
 
 bool TBalizasBase::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) {
     if (p.copia || &child == this) return false;
-    if (child.Tipo() == OBJ_Adjunto) return CreateContenedor()->Inserta_Hijo(child, p, error);
-    if (child.Tipo() == OBJ_Baliza) {
+    if (child.Tipo() == OBJ_AttachedFile) return CreateContenedor()->Inserta_Hijo(child, p, error);
+    if (child.Tipo() == OBJ_Waypoint) {
         Anyade(static_cast<TBaliza&>(child), p.pos);
         return true;
     }
-    if (child.Tipo() == OBJ_Balizas) {
+    if (child.Tipo() == OBJ_WaypointFile) {
         Anyade(static_cast<const TBalizasBase&>(child));
     } else if (std::unique_ptr<TBaliza> waypoint = WaypointFrom(child)) {
         p.copiado = waypoint.get();
@@ -266,7 +266,7 @@ bool TBalizasBase::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DStr
 }
 
 void TBalizasBase::ApoyaSuelo(TAltServer& heights, int*) {
-    constexpr float LowestOwnAltitude = 1;
+    constexpr float kLowestOwnAltitude = 1;
     if (!groundDue || GetTickCountAdv() < groundDue || !heights.FillAltsHayDems() || !heights.RestartTimer())
         return;
     int missing = 0;
@@ -274,14 +274,14 @@ void TBalizasBase::ApoyaSuelo(TAltServer& heights, int*) {
         int pending = 0;
         TPuntoCoord ground = waypoint.Coord;
         const bool known = heights.FillAltsCoord(ground, pending);
-        const bool follows = waypoint.Coord.alt < LowestOwnAltitude || waypoint.Polilinea;
+        const bool follows = waypoint.Coord.alt < kLowestOwnAltitude || waypoint.Polilinea;
         if (known && (follows || ground.alt > waypoint.Coord.alt)) waypoint.Coord.alt = ground.alt;
         if (follows) missing = std::max(missing, pending);
         if (!waypoint.Polilinea) continue;
         waypoint.Polilinea->ApoyaSuelo(heights, &pending);
         missing = std::max(missing, pending);
     }
-    groundDue = missing ? GetTickCountAdv() + GroundRetryMs : 0;
+    groundDue = missing ? GetTickCountAdv() + kGroundRetryMs : 0;
     heights.StopTimer();
 }
 
@@ -325,16 +325,16 @@ void TBalizasBase::SortBy(TEnumCampo field, int direction, const TPuntoCoord* ce
 }
 
 void TBalizasBase::SortBy_Config(const TPuntoCoord* centre) {
-    TModoOrdenarElems& order = Config->Balizas.Wpts_Ordenar;
+    TModoOrdenarElems& order = Config->Balizas.Wpts_Sort;
     const auto field = TEnumCampo(order.Campo.GetValor());
-    if (kind == TB_TrackRuta || field == CAMPO_Ninguno) return;
+    if (kind == TB_TrackOrRoute || field == CAMPO_Ninguno) return;
     TPuntoCoord from = centre ? *centre : TPuntoCoord(order.Coords), user;
-    if (!centre && order.KindPos == AroundTheUser && GetCoordProximityCenter(user)) from = user;
+    if (!centre && order.KindPos == kAroundTheUser && GetCoordProximityCenter(user)) from = user;
     if (field != CAMPO_WaypointDistance || from.Rellenado()) SortBy(field, order.Sentido, &from);
 }
 
 bool TBalizasBase::Desplaza_Orden_hijo(TElementoGPS* child, int steps) {
-    if (bits.solo_lectura || (kind != TB_TrackRuta && Config->Balizas.Wpts_Ordenar.Campo != CAMPO_Ninguno))
+    if (bits.solo_lectura || (kind != TB_TrackOrRoute && Config->Balizas.Wpts_Sort.Campo != CAMPO_Ninguno))
         return false;
     if (!steps) return true;
     const int i = TBalizasBase::Indice_Subobjeto(child);
@@ -346,29 +346,30 @@ bool TBalizasBase::Desplaza_Orden_hijo(TElementoGPS* child, int steps) {
 }
 
 int TBalizasBase::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) {
-    const TTipoObjetoGPS wanted = p ? p->tipo : OBJ_Ninguno;
-    if (wanted == OBJ_Ninguno || wanted == OBJ_Baliza) {
+    const TTipoObjetoGPS wanted = p ? p->tipo : OBJ_None;
+    if (wanted == OBJ_None || wanted == OBJ_Waypoint) {
         VectorP<TElementoGPS> shown{Numero(), 1, false};
         const bool hideFound = HidesFoundGeocaches();
         for (TBaliza& waypoint : waypoints_)
             if (!hideFound || !waypoint.IsGeocacheFound()) shown.Anyade(waypoint);
         // The file keeps its order: who lists it goes by places in it.
-        const TModoOrdenarElems& order = Config->Balizas.Wpts_Ordenar;
-        if (TPuntoCoord user; kind != TB_TrackRuta && FollowsTheUser(order) && GetCoordProximityCenter(user))
+        const TModoOrdenarElems& order = Config->Balizas.Wpts_Sort;
+        if (TPuntoCoord user;
+            kind != TB_TrackOrRoute && FollowsTheUser(order) && GetCoordProximityCenter(user))
             Sort_VectorP_ElementosGPS(shown, CAMPO_WaypointDistance, order.Sentido, &user);
         for (TElementoGPS& waypoint : shown) children.Anyade(waypoint);
     }
-    if (wanted != OBJ_Ninguno && wanted != OBJ_Adjunto) return children.Numero();
+    if (wanted != OBJ_None && wanted != OBJ_AttachedFile) return children.Numero();
     if (Contenedor)
         for (TFitxCont& file : Contenedor->fitxers) children.Anyade(file);
-    if (p && p->recursivo)
+    if (p && p->recursive)
         for (TBaliza& waypoint : waypoints_) waypoint.ObtenHijos_Adv(children, p);
     return children.Numero();
 }
 
 // ---- Fields
 
-bool TBalizasBase::IsListWideField(TEnumCampo field) { return std::ranges::count(ListWideFields, field); }
+bool TBalizasBase::IsListWideField(TEnumCampo field) { return std::ranges::count(kListWideFields, field); }
 
 bool TBalizasBase::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
     if (!IsListWideField(field)) return TElementoGPS::Retorna_Val_Campo_Global2(field, value, p);
@@ -399,7 +400,7 @@ bool TBalizasBase::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DS
 
 bool TBalizasBase::AnyadeSubCampos(TCampos& fields, TEnumCampo group) {
     if (group != CAMPO_WaypointsGroup) return false;
-    for (TEnumCampo field : std::span(ListWideFields, FieldsInGroup)) fields.Anyade(field);
+    for (TEnumCampo field : std::span(kListWideFields, kFieldsInGroup)) fields.Anyade(field);
     return true;
 }
 

@@ -11,7 +11,7 @@ struct IndexBox;
 
 enum ETipoBalizas : int {
     TB_Normal = 0,
-    TB_TrackRuta = 2,  // of a track or route: never sorted by the settings
+    TB_TrackOrRoute = 2,  // of a track or route: never sorted by the settings
 };
 
 // A list of waypoints: the base of waypoint files, tracks and routes.

@@ -24,9 +24,9 @@ TBalizas& TBasedatosDespegues::Init() {
 }
 
 bool TBasedatosDespegues::Obten_Despegue(const TPuntoCoord& point, DString& name) {
-    constexpr double ReachMetres = 1000;
+    constexpr double kReachMetres = 1000;
     const int nearest = Init().Localiza_Proxima_Baliza(point);
-    if (nearest < 0 || Distancia(point, Init()[nearest].Coord) >= ReachMetres) return false;
+    if (nearest < 0 || Distancia(point, Init()[nearest].Coord) >= kReachMetres) return false;
     name = Init()[nearest].nombre;
     return true;
 }
@@ -39,8 +39,8 @@ bool TBasedatosDespegues::Obten_Todos(VectorS<DString>& names, VectorS<DString>&
     for (const TBaliza& site : Init()) {
         DString distance, line;
         if (point.Rellenado())
-            distance << Unidades.Convierte_a_Usuario(Distancia(point, site.Coord), MAG_Distancia);
-        distance << " " << Unidades.Nombre_Unidad_Mag(MAG_Distancia);
+            distance << Unidades.Convierte_a_Usuario(Distancia(point, site.Coord), MAG_Distance);
+        distance << " " << Unidades.Nombre_Unidad_Mag(MAG_Distance);
         if (!distanceFirst)
             line << site.nombre << "\t" << distance;
         else

@@ -6,7 +6,7 @@
 // the book works from its files.
 class TBasedatosLogbook {
 public:
-    DString sortColumn = KeyColumn;
+    DString sortColumn = kKeyColumn;
     bool modified = false, mayBeModified = false, sendOnClose = false;
 
     bool Abre(const TStringNomFitx&, DString&) { return false; }
@@ -22,9 +22,9 @@ public:
     // Falls back to the key unless the sort column is among these, which are joined by ",".
     void Verifica_Str_Ordenar(const DString& columns) {
         if ((DString(",") << columns << ",").strstr(DString(",") << sortColumn << ",") < 0)
-            sortColumn = KeyColumn;
+            sortColumn = kKeyColumn;
     }
 
 private:
-    static constexpr char KeyColumn[] = "IdVuelo";
+    static constexpr char kKeyColumn[] = "IdVuelo";
 };

@@ -8,26 +8,26 @@ struct TGarminIcon {
     const char* magellan;
 };
 
-constexpr TGarminIcon Symbols[] = {
+constexpr TGarminIcon kSymbols[] = {
 #include "waypoints/deviceSymbols.def"
 };
 
-constexpr std::string_view CoursePoints[] = {"Generic",      "Summit",       "Valley",        "Water",
-                                             "Food",         "Danger",       "Left",          "Right",
-                                             "Straight",     "First Aid",    "4th Category",  "3rd Category",
-                                             "2nd Category", "1st Category", "Hors Category", "Sprint"};
+constexpr std::string_view kCoursePoints[] = {"Generic",      "Summit",       "Valley",        "Water",
+                                              "Food",         "Danger",       "Left",          "Right",
+                                              "Straight",     "First Aid",    "4th Category",  "3rd Category",
+                                              "2nd Category", "1st Category", "Hors Category", "Sprint"};
 
 const TGarminIcon* ByNumber(int TGarminIcon::*column, int number) {
-    const auto* row = std::ranges::find(Symbols, number, column);
-    return row == std::end(Symbols) ? nullptr : row;
+    const auto* row = std::ranges::find(kSymbols, number, column);
+    return row == std::end(kSymbols) ? nullptr : row;
 }
 
 // Asked for every waypoint of a file: the first letter sorts nearly all rows out.
 const TGarminIcon* ByText(const char* TGarminIcon::*column, const char* text, bool withMagellanCode = false) {
-    constexpr char SmallLetter = 0x20;
+    constexpr char kSmallLetter = 0x20;
     if (!text) return nullptr;
-    for (const TGarminIcon& row : Symbols)
-        if (row.*column && (*(row.*column) | SmallLetter) == (*text | SmallLetter) &&
+    for (const TGarminIcon& row : kSymbols)
+        if (row.*column && (*(row.*column) | kSmallLetter) == (*text | kSmallLetter) &&
             !Dstrcmpi(row.*column, text) && (row.magellan || !withMagellanCode))
             return &row;
     return nullptr;
@@ -63,7 +63,7 @@ const char* TGarminIcons::Busca_StrIconG12(int number) {
 const char* TGarminIcons::Busca_StrIconOZI(int number) { return NameOf(ByNumber(&TGarminIcon::ozi, number)); }
 
 const char* TGarminIcons::Busca_StrIconMag(const char* code) {
-    for (const TGarminIcon& row : Symbols)
+    for (const TGarminIcon& row : kSymbols)
         if (row.magellan && code && !std::strcmp(row.magellan, code)) return row.name;
     return "";
 }
@@ -78,10 +78,10 @@ const char* TGarminIcons::Busca_StrIconMapsource(const char* text) {
 }
 
 int TGarminIcons::Busca_GarminCourseTCX_ID(const char* text) {
-    const auto* found = std::ranges::find(CoursePoints, text ? text : "");
-    return found == std::end(CoursePoints) ? 0 : int(found - CoursePoints);
+    const auto* found = std::ranges::find(kCoursePoints, text ? text : "");
+    return found == std::end(kCoursePoints) ? 0 : int(found - kCoursePoints);
 }
 
 const char* TGarminIcons::Busca_GarminCourseTCX_Str(int number) {
-    return size_t(number) < std::size(CoursePoints) ? CoursePoints[number].data() : nullptr;
+    return size_t(number) < std::size(kCoursePoints) ? kCoursePoints[number].data() : nullptr;
 }

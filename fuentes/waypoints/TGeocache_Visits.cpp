@@ -11,14 +11,14 @@ TGeocache_Visits geocache_visits;
 
 namespace {
 
-constexpr std::string_view States[] = {"Found it", "Didn't find it", "Unattempted", "Needs maintenance"};
-constexpr int Found = 0, NotFound = 1;
-constexpr int Utf16 = 1200, EightBits = 1;
-constexpr unsigned LookEveryMs = 500;
+constexpr std::string_view kStates[] = {"Found it", "Didn't find it", "Unattempted", "Needs maintenance"};
+constexpr int kFound = 0, kNotFound = 1;
+constexpr int kUtf16 = 1200, kEightBits = 1;
+constexpr unsigned kLookEveryMs = 500;
 
 int StateNumber(std::string_view status) {
-    const auto* state = std::ranges::find(States, status);
-    return state == std::end(States) ? NotFound : int(state - States);
+    const auto* state = std::ranges::find(kStates, status);
+    return state == std::end(kStates) ? kNotFound : int(state - kStates);
 }
 
 std::string StampOf(const TStringNomFitx& file) {
@@ -39,7 +39,7 @@ std::string NextLine(std::string_view& bytes) {
     while (length < bytes.size() && !bytes.substr(length).starts_with(lineEnd)) length += lineEnd.size();
     const std::string_view line = bytes.substr(0, length);
     bytes.remove_prefix(std::min(bytes.size(), length + lineEnd.size()));
-    return TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(line, wide ? Utf16 : EightBits), 0);
+    return TCodePageHelper::FromUtf16(TCodePageHelper::A_UTF16(line, wide ? kUtf16 : kEightBits), 0);
 }
 
 // False when there is a file that can't be read whole.
@@ -47,9 +47,9 @@ bool ReadBytes(const TStringNomFitx& name, std::string& bytes) {
     std::error_code missing;
     if (!std::filesystem::exists(name.c_str(), missing)) return true;
     TFicheroZKV file;
-    if (!file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario)) return false;
+    if (!file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary)) return false;
     bytes.resize(size_t(file.FileSize64()));
-    return file.LeeHasta(bytes.data(), std::ssize(bytes)) == std::ssize(bytes);
+    return file.ReadUpTo(bytes.data(), std::ssize(bytes)) == std::ssize(bytes);
 }
 
 }  // namespace
@@ -88,12 +88,12 @@ void TGeocache_Visits::Refresh() {
 
 const TGeocache_Visits::Visit& TGeocache_Visits::Lee_wpt(const CDString& code) {
     static const Visit none;
-    if (stamp_.empty() || GetTickCountAdv() - lookedAt_ > LookEveryMs) Refresh();
+    if (stamp_.empty() || GetTickCountAdv() - lookedAt_ > kLookEveryMs) Refresh();
     const auto found = visits_.find(code.c_str());
     return found == visits_.end() ? none : found->second;
 }
 
-bool TGeocache_Visits::IsFound(const CDString& code) { return Lee_wpt(code).status == States[Found]; }
+bool TGeocache_Visits::IsFound(const CDString& code) { return Lee_wpt(code).status == kStates[kFound]; }
 
 void TGeocache_Visits::Retorna_Val_Campo(const CDString& code, TEnumCampo field, TValCampo& value) {
     const Visit& visit = Lee_wpt(code);
@@ -101,11 +101,12 @@ void TGeocache_Visits::Retorna_Val_Campo(const CDString& code, TEnumCampo field,
     if (field == CAMPO_WaypointVisitComment) value.texto = visit.note.c_str();
     if (field != CAMPO_WaypointVisit) return;
     value.valor = StateNumber(visit.status);
-    value.texto = States[StateNumber(visit.status)].data();
+    value.texto = kStates[StateNumber(visit.status)].data();
 }
 
 void TGeocache_Visits::GetListaStatus(VectorP<TValCampo>& choices) {
-    for (int i = 0; i < std::ssize(States); i++) choices.Anyade(new TValCampo(i, States[i].data(), nullptr));
+    for (int i = 0; i < std::ssize(kStates); i++)
+        choices.Anyade(new TValCampo(i, kStates[i].data(), nullptr));
 }
 
 bool TGeocache_Visits::Modifica_Campo(const CDString& code, TEnumCampo field, const TValCampo& value,
@@ -117,7 +118,7 @@ bool TGeocache_Visits::Modifica_Campo(const CDString& code, TEnumCampo field, co
     if (field == CAMPO_WaypointVisitComment) visit.note = value.texto.c_str();
     std::ranges::replace_if(
         visit.note, [](char c) { return c == '\r' || c == '\n'; }, ' ');
-    if (visit.status.empty()) visit.status = States[NotFound];
+    if (visit.status.empty()) visit.status = kStates[kNotFound];
     TTemps now;
     now.Set_Ahora();
     visit.date = Set_Temps_GPX(now).c_str();
@@ -128,16 +129,16 @@ bool TGeocache_Visits::Modifica_Campo(const CDString& code, TEnumCampo field, co
 }
 
 bool TGeocache_Visits::Guarda_wpt(const std::string& code, const Visit& visit, DString& error) {
-    constexpr int Safely = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro;
+    constexpr int kSafely = TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | TFicheroZKV::MF_Safe;
     std::string bytes;
     if (!ReadBytes(GetFileName(), bytes))
-        return TFicheroZKV::ComposeStringError(error, Safely, GetFileName()), false;
+        return TFicheroZKV::ComposeStringError(error, kSafely, GetFileName()), false;
     if (std::exchange(lastWritten_, code) != code) lastOffset_ = std::ssize(bytes);
     const std::u16string line = TCodePageHelper::A_UTF16(
         code + "," + visit.date + "," + visit.status + ",\"" + visit.note + "\"\r\n", 0);
     bytes.resize(size_t(lastOffset_));
     bytes.append(reinterpret_cast<const char*>(line.data()), line.size() * sizeof line[0]);
     TFicheroZKV file;
-    return file.Abre(GetFileName(), Safely, &error) &&
+    return file.Abre(GetFileName(), kSafely, &error) &&
            file.CierraEx(file.PonTokenBin(bytes.data(), std::ssize(bytes)), &error);
 }

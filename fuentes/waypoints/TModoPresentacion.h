@@ -17,10 +17,10 @@ enum EWaypointParts : unsigned {
 
 // How a waypoint is shown, and what a speed camera adds to it, in 32 bits.
 struct TModoPresentacion {
-    static constexpr unsigned NoHeading = 255, DegreesPerHeading = 2, KmhPerSpeed = 10;
+    static constexpr unsigned kNoHeading = 255, kDegreesPerHeading = 2, kKmhPerSpeed = 10;
 
     unsigned Mostrar : 8 = ShowUsual;  // EWaypointParts
-    unsigned Rumbo : 8 = NoHeading;
+    unsigned Rumbo : 8 = kNoHeading;
     unsigned PosTexto : 3 = TextDefault;
     unsigned FondoTransp : 1 = false;   // the label has no background
     unsigned IconoFallido : 1 = false;  // the symbol was looked for in vain

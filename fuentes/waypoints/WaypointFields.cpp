@@ -22,17 +22,17 @@ namespace {
 
 enum ValueKind { KindNumber = 1, KindSymbol = 4, KindColour = 16 };
 
-constexpr double KmhPerMetreASecond = 3.6, DegreesPerRadian = 180 / std::numbers::pi;
-constexpr double ZoomPerMetre = 100;
-constexpr int TextPositions = 5, Backgrounds = 4, FastestSpeed = 15;
-constexpr int FirstSilentManoeuvre = 801, LastSilentManoeuvre = 802;
+constexpr double kKmhPerMetreASecond = 3.6, kDegreesPerRadian = 180 / std::numbers::pi;
+constexpr double kZoomPerMetre = 100;
+constexpr int kTextPositions = 5, kBackgrounds = 4, kFastestSpeed = 15;
+constexpr int kFirstSilentManoeuvre = 801, kLastSilentManoeuvre = 802;
 
-constexpr std::pair<TEnumCampo, EWaypointParts> ShowFields[] = {
+constexpr std::pair<TEnumCampo, EWaypointParts> kShowFields[] = {
     {CAMPO_WaypointShowName, ShowName},     {CAMPO_WaypointShowDescription, ShowDescription},
     {CAMPO_WaypointShowSymbol, ShowSymbol}, {CAMPO_WaypointShowAltitude, ShowAltitude},
     {CAMPO_WaypointShowLink, ShowUrl},      {CAMPO_WaypointShowCircle, ShowCircle}};
 
-const std::map<TEnumCampo, std::vector<TEnumCampo>> Groups = {
+const std::map<TEnumCampo, std::vector<TEnumCampo>> kGroups = {
     {CAMPO_WaypointGroupGeneral, {CAMPO_WaypointName, CAMPO_WaypointDescription, CAMPO_WaypointLink}},
     {CAMPO_WaypointGroupPosition,
      {CAMPO_WaypointAltitude, CAMPO_WaypointDistance, CAMPO_WaypointBearingToIt, CAMPO_ProximityRadius,
@@ -45,7 +45,7 @@ const std::map<TEnumCampo, std::vector<TEnumCampo>> Groups = {
       CAMPO_WaypointShowSymbol, CAMPO_WaypointShowCircle, CAMPO_WaypointShowLink, CAMPO_WaypointZoomLevel}},
     {CAMPO_WaypointGroupDebug, {CAMPO_WaypointSpeed, CAMPO_WaypointCameraFacing}}};
 
-constexpr std::pair<TEnumCampo, TEnumCampo> EditableRanges[] = {
+constexpr std::pair<TEnumCampo, TEnumCampo> kEditableRanges[] = {
     {CAMPO_Description, CAMPO_Description},
     {CAMPO_NavSymbol, CAMPO_NavSymbol},
     {CAMPO_NavIcon, CAMPO_NavNextSymbol},
@@ -62,8 +62,8 @@ constexpr std::pair<TEnumCampo, TEnumCampo> EditableRanges[] = {
     {CAMPO_AttachmentSlot0, CAMPO_AttachmentSlot10}};
 
 const EWaypointParts* PartShownBy(TEnumCampo field) {
-    const auto* row = std::ranges::find(ShowFields, field, &std::pair<TEnumCampo, EWaypointParts>::first);
-    return row == std::end(ShowFields) ? nullptr : &row->second;
+    const auto* row = std::ranges::find(kShowFields, field, &std::pair<TEnumCampo, EWaypointParts>::first);
+    return row == std::end(kShowFields) ? nullptr : &row->second;
 }
 
 bool IsVisitField(TEnumCampo field) {
@@ -77,7 +77,7 @@ const char* BackgroundText(unsigned i) {
 const char* ExtensionsOf(TBaliza& w) { return w.Contenedor ? w.Contenedor->GetExtensionsGPX() : nullptr; }
 
 double Metres(TEnumCampo field, const TValCampo& value) {
-    return value.unidad == UNI_Metro ? value.valor
+    return value.unidad == UNI_Metre ? value.valor
                                      : Unidades.Convierte_a_Metrico(value.valor, Magnitud_Campo(field));
 }
 
@@ -112,7 +112,7 @@ Answer LargeSymbolValue(TBaliza& w, TEnumCampo field, TValCampo& value) {
         value.texto = w.Icono->nom_fitx;
         value.objeto = value.dib = w.Icono;
     }
-    if (w.Codigo >= FirstSilentManoeuvre && w.Codigo <= LastSilentManoeuvre) value.valor = -1;
+    if (w.Codigo >= kFirstSilentManoeuvre && w.Codigo <= kLastSilentManoeuvre) value.valor = -1;
     return Answer::AsItIs;
 }
 
@@ -129,7 +129,7 @@ Answer StyleValue(TBaliza& w, TEnumCampo field, TValCampo& value) {
             return LargeSymbolValue(w, field, value);
         case CAMPO_WaypointZoomLevel:
             if (w.NivZoom.AsFloat() <= 0) return Text(value, PtrIdiomaDef->Opciones[384]);  // "Always"
-            return Number(value, w.NivZoom.AsFloat() / ZoomPerMetre);
+            return Number(value, w.NivZoom.AsFloat() / kZoomPerMetre);
         case CAMPO_WaypointTextColour:
             return Number(value, w.TextColour().color, KindColour);
         case CAMPO_WaypointBackgroundColour:
@@ -182,7 +182,7 @@ Answer PlaceValue(TBaliza& w, TEnumCampo field, TValCampo& value) {
             return w.GetRumbo() < 0 ? Text(value, "", -1) : Number(value, w.GetRumbo());
         case CAMPO_WaypointSpeed:
             return w.Modo.Velocidad
-                       ? Number(value, w.Modo.Velocidad * w.Modo.KmhPerSpeed / KmhPerMetreASecond)
+                       ? Number(value, w.Modo.Velocidad * w.Modo.kKmhPerSpeed / kKmhPerMetreASecond)
                        : Answer::AsItIs;
         case CAMPO_WaypointCameraFacing:
             value.texto << int(w.Modo.RadarFrente);
@@ -259,7 +259,7 @@ bool SetStyle(TBaliza& w, TEnumCampo field, TValCampo& value) {
             if (value.texto.strlen()) w.Contenedor->Anyade_Archivo(value.texto, "", TipoCont_Logo_Grande);
             return true;
         case CAMPO_WaypointZoomLevel:
-            w.NivZoom.Set(float(value.texto.atof(true) * ZoomPerMetre));
+            w.NivZoom.Set(float(value.texto.atof(true) * kZoomPerMetre));
             return true;
         case CAMPO_WaypointFont:
             w.Fuente = value.objeto ? std::make_unique<TFontIG>(*static_cast<const TFontIG*>(value.objeto))
@@ -276,7 +276,7 @@ bool SetStyle(TBaliza& w, TEnumCampo field, TValCampo& value) {
             w.Modo.FondoSimbolo = value.AsInteger();
             return true;
         case CAMPO_WaypointTextPosition:
-            for (unsigned i = 0; i < TextPositions; i++)
+            for (unsigned i = 0; i < kTextPositions; i++)
                 if (value.texto == PositionText(i)) w.Modo.PosTexto = i;
             return true;
         default:
@@ -285,29 +285,29 @@ bool SetStyle(TBaliza& w, TEnumCampo field, TValCampo& value) {
 }
 
 bool SetPlace(TBaliza& w, TEnumCampo field, TValCampo& value) {
-    constexpr double Lowest = -500, Highest = 12'000, LargestRadius = 1e6;
+    constexpr double kLowest = -500, kHighest = 12'000, kLargestRadius = 1e6;
     switch (field) {
         case CAMPO_WaypointCoordinates:
             if (value.objeto) w.Coord = *static_cast<const TPuntoCoord*>(value.objeto);
             return true;
         case CAMPO_WaypointAltitude:
-            w.Coord.alt = float(std::clamp(Metres(field, value), Lowest, Highest));
+            w.Coord.alt = float(std::clamp(Metres(field, value), kLowest, kHighest));
             return true;
         case CAMPO_WaypointAltitudeAboveSeaLevel:
-            w.Coord.alt = float(Unidades.Convierte_a_Metrico(value.texto.atof(true), MAG_Altitud));
+            w.Coord.alt = float(Unidades.Convierte_a_Metrico(value.texto.atof(true), MAG_Altitude));
             return true;
         case CAMPO_ProximityRadius:
-            w.Radio.Set(float(std::clamp(Metres(field, value), 0.0, LargestRadius)));
+            w.Radio.Set(float(std::clamp(Metres(field, value), 0.0, kLargestRadius)));
             return true;
         case CAMPO_WaypointBearing:
             w.Modo.Rumbo = value.valor < -0.5
-                               ? w.Modo.NoHeading
-                               : std::lround(Normaliza_AnguloRad(value.valor) * DegreesPerRadian) % 360 /
-                                     w.Modo.DegreesPerHeading;
+                               ? w.Modo.kNoHeading
+                               : std::lround(Normaliza_AnguloRad(value.valor) * kDegreesPerRadian) % 360 /
+                                     w.Modo.kDegreesPerHeading;
             return true;
         case CAMPO_WaypointSpeed:
             w.Modo.Velocidad = std::clamp<long>(
-                std::lround(value.valor * KmhPerMetreASecond / w.Modo.KmhPerSpeed), 0, FastestSpeed);
+                std::lround(value.valor * kKmhPerMetreASecond / w.Modo.kKmhPerSpeed), 0, kFastestSpeed);
             w.Icono = nullptr;
             return true;
         case CAMPO_WaypointCameraFacing:
@@ -399,13 +399,13 @@ bool TBaliza::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString
 
 bool TBaliza::Campo_Global_Editable(TEnumCampo field) const {
     const TEnumTipoMagnitudes magnitude = ::Magnitud_Campo(field);
-    if (magnitude == MAG_Campo_Grupo || field == CAMPO_WaypointCoordinates ||
+    if (magnitude == MAG_GroupField || field == CAMPO_WaypointCoordinates ||
         field == CAMPO_WaypointAttachedFiles || field == CAMPO_WaypointVisit ||
         field == CAMPO_WaypointVisitComment)
         return true;
     const auto holds = [field](const auto& range) { return field >= range.first && field <= range.second; };
     return !bits.solo_lectura &&
-           (std::ranges::any_of(EditableRanges, holds) || magnitude == MAG_Campo_Comanda);
+           (std::ranges::any_of(kEditableRanges, holds) || magnitude == MAG_CommandField);
 }
 
 TElementoGPS* TBaliza::Retorna_Val_Campo_Elemento(TEnumCampo field) {
@@ -421,10 +421,10 @@ void TBaliza::Obten_Campos_Props(TCampos& fields) {
     const auto add = [&](std::initializer_list<TEnumCampo> some) {
         for (TEnumCampo field : some) fields.Anyade(field);
     };
-    if (padre && (padre->Tipo() == OBJ_Track || padre->Tipo() == OBJ_Punto_Track)) {
+    if (padre && (padre->Tipo() == OBJ_Track || padre->Tipo() == OBJ_TrackPoint)) {
         add({CAMPO_WaypointName, CAMPO_NavIcon, CAMPO_WaypointAltitude, CAMPO_NavNextSymbol,
              CAMPO_WaypointAttachedFiles});
-    } else if (CamposXML.Obten_Campos_Props(fields, OBJ_Baliza, -1, ExtensionsOf(*this))) {
+    } else if (CamposXML.Obten_Campos_Props(fields, OBJ_Waypoint, -1, ExtensionsOf(*this))) {
         if (!IsGeoCache()) fields.Elimina(BuscaCampoRegistrado("WPT:logs"));
     } else {
         add({CAMPO_WaypointGroupGeneral, CAMPO_WaypointCoordinates, CAMPO_WaypointGroupPosition,
@@ -435,9 +435,9 @@ void TBaliza::Obten_Campos_Props(TCampos& fields) {
 }
 
 bool TBaliza::AnyadeSubCampos(TCampos& fields, TEnumCampo group) {
-    if (CamposXML.Obten_SubCampos_Props(group, fields, OBJ_Baliza, -1, ExtensionsOf(*this))) return true;
-    const auto found = Groups.find(group);
-    if (found == Groups.end()) return false;
+    if (CamposXML.Obten_SubCampos_Props(group, fields, OBJ_Waypoint, -1, ExtensionsOf(*this))) return true;
+    const auto found = kGroups.find(group);
+    if (found == kGroups.end()) return false;
     for (TEnumCampo field : found->second) fields.Anyade(field);
     return true;
 }
@@ -454,10 +454,10 @@ bool TBaliza::Hay_Lista_Campo(TEnumCampo field) {
 
 bool TBaliza::Get_Lista_Campo(IDCcoord* dc, TEnumCampo field, VectorP<TValCampo>& choices) {
     if (field == CAMPO_WaypointSymbolBackground)
-        for (unsigned i = 0; i < Backgrounds; i++)
+        for (unsigned i = 0; i < kBackgrounds; i++)
             choices.Anyade(new TValCampo(i, BackgroundText(i), nullptr));
     else if (field == CAMPO_WaypointTextPosition)
-        for (unsigned i = 0; i < TextPositions; i++)
+        for (unsigned i = 0; i < kTextPositions; i++)
             choices.Anyade(new TValCampo(i, PositionText(i), nullptr));
     else if (field == CAMPO_WaypointVisit)
         TGeocache_Visits::GetListaStatus(choices);

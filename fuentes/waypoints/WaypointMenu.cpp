@@ -22,11 +22,11 @@ void AddOpening(TVectorComandas& menu, const VectorP<TFitxCont>& files) {
 }
 
 bool AddShortMenu(const TBaliza& waypoint, TVectorComandas& menu, unsigned flags) {
-    if (flags & CME_Solo_Elemento_2)
+    if (flags & CME_OnlyElement2)
         AddCommands(menu, {CMD_Properties});
     else if (flags & MenuOfSearchResult)
         AddCommands(menu, {CMD_Properties, CMD_ZoomToThisPoint});
-    else if (flags & CME_Solo_Elemento)
+    else if (flags & CME_OnlyElement)
         AddCommands(menu, {CMD_GoToWaypoint, CMD_ZoomToThisPoint});
     else if (flags & MenuOfListRow)
         AddCommands(
@@ -42,8 +42,8 @@ bool AddShortMenu(const TBaliza& waypoint, TVectorComandas& menu, unsigned flags
 
 int TBaliza::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
     if (AddShortMenu(*this, menu, flags)) return true;
-    const bool inTree = flags & CME_Arbol, in3D = flags & CME_3D;
-    const TTipoObjetoGPS owner = padre ? padre->Tipo() : OBJ_Ninguno;
+    const bool inTree = flags & CME_Tree, in3D = flags & CME_3D;
+    const TTipoObjetoGPS owner = padre ? padre->Tipo() : OBJ_None;
 
     if (inTree) AddCommands(menu, {CMD_ZoomToThisPoint, CMD_Separator});
     menu.Anyade_Comanda(CMD_PropertiesOfWaypoint, true);
@@ -57,10 +57,11 @@ int TBaliza::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags,
 
     menu.Anyade_Comanda(CMD_Separator);
     if (menu.Busca(CMD_AnchorHere) < 0) AddCommands(menu, {CMD_AnchorHere, CMD_Separator});
-    if (!in3D && !bits.solo_lectura) Anyade_Command_Popup_SendTo(menu, this, OBJ_Ninguno);
+    if (!in3D && !bits.solo_lectura) Anyade_Command_Popup_SendTo(menu, this, OBJ_None);
     if (!in3D) menu.Anyade_Comanda(CMD_GoToWaypoint);
     if (Registro.EsModoProto()) AddCommands(menu, {CMD_StartSimulatorHere, CMD_EndSimulatorHere});
-    if (inTree && owner == OBJ_Ruta) AddCommands(menu, {CMD_MoveUp, CMD_MoveDown});
-    if (inTree && owner == OBJ_Balizas) static_cast<const TBalizas*>(padre)->Anyade_Submenu_OrderBy(menu);
+    if (inTree && owner == OBJ_Route) AddCommands(menu, {CMD_MoveUp, CMD_MoveDown});
+    if (inTree && owner == OBJ_WaypointFile)
+        static_cast<const TBalizas*>(padre)->Anyade_Submenu_OrderBy(menu);
     return true;
 }

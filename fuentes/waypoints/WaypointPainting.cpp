@@ -15,9 +15,9 @@
 
 namespace {
 
-constexpr int LargestSymbol = 32, MissingSymbol = 16, SymbolMargin = 4, LabelFrame = 2;
-constexpr int TransparentText = 4, SeveralLines = 0x10, NoAmpersand = 0x800;
-constexpr int SmallStockFont = 2, FlagTreeIcon = 19;
+constexpr int kLargestSymbol = 32, kMissingSymbol = 16, kSymbolMargin = 4, kLabelFrame = 2;
+constexpr int kTransparentText = 4, kSeveralLines = 0x10, kNoAmpersand = 0x800;
+constexpr int kSmallStockFont = 2, kFlagTreeIcon = 19;
 
 // Where the pieces of a waypoint lie on the screen.
 struct Layout {
@@ -36,11 +36,11 @@ bool Inside(const TRectIG& r, const TPointIG& p) {
 }
 
 DString Obten_String_Altura(const TBaliza& w) {
-    constexpr double WholeFrom = 10;
-    const double altitude = Unidades.Convierte_a_Usuario(w.Coord.alt, MAG_Altitud);
+    constexpr double kWholeFrom = 10;
+    const double altitude = Unidades.Convierte_a_Usuario(w.Coord.alt, MAG_Altitude);
     DString text;
-    std::abs(altitude) > WholeFrom ? text << int(std::lround(altitude)) : text << altitude;
-    return text << " " << Unidades.Nombre_Unidad_Mag(MAG_Altitud);
+    std::abs(altitude) > kWholeFrom ? text << int(std::lround(altitude)) : text << altitude;
+    return text << " " << Unidades.Nombre_Unidad_Mag(MAG_Altitude);
 }
 
 DString LabelText(const TBaliza& w, bool name, bool description) {
@@ -88,7 +88,7 @@ void Calc_Pinta_SelecSenyal_2D(TBaliza& w, float scale, int selection, Layout& l
                                : w.Modo.FondoSimbolo;
     const bool pin = pictured && style == BackgroundPin;
     l.background = CacheBMP->Carga_DIB_BkWpt(selection, pin, pictured && style != BackgroundNone);
-    l.size = pictured ? w.Icono->Width() : MissingSymbol;
+    l.size = pictured ? w.Icono->Width() : kMissingSymbol;
     if (l.background && pictured) {
         const int width = l.background->Width(), height = std::abs(l.background->Height());
         if (pin && width < height) {
@@ -101,7 +101,7 @@ void Calc_Pinta_SelecSenyal_2D(TBaliza& w, float scale, int selection, Layout& l
             l.joined = true;
         }
     }
-    l.size = std::min(l.size, LargestSymbol);
+    l.size = std::min(l.size, kLargestSymbol);
 }
 
 Layout LayOut(TBaliza& w, IDCcoord& dc, const TPointIG& at, bool name, bool description, int selection) {
@@ -110,7 +110,7 @@ Layout LayOut(TBaliza& w, IDCcoord& dc, const TPointIG& at, bool name, bool desc
     l.symbolShown = w.Modo.Shows(ShowSymbol);
     const float scale = dc.screen_scale * Config->Balizas.Wpt_Icon_Scale;
     if (l.symbolShown) Calc_Pinta_SelecSenyal_2D(w, scale, selection, l);
-    const int gap = int((l.size + SymbolMargin) * scale / 2);
+    const int gap = int((l.size + kSymbolMargin) * scale / 2);
     if (l.symbolShown)
         l.symbolBox = {l.symbolAt.x - gap, l.symbolAt.y - gap, l.symbolAt.x + gap,
                        std::max(l.symbolAt.y + gap, at.y + 1)};
@@ -118,7 +118,7 @@ Layout LayOut(TBaliza& w, IDCcoord& dc, const TPointIG& at, bool name, bool desc
     if (!l.label.strlen()) return l;
     w.SetFont(dc);
     TSizeIG box = LabelSize(dc, l.label);
-    if (selection) box = {box.cx + 2 * LabelFrame, box.cy + 2 * LabelFrame};
+    if (selection) box = {box.cx + 2 * kLabelFrame, box.cy + 2 * kLabelFrame};
     l.gap = gap + int(dc.screen_scale);
     l.labelBox =
         Posiciona_Rect_Texto(l.symbolShown ? w.Modo.PosTexto : unsigned(TextCentred), l.symbolAt, box, l.gap);
@@ -126,35 +126,35 @@ Layout LayOut(TBaliza& w, IDCcoord& dc, const TPointIG& at, bool name, bool desc
 }
 
 void Pinta_SelectOver(IDCcoord& dc, int selection, const Layout& l) {
-    constexpr std::pair<int, TColorIG> Rings[] = {
+    constexpr std::pair<int, TColorIG> kRings[] = {
         {10, TColoresIG::Black}, {12, TColoresIG::White}, {14, TColoresIG::Black}, {16, TColoresIG::White}};
-    constexpr int PointedRadius = 5;
+    constexpr int kPointedRadius = 5;
     if (l.background) {
         dc.Pinta_Icono_2D(l.backgroundAt, *l.background, false, l.size);
     } else if (selection & TBaliza::Selected) {
-        for (const auto& [radius, colour] : Rings) {
+        for (const auto& [radius, colour] : kRings) {
             dc.SetPen(colour);
             dc.Circle(l.backgroundAt, radius * dc.screen_scale);
         }
     } else if (selection & TBaliza::Pointed) {
         dc.SetBrush(TColoresIG::LtRed);
-        dc.CircleSolid(l.backgroundAt, PointedRadius * dc.screen_scale);
+        dc.CircleSolid(l.backgroundAt, kPointedRadius * dc.screen_scale);
     }
 }
 
 void Pinta_Icono(const TBaliza& w, IDCcoord& dc, const TPointIG& at) {
-    constexpr int CrossArm = 3;
+    constexpr int kCrossArm = 3;
     if (w.Icono) {
         dc.Pinta_Icono_2D(at, *w.Icono, true);  // the pictures of turns are made for larger fields
     } else {
         dc.SetPen(w.TextColour());
-        dc.Cruz(at, int(CrossArm * dc.screen_scale));
+        dc.Cruz(at, int(kCrossArm * dc.screen_scale));
     }
 }
 
 void PaintLabel(const TBaliza& w, IDC& dc, int selection, const Layout& l) {
-    constexpr TColorIG LightFrame = 0xCDCDCD, DarkFrame = 0x6F6F6F;
-    constexpr int MiddleGrey = 128;
+    constexpr TColorIG kLightFrame = 0xCDCDCD, kDarkFrame = 0x6F6F6F;
+    constexpr int kMiddleGrey = 128;
     const bool alarmed = selection & TBaliza::Alarmed;
     const TColorIG ink = alarmed ? TColoresIG::White : w.TextColour();
     const TColorIG paper = alarmed              ? TColoresIG::LtRed
@@ -166,22 +166,22 @@ void PaintLabel(const TBaliza& w, IDC& dc, int selection, const Layout& l) {
         dc.SetBrush(paper);
         dc.Rectangle(l.labelBox);
     }
-    if (selection) textBox.Inflate(-LabelFrame, -LabelFrame);
+    if (selection) textBox.Inflate(-kLabelFrame, -kLabelFrame);
     dc.SetTextColor(ink);
     dc.SetBkColor(paper);
-    dc.SetBkMode(TransparentText);
+    dc.SetBkMode(kTransparentText);
     dc.SetTextAlign(0);
-    dc.DrawTextA(l.label, textBox, SeveralLines | NoAmpersand);
+    dc.DrawTextA(l.label, textBox, kSeveralLines | kNoAmpersand);
     if (!selection) return;
-    dc.SetPen(paper.MediaGrisQuick() < MiddleGrey ? LightFrame : DarkFrame);
+    dc.SetPen(paper.MediaGrisQuick() < kMiddleGrey ? kLightFrame : kDarkFrame);
     dc.Rectangle_Vacio(l.labelBox);
 }
 
 void Pinta_Radio(const TBaliza& w, IDCcoord& dc) {
-    constexpr double LeastPixels = 4, FewestSides = 24, MostSides = 2500;
+    constexpr double kLeastPixels = 4, kFewestSides = 24, kMostSides = 2500;
     const double metres = w.Radio.AsFloat(), pixels = dc.Escala() * metres;
-    if (pixels <= LeastPixels) return;
-    const int sides = int(std::clamp(pixels / 2, FewestSides, MostSides));
+    if (pixels <= kLeastPixels) return;
+    const int sides = int(std::clamp(pixels / 2, kFewestSides, kMostSides));
     std::vector<TPointIG> ring;
     for (int i = 0; i <= sides; i++) {
         TPuntoCoord edge;
@@ -238,12 +238,12 @@ TCampos SummaryFields() {
 
 // An arrow at the left of `row`, which then begins behind it.
 void PaintDirection(IDC& dc, TRectIG& row, double bearing) {
-    constexpr int Indent = 15, Gap = 5;
+    constexpr int kIndent = 15, kGap = 5;
     const TDibIGyMask* arrow = CacheBMP->Carga_DIB_symbols_internal("commonMiniArrowDirection.png");
     if (!arrow) return;
     const TRectIG whole(0, 0, arrow->Width(), arrow->Height());
     const int times = std::max(row.Alto() / whole.Alto(), 1);
-    const TRectIG box(row.left + Indent, row.top, row.left + Indent + whole.Ancho() * times, row.bottom);
+    const TRectIG box(row.left + kIndent, row.top, row.left + kIndent + whole.Ancho() * times, row.bottom);
     TMatriz3 turned;
     const double c = std::cos(bearing) * times, s = std::sin(bearing) * times;
     turned.llena2D({c, s}, {-s, c});
@@ -252,7 +252,7 @@ void PaintDirection(IDC& dc, TRectIG& row, double bearing) {
     const TAdvStetchDIBitsData how{
         .flags = TAdvStetchDIBitsData::Transparente, .color = {}, .matriz = &turned};
     dc.StretchDIBits_Adv(box, whole, *arrow, &how);
-    row.left = box.right + Gap;
+    row.left = box.right + kGap;
 }
 
 }  // namespace
@@ -272,12 +272,12 @@ TDibIG* TBaliza::GetIcon(int& index, TStringNomFitx& file) {
 }
 
 TDibIG* TRkBaliza::GetIcon(int& index, TStringNomFitx& file) {
-    if (!TBaliza::GetIcon(index, file)) index = FlagTreeIcon;
+    if (!TBaliza::GetIcon(index, file)) index = kFlagTreeIcon;
     return Icono;
 }
 
 void TBaliza::SetFont(IDC& dc) { dc.SetFont(Fuente ? *Fuente : Config->Balizas.Fuente.f2()); }
-void TRkBaliza::SetFont(IDC& dc) { dc.SetFontStock(SmallStockFont); }
+void TRkBaliza::SetFont(IDC& dc) { dc.SetFontStock(kSmallStockFont); }
 
 // ---- On the map
 
@@ -286,16 +286,16 @@ bool TBaliza::VisibleNivZoom(double pixelsPerMetre) const {
 }
 
 float TBaliza::CalculaRadioPintar() const {
-    constexpr float LeastRadius = 0.1f;
+    constexpr float kLeastRadius = 0.1f;
     if (!Modo.Shows(ShowCircle)) return 0;
-    if (Radio.AsFloat() > LeastRadius) return Radio.AsFloat();
+    if (Radio.AsFloat() > kLeastRadius) return Radio.AsFloat();
     return Contenedor ? Config->Rutas.Radio_Default_Balizas_Ruta.GetValor() : 0;
 }
 
 bool TBaliza::Visible(IDCcoord& dc) const {
     TPointIG at;
     return VisibleNivZoom(dc.Escala()) && dc.cvar(Coord, at, dc.modo == View3D) &&
-           dc.Punto_Visible(at, float(dc.Escala() * CalculaRadioPintar()) + SymbolReach * dc.screen_scale);
+           dc.Punto_Visible(at, float(dc.Escala() * CalculaRadioPintar()) + kSymbolReach * dc.screen_scale);
 }
 
 void TBaliza::Pinta(IDCcoord& dc, bool name, bool description, int selection, bool whole) {
@@ -365,7 +365,7 @@ bool TBaliza::IsPointOver(IDCcoord& dc, const TPointIG& pixel, int& distance) {
 }
 
 bool TBaliza::Pinta_Icono_3D(IDCcoord& dc, int selection) {
-    constexpr int AsMark = 6;
+    constexpr int kAsMark = 6;
     TPuntoCoord place = Coord;
     if (!HasAltitude()) place.alt = 0;
     vector3D at;
@@ -374,7 +374,7 @@ bool TBaliza::Pinta_Icono_3D(IDCcoord& dc, int selection) {
     TDibIG* mark = selection & Selected  ? CacheBMP->Carga_DIB_punt_track_selected(true)
                    : selection & Pointed ? CacheBMP->Carga_DIB_punt_track_signaled(true)
                                          : nullptr;
-    if (mark) dc.PintaSenyal3D(at, *mark, AsMark);
+    if (mark) dc.PintaSenyal3D(at, *mark, kAsMark);
     return true;
 }
 
@@ -384,7 +384,7 @@ void TBaliza::Pinta_Drag(IDCcoord& dc, const TPointIG& to, int, int) {
 }
 
 void TBaliza::Hint_Elemento(THintElementoParams& p) {
-    constexpr int AnchorRight = 4, AnchorDown = 8;
+    constexpr int kAnchorRight = 4, kAnchorDown = 8;
     DString& hint = p.texto = "";
     if (IsNavionicsPOI()) return AddDepths(*this, hint << nombre);
     DString position;
@@ -400,7 +400,7 @@ void TBaliza::Hint_Elemento(THintElementoParams& p) {
     if (!p.idc || !p.idc->cvar(Coord, at, p.idc->modo == View3D)) return;
     const Layout l = LayOut(*this, *p.idc, at, true, true, 0);
     const TRectIG& above = Modo.PosTexto == TextAbove && l.symbolShown ? l.symbolBox : l.labelBox;
-    if (l.label.strlen()) p.pantalla = {above.left + AnchorRight, above.bottom + AnchorDown};
+    if (l.label.strlen()) p.pantalla = {above.left + kAnchorRight, above.bottom + kAnchorDown};
 }
 
 // ---- In lists and on paper
@@ -431,12 +431,12 @@ bool TBaliza::Pinta_Descripcion_Listas(IDC& dc, const TRectIG& r) {
         Retorna_Val_Campo_Global2(CAMPO_WaypointRelativeBearing, bearing, inRadians))
         PaintDirection(dc, row, bearing.valor);
     fields.Elimina(CAMPO_WaypointRelativeBearing);
-    dc.SetBkMode(TransparentText);
+    dc.SetBkMode(kTransparentText);
     Pinta_Lista_Campos(dc, row, fields);
     return true;
 }
 
 double TBaliza::GetHeightOnTreeView() {
-    constexpr double WithSecondLine = 2.6;
-    return Config->Campos.Campos_Resumen_Waypoint.d_str().strlen() ? WithSecondLine : 1;
+    constexpr double kWithSecondLine = 2.6;
+    return Config->Campos.Campos_Resumen_Waypoint.d_str().strlen() ? kWithSecondLine : 1;
 }

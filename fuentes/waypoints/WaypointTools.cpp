@@ -45,7 +45,7 @@ void String_Distancia_Rumbo_S(const TPuntoCoord& a, const TPuntoCoord& b, DStrin
          << LengthText(given > 0 ? given : DistanciaAlts2(a, b, distance)) << "\r\n"
          << bearing << "="
          << DString().Dsprintf("%03d",
-                               int(Unidades.Convierte_a_Usuario(Demora_Coords(a, b, false), MAG_Angulo)))
+                               int(Unidades.Convierte_a_Usuario(Demora_Coords(a, b, false), MAG_Angle)))
          << PtrIdiomaDef->DudazUZI[97];  // "°"
 }
 

@@ -29,10 +29,10 @@ void AddCommands(TVectorComandas& menu, std::initializer_list<int> commands);
 void ClearValue(TValCampo& value);
 
 // When the ground is asked again for heights that were still being read.
-constexpr unsigned GroundRetryMs = 3000;
+constexpr unsigned kGroundRetryMs = 3000;
 
-constexpr int FlatView = 0, View3D = 2;  // a drawing context's `modo`
-constexpr int SymbolReach = 48;          // pixels that a pin and its symbol reach from their place
+constexpr int kFlatView = 0, View3D = 2;  // a drawing context's `modo`
+constexpr int kSymbolReach = 48;          // pixels that a pin and its symbol reach from their place
 
 inline bool WithinZoomLimit(float limit, double pixelsPerMetre) {
     return limit <= 0 || pixelsPerMetre <= 1e-7 || 100 / pixelsPerMetre <= limit;

@@ -42,7 +42,7 @@ FolderLock::~FolderLock() { close(handle_); }
 
 struct FolderWatcher::State {
     using Clock = std::chrono::steady_clock;
-    static constexpr std::chrono::milliseconds gathering{300};
+    static constexpr std::chrono::milliseconds kGathering{300};
 
     std::function<void(const std::string&)> changed;
     const int events = inotify_init1(IN_NONBLOCK | IN_CLOEXEC), stop = eventfd(0, EFD_CLOEXEC);
@@ -74,7 +74,7 @@ struct FolderWatcher::State {
             pollfd waited[] = {{stop, POLLIN, 0}, {events, POLLIN, 0}};
             poll(waited, 2, pending.empty() ? -1 : int(std::max<long long>(left, 0)));
             if (waited[0].revents) return;
-            if (pending.empty()) due = Clock::now() + gathering;
+            if (pending.empty()) due = Clock::now() + kGathering;
             if (waited[1].revents) Read(pending);
             if (Clock::now() < due) continue;
             for (const std::string& folder : pending) changed(folder);
@@ -99,10 +99,10 @@ FolderWatcher::~FolderWatcher() {
 }
 
 void FolderWatcher::Watch(const std::string& folder) {
-    constexpr uint32_t changes =
+    constexpr uint32_t kChanges =
         IN_CREATE | IN_DELETE | IN_MOVE | IN_CLOSE_WRITE | IN_DELETE_SELF | IN_MOVE_SELF;
     const std::lock_guard lock(state_->mutex);
-    const int watch = inotify_add_watch(state_->events, folder.c_str(), changes | IN_ONLYDIR);
+    const int watch = inotify_add_watch(state_->events, folder.c_str(), kChanges | IN_ONLYDIR);
     if (watch >= 0) state_->folders[watch].insert(folder);
 }
 

@@ -20,14 +20,14 @@ std::string Casa() {
 }
 
 // A folder that the environment may name; relative ones don't count.
-std::string Carpeta_XDG(const char* variable, const char* defecto) {
+std::string XdgFolder(const char* variable, const char* defecto) {
     const char* valor = getenv(variable);
     return valor && *valor == '/' ? std::string(valor) : Casa() + "/" + defecto;
 }
 
 // The desktop's own list of the user's folders: XDG_DOCUMENTS_DIR="$HOME/Documents"
-std::string Carpeta_Usuario(const std::string& clave, const char* defecto) {
-    std::ifstream lista(Carpeta_XDG("XDG_CONFIG_HOME", ".config") + "/user-dirs.dirs");
+std::string UserFolder(const std::string& clave, const char* defecto) {
+    std::ifstream lista(XdgFolder("XDG_CONFIG_HOME", ".config") + "/user-dirs.dirs");
     for (std::string linea; std::getline(lista, linea);) {
         if (linea.compare(0, clave.size() + 2, clave + "=\"") != 0) continue;
         std::string valor = linea.substr(clave.size() + 2);
@@ -39,7 +39,7 @@ std::string Carpeta_Usuario(const std::string& clave, const char* defecto) {
     return Casa() + "/" + defecto;
 }
 
-std::string Programa() {
+std::string ProgramPath() {
     std::error_code fallo;
     const fs::path programa = fs::read_symlink("/proc/self/exe", fallo);
     return fallo ? std::string() : programa.parent_path().string();
@@ -49,14 +49,14 @@ DString Texto(const std::string& t) { return DString(t.c_str(), static_cast<int>
 
 }  // namespace
 
-void Mac_GetPathDesktop(DString& t) { t = Texto(Carpeta_Usuario("XDG_DESKTOP_DIR", "Desktop")); }
-void Mac_GetPathDocs(DString& t) { t = Texto(Carpeta_Usuario("XDG_DOCUMENTS_DIR", "Documents")); }
-DString Mac_GetPathExe() { return Texto(Programa()); }
+void Mac_GetPathDesktop(DString& t) { t = Texto(UserFolder("XDG_DESKTOP_DIR", "Desktop")); }
+void Mac_GetPathDocs(DString& t) { t = Texto(UserFolder("XDG_DOCUMENTS_DIR", "Documents")); }
+DString Mac_GetPathExe() { return Texto(ProgramPath()); }
 
-TCarpetasSistema Carpetas_del_Sistema(const char* nombre) {
+SystemFolders GetSystemFolders(const char* nombre) {
     const std::string propia = std::string("/") + nombre;
-    const std::string programa = Programa();
-    const std::string cache = Carpeta_XDG("XDG_CACHE_HOME", ".cache") + propia;
+    const std::string programa = ProgramPath();
+    const std::string cache = XdgFolder("XDG_CACHE_HOME", ".cache") + propia;
 
     // Beside the program in a folder of its own, below "share" when installed.
     std::error_code fallo;
@@ -66,10 +66,10 @@ TCarpetasSistema Carpetas_del_Sistema(const char* nombre) {
         if (fs::is_directory(instalados, fallo)) datos = instalados;
     }
 
-    TCarpetasSistema c;
+    SystemFolders c;
     c.programa = Texto(programa);
     c.datos = Texto(datos);
-    c.appdata = Texto(Carpeta_XDG("XDG_DATA_HOME", ".local/share") + propia);
+    c.appdata = Texto(XdgFolder("XDG_DATA_HOME", ".local/share") + propia);
     Mac_GetPathDocs(c.docs);
     c.cache = Texto(cache);
     c.temp = Texto(cache + "/temp");
@@ -79,7 +79,7 @@ TCarpetasSistema Carpetas_del_Sistema(const char* nombre) {
 void Mac_GetAllPathsLibrary(VectorS<TStringNomFitx>& v) {
     const DString datos = TStringNomFitx::Ret_Path_Exe();
     if (datos.strlen() > 0) v.Anyade(TStringNomFitx(datos));
-    v.Anyade(TStringNomFitx(Texto(Carpeta_XDG("XDG_DATA_HOME", ".local/share"))));
+    v.Anyade(TStringNomFitx(Texto(XdgFolder("XDG_DATA_HOME", ".local/share"))));
     v.Anyade(TStringNomFitx("/usr/local/share"));
     v.Anyade(TStringNomFitx("/usr/share"));
 }

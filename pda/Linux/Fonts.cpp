@@ -5,16 +5,16 @@
 
 #include "base/System.h"
 
-TStringNomFitx Fichero_Fuente(const char* familia) {
-    const std::unique_ptr<FcConfig, decltype(&FcConfigDestroy)> instaladas(FcInitLoadConfigAndFonts(),
-                                                                           FcConfigDestroy);
+TStringNomFitx FontFile(const char* familia) {
+    const std::unique_ptr<FcConfig, decltype(&FcConfigDestroy)> installed(FcInitLoadConfigAndFonts(),
+                                                                          FcConfigDestroy);
     const std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)> patron(
         FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, familia, FC_SCALABLE, FcTypeBool, FcTrue, nullptr),
         FcPatternDestroy);
     const std::unique_ptr<FcObjectSet, decltype(&FcObjectSetDestroy)> datos(
         FcObjectSetBuild(FC_FILE, FC_INDEX, FC_WEIGHT, FC_SLANT, FC_WIDTH, nullptr), FcObjectSetDestroy);
     const std::unique_ptr<FcFontSet, decltype(&FcFontSetDestroy)> fuentes(
-        FcFontList(instaladas.get(), patron.get(), datos.get()), FcFontSetDestroy);
+        FcFontList(installed.get(), patron.get(), datos.get()), FcFontSetDestroy);
 
     TStringNomFitx mejor;
     int menor = INT_MAX;  // how far from upright, of normal weight and width
@@ -27,10 +27,10 @@ TStringNomFitx Fichero_Fuente(const char* familia) {
         FcPatternGetInteger(f, FC_WEIGHT, 0, &peso);
         FcPatternGetInteger(f, FC_SLANT, 0, &cursiva);
         FcPatternGetInteger(f, FC_WIDTH, 0, &ancho);
-        const int lejos =
+        const int far =
             std::abs(peso - FC_WEIGHT_REGULAR) + cursiva * 10 + std::abs(ancho - FC_WIDTH_NORMAL) * 10;
-        if (!fichero || indice != 0 || lejos >= menor) continue;
-        menor = lejos;
+        if (!fichero || indice != 0 || far >= menor) continue;
+        menor = far;
         mejor = reinterpret_cast<const char*>(fichero);
     }
     return mejor;

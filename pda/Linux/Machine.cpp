@@ -13,7 +13,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-std::string Primera_Linea(const fs::path& f) {
+std::string FirstLine(const fs::path& f) {
     std::string linea;
     std::ifstream fichero(f);
     std::getline(fichero, linea);
@@ -23,25 +23,25 @@ std::string Primera_Linea(const fs::path& f) {
 }  // namespace
 
 bool iPhoneMac_MachineId(DString& t) {
-    static constexpr char letras[] = "0123456789ABCDEFGHJKLMNPQRSTUVWX";
-    const std::string id = Primera_Linea("/etc/machine-id");
+    static constexpr char kLetters[] = "0123456789ABCDEFGHJKLMNPQRSTUVWX";
+    const std::string id = FirstLine("/etc/machine-id");
     if (id.size() < 32) {
         t = "VARNOGPSPERDO0000000";
         return false;
     }
     // Programs must not tell the machine's own identifier: this one is made of it, and only ours.
-    const std::string sal = id + "VarnoGPSPerdo";
+    const std::string out = id + "VarnoGPSPerdo";
     uint8_t resumen[MD5_DIGEST_LENGTH];
     MD5_CTX md5;
     MD5Init(&md5);
-    MD5Update(&md5, reinterpret_cast<const uint8_t*>(sal.data()), sal.size());
+    MD5Update(&md5, reinterpret_cast<const uint8_t*>(out.data()), out.size());
     MD5Final(resumen, &md5);
 
     t = "";
     for (int i = 0; i < 20; ++i) {  // 5 bits a letter
         const int bit = i * 5;
         const int dos = resumen[bit / 8] << 8 | resumen[bit / 8 + 1];
-        t << letras[dos >> (11 - bit % 8) & 31];
+        t << kLetters[dos >> (11 - bit % 8) & 31];
     }
     return true;
 }
@@ -57,33 +57,33 @@ void Mac_GetOSDisplayString(DString& t) {
     t << nombre.c_str();
 }
 
-double TGestorRAM::Limite = 0;
+double TGestorRAM::Limit = 0;
 
 bool TGestorRAM::HayMemoriaTotal(double bytes) {
-    const double maquina = double(sysconf(_SC_PHYS_PAGES)) * double(sysconf(_SC_PAGE_SIZE));
-    return (Limite > 0 ? Limite : maquina) > bytes;
+    const double machine = double(sysconf(_SC_PHYS_PAGES)) * double(sysconf(_SC_PAGE_SIZE));
+    return (Limit > 0 ? Limit : machine) > bytes;
 }
 
-bool TBaterias::GetStatus(bool& externa, int& porcentaje, int& estado) {
-    externa = true;
+bool TBaterias::GetStatus(bool& external, int& porcentaje, int& estado) {
+    external = true;
     porcentaje = -1;
     estado = 0;
-    bool hay_red = false, en_red = false;
+    bool hasNetwork = false, onNetwork = false;
     std::error_code fallo;
     for (fs::directory_iterator i("/sys/class/power_supply", fallo), fin; !fallo && i != fin;
          i.increment(fallo)) {
         const fs::path f = i->path();
-        const std::string tipo = Primera_Linea(f / "type");
-        if (tipo == "Battery" && Primera_Linea(f / "scope") != "Device") {  // not a mouse's or a phone's
-            const std::string carga = Primera_Linea(f / "capacity");
-            const std::string texto = Primera_Linea(f / "status");
-            if (!carga.empty()) porcentaje = DString(carga.c_str()).atoi();
+        const std::string tipo = FirstLine(f / "type");
+        if (tipo == "Battery" && FirstLine(f / "scope") != "Device") {  // not a mouse's or a phone's
+            const std::string charge = FirstLine(f / "capacity");
+            const std::string texto = FirstLine(f / "status");
+            if (!charge.empty()) porcentaje = DString(charge.c_str()).atoi();
             estado = texto == "Discharging" ? 1 : texto == "Charging" ? 2 : texto == "Full" ? 3 : 0;
         } else if (tipo == "Mains" || tipo == "USB") {
-            hay_red = true;
-            en_red |= Primera_Linea(f / "online") == "1";
+            hasNetwork = true;
+            onNetwork |= FirstLine(f / "online") == "1";
         }
     }
-    if (porcentaje >= 0 || estado) externa = hay_red ? en_red : estado != 1;
+    if (porcentaje >= 0 || estado) external = hasNetwork ? onNetwork : estado != 1;
     return true;
 }

@@ -60,9 +60,9 @@ bool Read(const char* file, List& list) {
     gsize length = 0;
     if (!g_file_get_contents(file, &bytes, &length, nullptr)) return false;
     const std::unique_ptr<char, decltype(&g_free)> owner(bytes, g_free);
-    constexpr GMarkupParser parser{Opens, Closes, Reads, nullptr, nullptr};
+    constexpr GMarkupParser kParser{Opens, Closes, Reads, nullptr, nullptr};
     const std::unique_ptr<GMarkupParseContext, decltype(&g_markup_parse_context_free)> context(
-        g_markup_parse_context_new(&parser, G_MARKUP_TREAT_CDATA_AS_TEXT, &list, nullptr),
+        g_markup_parse_context_new(&kParser, G_MARKUP_TREAT_CDATA_AS_TEXT, &list, nullptr),
         g_markup_parse_context_free);
     return g_markup_parse_context_parse(context.get(), bytes, gssize(length), nullptr) &&
            g_markup_parse_context_end_parse(context.get(), nullptr) && list.dictionary;
@@ -92,7 +92,7 @@ bool Write(const char* file, const List& list) {
 }  // namespace
 
 bool Apple_GetApppList_Path(const char* application, TStringNomFitx& folder, TStringNomFitx& file) {
-    folder = TStringNomFitx(Carpetas_del_Sistema(application).appdata);
+    folder = TStringNomFitx(GetSystemFolders(application).appdata);
     file = folder;
     file << "/VarnoGPSDownloader-CustomInfo.plist";
     return folder.strlen() > 0;

@@ -5,7 +5,7 @@
 
 #include "base/System.h"
 
-void Anyade_Documento_Reciente(const char* fichero) {
+void AddRecentDocument(const char* fichero) {
     using Texto = std::unique_ptr<char, decltype(&g_free)>;
     const Texto uri(g_filename_to_uri(fichero, nullptr, nullptr), g_free);  // null: no absolute name
     if (!uri) return;

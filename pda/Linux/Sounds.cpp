@@ -84,11 +84,11 @@ private:
 class Output {
 public:
     explicit Output(std::pair<int, int> rateAndChannels) : format(rateAndChannels) {
-        constexpr auto samples =
+        constexpr auto kSamples =
             std::endian::native == std::endian::little ? SND_PCM_FORMAT_S16_LE : SND_PCM_FORMAT_S16_BE;
         if (snd_pcm_open(&device_, "default", SND_PCM_STREAM_PLAYBACK, 0) < 0) device_ = nullptr;
         works_ = device_ &&
-                 snd_pcm_set_params(device_, samples, SND_PCM_ACCESS_RW_INTERLEAVED, unsigned(format.second),
+                 snd_pcm_set_params(device_, kSamples, SND_PCM_ACCESS_RW_INTERLEAVED, unsigned(format.second),
                                     unsigned(format.first), 1, kLatencyUs) == 0;
     }
     ~Output() {

@@ -5,9 +5,9 @@
 #include <filesystem>
 
 std::string FileOfThisModule() {
-    static const char withinModule = 0;
+    static const char kWithinModule = 0;
     Dl_info module{};
-    if (!dladdr(&withinModule, &module) || !module.dli_fname) return {};
+    if (!dladdr(&kWithinModule, &module) || !module.dli_fname) return {};
     std::error_code error;
     return std::filesystem::absolute(module.dli_fname, error).lexically_normal();
 }

@@ -10,8 +10,8 @@
 
 bool TThreadZKV::InMainThreadNow() { return gettid() == getpid(); }
 
-void TThreadZKV::Prepara_Hilo(const char* nombre, bool lento) {
-    constexpr int maximo_nombre = 15, amable = 5;
-    pthread_setname_np(pthread_self(), std::string(nombre).substr(0, maximo_nombre).c_str());
-    if (lento) setpriority(PRIO_PROCESS, id_t(gettid()), amable);
+void TThreadZKV::PrepareThread(const char* nombre, bool slow) {
+    constexpr int kMaxName = 15, kNice = 5;
+    pthread_setname_np(pthread_self(), std::string(nombre).substr(0, kMaxName).c_str());
+    if (slow) setpriority(PRIO_PROCESS, id_t(gettid()), kNice);
 }

@@ -27,16 +27,16 @@ namespace {
 // its own folders only those count where something is mounted.
 struct TBase {
     std::string carpeta;  // with its final "/"
-    bool solo_montados;
+    bool onlyMounted;
 };
 
 // Asked once: the system answers in memory that all threads share.
 const std::string& UserName() {
-    static const std::string name = [] {
+    static const std::string kName = [] {
         const passwd* user = getpwuid(getuid());
         return std::string(user ? user->pw_name : "");
     }();
-    return name;
+    return kName;
 }
 
 std::vector<TBase> Bases() {
@@ -57,7 +57,7 @@ std::vector<TBase> Bases() {
     return bases;
 }
 
-bool Montado(const fs::path& p) {
+bool IsMounted(const fs::path& p) {
     struct stat dentro, fuera;
     return stat(p.c_str(), &dentro) == 0 && stat(p.parent_path().c_str(), &fuera) == 0 &&
            dentro.st_dev != fuera.st_dev;
@@ -65,47 +65,47 @@ bool Montado(const fs::path& p) {
 
 }  // namespace
 
-void Volumenes_Montados(VectorS<TVolumenMontado>& v) {
+void ListMountedVolumes(VectorS<MountedVolume>& v) {
     v.Vacia();
-    std::vector<fs::path> raices;
+    std::vector<fs::path> roots;
     for (const TBase& base : Bases()) {
         std::error_code fallo;
         for (fs::directory_iterator i(base.carpeta, fallo), fin; !fallo && i != fin; i.increment(fallo)) {
-            std::error_code sin_carpeta;
-            if (!i->is_directory(sin_carpeta) || (base.solo_montados && !Montado(i->path()))) continue;
-            raices.push_back(i->path());
+            std::error_code noFolder;
+            if (!i->is_directory(noFolder) || (base.onlyMounted && !IsMounted(i->path()))) continue;
+            roots.push_back(i->path());
         }
     }
-    std::sort(raices.begin(), raices.end(),
+    std::sort(roots.begin(), roots.end(),
               [](const fs::path& a, const fs::path& b) { return a.filename() < b.filename(); });
-    for (const fs::path& raiz : raices)
-        v.Anyade(TVolumenMontado{raiz.filename().c_str(), TStringNomFitx((raiz.string() + "/").c_str())});
+    for (const fs::path& raiz : roots)
+        v.Anyade(MountedVolume{raiz.filename().c_str(), TStringNomFitx((raiz.string() + "/").c_str())});
 }
 
-TStringNomFitx Raiz_Volumen(const char* nombre) {
-    const std::string buscado = nombre ? nombre : "";
-    if (buscado.empty()) return TStringNomFitx("/");
-    if (buscado.find('/') == std::string::npos && buscado != "..") {
+TStringNomFitx MountPointOf(const char* nombre) {
+    const std::string lookedFor = nombre ? nombre : "";
+    if (lookedFor.empty()) return TStringNomFitx("/");
+    if (lookedFor.find('/') == std::string::npos && lookedFor != "..") {
         for (const TBase& base : Bases()) {
             std::error_code fallo;
-            const std::string raiz = base.carpeta + buscado;
+            const std::string raiz = base.carpeta + lookedFor;
             if (fs::is_directory(raiz, fallo)) return TStringNomFitx((raiz + "/").c_str());
         }
     }
-    return TStringNomFitx(("/Volumes/" + buscado + "/").c_str());
+    return TStringNomFitx(("/Volumes/" + lookedFor + "/").c_str());
 }
 
-DString Volumen_de_Path(const char* path) {
+DString VolumeOfPath(const char* path) {
     const std::string p = path ? path : "";
     for (const TBase& base : Bases()) {
         if (p.compare(0, base.carpeta.size(), base.carpeta) != 0) continue;
-        const std::string resto = p.substr(base.carpeta.size());
-        return resto.substr(0, resto.find('/')).c_str();
+        const std::string rest = p.substr(base.carpeta.size());
+        return rest.substr(0, rest.find('/')).c_str();
     }
     return DString();
 }
 
-bool Es_Disco_Permanente(const char* path) {
+bool IsPermanentDisk(const char* path) {
     struct statfs sistema;
     struct stat fichero;
     if (!path || statfs(path, &sistema) != 0 || stat(path, &fichero) != 0) return false;
@@ -124,59 +124,59 @@ bool Es_Disco_Permanente(const char* path) {
     const std::string disco = "/sys/dev/block/" + std::to_string(major(fichero.st_dev)) + ":" +
                               std::to_string(minor(fichero.st_dev));
     for (const char* donde : {"/removable", "/../removable"}) {
-        int removible = 0;
-        if (std::ifstream f(disco + donde); f >> removible) return removible == 0;
+        int removable = 0;
+        if (std::ifstream f(disco + donde); f >> removable) return removable == 0;
     }
     return true;
 }
 
 // The system wakes this thread whenever something is mounted or unmounted.
-class TVigiaVolumenes : public TThreadZKV {
+class VolumeWatcher : public TThreadZKV {
 public:
-    explicit TVigiaVolumenes(std::function<void(int, const char*)> avisa)
-        : TThreadZKV("TVigiaVolumenes"), avisa_(std::move(avisa)) {}
-    ~TVigiaVolumenes() override {
+    explicit VolumeWatcher(std::function<void(int, const char*)> tell)
+        : TThreadZKV("VolumeWatcher"), tell_(std::move(tell)) {}
+    ~VolumeWatcher() override {
         Parar = true;
-        eventfd_write(despierta_, 1);
-        Espera_Fin();
-        close(despierta_);
+        eventfd_write(wake_, 1);
+        WaitForEnd();
+        close(wake_);
     }
     void Run() override {
-        const int montajes = open("/proc/self/mountinfo", O_RDONLY | O_CLOEXEC);
-        const int pausa = getenv("VARNOGPS_VOLUMES") ? 1000 : -1;  // its folders aren't mounted
+        const int mounts = open("/proc/self/mountinfo", O_RDONLY | O_CLOEXEC);
+        const int pause = getenv("VARNOGPS_VOLUMES") ? 1000 : -1;  // its folders aren't mounted
         std::vector<std::string> antes = Nombres();
         while (!Parar) {
-            pollfd esperas[] = {{despierta_, POLLIN, 0}, {montajes, POLLPRI, 0}};
-            if (poll(esperas, 2, pausa) < 0 && errno != EINTR) break;
+            pollfd waits[] = {{wake_, POLLIN, 0}, {mounts, POLLPRI, 0}};
+            if (poll(waits, 2, pause) < 0 && errno != EINTR) break;
             if (Parar) break;
             const std::vector<std::string> ahora = Nombres();
             for (const std::string& n : antes)
-                if (!std::binary_search(ahora.begin(), ahora.end(), n)) avisa_(0, n.c_str());
+                if (!std::binary_search(ahora.begin(), ahora.end(), n)) tell_(0, n.c_str());
             for (const std::string& n : ahora)
-                if (!std::binary_search(antes.begin(), antes.end(), n)) avisa_(1, n.c_str());
+                if (!std::binary_search(antes.begin(), antes.end(), n)) tell_(1, n.c_str());
             antes = ahora;
         }
-        if (montajes >= 0) close(montajes);
+        if (mounts >= 0) close(mounts);
     }
 
 private:
     static std::vector<std::string> Nombres() {
-        VectorS<TVolumenMontado> v;
-        Volumenes_Montados(v);
+        VectorS<MountedVolume> v;
+        ListMountedVolumes(v);
         std::vector<std::string> nombres;
-        for (const TVolumenMontado& m : v) nombres.emplace_back(m.nombre.c_str());
+        for (const MountedVolume& m : v) nombres.emplace_back(m.nombre.c_str());
         std::sort(nombres.begin(), nombres.end());
         return nombres;
     }
 
-    const std::function<void(int, const char*)> avisa_;
-    const int despierta_ = eventfd(0, EFD_CLOEXEC);
+    const std::function<void(int, const char*)> tell_;
+    const int wake_ = eventfd(0, EFD_CLOEXEC);
 };
 
-void Vigila_Volumenes(std::function<void(int, const char*)> avisa) {
-    static std::unique_ptr<TVigiaVolumenes> vigia;
-    vigia.reset();
-    if (!avisa) return;
-    vigia = std::make_unique<TVigiaVolumenes>(std::move(avisa));
-    vigia->Start();
+void WatchVolumes(std::function<void(int, const char*)> tell) {
+    static std::unique_ptr<VolumeWatcher> watcher;
+    watcher.reset();
+    if (!tell) return;
+    watcher = std::make_unique<VolumeWatcher>(std::move(tell));
+    watcher->Start();
 }

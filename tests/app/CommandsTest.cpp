@@ -17,20 +17,20 @@
 
 namespace fs = std::filesystem;
 
-static const fs::path appdata = fs::temp_directory_path() / ("comandas-" + std::to_string(getpid()));
+static const fs::path kAppdata = fs::temp_directory_path() / ("comandas-" + std::to_string(getpid()));
 
-class Comandas : public testing::Test {
+class CommandsTest : public testing::Test {
 protected:
     void SetUp() override {
-        fs::create_directories(appdata);
-        TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, appdata.c_str(), appdata.c_str(),
-                                     appdata.c_str(), appdata.c_str());
+        fs::create_directories(kAppdata);
+        TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, kAppdata.c_str(), kAppdata.c_str(),
+                                   kAppdata.c_str(), kAppdata.c_str());
         DString error;
         ASSERT_TRUE(TIdiomaDef::Init2(0, error)) << error.c_str();
     }
     void TearDown() override {
-        Comandas_DeleteGlobals();
-        fs::remove_all(appdata);
+        DeleteCommandGlobals();
+        fs::remove_all(kAppdata);
     }
     static std::string Nombre(int id) {
         DString t;
@@ -39,44 +39,44 @@ protected:
     }
 };
 
-TEST_F(Comandas, HaveNamesInTheUsersLanguage) {
+TEST_F(CommandsTest, HaveNamesInTheUsersLanguage) {
     EXPECT_EQ(Nombre(101), "Zoom in");
     EXPECT_EQ(Nombre(119), "Zoom 200%");
     EXPECT_EQ(Nombre(856), "Insert a waypoint into the route here");
     EXPECT_EQ(Nombre(100), "");  // there is no such command
     TListaTodasComandas todas;
-    todas.Set_Comandas(TC_MenuPpal);
+    todas.Set_Comandas(TC_MainMenu);
     EXPECT_GT(todas.size(), 300u);
-    std::map<int, std::string> en_ingles;
-    for (const int id : todas) en_ingles[id] = Nombre(id);
+    std::map<int, std::string> inEnglish;
+    for (const int id : todas) inEnglish[id] = Nombre(id);
     TIdiomaDef::Cambia_Idioma(1);
     EXPECT_EQ(Nombre(101), "Acercar");
     for (const int id : todas) EXPECT_NE(Nombre(id), "") << id;
     TIdiomaDef::Cambia_Idioma(0);
-    for (const auto& [id, nombre] : en_ingles) EXPECT_EQ(Nombre(id), nombre);
+    for (const auto& [id, nombre] : inEnglish) EXPECT_EQ(Nombre(id), nombre);
     todas.SortAlpha();
     EXPECT_EQ(Nombre(todas.front())[0], '-');
     EXPECT_TRUE(ComandaRepetitiva(101));
     EXPECT_FALSE(ComandaRepetitiva(104));
 }
 
-TEST_F(Comandas, KeysReadBackAsTheyAreWritten) {
-    const std::pair<const char*, int> casos[] = {
+TEST_F(CommandsTest, KeysReadBackAsTheyAreWritten) {
+    const std::pair<const char*, int> cases[] = {
         {"Ctrl+O", 0x4000 | 'O'}, {"Ctrl+Alt+Shift+F5", 0xE000 | 116},
         {"Delete", 46},           {"Ctrl+Plus", 0x4000 | 187},
         {"VK_APP1", 193},         {"7", '7'}};
-    for (const auto& [texto, tecla] : casos) {
+    for (const auto& [texto, tecla] : cases) {
         EXPECT_EQ(teclas::Lee(texto), tecla);
         EXPECT_EQ(teclas::Texto(tecla), texto);
     }
     for (const char* texto : {"", "F0", "F25", "Ctrl+", "o", "Hyper+X"}) EXPECT_EQ(teclas::Lee(texto), 0);
 }
 
-TEST_F(Comandas, TheUsersMenusWinUntilTheyAreReset) {
+TEST_F(CommandsTest, TheUsersMenusWinUntilTheyAreReset) {
     DString error;
-    Carga_Comandas(error);
+    LoadCommands(error);
     EXPECT_EQ(error, "");
-    TVectorComandas& menu = *GetVectorComandas_porTipo(TC_MenuPpal);
+    TVectorComandas& menu = *GetVectorComandas_porTipo(TC_MainMenu);
     const int suyos = menu.Numero();
     EXPECT_GE(suyos, 5);
 
@@ -100,37 +100,37 @@ TEST_F(Comandas, TheUsersMenusWinUntilTheyAreReset) {
 
     ASSERT_TRUE(menu.LoadDefault(error)) << error.c_str();
     EXPECT_EQ(menu.Numero(), suyos);
-    EXPECT_TRUE(fs::exists(appdata / "main.vxml.BAK"));
-    EXPECT_FALSE(fs::exists(appdata / "main.vxml"));
+    EXPECT_TRUE(fs::exists(kAppdata / "main.vxml.BAK"));
+    EXPECT_FALSE(fs::exists(kAppdata / "main.vxml"));
 }
 
 // The toolkit without any window on the screen.
-class ConToolkit : public Comandas {
+class WithToolkit : public CommandsTest {
 protected:
     void SetUp() override {
-        Comandas::SetUp();
-        static const bool empezado = [] {
+        CommandsTest::SetUp();
+        static const bool kStarted = [] {
             wxApp::SetInstance(new wxApp);
             int argc = 0;
             return wxEntryStart(argc, static_cast<char**>(nullptr));
         }();
-        ASSERT_TRUE(empezado);
+        ASSERT_TRUE(kStarted);
     }
 };
 
-TEST_F(ConToolkit, MenusShowWhatCanBeDone) {
+TEST_F(WithToolkit, MenusShowWhatCanBeDone) {
     TVectorComandas comandas, vacio;
     for (const int id : {10, 101, 10, 10, 107, 10}) comandas.Anyade_Comanda(id);
     comandas.Anyade_Popup("Empty", vacio);
     comandas.Anyade_Comanda(102, false, "R&B", "param");
     comandas.Anyade_Comanda(10);
     TMenuVarnoGPSCreator::Estado = [](int id, const char*) {
-        return id == 107 ? ComandaActiva | ComandaMarcada : id == 102 ? ComandaActiva : 0;
+        return id == 107 ? CommandActive | CommandTicked : id == 102 ? CommandActive : 0;
     };
-    TMenuVarnoGPSCreator creador;
+    TMenuVarnoGPSCreator creator;
     wxMenu menu;
-    creador.Crea_Menu(menu, comandas);
-    creador.Actualiza(menu);
+    creator.FillMenu(menu, comandas);
+    creator.Actualiza(menu);
     std::string vista;
     for (const wxMenuItem* item : menu.GetMenuItems()) {
         vista += item->IsSeparator() ? "---" : item->GetItemLabelText().utf8_string();
@@ -138,46 +138,46 @@ TEST_F(ConToolkit, MenusShowWhatCanBeDone) {
         vista += item->IsCheckable() && item->IsChecked() ? " ticked;" : ";";
     }
     EXPECT_EQ(vista, "Zoom in off;---;Show hints on the map ticked;---;Empty off;R&B;");
-    const auto* entrada = creador.Busca(menu.FindItemByPosition(5)->GetId());
+    const auto* entrada = creator.Busca(menu.FindItemByPosition(5)->GetId());
     ASSERT_TRUE(entrada);
     EXPECT_EQ(entrada->id, 102);
     EXPECT_EQ(entrada->param, "param");
-    EXPECT_FALSE(creador.Busca(wxID_OPEN));
+    EXPECT_FALSE(creator.Busca(wxID_OPEN));
     TMenuVarnoGPSCreator::Estado = nullptr;
 }
 
 namespace {
 
-class TPanelPrueba : public TFrameFlotante {
+class TestPanel : public TFrameFlotante {
 public:
-    explicit TPanelPrueba(int lugar, bool cede = true) : lugar_(lugar), cede_(cede) { vivos++; }
-    ~TPanelPrueba() override { vivos--; }
+    explicit TestPanel(int lugar, bool cede = true) : place_(lugar), cede_(cede) { aliveOnes++; }
+    ~TestPanel() override { aliveOnes--; }
     void Construct() override {}
     void GetTitle(DString& t) override { t = "Panel"; }
-    int GetDefaultPos() override { return lugar_; }
+    int GetDefaultPos() override { return place_; }
     bool QueryClose() override { return cede_; }
     bool Ejecuta_Comanda(int id, const char*) override { return id == 3510; }
-    static inline int vivos = 0;
+    static inline int aliveOnes = 0;
 
 private:
-    int lugar_;
+    int place_;
     bool cede_;
 };
 
 }  // namespace
 
-TEST_F(ConToolkit, PanelsComeBackWhereTheyWere) {
+TEST_F(WithToolkit, PanelsComeBackWhereTheyWere) {
     Config->Init();
     auto* ventana = new wxFrame(nullptr, wxID_ANY, "Panels", wxDefaultPosition, wxSize(900, 700));
     {
         TGestorFormsPpal frames(*ventana);
-        frames.Set_Centro(new TPanelPrueba(0));
-        EXPECT_FALSE(frames.LeeDisposicion([](int) { FAIL(); }));  // the first start
-        ASSERT_TRUE(frames.Muestra_Frame(new TPanelPrueba(2), 223));
-        ASSERT_TRUE(frames.Muestra_Frame(new TPanelPrueba(4), 164));
-        ASSERT_TRUE(frames.Muestra_Frame(new TPanelPrueba(0, false), 2448));
-        EXPECT_FALSE(frames.Set_Frame_Inferior_new(new TPanelPrueba(0)));  // the one below stays
-        EXPECT_EQ(TPanelPrueba::vivos, 4);
+        frames.SetCentre(new TestPanel(0));
+        EXPECT_FALSE(frames.ReadLayout([](int) { FAIL(); }));  // the first start
+        ASSERT_TRUE(frames.Muestra_Frame(new TestPanel(2), 223));
+        ASSERT_TRUE(frames.Muestra_Frame(new TestPanel(4), 164));
+        ASSERT_TRUE(frames.Muestra_Frame(new TestPanel(0, false), 2448));
+        EXPECT_FALSE(frames.Set_Frame_Inferior_new(new TestPanel(0)));  // the one below stays
+        EXPECT_EQ(TestPanel::aliveOnes, 4);
         EXPECT_TRUE(frames.Ejecuta_Comanda(3510, nullptr));
         EXPECT_FALSE(frames.Ejecuta_Comanda(101, nullptr));
 
@@ -187,17 +187,17 @@ TEST_F(ConToolkit, PanelsComeBackWhereTheyWere) {
         aui.Update();
         EXPECT_TRUE(frames.Cierra_Frame_new(frames.Busca(164)));
         EXPECT_FALSE(frames.Busca(164));
-        frames.Muestra_Frame(new TPanelPrueba(4), 164);
+        frames.Muestra_Frame(new TestPanel(4), 164);
         EXPECT_EQ(aui.GetPane(frames.Busca(164)).dock_direction, wxAUI_DOCK_TOP);
-        frames.GuardaDisposicion();
+        frames.SaveLayout();
     }
     {
         TGestorFormsPpal frames(*ventana);
-        frames.Set_Centro(new TPanelPrueba(0));
+        frames.SetCentre(new TestPanel(0));
         std::vector<int> abiertos;
-        EXPECT_TRUE(frames.LeeDisposicion([&](int comanda) {
-            abiertos.push_back(comanda);
-            frames.Muestra_Frame(new TPanelPrueba(3), comanda);
+        EXPECT_TRUE(frames.ReadLayout([&](int command) {
+            abiertos.push_back(command);
+            frames.Muestra_Frame(new TestPanel(3), command);
         }));
         EXPECT_EQ(abiertos.size(), 3u);
         wxAuiManager& aui = frames.Aui();
@@ -208,5 +208,5 @@ TEST_F(ConToolkit, PanelsComeBackWhereTheyWere) {
         EXPECT_EQ(aui.GetPane(frames.Centro()).dock_direction, wxAUI_DOCK_CENTER);
     }
     delete ventana;
-    EXPECT_EQ(TPanelPrueba::vivos, 0);
+    EXPECT_EQ(TestPanel::aliveOnes, 0);
 }

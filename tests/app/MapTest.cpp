@@ -15,7 +15,7 @@ constexpr int kLeft = 280, kRight = 620;  // between the panels
 constexpr unsigned kDark = 0x90;          // the track, on the light land of the world map
 
 // Where the meridians cross a row of the screen.
-std::vector<int> Meridianos(int y) {
+std::vector<int> Meridians(int y) {
     std::vector<int> xs;
     int x = kLeft;
     for (unsigned pixel : RunningProgram::Row(x, y, kRight - kLeft)) {
@@ -25,11 +25,11 @@ std::vector<int> Meridianos(int y) {
     return xs;
 }
 
-void Raton(const char* what) { EXPECT_EQ(std::system((std::string("xdotool ") + what).c_str()), 0); }
+void OnPlainMouse(const char* what) { EXPECT_EQ(std::system((std::string("xdotool ") + what).c_str()), 0); }
 
 }  // namespace
 
-TEST(ElMapa, ShowsATrackAndPansAndZooms) {
+TEST(TheMap, ShowsATrackAndPansAndZooms) {
     namespace fs = std::filesystem;
     const fs::path settings = fs::path(getenv("XDG_DATA_HOME")) / "VarnoGPS/gps.ini";
     const fs::path track = fs::path(getenv("HOME")) / "comb.gpx";
@@ -50,25 +50,26 @@ TEST(ElMapa, ShowsATrackAndPansAndZooms) {
         const int y = 407;
         std::vector<int> lines;
         ASSERT_TRUE(RunningProgram::WaitUntil([&] {
-            lines = Meridianos(y);
+            lines = Meridians(y);
             return lines.size() >= 5 && lines.size() <= 8 && lines[3] - lines[2] > 40 &&
                    p.Windows().size() == 1;
         }));
         usleep(300000);  // until the window has its last size
-        lines = Meridianos(y);
+        lines = Meridians(y);
         RunningProgram::Picture(opengl[0] == '0' ? "map-software" : "map-opengl");
 
         const auto at = [](int x) { return " mousemove " + std::to_string(x) + " 350"; };
         const int gap = (lines[2] + lines[3]) / 2;
-        Raton((at(gap) + " mousedown 1" + at(gap + 10) + at(gap + 20) + at(gap + 25) + " sleep 0.3 mouseup 1")
-                  .c_str());
+        OnPlainMouse(
+            (at(gap) + " mousedown 1" + at(gap + 10) + at(gap + 20) + at(gap + 25) + " sleep 0.3 mouseup 1")
+                .c_str());
         const auto moved = [&](int x) { return std::abs(x - (lines[2] + 25)) <= 5; };  // it loses its halo
-        EXPECT_TRUE(RunningProgram::WaitUntil([&] { return std::ranges::any_of(Meridianos(y), moved); }));
-        lines = Meridianos(y);
+        EXPECT_TRUE(RunningProgram::WaitUntil([&] { return std::ranges::any_of(Meridians(y), moved); }));
+        lines = Meridians(y);
 
-        Raton("mousemove 500 350 click 4");
+        OnPlainMouse("mousemove 500 350 click 4");
         EXPECT_TRUE(RunningProgram::WaitUntil([&] {
-            const std::vector<int> now = Meridianos(y);
+            const std::vector<int> now = Meridians(y);
             return now.size() > 3 && std::abs(now[3] - now[2] - (lines[3] - lines[2]) / 0.8) <= 3;
         }));
         RunningProgram::Picture("map-zoomed");

@@ -10,13 +10,13 @@ namespace fs = std::filesystem;
 
 // The program as its user sees it.
 
-static const fs::path appdata =
+static const fs::path kAppdata =
     fs::path(getenv("XDG_DATA_HOME") ? getenv("XDG_DATA_HOME") : "/tmp") / "VarnoGPS";
 
-class ElPrograma : public testing::Test {
+class TheProgramItself : public testing::Test {
 protected:
-    void SetUp() override { fs::remove_all(appdata); }
-    static void Escribe(const fs::path& nombre, const std::string& texto) {
+    void SetUp() override { fs::remove_all(kAppdata); }
+    static void PutFile(const fs::path& nombre, const std::string& texto) {
         fs::create_directories(nombre.parent_path());
         std::ofstream(nombre) << texto;
     }
@@ -26,7 +26,7 @@ protected:
     }
 };
 
-TEST_F(ElPrograma, StartsTakesCommandsAndEnds) {
+TEST_F(TheProgramItself, StartsTakesCommandsAndEnds) {
     RunningProgram p;
     ASSERT_TRUE(p.WaitForWindows(1));
     const RunningProgram::Place v = p.Windows()[0];
@@ -47,17 +47,17 @@ TEST_F(ElPrograma, StartsTakesCommandsAndEnds) {
     EXPECT_FALSE(p.LeftProcesses());
 }
 
-TEST_F(ElPrograma, ComesBackWhereItWasOrWhereItCanBeSeen) {
+TEST_F(TheProgramItself, ComesBackWhereItWasOrWhereItCanBeSeen) {
     const struct {
         const char* guardado;
         int x, y, width, height;
-    } casos[] = {{"100,80,700,500,0", 100, 80, 700, 500},
+    } cases[] = {{"100,80,700,500,0", 100, 80, 700, 500},
                  {"-5000,9000,600,400,0", 0, 480, 600, 400},  // on a screen that is gone
                  {"10,10,90000,50000,0", 0, 0, 1280, 900},
                  {"nonsense", -1, -1, 1024, 720}};
-    for (const auto& c : casos) {
+    for (const auto& c : cases) {
         SCOPED_TRACE(c.guardado);
-        Escribe(appdata / "gps.ini", std::string("[Windows]\nUIWindowBounds=") + c.guardado + "\n");
+        PutFile(kAppdata / "gps.ini", std::string("[Windows]\nUIWindowBounds=") + c.guardado + "\n");
         RunningProgram p;
         ASSERT_TRUE(p.WaitForWindows(1));
         usleep(300000);
@@ -74,11 +74,11 @@ TEST_F(ElPrograma, ComesBackWhereItWasOrWhereItCanBeSeen) {
     }
 }
 
-TEST_F(ElPrograma, FloatingPanelsStayAboveTheWindow) {
+TEST_F(TheProgramItself, FloatingPanelsStayAboveTheWindow) {
     const std::string panel =
         "name=panel164;caption=;state=2099197;dir=4;layer=0;row=0;pos=0;prop=100000;bestw=240;besth=300;"
         "minw=80;minh=40;maxw=-1;maxh=-1;floatx=552;floaty=290;floatw=240;floath=300";
-    Escribe(appdata / "gps.ini",
+    PutFile(kAppdata / "gps.ini",
             "[Windows]\nUIWindowBounds=0,0,1200,800,0\n[Panels]\nKnown=164,\nOpen=164,\n"
             "Layout=layout2|\nPanel164=" +
                 panel + "\n");
@@ -98,9 +98,9 @@ TEST_F(ElPrograma, FloatingPanelsStayAboveTheWindow) {
     EXPECT_EQ(p.WaitForExit(), 0);
 }
 
-TEST_F(ElPrograma, SaysWhichFilesItCannotOpenYet) {
+TEST_F(TheProgramItself, SaysWhichFilesItCannotOpenYet) {
     const fs::path fichero = fs::path(getenv("HOME")) / "a track.xyz";
-    Escribe(fichero, "data");
+    PutFile(fichero, "data");
     RunningProgram p({fichero});
     ASSERT_TRUE(p.WaitForWindows(2));  // the message lies over the window
     usleep(300000);
@@ -113,44 +113,44 @@ TEST_F(ElPrograma, SaysWhichFilesItCannotOpenYet) {
 }
 
 // Whatever is missing or damaged: one message at most, and the program works.
-TEST_F(ElPrograma, BearsMissingAndDamagedFiles) {
+TEST_F(TheProgramItself, BearsMissingAndDamagedFiles) {
     const fs::path copia = fs::path(getenv("HOME")) / "varno-copy";
     const struct {
         const char* que;
-        std::function<void()> estropea;
-        std::map<std::string, std::string> entorno;
+        std::function<void()> damage;
+        std::map<std::string, std::string> environment;
         size_t mensajes;
-    } casos[] = {
+    } cases[] = {
         {"no data folder", [&] { fs::remove_all(copia / "data"); }, {}, 1},
-        {"damaged menus", [&] { Escribe(copia / "data/main.vxml", "<Menu><Item"); }, {}, 1},
-        {"damaged texts", [&] { Escribe(copia / "data/idioma.def", "\x01\x02garbage"); }, {}, 1},
-        {"damaged menus of the user", [] { Escribe(appdata / "main.vxml", "<Menu><Item"); }, {}, 1},
-        {"settings of another kind", [] { Escribe(appdata / "gps.ini", std::string(5000, '\xFF')); }, {}, 0},
+        {"damaged menus", [&] { PutFile(copia / "data/main.vxml", "<Menu><Item"); }, {}, 1},
+        {"damaged texts", [&] { PutFile(copia / "data/idioma.def", "\x01\x02garbage"); }, {}, 1},
+        {"damaged menus of the user", [] { PutFile(kAppdata / "main.vxml", "<Menu><Item"); }, {}, 1},
+        {"settings of another kind", [] { PutFile(kAppdata / "gps.ini", std::string(5000, '\xFF')); }, {}, 0},
         {"a damaged layout",
          [] {
-             Escribe(appdata / "gps.ini",
+             PutFile(kAppdata / "gps.ini",
                      "[Panels]\nOpen=1,2,x\nKnown=164,\nPanel164=dir=99\nLayout=layout2|x\n");
          },
          {},
          0},
         {"the web panel, whose page is gone",
-         [] { Escribe(appdata / "gps.ini", "[Panels]\nOpen=3027,\n"); },
+         [] { PutFile(kAppdata / "gps.ini", "[Panels]\nOpen=3027,\n"); },
          {},
          0},
         {"a home without room", [] {}, {{"XDG_DATA_HOME", "/dev/null"}, {"XDG_CACHE_HOME", "/dev/null"}}, 1},
     };
-    for (const auto& c : casos) {
+    for (const auto& c : cases) {
         SCOPED_TRACE(c.que);
         fs::remove_all(copia);
-        fs::remove_all(appdata);
+        fs::remove_all(kAppdata);
         fs::create_directories(copia);
         fs::copy(fs::path(BUILD_FOLDER) / "data", copia / "data", fs::copy_options::recursive);
         fs::copy_file(fs::path(BUILD_FOLDER) / "VarnoGPSPerdo", copia / "VarnoGPSPerdo");
         for (const fs::path& file : fs::directory_iterator(BUILD_FOLDER))
             if (file.extension() == ".so" || file.filename() == "plugins")
                 fs::create_symlink(file, copia / file.filename());
-        c.estropea();
-        RunningProgram p({}, copia, c.entorno);
+        c.damage();
+        RunningProgram p({}, copia, c.environment);
         ASSERT_TRUE(p.WaitForWindows(1 + c.mensajes));
         usleep(500000);
         EXPECT_EQ(p.Windows().size(), 1 + c.mensajes);
@@ -163,14 +163,16 @@ TEST_F(ElPrograma, BearsMissingAndDamagedFiles) {
     fs::remove_all(copia);
 }
 
-TEST_F(ElPrograma, KeepsAChangeWhenItIsToldToEndOrKilledLater) {
+TEST_F(TheProgramItself, KeepsAChangeWhenItIsToldToEndOrKilledLater) {
     for (const int signal : {SIGTERM, SIGKILL}) {
-        Escribe(appdata / "gps.ini", "[Windows]\nVision_Nocturna = 0\n");
+        PutFile(kAppdata / "gps.ini", "[Windows]\nVision_Nocturna = 0\n");
         RunningProgram p;
         ASSERT_TRUE(p.WaitForWindows(1));
         const RunningProgram::Place v = p.Windows()[0];
         const auto dark = [&] { return (RunningProgram::Pixel(v.x + v.width - 20, v.y + 10) & 0xFF) < 100; };
-        const auto written = [&] { return Lee(appdata / "gps.ini").find("Nocturna=1") != std::string::npos; };
+        const auto written = [&] {
+            return Lee(kAppdata / "gps.ini").find("Nocturna=1") != std::string::npos;
+        };
         for (int i = 0; i < 100 && dark(); i++) usleep(50000);  // until it is painted
         RunningProgram::Keys("F8");
         for (int i = 0; i < 200 && !dark(); i++) usleep(50000);
@@ -179,33 +181,33 @@ TEST_F(ElPrograma, KeepsAChangeWhenItIsToldToEndOrKilledLater) {
         p.Signal(signal);
         EXPECT_EQ(p.WaitForExit() == 0, signal == SIGTERM);
         EXPECT_TRUE(written());
-        EXPECT_EQ(Lee(appdata / "gps.ini").find("Nocturna=0"), std::string::npos);
+        EXPECT_EQ(Lee(kAppdata / "gps.ini").find("Nocturna=0"), std::string::npos);
     }
 }
 
 // A message at the start, and a script that asks while another of its messages waits behind it.
-TEST_F(ElPrograma, EndsWhateverStandsOpenAndKeepsItsWorkspace) {
+TEST_F(TheProgramItself, EndsWhateverStandsOpenAndKeepsItsWorkspace) {
     const fs::path home = getenv("HOME"), strange = home / "a track.xyz", script = home / "ask.vgs";
-    Escribe(strange, "data");
-    Escribe(script,
+    PutFile(strange, "data");
+    PutFile(script,
             "VarnoGPS.MessageBox('one'); VarnoScript.Sleep(200); VarnoGPS.MessageBox('two');"
             "for (i = 0; i < 100000; i++) { VarnoScript.Sleep(20); };");
     for (const auto& [file, windows] : {std::pair{strange, 2}, {script, 2}}) {
         SCOPED_TRACE(file);
-        Escribe(appdata / "default.cjt", "<XCJT/>");
+        PutFile(kAppdata / "default.cjt", "<XCJT/>");
         RunningProgram p({file});
         ASSERT_TRUE(p.WaitForWindows(size_t(windows)));
         usleep(500000);
         p.Signal(SIGTERM);
         EXPECT_EQ(p.WaitForExit(), 0);
-        EXPECT_TRUE(fs::exists(appdata / "default.cjt"));
+        EXPECT_TRUE(fs::exists(kAppdata / "default.cjt"));
     }
 }
 
-TEST_F(ElPrograma, SpeaksTheDesktopsLanguageAtFirst) {
+TEST_F(TheProgramItself, SpeaksTheDesktopsLanguageAtFirst) {
     RunningProgram p({}, "", {{"LANGUAGE", "es_ES"}});
     ASSERT_TRUE(p.WaitForWindows(1));
     p.Signal(SIGTERM);
     EXPECT_EQ(p.WaitForExit(), 0);
-    EXPECT_NE(Lee(appdata / "gps.ini").find("num_idioma=1"), std::string::npos);
+    EXPECT_NE(Lee(kAppdata / "gps.ini").find("num_idioma=1"), std::string::npos);
 }

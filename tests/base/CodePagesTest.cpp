@@ -11,11 +11,11 @@ namespace {
 using Helper = TCodePageHelper;
 
 TEST(TCodePageHelper, KnowsPagesByNameAndNumber) {
-    const std::pair<const char*, int> casos[] = {
+    const std::pair<const char*, int> cases[] = {
         {"UTF-8", 65001},      {"utf8", 65001}, {"Windows-1252", 1252}, {"cp1250", 1250},
         {"ISO-8859-1", 28591}, {"932", 932},    {"klingon", 0},         {"", 0},
         {nullptr, 0},          {"cp99999", 0}};
-    for (auto [nombre, cp] : casos)
+    for (auto [nombre, cp] : cases)
         EXPECT_EQ(Helper::CodepageNameToNum(nombre), cp) << (nombre ? nombre : "null");
     EXPECT_STREQ(Helper::CodepageNumToName(65001), "UTF-8");
     EXPECT_STREQ(Helper::CodepageNumToName(0), "UTF-8");
@@ -25,30 +25,30 @@ TEST(TCodePageHelper, KnowsPagesByNameAndNumber) {
 }
 
 TEST(TCodePageHelper, ConvertsBothWays) {
-    const std::tuple<int, std::string, std::u16string> casos[] = {
+    const std::tuple<int, std::string, std::u16string> cases[] = {
         {65001, "a\xC3\xB1\xE2\x82\xAC\xF0\x9F\x98\x80", u"añ€😀"},
         {1252, "\x80 \xF1 \x81", u"€ ñ \x81"},
         {1251, "\xCC\xEE\xF1\xEA\xE2\xE0", u"Москва"},
         {932, "\x93\x8C\x8B\x9E", u"東京"},
         {1200, std::string("a\0\xF1\0", 4), u"añ"},
     };
-    for (const auto& [cp, bytes, texto] : casos) {
+    for (const auto& [cp, bytes, texto] : cases) {
         EXPECT_EQ(Helper::A_UTF16(bytes, cp), texto) << cp;
-        EXPECT_EQ(Helper::De_UTF16(texto, cp), bytes) << cp;
+        EXPECT_EQ(Helper::FromUtf16(texto, cp), bytes) << cp;
     }
-    EXPECT_EQ(Helper::De_UTF16(u"aЖ😀b", 1252), "a??b");
-    EXPECT_EQ(Helper::De_UTF16(u"aЖb", 932),
+    EXPECT_EQ(Helper::FromUtf16(u"aЖ😀b", 1252), "a??b");
+    EXPECT_EQ(Helper::FromUtf16(u"aЖb", 932),
               "a\x84\x47"
               "b");
-    EXPECT_EQ(Helper::De_UTF16(u"añb", 932), "a?b");
+    EXPECT_EQ(Helper::FromUtf16(u"añb", 932), "a?b");
     // overlong, cut and lone bytes
     EXPECT_EQ(Helper::A_UTF16("\xC0\x80x\xE2\x82", 65001), u"\xFFFD\xFFFDx\xFFFD\xFFFD");
     EXPECT_EQ(Helper::A_UTF16("a\x81", 932), u"a\xFFFD");
-    EXPECT_EQ(Helper::De_UTF16(std::u16string(1, char16_t(0xD800)), 65001), "\xEF\xBF\xBD");
+    EXPECT_EQ(Helper::FromUtf16(std::u16string(1, char16_t(0xD800)), 65001), "\xEF\xBF\xBD");
     // the 8-bit page of devices takes what it gets
     EXPECT_EQ(Helper::A_UTF16("\xC3\xB1", 1), u"ñ");
     EXPECT_EQ(Helper::A_UTF16("\xF1o", 1), u"ño");
-    EXPECT_EQ(Helper::De_UTF16(u"ñЖ", 1), "\xF1?");
+    EXPECT_EQ(Helper::FromUtf16(u"ñЖ", 1), "\xF1?");
     std::thread([] { EXPECT_EQ(Helper::A_UTF16("\x93\x8C", 932), u"東"); }).join();
     Helper::DeleteGlobals();
     EXPECT_EQ(Helper::A_UTF16("\x93\x8C", 932), u"東");
@@ -75,11 +75,11 @@ TEST(DUString, HoldsWideTexts) {
 }
 
 TEST(DUString, TurnsRightToLeftTextsIntoDisplayOrder) {
-    const std::pair<std::u16string, std::u16string> casos[] = {
+    const std::pair<std::u16string, std::u16string> cases[] = {
         {u"שלום", u"םולש"},       {u"שלABC", u"ABCלש"}, {u"km 12 של", u"לשkm 12 "},
         {u"latin 😀", u"latin 😀"}, {u"ש😀", u"😀ש"},       {u"", u""},
     };
-    for (const auto& [lectura, pantalla] : casos) {
+    for (const auto& [lectura, pantalla] : cases) {
         DUString u(lectura);
         u.ReverseFrase();
         EXPECT_EQ(std::u16string(u.c_str()), pantalla);

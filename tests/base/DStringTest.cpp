@@ -21,7 +21,7 @@ std::vector<std::string> Lista(const VectorS<DString>& v) {
     return s;
 }
 
-using Palabras = std::vector<std::string>;
+using Words = std::vector<std::string>;
 
 TEST(DString, GrowsByAppending) {
     DString t;
@@ -31,42 +31,42 @@ TEST(DString, GrowsByAppending) {
     EXPECT_STREQ(t.c_str(),
                  "ab-12711099511627776"
                  "18446744073709551615 -3");
-    std::string igual;
+    std::string equal;
     DString largo;
     for (int i = 0; i < 5000; ++i) {
         largo << i << ',';
-        igual += std::to_string(i) + ',';
+        equal += std::to_string(i) + ',';
     }
-    EXPECT_EQ(largo.strlen(), static_cast<int>(igual.size()));
-    EXPECT_EQ(largo, igual.c_str());
+    EXPECT_EQ(largo.strlen(), static_cast<int>(equal.size()));
+    EXPECT_EQ(largo, equal.c_str());
 }
 
 // A locale that writes "1,5", for as long as this lives.
-class ConComaDecimal {
+class WithDecimalComma {
 public:
-    ConComaDecimal() {
-        EXPECT_TRUE(mkdtemp(carpeta_));
-        const std::string fuente = std::string(carpeta_) + "/fuente";
+    WithDecimalComma() {
+        EXPECT_TRUE(mkdtemp(folder_));
+        const std::string fuente = std::string(folder_) + "/fuente";
         std::ofstream(fuente)
             << "LC_NUMERIC\ndecimal_point \",\"\nthousands_sep \"\"\ngrouping -1\nEND LC_NUMERIC\n";
         // It complains of what else a locale has.
-        EXPECT_NE(std::system(("localedef -c -i " + fuente + " " + carpeta_ + "/coma 2>/dev/null").c_str()),
+        EXPECT_NE(std::system(("localedef -c -i " + fuente + " " + folder_ + "/coma 2>/dev/null").c_str()),
                   -1);
-        setenv("LOCPATH", carpeta_, 1);
+        setenv("LOCPATH", folder_, 1);
         EXPECT_TRUE(setlocale(LC_NUMERIC, "coma"));
     }
-    ~ConComaDecimal() {
+    ~WithDecimalComma() {
         setlocale(LC_NUMERIC, "C");
         unsetenv("LOCPATH");
-        std::filesystem::remove_all(carpeta_);
+        std::filesystem::remove_all(folder_);
     }
 
 private:
-    char carpeta_[32] = "/tmp/localeXXXXXX";
+    char folder_[32] = "/tmp/localeXXXXXX";
 };
 
 TEST(DString, WritesDecimalsAsToldWhateverTheLocale) {
-    std::optional<ConComaDecimal> con_coma(std::in_place);
+    std::optional<WithDecimalComma> withComma(std::in_place);
     char buf[8];
     std::snprintf(buf, sizeof buf, "%.1f", 1.5);
     EXPECT_STREQ(buf, "1,5");
@@ -86,12 +86,12 @@ TEST(DString, WritesDecimalsAsToldWhateverTheLocale) {
     EXPECT_EQ(t.Dsprintf("%.2f %s", 1.5, t.c_str()), "1.50 0.333333");
     EXPECT_EQ(t.Dsprintf("%0600d", 1).strlen(), 600);
     EXPECT_DOUBLE_EQ(Datof("1.5"), 1.5);
-    con_coma.reset();
+    withComma.reset();
 
-    const std::pair<double, const char*> casos[] = {{0.1 + 0.2, "0.3"},  {100, "100"},
+    const std::pair<double, const char*> cases[] = {{0.1 + 0.2, "0.3"},  {100, "100"},
                                                     {-2.50, "-2.5"},     {0, "0"},
                                                     {1e-7, "0.0000001"}, {1234567.125, "1234567.125"}};
-    for (auto [n, texto] : casos) {
+    for (auto [n, texto] : cases) {
         t.Print_Float_NoZeros(n);
         EXPECT_EQ(t, texto);
     }
@@ -121,11 +121,11 @@ TEST(DString, ArgumentsMayPointIntoTheText) {
     EXPECT_EQ(t.strlen(), 5);
     t = t.c_str() + 6;
     EXPECT_EQ(t, "valor");
-    t.Pon(t.c_str() + 1, 3);
+    t.Set(t.c_str() + 1, 3);
     EXPECT_EQ(t, "alo");
     t[4] = 'x';
     EXPECT_EQ(t[3], 0);
-    EXPECT_EQ(t.Pon("abc", 2), "ab");
+    EXPECT_EQ(t.Set("abc", 2), "ab");
 }
 
 TEST(DString, CharactersAreWritable) {
@@ -198,12 +198,12 @@ TEST(DString, FindsTexts) {
     EXPECT_EQ(DString("uno  ").Obten_Siguiente_Palabra(" "), -1);
     EXPECT_EQ(t.Cuenta_Caracter('s'), 3);
 
-    const DString calle("Avinguda d'Àlvaro Peña, 3");
-    EXPECT_EQ(calle.strstrpos("PENA", 0, false, true, true), 19);
-    EXPECT_EQ(calle.strstrpos("PEÑA", 0, false, true), 19);
-    EXPECT_EQ(calle.strstrpos("pena", 0, false, true, true), -1);  // the pattern is taken as it is
-    EXPECT_EQ(calle.strstrpos("PEN", 0, true, true, true), -1);
-    EXPECT_EQ(calle.strstrpos("A", 1, false, true), 7);
+    const DString street("Avinguda d'Àlvaro Peña, 3");
+    EXPECT_EQ(street.strstrpos("PENA", 0, false, true, true), 19);
+    EXPECT_EQ(street.strstrpos("PEÑA", 0, false, true), 19);
+    EXPECT_EQ(street.strstrpos("pena", 0, false, true, true), -1);  // the pattern is taken as it is
+    EXPECT_EQ(street.strstrpos("PEN", 0, true, true, true), -1);
+    EXPECT_EQ(street.strstrpos("A", 1, false, true), 7);
     EXPECT_EQ(DString("\xC1VILA", -1, 1252).strstrpos("AVILA", 0, false, true, true), 0);
     EXPECT_EQ(t.strstrpos("dos", 6, true), 15);
     EXPECT_EQ(t.strstrpos("os", 6, true), -1);  // the start lies within a word
@@ -233,28 +233,28 @@ TEST(DString, GivesParts) {
 }
 
 TEST(DString, ReadsNumbers) {
-    const std::pair<const char*, double> decimales[] = {{"", 0},
-                                                        {"12.5km", 12.5},
-                                                        {"  -3", -3},
-                                                        {".5", 0.5},
-                                                        {"1,5", 1},
-                                                        {"1.5e3x", 1500},
-                                                        {"2E-2", 0.02},
-                                                        {"este", 0},
-                                                        {"-", 0},
-                                                        {"1e999", std::numeric_limits<double>::infinity()},
-                                                        {"1e-999", 0},
-                                                        {"+7", 7},
-                                                        {"nan", 0},
-                                                        {"inf este", 0},
-                                                        {"12.5 metres", 12.5}};
-    for (auto [t, n] : decimales) EXPECT_EQ(DString(t).atof(), n) << t;
+    const std::pair<const char*, double> decimals[] = {{"", 0},
+                                                       {"12.5km", 12.5},
+                                                       {"  -3", -3},
+                                                       {".5", 0.5},
+                                                       {"1,5", 1},
+                                                       {"1.5e3x", 1500},
+                                                       {"2E-2", 0.02},
+                                                       {"este", 0},
+                                                       {"-", 0},
+                                                       {"1e999", std::numeric_limits<double>::infinity()},
+                                                       {"1e-999", 0},
+                                                       {"+7", 7},
+                                                       {"nan", 0},
+                                                       {"inf este", 0},
+                                                       {"12.5 metres", 12.5}};
+    for (auto [t, n] : decimals) EXPECT_EQ(DString(t).atof(), n) << t;
     EXPECT_TRUE(std::signbit(Datof("-0")));
     EXPECT_EQ(Datof("1,5", true), 1.5);
     EXPECT_EQ(Datof("-1.234,5", true), -1.234);
     EXPECT_EQ(Datof("12,5 metre", true), 12.5);
 
-    const std::tuple<const char*, int, long long> enteros[] = {
+    const std::tuple<const char*, int, long long> wholeSeconds[] = {
         {"", 0, 0},
         {"-12x", -12, -12},
         {"0x1F", 31, 31},
@@ -262,7 +262,7 @@ TEST(DString, ReadsNumbers) {
         {"0xFFFFFFFF", -1, 0xFFFFFFFFLL},
         {"4278190335", -16776961, 4278190335LL},
         {"-123456789012345678", 1506741426, -123456789012345678LL}};
-    for (auto [t, i, l] : enteros) {
+    for (auto [t, i, l] : wholeSeconds) {
         EXPECT_EQ(DString(t).atoi(), i) << t;
         EXPECT_EQ(DString(t).atoi64(), l) << t;
     }
@@ -275,13 +275,13 @@ TEST(DString, ReadsNumbers) {
 }
 
 TEST(DString, SplitsIntoWords) {
-    struct Caso {
+    struct Case {
         const char* texto;
         int max;
         bool vacias;
-        Palabras palabras;
+        Words palabras;
     };
-    const Caso casos[] = {
+    const Case cases[] = {
         {"", -1, true, {}},
         {"a,b;c", -1, false, {"a", "b", "c"}},
         {",,a,,b,", -1, false, {"a", "b"}},
@@ -292,7 +292,7 @@ TEST(DString, SplitsIntoWords) {
         {"a,b", 5, false, {"a", "b"}},
     };
     VectorS<DString> v;
-    for (const Caso& c : casos) {
+    for (const Case& c : cases) {
         EXPECT_TRUE(DString(c.texto).Separa_En_Palabras(",;", v, c.max, c.vacias, 1252));
         EXPECT_EQ(Lista(v), c.palabras) << c.texto;
         for (const DString& palabra : v) EXPECT_EQ(palabra.GetCodepage(), 1252);
@@ -300,24 +300,24 @@ TEST(DString, SplitsIntoWords) {
         if (std::strchr(c.texto, '"')) continue;  // these know no quotes
         const DString t(c.texto);
         const TPalabrasStr p(t, ",;", c.max, c.vacias);
-        Palabras cortadas;
-        for (int i = 0; i < p.Numero; ++i) cortadas.emplace_back(p[i]);
-        EXPECT_EQ(cortadas, c.palabras) << c.texto;
+        Words cutWords;
+        for (int i = 0; i < p.Numero; ++i) cutWords.emplace_back(p[i]);
+        EXPECT_EQ(cutWords, c.palabras) << c.texto;
         EXPECT_STREQ(p[p.Numero], "");
         EXPECT_EQ(t, c.texto);
     }
     DString(" a b ; ;c").Separa_En_Palabras_SinEspacios(";", v);
-    EXPECT_EQ(Lista(v), (Palabras{"a b", "c"}));
+    EXPECT_EQ(Lista(v), (Words{"a b", "c"}));
     v[0] = "x y";
     v[0].Separa_En_Palabras(" ", v);  // a text of the list itself
-    EXPECT_EQ(Lista(v), (Palabras{"x", "y"}));
+    EXPECT_EQ(Lista(v), (Words{"x", "y"}));
 
-    DString muchas;
-    for (int i = 0; i < 200; ++i) muchas << i << ' ';
+    DString many;
+    for (int i = 0; i < 200; ++i) many << i << ' ';
     TPalabrasStr p;
-    EXPECT_EQ(p.Lee(muchas, " "), 200);
+    EXPECT_EQ(p.Lee(many, " "), 200);
     EXPECT_STREQ(p[199], "199");
-    EXPECT_EQ(p.Lee(muchas, " "), 1);  // it was cut in place
+    EXPECT_EQ(p.Lee(many, " "), 1);  // it was cut in place
 
     DString k("k"), w("w");
     EXPECT_FALSE(DString("=v2").Separa_Por_Asignacion(k, w));
@@ -332,12 +332,12 @@ TEST(DString, SplitsIntoWords) {
 }
 
 TEST(DString, Edits) {
-    struct Caso {
+    struct Case {
         const char* antes;
-        void (*haz)(DString&);
+        void (*act)(DString&);
         const char* despues;
     };
-    const Caso casos[] = {
+    const Case cases[] = {
         {"abcd", [](DString& t) { t.Elimina(1, 2); }, "ad"},
         {"abcd", [](DString& t) { t.Elimina(2, INT_MAX); }, "ab"},
         {"abcd", [](DString& t) { t.Elimina(9); }, "abcd"},
@@ -371,14 +371,14 @@ TEST(DString, Edits) {
         {"a", [](DString& t) { t.rellena('-', 3); }, "---"},
         {"a", [](DString& t) { t = -5; }, "-5"},
     };
-    for (const Caso& c : casos) {
+    for (const Case& c : cases) {
         DString t(c.antes);
-        c.haz(t);
+        c.act(t);
         EXPECT_EQ(t, c.despues) << c.antes;
         EXPECT_EQ(t.strlen(), static_cast<int>(std::strlen(c.despues)));
         DString vacio;
         if (c.antes[0]) continue;
-        c.haz(vacio);
+        c.act(vacio);
         EXPECT_EQ(vacio, c.despues);
     }
     DString a, b;
@@ -418,10 +418,10 @@ TEST(DString, CodesAndDecodes) {
     EXPECT_EQ(n, 4);
     EXPECT_EQ(std::memcmp(t.c_str(), "AB\0J", 4), 0);
     EXPECT_EQ(t.PasaHexL(4), "4142004A");
-    for (const char* malo : {"123", "1G"}) {
-        t = malo;
+    for (const char* bad : {"123", "1G"}) {
+        t = bad;
         EXPECT_FALSE(t.SacaHex(n));
-        EXPECT_EQ(t, malo);
+        EXPECT_EQ(t, bad);
         EXPECT_EQ(n, 4);
     }
     // FF FF = 11111 11111 11111 1(0000)
@@ -443,9 +443,9 @@ TEST(DString, KnowsItsCodePage) {
     EXPECT_EQ(copia.GetCodepage(), 65001);
     t.ChangeCodepage(1200);
     EXPECT_EQ(t.strlen(), 12);
-    DString unido("-> ");
-    unido << t;
-    EXPECT_EQ(unido, "-> España");
+    DString joined("-> ");
+    joined << t;
+    EXPECT_EQ(joined, "-> España");
     t << '!' << 5;
     t.ChangeCodepage(1252);
     EXPECT_EQ(t,
@@ -464,11 +464,11 @@ TEST(DString, KnowsItsCodePage) {
 }
 
 TEST(DString, ChangesLettersByCodePage) {
-    struct Caso {
+    struct Case {
         int cp;
-        const char *texto, *mayusculas, *minusculas, *sin_acentos;
+        const char *texto, *mayusculas, *minusculas, *withoutAccents;
     };
-    const Caso casos[] = {
+    const Case cases[] = {
         {0, "Éa ñÑ ß ψ Жю", "ÉA ÑÑ ß Ψ ЖЮ", "éa ññ ß ψ жю", "Ea nN ß ψ Жю"},
         {1252,
          "\xC9"
@@ -482,7 +482,7 @@ TEST(DString, ChangesLettersByCodePage) {
         {932, "a\x83\x61", "A\x83\x61", "a\x83\x61", "a\x83\x61"},  // the second byte is no letter
         {0, "a\xFFz", "A\xFFZ", "a\xFFz", "a\xFFz"},                // nor are invalid bytes
     };
-    for (const Caso& c : casos) {
+    for (const Case& c : cases) {
         DString t(c.texto, -1, c.cp);
         EXPECT_EQ(t.A_Mayusculas(), static_cast<int>(std::strlen(c.mayusculas)));
         EXPECT_EQ(t, c.mayusculas);
@@ -491,7 +491,7 @@ TEST(DString, ChangesLettersByCodePage) {
         EXPECT_EQ(t, c.minusculas);
         t = c.texto;
         t.SimplificaAcentosEnyesEtc();
-        EXPECT_EQ(t, c.sin_acentos);
+        EXPECT_EQ(t, c.withoutAccents);
     }
     DString t("straße œuvre");
     t.ExpandeEnyesStrassenEtc();

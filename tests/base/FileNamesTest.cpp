@@ -16,20 +16,20 @@ using Nom = TStringNomFitx;
 namespace {
 
 // The program's folders for the time of a test.
-struct TCarpetasPrueba {
+struct TestFolders {
     const fs::path raiz = fs::path(getenv("HOME")) / "nombres";
-    TCarpetasPrueba() {
-        Nom::Set_Carpetas("/opt/varno/bin/", "/opt/varno/share/data", (raiz / "appdata").c_str(), "", "",
-                          (raiz / "temp").c_str());
+    TestFolders() {
+        Nom::SetFolders("/opt/varno/bin/", "/opt/varno/share/data", (raiz / "appdata").c_str(), "", "",
+                        (raiz / "temp").c_str());
     }
-    ~TCarpetasPrueba() { Nom::Set_Carpetas("", "", "", "", "", ""); }
+    ~TestFolders() { Nom::SetFolders("", "", "", "", "", ""); }
 };
 
 TEST(TStringNomFitx, TakesNamesApart) {
     const struct {
-        const char *nombre, *carpeta, *con_barra, *ext, *sin_ext, *extension;
+        const char *nombre, *carpeta, *withSlash, *ext, *withoutExt, *extension;
         int niveles;
-    } casos[] = {
+    } cases[] = {
         {"/a/b/c.tar.gz", "/a/b", "/a/b/", "c.tar.gz", "c.tar", "gz", 2},
         {"a\\b.txt", "a", "a\\", "b.txt", "b", "txt", 1},
         {"b", "", "", "b", "b", "", 0},
@@ -39,13 +39,13 @@ TEST(TStringNomFitx, TakesNamesApart) {
         {"/b.x", "", "/", "b.x", "b", "x", 0},
         {"", "", "", "", "", "", 0},
     };
-    for (const auto& c : casos) {
+    for (const auto& c : cases) {
         SCOPED_TRACE(c.nombre);
         const Nom n(c.nombre);
         EXPECT_STREQ(n.npath(), c.carpeta);
-        EXPECT_STREQ(n.Obten_Carpeta(), c.con_barra);
+        EXPECT_STREQ(n.Obten_Carpeta(), c.withSlash);
         EXPECT_STREQ(n.nom_fitx_ext(), c.ext);
-        EXPECT_STREQ(n.nom_fitx_sinext(), c.sin_ext);
+        EXPECT_STREQ(n.nom_fitx_sinext(), c.withoutExt);
         EXPECT_STREQ(n.extension(), c.extension);
         EXPECT_EQ(n.Obten_Num_Carpetas(), c.niveles);
     }
@@ -65,7 +65,7 @@ TEST(TStringNomFitx, ChangesNames) {
         const char* antes;
         std::function<void(Nom&)> cambia;
         const char* despues;
-    } casos[] = {
+    } cases[] = {
         {"/a/b.txt", [](Nom& n) { n.Cambia_Ext("gpx"); }, "/a/b.gpx"},
         {"/a.d/b", [](Nom& n) { n.Cambia_Ext(".gpx"); }, "/a.d/b.gpx"},
         {"/a/b.txt", [](Nom& n) { n.Cambia_Ext(""); }, "/a/b"},
@@ -90,7 +90,7 @@ TEST(TStringNomFitx, ChangesNames) {
         {"/a/b", [](Nom& n) { n.Texto() << ".x"; }, "/a/b.x"},
         {"/a/b", [](Nom& n) { n << 5 << "c"; }, "/a/b5c"},
     };
-    for (const auto& c : casos) {
+    for (const auto& c : cases) {
         Nom n(c.antes);
         c.cambia(n);
         EXPECT_STREQ(n, c.despues) << c.antes;
@@ -102,7 +102,7 @@ TEST(TStringNomFitx, ChangesFolderLikeAShell) {
         const char *antes, *carpeta;
         bool conserva;
         const char* despues;
-    } casos[] = {
+    } cases[] = {
         {"/a/b.txt", "c", true, "/a/c/b.txt"},
         {"/a/b.txt", "symbols\\internal", true, "/a/symbols/internal/b.txt"},
         {"/a/c/b.txt", "../d/./e/", true, "/a/d/e/b.txt"},
@@ -116,7 +116,7 @@ TEST(TStringNomFitx, ChangesFolderLikeAShell) {
         {"/a", "..", false, "/"},
         {"FTP1:/a/b", "../..", true, "FTP1:/b"},
     };
-    for (const auto& c : casos)
+    for (const auto& c : cases)
         EXPECT_STREQ(Nom(c.antes).cd(c.carpeta, c.conserva), c.despues) << c.antes << " " << c.carpeta;
 }
 
@@ -129,12 +129,12 @@ TEST(TStringNomFitx, MakesNamesRelativeAndAbsolute) {
 
     const struct {
         const char *nombre, *ref, *relativo;
-    } casos[] = {
+    } cases[] = {
         {"/a/b/c.trk", "/a/x.cjt", "b/c.trk"}, {"/a/c.trk", "/a/x.cjt", "c.trk"},
         {"/ab/c.trk", "/a/x.cjt", nullptr},    {"/A/c.trk", "/a/x.cjt", nullptr},
         {"c.trk", "/a/x.cjt", nullptr},
     };
-    for (const auto& c : casos) {
+    for (const auto& c : cases) {
         Nom n(c.nombre);
         EXPECT_EQ(n.Quita_Path_ifposible(Nom(c.ref)), c.relativo != nullptr) << c.nombre;
         EXPECT_STREQ(n, c.relativo ? c.relativo : c.nombre);
@@ -168,9 +168,9 @@ TEST(TStringNomFitx, ComparesAsFileNames) {
     VectorP<Nom> lista;
     lista.Anyade(new Nom("/a/x"));
     lista.Anyade(new Nom("/a/Y"));
-    const std::unique_ptr<Nom> hallado(Extract_ElemNom_VectorP(lista, "/a/y"));
-    ASSERT_TRUE(hallado);
-    EXPECT_STREQ(*hallado, "/a/Y");
+    const std::unique_ptr<Nom> found(Extract_ElemNom_VectorP(lista, "/a/y"));
+    ASSERT_TRUE(found);
+    EXPECT_STREQ(*found, "/a/Y");
     EXPECT_EQ(lista.Numero(), 1);
     EXPECT_FALSE(Extract_ElemNom_VectorP(lista, "/a/y"));
 }
@@ -182,7 +182,7 @@ TEST(TStringNomFitx, GoesToTheProgramsFolders) {
     n.CodificaNomFitx();
     EXPECT_STREQ(n, "x.txt");
 
-    const TCarpetasPrueba carpetas;
+    const TestFolders carpetas;
     EXPECT_TRUE(n.Set_Path_Exe());
     EXPECT_STREQ(n, "/opt/varno/share/data/x.txt");
     n.CodificaNomFitx();
@@ -207,7 +207,7 @@ TEST(TStringNomFitx, GoesToTheProgramsFolders) {
 TEST(TStringNomFitx, FindsTemporaryNames) {
     Nom a, b;
     EXPECT_FALSE(a.SetTempFile());
-    const TCarpetasPrueba carpetas;
+    const TestFolders carpetas;
     ASSERT_TRUE(a.SetTempFile());
     ASSERT_TRUE(b.SetTempFile());
     EXPECT_STRNE(a, b);
@@ -217,8 +217,8 @@ TEST(TStringNomFitx, FindsTemporaryNames) {
     EXPECT_FALSE(a.Verifica_Existencia_Carpeta());
 
     {
-        TStringNomFitxDel borrado;
-        borrado = a;
+        TStringNomFitxDel deleted;
+        deleted = a;
         std::ofstream(a.c_str()) << "x";
         chmod(a, 0400);
         a.Quita_Solo_Lectura();

@@ -20,7 +20,7 @@ std::string Lee(const fs::path& p) {
     return t.str();
 }
 
-class TRegistraTest : public testing::Test {
+class LogTest : public testing::Test {
 protected:
     const fs::path carpeta = fs::temp_directory_path() / ("registra" + std::to_string(getpid()));
     const fs::path fichero = carpeta / "prueba.log";
@@ -28,23 +28,23 @@ protected:
     void TearDown() override { fs::remove_all(carpeta); }
 };
 
-TEST_F(TRegistraTest, WritesOneLineACall) {
-    TRegistra registra(fichero.c_str());
-    registra("uno");
-    registra("dos\n", true);
-    registra << "";
+TEST_F(LogTest, WritesOneLineACall) {
+    TRegistra log(fichero.c_str());
+    log("uno");
+    log("dos\n", true);
+    log << "";
     EXPECT_THAT(Lee(fichero),
                 testing::MatchesRegex("uno\n[0-9]+-[0-9]+-[0-9]+ [0-9]+:[0-9]+:[0-9]+ dos\n\n"));
 }
 
-TEST_F(TRegistraTest, KeepsLinesOfManyThreadsWhole) {
-    TRegistra registra(fichero.c_str());
-    std::vector<std::thread> hilos;
+TEST_F(LogTest, KeepsLinesOfManyThreadsWhole) {
+    TRegistra log(fichero.c_str());
+    std::vector<std::thread> threads;
     for (int h = 0; h < 4; h++)
-        hilos.emplace_back([&, h] {
-            for (int i = 0; i < 200; i++) registra(std::string(50, char('a' + h)).c_str());
+        threads.emplace_back([&, h] {
+            for (int i = 0; i < 200; i++) log(std::string(50, char('a' + h)).c_str());
         });
-    for (auto& h : hilos) h.join();
+    for (auto& h : threads) h.join();
     std::ifstream f(fichero);
     std::multiset<std::string> lineas;
     for (std::string l; std::getline(f, l);) lineas.insert(l);
@@ -52,7 +52,7 @@ TEST_F(TRegistraTest, KeepsLinesOfManyThreadsWhole) {
     EXPECT_EQ(lineas.count(std::string(50, 'c')), 200u);
 }
 
-TEST_F(TRegistraTest, HidesWhatOpensAccountsInAddresses) {
+TEST_F(LogTest, HidesWhatOpensAccountsInAddresses) {
     const std::pair<const char*, const char*> lines[] = {
         {"HTTP 404 http://a/0/1/0.png", "HTTP 404 http://a/0/1/0.png"},
         {"x https://ana:sesame@a:80/m?BBOX=1,2&api_key=5f&z=3 y",
@@ -69,22 +69,22 @@ TEST_F(TRegistraTest, HidesWhatOpensAccountsInAddresses) {
     }
 }
 
-TEST_F(TRegistraTest, BeginsANewFileWhenItIsLong) {
+TEST_F(LogTest, BeginsANewFileWhenItIsLong) {
     std::ofstream(fichero) << std::string(499990, 'x') << '\n';
-    TRegistra registra(fichero.c_str());
-    registra("todavia");
-    registra("nuevo");
+    TRegistra log(fichero.c_str());
+    log("todavia");
+    log("nuevo");
     EXPECT_EQ(Lee(fichero), "nuevo\n");
     EXPECT_TRUE(Lee(carpeta / "prueba.OLD").ends_with("x\ntodavia\n"));
 }
 
-TEST_F(TRegistraTest, LimitsCommunicationErrors) {
-    TRegistraGPS registra(fichero.c_str());
-    registra.ErrorComm("", "nada");
-    registra.ErrorComm("Time-out", "COM1");
-    registra.ErrorComm("Time-out", "COM1");
+TEST_F(LogTest, LimitsCommunicationErrors) {
+    TRegistraGPS log(fichero.c_str());
+    log.ErrorComm("", "nada");
+    log.ErrorComm("Time-out", "COM1");
+    log.ErrorComm("Time-out", "COM1");
     EXPECT_EQ(Lee(fichero), "COMM Error: Time-out COM1\n");
-    for (int i = 0; i < 50; i++) registra.ErrorComm("Error", std::to_string(i).c_str());
+    for (int i = 0; i < 50; i++) log.ErrorComm("Error", std::to_string(i).c_str());
     const std::string t = Lee(fichero);
     EXPECT_EQ(std::count(t.begin(), t.end(), '\n'), 19);
 }

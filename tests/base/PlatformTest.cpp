@@ -8,7 +8,7 @@
 
 namespace {
 
-TEST(Plataforma, CountsMilliseconds) {
+TEST(Platform, CountsMilliseconds) {
     const double antes = GetTickCountAdvD();
     const unsigned entero = GetTickCount();
     Sleep(20);
@@ -17,12 +17,12 @@ TEST(Plataforma, CountsMilliseconds) {
     EXPECT_GE(GetTickCountAdv() - entero, 19u);
 }
 
-TEST(Plataforma, FindsPowersOfTwo) {
-    const int casos[][2] = {{-8, 0}, {0, 0}, {1, 0}, {2, 1}, {3, 0}, {256, 8}, {257, 0}, {1 << 30, 30}};
-    for (const auto& [n, exponente] : casos) EXPECT_EQ(IsPow2(n), exponente) << n;
+TEST(Platform, FindsPowersOfTwo) {
+    const int cases[][2] = {{-8, 0}, {0, 0}, {1, 0}, {2, 1}, {3, 0}, {256, 8}, {257, 0}, {1 << 30, 30}};
+    for (const auto& [n, exponent] : cases) EXPECT_EQ(IsPow2(n), exponent) << n;
 }
 
-TEST(Plataforma, GivesRawMemory) {
+TEST(Platform, GivesRawMemory) {
     void* p = Memory::Realocate(Memory::New(10), 1000);
     ASSERT_TRUE(p);
     DZeroMemory(p, 1000);
@@ -33,24 +33,24 @@ TEST(Plataforma, GivesRawMemory) {
 }
 
 TEST(TCriticalSectionZKV, IsHeldUntilTheLastLeaves) {
-    TCriticalSectionZKV seccion;
-    bool entrado = false;
+    TCriticalSectionZKV section;
+    bool entered = false;
     std::thread otro;
     {
-        TCriticalSectionZKVEntra fuera(seccion);
-        TCriticalSectionZKVEntra dentro(&seccion, false);
+        TCriticalSectionZKVEntra fuera(section);
+        TCriticalSectionZKVEntra dentro(&section, false);
         EXPECT_TRUE(dentro.Entra());
         dentro.Sale();
         dentro.Sale();
         otro = std::thread([&] {
-            TCriticalSectionZKVEntra e(seccion);
-            entrado = true;
+            TCriticalSectionZKVEntra e(section);
+            entered = true;
         });
         Sleep(20);
-        EXPECT_FALSE(entrado);
+        EXPECT_FALSE(entered);
     }
     otro.join();
-    EXPECT_TRUE(entrado);
+    EXPECT_TRUE(entered);
     EXPECT_FALSE(TCriticalSectionZKVEntra(nullptr).Entra());
 }
 

@@ -21,12 +21,12 @@ TEST(TMonitorProc, AddsTheChildsShare) {
         hijo.Posicion = 40;
         EXPECT_DOUBLE_EQ(m.Porcentaje(), 40);
         m.Proceso = "Reading";
-        m.Detalle << "map" << 7;
+        m.Detail << "map" << 7;
         hijo.Proceso = "Unpacking";
         EXPECT_STREQ(m.Texto_Proceso(false), "Reading  map7");
         EXPECT_STREQ(m.Texto_Proceso(true), "Reading  map7 Unpacking");
     }
-    EXPECT_EQ(m.Hijo, nullptr);
+    EXPECT_EQ(m.Child, nullptr);
     EXPECT_EQ(m.Posicion, 7);
     m.Posicion = 12;
     EXPECT_DOUBLE_EQ(m.Porcentaje(), 120);
@@ -36,20 +36,20 @@ TEST(TMonitorProc, AddsTheChildsShare) {
 }
 
 TEST(TMonitorProc, CancelsBelowAndIsSeenFromBelow) {
-    TMonitorProc abuelo;
-    TMonitorProcHijo padre(&abuelo, 1), hijo(&padre, 1);
+    TMonitorProc grandparent;
+    TMonitorProcHijo padre(&grandparent, 1), hijo(&padre, 1);
     int avisos = 0;
-    hijo.DatosCancel = &avisos;
+    hijo.CancelData = &avisos;
     hijo.FuncCancel = [](void* n) { ++*static_cast<int*>(n); };
     EXPECT_TRUE(hijo.Incre());
-    abuelo.Cancelado = true;
+    grandparent.Cancelado = true;
     EXPECT_FALSE(hijo.Incre());
     EXPECT_TRUE(hijo.HayStop());
     EXPECT_FALSE(hijo.Cancelado);
-    abuelo.Start(1);
+    grandparent.Start(1);
     EXPECT_FALSE(hijo.HayStop());
     padre.Cancelar();
-    EXPECT_FALSE(abuelo.HayStop());
+    EXPECT_FALSE(grandparent.HayStop());
     EXPECT_TRUE(hijo.Cancelado);
     EXPECT_EQ(avisos, 1);
     EXPECT_FALSE(hijo.Sleep(60000));
@@ -65,11 +65,11 @@ TEST(TMonitorProc, MayBeAbsent) {
 }
 
 TEST(TThreadZKV, RunsThenFinishesAndMayStartAgain) {
-    struct Hilo : TThreadZKV {
-        Hilo() : TThreadZKV("a name longer than the system takes") { SetPriority(2); }
-        ~Hilo() override {
+    struct WaitingThread : TThreadZKV {
+        WaitingThread() : TThreadZKV("a name longer than the system takes") { SetPriority(2); }
+        ~WaitingThread() override {
             Parar = true;
-            Espera_Fin();
+            WaitForEnd();
         }
         void Run() override {
             principal = InMainThreadNow();
@@ -78,103 +78,103 @@ TEST(TThreadZKV, RunsThenFinishesAndMayStartAgain) {
         void Finally() override { finales = vueltas; }
         bool principal = true;
         int vueltas = 0, finales = 0;
-        using TThreadZKV::Espera_Fin;
-    } hilo;
-    EXPECT_TRUE(hilo.Start());
-    EXPECT_TRUE(hilo.Start());
-    hilo.Espera_Fin();
-    EXPECT_EQ(hilo.finales, 2);
-    EXPECT_FALSE(hilo.principal);
+        using TThreadZKV::WaitForEnd;
+    } thread;
+    EXPECT_TRUE(thread.Start());
+    EXPECT_TRUE(thread.Start());
+    thread.WaitForEnd();
+    EXPECT_EQ(thread.finales, 2);
+    EXPECT_FALSE(thread.principal);
     EXPECT_TRUE(TThreadZKV::InMainThreadNow());
 }
 
 // A wait window that notes how it is called, and ends when the job does or as the test says.
-struct Ventana {
-    bool espera = true, cancela = false, abandona = false;
-    std::atomic<int> mostrada = 0, fin_hilo = 0;
+struct Window {
+    bool wait = true, cancel = false, abandon = false;
+    std::atomic<int> shown = 0, threadEnd = 0;
     bool larga = false;
-    std::string texto, titulo, mensaje;
+    std::string texto, title, mensaje;
 
-    static bool Muestra(void* datos, TMonitorProc& m, const char* texto, const char* titulo,
-                        bool& no_responde, EModoProcesosLentos modo, bool larga) {
-        auto& v = *static_cast<Ventana*>(datos);
-        if (modo == MPL_Fin_Hilo) v.fin_hilo++;
-        if (modo != MPL_Mostrar) return true;
-        v.mostrada++;
+    static bool Reveal(void* datos, TMonitorProc& m, const char* texto, const char* title,
+                       bool& notResponding, EModoProcesosLentos modo, bool larga) {
+        auto& v = *static_cast<Window*>(datos);
+        if (modo == MPL_ThreadEnded) v.threadEnd++;
+        if (modo != MPL_Show) return true;
+        v.shown++;
         v.texto = texto;
-        v.titulo = titulo;
+        v.title = title;
         v.larga = larga;
-        if (v.cancela) m.Cancelar();
-        if (v.abandona) no_responde = true;
-        if (v.espera && !v.abandona)
+        if (v.cancel) m.Cancelar();
+        if (v.abandon) notResponding = true;
+        if (v.wait && !v.abandon)
             while (!m.Terminado) Sleep(1);
-        return v.espera;
+        return v.wait;
     }
-    static int Avisa(void* datos, const char* texto, const char* titulo, int, int, TCallbackVarno*) {
-        static_cast<Ventana*>(datos)->mensaje = std::string(titulo) + ": " + texto;
+    static int TellAbout(void* datos, const char* texto, const char* title, int, int, TCallbackVarno*) {
+        static_cast<Window*>(datos)->mensaje = std::string(title) + ": " + texto;
         return 1;
     }
-    Ventana() { SetCallbackProcesosLentos(Muestra, Avisa, this); }
-    ~Ventana() { SetCallbackProcesosLentos(nullptr, nullptr, nullptr); }
+    Window() { SetCallbackProcesosLentos(Reveal, TellAbout, this); }
+    ~Window() { SetCallbackProcesosLentos(nullptr, nullptr, nullptr); }
 };
 
-struct Trabajo {
-    int dura_ms = 0;
+struct Job {
+    int lastsMs = 0;
     bool bien = true;
     const char* error = "";
-    bool en_principal = false, en_marcha = false;
+    bool onMain = false, running = false;
 
-    static bool Haz(void* datos, DString& error, TMonitorProc* m) {
-        auto& t = *static_cast<Trabajo*>(datos);
-        t.en_principal = TThreadZKV::InMainThreadNow();
-        t.en_marcha = Procesos_Lentos_On();
+    static bool Do(void* datos, DString& error, TMonitorProc* m) {
+        auto& t = *static_cast<Job*>(datos);
+        t.onMain = TThreadZKV::InMainThreadNow();
+        t.running = Procesos_Lentos_On();
         error = t.error;
-        return m->Sleep(t.dura_ms) && t.bien;
+        return m->Sleep(t.lastsMs) && t.bien;
     }
 };
 
 TEST(TProcesosLentos, ChoosesThreadAndWindow) {
     struct {
-        bool con_ventana, en_hilo, corto;
-        bool en_principal;
-        int mostrada;
-    } casos[] = {
+        bool withWindow, inThread, corto;
+        bool onMain;
+        int shown;
+    } cases[] = {
         {false, true, false, true, 0},
         {true, false, false, true, 0},
         {true, true, true, false, 0},
         {true, true, false, false, 1},
     };
-    for (const auto& c : casos) {
-        std::unique_ptr<Ventana> v;
-        if (c.con_ventana) v = std::make_unique<Ventana>();
-        Trabajo t;
-        t.dura_ms = c.corto ? 0 : 250;
+    for (const auto& c : cases) {
+        std::unique_ptr<Window> v;
+        if (c.withWindow) v = std::make_unique<Window>();
+        Job t;
+        t.lastsMs = c.corto ? 0 : 250;
         t.error = "a note";
         DString error;
-        EXPECT_TRUE(Ejecuta_Proceso_Lento(Trabajo::Haz, &t, error, "Reading", "Maps", c.en_hilo));
+        EXPECT_TRUE(Ejecuta_Proceso_Lento(Job::Do, &t, error, "Reading", "Maps", c.inThread));
         EXPECT_STREQ(error, "a note");
-        EXPECT_EQ(t.en_principal, c.en_principal);
-        EXPECT_TRUE(t.en_marcha);
+        EXPECT_EQ(t.onMain, c.onMain);
+        EXPECT_TRUE(t.running);
         EXPECT_FALSE(Procesos_Lentos_On());
         if (!v) continue;
-        EXPECT_EQ(v->mostrada, c.mostrada);
-        EXPECT_EQ(v->fin_hilo, c.en_hilo);
-        EXPECT_EQ(v->titulo + v->texto, c.mostrada ? "MapsReading" : "");
+        EXPECT_EQ(v->shown, c.shown);
+        EXPECT_EQ(v->threadEnd, c.inThread);
+        EXPECT_EQ(v->title + v->texto, c.shown ? "MapsReading" : "");
     }
 }
 
 TEST(TProcesosLentos, ReportsFailureOnce) {
-    Ventana v;
-    Trabajo t;
+    Window v;
+    Job t;
     t.bien = false;
     t.error = "No such map";
     TProcesosLentos p;
-    p.Func = Trabajo::Haz;
+    p.Func = Job::Do;
     p.Datos = &t;
     p.Titulo = "Maps";
     p.Texto = std::string(151, 'x').c_str();
-    p.Mostrar_Ya = p.Mostrar_Error = true;
-    v.espera = false;
+    p.ShowNow = p.ShowError = true;
+    v.wait = false;
     EXPECT_FALSE(p.Ejecuta());
     EXPECT_TRUE(v.larga);
     EXPECT_EQ(v.mensaje, "Maps: No such map");
@@ -185,86 +185,86 @@ TEST(TProcesosLentos, ReportsFailureOnce) {
 }
 
 TEST(TProcesosLentos, TellsACancelFromAFailure) {
-    Ventana v;
-    v.cancela = true;
-    Trabajo t;
-    t.dura_ms = 60000;
-    TProcesosLentos::Texto_Cancelado = [] { return DString("Stopped"); };
+    Window v;
+    v.cancel = true;
+    Job t;
+    t.lastsMs = 60000;
+    TProcesosLentos::CancelledText = [] { return DString("Stopped"); };
     DString error;
-    EXPECT_FALSE(Ejecuta_Proceso_Lento(Trabajo::Haz, &t, error, "", ""));
+    EXPECT_FALSE(Ejecuta_Proceso_Lento(Job::Do, &t, error, "", ""));
     EXPECT_STREQ(error, "Stopped");
-    TProcesosLentos::Texto_Cancelado = nullptr;
+    TProcesosLentos::CancelledText = nullptr;
 }
 
 TEST(TProcesosLentos, LeavesAStuckJobBehind) {
-    struct Datos : TObjetoBorrable {
+    struct Datos : DeletableObject {
         std::promise<void> acaba;
-        std::promise<bool> visto;
+        std::promise<bool> seen;
     };
     auto* datos = new Datos;
-    auto visto = datos->visto.get_future();
-    Ventana v;
-    v.abandona = true;
+    auto seen = datos->seen.get_future();
+    Window v;
+    v.abandon = true;
     {
         TMonitorProc padre;
         TProcesosLentos p;
         p.Datos = p.Borrar = datos;
-        p.Monitor_Padre = &padre;
+        p.ParentMonitor = &padre;
         p.Func = [](void* d, DString& error, TMonitorProc* m) {
-            auto& datos = *static_cast<Datos*>(static_cast<TObjetoBorrable*>(d));
+            auto& datos = *static_cast<Datos*>(static_cast<DeletableObject*>(d));
             datos.acaba.get_future().wait();
             error = "late";
-            datos.visto.set_value(m->HayStop());
+            datos.seen.set_value(m->HayStop());
             return true;
         };
         EXPECT_FALSE(p.Ejecuta());
         EXPECT_STREQ(p.Error, "The thread does not respond");
-        EXPECT_EQ(padre.Hijo, nullptr);
+        EXPECT_EQ(padre.Child, nullptr);
     }
     datos->acaba.set_value();
-    EXPECT_TRUE(visto.get());
+    EXPECT_TRUE(seen.get());
 }
 
 TEST(TProcesosLentosCB, EndsOnTheMainThread) {
     std::promise<std::function<void()>> enviado;
-    TProcesosLentosCB::Publica = [&](std::function<void()> f) { enviado.set_value(f); };
-    static int llamadas;
-    llamadas = 0;
+    TProcesosLentosCB::Publish = [&](std::function<void()> f) { enviado.set_value(f); };
+    static int calls;
+    calls = 0;
     const auto fin = [](void* cb, void* p, bool ok) {
         EXPECT_TRUE(ok);
-        llamadas += *static_cast<int*>(cb);
+        calls += *static_cast<int*>(cb);
         delete *static_cast<TProcesosLentosCB**>(p);
     };
-    int uno = 1, diez = 10;
-    for (bool borrado_antes : {false, true}) {
-        Trabajo t;
+    int uno = 1, ten = 10;
+    for (bool deletedBefore : {false, true}) {
+        Job t;
         TMonitorProc monitor;
-        auto* p = new TProcesosLentosCB(Trabajo::Haz, &t);
+        auto* p = new TProcesosLentosCB(Job::Do, &t);
         p->Monitor = &monitor;
-        p->DatosCB = &uno;
-        p->DatosFin = &p;
-        p->FuncFin = fin;
+        p->CallbackData = &uno;
+        p->EndData = &p;
+        p->EndFunction = fin;
         p->Start();
         const auto llamada = enviado.get_future().get();
         enviado = {};
-        p->DatosCB = &diez;
-        if (borrado_antes) delete p;
+        p->CallbackData = &ten;
+        if (deletedBefore) delete p;
         llamada();
-        EXPECT_EQ(llamadas, 10);
+        EXPECT_EQ(calls, 10);
     }
-    TProcesosLentosCB::Publica = nullptr;
+    TProcesosLentosCB::Publish = nullptr;
 }
 
 TEST(TRelojTierra, ShowsOnlyTheOutermostOne) {
-    std::string visto;
-    TRelojTierra::Cursor_Ocupado = [&](bool si) { visto += si ? '+' : '-'; };
+    std::string seen;
+    TRelojTierra::BusyCursor = [&](bool si) { seen += si ? '+' : '-'; };
     {
         TRelojTierra fuera, dentro;
         TRelojTierra nada(false);
-        std::thread([] { TRelojTierra ajeno; }).join();
+        std::thread([] { TRelojTierra foreign; }).join();
     }
-    EXPECT_EQ(visto, "+-");
-    TRelojTierra::Cursor_Ocupado = nullptr;
+    EXPECT_EQ(seen, "+-");
+    TRelojTierra::BusyCursor = nullptr;
 }
 
 }  // namespace

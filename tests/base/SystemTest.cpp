@@ -26,7 +26,7 @@ std::string Lee(const fs::path& f) {
 }
 
 template <class F>
-bool Espera(F listo) {
+bool Wait(F listo) {
     for (int i = 0; i < 500; ++i) {
         if (listo()) return true;
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
@@ -35,14 +35,14 @@ bool Espera(F listo) {
 }
 
 TEST(TFuncEvent, CopiesItsChainAndCalls) {
-    static int llamadas;
-    llamadas = 0;
+    static int calls;
+    calls = 0;
     TFuncEvent e;
     e(nullptr);  // without a function: nothing
     int objeto = 5;
     e.Objeto = &objeto;
     e.Func = [](TParamsFuncEvent& p) {
-        ++llamadas;
+        ++calls;
         p.Error << "/" << *static_cast<int*>(p.Objeto) << static_cast<const char*>(p.Param);
     };
     e.Siguiente = new TFuncEvent(e);
@@ -53,11 +53,11 @@ TEST(TFuncEvent, CopiesItsChainAndCalls) {
     EXPECT_EQ(copia->Siguiente, nullptr);
 
     DString error("in");
-    copia->Borrarse = true;
-    EXPECT_FALSE(TFuncEvent(*copia).Borrarse);
+    copia->DeletesItself = true;
+    EXPECT_FALSE(TFuncEvent(*copia).DeletesItself);
     copia->DoFunc(const_cast<char*>("x"), error);
     EXPECT_STREQ(error, "in/5x");
-    EXPECT_EQ(llamadas, 1);
+    EXPECT_EQ(calls, 1);
 }
 
 TEST(TRegistroUsuario, TellsTheVersion) {
@@ -67,15 +67,15 @@ TEST(TRegistroUsuario, TellsTheVersion) {
     EXPECT_EQ(Version_Programa_100(), 752);
     EXPECT_STREQ(GetPlatformName(), "mac");
     EXPECT_FALSE(EsModoProto());
-    Registro.SetModoProto(true);
+    Registro.SetPrototypeMode(true);
     EXPECT_TRUE(EsModoProto());
-    Registro.SetModoProto(false);
+    Registro.SetPrototypeMode(false);
 }
 
 TEST(Sistema, KnowsTheUsersFolders) {
     const std::string casa = getenv("HOME"), datos = getenv("XDG_DATA_HOME"),
                       config = getenv("XDG_CONFIG_HOME");
-    TCarpetasSistema c = Carpetas_del_Sistema();
+    SystemFolders c = GetSystemFolders();
     EXPECT_STREQ(c.appdata, (datos + "/VarnoGPS").c_str());
     EXPECT_STREQ(c.docs, (casa + "/Documents").c_str());
     EXPECT_TRUE(fs::exists(c.programa.c_str()));
@@ -96,14 +96,14 @@ TEST(Sistema, ListsMountedVolumes) {
     fs::create_directories(base / "a");
     std::ofstream(base / "file") << "x";
     setenv("VARNOGPS_VOLUMES", base.c_str(), 1);
-    VectorS<TVolumenMontado> v;
-    Volumenes_Montados(v);
+    VectorS<MountedVolume> v;
+    ListMountedVolumes(v);
     unsetenv("VARNOGPS_VOLUMES");
     ASSERT_GE(v.Numero(), 2);
     EXPECT_STREQ(v[0].nombre, "a");
     EXPECT_STREQ(v[1].raiz, (base / "b/").c_str());
-    EXPECT_FALSE(Es_Disco_Permanente("/dev/shm"));
-    EXPECT_FALSE(Es_Disco_Permanente("/no/such/file"));
+    EXPECT_FALSE(IsPermanentDisk("/dev/shm"));
+    EXPECT_FALSE(IsPermanentDisk("/no/such/file"));
 }
 
 TEST(Sistema, IdentifiesTheMachineWithoutTellingItsId) {
@@ -115,14 +115,14 @@ TEST(Sistema, IdentifiesTheMachineWithoutTellingItsId) {
     EXPECT_EQ(a.strlen(), 20);
     for (int i = 0; i < 20; ++i) EXPECT_TRUE(isupper(a[i]) || isdigit(a[i])) << a;
 
-    bool externa = false;
+    bool external = false;
     int porcentaje = 0, estado = 0;
-    EXPECT_TRUE(TBaterias::GetStatus(externa, porcentaje, estado));
-    EXPECT_TRUE(externa || porcentaje >= 0);
+    EXPECT_TRUE(TBaterias::GetStatus(external, porcentaje, estado));
+    EXPECT_TRUE(external || porcentaje >= 0);
     EXPECT_TRUE(TGestorRAM::HayMemoriaTotal(1e6));
-    TGestorRAM::Limite = 1e5;
+    TGestorRAM::Limit = 1e5;
     EXPECT_FALSE(TGestorRAM::HayMemoriaTotal(1e6));
-    TGestorRAM::Limite = 0;
+    TGestorRAM::Limit = 0;
 }
 
 // Programs of the desktop are replaced by one that writes down its arguments.
@@ -146,17 +146,17 @@ TEST(Sistema, HandsFilesToTheDesktop) {
 
     fs::remove(nota);
     Mac_SendMailFull("/tmp/a b.gpx", "who@example.invalid", "", "Hello");
-    EXPECT_TRUE(Espera([&] { return fs::exists(nota); }));
+    EXPECT_TRUE(Wait([&] { return fs::exists(nota); }));
     EXPECT_EQ(Lee(nota), "--utf8|--subject|a b.gpx|--body|Hello|--attach|/tmp/a b.gpx|who@example.invalid|");
 
     std::ofstream(bin / "xdg-email") << "#!/bin/sh\nexit 3\n";  // no mail program
     std::atomic<int> failures = 0;
     Mac_SendMail("/tmp/a.gpx", [&] { failures++; });
-    EXPECT_TRUE(Espera([&] { return failures == 1; }));
+    EXPECT_TRUE(Wait([&] { return failures == 1; }));
 
     setenv("PATH", "/no/such/folder", 1);
     Mac_SendMail("/tmp/a.gpx", [&] { failures++; });
-    EXPECT_TRUE(Espera([&] { return failures == 2; }));
+    EXPECT_TRUE(Wait([&] { return failures == 2; }));
     EXPECT_FALSE(Mac_ExecuteTask("", "file", true));
     setenv("PATH", antes.c_str(), 1);
 }
@@ -179,17 +179,17 @@ TEST(Sistema, PlaysSoundsAtTheirVolume) {
     EXPECT_FALSE(iPhone_PlaySound("/no/such/file.wav", 50));
     EXPECT_FALSE(iPhone_PlaySound((casa / "bad.wav").c_str(), 50));
     EXPECT_TRUE(iPhone_PlaySound((casa / "a.wav").c_str(), 50));
-    EXPECT_TRUE(Espera([&] { return fs::exists(salida) && fs::file_size(salida) >= 8; }));
-    const std::string tocado = Lee(salida);
-    ASSERT_GE(tocado.size(), 8u);
-    int16_t oido[4];
-    std::memcpy(oido, tocado.data(), 8);
-    EXPECT_NEAR(oido[0], 500, 1);
-    EXPECT_NEAR(oido[1], -500, 1);
-    EXPECT_NEAR(oido[2], 16383, 1);
-    EXPECT_NEAR(oido[3], -16383, 1);
+    EXPECT_TRUE(Wait([&] { return fs::exists(salida) && fs::file_size(salida) >= 8; }));
+    const std::string played = Lee(salida);
+    ASSERT_GE(played.size(), 8u);
+    int16_t heard[4];
+    std::memcpy(heard, played.data(), 8);
+    EXPECT_NEAR(heard[0], 500, 1);
+    EXPECT_NEAR(heard[1], -500, 1);
+    EXPECT_NEAR(heard[2], 16383, 1);
+    EXPECT_NEAR(heard[3], -16383, 1);
     // once the first has ended
-    EXPECT_TRUE(Espera([&] { return iPhone_PlaySound((casa / "a.wav").c_str(), 0); }));
+    EXPECT_TRUE(Wait([&] { return iPhone_PlaySound((casa / "a.wav").c_str(), 0); }));
 }
 
 }  // namespace

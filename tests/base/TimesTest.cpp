@@ -9,11 +9,11 @@
 
 namespace {
 
-const TTemps MARZO(2024, 3, 5, 8, 5, 9.123f);
+const TTemps kMarch(2024, 3, 5, 8, 5, 9.123f);
 
-std::string Escrito(void (TTemps::*escribe)(DString&) const) {
+std::string NoteWritten(void (TTemps::*escribe)(DString&) const) {
     DString t("is replaced");
-    (MARZO.*escribe)(t);
+    (kMarch.*escribe)(t);
     return t.c_str();
 }
 
@@ -22,13 +22,13 @@ TEST(TTemps, CountsSecondsSince1970) {
     const struct {
         TTemps t;
         double segs;
-    } casos[] = {
+    } cases[] = {
         {TTemps(2024, 3, 5, 8, 5, 9), 1709625909},
         {TTemps(1969, 12, 31, 23, 0, 0), -3600},
         {TTemps(2100, 3, 1, 0, 0, 0), 4107542400},
         {TTemps(1970, 1, 1, 0, 0, 1), 1},
     };
-    for (const auto& c : casos) {
+    for (const auto& c : cases) {
         EXPECT_EQ(c.t.Segs1970(), c.segs);
         EXPECT_EQ(TTemps(c.segs), c.t);
     }
@@ -47,24 +47,24 @@ TEST(TTemps, EmptyTimesStayEmpty) {
     EXPECT_TRUE(TTemps(TTemps64_UTC(nada)).Es_NULL());
     EXPECT_TRUE(TTempsLocal(TTempsUTC(nada), -3600).Es_NULL());
     EXPECT_EQ(nada - nada, 0.0);
-    EXPECT_EQ(nada - MARZO, -268435455.0);
-    EXPECT_EQ(MARZO - nada, 268435455.0);
-    EXPECT_LT(nada, MARZO);
+    EXPECT_EQ(nada - kMarch, -268435455.0);
+    EXPECT_EQ(kMarch - nada, 268435455.0);
+    EXPECT_LT(nada, kMarch);
 }
 
 TEST(TTemps, MovesByASpan) {
     const TTempsUTC t(2023, 12, 31, 23, 59, 30);
-    const TTempsUTC luego = t + TDifTemps(31);
-    EXPECT_EQ(luego, TTempsUTC(2024, 1, 1, 0, 0, 1));
-    EXPECT_EQ(luego - t, 31.0);
-    EXPECT_EQ(luego - TDifTemps(31), t);
-    TTemps pasado(2024, 2, 28, 23, 59, 61);
-    pasado.Normalizate();
-    EXPECT_EQ(pasado, TTemps(2024, 2, 29, 0, 0, 1));
+    const TTempsUTC later = t + TDifTemps(31);
+    EXPECT_EQ(later, TTempsUTC(2024, 1, 1, 0, 0, 1));
+    EXPECT_EQ(later - t, 31.0);
+    EXPECT_EQ(later - TDifTemps(31), t);
+    TTemps past(2024, 2, 28, 23, 59, 61);
+    past.Normalizate();
+    EXPECT_EQ(past, TTemps(2024, 2, 29, 0, 0, 1));
 }
 
 TEST(TTemps, KnowsTheCalendar) {
-    EXPECT_EQ(MARZO.Dia_Semana(), 2);                        // a Tuesday
+    EXPECT_EQ(kMarch.Dia_Semana(), 2);                       // a Tuesday
     EXPECT_EQ(TTemps(1900, 1, 1, 0, 0, 0).Dia_Semana(), 1);  // a Monday
     EXPECT_EQ(TTemps::Dias_del_Mes(2, 2024), 29);
     EXPECT_EQ(TTemps::Dias_del_Mes(2, 2023), 28);
@@ -73,45 +73,45 @@ TEST(TTemps, KnowsTheCalendar) {
     const struct {
         EIntervalosTemps i;
         TTemps inicio, siguiente;
-    } casos[] = {
-        {IT_Anyo, TTemps(2024, 1, 1, 0, 0, 0), TTemps(2025, 1, 1, 0, 0, 0)},
-        {IT_Mes, TTemps(2024, 3, 1, 0, 0, 0), TTemps(2024, 4, 1, 0, 0, 0)},
-        {IT_Semana, TTemps(2024, 3, 4, 0, 0, 0), TTemps(2024, 3, 11, 0, 0, 0)},
-        {IT_Dia, TTemps(2024, 3, 5, 0, 0, 0), TTemps(2024, 3, 6, 0, 0, 0)},
+    } cases[] = {
+        {IT_Year, TTemps(2024, 1, 1, 0, 0, 0), TTemps(2025, 1, 1, 0, 0, 0)},
+        {IT_Month, TTemps(2024, 3, 1, 0, 0, 0), TTemps(2024, 4, 1, 0, 0, 0)},
+        {IT_Week, TTemps(2024, 3, 4, 0, 0, 0), TTemps(2024, 3, 11, 0, 0, 0)},
+        {IT_Day, TTemps(2024, 3, 5, 0, 0, 0), TTemps(2024, 3, 6, 0, 0, 0)},
     };
-    for (const auto& c : casos) {
-        TTemps t = MARZO;
+    for (const auto& c : cases) {
+        TTemps t = kMarch;
         t.SetInicioIntervalo(c.i);
         EXPECT_EQ(t, c.inicio);
         t.IncreIntervalo(c.i);
         EXPECT_EQ(t, c.siguiente);
     }
-    TTemps enero(2024, 1, 31, 0, 0, 0);
-    enero.IncreIntervalo(IT_Mes);
-    EXPECT_EQ(enero, TTemps(2024, 2, 29, 0, 0, 0));
+    TTemps january(2024, 1, 31, 0, 0, 0);
+    january.IncreIntervalo(IT_Month);
+    EXPECT_EQ(january, TTemps(2024, 2, 29, 0, 0, 0));
 }
 
 TEST(TTemps, WritesItsTextForms) {
-    EXPECT_EQ(Escrito(&TTemps::A_Str_aaaa_mm_dd), "2024-03-05");
-    EXPECT_EQ(Escrito(&TTemps::A_Str_aaaammdd), "20240305");
-    EXPECT_EQ(Escrito(&TTemps::A_str_dd_mm_aaaa), "05-03-2024");
-    EXPECT_EQ(Escrito(&TTemps::A_str_dd_mm_aaaa_hora), "05-03-2024   08:05:09");
-    EXPECT_EQ(Escrito(&TTemps::A_Str_dd_mmm_aa), "05-MAR-24");
-    EXPECT_EQ(Escrito(&TTemps::A_Str_dd_mmm_aaaa), "05-MAR-2024");
-    EXPECT_EQ(Escrito(&TTemps::A_str_dd_mmm_aa__hora), "05-MAR-24 08:05:09");
-    EXPECT_EQ(Escrito(&TTemps::A_str_dd_mmm_aa__hora_mseg), "05-MAR-24 08:05:09.123");
-    EXPECT_EQ(Escrito(&TTemps::A_str_dd_mmm_aaaa__hora), "05-MAR-2024 08:05:09");
-    EXPECT_EQ(Escrito(&TTemps::A_Str_ddmmaaaa_hora), "05032024 08:05:09");
-    EXPECT_EQ(Escrito(&TTemps::A_str_GPX), "2024-03-05T08:05:09Z");
+    EXPECT_EQ(NoteWritten(&TTemps::A_Str_aaaa_mm_dd), "2024-03-05");
+    EXPECT_EQ(NoteWritten(&TTemps::A_Str_aaaammdd), "20240305");
+    EXPECT_EQ(NoteWritten(&TTemps::A_str_dd_mm_aaaa), "05-03-2024");
+    EXPECT_EQ(NoteWritten(&TTemps::A_str_dd_mm_aaaa_hora), "05-03-2024   08:05:09");
+    EXPECT_EQ(NoteWritten(&TTemps::A_Str_dd_mmm_aa), "05-MAR-24");
+    EXPECT_EQ(NoteWritten(&TTemps::A_Str_dd_mmm_aaaa), "05-MAR-2024");
+    EXPECT_EQ(NoteWritten(&TTemps::A_str_dd_mmm_aa__hora), "05-MAR-24 08:05:09");
+    EXPECT_EQ(NoteWritten(&TTemps::A_str_dd_mmm_aa__hora_mseg), "05-MAR-24 08:05:09.123");
+    EXPECT_EQ(NoteWritten(&TTemps::A_str_dd_mmm_aaaa__hora), "05-MAR-2024 08:05:09");
+    EXPECT_EQ(NoteWritten(&TTemps::A_Str_ddmmaaaa_hora), "05032024 08:05:09");
+    EXPECT_EQ(NoteWritten(&TTemps::A_str_GPX), "2024-03-05T08:05:09Z");
 
     DString t;
-    MARZO.A_str_aaaa_mm_dd_hora(t, false);
+    kMarch.A_str_aaaa_mm_dd_hora(t, false);
     EXPECT_STREQ(t, "2024-03-05 08:05");
-    MARZO.A_Str_dd_mm_aa(t);
+    kMarch.A_Str_dd_mm_aa(t);
     EXPECT_STREQ(t, "050324");
-    MARZO.A_Str_dd_mm_aa(t, "/");
+    kMarch.A_Str_dd_mm_aa(t, "/");
     EXPECT_STREQ(t, "05/03/24");
-    MARZO.A_str_mm_aa(t, "/");
+    kMarch.A_str_mm_aa(t, "/");
     EXPECT_STREQ(t, "03/24");
     TTemps(2024, 3, 5, 8, 5, 59.9999f).A_str_Hora(t, true, true, true, true);
     EXPECT_STREQ(t, "08:05:59.999");
@@ -119,10 +119,10 @@ TEST(TTemps, WritesItsTextForms) {
 
 TEST(TTemps, ReadsDates) {
     const struct {
-        bool (TTemps::*lee)(const char*);
+        bool (TTemps::*read)(const char*);
         const char* texto;
-        int anyo, mes, dia;  // 0: unreadable
-    } casos[] = {
+        int year, month, day;  // 0: unreadable
+    } cases[] = {
         {&TTemps::Lee_Fecha_aaaa_mm_dd, "2024-03-05", 2024, 3, 5},
         {&TTemps::Lee_Fecha_aaaa_mm_dd, "50.3.5", 2050, 3, 5},
         {&TTemps::Lee_Fecha_aaaa_mm_dd, "51/3/5", 1951, 3, 5},
@@ -144,13 +144,13 @@ TEST(TTemps, ReadsDates) {
         {&TTemps::Lee_Fecha_X, "05-MAR-24", 2024, 3, 5},
         {&TTemps::Lee_Fecha_X, "yesterday", 0, 0, 0},
     };
-    for (const auto& c : casos) {
+    for (const auto& c : cases) {
         SCOPED_TRACE(c.texto ? c.texto : "null");
         TTemps t(0, 0, 0, 8, 5, 9);
-        EXPECT_EQ((t.*c.lee)(c.texto), c.anyo > 0);
-        EXPECT_EQ(t.Anyo, c.anyo);
-        EXPECT_EQ(t.Mes, c.mes);
-        EXPECT_EQ(t.Dia, c.dia);
+        EXPECT_EQ((t.*c.read)(c.texto), c.year > 0);
+        EXPECT_EQ(t.Anyo, c.year);
+        EXPECT_EQ(t.Mes, c.month);
+        EXPECT_EQ(t.Dia, c.day);
         EXPECT_EQ(t.Minuto, 5);  // the time of day stays
     }
 }
@@ -177,7 +177,7 @@ TEST(TTemps, ReadsGpxTimes) {
     const struct {
         const char* texto;
         TTemps t;
-    } casos[] = {
+    } cases[] = {
         {"2024-03-05T08:05:09Z", TTemps(2024, 3, 5, 8, 5, 9)},
         {"2024-03-05T08:05:09.5", TTemps(2024, 3, 5, 8, 5, 9.5f)},
         {"2024-03-05T08:05:09+02:00", TTemps(2024, 3, 5, 6, 5, 9)},
@@ -189,12 +189,12 @@ TEST(TTemps, ReadsGpxTimes) {
         {"", TTemps()},
         {"2024-03-05T25:05:09Z", TTemps()},
     };
-    for (const auto& c : casos) {
-        TTemps t = MARZO;
+    for (const auto& c : cases) {
+        TTemps t = kMarch;
         EXPECT_EQ(Lee_Temps_GPX(c.texto, t), !c.t.Es_NULL()) << c.texto;
         EXPECT_EQ(t, c.t) << c.texto;
     }
-    EXPECT_STREQ(Set_Temps_GPX(MARZO), "2024-03-05T08:05:09Z");
+    EXPECT_STREQ(Set_Temps_GPX(kMarch), "2024-03-05T08:05:09Z");
 }
 
 TEST(TTemps, CountsDaysLikePascal) {
@@ -203,9 +203,9 @@ TEST(TTemps, CountsDaysLikePascal) {
     EXPECT_DOUBLE_EQ(dias, 36526.5);  // as a spreadsheet counts
     EXPECT_FALSE(TTemps().Get_Temps_Pascal(dias));
     TTemps vuelta;
-    MARZO.Get_Temps_Pascal(dias);
+    kMarch.Get_Temps_Pascal(dias);
     vuelta.Set_Temps_Pascal(dias);
-    EXPECT_NEAR(vuelta - MARZO, 0, 1e-4);
+    EXPECT_NEAR(vuelta - kMarch, 0, 1e-4);
 }
 
 TEST(TTemps, FollowsTheComputersTimeZone) {
@@ -231,18 +231,18 @@ TEST(TTemps, FollowsTheComputersTimeZone) {
 TEST(TDifTemps, IsWrittenAndRead) {
     const struct {
         double segs;
-        const char *hora, *milis, *simple;
-    } casos[] = {
+        const char *hora, *millis, *simple;
+    } cases[] = {
         {29109, "08:05:09", "08:05:09.000", "8.1 h"},    {-90.25, "-00:01:30", "-00:01:30.250", "-1.5 min"},
         {360000, "100:00:00", "100:00:00.000", "4.2 d"}, {59.9999, "00:01:00", "00:01:00.000", "1 min"},
         {0, "00:00:00", "00:00:00.000", "0 s"},
     };
-    for (const auto& c : casos) {
+    for (const auto& c : cases) {
         DString t;
         TDifTemps(c.segs).A_str_Hora(t, true, true, true, false);
         EXPECT_STREQ(t, c.hora);
         TDifTemps(c.segs).A_str_Hora(t, true, true, true, true);
-        EXPECT_STREQ(t, c.milis);
+        EXPECT_STREQ(t, c.millis);
         TDifTemps vuelta;
         EXPECT_TRUE(vuelta.Lee_Hora(t));
         EXPECT_NEAR(vuelta, c.segs, 0.0006);
@@ -259,12 +259,12 @@ TEST(TDifTemps, IsWrittenAndRead) {
 
 TEST(TIntervalTemps, WidensFromNothing) {
     TIntervalTemps i;
-    i.Incrementa(MARZO);
-    EXPECT_EQ(i.ini, MARZO);
-    EXPECT_EQ(i.fin, MARZO);
+    i.Incrementa(kMarch);
+    EXPECT_EQ(i.ini, kMarch);
+    EXPECT_EQ(i.fin, kMarch);
     i.Incrementa(TTemps(2023, 1, 1, 0, 0, 0));
     EXPECT_EQ(i.ini.Anyo, 2023);
-    EXPECT_EQ(i.fin, MARZO);
+    EXPECT_EQ(i.fin, kMarch);
 
     TIntervalTempsUTC u;
     u.ModificaIntervalo(100);
@@ -280,27 +280,27 @@ TEST(TTimeZonesZKV, GoFromWestToEast) {
     VectorS<TTimeZonesZKV> zonas;
     Enum_TimeZone_Names(zonas);
     ASSERT_EQ(zonas.Numero(), 35);
-    EXPECT_EQ(zonas[0].segs_este, -12 * 3600);
-    EXPECT_EQ(zonas[34].segs_este, 13 * 3600);
+    EXPECT_EQ(zonas[0].secondsEast, -12 * 3600);
+    EXPECT_EQ(zonas[34].secondsEast, 13 * 3600);
     bool caracas = false;
     for (int i = 0; i < 35; ++i) {
-        caracas |= zonas[i].segs_este == -4.5 * 3600;
-        EXPECT_GT(zonas[i].segs_este, i ? zonas[i - 1].segs_este : -1e9);
+        caracas |= zonas[i].secondsEast == -4.5 * 3600;
+        EXPECT_GT(zonas[i].secondsEast, i ? zonas[i - 1].secondsEast : -1e9);
     }
     EXPECT_TRUE(caracas);
 }
 
 TEST(TCronometro, AddsItsRuns) {
     TCronometro c(true);
-    const timespec pausa{0, 20'000'000};
-    nanosleep(&pausa, nullptr);
+    const timespec pause{0, 20'000'000};
+    nanosleep(&pause, nullptr);
     c.Stop();
     const double primero = c.TiempoPasado();
     EXPECT_GE(primero, 0.02);
-    nanosleep(&pausa, nullptr);
+    nanosleep(&pause, nullptr);
     EXPECT_EQ(c.TiempoPasado(), primero);
     c.Start();
-    nanosleep(&pausa, nullptr);
+    nanosleep(&pause, nullptr);
     EXPECT_GE(c.TiempoPasado(), primero + 0.02);
     c.Reset();
     EXPECT_EQ(c.TiempoPasadoMs(), 0);

@@ -12,33 +12,33 @@ using testing::ElementsAre;
 
 namespace {
 
-struct Cosa {
+struct Thing {
     static inline int vivas = 0;
     int n;
-    explicit Cosa(int n = 0) : n(n) { vivas++; }
-    Cosa(const Cosa& o) : n(o.n) { vivas++; }
-    Cosa& operator=(const Cosa&) = default;
-    ~Cosa() { vivas--; }
-    bool operator<(const Cosa& o) const { return n < o.n; }
-    bool operator==(const Cosa& o) const { return n == o.n; }
+    explicit Thing(int n = 0) : n(n) { vivas++; }
+    Thing(const Thing& o) : n(o.n) { vivas++; }
+    Thing& operator=(const Thing&) = default;
+    ~Thing() { vivas--; }
+    bool operator<(const Thing& o) const { return n < o.n; }
+    bool operator==(const Thing& o) const { return n == o.n; }
     bool operator<(int k) const { return n < k; }
     bool operator==(int k) const { return n == k; }
 };
 
 // The numbers in the slots, -1 for an empty one.
 template <class Lista>
-std::vector<int> Contenido(const Lista& v) {
+std::vector<int> ContentOf(const Lista& v) {
     std::vector<int> t;
     for (int i = 0; i < v.Numero(); i++) t.push_back(v.Existe(i) ? v[i].n : -1);
     return t;
 }
 
 template <class Lista>
-void Llena(Lista& v, std::initializer_list<int> numeros) {
-    for (int n : numeros) v.Anyade(new Cosa(n));
+void Fill(Lista& v, std::initializer_list<int> numbers) {
+    for (int n : numbers) v.Anyade(new Thing(n));
 }
 
-int Compara(const Cosa& a, const Cosa& b, void*) { return a.n - b.n; }
+int Compare(const Thing& a, const Thing& b, void*) { return a.n - b.n; }
 
 template <class F>
 int Codigo(F f) {
@@ -52,151 +52,151 @@ int Codigo(F f) {
 
 // Lists of both kinds that hold the caller's objects behave alike.
 template <class T>
-class ListasDeObjetos : public testing::Test {
-    void TearDown() override { EXPECT_EQ(Cosa::vivas, 0); }
+class ObjectLists : public testing::Test {
+    void TearDown() override { EXPECT_EQ(Thing::vivas, 0); }
 };
-using Clases = testing::Types<VectorP<Cosa>, VectorQ<Cosa>>;
-TYPED_TEST_SUITE(ListasDeObjetos, Clases);
+using Kinds = testing::Types<VectorP<Thing>, VectorQ<Thing>>;
+TYPED_TEST_SUITE(ObjectLists, Kinds);
 
-TYPED_TEST(ListasDeObjetos, PutsObjectsWhereTold) {
+TYPED_TEST(ObjectLists, PutsObjectsWhereTold) {
     TypeParam v;
-    EXPECT_EQ(v.Anyade(new Cosa(1)), 0);
-    EXPECT_EQ(v.Anyade(new Cosa(2), 0), 0);
-    EXPECT_EQ(v.Anyade(new Cosa(3), 4), 4);
-    EXPECT_THAT(Contenido(v), ElementsAre(2, 1, -1, -1, 3));
-    EXPECT_EQ(v.Anyade(new Cosa(4), 2), 2);
-    EXPECT_EQ(v.Anyade(new Cosa(5), 1), 1);
-    EXPECT_THAT(Contenido(v), ElementsAre(2, 5, 1, 4, -1, 3));
+    EXPECT_EQ(v.Anyade(new Thing(1)), 0);
+    EXPECT_EQ(v.Anyade(new Thing(2), 0), 0);
+    EXPECT_EQ(v.Anyade(new Thing(3), 4), 4);
+    EXPECT_THAT(ContentOf(v), ElementsAre(2, 1, -1, -1, 3));
+    EXPECT_EQ(v.Anyade(new Thing(4), 2), 2);
+    EXPECT_EQ(v.Anyade(new Thing(5), 1), 1);
+    EXPECT_THAT(ContentOf(v), ElementsAre(2, 5, 1, 4, -1, 3));
 
-    std::vector<int> vistos;
-    for (const Cosa& c : v) vistos.push_back(c.n);
-    EXPECT_THAT(vistos, ElementsAre(2, 5, 1, 4, 3));
+    std::vector<int> seen;
+    for (const Thing& c : v) seen.push_back(c.n);
+    EXPECT_THAT(seen, ElementsAre(2, 5, 1, 4, 3));
     v.Invierte();
     v.Swap(0, 2);
-    EXPECT_THAT(Contenido(v), ElementsAre(4, -1, 3, 1, 5, 2));
+    EXPECT_THAT(ContentOf(v), ElementsAre(4, -1, 3, 1, 5, 2));
 }
 
-TYPED_TEST(ListasDeObjetos, DeletesOnlyWhatItOwns) {
+TYPED_TEST(ObjectLists, DeletesOnlyWhatItOwns) {
     TypeParam v;
-    Llena(v, {0, 1, 2, 3});
+    Fill(v, {0, 1, 2, 3});
     v.Elimina(1);
     v.Elimina(7);
     EXPECT_TRUE(v.EliminaP(&v[2]));
     EXPECT_FALSE(v.EliminaP(nullptr));
-    EXPECT_THAT(Contenido(v), ElementsAre(0, 2));
-    EXPECT_EQ(Cosa::vivas, 2);
+    EXPECT_THAT(ContentOf(v), ElementsAre(0, 2));
+    EXPECT_EQ(Thing::vivas, 2);
 
-    Cosa* primero = &v[0];
-    Cosa* segundo = &v[1];
+    Thing* primero = &v[0];
+    Thing* segundo = &v[1];
     v.Vacia(false);
-    EXPECT_EQ(Cosa::vivas, 2);
-    TypeParam ajena(10, 10, false);
-    ajena.Anyade(primero);
-    ajena.Anyade(*segundo);
-    ajena.EliminaUltim();
-    ajena.Vacia();
-    EXPECT_EQ(Cosa::vivas, 2);
+    EXPECT_EQ(Thing::vivas, 2);
+    TypeParam foreign(10, 10, false);
+    foreign.Anyade(primero);
+    foreign.Anyade(*segundo);
+    foreign.EliminaUltim();
+    foreign.Vacia();
+    EXPECT_EQ(Thing::vivas, 2);
     delete primero;
     delete segundo;
 }
 
-TYPED_TEST(ListasDeObjetos, TellsWhatIsWrong) {
+TYPED_TEST(ObjectLists, TellsWhatIsWrong) {
     TypeParam v;
-    Llena(v, {1});
-    v.Anyade(new Cosa(2), 2);
+    Fill(v, {1});
+    v.Anyade(new Thing(2), 2);
     const TypeParam& c = v;
-    Cosa suelta;
-    TypeParam llena(1, 0, false);
-    llena.Anyade(suelta);
+    Thing isLoose;
+    TypeParam full(1, 0, false);
+    full.Anyade(isLoose);
     EXPECT_EQ(Codigo([&] { v[3]; }), 7);
     EXPECT_EQ(Codigo([&] { v.operator_clave(-1); }), 7);
     EXPECT_EQ(Codigo([&] { v[1]; }), 8);
     EXPECT_EQ(Codigo([&] { c[3]; }), 9);
     EXPECT_EQ(Codigo([&] { c.operator_claveC(1); }), 10);
-    EXPECT_EQ(Codigo([&] { v.Anyade(suelta, -2); }), 14);
-    EXPECT_EQ(Codigo([&] { v.Anyade(static_cast<Cosa*>(nullptr)); }), 16);
-    EXPECT_EQ(Codigo([&] { llena.Anyade(suelta); }), 6);
+    EXPECT_EQ(Codigo([&] { v.Anyade(isLoose, -2); }), 14);
+    EXPECT_EQ(Codigo([&] { v.Anyade(static_cast<Thing*>(nullptr)); }), 16);
+    EXPECT_EQ(Codigo([&] { full.Anyade(isLoose); }), 6);
 }
 
 TEST(VectorP, LeavesAndClosesGaps) {
-    VectorP<Cosa> v;
-    Llena(v, {0, 1, 2, 3, 4});
+    VectorP<Thing> v;
+    Fill(v, {0, 1, 2, 3, 4});
     v.Elimina_sinDesp(1);
     v.Elimina_sinDesp(3);
     v.Elimina_sinDesp(4);
-    EXPECT_THAT(Contenido(v), ElementsAre(0, -1, 2));
+    EXPECT_THAT(ContentOf(v), ElementsAre(0, -1, 2));
     delete v.Eliminado_Objeto(0);
     v.Compacta(false);
-    Llena(v, {5, 6, 7});
+    Fill(v, {5, 6, 7});
     v.Desplaza(0, 2);
-    EXPECT_THAT(Contenido(v), ElementsAre(5, 6, 2, 7));
+    EXPECT_THAT(ContentOf(v), ElementsAre(5, 6, 2, 7));
     v.Desplaza(3, 1);
-    EXPECT_THAT(Contenido(v), ElementsAre(5, 7, 6, 2));
+    EXPECT_THAT(ContentOf(v), ElementsAre(5, 7, 6, 2));
 
-    VectorP<Cosa> otra = std::move(v);
+    VectorP<Thing> otra = std::move(v);
     EXPECT_EQ(v.Numero(), 0);
     v.Swap(otra);
     EXPECT_EQ(v.Numero(), 4);
 }
 
 TEST(VectorP, SortsAndSurvivesASenselessOrder) {
-    std::mt19937 azar(7);
-    VectorP<Cosa> v;
+    std::mt19937 random(7);
+    VectorP<Thing> v;
     std::vector<int> esperado;
     for (int i = 0; i < 3000; i++) {
-        esperado.push_back(int(azar() % 500));
-        v.Anyade(new Cosa(esperado.back()));
+        esperado.push_back(int(random() % 500));
+        v.Anyade(new Thing(esperado.back()));
     }
     std::sort(esperado.begin() + 10, esperado.end() - 10);
-    v.QuickSortF(10, v.Numero() - 11, Compara);
-    EXPECT_EQ(Contenido(v), esperado);
+    v.QuickSortF(10, v.Numero() - 11, Compare);
+    EXPECT_EQ(ContentOf(v), esperado);
 
     for (int respuesta : {-1, 1, 0}) {
         v.QuickSortF(
-            0, v.Numero() - 1, [](const Cosa&, const Cosa&, void* r) { return *static_cast<int*>(r); },
+            0, v.Numero() - 1, [](const Thing&, const Thing&, void* r) { return *static_cast<int*>(r); },
             &respuesta);
-        auto numeros = Contenido(v);
-        std::sort(numeros.begin(), numeros.end());
+        auto numbers = ContentOf(v);
+        std::sort(numbers.begin(), numbers.end());
         std::sort(esperado.begin(), esperado.end());
-        EXPECT_EQ(numeros, esperado);
+        EXPECT_EQ(numbers, esperado);
     }
 }
 
 TEST(VectorPO, KeepsOrderAndFindsByKey) {
-    VectorPO<Cosa> v;
-    Llena(v, {5, 1, 9, 5, 3});
-    EXPECT_THAT(Contenido(v), ElementsAre(1, 3, 5, 5, 9));
-    EXPECT_EQ(v.Busca_Posicion(Cosa(5)), 4);
+    VectorPO<Thing> v;
+    Fill(v, {5, 1, 9, 5, 3});
+    EXPECT_THAT(ContentOf(v), ElementsAre(1, 3, 5, 5, 9));
+    EXPECT_EQ(v.Busca_Posicion(Thing(5)), 4);
     for (int k : {1, 3, 9}) EXPECT_EQ(v[v.Busca_Numero_Dico(k)].n, k);
-    for (int k : {0, 4, 10}) EXPECT_EQ(v.Busca_Numero_Dico(Cosa(k)), -1);
-    EXPECT_EQ(VectorPO<Cosa>().Busca_Numero_Dico(1), -1);
+    for (int k : {0, 4, 10}) EXPECT_EQ(v.Busca_Numero_Dico(Thing(k)), -1);
+    EXPECT_EQ(VectorPO<Thing>().Busca_Numero_Dico(1), -1);
 
-    v.Anyade(new Cosa(7), 0);
+    v.Anyade(new Thing(7), 0);
     v.QuickSort();
-    EXPECT_THAT(Contenido(v), ElementsAre(1, 3, 5, 5, 7, 9));
+    EXPECT_THAT(ContentOf(v), ElementsAre(1, 3, 5, 5, 7, 9));
 }
 
 TEST(VectorO, StoresNumbersOnceAndAllObjects) {
-    VectorO<int> numeros;
-    for (int n : {4, 2, 4, 1}) numeros.Anyade(n);
-    EXPECT_EQ(numeros.Numero(), 3);
-    EXPECT_EQ(numeros.Busca_o_Anyade(3), 2);
-    EXPECT_EQ(numeros.Busca_o_Anyade(4), 3);
-    EXPECT_EQ(numeros.Busca_Numero(2), 1);
-    EXPECT_EQ(numeros.Busca(9), -1);
+    VectorO<int> numbers;
+    for (int n : {4, 2, 4, 1}) numbers.Anyade(n);
+    EXPECT_EQ(numbers.Numero(), 3);
+    EXPECT_EQ(numbers.Busca_o_Anyade(3), 2);
+    EXPECT_EQ(numbers.Busca_o_Anyade(4), 3);
+    EXPECT_EQ(numbers.Busca_Numero(2), 1);
+    EXPECT_EQ(numbers.Busca(9), -1);
 
-    VectorO<Cosa> cosas;
-    for (int n : {4, 2, 4}) cosas.Anyade(Cosa(n));
-    EXPECT_THAT(Contenido(cosas), ElementsAre(2, 4, 4));
-    EXPECT_EQ(cosas.Busca_o_Anyade(Cosa(4)), 1);
+    VectorO<Thing> cosas;
+    for (int n : {4, 2, 4}) cosas.Anyade(Thing(n));
+    EXPECT_THAT(ContentOf(cosas), ElementsAre(2, 4, 4));
+    EXPECT_EQ(cosas.Busca_o_Anyade(Thing(4)), 1);
 }
 
 TEST(VectorS, CopiesAndKeepsAddresses) {
     VectorS<std::string> v(2, 1);
     v.Anyade("uno");
-    const std::string* sitio = &v[0];
+    const std::string* place = &v[0];
     for (int i = 0; i < 100; i++) v.Anyade(v[0]);
-    EXPECT_EQ(sitio, &v[0]);
+    EXPECT_EQ(place, &v[0]);
     v.Anyade(-1) = "fin";
     v.Anyade(0) = "cero";
     EXPECT_EQ(v[0] + v[1] + v[v.Numero() - 1], "cerounofin");
@@ -209,9 +209,9 @@ TEST(VectorS, CopiesAndKeepsAddresses) {
     EXPECT_FALSE(copia.Existe(1));
     EXPECT_EQ(copia[0], "cero");
 
-    VectorS<int> numeros;
-    numeros.Anyade(-1);
-    EXPECT_EQ(numeros[0], -1);
+    VectorS<int> numbers;
+    numbers.Anyade(-1);
+    EXPECT_EQ(numbers[0], -1);
     VectorS<double> reales(10, 10, false);
     reales.Anyade(3);
     EXPECT_EQ(reales[0], 3);
@@ -220,52 +220,52 @@ TEST(VectorS, CopiesAndKeepsAddresses) {
 // Knows where it lies, as elements with children do.
 struct Punto {
     int n = 0;
-    Punto* yo = this;
+    Punto* self = this;
     Punto() = default;
     Punto(const Punto& o) : n(o.n) {}
     Punto& operator=(const Punto& o) {
         n = o.n;
         return *this;
     }
-    void VectorQ_ReAllocked() { yo = this; }
+    void VectorQ_ReAllocked() { self = this; }
 };
 
-void Comprueba_Sitios(const VectorQ<Punto>& v) {
-    for (const Punto& p : v) EXPECT_EQ(p.yo, &p);
+void CheckPlaces(const VectorQ<Punto>& v) {
+    for (const Punto& p : v) EXPECT_EQ(p.self, &p);
 }
 
 TEST(VectorQ, KeepsItsBlockWhileItGrows) {
     VectorQ<Punto> v(10, 10, true, true);
     for (int i = 0; i < 1000; i++) v.Anyade().n = i;
-    Comprueba_Sitios(v);
-    ASSERT_EQ(v.Bloque().size(), 1000u);
+    CheckPlaces(v);
+    ASSERT_EQ(v.Block().size(), 1000u);
     v.EliminaUltim();
     v.ReduceElementosA(500);
-    EXPECT_EQ(v.Bloque().size(), 500u);
+    EXPECT_EQ(v.Block().size(), 500u);
     v.Swap(7, 8);
     EXPECT_EQ(v[8].n, 7);
     v.Invierte();
     EXPECT_EQ(v[491].n, 7);
     v.Invierte();
     v.Swap(7, 8);
-    Comprueba_Sitios(v);
+    CheckPlaces(v);
     EXPECT_EQ(v.Busca_Numero(&v[7]), 7);
-    const Punto ajeno;
-    EXPECT_EQ(v.Busca_Numero(&ajeno), -1);
+    const Punto foreign;
+    EXPECT_EQ(v.Busca_Numero(&foreign), -1);
 
     const std::unique_ptr<Punto> fuera(v.Elimina_sinDelete(499));
     EXPECT_EQ(fuera->n, 499);
     v.EliminaEx(3);
     v.EliminaEx(5, false);
-    EXPECT_TRUE(v.Bloque().empty());
+    EXPECT_TRUE(v.Block().empty());
     EXPECT_EQ(v.Numero(), 498);
     EXPECT_FALSE(v.Existe(5));
-    Comprueba_Sitios(v);
+    CheckPlaces(v);
 
     v.Compacta(true);
-    EXPECT_EQ(v.Bloque().size(), 497u);
+    EXPECT_EQ(v.Block().size(), 497u);
     EXPECT_EQ(v[3].n + v[5].n, 4 + 7);
-    Comprueba_Sitios(v);
+    CheckPlaces(v);
     const VectorQ<Punto> copia = v;
     EXPECT_EQ(copia[496].n, 498);
 }
@@ -294,28 +294,28 @@ TEST(VectorQ, ChecksIndexesInBothForms) {
 }
 
 TEST(VectorQ, KeepsItsBlockWhenMemoryRunsOut) {
-    struct Escaso {
+    struct Scarce {
         std::string texto;
         static void* operator new(std::size_t n) {
-            static int pedidos = 0;
-            if (++pedidos % 3 == 0) throw std::bad_alloc();
+            static int askedFor = 0;
+            if (++askedFor % 3 == 0) throw std::bad_alloc();
             return ::operator new(n);
         }
         static void operator delete(void* p) { ::operator delete(p); }
     };
-    VectorQ<Escaso> v(10, 10, true, true);
+    VectorQ<Scarce> v(10, 10, true, true);
     for (const char* t : {"a", "b", "c", "d"}) v.Anyade().texto = t;
     EXPECT_THROW(v.Expande(), std::bad_alloc);
     std::string todo;
-    for (const Escaso& e : v) todo += e.texto;
+    for (const Scarce& e : v) todo += e.texto;
     EXPECT_EQ(todo, "abcd");
 }
 
 TEST(VectorQ, KeepsAFixedRoomInCopiesAndBothForms) {
-    for (bool separa : {false, true}) {
+    for (bool separates : {false, true}) {
         VectorQ<Punto> v(3, 0, true, true);
         v.Anyade();
-        if (separa) v.Expande();
+        if (separates) v.Expande();
         VectorQ<Punto> copia = v;
         for (VectorQ<Punto>* lista : {&v, &copia}) {
             lista->Anyade();
@@ -331,32 +331,32 @@ TEST(VectorQ, SortsBothForms) {
         for (int n : {3, 1, 2}) v.Anyade().n = n;
         v.Reordena([](const Punto& a, const Punto& b, void*) { return a.n - b.n; });
         EXPECT_EQ(v[0].n * 100 + v[1].n * 10 + v[2].n, 123);
-        EXPECT_EQ(v.Bloque().size(), bloque ? 3u : 0u);
-        Comprueba_Sitios(v);
+        EXPECT_EQ(v.Block().size(), bloque ? 3u : 0u);
+        CheckPlaces(v);
     }
 }
 
 TEST(VectorQ, RefusesTooLargeABlock) {
-    struct Grande {
+    struct Large {
         char c[1000000];
     };
-    VectorQ<Grande> v;
+    VectorQ<Large> v;
     v.Num_Maximo(300, true);
     v.Anyade();
-    EXPECT_EQ(v.Bloque().size(), 1u);
+    EXPECT_EQ(v.Block().size(), 1u);
     v.Num_Maximo(301, true);
-    EXPECT_TRUE(v.Bloque().empty());
+    EXPECT_TRUE(v.Block().empty());
     EXPECT_EQ(v.Numero(), 1);
 }
 
 TEST(OtherLists, StackArrayAndTree) {
-    TPila<int> pila;
-    pila.Empila(1);
-    pila.Empila(2);
-    pila.Tope() += 10;
-    EXPECT_EQ(pila.Desempila(), 12);
-    EXPECT_EQ(pila.Desempila(), 1);
-    EXPECT_EQ(Codigo([&] { pila.Desempila(); }), 7);
+    TPila<int> stack;
+    stack.Empila(1);
+    stack.Empila(2);
+    stack.Top() += 10;
+    EXPECT_EQ(stack.Desempila(), 12);
+    EXPECT_EQ(stack.Desempila(), 1);
+    EXPECT_EQ(Codigo([&] { stack.Desempila(); }), 7);
 
     VectorF<int> fijo(3);
     fijo[2] = 5;
@@ -364,13 +364,13 @@ TEST(OtherLists, StackArrayAndTree) {
     EXPECT_EQ(fijo[1], 0);
     EXPECT_EQ(Codigo([&] { fijo[2]; }), 7);
 
-    TArbolBinarioBusquedaP<Cosa> arbol;
-    for (int n : {5, 2, 8, 2}) arbol.Anyade(new Cosa(n));
-    EXPECT_EQ(arbol.Busca(arbol.raiz, Cosa(8))->n, 8);
-    EXPECT_EQ(arbol.Busca(arbol.raiz, Cosa(3)), nullptr);
-    VectorP<Cosa> v;
+    TArbolBinarioBusquedaP<Thing> arbol;
+    for (int n : {5, 2, 8, 2}) arbol.Anyade(new Thing(n));
+    EXPECT_EQ(arbol.Busca(arbol.raiz, Thing(8))->n, 8);
+    EXPECT_EQ(arbol.Busca(arbol.raiz, Thing(3)), nullptr);
+    VectorP<Thing> v;
     arbol.Transfiere_a_VectorP(arbol.raiz, v);
-    EXPECT_THAT(Contenido(v), ElementsAre(2, 2, 5, 8));
+    EXPECT_THAT(ContentOf(v), ElementsAre(2, 2, 5, 8));
     EXPECT_EQ(arbol.Numero, 0);
 }
 

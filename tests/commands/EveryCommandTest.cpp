@@ -19,9 +19,9 @@
 namespace {
 
 constexpr TComandasVarnoGPS kAllCommands[] = {
-#define COMANDA(constant, ...) constant,
+#define COMMAND(constant, ...) constant,
 #include "commands/comandas.def"
-#undef COMANDA
+#undef COMMAND
 };
 
 // They wait for a receiver; the tests of devices and of the moving map run them against stand-ins.
@@ -37,8 +37,8 @@ protected:
     void SetUp() override {
         WithSheet::SetUp();
         // With a cache folder, or printed pages would go into the working folder.
-        TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, appdata.c_str(), docs.c_str(), appdata.c_str(),
-                                     (raiz / "tmp").c_str());
+        TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, appdata.c_str(), docs.c_str(), appdata.c_str(),
+                                   (raiz / "tmp").c_str());
         Register();
         answer = ANSWER_Cancel;
         Config->Vistas.Volumen_Mute = true;
@@ -50,7 +50,7 @@ protected:
     }
     int Enter(wxDialog* dialog) override {
         auto* form = dynamic_cast<TForm*>(dialog);
-        if (form && form->DatosDFM.Name == "Form_Esperar_Proceso") return wxID_NONE;
+        if (form && form->DfmData.Name == "Form_Esperar_Proceso") return wxID_NONE;
         // The others want something to be chosen first.
         const bool agrees = confirms && (dynamic_cast<TForm_Offset_Track*>(form) ||
                                          dynamic_cast<TForm_Tiempos_Tracks*>(form) ||
@@ -147,7 +147,7 @@ TEST_P(EveryCommand, RunsAndLeavesAViewThatPaints) {
         view->Obten_Estado_Boton_2(id);
         EXPECT_NO_THROW(view->Ejecuta_Comanda_ObjD(id));
         RunPosted();
-        WithWindows::Espera(0);
+        WithWindows::Wait(0);
         view->idc.modo = MODE_Flat;  // there is no window for OpenGL
         if (count % kPaintEvery == 0) Paint();
     }
@@ -205,11 +205,11 @@ void ExpectAnswered(const TVectorComandas& menu) {
 using ShippedMenus = WithController;
 
 TEST_F(ShippedMenus, HoldNoEntryThatNobodyAnswers) {
-    Carga_Comandas(error);
-    for (const int kind : {TC_MenuPpal, TC_Botones, TC_Botones2D, TC_Botones3D, TC_Teclas, TC_MovingMap,
-                           TC_PanelIzq, TC_PopupMap, TC_PopupTrack, TC_PopupWpt, TC_EditPolilineas})
+    LoadCommands(error);
+    for (const int kind : {TC_MainMenu, TC_Buttons, TC_Buttons2D, TC_Buttons3D, TC_Keys, TC_MovingMap,
+                           TC_LeftPanel, TC_PopupMap, TC_PopupTrack, TC_PopupWpt, TC_EditPolylines})
         ExpectAnswered(*GetVectorComandas_porTipo(kind));
-    Comandas_DeleteGlobals();
+    DeleteCommandGlobals();
 }
 
 }  // namespace

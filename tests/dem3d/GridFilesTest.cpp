@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr float Unknown = -12345;
+constexpr float kUnknown = -12345;
 
 class GridFiles : public WithMaps {
 protected:
@@ -18,7 +18,7 @@ protected:
     }
     std::string Base(const std::string& name) { return files.Ruta() + "/" + name; }
     static float At(const Tdem& grid, double x, double y) {
-        return grid.Calcula_Altura_Proy({x, y}, ALT_Bilinear, Unknown);
+        return grid.Calcula_Altura_Proy({x, y}, ALT_Bilinear, kUnknown);
     }
     static double ByGdal(const std::string& file, double x, double y) {
         return std::stod(ShellOutput("gdallocationinfo -valonly -geoloc " + file + " " + std::to_string(x) +
@@ -53,8 +53,8 @@ TEST_F(GridFiles, HaveTheHeightsThatGdalFinds) {
             EXPECT_NEAR(At(*grid, x, y), ByGdal(base + ".bil", x, y), 0.01) << base;
         }
         EXPECT_NEAR(At(*grid, t.west + 1.5 * t.cell, t.north - 0.5 * t.cell), -39 + c.fraction, 0.01) << base;
-        EXPECT_EQ(At(*grid, t.west + 31 * t.cell, t.north - 31 * t.cell), Unknown) << base;
-        EXPECT_EQ(At(*grid, t.west - 3 * t.cell, t.north), Unknown) << base;
+        EXPECT_EQ(At(*grid, t.west + 31 * t.cell, t.north - 31 * t.cell), kUnknown) << base;
+        EXPECT_EQ(At(*grid, t.west - 3 * t.cell, t.north), kUnknown) << base;
     }
 }
 
@@ -62,10 +62,10 @@ TEST_F(GridFiles, FilledHolesAreSavedWhereGdalAndWeReadThem) {
     for (const std::string type : {"Int16", "Float32"}) {
         const TStringNomFitx file = WithHole({.noData = -32768}).ByGdal(Base(type), type);
         const auto grid = Read(file);
-        ASSERT_WORKS(grid->Elimina_Agujeros_de_3DR(nullptr, Tdem::LowestHeight, error, nullptr));
-        const int before = files.Cuantos();
+        ASSERT_WORKS(grid->Elimina_Agujeros_de_3DR(nullptr, Tdem::kLowestHeight, error, nullptr));
+        const int before = files.HowMany();
         ASSERT_WORKS(grid->GravateComo(file, error, nullptr, nullptr));
-        EXPECT_EQ(files.Cuantos(), before) << "no twin in another case, no second file of heights";
+        EXPECT_EQ(files.HowMany(), before) << "no twin in another case, no second file of heights";
         EXPECT_NEAR(At(*Read(file), 2.031, 41.069), 198, 1) << type;
         EXPECT_NEAR(ByGdal(Base(type) + ".bil", 2.031, 41.069), 198, 1) << type;
     }
@@ -81,7 +81,7 @@ TEST_F(GridFiles, FillingASelectedAreaReachesTheBorderAndTellsOfChanges) {
     area.Importa_RectCoord(selected);
     for (const bool hasHole : {true, false}) {
         grid->TeGuarde();
-        ASSERT_WORKS(grid->Elimina_Agujeros_de_3DR(nullptr, Tdem::LowestHeight, error, &area));
+        ASSERT_WORKS(grid->Elimina_Agujeros_de_3DR(nullptr, Tdem::kLowestHeight, error, &area));
         EXPECT_EQ(grid->Obten_Altura(50, 100), 300);
         EXPECT_EQ(grid->Modificado(), hasHole);
     }
@@ -96,7 +96,7 @@ TEST_F(GridFiles, APackedGridAnswersAtOnceAndKeepsItsHoles) {
         EXPECT_NEAR(At(*g, 2.299, 40.901), 7 * 299 + 199 - 50, 0.01);
         EXPECT_NEAR(At(*g, 2.1275, 41.1), 7 * 127.5 - 50, 0.01);  // between two tiles
         EXPECT_NEAR(At(*g, 2, 41.1), -50, 0.01);
-        EXPECT_EQ(At(*g, 2.031, 41.069), Unknown);
+        EXPECT_EQ(At(*g, 2.031, 41.069), kUnknown);
     }
 }
 
@@ -107,18 +107,18 @@ TEST_F(GridFiles, AnAsciiGridNeedsAProjectionAndAllItsHeights) {
     const int datum = 0;
     Tdem grid;
     bool needs = false;
-    const TStringNomFitx file = files.Pon("a.asc", t.Ascii());
+    const TStringNomFitx file = files.Set("a.asc", t.Ascii());
     ASSERT_WORKS(grid.Importa_DEM(file, needs, error, nullptr, nullptr, nullptr) && needs);
     ASSERT_WORKS(grid.Importa_DEM(file, needs, error, &utm, &datum, nullptr));
     EXPECT_EQ(At(grid, 400300, 4600000), 10);
     EXPECT_EQ(At(grid, 400300, 4600000 - 90 * 30), 1.5);
-    EXPECT_FALSE(grid.Importa_DEM(files.Pon("cut.asc", t.Ascii().substr(0, 20000)), needs, error, &utm,
+    EXPECT_FALSE(grid.Importa_DEM(files.Set("cut.asc", t.Ascii().substr(0, 20000)), needs, error, &utm,
                                   &datum, nullptr));
 }
 
 TEST_F(GridFiles, AHeaderOfFloatsNamesItsCellOnce) {
     Terrain().ByGdal(Base("a"), "Float32");
-    const auto grid = Read(files.Pon(
+    const auto grid = Read(files.Set(
         "a.hdr",
         "ncols 101\nnrows 101\nxllcorner 2\nyllcorner 41\ncellsize 0.001\nNBITS 32\nbyteorder LSBFIRST\n"));
     EXPECT_NEAR(At(*grid, 2.01, 41.1), 20, 0.01);
@@ -130,17 +130,17 @@ TEST_F(GridFiles, DamagedOnesAreRefused) {
     for (const char* line :
          {"NROWS 2000000000\nNCOLS 2000000000\n", "NROWS 102\n", "XDIM 0\n", "XDIM nan\n", "NCOLS -5\n"}) {
         error = "";
-        EXPECT_FALSE(Tdem().Lee(files.Pon("a.hdr", header + line), error, nullptr)) << line;
+        EXPECT_FALSE(Tdem().Lee(files.Set("a.hdr", header + line), error, nullptr)) << line;
         EXPECT_GT(error.strlen(), 0) << line;
     }
-    ASSERT_WORKS(Read(files.Pon("a.hdr", header))->GravateComo(files / "a.vdem", error, nullptr, nullptr));
+    ASSERT_WORKS(Read(files.Set("a.hdr", header))->GravateComo(files / "a.vdem", error, nullptr, nullptr));
     std::string larger = files.Lee("a.vdem");
     larger.replace(larger.find("NROWS         101"), 17, "NROWS      999999");
-    EXPECT_FALSE(Tdem().Lee(files.Pon("larger.vdem", larger), error, nullptr));
+    EXPECT_FALSE(Tdem().Lee(files.Set("larger.vdem", larger), error, nullptr));
     const auto survive = [&](const TStringNomFitx& file) {
         if (Tdem grid; grid.LeeEx(file, error, nullptr, false, "/nofilter")) At(grid, 2.05, 41.05);
     };
-    ForEachMutation(header, 150, [&](const std::string& text) { survive(files.Pon("a.hdr", text)); });
+    ForEachMutation(header, 150, [&](const std::string& text) { survive(files.Set("a.hdr", text)); });
     ForEachMutatedFile("a.vdem", files.Lee("a.vdem"), 100, survive);
 }
 

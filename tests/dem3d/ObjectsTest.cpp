@@ -6,17 +6,17 @@
 
 namespace {
 
-constexpr TColorIG Black = 0;
+constexpr TColorIG kBlack = 0;
 
 // Objects seen from above, 10 pixels to the unit, around the middle of 100 x 100 pixels.
 class Objects : public WithMaps {
 protected:
     bool Read(const std::string& text, const std::string& name = "a.3di") {
-        return object.Lee(files.Pon(name, text), error);
+        return object.Lee(files.Set(name, text), error);
     }
     void Show(GLContext& gl, float heading = 0) {
         ASSERT_TRUE(gl.ok);
-        gl.dc.Clear(Black);
+        gl.dc.Clear(kBlack);
         glMatrixMode(GL_PROJECTION), glLoadIdentity(), glOrtho(-5, 5, -5, 5, -20, 20);
         glMatrixMode(GL_MODELVIEW), glLoadIdentity();
         object.Pinta({0, 0, 0}, gl.gl(), heading, 1, 0, 1, 0);
@@ -39,7 +39,7 @@ TEST_F(Objects, FaceTheirHeading) {
     EXPECT_GT(gl.At(50, 50).Green(), 80);
     Show(gl, float(M_PI / 2));
     EXPECT_TRUE(IsRed(gl.At(50, 20)));
-    EXPECT_TRUE(Shows(gl.At(80, 50), Black));
+    EXPECT_TRUE(Shows(gl.At(80, 50), kBlack));
 }
 
 TEST_F(Objects, HaveTheirTexturesUprightInEachNewContext) {
@@ -98,14 +98,14 @@ TEST_F(Objects, TheSkyLiesAboveTheHorizon) {
     view.Modifica_Escala(1, nullptr);
     Config->_3D.Tipo_Fondo_3D = int(SKY_Gradient);
     THorizonSkyStars3D sky;
-    ASSERT_TRUE(picture.Crea(ViewWidth, ViewHeight) && view.BeginPaint(picture));
-    view.Clear(Paper);
+    ASSERT_TRUE(picture.Crea(kViewWidth, kViewHeight) && view.BeginPaint(picture));
+    view.Clear(kPaper);
     sky.Pinta(view);
     view.EndPaint();
     ASSERT_GT(view.horizon_row, 50);
     EXPECT_TRUE(Shows(picture.GetPixel(400, 0), sky.ColorHorizSuperior()));
     EXPECT_TRUE(Shows(picture.GetPixel(400, view.horizon_row - 2), sky.ColorHorizInferior()));
-    EXPECT_TRUE(Shows(picture.GetPixel(400, view.horizon_row + 40), Paper));
+    EXPECT_TRUE(Shows(picture.GetPixel(400, view.horizon_row + 40), kPaper));
 }
 
 }  // namespace

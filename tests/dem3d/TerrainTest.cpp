@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr float Unknown = -12345;
+constexpr float kUnknown = -12345;
 
 // Two neighbouring grids of one slope.
 class TwoGrids : public WithMaps {
@@ -33,7 +33,7 @@ protected:
     }
     static TPuntoCoord Point(double lon, double lat) { return TPuntoCoord(TPuntoGrados(lon, lat)); }
     static double Slope(const TPuntoCoord& p) { return 7000 * (p.Lon() - 2) + 1000 * (41.1 - p.Lat()) - 50; }
-    float Height(double lon, double lat) { return models.Altura__Punto(Point(lon, lat), true, Unknown); }
+    float Height(double lon, double lat) { return models.Altura__Punto(Point(lon, lat), true, kUnknown); }
 
     TRelieves models{nullptr};
 };
@@ -45,7 +45,7 @@ TEST_F(TwoGrids, TheFinestModelWithDataAnswers) {
         }}.ByGdal(files.Ruta() + "/fine"));
     EXPECT_NEAR(Height(2.052, 41.045), 3000, 0.1);
     EXPECT_NEAR(Height(2.058, 41.045), Slope(Point(2.058, 41.045)), 0.1);
-    EXPECT_EQ(Height(2.3, 41.045), Unknown);
+    EXPECT_EQ(Height(2.3, 41.045), kUnknown);
 }
 
 TEST_F(TwoGrids, AnArchiveOpensAsTheHeaderInIt) {
@@ -62,12 +62,12 @@ TEST_F(TwoGrids, AreColouredByHeightAndShadeTheMapOverThem) {
     maps.Actu_Relieves();
     Look(utm, Point(2.1, 41.05), 0.04f);
     Paint();
-    EXPECT_FALSE(Shows(Seen(Point(2.02, 41.05)), Paper));
+    EXPECT_FALSE(Shows(Seen(Point(2.02, 41.05)), kPaper));
     EXPECT_FALSE(Shows(Seen(Point(2.02, 41.05)), Seen(Point(2.18, 41.05)), 20));
 
     const TStringNomFitx sheet = UsualMap("sheet");
     Add(Terrain{
-        .west = West, .north = North, .cell = 60, .height = [](int, int row) {
+        .west = kWest, .north = kNorth, .cell = 60, .height = [](int, int row) {
             return 40 * std::abs(row - 33);
         }}.ByGdal(files.Ruta() + "/valley", "Int16", 32631));
     Open(sheet);
@@ -78,58 +78,59 @@ TEST_F(TwoGrids, AreColouredByHeightAndShadeTheMapOverThem) {
 }
 
 TEST(HeightColours, AHoleIsNeitherSeaNorAStepInTheGround) {
-    constexpr int Side = 8, Hole = 3, Far = 6;
+    constexpr int kSide = 8, kHole = 3, kFar = 6;
     colores_hipsometricos.Lee();
     TDibIG heights, picture;
-    ASSERT_TRUE(heights.Crea(Side, -Side, 16));
-    for (int y = 0; y < Side; y++)
-        for (int x = 0; x < Side; x++)
-            reinterpret_cast<int16_t*>(heights.mem->Row(y))[x] = x == Hole && y == Hole ? Tdem::Hole : 1500;
+    ASSERT_TRUE(heights.Crea(kSide, -kSide, 16));
+    for (int y = 0; y < kSide; y++)
+        for (int x = 0; x < kSide; x++)
+            reinterpret_cast<int16_t*>(heights.mem->Row(y))[x] =
+                x == kHole && y == kHole ? Tdem::kHole : 1500;
     const bool shadesMaps = Config->Mapa.DrawMapsShadingRelief;
     Config->Mapa.DrawMapsShadingRelief = false;
     TFiltroDibDem filter(180);
     ASSERT_TRUE(
-        filter.Aplica_Filtro(heights, picture, nullptr, 1, nullptr, TCeldaRaster_BASE::Filtered, nullptr));
+        filter.Aplica_Filtro(heights, picture, nullptr, 1, nullptr, TCeldaRaster_BASE::kFiltered, nullptr));
     Config->Mapa.DrawMapsShadingRelief = shadesMaps;
     const auto pixel = [&](int x, int y) { return reinterpret_cast<uint16_t*>(picture.mem->Row(y))[x]; };
-    EXPECT_EQ(pixel(Hole, Hole) >> 11, pixel(Hole, Hole) & 31) << "grey has as much red as blue";
-    EXPECT_NE(pixel(Hole, Hole), pixel(Far, Far));
-    EXPECT_EQ(pixel(Hole, Hole - 1), pixel(Far, Far));
-    EXPECT_EQ(pixel(Hole, Hole + 1), pixel(Far, Far));
+    EXPECT_EQ(pixel(kHole, kHole) >> 11, pixel(kHole, kHole) & 31) << "grey has as much red as blue";
+    EXPECT_NE(pixel(kHole, kHole), pixel(kFar, kFar));
+    EXPECT_EQ(pixel(kHole, kHole - 1), pixel(kFar, kFar));
+    EXPECT_EQ(pixel(kHole, kHole + 1), pixel(kFar, kFar));
 }
 
 TEST(HeightColours, ShadingGoesOnAcrossTheBorderOfTwoTiles) {
-    constexpr int Side = 8;
+    constexpr int kSide = 8;
     const auto shade = [](int from, int rows, TDibIG** neighbours, TDibIG& heights, TDibIG& greys) {
-        heights.Crea(Side, -rows, 16);
+        heights.Crea(kSide, -rows, 16);
         for (int y = 0; y < rows; y++)
-            for (int x = 0; x < Side; x++)
+            for (int x = 0; x < kSide; x++)
                 reinterpret_cast<int16_t*>(heights.mem->Row(y))[x] =
-                    int16_t(500 - 20 * std::abs(from + y - Side));
+                    int16_t(500 - 20 * std::abs(from + y - kSide));
         TFiltroDibDemSombras(180).Aplica_Filtro(heights, greys, neighbours, 1, nullptr, 0, nullptr);
     };
     TDibIG all, above, below, whole, upper, lower;
-    shade(0, 2 * Side, nullptr, all, whole);
-    shade(Side, Side, nullptr, below, lower);
+    shade(0, 2 * kSide, nullptr, all, whole);
+    shade(kSide, kSide, nullptr, below, lower);
     TDibIG* neighbours[] = {nullptr, &below, nullptr, nullptr};
-    shade(0, Side, neighbours, above, upper);
+    shade(0, kSide, neighbours, above, upper);
     TDibIG* others[] = {&above, nullptr, nullptr, nullptr};
-    shade(Side, Side, others, below, lower);
-    for (int y = 0; y < 2 * Side; y++)
-        EXPECT_EQ((y < Side ? upper : lower).GetPixelIndex(3, y % Side), whole.GetPixelIndex(3, y)) << y;
+    shade(kSide, kSide, others, below, lower);
+    for (int y = 0; y < 2 * kSide; y++)
+        EXPECT_EQ((y < kSide ? upper : lower).GetPixelIndex(3, y % kSide), whole.GetPixelIndex(3, y)) << y;
 }
 
 TEST_F(TwoGrids, APictureClosesHolesButNoneThatReachTheBorder) {
     Tdem& grid = *models[0]->grid;
     for (int row = 40; row < 50; row++)
-        for (int column = 30; column < 45; column++) grid.Set_Altura(column, row, Tdem::Hole);
+        for (int column = 30; column < 45; column++) grid.Set_Altura(column, row, Tdem::kHole);
     for (int row = 0; row < 5; row++)
-        for (int column = 0; column < 5; column++) grid.Set_Altura(column, row, Tdem::Hole);
+        for (int column = 0; column < 5; column++) grid.Set_Altura(column, row, Tdem::kHole);
     const auto closed = [&](int column, int row) {
-        return grid.HeightAcrossHole(grid.NodePlace(column + 0.5, row + 0.5), Unknown);
+        return grid.HeightAcrossHole(grid.NodePlace(column + 0.5, row + 0.5), kUnknown);
     };
     EXPECT_NEAR(closed(35, 45), 7 * 35 + 45 - 50, 8);
-    EXPECT_EQ(closed(2, 2), Unknown);
+    EXPECT_EQ(closed(2, 2), kUnknown);
 }
 
 TEST_F(TwoGrids, AProfileRunsAcrossBoth) {
@@ -158,9 +159,9 @@ TEST_F(TwoGrids, MergeAsGdalDoes) {
             for (int column = 0; column < merged.columns; column++)
                 different +=
                     merged.Calcula_Altura_Proy(wanted.NodePlace(column, row) + vector2D(1e-5, -1e-5),
-                                               ALT_Node, Unknown) != wanted.Obten_Altura(column, row);
+                                               ALT_Node, kUnknown) != wanted.Obten_Altura(column, row);
         EXPECT_EQ(different, 1) << name;
-        EXPECT_NEAR(merged.Calcula_Altura_Proy(edited, ALT_Bilinear, Unknown), 4321, 1) << name;
+        EXPECT_NEAR(merged.Calcula_Altura_Proy(edited, ALT_Bilinear, kUnknown), 4321, 1) << name;
     }
     EXPECT_FALSE(models.Une_DEMS("/no/such/folder/both.vdem", error, nullptr, nullptr, 0));
 }

@@ -102,14 +102,14 @@ TEST_F(BadInput, OfAircotecsFlights) {
 }
 
 TEST_F(BadInput, OfADisksDescription) {
-    Plug("", "Garmin", PUERTO_USB);
+    Plug("", "Garmin", PORT_USB);
     ForEachMutation(
         "<Device><MassStorageMode><DataType><Name>GPSData</Name><File><Location><Path>a/b</"
         "Path><FileExtension>"
         "GPX</FileExtension></Location><TransferDirection>InputOutput</TransferDirection></File></DataType>"
         "</MassStorageMode></Device>",
         50, [&](const std::string& bytes) {
-            Escribe(volumes / "G/Garmin/GarminDevice.xml", bytes);
+            PutFile(volumes / "G/Garmin/GarminDevice.xml", bytes);
             GetTracks();
         });
 }

@@ -11,8 +11,8 @@ TEST_F(Connecting, PortsAreListedWithTheUsbLinkLast) {
     setenv("VARNOGPS_PORTS", "/a:/b", 1);
     Config->Com.DescripcionPuerto = "/chosen";
     ListaPuertosCOM->Recalcula();
-    EXPECT_EQ(ListaPuertosCOM->Puerto_Siguiente(1), PUERTO_USB);
-    EXPECT_EQ(ListaPuertosCOM->Puerto_Siguiente(PUERTO_USB), 0);
+    EXPECT_EQ(ListaPuertosCOM->Puerto_Siguiente(1), PORT_USB);
+    EXPECT_EQ(ListaPuertosCOM->Puerto_Siguiente(PORT_USB), 0);
     EXPECT_EQ(ListaPuertosCOM->Puerto_Inicial(7), 0);
     DString paths;
     ListaPuertosCOM->GetStrPort(1, paths), ListaPuertosCOM->GetStrPort(7, paths);
@@ -31,7 +31,7 @@ TEST_F(Connecting, AFailureNamesThePortAndTheReason) {
     EXPECT_FALSE(GetTracks());
     EXPECT_THAT(Said(), HasSubstr(cable.Path() + ": Device or resource busy"));
 
-    Plug("", "NMEA", PUERTO_USB);
+    Plug("", "NMEA", PORT_USB);
     EXPECT_FALSE(Protocolo.Enviar_Balizas(places));
     EXPECT_THAT(Said(), HasSubstr("does not admit USB"));
     EXPECT_FALSE(GetTracks());
@@ -51,7 +51,7 @@ TEST_F(Connecting, TheSearchFindsEachKindAtItsSpeedOnTheSecondPort) {
         DString text;
         ASSERT_TRUE(Protocolo.AutodetectAndSave(0, text)) << text.c_str();
         EXPECT_THAT(text.c_str(), testing::EndsWith(": 2"));
-        EXPECT_STREQ(Config->puertos[0].nombre_protocolo, protocol);
+        EXPECT_STREQ(Config->puertos[0].protocolName, protocol);
         EXPECT_EQ(Config->puertos[0].velocidad, device.baud);
         EXPECT_EQ(resumptions, 1);
         EXPECT_TRUE(Protocolo.Activa_TiempoReal(0)) << Said();
@@ -73,12 +73,12 @@ TEST_F(Connecting, AutoDetectFindsEachLiveProtocol) {
 
 TEST_F(Connecting, AJobGoesOnPastCandidatesAndPortsThatDontAnswer) {
     StandIn<Magellan> unit;
-    Plug("/dev/no-such-gps:" + unit.Path(), "Auto-Detect", PUERTO_Automatico);
+    Plug("/dev/no-such-gps:" + unit.Path(), "Auto-Detect", PORT_Automatic);
     TDatosVersionGPS version;
     ASSERT_TRUE(Protocolo.Pregunta_Version(version)) << Said();
     EXPECT_STREQ(version.protocol, "Magellan");
     EXPECT_STREQ(version.version, "4.02 Stand-in");
-    EXPECT_EQ(Config->puertos[0].puerto_inicial, 1);
+    EXPECT_EQ(Config->puertos[0].firstPort, 1);
 }
 
 TEST_F(Connecting, ACancelEndsTheWaitOfEveryProtocol) {
@@ -116,7 +116,7 @@ TEST_F(Connecting, APlugInsProtocolFollowsTheBuiltInOnesOnceAndWorks) {
     const int count = LProtocolos->Numero();
     LProtocolos->Init();
     EXPECT_EQ(LProtocolos->Numero(), count);
-    EXPECT_EQ(TConfigPuerto::BuscaProtocolo("garmin"), 1);
+    EXPECT_EQ(TConfigPuerto::FindProtocol("garmin"), 1);
     EXPECT_EQ(LProtocolos->BuscaNom("Sample logger"), 18);
 
     StandIn<Talker> logger({9600, [](int) { return "version=Logger 2\n"; }});

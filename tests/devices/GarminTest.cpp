@@ -16,7 +16,7 @@ protected:
     }
 
     void Mount() {
-        Escribe(unit / "GARMIN/garmindevice.XML",
+        PutFile(unit / "GARMIN/garmindevice.XML",
                 "<Device><Model><SoftwareVersion>290</SoftwareVersion><Description>Hiker</Description></"
                 "Model><Id>1234</Id>"
                 "<MassStorageMode><DataType><Name>GPSData</Name>" +
@@ -27,8 +27,8 @@ protected:
                     "</DataType></MassStorageMode></Device>");
         Save(NewTrack("log", 7), unit / "GARMIN/gpx/current/current.gpx");
         Save(NewTrack("ride", 9), unit / "GARMIN/history/ride.tcx");
-        Escribe(unit / "GARMIN/history/broken.tcx", "no track");
-        Escribe(unit / "GARMIN/gpx/walk.gpx", "<gpx/>");
+        PutFile(unit / "GARMIN/history/broken.tcx", "no track");
+        PutFile(unit / "GARMIN/gpx/walk.gpx", "<gpx/>");
     }
 
     const Path unit = volumes / "HIKER";
@@ -115,7 +115,7 @@ TEST_F(Garmins, APointThatIsRefusedAgainAndAgainAndARoutePointWithoutARouteFail)
 TEST_F(Garmins, ADiskGivesItsTracksTakesNewOnesAndLeavesTheSerialPortsAlone) {
     Mount();
     Plug("", "NMEA");
-    ASSERT_TRUE(Protocolo.AutodetectAndSave(0, error) && Config->puertos[0].puerto == PUERTO_USB);
+    ASSERT_TRUE(Protocolo.AutodetectAndSave(0, error) && Config->puertos[0].puerto == PORT_USB);
     ASSERT_TRUE(GetTracks());
     ASSERT_EQ(tracks.Numero(), 2);
     EXPECT_EQ(tracks[0].NumeroPuntos() * 100 + tracks[1].NumeroPuntos(), 907);

@@ -20,7 +20,7 @@ protected:
 
     // The last report of each second.
     std::vector<Fix> ByGpsd(const std::string& bytes) const {
-        Escribe(raiz / "bytes", bytes);
+        PutFile(raiz / "bytes", bytes);
         std::istringstream in(Run(
             R"jq(gpsdecode < bytes | jq -sr 'map(select(.class == "TPV" and .time and .lat and .speed)) | group_by(.time)[] | last | "\(.time | sub("\\.000"; "") | fromdate) \(.lat) \(.lon) \(.speed) \(.altMSL)"')jq"));
         std::vector<Fix> fixes;
@@ -99,7 +99,7 @@ TEST_F(LivePositions, OfAGarminAreThoseOfGpsdAndStopAtTheEnd) {
 
 TEST_F(LivePositions, ComeThroughGpsd) {
     Open("NMEA");
-    Escribe(raiz / "log", Seconds(NmeaSecond));
+    PutFile(raiz / "log", Seconds(NmeaSecond));
     const std::string port = std::to_string(FreePort());
     cable.Write(Run("GPSD_HOME=" + ServerProgram("usr/sbin") + " timeout 20 gpsfake -q -n -c 0.01 -P " +
                     port + " log 2>/dev/null & " +
@@ -142,7 +142,7 @@ TEST_F(LivePositions, FollowTheRulesOfTheStream) {
 
 TEST_F(LivePositions, AreJoinedByTheAuxiliaryPortAndRepeated) {
     PseudoTerminal instruments, plotter;
-    Config->puertos[0].puerto_aux = 1, Config->puertos[0].puerto_aux2 = 2;
+    Config->puertos[0].auxPort = 1, Config->puertos[0].auxPort2 = 2;
     Plug(cable.Path() + ":" + instruments.Path() + ":" + plotter.Path(), "NMEA");
     ASSERT_TRUE(
         LProtocolos->ConectaL(live.monitor, live.version, ORDER_Live, 0, live.port, false, live.error));

@@ -37,8 +37,8 @@ TEST_F(Transfers, AMagellansOwnRoutesHaveSymbolsAndNoName) {
 TEST_F(Transfers, AMagellanDiskOfEitherKindTakesAndGivesFiles) {
     for (const char* identity : {"USBTRANS/Unit_ID.dat", "Sys/usbtrans/unit_id.dat"}) {
         remove_all(volumes);
-        Escribe(volumes / "MAG" / identity, "Model=Explorer\nModel name=Explorer\n");
-        Plug("", "Magellan", PUERTO_USB);
+        PutFile(volumes / "MAG" / identity, "Model=Explorer\nModel name=Explorer\n");
+        Plug("", "Magellan", PORT_USB);
         routes.Vacia(), tracks.Vacia(), offered.clear();
         ExpectPlacesAndRouteToComeBack();
         tracks.Anyade(NewTrack("a.trk", 4)), tracks.Anyade(NewTrack("a.trk", 8));
@@ -123,7 +123,7 @@ TEST_F(Transfers, ACompeoGivesBackARoute) {
 
 TEST_F(Transfers, AnAircotecsMessagesMayHoldAnyByte) {
     places[1].SetSubString(TBaliza::Name, "BOX");
-    places[1].Coord.Set_Grados(-0x0A0A / 6000., 0x0A0A / 6000. + 1e-6);
+    places[1].Coord.SetDegrees(-0x0A0A / 6000., 0x0A0A / 6000. + 1e-6);
     route.ClearWaypoints();
     route.Anyade(places);
     StandIn<Aircotec> taking;

@@ -44,7 +44,7 @@ protected:
     static void Plug(const std::string& paths, const char* protocol, int number = 0, int baud = -1) {
         setenv("VARNOGPS_PORTS", paths.c_str(), 1);
         TConfigPuerto& settings = Config->puertos[0];
-        settings.nombre_protocolo = protocol, settings.puerto = number, settings.velocidad = baud;
+        settings.protocolName = protocol, settings.puerto = number, settings.velocidad = baud;
     }
 
     // A connection as the live reader has it.

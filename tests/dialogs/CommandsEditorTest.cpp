@@ -20,7 +20,7 @@ class CommandsEditor : public WithForms {
 protected:
     void Open(int kind, std::initializer_list<int> commands) {
         DString error;
-        Carga_Comandas(error);
+        LoadCommands(error);
         set = GetVectorComandas_porTipo(kind);
         set->Vacia();
         for (const int command : commands) set->Anyade_Comanda(command);
@@ -68,7 +68,7 @@ TEST(KeyText, NamesEveryKey) {
 }
 
 TEST_F(CommandsEditor, AddsMovesAndRemoves) {
-    Open(TC_Botones, {CMD_ZoomIn, CMD_ZoomOut});
+    Open(TC_Buttons, {CMD_ZoomIn, CMD_ZoomOut});
     editor->TreeViewBotones->Selected = Row(editor->TreeViewBotones, 0);
     editor->BotSubirClick(nullptr);
     EXPECT_FALSE(changed);
@@ -92,7 +92,7 @@ TEST_F(CommandsEditor, AddsMovesAndRemoves) {
 }
 
 TEST_F(CommandsEditor, ASubmenuTakesCommandsButNotItself) {
-    Open(TC_MenuPpal, {});
+    Open(TC_MainMenu, {});
     InForm<TForm_InputDialog>([](auto& form) { form.EditRespuesta->Text = "Mine", Press(form, "BotOk"); });
     editor->MenuCrearSubmenuClick(nullptr);
     Add(CMD_Print);
@@ -102,19 +102,19 @@ TEST_F(CommandsEditor, ASubmenuTakesCommandsButNotItself) {
 }
 
 TEST_F(CommandsEditor, ACommandBesideTheMenusHasAMenuToo) {
-    Open(TC_MenuPpal, {});
+    Open(TC_MainMenu, {});
     wxMenuBar bar;
     TMenuVarnoGPSCreator menus(27000);
-    menus.Crea_MenuBar(bar, *set, CjtoComandas_Teclas);
+    menus.CreateMenuBar(bar, *set, CjtoComandas_Teclas);
     EXPECT_EQ(bar.GetMenuCount(), 0u);
     Add(CMD_Print);
-    menus.Crea_MenuBar(bar, *set, CjtoComandas_Teclas);
+    menus.CreateMenuBar(bar, *set, CjtoComandas_Teclas);
     ASSERT_EQ(bar.GetMenuCount(), 1u);
     EXPECT_EQ(bar.GetMenu(0)->GetMenuItemCount(), 1u);
 }
 
 TEST_F(CommandsEditor, AKeyIsPressedAndMustBeFree) {
-    Open(TC_Teclas, {CMD_ZoomIn});
+    Open(TC_Keys, {CMD_ZoomIn});
     (*set)[0].tecla = teclas::F5;
     InForm<TForm_Seleccionar_Tecla>([](auto& form) {
         form.HotKeyTecla->HotKey = teclas::F5;
@@ -132,7 +132,7 @@ TEST_F(CommandsEditor, AKeyIsPressedAndMustBeFree) {
 }
 
 TEST_F(CommandsEditor, ImportsAndPastesOnlyWhatIsSound) {
-    Open(TC_MenuPpal, {CMD_Print});
+    Open(TC_MainMenu, {CMD_Print});
     std::string endless = "<Menu>";
     for (int i = 0; i < 500; i++) endless = "<Menu><Item>" + endless;
     endless += "</Menu>";

@@ -82,7 +82,7 @@ TEST_F(Coordinates, APositionTypedInUtmSurvivesOtherSystemsAndDatums) {
         Press(form, "BotOk");  // in which hemisphere?
         frame.EditZona->Text = "31S";
         EXPECT_THAT(TextOf(frame.ComboBoxNS_UTM), testing::StartsWith("N"));
-        Espera();
+        Wait();
         ExpectWellLaidOut(form);
         Picture(form, "Coords_UTM");
         Choose(*frame.ComboBoxSistema, NameOf(PROY_LatLon));
@@ -116,7 +116,7 @@ TEST_F(Coordinates, APastedPositionFillsBothAxes) {
     InForm<TForm_Dialog_Coords>([](auto& form) {
         Clipboard_SetTextBuf("12.5 S 77.25 W");
         form.Frame_Coordenadas1->Frame_Coordenada_Y_o_lon->EditGr2->Paste();
-        Espera();
+        Wait();
         Press(form, "BotOk");
     });
     ASSERT_TRUE(Ejecuta_TDialogUTM(point, "", false, false, false));
@@ -125,7 +125,7 @@ TEST_F(Coordinates, APastedPositionFillsBothAxes) {
 
 TEST_F(Coordinates, AProjectionChangesOnlyWithOkAndKeepsItsDecimals) {
     TProyeccion projection;
-    projection.Set_Proyeccion(PROY_TransversalMercator);
+    projection.Set_Proyeccion(PROY_TransverseMercator);
     TParamsProy parameters;
     projection.GetParams(parameters);
     for (TParamProy& parameter : parameters) *parameter.valor = 0.9996012717;
@@ -157,7 +157,7 @@ TEST_F(Coordinates, AProjectionChangesOnlyWithOkAndKeepsItsDecimals) {
 
 TEST_F(Coordinates, DegreesStayDegrees) {
     TProyeccion projection;
-    projection.Set_Proyeccion(PROY_LatLonGrados);
+    projection.Set_Proyeccion(PROY_LatLonDegrees);
     InForm<TForm_Proyeccion>([](auto& form) {
         TComboBox& choice = *form.Frame_Proyecciones->ComboBoxProyecciones;
         const std::string degrees = TextOf(&choice);

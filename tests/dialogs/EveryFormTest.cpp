@@ -23,7 +23,7 @@
 
 namespace {
 
-const auto descriptions = std::filesystem::path(TEST_FIXTURES "/../../../data/dfm").lexically_normal();
+const auto kDescriptions = std::filesystem::path(TEST_FIXTURES "/../../../data/dfm").lexically_normal();
 
 // Any form or frame as its description has it, without its code.
 template <class Base>
@@ -35,14 +35,14 @@ public:
 
     void DeclareControls() override {
         static const std::regex embedded(R"(inline (\w+): T(\w+))");
-        std::ifstream file(descriptions / (unit_ + ".dfm"));
+        std::ifstream file(kDescriptions / (unit_ + ".dfm"));
         for (std::string line; std::getline(file, line);) {
             std::smatch found;
             if (!std::regex_search(line, found, embedded)) continue;
             TControl* parent = this;
             int index = -1;
             this->BuscaDatosFrame(found.str(1).c_str(), parent, index);
-            (new Described<TFrame>(parent->Ventana(), "Unit_" + found.str(2)))->InitWithData(*this, index);
+            (new Described<TFrame>(parent->Window(), "Unit_" + found.str(2)))->InitWithData(*this, index);
         }
     }
 
@@ -50,7 +50,7 @@ private:
     std::string unit_;
 };
 
-constexpr char long_text[] =
+constexpr char kLongText[] =
     "The file "
     "/home/somebody/maps/a_name_without_any_blank_that_is_wider_than_the_whole_window_could_ever_be.imp has "
     "changed & can't be read again. What is to be done with the copy that is open?\nThink twice.";
@@ -65,12 +65,12 @@ TProyeccion Projection(EProyeccion code) {
 // checked there too.
 const std::function<void()> filled_forms[] = {
     [] {
-        TForm_MessageBoxEx(nullptr, long_text, "Title", nullptr, 2, "Keep both of them", "Replace", "Skip");
+        TForm_MessageBoxEx(nullptr, kLongText, "Title", nullptr, 2, "Keep both of them", "Replace", "Skip");
     },
     [show = true]() mutable {
-        TForm_MessageBox_Check().Ejecuta(long_text, "Title", MB_YesNo, show, false, long_text);
+        TForm_MessageBox_Check().Ejecuta(kLongText, "Title", MB_YesNo, show, false, kLongText);
     },
-    [text = DString()]() mutable { Execute_Dialog_Input(long_text, "Title", text, nullptr, false, true); },
+    [text = DString()]() mutable { Execute_Dialog_Input(kLongText, "Title", text, nullptr, false, true); },
     [point = TPuntoCoord(TPuntoGrados(2.1, 41.5))]() mutable {
         Ejecuta_TDialogUTM(point, "Go to", false, false, false);
     },
@@ -98,13 +98,13 @@ class EveryForm : public WithForms, public testing::WithParamInterface<int> {
 };
 
 TEST_P(EveryForm, IsWellLaidOutAsDescribed) {
-    for (const auto& file : std::filesystem::directory_iterator(descriptions)) {
+    for (const auto& file : std::filesystem::directory_iterator(kDescriptions)) {
         const std::string unit = file.path().stem();
         SCOPED_TRACE(unit);
         if (unit.starts_with("Unit_Form_")) {
             Described<TForm> form(nullptr, unit);
             form.Show();
-            Espera();
+            Wait();
             ExpectWellLaidOut(form);
             Picture(form, unit);
         } else if (unit.starts_with("Unit_Frame_")) {

@@ -32,7 +32,7 @@ TEST_F(LoginWindow, AnswersWithTheLoginAndStoresWho) {
     InForm<Login>([](Login& form) {
         EXPECT_TRUE(Shows(form, "btnRegister"));
         Press(form, "btnLogin");
-        Espera();
+        Wait();
         ExpectWellLaidOut(form);
         Type(form, "txtLogin", "ana & co");
         Type(form, "txtPassword", "a b!@ /c");

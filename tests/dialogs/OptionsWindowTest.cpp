@@ -14,12 +14,12 @@
 #include "view/options/TCampoConfigRaro.h"
 #include "view/options/TConfigManager.h"
 
-class VentanaOpciones : public WithWindows {
+class OptionsWindow : public WithWindows {
 protected:
     void SetUp() override {
         WithWindows::SetUp();
         const DString propia = TStringNomFitx::Ret_Path_AppData();
-        TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, propia, propia, propia, propia);
+        TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, propia, propia, propia, propia);
         DString error;
         ASSERT_TRUE(TIdiomaDef::Init2(0, error)) << error.c_str();
         ASSERT_TRUE(Datums->Lee(error)) << error.c_str();
@@ -28,57 +28,57 @@ protected:
     }
     void TearDown() override {
         if (ventana) ventana->Destroy();
-        Espera();
+        Wait();
         visor.reset();
-        OpcionesHooks = {};
+        OptionHooks = {};
         ListaProyecciones->Vacia();
         TIdiomaDef::Cambia_Idioma(0);
         WithWindows::TearDown();
     }
-    void Abre(const char* pagina) {
-        TForm_Opciones_New::Abre(*visor, pagina);
-        ventana = TForm_Opciones_New::Abierta();
+    void Abre(const char* page) {
+        TForm_Opciones_New::Abre(*visor, page);
+        ventana = TForm_Opciones_New::OpenOne();
         ASSERT_TRUE(ventana);
-        Espera();
+        Wait();
     }
-    std::string Pagina() const { return ventana->propiedades->GetMainElem()->nombre.c_str(); }
-    TConfigManager& Raiz() { return *visor->GetConfigManagerMain(true); }
+    std::string PageName() const { return ventana->propiedades->GetMainElem()->nombre.c_str(); }
+    TConfigManager& Root() { return *visor->GetConfigManagerMain(true); }
 
     std::unique_ptr<TVisor_VarnoGPSwx> visor;
     TForm_Opciones_New* ventana = nullptr;
 };
 
-TEST_F(VentanaOpciones, ShowsAndFindsPages) {
+TEST_F(OptionsWindow, ShowsAndFindsPages) {
     Abre("no such page");
-    EXPECT_EQ(Pagina(), "General");
-    ventana->arbol->Selecciona_Elemento(Raiz().Paginas()[1]);
-    EXPECT_EQ(Pagina(), "Units");
-    ventana->arbol->Selecciona_Elemento(Raiz());  // the first page itself changes nothing
-    EXPECT_EQ(Pagina(), "Units");
+    EXPECT_EQ(PageName(), "General");
+    ventana->arbol->Selecciona_Elemento(Root().Paginas()[1]);
+    EXPECT_EQ(PageName(), "Units");
+    ventana->arbol->Selecciona_Elemento(Root());  // the first page itself changes nothing
+    EXPECT_EQ(PageName(), "Units");
 
     ventana->EditSearch->SetValue("  fog ");
-    Espera();
-    int paginas = 0;
-    for (TConfigManager& p : Raiz().Paginas()) paginas += ventana->arbol->Busca_Nodo(&p) != nullptr;
-    EXPECT_EQ(paginas, 1);
-    EXPECT_EQ(Pagina(), "3D view");
+    Wait();
+    int pages = 0;
+    for (TConfigManager& p : Root().Paginas()) pages += ventana->arbol->Busca_Nodo(&p) != nullptr;
+    EXPECT_EQ(pages, 1);
+    EXPECT_EQ(PageName(), "3D view");
     ventana->EditSearch->SetValue("");
-    Espera();
-    EXPECT_TRUE(ventana->arbol->Busca_Nodo(&Raiz().Paginas()[0]));
+    Wait();
+    EXPECT_TRUE(ventana->arbol->Busca_Nodo(&Root().Paginas()[0]));
 
     Abre("folders");
-    EXPECT_EQ(Pagina(), "Folders");
-    EXPECT_FALSE(ventana->arbol->Busca_Nodo(&Raiz()));
+    EXPECT_EQ(PageName(), "Folders");
+    EXPECT_FALSE(ventana->arbol->Busca_Nodo(&Root()));
 }
 
-TEST_F(VentanaOpciones, ReadsTheFoldersAnewWhenTheyChanged) {
+TEST_F(OptionsWindow, ReadsTheFoldersAnewWhenTheyChanged) {
     int veces = 0;
     visor->Window().onEjecutaComandaPost = [&](int command, const char*) {
         veces += command == CMD_ScanMapIndex;
     };
     Abre(nullptr);
     ventana->Close();
-    EXPECT_FALSE(TForm_Opciones_New::Abierta());
+    EXPECT_FALSE(TForm_Opciones_New::OpenOne());
     EXPECT_FALSE(ventana->Ejecuta_Comanda(1910, nullptr));
     EXPECT_EQ(veces, 0);
     Abre(nullptr);
@@ -89,12 +89,12 @@ TEST_F(VentanaOpciones, ReadsTheFoldersAnewWhenTheyChanged) {
     Config->Directorios.Maps2.Texto = antes;
 }
 
-TEST_F(VentanaOpciones, FollowsTheLanguage) {
+TEST_F(OptionsWindow, FollowsTheLanguage) {
     Abre(nullptr);
     visor->Cambia_Idioma(1);
     Campos_ReTranslate();
     ventana->ReTranslate();
     EXPECT_EQ(ventana->GetTitle(), "Opciones");
-    EXPECT_EQ(Raiz().Paginas()[1].nombre, "Unidades");
+    EXPECT_EQ(Root().Paginas()[1].nombre, "Unidades");
     EXPECT_EQ(ventana->propiedades->tabla.Items()[0].nombre, "Idioma");
 }

@@ -65,7 +65,7 @@ TEST_F(Panels, APageIsWrittenSavedAndShownTheSame) {
     TCFrame_Edit_html* panel = TCFrame_Edit_html::Open(*frames, file, nullptr);
     ASSERT_TRUE(panel);
     TFrame_Edit_html& editor = panel->Editor();
-    Espera(200);
+    Wait(200);
     EXPECT_FALSE(editor.Modified());
 
     wxKeyEvent letter(wxEVT_CHAR_HOOK);
@@ -91,7 +91,7 @@ TEST_F(Panels, APageIsWrittenSavedAndShownTheSame) {
         page.ToMarkup(),
         R"(\varnorichtext;\image:pictures/green.png|0|0;\n;\b;\fontsize:++++;C:\\a\-b;\fontsize:----; <b> & é\n;\n;end)");
     InForm<TForm_Test_vRTF>([](auto& viewer) {
-        EXPECT_TRUE(Espera_Hasta([&] {
+        EXPECT_TRUE(WaitUntil([&] {
             return Compara_Colores(Color(*viewer.PaintBox, 40, 30), {0, 200, 0}, 10);
         }));
     });
@@ -111,7 +111,7 @@ TEST_F(Panels, ALongPageScrollsToItsEnd) {
     for (int line = 0; line < 20000; line++)
         text += "Some words that fill a line of the page, and go on in the next one when it is narrow.\\n;";
     InForm<TForm_Test_vRTF>([](auto& viewer) {
-        EXPECT_TRUE(Espera_Hasta([&] {
+        EXPECT_TRUE(WaitUntil([&] {
             wxUIActionSimulator().Char(WXK_END);
             return Color(*viewer.PaintBox, 30, viewer.PaintBox->GetClientSize().y - 60) ==
                    TColorIG(255, 0, 0);
@@ -127,7 +127,7 @@ TEST_F(Panels, TheColumnsOfATableAreChosenOverItsPreview) {
     for (int line = 0; line < 250; line++) table += "Peak \xE9;2,5;41,25\r\n";
     TCampos offered;
     for (const TEnumCampo field :
-         {TSchemaImportDataGPS::Ignored, CAMPO_CoordX, CAMPO_CoordY, CAMPO_WaypointName})
+         {TSchemaImportDataGPS::kIgnored, CAMPO_CoordX, CAMPO_CoordY, CAMPO_WaypointName})
         offered.Anyade(field);
     TSchemaImportDataGPS schema;
     InForm<TForm_Importar_TXT>([](auto& form) {
@@ -175,17 +175,17 @@ TEST_F(Panels, AWaypointDroppedOnADayGetsItsDate) {
         using TestElement::TestElement;
         bool SetElemTime(TTempsUTC& time, int mode) override { return mode == 1 ? (day = time.Dia) : true; }
         int day = 0;
-    } waypoint("waypoint", nullptr, OBJ_Baliza);
+    } waypoint("waypoint", nullptr, OBJ_Waypoint);
     auto* panel = new TCFrame_Calendario;
     frames->Muestra_Frame(panel, CMD_Calendar);
     auto& frame = dynamic_cast<TFrame_Calendario&>(*panel->GetFrame());
     frame.SetFecha(TTemps(2024, 1, 31, 12, 0, 0));
-    ASSERT_TRUE(Espera_Hasta([&] { return frame.calendar.GetRectDia(2, 0).Ancho() > 20; }));
+    ASSERT_TRUE(WaitUntil([&] { return frame.calendar.GetRectDia(2, 0).Ancho() > 20; }));
     Picture(*panel, "Calendar");
     const TPointIG place = frame.PaintBox->ClientToScreenV(frame.calendar.GetRectDia(3, 2).Centro());
     TDragDropDataZKV drag;
     drag.X = place.x, drag.Y = place.y, drag.source = &frame;
-    ElementoArrastrado = &waypoint;
+    DraggedElement = &waypoint;
     EXPECT_TRUE(panel->DragOver(drag));
     panel->DropFiles(drag);
     EXPECT_EQ(waypoint.day, 10);
@@ -197,7 +197,7 @@ TEST_F(Panels, IgnoringAWarningRemovesAllOfItsNumber) {
     auto& frame = dynamic_cast<TFrame_Warnings&>(*frames->Find<TCFrame_Warnings>()->GetFrame());
     frame.MenuIgnorarClick(nullptr);
     EXPECT_EQ(wxJoin(frame.ListBoxWarnings->GetStrings(), ','), "warning 99002");
-    EXPECT_TRUE(CallbackWarningsVarnoGPS.Ignorado(99001));
+    EXPECT_TRUE(CallbackWarningsVarnoGPS.IsIgnored(99001));
 }
 
 TEST_F(Panels, EveryAreaOfThe3DControlHasItsCommand) {

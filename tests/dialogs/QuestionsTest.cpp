@@ -31,7 +31,7 @@ TEST_F(Questions, MessageBoxesAnswerWithTheirButton) {
     TForm_MessageBoxEx(nullptr, "Which?", "", &answer, 1, "One", "Two", nullptr, "Four");
     EXPECT_EQ(answer, 2);
     TForm_MessageBoxEx(nullptr, "Which?", "", &answer, 1, "One");
-    EXPECT_EQ(answer, TForm_MessageBoxEx::Closed);
+    EXPECT_EQ(answer, TForm_MessageBoxEx::kClosed);
 
     bool showAgain = true;
     TForm_MessageBox_Check box;
@@ -44,11 +44,11 @@ TEST_F(Questions, MessageBoxesAnswerWithTheirButton) {
 TEST_F(Questions, ATextIsTypedWithTheKeyboardAlone) {
     DString name = "proposed";
     const auto type = [](TForm& form, const char* text, int key) {
-        Espera(200);
+        Wait(200);
         wxUIActionSimulator keys;
         keys.Text(text);
         keys.Char(key);
-        EXPECT_TRUE(Espera_Hasta([&] { return !form.IsModal(); }));
+        EXPECT_TRUE(WaitUntil([&] { return !form.IsModal(); }));
     };
     InForm<TForm>([&](auto& form) { type(form, " ana ", WXK_RETURN); });
     EXPECT_TRUE(Execute_Dialog_Input("Name?", "", name));
@@ -95,7 +95,7 @@ TEST_F(Questions, WhatIsSavedUnaskedStaysInTheList) {
 }
 
 TEST_F(Questions, WhatIsNoNumberKeepsTheDialogOpen) {
-    Unidades.Cambia_Default_Unit(MAG_Radio, UNI_Kilometro);
+    Unidades.Cambia_Default_Unit(MAG_Radio, UNI_Kilometre);
     InForm<TForm_Anillo_Variable>([](auto& form) {
         EXPECT_EQ(TextOf(form.EditRadio), "5.0");
         form.EditNumeroAnillos->Text = 25;
@@ -141,7 +141,7 @@ TEST_F(Questions, ATrackOfADeviceIsChosen) {
     TForm_Select_Track_Descargar().Ejecuta(answer, tracks);
     EXPECT_EQ(answer, 17);
     TForm_Select_Track_Descargar().Ejecuta(answer, tracks);
-    EXPECT_EQ(answer, TForm_Select_Track_Descargar::Cancelled);
+    EXPECT_EQ(answer, TForm_Select_Track_Descargar::kCancelled);
 }
 
 TEST_F(Questions, AMapIsPrintedAtTheScaleThatIsShown) {
@@ -151,7 +151,7 @@ TEST_F(Questions, AMapIsPrintedAtTheScaleThatIsShown) {
     form.check = [&](DString& text) { return form.scale != 1000 || (text = "Too many pages", false); };
     form.scale = 24000;
     form.Init();
-    Espera(200);
+    Wait(200);
     ExpectWellLaidOut(form);
     Picture(form, "Form_Imprimir_Mapa");
     EXPECT_EQ(TextOf(form.ComboBoxScale), "24100");
@@ -165,7 +165,7 @@ TEST_F(Questions, AMapIsPrintedAtTheScaleThatIsShown) {
     }
     EXPECT_THAT(messages, testing::ElementsAre("Too many pages"));
     Press(form, "RadioButtonFitToPaper");
-    EXPECT_EQ(form.scale, TForm_Imprimir_Mapa::FitToPaper);
+    EXPECT_EQ(form.scale, TForm_Imprimir_Mapa::kFitToPaper);
     Press(form, "BotOk");
     form.scale = 400;
     form.Init();
@@ -190,9 +190,9 @@ TEST_F(Questions, NewsSlideUpAndDownAgainAndAgain) {
         news.AnyadeTexto("A friend of yours has started to send her position from the mountains");
         news.AnyadeHiper("Show", "friend 7", true);
         news.Start();
-        EXPECT_TRUE(Espera_Hasta([&] { return news.ClientHeight >= 150; }));
+        EXPECT_TRUE(WaitUntil([&] { return news.ClientHeight >= 150; }));
         ExpectWellLaidOut(news);
-        EXPECT_TRUE(Espera_Hasta([&] { return !news.IsShown(); }));
+        EXPECT_TRUE(WaitUntil([&] { return !news.IsShown(); }));
     }
 }
 

@@ -39,7 +39,7 @@ TEST_F(TextImport, AnyEncodingAndLineEndIsRead) {
          {"\xEF\xBB\xBFé\r\n\r\n\tb"s, "\xE9\r\tb\n"s, "\xFF\xFE\xE9\0\n\0\t\0b\0"s}) {
         TextTable table;
         DString error;
-        ASSERT_TRUE(table.Open(files.Pon("t.txt", bytes), error));
+        ASSERT_TRUE(table.Open(files.Set("t.txt", bytes), error));
         std::vector<std::string> lines;
         for (std::string_view line; table.Next(line);) lines.emplace_back(line);
         EXPECT_THAT(lines, ElementsAre("é", "\tb"));
@@ -51,7 +51,7 @@ TEST_F(TextImport, ASchemaReadsBackAndAnUnknownDatumIsRefused) {
     TSchemaImportDataGPS schema, read;
     schema.separators = ";\t";
     schema.innerSeparators = " ";
-    schema.fields.Anyade(TSchemaImportDataGPS::Ignored);
+    schema.fields.Anyade(TSchemaImportDataGPS::kIgnored);
     schema.fields.Anyade(CAMPO_CoordX);
     schema.datum = Datum("European 1950");
     DString error;
@@ -65,7 +65,7 @@ TEST_F(TextImport, ASchemaReadsBackAndAnUnknownDatumIsRefused) {
 
     std::string xml = files.Lee("a.schema_txt");
     xml.replace(xml.find("European"), 8, "Atlantis");
-    EXPECT_FALSE(read.LeeEx(files.Pon("b.schema_txt", xml), error));
+    EXPECT_FALSE(read.LeeEx(files.Set("b.schema_txt", xml), error));
     EXPECT_STREQ(error, "Unknown datum: Atlantis 1950");
 }
 
@@ -78,7 +78,7 @@ TEST_F(TextImport, LinesWithoutAPositionAreLeftOutAndCounted) {
         schema.fields.Anyade(field);
     DString note;
     const std::unique_ptr<TBalizas> waypoints(
-        ImportTxtWpt::Run(files.Pon("t.csv",
+        ImportTxtWpt::Run(files.Set("t.csv",
                                     "name;lat;lon;alt\n\"A;1\";41,5;-2,25;1200,5;10:30:00;05-03-2024;"
                                     "more\nnowhere\nB;95;0\nC;1S;2E\n"),
                           schema, note));
@@ -107,7 +107,7 @@ TEST_F(TextImport, AColumnMayNameTheZoneOfEachLine) {
         schema.fields.Anyade(field);
     DString note;
     const std::unique_ptr<TBalizas> waypoints(
-        ImportTxtWpt::Run(files.Pon("t.csv",
+        ImportTxtWpt::Run(files.Set("t.csv",
                                     "31t;430000;4590000;\"a \"\"b\"\"\";12,5\n31;430000;4590000;c "
                                     "\"d\"\n;430000;4590000\n19G;430000;5410000\n"),
                           schema, note));

@@ -58,7 +58,7 @@ protected:
             return frames->Muestra_Frame(panel, id);
         };
         view->Window().onDatosModif = [this](TElementoGPS* e, EFlgaDatosModificados what) {
-            frames->ParaCada([&](TFrameFlotante& panel) { panel.Datos_Modificados(e, what); });
+            frames->ForEach([&](TFrameFlotante& panel) { panel.Datos_Modificados(e, what); });
         };
     }
     void TearDown() override {
@@ -90,12 +90,12 @@ protected:
         view->Ejecuta_Comanda(CMD_CalibrateImage, false, (folder + "scan.bmp").c_str());
         ASSERT_TRUE(Panel());
         Choose(*Panel()->Frame().Frame_Proyecciones->ComboBoxProyecciones, "UTM");
-        for (TControl& parameter : Panel()->Frame().Frame_Proyecciones->PanelOpcionesProys->Controles())
+        for (TControl& parameter : Panel()->Frame().Frame_Proyecciones->PanelOpcionesProys->ChildControls())
             if (auto* zone = dynamic_cast<TEdit*>(&parameter)) zone->Text = "31";
     }
 
     TCFrame_Calibrar_Inferior* Panel() { return frames->Find<TCFrame_Calibrar_Inferior>(); }
-    void Button(const char* name) { Press(Panel()->Frame(), name), Espera(); }
+    void Button(const char* name) { Press(Panel()->Frame(), name), Wait(); }
     TPointIG InWindow(const vector2D& pixel) {
         vector2D at;
         EXPECT_TRUE(Panel()->Map()->CVar_BMP_a_WIN(view->idc, pixel, at));
@@ -159,7 +159,7 @@ TEST_F(Calibration, CancelGivesTheOldCalibrationBack) {
     TypePlaceOf({0, 0});
     Button("BotSiguiente");
     Press(*Panel()->ActivePoint(), "BotEliminarPunto");
-    Espera();
+    Wait();
     EXPECT_EQ(Panel()->Map()->points.Numero(), 2);
     Button("BotCancelar");
     EXPECT_FALSE(Panel());
@@ -180,7 +180,7 @@ TEST_F(Calibration, PointsThatCoincideAreRefusedAndCancelClosesANewImage) {
 
 TEST_F(Calibration, ThePanelClosesWithItsMap) {
     view->CloseFile(*Panel()->Map());
-    Espera();
+    Wait();
     EXPECT_FALSE(Panel());
     EXPECT_EQ(view->Estado(), VIEW_Normal);
 }

@@ -15,18 +15,18 @@ protected:
     void SetUp() override {
         WithWindows::SetUp();
         const DString propia = TStringNomFitx::Ret_Path_AppData();
-        TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, propia, propia, propia, propia);
+        TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, propia, propia, propia, propia);
         DString error;
         ASSERT_TRUE(TIdiomaDef::Init2(0, error)) << error.c_str();
         TForm_Esperar_Proceso::InitCallbacks();
-        fase = 0;
+        phase = 0;
     }
     void TearDown() override {
         SetCallbackProcesosLentos(nullptr, nullptr, nullptr);
-        TForm_Esperar_Proceso::Espera_Maxima = 120;
+        TForm_Esperar_Proceso::LongestWait = 120;
         WithWindows::TearDown();
     }
-    static TForm_Esperar_Proceso* Ventana() {
+    static TForm_Esperar_Proceso* Window() {
         for (wxWindow* w : wxTopLevelWindows)
             if (auto* form = dynamic_cast<TForm_Esperar_Proceso*>(w); form && form->IsShown()) return form;
         return nullptr;
@@ -34,9 +34,9 @@ protected:
     // Does this once the window is in that state.
     static void Cuando(std::function<bool(TForm_Esperar_Proceso&)> estado,
                        std::function<void(TForm_Esperar_Proceso&)> accion) {
-        Despues(
+        Later(
             [=] {
-                if (TForm_Esperar_Proceso* v = Ventana(); v && estado(*v))
+                if (TForm_Esperar_Proceso* v = Window(); v && estado(*v))
                     accion(*v);
                 else
                     Cuando(estado, accion);
@@ -48,11 +48,11 @@ protected:
         if (!carpeta) return;
         ASSERT_EQ(system((std::string("import -window root ") + carpeta + "/" + nombre).c_str()), 0);
     }
-    static inline std::atomic<int> fase = 0;
+    static inline std::atomic<int> phase = 0;
 };
 
 TEST_F(Esperar, ShowsEachPartOfAJobAndClosesWithIt) {
-    const TFuncProcesoLento trabajo = [](void*, DString&, TMonitorProc* m) {
+    const SlowProcessFunction trabajo = [](void*, DString&, TMonitorProc* m) {
         m->Start(4);
         m->Proceso = "Creando RED0";  // rooms below the windows write one language
         m->Incre();
@@ -61,21 +61,21 @@ TEST_F(Esperar, ShowsEachPartOfAJobAndClosesWithIt) {
             hijo.Start(10);
             hijo.Proceso =
                 "Track of a day with a long name that needs more than one line of the window to be shown";
-            hijo.Detalle = "point 5";
+            hijo.Detail = "point 5";
             hijo.Incre(5);
-            TMonitorProcHijo nieto(&hijo, 1);
-            nieto.Start(0);
-            nieto.Proceso = "Checking";
-            while (fase == 0) Sleep(10);
+            TMonitorProcHijo grandchild(&hijo, 1);
+            grandchild.Start(0);
+            grandchild.Proceso = "Checking";
+            while (phase == 0) Sleep(10);
         }
-        while (fase == 1) Sleep(10);
+        while (phase == 1) Sleep(10);
         return true;
     };
     int alto = 0;
     Cuando([](auto& v) { return v.Frames().Numero() == 3 && v.BotCancelar->Visible; },
            [&](auto& v) {
                Foto("wait.png");
-               EXPECT_EQ(v.Frames()[0].DatosDFM.Name, "Frame_Esperar_SubProceso_0");
+               EXPECT_EQ(v.Frames()[0].DfmData.Name, "Frame_Esperar_SubProceso_0");
                EXPECT_EQ(v.Frames()[1].ProgressBarProceso->GetValue(), 5000);
                EXPECT_EQ(v.Frames()[0].ProgressBarProceso->GetValue(), 5000);  // 1 of 4, and half of 2
                EXPECT_FALSE(v.Frames()[2].ProgressBarProceso->IsShown());
@@ -84,28 +84,28 @@ TEST_F(Esperar, ShowsEachPartOfAJobAndClosesWithIt) {
                EXPECT_STREQ(DString(v.Frames()[0].LabelDescripcion2->Caption), "Building the road network");
                EXPECT_GT(v.Frames()[1].LabelDescripcion2->GetSize().y,
                          v.Frames()[0].LabelDescripcion2->GetSize().y);
-               fase = 1;
+               phase = 1;
                Cuando([](auto& w) { return w.Frames().Numero() == 1; },
                       [&](auto& w) {
                           EXPECT_LT(w.ClientHeight, alto);
-                          fase = 2;
+                          phase = 2;
                       });
            });
     DString error;
     EXPECT_TRUE(Ejecuta_Proceso_Lento(trabajo, nullptr, error, "Opening files", "VarnoGPSPerdo"));
-    EXPECT_EQ(fase, 2);
-    EXPECT_FALSE(Ventana());
+    EXPECT_EQ(phase, 2);
+    EXPECT_FALSE(Window());
 }
 
 TEST_F(Esperar, CancelsByItsButtonAndByItsCloseBox) {
-    const TFuncProcesoLento trabajo = [](void*, DString&, TMonitorProc* m) {
+    const SlowProcessFunction trabajo = [](void*, DString&, TMonitorProc* m) {
         m->Start(100);
         while (m->Incre(0)) Sleep(10);
         return false;
     };
-    for (const bool boton : {true, false}) {
+    for (const bool button : {true, false}) {
         Cuando([](auto& v) { return v.BotCancelar->IsShown(); },
-               [=](auto& v) { boton ? Pulsa(*v.BotCancelar) : static_cast<void>(v.Close()); });
+               [=](auto& v) { button ? PressAt(*v.BotCancelar) : static_cast<void>(v.Close()); });
         DString error;
         EXPECT_FALSE(Ejecuta_Proceso_Lento(trabajo, nullptr, error, "Working", ""));
         EXPECT_EQ(error, "Cancelled by the user");
@@ -113,19 +113,19 @@ TEST_F(Esperar, CancelsByItsButtonAndByItsCloseBox) {
 }
 
 TEST_F(Esperar, GivesUpAJobThatDoesNotRespond) {
-    TForm_Esperar_Proceso::Espera_Maxima = 0.5;
-    const TFuncProcesoLento trabajo = [](void*, DString&, TMonitorProc* m) {
+    TForm_Esperar_Proceso::LongestWait = 0.5;
+    const SlowProcessFunction trabajo = [](void*, DString&, TMonitorProc* m) {
         m->Start(100);
-        while (fase == 0) Sleep(10);
-        fase = 2;
+        while (phase == 0) Sleep(10);
+        phase = 2;
         return true;
     };
     Cuando([](auto& v) { return v.BotCancelar->IsShown(); }, [](auto& v) { v.BotCancelarClick(nullptr); });
     DString error;
     EXPECT_FALSE(Ejecuta_Proceso_Lento(trabajo, nullptr, error, "Working", ""));
     EXPECT_GE(error.strstr("does not respond"), 0) << error.c_str();
-    fase = 1;
-    EXPECT_TRUE(Espera_Hasta([] { return fase == 2; }));
+    phase = 1;
+    EXPECT_TRUE(WaitUntil([] { return phase == 2; }));
 }
 
 // The wait window for work of the main thread itself must not keep that from going on.
@@ -135,15 +135,15 @@ TEST_F(Esperar, StandsBesideWorkOfTheMainThread) {
     TProcesosLentos p;
     p.Texto = "Drawing";
     p.StartWindow(&m);
-    ASSERT_TRUE(Ventana());
+    ASSERT_TRUE(Window());
     EXPECT_TRUE(m.Incre());
-    EXPECT_FALSE(Ventana()->BotCancelar->Visible);
+    EXPECT_FALSE(Window()->BotCancelar->Visible);
     Sleep(1050);
     EXPECT_TRUE(m.Incre());  // once a second the window moves on, and hears its button
-    ASSERT_TRUE(Ventana()->BotCancelar->Visible);
-    EXPECT_EQ(Ventana()->Frames()[0].ProgressBarProceso->Position, 2000);
-    Ventana()->BotCancelarClick(nullptr);
+    ASSERT_TRUE(Window()->BotCancelar->Visible);
+    EXPECT_EQ(Window()->Frames()[0].ProgressBarProceso->Position, 2000);
+    Window()->BotCancelarClick(nullptr);
     EXPECT_FALSE(m.Incre());
     p.EndWindow();
-    EXPECT_FALSE(Ventana());
+    EXPECT_FALSE(Window());
 }

@@ -52,7 +52,7 @@ TEST_F(Collections, OrderAndPaintTracks) {
     EXPECT_EQ(document->Tracks().TrackMasAntiguo(), &old);
     EXPECT_FALSE(document->Tracks().Desplaza_Orden_hijo(&live, -1));
     EXPECT_TRUE(document->Tracks().Desplaza_Orden_hijo(&live, 1));
-    EXPECT_EQ(Children(document->Cargados())[0], &old);
+    EXPECT_EQ(Children(document->Loaded())[0], &old);
 
     const TDifTemps offset = std::exchange(hora_local_global, 0);
     for (const auto& [day, tracks] : {std::pair{TTemps(2023, 5, 31, 0, 0, 0), 1},
@@ -101,7 +101,7 @@ TEST_F(Collections, TheActiveFileIsSavedByItselfButNeverOverAnUnreadableOne) {
 
     document->Balizas().Vacia();
     const std::string damaged("\1\2\0 no waypoints", 16);
-    Escribe(active, damaged);
+    PutFile(active, damaged);
     document->ExecVarnoGPSAPI_datos(12, add);
     EXPECT_TRUE(document->Guarda_Elementos_autoguardar());
     EXPECT_EQ(Lee(active.parent_path() / "Waypoints damaged.wpt"), damaged);
@@ -117,7 +117,7 @@ TEST_F(Collections, TheLiveTrackGoesOnInItsFile) {
     EXPECT_EQ(document->Crea_Track_MovingMap(name.c_str(), created), live);
     EXPECT_FALSE(created);
     document->Tracks().VaciaMovingMap();
-    Escribe(name, "\1\2 no track");
+    PutFile(name, "\1\2 no track");
     EXPECT_EQ(document->Crea_Track_MovingMap(name.c_str(), created)->NumeroPuntos(), 0);
     EXPECT_EQ(Lee(raiz / "live damaged.trk"), "\1\2 no track");
 }

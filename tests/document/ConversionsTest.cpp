@@ -62,7 +62,7 @@ TEST_F(Conversions, HeightsComeFromTheGroundWhereItIsKnown) {
         void AppendProfile(const TPuntoCoord& from, const TPuntoCoord& to, TPolilineaCoords& line) override {
             line.AddVertex(from);
             TPuntoCoord middle;
-            middle.Set_Grados(from.Lon(), (from.Lat() + to.Lat()) / 2);
+            middle.SetDegrees(from.Lon(), (from.Lat() + to.Lat()) / 2);
             middle.alt = 777;
             line.AddVertex(middle);
         }
@@ -105,12 +105,12 @@ TEST_F(Conversions, AMeasuredRouteBecomesATrackOverTheTerrain) {
 }
 
 TEST_F(Conversions, ThePlayClockFollowsItsButtons) {
-    TAnimador09& clock = document->animador;
+    TAnimador09& clock = document->animator;
     clock.tiempo = TTemps(noon);
-    clock.avanzando = true;
+    clock.advancing = true;
     clock.Advance(100);
     EXPECT_NEAR(clock.tiempo.Segs1970(), noon + 20, 0.01);
-    clock.pausado = true;
+    clock.paused = true;
     EXPECT_EQ(clock.Get_Velocidad_Anim(), 0);
     clock.track = &Open(NewTrack("a.trk"));
     EXPECT_TRUE(document->GetAnimationTrack());

@@ -11,7 +11,7 @@
 
 namespace {
 
-class Documento : public WithSettings {
+class DocumentTest : public WithSettings {
 protected:
     std::unique_ptr<TestElement> arbol;
     std::unique_ptr<TDatos_VarnoGPS_PC> datos;
@@ -30,26 +30,26 @@ protected:
         WithSettings::TearDown();
     }
 
-    TestElement& Coleccion(const char* nom, TTipoObjetoGPS nodo, TTipoObjetoGPS tipo,
-                           ColeccionDocumento::EnArbol en_arbol = ColeccionDocumento::HIJOS) {
-        auto* e = new TestElement(nom, &datos->Cargados(), nodo);
-        ColeccionDocumento c;
-        c.nodo.reset(e);
+    TestElement& Collection(const char* nom, TTipoObjetoGPS node, TTipoObjetoGPS tipo,
+                            DocumentCollection::InTree inTree = DocumentCollection::CHILDREN) {
+        auto* e = new TestElement(nom, &datos->Loaded(), node);
+        DocumentCollection c;
+        c.node.reset(e);
         c.tipos = {tipo};
-        c.anyade = [e](TElementoGPS& hijo, DString& error) {
+        c.add = [e](TElementoGPS& hijo, DString& error) {
             TParamsInsertaHijo p;
             return e->Inserta_Hijo(hijo, p, error);
         };
-        c.vacia = [e] { return !e->hijos.Numero(); };
+        c.isEmpty = [e] { return !e->hijos.Numero(); };
         c.memoria = [e] { return size_t(e->hijos.Numero()) * 10; };
         c.texto = TIdiomaDefGPS::Menu(614);
-        c.arbol = en_arbol;
-        datos->Anyade_Coleccion(std::move(c));
+        c.arbol = inTree;
+        datos->AddCollection(std::move(c));
         return *e;
     }
-    std::string Hijos() {
+    std::string ChildNodes() {
         VectorP<TElementoGPS> lista(10, 10, false);
-        const int n = datos->Cargados().ObtenHijos_Adv(lista, nullptr);
+        const int n = datos->Loaded().ObtenHijos_Adv(lista, nullptr);
         EXPECT_EQ(n, lista.Numero());
         std::string t;
         for (TElementoGPS& e : lista) t += e.nombre.c_str() + std::string(" ");
@@ -57,55 +57,55 @@ protected:
     }
 };
 
-TEST_F(Documento, KeepsEachKindInItsCollection) {
+TEST_F(DocumentTest, KeepsEachKindInItsCollection) {
     datos->Init_Nombres();
     EXPECT_TRUE(datos->DatosVacio());
-    EXPECT_EQ(Hijos(), "");
-    EXPECT_FLOAT_EQ(Config->Tolerancia_Pixels, 15);
-    TestElement& mapas = Coleccion("polars", OBJ_Otro, OBJ_Polar);
-    Coleccion("fleet", OBJ_Flota, OBJ_Movil, ColeccionDocumento::SOLA);
-    Coleccion("texts", OBJ_Otro, OBJ_Texto, ColeccionDocumento::NO);
-    TestElement& tracks = Coleccion("friends", OBJ_Amigos, OBJ_Amigo);
+    EXPECT_EQ(ChildNodes(), "");
+    EXPECT_FLOAT_EQ(Config->PickTolerancePixels, 15);
+    TestElement& mapas = Collection("polars", OBJ_Other, OBJ_Polar);
+    Collection("fleet", OBJ_Fleet, OBJ_Mobile, DocumentCollection::ALONE);
+    Collection("texts", OBJ_Other, OBJ_TextFile, DocumentCollection::NO);
+    TestElement& tracks = Collection("friends", OBJ_Amigos, OBJ_Friend);
     const size_t memoria = datos->Memoria_Usada();
     DString error;
     EXPECT_FALSE(datos->Anyade_Objeto(nullptr, error));
     for (const auto& [n, tipo] :
-         {std::pair{"t1", OBJ_Amigo}, {"m1", OBJ_Polar}, {"d1", OBJ_Texto}, {"t2", OBJ_Amigo}})
+         {std::pair{"t1", OBJ_Friend}, {"m1", OBJ_Polar}, {"d1", OBJ_TextFile}, {"t2", OBJ_Friend}})
         EXPECT_TRUE(datos->Anyade_Objeto(new TestElement(n, nullptr, tipo), error));
-    TestElement foto("f", nullptr, OBJ_Foto);
+    TestElement foto("f", nullptr, OBJ_Photo);
     EXPECT_FALSE(datos->Anyade_Objeto(&foto, error));
     EXPECT_FALSE(datos->DatosVacio());
     EXPECT_EQ(datos->Memoria_Usada(), memoria + 40);
 
-    EXPECT_EQ(Hijos(), "m1 t1 t2 ");
+    EXPECT_EQ(ChildNodes(), "m1 t1 t2 ");
     DString nada;
-    datos->Anyade_Objeto(new TestElement("me", nullptr, OBJ_Movil), nada);
-    EXPECT_EQ(Hijos(), "m1 t1 t2 fleet ");
+    datos->Anyade_Objeto(new TestElement("me", nullptr, OBJ_Mobile), nada);
+    EXPECT_EQ(ChildNodes(), "m1 t1 t2 fleet ");
     Config->Vistas.Tree_Open_Branched = true;
-    EXPECT_EQ(Hijos(), "Maps Tracks Waypoints Routes Workspaces polars friends fleet ");
+    EXPECT_EQ(ChildNodes(), "Maps Tracks Waypoints Routes Workspaces polars friends fleet ");
 
     EXPECT_TRUE(datos->Verifica_Objeto(&tracks.hijos[0]));
     EXPECT_TRUE(datos->Verifica_Objeto(&mapas));
     EXPECT_FALSE(datos->Verifica_Objeto(&foto));
     EXPECT_FALSE(datos->Verifica_Objeto(nullptr));
-    datos->prestado = &foto;
+    datos->lent = &foto;
     EXPECT_TRUE(datos->Verifica_Objeto(&foto));
 }
 
-TEST_F(Documento, NothingIsToldToTheDead) {
+TEST_F(DocumentTest, NothingIsToldToTheDead) {
     // Elements tell their parent when they die: each node's parent ends before it here.
-    TestElement& uno = Coleccion("1", OBJ_Cjto_Tracks, OBJ_Track);
+    TestElement& uno = Collection("1", OBJ_TrackSet, OBJ_Track);
     uno.Anyade("t", OBJ_Track);
     uno.SetPadre(arbol.get());
-    datos->Cargados().SetPadre(arbol.get());
+    datos->Loaded().SetPadre(arbol.get());
     auto* provisional = new TestElement("p", arbol.get());
-    datos->provisionales.Anyade(provisional);
-    datos->basura.Push(*new TestElement("b"));
+    datos->placeholders.Anyade(provisional);
+    datos->garbage.Push(*new TestElement("b"));
     arbol.reset();
     datos.reset();
 }
 
-TEST_F(Documento, FactoryKnowsTheSelection) {
+TEST_F(DocumentTest, FactoryKnowsTheSelection) {
     TestElement padre;
     const std::unique_ptr<TElementoGPS> e(TDatos_VarnoGPS::CreaElementoGPS(OBJ_Multiple, &padre));
     ASSERT_TRUE(e);
@@ -114,7 +114,7 @@ TEST_F(Documento, FactoryKnowsTheSelection) {
     EXPECT_EQ(TDatos_VarnoGPS::CreaElementoGPS(TTipoObjetoGPS(4), &padre), nullptr);
 }
 
-TEST_F(Documento, AnswersItsFields) {
+TEST_F(DocumentTest, AnswersItsFields) {
     const auto campo = [&](int n) {
         TValCampo v;
         TParamsRetValCampo p{};
@@ -127,11 +127,11 @@ TEST_F(Documento, AnswersItsFields) {
     EXPECT_EQ(campo(80), "|0");
     EXPECT_EQ(campo(22), "no");
     EXPECT_EQ(campo(19), "|0");
-    datos->raton.Set_Grados(2, 41);
+    datos->raton.SetDegrees(2, 41);
     EXPECT_NE(campo(0), "|0");
 }
 
-TEST_F(Documento, AWorkspaceKeepsAddressesButNoPassword) {
+TEST_F(DocumentTest, AWorkspaceKeepsAddressesButNoPassword) {
     TPerfil stored, read;
     DString error;
     const std::string addresses[] = {"http://a.org/b@c.trk", "https://a.org/d.trk"};
@@ -143,11 +143,11 @@ TEST_F(Documento, AWorkspaceKeepsAddressesButNoPassword) {
     for (size_t i = 0; i < std::size(addresses); i++) EXPECT_EQ(read.tracks[i].name, addresses[i].c_str());
 }
 
-TEST_F(Documento, RenamesAnElementWithItsFile) {
-    std::vector<std::string> preguntas;
+TEST_F(DocumentTest, RenamesAnElementWithItsFile) {
+    std::vector<std::string> questions;
     int respuesta = 7;
     ElemsIO.SetCallbackMessageBox([&](const char* texto, const char*, int flags) {
-        preguntas.push_back(std::to_string(flags) + " " + texto);
+        questions.push_back(std::to_string(flags) + " " + texto);
         return respuesta;
     });
     const auto existe = [&](const char* n) { return std::filesystem::exists(docs / n); };
@@ -161,11 +161,11 @@ TEST_F(Documento, RenamesAnElementWithItsFile) {
     e.bits.solo_lectura = false;
     EXPECT_TRUE(datos->Renombra_Elemento(&e, "c"));
     EXPECT_EQ(e.nombre, (docs / "c.trk").c_str());
-    EXPECT_TRUE(!existe("a.trk") && existe("c.trk") && preguntas.empty());
+    EXPECT_TRUE(!existe("a.trk") && existe("c.trk") && questions.empty());
 
     EXPECT_FALSE(datos->Renombra_Elemento(&e, "b.trk"));
-    ASSERT_EQ(preguntas.size(), 1u);
-    EXPECT_TRUE(preguntas[0].starts_with("4 ") && preguntas[0].find("b.trk") != std::string::npos);
+    ASSERT_EQ(questions.size(), 1u);
+    EXPECT_TRUE(questions[0].starts_with("4 ") && questions[0].find("b.trk") != std::string::npos);
     EXPECT_TRUE(existe("c.trk"));
     respuesta = 6;
     EXPECT_TRUE(datos->Renombra_Elemento(&e, "b.trk"));
@@ -175,7 +175,7 @@ TEST_F(Documento, RenamesAnElementWithItsFile) {
     std::filesystem::create_symlink(docs / "b.trk", docs / "B.trk");
     EXPECT_TRUE(datos->Renombra_Elemento(&e, "B.trk"));
     EXPECT_TRUE(existe("B.trk"));
-    EXPECT_EQ(preguntas.size(), 2u);
+    EXPECT_EQ(questions.size(), 2u);
 
     e.valor = -1;  // can't be written
     EXPECT_FALSE(datos->Renombra_Elemento(&e, "d.trk"));
@@ -184,20 +184,20 @@ TEST_F(Documento, RenamesAnElementWithItsFile) {
     ElemsIO.SetCallbackMessageBox({});
 }
 
-TEST_F(Documento, AsksBeforeASignatureIsLost) {
+TEST_F(DocumentTest, AsksBeforeASignatureIsLost) {
     struct Firmado : TestElement {
         using TestElement::TestElement;
         int tipo = 0, cancelada = 0;
         int Tipo_Firma() const override { return tipo; }
         bool Cancela_Firma(int modo) override { return (cancelada = modo); }
     };
-    int preguntas = 0, respuesta = 7;
-    ElemsIO.SetCallbackMessageBox([&](const char*, const char*, int) { return preguntas++, respuesta; });
+    int questions = 0, respuesta = 7;
+    ElemsIO.SetCallbackMessageBox([&](const char*, const char*, int) { return questions++, respuesta; });
     Firmado e("a.igc");
     EXPECT_TRUE(e.Pregunta_Firma_Editable(true));
     e.tipo = 1;
     EXPECT_TRUE(e.Pregunta_Firma_Editable(false));
-    EXPECT_EQ(preguntas, 0);
+    EXPECT_EQ(questions, 0);
     EXPECT_FALSE(e.Pregunta_Firma_Editable(true));
     respuesta = 6;
     EXPECT_TRUE(e.Pregunta_Firma_Editable(true));
@@ -207,31 +207,31 @@ TEST_F(Documento, AsksBeforeASignatureIsLost) {
     EXPECT_EQ(e.cancelada, 2);
     e.bits.solo_lectura = true;
     EXPECT_FALSE(e.Pregunta_Firma_Editable(true));
-    EXPECT_EQ(preguntas, 3);
+    EXPECT_EQ(questions, 3);
     ElemsIO.SetCallbackMessageBox({});
 }
 
-TEST_F(Documento, MenusOfAnElement) {
+TEST_F(DocumentTest, MenusOfAnElement) {
     TestElement fichero("/m/spain.gpx");
     fichero.fichero = true;
     TestElement& track = fichero.Anyade("t", OBJ_Track);
-    const auto texto = [](const TVectorComandas& menu, const auto& yo) -> std::string {
+    const auto texto = [](const TVectorComandas& menu, const auto& self) -> std::string {
         std::string t;
         for (const TItemComanda& c : menu) {
             t += std::to_string(c.id) + "'" + c.nombre.c_str() + "'" + c.param.c_str();
-            t += c.submenu ? "(" + yo(*c.submenu, yo) + ") " : " ";
+            t += c.submenu ? "(" + self(*c.submenu, self) + ") " : " ";
         }
         return t;
     };
-    TVectorComandas plantilla, menu;
-    plantilla.Anyade_Comanda(10);
-    plantilla.Anyade_Comanda(1, false, "File", "+gpx+submenu+");
-    menu.Anyade(plantilla, &track);
+    TVectorComandas template_text, menu;
+    template_text.Anyade_Comanda(10);
+    template_text.Anyade_Comanda(1, false, "File", "+gpx+submenu+");
+    menu.Anyade(template_text, &track);
     EXPECT_EQ(texto(menu, texto),
               "10'' -1'File'(-1'spain.gpx'(2604'' 2617'Remove spain.gpx from the open data' "
               "598'Delete spain.gpx from the disk' ) ) ");
     menu.Vacia();
-    menu.Anyade(plantilla, &fichero);  // a file has no menu of its own file
+    menu.Anyade(template_text, &fichero);  // a file has no menu of its own file
     EXPECT_EQ(texto(menu, texto), "10'' ");
 
     menu.Vacia();
@@ -241,27 +241,27 @@ TEST_F(Documento, MenusOfAnElement) {
     TElementoGPS::AddSentToFriends(menu, menu);
     EXPECT_EQ(texto(menu, texto), "2626'' 2631'Share with friends' ");
     menu.Vacia();
-    TElementoGPS::Anyade_Command_Popup_SendTo(menu, &track, OBJ_Ninguno);
+    TElementoGPS::Anyade_Command_Popup_SendTo(menu, &track, OBJ_None);
     EXPECT_EQ(texto(menu, texto), "2610''0," + std::to_string(reinterpret_cast<uintptr_t>(&track)) + " ");
 
     menu.Vacia();
-    datos->Cargados().SetMenuPopup(menu, CME_Arbol, -1);
+    datos->Loaded().SetMenuPopup(menu, CME_Tree, -1);
     EXPECT_EQ(texto(menu, texto), "566'Group by kind'Vistas|Tree_Open_Branched -1'Recent files'(509'' ) ");
 }
 
-TEST_F(Documento, TheWindowHearsOfChanges) {
-    struct Ventana : TVentanaDatos {
-        std::string oido;
-        void Modificado_Objetos(bool, TElementoGPS*) override { oido += "m"; }
-        void InvalidateAll(const TTipoInvalidate*) override { oido += "a"; }
-        void Invalidate(const TTipoInvalidate*) override { oido += "i"; }
-        int MessageBoxGPS(const char* t, const char*, int) override { return oido += t, 6; }
-        int AlertPopup(const char*, const char*, const char*, int) override { return oido += "p", 2; }
+TEST_F(DocumentTest, TheWindowHearsOfChanges) {
+    struct Window : DataWindow {
+        std::string heard;
+        void Modificado_Objetos(bool, TElementoGPS*) override { heard += "m"; }
+        void InvalidateAll(const TTipoInvalidate*) override { heard += "a"; }
+        void Invalidate(const TTipoInvalidate*) override { heard += "i"; }
+        int MessageBoxGPS(const char* t, const char*, int) override { return heard += t, 6; }
+        int AlertPopup(const char*, const char*, const char*, int) override { return heard += "p", 2; }
         double GetEscalaPorcent() override { return 0.5; }
         double GetEscalaMPix() override { return 3; }
     } ventana;
     datos->Modificado_Objetos(true, nullptr);
-    datos->Set_Ventana(&ventana);
+    datos->SetWindow(&ventana);
     datos->Modificado_Objetos(true, nullptr);
     datos->InvalidateAll(nullptr);
     datos->Invalidate(nullptr);
@@ -270,7 +270,7 @@ TEST_F(Documento, TheWindowHearsOfChanges) {
     EXPECT_EQ(ElemsIO.MessageBoxIO("z", "", 4), 6);
     EXPECT_EQ(datos->AlertPopup("", "", "", 1), 2);
     EXPECT_EQ(datos->GetEscalaMPix(), 3);
-    EXPECT_EQ(ventana.oido, "maixzp");
+    EXPECT_EQ(ventana.heard, "maixzp");
 }
 
 }  // namespace

@@ -14,7 +14,7 @@ protected:
     const Path tracks = docs / "VarnoGPS/tracks";
 
     TManagerFiles& Shown() {
-        return Child(*document->Coleccion(OBJ_Dispositivos)->ElemN(0), 1);
+        return Child(*document->Collection(OBJ_Devices)->ElemN(0), 1);
     }  // after the map index
     static TManagerFiles& Child(TElementoGPS& parent, size_t i) {
         return dynamic_cast<TManagerFiles&>(*Children(parent).at(i));
@@ -27,11 +27,11 @@ protected:
 };
 
 TEST_F(Folders, LargeOnesAreGroupedByDate) {
-    for (const char* name : {"2014-01-01.plt", "walk.plt"}) Escribe(tracks / name, "");
-    for (int day = 1; day <= 8; day++) Escribe(tracks / ("2015-06-0" + std::to_string(day) + ".plt"), "");
+    for (const char* name : {"2014-01-01.plt", "walk.plt"}) PutFile(tracks / name, "");
+    for (int day = 1; day <= 8; day++) PutFile(tracks / ("2015-06-0" + std::to_string(day) + ".plt"), "");
     EXPECT_EQ(Children(Shown()).size(), 10u);
     for (const char* name : {"2015-07-01.plt", "2015-07-02.plt", "2015-07-03.plt"})
-        Escribe(tracks / name, "");
+        PutFile(tracks / name, "");
     document->ClearManagerFiles();
     EXPECT_EQ(Names(Shown()), "2015|2014|walk.plt");
     TManagerFiles& year = Child(Shown(), 0);
@@ -44,7 +44,7 @@ TEST_F(Folders, LargeOnesAreGroupedByDate) {
 
 TEST_F(Folders, AnEntryShowsItsSummaryAndItsTickOpensIt) {
     Save(NewTrack("x"), tracks / "a.trk");
-    Escribe(tracks / "b.trk", "\1damaged");
+    PutFile(tracks / "b.trk", "\1damaged");
     TManagerFiles& entry = Child(Shown(), 0);
     TValCampo distance, climb;
     EXPECT_TRUE(entry.Retorna_Val_Campo_Global1(CAMPO_TrackDistanceWithClimbs, distance, true, false));
@@ -85,9 +85,9 @@ TEST_F(Folders, FiltersListTracksOfACategoryAndThoseWithout) {
 }
 
 TEST_F(Folders, OnlyWhatHoldsTracksIsListed) {
-    Escribe(tracks / "Alps, 2023/a.plt", "");
-    Escribe(tracks / "notes.wpt", "");
-    Escribe(tracks / "places.gpx", R"(<gpx><wpt lat="1" lon="1"/></gpx>)");
+    PutFile(tracks / "Alps, 2023/a.plt", "");
+    PutFile(tracks / "notes.wpt", "");
+    PutFile(tracks / "places.gpx", R"(<gpx><wpt lat="1" lon="1"/></gpx>)");
     Save(NewTrack("x"), tracks / "ride.gpx");
     fs::create_directories(tracks / "empty/empty");
     fs::create_directory_symlink(tracks, tracks / "Alps, 2023/circle");
@@ -101,9 +101,9 @@ TEST_F(Folders, ChangesShowByThemselves) {
     fs::create_directories(tracks / "empty");
     TManagerFiles& shown = Shown();
     EXPECT_EQ(Names(shown), "");
-    Escribe(tracks / "empty/a.plt", "");
+    PutFile(tracks / "empty/a.plt", "");
     ASSERT_TRUE(ComesToShow(shown, "empty"));
-    Escribe(tracks / "empty/b.plt", "");
+    PutFile(tracks / "empty/b.plt", "");
     EXPECT_TRUE(ComesToShow(Child(shown, 0), "a.plt|b.plt"));
     fs::remove_all(tracks / "empty");
     EXPECT_TRUE(ComesToShow(shown, ""));
@@ -112,7 +112,7 @@ TEST_F(Folders, ChangesShowByThemselves) {
 
 TEST_F(Folders, ClearingWaitsForTheWorker) {
     for (int i = 0; i < 300; i++)
-        Escribe(tracks / std::to_string(i % 3) / ("t" + std::to_string(i) + ".trk"), "x");
+        PutFile(tracks / std::to_string(i % 3) / ("t" + std::to_string(i) + ".trk"), "x");
     TManagerFiles& shown = Shown();
     std::jthread worker([&](std::stop_token stop) {
         while (!stop.stop_requested()) {

@@ -77,7 +77,7 @@ TEST_P(LogBook, AMonthHoldsItsFirstMomentAndForgetsWhatIsDeleted) {
     EXPECT_NEAR(Field(book, CAMPO_BookAverageSpeed).valor, 10, 0.05);
 
     TGraficasBarras chart;
-    book.Calcula_Graficas(chart, {CAMPO_BookTotalDuration, {}, {2006, 12, 31, 0, 0, 0}, IT_Mes}, nullptr);
+    book.Calcula_Graficas(chart, {CAMPO_BookTotalDuration, {}, {2006, 12, 31, 0, 0, 0}, IT_Month}, nullptr);
     ASSERT_EQ(chart.bars.size(), 10u);
     EXPECT_EQ(chart.bars[0].value, 1200);
     EXPECT_EQ(chart.bars[1].value, 600);
@@ -85,7 +85,7 @@ TEST_P(LogBook, AMonthHoldsItsFirstMomentAndForgetsWhatIsDeleted) {
     EXPECT_EQ(chart.value_labels.size(), 10u);
     VectorP<TVolGPS> tracks(1, 1, false);
     tracks.Anyade(track);
-    book.Calcula_Graficas(chart, {CAMPO_BookDistance, {}, {}, IT_Anyo}, &tracks);
+    book.Calcula_Graficas(chart, {CAMPO_BookDistance, {}, {}, IT_Year}, &tracks);
     ASSERT_EQ(chart.bars.size(), 1u);
     EXPECT_NEAR(chart.bars[0].value, 6000, 10);
 
@@ -108,7 +108,7 @@ TEST_P(LogBook, TravelsAsGpxAndAsRecords) {
     EXPECT_EQ(copy.take_off, flight.take_off);
     ASSERT_EQ(copy.route.size(), 5u);
     EXPECT_LT(Distancia(copy.route[4].Coord, flight.route[4].Coord), 0.2);
-    EXPECT_FALSE(book.Lee_Libro_GPX(folder.Pon("other.gpx", "<kml/>"), error));
+    EXPECT_FALSE(book.Lee_Libro_GPX(folder.Set("other.gpx", "<kml/>"), error));
 
     DString records;
     flight.Genera_IGC_Reducido(records);
@@ -117,7 +117,7 @@ TEST_P(LogBook, TravelsAsGpxAndAsRecords) {
     EXPECT_NEAR(copy.contest_distance, flight.contest_distance, 3);
 
     using File = TFicheroZKV;
-    ASSERT_TRUE(book.file.Abre(folder / "book.fbk", File::MF_Escribe | File::MF_Binario | File::MF_EnSitio));
+    ASSERT_TRUE(book.file.Abre(folder / "book.fbk", File::MF_Write | File::MF_Binary | File::MF_InPlace));
     EXPECT_FALSE(book.Verifica_Consistencia(error));
     for (const int i : {1, 0}) {  // the second one's marker moves
         book.Modificacion_Tamanyo_Vuelo(i, 14);

@@ -25,7 +25,7 @@ protected:
         idc.EndPaint();
         if (TFicheroZKV out; getenv("PICTURES") &&
                              out.Abre((Path(getenv("PICTURES")) / file.filename()).concat(".bmp").c_str(),
-                                      TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario))
+                                      TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary))
             picture.Save_BMP_FicheroZKV(out, true);
         int left = size, top = size, right = 0, bottom = 0;
         for (int y = 0; y < size; y++)
@@ -40,8 +40,8 @@ protected:
 TEST_F(Pictures, APreviewIsFinalOnlyForItsFileAndSize) {
     Save(NewTrack("x", 50), raiz / "north.trk");
     Save(NewTrack("x", 50), raiz / "north.gpx");
-    Escribe(raiz / "damaged.gpx", "<gpx><trk");
-    Escribe(raiz / "letter.odt", "x");
+    PutFile(raiz / "damaged.gpx", "<gpx><trk");
+    PutFile(raiz / "letter.odt", "x");
     TFileThumbPaintVarno painter;
     IDC nowhere;
     painter.Paint({0, 0, 200, 200}, nowhere, (raiz / "north.gpx").c_str(), 0, {});

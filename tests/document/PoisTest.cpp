@@ -23,10 +23,10 @@ protected:
 TEST_F(Pois, FoldersAreCategoriesThatKeepTheirTicks) {
     for (const char* name : {"Food/Bars.wpt", "Food/Inns.wpt", "Sleep/Inns.wpt", "Fuel.wpt"})
         Write(pois / name, 41);
-    Escribe(pois / "Empty/damaged.wpt", "\1");
+    PutFile(pois / "Empty/damaged.wpt", "\1");
     fs::create_directory_symlink(pois, pois / "Food/circle");
     document->Abre_BalizasPoi();
-    EXPECT_EQ(Names(document->Cargados()), "Points of interest");
+    EXPECT_EQ(Names(document->Loaded()), "Points of interest");
     TCapasPolilineasMain& layers = *document->POIs().PoiLayers();
     ASSERT_EQ(layers.lista.Numero(), 3);
     EXPECT_EQ(layers.lista[0].NumEntidadesTotal(), 2);
@@ -46,12 +46,12 @@ TEST_F(Pois, CamerasAreReadInTheBackgroundAndWarn) {
     Write(cameras / "north_EC.wpt", 41.001, 400);
     Write(cameras / "fixed_50_130.wpt", 45, 400);
     std::promise<std::function<void()>> posted;
-    TProcesosLentosCB::Publica = [&](std::function<void()> call) { posted.set_value(std::move(call)); };
+    TProcesosLentosCB::Publish = [&](std::function<void()> call) { posted.set_value(std::move(call)); };
     document->Abre_BalizasPoi();
     const auto handOver = posted.get_future().get();
     EXPECT_EQ(document->POIs().Numero(), 0);
     handOver();
-    TProcesosLentosCB::Publica = nullptr;
+    TProcesosLentosCB::Publish = nullptr;
 
     EXPECT_EQ(Names(*document->POIs().CameraLayers()), "fixed_50_130|Section controls");
     EXPECT_EQ(document->POIs()[0][0].Icono->nom_fitx.nom_fitx_sinext(), "130");

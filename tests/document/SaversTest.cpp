@@ -102,7 +102,7 @@ protected:
         if (!std::filesystem::exists(image + ".bmp") && !SavePicture((image + ".bmp").c_str(), size, error))
             return false;
         if (!std::filesystem::exists(image + ".imp"))
-            Escribe(
+            PutFile(
                 image + ".imp",
                 "VarnoGPS MAP "
                 "File\r\n<Header>\r\nVersion=2\r\nProjection=0,UTM,31,\r\nCoordinates=0\r\nDatum=WGS 84\r\n"
@@ -119,12 +119,12 @@ protected:
         if (!std::filesystem::exists(header)) {
             std::string heights;
             for (int i = 0; i < size * 40; i++) (heights += char(i * i % 251)) += char(i % 7);
-            Escribe(Path(header).replace_extension("bil"), heights);
-            Escribe(
+            PutFile(Path(header).replace_extension("bil"), heights);
+            PutFile(
                 Path(header).replace_extension("prj"),
                 "GEOGCS[\"GCS_WGS_1984\",DATUM[\"D_WGS_1984\",SPHEROID[\"WGS_1984\",6378137,298.257223563]],"
                 "PRIMEM[\"Greenwich\",0],UNIT[\"Degree\",0.017453292519943295]]");
-            Escribe(header, "BYTEORDER I\nLAYOUT BIL\nNROWS 40\nNCOLS " + std::to_string(size) +
+            PutFile(header, "BYTEORDER I\nLAYOUT BIL\nNROWS 40\nNCOLS " + std::to_string(size) +
                                 "\nNBANDS 1\nNBITS 16\nPIXELTYPE SIGNEDINT\nULXMAP 2\nULYMAP 41\nXDIM "
                                 "0.001\nYDIM 0.001\nNODATA -9999\n");
         }
@@ -307,7 +307,7 @@ TEST_F(Savers, KeepTheOldFileOnAFullDiskAndSayWhy) {
         const auto room = file_size(raiz / "whole" / std::to_string(kSmall) / saver.name) / 2;
         const Path file = folder / saver.name;
         for (const bool isNew : {true, false}) {
-            if (!isNew) Escribe(file, "old");
+            if (!isNew) PutFile(file, "old");
             error = "";
             {
                 const FullDisk full(room);

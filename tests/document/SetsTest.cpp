@@ -9,7 +9,7 @@ protected:
     const Path file = raiz / "trip.gpx";
 
     TConjuntoElemsGPS& OpenTrip() {
-        Escribe(file, R"(<gpx version="1.1" xmlns="http://www.topografix.com/GPX/1/1">
+        PutFile(file, R"(<gpx version="1.1" xmlns="http://www.topografix.com/GPX/1/1">
 <wpt lat="41" lon="2"><name>Hut</name></wpt><wpt lat="41.1" lon="2"><name>Peak</name></wpt>
 <rte><name>Plan</name><rtept lat="41" lon="2"/><rtept lat="41.1" lon="2"/></rte>
 <trk><name>Up</name><trkseg><trkpt lat="41" lon="2"/><trkpt lat="41.001" lon="2"/></trkseg></trk></gpx>)");
@@ -31,7 +31,7 @@ protected:
 TEST_F(Sets, ATrackDraggedInIsSavedWithAllInTheOneFile) {
     TConjuntoElemsGPS& set = OpenTrip();
     EXPECT_FALSE(set.Modificado());
-    EXPECT_EQ(Names(document->Cargados()), "trip.gpx");
+    EXPECT_EQ(Names(document->Loaded()), "trip.gpx");
     EXPECT_EQ(document->Busca_Elemento_GPS_nom(file.c_str()), &set);
     TVolGPS& track = Open(NewTrack(raiz / "down.trk"));
     ASSERT_TRUE(set.Aceptas_Drag(track, false) && track.ChangeParent(set));
@@ -53,10 +53,10 @@ TEST_F(Sets, ATrackDraggedInIsSavedWithAllInTheOneFile) {
 TEST_F(Sets, MembersAreInTheirCollectionExactlyWhileInTheSet) {
     TConjuntoElemsGPS& set = OpenTrip();
     TConjuntoElemsGPS* nested = set.CreaNuevo();
-    EXPECT_NE(nested->nombre, document->Conjuntos().CreaNuevo()->nombre);
+    EXPECT_NE(nested->nombre, document->ElementSets().CreaNuevo()->nombre);
     TVolGPS& deep = Open(NewTrack("deep.trk"));
     ASSERT_TRUE(deep.ChangeParent(*nested));
-    EXPECT_EQ(document->Conjuntos().GetPadre2(&deep), nested);
+    EXPECT_EQ(document->ElementSets().GetPadre2(&deep), nested);
     EXPECT_EQ(deep.GetPersistentElem(), &set);
     document->Tracks().Vacia();
     EXPECT_EQ(Reported(OBJ_Track), 2);
@@ -86,7 +86,7 @@ TEST_F(Sets, AFileWithOneElementIsThatElement) {
 
 TEST_F(Sets, AMapOfAKmlFileIsOpenWhileInItsSet) {
     std::filesystem::copy(BUILD_DATA "/symbols/internal/error.png", raiz / "sheet.png");
-    Escribe(
+    PutFile(
         raiz / "both.kml",
         R"(<kml><Document><Placemark><name>Hut</name><Point><coordinates>2,41</coordinates></Point></Placemark>
 <GroundOverlay><Icon><href>sheet.png</href></Icon>
@@ -95,7 +95,7 @@ TEST_F(Sets, AMapOfAKmlFileIsOpenWhileInItsSet) {
         TElementoGPS* set = document->Abrir_Perfil_xml((raiz / "both.kml").c_str(), error, nullptr);
         ASSERT_TRUE(set && set->Numero() == 2) << error.c_str();
         EXPECT_TRUE(set->bits.nuevo);  // saving would leave the map out
-        EXPECT_EQ(Names(document->Cargados()), "both.kml");
+        EXPECT_EQ(Names(document->Loaded()), "both.kml");
         ASSERT_FALSE(document->Mapas().EsVacio());
         if (mapFirst) document->Mapas().Cierra__Chart(document->Mapas().ElemN(0), false);
         EXPECT_EQ(set->Numero(), mapFirst ? 1 : 2);

@@ -20,7 +20,7 @@
 class WithDocument : public WithSettings {
 protected:
     struct Root : TElementoGPS {
-        Root() : TElementoGPS(OBJ_Visor, nullptr) {}
+        Root() : TElementoGPS(OBJ_View, nullptr) {}
         TDatos_VarnoGPS* document = nullptr;
         std::atomic<int> notices = 0;
 
@@ -42,8 +42,8 @@ protected:
 
     void SetUp() override {
         WithSettings::SetUp();
-        TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, appdata.c_str(), docs.c_str(), "",
-                                     (raiz / "tmp").c_str());
+        TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, appdata.c_str(), docs.c_str(), "",
+                                   (raiz / "tmp").c_str());
         ASSERT_TRUE(TIdiomaDef::Init2(0, error) && Datums->Lee(error) && ListaProyecciones->Init(error))
             << error.c_str();
         Config->Crea_Carpetas(false);
@@ -80,7 +80,7 @@ protected:
         TBaliza& waypoint = list.Anyade();
         waypoint.SetSubString(TBaliza::Name, name);
         waypoint.Coord = Place(lon, lat);
-        waypoint.Coord.alt = TBaliza::NoAltitude;
+        waypoint.Coord.alt = TBaliza::kNoAltitude;
         return waypoint;
     }
     template <class T>

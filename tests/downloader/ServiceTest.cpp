@@ -71,7 +71,7 @@ TEST_F(WithService, KeepsThePhonesPasswordAndTakesTheProgramsProxy) {
     EXPECT_THAT(Text("data/VarnoGPSDownloader/VarnoGPSDownloader-CustomInfo.plist"), Not(HasSubstr("HUSH")));
 
     delete std::exchange(Config, new TConfig);  // stands for a start of the main program
-    TStringNomFitx::Set_Carpetas("", BUILD_DATA, (home / "data/VarnoGPS").c_str(), "", "", "");
+    TStringNomFitx::SetFolders("", BUILD_DATA, (home / "data/VarnoGPS").c_str(), "", "", "");
     Config->Init();
     Config->Internet.Proxy_Name = "proxy.test";
     Config->Internet.Proxy_Password = "hush";

@@ -31,7 +31,7 @@ protected:
         Put("data/VarnoGPS/gps.ini", "");
         setenv("SSL_CERT_FILE", (home / "service/cert").c_str(), true);
         Log();
-        TStringNomFitx::Set_Carpetas("", BUILD_DATA, (home / "data/VarnoGPSDownloader").c_str(), "", "", "");
+        TStringNomFitx::SetFolders("", BUILD_DATA, (home / "data/VarnoGPSDownloader").c_str(), "", "", "");
         downloader::Catalog = [](const char* key) { return DString(key) << " %s %s"; };
         downloader::varnogpsdownloader_version = "113";
         downloader::InitSharedSettings();
@@ -40,7 +40,7 @@ protected:
     }
     ~WithService() override {
         utils.reset();
-        TStringNomFitx::Set_Carpetas("", "", "", "", "", "");
+        TStringNomFitx::SetFolders("", "", "", "", "", "");
         for (const char* name : {"VARNOGPS_VOLUMES", "SSL_CERT_FILE"}) unsetenv(name);
     }
 
@@ -56,11 +56,11 @@ protected:
     // Of all tests: the program opens it once.
     static std::string Log() {
         static const TestFolder folder;
-        static const bool open = [] {
-            TStringNomFitx::Set_Carpetas("", "", folder.Ruta().c_str(), "", "", "");
+        static const bool kOpen = [] {
+            TStringNomFitx::SetFolders("", "", folder.Ruta().c_str(), "", "", "");
             return RegistraComun("Tests"), true;
         }();
-        return open ? folder.Lee("varnogps.log") : "";
+        return kOpen ? folder.Lee("varnogps.log") : "";
     }
 
     // The account, as standin/service.py describes it: its products' links, and what else stands there.

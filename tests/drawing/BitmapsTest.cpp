@@ -41,7 +41,7 @@ using W = std::vector<uint32_t>;
 using I = std::vector<int>;
 }  // namespace
 
-TEST(Bitmap, CreaLaysOutRowsAndPalette) {
+TEST(Bitmap, CreateLaysOutRowsAndPalette) {
     TDibIG dib;
     ASSERT_TRUE(dib.Crea(10, -5, 24));
     EXPECT_EQ(dib.LineSizeBytes(), 32);
@@ -60,7 +60,7 @@ TEST(Bitmap, CreaLaysOutRowsAndPalette) {
     EXPECT_EQ(dib.GetPallete()[1], 0xFFFFFFu);
 }
 
-TEST(Bitmap, CreaRefusesWhatFilesMayClaim) {
+TEST(Bitmap, CreateRefusesWhatFilesMayClaim) {
     struct {
         int width, height, bits;
     } const cases[] = {{-1, 10, 24},      {70000, 70000, 8}, {65536, 65536, 32}, {1 << 30, 1, 32},

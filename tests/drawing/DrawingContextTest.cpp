@@ -48,15 +48,15 @@ struct RecordingDevice : TDeviceIDC {
 }  // namespace
 
 TEST(DrawingContext, PaintsTheScene) {
-    const TRecursosEscena resources;
+    const SceneResources resources;
     TDibIGrasterizable dib;
-    ASSERT_TRUE(dib.Crea(kAnchoEscena, kAltoEscena));
+    ASSERT_TRUE(dib.Crea(kSceneWidth, kSceneHeight));
     IDC dc;
     ASSERT_TRUE(dc.BeginPaint(dib));
-    PintaEscena(dc);
+    PaintScene(dc);
     dc.EndPaint();
-    MuestraEscena(dib, "software");
-    for (const TPuntoEscena& point : PuntosEscena) {
+    ShowScene(dib, "software");
+    for (const ScenePoint& point : ScenePoints) {
         const TColorIG seen = dib.GetPixel(point.at.x, point.at.y);
         EXPECT_TRUE(Compara_Colores(seen, point.color, uint8_t(point.tolerance)))
             << point.what << ": " << seen.Red() << ' ' << seen.Green() << ' ' << seen.Blue();
@@ -67,7 +67,7 @@ TEST(DrawingContext, PaintsTheScene) {
 
 TEST(DrawingContext, WithoutABackEndNothingHappens) {
     IDC dc;
-    PintaEscena(dc);
+    PaintScene(dc);
     EXPECT_EQ(dc.GetClientRect(), TRectIG(0, 0, -1, -1));
     EXPECT_EQ(dc.pos, TPointIG());
     TDibIG out;
@@ -276,7 +276,7 @@ TEST(DrawingContext, PenRecordBringsItsFill) {
 TEST(DrawingContext, SeveralLinesMakeOneStyle) {
     struct {
         int style, outer, inner;  // pixels across a line 12 wide
-    } cases[] = {{6, 3, 9}, {7, 9, 3}, {IDC::EstiloInterior, 0, 8}, {9, 4, 0}};
+    } cases[] = {{6, 3, 9}, {7, 9, 3}, {IDC::kInnerStyle, 0, 8}, {9, 4, 0}};
     for (const auto& k : cases) {
         Canvas c;
         c.dc.SetBrush(kGreen);
@@ -377,7 +377,7 @@ TEST(DrawingContext, PhotosStandUpright) {
         photo.UseThisExif(new TFakeExif, true);
         photo.SetOrientation(k.orientation);
         TAdvStetchDIBitsData options;
-        options.flags = TAdvStetchDIBitsData::Orienta;
+        options.flags = TAdvStetchDIBitsData::Orient;
         EXPECT_TRUE(c.dc.StretchDIBits_Adv({25, 25, 75, 75}, {0, 0, 40, 40}, photo, &options));
         EXPECT_EQ(c.At(k.foot.x, k.foot.y), kBlue) << k.orientation;
         EXPECT_EQ(c.At(50, 50), kGreen);

@@ -101,7 +101,7 @@ TEST(DrawingText, SelectsFonts) {
 TEST(DrawingText, TextsNeverTouch) {
     std::mt19937 random(4);
     for (int round = 0; round < 5; round++) {
-        TEtiquetasIDC labels;
+        DcLabels labels;
         std::vector<TRectIG> kept;
         for (int i = 0; i < 3000; i++) {
             const TPointIG at(int(random() % 9000) - 2000, int(random() % 9000) - 2000);
@@ -115,7 +115,7 @@ TEST(DrawingText, TextsNeverTouch) {
         EXPECT_TRUE(labels.Inserta(kept[0]));
     }
 
-    TEtiquetasIDC labels;
+    DcLabels labels;
     for (int i = 0; i < 5001; i++) EXPECT_TRUE(labels.Inserta({10 * i, 0, 10 * i + 5, 5}));
     EXPECT_FALSE(labels.Inserta({0, 100, 5, 105}));
 }

@@ -6,7 +6,7 @@ struct TFakeExif : TJpegExifBase {
     int orientation = -1;
     TPointIG mark;
 
-    std::unique_ptr<TJpegExifBase> Copia() const override { return std::make_unique<TFakeExif>(*this); }
+    std::unique_ptr<TJpegExifBase> CopyFrom() const override { return std::make_unique<TFakeExif>(*this); }
     bool Abre(const TStringNomFitx&, DString&) override { return false; }
     bool Guarda(const TStringNomFitx&, DString&) override { return true; }
     int GetOrientation() const override { return orientation; }

@@ -15,14 +15,15 @@
 #include "files/archives/Zip.h"
 
 namespace {
-constexpr TColorIG RED = 0x0000FF, GREEN = 0x00FF00, BLUE = 0xFF0000, WHITE = 0xFFFFFF, YELLOW = 0x00FFFF;
+constexpr TColorIG kRed = 0x0000FF, kGreen = 0x00FF00, kBlue = 0xFF0000, kWhite = 0xFFFFFF,
+                   kYellow = 0x00FFFF;
 
 class ImageFiles : public testing::Test {
 protected:
     ImageFiles() {
         char name[] = "/tmp/varno-images-XXXXXX";
         folder = mkdtemp(name);
-        TStringNomFitx::Set_Carpetas("", "", "", "", "", folder.c_str());
+        TStringNomFitx::SetFolders("", "", "", "", "", folder.c_str());
     }
     ~ImageFiles() override {
         std::filesystem::remove_all(folder);
@@ -70,7 +71,7 @@ TEST_F(ImageFiles, PicturesOfOtherPrograms) {
         EXPECT_EQ(dib.Width(), 3);
         EXPECT_EQ(dib.Height(), -2);
         dib.ConvertDIB_Bits(32);
-        const TColorIG expected[] = {RED, GREEN, BLUE, WHITE, 0, YELLOW};
+        const TColorIG expected[] = {kRed, kGreen, kBlue, kWhite, 0, kYellow};
         for (int i = 0; i < 6; i++) {
             uint32_t word = reinterpret_cast<uint32_t*>(dib.mem->Row(i / 3))[i % 3];
             bool clear = !strcmp(c.name, "transparent.png") && i == 1,
@@ -91,7 +92,7 @@ TEST_F(ImageFiles, GreysAndPhotos) {
     EXPECT_EQ(dib.GetPixel(1, 0), TColorIG(64, 64, 64));
     ASSERT_TRUE(dib.Lee(Fixture("bits.png"), error));
     EXPECT_EQ(dib.GetPixel(0, 0), TColorIG(0));
-    EXPECT_EQ(dib.GetPixel(1, 0), WHITE);
+    EXPECT_EQ(dib.GetPixel(1, 0), kWhite);
     for (const char* name : {"plain.jpg", "progressive.jpg", "printer.jpg"}) {
         ASSERT_TRUE(dib.Lee(Fixture(name), error)) << name << error.c_str();
         EXPECT_EQ(dib.Width(), 16);
@@ -228,10 +229,10 @@ TEST_F(ImageFiles, ChosenByOptionFromArchivesAndMemory) {
     ASSERT_TRUE(Enzipa(At("a.zip"), Fixture("rgb.png"), "in/rgb.png"));
     for (const char* name : {"a.zip!in/rgb.png", "a.zip/in/rgb.png"}) {
         EXPECT_TRUE(dib.Lee(At(name), error)) << name << error.c_str();
-        EXPECT_EQ(dib.GetPixel(0, 0), RED);
+        EXPECT_EQ(dib.GetPixel(0, 0), kRed);
     }
     // A folder that was packed as a whole is unpacked where the settings say.
-    DrawingHooks.Carpeta_Temporal = [&] { return At("unpacked"); };
+    DrawingHooks.TemporaryFolder = [&] { return At("unpacked"); };
     ASSERT_TRUE(Enzipa(At("icons.zip"), Fixture("rgb.png"), "rgb.png"));
     EXPECT_TRUE(dib.Lee(At("icons/rgb.png"), error)) << error.c_str();
     EXPECT_TRUE(std::filesystem::is_empty(folder + "/unpacked"));
@@ -242,7 +243,7 @@ TEST_F(ImageFiles, ChosenByOptionFromArchivesAndMemory) {
     }
     TStringNomFitx name;
     {
-        TMemoriaOfrecida memory(bytes.data(), bytes.size(), "png");
+        OfferedMemory memory(bytes.data(), bytes.size(), "png");
         name = memory.Nombre();
         EXPECT_TRUE(dib.Lee(name, error)) << error.c_str();
     }
@@ -251,21 +252,21 @@ TEST_F(ImageFiles, ChosenByOptionFromArchivesAndMemory) {
 
 TEST_F(ImageFiles, DownloadsOnce) {
     int downloads = 0;
-    DrawingHooks.Carpeta_Descargas = [&] { return TStringNomFitx(folder.c_str()); };
-    DrawingHooks.DescargaHTTP = [&](const char*, const TStringNomFitx& file, DString&, TMonitorProc*) {
+    DrawingHooks.DownloadsFolder = [&] { return TStringNomFitx(folder.c_str()); };
+    DrawingHooks.HttpDownload = [&](const char*, const TStringNomFitx& file, DString&, TMonitorProc*) {
         downloads++;
         return std::filesystem::copy_file(Fixture("rgb.png").c_str(), file.c_str());
     };
     for (int i = 0; i < 2; i++) {
         TDibIGformat dib;
         ASSERT_TRUE(dib.Lee("http://example.com/maps/a.png?size=3", error)) << error.c_str();
-        EXPECT_EQ(dib.GetPixel(0, 0), RED);
+        EXPECT_EQ(dib.GetPixel(0, 0), kRed);
     }
     EXPECT_EQ(downloads, 1);
     TDibIGformat dib;
     ASSERT_TRUE(dib.Lee("http://example.com/others/a.png", error));
     EXPECT_EQ(downloads, 2);
-    DrawingHooks.DescargaHTTP = [](const char*, const TStringNomFitx&, DString& e, TMonitorProc*) {
+    DrawingHooks.HttpDownload = [](const char*, const TStringNomFitx&, DString& e, TMonitorProc*) {
         return e = "no way", false;
     };
     EXPECT_FALSE(dib.Lee("http://example.com/b.png", error));
@@ -284,7 +285,7 @@ TEST_F(ImageFiles, Symbols) {
     std::ofstream(folder + "/arrow.bmp.ini") << "turnable=0\n";
     ASSERT_TRUE(symbol.Lee(At("arrow.bmp"), error));
     EXPECT_FALSE(symbol.turnable);
-    ASSERT_TRUE(symbol.Save_BMP(At("b.bmp"), RED, error)) << error.c_str();
+    ASSERT_TRUE(symbol.Save_BMP(At("b.bmp"), kRed, error)) << error.c_str();
     EXPECT_FALSE(symbol.Lee(At("none.bmp"), error));
 }
 
@@ -316,7 +317,7 @@ TEST_F(ImageFiles, PartsOfPictures) {
     for (const char* name : {"a.png", "a.jpg"}) {
         TDibIGformat large;
         large.Crea(800, -600, 24, 321);
-        large.SetAllPixels(RED);
+        large.SetAllPixels(kRed);
         ASSERT_TRUE(large.Guarda(At(name), error));
         ASSERT_TRUE(large.Lee(At(name), error, nullptr, "/forcetiles")) << error.c_str();
         ASSERT_TRUE(large.EsDinamico());
@@ -326,9 +327,9 @@ TEST_F(ImageFiles, PartsOfPictures) {
             ASSERT_TRUE(large.Genera_SubTdib2(target, source, params)) << params.texto_error.c_str();
             EXPECT_EQ(part.Width(), width);
             EXPECT_EQ(part.Height(), -70);
-            EXPECT_TRUE(Compara_Colores(part.GetPixel(50, 50), RED, 2));
+            EXPECT_TRUE(Compara_Colores(part.GetPixel(50, 50), kRed, 2));
         }
-        EXPECT_TRUE(Compara_Colores(large.GetPixel(799, 599), RED, 2));
+        EXPECT_TRUE(Compara_Colores(large.GetPixel(799, 599), kRed, 2));
         ASSERT_TRUE(large.Lee(At(name), error, nullptr, "/x=190 /y=140"));
         EXPECT_EQ(large.Width(), name[2] == 'j' ? 200 : 800);
     }
@@ -388,20 +389,20 @@ TEST_F(ImageFiles, BigImagesOfOtherRooms) {
         TSizeIG GetTileSize(bool) const override { return {64, 32}; }
     };
     bool small = false, wants_cache = false;
-    TParamsCacheVisor cache;
-    auto make = [&]() -> TDrawingHooks::TVisor {
+    CellCacheParams cache;
+    auto make = [&]() -> TDrawingHooks::ReaderPtr {
         TPainted dib(24);
         auto reader = std::make_unique<TReader>(dib);
         reader->small = small;
         return reader;
     };
-    DrawingHooks.NuevoVisorVarnoGPS = DrawingHooks.NuevoVisorPlugIn = make;
-    DrawingHooks.AbreTiles = [&](const TStringNomFitx&, TItemXML*, DString&) { return make(); };
+    DrawingHooks.NewRmapReader = DrawingHooks.NewPlugInReader = make;
+    DrawingHooks.OpenTiles = [&](const TStringNomFitx&, TItemXML*, DString&) { return make(); };
     DrawingHooks.EsFicheroRaster = [](const TStringNomFitx& name, bool write) {
         return !write && name.es_extension("tif");
     };
-    DrawingHooks.Usar_Cache_Params = [&](TVisorGrandesBitmaps&, TParamsCacheVisor&) { return wants_cache; };
-    DrawingHooks.NuevaCacheCeldas = [&](TDrawingHooks::TVisor source, const TParamsCacheVisor& params) {
+    DrawingHooks.Usar_Cache_Params = [&](TVisorGrandesBitmaps&, CellCacheParams&) { return wants_cache; };
+    DrawingHooks.NewCellCache = [&](TDrawingHooks::ReaderPtr source, const CellCacheParams& params) {
         cache = params;
         return source;
     };

@@ -1,12 +1,12 @@
 #include "drawing/Lettering.h"
 
-void PintaNombres(IDC& dc, TPDAUIEngineFontManager& manager) {
-    constexpr const char* names[] = {
+void PaintNames(IDC& dc, TPDAUIEngineFontManager& manager) {
+    constexpr const char* kNames[] = {
         "São Tomé, Łódź, Ærø", "Θεσσαλονίκη",     "Санкт-Петербург",      "بئر السبع القاهرة 12", "תל אביב",
         "北京市 上海",         "المملكة العربية", "ג'סר א-זרקא (מרכז) 5", "Málaga الرباط 5 km"};
     int y = 5;
     TPDAUIEngineFont font;
-    for (const char* name : names) {
+    for (const char* name : kNames) {
         dc.SetTextColor(TColoresIG::Black);
         int x = 5;
         for (const int size : {13, 17, 26}) {
@@ -22,16 +22,16 @@ void PintaNombres(IDC& dc, TPDAUIEngineFontManager& manager) {
         dc.Rectangle(box);
         box.left += 10;
         manager.Draw(dc, font, TColoresIG::Black, nullptr, DString(name, -1, 65001), box,
-                     TextFormat::MiddleVertical);
+                     TextFormat::kMiddleVertical);
         box.left += 220;
         manager.Draw(dc, font, TColoresIG::White, nullptr, DString(name, -1, 65001), box,
-                     TextFormat::MiddleVertical);
+                     TextFormat::kMiddleVertical);
         y += 32;
     }
 
     font = {};
     int x = 5;
-    for (const char* name : {names[0], names[2], names[3], names[4], names[5], names[6], names[7]}) {
+    for (const char* name : {kNames[0], kNames[2], kNames[3], kNames[4], kNames[5], kNames[6], kNames[7]}) {
         const DString text(name, -1, 65001);
         const auto box = [&](int top, int height, int size, int format) {
             TRectIG r(x, top, x + 110, top + height);
@@ -41,11 +41,11 @@ void PintaNombres(IDC& dc, TPDAUIEngineFontManager& manager) {
             manager.Draw(dc, font, TColoresIG::Black, nullptr, text, r, format);
         };
         using namespace TextFormat;
-        box(y, 40, 15, Center | MiddleVertical);
-        box(y + 45, 60, 15, Center | MiddleVertical | BreakLines);
-        box(y + 110, 60, 15, Right | Bottom | BreakLines);
+        box(y, 40, 15, kCenter | kMiddleVertical);
+        box(y + 45, 60, 15, kCenter | kMiddleVertical | kBreakLines);
+        box(y + 110, 60, 15, kRight | kBottom | kBreakLines);
         box(y + 175, 40, 0, 0);
-        box(y + 220, 70, 0, BreakLines | Center);
+        box(y + 220, 70, 0, kBreakLines | kCenter);
         x += 120;
     }
     font.size = 15;
@@ -66,7 +66,7 @@ void PintaNombres(IDC& dc, TPDAUIEngineFontManager& manager) {
                  "\\bgcolor:FFFF00;marked\\bgcolor:reset;\\n;\\center;centred\\left;\\n;"
                  "\\justify;A paragraph that is long enough to be wrapped into several lines, with both of "
                  "its edges straight.",
-                 rich, TextFormat::BreakLines);
+                 rich, TextFormat::kBreakLines);
     font.shadowed = true;
     TRectIG shadow(520, y + 300, 700, y + 330);
     manager.Draw(dc, font, TColoresIG::Black, nullptr, "With a shadow", shadow, 0);

@@ -4,23 +4,23 @@
 #include "drawing/text/TFontRender.h"
 
 // A white picture, and the text engine with the program's own fonts.
-struct TLetras {
+struct LetterSamples {
     TDibIGrasterizable dib;
     IDC dc;
 
-    explicit TLetras(int width = 400, int height = 100) {
+    explicit LetterSamples(int width = 400, int height = 100) {
         const TStringNomFitx nowhere("/nowhere/");
-        TStringNomFitx::Set_Carpetas(nowhere, BUILD_DATA, nowhere, nowhere, nowhere, nowhere);
+        TStringNomFitx::SetFolders(nowhere, BUILD_DATA, nowhere, nowhere, nowhere, nowhere);
         FontRender.Init();
         dib.Crea(width, height);
         dc.BeginPaint(dib);
         dc.Clear(TColoresIG::White);
         dc.SetBkMode(4);
     }
-    ~TLetras() {
+    ~LetterSamples() {
         dc.EndPaint();
         FontRender.Delete();
-        TStringNomFitx::Set_Carpetas("", "", "", "", "", "");
+        TStringNomFitx::SetFolders("", "", "", "", "", "");
     }
     TPDAUIEngineFontManager& Manager() { return *FontRender.manager; }
 
@@ -40,5 +40,5 @@ struct TLetras {
 };
 
 // Names from all over the world, in every way that a map writes them.
-void PintaNombres(IDC& dc, TPDAUIEngineFontManager& manager);
-inline constexpr int kAnchoNombres = 1000, kAltoNombres = 700;
+void PaintNames(IDC& dc, TPDAUIEngineFontManager& manager);
+inline constexpr int kNamesWidth = 1000, kNamesHeight = 700;

@@ -121,7 +121,7 @@ TEST(LineStyles, DoubleLinesAreFreeInside) {
     struct {
         TColorIG fill;
         const char* want;  // from top to bottom
-    } cases[] = {{SinColor, "././#/#/./././././././#/././"},
+    } cases[] = {{kNoColour, "././#/#/./././././././#/././"},
                  {TColorIG(255, 0, 0), "././#/#/+/+/+/+/+/+/+/#/././"}};
     for (const auto& k : cases) {
         Page page;

@@ -10,10 +10,10 @@ namespace {
 const TColorIG kWhite = TColoresIG::White, kRed(255, 0, 0), kBlue(0, 0, 255);
 
 // A scene of 100 x 100 pixels seen from above z = 10, 8 units wide at z = 0, x to the right and y upwards.
-struct TEscenaGL : GLContext {
-    TEscenaGL() {
+struct GLScene : GLContext {
+    GLScene() {
         if (!ok) return;
-        gl().perspectiva = true;
+        gl().perspective = true;
         gl().field_of_view = 2 * std::atan(0.4) * 180 / std::numbers::pi;
         gl().near_plane = 1;
         gl().far_plane = 100;
@@ -33,7 +33,7 @@ struct TEscenaGL : GLContext {
 }  // namespace
 
 TEST(OpenGL3D, ProjectsAndBack) {
-    TEscenaGL scene;
+    GLScene scene;
     ASSERT_TRUE(scene.ok);
     vector3D p, back;
     bool visible = false;
@@ -76,10 +76,10 @@ TEST(OpenGL3D, TilesUseTheirPartOfAnAncestor) {
 }
 
 TEST(OpenGL3D, SolidsStandWhereTheyShould) {
-    TEscenaGL scene;
+    GLScene scene;
     ASSERT_TRUE(scene.ok);
     IDCOpenGL& gl = scene.gl();
-    const vector3D light = gl.luz.direction;
+    const vector3D light = gl.light.direction;
     const struct {
         vector3D a, b;
         vector2D in, out;
@@ -94,7 +94,7 @@ TEST(OpenGL3D, SolidsStandWhereTheyShould) {
         EXPECT_TRUE(scene.Painted(t.in.x, t.in.y)) << t.b.x;
         EXPECT_FALSE(scene.Painted(t.out.x, t.out.y)) << t.b.x;
     }
-    EXPECT_EQ(distancia(gl.luz.direction, light), 0);
+    EXPECT_EQ(distancia(gl.light.direction, light), 0);
 
     scene.Empty();
     gl.Esfera({1, 0, 0}, 1, kRed, 0, 6);
@@ -159,10 +159,10 @@ TEST(OpenGL3D, FogKeepsWhatMakesNoSense) {
 }
 
 TEST(OpenGL3D, RecordedListsAreForTheirContext) {
-    TEscenaGL scene;
+    GLScene scene;
     ASSERT_TRUE(scene.ok);
     TListaIG list;
-    EXPECT_FALSE(list.Tiene());
+    EXPECT_FALSE(list.Has());
     scene.gl().StartRecLista(list, false);
     scene.gl().Esfera({0, 0, 0}, 1, kRed, 0, 4);
     scene.gl().EndRecLista(list);
@@ -170,7 +170,7 @@ TEST(OpenGL3D, RecordedListsAreForTheirContext) {
     scene.gl().PlayLista(list);
     EXPECT_TRUE(scene.Painted(0, 0));
     IDCOpenGL::Incrementa_idgl();
-    EXPECT_FALSE(list.Tiene());
+    EXPECT_FALSE(list.Has());
 }
 
 TEST(OpenGL3D, ColoursBetweenPointsOfALine) {
@@ -179,7 +179,7 @@ TEST(OpenGL3D, ColoursBetweenPointsOfALine) {
         vector3Dex& p = line.Anyade(i);
         static_cast<vector3D&>(p) = {10.0 * i, 0, 5};
         p.color = TColorIG(100 * i, 200 - 50 * i, 0);
-        p.parametro = i < 2 ? i : 1;
+        p.parameter = i < 2 ? i : 1;
     }
     vector3Dex out;
     ASSERT_TRUE(line.Interpola(0, 0.25, out));

@@ -16,24 +16,24 @@ const TColorIG kWhite = TColoresIG::White, kRed(220, 30, 30), kBlue(40, 70, 200)
 }  // namespace
 
 TEST(OpenGL, PaintsTheSceneLikeTheRasterizer) {
-    const TRecursosEscena resources;
-    GLContext context(kAnchoEscena, kAltoEscena);
+    const SceneResources resources;
+    GLContext context(kSceneWidth, kSceneHeight);
     ASSERT_TRUE(context.ok);
-    PintaEscena(context.dc);
+    PaintScene(context.dc);
     TDibIG dib;
     ASSERT_TRUE(context.dc.SavePaintDBuffer(dib, false));
-    MuestraEscena(dib, "opengl");
-    for (const TPuntoEscena& point : PuntosEscena) {
+    ShowScene(dib, "opengl");
+    for (const ScenePoint& point : ScenePoints) {
         if (point.only_software) continue;
         EXPECT_TRUE(Looks(dib.GetPixel(point.at.x, point.at.y), point.color, point.tolerance)) << point.what;
     }
 
     // The names have the same letters.
     TDibIGrasterizable software;
-    ASSERT_TRUE(software.Crea(kAnchoEscena, kAltoEscena));
+    ASSERT_TRUE(software.Crea(kSceneWidth, kSceneHeight));
     IDC dc;
     dc.BeginPaint(software);
-    PintaEscena(dc);
+    PaintScene(dc);
     dc.EndPaint();
     int ink = 0, different = 0;
     for (int y = 715; y < 760; y++)
@@ -95,7 +95,7 @@ TEST(OpenGL, LinesWithColoursShowHoweverTheyAreDrawn) {
 }
 
 TEST(OpenGL, SmoothLinesAreThoseOfTheRasterizer) {
-    constexpr int side = 100;
+    constexpr int kSide = 100;
     struct {
         int width, style, alpha;
         bool smooth;
@@ -104,10 +104,10 @@ TEST(OpenGL, SmoothLinesAreThoseOfTheRasterizer) {
     for (int i = 0; i < 60; i++)
         line.emplace_back(int(50 + i * 0.7 * std::cos(i * 0.4)), int(50 + i * 0.7 * std::sin(i * 0.4)));
     for (const auto& k : cases) {
-        GLContext context(side, side);
+        GLContext context(kSide, kSide);
         ASSERT_TRUE(context.ok);
         TDibIGrasterizable picture;
-        ASSERT_TRUE(picture.Crea(side, side));
+        ASSERT_TRUE(picture.Crea(kSide, kSide));
         IDC software;
         software.BeginPaint(picture);
         for (IDC* dc : {&context.dc, &software}) {
@@ -117,8 +117,8 @@ TEST(OpenGL, SmoothLinesAreThoseOfTheRasterizer) {
         }
         software.EndPaint();
         int different = 0;
-        for (int y = 0; y < side; y++)
-            for (int x = 0; x < side; x++) different += !Looks(context.At(x, y), picture.GetPixel(x, y), 4);
+        for (int y = 0; y < kSide; y++)
+            for (int x = 0; x < kSide; x++) different += !Looks(context.At(x, y), picture.GetPixel(x, y), 4);
         EXPECT_EQ(different, 0) << k.style << " " << k.alpha;
     }
 }
@@ -145,12 +145,12 @@ TEST(OpenGL, EachShapeHasItsOwnColour) {
 
 // Away from the edges both back ends fill the same pixels, whatever the outline does.
 TEST(OpenGL, FillsPolygonsOfAnyShape) {
-    constexpr int side = 100;
-    GLContext context(side, side);
+    constexpr int kSide = 100;
+    GLContext context(kSide, kSide);
     ASSERT_TRUE(context.ok);
     std::mt19937 random(1);
     auto point = [&] {
-        const int y = int(random() % side), x = int(random() % side);
+        const int y = int(random() % kSide), x = int(random() % kSide);
         return TPointIG(x, y);
     };
     std::vector<std::vector<TPointIG>> rings = {
@@ -189,7 +189,7 @@ TEST(OpenGL, FillsPolygonsOfAnyShape) {
     for (size_t k = 0; k < rings.size(); k++) {
         const std::vector<TPointIG>& ring = rings[k];
         TDibIGrasterizable dib;
-        ASSERT_TRUE(dib.Crea(side, side));
+        ASSERT_TRUE(dib.Crea(kSide, kSide));
         IDC software;
         software.BeginPaint(dib);
         for (IDC* dc : {&software, &context.dc}) {
@@ -199,8 +199,8 @@ TEST(OpenGL, FillsPolygonsOfAnyShape) {
         }
         software.EndPaint();
         int wrong = 0;
-        for (int y = 2; y < side - 2; y++)
-            for (int x = 2; x < side - 2; x++) {
+        for (int y = 2; y < kSide - 2; y++)
+            for (int x = 2; x < kSide - 2; x++) {
                 const TColorIG expected = dib.GetPixel(x, y);
                 bool edge = false;
                 for (int i = 0; i < 25; i++) edge |= dib.GetPixel(x + i % 5 - 2, y + i / 5 - 2) != expected;
@@ -226,7 +226,7 @@ TEST(OpenGL, RemembersWhetherAPolygonIsConvex) {
 }
 
 TEST(OpenGL, WideLinesAreStrips) {
-    TTiraLineaGL strip;
+    GLLineStrip strip;
     auto corners = [&](std::vector<TPointIG> points, int width) {
         strip = {};
         return strip.Crea(points.data(), int(points.size()), nullptr, 255, width) ? strip.Numero() : 0;
@@ -271,7 +271,7 @@ TEST(OpenGL, PatternsRepeatAlongLines) {
     dc.Line(20, 80, 180, 80);
     TDibIG dib;
     dc.SavePaintDBuffer(dib, false);
-    MuestraEscena(dib, "patterns");
+    ShowScene(dib, "patterns");
     StandardIDCStyles.Deletea();
 
     for (int i = 0; i < 8; i++) {

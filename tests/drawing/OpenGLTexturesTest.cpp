@@ -90,7 +90,7 @@ TEST(OpenGLTextures, MasksAreInk) {
         for (int alpha : {255, 64}) {
             context.dc.Clear(kWhite);
             TAdvStetchDIBitsData options;
-            options.flags = TAdvStetchDIBitsData::Colorea | TAdvStetchDIBitsData::Alpha;
+            options.flags = TAdvStetchDIBitsData::Colour | TAdvStetchDIBitsData::Alpha;
             options.color = kRed;
             options.alpha = alpha;
             const TMatriz3 moved = TMatriz3Desp({10, 10}) * TMatrizEscala(2);

@@ -267,15 +267,15 @@ std::vector<TPointIG> Walk() {
 }
 
 TEST(Raster, SmoothLinesAreThoseOfCairo) {
-    constexpr int size = 400, alike = 40, most = 70;  // of 255
+    constexpr int kSize = 400, kAlike = 40, kMost = 70;  // of 255
     for (int width = 1; width <= 12; width++) {
-        Sheet c(size, size, 0), want(size, size, 0);
+        Sheet c(kSize, kSize, 0), want(kSize, kSize, 0);
         Pen(c.r, TColorIG(255, 255, 255), width, 0);
         const std::vector<TPointIG> walk = Walk();
         c.r.PolylineAA(walk.data(), int(walk.size()), false);
 
         cairo_surface_t* const surface = cairo_image_surface_create_for_data(
-            reinterpret_cast<unsigned char*>(want.r.pixels), CAIRO_FORMAT_RGB24, size, size, 4 * size);
+            reinterpret_cast<unsigned char*>(want.r.pixels), CAIRO_FORMAT_RGB24, kSize, kSize, 4 * kSize);
         cairo_t* const cairo = cairo_create(surface);
         cairo_set_source_rgb(cairo, 1, 1, 1);
         cairo_set_line_width(cairo, width);
@@ -287,13 +287,13 @@ TEST(Raster, SmoothLinesAreThoseOfCairo) {
         cairo_destroy(cairo);
         cairo_surface_destroy(surface);
         int worst = 0, unlike = 0;
-        for (int y = 0; y < size; y++)
-            for (int x = 0; x < size; x++) {
+        for (int y = 0; y < kSize; y++)
+            for (int x = 0; x < kSize; x++) {
                 const int miss = std::abs(int(c.At(x, y) & 255) - int(want.At(x, y) & 255));
                 worst = std::max(worst, miss);
-                unlike += miss > alike;
+                unlike += miss > kAlike;
             }
-        EXPECT_LE(worst, most) << width;
+        EXPECT_LE(worst, kMost) << width;
         EXPECT_LE(unlike, 3) << width;  // where the line touches itself
     }
 }

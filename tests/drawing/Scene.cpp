@@ -121,7 +121,7 @@ void Pictures(IDC& dc) {
     tilted.m[2][1] = -0.006;
     tilted.projective = 1;
     const TMatriz3 road = TMatriz3Desp({690, 450}) * tilted * TMatrizEscala(3) * TMatriz3Desp({-16, -16});
-    options.flags = 0x20 | TAdvStetchDIBitsData::Proyectiva;
+    options.flags = 0x20 | TAdvStetchDIBitsData::Projective;
     options.matriz = &road;
     dc.StretchDIBits_Adv({580, 390, 800, 520}, all, sign, &options);
 
@@ -144,7 +144,7 @@ void Pictures(IDC& dc) {
     for (int y = 2; y < 22; y++)
         for (int x = 2; x < (y < 17 ? 7 : 14); x++) letter.SetPixel(x, y, 0);
     options = {};
-    options.flags = TAdvStetchDIBitsData::Colorea;
+    options.flags = TAdvStetchDIBitsData::Colour;
     for (int i = 0; i < 3; i++) {
         options.color = i == 0 ? kBlue : i == 1 ? kRed : kGreen;
         dc.StretchDIBits_Adv({250 + 50 * i, 530, 282 + 50 * i, 578}, {0, 0, 16, 24}, letter, &options);
@@ -196,20 +196,20 @@ void Names(IDC& dc) {
 
 }  // namespace
 
-TRecursosEscena::TRecursosEscena() {
+SceneResources::SceneResources() {
     const TStringNomFitx nowhere("/nowhere/");
-    TStringNomFitx::Set_Carpetas(nowhere, BUILD_DATA, nowhere, nowhere, nowhere, nowhere);
+    TStringNomFitx::SetFolders(nowhere, BUILD_DATA, nowhere, nowhere, nowhere, nowhere);
     FontRender.Init();
     TCacheBMP::LeeTexturasIDC();
 }
 
-TRecursosEscena::~TRecursosEscena() {
+SceneResources::~SceneResources() {
     StandardIDCStyles.Deletea();
     FontRender.Delete();
-    TStringNomFitx::Set_Carpetas("", "", "", "", "", "");
+    TStringNomFitx::SetFolders("", "", "", "", "", "");
 }
 
-const std::vector<TPuntoEscena> PuntosEscena = {
+const std::vector<ScenePoint> kScenePoints = {
     {"a solid line", {23, 60}, kBlue},
     {"the inside of a double line", {303, 50}, kYellow, 4, true},  // OpenGL: from a picture
     {"a translucent line on white", {240, 120}, {241, 166, 166}},
@@ -235,7 +235,7 @@ const std::vector<TPuntoEscena> PuntosEscena = {
     {"a marked text", {371, 682}, kYellow},
 };
 
-void PintaEscena(IDC& dc) {
+void PaintScene(IDC& dc) {
     dc.Clear(TColoresIG::White);
     Lines(dc);
     Shapes(dc);
@@ -243,7 +243,7 @@ void PintaEscena(IDC& dc) {
     Names(dc);
 }
 
-void MuestraEscena(const TDibIG& dib, const char* name) {
+void ShowScene(const TDibIG& dib, const char* name) {
     const char* folder = std::getenv("PICTURES");
     if (!folder) return;
     std::FILE* file = std::fopen((std::string(folder) + "/" + name + ".ppm").c_str(), "wb");

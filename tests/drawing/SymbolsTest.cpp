@@ -21,9 +21,9 @@ namespace {
 class Symbols : public testing::Test {
 protected:
     Symbols() {
-        TStringNomFitx::Set_Carpetas("/nowhere", carpeta_ / "", "/nowhere", "/nowhere", "/nowhere",
-                                     carpeta_ / "");
-        TFitxUtils::Crea_Carpeta(carpeta_ / "symbols/");
+        TStringNomFitx::SetFolders("/nowhere", folder_ / "", "/nowhere", "/nowhere", "/nowhere",
+                                   folder_ / "");
+        TFitxUtils::Crea_Carpeta(folder_ / "symbols/");
         CallbackWarningsVarnoGPS.Func = [this](int code, const char*, int type) {
             EXPECT_EQ(code, 40001);
             EXPECT_EQ(type, 1);
@@ -34,10 +34,10 @@ protected:
         CallbackWarningsVarnoGPS.Func = nullptr;
         SymbolSettings.IconosBalizas_Combo_2 = nullptr;
         SymbolSettings.cambios++;
-        TStringNomFitx::Set_Carpetas("", "", "", "", "", "");
+        TStringNomFitx::SetFolders("", "", "", "", "", "");
     }
 
-    TStringNomFitx Symbol(const char* name) { return carpeta_ / (std::string("symbols/") + name); }
+    TStringNomFitx Symbol(const char* name) { return folder_ / (std::string("symbols/") + name); }
 
     // A PNG of one colour, half transparent in its first column.
     static std::string Png(uint32_t color, int width = 8, int height = 4) {
@@ -57,7 +57,7 @@ protected:
         return file.substr(0, n);
     }
     void Write(const char* name, const std::string& bytes) {
-        carpeta_.Pon(std::string("symbols/") + name, bytes);
+        folder_.Set(std::string("symbols/") + name, bytes);
     }
     void Zip(const char* name, const std::vector<std::pair<const char*, std::string>>& entries) {
         TZipWrite zip;
@@ -68,7 +68,7 @@ protected:
     }
     static uint32_t Color(const TDibIG* dib) { return dib ? dib->GetPixel(4, 2).color & 0xFFFFFF : 0xDEAD; }
 
-    TestFolder carpeta_;
+    TestFolder folder_;
     TCacheBMP cache_;
     int warnings = 0;
 };
@@ -260,7 +260,7 @@ TEST_F(Symbols, ManyThreadsAsk) {
 }
 
 TEST_F(Symbols, TheProgramsOwn) {
-    TStringNomFitx::Set_Carpetas("/nowhere", BUILD_DATA, "/nowhere", "/nowhere", "/nowhere", carpeta_ / "");
+    TStringNomFitx::SetFolders("/nowhere", BUILD_DATA, "/nowhere", "/nowhere", "/nowhere", folder_ / "");
     TCacheBMP& c = cache_;
     for (const TDibIGyMask* dib : {c.Carga_DIB_shortcut(), c.Carga_DIB_Tunnel(), c.Carga_DIB_PuntTrack(),
                                    c.Carga_DIB_StreetArrow(false), c.Carga_DIB_punt_track_signaled(false),
@@ -290,8 +290,8 @@ TEST_F(Symbols, TheProgramsOwn) {
     for (const char* name : {"Waypoint", "Flag_green", "Flag_red", "Marina", "Summit", "A1_red", "A2_green"})
         EXPECT_TRUE(c.Carga_DIB_searching(name)) << name;
     DString error;
-    TFitxUtils::Copy_File(TCacheBMP::GetFitxZipSymbols("varnogps"), carpeta_ / "v.zip");
-    EXPECT_TRUE(c.CompilaZIP(carpeta_ / "v.zip", error)) << error.c_str();
+    TFitxUtils::Copy_File(TCacheBMP::GetFitxZipSymbols("varnogps"), folder_ / "v.zip");
+    EXPECT_TRUE(c.CompilaZIP(folder_ / "v.zip", error)) << error.c_str();
 
     TCacheBMP::LeeTexturasIDC();
     for (const int id : {1, 2, 3, 4, 5, 12}) {

@@ -35,26 +35,26 @@ struct TFontFolder {
 }  // namespace
 
 TEST(TextEngine, OpenGLDrawsTheSamePixels) {
-    TLetras l(kAnchoNombres, kAltoNombres);
-    PintaNombres(l.dc, l.Manager());
-    MuestraEscena(l.dib, "nombres");
-    GLContext context(kAnchoNombres, kAltoNombres);
+    LetterSamples l(kNamesWidth, kNamesHeight);
+    PaintNames(l.dc, l.Manager());
+    ShowScene(l.dib, "nombres");
+    GLContext context(kNamesWidth, kNamesHeight);
     ASSERT_TRUE(context.ok);
     context.dc.Clear(kWhite);
     context.dc.SetBkMode(4);
-    PintaNombres(context.dc, l.Manager());
+    PaintNames(context.dc, l.Manager());
     TDibIG dib;
     ASSERT_TRUE(context.dc.SavePaintDBuffer(dib, false));
-    MuestraEscena(dib, "nombres_gl");
+    ShowScene(dib, "nombres_gl");
     int apart = 0;
-    for (int y = 0; y < kAltoNombres; y++)
-        for (int x = 0; x < kAnchoNombres; x++)
+    for (int y = 0; y < kNamesHeight; y++)
+        for (int x = 0; x < kNamesWidth; x++)
             apart += !Compara_Colores(l.dib.GetPixel(x, y), dib.GetPixel(x, y), 4);
     EXPECT_LT(apart, 100);
 }
 
 TEST(TextEngine, AlignsInTheRectangle) {
-    TLetras l;
+    LetterSamples l;
     const TRectIG box(50, 10, 250, 90);
     const auto ink = [&](const char* text, int format, int orientation = 0) {
         l.dc.Clear(kWhite);
@@ -64,20 +64,20 @@ TEST(TextEngine, AlignsInTheRectangle) {
         l.Manager().Draw(l.dc, font, kBlack, nullptr, text, r, format);
         return l.Ink();
     };
-    const TRectIG left = ink("HHH", 0), center = ink("HHH", Center | MiddleVertical),
-                  right = ink("HHH", Right | Bottom);
+    const TRectIG left = ink("HHH", 0), center = ink("HHH", kCenter | kMiddleVertical),
+                  right = ink("HHH", kRight | kBottom);
     EXPECT_EQ(left.left, 50);
     EXPECT_NEAR(center.left - box.left, box.right - center.right, 3);
     EXPECT_NEAR(center.top - box.top, box.bottom - center.bottom, 3);
     EXPECT_NEAR(right.right, 250, 3);
     EXPECT_GT(right.top, 70);
-    EXPECT_EQ(ink("H\nH", BreakLines).Alto(), left.Alto() + 21);
+    EXPECT_EQ(ink("H\nH", kBreakLines).Alto(), left.Alto() + 21);
 
-    const TRectIG cut = ink("HHHHHHHH HHHHHHHH HHHHHHHH", Center);  // too long: it begins at the left
+    const TRectIG cut = ink("HHHHHHHH HHHHHHHH HHHHHHHH", kCenter);  // too long: it begins at the left
     EXPECT_EQ(cut.left, 50);
     EXPECT_LE(cut.right, 250);
 
-    const TRectIG up = ink("HI", MiddleVertical, -90), down = ink("HI", MiddleVertical, 90);
+    const TRectIG up = ink("HI", kMiddleVertical, -90), down = ink("HI", kMiddleVertical, 90);
     EXPECT_GT(up.Alto(), up.Ancho());
     EXPECT_NEAR(up.bottom, 89, 1);
     EXPECT_NEAR(down.top, 10, 1);
@@ -85,22 +85,22 @@ TEST(TextEngine, AlignsInTheRectangle) {
     EXPECT_EQ(ink("HI", 0, 45), TRectIG());
 
     // Justified lines reach both edges, the last one doesn't.
-    const TRectIG justified = ink("HH HH HH HH HHH HHHHHHHHHH", BreakLines | Justify);
+    const TRectIG justified = ink("HH HH HH HH HHH HHHHHHHHHH", kBreakLines | kJustify);
     EXPECT_NEAR(justified.right, 249, 3);
 
     TPDAUIEngineFont font("arial", 20);
     TRectIG r = box;
     l.dc.Clear(kWhite);
-    l.Manager().Draw(l.dc, font, kBlack, nullptr, "HHH HHH HHH HHH HHH", r, BreakLines | OnlyMeasure);
+    l.Manager().Draw(l.dc, font, kBlack, nullptr, "HHH HHH HHH HHH HHH", r, kBreakLines | kOnlyMeasure);
     EXPECT_EQ(r.Alto(), 42);
     EXPECT_EQ(l.Ink(), TRectIG());
     r = box;
-    l.Manager().Draw(l.dc, font, kBlack, nullptr, "H\nH\nH\nH\nH", r, BreakLines, 2);
+    l.Manager().Draw(l.dc, font, kBlack, nullptr, "H\nH\nH\nH\nH", r, kBreakLines, 2);
     EXPECT_LT(l.Ink().bottom, 10 + 42);
 }
 
 TEST(TextEngine, ColoursHaloAndShadow) {
-    TLetras l(100, 60);
+    LetterSamples l(100, 60);
     TPDAUIEngineFont font("arial", 40);
     const auto draw = [&](const TColorIG& color, const char* text = "I") {
         const TColorIG grey(120, 160, 90);
@@ -142,7 +142,7 @@ TEST(TextEngine, ColoursHaloAndShadow) {
 }
 
 TEST(TextEngine, MissingFontsGiveWay) {
-    TLetras l;
+    LetterSamples l;
     int warnings = 0;
     CallbackWarningsVarnoGPS.Func = [&](int code, const char*, int) { warnings += code == 35001; };
     for (int i = 0; i < 3; i++) {

@@ -13,7 +13,7 @@ namespace {
 
 using TRenderer = TPDAUIEngineFontRendererTTF;
 
-struct TextLines : testing::Test, TLetras {
+struct TextLines : testing::Test, LetterSamples {
     TRenderer& arial = static_cast<TRenderer&>(Manager().renderers[0]);
     TPDAUIEngineFont font{"arial", 14};
 
@@ -43,33 +43,33 @@ TEST_F(TextLines, BreakWhereTheyMay) {
         const char *text, *want;
         int format, width, lines;
     } cases[] = {
-        {"Puebla de Don Rodrigo", "Puebla |de Don |Rodrigo", BreakLines, w, -1},
-        {"Puebla de Don Rodrigo", "Puebla |de Don Rodrigo", BreakLines, w, 2},
+        {"Puebla de Don Rodrigo", "Puebla |de Don |Rodrigo", kBreakLines, w, -1},
+        {"Puebla de Don Rodrigo", "Puebla |de Don Rodrigo", kBreakLines, w, 2},
         {"Puebla de Don Rodrigo", "Puebla de Don Rodrigo", 0, w, -1},
-        {"Puebla de Don Rodrigo", "Puebla ...", BreakLines | Ellipsis, w + 4, 1},
-        {"Puebla de Don Rodrigo", "Puebla ...", Ellipsis, w + 4, -1},
-        {"Villarrubia", "Villarrubia", Ellipsis, w, -1},  // a single word isn't cut
-        {"Llanfairpwllgwyn", "Llanfairpwllg|wyn", BreakLines, Width("Llanfairpwllg"), -1},
-        {"one\ntwo\n", "one|two|", BreakLines, -1, -1},
+        {"Puebla de Don Rodrigo", "Puebla ...", kBreakLines | kEllipsis, w + 4, 1},
+        {"Puebla de Don Rodrigo", "Puebla ...", kEllipsis, w + 4, -1},
+        {"Villarrubia", "Villarrubia", kEllipsis, w, -1},  // a single word isn't cut
+        {"Llanfairpwllgwyn", "Llanfairpwllg|wyn", kBreakLines, Width("Llanfairpwllg"), -1},
+        {"one\ntwo\n", "one|two|", kBreakLines, -1, -1},
         {"one\ntwo", "onetwo", 0, -1, -1},
-        {"abc", "a|b|c", BreakLines, 2, -1},
-        {"", "", BreakLines, 50, -1},
+        {"abc", "a|b|c", kBreakLines, 2, -1},
+        {"", "", kBreakLines, 50, -1},
     };
     for (const auto& k : cases) EXPECT_EQ(Shown(Set(k.text, k.format, k.width, k.lines)), k.want) << k.text;
 
-    const TTextLayout& t = Set("Puebla de Don Rodrigo", BreakLines, w);
+    const TTextLayout& t = Set("Puebla de Don Rodrigo", kBreakLines, w);
     EXPECT_EQ(t.lines[0].width, arial.PrepareText(font, "Puebla", 0, -1, -1).width);
     EXPECT_EQ(t.height, 3 * 15);
     EXPECT_EQ(arial.MesureLinesHeight(font, "Puebla de Don Rodrigo", 2, w), 2 * 15);
     EXPECT_EQ(Set("a\tb").letters[2].x %
                   (4 * arial.GetOrCreateCachedChar(arial.GetOrCreateCachedSize(font), U'a').width),
               0);
-    EXPECT_EQ(Set("long line\nx", BreakLines).width, Width("long line"));
+    EXPECT_EQ(Set("long line\nx", kBreakLines).width, Width("long line"));
 }
 
 TEST_F(TextLines, WhatIsCutFitsWithItsDots) {
     for (int w = 60; w < 160; w++) {
-        const TTextLayout& t = Set("San Martín de la Vega del Alberche", Ellipsis, w);
+        const TTextLayout& t = Set("San Martín de la Vega del Alberche", kEllipsis, w);
         const auto& last = t.letters.back();
         EXPECT_LE(last.x + last.advance, w);
         EXPECT_EQ(last.character, U'.');
@@ -93,7 +93,7 @@ TEST_F(TextLines, RichTextMarks) {
         {"\\varnorichtext;\\fontsize:30;\\fontsize:reset;a", "a", 14, false},
     };
     for (const auto& k : cases) {
-        const TTextLayout& t = Set(k.text, BreakLines);
+        const TTextLayout& t = Set(k.text, kBreakLines);
         EXPECT_EQ(Shown(t), k.want);
         const auto& style = t.styles[t.letters.back().style];
         EXPECT_EQ(style.size, k.size) << k.text;
@@ -113,19 +113,19 @@ TEST_F(TextLines, PicturesInRichText) {
         &picture);
     const int w = 200;
     const char* beside = "\\varnorichtext;\\image:star.png|60|36|left;one\\n;two\\n;three\\n;four";
-    const TTextLayout& t = Set(beside, BreakLines, w);
+    const TTextLayout& t = Set(beside, kBreakLines, w);
     ASSERT_EQ(t.lines.size(), 4u);
     const auto left = [&](int line) { return t.letters[size_t(t.lines[size_t(line)].first + !line)].x; };
     EXPECT_NEAR(left(0), 70, 1);
     EXPECT_NEAR(left(2), 70, 1);
     EXPECT_NEAR(left(3), 0, 1);  // 36 pixels and 5 below
-    EXPECT_EQ(Set("\\varnorichtext;\\image:star.png|100||left;one", BreakLines, 120).lines.size(), 2u);
-    EXPECT_EQ(Set("\\varnorichtext;a\\image:star.png;", BreakLines, w).lines[0].height, 20);
+    EXPECT_EQ(Set("\\varnorichtext;\\image:star.png|100||left;one", kBreakLines, 120).lines.size(), 2u);
+    EXPECT_EQ(Set("\\varnorichtext;a\\image:star.png;", kBreakLines, w).lines[0].height, 20);
     EXPECT_EQ(Width("\\varnorichtext;a\\image:star.png;"), Width("a"));
     EXPECT_EQ(Set("\\varnorichtext;a\\image:moon.png;", 0, w).letters.size(), 1u);
 
     TRectIG box(10, 10, 210, 90);
-    EXPECT_TRUE(Manager().Draw(dc, font, TColoresIG::Black, nullptr, beside, box, BreakLines));
+    EXPECT_TRUE(Manager().Draw(dc, font, TColoresIG::Black, nullptr, beside, box, kBreakLines));
     EXPECT_EQ(dib.GetPixel(69, 45).color & 0xFFFFFF, TColoresIG::LtRed.color);
     EXPECT_EQ(dib.GetPixel(70, 46).color & 0xFFFFFF, TColoresIG::White.color);
 }
@@ -163,13 +163,13 @@ TEST_F(TextLines, HebrewRunsFromRightToLeft) {
     };
     for (const auto& k : cases) EXPECT_EQ(Shown(Set(k.text)), k.want);
     // What is read first stands on the first line.
-    EXPECT_EQ(Shown(Set("אבג דהו", BreakLines, Width("אבג דה"))), "גבא |והד");
+    EXPECT_EQ(Shown(Set("אבג דהו", kBreakLines, Width("אבג דה"))), "גבא |והד");
 
     TRenderer::GetFontConfig = Leftwards;
     EXPECT_EQ(Shown(Set("אב (גד) ab 12")), "ab 12 (דג) בא");
     EXPECT_EQ(Shown(Set("Tel Aviv 5, אב")), "בא ,Tel Aviv 5");
     EXPECT_EQ(Shown(Set("Tel Aviv, 5.")), "Tel Aviv, 5.");
-    EXPECT_EQ(Shown(Set("אבגד הוזח טיכל", Ellipsis, Width("אבגד הוזח"))).substr(0, 3), "...");
+    EXPECT_EQ(Shown(Set("אבגד הוזח טיכל", kEllipsis, Width("אבגד הוזח"))).substr(0, 3), "...");
 }
 
 TEST_F(TextLines, SizeThatFits) {
@@ -188,7 +188,7 @@ TEST_F(TextLines, CursorAndSelection) {
     const TCursorTTF before = cursor;
     const auto draw = [&](const char* text) {
         TRectIG box(0, 0, 100, 60);
-        Manager().Draw(dc, font, TColoresIG::Black, nullptr, text, box, BreakLines | TellCursor);
+        Manager().Draw(dc, font, TColoresIG::Black, nullptr, text, box, kBreakLines | kTellCursor);
     };
     const auto select = [&](int start, int end) {
         cursor.mode = 0;

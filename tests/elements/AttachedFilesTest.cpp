@@ -35,7 +35,7 @@ protected:
         files.Anyade_Extension_GPX(item, 100, 200, added, error);
     }
     std::string Binary(int version) {
-        TFicheroZKVdatos out(TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario);
+        TFicheroZKVdatos out(TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary);
         TFicheroStreamElementoGPS stream(out);
         stream.formato = 2;
         stream.version = version;
@@ -45,7 +45,7 @@ protected:
         return {reinterpret_cast<const char*>(bytes.get()), size_t(size)};
     }
     static bool ReadBinary(TContenedor& into, const std::string& bytes, int version) {
-        TFicheroZKVdatos in(TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, bytes.data(), int(bytes.size()));
+        TFicheroZKVdatos in(TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, bytes.data(), int(bytes.size()));
         TFicheroStreamElementoGPS stream(in);
         stream.formato = 2;
         stream.version = version;
@@ -90,7 +90,7 @@ TEST_F(AttachedFiles, WarningsComeEarlyBySpeed) {
 
 TEST_F(AttachedFiles, LinesKeepAllAndFindFilesThatMovedWithTheirFolder) {
     for (const char* name : {"trip/photos/a.jpg", "trip/b,#1.htm", "trip/100%2C.wav"})
-        Escribe(raiz / name, "x");
+        PutFile(raiz / name, "x");
     Add(raiz / "trip/photos/a.jpg", TipoCont_Foto, "a,\"%\r\n");
     Add(raiz / "trip/b,#1.htm").marcador = "sec2";
     Add(raiz / "trip/100%2C.wav");
@@ -127,7 +127,7 @@ TEST_F(AttachedFiles, ExtensionsOutliveTheirFileAndAreCopied) {
          {std::pair{"EXT/a/b/ALL", "x\r\ny\r\nz\r\n\r\n"}, {"EXT/a/b/d", "z"}, {"EXT/a/e", "none"}}) {
         TValCampo value(0, "none", nullptr);
         TParamsRetValCampo p;
-        copy.Retorna_Val_Campo_Global_ext(RegistraCampo(key, key, MAG_Nula, OBJ_Baliza, -1, 1), value, p,
+        copy.Retorna_Val_Campo_Global_ext(RegistraCampo(key, key, MAG_None, OBJ_Waypoint, -1, 1), value, p,
                                           nullptr);
         EXPECT_STREQ(value.texto, text) << key;
     }

@@ -5,7 +5,7 @@
 
 namespace {
 
-class ConAdjuntos : public TestElement {
+class WithAttachments : public TestElement {
 public:
     using TestElement::TestElement;
     std::unique_ptr<TContenedor> contenedor;
@@ -24,13 +24,13 @@ int Filas(TElementoGPS& e) {
 
 }  // namespace
 
-class Adjuntos : public WithTexts {
+class AttachmentsTest : public WithTexts {
 protected:
     void TearDown() override {
         Singletons_DeleteAll();
         WithTexts::TearDown();
     }
-    static bool Escribe(TElementoGPS& m, int i, const char* nombre) {
+    static bool Write(TElementoGPS& m, int i, const char* nombre) {
         TValCampo val(0, nombre, nullptr);
         DString error;
         return m.Modifica_Campo_Global2(TEnumCampo(2851 + i), val, error);
@@ -42,17 +42,17 @@ protected:
     }
 };
 
-TEST_F(Adjuntos, AreNamedReplacedAndRemoved) {
-    auto e = std::make_unique<ConAdjuntos>("place");
+TEST_F(AttachmentsTest, AreNamedReplacedAndRemoved) {
+    auto e = std::make_unique<WithAttachments>("place");
     TElementoGPS& m = *TContenedorManager::GetGlobalContenedorManager(e.get(), true);
     EXPECT_EQ(Filas(m), 1);  // a free one
-    EXPECT_TRUE(Escribe(m, 0, "/a.jpg"));
-    EXPECT_TRUE(Escribe(m, 1, "/b.wav"));
-    EXPECT_TRUE(Escribe(m, 2, "/c.txt"));
+    EXPECT_TRUE(Write(m, 0, "/a.jpg"));
+    EXPECT_TRUE(Write(m, 1, "/b.wav"));
+    EXPECT_TRUE(Write(m, 2, "/c.txt"));
     EXPECT_TRUE(e->Modificado());
     EXPECT_EQ(Filas(m), 4);
-    EXPECT_TRUE(Escribe(m, 0, "/d.jpg"));
-    EXPECT_TRUE(Escribe(m, 1, ""));
+    EXPECT_TRUE(Write(m, 0, "/d.jpg"));
+    EXPECT_TRUE(Write(m, 1, ""));
     EXPECT_EQ(Texto(m, 0), "/d.jpg");
     EXPECT_EQ(Texto(m, 1), "/c.txt");
     EXPECT_EQ(Texto(m, 2), "");
@@ -63,14 +63,14 @@ TEST_F(Adjuntos, AreNamedReplacedAndRemoved) {
 
     e.reset();
     EXPECT_EQ(Texto(m, 0), "");
-    EXPECT_FALSE(Escribe(m, 0, "/a.jpg"));
+    EXPECT_FALSE(Write(m, 0, "/a.jpg"));
 }
 
-TEST_F(Adjuntos, NeedAnElementThatTakesThem) {
+TEST_F(AttachmentsTest, NeedAnElementThatTakesThem) {
     TestElement e("place");
-    EXPECT_FALSE(Escribe(*TContenedorManager::GetGlobalContenedorManager(&e, true), 0, "/a.jpg"));
+    EXPECT_FALSE(Write(*TContenedorManager::GetGlobalContenedorManager(&e, true), 0, "/a.jpg"));
     TContenedorManager& m = *TContenedorManager::GetGlobalContenedorManager2();
-    m.propio.Anyade_Archivo("/a.jpg", nullptr, TipoCont_Foto);
+    m.own.Anyade_Archivo("/a.jpg", nullptr, TipoCont_Foto);
     EXPECT_EQ(Filas(m), 1);
     EXPECT_FALSE(m.Campo_Global_Editable(TEnumCampo(2851)));
     EXPECT_EQ(Texto(m, 0), "/a.jpg");

@@ -8,22 +8,22 @@
 namespace {
 
 class Colores : public WithTexts {};
-constexpr TColorIG azul(0, 0, 255), cian(0, 255, 255), amarillo(255, 255, 0), rojo(255, 0, 0);
+constexpr TColorIG kBlue(0, 0, 255), kCyan(0, 255, 255), kYellow(255, 255, 0), kRed(255, 0, 0);
 
 TEST_F(Colores, SpreadBetweenTheExtremes) {
     TColorVariableParams c;
     c.SetExtremos(600, 100);
     for (int i = 0; i < 6; i++) EXPECT_DOUBLE_EQ(c.degradado[i].Valor(), 100 + 100 * i);
-    EXPECT_EQ(c.ColorParam(50), azul);
-    EXPECT_EQ(c.ColorParam(600), rojo);
+    EXPECT_EQ(c.ColorParam(50), kBlue);
+    EXPECT_EQ(c.ColorParam(600), kRed);
     EXPECT_EQ(c.ColorParam(150), TColorIG(0, 127, 255));
 
     c.SetDegreadadoVario();
     c.SetExtremos(-3, 5);
-    EXPECT_EQ(c.ColorParam(-3), azul);
+    EXPECT_EQ(c.ColorParam(-3), kBlue);
     EXPECT_EQ(c.ColorParam(-0.0001), TColorIG(0, 254, 255));
-    EXPECT_EQ(c.ColorParam(0), amarillo);
-    EXPECT_EQ(c.ColorParam(5), rojo);
+    EXPECT_EQ(c.ColorParam(0), kYellow);
+    EXPECT_EQ(c.ColorParam(5), kRed);
     c.degradado.Vacia();
     EXPECT_EQ(c.ColorParam(1), TColorIG());
 }
@@ -38,7 +38,7 @@ TEST_F(Colores, OfWholeNumbersAreNearlyTheSame) {
         for (int v = bajo - 5; v < std::min(alto + 5, 32767); v += 1 + (alto - bajo) / 300)
             valores.push_back(int16_t(v));
         std::vector<TColorIG> fila(valores.size());
-        c.ColorFila(valores, fila.data());
+        c.ColourRow(valores, fila.data());
         const int tolerancia = alto - bajo < 200 ? 13 : 5;  // the colours of a segment begin at whole numbers
         for (size_t i = 0; i < fila.size(); i++) {
             EXPECT_EQ(fila[i], c.ColorParamFi(valores[i]));
@@ -63,11 +63,11 @@ TEST_F(Colores, OfHeightsAreKeptInAFile) {
     c.Lee();  // there is none
     EXPECT_EQ(c.degradado.Numero(), 9);
     std::filesystem::copy(BUILD_DATA "/default.hipcolrs", datos / "default.hipcolrs");
-    const std::string del_programa = Lee(datos / "default.hipcolrs");
+    const std::string ofProgram = Lee(datos / "default.hipcolrs");
     c.Lee();
     DString error;
     ASSERT_TRUE(c.Guarda(error)) << error.c_str();
-    EXPECT_EQ(Lee(appdata / "default.hipcolrs"), del_programa);
+    EXPECT_EQ(Lee(appdata / "default.hipcolrs"), ofProgram);
 
     c.SetDegreadadoVario();
     c.SetExtremos(1, 2);
@@ -76,13 +76,13 @@ TEST_F(Colores, OfHeightsAreKeptInAFile) {
     otro.Lee();
     EXPECT_EQ(otro.degradado.Numero(), 4);
     EXPECT_EQ(otro.maximo, 2);
-    EXPECT_EQ(Lee(datos / "default.hipcolrs"), del_programa);
+    EXPECT_EQ(Lee(datos / "default.hipcolrs"), ofProgram);
 
-    const std::string bueno = Lee(appdata / "default.hipcolrs");
-    const std::pair<std::string, const char*> malos[] = {{"\2" + bueno.substr(1), "Version error in "},
-                                                         {bueno.substr(0, 60), "Error reading "}};
-    for (const auto& [bytes, texto] : malos) {
-        Escribe(datos / "bad", bytes);
+    const std::string isGood = Lee(appdata / "default.hipcolrs");
+    const std::pair<std::string, const char*> badOnes[] = {{"\2" + isGood.substr(1), "Version error in "},
+                                                           {isGood.substr(0, 60), "Error reading "}};
+    for (const auto& [bytes, texto] : badOnes) {
+        PutFile(datos / "bad", bytes);
         EXPECT_FALSE(c.LeeBin((datos / "bad").c_str(), error));
         EXPECT_EQ(error.strstr(texto), 0) << error.c_str();
         EXPECT_EQ(c.degradado.Numero(), 0);
@@ -111,7 +111,7 @@ TEST_F(Colores, HaveALegend) {
     idc.Clear(0xFFFFFF);
     c.Pinta_Escala_Colores(idc, r, TEnumCampo(6), 0, nullptr);
     const auto en = [&](int x, int y) { return TColorIG(idc.GetPixel(TPointIG(x, y)).color & 0xFFFFFF); };
-    EXPECT_EQ(en(80, 233), azul);
+    EXPECT_EQ(en(80, 233), kBlue);
     EXPECT_GT(en(80, 36).Red(), 250);
     EXPECT_EQ(en(72, c.ParamAPixY(r, 10, 0)), TColorIG());  // a tick
     EXPECT_EQ(en(60, 240), TColorIG(0xFFFFFF));

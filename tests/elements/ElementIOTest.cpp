@@ -20,8 +20,8 @@ using testing::HasSubstr;
 class Fichero : public TestElement {
 public:
     std::string opciones, error;
-    bool ok = true, lanza = false;
-    TPuntoCoord sitio;
+    bool ok = true, throws = false;
+    TPuntoCoord place;
     VectorS<TStringNomFitx> adjuntos;
 
     Fichero(const char* nom, TTipoObjetoGPS tipo) : TestElement(nom, nullptr, tipo) {
@@ -29,8 +29,8 @@ public:
         fichero = true;
     }
     Fichero& Punto(double lon, double lat, const char* texto) {
-        auto* p = new Fichero(texto, OBJ_Baliza);
-        p->sitio.Set_Grados(lon, lat);
+        auto* p = new Fichero(texto, OBJ_Waypoint);
+        p->place.SetDegrees(lon, lat);
         p->padre = this;
         hijos.Anyade(p);
         return *this;
@@ -43,7 +43,7 @@ public:
         return ok;
     }
     bool LeeEx(const TStringNomFitx& nom, DString& e, TMonitorProc*, bool, const char* o) override {
-        if (lanza) throw 5;
+        if (throws) throw 5;
         nombre = nom;
         opciones = o ? o : "";
         e = error.c_str();
@@ -51,12 +51,12 @@ public:
         return ok;
     }
     bool NombreElemNatural() const override { return !nombre.es_extension("SHP"); }
-    void Lista_Todos_Archivos(VectorS<TStringNomFitx>&, VectorS<TStringNomFitx>& anexos) override {
-        anexos = adjuntos;
+    void Lista_Todos_Archivos(VectorS<TStringNomFitx>&, VectorS<TStringNomFitx>& attachments) override {
+        attachments = adjuntos;
     }
     TElementoGPS* GetSubObjeto(int i) override { return ElemN(i); }
     TPuntoCoord* CoordPtr(int i) override {
-        return i < 0 ? &sitio : hijos.Existe(i) ? hijos[i].CoordPtr(-1) : nullptr;
+        return i < 0 ? &place : hijos.Existe(i) ? hijos[i].CoordPtr(-1) : nullptr;
     }
     void Obten_Campos_Props(TCampos& c) override {
         c.Anyade(TEnumCampo(24));
@@ -72,7 +72,7 @@ public:
     }
 };
 
-class ElemsIOPrueba : public WithSettings {
+class TestElemsIO : public WithSettings {
 protected:
     std::vector<std::string> mensajes;
     int respuesta = 6;
@@ -97,20 +97,20 @@ protected:
     void TearDown() override {
         FileDialog::Answer = nullptr;
         ElemsIO.SetCallbackMessageBox({});
-        ElemsIO.EligeCampos = nullptr;
-        ElemsIO.EligeProyeccion = nullptr;
+        ElemsIO.ChooseFields = nullptr;
+        ElemsIO.ChooseProjection = nullptr;
         ProyeccionExport.Vacia();
         WithSettings::TearDown();
     }
     std::string F(const char* nom) const { return (raiz / nom).string(); }
 };
 
-TEST_F(ElemsIOPrueba, AsksBeforeChangesAreLost) {
+TEST_F(TestElemsIO, AsksBeforeChangesAreLost) {
     Fichero e(F("a.trk").c_str(), OBJ_Track);
-    for (const auto& [boton, sigue, guardado] :
+    for (const auto& [button, follow, guardado] :
          {std::tuple{2, false, false}, {7, true, false}, {6, true, true}}) {
-        respuesta = boton;
-        EXPECT_EQ(ElemsIO.Guarda_Elemento_Preguntando(e), sigue);
+        respuesta = button;
+        EXPECT_EQ(ElemsIO.Guarda_Elemento_Preguntando(e), follow);
         EXPECT_EQ(!e.bits.modificado, guardado);
     }
     ASSERT_EQ(mensajes.size(), 3u);
@@ -134,7 +134,7 @@ TEST_F(ElemsIOPrueba, AsksBeforeChangesAreLost) {
     EXPECT_EQ(mensajes.back(), "16 datos.obj->bits.save_prohibido");
 }
 
-TEST_F(ElemsIOPrueba, SavesUnderAnotherName) {
+TEST_F(TestElemsIO, SavesUnderAnotherName) {
     Fichero e(F("a.trk").c_str(), OBJ_Track);
     e.bits.nuevo = true;
     EXPECT_FALSE(ElemsIO.Guarda_Elemento(e));  // asks for a name: cancelled
@@ -164,14 +164,14 @@ TEST_F(ElemsIOPrueba, SavesUnderAnotherName) {
     EXPECT_THAT(mensajes, ElementsAre("64 These attached files stay in the old folder:\r\n/photos/x.jpg"));
 }
 
-TEST_F(ElemsIOPrueba, TellsOfAFileThatSomebodyElseHasChanged) {
+TEST_F(TestElemsIO, TellsOfAFileThatSomebodyElseHasChanged) {
     for (const int answer : {ANSWER_Yes, ANSWER_No, ANSWER_Cancel}) {
         SCOPED_TRACE(answer);
         std::filesystem::remove(F("a.trk"));
         Fichero e(F("a.trk").c_str(), OBJ_Track);
         ASSERT_TRUE(ElemsIO.Guarda_Elemento(e) && ElemsIO.Guarda_Elemento(e));
         EXPECT_THAT(mensajes, ElementsAre());
-        Escribe(F("a.trk"), "another's work");
+        PutFile(F("a.trk"), "another's work");
         elegido = F("b.trk");
         respuesta = answer;
         EXPECT_EQ(ElemsIO.Guarda_Elemento(e), answer != ANSWER_Cancel);
@@ -183,7 +183,7 @@ TEST_F(ElemsIOPrueba, TellsOfAFileThatSomebodyElseHasChanged) {
     }
 }
 
-TEST_F(ElemsIOPrueba, SavesSeveralThoughOneFails) {
+TEST_F(TestElemsIO, SavesSeveralThoughOneFails) {
     Fichero a(F("a.trk").c_str(), OBJ_Track), b(F("b.trk").c_str(), OBJ_Track),
         c(F("c.trk").c_str(), OBJ_Track);
     VectorP<TElementoGPS> lista(3, 3, false);
@@ -203,7 +203,7 @@ TEST_F(ElemsIOPrueba, SavesSeveralThoughOneFails) {
     EXPECT_THAT(mensajes, ElementsAre("64 Without heights"));
 }
 
-TEST_F(ElemsIOPrueba, OpensFiles) {
+TEST_F(TestElemsIO, OpensFiles) {
     Fichero e("", OBJ_Track);
     elegido = F("a.trk");
     EXPECT_TRUE(ElemsIO.Abre_Elemento_Preguntando(e));
@@ -218,15 +218,15 @@ TEST_F(ElemsIOPrueba, OpensFiles) {
 
     EXPECT_FALSE(ElemsIO.Abre_Elemento_Msg(e, "http://host/a.trk"));
     EXPECT_THAT(mensajes, ElementsAre());
-    e.lanza = true;
+    e.throws = true;
     EXPECT_FALSE(ElemsIO.Abre_Elemento_Msg(e, "a.trk"));
     EXPECT_THAT(mensajes, ElementsAre("16 Undefined Exception reading a.trk"));
     TMonitorProc m;
     EXPECT_FALSE(ElemsIO.Abre_Elemento(e, "a.trk", error, true, nullptr, &m));
 }
 
-TEST_F(ElemsIOPrueba, ExportsTables) {
-    Fichero track(F("a.trk").c_str(), OBJ_Track), balizas(F("a.wpt").c_str(), OBJ_Balizas);
+TEST_F(TestElemsIO, ExportsTables) {
+    Fichero track(F("a.trk").c_str(), OBJ_Track), balizas(F("a.wpt").c_str(), OBJ_WaypointFile);
     for (Fichero* e : {&track, &balizas}) e->Punto(45, 22.5, "Home, sweet\r\nhome").Punto(-90, -45, "Sea");
     const std::string uno = "45.0000000,22.5000000,Home  sweet  home", dos = "-90.0000000,-45.0000000,Sea";
     const std::string bom = "\xEF\xBB\xBF";
@@ -237,7 +237,7 @@ TEST_F(ElemsIOPrueba, ExportsTables) {
     EXPECT_TRUE(ElemsIO.Guarda_Elemento_Como(balizas));
     EXPECT_EQ(Lee(elegido), bom + uno + ",\r\n" + dos + ",\r\n");
 
-    ElemsIO.EligeCampos = [](TCampos& elegidos, const TCampos& disponibles) {
+    ElemsIO.ChooseFields = [](TCampos& elegidos, const TCampos& disponibles) {
         EXPECT_EQ(disponibles.Numero(), 2);
         elegidos.Anyade(TEnumCampo(2701));
         return true;
@@ -245,8 +245,8 @@ TEST_F(ElemsIOPrueba, ExportsTables) {
     ProyeccionExport.Set_Proyeccion("UTM 31N");
     EXPECT_TRUE(ElemsIO.Guarda_Elemento_Como(track));
     EXPECT_EQ(Lee(elegido), bom + "Home  sweet  home\r\nSea\r\n");
-    ElemsIO.EligeCampos = [](TCampos&, const TCampos&) { return false; };
-    Escribe(elegido, "old");
+    ElemsIO.ChooseFields = [](TCampos&, const TCampos&) { return false; };
+    PutFile(elegido, "old");
     EXPECT_FALSE(ElemsIO.Guarda_Elemento_Como(track));
     EXPECT_EQ(Lee(elegido), "old");
 
@@ -257,18 +257,18 @@ TEST_F(ElemsIOPrueba, ExportsTables) {
     EXPECT_EQ(mensajes.size(), 2u);
 }
 
-TEST_F(ElemsIOPrueba, CopiesFiles) {
-    Escribe(F("de/a.txt"), "new a");
-    Escribe(F("de/b.txt"), "new b");
-    Escribe(F("a/b.txt"), "old b");
+TEST_F(TestElemsIO, CopiesFiles) {
+    PutFile(F("de/a.txt"), "new a");
+    PutFile(F("de/b.txt"), "new b");
+    PutFile(F("a/b.txt"), "old b");
     TDatosCopyToDevice d;
     for (const char* nom : {"de/sub", "de/a.txt", "de/b.txt", "de/missing.txt"}) {
         TStringNomFitxEnviar f(F(nom).c_str());
         f.destino = F("a").c_str();
-        d.ficheros.Anyade(f);
+        d.files.Anyade(f);
     }
     std::filesystem::create_directories(F("de/sub"));
-    d.sobreescribir = false;
+    d.overwrite = false;
     DString error;
     EXPECT_TRUE(ElemsIO.CopyFiles(d, "Copying", error));
     EXPECT_EQ(d.hechos, 3);
@@ -276,26 +276,34 @@ TEST_F(ElemsIOPrueba, CopiesFiles) {
     EXPECT_TRUE(std::filesystem::is_directory(F("a/sub")));
     EXPECT_EQ(Lee(F("a/a.txt")), "new a");
     EXPECT_EQ(Lee(F("a/b.txt")), "old b");
-    d.sobreescribir = true;
+    d.overwrite = true;
     EXPECT_TRUE(ElemsIO.CopyFiles(d, "Copying", error));
     EXPECT_EQ(Lee(F("a/b.txt")), "new b");
 }
 
-TEST_F(ElemsIOPrueba, ChoosesTheDialogOfAnElement) {
+TEST_F(TestElemsIO, ChoosesTheDialogOfAnElement) {
     const struct {
         const char* nom;
         TTipoObjetoGPS tipo;
-        int dialogo;
-    } casos[] = {{"a.trk", OBJ_Track, 0},    {"a.rte", OBJ_Ruta, 5},      {"a.wpt", OBJ_Balizas, 4},
-                 {"a.3DR", OBJ_Relieve, 15}, {"a.hdr", OBJ_Relieve, 16},  {"a.mpv", OBJ_Mapa, 24},
-                 {"a.imp", OBJ_Mapa, 2},     {"a.vlay", OBJ_Capas, 55},   {"a", OBJ_Esquema_Import, 57},
-                 {"a", OBJ_Conjunto, 59},    {"a", OBJ_Dispositivos, -1}, {"a", OBJ_Multiple, -1}};
-    for (const auto& c : casos) {
+        int dialog;
+    } cases[] = {{"a.trk", OBJ_Track, 0},
+                 {"a.rte", OBJ_Route, 5},
+                 {"a.wpt", OBJ_WaypointFile, 4},
+                 {"a.3DR", OBJ_ElevationModel, 15},
+                 {"a.hdr", OBJ_ElevationModel, 16},
+                 {"a.mpv", OBJ_Map, 24},
+                 {"a.imp", OBJ_Map, 2},
+                 {"a.vlay", OBJ_LayerList, 55},
+                 {"a", OBJ_ImportScheme, 57},
+                 {"a", OBJ_ElementSet, 59},
+                 {"a", OBJ_Devices, -1},
+                 {"a", OBJ_Multiple, -1}};
+    for (const auto& c : cases) {
         Fichero e(c.nom, c.tipo);
-        EXPECT_EQ(TElemsIO::Tipo_Archivo_Elemento(e), c.dialogo) << c.nom << " " << c.tipo;
+        EXPECT_EQ(TElemsIO::Tipo_Archivo_Elemento(e), c.dialog) << c.nom << " " << c.tipo;
     }
     Fichero varios("", OBJ_Multiple);
-    varios.Anyade("a.rte", OBJ_Ruta);
+    varios.Anyade("a.rte", OBJ_Route);
     EXPECT_EQ(TElemsIO::Tipo_Archivo_Elemento(varios), TA_Rutas);
 }
 

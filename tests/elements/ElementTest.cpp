@@ -186,14 +186,14 @@ TEST(Elemento, TellsItsAncestorsWhenItGoes) {
     TestElement* h = &medio.Anyade("h");
     medio.hijos.EliminaP_sinDelete(h);
     h->PreDelete();
-    EXPECT_EQ(raiz.destruidos, std::vector<const TElementoGPS*>{h});
+    EXPECT_EQ(raiz.destroyed, std::vector<const TElementoGPS*>{h});
     EXPECT_EQ(h->padre, nullptr);
     delete h;
-    EXPECT_EQ(raiz.destruidos.size(), 1u);
+    EXPECT_EQ(raiz.destroyed.size(), 1u);
 }
 
 struct Punto : TElementoGPS {
-    explicit Punto(TElementoGPS* p = nullptr) : TElementoGPS(OBJ_Punto_Track, p) {}
+    explicit Punto(TElementoGPS* p = nullptr) : TElementoGPS(OBJ_TrackPoint, p) {}
     Punto(Punto&&) noexcept = default;
     Punto& operator=(Punto&&) noexcept = default;
 };
@@ -203,17 +203,17 @@ TEST(Elemento, MovesWithinAGrowingList) {
     {
         std::vector<Punto> puntos;
         for (int i = 0; i < 100; i++) puntos.emplace_back(&track);
-        const TNumeroElem n = Numero_Elemento(&puntos[7]);
+        const ElementNumber n = NumberOfElement(&puntos[7]);
         puntos.reserve(1000);
-        EXPECT_TRUE(track.destruidos.empty());
-        EXPECT_EQ(Elemento_Numerado(n), &puntos[7]);
+        EXPECT_TRUE(track.destroyed.empty());
+        EXPECT_EQ(NumberedElement(n), &puntos[7]);
         EXPECT_EQ(puntos[99].padre, &track);
         std::swap(puntos[7], puntos[8]);
-        EXPECT_EQ(Elemento_Numerado(n), &puntos[8]);
+        EXPECT_EQ(NumberedElement(n), &puntos[8]);
         puntos[8] = Punto(&track);
-        EXPECT_EQ(Elemento_Numerado(n), nullptr);
+        EXPECT_EQ(NumberedElement(n), nullptr);
     }
-    EXPECT_EQ(track.destruidos.size(), 100u);
+    EXPECT_EQ(track.destroyed.size(), 100u);
 }
 
 }  // namespace

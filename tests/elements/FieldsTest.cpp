@@ -8,7 +8,7 @@
 
 namespace {
 
-class CamposPrueba : public WithTexts {
+class FieldsTest : public WithTexts {
 protected:
     static std::string Texto(const TCampos& c) {
         DString t;
@@ -20,35 +20,35 @@ protected:
         c << texto;
         return c;
     }
-    static std::vector<int> Numeros(const TCampos& c) {
+    static std::vector<int> Numbers(const TCampos& c) {
         std::vector<int> n;
         for (const TDatosCampo& d : c) n.push_back(d.campo);
         return n;
     }
 };
-using Numeros_t = std::vector<int>;
+using NumberList = std::vector<int>;
 
-TEST_F(CamposPrueba, EveryBuiltInFieldHasATextAndAnEnglishAndSpanishName) {
+TEST_F(FieldsTest, EveryBuiltInFieldHasATextAndAnEnglishAndSpanishName) {
     static std::set<std::string> faltan;
     DString error;
     for (int idioma : {0, 1}) {
         ASSERT_TRUE(TIdiomaDef::Init2(idioma, error));
         int con_nombre = 0;
         for (int n = -1; n <= 3302; n++) {
-            const TCampoFijo* f = Busca_Campo_Fijo(TEnumCampo(n));
-            if (!f || !(f->nombre.seccion || f->nombre.literal)) continue;
+            const FixedField* f = FindFixedField(TEnumCampo(n));
+            if (!f || !(f->nombre.section || f->nombre.literal)) continue;
             con_nombre++;
             EXPECT_EQ(Nombre(n).find("_???_"), std::string::npos) << n;
-            DString pista;
-            Hint_Campo(TEnumCampo(n), pista);
-            EXPECT_EQ(pista.strstr("_???_"), -1) << n;
+            DString hint;
+            Hint_Campo(TEnumCampo(n), hint);
+            EXPECT_EQ(hint.strstr("_???_"), -1) << n;
         }
         EXPECT_EQ(con_nombre, 671);
     }
 }
 
-TEST_F(CamposPrueba, NamesFields) {
-    const std::pair<int, const char*> casos[] = {{0, "Coordinates of the mouse"},
+TEST_F(FieldsTest, NamesFields) {
+    const std::pair<int, const char*> cases[] = {{0, "Coordinates of the mouse"},
                                                  {1, "Date (UTC)"},
                                                  {10, "Vertical speed"},
                                                  {28, "Error (28)"},
@@ -58,7 +58,7 @@ TEST_F(CamposPrueba, NamesFields) {
                                                  {9999, "Error (9999)"},
                                                  {111, "End"},
                                                  {367, "Error (367)"}};
-    for (const auto& [campo, nombre] : casos) EXPECT_EQ(Nombre(campo), nombre) << campo;
+    for (const auto& [campo, nombre] : cases) EXPECT_EQ(Nombre(campo), nombre) << campo;
     Config->Tracks.Use_Flight_for_Track = false;
     EXPECT_EQ(Nombre(111), "End");
     Config->TiempoReal.DistToNext_Poi_Types = "petrol,hotel";
@@ -68,42 +68,42 @@ TEST_F(CamposPrueba, NamesFields) {
     EXPECT_STREQ(t, "#");
 }
 
-TEST_F(CamposPrueba, TellsMagnitudesUnitsAndSizes) {
+TEST_F(FieldsTest, TellsMagnitudesUnitsAndSizes) {
     int valor = 0, etiqueta = 0;
-    EXPECT_EQ(Magnitud_Campo(TEnumCampo(112)), MAG_Distancia);
-    EXPECT_EQ(Magnitud_Campo(TEnumCampo(51)), MAG_Aceleracion);
-    EXPECT_EQ(Unidad_Campo(TEnumCampo(223)), UNI_Minuto_Kilometro);
+    EXPECT_EQ(Magnitud_Campo(TEnumCampo(112)), MAG_Distance);
+    EXPECT_EQ(Magnitud_Campo(TEnumCampo(51)), MAG_Acceleration);
+    EXPECT_EQ(Unidad_Campo(TEnumCampo(223)), UNI_MinutePerKilometre);
     EXPECT_EQ(IDicon_Campo(TEnumCampo(2720)), 40);
     EXPECT_EQ(Espesor_Campo(TEnumCampo(46)), 300);
     EXPECT_EQ(Espesor_Campo(TEnumCampo(47)), 50);
-    const int casos[][3] = {{113, 80, -1},  {2508, 32, -1}, {3302, 150, -1}, {703, 32, -1}, {903, 40, -1},
+    const int cases[][3] = {{113, 80, -1},  {2508, 32, -1}, {3302, 150, -1}, {703, 32, -1}, {903, 40, -1},
                             {314, 100, -1}, {1110, 40, -1}, {1109, 30, -1},  {107, 18, -1}};
-    for (const auto& [campo, v, e] : casos) {
+    for (const auto& [campo, v, e] : cases) {
         AlturaProps_Campo(TEnumCampo(campo), valor, etiqueta);
         EXPECT_EQ(valor, v) << campo;
         EXPECT_EQ(etiqueta, e) << campo;
     }
 }
 
-TEST_F(CamposPrueba, RegistersAFieldOnceByItsKey) {
-    const TEnumCampo a = RegistraCampo("TrkPnt:lux", "Light|Lx", MAG_Escalar, -1, -1, 1);
+TEST_F(FieldsTest, RegistersAFieldOnceByItsKey) {
+    const TEnumCampo a = RegistraCampo("TrkPnt:lux", "Light|Lx", MAG_Scalar, -1, -1, 1);
     EXPECT_EQ(int(a), 10000);
-    EXPECT_EQ(RegistraCampo("TrkPnt:lux", "Other", MAG_Temperatura, 3, 7, 0), a);
-    EXPECT_EQ(CamposRegistrados().Numero(), 1);
-    EXPECT_EQ(Magnitud_Campo(a), MAG_Temperatura);
-    EXPECT_EQ(CamposRegistrados().Busca(a)->grupo, OBJ_Punto_Track);
+    EXPECT_EQ(RegistraCampo("TrkPnt:lux", "Other", MAG_Temperature, 3, 7, 0), a);
+    EXPECT_EQ(RegisteredFields().Numero(), 1);
+    EXPECT_EQ(Magnitud_Campo(a), MAG_Temperature);
+    EXPECT_EQ(RegisteredFields().Busca(a)->grupo, OBJ_TrackPoint);
     EXPECT_EQ(GetCommandCampoReg(a), -1);
     EXPECT_EQ(Nombre(a, 1) + "," + Nombre(a, 2), "Light,Lx");
-    const TEnumCampo b = RegistraCampo(":x", "Long|Short|Third", MAG_Nula, 5, -1, 0);
-    EXPECT_EQ(CamposRegistrados().Busca(b)->grupo, 5);
+    const TEnumCampo b = RegistraCampo(":x", "Long|Short|Third", MAG_None, 5, -1, 0);
+    EXPECT_EQ(RegisteredFields().Busca(b)->grupo, 5);
     EXPECT_EQ(Nombre(b) + "," + Nombre(b, 1) + "," + Nombre(b, 2), "Long,Short,Third");
     EXPECT_EQ(BuscaCampoRegistrado(":x"), b);
     EXPECT_EQ(BuscaCampoRegistrado("12ab"), 12);
     EXPECT_EQ(BuscaCampoRegistrado("none"), CAMPO_Ninguno);
 }
 
-TEST_F(CamposPrueba, TranslatesRegisteredNamesAnew) {
-    const TEnumCampo a = RegistraCampo("k", "{I14}", MAG_Nula, -1, -1, 1);
+TEST_F(FieldsTest, TranslatesRegisteredNamesAnew) {
+    const TEnumCampo a = RegistraCampo("k", "{I14}", MAG_None, -1, -1, 1);
     EXPECT_EQ(Nombre(a), "Duration");
     DString error;
     ASSERT_TRUE(TIdiomaDef::Init2(1, error));
@@ -111,16 +111,16 @@ TEST_F(CamposPrueba, TranslatesRegisteredNamesAnew) {
     EXPECT_EQ(Nombre(a), "Duración");
 }
 
-TEST_F(CamposPrueba, DeclaresFieldsInIGCFiles) {
-    struct Caso {
+TEST_F(FieldsTest, DeclaresFieldsInIGCFiles) {
+    struct Case {
         const char *linea, *clave, *nombre;
         int magnitud;
     };
-    const Caso casos[] = {{"LXVG FIELD:TrkPnt:t1,Inside,5", "TrkPnt:t1", "Inside", 5},
+    const Case cases[] = {{"LXVG FIELD:TrkPnt:t1,Inside,5", "TrkPnt:t1", "Inside", 5},
                           {"LXVG FIELD:c2,Speed, highest,3\r\n", "c2", "Speed, highest", 3},
                           {"LXVG FIELD:c3,Odd,7777", "c3", "Odd", 0},
                           {"LXVG FIELD:c4,5\" tube,1", "c4", "5\" tube", 1}};
-    for (const Caso& c : casos) {
+    for (const Case& c : cases) {
         const TEnumCampo campo = Lee_LXVG_FIELD_Campo(c.linea);
         EXPECT_STREQ(IDCampoRegistrado(campo), c.clave);
         EXPECT_EQ(Nombre(campo), c.nombre);
@@ -142,7 +142,7 @@ TEST_F(CamposPrueba, DeclaresFieldsInIGCFiles) {
     }
 }
 
-TEST_F(CamposPrueba, KeepsListsAsText) {
+TEST_F(FieldsTest, KeepsListsAsText) {
     TCampos c = Lista("5,7:120,-3,");
     EXPECT_EQ(c.Numero(), 2);
     EXPECT_EQ(c[0].ancho, -1);
@@ -150,49 +150,49 @@ TEST_F(CamposPrueba, KeepsListsAsText) {
     EXPECT_EQ(Texto(c), "5,7:120,");
 
     c = Lista("First:1,2:30;Second:3");
-    EXPECT_EQ(Numeros(c), (Numeros_t{1, 2, 3}));
+    EXPECT_EQ(Numbers(c), (NumberList{1, 2, 3}));
     EXPECT_EQ(c[1].grupo, 0);
     EXPECT_EQ(c[2].grupo, 1);
     EXPECT_EQ(Texto(c), "1,2:30,3,");
 }
 
-TEST_F(CamposPrueba, KnowsRegisteredFieldsOfAListInAnotherRun) {
+TEST_F(FieldsTest, KnowsRegisteredFieldsOfAListInAnotherRun) {
     TCampos c;
     c.Anyade(TEnumCampo(5));
-    c.Anyade(RegistraCampo("TrkPnt:cad", "Cadence, \"mean\"; x", MAG_Cadencia, -1, -1, 1));
-    c.Anyade(RegistraCampo("Wpt:run", "", MAG_Campo_Comanda, -1, 3, 1))->ancho = 70;
+    c.Anyade(RegistraCampo("TrkPnt:cad", "Cadence, \"mean\"; x", MAG_Cadence, -1, -1, 1));
+    c.Anyade(RegistraCampo("Wpt:run", "", MAG_CommandField, -1, 3, 1))->ancho = 70;
     const std::string texto = Texto(c);
 
     Campos_DeleteGlobals();
-    RegistraCampo("another", "", MAG_Nula, -1, -1, 1);
+    RegistraCampo("another", "", MAG_None, -1, -1, 1);
     c = Lista(texto.c_str());
-    EXPECT_EQ(Numeros(c), (Numeros_t{5, 10001, 10002}));
+    EXPECT_EQ(Numbers(c), (NumberList{5, 10001, 10002}));
     EXPECT_STREQ(IDCampoRegistrado(c[1].campo), "TrkPnt:cad");
-    EXPECT_EQ(Magnitud_Campo(c[1].campo), MAG_Cadencia);
+    EXPECT_EQ(Magnitud_Campo(c[1].campo), MAG_Cadence);
     EXPECT_STREQ(IDCampoRegistrado(c[2].campo), "Wpt:run");
     EXPECT_EQ(c[2].ancho, 70);
 }
 
-TEST_F(CamposPrueba, FlattensCopiesAndSorts) {
+TEST_F(FieldsTest, FlattensCopiesAndSorts) {
     TCampos c = Lista("112,107");
     c[0].Anyade(TEnumCampo(1));
     c[0].Anyade(TEnumCampo(2));
     const TCampos copia = c;
     c.Cancela_Forma_Arbol();
-    EXPECT_EQ(Numeros(c), (Numeros_t{112, 1, 2, 107}));
+    EXPECT_EQ(Numbers(c), (NumberList{112, 1, 2, 107}));
     EXPECT_EQ(copia[0].subcampos->Numero(), 2);
 
     c = Lista("B:108,107;A:101,100");  // Duration, Straight distance; Pilot, Track
     c.Swap(0, 3);
     c.ReordenaAlpha();
-    EXPECT_EQ(Numeros(c), (Numeros_t{108, 107, 101, 100}));
+    EXPECT_EQ(Numbers(c), (NumberList{108, 107, 101, 100}));
 }
 
-TEST_F(CamposPrueba, OffersFieldsForEachPlace) {
-    const TEnumCampo extra = RegistraCampo("TrkPnt:x", "X", MAG_Nula, -1, -1, 1);
+TEST_F(FieldsTest, OffersFieldsForEachPlace) {
+    const TEnumCampo extra = RegistraCampo("TrkPnt:x", "X", MAG_None, -1, -1, 1);
     TCampos c;
     c.Set_Campos_Disponibles_GraficaX();
-    EXPECT_EQ(Numeros(c), (Numeros_t{35, 2, 14, 6, 12, 43, 44, 36, 3, 4, 10, 74, 60, 16, 32, 33, 376, 377}));
+    EXPECT_EQ(Numbers(c), (NumberList{35, 2, 14, 6, 12, 43, 44, 36, 3, 4, 10, 74, 60, 16, 32, 33, 376, 377}));
     c.Set_Campos_Disponibles_Grafica();
     EXPECT_EQ(c[c.Numero() - 1].campo, extra);
 
@@ -204,7 +204,7 @@ TEST_F(CamposPrueba, OffersFieldsForEachPlace) {
     Config->General.IsANTPlus = true;
     Config->Campos.Fields_List_MovingMap = "{I14}:376,21;Other:41,74";
     c.Set_Campos_Disponibles_MovingMap(3);
-    EXPECT_EQ(Numeros(c), (Numeros_t{376, 21, 41}));
+    EXPECT_EQ(Numbers(c), (NumberList{376, 21, 41}));
     DString t;
     TDatosCampo::GetDescripcionGrupo(0, t);
     EXPECT_STREQ(t, "Duration");

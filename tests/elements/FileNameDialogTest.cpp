@@ -14,9 +14,9 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
 
-class NombreArchivo : public WithSettings {
+class FileNames : public WithSettings {
 protected:
-    std::vector<std::string> preguntas, avisos;
+    std::vector<std::string> questions, avisos;
     int respuesta = 6;
 
     void SetUp() override {
@@ -24,8 +24,8 @@ protected:
         std::filesystem::copy(BUILD_DATA "/idioma.def", WithFolders::datos / "idioma.def");
         DString error;
         ASSERT_TRUE(PtrIdiomaDef->Init2(0, error));
-        ElemsIO.SetCallbackMessageBox([this](const char* texto, const char* titulo, int) {
-            preguntas.push_back(std::string(titulo) + ": " + texto);
+        ElemsIO.SetCallbackMessageBox([this](const char* texto, const char* title, int) {
+            questions.push_back(std::string(title) + ": " + texto);
             return respuesta;
         });
         CallbackWarningsVarnoGPS.Func = [this](int codigo, const char* texto, int) {
@@ -41,10 +41,10 @@ protected:
         WithSettings::TearDown();
     }
 
-    static void Elige(FileDialog& d, const std::string& nom) { d.names.Anyade(TStringNomFitx(nom.c_str())); }
+    static void Choose(FileDialog& d, const std::string& nom) { d.names.Anyade(TStringNomFitx(nom.c_str())); }
 };
 
-TEST_F(NombreArchivo, SavedNamesAndFormatsFitEachOther) {
+TEST_F(FileNames, SavedNamesAndFormatsFitEachOther) {
     const struct {
         const char* que;
         int tipo;
@@ -52,11 +52,11 @@ TEST_F(NombreArchivo, SavedNamesAndFormatsFitEachOther) {
         int subtipo;
         const char* mostrado;
         int entrada;  // that it opens with
-        int elegida;  // by the user
-        const char* escrito;
+        int chosen;   // by the user
+        const char* written;
         const char* nombre;
         int formato;
-    } casos[] = {
+    } cases[] = {
         {"bare name", TA_Rutas, "", -1, "", 0, 0, "a", "a.RTE", 800},
         {"format given", TA_Rutas, "", 803, "", 1, 1, "a", "a.GPX", 803},
         {"format of the name", TA_Rutas, "a.gpx", -1, "a.gpx", 1, 1, "a.gpx", "a.gpx", 803},
@@ -71,15 +71,15 @@ TEST_F(NombreArchivo, SavedNamesAndFormatsFitEachOther) {
         {"no file name's letters", TA_Rutas, "a:\"b\".rte", -1, "a__b_.rte", 0, 0, "a", "a.RTE", 800},
         {"an address", TA_Rutas, "http://h/a.rte", -1, "", 0, 0, "a", "a.RTE", 800},
     };
-    for (const auto& c : casos) {
+    for (const auto& c : cases) {
         SCOPED_TRACE(c.que);
         FileDialog::Answer = [&](FileDialog& d) {
             EXPECT_EQ(d.mode, FileDialog::Save);
             EXPECT_EQ(d.title, "Save it");
             EXPECT_EQ(d.name, c.mostrado);
             EXPECT_EQ(d.entry, c.entrada);
-            d.entry = c.elegida;
-            Elige(d, (raiz / c.escrito).string());
+            d.entry = c.chosen;
+            Choose(d, (raiz / c.written).string());
             return true;
         };
         TStringNomFitx nom(c.propuesto);
@@ -89,14 +89,14 @@ TEST_F(NombreArchivo, SavedNamesAndFormatsFitEachOther) {
         EXPECT_STREQ(nom.c_str(), (raiz / c.nombre).c_str());
         EXPECT_EQ(subtipo, c.formato);
     }
-    EXPECT_THAT(preguntas, ElementsAre());
+    EXPECT_THAT(questions, ElementsAre());
 }
 
-TEST_F(NombreArchivo, AsksBeforeAFileIsReplaced) {
-    Escribe(raiz / "a.RTE", "old");
+TEST_F(FileNames, AsksBeforeAFileIsReplaced) {
+    PutFile(raiz / "a.RTE", "old");
     int veces = 0;
     FileDialog::Answer = [&](FileDialog& d) {
-        if (++veces == 1) return Elige(d, (raiz / "a").string()), true;
+        if (++veces == 1) return Choose(d, (raiz / "a").string()), true;
         EXPECT_EQ(d.name, "a.RTE");  // asked again
         EXPECT_EQ(d.folder, raiz.c_str());
         return false;
@@ -106,14 +106,14 @@ TEST_F(NombreArchivo, AsksBeforeAFileIsReplaced) {
     EXPECT_FALSE(Get_Nombre_Archivo(TA_Rutas, nom, GNA_Guardar, ""));
     EXPECT_EQ(veces, 2);
     EXPECT_EQ(nom, "b.rte");
-    EXPECT_THAT(preguntas, ElementsAre("VarnoGPSPerdo: a.RTE exists already. Replace it?"));
+    EXPECT_THAT(questions, ElementsAre("VarnoGPSPerdo: a.RTE exists already. Replace it?"));
     respuesta = 6;
     veces = 0;
     EXPECT_TRUE(Get_Nombre_Archivo(TA_Rutas, nom, GNA_Guardar, ""));
     EXPECT_EQ(nom, (raiz / "a.RTE").c_str());
 }
 
-TEST_F(NombreArchivo, OpensInTheRightFolder) {
+TEST_F(FileNames, OpensInTheRightFolder) {
     const auto en = [&](const char* propuesto, const char* carpeta) {
         std::string abierto;
         FileDialog::Answer = [&](FileDialog& d) { return abierto = d.folder.c_str(), false; };
@@ -135,7 +135,7 @@ TEST_F(NombreArchivo, OpensInTheRightFolder) {
     EXPECT_THAT(avisos, ElementsAre("36001 Folder does not exist: /missing"));
 }
 
-TEST_F(NombreArchivo, PreparesNamesWithoutADialog) {
+TEST_F(FileNames, PreparesNamesWithoutADialog) {
     FileDialog::Answer = [](FileDialog&) { return ADD_FAILURE(), false; };
     for (const auto modo : {GNA_Seleccionar, GNA_Destino}) {
         TStringNomFitx nom("/usr/share/a.hgt");
@@ -145,13 +145,14 @@ TEST_F(NombreArchivo, PreparesNamesWithoutADialog) {
     EXPECT_STREQ(Config->Files.Recent[0], "");
     TStringNomFitx nom;
     EXPECT_FALSE(Get_Nombre_Archivo(ETipoArchivo(999), nom, GNA_Abrir, ""));
-    EXPECT_THAT(preguntas, ElementsAre("Unknown extension: "));
+    EXPECT_THAT(questions, ElementsAre("Unknown extension: "));
 }
 
-TEST_F(NombreArchivo, RemembersFilesByKind) {
+TEST_F(FileNames, RemembersFilesByKind) {
     FileDialog::Answer = [](FileDialog& d) {
         EXPECT_EQ(d.mode, FileDialog::OpenSeveral);
-        for (const char* nom : {"/usr/share/a b.vdem", "/usr/share/b.igc", "/usr/share/c.gpx"}) Elige(d, nom);
+        for (const char* nom : {"/usr/share/a b.vdem", "/usr/share/b.igc", "/usr/share/c.gpx"})
+            Choose(d, nom);
         return true;
     };
     TStringNomFitx nom;
@@ -177,14 +178,14 @@ TEST_F(NombreArchivo, RemembersFilesByKind) {
     EXPECT_STREQ(f.Recent_Rtes[0], "");
     EXPECT_THAT(Lee(escritorio), Not(HasSubstr("d.rte")));
 
-    Escribe(escritorio, "damaged");
+    PutFile(escritorio, "damaged");
     Nuevo_Archivo_Recent("/usr/share/d.rte");
     EXPECT_STREQ(f.Recent_Rtes[0], "/usr/share/d.rte");
     EXPECT_EQ(Lee(escritorio), "damaged");
     std::filesystem::remove(escritorio);
 }
 
-TEST_F(NombreArchivo, AWindowMayBringItsOwnDialog) {
+TEST_F(FileNames, AWindowMayBringItsOwnDialog) {
     Config->Directorios.Perfiles.Texto = "/p1;/p2";
     Config->Directorios.Perfiles.Init(true);
     NomArchivos_SetCallbackFileOpen([](TOpenFileNameVarno& d) {
@@ -193,20 +194,20 @@ TEST_F(NombreArchivo, AWindowMayBringItsOwnDialog) {
         EXPECT_EQ(d.extension, "kml");
         EXPECT_EQ(d.nombre, "a");
         EXPECT_EQ(d.indice, 2);
-        EXPECT_FALSE(d.nunca_otras_carpetas);
-        d.aceptado = d.zoom = true;
+        EXPECT_FALSE(d.neverOtherFolders);
+        d.accepted = d.zoom = true;
         d.indice = 1;
         d.elegido = "/usr/share/b";
     });
     TStringNomFitx nom("a.kml");
-    ESubtipoArchivo subtipo = ST_Todos;
+    ESubtipoArchivo subtipo = ST_All;
     bool zoom = false;
     EXPECT_TRUE(Get_Nombre_Archivo(TA_PerfilesGPX, nom, GNA_Guardar, "", nullptr, nullptr, &subtipo, {},
                                    nullptr, &zoom));
     EXPECT_EQ(nom, "/usr/share/b.GPX");
     EXPECT_EQ(subtipo, ST_GPX_Perfil);
     EXPECT_TRUE(zoom);
-    TFormatosDialogo f;
+    DialogFormats f;
     Obten_Strings_Tipo(TA_PerfilesGPX, true, "", f);
     EXPECT_EQ(f.carpeta, "/usr/share");  // where the user was
 }

@@ -11,7 +11,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
 
-class TiposArchivo : public WithSettings {
+class FileKinds : public WithSettings {
 protected:
     void SetUp() override {
         WithSettings::SetUp();
@@ -21,37 +21,37 @@ protected:
     }
     void TearDown() override {
         datos_dlg_archivos_DeleteGlobals();
-        FormatosPlugIn = {};
-        Registro.SetModoProto(false);
+        PlugInFormats = {};
+        Registro.SetPrototypeMode(false);
         WithSettings::TearDown();
     }
 
-    static TFormatosDialogo Formatos(int tipo, bool guardar = false, const char* propuesto = "") {
-        TFormatosDialogo f;
+    static DialogFormats Formats(int tipo, bool guardar = false, const char* propuesto = "") {
+        DialogFormats f;
         EXPECT_TRUE(Obten_Strings_Tipo(ETipoArchivo(tipo), guardar, propuesto, f));
         return f;
     }
-    static std::vector<int> Subtipos(const TFormatosDialogo& f) {
+    static std::vector<int> Subtypes(const DialogFormats& f) {
         std::vector<int> v;
         for (const TDatosSubtipo& s : f.lista) v.push_back(s.subtipo);
         return v;
     }
-    static std::string Extensiones(const TDatosSubtipo& s) {
+    static std::string Extensions(const TDatosSubtipo& s) {
         std::string t;
         for (const DString& e : s.extensiones) t += std::string(t.empty() ? "" : ",") + e.c_str();
         return t;
     }
 };
 
-TEST_F(TiposArchivo, TellsWhichElementReadsAFile) {
-    FormatosPlugIn.EsFicheroTrack = [](const TStringNomFitx& f) { return f.es_extension("fit"); };
-    FormatosPlugIn.EsFicheroDEMp = [](const TStringNomFitx& f) { return f.es_extension("vwdem"); };
+TEST_F(FileKinds, TellsWhichElementReadsAFile) {
+    PlugInFormats.EsFicheroTrack = [](const TStringNomFitx& f) { return f.es_extension("fit"); };
+    PlugInFormats.EsFicheroDEMp = [](const TStringNomFitx& f) { return f.es_extension("vwdem"); };
     std::filesystem::create_directories(raiz / "photos.old");
     const std::string carpeta = (raiz / "photos.old").string();
     const struct {
         std::string nom;
-        int pista, tipo, es;
-    } casos[] = {
+        int hint, tipo, es;
+    } cases[] = {
         {"a.txt", -1, -1, 8},        {"a.txt", -1, 0, 0},
         {"a.txt", -1, 4, 3},         {"a.txt", 0, -1, 0},
         {"a.txt", 3, -1, 3},         {"a.txt", 48, -1, 15},
@@ -67,54 +67,54 @@ TEST_F(TiposArchivo, TellsWhichElementReadsAFile) {
         {"run.quality", -1, -1, 63}, {"a.wpt", 0, -1, 3},
         {"noextension", -1, -1, -1}, {"", -1, -1, -1},
     };
-    for (const auto& c : casos)
-        EXPECT_EQ(TipoExtension(c.nom.c_str(), TTipoObjetoGPS(c.pista), ETipoArchivo(c.tipo)), c.es)
-            << c.nom << " " << c.pista << " " << c.tipo;
-    EXPECT_EQ(TipoExtension(carpeta.c_str(), OBJ_Ninguno, TA_Ninguno, true), OBJ_Ninguno);
+    for (const auto& c : cases)
+        EXPECT_EQ(TipoExtension(c.nom.c_str(), TTipoObjetoGPS(c.hint), ETipoArchivo(c.tipo)), c.es)
+            << c.nom << " " << c.hint << " " << c.tipo;
+    EXPECT_EQ(TipoExtension(carpeta.c_str(), OBJ_None, TA_None, true), OBJ_None);
 }
 
-TEST_F(TiposArchivo, OffersTheFormatsOfEachKind) {
-    EXPECT_THAT(Subtipos(Formatos(TA_Balizas)), ElementsAre(-1, 700, 705, 710, 707, 702, 709, 706));
-    EXPECT_THAT(Subtipos(Formatos(TA_Balizas, true)), ElementsAre(700, 705, 710, 707, 305, 306, 307, 4));
-    EXPECT_THAT(Subtipos(Formatos(TA_RelievesDEM)), ElementsAre(-1, 500, 502, 503));
-    EXPECT_THAT(Subtipos(Formatos(TA_Capas)), ElementsAre(1600));
-    Registro.SetModoProto(true);
-    EXPECT_THAT(Subtipos(Formatos(TA_Capas)), ElementsAre(1600, 1601));
+TEST_F(FileKinds, OffersTheFormatsOfEachKind) {
+    EXPECT_THAT(Subtypes(Formats(TA_Balizas)), ElementsAre(-1, 700, 705, 710, 707, 702, 709, 706));
+    EXPECT_THAT(Subtypes(Formats(TA_Balizas, true)), ElementsAre(700, 705, 710, 707, 305, 306, 307, 4));
+    EXPECT_THAT(Subtypes(Formats(TA_RelievesDEM)), ElementsAre(-1, 500, 502, 503));
+    EXPECT_THAT(Subtypes(Formats(TA_Capas)), ElementsAre(1600));
+    Registro.SetPrototypeMode(true);
+    EXPECT_THAT(Subtypes(Formats(TA_Capas)), ElementsAre(1600, 1601));
 
     // Text files of maps can be opened, but not among "all maps".
-    const TFormatosDialogo mapas = Formatos(TA_Mapas);
-    EXPECT_EQ(mapas.lista[0].subtipo, ST_Todos);
+    const DialogFormats mapas = Formats(TA_Mapas);
+    EXPECT_EQ(mapas.lista[0].subtipo, ST_All);
     EXPECT_EQ(mapas.lista[mapas.lista.Numero() - 1].subtipo, ST_OpenAir);
     const std::string filtro = mapas.filtro.c_str();
     EXPECT_THAT(filtro.substr(0, filtro.find("|Maps")), Not(HasSubstr("*.TXT")));
-    EXPECT_EQ(Extensiones(mapas.lista[mapas.lista.Busca(ST_MPVF)]), "MPVF,VMAP");
-    const TFormatosDialogo vectoriales = Formatos(TA_MapasVectoriales, true);
-    EXPECT_EQ(Extensiones(vectoriales.lista[vectoriales.lista.Busca(ST_MPVF)]), "MPVF");
+    EXPECT_EQ(Extensions(mapas.lista[mapas.lista.Busca(ST_MPVF)]), "MPVF,VMAP");
+    const DialogFormats vectoriales = Formats(TA_MapasVectoriales, true);
+    EXPECT_EQ(Extensions(vectoriales.lista[vectoriales.lista.Busca(ST_MPVF)]), "MPVF");
 
     // One format is not "all formats"; a plug-in brings the second.
-    EXPECT_EQ(Formatos(TA_Imagenes).filtro, "Images (*.BMP)|*.BMP");
-    FormatosPlugIn.GetListaFormatosRaster = [](TVecDatosSubtipo& lista, DString& filtro, bool escribibles) {
-        EXPECT_TRUE(escribibles);
-        lista.AnyadePlugIn("PNG", "png", "", filtro);
+    EXPECT_EQ(Formats(TA_Imagenes).filtro, "Images (*.BMP)|*.BMP");
+    PlugInFormats.GetListaFormatosRaster = [](TVecDatosSubtipo& lista, DString& filtro, bool writable) {
+        EXPECT_TRUE(writable);
+        lista.AddPlugIn("PNG", "png", "", filtro);
     };
-    const TFormatosDialogo imagenes = Formatos(TA_Imagenes);
-    EXPECT_EQ(imagenes.filtro, "Images (*.bmp,*.png)|*.BMP;*.png|Images (*.BMP)|*.BMP|PNG (*.png)|*.png");
-    EXPECT_THAT(Subtipos(imagenes), ElementsAre(-1, 100, 20000));
-    EXPECT_THAT(Formatos(TA_Vuelos).filtro.c_str(), testing::StartsWith("All known formats|*.TRK;*.IGC;"));
+    const DialogFormats pictures = Formats(TA_Imagenes);
+    EXPECT_EQ(pictures.filtro, "Images (*.bmp,*.png)|*.BMP;*.png|Images (*.BMP)|*.BMP|PNG (*.png)|*.png");
+    EXPECT_THAT(Subtypes(pictures), ElementsAre(-1, 100, 20000));
+    EXPECT_THAT(Formats(TA_Vuelos).filtro.c_str(), testing::StartsWith("All known formats|*.TRK;*.IGC;"));
 
-    EXPECT_EQ(Formatos(TA_Vuelos, true).extension, "TRK");
-    EXPECT_EQ(Formatos(TA_Vuelos, true, "x.igc").extension, "igc");
-    EXPECT_EQ(Formatos(TA_General).indice, 2);
-    TFormatosDialogo f;
+    EXPECT_EQ(Formats(TA_Vuelos, true).extension, "TRK");
+    EXPECT_EQ(Formats(TA_Vuelos, true, "x.igc").extension, "igc");
+    EXPECT_EQ(Formats(TA_General).indice, 2);
+    DialogFormats f;
     for (const int no : {-1, 6, 61}) EXPECT_FALSE(Obten_Strings_Tipo(ETipoArchivo(no), false, "", f));
 }
 
-TEST_F(TiposArchivo, FiltersAreWholeAndGoWithTheirFormats) {
-    Registro.SetModoProto(true);
+TEST_F(FileKinds, FiltersAreWholeAndGoWithTheirFormats) {
+    Registro.SetPrototypeMode(true);
     int tipos = 0;
     for (int tipo = 0; tipo <= 61; ++tipo)
         for (const bool guardar : {false, true}) {
-            TFormatosDialogo f;
+            DialogFormats f;
             if (!Obten_Strings_Tipo(ETipoArchivo(tipo), guardar, "", f)) continue;
             tipos += guardar;
             VectorS<DString> partes;
@@ -130,31 +130,31 @@ TEST_F(TiposArchivo, FiltersAreWholeAndGoWithTheirFormats) {
     EXPECT_EQ(tipos, 52);
 }
 
-TEST_F(TiposArchivo, FindsAFormatByExtension) {
-    TFormatosDialogo f = Formatos(TA_Balizas);
+TEST_F(FileKinds, FindsAFormatByExtension) {
+    DialogFormats f = Formats(TA_Balizas);
     EXPECT_EQ(f.lista.BuscaSubtipo_Por_Extension("a.Kml"), ST_KMZ_Balizas);
     EXPECT_EQ(f.lista.BuscaSubtipo_Por_Extension("a.kml", TA_Balizas), ST_KMZ_Balizas);
-    EXPECT_EQ(f.lista.BuscaSubtipo_Por_Extension("a.kml", TA_Rutas), ST_Todos);
+    EXPECT_EQ(f.lista.BuscaSubtipo_Por_Extension("a.kml", TA_Rutas), ST_All);
     EXPECT_EQ(f.lista.Busca_Por_Extension("a"), -1);  // though the first entry has an empty extension
     EXPECT_EQ(f.lista.Busca_Por_Extension("a.xyz"), -1);
 }
 
-TEST_F(TiposArchivo, OpensWhereTheUserWasLast) {
+TEST_F(FileKinds, OpensWhereTheUserWasLast) {
     Config->Directorios.Rutas.Texto = "/r1;/r2";
     Config->Directorios.Rutas.Init(true);
     Config->Directorios.Maps2.Texto = "/m1;/m2";
     Config->Directorios.Maps2.Init(true);
-    EXPECT_EQ(Formatos(TA_Rutas).carpeta, "/r1");
-    EXPECT_EQ(Formatos(TA_Relieves).carpeta, "/m1;/m2");
-    EXPECT_EQ(Formatos(TA_Scripts).carpeta, (WithFolders::datos / "scripts").c_str());
-    EXPECT_EQ(Formatos(TA_Rutas).lista[0].carpeta, "/r1;/r2");
-    EXPECT_EQ(Formatos(TA_Zip).carpeta, "");
+    EXPECT_EQ(Formats(TA_Rutas).carpeta, "/r1");
+    EXPECT_EQ(Formats(TA_Relieves).carpeta, "/m1;/m2");
+    EXPECT_EQ(Formats(TA_Scripts).carpeta, (WithFolders::datos / "scripts").c_str());
+    EXPECT_EQ(Formats(TA_Rutas).lista[0].carpeta, "/r1;/r2");
+    EXPECT_EQ(Formats(TA_Zip).carpeta, "");
     Ini_Nom_Archivos("/main");
     Set_Dir_Usuario(TA_Rutas, "/mine");
-    EXPECT_EQ(Formatos(TA_Zip).carpeta, "/main");
-    EXPECT_EQ(Formatos(TA_Rutas).carpeta, "/mine");
+    EXPECT_EQ(Formats(TA_Zip).carpeta, "/main");
+    EXPECT_EQ(Formats(TA_Rutas).carpeta, "/mine");
     datos_dlg_archivos_DeleteGlobals();
-    EXPECT_EQ(Formatos(TA_Rutas).carpeta, "/r1");
+    EXPECT_EQ(Formats(TA_Rutas).carpeta, "/r1");
 }
 
 }  // namespace

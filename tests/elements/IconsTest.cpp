@@ -7,7 +7,7 @@
 
 namespace {
 
-class ListasIconos : public WithTexts {
+class IconLists : public WithTexts {
 protected:
     void SetUp() override {
         WithTexts::SetUp();
@@ -24,13 +24,13 @@ protected:
     VectorP<TValCampo> lista;
 };
 
-TEST_F(ListasIconos, OfWaypointsBeginWithTheRecentOnes) {
+TEST_F(IconLists, OfWaypointsBeginWithTheRecentOnes) {
     for (const char* nombre : {"Summit.png", "/mine/own.png", "Marina"})
         Config->Files.Recent_Symbols.Nuevo_Archivo(nombre);
     const int n = cache.Get_Lista_Iconos_Wpts(lista, false, true);
-    const char* const principio[] = {"0 No icon",        "1 Marina", "2 own", "3 Summit",
+    const char* const beginning[] = {"0 No icon",        "1 Marina", "2 own", "3 Summit",
                                      "0 --------------", "1 0!",     "2 1!"};
-    for (int i = 0; i < 7; i++) EXPECT_EQ(Linea(lista[i]), principio[i]);
+    for (int i = 0; i < 7; i++) EXPECT_EQ(Linea(lista[i]), beginning[i]);
     EXPECT_EQ(n, lista.Numero() - 5 + 4);
     EXPECT_GT(n, 250);
 
@@ -42,7 +42,7 @@ TEST_F(ListasIconos, OfWaypointsBeginWithTheRecentOnes) {
     EXPECT_EQ(Linea(lista[5]), "1 " + pack + "0.png!");
 }
 
-TEST_F(ListasIconos, OfOtherThings) {
+TEST_F(IconLists, OfOtherThings) {
     EXPECT_EQ(cache.Get_Lista_Iconos_Pointers(lista, false), 5);
     EXPECT_EQ(Linea(lista[0]), "1 A1_red!");
 

@@ -28,27 +28,27 @@ TEST(Links, PartnersAreToldOnce) {
     EXPECT_EQ(Links::GetOtro(&a), pb);
     EXPECT_EQ(Links::GetOtro(&c), &a);
     b.reset();  // by its destructor
-    EXPECT_EQ(a.desvinculados, std::vector<const TElementoGPS*>{pb});
+    EXPECT_EQ(a.unlinked, std::vector<const TElementoGPS*>{pb});
     EXPECT_EQ(Links::GetOtro(&a), &c);
     Links::Deleted(&a);
     EXPECT_EQ(Links::GetOtro(&c), nullptr);
-    EXPECT_EQ(c.desvinculados.size(), 1u);
-    EXPECT_TRUE(a.desvinculados.size() == 1 && !a.bits.vinculado && !c.bits.vinculado);
+    EXPECT_EQ(c.unlinked.size(), 1u);
+    EXPECT_TRUE(a.unlinked.size() == 1 && !a.bits.isLinked && !c.bits.isLinked);
 }
 
 TEST(Links, APartnerMayDieWhenItIsTold) {
-    struct Fugaz : TestElement {
+    struct ShortLived : TestElement {
         void DesvinculaLink(TElementoGPS*) override { delete this; }
     };
     TestElement a("a"), b("b");
     for (int i = 0; i < 3; i++) {
-        auto* f = new Fugaz;
+        auto* f = new ShortLived;
         Links::Linka(&a, f);
         Links::Linka(&b, f);
     }
     Links::Deleted(&a);
     EXPECT_EQ(Links::GetOtro(&b), nullptr);
-    EXPECT_EQ(b.desvinculados.size(), 3u);
+    EXPECT_EQ(b.unlinked.size(), 3u);
 }
 
 TEST(Links, AFileClosesWhenItsDeviceGoesButNotOneFromTheWeb) {
@@ -65,19 +65,19 @@ TEST(Links, AFileClosesWhenItsDeviceGoesButNotOneFromTheWeb) {
     EXPECT_FALSE(fromWeb.closed);
 }
 
-TEST(Numeros, PassToTheCopyThatTakesTheElementsPlace) {
+TEST(Numbers, PassToTheCopyThatTakesTheElementsPlace) {
     auto a = std::make_unique<TestElement>("a");
-    const TNumeroElem n = Numero_Elemento(a.get());
-    EXPECT_EQ(Numero_Elemento(a.get()), n);
-    EXPECT_EQ(Elemento_Numerado(n), a.get());
+    const ElementNumber n = NumberOfElement(a.get());
+    EXPECT_EQ(NumberOfElement(a.get()), n);
+    EXPECT_EQ(NumberedElement(n), a.get());
     a.reset();
-    EXPECT_EQ(Elemento_Numerado(n), nullptr);
+    EXPECT_EQ(NumberedElement(n), nullptr);
     TestElement copia("a");
-    Pasa_Numero(n, copia);
-    EXPECT_EQ(Elemento_Numerado(n), &copia);
-    EXPECT_EQ(Numero_Elemento(&copia), n);
-    EXPECT_EQ(Numero_Elemento(nullptr), 0u);
-    EXPECT_EQ(Elemento_Numerado(0), nullptr);
+    PassNumber(n, copia);
+    EXPECT_EQ(NumberedElement(n), &copia);
+    EXPECT_EQ(NumberOfElement(&copia), n);
+    EXPECT_EQ(NumberOfElement(nullptr), 0u);
+    EXPECT_EQ(NumberedElement(0), nullptr);
 }
 
 TEST(Singletons, EndWithTheProgram) {
@@ -95,40 +95,40 @@ TEST(Singletons, EndWithTheProgram) {
     EXPECT_FALSE(Singletons_Verifica_Objeto(&mostrado));
     EXPECT_FALSE(Singletons_Verifica_Objeto(nullptr));
     Singletons_DeleteAll();
-    EXPECT_TRUE(mostrado.destruidos.empty());
+    EXPECT_TRUE(mostrado.destroyed.empty());
     EXPECT_FALSE(Singletons_Verifica_Objeto(&otro));
 }
 
-TEST(Basura, DeletesAfterThirtySeconds) {
-    TestElement testigo("t");
+TEST(Garbage, DeletesAfterThirtySeconds) {
+    TestElement witness("t");
     double ahora = 1000;
-    TGarbage_TElementoGPS basura;
-    basura.Reloj = [&] { return ahora; };
-    auto* a = new TestElement("a", &testigo);
-    auto* b = new TestElement("b", &testigo);
-    auto* c = new TestElement("c", &testigo);
-    basura.Push(*a);
-    basura.Push(*a);
-    basura.Push(*b);
+    TGarbage_TElementoGPS garbage;
+    garbage.Reloj = [&] { return ahora; };
+    auto* a = new TestElement("a", &witness);
+    auto* b = new TestElement("b", &witness);
+    auto* c = new TestElement("c", &witness);
+    garbage.Push(*a);
+    garbage.Push(*a);
+    garbage.Push(*b);
     ahora += 10;
-    basura.Push(*c);
+    garbage.Push(*c);
     ahora = 31000;
-    basura.TimerBeat();
-    EXPECT_EQ(basura.Numero(), 3);
+    garbage.TimerBeat();
+    EXPECT_EQ(garbage.Numero(), 3);
     ahora = 31001;
     {
-        const TThreadBlockElem bloqueo(*a, false);
-        basura.TimerBeat();
-        EXPECT_EQ(testigo.destruidos, std::vector<const TElementoGPS*>{b});
+        const TThreadBlockElem blocked(*a, false);
+        garbage.TimerBeat();
+        EXPECT_EQ(witness.destroyed, std::vector<const TElementoGPS*>{b});
     }
-    basura.TimerBeat();
-    EXPECT_EQ(basura.Numero(), 1);
+    garbage.TimerBeat();
+    EXPECT_EQ(garbage.Numero(), 1);
 }
 
 // Asks for a block on another thread; false when it isn't had within 50 ms.
-bool Pasa(const TElementoGPS& e, bool escritura, std::thread& hilo) {
+bool PassOn(const TElementoGPS& e, bool escritura, std::thread& thread) {
     auto listo = std::make_shared<std::atomic<bool>>(false);
-    hilo = std::thread([&e, escritura, listo] {
+    thread = std::thread([&e, escritura, listo] {
         const TThreadBlockElem b(e, escritura);
         *listo = true;
     });
@@ -138,22 +138,22 @@ bool Pasa(const TElementoGPS& e, bool escritura, std::thread& hilo) {
 
 TEST(Bloqueo, ManyReadOneWrites) {
     const struct {
-        bool tengo, pide, pasa;
-    } casos[] = {{false, false, true}, {false, true, false}, {true, false, false}, {true, true, false}};
-    for (const auto& c : casos) {
+        bool held, asks, pasa;
+    } cases[] = {{false, false, true}, {false, true, false}, {true, false, false}, {true, true, false}};
+    for (const auto& c : cases) {
         TestElement e("e");
-        std::thread hilo;
+        std::thread thread;
         {
-            const TThreadBlockElem mio(e, c.tengo);
-            const TThreadBlockElem otra_vez(e, true);  // never waits for itself
-            EXPECT_TRUE(TThreadBlockElem::Bloqueado(e));
+            const TThreadBlockElem mine(e, c.held);
+            const TThreadBlockElem again(e, true);  // never waits for itself
+            EXPECT_TRUE(TThreadBlockElem::IsBlocked(e));
         }
         {
-            const TThreadBlockElem mio(e, c.tengo);
-            EXPECT_EQ(Pasa(e, c.pide, hilo), c.pasa) << c.tengo << c.pide;
+            const TThreadBlockElem mine(e, c.held);
+            EXPECT_EQ(PassOn(e, c.asks, thread), c.pasa) << c.held << c.asks;
         }
-        hilo.join();
-        EXPECT_FALSE(TThreadBlockElem::Bloqueado(e));
+        thread.join();
+        EXPECT_FALSE(TThreadBlockElem::IsBlocked(e));
     }
 }
 
@@ -170,28 +170,28 @@ TEST(Bloqueo, AReaderWhoWantsToWriteWaitsForOtherReaders) {
     while (!paso) std::this_thread::yield();
     const TThreadBlockElem leo(e, false);
     paso = 2;
-    const TThreadBlockElem escribo(e, true);
+    const TThreadBlockElem writing(e, true);
     EXPECT_EQ(paso, 3);
     otro.join();
 }
 
 TEST(Bloqueo, AfterALongWaitTheElementIsTaken) {
-    const int espera = std::exchange(TThreadBlockElem::Espera_ms, 100);
+    const int wait = std::exchange(TThreadBlockElem::WaitMs, 100);
     std::vector<std::pair<int, std::string>> avisos;
     CallbackWarningsVarnoGPS.Func = [&](int codigo, const char* texto, int) {
         avisos.push_back({codigo, texto});
     };
     TestElement e("e", nullptr, OBJ_Track);
-    auto viejo = std::make_unique<TThreadBlockElem>(e, true, "old");
+    auto old = std::make_unique<TThreadBlockElem>(e, true, "old");
     std::thread otro([&] {
         const TThreadBlockElem b(e, false, "reader");
-        viejo.reset();  // holds nothing any more: the reader's block stays
-        EXPECT_TRUE(TThreadBlockElem::Bloqueado(e));
+        old.reset();  // holds nothing any more: the reader's block stays
+        EXPECT_TRUE(TThreadBlockElem::IsBlocked(e));
     });
     otro.join();
     CallbackWarningsVarnoGPS.Func = nullptr;
-    TThreadBlockElem::Espera_ms = espera;
-    EXPECT_FALSE(TThreadBlockElem::Bloqueado(e));
+    TThreadBlockElem::WaitMs = wait;
+    EXPECT_FALSE(TThreadBlockElem::IsBlocked(e));
     ASSERT_EQ(avisos.size(), 1u);
     EXPECT_EQ(avisos[0].first, 13002);
     EXPECT_EQ(avisos[0].second, "Block R error in TThreadBlockElem nblw=1 nblr=0\r\n typ=0 deb=reader");

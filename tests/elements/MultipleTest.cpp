@@ -18,7 +18,7 @@ protected:
     TElementoGPSMultipleProps m;
 
     void TearDown() override { ElementFactory = nullptr; }
-    TestElement& Anyade(const char* nom, TTipoObjetoGPS tipo = OBJ_Baliza, double valor = 0) {
+    TestElement& Anyade(const char* nom, TTipoObjetoGPS tipo = OBJ_Waypoint, double valor = 0) {
         TestElement& e = raiz.Anyade(nom, tipo);
         e.valor = valor;
         m.elems.Anyade(&e);
@@ -26,7 +26,7 @@ protected:
     }
     std::string Menu() {
         TVectorComandas menu;
-        m.SetMenuPopup(menu, CME_Ninguno, -1);
+        m.SetMenuPopup(menu, CME_None, -1);
         std::string t;
         for (const TItemComanda& c : menu)
             t += (t.empty() ? "" : " ") + std::to_string(c.id) + (c.defecto ? "*" : "");
@@ -39,10 +39,10 @@ TEST_F(Multiple, ShowsWhatItsElementsShare) {
     TParamsRetValCampo p{};
     EXPECT_FALSE(m.Retorna_Val_Campo_Global2(TEnumCampo(22), v, p));
     EXPECT_FALSE(m.Todos_Mismo_Tipo());
-    EXPECT_EQ(m.Tipo_Obj_0(), OBJ_Ninguno);
+    EXPECT_EQ(m.Tipo_Obj_0(), OBJ_None);
     EXPECT_TRUE(m.IsFile());
-    Anyade("a", OBJ_Baliza, 5);
-    Anyade("b", OBJ_Baliza, 5);
+    Anyade("a", OBJ_Waypoint, 5);
+    Anyade("b", OBJ_Waypoint, 5);
     EXPECT_TRUE(m.Retorna_Val_Campo_Global2(TEnumCampo(22), v, p));
     EXPECT_EQ(v.texto, "5");
     EXPECT_FALSE(m.Retorna_Val_Campo_Global2(TEnumCampo(1), v, p));
@@ -58,13 +58,13 @@ TEST_F(Multiple, ShowsWhatItsElementsShare) {
 
 TEST_F(Multiple, MenuFollowsTheKinds) {
     EXPECT_EQ(Menu(), "");
-    Anyade("a", OBJ_Balizas);
+    Anyade("a", OBJ_WaypointFile);
     EXPECT_EQ(Menu(), "123 582 2610");
     Anyade("b", OBJ_Track);
     EXPECT_EQ(Menu(), "123");
     m.Vacia();
     EXPECT_EQ(raiz.hijos.Numero(), 2);
-    Anyade("/tmp", OBJ_Carpeta);
+    Anyade("/tmp", OBJ_DataFolder);
     EXPECT_EQ(Menu(), "597* 123 598 2610");
 }
 
@@ -75,8 +75,8 @@ TEST_F(Multiple, SortsByArea) {
         bool Incre_Extremos(TRectCoord& r) override {
             if (grados == 0) return false;
             TPuntoCoord a, b;
-            a.Set_Grados(1, 41);
-            b.Set_Grados(1 + grados, 41 + grados);
+            a.SetDegrees(1, 41);
+            b.SetDegrees(1 + grados, 41 + grados);
             r.Incrementa(a);
             r.Incrementa(b);
             return true;
@@ -114,12 +114,12 @@ TEST_F(Multiple, FilesOfOneNameDontReplaceEachOther) {
 
 TEST_F(Multiple, PassesThroughAStream) {
     ElementFactory = [](TTipoObjetoGPS tipo, TElementoGPS* padre) -> TElementoGPS* {
-        return tipo == OBJ_Baliza ? new TestElement("", padre, tipo) : nullptr;
+        return tipo == OBJ_Waypoint ? new TestElement("", padre, tipo) : nullptr;
     };
-    Anyade("a", OBJ_Baliza, 1);
+    Anyade("a", OBJ_Waypoint, 1);
     Anyade("x", OBJ_Track, 2);  // not made by the factory: passed over
-    Anyade("b", OBJ_Baliza, 3);
-    const auto graba = [&](int formato) {
+    Anyade("b", OBJ_Waypoint, 3);
+    const auto record = [&](int formato) {
         TFicheroZKVdatos f(18);
         TFicheroStreamElementoGPS s(f);
         s.formato = formato;
@@ -128,31 +128,31 @@ TEST_F(Multiple, PassesThroughAStream) {
         const auto datos = f.Cierra_Retornando_Ptr(n);
         return std::string(reinterpret_cast<const char*>(datos.get()), size_t(n));
     };
-    const auto lee = [](const std::string& datos, TElementoGPSMultipleProps& a) {
+    const auto read = [](const std::string& datos, TElementoGPSMultipleProps& a) {
         TFicheroZKVdatos f(17, datos.data(), int(datos.size()));
         TFicheroStreamElementoGPS s(f);
         return a.LeeStream(s);
     };
-    EXPECT_EQ(graba(3), "");
-    const std::string datos = graba(1);
+    EXPECT_EQ(record(3), "");
+    const std::string datos = record(1);
     TElementoGPSMultipleProps copia;
-    ASSERT_TRUE(lee(datos, copia));
+    ASSERT_TRUE(read(datos, copia));
     ASSERT_EQ(copia.Numero(), 2);
     EXPECT_EQ(copia.elems[1].nombre, "b");
     EXPECT_EQ(static_cast<TestElement&>(copia.elems[1]).valor, 3);
     for (TElementoGPS& e : copia.elems) delete &e;
     copia.Vacia();
 
-    std::string largo = datos, negativo = datos;  // the first element's length
-    const size_t sitio = 2 + strlen("TElementoGPSMultipleProps") + 1 + 12;
-    largo.replace(sitio, 4, "\xff\xff\xff\x7f", 4);
-    negativo.replace(sitio, 4, "\xff\xff\xff\xff", 4);
-    for (const std::string& malo : {largo, negativo, datos.substr(0, sitio), datos.substr(5), std::string()})
-        EXPECT_FALSE(lee(malo, copia));
+    std::string largo = datos, isNegative = datos;  // the first element's length
+    const size_t place = 2 + strlen("TElementoGPSMultipleProps") + 1 + 12;
+    largo.replace(place, 4, "\xff\xff\xff\x7f", 4);
+    isNegative.replace(place, 4, "\xff\xff\xff\xff", 4);
+    for (const std::string& bad : {largo, isNegative, datos.substr(0, place), datos.substr(5), std::string()})
+        EXPECT_FALSE(read(bad, copia));
     EXPECT_EQ(copia.Numero(), 0);
 
     static_cast<TestElement&>(m.elems[0]).valor = -1;  // can't be written
-    EXPECT_EQ(graba(1), "");
+    EXPECT_EQ(record(1), "");
 }
 
 }  // namespace

@@ -23,10 +23,10 @@ protected:
         WithTexts::TearDown();
     }
 
-    void Muestra(EProyeccion sistema, bool con_altitud = false) {
+    void Reveal(EProyeccion sistema, bool withAltitude = false) {
         Config->Coordenadas.Sistema = sistema;
         Singletons_DeleteAll();
-        c = TCoordsManager::GetGlobalCoordsManager(punto, e.get(), true, con_altitud);
+        c = TCoordsManager::GetGlobalCoordsManager(punto, e.get(), true, withAltitude);
     }
     std::string Campos() {
         TCampos campos;
@@ -40,7 +40,7 @@ protected:
         c->Retorna_Val_Campo_Global1(TEnumCampo(campo), val, false, false);
         return val.texto.c_str();
     }
-    bool Cambia(int campo, double valor, const char* texto = "") {
+    bool Change(int campo, double valor, const char* texto = "") {
         TValCampo val(valor, texto, nullptr);
         return c->Modifica_Campo_Global2(TEnumCampo(campo), val, error);
     }
@@ -52,11 +52,11 @@ protected:
 };
 
 TEST_F(Posicion, OffersTheFieldsOfItsCoordinateSystem) {
-    Muestra(PROY_LatLon, true);
+    Reveal(PROY_LatLon, true);
     EXPECT_EQ(Campos(), "2508 2509 2504 2505 2516 2514 ");
-    Muestra(PROY_UTM);
+    Reveal(PROY_UTM);
     EXPECT_EQ(Campos(), "2502 2503 2504 2505 2506 2507 ");
-    Muestra(PROY_MGRS);
+    Reveal(PROY_MGRS);
     EXPECT_EQ(Campos(), "2517 2504 2505 ");
     TCoordsManager::Direccion = [](const TPuntoCoord&, float, DString& t) {
         return t = "High Street 1", true;
@@ -67,10 +67,10 @@ TEST_F(Posicion, OffersTheFieldsOfItsCoordinateSystem) {
 }
 
 TEST_F(Posicion, TakesWhatIsTyped) {
-    Muestra(PROY_LatLon);
-    EXPECT_TRUE(Cambia(2508, 0, "45.5N"));
+    Reveal(PROY_LatLon);
+    EXPECT_TRUE(Change(2508, 0, "45.5N"));
     EXPECT_NEAR(punto.Lat(), 45.5, 1e-6);
-    EXPECT_TRUE(Cambia(2509, -3.25));
+    EXPECT_TRUE(Change(2509, -3.25));
     EXPECT_NEAR(punto.Lon(), -3.25, 1e-6);
     EXPECT_TRUE(e->Modificado());
 
@@ -79,11 +79,11 @@ TEST_F(Posicion, TakesWhatIsTyped) {
         int campo;
         double valor;
         const char* texto;
-    } malos[] = {
+    } badOnes[] = {
         {2508, 0, "somewhere"}, {2508, 90.01, ""}, {2509, 400, ""}, {2509, 0, "181W"}, {2508, 0, "12E"}};
-    for (const auto& m : malos) {
+    for (const auto& m : badOnes) {
         error = "";
-        EXPECT_FALSE(Cambia(m.campo, m.valor, m.texto)) << m.texto << m.valor;
+        EXPECT_FALSE(Change(m.campo, m.valor, m.texto)) << m.texto << m.valor;
         EXPECT_GT(error.strlen(), 0);
         EXPECT_EQ(punto, antes);
     }
@@ -91,7 +91,7 @@ TEST_F(Posicion, TakesWhatIsTyped) {
 
 // 41.5 N 2.1 E is 31 T 424883 4594655 (WGS 84), by PROJ.
 TEST_F(Posicion, IsProjected) {
-    Muestra(PROY_UTM);
+    Reveal(PROY_UTM);
     EXPECT_NEAR(atof(Texto(2502).c_str()), 424883, 1);
     EXPECT_NEAR(atof(Texto(2503).c_str()), 4594655, 1);
     EXPECT_EQ(Texto(2506), "31T");
@@ -100,24 +100,24 @@ TEST_F(Posicion, IsProjected) {
     EXPECT_EQ(Texto(2502).size(), 9u);
 
     const double lon = punto.Lon();
-    EXPECT_TRUE(Cambia(2502, atof(Texto(2502).c_str()) + 1000, ""));
+    EXPECT_TRUE(Change(2502, atof(Texto(2502).c_str()) + 1000, ""));
     EXPECT_NEAR((punto.Lon() - lon) * 83.5, 1, 0.02);  // kilometres at that latitude
-    EXPECT_TRUE(Cambia(2506, 0, "30T"));
+    EXPECT_TRUE(Change(2506, 0, "30T"));
     EXPECT_NEAR(punto.Lon(), lon - 6, 0.02);
-    EXPECT_TRUE(Cambia(2507, 0));  // south
+    EXPECT_TRUE(Change(2507, 0));  // south
     EXPECT_LT(punto.Lat(), 0);
 
-    EXPECT_TRUE(Cambia(2505, Datums->Obten_Datum_Str("European 1950")));
+    EXPECT_TRUE(Change(2505, Datums->Obten_Datum_Str("European 1950")));
     EXPECT_EQ(Texto(2505), "European 1950");
     EXPECT_EQ(Config->Coordenadas.DatumDisplay, 0);
 }
 
 TEST_F(Posicion, IsForgottenWithItsOwner) {
-    Muestra(PROY_LatLon);
+    Reveal(PROY_LatLon);
     EXPECT_TRUE(c->PropsGotoParentOk());
     e.reset();
     EXPECT_FALSE(c->PropsGotoParentOk());
     EXPECT_EQ(Campos(), "");
-    EXPECT_FALSE(Cambia(2508, 10));
+    EXPECT_FALSE(Change(2508, 10));
     EXPECT_NEAR(punto.Lat(), 41.5, 1e-6);
 }

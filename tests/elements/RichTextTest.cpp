@@ -19,7 +19,7 @@ TEST(RichText, HtmlBecomesCodes) {
         {R"(<img src="../secret.png"/>)", R"(\image:;)"},
         {R"(<i color="red;\image:/etc/x.png">a</i>)", R"(\i;\color:red;a\color:reset;\-i;)"}};
     for (const auto& [html, codes] : cases)
-        EXPECT_EQ(TVarnoRichTextFormatParser(html, -1, -1).Content(), richtext::Marker + std::string(codes));
+        EXPECT_EQ(TVarnoRichTextFormatParser(html, -1, -1).Content(), richtext::kMarker + std::string(codes));
 
     const TVarnoRichTextFormatParser broken("<b>bold<i></b>", -1, -1);
     EXPECT_FALSE(broken.Parsed());
@@ -31,7 +31,7 @@ TEST(RichText, HtmlBecomesCodes) {
 
 TEST(RichText, APackageGetsOnlyThePagesOwnPictures) {
     const TestFolder folder;
-    const TStringNomFitx file = folder.Pon(
+    const TStringNomFitx file = folder.Set(
         "p.txt",
         R"(\varnorichtext;\image:a.png|4|3;\image:/etc/x.png;\image:../y.png;\\image:no;\image:in/b.JPG;\image:a.png;)");
     TVarnoRichTextFormatParser parser(file);
@@ -71,7 +71,7 @@ TEST(RichText, APageReadsBackTheSameInEachKind) {
     EXPECT_EQ(system(("xmllint --noout " + folder.Ruta() + "/a.html").c_str()), 0);
 
     DString error;
-    ASSERT_TRUE(page.Load(folder.Pon("plain.txt", "a < b\r\n\\b; \xE9"), error));
+    ASSERT_TRUE(page.Load(folder.Set("plain.txt", "a < b\r\n\\b; \xE9"), error));
     EXPECT_EQ(page.kind, RichPage::Kind::Text);
     EXPECT_STREQ(page.ToText(), "a < b\n\\b; é");
 }

@@ -10,7 +10,7 @@
 
 namespace {
 
-class Undo : public testing::Test, public TVisorUndo {
+class Undo : public testing::Test, public UndoView {
 protected:
     TestElement raiz{"root"};
     TUndoEditElementoGPS undo;
@@ -25,69 +25,69 @@ protected:
     }
     void TearDown() override { ElementFactory = nullptr; }
 
-    bool Conoce(const TElementoGPS* e) override { return e == &raiz || raiz.Busca_Elemento_GPS(*e); }
+    bool Knows(const TElementoGPS* e) override { return e == &raiz || raiz.Busca_Elemento_GPS(*e); }
     void Elimina(TElementoGPS* e) override {
         e->padre->Saca_Hijo(*e);
         e->padre = nullptr;
         delete e;
     }
-    TElementoGPS* Seleccionado(int& p) override { return p = punto, sel; }
-    void Selecciona(TElementoGPS* e, int p) override { sel = e, punto = p; }
+    TElementoGPS* Selected(int& p) override { return p = punto, sel; }
+    void Select(TElementoGPS* e, int p) override { sel = e, punto = p; }
 
     static std::string Nombres(TestElement& e) {
         std::string t;
         for (TElementoGPS& h : e.hijos) t += h.nombre.c_str();
         return t;
     }
-    void Borra(TestElement& e, bool agrupado = false) {
-        ASSERT_TRUE(undo.Empila(e, TUndoEditElementoGPS::BORRA, agrupado));
+    void DeleteObject(TestElement& e, bool agrupado = false) {
+        ASSERT_TRUE(undo.Empila(e, TUndoEditElementoGPS::DELETES, agrupado));
         Elimina(&e);
     }
 };
 
 TEST_F(Undo, GoesBackThroughADeletion) {
-    TestElement& p = raiz.Anyade("p", OBJ_Balizas);
-    p.Anyade("a", OBJ_Baliza);
-    TestElement& b = p.Anyade("b", OBJ_Baliza);
-    p.Anyade("c", OBJ_Baliza);
+    TestElement& p = raiz.Anyade("p", OBJ_WaypointFile);
+    p.Anyade("a", OBJ_Waypoint);
+    TestElement& b = p.Anyade("b", OBJ_Waypoint);
+    p.Anyade("c", OBJ_Waypoint);
     b.valor = 1;
     ASSERT_TRUE(undo.Empila_Propiedad(b, TEnumCampo(22)));
     b.valor = 2;
-    ASSERT_TRUE(undo.Empila(b, TUndoEditElementoGPS::MODIFICA, false));
+    ASSERT_TRUE(undo.Empila(b, TUndoEditElementoGPS::MODIFIES, false));
     b.valor = 3;
-    Borra(b);
+    DeleteObject(b);
     EXPECT_EQ(Nombres(p), "ac");
 
     EXPECT_TRUE(undo.Undo());
     EXPECT_EQ(Nombres(p), "abc");
-    auto& vuelto = static_cast<TestElement&>(p.hijos[1]);
-    EXPECT_EQ(sel, &vuelto);
-    EXPECT_EQ(vuelto.valor, 3);
+    auto& returned = static_cast<TestElement&>(p.hijos[1]);
+    EXPECT_EQ(sel, &returned);
+    EXPECT_EQ(returned.valor, 3);
     p.TeGuarde();
     EXPECT_TRUE(undo.Undo());  // the older steps find the restored one
-    EXPECT_EQ(vuelto.valor, 2);
+    EXPECT_EQ(returned.valor, 2);
     EXPECT_TRUE(p.Modificado());
     EXPECT_TRUE(undo.Undo());
-    EXPECT_EQ(vuelto.valor, 1);
+    EXPECT_EQ(returned.valor, 1);
     EXPECT_FALSE(undo.Undo());
 }
 
 TEST_F(Undo, AMovedElementGoesBackAsOne) {
     TestElement &p = raiz.Anyade("p"), &q = raiz.Anyade("q");
-    TestElement& a = p.Anyade("a", OBJ_Baliza);
-    p.Anyade("b", OBJ_Baliza);
-    const auto mueve = [&](TestElement& e) {
-        ASSERT_TRUE(undo.Empila(e, TUndoEditElementoGPS::BORRA, false));
+    TestElement& a = p.Anyade("a", OBJ_Waypoint);
+    p.Anyade("b", OBJ_Waypoint);
+    const auto move = [&](TestElement& e) {
+        ASSERT_TRUE(undo.Empila(e, TUndoEditElementoGPS::DELETES, false));
         ASSERT_TRUE(e.ChangeParent(q));
-        ASSERT_TRUE(undo.Empila(e, TUndoEditElementoGPS::CREA, true));
+        ASSERT_TRUE(undo.Empila(e, TUndoEditElementoGPS::CREATES, true));
     };
-    mueve(a);
+    move(a);
     EXPECT_TRUE(undo.Undo());
     EXPECT_EQ(Nombres(p) + "-" + Nombres(q), "ab-");
     EXPECT_EQ(undo.Numero(), 0);
 
     // With the old parent gone the element stays where it is.
-    mueve(static_cast<TestElement&>(p.hijos[0]));
+    move(static_cast<TestElement&>(p.hijos[0]));
     Elimina(&p);
     EXPECT_FALSE(undo.Undo());
     EXPECT_EQ(Nombres(q), "a");
@@ -95,49 +95,49 @@ TEST_F(Undo, AMovedElementGoesBackAsOne) {
 }
 
 TEST_F(Undo, PushesOnlyWhatCanComeBack) {
-    TestElement& mapa = raiz.Anyade("m", OBJ_Mapa);
-    EXPECT_FALSE(undo.Empila(mapa, TUndoEditElementoGPS::BORRA, false));
-    TestElement suelto("s", nullptr, OBJ_Baliza);
-    EXPECT_FALSE(undo.Empila(suelto, TUndoEditElementoGPS::MODIFICA, false));
-    EXPECT_FALSE(undo.UndoCancel(suelto));
-    TestElement& a = raiz.Anyade("a", OBJ_Baliza);
+    TestElement& mapa = raiz.Anyade("m", OBJ_Map);
+    EXPECT_FALSE(undo.Empila(mapa, TUndoEditElementoGPS::DELETES, false));
+    TestElement loose("s", nullptr, OBJ_Waypoint);
+    EXPECT_FALSE(undo.Empila(loose, TUndoEditElementoGPS::MODIFIES, false));
+    EXPECT_FALSE(undo.UndoCancel(loose));
+    TestElement& a = raiz.Anyade("a", OBJ_Waypoint);
     EXPECT_FALSE(undo.IsRecent());
-    EXPECT_TRUE(undo.Empila(a, TUndoEditElementoGPS::MODIFICA, false));
+    EXPECT_TRUE(undo.Empila(a, TUndoEditElementoGPS::MODIFIES, false));
     EXPECT_TRUE(undo.IsRecent());
     EXPECT_TRUE(undo.GetHint().Vista().ends_with(" a"));
     EXPECT_TRUE(undo.UndoCancel(a));
     EXPECT_EQ(undo.Numero(), 0);
 }
 
-struct Trazo : TUndoVirtual {
+struct Stroke : TUndoVirtual {
     int& cuenta;
-    explicit Trazo(int& c) : cuenta(c) {}
+    explicit Stroke(int& c) : cuenta(c) {}
     bool Undo() override { return ++cuenta; }
 };
 
 TEST_F(Undo, ForgetsWholeActions) {
-    TestElement& a = raiz.Anyade("a", OBJ_Baliza);
-    ASSERT_TRUE(undo.Empila(a, TUndoEditElementoGPS::BORRA, false));
-    ASSERT_TRUE(undo.Empila(a, TUndoEditElementoGPS::CREA, true));
-    int trazos = 0;
-    for (int i = 0; i < 19; i++) ASSERT_TRUE(undo.Empila_UndoV(new Trazo(trazos)));
+    TestElement& a = raiz.Anyade("a", OBJ_Waypoint);
+    ASSERT_TRUE(undo.Empila(a, TUndoEditElementoGPS::DELETES, false));
+    ASSERT_TRUE(undo.Empila(a, TUndoEditElementoGPS::CREATES, true));
+    int strokes = 0;
+    for (int i = 0; i < 19; i++) ASSERT_TRUE(undo.Empila_UndoV(new Stroke(strokes)));
     EXPECT_EQ(undo.Numero(), 19);
     while (undo.Undo()) {
     }
-    EXPECT_EQ(trazos, 19);
+    EXPECT_EQ(strokes, 19);
     EXPECT_EQ(Nombres(raiz), "a");
 
-    undo.Memoria_Max = 2500;  // of copies of 1000
-    for (int i = 0; i < 5; i++) undo.Empila(a, TUndoEditElementoGPS::MODIFICA, i == 4);
+    undo.MaxMemory = 2500;  // of copies of 1000
+    for (int i = 0; i < 5; i++) undo.Empila(a, TUndoEditElementoGPS::MODIFIES, i == 4);
     EXPECT_EQ(undo.Numero(), 2);
-    undo.Memoria_Max = 10;
-    undo.Empila(a, TUndoEditElementoGPS::MODIFICA, false);
+    undo.MaxMemory = 10;
+    undo.Empila(a, TUndoEditElementoGPS::MODIFIES, false);
     EXPECT_EQ(undo.Numero(), 1);
 }
 
-class BotonUndo : public WithSettings {};
+class UndoButton : public WithSettings {};
 
-TEST_F(BotonUndo, HasAnotherColourAfterAChange) {
+TEST_F(UndoButton, HasAnotherColourAfterAChange) {
     std::filesystem::create_directories(datos / "symbols");
     std::filesystem::copy(BUILD_DATA "/symbols/skins", datos / "symbols/skins",
                           std::filesystem::copy_options::recursive);
@@ -156,14 +156,14 @@ TEST_F(BotonUndo, HasAnotherColourAfterAChange) {
 }
 
 TEST(RasterUndo, KeepsTheFirstValueOfEachCell) {
-    struct Deshace : TRasterUndo {
+    struct UndoneRaster : TRasterUndo {
         using TRasterUndo::TRasterUndo;
         bool Undo() override { return !Celdas().empty(); }
     };
     TestElement dem("d"), otro("o");
     TRasterUndoGroup grupo;
     EXPECT_FALSE(grupo.Compacta());
-    auto r = std::make_unique<Deshace>(&dem);
+    auto r = std::make_unique<UndoneRaster>(&dem);
     r->ancho = 3;
     r->alto = 2;
     r->vacio = 32767;

@@ -31,77 +31,77 @@ protected:
 struct Elemento : TElementoGPS {
     double valor;
     DString texto;
-    TPuntoCoord sitio;
-    bool con_sitio = false;
+    TPuntoCoord place;
+    bool withPlace = false;
 
     explicit Elemento(double valor, const char* texto = "")
-        : TElementoGPS(OBJ_Otro, nullptr), valor(valor), texto(texto) {}
+        : TElementoGPS(OBJ_Other, nullptr), valor(valor), texto(texto) {}
     bool Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& v, TParamsRetValCampo& p) override {
         v.valor = valor;
         v.texto = texto;
         Prepara_String_Campo(campo, v, p);
         return true;
     }
-    TPuntoCoord* CoordPtr(int) override { return con_sitio ? &sitio : nullptr; }
+    TPuntoCoord* CoordPtr(int) override { return withPlace ? &place : nullptr; }
 };
 
 TEST_F(Valores, AreWrittenInTheUsersUnits) {
-    struct Caso {
+    struct Case {
         int campo;
         double valor;
         int unidad;
         const char* texto;
     };
-    const Caso casos[] = {
-        {112, 1234.5, UNI_Metro, "1235"},  // four figures
-        {112, 12341, UNI_Kilometro, "12.35"},
-        {112, 5.25, UNI_Metro, "5.3"},
-        {10, -0.7, UNI_Metro_Segundo, "-0.7"},
-        {10, -1.52, UNI_Metro_Segundo, "-1.6"},
-        {3, 3, UNI_Kilometro_Hora, "11"},
-        {300, 551, UNI_Metro, "600"},  // something ahead
-        {300, 1500, UNI_Metro, "1.6"},
-        {300, 123, UNI_Metro, "120"},
-        {83, 90, UNI_Hora, "90"},
-        {83, 3600, UNI_Hora, "60"},
+    const Case cases[] = {
+        {112, 1234.5, UNI_Metre, "1235"},  // four figures
+        {112, 12341, UNI_Kilometre, "12.35"},
+        {112, 5.25, UNI_Metre, "5.3"},
+        {10, -0.7, UNI_MetrePerSecond, "-0.7"},
+        {10, -1.52, UNI_MetrePerSecond, "-1.6"},
+        {3, 3, UNI_KilometrePerHour, "11"},
+        {300, 551, UNI_Metre, "600"},  // something ahead
+        {300, 1500, UNI_Metre, "1.6"},
+        {300, 123, UNI_Metre, "120"},
+        {83, 90, UNI_Hour, "90"},
+        {83, 3600, UNI_Hour, "60"},
         {16, 45.7 * M_PI / 180, 0, "045"},
         {5, 0.5, 0, "No"},
         {5, 1, 0, "Yes"},
         {701, 7, 0, "kept"},
         {24, 7, 0, "kept"},
-        {112, NAN, UNI_Metro, ""},
+        {112, NAN, UNI_Metre, ""},
     };
-    for (const Caso& c : casos)
+    for (const Case& c : cases)
         EXPECT_EQ(Texto(c.campo, c.valor, c.unidad), c.texto) << c.campo << " " << c.valor;
     EXPECT_EQ(Texto(300, 123, 0, true), "120 m");
     EXPECT_EQ(Texto(300, 1500, 0, true), "1.5 km");
-    EXPECT_EQ(Texto(112, 12000, UNI_Kilometro, true), "12.00 km");
+    EXPECT_EQ(Texto(112, 12000, UNI_Kilometre, true), "12.00 km");
 }
 
 TEST_F(Valores, KeepTheNumberThatTheTextRounds) {
     TValCampo v(551, "", nullptr);
-    v.unidad = UNI_Metro;
-    TFormatoCampo(TEnumCampo(300), MAG_Radio, {}).Formatea(v);
+    v.unidad = UNI_Metre;
+    FieldFormat(TEnumCampo(300), MAG_Radio, {}).Format(v);
     EXPECT_EQ(v.valor, 551);
     v = TValCampo(10, "", nullptr);  // typed in km/h
-    Unidades.Cambia_Default_Unit(MAG_Velocidad, UNI_Kilometro_Hora);
+    Unidades.Cambia_Default_Unit(MAG_Speed, UNI_KilometrePerHour);
     v.Cambia_Unidades_SI(TEnumCampo(3));
     EXPECT_NEAR(v.valor, 2.7778, 0.0001);
-    EXPECT_EQ(v.unidad, UNI_Metro_Segundo);
+    EXPECT_EQ(v.unidad, UNI_MetrePerSecond);
 }
 
 TEST_F(Valores, OfSeveralElementsMerge) {
-    struct Caso {
+    struct Case {
         int tipo;
         double a, b;
         const char *ta, *tb;
         bool comun;
         const char* queda;
     };
-    const Caso casos[] = {{16, 5.2, 4.9, "x", "y", true, "x"}, {16, 5, 6, "x", "y", false, "x"},
+    const Case cases[] = {{16, 5.2, 4.9, "x", "y", true, "x"}, {16, 5, 6, "x", "y", false, "x"},
                           {4, 1, 2, "a", "a", true, "a"},      {4, 1, 1, "a", "b", false, ""},
                           {1, 1, 1.1, "1", "1", false, ""},    {2, 1, 2, "a", "b", true, "a"}};
-    for (const Caso& c : casos) {
+    for (const Case& c : cases) {
         TValCampo a(c.a, c.ta, nullptr), b(c.b, c.tb, nullptr);
         a.tipo = c.tipo;
         EXPECT_EQ(Fusiona_ValCampos(a, b), c.comun);
@@ -111,10 +111,10 @@ TEST_F(Valores, OfSeveralElementsMerge) {
 }
 
 TEST_F(Valores, SortElements) {
-    Elemento uno(10, "b"), dos(9, "C"), tres(NAN, "a");
+    Elemento uno(10, "b"), dos(9, "C"), three(NAN, "a");
     const auto orden = [&](int campo, int sentido, const TPuntoCoord* centro = nullptr) {
         VectorP<TElementoGPS> lista(10, 10, false);
-        for (TElementoGPS* e : {&uno, &dos, &tres}) lista.Anyade(e);
+        for (TElementoGPS* e : {&uno, &dos, &three}) lista.Anyade(e);
         Sort_VectorP_ElementosGPS(lista, TEnumCampo(campo), sentido, centro);
         std::string t;
         for (TElementoGPS& e : lista) t += static_cast<Elemento&>(e).texto;
@@ -125,10 +125,10 @@ TEST_F(Valores, SortElements) {
     EXPECT_EQ(orden(16, 1), "Cba");  // an angle
     EXPECT_EQ(orden(112, -1), "bCa");
     TPuntoCoord centro;
-    centro.Set_Grados(2, 41);
-    dos.con_sitio = tres.con_sitio = true;
-    dos.sitio.Set_Grados(2.1, 41);
-    tres.sitio.Set_Grados(2, 42);
+    centro.SetDegrees(2, 41);
+    dos.withPlace = three.withPlace = true;
+    dos.place.SetDegrees(2.1, 41);
+    three.place.SetDegrees(2, 42);
     EXPECT_EQ(orden(713, 1, &centro), "Cab");
     EXPECT_EQ(orden(713, -1, &centro), "baC");
 }
@@ -153,7 +153,7 @@ TEST_F(Valores, SumUpInOneLine) {
     TCampos c;
     c << "112,1304";
     DString t;
-    Unidades.Cambia_Default_Unit(MAG_Distancia, UNI_Kilometro);
+    Unidades.Cambia_Default_Unit(MAG_Distance, UNI_Kilometre);
     e.Obten_String_Campos(t, c, true);
     EXPECT_STREQ(t, "Distance: 12.00 km  #: 12000   ");
 }
@@ -165,15 +165,15 @@ TEST_F(Valores, ArePaintedAsSamples) {
     ASSERT_TRUE(idc.BeginPaint(papel));
     const TRectIG r(0, 0, 100, 20);
     idc.Clear(0xFFFFFF);
-    TColorIG fondo = 0xFFFFFF, tinta = 0x0000FF;
+    TColorIG fondo = 0xFFFFFF, ink = 0x0000FF;
     Elemento e(0);
-    const auto pinta = [&](int campo, TValCampo v) {
-        return e.PintaPropiedad(idc, r, fondo, tinta, TEnumCampo(campo), &v, false);
+    const auto paint = [&](int campo, TValCampo v) {
+        return e.PintaPropiedad(idc, r, fondo, ink, TEnumCampo(campo), &v, false);
     };
-    EXPECT_FALSE(pinta(112, {}));
-    EXPECT_TRUE(pinta(169, TValCampo(0x112233, "", nullptr)));
+    EXPECT_FALSE(paint(112, {}));
+    EXPECT_TRUE(paint(169, TValCampo(0x112233, "", nullptr)));
     EXPECT_EQ(idc.GetPixel(TPointIG(50, 10)).color & 0xFFFFFF, 0x112233u);
-    EXPECT_FALSE(pinta(2306, TValCampo(256 - 40, "", nullptr)));
+    EXPECT_FALSE(paint(2306, TValCampo(256 - 40, "", nullptr)));
     EXPECT_EQ(idc.GetPixel(TPointIG(90, 10)).color & 0xFFFFFF, 0x282828u);
 
     TDibIGyMask icono;  // higher than the row: shrinks to it
@@ -181,10 +181,10 @@ TEST_F(Valores, ArePaintedAsSamples) {
     for (int y = 0; y < 40; y++)
         for (int x = 0; x < 40; x++) icono.SetPixel(x, y, TColorIG(0x00FF00), 255);
     CacheBMP->Carga_DIB_TDibIG("/mine/flag", icono);
-    EXPECT_TRUE(pinta(703, TValCampo(0, "/mine/flag.png", nullptr)));
+    EXPECT_TRUE(paint(703, TValCampo(0, "/mine/flag.png", nullptr)));
     EXPECT_EQ(idc.GetPixel(TPointIG(10, 10)).color & 0xFFFFFF, 0x00FF00u);
     EXPECT_EQ(idc.GetPixel(TPointIG(30, 10)).color & 0xFFFFFF, 0xFFFFFFu);
-    EXPECT_FALSE(pinta(2317, TValCampo(0, "", nullptr)));
+    EXPECT_FALSE(paint(2317, TValCampo(0, "", nullptr)));
     EXPECT_EQ(idc.GetPixel(TPointIG(20, 10)).color & 0xFFFFFF, 0x0000FFu);
     idc.EndPaint();
 }

@@ -17,7 +17,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 
 static const TStringNomFitx zip(TEST_FIXTURES "/ejemplo.zip"), tgz(TEST_FIXTURES "/ejemplo.tar.gz");
-static const std::string palabras = [] {
+static const std::string kWords = [] {
     std::string t;
     for (int i = 0; i < 100; ++i) t += "uno dos tres ";
     return t;
@@ -38,72 +38,72 @@ static std::vector<std::string> Nombres(const VectorS<DString>& v) {
     return n;
 }
 
-// A zip as any program may have written it, of stored entries; `declara` is the size that the directory
+// A zip as any program may have written it, of stored entries; `declares` is the size that the directory
 // tells, `largo` puts the entry's place where zips beyond 4 GB have it.
 struct Entrada {
     std::string nombre, datos;
-    long long declara = -1;
+    long long declares = -1;
     bool largo = false;
 };
-static std::string HazZip(const std::vector<Entrada>& entradas) {
-    std::string t, directorio;
-    auto pon = [](std::string& s, uint64_t v, int n) {
+static std::string MakeZip(const std::vector<Entrada>& entries) {
+    std::string t, directory;
+    auto put = [](std::string& s, uint64_t v, int n) {
         for (int i = 0; i < n; ++i) s += static_cast<char>(v >> (8 * i));
     };
-    for (const Entrada& e : entradas) {
+    for (const Entrada& e : entries) {
         const size_t pos = t.size();
         const uint32_t crc =
             static_cast<uint32_t>(crc32(0, reinterpret_cast<const Bytef*>(e.datos.data()), e.datos.size()));
         std::string comun;
-        pon(comun, 20, 2), pon(comun, 0, 4), pon(comun, 0x58650000, 4);
-        pon(comun, crc, 4), pon(comun, e.datos.size(), 4),
-            pon(comun, e.declara < 0 ? e.datos.size() : e.declara, 4);
-        pon(comun, e.nombre.size(), 2), pon(comun, 0, 2);
+        put(comun, 20, 2), put(comun, 0, 4), put(comun, 0x58650000, 4);
+        put(comun, crc, 4), put(comun, e.datos.size(), 4),
+            put(comun, e.declares < 0 ? e.datos.size() : e.declares, 4);
+        put(comun, e.nombre.size(), 2), put(comun, 0, 2);
         t += "PK\3\4" + comun + e.nombre + e.datos;
         if (e.largo) comun[comun.size() - 2] = 17;  // bytes of the extra fields
-        directorio += "PK\1\2\x14\0"s + comun + std::string(10, '\0');
-        pon(directorio, e.largo ? UINT32_MAX : pos, 4);
-        directorio += e.nombre;
-        if (e.largo) directorio += "\7\0\1\0x\1\0\x08\0"s, pon(directorio, pos, 8);
+        directory += "PK\1\2\x14\0"s + comun + std::string(10, '\0');
+        put(directory, e.largo ? UINT32_MAX : pos, 4);
+        directory += e.nombre;
+        if (e.largo) directory += "\7\0\1\0x\1\0\x08\0"s, put(directory, pos, 8);
     }
     const size_t pos = t.size();
-    t += directorio + "PK\5\6\0\0\0\0"s;
-    pon(t, entradas.size(), 2), pon(t, entradas.size(), 2), pon(t, directorio.size(), 4), pon(t, pos, 4),
-        pon(t, 0, 2);
+    t += directory + "PK\5\6\0\0\0\0"s;
+    put(t, entries.size(), 2), put(t, entries.size(), 2), put(t, directory.size(), 4), put(t, pos, 4),
+        put(t, 0, 2);
     return t;
 }
 
 TEST(Archives, FilesInsideOpenUnderEveryFormOfTheirName) {
-    for (const char* resto : {"/carpeta/Palabras.txt", "!carpeta/Palabras.txt", "!/carpeta/Palabras.txt",
-                              "\\carpeta\\Palabras.txt", "/CARPETA/palabras.TXT"}) {
+    for (const char* rest : {"/carpeta/Palabras.txt", "!carpeta/Palabras.txt", "!/carpeta/Palabras.txt",
+                             "\\carpeta\\Palabras.txt", "/CARPETA/palabras.TXT"}) {
         TStringNomFitx nombre = zip;
-        nombre.Texto() << resto;
-        EXPECT_EQ(Lee(nombre), palabras) << resto;
+        nombre.Texto() << rest;
+        EXPECT_EQ(Lee(nombre), kWords) << rest;
     }
-    for (const char* resto : {"/carpeta", "/no", "/../ejemplo.zip"}) {
+    for (const char* rest : {"/carpeta", "/no", "/../ejemplo.zip"}) {
         TStringNomFitx nombre = zip;
-        nombre.Texto() << resto;
-        EXPECT_THAT(Lee(nombre), HasSubstr("error: ")) << resto;
+        nombre.Texto() << rest;
+        EXPECT_THAT(Lee(nombre), HasSubstr("error: ")) << rest;
     }
     EXPECT_TRUE(vMultipleFiles.Activo());
 }
 
 TEST(Archives, AZipIsListedAndUnpacked) {
-    VectorS<DString> nombres, extraidos;
-    VectorS<long long> tamanyos;
-    ASSERT_TRUE(GetListaZipZSize(zip, nombres, tamanyos));
+    VectorS<DString> nombres, extracted;
+    VectorS<long long> sizes;
+    ASSERT_TRUE(GetListaZipZSize(zip, nombres, sizes));
     EXPECT_THAT(Nombres(nombres), ElementsAre("carpeta/", "carpeta/Palabras.txt", "suelto.bin", "doc.kml"));
-    EXPECT_EQ(tamanyos[1], 1300);
+    EXPECT_EQ(sizes[1], 1300);
     EXPECT_TRUE(Verifica_ZIP(zip));
 
     const TestFolder carpeta;
     DString error;
     TMonitorProc monitor;
     EXPECT_FALSE(Verifica_ZIP_Unzipped(zip, carpeta.Ruta().c_str()));
-    ASSERT_TRUE(Desen_ZIP_Monitor(zip, carpeta.Ruta().c_str(), error, &monitor, &extraidos)) << error.c_str();
+    ASSERT_TRUE(Desen_ZIP_Monitor(zip, carpeta.Ruta().c_str(), error, &monitor, &extracted)) << error.c_str();
     EXPECT_TRUE(Verifica_ZIP_Unzipped(zip, carpeta.Ruta().c_str()));
-    EXPECT_EQ(carpeta.Lee("carpeta/Palabras.txt"), palabras);
-    EXPECT_EQ(extraidos.Numero(), 3);
+    EXPECT_EQ(carpeta.Lee("carpeta/Palabras.txt"), kWords);
+    EXPECT_EQ(extracted.Numero(), 3);
     EXPECT_EQ(monitor.Posicion, 4);
 
     TStringNomFitx entrada("DOC.KML"), salida = carpeta / "otro.xml";
@@ -113,35 +113,35 @@ TEST(Archives, AZipIsListedAndUnpacked) {
     EXPECT_FALSE(Desenzipa(zip, entrada, salida));
     EXPECT_TRUE(Desenzipa(zip, entrada, salida, true));
     EXPECT_STREQ(entrada, "carpeta/Palabras.txt");
-    EXPECT_EQ(carpeta.Lee("Palabras.txt"), palabras);
+    EXPECT_EQ(carpeta.Lee("Palabras.txt"), kWords);
 
     EXPECT_TRUE(Smell_StrInZIP(zip, "kml", "<kml>"));
     EXPECT_FALSE(Smell_StrInZIP(zip, "kml", "dos"));
-    std::string vistos;
-    EXPECT_EQ(ExecListaZip(zip, &vistos,
+    std::string seen;
+    EXPECT_EQ(ExecListaZip(zip, &seen,
                            [](void* v, const TStringNomFitx&, const char* e, int n, const unsigned char*) {
                                *static_cast<std::string*>(v) += e + std::to_string(n) + " ";
                            }),
               3);
-    EXPECT_EQ(vistos, "carpeta/Palabras.txt1300 suelto.bin256 doc.kml19 ");
+    EXPECT_EQ(seen, "carpeta/Palabras.txt1300 suelto.bin256 doc.kml19 ");
 }
 
 TEST(Archives, HugeAndEmptyZipsAreUnderstood) {
     const TestFolder carpeta;
-    const TStringNomFitx zip = carpeta.Pon("a.zip", HazZip({{"a", "hola"}, {"b", "adios", -1, true}}));
+    const TStringNomFitx zip = carpeta.Set("a.zip", MakeZip({{"a", "hola"}, {"b", "adios", -1, true}}));
     EXPECT_EQ(Lee(carpeta / "a.zip/b"), "adios");
     EXPECT_TRUE(Verifica_ZIP(zip));
 
     VectorS<DString> nombres;
     DString error;
-    const TStringNomFitx vacio = carpeta.Pon("vacio.zip", HazZip({}));
+    const TStringNomFitx vacio = carpeta.Set("vacio.zip", MakeZip({}));
     EXPECT_FALSE(GetListaZip(vacio, nombres));
     EXPECT_TRUE(Desen_ZIP_Monitor(vacio, carpeta.Ruta().c_str(), error, nullptr)) << error.c_str();
 }
 
 TEST(Archives, AZipMayNameTheFolderItWasMadeIn) {
     const TestFolder carpeta;
-    const TStringNomFitx zip = carpeta.Pon("a.zip", HazZip({{"./", ""}, {"./a", "hola"}}));
+    const TStringNomFitx zip = carpeta.Set("a.zip", MakeZip({{"./", ""}, {"./a", "hola"}}));
     DString error;
     EXPECT_TRUE(Desen_ZIP_Monitor(zip, carpeta.Ruta().c_str(), error, nullptr)) << error.c_str();
     EXPECT_EQ(carpeta.Lee("a"), "hola");
@@ -157,24 +157,24 @@ TEST(Archives, AReaderKeepsItsFileAsLongAsItLives) {
         ASSERT_TRUE(uno.abierto && dos.abierto);
         EXPECT_STREQ(uno.nom_fitx.nom_fitx_ext(), "temp.kml");
         EXPECT_STREQ(dos.nom_fitx.nom_fitx_ext(), "suelto.bin");
-        EXPECT_STREQ(dos.nom_zip, carpeta / "pack.zip");
+        EXPECT_STREQ(dos.zipName, carpeta / "pack.zip");
         EXPECT_EQ(Lee(uno.nom_fitx), "<kml>añadido</kml>");
         EXPECT_FALSE(TZiperReaderT(carpeta / "pack/suelto.bin", false, true, "").abierto);
     }
-    EXPECT_EQ(carpeta.Cuantos(), 1);
+    EXPECT_EQ(carpeta.HowMany(), 1);
 }
 
 TEST(Archives, WhatIsZippedIsTheSameEachTimeAndReadsElsewhere) {
     const TestFolder carpeta;
-    VectorS<TStringNomFitx> ficheros;
-    VectorS<DString> entradas;
-    ficheros.Anyade(carpeta.Pon("a.txt", palabras));
-    ficheros.Anyade(carpeta.Pon("b.txt", ""));
-    entradas.Anyade(DString("uno/año.txt"));
-    entradas.Anyade(DString("vacío"));
-    ASSERT_TRUE(Enzipa(carpeta / "1.zip", ficheros, entradas));
+    VectorS<TStringNomFitx> files;
+    VectorS<DString> entries;
+    files.Anyade(carpeta.Set("a.txt", kWords));
+    files.Anyade(carpeta.Set("b.txt", ""));
+    entries.Anyade(DString("uno/año.txt"));
+    entries.Anyade(DString("vacío"));
+    ASSERT_TRUE(Enzipa(carpeta / "1.zip", files, entries));
     std::filesystem::last_write_time(carpeta.Ruta() + "/a.txt", std::filesystem::file_time_type());
-    ASSERT_TRUE(Enzipa(carpeta / "2.zip", entradas, ficheros));
+    ASSERT_TRUE(Enzipa(carpeta / "2.zip", entries, files));
     EXPECT_EQ(carpeta.Lee("1.zip"), carpeta.Lee("2.zip"));
 
     setlocale(LC_CTYPE, "C.UTF-8");
@@ -184,48 +184,48 @@ TEST(Archives, WhatIsZippedIsTheSameEachTimeAndReadsElsewhere) {
     archive_entry* e;
     ASSERT_EQ(archive_read_next_header(a, &e), ARCHIVE_OK);
     EXPECT_STREQ(archive_entry_pathname(e), "uno/año.txt");
-    std::string leido(2000, '\0');
-    leido.resize(archive_read_data(a, leido.data(), leido.size()));
-    EXPECT_EQ(leido, palabras);
+    std::string readTime(2000, '\0');
+    readTime.resize(archive_read_data(a, readTime.data(), readTime.size()));
+    EXPECT_EQ(readTime, kWords);
     archive_read_free(a);
     setlocale(LC_CTYPE, "C");
 
     // A failure leaves the archive that was there.
-    ficheros.Anyade(carpeta / "no");
-    entradas.Anyade(DString("no"));
-    EXPECT_FALSE(Enzipa(carpeta / "2.zip", ficheros, entradas));
+    files.Anyade(carpeta / "no");
+    entries.Anyade(DString("no"));
+    EXPECT_FALSE(Enzipa(carpeta / "2.zip", files, entries));
     EXPECT_EQ(carpeta.Lee("1.zip"), carpeta.Lee("2.zip"));
-    EXPECT_FALSE(Enzipa(carpeta / "3.zip", ficheros[0], "../fuera"));
-    EXPECT_EQ(carpeta.Cuantos(), 4);
+    EXPECT_FALSE(Enzipa(carpeta / "3.zip", files[0], "../fuera"));
+    EXPECT_EQ(carpeta.HowMany(), 4);
 }
 
 TEST(Archives, HostileZipsAreRefusedByName) {
     const TestFolder carpeta;
-    const std::string bueno = HazZip({{"a.txt", "hola"}, {"b.txt", "adios"}});
-    std::string danyado = bueno;
-    danyado[bueno.find("adios")] = 'X';
-    const std::tuple<const char*, std::string, const char*> casos[] = {
-        {"climbs", HazZip({{"a.txt", "hola"}, {"../fuera.txt", "x"}}), "unsafe file name ../fuera.txt"},
-        {"climbs with backslashes", HazZip({{"a\\..\\..\\fuera.txt", "x"}}), "unsafe file name"},
-        {"absolute", HazZip({{"/tmp/fuera.txt", "x"}}), "unsafe file name"},
-        {"drive", HazZip({{"C:\\fuera.txt", "x"}}), "unsafe file name"},
-        {"unpacks to more than it can", HazZip({{"a.txt", "hola", 4000000000}}), "damaged"},
-        {"says more than it holds", HazZip({{"a.txt", "hola", 1000}}), "damaged"},
-        {"says less than it holds", HazZip({{"a.txt", "hola", 3}}), "damaged"},
-        {"changed", danyado, "b.txt: it is damaged"},
-        {"cut", bueno.substr(0, bueno.size() - 30), "damaged"},
-        {"cut at the start", bueno.substr(0, 20), "damaged"},
+    const std::string isGood = MakeZip({{"a.txt", "hola"}, {"b.txt", "adios"}});
+    std::string kDamaged = isGood;
+    kDamaged[isGood.find("adios")] = 'X';
+    const std::tuple<const char*, std::string, const char*> cases[] = {
+        {"climbs", MakeZip({{"a.txt", "hola"}, {"../fuera.txt", "x"}}), "unsafe file name ../fuera.txt"},
+        {"climbs with backslashes", MakeZip({{"a\\..\\..\\fuera.txt", "x"}}), "unsafe file name"},
+        {"absolute", MakeZip({{"/tmp/fuera.txt", "x"}}), "unsafe file name"},
+        {"drive", MakeZip({{"C:\\fuera.txt", "x"}}), "unsafe file name"},
+        {"unpacks to more than it can", MakeZip({{"a.txt", "hola", 4000000000}}), "damaged"},
+        {"says more than it holds", MakeZip({{"a.txt", "hola", 1000}}), "damaged"},
+        {"says less than it holds", MakeZip({{"a.txt", "hola", 3}}), "damaged"},
+        {"changed", kDamaged, "b.txt: it is damaged"},
+        {"cut", isGood.substr(0, isGood.size() - 30), "damaged"},
+        {"cut at the start", isGood.substr(0, 20), "damaged"},
         {"no zip", std::string(600, 'x'), "it is no archive"},
         {"empty", "", "it is no archive"},
     };
-    for (const auto& [que, bytes, motivo] : casos) {
-        const TStringNomFitx malo = carpeta.Pon("malo.zip", bytes);
+    for (const auto& [que, bytes, reason] : cases) {
+        const TStringNomFitx bad = carpeta.Set("malo.zip", bytes);
         std::filesystem::create_directories(carpeta.Ruta() + "/sub/destino");
         vMultipleFiles.Vacia();
         DString error;
-        EXPECT_FALSE(Desen_ZIP_Monitor(malo, (carpeta.Ruta() + "/sub/destino").c_str(), error, nullptr))
+        EXPECT_FALSE(Desen_ZIP_Monitor(bad, (carpeta.Ruta() + "/sub/destino").c_str(), error, nullptr))
             << que;
-        EXPECT_THAT(error.c_str(), testing::AllOf(HasSubstr("malo.zip"), HasSubstr(motivo))) << que;
+        EXPECT_THAT(error.c_str(), testing::AllOf(HasSubstr("malo.zip"), HasSubstr(reason))) << que;
         EXPECT_FALSE(carpeta.Hay("fuera.txt") || carpeta.Hay("sub/fuera.txt")) << que;
         EXPECT_FALSE(carpeta.Hay("sub/destino/b.txt")) << que;
         std::filesystem::remove_all(carpeta.Ruta() + "/sub");
@@ -236,12 +236,12 @@ TEST(Archives, AHugeEntryIsReadFromAnywhere) {
     const TestFolder carpeta;
     std::string bytes(70 << 20, 'x');
     bytes += "the end";
-    TZipWrite escritor;
+    TZipWrite writer;
     DString error;
-    ASSERT_TRUE(escritor.Create(carpeta / "a.zip", error));
-    ASSERT_TRUE(escritor.AddFile("grande", bytes.data(), static_cast<int>(bytes.size()), error));
-    EXPECT_FALSE(escritor.AddFile("grande", "", 0, error));
-    ASSERT_TRUE(escritor.CloseCreate());
+    ASSERT_TRUE(writer.Create(carpeta / "a.zip", error));
+    ASSERT_TRUE(writer.AddFile("grande", bytes.data(), static_cast<int>(bytes.size()), error));
+    EXPECT_FALSE(writer.AddFile("grande", "", 0, error));
+    ASSERT_TRUE(writer.CloseCreate());
     TFicheroZKV f;
     ASSERT_TRUE(f.Abre(carpeta / "a.zip/grande", 17, &error)) << error.c_str();
     EXPECT_EQ(f.FileSize64(), static_cast<long long>(bytes.size()));
@@ -279,7 +279,7 @@ TEST(Archives, TarAndGzipAreUnpacked) {
         return std::string(std::istreambuf_iterator<char>(f), {});
     }();
     for (const size_t n : {bytes.size() - 4, bytes.size() / 2, size_t{5}}) {
-        carpeta.Pon("malo.gz", bytes.substr(0, n));
+        carpeta.Set("malo.gz", bytes.substr(0, n));
         EXPECT_FALSE(Desen_GZ(carpeta / "malo.gz", carpeta / "nuevo")) << n;
         EXPECT_FALSE(carpeta.Hay("nuevo")) << n;
         EXPECT_FALSE(Desen_TAR_GZ(carpeta / "malo.gz", carpeta.Ruta().c_str())) << n;
@@ -289,7 +289,7 @@ TEST(Archives, TarAndGzipAreUnpacked) {
 TEST(Archives, AMultiFileArchiveHasThisForm) {
     const TestFolder carpeta;
     TArchivoMultipleWrite archivo;
-    archivo.Fecha_Fija = 1;
+    archivo.FixedDate = 1;
     DString error;
     TStringNomFitx guardado;
     ASSERT_TRUE(archivo.Create(carpeta / "a.hmap", error));
@@ -316,8 +316,8 @@ TEST(Archives, AMultiFileArchiveHasThisForm) {
 
 TEST(Archives, AMultiFileArchiveKeepsFilesOfManyOrigins) {
     const TestFolder carpeta;
-    const TStringNomFitx foto = carpeta.Pon("sub/foto.png", "png"), mapa = carpeta.Pon("mapa.imp", "mapa");
-    const TStringNomFitx destino = carpeta.Pon("a.hmap", "old");
+    const TStringNomFitx foto = carpeta.Set("sub/foto.png", "png"), mapa = carpeta.Set("mapa.imp", "mapa");
+    const TStringNomFitx destino = carpeta.Set("a.hmap", "old");
     DString error;
     {
         TArchivoMultipleWrite archivo;
@@ -342,7 +342,7 @@ TEST(Archives, AMultiFileArchiveKeepsFilesOfManyOrigins) {
     EXPECT_EQ(Lee(carpeta / "a.hmap/mainfile.imp"), "mapa");
     EXPECT_EQ(Lee(carpeta / "a.hmap\\capas\\foto.png"), "png");
     EXPECT_EQ(Lee(carpeta / "a.hmap/foto.png"), "nueva");
-    EXPECT_EQ(vMultipleFiles.Directorio(destino)->Entradas().size(), 3u);
+    EXPECT_EQ(vMultipleFiles.Directory(destino)->Entradas().size(), 3u);
 
     TFicheroZKV f;
     long long tam = 0;
@@ -352,15 +352,15 @@ TEST(Archives, AMultiFileArchiveKeepsFilesOfManyOrigins) {
     f.CierraEx();
 
     // Whatever byte of the index is changed, the archive isn't used.
-    const std::string bueno = carpeta.Lee("a.hmap");
+    const std::string isGood = carpeta.Lee("a.hmap");
     long long indice;
-    std::memcpy(&indice, &bueno[24], 8);
-    for (size_t i = indice; i < bueno.size(); ++i) {
-        std::string malo = bueno;
-        malo[i] ^= 0x41;
-        carpeta.Pon("a.hmap", malo);
+    std::memcpy(&indice, &isGood[24], 8);
+    for (size_t i = indice; i < isGood.size(); ++i) {
+        std::string bad = isGood;
+        bad[i] ^= 0x41;
+        carpeta.Set("a.hmap", bad);
         vMultipleFiles.Vacia();
-        EXPECT_EQ(vMultipleFiles.Directorio(destino, &error), nullptr) << i;
+        EXPECT_EQ(vMultipleFiles.Directory(destino, &error), nullptr) << i;
     }
     EXPECT_THAT(error.c_str(), HasSubstr("a.hmap: the index is damaged"));
 }

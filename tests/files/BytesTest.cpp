@@ -22,19 +22,19 @@ static std::string Hex(const void* datos, int n) {
 
 TEST(Bytes, CompressedBlocksComeBack) {
     for (const std::string& texto : {std::string(), std::string("a"), std::string(100000, 'x')}) {
-        int n = 0, hecho = static_cast<int>(texto.size()) + 1;
-        const TBuferFitx bloque = Enzipa_MEM_MEM(texto.data(), static_cast<int>(texto.size()), n);
+        int n = 0, done = static_cast<int>(texto.size()) + 1;
+        const FileBuffer bloque = Enzipa_MEM_MEM(texto.data(), static_cast<int>(texto.size()), n);
         ASSERT_TRUE(bloque);
-        std::string leido(hecho, '\0');
-        ASSERT_TRUE(Desenzipa_MEM_MEM_Adv(1, bloque.get(), n, leido.data(), hecho));
-        EXPECT_EQ(leido.substr(0, hecho), texto);
+        std::string readTime(done, '\0');
+        ASSERT_TRUE(Desenzipa_MEM_MEM_Adv(1, bloque.get(), n, readTime.data(), done));
+        EXPECT_EQ(readTime.substr(0, done), texto);
 
         // No room, or cut: refused, and the length stays.
-        int poco = static_cast<int>(texto.size()) - 1;
-        EXPECT_FALSE(Desenzipa_MEM_MEM(bloque.get(), n, leido.data(), poco));
-        int sitio = static_cast<int>(leido.size());
-        EXPECT_FALSE(Desenzipa_MEM_MEM(bloque.get(), n - 1, leido.data(), sitio));
-        EXPECT_EQ(sitio, static_cast<int>(leido.size()));
+        int little = static_cast<int>(texto.size()) - 1;
+        EXPECT_FALSE(Desenzipa_MEM_MEM(bloque.get(), n, readTime.data(), little));
+        int place = static_cast<int>(readTime.size());
+        EXPECT_FALSE(Desenzipa_MEM_MEM(bloque.get(), n - 1, readTime.data(), place));
+        EXPECT_EQ(place, static_cast<int>(readTime.size()));
     }
     int n = 7;
     EXPECT_FALSE(Enzipa_MEM_MEM("a", -1, n));
@@ -53,41 +53,41 @@ TEST(Bytes, MD5) {
 // The published vectors for keys of 256 bits, with an initial vector of zeros: ECB, tests 1 and 3.
 TEST(Cipher, IsTwofish) {
     const std::string cero(32, '0');
-    const std::tuple<const char*, const char*, const char*> casos[] = {
+    const std::tuple<const char*, const char*, const char*> cases[] = {
         {"", "57FF739D4DC92C1BD7FC01700CC8216F", "00000000000000000000000000000000"},
         {"\x57\xFF\x73\x9D\x4D\xC9\x2C\x1B\xD7\xFC\x01\x70\x0C\xC8\x21\x6F",
          "90afe91bb288544f2c32dc239b2635e6", "D43BB7556EA32E46F2A282B7D45B4E0D"},
     };
-    for (const auto& [llave, cifrado, claro] : casos) {
-        TCryptZKV cifra("TwoFish");
-        cifra.Carga_Llave(llave);
+    for (const auto& [key, cifrado, plain] : cases) {
+        TCryptZKV digit("TwoFish");
+        digit.Carga_Llave(key);
         std::vector<unsigned char> bytes;
-        ASSERT_TRUE(cifra.Desencripta((cero + cifrado).c_str(), bytes));
-        EXPECT_EQ(Hex(bytes.data(), static_cast<int>(bytes.size())), claro);
+        ASSERT_TRUE(digit.Desencripta((cero + cifrado).c_str(), bytes));
+        EXPECT_EQ(Hex(bytes.data(), static_cast<int>(bytes.size())), plain);
     }
 }
 
 TEST(Cipher, TextsComeBack) {
     for (const char* nombre : {"TwoFish", "TwoFishBase64"}) {
-        TCryptZKV cifra(nombre);
-        cifra.Carga_Llave("una llave");
+        TCryptZKV digit(nombre);
+        digit.Carga_Llave("una llave");
         for (const char* texto : {"x", "dieciséis letras", "una contraseña de más de dieciséis letras"}) {
-            DString uno, dos, claro("antes");
-            ASSERT_TRUE(cifra.Encripta(texto, uno) && cifra.Encripta(texto, dos));
+            DString uno, dos, plain("antes");
+            ASSERT_TRUE(digit.Encripta(texto, uno) && digit.Encripta(texto, dos));
             EXPECT_STRNE(uno, dos);
-            ASSERT_TRUE(cifra.Desencripta(uno, claro));
-            EXPECT_STREQ(claro, texto);
-            EXPECT_EQ(TCryptZKV::PareceCifrado(uno), !std::strcmp(nombre, "TwoFish"));
+            ASSERT_TRUE(digit.Desencripta(uno, plain));
+            EXPECT_STREQ(plain, texto);
+            EXPECT_EQ(TCryptZKV::LooksEncrypted(uno), !std::strcmp(nombre, "TwoFish"));
         }
-        DString claro("antes");
-        EXPECT_TRUE(cifra.Desencripta("", claro));
-        EXPECT_STREQ(claro, "antes");
-        EXPECT_FALSE(cifra.Desencripta("no es nada", claro));
-        EXPECT_FALSE(cifra.Desencripta(std::string(40, 'A').c_str(), claro));
+        DString plain("antes");
+        EXPECT_TRUE(digit.Desencripta("", plain));
+        EXPECT_STREQ(plain, "antes");
+        EXPECT_FALSE(digit.Desencripta("no es nada", plain));
+        EXPECT_FALSE(digit.Desencripta(std::string(40, 'A').c_str(), plain));
     }
     DString t;
     EXPECT_FALSE(TCryptZKV("crypt23").Encripta("a", t));
-    EXPECT_FALSE(TCryptZKV::PareceCifrado("cafe"));
+    EXPECT_FALSE(TCryptZKV::LooksEncrypted("cafe"));
 }
 
 TEST(Bits, ARowOfBits) {
@@ -117,7 +117,7 @@ TEST(Bits, FieldsFillWordsFromTheLowestBit) {
     e.Codifica2o24dif(-100, 10);
     e.Codifica2o24dif(5000000, 10);
     int n;
-    const TBuferFitx bytes = e.EndDynamic(n);
+    const FileBuffer bytes = e.EndDynamic(n);
     EXPECT_EQ(n, (39 + 4 + 13 + 2 + 2 + 14 + 26 + 7) / 8);
     // 0x12345678 << 7 | 14 << 3 | 5, little end first; then the 4 bits of 7
     EXPECT_EQ(Hex(bytes.get(), 5), "753C2B1A89");
@@ -127,7 +127,7 @@ TEST(Bits, FieldsFillWordsFromTheLowestBit) {
     EXPECT_EQ(d.DecodificaBits(4, true), -2);
     EXPECT_EQ(d.DecodificaBits(0, true), 0);
     EXPECT_EQ(d.DecodificaBits(32, false), 0x12345678);
-    EXPECT_EQ(d.PosBits(), 39);
+    EXPECT_EQ(d.BitPos(), 39);
     EXPECT_EQ(d.DecodificaShort4o20(), 7);
     EXPECT_EQ(d.DecodificaShort4o20(), 300);
     EXPECT_EQ(d.Decodifica2o24dif(10), 11);
@@ -145,86 +145,86 @@ TEST(Bits, FieldsFillWordsFromTheLowestBit) {
     }
 }
 
-static std::vector<int> Repite(int n, const std::function<int(int)>& f) {
+static std::vector<int> Repeat(int n, const std::function<int(int)>& f) {
     std::vector<int> v(n);
     for (int i = 0; i < n; ++i) v[i] = f(i);
     return v;
 }
 
 TEST(Bits, ASeriesTakesItsShortestForm) {
-    std::mt19937 azar(1);
-    auto grande = [&azar](int bits) { return static_cast<int>(azar() >> (32 - bits)); };
+    std::mt19937 random(1);
+    auto grande = [&random](int bits) { return static_cast<int>(random() >> (32 - bits)); };
     // Series, signed, form (the first 3 bits), bits in all
-    const std::tuple<std::vector<int>, bool, int, int> casos[] = {
+    const std::tuple<std::vector<int>, bool, int, int> cases[] = {
         {{}, false, -1, 0},
-        {Repite(1000, [](int) { return 0; }), false, 0, 9},
-        {Repite(1000, [](int) { return -5; }), true, 0, 9 + 4},
+        {Repeat(1000, [](int) { return 0; }), false, 0, 9},
+        {Repeat(1000, [](int) { return -5; }), true, 0, 9 + 4},
         {{1, 2, 0, 3}, false, 1, 9 + 8},
-        {Repite(1000, [](int i) { return 100000 + 3 * i; }), false, 2, 15 + 17 + 999 * 3},
-        {Repite(100, [](int i) { return 1000 * (i + 1) + i % 2; }), true, 2, 15 + 11 + 99 * 11},
-        {Repite(1000, [&](int i) { return i == 500 ? 1 << 30 : i % 2 * grande(9); }), false, 3,
+        {Repeat(1000, [](int i) { return 100000 + 3 * i; }), false, 2, 15 + 17 + 999 * 3},
+        {Repeat(100, [](int i) { return 1000 * (i + 1) + i % 2; }), true, 2, 15 + 11 + 99 * 11},
+        {Repeat(1000, [&](int i) { return i == 500 ? 1 << 30 : i % 2 * grande(9); }), false, 3,
          15 + 1000 + 999 * 9 + 31},
-        {Repite(1000, [](int i) { return i / 250 * 77; }), false, 4, 14 + 4 * (8 + 8)},
-        {Repite(1000, [](int i) { return i * i % 3 ? 1 << 20 : 7; }), false, 5, 13 + 1 + 2 * 21 + 1000},
-        {Repite(5000, [&](int) { return grande(32); }), true, 1, 9 + 5000 * 32},
+        {Repeat(1000, [](int i) { return i / 250 * 77; }), false, 4, 14 + 4 * (8 + 8)},
+        {Repeat(1000, [](int i) { return i * i % 3 ? 1 << 20 : 7; }), false, 5, 13 + 1 + 2 * 21 + 1000},
+        {Repeat(5000, [&](int) { return grande(32); }), true, 1, 9 + 5000 * 32},
         {{INT_MIN, INT_MAX, INT_MIN}, true, 2, 15 + 32 + 4},  // differences wrap around
     };
-    for (const auto& [valores, signo, forma, bits] : casos) {
+    for (const auto& [valores, sign, forma, bits] : cases) {
         TEncoderPacketBits e;
         e.InitDynamic(64);
         e.CodificaBits2(1, 1, false);
-        TEncoderPacketBits::TSerie serie(static_cast<int>(valores.size()), 20, signo);
-        std::string visto;
+        TEncoderPacketBits::TSerie serie(static_cast<int>(valores.size()), 20, sign);
+        std::string seen;
         serie.SetStats(
             [&](const char* nombre, int ancho, int n, int bytes) {
-                visto = std::string(nombre) + " " + std::to_string(ancho) + " " + std::to_string(n) + " " +
-                        std::to_string(bytes);
+                seen = std::string(nombre) + " " + std::to_string(ancho) + " " + std::to_string(n) + " " +
+                       std::to_string(bytes);
             },
             "SerieX");
         for (int v : valores) serie << v;
         e << serie;
         e.CodificaBits2(0x2A5, 10, false);
-        EXPECT_EQ(visto, "SerieX 20 " + std::to_string(valores.size()) + " " + std::to_string((bits + 7) / 8))
+        EXPECT_EQ(seen, "SerieX 20 " + std::to_string(valores.size()) + " " + std::to_string((bits + 7) / 8))
             << forma;
 
         int n;
-        const TBuferFitx bytes = e.EndDynamic(n);
+        const FileBuffer bytes = e.EndDynamic(n);
         TDecoderPacketBits d(bytes.get(), n);
         if (forma >= 0) {
             EXPECT_EQ(bytes[0] >> 1 & 7, forma);
         }
         d.DecodificaBits(1, false);
-        TDecoderPacketBits::TSerieRead leida{static_cast<int>(valores.size()), signo, {}};
+        TDecoderPacketBits::TSerieRead leida{static_cast<int>(valores.size()), sign, {}};
         d >> leida;
-        EXPECT_EQ(d.PosBits(), bits + 1) << forma;
+        EXPECT_EQ(d.BitPos(), bits + 1) << forma;
         EXPECT_EQ(leida.valores, valores) << forma;
         EXPECT_EQ(d.DecodificaBits(10, false), 0x2A5) << forma;
 
         // Cut: no value is invented, whatever is missing.
-        for (int corte = 0; corte < std::min(n - 2, 40) && forma >= 0; ++corte) {
-            TDecoderPacketBits corto(bytes.get(), corte);
+        for (int cut = 0; cut < std::min(n - 2, 40) && forma >= 0; ++cut) {
+            TDecoderPacketBits corto(bytes.get(), cut);
             corto.DecodificaBits(1, false);
             corto >> leida;
-            EXPECT_TRUE(corto.Fallo()) << forma << " " << corte;
+            EXPECT_TRUE(corto.Fallo()) << forma << " " << cut;
             EXPECT_EQ(leida.valores, std::vector<int>(valores.size())) << forma;
         }
     }
     TEncoderPacketBits e;
-    TEncoderPacketBits::TSerie mala(1, 20, false), buena(1, 32, false);
-    mala << -1, buena << -1;
-    EXPECT_THROW(e << mala, std::runtime_error);
+    TEncoderPacketBits::TSerie badSeries(1, 20, false), buena(1, 32, false);
+    badSeries << -1, buena << -1;
+    EXPECT_THROW(e << badSeries, std::runtime_error);
     EXPECT_NO_THROW(e << buena);
 }
 
 TEST(Bits, DamagedSeriesNeverReadOutside) {
-    std::mt19937 azar(7);
+    std::mt19937 random(7);
     for (int i = 0; i < 20000; ++i) {
         unsigned char bytes[24];
-        for (unsigned char& b : bytes) b = static_cast<unsigned char>(azar());
+        for (unsigned char& b : bytes) b = static_cast<unsigned char>(random());
         // the address checker guards its end
-        const std::unique_ptr<unsigned char[]> justo(new unsigned char[i % 24]);
-        std::copy_n(bytes, i % 24, justo.get());
-        TDecoderPacketBits d(justo.get(), i % 24);
+        const std::unique_ptr<unsigned char[]> exact(new unsigned char[i % 24]);
+        std::copy_n(bytes, i % 24, exact.get());
+        TDecoderPacketBits d(exact.get(), i % 24);
         TDecoderPacketBits::TSerieRead leida{1 + i % 50, i % 2 == 0, {}};
         d >> leida;
         ASSERT_EQ(leida.valores.size(), static_cast<size_t>(leida.n));

@@ -10,7 +10,7 @@
 using namespace std::string_literals;
 using testing::ElementsAre;
 
-static std::string Escribe(int modo, const std::function<void(TFicheroZKV&)>& f) {
+static std::string Write(int modo, const std::function<void(TFicheroZKV&)>& f) {
     const TestFolder carpeta;
     TFicheroZKV fichero;
     EXPECT_TRUE(fichero.Abre(carpeta / "f", modo));
@@ -20,7 +20,7 @@ static std::string Escribe(int modo, const std::function<void(TFicheroZKV&)>& f)
 }
 
 TEST(Fichero, WritesBinaryTokens) {
-    const std::string bytes = Escribe(18, [](TFicheroZKV& f) {
+    const std::string bytes = Write(18, [](TFicheroZKV& f) {
         f << true << 'a' << static_cast<unsigned char>(200) << static_cast<short>(-2) << 0x01020304 << 5LL
           << 1.5f << -2.0;
         f << "añb" << DString("");
@@ -44,15 +44,15 @@ TEST(Fichero, ReadsBackWhatItWrites) {
     for (const int ancho : {1, 2, 4}) {
         for (const int modo : {18, 10}) {
             TFicheroZKVdatos f(modo);
-            f.AnchoLongitud = ancho;
+            f.LengthWidth = ancho;
             f << false << 'z' << static_cast<unsigned char>(255) << static_cast<unsigned short>(65535) << -7
               << 4000000000u << -9000000000000LL << 18000000000000000000ULL << 2.5f << -0.5 << cuando
               << TDifTemps(3.5) << "palabra" << 1;
             int n;
-            const TBuferFitx datos = f.Cierra_Retornando_Ptr(n);
+            const FileBuffer datos = f.Cierra_Retornando_Ptr(n);
 
             TFicheroZKVdatos g(modo == 18 ? 17 : 9, datos.get(), n);
-            g.AnchoLongitud = ancho;
+            g.LengthWidth = ancho;
             bool b;
             char c;
             unsigned char uc;
@@ -82,17 +82,17 @@ TEST(Fichero, ReadsBackWhatItWrites) {
 }
 
 TEST(Fichero, WritesTextTokens) {
-    const int modo = 10 | TFicheroZKV::MF_SinBOM;
-    EXPECT_EQ(Escribe(modo, [](TFicheroZKV& f) { f << "a" << 12 << 3.14159 << 'c' << -0.25f; }),
+    const int modo = 10 | TFicheroZKV::MF_WithoutBom;
+    EXPECT_EQ(Write(modo, [](TFicheroZKV& f) { f << "a" << 12 << 3.14159 << 'c' << -0.25f; }),
               "a 12 3.1 c -0.2 ");
-    EXPECT_EQ(Escribe(modo,
-                      [](TFicheroZKV& f) {
-                          f.Separador = 0;
-                          f << "a" << 12 << "\r\n";
-                          f.fprintf("%d|%s", 7, std::string(3000, 'x').c_str());
-                      }),
+    EXPECT_EQ(Write(modo,
+                    [](TFicheroZKV& f) {
+                        f.Separador = 0;
+                        f << "a" << 12 << "\r\n";
+                        f.fprintf("%d|%s", 7, std::string(3000, 'x').c_str());
+                    }),
               "a12\r\n7|" + std::string(3000, 'x'));
-    EXPECT_EQ(Escribe(10, [](TFicheroZKV& f) { f.PonTokenBin("a", 1); }),
+    EXPECT_EQ(Write(10, [](TFicheroZKV& f) { f.PonTokenBin("a", 1); }),
               "\xEF\xBB\xBF"
               "a");
 }
@@ -187,13 +187,13 @@ TEST(Fichero, PushesBack) {
 
 TEST(Fichero, ALinePushedBackKeepsItsPlace) {
     const std::string texto = "uno\r\n  <a>1</a> \r\ndos";
-    for (const char* devuelto : {"<a>1</a>", "<a>1</a>\r\n"}) {
+    for (const char* givenBack : {"<a>1</a>", "<a>1</a>\r\n"}) {
         TFicheroZKVdatos f(9, texto.data(), static_cast<int>(texto.size()));
         DString t;
         f.get_linea(t);
         f.get_linea_CR(t);
         EXPECT_EQ(f.PosActual(), 18);
-        f.Unget(devuelto);
+        f.Unget(givenBack);
         EXPECT_EQ(f.PosActual(), 7);
         EXPECT_EQ(f.get_linea(t), 2);
         EXPECT_STREQ(t, "<a>1</a>");
@@ -206,12 +206,12 @@ TEST(Fichero, ALinePushedBackKeepsItsPlace) {
 
 TEST(Fichero, MarkIsSkippedByTextsOnly) {
     const TestFolder carpeta;
-    const TStringNomFitx nombre = carpeta.Pon("f", "\xEF\xBB\xBFhola");
+    const TStringNomFitx nombre = carpeta.Set("f", "\xEF\xBB\xBFhola");
     TFicheroZKV f;
     ASSERT_TRUE(f.Abre(nombre, 9));
-    char tres[3];
-    EXPECT_TRUE(f.LeeTokenBin(tres, 3));
-    EXPECT_EQ(std::string(tres, 3), "\xEF\xBB\xBF");
+    char three[3];
+    EXPECT_TRUE(f.LeeTokenBin(three, 3));
+    EXPECT_EQ(std::string(three, 3), "\xEF\xBB\xBF");
     f.Posicionate(0);
     EXPECT_EQ(f.fgetc(), 'h');
     EXPECT_EQ(f.Codepage, 65001);
@@ -224,7 +224,7 @@ TEST(Fichero, MarkIsSkippedByTextsOnly) {
 
 TEST(Fichero, ChangesInPlace) {
     const TestFolder carpeta;
-    const TStringNomFitx nombre = carpeta.Pon("f", "0123456789");
+    const TStringNomFitx nombre = carpeta.Set("f", "0123456789");
     TFicheroZKV f;
     ASSERT_TRUE(f.Abre(nombre, 145));
     f.Posicionate(3);
@@ -251,20 +251,20 @@ TEST(Fichero, ChangesInPlace) {
 
 TEST(Fichero, MovesBytes) {
     const struct {
-        long long ini, despl, fin;
+        long long ini, shift, fin;
         std::string queda;
-    } casos[] = {{4, -2, -1, "014567\0\0"s},
+    } cases[] = {{4, -2, -1, "014567\0\0"s},
                  {2, 3, -1, "0123423"s + "4567"},
                  {2, 3, 5, "01234234"},
                  {2, -1, 4, "023\0"s + "4567"},
                  {0, -1, -1, "01234567"}};
-    for (const auto& c : casos) {
+    for (const auto& c : cases) {
         const TestFolder carpeta;
         TFicheroZKV f;
-        ASSERT_TRUE(f.Abre(carpeta.Pon("f", "01234567"), 145));
-        EXPECT_EQ(f.MoveBytesEnd(c.ini, c.despl, 2, c.fin), c.ini + c.despl >= 0);
+        ASSERT_TRUE(f.Abre(carpeta.Set("f", "01234567"), 145));
+        EXPECT_EQ(f.MoveBytesEnd(c.ini, c.shift, 2, c.fin), c.ini + c.shift >= 0);
         f.CierraEx();
-        EXPECT_EQ(carpeta.Lee("f"), c.queda) << c.ini << " " << c.despl;
+        EXPECT_EQ(carpeta.Lee("f"), c.queda) << c.ini << " " << c.shift;
     }
 }
 
@@ -273,12 +273,12 @@ TEST(Fichero, BlocksWithMonitor) {
     TMonitorProc monitor;
     const TestFolder carpeta;
     TFicheroZKV f, g;
-    ASSERT_TRUE(f.Abre(carpeta.Pon("f", datos), 17));
-    std::string leido(datos.size(), 0);
-    EXPECT_TRUE(f.LeeTokenBin(leido.data(), leido.size(), &monitor, 10000));
-    EXPECT_EQ(leido, datos);
+    ASSERT_TRUE(f.Abre(carpeta.Set("f", datos), 17));
+    std::string readTime(datos.size(), 0);
+    EXPECT_TRUE(f.LeeTokenBin(readTime.data(), readTime.size(), &monitor, 10000));
+    EXPECT_EQ(readTime, datos);
     EXPECT_EQ(monitor.Posicion, 25);
-    EXPECT_FALSE(f.LeeTokenBin(leido.data(), 1));
+    EXPECT_FALSE(f.LeeTokenBin(readTime.data(), 1));
     f.Posicionate(100);
     ASSERT_TRUE(g.Abre(carpeta / "g", 18));
     EXPECT_TRUE(f.CopyFileData(g, datos.size() - 100, &monitor));
@@ -287,30 +287,30 @@ TEST(Fichero, BlocksWithMonitor) {
     EXPECT_EQ(carpeta.Lee("g").size(), datos.size() - 100);
     f.Posicionate(0);
     monitor.Cancelar();
-    EXPECT_FALSE(f.LeeTokenBin(leido.data(), leido.size(), &monitor, 10000));
+    EXPECT_FALSE(f.LeeTokenBin(readTime.data(), readTime.size(), &monitor, 10000));
 }
 
 TEST(Fichero, HookSeesEveryByteWritten) {
-    std::string visto;
-    int (*const gancho)(void*, char*, int) = [](void* datos, char* p, int n) {
+    std::string seen;
+    int (*const hook)(void*, char*, int) = [](void* datos, char* p, int n) {
         static_cast<std::string*>(datos)->append(p, n);
         return p[0] == '!' ? 0 : n;
     };
-    const std::string todo = Escribe(18, [&](TFicheroZKV& f) {
+    const std::string todo = Write(18, [&](TFicheroZKV& f) {
         f << 'a';
-        f.FuncOut = gancho;
-        f.DatosFuncOut = &visto;
+        f.FuncOut = hook;
+        f.OutFunctionData = &seen;
         f << 'b';
         f.PonTokenBin(std::string(100000, 'c').data(), 100000);
         f.FuncOut = nullptr;
         f << 'd';
     });
-    EXPECT_EQ(visto, "b" + std::string(100000, 'c'));
-    EXPECT_EQ(todo, "a" + visto + "d");
+    EXPECT_EQ(seen, "b" + std::string(100000, 'c'));
+    EXPECT_EQ(todo, "a" + seen + "d");
 
     TFicheroZKVdatos f(18);
-    f.FuncOut = gancho;
-    f.DatosFuncOut = &visto;
+    f.FuncOut = hook;
+    f.OutFunctionData = &seen;
     EXPECT_FALSE(f.PonTokenBin("!", 1));
     DString error;
     EXPECT_FALSE(f.CierraEx(true, &error));
@@ -331,22 +331,22 @@ TEST(Fichero, VersionStandsFirst) {
 
 TEST(Fichero, SaysWhyItCannotOpen) {
     const TestFolder carpeta;
-    const TStringNomFitx falta = carpeta / "falta", fijo = carpeta.Pon("fijo", "x");
+    const TStringNomFitx falta = carpeta / "falta", fijo = carpeta.Set("fijo", "x");
     std::filesystem::permissions(fijo.c_str(), std::filesystem::perms::owner_read);
     const struct {
         TStringNomFitx nombre;
         int modo;
-        const char* motivo;
-    } casos[] = {{falta, 17, "falta"},
+        const char* reason;
+    } cases[] = {{falta, 17, "falta"},
                  {fijo, 18, "Permission denied"},
                  {fijo, 145, "Permission denied"},
                  {carpeta / "", 17, "Is a directory"},
                  {carpeta / "no/hay", 18, "No such file or directory"}};
-    for (const auto& c : casos) {
+    for (const auto& c : cases) {
         TFicheroZKV f;
         DString error;
         EXPECT_FALSE(f.Abre(c.nombre, c.modo, &error));
-        EXPECT_GE(error.strstr(c.motivo), 0) << error.c_str();
+        EXPECT_GE(error.strstr(c.reason), 0) << error.c_str();
         EXPECT_GE(error.strstr(c.nombre), 0) << error.c_str();
     }
     TFicheroZKV f;
@@ -357,7 +357,7 @@ TEST(Fichero, SaysWhyItCannotOpen) {
 }
 
 TEST(Fichero, FetchesWebAddresses) {
-    AbreHTTP = [](const char* url, TBuferFitx& datos, int& n, DString& error, TMonitorProc*) {
+    OpenHttp = [](const char* url, FileBuffer& datos, int& n, DString& error, TMonitorProc*) {
         if (std::string(url) != "http://a/b") return error << "404", false;
         datos = std::make_unique<unsigned char[]>(n = 4);
         std::memcpy(datos.get(), "hola", 4);
@@ -372,5 +372,5 @@ TEST(Fichero, FetchesWebAddresses) {
     f.CierraEx();
     EXPECT_FALSE(f.Abre(TStringNomFitx("https://a/c"), 9, &error));
     EXPECT_STREQ(error, "Can't open file https://a/c: 404");
-    AbreHTTP = nullptr;
+    OpenHttp = nullptr;
 }

@@ -20,20 +20,20 @@ using Nom = TStringNomFitx;
 static std::vector<std::string> Nombres(const Nom& patron) {
     std::vector<std::string> r;
     for (TIteradorFitx it(patron); it.Siguiente();)
-        r.push_back(it.nom_fitx_ext().c_str() + std::string(it.EsCarpeta ? "/" : ""));
+        r.push_back(it.nom_fitx_ext().c_str() + std::string(it.IsFolder ? "/" : ""));
     return r;
 }
 
-static void Pon_Arbol(const TestFolder& c) {
-    c.Pon("a/uno.gpx", "1");
-    c.Pon("a/Dos.GPX", "22");
-    c.Pon("a/.oculto", "3");
-    c.Pon("a/sub/tres.gpx", "333");
+static void MakeTree(const TestFolder& c) {
+    c.Set("a/uno.gpx", "1");
+    c.Set("a/Dos.GPX", "22");
+    c.Set("a/.oculto", "3");
+    c.Set("a/sub/tres.gpx", "333");
 }
 
 TEST(Iterador, WalksAFolderInOrder) {
     const TestFolder c;
-    Pon_Arbol(c);
+    MakeTree(c);
     const std::vector<std::string> todo = {"Dos.GPX", "sub/", "uno.gpx"};
     for (const char* patron : {"a", "a/", "a/*", "a/*.*", "a\\*.*"})
         EXPECT_EQ(Nombres(c / patron), todo) << patron;
@@ -54,17 +54,17 @@ TEST(Iterador, WalksAFolderInOrder) {
 TEST(Iterador, Patterns) {
     const struct {
         const char *nombre, *patron;
-        bool cumple;
-    } casos[] = {{"abc", "*", true},   {"abc", "a*c", true},     {"abcbd", "a*b?", true},
+        bool matches;
+    } cases[] = {{"abc", "*", true},   {"abc", "a*c", true},     {"abcbd", "a*b?", true},
                  {"abc", "ab", false}, {"ab", "abc", false},     {"", "*", true},
                  {"", "?", false},     {"aaab", "*a*ab*", true}, {"A", "a", false}};
-    for (const auto& p : casos)
-        EXPECT_EQ(Cumple_Patron(p.nombre, p.patron), p.cumple) << p.nombre << " " << p.patron;
+    for (const auto& p : cases)
+        EXPECT_EQ(MatchesPattern(p.nombre, p.patron), p.matches) << p.nombre << " " << p.patron;
 }
 
-TEST(FitxUtils, AsksAboutFiles) {
+TEST(FileUtils, AsksAboutFiles) {
     const TestFolder c;
-    Pon_Arbol(c);
+    MakeTree(c);
     EXPECT_TRUE(U::Verifica_Existencia_Archivo(c / "a\\uno.gpx"));
     EXPECT_FALSE(U::Verifica_Existencia_Archivo(c / "a"));
     EXPECT_TRUE(U::Verifica_Existencia_Carpeta(c / "a"));
@@ -91,51 +91,51 @@ TEST(FitxUtils, AsksAboutFiles) {
     EXPECT_TRUE(U::IsFileReadOnly(c / "a/uno.gpx"));
 }
 
-TEST(FitxUtils, ShippedFilesInAnyLetterCase) {
+TEST(FileUtils, ShippedFilesInAnyLetterCase) {
     const TestFolder c;
-    c.Pon("datos/Symbols/Icono.PNG", "png");
-    c.Pon("otros/Icono.PNG", "png");
-    Nom::Set_Carpetas("", c / "datos/", "", "", "", "");
+    c.Set("datos/Symbols/Icono.PNG", "png");
+    c.Set("otros/Icono.PNG", "png");
+    Nom::SetFolders("", c / "datos/", "", "", "", "");
     EXPECT_TRUE(U::Verifica_Existencia_Archivo(c / "datos/symbols/icono.png"));
     EXPECT_TRUE(TFicheroZKV().Abre(c / "datos\\SYMBOLS\\Icono.png", 17));
     EXPECT_FALSE(U::Verifica_Existencia_Archivo(c / "datos/symbols/otro.png"));
     EXPECT_FALSE(U::Verifica_Existencia_Archivo(c / "otros/icono.png"));
-    Nom::Set_Carpetas("", "", "", "", "", "");
+    Nom::SetFolders("", "", "", "", "", "");
 }
 
-TEST(FitxUtils, FindsFiles) {
+TEST(FileUtils, FindsFiles) {
     const TestFolder c;
-    Pon_Arbol(c);
-    c.Pon("programas/sub.app", "");
+    MakeTree(c);
+    c.Set("programas/sub.app", "");
     fs::create_directory_symlink("..", (c / "a/sub/bucle").c_str());
     EXPECT_EQ(U::Num_Files_Carpeta(c / "a"), 2);
-    VectorS<Nom> ficheros, carpetas;
-    EXPECT_TRUE(U::Files_Carpeta(c / "a", ficheros, true));
-    EXPECT_EQ(ficheros.Numero(), 3);
-    Nom hallado;
-    EXPECT_TRUE(Busca_Archivo_Carpetas(c / "", "tres.gpx", hallado));
-    EXPECT_STREQ(hallado, c / "a/sub/tres.gpx");
-    EXPECT_FALSE(Busca_Archivo_Carpetas(c / "", "cuatro.gpx", hallado));
+    VectorS<Nom> files, carpetas;
+    EXPECT_TRUE(U::Files_Carpeta(c / "a", files, true));
+    EXPECT_EQ(files.Numero(), 3);
+    Nom found;
+    EXPECT_TRUE(Busca_Archivo_Carpetas(c / "", "tres.gpx", found));
+    EXPECT_STREQ(found, c / "a/sub/tres.gpx");
+    EXPECT_FALSE(Busca_Archivo_Carpetas(c / "", "cuatro.gpx", found));
 
-    ficheros.Vacia();
-    EXPECT_TRUE(U::Find_Files(c / "a", c / "programas", "tres.gpx", ficheros, carpetas));
-    ASSERT_EQ(ficheros.Numero(), 1);
-    EXPECT_TRUE(U::Find_Dir_In_Files(c / "a/sub/tres.gpx", ficheros, carpetas, hallado));
-    EXPECT_STREQ(hallado, c / "programas/sub.app");
+    files.Vacia();
+    EXPECT_TRUE(U::Find_Files(c / "a", c / "programas", "tres.gpx", files, carpetas));
+    ASSERT_EQ(files.Numero(), 1);
+    EXPECT_TRUE(U::Find_Dir_In_Files(c / "a/sub/tres.gpx", files, carpetas, found));
+    EXPECT_STREQ(found, c / "programas/sub.app");
 }
 
-TEST(FitxUtils, Deletes) {
+TEST(FileUtils, Deletes) {
     const TestFolder c;
-    Pon_Arbol(c);
-    c.Pon("fuera/queda", "");
+    MakeTree(c);
+    c.Set("fuera/queda", "");
     fs::create_directory_symlink((c / "fuera").c_str(), (c / "a/enlace").c_str());
     EXPECT_FALSE(U::Delete_File(c / "falta"));
     EXPECT_FALSE(U::Remove_Directory(c / "a"));
     EXPECT_FALSE(U::Delete_Files(c / "a"));
-    const fs::path aqui = fs::current_path();
+    const fs::path here = fs::current_path();
     fs::current_path((c / "fuera").c_str());
     EXPECT_FALSE(U::Delete_Files(Nom()));
-    fs::current_path(aqui);
+    fs::current_path(here);
     EXPECT_TRUE(U::Delete_Files(c / "a/*.gpx"));
     EXPECT_FALSE(U::Delete_Files(c / "a/*.gpx"));
     EXPECT_THAT(Nombres(c / "a"), ElementsAre("Dos.GPX", "enlace/", "sub/"));
@@ -149,9 +149,9 @@ TEST(FitxUtils, Deletes) {
     EXPECT_TRUE(c.Hay("fuera/queda"));
 }
 
-TEST(FitxUtils, CopiesAndMovesFiles) {
+TEST(FileUtils, CopiesAndMovesFiles) {
     const TestFolder c;
-    const Nom de = c.Pon("de", "nuevo"), a = c.Pon("a", "viejo");
+    const Nom de = c.Set("de", "nuevo"), a = c.Set("a", "viejo");
     DString error;
     EXPECT_TRUE(U::Copy(de, a, error, false));
     EXPECT_EQ(c.Lee("a"), "viejo");
@@ -176,11 +176,11 @@ TEST(FitxUtils, CopiesAndMovesFiles) {
     EXPECT_EQ(c.Lee("a"), "nuevo");
 }
 
-TEST(FitxUtils, MovesAcrossVolumes) {
+TEST(FileUtils, MovesAcrossVolumes) {
     const TestFolder c;
-    Pon_Arbol(c);
-    struct stat aqui, alli;
-    if (stat("/dev/shm", &alli) != 0 || stat(c.Ruta().c_str(), &aqui) != 0 || aqui.st_dev == alli.st_dev)
+    MakeTree(c);
+    struct stat here, there;
+    if (stat("/dev/shm", &there) != 0 || stat(c.Ruta().c_str(), &here) != 0 || here.st_dev == there.st_dev)
         GTEST_SKIP() << "no second volume";
     std::string otro = "/dev/shm/varnoXXXXXX";
     ASSERT_NE(mkdtemp(otro.data()), nullptr);
@@ -188,15 +188,15 @@ TEST(FitxUtils, MovesAcrossVolumes) {
     EXPECT_FALSE(c.Hay("a"));
     EXPECT_EQ(fs::file_size(otro + "/b/sub/tres.gpx"), 3u);
     EXPECT_TRUE(fs::exists(otro + "/b/.oculto"));
-    c.Pon("c/uno\\dos/tres", "3");  // a name that can't be walked: nothing is lost
+    c.Set("c/uno\\dos/tres", "3");  // a name that can't be walked: nothing is lost
     EXPECT_FALSE(U::Move_File(c / "c", Nom((otro + "/c").c_str())));
     EXPECT_EQ(c.Lee("c/uno\\dos/tres"), "3");
     fs::remove_all(otro);
 }
 
-TEST(FitxUtils, CopiesFolders) {
+TEST(FileUtils, CopiesFolders) {
     const TestFolder c;
-    Pon_Arbol(c);
+    MakeTree(c);
     DString error;
     TMonitorProc monitor;
     EXPECT_FALSE(U::Copy_Carpeta(c / "a", c / "b", error, true));
@@ -204,7 +204,7 @@ TEST(FitxUtils, CopiesFolders) {
     EXPECT_TRUE(U::XCopy(c / "a", c / "b/c", error, true, &monitor, "*.gpx"));
     EXPECT_DOUBLE_EQ(monitor.Porcentaje(), 100);
     EXPECT_THAT(Nombres(c / "b/c"), ElementsAre("sub/", "uno.gpx"));
-    c.Pon("b/c/uno.gpx", "otro");
+    c.Set("b/c/uno.gpx", "otro");
     EXPECT_TRUE(U::Copy_Carpeta(c / "a/", c / "b/c/", error, false, &monitor, "Copying %s", "%s"));
     EXPECT_THAT(Nombres(c / "b/c"), ElementsAre("Dos.GPX", "sub/", "uno.gpx"));
     EXPECT_EQ(c.Lee("b/c/uno.gpx"), "otro");
@@ -214,21 +214,21 @@ TEST(FitxUtils, CopiesFolders) {
     EXPECT_FALSE(c.Hay("a/sub/dentro"));
 }
 
-TEST(FitxUtils, AFolderThatCannotBeListedFailsTheCopy) {
+TEST(FileUtils, AFolderThatCannotBeListedFailsTheCopy) {
     const TestFolder c;
-    Pon_Arbol(c);
+    MakeTree(c);
     fs::permissions(c.Ruta(), fs::perms::all);
     fs::permissions((c / "a/sub").c_str(), fs::perms::none);
     DString error;
-    const uid_t yo = geteuid();  // root may read all
-    EXPECT_EQ(seteuid(yo == 0 ? 65534 : yo), 0);
+    const uid_t self = geteuid();  // root may read all
+    EXPECT_EQ(seteuid(self == 0 ? 65534 : self), 0);
     EXPECT_FALSE(U::XCopy(c / "a", c / "b", error, true));
-    EXPECT_EQ(seteuid(yo), 0);
+    EXPECT_EQ(seteuid(self), 0);
     fs::permissions((c / "a/sub").c_str(), fs::perms::owner_all);
     EXPECT_STREQ(error, ("Can't read folder " + c.Ruta() + "/a/sub").c_str());
 }
 
-TEST(FitxUtils, DiskSpace) {
+TEST(FileUtils, DiskSpace) {
     const TestFolder c;
     long long kb;
     EXPECT_TRUE(U::Disk_Free(c / "aun/no/existe", kb));
@@ -242,11 +242,11 @@ TEST(FitxUtils, DiskSpace) {
     EXPECT_FALSE(U::IsFilePermanentDisk("http://a.invalid/x.gpx"));
 }
 
-TEST(FitxUtils, SizesAsTexts) {
+TEST(FileUtils, SizesAsTexts) {
     DString t;
-    const std::pair<long long, const char*> casos[] = {
+    const std::pair<long long, const char*> cases[] = {
         {2999, "2999b"}, {3000, "2Kb"}, {3071999, "2999Kb"}, {3072000, "2Mb"}, {5000000000, "4768Mb"}};
-    for (const auto& [bytes, texto] : casos) {
+    for (const auto& [bytes, texto] : cases) {
         U::FileSizeToString(bytes, t);
         EXPECT_STREQ(t, texto);
     }
@@ -261,7 +261,7 @@ TEST(FitxUtils, SizesAsTexts) {
     EXPECT_STREQ(t, "512.00 (KB) of 2.00 (MB).");
 }
 
-TEST(FitxUtils, LooksIntoArchives) {
+TEST(FileUtils, LooksIntoArchives) {
     const TestFolder c;
     const Nom archivo = c / "datos/mapa.hmap";
     fs::create_directory((c / "datos").c_str());
@@ -304,14 +304,14 @@ TEST(FitxUtils, LooksIntoArchives) {
     EXPECT_THAT(Nombres(Nom(archivo) << "iconos/*.png"), ElementsAre("uno.png"));
     EXPECT_THAT(Nombres(Nom(archivo) << "iconos"), ElementsAre("uno.png"));
     EXPECT_THAT(Nombres(c / "datos/mapa.hmap!*.data"), ElementsAre("main.data"));
-    c.Pon("datos/hola!.gpx", "");
+    c.Set("datos/hola!.gpx", "");
     EXPECT_THAT(Nombres(c / "datos/hola!.*"), ElementsAre("hola!.gpx"));
     EXPECT_TRUE(U::Verifica_Existencia_Carpeta(Nom(archivo) << "iconos"));
     EXPECT_FALSE(U::Verifica_Existencia_Carpeta(Nom(archivo) << "main.data"));
 
     Nom icono = Nom(archivo) << "iconos/uno.png";
     EXPECT_TRUE(U::ExtractFile(icono, c / "temp"));
-    c.Pon("temp/mio.png", "x");
+    c.Set("temp/mio.png", "x");
     EXPECT_EQ(fs::path(icono.c_str()).parent_path(), c.Ruta() + "/temp");
     EXPECT_TRUE(icono.es_extension("png"));
     EXPECT_EQ(U::Tamanyo_Archivo_b(icono), 3);

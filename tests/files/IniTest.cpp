@@ -12,10 +12,10 @@
 
 namespace {
 
-class Configuracion : public WithFolders {
+class Settings : public WithFolders {
 protected:
     std::string Ini() const { return Lee(appdata / "gps.ini"); }
-    void Ini(const std::string& texto) const { Escribe(appdata / "gps.ini", texto); }
+    void Ini(const std::string& texto) const { PutFile(appdata / "gps.ini", texto); }
 };
 
 struct Ajustes : TConfiguracion {
@@ -27,16 +27,16 @@ struct Ajustes : TConfiguracion {
     TstringConfig texto{true, "Files", "texto", *this, "defecto"};
     TTempsConfig fecha{true, "Files", "fecha", *this, TTemps(2000, 1, 1, 0, 0, 0)};
     TDifTempsConfig duracion{true, "Files", "duracion", *this};
-    TintConfig suelto{false, "General", "suelto", *this, 3};
+    TintConfig loose{false, "General", "suelto", *this, 3};
 
     Ajustes() : TConfiguracion("gps.ini") {}
 };
 
-TEST_F(Configuracion, EveryKindSurvivesARestart) {
+TEST_F(Settings, EveryKindSurvivesARestart) {
     {
         Ajustes a;
         a.Init();
-        EXPECT_EQ(a.num + a.rango + a.suelto, 260);
+        EXPECT_EQ(a.num + a.rango + a.loose, 260);
         EXPECT_EQ(a.texto, "defecto");
         a.num = -12;
         a.rango = 5000;
@@ -46,7 +46,7 @@ TEST_F(Configuracion, EveryKindSurvivesARestart) {
         a.texto = "Vielha=Aran; \"x\"\nsegunda ñ ";
         a.fecha = TTemps(2024, 2, 29, 23, 59, 58);
         a.duracion = TDifTemps(-90.25);
-        a.suelto = 4;
+        a.loose = 4;
         EXPECT_EQ(a.rango, 1000);
         EXPECT_EQ(a.real.Inverse(), 4);
     }
@@ -64,11 +64,11 @@ TEST_F(Configuracion, EveryKindSurvivesARestart) {
     EXPECT_STREQ(a.texto.c_str(), "Vielha=Aran; \"x\"\r\nsegunda ñ ");
     EXPECT_TRUE(a.fecha.ReadValT() == TTemps(2024, 2, 29, 23, 59, 58));
     EXPECT_EQ(a.duracion.ReadValT().segs, -90.25);
-    EXPECT_EQ(a.suelto, 3);
+    EXPECT_EQ(a.loose, 3);
 }
 
-TEST_F(Configuracion, ReadsWhatOthersWrote) {
-    Escribe(datos / "gps.default", "[General]\nnum=1\nrango=2\n[Files]\ntexto=fabrica\n");
+TEST_F(Settings, ReadsWhatOthersWrote) {
+    PutFile(datos / "gps.default", "[General]\nnum=1\nrango=2\n[Files]\ntexto=fabrica\n");
     Ini("; mine\n[General]\nnum=0x10\nnum=99\nrango=5000\nunknown line\ncolor=255\n\n[Files]\ntexto=Espa\xF1"
         "a\n[Other]\nk=v");
     {
@@ -87,7 +87,7 @@ TEST_F(Configuracion, ReadsWhatOthersWrote) {
               "[Files]\r\ntexto=España\r\n[Other]\r\nk=v\r\n");
 
     Ini("[General]\nnum=3\n");
-    Escribe(appdata / "gps.ini2", "[General]\nnum=4\n");  // a save that was interrupted
+    PutFile(appdata / "gps.ini2", "[General]\nnum=4\n");  // a save that was interrupted
     Ajustes a;
     a.Init();
     EXPECT_EQ(a.num, 4);
@@ -102,7 +102,7 @@ TEST_F(Configuracion, ReadsWhatOthersWrote) {
     EXPECT_EQ(rango, 11);
 }
 
-TEST_F(Configuracion, BeforeInitAndWithoutFileChangesStayInMemory) {
+TEST_F(Settings, BeforeInitAndWithoutFileChangesStayInMemory) {
     Ini("[General]\nnum=3\nsi=0\n");
     Ajustes a;
     EXPECT_EQ(a.num, 7);
@@ -123,7 +123,7 @@ TEST_F(Configuracion, BeforeInitAndWithoutFileChangesStayInMemory) {
     EXPECT_FALSE(std::filesystem::exists(appdata / "nada.ini"));
 }
 
-TEST_F(Configuracion, IsReachedBySectionAndKey) {
+TEST_F(Settings, IsReachedBySectionAndKey) {
     Ini("[General]\nnum=3\n[Vehicles]\n12=Furgoneta\n");
     Ajustes a;
     TintConfig segundo(true, "General", "num", a, 100);
@@ -147,7 +147,7 @@ TEST_F(Configuracion, IsReachedBySectionAndKey) {
     EXPECT_EQ(Ini(), "[General]\r\nnum=8\r\nrango=0\r\n[Vehicles]\r\n12=Furgoneta\r\n13=Moto\r\n");
 }
 
-TEST_F(Configuracion, GoesBackToDefaults) {
+TEST_F(Settings, GoesBackToDefaults) {
     Ini("[General]\nnum=3\nrango=4\n");
     Ajustes a;
     a.Init();
@@ -156,9 +156,9 @@ TEST_F(Configuracion, GoesBackToDefaults) {
     a.Flush();
     EXPECT_EQ(Ini(), "[General]\r\nnum=7\r\nrango=4\r\n");
 
-    Escribe(raiz / "semilla.ini", "[General]\nsi=0\n");
-    DString semilla((raiz / "semilla.ini").c_str()), ninguna;
-    a.SetByDefault(semilla);
+    PutFile(raiz / "semilla.ini", "[General]\nsi=0\n");
+    DString seed((raiz / "semilla.ini").c_str()), ninguna;
+    a.SetByDefault(seed);
     EXPECT_EQ(a.rango, 250);
     EXPECT_FALSE(a.si);
     a.Flush();
@@ -170,11 +170,11 @@ TEST_F(Configuracion, GoesBackToDefaults) {
     EXPECT_EQ(Ini(), "[General]\r\nnum=1\r\n");
 }
 
-TEST_F(Configuracion, TellsWhoListens) {
+TEST_F(Settings, TellsWhoListens) {
     Ini("[General]\nnum=2\n");
     Ajustes a;
-    std::vector<int> oidos;
-    a.Escucha(a.num, [&] { oidos.push_back(a.num); });
+    std::vector<int> heardOnes;
+    a.Listen(a.num, [&] { heardOnes.push_back(a.num); });
     a.Init();
     a.num = 3;
     a.num = 3;
@@ -182,25 +182,25 @@ TEST_F(Configuracion, TellsWhoListens) {
     a.ReInitElems();
     DString ninguna;
     a.SetByDefault(ninguna);
-    EXPECT_EQ(oidos, (std::vector{2, 3, 4, 4, 7, 7}));
+    EXPECT_EQ(heardOnes, (std::vector{2, 3, 4, 4, 7, 7}));
     EXPECT_EQ(a.Fichero(), (appdata / "gps.ini").c_str());
 }
 
-TEST_F(Configuracion, TheFirstOfEqualNamesAnswers) {
+TEST_F(Settings, TheFirstOfEqualNamesAnswers) {
     TConfiguracion c("", true);
-    std::vector<std::unique_ptr<TintConfig>> iguales;
-    for (int i = 0; i < 4; ++i) iguales.push_back(std::make_unique<TintConfig>(true, "A", "n", c, i));
+    std::vector<std::unique_ptr<TintConfig>> equal;
+    for (int i = 0; i < 4; ++i) equal.push_back(std::make_unique<TintConfig>(true, "A", "n", c, i));
     DString t;
     for (const int quitado : {2, 0, 1, 3}) {
         const int primero = quitado == 2 || quitado == 0 ? 0 : quitado;
         EXPECT_TRUE(c.GetValorStr("A", "n", t));
         EXPECT_EQ(t.atoi(), primero);
-        iguales[quitado].reset();
+        equal[quitado].reset();
     }
     EXPECT_FALSE(c.GetValorStr("A", "n", t));
 }
 
-TEST_F(Configuracion, SettingsTakeValuesNotKeys) {
+TEST_F(Settings, SettingsTakeValuesNotKeys) {
     Ajustes a;
     a.Init();
     TintConfig otro(true, "General", "otro", a, 1);
@@ -216,7 +216,7 @@ TEST_F(Configuracion, SettingsTakeValuesNotKeys) {
     EXPECT_EQ(Ini(), "[General]\r\notro=7\r\n[Files]\r\ncopia=defecto\r\n");
 }
 
-TEST_F(Configuracion, TwoCopiesOfTheProgramKeepEachOthersChanges) {
+TEST_F(Settings, TwoCopiesOfTheProgramKeepEachOthersChanges) {
     Ini("[General]\r\nnum=1\r\nrango=2\r\n[Files]\r\ntexto=a\r\n");
     Ajustes one, other;
     one.Init(), other.Init();
@@ -229,10 +229,10 @@ TEST_F(Configuracion, TwoCopiesOfTheProgramKeepEachOthersChanges) {
     EXPECT_EQ(Ini(), "[General]\r\nnum=10\r\nrango=20\r\n[Files]\r\ntexto=b\r\n");
 }
 
-TEST_F(Configuracion, WarnsOnceWhenItCannotBeSaved) {
+TEST_F(Settings, WarnsOnceWhenItCannotBeSaved) {
     std::vector<std::string> avisos;
     CallbackWarningsVarnoGPS.Func = [&](int, const char* texto, int) { avisos.emplace_back(texto); };
-    Escribe(raiz / "fichero", "");
+    PutFile(raiz / "fichero", "");
     TConfiguracion c((raiz / "fichero/gps.ini").c_str());
     TintConfig n(true, "A", "n", c);
     c.Init();
@@ -247,7 +247,7 @@ TEST_F(Configuracion, WarnsOnceWhenItCannotBeSaved) {
 }
 
 // Both keys always change together, so a file with two values was cut or mixed.
-TEST_F(Configuracion, AKilledProgramLeavesAWholeFile) {
+TEST_F(Settings, AKilledProgramLeavesAWholeFile) {
     for (int i = 0; i < 30; ++i) {
         const pid_t hijo = fork();
         ASSERT_GE(hijo, 0);
@@ -275,24 +275,24 @@ TEST_F(Configuracion, AKilledProgramLeavesAWholeFile) {
     }
 }
 
-TEST_F(Configuracion, ManyThreadsReadAndAssign) {
+TEST_F(Settings, ManyThreadsReadAndAssign) {
     Ini("[General]\nnum=3\n[Files]\ntexto=abc\n");
     Ajustes a;
     a.Init();
-    std::atomic<int> malos = 0;
-    std::vector<std::thread> hilos;
+    std::atomic<int> badOnes = 0;
+    std::vector<std::thread> threads;
     for (int h = 0; h < 8; ++h)
-        hilos.emplace_back([&, h] {
-            if (a.num == 7) ++malos;
+        threads.emplace_back([&, h] {
+            if (a.num == 7) ++badOnes;
             for (int i = 0; i < 2000; ++i) {
                 a.real = static_cast<float>(h);
                 a.texto = std::string(1 + i % 50, static_cast<char>('a' + h)).c_str();
                 const DString t = a.texto.d_str();
-                if (t.Cuenta_Caracter(t[0]) != t.strlen()) ++malos;
+                if (t.Cuenta_Caracter(t[0]) != t.strlen()) ++badOnes;
             }
         });
-    for (std::thread& h : hilos) h.join();
-    EXPECT_EQ(malos, 0);
+    for (std::thread& h : threads) h.join();
+    EXPECT_EQ(badOnes, 0);
     DString guardado;
     a.Flush();
     Ajustes b;
@@ -301,7 +301,7 @@ TEST_F(Configuracion, ManyThreadsReadAndAssign) {
     EXPECT_EQ(b.real, a.real.GetValor());
 }
 
-TEST_F(Configuracion, RecentNamesAreTenNewestFirst) {
+TEST_F(Settings, RecentNamesAreTenNewestFirst) {
     Ini("[Files]\nRecent=uno,,dos\n");
     TConfiguracion c("gps.ini");
     int menus = 0;

@@ -4,7 +4,7 @@
 
 #include "files/markup/CJSON.h"
 
-static std::string Escribe(const CJSON& json, bool formato = false) {
+static std::string Write(const CJSON& json, bool formato = false) {
     DString t;
     EXPECT_TRUE(formato ? json.Print(t) : json.PrintUnformatted(t));
     return t.c_str();
@@ -35,15 +35,15 @@ TEST(JSON, ReadsValuesByTheirNames) {
     EXPECT_STREQ(json.GetValueString(), "solo");
     EXPECT_TRUE(json.Parse(DString("\"\xF1\"", -1, 1252)));
     EXPECT_STREQ(json.GetValueString(), "ñ");
-    for (const std::string& malo : {std::string(), std::string("{"), std::string("[1,]"),
-                                    std::string("{\"a\":1} x"), std::string(100000, '[')}) {
-        EXPECT_FALSE(json.Parse(malo.c_str())) << malo.substr(0, 9);
+    for (const std::string& bad : {std::string(), std::string("{"), std::string("[1,]"),
+                                   std::string("{\"a\":1} x"), std::string(100000, '[')}) {
+        EXPECT_FALSE(json.Parse(bad.c_str())) << bad.substr(0, 9);
         EXPECT_STREQ(json.GetValueString(), "");
     }
 }
 
 TEST(JSON, WritesNumbersInTheirShortestSafeForm) {
-    const std::pair<double, const char*> casos[] = {
+    const std::pair<double, const char*> cases[] = {
         {3, "3"},
         {-0.0, "0"},
         {-2147483647, "-2147483647"},
@@ -55,9 +55,9 @@ TEST(JSON, WritesNumbersInTheirShortestSafeForm) {
         {1234567890.5, "1.234568e+09"},
         {NAN, "null"},
     };
-    for (const auto& [numero, texto] : casos) {
+    for (const auto& [numero, texto] : cases) {
         const std::unique_ptr<CJSON> json(CJSON::CreateNumber(numero));
-        EXPECT_EQ(Escribe(*json), texto);
+        EXPECT_EQ(Write(*json), texto);
     }
 }
 
@@ -74,12 +74,12 @@ TEST(JSON, WhatIsBuiltReadsBack) {
     json->AddItemToObject("lista", lista);
     const std::string texto =
         R"({"t":"\"\\\r\n\t\u0001ñ","n":1.5000000,"si":true,"nada":null,"lista":[1,{},2]})";
-    EXPECT_EQ(Escribe(*json), texto);
-    EXPECT_EQ(Escribe(*json, true),
+    EXPECT_EQ(Write(*json), texto);
+    EXPECT_EQ(Write(*json, true),
               "{\n  \"t\": \"\\\"\\\\\\r\\n\\t\\u0001ñ\",\n  \"n\": 1.5000000,\n  \"si\": true,\n  \"nada\": "
               "null,\n"
               "  \"lista\": [1, {}, 2]\n}\n");
-    CJSON leido;
-    ASSERT_TRUE(leido.Parse(Escribe(*json, true).c_str()));
-    EXPECT_EQ(Escribe(leido), texto);
+    CJSON readTime;
+    ASSERT_TRUE(readTime.Parse(Write(*json, true).c_str()));
+    EXPECT_EQ(Write(readTime), texto);
 }

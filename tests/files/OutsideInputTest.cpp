@@ -11,10 +11,10 @@ namespace {
 
 using namespace std::string_literals;
 
-const std::string Record = "\2\0\0\0\1\2\3\4name\0"s;
+const std::string kRecord = "\2\0\0\0\1\2\3\4name\0"s;
 
 TEST(ByteReader, ReadsBothOrdersAndFailsForGood) {
-    ByteReader r(Record);
+    ByteReader r(kRecord);
     EXPECT_EQ(r.Count(2), 2u);
     EXPECT_EQ(r.U16(), 0x0201);
     r.SetOrder(std::endian::big);
@@ -24,7 +24,7 @@ TEST(ByteReader, ReadsBothOrdersAndFailsForGood) {
     EXPECT_EQ(r.U8(), 0);
     EXPECT_FALSE(r.Seek(0));
 
-    ForEachMutation(Record, 200, [](const std::string& bytes) {
+    ForEachMutation(kRecord, 200, [](const std::string& bytes) {
         ByteReader damaged(bytes);
         const size_t count = damaged.Count(2);
         EXPECT_LE(count * 2, bytes.size());
@@ -36,8 +36,8 @@ TEST(ByteReader, ReadsBothOrdersAndFailsForGood) {
 
 TEST(SafePaths, FindsFilesOfOtherSystems) {
     const TestFolder folder;
-    const TStringNomFitx map = folder.Pon("scan.map", ""), world = folder.Pon("SCAN.Jgw", "");
-    const TStringNomFitx image = folder.Pon("Pictures/Scan.JPG", "");
+    const TStringNomFitx map = folder.Set("scan.map", ""), world = folder.Set("SCAN.Jgw", "");
+    const TStringNomFitx image = folder.Set("Pictures/Scan.JPG", "");
     TStringNomFitx found;
     EXPECT_TRUE(FindSideFile(map, "JGW", found) && found.Vista() == world.Vista());
     EXPECT_TRUE(FindNamedFile(map, "pictures\\scan.jpg", found) && found.Vista() == image.Vista());
@@ -69,14 +69,14 @@ bool Replace(const TestFolder& folder, const std::vector<std::string>& names, co
 
 TEST(FileTransaction, ReplacesAllOrNone) {
     const TestFolder folder;
-    for (const char* name : {"a.shp", "a.prj", "a.dbf/inside"}) folder.Pon(name, "old");
+    for (const char* name : {"a.shp", "a.prj", "a.dbf/inside"}) folder.Set(name, "old");
     EXPECT_FALSE(Replace(folder, {"a.shp", "a.shx", "a.dbf"}, "new"));
     EXPECT_EQ(folder.Lee("a.shp"), "old");
-    EXPECT_EQ(folder.Cuantos(), 3);
+    EXPECT_EQ(folder.HowMany(), 3);
 
     EXPECT_TRUE(Replace(folder, {"a.shp", "a.shx"}, "new"));
     EXPECT_EQ(folder.Lee("a.shp") + folder.Lee("a.shx"), "newnew");
-    EXPECT_EQ(folder.Cuantos(), 3);
+    EXPECT_EQ(folder.HowMany(), 3);
 
     KillWriterAtRandom(
         10, [&] { Replace(folder, {"a.shp"}, "new"); }, [&] { EXPECT_EQ(folder.Lee("a.shp"), "new"); });

@@ -5,11 +5,11 @@
 namespace {
 
 TEST_F(PackDataTool, RefusesWrongTextsByFileAndLine) {
-    Escribe(datos / "idioma/languages.txt",
+    PutFile(datos / "idioma/languages.txt",
             "0 \"English\" \"A\"\n1 \"Español\" \"A\"\n2 \"Français\" \"A\"\n3 \"Arabic\" \"A\" \"rtl\"\n");
     const struct {
         const char *fichero, *texto, *error;
-    } casos[] = {
+    } cases[] = {
         {"idioma/Menu.txt", "# head\n7 \"a\" \"b\"\n7 \"c\" \"d\"\n",
          "Menu.txt:3: error: number 7 stands in line 2 too"},
         {"idioma/Menu.txt", "7 \"%d\" \"%s\"\n", "Menu.txt:1: error: the placeholders in Español"},
@@ -32,10 +32,10 @@ TEST_F(PackDataTool, RefusesWrongTextsByFileAndLine) {
         {"y.vxml", "<Menu>\n<Item id=\"101\"/>  <!-- Zoom out -->\n", "y.vxml:2: error: a comment must say"},
         {"x.vxml", "<a b=\"{H4}\"/>\n", "x.vxml:1: error: data/idioma/Menu.txt has no text 4"},
     };
-    for (const auto& c : casos) {
-        Escribe(datos / "idioma/Menu.txt", "1 \"One map\" \"Un mapa\"\n");
-        Escribe(datos / c.fichero, c.texto);
-        const std::string mensajes = Empaqueta("Languages");
+    for (const auto& c : cases) {
+        PutFile(datos / "idioma/Menu.txt", "1 \"One map\" \"Un mapa\"\n");
+        PutFile(datos / c.fichero, c.texto);
+        const std::string mensajes = Pack("Languages");
         EXPECT_NE(mensajes.find(c.error), std::string::npos) << mensajes;
         EXPECT_EQ(std::count(mensajes.begin(), mensajes.end(), '\n'), 1) << mensajes;
         std::filesystem::remove(datos / c.fichero);
@@ -48,8 +48,8 @@ TEST_F(PackDataTool, NamesTheLineOfAWrongSource) {
     std::filesystem::create_directory_symlink(SOURCE_DATA "/../fuentes", raiz / "fuentes");
     const char *const austria = "projections/VarnoProy_AustriaEast.dat", *const icons = "symbols/icons.txt";
     const struct {
-        const char *packer, *fichero, *bueno, *malo, *error;
-    } casos[] = {
+        const char *packer, *fichero, *isGood, *bad, *error;
+    } cases[] = {
         {"Commands", "keys.vxml", "id=\"504\"", "id=\"99999\"", "no command 99999"},
         {"Commands", "main.vxml", "<Item id=\"502\"", "<<", "not well-formed"},
         {"Options", "options.vxml", "c2=\"Vision_Nocturna", "c2=\"x", "there is no such setting"},
@@ -68,28 +68,28 @@ TEST_F(PackDataTool, NamesTheLineOfAWrongSource) {
         {"Symbols", icons, "street_arrow ", "tunnel ", "tunnel stands twice"},
         {"Symbols", "symbols/LineStyles.txt", "1 DASH", "l DASH", "neither a number"},
     };
-    for (const auto& c : casos) {
-        const std::string texto = Lee(datos / c.fichero), antes = texto.substr(0, texto.find(c.bueno));
-        Escribe(datos / c.fichero, std::string(texto).replace(antes.size(), strlen(c.bueno), c.malo));
-        const std::string mensajes = Empaqueta(c.packer), primero = mensajes.substr(0, mensajes.find('\n'));
+    for (const auto& c : cases) {
+        const std::string texto = Lee(datos / c.fichero), antes = texto.substr(0, texto.find(c.isGood));
+        PutFile(datos / c.fichero, std::string(texto).replace(antes.size(), strlen(c.isGood), c.bad));
+        const std::string mensajes = Pack(c.packer), primero = mensajes.substr(0, mensajes.find('\n'));
         const std::string linea = std::to_string(std::ranges::count(antes, '\n') + 1);
         EXPECT_TRUE(primero.starts_with((datos / c.fichero).string() + ':' + linea + ": error: "))
-            << c.malo << primero;
+            << c.bad << primero;
         EXPECT_NE(primero.find(c.error), std::string::npos) << primero;
         if (texto.empty())
             std::filesystem::remove(datos / c.fichero);
         else
-            Escribe(datos / c.fichero, texto);
+            PutFile(datos / c.fichero, texto);
     }
 }
 
 TEST_F(PackDataTool, JoinsTextsByNumberInCompleteLanguages) {
-    Escribe(datos / "idioma/languages.txt",
+    PutFile(datos / "idioma/languages.txt",
             "0 \"English\" \"A\"\n1 \"Español\" \"AÑ\"\n2 \"Français\" \"A\"\n3 \"Arabic\" \"B\" \"rtl\"\n");
-    Escribe(datos / "idioma/Menu.txt",
+    PutFile(datos / "idioma/Menu.txt",
             "10 \"say \\\"x\\\"\\n\" \"di \\\\ x\" \"\" \"y\"\n9 \"a\" \"b\" \"c\" \"d\"\n");
-    Escribe(datos / "idioma/Fendrilo.txt", "0 \"=|;\" \"b\" \"\" \"c\"\n");
-    EXPECT_EQ(Empaqueta("Languages"), "");
+    PutFile(datos / "idioma/Fendrilo.txt", "0 \"=|;\" \"b\" \"\" \"c\"\n");
+    EXPECT_EQ(Pack("Languages"), "");
     EXPECT_EQ(Lee(raiz / "out/idioma.def"),
               "[Languages]\n0=English\nkeyboard.0=A\n1=Español\nkeyboard.1=AÑ\n3=Arabic|rtl\nkeyboard.3=B\n"
               "[A Fendrilo]\n0\n0==|;\n1=b\n3=c\n"
@@ -97,29 +97,29 @@ TEST_F(PackDataTool, JoinsTextsByNumberInCompleteLanguages) {
 }
 
 TEST_F(PackDataTool, CopiesWhatNoPackerTakes) {
-    Escribe(datos / "gps.default", "[A]\nk=1\n");
-    Escribe(datos / "sub/b.vxml", "<a/>");
-    Escribe(datos / "CMakeLists.txt", "x");
-    Escribe(datos / "idioma/Menu.txt", "x");
-    EXPECT_EQ(Empaqueta("Plain"), "");
+    PutFile(datos / "gps.default", "[A]\nk=1\n");
+    PutFile(datos / "sub/b.vxml", "<a/>");
+    PutFile(datos / "CMakeLists.txt", "x");
+    PutFile(datos / "idioma/Menu.txt", "x");
+    EXPECT_EQ(Pack("Plain"), "");
     EXPECT_EQ(Lee(raiz / "out/gps.default"), "[A]\nk=1\n");
     EXPECT_EQ(Lee(raiz / "out/sub/b.vxml"), "<a/>");
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(raiz / "out"), {}), 2);
 
     std::filesystem::remove(datos / "gps.default");
-    EXPECT_EQ(Empaqueta("Plain"), "");
+    EXPECT_EQ(Pack("Plain"), "");
     EXPECT_FALSE(std::filesystem::exists(raiz / "out/gps.default"));
 
-    Escribe(datos / "sub/b.vxml", "<a>\n<b></a>");
-    EXPECT_NE(Empaqueta("Plain").find("b.vxml:2: error: mismatched tag"), std::string::npos);
+    PutFile(datos / "sub/b.vxml", "<a>\n<b></a>");
+    EXPECT_NE(Pack("Plain").find("b.vxml:2: error: mismatched tag"), std::string::npos);
     EXPECT_EQ(Lee(raiz / "out/sub/b.vxml"), "<a/>");
-    Escribe(datos / "sub/b.vxml", "<a/>");
-    Escribe(datos / "gps.default", "[A]\nk=1\nk=2\n");
-    EXPECT_NE(Empaqueta("Plain").find("gps.default:3: error: this key stands twice"), std::string::npos);
+    PutFile(datos / "sub/b.vxml", "<a/>");
+    PutFile(datos / "gps.default", "[A]\nk=1\nk=2\n");
+    EXPECT_NE(Pack("Plain").find("gps.default:3: error: this key stands twice"), std::string::npos);
 }
 
 TEST_F(PackDataTool, TellsTheBuildWhatToWatch) {
-    Escribe(datos / "a.txt", "");
+    PutFile(datos / "a.txt", "");
     Packing p(datos, raiz / "out", raiz / "a b/stamp");
     p.Write("b c.dat", p.Read("a.txt"));
     EXPECT_TRUE(p.Files("missing").empty());

@@ -5,14 +5,14 @@
 class PackDataTool : public WithFolders {
 protected:
     // Runs one packer over `datos` and answers its messages; "" when it is content.
-    std::string Empaqueta(const char* packer) {
+    std::string Pack(const char* packer) {
         const std::string mensajes = raiz / "mensajes";
         const std::string orden = std::string("'" PACK_DATA "' ") + packer + " '" + datos.string() + "' '" +
                                   (raiz / "out").string() + "' '" + (raiz / "packing/stamp").string() +
                                   "' 2>'" + mensajes + "'";
-        const bool hecho = system(orden.c_str()) == 0;
+        const bool done = system(orden.c_str()) == 0;
         const std::string texto = Lee(mensajes);
-        EXPECT_EQ(hecho, texto.empty());
+        EXPECT_EQ(done, texto.empty());
         return texto;
     }
 };

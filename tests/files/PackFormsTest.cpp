@@ -6,20 +6,20 @@ class PackForms : public PackDataTool {
 protected:
     void SetUp() override {
         PackDataTool::SetUp();
-        Escribe(raiz / "fuentes/a.h", "class TForm_B : public TForm_A {\n");
-        Escribe(raiz / "fuentes/a.cpp", "DeclareEventVCL(&TForm_A::BotOkClick, \"TForm_A::BotOkClick\");\n");
+        PutFile(raiz / "fuentes/a.h", "class TForm_B : public TForm_A {\n");
+        PutFile(raiz / "fuentes/a.cpp", "DeclareEventVCL(&TForm_A::BotOkClick, \"TForm_A::BotOkClick\");\n");
     }
     // The description of a form with these lines in it, from line 2 on.
     std::string Con(const std::string& lineas) {
-        Escribe(datos / "dfm/Unit_Form_B.dfm", "object Form_B: TForm_B\n" + lineas + "end\n");
-        return Empaqueta("Forms");
+        PutFile(datos / "dfm/Unit_Form_B.dfm", "object Form_B: TForm_B\n" + lineas + "end\n");
+        return Pack("Forms");
     }
 };
 
 TEST_F(PackForms, RefusesWhatTheProgramWouldPassOver) {
     const struct {
         const char *lineas, *error;
-    } casos[] = {
+    } cases[] = {
         {"Left = 1\n\nTop = 2\n", ":3: error: an empty line"},
         {"Lefft = 1\n", ":2: error: no control has a property Lefft"},
         {"Left = a\n", ":2: error: this is no whole number: a"},
@@ -35,7 +35,7 @@ TEST_F(PackForms, RefusesWhatTheProgramWouldPassOver) {
         {"end\n", ":3: error: something follows the form's end"},
         {"Glyph.Data = {\nZZ}\n", ":3: error: these are no hexadecimal digits"},
     };
-    for (const auto& c : casos) {
+    for (const auto& c : cases) {
         const std::string mensajes = Con(c.lineas);
         EXPECT_NE(mensajes.find(std::string("Unit_Form_B.dfm") + c.error), std::string::npos)
             << c.lineas << mensajes;

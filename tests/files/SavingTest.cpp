@@ -13,7 +13,7 @@
 namespace fs = std::filesystem;
 
 // Saves the file again and again, each time longer or shorter and full of another byte.
-[[noreturn]] static void Escribe_Sin_Fin(const TStringNomFitx& nombre, int modo) {
+[[noreturn]] static void WriteForever(const TStringNomFitx& nombre, int modo) {
     for (int i = 0;; ++i) {
         TFicheroZKV f;
         if (!f.Abre(nombre, modo)) _exit(1);
@@ -25,18 +25,18 @@ namespace fs = std::filesystem;
     }
 }
 
-static bool Entero(const TStringNomFitx& nombre) {
+static bool Integer(const TStringNomFitx& nombre) {
     TFicheroZKV f;
     if (!f.Abre(nombre, 17)) return false;
     int i, n;
     f >> i >> n;
-    std::string resto(f.FileSize() - 8, 0);
-    return static_cast<int>(resto.size()) == n && f.LeeTokenBin(resto.data(), n) &&
-           resto == std::string(n, static_cast<char>(i));
+    std::string rest(f.FileSize() - 8, 0);
+    return static_cast<int>(rest.size()) == n && f.LeeTokenBin(rest.data(), n) &&
+           rest == std::string(n, static_cast<char>(i));
 }
 
-TEST(Guardado, KilledWriterLeavesAWholeFile) {
-    std::mt19937 azar(1);
+TEST(Saving, KilledWriterLeavesAWholeFile) {
+    std::mt19937 random(1);
     for (const int modo : {18, 274}) {
         const TestFolder carpeta;
         const TStringNomFitx nombre = carpeta / "f";
@@ -45,37 +45,37 @@ TEST(Guardado, KilledWriterLeavesAWholeFile) {
             ASSERT_TRUE(f.Abre(nombre, 18));
             f << 0 << 0;
         }
-        int a_medias = 0;
+        int halfWay = 0;
         for (int vez = 0; vez < 60; ++vez) {
             const pid_t hijo = fork();
-            if (hijo == 0) Escribe_Sin_Fin(nombre, modo);
-            usleep(azar() % 12000);
+            if (hijo == 0) WriteForever(nombre, modo);
+            usleep(random() % 12000);
             kill(hijo, SIGKILL);
             int fin;
             waitpid(hijo, &fin, 0);
             ASSERT_TRUE(WIFSIGNALED(fin)) << "the writer failed by itself";
-            ASSERT_TRUE(Entero(nombre)) << "mode " << modo << ", try " << vez;
-            a_medias += carpeta.Hay("f.$$$");
+            ASSERT_TRUE(Integer(nombre)) << "mode " << modo << ", try " << vez;
+            halfWay += carpeta.Hay("f.$$$");
         }
-        EXPECT_GT(a_medias, 0) << "no writer was killed while it wrote";
+        EXPECT_GT(halfWay, 0) << "no writer was killed while it wrote";
     }
 }
 
-TEST(Guardado, KeepsOrAbandons) {
+TEST(Saving, KeepsOrAbandons) {
     for (const int modo : {18, 274}) {
         const TestFolder carpeta;
-        const TStringNomFitx viejo = carpeta.Pon("viejo", "antes"), nuevo = carpeta / "nuevo";
-        for (const TStringNomFitx& nombre : {viejo, nuevo}) {
+        const TStringNomFitx old = carpeta.Set("viejo", "antes"), nuevo = carpeta / "nuevo";
+        for (const TStringNomFitx& nombre : {old, nuevo}) {
             TFicheroZKV f;
             ASSERT_TRUE(f.Abre(nombre, modo));
             f << 'x';
             EXPECT_TRUE(f.CierraEx(false));
         }
         EXPECT_EQ(carpeta.Lee("viejo"), "antes");
-        EXPECT_EQ(carpeta.Cuantos(), 1);
+        EXPECT_EQ(carpeta.HowMany(), 1);
         try {
             TFicheroZKV f;
-            f.Abre(viejo, modo);
+            f.Abre(old, modo);
             f << 'x';
             throw 1;
         } catch (int) {
@@ -83,22 +83,22 @@ TEST(Guardado, KeepsOrAbandons) {
         EXPECT_EQ(carpeta.Lee("viejo"), "antes");
         {
             TFicheroZKV f;
-            f.Abre(viejo, modo);
+            f.Abre(old, modo);
             f << 'x';
         }
         EXPECT_EQ(carpeta.Lee("viejo"), "x");
-        EXPECT_EQ(carpeta.Cuantos(), 1);
+        EXPECT_EQ(carpeta.HowMany(), 1);
     }
 }
 
-TEST(Guardado, FullDiskKeepsTheOldFile) {
+TEST(Saving, FullDiskKeepsTheOldFile) {
     const TestFolder carpeta;
-    const TStringNomFitx nombre = carpeta.Pon("f", "antes");
+    const TStringNomFitx nombre = carpeta.Set("f", "antes");
     rlimit antes;
     getrlimit(RLIMIT_FSIZE, &antes);
-    const rlimit poco{100000, antes.rlim_max};
+    const rlimit little{100000, antes.rlim_max};
     std::signal(SIGXFSZ, SIG_IGN);
-    setrlimit(RLIMIT_FSIZE, &poco);
+    setrlimit(RLIMIT_FSIZE, &little);
     TFicheroZKV f;
     DString error;
     ASSERT_TRUE(f.Abre(nombre, 18));
@@ -108,12 +108,12 @@ TEST(Guardado, FullDiskKeepsTheOldFile) {
     EXPECT_FALSE(bien);
     EXPECT_GE(error.strstr("File too large"), 0) << error.c_str();
     EXPECT_EQ(carpeta.Lee("f"), "antes");
-    EXPECT_EQ(carpeta.Cuantos(), 1);
+    EXPECT_EQ(carpeta.HowMany(), 1);
 }
 
-TEST(Guardado, FollowsLinksAndKeepsPermissions) {
+TEST(Saving, FollowsLinksAndKeepsPermissions) {
     const TestFolder carpeta;
-    const TStringNomFitx real = carpeta.Pon("otra/real", "antes");
+    const TStringNomFitx real = carpeta.Set("otra/real", "antes");
     fs::permissions(real.c_str(), fs::perms(0640));
     fs::create_symlink("otra/real", (carpeta / "enlace").c_str());
     TFicheroZKV f;
@@ -125,10 +125,10 @@ TEST(Guardado, FollowsLinksAndKeepsPermissions) {
     EXPECT_EQ(fs::status(real.c_str()).permissions(), fs::perms(0640));
 }
 
-TEST(Guardado, KeepsPermissionsWhereItCannotKeepTheOwner) {
+TEST(Saving, KeepsPermissionsWhereItCannotKeepTheOwner) {
     if (geteuid() != 0) GTEST_SKIP() << "needs a second user";
     const TestFolder carpeta;
-    const TStringNomFitx nombre = carpeta.Pon("f", "antes");
+    const TStringNomFitx nombre = carpeta.Set("f", "antes");
     fs::permissions(carpeta.Ruta(), fs::perms::all);
     fs::permissions(nombre.c_str(), fs::perms(0660));
     EXPECT_EQ(seteuid(65534), 0);  // still in the file's group
@@ -138,9 +138,9 @@ TEST(Guardado, KeepsPermissionsWhereItCannotKeepTheOwner) {
     EXPECT_EQ(fs::status(nombre.c_str()).permissions(), fs::perms(0660));
 }
 
-TEST(Guardado, SecondWriterIsRefused) {
+TEST(Saving, SecondWriterIsRefused) {
     const TestFolder carpeta;
-    const TStringNomFitx nombre = carpeta.Pon("f", "antes");
+    const TStringNomFitx nombre = carpeta.Set("f", "antes");
     TFicheroZKV uno, otro;
     DString error;
     ASSERT_TRUE(uno.Abre(nombre, 18));
@@ -154,27 +154,27 @@ TEST(Guardado, SecondWriterIsRefused) {
 }
 
 // Nobody but root may write everywhere, so the test gives that up for a while.
-TEST(Guardado, WritesInPlaceWithoutAccessToTheFolder) {
+TEST(Saving, WritesInPlaceWithoutAccessToTheFolder) {
     const TestFolder carpeta;
-    const TStringNomFitx nombre = carpeta.Pon("f", "antes de todo");
+    const TStringNomFitx nombre = carpeta.Set("f", "antes de todo");
     fs::permissions(nombre.c_str(), fs::perms(0666));
     fs::permissions(carpeta.Ruta(), fs::perms(0555));
-    const uid_t yo = geteuid();
-    EXPECT_EQ(seteuid(yo == 0 ? 65534 : yo), 0);
-    std::string abandonado, guardado;
+    const uid_t self = geteuid();
+    EXPECT_EQ(seteuid(self == 0 ? 65534 : self), 0);
+    std::string abandoned, guardado;
     {
         TFicheroZKV f;
         EXPECT_TRUE(f.Abre(nombre, 18));
         f << 'x';
         f.CierraEx(false);
-        abandonado = carpeta.Lee("f");
+        abandoned = carpeta.Lee("f");
         EXPECT_TRUE(f.Abre(nombre, 18));
         f << 'x';
         EXPECT_TRUE(f.CierraEx());
         guardado = carpeta.Lee("f");
     }
-    EXPECT_EQ(seteuid(yo), 0);
+    EXPECT_EQ(seteuid(self), 0);
     fs::permissions(carpeta.Ruta(), fs::perms(0755));
-    EXPECT_EQ(abandonado, "antes de todo");
+    EXPECT_EQ(abandoned, "antes de todo");
     EXPECT_EQ(guardado, "x");
 }

@@ -13,12 +13,12 @@ using namespace std::string_literals;
 using testing::ElementsAre;
 using Nom = TStringNomFitx;
 
-TEST(Diccionario, KeysAndValues) {
+TEST(Dictionary, KeysAndValues) {
     const TestFolder c;
     TDiccionarioZKV d;
     DString error;
     ASSERT_TRUE(
-        d.LeeFitx(c.Pon("d", "\xEF\xBB\xBF uno \t= 1 = x \r\nuno=2\n=nada\na=\nsin\nUno=3\n"), error));
+        d.LeeFitx(c.Set("d", "\xEF\xBB\xBF uno \t= 1 = x \r\nuno=2\n=nada\na=\nsin\nUno=3\n"), error));
     EXPECT_STREQ(d["uno"], " 1 = x ");
     EXPECT_STREQ(d["Uno"], "3");
     EXPECT_STREQ(d["a"], "");
@@ -45,7 +45,7 @@ TEST(Diccionario, KeysAndValues) {
     EXPECT_STREQ(out[2], "/base/tres");
 }
 
-TEST(FicheroIdioma, ReadsUnicode) {
+TEST(LanguageFile, ReadsUnicode) {
     const TestFolder c;
     for (const std::string& bytes : {"a\xC3\xB1o\n\nfin"s,
                                      "\xEF\xBB\xBF"
@@ -54,7 +54,7 @@ TEST(FicheroIdioma, ReadsUnicode) {
                                      "a\0\xF1\0o\0\n\0\n\0f\0i\0n\0"s}) {
         TFicheroIdioma f;
         DString error, t;
-        ASSERT_TRUE(f.AbreRead(c.Pon("f", bytes), error));
+        ASSERT_TRUE(f.AbreRead(c.Set("f", bytes), error));
         std::vector<std::string> lineas;
         while (!f.eof()) f >> t, lineas.push_back(t.c_str());
         EXPECT_THAT(lineas, ElementsAre("año", "", "fin"));
@@ -64,33 +64,33 @@ TEST(FicheroIdioma, ReadsUnicode) {
 }
 
 // Digests from the tools md5sum and crc32.
-TEST(Firmas, ChecksumsOfFiles) {
+TEST(Signatures, ChecksumsOfFiles) {
     const TestFolder c;
-    const Nom f = c.Pon("f", "123456789");
+    const Nom f = c.Set("f", "123456789");
     unsigned crc = 0;
-    EXPECT_TRUE(f.FileCrc32(crc, FCA_Calcula, nullptr));
+    EXPECT_TRUE(f.FileCrc32(crc, FCA_Compute, nullptr));
     EXPECT_EQ(crc, 0xCBF43926u);
-    EXPECT_TRUE(f.FileCrc32(crc, FCA_Calcula, nullptr, 4, 5));
+    EXPECT_TRUE(f.FileCrc32(crc, FCA_Compute, nullptr, 4, 5));
     EXPECT_EQ(crc, 0x84B12BAEu);
     DString md5;
     EXPECT_TRUE(f.FileMd5(md5));
     EXPECT_STREQ(md5, "25F9E794323B453885F5181F1B624D0B");
 
-    EXPECT_FALSE(f.FileCrc32(crc, FCA_Comprueba, nullptr));
-    EXPECT_TRUE(f.FileCrc32(crc, FCA_Anyade, nullptr));
+    EXPECT_FALSE(f.FileCrc32(crc, FCA_Check, nullptr));
+    EXPECT_TRUE(f.FileCrc32(crc, FCA_Add, nullptr));
     EXPECT_EQ(c.Lee("f"), "123456789\x26\x39\xF4\xCB");
-    EXPECT_TRUE(f.FileCrc32(crc, FCA_Comprueba, nullptr));
-    EXPECT_TRUE(f.FileMd5(md5, "clave", FCA_Anyade));
-    EXPECT_TRUE(f.FileMd5(md5, "clave", FCA_Comprueba));
-    EXPECT_FALSE(f.FileMd5(md5, "otra", FCA_Comprueba));
-    EXPECT_FALSE(c.Pon("corto", "abc").FileCrc32(crc, FCA_Comprueba, nullptr));
-    EXPECT_FALSE((c / "falta").FileCrc32(crc, FCA_Calcula, nullptr));
+    EXPECT_TRUE(f.FileCrc32(crc, FCA_Check, nullptr));
+    EXPECT_TRUE(f.FileMd5(md5, "clave", FCA_Add));
+    EXPECT_TRUE(f.FileMd5(md5, "clave", FCA_Check));
+    EXPECT_FALSE(f.FileMd5(md5, "otra", FCA_Check));
+    EXPECT_FALSE(c.Set("corto", "abc").FileCrc32(crc, FCA_Check, nullptr));
+    EXPECT_FALSE((c / "falta").FileCrc32(crc, FCA_Compute, nullptr));
 }
 
-TEST(Firmas, TellWhetherACopyIsWhole) {
+TEST(Signatures, TellWhetherACopyIsWhole) {
     const TestFolder c;
-    const Nom f = c.Pon("de/uno", "1");
-    c.Pon("de/sub/dos", "22");
+    const Nom f = c.Set("de/uno", "1");
+    c.Set("de/sub/dos", "22");
     DString error;
     TFitxUtils::Crea_Carpeta(c / "a");
     TVarnoUtils::Crear_Signatures_File(c / "a");
@@ -101,9 +101,9 @@ TEST(Firmas, TellWhetherACopyIsWhole) {
     EXPECT_TRUE(TVarnoUtils::Check_File_Signature(f, c / "a/uno", c / "a", error));
     EXPECT_TRUE(TVarnoUtils::Check_Folder_Signature(c / "de/sub", c / "a/sub", c / "a", error, nullptr, 2));
     EXPECT_TRUE(TVarnoUtils::Check_Folder_Signature(c / "de", c / "a", c / "a", error, nullptr, 1));
-    c.Pon("de/sub/dos", "cambiado");  // the copy still has what was signed
+    c.Set("de/sub/dos", "cambiado");  // the copy still has what was signed
     EXPECT_TRUE(TVarnoUtils::Check_Folder_Signature(c / "de/sub", c / "a/sub", c / "a", error, nullptr, 2));
-    c.Pon("a/sub/dos", "2");
+    c.Set("a/sub/dos", "2");
     error = "";
     EXPECT_FALSE(TVarnoUtils::Check_Folder_Signature(c / "de/sub", c / "a/sub", c / "a", error, nullptr, 2));
     EXPECT_GE(error.strstr("a/sub/dos"), 0);
@@ -111,9 +111,9 @@ TEST(Firmas, TellWhetherACopyIsWhole) {
 }
 
 TEST(Warnings, ReachTheWindowUnlessIgnoredOrRepeated) {
-    std::vector<std::pair<int, int>> vistos;
+    std::vector<std::pair<int, int>> seen;
     auto& w = CallbackWarningsVarnoGPS;
-    w.Func = [&](int codigo, const char*, int tipo) { vistos.emplace_back(codigo, tipo); };
+    w.Func = [&](int codigo, const char*, int tipo) { seen.emplace_back(codigo, tipo); };
     Warning_VarnoGPS(1, "a", 1);
     Warning_VarnoGPS(1, "a", 1);
     Warning_VarnoGPS(1, "a", 4);  // held back: the same number just came
@@ -127,6 +127,6 @@ TEST(Warnings, ReachTheWindowUnlessIgnoredOrRepeated) {
     w.Debuga(5);
     std::thread([] { Warning_VarnoGPS(5, "e", 1); }).join();
     w.Func = nullptr;
-    EXPECT_THAT(vistos, ElementsAre(std::pair(1, 1), std::pair(1, 1), std::pair(2, 1), std::pair(3, 0),
-                                    std::pair(5, 1)));
+    EXPECT_THAT(seen, ElementsAre(std::pair(1, 1), std::pair(1, 1), std::pair(2, 1), std::pair(3, 0),
+                                  std::pair(5, 1)));
 }

@@ -10,7 +10,7 @@ namespace {
 
 class Idioma : public WithFolders {};
 
-constexpr char fichero[] = R"(; a comment
+constexpr char kFile[] = R"(; a comment
 [Languages]
 0=English
 1=Español
@@ -36,23 +36,23 @@ keyboard.1=ABCÑ
 )";
 
 TEST_F(Idioma, GivesTextsInTheLanguageChosen) {
-    Escribe(datos / "idioma.def", fichero);
+    PutFile(datos / "idioma.def", kFile);
     DString error;
     ASSERT_TRUE(TIdiomaDef::Init2(0, error)) << error.c_str();
-    const char* ingles = PtrIdiomaDef->DudazUZI[12];
-    EXPECT_STREQ(ingles, "Open %s\nnow");
+    const char* english = PtrIdiomaDef->DudazUZI[12];
+    EXPECT_STREQ(english, "Open %s\nnow");
     EXPECT_STREQ(TIdiomaDef::GetKeyboard() == TIdiomaDef::GetStaticCountryKeyboard() ? "same" : "", "same");
 
     TIdiomaDef::Cambia_Idioma(1);
     EXPECT_STREQ(PtrIdiomaDef->DudazUZI[12], "Abrir %s");
     EXPECT_STREQ(PtrIdiomaDef->DudazUZI[13], "100 % seguro");
-    EXPECT_STREQ(TProcesosLentos::Texto_Cancelado().c_str(), "Parado");
-    EXPECT_STREQ(TIdiomaDef::Seccion("DudazUZI")[1], "VarnoGPS");  // not translated
-    EXPECT_STREQ(TIdiomaDef::Seccion(7)[7], "Sí");
+    EXPECT_STREQ(TProcesosLentos::CancelledText().c_str(), "Parado");
+    EXPECT_STREQ(TIdiomaDef::Section("DudazUZI")[1], "VarnoGPS");  // not translated
+    EXPECT_STREQ(TIdiomaDef::Section(7)[7], "Sí");
     EXPECT_STREQ(PtrIdiomaDef->Menu[8], "_???_");
     EXPECT_STREQ(PtrIdiomaDef->Menu[-1], "_???_");
     EXPECT_STREQ(PtrIdiomaDef->Windows.Cancelar, "&Cancelar");
-    EXPECT_STREQ(ingles, "Open %s\nnow");  // still there
+    EXPECT_STREQ(english, "Open %s\nnow");  // still there
     EXPECT_EQ(TIdiomaDef::Numero_Idiomas(), 10);
     EXPECT_STREQ(TIdiomaDef::Nombre_Idioma(), "Español");
     EXPECT_STREQ(TIdiomaDef::Nombre_Idioma(2), "");
@@ -71,16 +71,16 @@ TEST_F(Idioma, GivesTextsInTheLanguageChosen) {
 }
 
 TEST_F(Idioma, ReplacesReferencesInsideTexts) {
-    Escribe(datos / "idioma.def", fichero);
+    PutFile(datos / "idioma.def", kFile);
     DString error;
     ASSERT_TRUE(TIdiomaDef::Init2(1, error)) << error.c_str();
     const struct {
         const char *texto, *esperado;
-    } casos[] = {
+    } cases[] = {
         {"{H7}", "Sí"}, {"a {H7}{#}_8:86", "a Sí1_8:86"}, {"{H8} {T1} {h7} {H} {} {H7", nullptr},
         {"{#x}", "1"},  {"{ {E1} }", "{ VarnoGPS }"},     {"", nullptr},
     };
-    for (const auto& c : casos) {
+    for (const auto& c : cases) {
         DString t(c.texto);
         const char* r = TIdiomaDef::Sustituye_Id_Idioma_Fast(t);
         if (c.esperado)
@@ -94,8 +94,8 @@ TEST_F(Idioma, ReplacesReferencesInsideTexts) {
 
 TEST_F(Idioma, ReadsOtherCodingsAndMistrustsItsCache) {
     DString error;
-    const std::u16string ancho = TCodePageHelper::A_UTF16(fichero, 65001);
-    Escribe(datos / "idioma.def",
+    const std::u16string ancho = TCodePageHelper::A_UTF16(kFile, 65001);
+    PutFile(datos / "idioma.def",
             "\xFF\xFE" + std::string(reinterpret_cast<const char*>(ancho.data()), 2 * ancho.size()));
     ASSERT_TRUE(TIdiomaDef::Init2(1, error)) << error.c_str();
     EXPECT_STREQ(PtrIdiomaDef->Menu[7], "Sí");
@@ -105,30 +105,30 @@ TEST_F(Idioma, ReadsOtherCodingsAndMistrustsItsCache) {
     for (const size_t cortado : {cache.size(), cache.size() - 20, size_t{3}}) {
         std::string otra = cache.substr(0, cortado);
         otra.back() ^= 1;
-        Escribe(appdata / "idioma.fst", otra);
+        PutFile(appdata / "idioma.fst", otra);
         ASSERT_TRUE(TIdiomaDef::Init2(1, error)) << error.c_str();
         EXPECT_STREQ(PtrIdiomaDef->Menu[7], "Sí");
         EXPECT_EQ(Lee(appdata / "idioma.fst"), cache);
     }
     // With a right checksum, and the last text's place far outside.
-    std::string falsa = cache;
+    std::string forged = cache;
     const int lugar = 1 << 30;
-    const size_t tras_menu = falsa.find("VarnoGPS") - 4 - 4 * ('Z' - 'H');
-    std::memcpy(&falsa[tras_menu - 4], &lugar, 4);
-    const unsigned suma = crc32_z(0, reinterpret_cast<const Bytef*>(&falsa[8]), falsa.size() - 8);
-    std::memcpy(&falsa[4], &suma, 4);
-    Escribe(appdata / "idioma.fst", falsa);
+    const size_t afterMenu = forged.find("VarnoGPS") - 4 - 4 * ('Z' - 'H');
+    std::memcpy(&forged[afterMenu - 4], &lugar, 4);
+    const unsigned sum = crc32_z(0, reinterpret_cast<const Bytef*>(&forged[8]), forged.size() - 8);
+    std::memcpy(&forged[4], &sum, 4);
+    PutFile(appdata / "idioma.fst", forged);
     ASSERT_TRUE(TIdiomaDef::Init2(1, error)) << error.c_str();
     EXPECT_STREQ(PtrIdiomaDef->Menu[7], "Sí");
 
-    Escribe(datos / "idioma.def", "[H Menu]\n7\n0=Aye\n");
+    PutFile(datos / "idioma.def", "[H Menu]\n7\n0=Aye\n");
     ASSERT_TRUE(TIdiomaDef::Init2(1, error)) << error.c_str();
     EXPECT_STREQ(PtrIdiomaDef->Menu[7], "Aye");
 }
 
 TEST_F(Idioma, SaysWhatFileIsMissingOrHoldsNoTexts) {
     for (const char* bytes : {static_cast<const char*>(nullptr), "", "<html>\n</html>"}) {
-        if (bytes) Escribe(datos / "idioma.def", bytes);
+        if (bytes) PutFile(datos / "idioma.def", bytes);
         DString error;
         EXPECT_FALSE(TIdiomaDef::Init2(0, error));
         EXPECT_GE(error.strstr("idioma.def"), 0) << error.c_str();
@@ -138,8 +138,8 @@ TEST_F(Idioma, SaysWhatFileIsMissingOrHoldsNoTexts) {
 TEST(Placeholders, MustTakeTheSameArguments) {
     const struct {
         const char *modelo, *texto;
-        bool iguales;
-    } casos[] = {
+        bool equal;
+    } cases[] = {
         {"%s of %d", "%d de %s", false},
         {"%s of %d", "%2$d de %1$s", true},
         {"%5.1f km", "%f km", true},
@@ -152,8 +152,8 @@ TEST(Placeholders, MustTakeTheSameArguments) {
         {"%*d", "%d", false},
         {"%s", "", false},
     };
-    for (const auto& c : casos)
-        EXPECT_EQ(Mismos_Placeholders(c.modelo, c.texto), c.iguales) << c.modelo << " / " << c.texto;
+    for (const auto& c : cases)
+        EXPECT_EQ(SamePlaceholders(c.modelo, c.texto), c.equal) << c.modelo << " / " << c.texto;
 }
 
 }  // namespace

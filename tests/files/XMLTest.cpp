@@ -10,25 +10,25 @@ using namespace std::string_literals;
 using testing::HasSubstr;
 
 // The tree in short: name[@attribute=value child]text
-static std::string Corto(const TItemXML& item) {
-    std::string t = (item.EsAtributo ? "@" : "") + std::string(item.Nombre.c_str());
-    if (item.EsAtributo) return t + "=" + item.Valor.c_str();
+static std::string Short(const TItemXML& item) {
+    std::string t = (item.IsAttribute ? "@" : "") + std::string(item.Nombre.c_str());
+    if (item.IsAttribute) return t + "=" + item.Valor.c_str();
     if (item.Numero() > 0) t += '[';
-    for (int i = 0; i < item.Numero(); ++i) t += (i ? " " : "") + Corto(item[i]);
+    for (int i = 0; i < item.Numero(); ++i) t += (i ? " " : "") + Short(item[i]);
     if (item.Numero() > 0) t += ']';
     return item.Valor.strlen() > 0 ? t + "'" + item.Valor.c_str() + "'" : t;
 }
 
-static std::string Lee(const std::string& texto, bool mezclado = false) {
+static std::string Lee(const std::string& texto, bool mixed = false) {
     TGestorXML gestor;
-    gestor.TextoMezclado = mezclado;
+    gestor.MixedText = mixed;
     TItemXML raiz("otra");
     DString error, t(texto.c_str(), static_cast<int>(texto.size()));
-    return gestor.Lee_Str(t, raiz, error) ? Corto(raiz) : "error: "s + error.c_str();
+    return gestor.Lee_Str(t, raiz, error) ? Short(raiz) : "error: "s + error.c_str();
 }
 
 TEST(XML, ReadsTreesAndTexts) {
-    const std::tuple<const char*, const char*, const char*> casos[] = {
+    const std::tuple<const char*, const char*, const char*> cases[] = {
         {"<a/>", "a", "a"},
         {"\r\n <?xml version='1.0'?><a x='1' y='&lt;&#xE9;'>\r\n  <b>t</b>\n <b> </b>\n</a>\n",
          "a[@x=1 @y=<é b't' b' ']", nullptr},
@@ -38,9 +38,9 @@ TEST(XML, ReadsTreesAndTexts) {
         {"<a><![CDATA[1 < 2]]><!-- no --> &amp; 3</a>", "a'1 < 2 & 3'", nullptr},
         {"<a>\n</a>", "a", nullptr},
     };
-    for (const auto& [texto, arbol, mezclado] : casos) {
+    for (const auto& [texto, arbol, mixed] : cases) {
         EXPECT_EQ(Lee(texto), arbol);
-        EXPECT_EQ(Lee(texto, true), mezclado ? mezclado : arbol);
+        EXPECT_EQ(Lee(texto, true), mixed ? mixed : arbol);
     }
 }
 
@@ -51,7 +51,7 @@ TEST(XML, TextsArriveInUTF8) {
         for (char16_t c : u"<a>ñ€</a>"s) t += static_cast<char>(c), t += static_cast<char>(c >> 8);
         return t;
     }();
-    const std::pair<std::string, const char*> casos[] = {
+    const std::pair<std::string, const char*> cases[] = {
         {"<a>ñ€</a>", "ñ€"},
         {"\xEF\xBB\xBF<a>ñ€</a>", "ñ€"},
         {utf16, "ñ€"},
@@ -64,11 +64,11 @@ TEST(XML, TextsArriveInUTF8) {
         {"<a>" + std::string(131068, 'x') + "\xF1</a>", nullptr},  // at a block's end
         {"<a>" + std::string(131068, 'x') + "ñ</a>", nullptr},     // cut by a block's end
     };
-    for (const auto& [bytes, texto] : casos) {
+    for (const auto& [bytes, texto] : cases) {
         TGestorXML gestor;
         TItemXML raiz;
         DString error;
-        ASSERT_TRUE(gestor.Lee(carpeta.Pon("f.xml", bytes), raiz, error)) << error.c_str();
+        ASSERT_TRUE(gestor.Lee(carpeta.Set("f.xml", bytes), raiz, error)) << error.c_str();
         EXPECT_STREQ(texto ? raiz.Valor.c_str() : "", texto ? texto : "");
         EXPECT_TRUE(texto || std::string_view(raiz.Valor.c_str()).ends_with("xñ"));
         EXPECT_EQ(raiz.Valor.GetCodepage(), 65001);
@@ -109,15 +109,15 @@ TEST(XML, WhatIsWrittenReadsBackTheSame) {
                  "    <mixto><b>b</b> con texto </mixto>\r\n"
                  "  </trk>\r\n"
                  "</gpx>\r\n");
-    TItemXML leido;
-    ASSERT_TRUE(gestor.Lee_Str(texto, leido, error));
+    TItemXML readTime;
+    ASSERT_TRUE(gestor.Lee_Str(texto, readTime, error));
     EXPECT_EQ(
-        Corto(leido),
+        Short(readTime),
         "gpx[@cita=a\n\t\"b\" name'<\"x\" & 'y'>\r\n\tñ ' vacio latin'ñ' "
         "trk[@n=-7 primero'1' color'FF00AB' ele'1.2' time'2024-03-05T08:05:09Z' mixto[b'b']' con texto ']]");
 
     const TestFolder carpeta;
-    gestor.Cabecera = false;
+    gestor.Header = false;
     EXPECT_TRUE(gestor.Guarda(carpeta / "f.gpx", raiz, error));
     EXPECT_EQ(carpeta.Lee("f.gpx"), texto.c_str());
     EXPECT_FALSE(gestor.Guarda(carpeta / "no/f.gpx", raiz, error));
@@ -159,28 +159,28 @@ TEST(XML, ATreeIsSearchedAndCopied) {
     EXPECT_FALSE(raiz[3].GetValorTempsX("no", t));
 
     raiz.CloneTo(copia);
-    EXPECT_EQ(Corto(copia), Corto(raiz));
+    EXPECT_EQ(Short(copia), Short(raiz));
     EXPECT_GE(copia.MemoriaUsada(), 7 * static_cast<long long>(sizeof(TItemXML)));
     copia.Elimina(0);
     copia.Elimina(9);
     copia.Swap(raiz);
     EXPECT_EQ(raiz.Numero(), 3);
     raiz.Vacia();
-    EXPECT_EQ(Corto(raiz), "");
+    EXPECT_EQ(Short(raiz), "");
 }
 
 TEST(XML, DamagedAndHostileDocumentsEndInAnError) {
-    std::string risas = "<!DOCTYPE a [<!ENTITY r0 \"" + std::string(1000, 'r') + "\">";
+    std::string laughs = "<!DOCTYPE a [<!ENTITY r0 \"" + std::string(1000, 'r') + "\">";
     for (int i = 1; i < 9; ++i) {
-        risas += "<!ENTITY r" + std::to_string(i) + " \"";
-        for (int j = 0; j < 10; ++j) risas += "&r" + std::to_string(i - 1) + ";";
-        risas += "\">";
+        laughs += "<!ENTITY r" + std::to_string(i) + " \"";
+        for (int j = 0; j < 10; ++j) laughs += "&r" + std::to_string(i - 1) + ";";
+        laughs += "\">";
     }
-    std::string hondo;
-    for (int i = 0; i < 100000; ++i) hondo += "<a>";
-    std::string atributos = "<!DOCTYPE a [<!ATTLIST b c CDATA '" + std::string(10000, 'c') + "'>]><a>";
-    for (int i = 0; i < 1000; ++i) atributos += "<b/>";
-    const std::pair<std::string, const char*> casos[] = {
+    std::string deep;
+    for (int i = 0; i < 100000; ++i) deep += "<a>";
+    std::string attributes = "<!DOCTYPE a [<!ATTLIST b c CDATA '" + std::string(10000, 'c') + "'>]><a>";
+    for (int i = 0; i < 1000; ++i) attributes += "<b/>";
+    const std::pair<std::string, const char*> cases[] = {
         {"", "line 1"},
         {"hola", "line 1, column 1"},
         {"<a>\n<b></a>", "line 2, column 6"},
@@ -188,12 +188,12 @@ TEST(XML, DamagedAndHostileDocumentsEndInAnError) {
         {"<a>&nada;</a>", "undefined entity"},
         {"<a/><b/>", "column 5"},
         {"<a>"s + '\0' + "</a>", "column 4"},
-        {risas + "]><a>&r8;</a>", "amplification"},
-        {atributos + "</a>", "too many default attributes"},
-        {hondo, "nested too deeply"},
+        {laughs + "]><a>&r8;</a>", "amplification"},
+        {attributes + "</a>", "too many default attributes"},
+        {deep, "nested too deeply"},
     };
-    for (const auto& [texto, motivo] : casos) {
-        EXPECT_THAT(Lee(texto), testing::AllOf(HasSubstr("error: XML error"), HasSubstr(motivo)));
+    for (const auto& [texto, reason] : cases) {
+        EXPECT_THAT(Lee(texto), testing::AllOf(HasSubstr("error: XML error"), HasSubstr(reason)));
     }
     EXPECT_EQ(Lee("<!DOCTYPE a [<!ATTLIST a c CDATA '1'>]><a/>"), "a[@c=1]");
     // Nothing is fetched: the entity stays empty.
@@ -201,12 +201,12 @@ TEST(XML, DamagedAndHostileDocumentsEndInAnError) {
     const TestFolder carpeta;
     TItemXML raiz;
     DString error;
-    EXPECT_FALSE(TGestorXML().Lee(carpeta.Pon("malo.gpx", "<gpx>"), raiz, error));
+    EXPECT_FALSE(TGestorXML().Lee(carpeta.Set("malo.gpx", "<gpx>"), raiz, error));
     EXPECT_THAT(error.c_str(), HasSubstr("malo.gpx"));
     TMonitorProc monitor;
     monitor.Cancelar();
     error = "";
-    EXPECT_FALSE(TGestorXML().Lee(carpeta.Pon("bueno.gpx", "<gpx/>"), raiz, error, &monitor));
+    EXPECT_FALSE(TGestorXML().Lee(carpeta.Set("bueno.gpx", "<gpx/>"), raiz, error, &monitor));
     EXPECT_STREQ(error, "Operation canceled");
 }
 
@@ -214,13 +214,13 @@ TEST(XML, AnItemAmongOtherLinesIsReadAlone) {
     const TestFolder carpeta;
     TFicheroZKV f;
     ASSERT_TRUE(
-        f.Abre(carpeta.Pon("f.txt", "e\r\n<x a='>'><!-- > --><y>1</y></x>\r\nee\r\n<x/>\r\n<z/>\r\n"), 9));
+        f.Abre(carpeta.Set("f.txt", "e\r\n<x a='>'><!-- > --><y>1</y></x>\r\nee\r\n<x/>\r\n<z/>\r\n"), 9));
     TGestorXML gestor;
     DString linea, error;
     TItemXML item, x("x");
     f.get_linea(linea);
     ASSERT_TRUE(gestor.LeeItem(f, item, error)) << error.c_str();
-    EXPECT_EQ(Corto(item), "x[@a=> y'1']");
+    EXPECT_EQ(Short(item), "x[@a=> y'1']");
     f.get_linea(linea);
     EXPECT_STREQ(linea, "ee");
     f.get_linea(linea);
@@ -253,9 +253,9 @@ TEST(XML, CallbacksSeeEachItemOnce) {
     const std::string texto =
         "<gpx><metadata><name>\xF1\x80</name></metadata><trk n='1'><trkpt "
         "lat='2'><ele>3</ele><x><y/></x></trkpt></trk><rte/></gpx>";
-    std::string visto;
+    std::string seen;
     TGestorXML gestor;
-    gestor.Usuario = &visto;
+    gestor.Usuario = &seen;
     gestor.EvNewItem = [](void* usuario, void* padre, const TItemXML& item) -> void* {
         std::string& v = *static_cast<std::string*>(usuario);
         const bool objeto = item.Nombre == "trk" || item.Nombre == "trkpt";
@@ -266,7 +266,7 @@ TEST(XML, CallbacksSeeEachItemOnce) {
                           long long fin) {
         EXPECT_TRUE(consumido);
         *static_cast<std::string*>(usuario) +=
-            Corto(item) + ":" + std::to_string(ini) + "-" + std::to_string(fin) + " ";
+            Short(item) + ":" + std::to_string(ini) + "-" + std::to_string(fin) + " ";
         return 0;
     };
     gestor.EvEndItem = [](void* usuario, void*) { *static_cast<std::string*>(usuario) += "end "; };
@@ -275,16 +275,16 @@ TEST(XML, CallbacksSeeEachItemOnce) {
     DString error;
     TMonitorProc monitor;
     // Places are those in the file, also when letters before them had to be mended.
-    ASSERT_TRUE(gestor.Lee(carpeta.Pon("f.gpx", texto), raiz, error, &monitor));
+    ASSERT_TRUE(gestor.Lee(carpeta.Set("f.gpx", texto), raiz, error, &monitor));
     EXPECT_EQ(monitor.Posicion, static_cast<int>(texto.size()));
-    auto sitio = [&](const char* de, const char* a) {
+    auto place = [&](const char* de, const char* a) {
         return ":" + std::to_string(texto.find(de)) + "-" + std::to_string(texto.find(a) + std::strlen(a)) +
                " ";
     };
-    EXPECT_EQ(visto, "<gpx <metadata <name <trk @n=1:-1--1 <trkpt+ @lat=2:-1--1 <ele+ ele'3'" +
-                         sitio("<ele", "</ele>") + "<x+ <y x[y]" + sitio("<x>", "</x>") + "trkpt" +
-                         sitio("<trkpt", "</trkpt>") + "end <rte ");
-    EXPECT_EQ(Corto(raiz), "gpx[metadata[name'ñ€'] rte]");
+    EXPECT_EQ(seen, "<gpx <metadata <name <trk @n=1:-1--1 <trkpt+ @lat=2:-1--1 <ele+ ele'3'" +
+                        place("<ele", "</ele>") + "<x+ <y x[y]" + place("<x>", "</x>") + "trkpt" +
+                        place("<trkpt", "</trkpt>") + "end <rte ");
+    EXPECT_EQ(Short(raiz), "gpx[metadata[name'ñ€'] rte]");
 
     gestor.EvEndItem = [](void*, void*) { throw std::runtime_error("stop"); };
     EXPECT_THROW(gestor.Lee(carpeta / "f.gpx", raiz, error), std::runtime_error);
@@ -293,17 +293,17 @@ TEST(XML, CallbacksSeeEachItemOnce) {
         return consumido = false, 0;
     };
     ASSERT_TRUE(gestor.Lee(carpeta / "f.gpx", raiz, error));
-    EXPECT_EQ(Corto(raiz), "gpx[metadata[name'ñ€'] trk[trkpt[ele'3' x[y]]] rte]");
+    EXPECT_EQ(Short(raiz), "gpx[metadata[name'ñ€'] trk[trkpt[ele'3' x[y]]] rte]");
 }
 
 TEST(XML, HTMLTagsAreTakenOut) {
-    for (const auto& [texto, limpio] : {std::pair{"<b>uno</b> <a href='x'>dos</a><br/>", "uno dos"},
-                                        {"1 < 2 > 0", "1 < 2 > 0"},
-                                        {"a<!-- <b> -->c<d", "ac<d"},
-                                        {"&nbsp;", "&nbsp;"}}) {
+    for (const auto& [texto, clean] : {std::pair{"<b>uno</b> <a href='x'>dos</a><br/>", "uno dos"},
+                                       {"1 < 2 > 0", "1 < 2 > 0"},
+                                       {"a<!-- <b> -->c<d", "ac<d"},
+                                       {"&nbsp;", "&nbsp;"}}) {
         DString t(texto);
         Remove_HTML_Tags_Str(t);
-        EXPECT_STREQ(t, limpio);
+        EXPECT_STREQ(t, clean);
     }
     DString abiertos;  // in one pass, or this would take minutes
     for (int i = 0; i < 200000; ++i) abiertos << "<!--";
@@ -313,5 +313,5 @@ TEST(XML, HTMLTagsAreTakenOut) {
     item.Valor = "<i>1</i>";
     item.AddStr("b", "<i>2</i>");
     Remove_HTML_Tags(item);
-    EXPECT_EQ(Corto(item), "a[b'2']'1'");
+    EXPECT_EQ(Short(item), "a[b'2']'1'");
 }

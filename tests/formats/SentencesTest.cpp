@@ -69,7 +69,7 @@ TEST_F(Sentences, FromBeforeTheReceiverKnowsTheDateLieInThePast) {
 }
 
 TEST_F(Sentences, ThatWeWriteAreReadByGpsd) {
-    fix.Coord.Set_Grados(-0.5, 47.9999999);
+    fix.Coord.SetDegrees(-0.5, 47.9999999);
     fix.Hora = TTemps(2024, 3, 5, 9, 3, 5);
     fix.Velocidad = 5.148f, fix.Rumbo = float(M_PI);
     sentence.Pon_Punt_Tiempo_Real("RMC", fix, -1);
@@ -83,7 +83,7 @@ TEST_F(Sentences, ThatWeWriteAreReadByGpsd) {
             log += Line(written);
         }
     }
-    files.Pon("a.nmea", log);
+    files.Set("a.nmea", log);
     EXPECT_THAT(Run("gpsdecode < a.nmea | jq -c '[.time, .lat + 0, .lon + 0, .track + 0]'"),
                 HasSubstr(R"(["2024-03-05T09:03:07.000Z",48,-0.5,180])"));
 }

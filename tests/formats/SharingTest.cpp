@@ -15,7 +15,7 @@ TEST_F(Sharing, TheReportHoldsFilesAndFigures) {
     TVolGPS track;
     FillStraight(track, 11);
     track.piloto = "Ann \"A\"";
-    const TStringNomFitx file = files.Pon("a.trk", "text"), graph = files.Pon("a.png", "\x0A\xFF");
+    const TStringNomFitx file = files.Set("a.trk", "text"), graph = files.Set("a.png", "\x0A\xFF");
     ASSERT_TRUE(track.Guarda_JSON_REPORT(files / "a.json", file, "club", graph, file, error));
     EXPECT_EQ(Run("jq -c '.Track | [.graph, .provider, .general.user_name, .datetime.duration, .units.speed, "
                   "(.distances.projected_distances | round), .trackpoints.points_number]' a.json"),

@@ -65,7 +65,7 @@ TEST_F(Tables, GoToAndComeFromGdal) {
     }
     EXPECT_EQ(Column("a.dbf", 0), "Col;");
 
-    files.Pon("b.csv", "ID,NAME\n1,Москва\n22,b\n");
+    files.Set("b.csv", "ID,NAME\n1,Москва\n22,b\n");
     Run("ogr2ogr b.dbf b.csv -lco ENCODING=CP1251");
     table.codepage = 1251;
     ASSERT_TRUE(table.Abre(files / "b.dbf", error, false));
@@ -82,7 +82,7 @@ TEST_F(Tables, HoldWholeCharactersLongRecordsAndPaddedHeaders) {
     std::string padded = files.Lee("a.dbf");
     padded.insert(65, 3, '\0');
     padded[8] += 3;
-    files.Pon("b.dbf", padded);
+    files.Set("b.dbf", padded);
     EXPECT_EQ(Column("b.dbf", 0), "ñaña;");
 
     Make("c.dbf", Row(200, "A"), {Row(200, "x"), Row(200, "y")}, 250);
@@ -90,7 +90,7 @@ TEST_F(Tables, HoldWholeCharactersLongRecordsAndPaddedHeaders) {
 }
 
 TEST_F(Tables, AreReadAndChangedInTheCodePageThatTheirSideFileNames) {
-    files.Pon("a.cpg", "1251");
+    files.Set("a.cpg", "1251");
     TParserDBF table;
     ASSERT_TRUE(table.Abre(Make("a.dbf", {"A"}, {{"x"}}), error, true));
     ASSERT_TRUE(table.SetValorCampo(0, 0, DString("Да")) && table.Cierra());
@@ -135,10 +135,10 @@ TEST_F(Tables, AreConvertedJoinedAndUpdatedFromOthers) {
     const std::string rules =
         "PathIn=%THIS%/\nPathDest=%THIS%/\nPathSample=" + files.Ruta() +
         "/sample_\nFiles=in\nOutName_in=out\nKIND_x=Blank\nTYPE_road=1\nMatchHead_in=AutoNum|0|N#KIND|";
-    ASSERT_TRUE(TParserDBF::FormatConversion(files.Pon("rules", rules + "2|TYPE#k|0|C\n"), nullptr, error))
+    ASSERT_TRUE(TParserDBF::FormatConversion(files.Set("rules", rules + "2|TYPE#k|0|C\n"), nullptr, error))
         << error.c_str();
     EXPECT_EQ(Column("out.dbf", 0) + Column("out.dbf", 1) + Column("out.dbf", 2), "1;2;;1;k;k;");
-    EXPECT_FALSE(TParserDBF::FormatConversion(files.Pon("rules", rules + "1|TYPE\n"), nullptr, error));
+    EXPECT_FALSE(TParserDBF::FormatConversion(files.Set("rules", rules + "1|TYPE\n"), nullptr, error));
     EXPECT_EQ(Error(), "Invalid conversion format, name: ID:KIND");
 
     const TStringNomFitx other =
@@ -170,8 +170,8 @@ constexpr const char* kTemplate =
     "RGB.visible = 0\nNAME.modificable = 0\nDAY.SaveDateChanged = 1\nNAME.icon.n- = road.bmp\n";
 
 TEST_F(Tables, GiveFeaturesTheirAttributesByTheTemplate) {
-    files.Pon("sub/default.PRT", "..\n");
-    files.Pon("default.PRT", kTemplate);
+    files.Set("sub/default.PRT", "..\n");
+    files.Set("default.PRT", kTemplate);
     const TStringNomFitx file =
         Make("sub/a.dbf", {"NAME", "NUMBER", "DIR", "CLASS", "RGB", "DAY"},
              {{"N-", "340", "T:x", "b", "#123456", ""}, {"", "", "?", "a", "255", ""}}, 10);

@@ -32,7 +32,7 @@ TEST_F(TextFormats, TrkInUtmAndDegreesOfAnOlderVersion) {
                 HasSubstr("ºW 05-MAR-24 08:05:09.500 N 120.000000 3.000000 0.000000 0.000000 0 1.000000 "
                           "294.149994 7 -1.000000 358 140 80 -1\r\n"));
 
-    EXPECT_FALSE(TVolGPS().Lee(files.Pon("c.trk", "G  Atlantis\r\n"), error));
+    EXPECT_FALSE(TVolGPS().Lee(files.Set("c.trk", "G  Atlantis\r\n"), error));
     EXPECT_EQ(Error(), "Unknown datum: Atlantis");
 }
 
@@ -71,7 +71,7 @@ TEST_F(TextFormats, IgcOfTodaysRecorders) {
 
     Run("mv signed.igc b.igc && python3 -m zipfile -c b.igz b.igc");
     EXPECT_TRUE(Open(files / "b.igz")->bits.nuevo);
-    EXPECT_FALSE(TVolGPS().Lee(files.Pon("c.igc", "B2359504510123N00712345EA0000000012\r\n"), error));
+    EXPECT_FALSE(TVolGPS().Lee(files.Set("c.igc", "B2359504510123N00712345EA0000000012\r\n"), error));
     EXPECT_THAT(Error(), StartsWith("Record HFDTE"));
 }
 
@@ -115,7 +115,7 @@ TEST_F(TextFormats, AnNmeaLogGivesTheFixesThatGpsdFinds) {
     std::string ours;
     ASSERT_EQ(track->NumeroPuntos(), 3);
     EXPECT_EQ(track->Duracion().segs, 2);
-    for (const TPuntVol& point : track->puntos.Bloque().subspan(1)) {  // gpsd learns the cycle from the first
+    for (const TPuntVol& point : track->puntos.Block().subspan(1)) {  // gpsd learns the cycle from the first
         ours += DString().Dsprintf("%s %.0f %.0f %.1f\n", Set_Temps_GPX(point.Temps).SubString(0, 19).c_str(),
                                    point.Coord.Lat() * 1e4, point.Coord.Lon() * 1e4, point.Altura());
     }
@@ -176,7 +176,7 @@ TEST_F(TextFormats, MapSource) {
     TBalizas waypoints;
     TRuta route;
     TVolGPS track;
-    ASSERT_TRUE(LectorTXTMapsource.Lee(files.Pon("a.txt", kMapSource), error, &waypoints, &route, &track));
+    ASSERT_TRUE(LectorTXTMapsource.Lee(files.Set("a.txt", kMapSource), error, &waypoints, &route, &track));
     ASSERT_EQ(waypoints.Numero(), 1);
     EXPECT_THAT(waypoints[0].Coord, LiesAt(-33 - 52 / 60.0, -70 - 40 / 60.0));
     EXPECT_FLOAT_EQ(waypoints[0].Coord.alt, 30.48f);

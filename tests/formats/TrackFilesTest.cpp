@@ -31,7 +31,7 @@ protected:
             TPuntVol point = Point(At(i * 7, i * 50), 43000 + 10 * i, float(i - 12));
             point.SetHRMPulso(100 + i % 50);
             point.Estado.joined = i != 10 && i != 25;
-            if (i == 25) point.CreateDatosTramo().Color = 0x102030;
+            if (i == 25) point.CreateSectionData().Color = 0x102030;
             track.puntos.Anyade(std::move(point));
         }
         track.RecalculateTodo();
@@ -80,7 +80,7 @@ TEST_F(TrackFiles, KeepTextsStyleAndWaypointsInTrkAndIgc) {
     track.color = TColorIG(255, 0, 128), track.ancho = 5;
     track.hora_local = -7200, track.hora_local_fijada = true;
     track.puntos[25].DatosTramo()->Nombre = "Uphill";
-    track.puntos[7].CreateBaliza().SetAllSubStrings("Spring, cold", "", "Drinking Water");
+    track.puntos[7].CreateWaypoint().SetAllSubStrings("Spring, cold", "", "Drinking Water");
     for (const std::string name : {"a.trk", "a.igc"}) {
         SCOPED_TRACE(Save(track, name));
         const auto read = Open(files / name);
@@ -102,8 +102,8 @@ TEST_F(TrackFiles, KeepWhatIsEnteredAtTheMarkOfTheStart) {
     Fill();
     track.RecalculateTodo();
     TBaliza& start = *track.RetoraBalizaPunto(0);
-    TValCampo altitude(1234, "", nullptr), icon(0, files.Pon("big.png", ""), nullptr);
-    altitude.unidad = UNI_Metro;
+    TValCampo altitude(1234, "", nullptr), icon(0, files.Set("big.png", ""), nullptr);
+    altitude.unidad = UNI_Metre;
     ASSERT_TRUE(start.Modifica_Campo_Global2(CAMPO_WaypointAltitude, altitude, error));
     ASSERT_TRUE(start.Modifica_Campo_Global2(CAMPO_NavNextSymbol, icon, error));
     for (const std::string name : {"a.trk", "a.igc", "a.btrk"}) {
@@ -144,7 +144,7 @@ TEST_F(TrackFiles, BecomeTheTracksOwnOnlyInItsOwnFormats) {
     EXPECT_FALSE(track.GravateComo(files / "b.btrk", error));
     EXPECT_FALSE(track.GravateComo(files / "b.xyz", error));
     EXPECT_THAT(Error(), StartsWith("Unknown file format saving tracks: "));
-    EXPECT_FALSE(TVolGPS().Lee(files.Pon("b.xyz", "x"), error));
+    EXPECT_FALSE(TVolGPS().Lee(files.Set("b.xyz", "x"), error));
     EXPECT_THAT(Error(), StartsWith("Unknown file format opening track: "));
 }
 
@@ -154,7 +154,7 @@ TEST_F(TrackFiles, StayAsTheyWereOnAFullDiskOrACancel) {
     for (const Format& format : kFormats) {
         const std::string name = std::string("a.") + format.extension;
         SCOPED_TRACE(name);
-        files.Pon(name, "old");
+        files.Set(name, "old");
         TMonitorProc cancelled;
         cancelled.Cancelar();
         EXPECT_FALSE(track.GravateComo(files / name, error, &cancelled));
@@ -185,7 +185,7 @@ TEST_F(TrackFiles, OpenWithTheirWholePointsWhenTheyEndEarly) {
 
 TEST_F(TrackFiles, SurviveAnyDamage) {
     Fill();
-    track.puntos[7].CreateBaliza().SetAllSubStrings("Spring", "", "Flag");
+    track.puntos[7].CreateWaypoint().SetAllSubStrings("Spring", "", "Flag");
     const auto read = [](const TStringNomFitx& file) {
         DString ignored;
         TVolGPS().Lee(file, ignored);
@@ -255,7 +255,7 @@ TEST_F(TrackFiles, KeepTheRecordsOfAFlightWhosePointWasMoved) {
         "B1109554959230N01138790EA004480053001200312345-05\r\nK110955270\r\nLFLA110955STATUS\r\n"
         "B1109564959230N01138800EA004480053001300412346-06\r\nE110956PEV\r\n";
     const std::string moved = "B1109584959230N01138810EA004480053001300412346-06\r\n";
-    files.Pon("flight.igc", before + fixes + moved + "GABC\r\n");
+    files.Set("flight.igc", before + fixes + moved + "GABC\r\n");
     const auto read = Open(files / "flight.igc");
     ASSERT_EQ(read->NumeroPuntos(), 3);
     read->puntos[2].Set_Pos(read->puntos[0].Coord);
@@ -355,7 +355,7 @@ TEST_F(TrackFiles, AreContinuedByTheNextRecordingEvenAfterAPowerCut) {
         SCOPED_TRACE(extension);
         const std::string text = Save(track, "a." + extension);
         TVolGPS next;
-        next.nombre = files.Pon("a." + extension,
+        next.nombre = files.Set("a." + extension,
                                 text.substr(0, text.rfind(extension == "igc" ? "410105" : "41.0175")));
         FillStraight(next, 5, 100, 0, 50000);
         ASSERT_TRUE(next.GravateAppendReduciendo(error, 100)) << error.c_str();

@@ -21,7 +21,7 @@ protected:
         return read;
     }
     std::unique_ptr<TVolGPS> Open(const std::string& name, const std::string& text) {
-        return Open(files.Pon(name, text));
+        return Open(files.Set(name, text));
     }
 
     std::string Save(TVolGPS& saved, const std::string& name) {

@@ -24,14 +24,14 @@ protected:
         EXPECT_TRUE(TGestorGPXvarno().Lee(file, file, elements, error)) << error.c_str();
         std::string kinds;
         for (const TElementoGPS& e : elements)
-            kinds += e.Tipo() == OBJ_Track     ? 'T'
-                     : e.Tipo() == OBJ_Ruta    ? 'R'
-                     : e.Tipo() == OBJ_Balizas ? 'W'
-                                               : 'M';
+            kinds += e.Tipo() == OBJ_Track          ? 'T'
+                     : e.Tipo() == OBJ_Route        ? 'R'
+                     : e.Tipo() == OBJ_WaypointFile ? 'W'
+                                                    : 'M';
         return kinds;
     }
     std::string ReadGpx(const std::string& content) {
-        return Read(files.Pon("a.gpx", "<gpx>" + content + "</gpx>"));
+        return Read(files.Set("a.gpx", "<gpx>" + content + "</gpx>"));
     }
 
     template <class Element>
@@ -111,7 +111,7 @@ TEST_F(XmlFormats, WhatOtherProgramsWroteInAGpxFileStaysThere) {
         if (piece.starts_with("<x:colour"))
             text += "</extensions><trkseg><trkpt lat='41' lon='3'/><trkpt lat='41.1' lon='3'><ele>12.5</ele>";
     }
-    ASSERT_EQ(Read(files.Pon("a.gpx", text)), "WRT");
+    ASSERT_EQ(Read(files.Set("a.gpx", text)), "WRT");
     At<TVolGPS>(2).puntos[0].Set_Pos(At<TVolGPS>(2).puntos[1].Coord);
     EXPECT_EQ(LostInTrackFile(At<TVolGPS>(2), "b.gpx"), "");
     EXPECT_STREQ(LostInTrackFile(At<TVolGPS>(2), "b.trk"), "what other programs have written");
@@ -123,7 +123,7 @@ TEST_F(XmlFormats, WhatOtherProgramsWroteInAGpxFileStaysThere) {
 TEST_F(XmlFormats, AGpxFileOfVersion10StaysOne) {
     const std::string cache =
         "<groundspeak:cache xmlns:groundspeak=\"http://www.groundspeak.com/cache/1/0\">";
-    ASSERT_EQ(Read(files.Pon("a.gpx",
+    ASSERT_EQ(Read(files.Set("a.gpx",
                              "<gpx version='1.0' xmlns='http://www.topografix.com/GPX/1/0'><name>N</name>"
                              "<wpt lat='1' lon='2'><name>GC1</name><url>http://a.invalid/</url>"
                              "<urlname>Cache</urlname>" +
@@ -165,7 +165,7 @@ TEST_F(XmlFormats, OneTrackTakesAllTracksOfAFileAndLeavesAMixedFileAlone) {
 
     for (const auto& [text, reason] :
          {std::pair("<gpx>" + kRoute + "</gpx>", "No trk sections"), {"<gpx><trk></gpx>", "line 1"}}) {
-        EXPECT_FALSE(TVolGPS().Lee(files.Pon("b.gpx", text), error));
+        EXPECT_FALSE(TVolGPS().Lee(files.Set("b.gpx", text), error));
         EXPECT_THAT(Error(), HasSubstr(reason));
     }
     EXPECT_EQ(ReadGpx("<trkseg><trkpt lat='1' lon='1'/></trkseg>"), "");
@@ -173,8 +173,8 @@ TEST_F(XmlFormats, OneTrackTakesAllTracksOfAFileAndLeavesAMixedFileAlone) {
 }
 
 TEST_F(XmlFormats, ContentIsSmelledAcrossChunks) {
-    const TStringNomFitx file = files.Pon("a.gpx", std::string(65534, ' ') + "<rte>");
-    EXPECT_TRUE(TGestorGPXvarno::Smell_GPX(file, OBJ_Ruta));
+    const TStringNomFitx file = files.Set("a.gpx", std::string(65534, ' ') + "<rte>");
+    EXPECT_TRUE(TGestorGPXvarno::Smell_GPX(file, OBJ_Route));
     EXPECT_FALSE(TGestorGPXvarno::Smell_GPX(file, OBJ_Track));
 }
 
@@ -227,7 +227,7 @@ const std::string kKml = R"(<kml><Document><name>Trip</name>
 </Document></kml>)";
 
 TEST_F(XmlFormats, KmlBringsColoursIconsAndTimes) {
-    ASSERT_EQ(Read(files.Pon("a.kml", kKml)), "TWT");
+    ASSERT_EQ(Read(files.Set("a.kml", kKml)), "TWT");
     EXPECT_EQ(At<TVolGPS>(0).color, TColoresIG::LtRed);
     EXPECT_THAT(Breaks(At<TVolGPS>(0)), ElementsAre(2));
     EXPECT_STREQ(elements[1].nombre, "Trip");
@@ -250,10 +250,10 @@ TEST_F(XmlFormats, OverlaysLieOnTheirBoxesWhateverTheirSize) {
                    "north><south>40</south><west>") +
                west + "</west><east>12.123456</east></LatLonBox></GroundOverlay>";
     };
-    files.Pon("files/doc.kml", "");
+    files.Set("files/doc.kml", "");
     Run("convert -size 200x100 xc:red PNG24:files/a.png");
     for (const bool several : {false, true}) {
-        files.Pon("doc.kml",
+        files.Set("doc.kml",
                   "<kml><Folder>" + overlay("2.123456") + (several ? overlay("5") : "") + "</Folder></kml>");
         Run("python3 -m zipfile -c " + std::to_string(several) + ".kmz doc.kml files");
         ASSERT_EQ(Read(files / (std::to_string(several) + ".kmz")), "M");
@@ -270,14 +270,14 @@ TEST_F(XmlFormats, LinksStayBelowTheFolderOrOnTheWebAndEnd) {
         return "<NetworkLink><Link><href>" + to + "</href></Link></NetworkLink>";
     };
     const std::string place = "<Placemark><Point><coordinates>3,41</coordinates></Point></Placemark>";
-    const std::string secret = files.Pon("secret.kml", "<kml>" + place + "</kml>").c_str();
+    const std::string secret = files.Set("secret.kml", "<kml>" + place + "</kml>").c_str();
     InstallNetHooks();
     HttpServer server([&](const HttpRequest& request) {  // each leads to a further one
         return HttpReply{"<kml>" + place + link(request.target.substr(1) + "x") + "</kml>"};
     });
-    files.Pon("in/below/b.kml", "<kml>" + place + link("../a.kml") + "</kml>");
+    files.Set("in/below/b.kml", "<kml>" + place + link("../a.kml") + "</kml>");
     const TStringNomFitx file =
-        files.Pon("in/a.kml", "<kml>" + link("below/b.kml") + link("../secret.kml") + link(secret) +
+        files.Set("in/a.kml", "<kml>" + link("below/b.kml") + link("../secret.kml") + link(secret) +
                                   link("missing.kml") + link(server.Url("/a")) + "</kml>");
     EXPECT_EQ(Read(file), "WWWWWW");
     EXPECT_EQ(server.Requests().size(), 5u);

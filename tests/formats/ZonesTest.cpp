@@ -19,7 +19,7 @@ constexpr const char* kAirspaces =
     "AC D\nAL FL65\nAH 9000 MSL\nV D=-\nDA 2,90,180\n";
 
 TEST_F(Zones, AirspacesHaveTheirTrueLimits) {
-    ASSERT_TRUE(Lee_OpenAir(features, header, files.Pon("a.txt", kAirspaces), error, false, nullptr));
+    ASSERT_TRUE(Lee_OpenAir(features, header, files.Set("a.txt", kAirspaces), error, false, nullptr));
     ASSERT_EQ(features.Numero(), 3);
     const struct {
         int layer;
@@ -43,7 +43,7 @@ TEST_F(Zones, AnAirspaceIsClosedAndAnAirwayIsNot) {
     const char* const text =
         "AC R\nDY 41:00:00N 2:00:00E\nDY 42:00:00N 2:00:00E\nDY 42:00:00N 3:00:00E\n"
         "AC R\nDP 41:00:00N 2:00:00E\nDP 42:00:00N 2:00:00E\nDP 42:00:00N 3:00:00E\n";
-    ASSERT_TRUE(Lee_OpenAir(features, header, files.Pon("a.txt", text), error, false, nullptr));
+    ASSERT_TRUE(Lee_OpenAir(features, header, files.Set("a.txt", text), error, false, nullptr));
     EXPECT_EQ(features[0].Vertices().size(), 3u);
     EXPECT_THAT(features[1].Vertices(),
                 ElementsAre(LiesAt(41, 2), LiesAt(42, 2), LiesAt(42, 3), LiesAt(41, 2)));
@@ -56,7 +56,7 @@ constexpr const char* kDbx =
     "\"[Flaechen]\"\n\"F00001\",489149053,35791394,75\n\"D00002\",1000,0\n\"D00003\",0,1000\n";
 
 TEST_F(Zones, DbxIsReadAndInPrototypeModeWritten) {
-    const TStringNomFitx file = files.Pon("a.dbx", kDbx);
+    const TStringNomFitx file = files.Set("a.dbx", kDbx);
     ASSERT_TRUE(Lee_DBX(features, header, file, error, true, nullptr));
     EXPECT_EQ(features.Numero(), 0);
     EXPECT_THAT(header.outline, ElementsAre(LiesAt(42, 3), LiesAt(42, 4), LiesAt(41, 4), LiesAt(41, 3)));
@@ -67,9 +67,9 @@ TEST_F(Zones, DbxIsReadAndInPrototypeModeWritten) {
     EXPECT_EQ(features[2].capa_id, 15000);
 
     EXPECT_FALSE(Grava_DBX(features, header.bounds, file, error, nullptr));
-    Registro.SetModoProto(true);
+    Registro.SetPrototypeMode(true);
     EXPECT_TRUE(Grava_DBX(features, header.bounds, file, error, nullptr));
-    Registro.SetModoProto(false);
+    Registro.SetPrototypeMode(false);
     TCjtoPolilineasCoords lines;
     ASSERT_TRUE(Lee_DBX(lines, header, files / "a.dbx2", error, false, nullptr));
     ASSERT_EQ(lines.Numero(), 1);
@@ -85,8 +85,8 @@ constexpr const char* kGml =
     "ResultCollection>";
 
 TEST_F(Zones, Gml) {
-    EXPECT_FALSE(Lee_GML(features, header, files.Pon("a.gml", "<ResultCollection/>"), error, false, nullptr));
-    ASSERT_TRUE(Lee_GML(features, header, files.Pon("a.gml", kGml), error, false, nullptr));
+    EXPECT_FALSE(Lee_GML(features, header, files.Set("a.gml", "<ResultCollection/>"), error, false, nullptr));
+    ASSERT_TRUE(Lee_GML(features, header, files.Set("a.gml", kGml), error, false, nullptr));
     EXPECT_STREQ(features[0].nombre, "N-340");
     EXPECT_THAT(features[0].Vertices(), ElementsAre(LiesAt(41.5, 2.1), LiesAt(41.6, 2.2)));
 }

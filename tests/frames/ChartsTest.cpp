@@ -34,7 +34,7 @@ protected:
         constexpr int kQuietRounds = 5;
         wxRect last;
         for (int quiet = 0; quiet < kQuietRounds; last = panel.GetScreenRect()) {
-            Espera(100);
+            Wait(100);
             quiet = panel.GetScreenRect() == last ? quiet + 1 : 0;
         }
     }
@@ -107,7 +107,7 @@ TEST_F(Charts, TheWizardCorrectsTheCamerasClock) {
         }
         Press(form, "Siguiente");
     });
-    EXPECT_TRUE(view->Convierte_Objeto(&track, &photos, OBJ_Ninguno, nullptr));
+    EXPECT_TRUE(view->Convierte_Objeto(&track, &photos, OBJ_None, nullptr));
     EXPECT_EQ(photos.Photos()[1]->position, track.puntos[6].Coord);
     ASSERT_EQ(messages.size(), 1u);
     EXPECT_THAT(messages[0], testing::HasSubstr("Placed: 2"));

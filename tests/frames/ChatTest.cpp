@@ -21,7 +21,7 @@ protected:
         };
         view->Window().onCambiaObjoSelc = [this] {
             if (TElementoGPS* e = view->GetObjetoSeleccionado())
-                panels->ParaCada([&](TFrameFlotante& panel) { panel.Set_Seleccionado(*e, -1); });
+                panels->ForEach([&](TFrameFlotante& panel) { panel.Set_Seleccionado(*e, -1); });
         };
         Friends().Set_vFriend_MessageLoadingFriends();
         FriendsNews news;
@@ -46,11 +46,11 @@ protected:
         Friends().Merge(std::move(news), true);
         Friends().ActuChats(kEva);
         view->Datos_Modificados(&Friends());
-        Espera(300);
+        Wait(300);
     }
     TFrame_Chat& Open() {
         Click_Command_Friends_Chat(*view, Eva());
-        Espera(600);
+        Wait(600);
         return *panels->Find<TCFrame_Chat>()->frame;
     }
     TElementoGPS* Last() { return &Eva().chat->getMessage(Eva().chat->getNumMessages() - 1); }
@@ -74,14 +74,14 @@ TEST_F(Chat, ShowsTheTalkScrollsAndKeepsWhatWasTyped) {
     MoveTo(*frame.PaintBoxChat, 20, 20);
     const int before = frame.Offset();
     ASSERT_EQ(system("xdotool click --repeat 20 --delay 10 4"), 0);  // the wheel, up
-    Espera(200);
+    Wait(200);
     EXPECT_LT(frame.Offset(), before);
     EXPECT_EQ(frame.Offset(), 0);
     EXPECT_FALSE(InSight(frame, Last()));
 
     Say(kEva, 1, "Hurry!");
     view->SetObjetoSeleccionado(Last(), -1, true);
-    Espera(300);
+    Wait(300);
     EXPECT_TRUE(InSight(frame, Last()));
 
     frame.EditSendR->Text = DString("In ten min");
@@ -91,7 +91,7 @@ TEST_F(Chat, ShowsTheTalkScrollsAndKeepsWhatWasTyped) {
 
     Friends().Desconectado();  // the panel goes with her
     view->Datos_Modificados(nullptr);
-    Espera(300);
+    Wait(300);
     EXPECT_FALSE(panels->Find<TCFrame_Chat>());
 }
 
@@ -99,11 +99,11 @@ TEST_F(Chat, EnterSendsAndEmptiesTheField) {
     TFrame_Chat& frame = Open();
     frame.EditSendR->SetFocus();
     wxUIActionSimulator().Char(WXK_RETURN);
-    Espera(200);
+    Wait(200);
     EXPECT_EQ(Friends().Messages().size(), 0u);
     frame.EditSendR->Text = DString("hola");
     wxUIActionSimulator().Char(WXK_RETURN);
-    Espera(300);
+    Wait(300);
     ASSERT_EQ(Friends().Messages().size(), 1u);
     EXPECT_STREQ(Friends().Messages()[0]->text, "hola");
     EXPECT_EQ(TextOf(frame.EditSendR), "");

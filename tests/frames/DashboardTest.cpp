@@ -90,10 +90,10 @@ protected:
                         {CAMPO_SatellitesInView, {0, kSky, nullptr}}};
         window = new wxFrame(nullptr, wxID_ANY, "Dashboard", {0, 0}, {1160, 420});
         panels = std::make_unique<TGestorFormsPpal>(*window);
-        panels->Set_Centro(new TCFrame_Visor_Campos(*view));
+        panels->SetCentre(new TCFrame_Visor_Campos(*view));
         board = panels->Find<TCFrame_Visor_Campos>()->frame;
         window->Show();
-        Espera(300);
+        Wait(300);
     }
     void TearDown() override {
         panels.reset();
@@ -120,8 +120,8 @@ TEST_F(Dashboard, TilesMakeRoomForADialByDayAndNight) {
         Config->Windows.Vision_Nocturna = night;
         ApplyAppearance();
         board->Init();
-        EXPECT_TRUE(Espera_Hasta(
-            [&] { return board->tiles[0]->GetSize().y == 3 * TFrame_Visor_Campo::CellSize().y; }));
+        EXPECT_TRUE(
+            WaitUntil([&] { return board->tiles[0]->GetSize().y == 3 * TFrame_Visor_Campo::CellSize().y; }));
         Picture(*window, night ? "dashboard-night" : "dashboard-day");
         for (const auto* a : board->tiles)
             for (const auto* b : board->tiles) EXPECT_EQ(a->GetRect().Intersects(b->GetRect()), a == b);
@@ -134,7 +134,7 @@ TEST_F(Dashboard, TheNextSignpostHasItsLanesBelowIt) {
     view->values[CAMPO_NavSignpost].texto = "#z1n1cB1D1f";
     board->Init();
     board->Actualiza();
-    Espera(300);
+    Wait(300);
     EXPECT_STREQ(board->tiles[0]->LabelValor, "~412~1Vaduz#z1n1cB1D1f");
     Picture(*window, "dashboard-lanes");
 }
@@ -160,7 +160,7 @@ TEST_F(Dashboard, ATileIsRedBeyondItsLimitAndSoundsOnce) {
         EXPECT_EQ(tile.InAlarm(), speed > 100) << speed;
     }
     EXPECT_EQ(tile.alarmsSounded, 1);
-    EXPECT_TRUE(Espera_Hasta([&] { return Color(tile, 150, 10) == TColoresIG::LtRed; }));
+    EXPECT_TRUE(WaitUntil([&] { return Color(tile, 150, 10) == TColoresIG::LtRed; }));
 }
 
 }  // namespace

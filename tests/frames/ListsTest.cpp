@@ -44,7 +44,7 @@ protected:
                                                       {"FUENTE <Ñ>", 1000},
                                                       {"árbol", 90},
                                                       {"La fuente", 900},
-                                                      {"Ζευς", TBaliza::NoAltitude}};
+                                                      {"Ζευς", TBaliza::kNoAltitude}};
         for (const auto& [name, altitude] : rows)
             AddWaypoint(file, name, 2, 41 + file.Numero() * 0.01).Coord.alt = altitude;
     }
@@ -115,7 +115,7 @@ TEST_F(Lists, SeveralWaypointsGetOneColourInOneStepOfUndo) {
     TValCampo green;
     green.valor = TColorIG(TColoresIG::LtGreen).color;
     green.texto << int(green.valor);
-    ASSERT_TRUE(ChangeField(document.get(), document->seleccion, CAMPO_WaypointTextColour, green));
+    ASSERT_TRUE(ChangeField(document.get(), document->selection, CAMPO_WaypointTextColour, green));
     EXPECT_EQ(at(1).ColorTexto, at(3).ColorTexto);
     EXPECT_NE(at(1).ColorTexto, at(0).ColorTexto);
     EXPECT_EQ(at(3).Coord.alt, 900);
@@ -142,12 +142,12 @@ TEST_F(Lists, TheOrderOfTheTreeIsNotThatOfTheFile) {
     list->SelectRow(1);
     const TElementoGPS* const selected = list->GetSelPtr();
     view->idc.Posiciona_Centro_y_Escala(file[4].Coord, 10);
-    Config->Balizas.Wpts_Ordenar.Set(CAMPO_WaypointDistance, 1, nullptr, 0);
+    Config->Balizas.Wpts_Sort.Set(CAMPO_WaypointDistance, 1, nullptr, 0);
     VectorP<TElementoGPS> children(10, 10, false);
     file.ObtenHijos_Adv(children, nullptr);
     EXPECT_EQ(&children[0], &file[4]);
     EXPECT_EQ(list->GetSelPtr(), selected);
-    Config->Balizas.Wpts_Ordenar.Set(CAMPO_Ninguno, 1, nullptr, 0);
+    Config->Balizas.Wpts_Sort.Set(CAMPO_Ninguno, 1, nullptr, 0);
 }
 
 TEST_F(Lists, ItFollowsATrackThatIsCutAndEndsWithIt) {
@@ -206,7 +206,7 @@ TEST_F(Lists, ALogBookListsItsFlightsWhateverTheirYear) {
 
 TEST_F(Lists, A3DIconIsReadOnceAndFoundByItsName) {
     TCache3DI cache;
-    TStringNomFitx::Set_Carpetas(docs.c_str(), docs.c_str(), appdata.c_str(), docs.c_str(), "", docs.c_str());
+    TStringNomFitx::SetFolders(docs.c_str(), docs.c_str(), appdata.c_str(), docs.c_str(), "", docs.c_str());
     std::filesystem::create_directories(docs / "symbols/3D/cars");
     const std::string own = docs / "symbols/3D/cars/own.3di";
     EXPECT_FALSE(cache.Carga_DIB(own.c_str()));

@@ -54,7 +54,7 @@ TEST_F(MapFrame, AButtonRunsWhenItIsPressedAndReleased) {
     TVectorComandas set;
     for (const int command : {CMD_SaveAll, CMD_Print, CMD_Exit, CMD_ZoomIn}) set.Anyade_Comanda(command);
     toolbar.Crea_Botones(0, TFrame_ToolBarVarno::kFixedSet, &set, view.get());
-    Espera();
+    Wait();
     EXPECT_EQ(toolbar.GetSize().y, 29);
 
     Drag(*toolbar.PaintBox, {15, 14}, {73, 14});
@@ -83,13 +83,13 @@ TEST_F(MapFrame, AShortToolbarHasAMenuForTheRest) {
     toolbar.Crea_Botones(0, TFrame_ToolBarVarno::kFixedSet, &set, view.get());
     const int end = toolbar.PaintBox->GetSize().x;
     const TToolBarZKV& bar = toolbar.bars.Get(0);
-    EXPECT_TRUE(Espera_Hasta([&] { return bar.more.right == end; }));
+    EXPECT_TRUE(WaitUntil([&] { return bar.more.right == end; }));
     EXPECT_TRUE(bar.buttons[0]->fits);
     EXPECT_EQ(bar.BuscaToolXY({end - 5, 14}), -1);
 
     const auto chooseLast = [](wxMenuEvent&) {
-        Despues([] {
-            for (const int key : {WXK_UP, WXK_RETURN}) wxUIActionSimulator().Char(key), Espera();
+        Later([] {
+            for (const int key : {WXK_UP, WXK_RETURN}) wxUIActionSimulator().Char(key), Wait();
         });
     };
     wxTheApp->Bind(wxEVT_MENU_OPEN, chooseLast);
@@ -100,19 +100,19 @@ TEST_F(MapFrame, AShortToolbarHasAMenuForTheRest) {
     TVectorComandas few;
     few.Anyade_Comanda(CMD_Print);
     toolbar.Crea_Botones(0, TFrame_ToolBarVarno::kFixedSet, &few, view.get());
-    EXPECT_TRUE(Espera_Hasta([&] { return bar.more.Ancho() == 0; }));
+    EXPECT_TRUE(WaitUntil([&] { return bar.more.Ancho() == 0; }));
 }
 
 TEST_F(MapFrame, TheToolbarIsPaintedOnlyWhenItChanges) {
     OpenTrack();
     map->Actu_Checks_Global_Frame();
     MoveTo(*map->toolbar->PaintBox, 8, 14);
-    Espera();
+    Wait();
     const int paints = map->toolbar->paints;
     const double mapPainted = view->Tool<ViewPainter>().lastPaintEnd;
     MoveTo(*map->toolbar->PaintBox, 18, 14);
     map->Actu_Checks_Global_Frame();
-    Espera();
+    Wait();
     EXPECT_EQ(map->toolbar->paints, paints);
     MoveTo(*map->toolbar->PaintBox, 44, 14);
     EXPECT_EQ(map->toolbar->paints, paints + 1);
@@ -148,7 +148,7 @@ TEST_F(MapFrame, AnEdgePansAndKeepsTheTool) {
     EXPECT_LT(view->idc.target.x, before);
     EXPECT_EQ(view->idc.default_mode, TZoomScrolls::ZOOM);
     const double stopped = view->idc.target.x;
-    Espera(150);
+    Wait(150);
     EXPECT_EQ(view->idc.target.x, stopped);
 }
 
@@ -159,7 +159,7 @@ TEST_F(MapFrame, TheOverviewMovesTheViewWithoutANewPicture) {
         Config->Vistas.Dock_Miniature = docked;
         Config->Vistas.Pos_X_Mapa_Miniatura = 90000;
         view->Ejecuta_Comanda(CMD_OverviewMap);
-        Espera(500);
+        Wait(500);
         const TPaintBox& box = *map->Overview()->PaintBoxTotal;
         EXPECT_TRUE(wxRect(wxGetDisplaySize()).Contains(box.GetScreenRect()));
         TDibIG& picture = view->Tool<ViewPainter>().miniature;
@@ -181,14 +181,14 @@ TEST_F(MapFrame, TheMagnifierFollowsThePointerUntilItIsFrozen) {
     MoveTo(*map->PaintBoxGPS, onTrack.x - 30, onTrack.y);
     TForm_Lupa& magnifier = *map->Magnifier();
     const wxPoint place = map->PaintBoxGPS->ClientToScreen(wxPoint(onTrack.x - 20, onTrack.y + 10));
-    EXPECT_TRUE(Espera_Hasta([&] { return magnifier.GetPosition() == place; }));
+    EXPECT_TRUE(WaitUntil([&] { return magnifier.GetPosition() == place; }));
     const int middle = magnifier.GetSize().x / 2;
-    EXPECT_TRUE(Espera_Hasta(
+    EXPECT_TRUE(WaitUntil(
         [&] { return !(Color(magnifier, middle + 60, middle) == Color(magnifier, middle + 30, middle)); }));
 
     view->Ejecuta_Comanda(CMD_MagnifyingGlass, false, "2");
     MoveTo(*map->PaintBoxGPS, 50, 50);
-    EXPECT_TRUE(Espera_Hasta([&] { return view->Tool<ViewMouse>().mouse == TPointIG(50, 50); }));
+    EXPECT_TRUE(WaitUntil([&] { return view->Tool<ViewMouse>().mouse == TPointIG(50, 50); }));
     EXPECT_EQ(magnifier.GetPosition(), place);
 }
 
@@ -207,7 +207,7 @@ TEST_F(MapFrame, WhatABandSelectsIsDeletedAndComesBack) {
         EXPECT_TRUE(std::ranges::count(menu.Items(), action, &SelectionMenu::Item::action));
         (menu.*action)();
         menu.PostVaciaObjsSelect();
-        EXPECT_EQ(document->seleccion.Numero(), 0);
+        EXPECT_EQ(document->selection.Numero(), 0);
     };
 
     choose(&SelectionMenu::PupupSelectCrearSubtrackClick);
@@ -226,18 +226,18 @@ TEST_F(MapFrame, WhatABandSelectsIsDeletedAndComesBack) {
 TEST_F(MapFrame, TheTransparencyPanelGoesWithItsMap) {
     OpenTrack();
     TMapa& sheet = *document->Mapas().ElemN(0);
-    sheet.opacity = TMapa::Multiply;
+    sheet.opacity = TMapa::kMultiply;
     TCFrame_Transparencia::EvMuestraFrameTransparencias(*panels, *view);
     TFrame_Transparencia& frame = *panels->Find<TCFrame_Transparencia>()->frame;
     EXPECT_TRUE(frame.CheckBoxMult->Checked);
     Press(frame, "CheckBoxMult");
-    EXPECT_EQ(sheet.opacity, TMapa::Opaque);
+    EXPECT_EQ(sheet.opacity, TMapa::kOpaque);
     frame.TrackBarTranspTrack->Position = 255;
     frame.TrackBarTranspTrack->DoEvent(eOnChange);
     EXPECT_EQ(Config->Tracks.TrackTransparency2, 254);
 
     view->Elimina_Objeto(sheet);
-    EXPECT_TRUE(Espera_Hasta([&] { return !panels->Find<TCFrame_Transparencia>(); }));
+    EXPECT_TRUE(WaitUntil([&] { return !panels->Find<TCFrame_Transparencia>(); }));
 }
 
 }  // namespace

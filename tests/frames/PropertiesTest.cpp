@@ -22,12 +22,12 @@
 class Tabla : public WithPanels {
 protected:
     TPropertyTableZKV t;
-    void Fila(int campo, int nivel, const char* valor = "", bool editable = true) {
+    void Row(int campo, int nivel, const char* valor = "", bool editable = true) {
         TPropertyItemZKV& f = t.AddItem(nivel);
         f.campo = TEnumCampo(campo);
         f.nombre = "Field";
         f.valor = valor;
-        f.con_valor = true;
+        f.hasValue = true;
         f.editable = editable;
     }
     void Pinta(int ancho = 300, int alto = 200) {
@@ -41,15 +41,15 @@ protected:
     }
     TPointIG Medio(int fila, EZonasPropertyItem zona) {
         const TPropertyItemZKV& f = t.Items()[fila];
-        return (zona == ZPI_Flecha   ? f.r_flecha
-                : zona == ZPI_Valor  ? f.r_valor
-                : zona == ZPI_Borrar ? f.r_borrar
+        return (zona == ZPI_Arrow    ? f.arrowRect
+                : zona == ZPI_Value  ? f.valueRect
+                : zona == ZPI_Delete ? f.deleteRect
                 : zona == ZPI_Check  ? f.r_check
-                : zona == ZPI_Editar ? f.r_editar
-                                     : f.r_fila)
+                : zona == ZPI_Edit   ? f.editRect
+                                     : f.rowRect)
             .Centro();
     }
-    int Suelta(const TPointIG& abajo, const TPointIG& arriba) {  // the action
+    int LetGo(const TPointIG& abajo, const TPointIG& arriba) {  // the action
         TEnumCampo campo;
         int accion;
         t.MouseDown(abajo, campo, accion);
@@ -60,24 +60,24 @@ protected:
 
 TEST_F(Tabla, FoldsGroupsAndPassesOverWhatTheyHide) {
     Pinta();
-    EXPECT_EQ(t.contenido, 12);
-    Fila(1, 0), Fila(2, 1), Fila(3, 1), Fila(4, 0, "x");
+    EXPECT_EQ(t.content, 12);
+    Row(1, 0), Row(2, 1), Row(3, 1), Row(4, 0, "x");
     t.Done();
     Pinta();
-    const int plegada = t.contenido;
+    const int folded = t.content;
     EXPECT_EQ(t.Items()[1].padre, &t.Items()[0]);
     EXPECT_EQ(t.Items()[0].siguiente, &t.Items()[3]);
     EXPECT_FALSE(t.Item_Visible(t.Items()[1]));
 
     TEnumCampo campo;
-    int expande;
-    EXPECT_TRUE(t.MouseDown(Medio(0, ZPI_Flecha), campo, expande));
+    int expand;
+    EXPECT_TRUE(t.MouseDown(Medio(0, ZPI_Arrow), campo, expand));
     EXPECT_EQ(campo, 1);
-    EXPECT_EQ(expande, 1);
+    EXPECT_EQ(expand, 1);
     Pinta();
-    EXPECT_GT(t.contenido, plegada + 40);
-    t.MouseDown(Medio(0, ZPI_Flecha), campo, expande);
-    EXPECT_EQ(expande, -1);
+    EXPECT_GT(t.content, folded + 40);
+    t.MouseDown(Medio(0, ZPI_Arrow), campo, expand);
+    EXPECT_EQ(expand, -1);
 
     EXPECT_TRUE(t.KeyArrow(1));  // over the hidden ones
     EXPECT_EQ(t.GetSelected(), 4);
@@ -89,37 +89,37 @@ TEST_F(Tabla, FoldsGroupsAndPassesOverWhatTheyHide) {
 }
 
 TEST_F(Tabla, ActsWhereThePressAndTheReleaseMeet) {
-    Fila(1, 0, "text"), Fila(2, 0), Fila(3, 0, "www.example.com", false), Fila(4, 0, "secret", false);
-    t.Items()[0].borrable = true;
+    Row(1, 0, "text"), Row(2, 0), Row(3, 0, "www.example.com", false), Row(4, 0, "secret", false);
+    t.Items()[0].deletable = true;
     t.Items()[1].check = 1;
     t.Items()[2].enlace = t.Items()[3].enlace = true;
-    t.Items()[3].oculto = 1;
+    t.Items()[3].hidden = 1;
     t.Done();
     Pinta();
     const struct {
         int fila;
         EZonasPropertyItem zona;
         int accion;
-    } casos[] = {{0, ZPI_Borrar, AP_Borrar}, {0, ZPI_Editar, AP_Editar}, {1, ZPI_Check, AP_Check},
-                 {2, ZPI_Valor, AP_Enlace},  {0, ZPI_Valor, AP_Ninguna}, {3, ZPI_Valor, AP_Ninguna}};
-    for (const auto& c : casos) {
+    } cases[] = {{0, ZPI_Delete, AP_Delete}, {0, ZPI_Edit, AP_Edit},  {1, ZPI_Check, AP_Check},
+                 {2, ZPI_Value, AP_Link},    {0, ZPI_Value, AP_None}, {3, ZPI_Value, AP_None}};
+    for (const auto& c : cases) {
         const TPointIG p = Medio(c.fila, c.zona);
-        EXPECT_EQ(Suelta(p, p), c.accion) << c.fila << " " << c.zona;
+        EXPECT_EQ(LetGo(p, p), c.accion) << c.fila << " " << c.zona;
         EXPECT_EQ(t.GetSelected(), c.fila + 1);
-        EXPECT_EQ(Suelta(p, {5, 190}), 0);
+        EXPECT_EQ(LetGo(p, {5, 190}), 0);
     }
     EXPECT_EQ(t.Items()[3].GetValue(), "secret");  // the first click has shown it
 }
 
 TEST_F(Tabla, MovesItsSplitterAndGivesLongTextsTwoLines) {
-    Fila(1, 0, "A text that is much too long to stand beside the name of its field, so it goes below");
-    Fila(2, 0);
+    Row(1, 0, "A text that is much too long to stand beside the name of its field, so it goes below");
+    Row(2, 0);
     t.Done();
     t.Resize({0, 0, 300, 200});
     Pinta();
-    EXPECT_GT(t.Items()[0].r_fila.Alto(), 44);
-    EXPECT_EQ(t.Items()[1].r_fila.top, t.Items()[0].r_fila.bottom);
-    EXPECT_EQ(t.Items()[1].r_fila.Alto(), 22);
+    EXPECT_GT(t.Items()[0].rowRect.Alto(), 44);
+    EXPECT_EQ(t.Items()[1].rowRect.top, t.Items()[0].rowRect.bottom);
+    EXPECT_EQ(t.Items()[1].rowRect.Alto(), 22);
     TEnumCampo campo;
     int n;
     t.MouseMove({150, 100}, false, n);
@@ -128,18 +128,18 @@ TEST_F(Tabla, MovesItsSplitterAndGivesLongTextsTwoLines) {
     for (const auto& [a, queda] : {std::pair{-50, 20}, {500, 280}, {120, 120}}) {
         EXPECT_TRUE(t.MouseMove({a, 100}, true, n));
         Pinta();
-        EXPECT_EQ(t.Items()[1].r_valor.left, queda + 2);
+        EXPECT_EQ(t.Items()[1].valueRect.left, queda + 2);
     }
     t.MouseUp({120, 100}, campo, n);
     t.Items()[1].hint = std::string(301, 'x').c_str();
     DString hint = "before";
-    t.MouseMove({30, t.Items()[1].r_fila.Centro().y}, false, n);
+    t.MouseMove({30, t.Items()[1].rowRect.Centro().y}, false, n);
     t.DoShowHint(hint);
     EXPECT_EQ(hint, "");
 }
 
 TEST_F(Tabla, ScrollsWithKeysThatComeFasterThanPaintings) {
-    for (int i = 1; i <= 20; i++) Fila(i, 0);
+    for (int i = 1; i <= 20; i++) Row(i, 0);
     t.Done();
     t.SetSelected(TEnumCampo(1));
     Pinta(300, 100);
@@ -152,47 +152,47 @@ TEST_F(Tabla, ScrollsWithKeysThatComeFasterThanPaintings) {
 class Propiedades : public WithPanels {
 protected:
     TCFrame_Propiedades* panel = nullptr;
-    ElementoCampos* e = nullptr;
-    int color, texto, si, porcentaje, fecha, lista, memo, icono, boton;
+    FieldsElement* e = nullptr;
+    int color, texto, si, porcentaje, fecha, lista, memo, icono, button;
 
     void SetUp() override {
         WithPanels::SetUp();
         e = &todo->Nuevo("Morning ride.trk");
         todo->Nuevo("Evening ride.trk");
-        texto = e->Campo("Author", MAG_Nula, 0, "Ann");
-        si = e->Campo("Shown", MAG_Booleano, 1, "Yes");
+        texto = e->Campo("Author", MAG_None, 0, "Ann");
+        si = e->Campo("Shown", MAG_Boolean, 1, "Yes");
         color = e->Campo("Colour", MAG_Color, 0x0000FF, "255");
-        const int grupo = e->Campo("More", MAG_Campo_Grupo, 0, "");
-        porcentaje = e->Campo("Opacity", MAG_Porcentaje, 40, "40", grupo);
-        fecha = e->Campo("Day", MAG_Fecha, 86400 * 365.0, "1971-01-01", grupo);
+        const int grupo = e->Campo("More", MAG_GroupField, 0, "");
+        porcentaje = e->Campo("Opacity", MAG_Percentage, 40, "40", grupo);
+        fecha = e->Campo("Day", MAG_Date, 86400 * 365.0, "1971-01-01", grupo);
         memo = e->Campo("Notes", MAG_Memo, 0, "Along the river, then up to the old mill and back", grupo);
-        lista = e->Campo("Fill", MAG_Tipo_Relleno, 3, "bsVertical", grupo);
-        icono = e->Campo("Symbol", MAG_Icono, 0, "dot");
-        boton = e->Campo("Measure again", MAG_Campo_Comanda, 0, "");
+        lista = e->Campo("Fill", MAG_FillStyle, 3, "bsVertical", grupo);
+        icono = e->Campo("Symbol", MAG_Icon, 0, "dot");
+        button = e->Campo("Measure again", MAG_CommandField, 0, "");
         Config->Campos.Campos_Expandidos_Props = (std::to_string(grupo) + ",").c_str();
         panel = new TCFrame_Propiedades;
         panel->Init(e, nullptr, false);
         ASSERT_TRUE(frames->Muestra_Frame(panel, 151));
-        Espera(200);
+        Wait(200);
     }
     TPaintBox& Caja() { return *panel->frame->GetVCL_control<TPaintBox>("PaintBoxProps"); }
-    const TPropertyItemZKV& Fila(int campo) {
+    const TPropertyItemZKV& Row(int campo) {
         for (const TPropertyItemZKV& f : panel->tabla.Items())
             if (f.campo == campo) return f;
         throw std::runtime_error("no such row");
     }
-    void Pincha_Fila(const TRectIG& r) { Pincha(Caja(), r.Centro().x, r.Centro().y); }
-    void Edita(int campo) { Pincha_Fila(Fila(campo).r_editar); }
+    void ClickRow(const TRectIG& r) { Click(Caja(), r.Centro().x, r.Centro().y); }
+    void EditInPlace(int campo) { ClickRow(Row(campo).editRect); }
 };
 
 TEST_F(Propiedades, ShowsAllFieldsAndChangesThemWithTheMouse) {
     Foto("properties");
     EXPECT_EQ(panel->tabla.Items().Numero(), 10);
     EXPECT_EQ(panel->nav.nombre, "Morning ride.trk");
-    Pincha_Fila(Fila(si).r_check);
+    ClickRow(Row(si).r_check);
     EXPECT_EQ((*e)[si].valor, 0);
-    EXPECT_EQ(Fila(si).check, 2);
-    Pincha_Fila(Fila(boton).r_editar);
+    EXPECT_EQ(Row(si).check, 2);
+    ClickRow(Row(button).editRect);
     EXPECT_TRUE(comandas.empty());  // it names no command
     panel->BotDerClick();
     EXPECT_EQ(panel->elemento, &todo->hijos[1]);
@@ -202,16 +202,16 @@ TEST_F(Propiedades, ShowsAllFieldsAndChangesThemWithTheMouse) {
 }
 
 TEST_F(Propiedades, EditsTextsInPlace) {
-    Edita(texto);
+    EditInPlace(texto);
     ASSERT_TRUE(panel->editor.IsActive());
     Foto("edit-text");
     Teclas("bob\n");
     EXPECT_FALSE(panel->editor.IsActive());
     EXPECT_STREQ((*e)[texto].texto, "bob");
-    EXPECT_STREQ(Fila(texto).valor, "bob");
+    EXPECT_STREQ(Row(texto).valor, "bob");
     EXPECT_EQ(datos->undo.Numero(), 1);
 
-    Edita(texto);  // unchanged: nothing is written
+    EditInPlace(texto);  // unchanged: nothing is written
     Teclas("\n");
     EXPECT_EQ(e->cambios, 1);
 
@@ -221,61 +221,61 @@ TEST_F(Propiedades, EditsTextsInPlace) {
     Teclas("d\n");
     EXPECT_STREQ((*e)[texto].texto, "c");
     EXPECT_EQ(mensajes, std::vector<std::string>{"Not that name"});
-    EXPECT_STREQ(Fila(texto).valor, "c");
+    EXPECT_STREQ(Row(texto).valor, "c");
 }
 
 TEST_F(Propiedades, ChoosesFromListsAndSliders) {
-    Edita(color);
+    EditInPlace(color);
     Foto("edit-colour");
     Teclas("\x1b");  // closes the list
     panel->EndEditors();
     EXPECT_EQ(e->cambios, 0);
-    wxUIActionSimulator teclado;
-    Edita(lista);
-    Espera(200);
+    wxUIActionSimulator keyboard;
+    EditInPlace(lista);
+    Wait(200);
     Foto("edit-fill");
-    teclado.Char(WXK_DOWN);
-    Espera();
-    teclado.Char(WXK_RETURN);
-    Espera(200);
+    keyboard.Char(WXK_DOWN);
+    Wait();
+    keyboard.Char(WXK_RETURN);
+    Wait(200);
     panel->EndEditors();
     EXPECT_STREQ((*e)[lista].texto, "bsFDiagonal");
     EXPECT_EQ((*e)[lista].valor, 4);
-    Edita(icono);
-    Espera(200);
+    EditInPlace(icono);
+    Wait(200);
     Foto("edit-icon");
     Teclas("f\n");
-    Espera(200);
+    Wait(200);
     panel->EndEditors();
     EXPECT_STREQ(TStringNomFitx((*e)[icono].texto).nom_fitx_sinext().SubString(0, 1), "f");
-    Edita(porcentaje);
+    EditInPlace(porcentaje);
     Foto("edit-slider");
-    teclado.Char(WXK_RIGHT);
-    Espera();
+    keyboard.Char(WXK_RIGHT);
+    Wait();
     EXPECT_GT((*e)[porcentaje].valor, 40);
-    Edita(fecha);
+    EditInPlace(fecha);
     Foto("edit-date");
     panel->EndEditors();
 }
 
 TEST_F(Propiedades, AsksForFiles) {
-    const int fichero = e->Campo("Polar", MAG_Nombre_Fichero, 0, "/data/old.pol");
+    const int fichero = e->Campo("Polar", MAG_FileName, 0, "/data/old.pol");
     panel->Actu_Propiedades();
-    Espera();
-    EXPECT_STREQ(Fila(fichero).GetValue(), "old.pol");
+    Wait();
+    EXPECT_STREQ(Row(fichero).GetValue(), "old.pol");
     NomArchivos_SetCallbackFileOpen([](TOpenFileNameVarno& d) {
-        d.aceptado = true;
+        d.accepted = true;
         d.elegido = "/data/new.pol";
     });
-    Edita(fichero);
+    EditInPlace(fichero);
     NomArchivos_SetCallbackFileOpen({});
     EXPECT_STREQ((*e)[fichero].texto, "/data/new.pol");
-    EXPECT_STREQ(Fila(fichero).texto_completo, "/data/new.pol");
+    EXPECT_STREQ(Row(fichero).fullText, "/data/new.pol");
 }
 
 TEST_F(Propiedades, CopiesPastesAndForgetsWhatIsDeleted) {
-    Pincha_Fila(Fila(texto).r_valor);
-    EXPECT_TRUE(panel->Estado_Comanda(1910, nullptr) & ComandaActiva);
+    ClickRow(Row(texto).valueRect);
+    EXPECT_TRUE(panel->GetCommandState(1910, nullptr) & CommandActive);
     EXPECT_TRUE(panel->Ejecuta_Comanda(1910, nullptr));
     DString copiado;
     Clipboard_GetTextBuf(copiado);
@@ -290,23 +290,23 @@ TEST_F(Propiedades, CopiesPastesAndForgetsWhatIsDeleted) {
 }
 
 TEST_F(Propiedades, KeepsTheEditorOverItsValue) {
-    Edita(texto);
+    EditInPlace(texto);
     const wxSize lado = panel->frame->GetSize();
     panel->frame->SetSize(lado + wxSize(80, 0));
-    Espera(200);
+    Wait(200);
     const wxWindow* editor = Caja().GetChildren().front();
-    EXPECT_EQ(editor->GetPosition().x, Fila(texto).r_valor.left);
+    EXPECT_EQ(editor->GetPosition().x, Row(texto).valueRect.left);
 }
 
 // A place that is changed where it stands, and commands of its own.
-class ElementoSitio : public ElementoCampos {
+class PlaceElement : public FieldsElement {
 public:
-    using ElementoCampos::ElementoCampos;
-    TPuntoCoord sitio{TPuntoGrados(1, 40, 1200)};
-    mutable double lat_copiada = 0;
+    using FieldsElement::FieldsElement;
+    TPuntoCoord place{TPuntoGrados(1, 40, 1200)};
+    mutable double copiedLat = 0;
     bool Clonate(TParamsClonate& p) const override {
-        lat_copiada = sitio.Lat();
-        return ElementoCampos::Clonate(p);
+        copiedLat = place.Lat();
+        return FieldsElement::Clonate(p);
     }
     int SetMenuPopup(TVectorComandas& comandas, EFlagsContextMenuElemGPS, int) override {
         return comandas.Anyade_Comanda(2617), 1;
@@ -314,31 +314,31 @@ public:
 };
 
 TEST_F(Propiedades, MovesAnElementToAPastedPosition) {
-    constexpr auto posicion = TEnumCampo(705);
-    auto* s = new ElementoSitio("Spring", todo, OBJ_Baliza);
+    constexpr auto kPosition = TEnumCampo(705);
+    auto* s = new PlaceElement("Spring", todo, OBJ_Waypoint);
     todo->hijos.Anyade(s);
-    s->campos.Anyade(posicion);
-    s->valores[posicion].texto = "there";
-    s->valores[posicion].objeto = &s->sitio;
+    s->campos.Anyade(kPosition);
+    s->valores[kPosition].texto = "there";
+    s->valores[kPosition].objeto = &s->place;
     panel->ReInit(s);
-    Espera(200);
-    Pincha_Fila(Fila(posicion).r_valor);
+    Wait(200);
+    ClickRow(Row(kPosition).valueRect);
     Clipboard_SetTextBuf("nowhere");
     EXPECT_TRUE(panel->Ejecuta_Comanda(1908, nullptr));
     EXPECT_EQ(datos->undo.Numero(), 0);
     Clipboard_SetTextBuf("41.5, 2.25");
     EXPECT_TRUE(panel->Ejecuta_Comanda(1908, nullptr));
-    EXPECT_NEAR(s->sitio.Lat(), 41.5, 1e-6);
-    EXPECT_NEAR(s->sitio.Lon(), 2.25, 1e-6);
-    EXPECT_EQ(s->sitio.alt, 1200);
+    EXPECT_NEAR(s->place.Lat(), 41.5, 1e-6);
+    EXPECT_NEAR(s->place.Lon(), 2.25, 1e-6);
+    EXPECT_EQ(s->place.alt, 1200);
     EXPECT_TRUE(s->Modificado());
     EXPECT_EQ(datos->undo.Numero(), 1);
-    EXPECT_NEAR(s->lat_copiada, 40, 1e-6);  // what undo brings back
+    EXPECT_NEAR(s->copiedLat, 40, 1e-6);  // what undo brings back
 
-    const auto ofrece = [&](int comanda) {
+    const auto ofrece = [&](int command) {
         TVectorComandas comandas;
         panel->frame->Carga_Menu_Popup(comandas);
-        return comandas.Busca(TComandasVarnoGPS(comanda)) >= 0;
+        return comandas.Busca(TComandasVarnoGPS(command)) >= 0;
     };
     datos->seleccionado = e;  // another one: its commands would hit that
     EXPECT_TRUE(ofrece(1908));
@@ -348,44 +348,44 @@ TEST_F(Propiedades, MovesAnElementToAPastedPosition) {
 }
 
 TEST_F(Propiedades, ShowsSeveralElementsAtOnce) {
-    ElementoCampos& otro = todo->Nuevo("Third.trk");
+    FieldsElement& otro = todo->Nuevo("Third.trk");
     otro.campos = e->campos;
     otro.valores = e->valores;
-    datos->seleccion.elems.Anyade(e);
-    datos->seleccion.elems.Anyade(&otro);
-    panel->Set_Seleccionado(datos->seleccion, -1);
+    datos->selection.elems.Anyade(e);
+    datos->selection.elems.Anyade(&otro);
+    panel->Set_Seleccionado(datos->selection, -1);
     Foto("properties-two");
-    Edita(texto);
+    EditInPlace(texto);
     Teclas("both\n");
     EXPECT_STREQ((*e)[texto].texto, "both");
     EXPECT_STREQ(otro[texto].texto, "both");
 }
 
 TEST_F(Propiedades, AsksInADialogUntilTheElementIsComplete) {
-    e->invalido = "It needs a place";
+    e->invalid = "It needs a place";
     const auto ok = [] {
         for (wxWindow* w : wxTopLevelWindows)
-            if (auto* f = dynamic_cast<TForm_Propiedades*>(w)) Pulsa(*f->GetVCL_control<TButton>("BotOk"));
+            if (auto* f = dynamic_cast<TForm_Propiedades*>(w)) PressAt(*f->GetVCL_control<TButton>("BotOk"));
     };
-    Despues([&] {
+    Later([&] {
         Foto("dialog");
         ok();
         EXPECT_EQ(mensajes, std::vector<std::string>{"It needs a place"});
-        e->invalido = "";
-        Despues(ok);
+        e->invalid = "";
+        Later(ok);
     });
     EXPECT_TRUE(TForm_Propiedades::Ejecuta(*e, nullptr));
 }
 
-TEST(PaginaWEB, HoldsOneTable) {
+TEST(WebPage, HoldsOneTable) {
     const std::string file = testing::TempDir() + "one-table-" + std::to_string(getpid()) + ".html";
-    TPaginaWEBTabla pagina("A < B", file.c_str());
-    pagina.Anyade_Header("Name", 30);
-    pagina.Anyade_Header("Value", 10);
-    pagina.Anyade_Linea_Tabla("one");
-    pagina.Termina_Fichero();
+    TPaginaWEBTabla page("A < B", file.c_str());
+    page.Anyade_Header("Name", 30);
+    page.Anyade_Header("Value", 10);
+    page.Anyade_Linea_Tabla("one");
+    page.Termina_Fichero();
     DString error;
-    ASSERT_TRUE(pagina.Guarda(error));
+    ASSERT_TRUE(page.Guarda(error));
     std::string texto;
     std::getline(std::ifstream(file), texto, '\0');
     std::filesystem::remove(file);

@@ -7,24 +7,24 @@
 #include "support/MouseDrag.h"
 #include "vcl/input/DragAndDrop.h"
 
-class Arbol : public WithPanels {
+class DataTree : public WithPanels {
 protected:
     TCFrame_Arbol_Datos* panel = nullptr;
 
     void SetUp() override {
         WithPanels::SetUp();
         for (const char* nom : {"a.trk", "b.trk", "c.trk"}) todo->Nuevo(nom).fichero = true;
-        ElementoCampos& hijo = static_cast<ElementoCampos&>(todo->hijos[1]).Nuevo("inside");
+        FieldsElement& hijo = static_cast<FieldsElement&>(todo->hijos[1]).Nuevo("inside");
         hijo.filas = 2;
         hijo.descripcion = "what it is";
         Config->Vistas.Animations_Tree = 0;
         panel = new TCFrame_Arbol_Datos;
         panel->Init(nullptr, todo);
         ASSERT_TRUE(frames->Muestra_Frame(panel, 164));
-        Espera(200);
+        Wait(200);
     }
     TTreeViewAdv& Vista() { return panel->frame->arbol; }
-    ElementoCampos& Hijo(int i) { return static_cast<ElementoCampos&>(todo->hijos[i]); }
+    FieldsElement& Child(int i) { return static_cast<FieldsElement&>(todo->hijos[i]); }
     TTreeNodeAdv& Nodo(const TElementoGPS& e) {
         TTreeNodeAdv* n = panel->Busca_Nodo(&e);
         if (!n) throw std::runtime_error("not listed");
@@ -32,53 +32,53 @@ protected:
     }
     std::string Filas() {  // what is listed, one letter a row
         std::string t;
-        for (const TTreeNodeAdv* n = Vista().Raices()[0].get(); n; n = n->GetNextVisible())
+        for (const TTreeNodeAdv* n = Vista().Roots()[0].get(); n; n = n->GetNextVisible())
             t += n->iGetText().SubString(0, 1).c_str();
         return t;
     }
-    void Pincha_En(const TElementoGPS& e, int boton = wxMOUSE_BTN_LEFT) {
+    void ClickOn(const TElementoGPS& e, int button = wxMOUSE_BTN_LEFT) {
         const TRectIG r = Nodo(e).DisplayRect(TTreeNodeAdv::Texto);
-        Pincha(*Vista().Caja(), r.left + 10, r.Centro().y, boton);
+        Click(*Vista().Caja(), r.left + 10, r.Centro().y, button);
     }
     // As if what is dragged from one element's row were over that place of another one's.
-    bool Sobre(const TElementoGPS& de, const TElementoGPS& a, double donde, bool suelta) {
+    bool Over(const TElementoGPS& de, const TElementoGPS& a, double donde, bool isLoose) {
         panel->StartDrag(Nodo(de), false);
-        const TRectIG r = Nodo(a).DisplayRect(TTreeNodeAdv::Fila);
+        const TRectIG r = Nodo(a).DisplayRect(TTreeNodeAdv::Row);
         const TPointIG p = Vista().Caja()->ClientToScreenV({60, r.top + int(donde * (r.Alto() - 1))});
-        TDragDropDataZKV datos_arrastre;
-        datos_arrastre.X = p.x, datos_arrastre.Y = p.y;
-        datos_arrastre.source = Vista().Caja();
-        panel->DragOver(datos_arrastre);
-        if (suelta && datos_arrastre.accept) panel->DropFiles(datos_arrastre);
-        return datos_arrastre.accept;
+        TDragDropDataZKV dragData;
+        dragData.X = p.x, dragData.Y = p.y;
+        dragData.source = Vista().Caja();
+        panel->DragOver(dragData);
+        if (isLoose && dragData.accept) panel->DropFiles(dragData);
+        return dragData.accept;
     }
 };
 
-TEST_F(Arbol, ListsWhatIsOpenAndFollowsIt) {
+TEST_F(DataTree, ListsWhatIsOpenAndFollowsIt) {
     EXPECT_EQ(Filas(), "Aabc");
-    Nodo(Hijo(1)).Expand();
+    Nodo(Child(1)).Expand();
     EXPECT_EQ(Filas(), "Aabic");
-    EXPECT_EQ(Nodo(Hijo(1).hijos[0]).DisplayRect(TTreeNodeAdv::Fila).Alto(), 32);
+    EXPECT_EQ(Nodo(Child(1).hijos[0]).DisplayRect(TTreeNodeAdv::Row).Alto(), 32);
     Foto("tree");
     todo->Nuevo("d.trk");
     todo->hijos.Elimina(0);
     datos->Modificado_Objetos(false, nullptr);
     EXPECT_EQ(Filas(), "Abicd");  // still open
-    Nodo(Hijo(0)).Expand(false);
+    Nodo(Child(0)).Expand(false);
     EXPECT_EQ(Filas(), "Abcd");
-    for (int i = 0; i < 600; i++) Hijo(0).Nuevo("x");
-    Nodo(Hijo(0)).Expand();
+    for (int i = 0; i < 600; i++) Child(0).Nuevo("x");
+    Nodo(Child(0)).Expand();
     datos->Modificado_Objetos(false, nullptr);
     EXPECT_EQ(Filas().size(), 504u);  // 500 of them, and a line that stands for the others
 }
 
-TEST_F(Arbol, WhatChangesWhileItListsIsShownAfterwards) {
-    struct Receiver : ElementoCampos {
-        using ElementoCampos::ElementoCampos;
+TEST_F(DataTree, WhatChangesWhileItListsIsShownAfterwards) {
+    struct Receiver : FieldsElement {
+        using FieldsElement::FieldsElement;
         int ObtenHijos_Adv(VectorP<TElementoGPS>& list, TObtenHijosParams* p) override {
             if (meanwhile) std::exchange(meanwhile, nullptr)();
             if (!hijos.Numero()) bits.expandido = false;
-            return ElementoCampos::ObtenHijos_Adv(list, p);
+            return FieldsElement::ObtenHijos_Adv(list, p);
         }
         std::function<void()> meanwhile;
     };
@@ -92,107 +92,107 @@ TEST_F(Arbol, WhatChangesWhileItListsIsShownAfterwards) {
     };
     Nodo(*receiver).Expand();
     EXPECT_EQ(Filas(), "Aabcrt");
-    Espera(100);
+    Wait(100);
     EXPECT_EQ(Filas(), "Aabcrtn");
 
     receiver->hijos.Vacia();
     datos->Modificado_Objetos(false, nullptr);
-    EXPECT_FALSE(Nodo(*receiver).Expandido());  // it has closed itself
+    EXPECT_FALSE(Nodo(*receiver).IsExpanded());  // it has closed itself
 }
 
-TEST_F(Arbol, SelectsShowsAndHides) {
-    Pincha_En(Hijo(2));
-    EXPECT_EQ(datos->seleccionado, &Hijo(2));
-    wxUIActionSimulator teclado;
-    teclado.Char(WXK_UP, wxMOD_SHIFT);
-    Espera();
-    EXPECT_EQ(datos->seleccionado, &datos->seleccion);
-    EXPECT_EQ(datos->seleccion.elems.Numero(), 2);
+TEST_F(DataTree, SelectsShowsAndHides) {
+    ClickOn(Child(2));
+    EXPECT_EQ(datos->seleccionado, &Child(2));
+    wxUIActionSimulator keyboard;
+    keyboard.Char(WXK_UP, wxMOD_SHIFT);
+    Wait();
+    EXPECT_EQ(datos->seleccionado, &datos->selection);
+    EXPECT_EQ(datos->selection.elems.Numero(), 2);
     Foto("tree-two");
-    panel->Set_Seleccionado(Hijo(0), -1);
-    EXPECT_TRUE(Vista().Seleccionado(&Nodo(Hijo(0))));
+    panel->Set_Seleccionado(Child(0), -1);
+    EXPECT_TRUE(Vista().Selected(&Nodo(Child(0))));
 
-    const auto visibles = [&] {
+    const auto visibleOnes = [&] {
         std::string t;
         for (int i = 0; i < 3; i++) {
-            t += Hijo(i).bits.visible ? '1' : '0';
-            EXPECT_EQ(Nodo(Hijo(i)).Check(), Hijo(i).bits.visible ? 1 : 2);
+            t += Child(i).bits.visible ? '1' : '0';
+            EXPECT_EQ(Nodo(Child(i)).Check(), Child(i).bits.visible ? 1 : 2);
         }
         return t;
     };
-    EXPECT_EQ(visibles(), "111");
-    Vista().OnChecked(Nodo(Hijo(1)), false);
-    EXPECT_EQ(visibles(), "101");
-    Vista().OnChecked(Nodo(Hijo(1)), true);  // only that one
-    EXPECT_EQ(visibles(), "010");
-    Vista().OnChecked(Nodo(Hijo(1)), true);  // all
-    EXPECT_EQ(visibles(), "111");
+    EXPECT_EQ(visibleOnes(), "111");
+    Vista().OnChecked(Nodo(Child(1)), false);
+    EXPECT_EQ(visibleOnes(), "101");
+    Vista().OnChecked(Nodo(Child(1)), true);  // only that one
+    EXPECT_EQ(visibleOnes(), "010");
+    Vista().OnChecked(Nodo(Child(1)), true);  // all
+    EXPECT_EQ(visibleOnes(), "111");
 }
 
-TEST_F(Arbol, RenamesInPlace) {
-    Hijo(0).fichero = false;
-    Pincha_En(Hijo(0));
-    wxUIActionSimulator teclado;
-    teclado.Char(WXK_F2);
-    Espera();
+TEST_F(DataTree, RenamesInPlace) {
+    Child(0).fichero = false;
+    ClickOn(Child(0));
+    wxUIActionSimulator keyboard;
+    keyboard.Char(WXK_F2);
+    Wait();
     Foto("tree-rename");
     Teclas("zoo\n");
-    EXPECT_EQ(Hijo(0).nombre, "zoo");
+    EXPECT_EQ(Child(0).nombre, "zoo");
     EXPECT_EQ(Filas(), "Azbc");
 }
 
-TEST_F(Arbol, ReordersByKeysAndDrags) {
-    Pincha_En(Hijo(0));
-    wxUIActionSimulator teclado;
-    teclado.Char(WXK_DOWN, wxMOD_ALT);
-    Espera();
+TEST_F(DataTree, ReordersByKeysAndDrags) {
+    ClickOn(Child(0));
+    wxUIActionSimulator keyboard;
+    keyboard.Char(WXK_DOWN, wxMOD_ALT);
+    Wait();
     EXPECT_EQ(Filas(), "Abac");
     EXPECT_EQ(datos->undo.Numero(), 1);
-    EXPECT_TRUE(Sobre(Hijo(0), Hijo(2), 0.1, false));
-    EXPECT_EQ(panel->reordena, &Nodo(Hijo(2)));
+    EXPECT_TRUE(Over(Child(0), Child(2), 0.1, false));
+    EXPECT_EQ(panel->reorders, &Nodo(Child(2)));
     Foto("tree-reorder");
-    EXPECT_TRUE(Sobre(Hijo(0), Hijo(2), 0.1, true));
+    EXPECT_TRUE(Over(Child(0), Child(2), 0.1, true));
     EXPECT_EQ(Filas(), "Aacb");
-    EXPECT_EQ(panel->reordena, nullptr);
+    EXPECT_EQ(panel->reorders, nullptr);
 }
 
-TEST_F(Arbol, MovesElementsIntoOthers) {
-    Hijo(2).acepta = true;
-    EXPECT_FALSE(Sobre(Hijo(2), Hijo(2), 0.5, false));
-    TElementoGPS* a = &Hijo(0);
-    EXPECT_TRUE(Sobre(*a, Hijo(2), 0.5, false));
-    EXPECT_EQ(panel->destino, &Nodo(Hijo(2)));
-    EXPECT_STREQ(Nodo(Hijo(2)).iGetText(), "c.trk+");
-    EXPECT_TRUE(Sobre(*a, Hijo(2), 0.9, false));  // beside it
-    EXPECT_STREQ(Nodo(Hijo(2)).iGetText(), "c.trk");
-    Sobre(*a, Hijo(2), 0.5, false);
-    Sobre(*a, Hijo(1), 0.5, false);  // the name is as it was, also for who renames it next
-    EXPECT_STREQ(Nodo(Hijo(2)).iGetText(), "c.trk");
-    EXPECT_TRUE(Sobre(*a, Hijo(2), 0.5, true));
-    EXPECT_EQ(a->GetPadre(), &Hijo(1));  // the third one before
+TEST_F(DataTree, MovesElementsIntoOthers) {
+    Child(2).accepts = true;
+    EXPECT_FALSE(Over(Child(2), Child(2), 0.5, false));
+    TElementoGPS* a = &Child(0);
+    EXPECT_TRUE(Over(*a, Child(2), 0.5, false));
+    EXPECT_EQ(panel->destino, &Nodo(Child(2)));
+    EXPECT_STREQ(Nodo(Child(2)).iGetText(), "c.trk+");
+    EXPECT_TRUE(Over(*a, Child(2), 0.9, false));  // beside it
+    EXPECT_STREQ(Nodo(Child(2)).iGetText(), "c.trk");
+    Over(*a, Child(2), 0.5, false);
+    Over(*a, Child(1), 0.5, false);  // the name is as it was, also for who renames it next
+    EXPECT_STREQ(Nodo(Child(2)).iGetText(), "c.trk");
+    EXPECT_TRUE(Over(*a, Child(2), 0.5, true));
+    EXPECT_EQ(a->GetPadre(), &Child(1));  // the third one before
     EXPECT_EQ(todo->hijos.Numero(), 2);
 
     // One that accepts but can't take it: it stays where it was.
-    Hijo(1).bits.solo_lectura = true;
-    TElementoGPS* b = &Hijo(0);
-    EXPECT_TRUE(Sobre(*b, Hijo(1), 0.5, true));
+    Child(1).bits.solo_lectura = true;
+    TElementoGPS* b = &Child(0);
+    EXPECT_TRUE(Over(*b, Child(1), 0.5, true));
     EXPECT_EQ(b->GetPadre(), todo);
-    EXPECT_EQ(&Hijo(0), b);
+    EXPECT_EQ(&Child(0), b);
 
-    TDragDropDataZKV ficheros;  // from outside: the window opens them
-    ficheros.files.Anyade(TStringNomFitx("/tmp/x.trk"));
-    EXPECT_FALSE(panel->DropFiles(ficheros));
+    TDragDropDataZKV files;  // from outside: the window opens them
+    files.files.Anyade(TStringNomFitx("/tmp/x.trk"));
+    EXPECT_FALSE(panel->DropFiles(files));
 }
 
-TEST_F(Arbol, CopiesOnlyThoseOfSeveralThatCantBeMoved) {
-    TElementoGPS *a = &Hijo(0), *b = &Hijo(1), *c = &Hijo(2);
-    Hijo(0).solo_copia = Hijo(2).acepta = true;
-    datos->seleccion.elems.Anyade(a);
-    datos->seleccion.elems.Anyade(b);
-    const TRectIG r = Nodo(*c).DisplayRect(TTreeNodeAdv::Fila);
+TEST_F(DataTree, CopiesOnlyThoseOfSeveralThatCantBeMoved) {
+    TElementoGPS *a = &Child(0), *b = &Child(1), *c = &Child(2);
+    Child(0).onlyCopy = Child(2).accepts = true;
+    datos->selection.elems.Anyade(a);
+    datos->selection.elems.Anyade(b);
+    const TRectIG r = Nodo(*c).DisplayRect(TTreeNodeAdv::Row);
     const TPointIG p = Vista().Caja()->ClientToScreenV({60, r.Centro().y});
-    panel->fuente = &datos->seleccion;
-    panel->nodo_fuente = &Nodo(*a);
+    panel->fuente = &datos->selection;
+    panel->sourceNode = &Nodo(*a);
     panel->copia = false;
     TDragDropDataZKV arrastre;
     arrastre.X = p.x, arrastre.Y = p.y;
@@ -200,10 +200,10 @@ TEST_F(Arbol, CopiesOnlyThoseOfSeveralThatCantBeMoved) {
     EXPECT_TRUE(panel->DropFiles(arrastre));
     EXPECT_EQ(a->GetPadre(), todo);
     EXPECT_EQ(b->GetPadre(), c);
-    EXPECT_EQ(static_cast<ElementoCampos*>(c)->hijos.Numero(), 2);
+    EXPECT_EQ(static_cast<FieldsElement*>(c)->hijos.Numero(), 2);
 }
 
-TEST_F(Arbol, IsDraggedInWithTheMouse) {
+TEST_F(DataTree, IsDraggedInWithTheMouse) {
     wxPoint sobre;
     Application->OnDragOver = [&](TDragDropDataZKV& d) {
         panel->DragOver(d);
@@ -211,33 +211,33 @@ TEST_F(Arbol, IsDraggedInWithTheMouse) {
     };
     Application->OnDrop = [&](TDragDropDataZKV& d) { panel->DropFiles(d); };
     const auto fila = [&](int i, double donde) {
-        const TRectIG r = Nodo(Hijo(i)).DisplayRect(TTreeNodeAdv::Texto);
+        const TRectIG r = Nodo(Child(i)).DisplayRect(TTreeNodeAdv::Texto);
         return Vista().Caja()->ClientToScreen(wxPoint(r.left + 10, r.top + int(donde * r.Alto())));
     };
     const wxPoint de = fila(0, 0.5), a = fila(2, 0.9);
     wxUIActionSimulator raton;
     raton.MouseMove(de);
-    Espera(100);
-    constexpr int pasos = 8;
+    Wait(100);
+    constexpr int kSteps = 8;
     std::vector<wxPoint> camino;
-    for (int i = 1; i <= pasos; i++) camino.push_back(de + (a - de) * i / pasos);
-    Despues([&] { DragMouse(camino, [&] { return sobre == a; }); });
+    for (int i = 1; i <= kSteps; i++) camino.push_back(de + (a - de) * i / kSteps);
+    Later([&] { DragMouse(camino, [&] { return sobre == a; }); });
     raton.MouseDown();
-    EXPECT_TRUE(Espera_Hasta([&] { return Filas() == "Abca"; }));
-    Espera(700);
-    EXPECT_EQ(panel->nodo_fuente, nullptr);
+    EXPECT_TRUE(WaitUntil([&] { return Filas() == "Abca"; }));
+    Wait(700);
+    EXPECT_EQ(panel->sourceNode, nullptr);
     Application->OnDragOver = Application->OnDrop = nullptr;
 }
 
-TEST_F(Arbol, ShowsATreeOfOtherElements) {
-    ElementoCampos paginas("Options");
-    paginas.Nuevo("Map").Nuevo("Grid");
+TEST_F(DataTree, ShowsATreeOfOtherElements) {
+    FieldsElement pages("Options");
+    pages.Nuevo("Map").Nuevo("Grid");
     TElementoGPS* elegido = nullptr;
-    panel->onCambiaSelect = [&](TElementoGPS* e) { elegido = e; };
+    panel->onSelectionChange = [&](TElementoGPS* e) { elegido = e; };
     panel->frame->SetExpandedDefault(1);
-    panel->Init(nullptr, &paginas);
+    panel->Init(nullptr, &pages);
     EXPECT_EQ(Filas(), "OMG");
-    panel->Selecciona_Elemento(static_cast<ElementoCampos&>(paginas.hijos[0]).hijos[0]);
+    panel->Selecciona_Elemento(static_cast<FieldsElement&>(pages.hijos[0]).hijos[0]);
     ASSERT_TRUE(elegido);
     EXPECT_EQ(elegido->nombre, "Grid");
     EXPECT_EQ(datos->seleccionado, nullptr);

@@ -14,20 +14,20 @@ void WithMapFrame::SetUp() {
     Config->Vistas.Use_Inertial_Panning_p2 = false;
     ApplyAppearance();
     DString error;
-    Carga_Comandas(error);
+    LoadCommands(error);
     view = std::make_unique<TVisor_VarnoGPSwx>();
     document = std::make_unique<TDatos_VarnoGPS_PC>(view.get());
     view->SetDatos(document.get());
     window = new wxFrame(nullptr, wxID_ANY, "Map", {0, 0}, {900, 700});
     panels = std::make_unique<TGestorFormsPpal>(*window);
-    panels->Set_Centro(new TCFrame_2D(*view));
+    panels->SetCentre(new TCFrame_2D(*view));
     map = TFrame_2D::Of(*view);
-    view->Window().onActuChecks = [this] { map->Actu_Checks_Global_Frame(); };
+    view->Window().onUpdateChecks = [this] { map->Actu_Checks_Global_Frame(); };
     view->Window().onDatosModif = [this](TElementoGPS* e, EFlgaDatosModificados what) {
-        panels->ParaCada([&](TFrameFlotante& panel) { panel.Datos_Modificados(e, what); });
+        panels->ForEach([&](TFrameFlotante& panel) { panel.Datos_Modificados(e, what); });
     };
     window->Show();
-    Espera(300);
+    Wait(300);
 }
 
 void WithMapFrame::TearDown() {
@@ -36,13 +36,13 @@ void WithMapFrame::TearDown() {
     view.reset();
     document.reset();
     window->Destroy();
-    Espera();
+    Wait();
     WithForms::TearDown();
 }
 
 void WithMapFrame::MoveTo(const wxWindow& window, int x, int y) {
     wxUIActionSimulator().MouseMove(window.ClientToScreen(wxPoint(x, y)));
-    Espera(100);
+    Wait(100);
 }
 
 void WithMapFrame::Click(const wxWindow& window, int x, int y) { Drag(window, {x, y}, {x, y}); }
@@ -50,11 +50,11 @@ void WithMapFrame::Click(const wxWindow& window, int x, int y) { Drag(window, {x
 void WithMapFrame::Drag(const wxWindow& window, const wxPoint& from, const wxPoint& to) {
     MoveTo(window, from.x, from.y);
     wxUIActionSimulator().MouseDown();
-    Espera(100);
+    Wait(100);
     MoveTo(window, (from.x + to.x) / 2, (from.y + to.y) / 2);
     MoveTo(window, to.x, to.y);
     wxUIActionSimulator().MouseUp();
-    Espera(150);
+    Wait(150);
 }
 
 TElementoGPS& WithMapFrame::OpenTrack() {
@@ -70,6 +70,6 @@ TElementoGPS& WithMapFrame::OpenTrack() {
     constexpr double kQuietMs = 400;
     const double opened = GetTickCountAdvD();
     const double& painted = view->Tool<ViewPainter>().lastPaintEnd;
-    EXPECT_TRUE(Espera_Hasta([&] { return painted > opened && GetTickCountAdvD() - painted > kQuietMs; }));
+    EXPECT_TRUE(WaitUntil([&] { return painted > opened && GetTickCountAdvD() - painted > kQuietMs; }));
     return *track;
 }

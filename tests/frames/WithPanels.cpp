@@ -10,29 +10,29 @@
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 
-TEnumCampo ElementoCampos::Campo(const char* nom, TEnumTipoMagnitudes magnitud, double numero,
-                                 const char* texto, int grupo) {
+TEnumCampo FieldsElement::Campo(const char* nom, TEnumTipoMagnitudes magnitud, double numero,
+                                const char* texto, int grupo) {
     const TEnumCampo campo = RegistraCampo((std::string("T:") + nom).c_str(), nom, magnitud, -1, -1, 1);
     (grupo < 0 ? campos : campos[campos.Busca(TEnumCampo(grupo))].GetCampos()).Anyade(campo);
     valores[campo] = TValCampo(numero, texto, nullptr);
     return campo;
 }
 
-bool ElementoCampos::Desplaza_Orden_hijo(TElementoGPS* hijo, int pasos) {
+bool FieldsElement::Desplaza_Orden_hijo(TElementoGPS* hijo, int pasos) {
     const int i = hijos.Busca_Numero(hijo);
     if (i < 0 || !hijos.Existe(i + pasos)) return false;
     if (pasos) hijos.Desplaza(i, i + pasos);
     return true;
 }
 
-bool ElementoCampos::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& v, TParamsRetValCampo& p) {
-    const auto suyo = valores.find(campo);
-    if (suyo == valores.end()) return TElementoGPS::Retorna_Val_Campo_Global2(campo, v, p);
-    v = suyo->second;
+bool FieldsElement::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& v, TParamsRetValCampo& p) {
+    const auto itsOwn = valores.find(campo);
+    if (itsOwn == valores.end()) return TElementoGPS::Retorna_Val_Campo_Global2(campo, v, p);
+    v = itsOwn->second;
     return true;
 }
 
-bool ElementoCampos::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& v, DString& error) {
+bool FieldsElement::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& v, DString& error) {
     if (rechaza.strlen()) return error = rechaza, false;
     cambios++;
     if (campo == 2707) nombre = v.texto;
@@ -42,13 +42,13 @@ bool ElementoCampos::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& v, DStr
 
 namespace {
 
-class Documento : public TDatos_VarnoGPS {
+class DocumentTest : public TDatos_VarnoGPS {
 public:
-    explicit Documento(TVentanaPrincipal& v) : TDatos_VarnoGPS(nullptr), ventana(v) {}
+    explicit DocumentTest(MainWindowBase& v) : TDatos_VarnoGPS(nullptr), ventana(v) {}
     void Modificado_Objetos(bool, TElementoGPS* e) override { ventana.Datos_Modificados(e, DM_General); }
     void InvalidateAll(const TTipoInvalidate* t) override { ventana.InvalidateAll(t); }
     void Invalidate(const TTipoInvalidate* t) override { ventana.InvalidateAll(t); }
-    TVentanaPrincipal& ventana;
+    MainWindowBase& ventana;
 };
 
 }  // namespace
@@ -56,22 +56,22 @@ public:
 void WithPanels::SetUp() {
     WithWindows::SetUp();
     const DString propia = TStringNomFitx::Ret_Path_AppData();
-    TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, propia, propia, propia, propia);
+    TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, propia, propia, propia, propia);
     Config = new TConfig;
     Config->Init();
     DString error;
     ASSERT_TRUE(TIdiomaDef::Init2(0, error)) << error.c_str();
     FontRender.Init();
-    VentanaPrincipal = this;
-    datos = std::make_unique<Documento>(*this);
+    MainWindow = this;
+    datos = std::make_unique<DocumentTest>(*this);
     ElementFactory = [](TTipoObjetoGPS tipo, TElementoGPS* padre) -> TElementoGPS* {
-        return new ElementoCampos("", padre, tipo);
+        return new FieldsElement("", padre, tipo);
     };
-    auto nodo = std::make_unique<ElementoCampos>("All", &datos->Cargados(), OBJ_Balizas);
-    todo = nodo.get();
-    ColeccionDocumento coleccion;
-    coleccion.nodo = std::move(nodo);
-    datos->Anyade_Coleccion(std::move(coleccion));
+    auto node = std::make_unique<FieldsElement>("All", &datos->Loaded(), OBJ_WaypointFile);
+    todo = node.get();
+    DocumentCollection collection;
+    collection.node = std::move(node);
+    datos->AddCollection(std::move(collection));
     datos->Init_Nombres();
     ElemsIO.SetCallbackMessageBox([this](const char* texto, const char*, int) {
         mensajes.push_back(texto);
@@ -80,7 +80,7 @@ void WithPanels::SetUp() {
     ventana = new wxFrame(nullptr, wxID_ANY, "Panels", {20, 20}, {900, 640});
     frames = std::make_unique<TGestorFormsPpal>(*ventana);
     ventana->Show();
-    Espera();
+    Wait();
 }
 
 void WithPanels::TearDown() {
@@ -88,7 +88,7 @@ void WithPanels::TearDown() {
     frames.reset();
     delete ventana;
     datos.reset();
-    VentanaPrincipal = nullptr;
+    MainWindow = nullptr;
     ElementFactory = nullptr;
     ElemsIO.SetCallbackMessageBox({});
     Campos_DeleteGlobals();
@@ -97,22 +97,22 @@ void WithPanels::TearDown() {
 }
 
 void WithPanels::Foto(const char* nombre) {
-    Espera(100);
+    Wait(100);
     const char* const carpeta = getenv("PICTURES");
     if (!carpeta) return;
     ASSERT_EQ(system((std::string("import -window root ") + carpeta + "/" + nombre + ".png").c_str()), 0);
 }
 
-void WithPanels::Pincha(const wxWindow& caja, int x, int y, int boton) {
+void WithPanels::Click(const wxWindow& box, int x, int y, int button) {
     wxUIActionSimulator raton;
-    raton.MouseMove(caja.ClientToScreen(wxPoint(x, y)));
-    Espera(30);
-    raton.MouseClick(boton);
-    Espera();
+    raton.MouseMove(box.ClientToScreen(wxPoint(x, y)));
+    Wait(30);
+    raton.MouseClick(button);
+    Wait();
 }
 
 void WithPanels::Teclas(const char* texto) {
-    wxUIActionSimulator teclado;
-    for (const char* c = texto; *c; c++) *c == '\n' ? teclado.Char(WXK_RETURN) : teclado.Char(*c);
-    Espera();
+    wxUIActionSimulator keyboard;
+    for (const char* c = texto; *c; c++) *c == '\n' ? keyboard.Char(WXK_RETURN) : keyboard.Char(*c);
+    Wait();
 }

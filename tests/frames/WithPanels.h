@@ -10,11 +10,11 @@
 #include "support/WithWindows.h"
 
 // An element with fields of every kind, and children that can be reordered, moved and copied.
-class ElementoCampos : public TestElement {
+class FieldsElement : public TestElement {
 public:
     using TestElement::TestElement;
-    ElementoCampos& Nuevo(const char* nom) {
-        auto* e = new ElementoCampos(nom, this);
+    FieldsElement& Nuevo(const char* nom) {
+        auto* e = new FieldsElement(nom, this);
         hijos.Anyade(e);
         return *e;
     }
@@ -36,51 +36,51 @@ public:
     double GetHeightOnTreeView() override { return filas; }
     bool Retorna_Descripcion_Listas(DString& t) override { return t = descripcion, true; }
     bool Aceptas_Drag(TElementoGPS& e, bool copia) override {
-        const auto* suyo = dynamic_cast<ElementoCampos*>(&e);
-        return acepta && (copia || !suyo || !suyo->solo_copia);
+        const auto* itsOwn = dynamic_cast<FieldsElement*>(&e);
+        return accepts && (copia || !itsOwn || !itsOwn->onlyCopy);
     }
     int Dragable(int, int) override { return 2; }
-    bool acepta = false, solo_copia = false;
-    bool Valida(DString& error) override { return error = invalido, !invalido.strlen(); }
-    DString invalido;
+    bool accepts = false, onlyCopy = false;
+    bool Valida(DString& error) override { return error = invalid, !invalid.strlen(); }
+    DString invalid;
     bool Desplaza_Orden_hijo(TElementoGPS* hijo, int pasos) override;
     bool Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& v, TParamsRetValCampo&) override;
     bool Modifica_Campo_Global2(TEnumCampo campo, TValCampo& v, DString& error) override;
 };
 
 // The document, shown in panels of a main window that only tells them the news.
-class WithPanels : public WithWindows, public TVentanaPrincipal {
+class WithPanels : public WithWindows, public MainWindowBase {
 protected:
     void SetUp() override;
     void TearDown() override;
     static void Foto(const char* nombre);  // of the screen, into the folder in PICTURES
     // Real clicks into a panel's window, and keys.
-    static void Pincha(const wxWindow& caja, int x, int y, int boton = wxMOUSE_BTN_LEFT);
+    static void Click(const wxWindow& box, int x, int y, int button = wxMOUSE_BTN_LEFT);
     static void Teclas(const char* texto);
 
     intptr_t Ejecuta_Comanda(int id, const char*) override { return comandas.push_back(id), 0; }
     intptr_t EvEjecutaComanda(int id, const char* p, DString&) override { return Ejecuta_Comanda(id, p); }
-    void PostComanda(int id, const char* p) override { Ejecuta_Comanda(id, p); }
-    int Estado_Comanda(int, const char*) override { return ComandaVisible; }
+    void PostCommand(int id, const char* p) override { Ejecuta_Comanda(id, p); }
+    int GetCommandState(int, const char*) override { return CommandVisible; }
     void Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados que) override {
-        frames->ParaCada([&](TFrameFlotante& p) { p.Datos_Modificados(e, que); });
+        frames->ForEach([&](TFrameFlotante& p) { p.Datos_Modificados(e, que); });
     }
     void InvalidateAll(const TTipoInvalidate* t) override {
-        frames->ParaCada([&](TFrameFlotante& p) { p.InvalidateAll(t); });
+        frames->ForEach([&](TFrameFlotante& p) { p.InvalidateAll(t); });
     }
     void Actu_Checks_Global() override {}
     void Cambia_Objeto_Seleccionado() override {}
     void Traduce_Todo() override {}
     void Actu_Botones_Configurables() override {}
     void Estado(int, const char*) override {}
-    void AbreFicheros(VectorS<TStringNomFitx>&) override {}
+    void OpenFiles(VectorS<TStringNomFitx>&) override {}
     TGestorFormsPpal& Frames() override { return *frames; }
     TDatos_VarnoGPS* Datos() override { return datos.get(); }
 
     std::unique_ptr<TDatos_VarnoGPS> datos;
     std::unique_ptr<TGestorFormsPpal> frames;
-    ElementoCampos* todo = nullptr;  // the open data
-    std::vector<int> comandas;       // that were run
+    FieldsElement* todo = nullptr;  // the open data
+    std::vector<int> comandas;      // that were run
     std::vector<std::string> mensajes;
     wxFrame* ventana = nullptr;
 };

@@ -7,8 +7,8 @@ extern "C" void __sanitizer_cov_8bit_counters_init(uint8_t* first, uint8_t* end)
 
 namespace {
 
-constexpr unsigned CounterBits = 18;
-std::array<uint8_t, 1 << CounterBits> counters;
+constexpr unsigned kCounterBits = 18;
+std::array<uint8_t, 1 << kCounterBits> counters;
 
 const struct Registration {
     Registration() { __sanitizer_cov_8bit_counters_init(counters.data(), counters.data() + counters.size()); }
@@ -17,9 +17,9 @@ const struct Registration {
 }  // namespace
 
 extern "C" __attribute__((visibility("default"))) void __sanitizer_cov_trace_pc() {
-    constexpr uint64_t Spread = 0x9E3779B97F4A7C15;  // neighbouring branches get counters far apart
+    constexpr uint64_t kSpread = 0x9E3779B97F4A7C15;  // neighbouring branches get counters far apart
     const auto branch = reinterpret_cast<uintptr_t>(__builtin_return_address(0));
-    counters[branch * Spread >> (64 - CounterBits)]++;
+    counters[branch * kSpread >> (64 - kCounterBits)]++;
 }
 
 // Compared numbers with decimals, of which libFuzzer makes no use.

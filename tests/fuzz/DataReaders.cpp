@@ -23,16 +23,16 @@
 
 namespace {
 
-constexpr int ReadBinary = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario;
+constexpr int kReadBinary = TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary;
 
 DString TextOf(const Input& in) { return DString(std::string(in.bytes).c_str()); }
 
 // An image that claims to be large is only opened.
 void OpenImage(const Input& in) {
-    constexpr int Largest = 1 << 24;
+    constexpr int kLargest = 1 << 24;
     TDibIGformat image;
     DString error;
-    if (!image.Lee(in.file, error) || image.EsDinamico() || image.BitsSize() > Largest) return;
+    if (!image.Lee(in.file, error) || image.EsDinamico() || image.BitsSize() > kLargest) return;
     TColorIG colour;
     image.GetAllPixelsColor(colour);
     image.ConvertDIB_Bits(32);
@@ -53,16 +53,16 @@ void OpenPhoto(const Input& in) {
 }
 
 void Unpack(const Input& in) {
-    constexpr long long Most = 1 << 20;
-    LectorArchivo archive;
+    constexpr long long kMost = 1 << 20;
+    ArchiveReader archive;
     DString error;
     if (!archive.Abre(in.file, error)) return;
     char block[4096];
-    long long left = Most;
-    for (const TEntradaArchivo& entry : archive.Directorio()->Entradas()) {
-        if (!archive.AbreEntrada(entry, error)) continue;
+    long long left = kMost;
+    for (const ArchiveEntry& entry : archive.Directory()->Entradas()) {
+        if (!archive.OpenEntry(entry, error)) continue;
         for (long long count; left > 0 && (count = archive.Lee(block, sizeof block)) > 0;) left -= count;
-        archive.CierraEntrada(error);
+        archive.CloseEntry(error);
     }
 }
 
@@ -76,7 +76,7 @@ void DecodeSeries(const Input& in) {
     TDecoderPacketBits bits(in.bytes.data(), int(in.bytes.size()));
     for (const bool isSigned : {false, true, false, true}) {
         TDecoderPacketBits::TSerieRead series;
-        series.n = 50, series.signo = isSigned;
+        series.n = 50, series.sign = isSigned;
         bits >> series;
         bits.DecodificaShort4o20(), bits.Decodifica2o24dif(7);
     }
@@ -95,10 +95,10 @@ void ReadJson(const Input& in) {
 }
 
 void ReadSettings(const Input& in) {
-    TTextoIni settings(in.bytes);
+    IniText settings(in.bytes);
     std::string room;
     settings.Lee("General", "Language", room);
-    settings.Pon("General", "Language", "1");
+    settings.Set("General", "Language", "1");
     settings.Texto();
 }
 
@@ -120,7 +120,7 @@ void ReadColours(const Input& in) {
 }
 
 void ReadFields(const Input& in) {
-    TFicheroZKVdatos file(ReadBinary, in.bytes.data(), int(in.bytes.size()));
+    TFicheroZKVdatos file(kReadBinary, in.bytes.data(), int(in.bytes.size()));
     DString error;
     TCamposXML().Lee_Props_XML(file, error);
 }
@@ -144,9 +144,9 @@ void OpenTable(const Input& in) {
     TParserDBF table;
     DString error, cell;
     if (!table.Abre(in.file, error, false)) return;
-    constexpr int Most = 100;
+    constexpr int kMost = 100;
     for (int column = 0; column < table.columns.Numero(); column++) {
-        for (int record = 0; record < std::min(table.Numero(), Most); record++)
+        for (int record = 0; record < std::min(table.Numero(), kMost); record++)
             table.GetValorCampo(record, column, cell);
         table.Cache_To_Ram(nullptr, -1);
     }

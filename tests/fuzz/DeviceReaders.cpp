@@ -29,12 +29,12 @@ struct Line {
 std::function<void(const Input&)> OnLine(const char* protocol, std::function<void(Line&)> read,
                                          bool once = false) {
     return [=](const Input& in) {
-        constexpr size_t Longest = 4000;  // that a pseudo-terminal holds
-        const std::string bytes(in.bytes.substr(0, Longest));
+        constexpr size_t kLongest = 4000;  // that a pseudo-terminal holds
+        const std::string bytes(in.bytes.substr(0, kLongest));
         PseudoTerminal cable;
         setenv("VARNOGPS_PORTS", cable.Path().c_str(), 1);
         TConfigPuerto& settings = Config->puertos[0];
-        settings.nombre_protocolo = protocol, settings.puerto = 0, settings.velocidad = -1;
+        settings.protocolName = protocol, settings.puerto = 0, settings.velocidad = -1;
         Config->TiempoReal.Use_Checksum_NMEA = false;
         Line line;
         if (!line.port.ConectaM(4800, 0, -1, line.error, TConfigPuerto()) || !cable.Write(bytes)) return;
@@ -103,7 +103,7 @@ std::function<void(const Input&)> Download(const char* protocol, std::string_vie
         PseudoTerminal cable;
         setenv("VARNOGPS_PORTS", cable.Path().c_str(), 1);
         TConfigPuerto& settings = Config->puertos[0];
-        settings.nombre_protocolo = protocol, settings.puerto = 0, settings.velocidad = -1;
+        settings.protocolName = protocol, settings.puerto = 0, settings.velocidad = -1;
         TMonitorProc user;
         TEventoGPSMonitor monitor{.Proc = &user};
         HastyPort port;

@@ -31,7 +31,7 @@
 
 namespace {
 
-constexpr int ReadBinary = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario;
+constexpr int kReadBinary = TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary;
 
 void OpenMapFile(const Input& in) {
     DString error;
@@ -47,8 +47,8 @@ void OpenRasterMap(const Input& in) {
     TDibIGformat image;
     DString error;
     if (!image.Lee(in.file, error)) return;
-    constexpr int Side = 300;
-    TRectIG source(0, 0, std::min(image.Width(), Side), std::min(std::abs(image.Height()), Side));
+    constexpr int kSide = 300;
+    TRectIG source(0, 0, std::min(image.Width(), kSide), std::min(std::abs(image.Height()), kSide));
     TRectIG target = source;
     TDibIGformat pixels;
     TParamsSubTDib params;
@@ -58,7 +58,7 @@ void OpenRasterMap(const Input& in) {
 }
 
 void ReadIndexRecord(const Input& in) {
-    TFicheroZKVdatos file(ReadBinary, in.bytes.data(), int(in.bytes.size()));
+    TFicheroZKVdatos file(kReadBinary, in.bytes.data(), int(in.bytes.size()));
     DString error;
     TMapa().Lee_IMP_Binario(file, error);
 }
@@ -97,11 +97,11 @@ void ReadNetworks(const Input& in) {
     TMonitorProc monitor;
     DString error;
     TRedesMapa networks;
-    if (!file.Abre(in.file, ReadBinary) || !networks.Lee_Fitx(file, true, 0, &monitor, error)) return;
-    constexpr int Most = 300;
+    if (!file.Abre(in.file, kReadBinary) || !networks.Lee_Fitx(file, true, 0, &monitor, error)) return;
+    constexpr int kMost = 300;
     TRedMapa& network = networks.GetRed(false);
     TNodoMapa3 node;
-    for (int i = 0; i < std::min(network.NodeCount(), Most); i++) {
+    for (int i = 0; i < std::min(network.NodeCount(), kMost); i++) {
         try {
             for (int link = network.GetNodo3(i, node) - 1; link >= 0; link--)
                 network.vecinos_signpost(i, link);
@@ -114,7 +114,7 @@ void ReadAddresses(const Input& in) {
     TIndiceGeoCodesMPVF index(nullptr, 0, "a.mpvf");
     TFicheroThreaded file;
     DString error;
-    if (!file.Abre(in.file, ReadBinary) || !file.Skip(4) ||
+    if (!file.Abre(in.file, kReadBinary) || !file.Skip(4) ||
         !index.Lee_Fitx(file, std::ssize(in.bytes), error))
         return;
     const TPuntoCoord place(TPuntoGrados(3.105, 42.105));
@@ -178,9 +178,9 @@ void OpenLayers(const Input& in) {
 }
 
 void ReadFeature(const Input& in) {
-    constexpr int Version = 31;
-    TFicheroZKVdatos file(ReadBinary, in.bytes.data(), int(in.bytes.size()));
-    if (TPolilineaCoords feature; feature.Lee_Fitx_Polig(file, PROY_LatLon, Version)) feature.Area();
+    constexpr int kVersion = 31;
+    TFicheroZKVdatos file(kReadBinary, in.bytes.data(), int(in.bytes.size()));
+    if (TPolilineaCoords feature; feature.Lee_Fitx_Polig(file, PROY_LatLon, kVersion)) feature.Area();
 }
 
 void OpenDgn(const Input& in) {

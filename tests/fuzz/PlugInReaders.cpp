@@ -26,8 +26,8 @@ void ReadTrack(const PlugIn& plugIn, const char* file) {
 void ReadVectors(const PlugIn& plugIn, const char* file) { OpenVector(plugIn, file).Read(); }
 
 void ReadRaster(const PlugIn& plugIn, const char* file) {
-    constexpr int Side = 64;
-    if (OpenRaster image(plugIn, file); image.open) image.Read(0, 0, Side, Side, Side / 2, Side / 2);
+    constexpr int kSide = 64;
+    if (OpenRaster image(plugIn, file); image.open) image.Read(0, 0, kSide, kSide, kSide / 2, kSide / 2);
     CalibrationOf(plugIn, file);
 }
 

@@ -29,21 +29,21 @@ private:
 };
 
 const World& TheWorld() {
-    static const World* const world = new World;
-    return *world;
+    static const World* const kWorld = new World;
+    return *kWorld;
 }
 
 }  // namespace
 
 const std::vector<Reader>& AllReaders() {
-    static const std::vector<Reader> all = [] {
+    static const std::vector<Reader> kAll = [] {
         std::vector<Reader> rows;
         for (const auto& topic :
              {TrackReaders, MapReaders, DataReaders, PlugInReaders, DeviceReaders, ReplyReaders})
             std::ranges::move(topic(), std::back_inserter(rows));
         return rows;
     }();
-    return all;
+    return kAll;
 }
 
 const Reader* FindReader(std::string_view name) {

@@ -9,12 +9,12 @@ namespace {
 class Readers : public testing::TestWithParam<Reader> {};
 
 TEST_P(Readers, SurviveDamage) {
-    constexpr int Damaged = 60;  // of each valid input
+    constexpr int kDamaged = 60;  // of each valid input
     const std::vector<std::string> seeds = SeedsOf(GetParam());
     ASSERT_FALSE(seeds.empty()) << "no valid input in tests/fuzz/seeds/" << GetParam().name;
     for (const std::string& valid : seeds) {
         Feed(GetParam(), valid);
-        ForEachMutation(valid, Damaged, [](const std::string& bytes) { Feed(GetParam(), bytes); });
+        ForEachMutation(valid, kDamaged, [](const std::string& bytes) { Feed(GetParam(), bytes); });
     }
 }
 

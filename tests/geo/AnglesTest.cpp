@@ -4,9 +4,9 @@
 
 // Expected texts are written with the degree sign in UTF-8.
 
-class Angulos : public WithDatums {};
+class Angles : public WithDatums {};
 
-TEST_F(Angulos, WritesEachMode) {
+TEST_F(Angles, WritesEachMode) {
     const struct {
         int mode;
         double lat, lon;
@@ -30,7 +30,7 @@ TEST_F(Angulos, WritesEachMode) {
     }
 }
 
-TEST_F(Angulos, ReadsOneCoordinate) {
+TEST_F(Angles, ReadsOneCoordinate) {
     const struct {
         const char* text;
         int mode;
@@ -61,7 +61,7 @@ TEST_F(Angulos, ReadsOneCoordinate) {
     }
 }
 
-TEST_F(Angulos, ReadsTheFieldsOfADialog) {
+TEST_F(Angles, ReadsTheFieldsOfADialog) {
     const struct {
         int mode;
         bool latitude;
@@ -85,7 +85,7 @@ TEST_F(Angulos, ReadsTheFieldsOfADialog) {
     }
 }
 
-TEST_F(Angulos, ReadsWhatPeoplePaste) {
+TEST_F(Angles, ReadsWhatPeoplePaste) {
     const char* good[] = {
         "41º23'45\"N 2º10'5\"E",
         "41°23'45\"N 2°10'5\"E",
@@ -126,7 +126,7 @@ TEST_F(Angulos, ReadsWhatPeoplePaste) {
     }
 }
 
-TEST_F(Angulos, IgcAndAprs) {
+TEST_F(Angles, IgcAndAprs) {
     DString t, error;
     TPuntoGrados(-2.25, 41.5).A_Str_IGC(t);
     EXPECT_STREQ(t, "4130000N00215000W");

@@ -27,13 +27,13 @@ Tgpc_polygon Rect(double left, double right, double top, double bottom) {
 }
 
 // The first less all the others.
-Tgpc_polygon Agujereado(Tgpc_polygon p, std::initializer_list<Tgpc_polygon> holes) {
+Tgpc_polygon WithHoles(Tgpc_polygon p, std::initializer_list<Tgpc_polygon> holes) {
     for (const Tgpc_polygon& hole : holes) EXPECT_TRUE(gpc_polygon_clip(GPC_DIFF, p, hole, p));
     return p;
 }
 }  // namespace
 
-TEST(Recorte, Operations) {
+TEST(Clipping, Operations) {
     // Two squares of 10 that share a quarter, in the metres of a projection.
     Tgpc_polygon a = Rect(450000, 450010, 4600010, 4600000), b = Rect(450005, 450015, 4600015, 4600005), out;
     for (auto [op, area, contours] :
@@ -47,7 +47,7 @@ TEST(Recorte, Operations) {
 }
 
 // A building inside its map cell comes back with the very same corners, straight ones too.
-TEST(Recorte, KeepsVertices) {
+TEST(Clipping, KeepsVertices) {
     Tgpc_polygon house, out;
     int five = 5;
     house.Crea(1, &five);
@@ -71,7 +71,7 @@ TEST(Recorte, KeepsVertices) {
     }
 }
 
-TEST(Recorte, DamagedCoordinatesAreLeftOut) {
+TEST(Clipping, DamagedCoordinatesAreLeftOut) {
     Tgpc_polygon p = Rect(0, 10, 10, 0), out;
     p.polygon[0].vertex.push_back({std::nan(""), 5});
     p.polygon[0].vertex.push_back({INFINITY, 5});
@@ -79,12 +79,12 @@ TEST(Recorte, DamagedCoordinatesAreLeftOut) {
     EXPECT_NEAR(Area(out), 25, 1e-9);
 }
 
-TEST(Recorte, PiecesWithoutHoles) {
+TEST(Clipping, PiecesWithoutHoles) {
     VectorP<Tgpc_polygon> list;
     list.Anyade(new Tgpc_polygon(Rect(0, 5, 5, 0)));
-    list.Anyade(new Tgpc_polygon(Agujereado(Rect(0, 10, 10, 0), {Rect(4, 6, 6, 4)})));
+    list.Anyade(new Tgpc_polygon(WithHoles(Rect(0, 10, 10, 0), {Rect(4, 6, 6, 4)})));
     list.Anyade(new Tgpc_polygon(
-        Agujereado(Rect(0, 10, 20, 0), {Rect(4, 6, 3, 2), Rect(4, 6, 9, 8), Rect(1, 2, 19, 1)})));
+        WithHoles(Rect(0, 10, 20, 0), {Rect(4, 6, 3, 2), Rect(4, 6, 9, 8), Rect(1, 2, 19, 1)})));
     ASSERT_TRUE(list[1].EsHole(1));
     Elimina_Holes(list);
     double area = 0;
@@ -96,8 +96,8 @@ TEST(Recorte, PiecesWithoutHoles) {
     EXPECT_NEAR(area, 25 + 96 + 200 - 2 - 2 - 18, 1e-9);
 }
 
-TEST(Recorte, TriangleStrips) {
-    Tgpc_polygon p = Agujereado(Rect(0, 10, 10, 0), {Rect(4, 6, 6, 4)});
+TEST(Clipping, TriangleStrips) {
+    Tgpc_polygon p = WithHoles(Rect(0, 10, 10, 0), {Rect(4, 6, 6, 4)});
     p.ConvertToTristrip();
     double area = 0;
     for (int i = 0; i < p.Num_Contours(); i++) {
@@ -112,8 +112,8 @@ TEST(Recorte, TriangleStrips) {
     EXPECT_EQ(p.Num_Contours(), 2);
 }
 
-TEST(Recorte, InflateMovesCornersOutwards) {
-    Tgpc_polygon clockwise = Agujereado(Rect(0, 10, 10, 0), {}), out;
+TEST(Clipping, InflateMovesCornersOutwards) {
+    Tgpc_polygon clockwise = WithHoles(Rect(0, 10, 10, 0), {}), out;
     ASSERT_TRUE(gpc_polygon_clip(GPC_UNION, clockwise, {}, out));
     out.Inflate(std::sqrt(2));
     TRectIGd around;
@@ -130,7 +130,7 @@ TEST(Recorte, InflateMovesCornersOutwards) {
     EXPECT_NEAR(p.y, -1, 1e-9);
 }
 
-TEST(RecorteVentana, KeepsWhatLiesInside) {
+TEST(WindowClipping, KeepsWhatLiesInside) {
     const TRectIGd window(0, 10, 10, 0);
     const struct {
         const char* what;
@@ -146,8 +146,8 @@ TEST(RecorteVentana, KeepsWhatLiesInside) {
         {"one point", {{5, 5}}, {}},
     };
     for (const auto& c : lines) {
-        TTramos t;
-        Recorta_Linea(c.line, window, t);
+        ClippedStretches t;
+        ClipToWindow(c.line, window, t);
         ASSERT_EQ(t.finales.size(), c.pieces.size()) << c.what;
         size_t k = 0;
         for (size_t i = 0; i < c.pieces.size(); i++) {
@@ -167,7 +167,7 @@ TEST(RecorteVentana, KeepsWhatLiesInside) {
                  {{}, 0}};
     for (const auto& c : rings) {
         std::vector<vector2D> inside;
-        Recorta_Anillo(c.ring, window, inside);
+        ClipRing(c.ring, window, inside);
         EXPECT_NEAR(Area(inside), c.area, 1e-9);
         for (const vector2D& p : inside) EXPECT_TRUE(window.Contains(p));
     }

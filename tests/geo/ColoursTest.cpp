@@ -7,7 +7,7 @@
 
 void PrintTo(const TColorIG& c, std::ostream* o) { *o << std::hex << c.color; }
 
-TEST(ColorIG, Channels) {
+TEST(Colour, Channels) {
     auto with = [](TColorIG c, auto change) {
         change(c);
         return c;
@@ -39,7 +39,7 @@ TEST(ColorIG, Channels) {
     EXPECT_EQ(half.color, 30 << 11 | 62 << 5 | 30);
 }
 
-TEST(ColorIG, Texts) {
+TEST(Colour, Texts) {
     struct {
         const char* text;
         uint32_t color;
@@ -67,7 +67,7 @@ TEST(ColorIG, Texts) {
     EXPECT_EQ(c, 0x000077);
 }
 
-TEST(ColorIG, DesktopTheme) {
+TEST(Colour, DesktopTheme) {
     for (auto [index, plain] : {std::pair{13, 0xFF9933u}, {2, 0x0000FFu}, {15, 0x777777u}, {5, 0xFFFFFFu}}) {
         TColorIG c;
         c.LeeColorSistemaWin(index);
@@ -87,7 +87,7 @@ TEST(ColorIG, DesktopTheme) {
     EXPECT_STREQ(name.c_str(), "COLOR_HIGHLIGHT");
 }
 
-TEST(ColoresIG, PresetsInTurn) {
+TEST(Colours, PresetsInTurn) {
     DString text;
     TColoresIG::Lee_Predeterminados("0000FF,FFFFFF");
     TColoresIG::Guarda_Prederminados(text);
@@ -121,7 +121,7 @@ TEST(LuzNormals, ShadesByTheNormal) {
     EXPECT_EQ(roof, 0x4A4A4A);
 }
 
-TEST(Texturas, PositionIsTheFillStyle) {
+TEST(Textures, PositionIsTheFillStyle) {
     VectorS<DString> names;
     names.Anyade(DString("old"));
     RetornaStringTexturas(names);

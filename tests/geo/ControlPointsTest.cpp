@@ -11,12 +11,12 @@ namespace {
 
 struct Pairs {
     std::vector<vector2D> from, to;
-    TModiTransf mode = MT_Girando;
+    TModiTransf mode = MT_Turning;
 };
 
 }  // namespace
 
-TEST(PuntosControl, TheRichestTransformationThatThePairsAllow) {
+TEST(ControlPointsTest, TheRichestTransformationThatThePairsAllow) {
     const struct {
         const char* what;
         Pairs pairs;
@@ -24,8 +24,8 @@ TEST(PuntosControl, TheRichestTransformationThatThePairsAllow) {
         int warnings = 0;
     } cases[] = {
         {"two, turned", {{{0, 0}, {1, 0}}, {{10, 10}, {10, 12}}}, {0, -2, 10}, {2, 0, 10}},
-        {"two, by axes", {{{0, 0}, {1, 1}}, {{0, 0}, {2, 3}}, MT_Ejes}, {2, 0, 0}, {0, 3, 0}},
-        {"two side by side", {{{0, 0}, {1, 0}}, {{0, 0}, {2, 0}}, MT_Ejes}, {2, 0, 0}, {0, 2, 0}},
+        {"two, by axes", {{{0, 0}, {1, 1}}, {{0, 0}, {2, 3}}, MT_Axes}, {2, 0, 0}, {0, 3, 0}},
+        {"two side by side", {{{0, 0}, {1, 0}}, {{0, 0}, {2, 0}}, MT_Axes}, {2, 0, 0}, {0, 2, 0}},
         {"three",
          {{{1e6, 4e6}, {1e6 + 1, 4e6}, {1e6, 4e6 + 1}}, {{0, 0}, {2, 1}, {0, 3}}},
          {2, 0, -2e6},
@@ -41,7 +41,7 @@ TEST(PuntosControl, TheRichestTransformationThatThePairsAllow) {
          {0, 2, 0},
          1},
         {"four in perspective, but in a line",
-         {{{0, 0}, {1, 1}, {2, 2}, {3, 3}}, {{0, 0}, {2, 2}, {4, 4}, {6, 6}}, MT_Proyectiva},
+         {{{0, 0}, {1, 1}, {2, 2}, {3, 3}}, {{0, 0}, {2, 2}, {4, 4}, {6, 6}}, MT_Projective},
          {2, 0, 0},
          {0, 2, 0},
          1},
@@ -62,22 +62,22 @@ TEST(PuntosControl, TheRichestTransformationThatThePairsAllow) {
     CallbackWarningsVarnoGPS.Func = nullptr;
     TMatriz3 m;
     const vector2D one(1, 1), same[] = {one, one};
-    EXPECT_FALSE(Crea_Matriz_Transf(1, &one, &one, MT_Girando, m));
-    EXPECT_FALSE(Crea_Matriz_Transf(2, same, same, MT_Girando, m));
+    EXPECT_FALSE(Crea_Matriz_Transf(1, &one, &one, MT_Turning, m));
+    EXPECT_FALSE(Crea_Matriz_Transf(2, same, same, MT_Turning, m));
 }
 
-TEST(PuntosControl, PerspectiveGoesThroughAllFour) {
+TEST(ControlPointsTest, PerspectiveGoesThroughAllFour) {
     const vector2D from[] = {{0, 0}, {1000, 0}, {0, 800}, {1000, 800}};
     const vector2D to[] = {
         {4500000.5, 4600000.25}, {4500990, 4600010}, {4500100.75, 4600700}, {4500900, 4600690.5}};
     TMatriz3 m;
-    ASSERT_TRUE(Crea_Matriz_Transf(4, from, to, MT_Proyectiva, m));
+    ASSERT_TRUE(Crea_Matriz_Transf(4, from, to, MT_Projective, m));
     EXPECT_EQ(m.projective, 1);
     EXPECT_EQ(m.m[2][2], 1);
     for (int i = 0; i < 4; i++) EXPECT_TRUE(Cerca(m * from[i], to[i].x, to[i].y, 1e-5));
 }
 
-TEST(PuntosControl, FromSpaceToThePlane) {
+TEST(ControlPointsTest, FromSpaceToThePlane) {
     const vector3D from[] = {{1, 1, 5}, {3, 1, 5}, {1, 1, 9}};
     const vector2D to[] = {{0, 0}, {20, 0}, {0, 40}};
     TMatrizNM m;
@@ -95,7 +95,7 @@ static TMatrizNM Matrix(int rows, int columns, const std::vector<double>& values
     return m;
 }
 
-TEST(MatrizNM, SolvesEquations) {
+TEST(MatrixNM, SolvesEquations) {
     const struct {
         int rows, columns;
         std::vector<double> a;
@@ -117,7 +117,7 @@ TEST(MatrizNM, SolvesEquations) {
     }
 }
 
-TEST(MatrizNM, InversesDeterminantsAndSizes) {
+TEST(MatrixNM, InversesDeterminantsAndSizes) {
     TMatrizNM inverse(2, 2), cube(3, 3);
     const TMatrizNM m = Matrix(2, 2, {1, 2, 3, 4});
     EXPECT_TRUE(m.Inversa(inverse));
@@ -143,7 +143,7 @@ TEST(MatrizNM, InversesDeterminantsAndSizes) {
 }
 
 // a = u a' v, both u and v turn without stretching.
-TEST(MatrizNM, SingularValues) {
+TEST(MatrixNM, SingularValues) {
     std::mt19937 random(1);
     std::uniform_real_distribution<double> value(-1, 1);
     for (const auto& [m, n, rank] : {std::tuple{8, 9, 8}, {5, 3, 3}, {4, 4, 2}}) {

@@ -9,7 +9,7 @@
 #include "support/Near.h"
 #include "support/WithDatums.h"
 
-class ListaDeDatums : public WithDatums {
+class DatumList : public WithDatums {
 protected:
     std::string File(const char* name, const std::string& bytes) const {
         const std::string path = folder + "/" + name;
@@ -24,7 +24,7 @@ protected:
     DString error;
 };
 
-TEST_F(ListaDeDatums, FoundByAnyName) {
+TEST_F(DatumList, FoundByAnyName) {
     for (const char* name : {"WGS 84", "WGS84", " WGS-84 ", "World_Geodetic_System_1984", "wgs 84", "ETRS89",
                              "Auto Shift whatever"})
         EXPECT_EQ(Datum(name), 0) << name;
@@ -45,12 +45,12 @@ TEST_F(ListaDeDatums, FoundByAnyName) {
     EXPECT_THROW((*Datums)[5000], TXErrorVectoresDG);
 }
 
-TEST_F(ListaDeDatums, TheUsersOwn) {
+TEST_F(DatumList, TheUsersOwn) {
     const int first = Datums->Numero();
-    EXPECT_EQ(Datums->Primer_Usuario(), first);
+    EXPECT_EQ(Datums->FirstUser(), first);
     for (const char* name : {"Mars", "Ball", "Nonsense"}) Datums->Crea_Nuevo(name);
     (*Datums)[first]->dx = 12.5;
-    (*Datums)[first]->otros_nombres = "Ares;Ñandú";
+    (*Datums)[first]->otherNames = "Ares;Ñandú";
     (*Datums)[first + 1]->inv_f = 0;  // a sphere
     (*Datums)[first + 2]->inv_f = -3;
     ASSERT_TRUE(Datums->Guarda());
@@ -92,7 +92,7 @@ TEST_F(ListaDeDatums, TheUsersOwn) {
     EXPECT_EQ(Datums->Numero(), n);
 }
 
-TEST_F(ListaDeDatums, DamagedFiles) {
+TEST_F(DatumList, DamagedFiles) {
     const struct {
         std::string bytes;
         const char* error;
@@ -117,7 +117,7 @@ TEST_F(ListaDeDatums, DamagedFiles) {
     EXPECT_EQ(Datums->Datum_Top_a_ZKV(17), Datums->Numero() - 1);
 }
 
-TEST_F(ListaDeDatums, ShiftsThereAndBack) {
+TEST_F(DatumList, ShiftsThereAndBack) {
     const double lats[] = {-60, -33, 0, 51, 70};
     for (int i = 1; i < Datums->Numero(); i++)
         for (double lat : lats) {
@@ -143,12 +143,12 @@ TEST_F(ListaDeDatums, ShiftsThereAndBack) {
     EXPECT_EQ(GeoHooks.DatumDisplay, 0);
 }
 
-TEST_F(ListaDeDatums, GridsComeToTheirDatum) {
+TEST_F(DatumList, GridsComeToTheirDatum) {
     for (const char* name : {"NTF France", "Potsdam", "Geodetic Datum '49", "CH-1903"})
-        EXPECT_TRUE(Datums->Ver(Datum(name)).rejilla) << name;
+        EXPECT_TRUE(Datums->Ver(Datum(name)).grid) << name;
 
     // The first conversions come from several threads at once.
-    const TCambioDatum shift(Datum("NTF France"), 0);
+    const DatumShift shift(Datum("NTF France"), 0);
     std::vector<std::thread> threads;
     std::vector<TPuntoGrados> points(8, TPuntoGrados(2.35, 48.85));
     for (TPuntoGrados& p : points) threads.emplace_back([&] { shift(p.x, p.y); });
@@ -185,7 +185,7 @@ static std::string Grid(int records, double step, int nodes) {
     return t;
 }
 
-TEST_F(ListaDeDatums, GridFiles) {
+TEST_F(DatumList, GridFiles) {
     const auto convert = [&](const std::string& bytes, double lon, double lat, bool& read) {
         TDatumFileNTV2 grid;
         read = grid.Lee(File("x.gsb", bytes).c_str(), error);

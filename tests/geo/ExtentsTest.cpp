@@ -6,7 +6,7 @@
 #include "support/Near.h"
 #include "support/WithDatums.h"
 
-class Extensiones : public WithDatums {
+class Extensions : public WithDatums {
 protected:
     static TPuntoCoord Punto(double lon, double lat, float alt = 0) {
         return TPuntoCoord(TPuntoGrados(lon, lat, alt));
@@ -16,7 +16,7 @@ protected:
     }
 };
 
-TEST_F(Extensiones, GrowPointByPoint) {
+TEST_F(Extensions, GrowPointByPoint) {
     TRectCoord r;
     EXPECT_EQ(r.Alto(), 0);
     EXPECT_FALSE(r.Solo_1_Punto());
@@ -42,7 +42,7 @@ TEST_F(Extensiones, GrowPointByPoint) {
     EXPECT_TRUE(Rect(0, 0, 9, 50).Rect_Interior(r));
 }
 
-TEST_F(Extensiones, MarginInMetres) {
+TEST_F(Extensions, MarginInMetres) {
     for (double lat : {41.0, -41.0, 0.0004}) {
         TRectCoord r;
         const TPuntoCoord p = Punto(3, lat);
@@ -68,7 +68,7 @@ TEST_F(Extensiones, MarginInMetres) {
     EXPECT_NEAR(wide.Ancho(), 22 * 111319.49 * std::cos(41 * M_PI / 180), 400);
 }
 
-TEST_F(Extensiones, CutIntoBoxes) {
+TEST_F(Extensions, CutIntoBoxes) {
     const struct {
         TRectCoord r;
         int n, boxes;
@@ -96,7 +96,7 @@ TEST_F(Extensiones, CutIntoBoxes) {
     EXPECT_NEAR(west.ExtremoSW().Lat(), -85, 1e-6);
 }
 
-TEST_F(Extensiones, OnWgs84) {
+TEST_F(Extensions, OnWgs84) {
     GeoHooks.Datum = Datum("European 1950");
     TRectCoord r;
     r.Importa_LatLon84(2, 41, 3, 42);
@@ -110,7 +110,7 @@ TEST_F(Extensiones, OnWgs84) {
     EXPECT_EQ(e, 0);
 }
 
-TEST_F(Extensiones, SmallOnes) {
+TEST_F(Extensions, SmallOnes) {
     TRectCoordf f;
     EXPECT_FALSE(f.Lleno());
     f.Incrementa(Punto(2, 41));
@@ -136,7 +136,7 @@ TEST_F(Extensiones, SmallOnes) {
     EXPECT_FALSE(f.Lleno());
 }
 
-TEST_F(Extensiones, KeysOfWebMapTiles) {
+TEST_F(Extensions, KeysOfWebMapTiles) {
     DString key;
     TRectIGd r;
     const struct {

@@ -51,26 +51,26 @@ struct Vista : TZoomScrolls {
     void zooms_cvar_inv(const TPointIG& p, vector2D& out) override { out = corner + p.vec2D() / scale; }
     void zooms_cvar(const vector2D& w, vector2D& out) override { out = (w - corner) * scale; }
     void zooms_cvar(const vector2D& w, TPointIG& out) override { out = TPointIG((w - corner) * scale); }
-    void Pinta_Goma(const TRectIG&, TColorIG, int width, bool veil) override {
+    void PaintRubberBand(const TRectIG&, TColorIG, int width, bool veil) override {
         log += veil ? "veil" : "line";
         log += std::to_string(width);
     }
-    void Borra_Goma() override {}
+    void EraseRubberBand() override {}
 
-    void Arrastra(const TPointIG& from, const TPointIG& to, bool inertial = false) {
+    void Drag(const TPointIG& from, const TPointIG& to, bool inertial = false) {
         LButtonDown(0, from, 0, 0);
         MouseMove(0, to, true, 0, inertial);
     }
 };
 }  // namespace
 
-TEST(Gestos, DragPansAndAShortOneIsAClick) {
+TEST(Gestures, DragPansAndAShortOneIsAClick) {
     Vista view;
-    view.Arrastra({100, 100}, {130, 90});
+    view.Drag({100, 100}, {130, 90});
     EXPECT_TRUE(view.LButtonUp(0, {130, 90}, 4, false));
     EXPECT_TRUE(Cerca(view.corner, 770, 410));
     EXPECT_EQ(view.Log(), "pP");
-    view.Arrastra({100, 100}, {102, 97});
+    view.Drag({100, 100}, {102, 97});
     EXPECT_FALSE(view.LButtonUp(0, {102, 97}, 4, false));
     EXPECT_EQ(view.Log(), "pclick");
     EXPECT_FALSE(view.MouseMove(0, {150, 150}, true, 0, false));  // no press before
@@ -79,7 +79,7 @@ TEST(Gestos, DragPansAndAShortOneIsAClick) {
     EXPECT_TRUE(Cerca(view.corner, 770 - 2 + 10, 410 + 3 + 50));
 }
 
-TEST(Gestos, ZoomWindow) {
+TEST(Gestures, ZoomWindow) {
     struct {
         TPointIG to;
         bool zooms;
@@ -89,7 +89,7 @@ TEST(Gestos, ZoomWindow) {
     for (const auto& drag : drags) {
         Vista view;
         view.default_mode = TZoomScrolls::ZOOM;
-        view.Arrastra({100, 100}, drag.to);
+        view.Drag({100, 100}, drag.to);
         view.Pinta_Elementos_ZoomScrooll(TColoresIG::Black);
         EXPECT_EQ(view.Log(), drag.zooms ? "veil2" : "line1");
         vector2D middle = view.World(TRectIG({100, 100}, drag.to).Centro());
@@ -102,7 +102,7 @@ TEST(Gestos, ZoomWindow) {
     }
 }
 
-TEST(Gestos, ZoomKeepsThePointUnderTheCursor) {
+TEST(Gestures, ZoomKeepsThePointUnderTheCursor) {
     for (TPointIG cursor : {TPointIG(200, 100), TPointIG(30, 180)}) {
         Vista view;
         vector2D under = view.World(cursor);
@@ -116,20 +116,20 @@ TEST(Gestos, ZoomKeepsThePointUnderTheCursor) {
     }
 }
 
-TEST(Gestos, TwoFingers) {
+TEST(Gestures, TwoFingers) {
     Vista view;
     view.LButtonDown(0, {100, 100}, 0, 0);
     view.LButtonDown(1, {200, 100}, 0, 0);
     EXPECT_TRUE(view.MouseMove(1, {300, 100}, true, 0, false));
     EXPECT_NEAR(view.scale, 2, 1e-6);
     EXPECT_TRUE(view.LButtonUp(1, {300, 100}, 4, false));
-    EXPECT_EQ(view.mode, TZoomScrolls::NADA);
+    EXPECT_EQ(view.mode, TZoomScrolls::NONE);
 }
 
 // The timer moves the view while the mouse drags it, and afterwards until it has slowed down.
-TEST(Gestos, Glide) {
+TEST(Gestures, Glide) {
     Vista view;
-    view.Arrastra({300, 100}, {299, 100}, true);
+    view.Drag({300, 100}, {299, 100}, true);
     view.last_mouse = {0, 100};
     double now = GetTickCountAdvD() + 15;
     view.TimerPanningInercia(now, 100);  // 300 pixels in 100 ms: held at 2 a millisecond
@@ -141,19 +141,19 @@ TEST(Gestos, Glide) {
     EXPECT_NEAR(view.corner.x, 800 + 2 * 2 / 0.000248 / 2, 100);
     EXPECT_EQ(view.log.back(), 'P');
 
-    view.Arrastra({300, 100}, {200, 100}, true);
+    view.Drag({300, 100}, {200, 100}, true);
     now = GetTickCountAdvD() + 15;
     view.TimerPanningInercia(now, 100);
     view.MouseMove(0, {290, 100}, true, 0, true);  // back again
     view.TimerPanningInercia(now + 20, 100);
     EXPECT_FALSE(view.inertia_active);
 
-    view.Arrastra({300, 100}, {200, 100}, true);
+    view.Drag({300, 100}, {200, 100}, true);
     view.TimerPanningInercia(GetTickCountAdvD() + 1100, 100);  // the program was busy
     EXPECT_FALSE(view.inertia_active);
 }
 
-TEST(Gestos, ScrollBars) {
+TEST(Gestures, ScrollBars) {
     Vista view;
     view.Actualiza_Scrolls();
     EXPECT_NEAR(view.h, 0.5, 1e-9);
@@ -168,7 +168,7 @@ TEST(Gestos, ScrollBars) {
     EXPECT_EQ(view.vPage, -1);
 }
 
-TEST(Gestos, Thumbnail) {
+TEST(Gestures, Thumbnail) {
     Vista view;
     TRectIG fitted, part;
     view.Calcula_Rect_Minatura({0, 0, 100, 100}, fitted, part, {});

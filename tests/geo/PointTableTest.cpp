@@ -54,7 +54,7 @@ TEST_F(WithDatums, AgreesWithOtherPrograms) {
         {"distance, sphere",
          [](Values v, const GeometryRow&) -> Values {
              return {
-                 {"distance", Distancia_Grados({v["lon1"], v["lat1"]}, {v["lon2"], v["lat2"]}, DIST_Esfera)}};
+                 {"distance", Distancia_Grados({v["lon1"], v["lat1"]}, {v["lon2"], v["lat2"]}, DIST_Sphere)}};
          }},
         {"geoid height",
          [](Values v, const GeometryRow&) -> Values {

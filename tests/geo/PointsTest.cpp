@@ -17,17 +17,16 @@ protected:
 
 TEST_F(Puntos, StayWhereTheyAreWhenSavedAgain) {
     std::mt19937 random(1);
-    std::uniform_int_distribution<int32_t> units(-TPuntoCoord::Limite, TPuntoCoord::Limite);
+    std::uniform_int_distribution<int32_t> units(-TPuntoCoord::Limit, TPuntoCoord::Limit);
     for (int i = 0; i < 200000; i++) {
         const int32_t u = units(random);
-        const double degrees = Unidades_a_Grados(u);
-        ASSERT_EQ(Grados_a_Unidades(degrees), u);
-        ASSERT_EQ(Grados_a_Unidades(std::round(degrees * 1e7) / 1e7), u);  // in a text
+        const double degrees = UnitsToDegrees(u);
+        ASSERT_EQ(DegreesToUnits(degrees), u);
+        ASSERT_EQ(DegreesToUnits(std::round(degrees * 1e7) / 1e7), u);  // in a text
     }
-    for (double d : {180.0, 90.0, 45.0, 0.0, -45.0, -180.0})
-        EXPECT_EQ(Unidades_a_Grados(Grados_a_Unidades(d)), d);
-    EXPECT_EQ(Grados_a_Unidades(1), 5965232);
-    EXPECT_EQ(Grados_a_Unidades(-1), -5965232);
+    for (double d : {180.0, 90.0, 45.0, 0.0, -45.0, -180.0}) EXPECT_EQ(UnitsToDegrees(DegreesToUnits(d)), d);
+    EXPECT_EQ(DegreesToUnits(1), 5965232);
+    EXPECT_EQ(DegreesToUnits(-1), -5965232);
 }
 
 TEST_F(Puntos, EmptyOrOutOfRange) {
@@ -150,7 +149,7 @@ TEST_F(Puntos, WrittenAndReadBack) {
             TFicheroZKVdatos out(mode);
             for (const TPuntoCoord& p : points) p.Graba(out, form);
             int n;
-            const TBuferFitx bytes = out.Cierra_Retornando_Ptr(n);
+            const FileBuffer bytes = out.Cierra_Retornando_Ptr(n);
             if (mode == 18) {
                 EXPECT_EQ(n, form == PROY_UTM ? 44 : 48);
             }

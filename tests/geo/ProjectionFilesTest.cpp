@@ -7,7 +7,7 @@
 #include "support/Near.h"
 #include "support/WithDatums.h"
 
-class DefinicionProyeccion : public WithDatums {
+class ProjectionDefinition : public WithDatums {
 protected:
     bool Read(const char* text) {
         const std::string path = folder + "/VarnoProy_x.dat";
@@ -19,18 +19,18 @@ protected:
     DString error;
 };
 
-TEST_F(DefinicionProyeccion, ReadsAFile) {
+TEST_F(ProjectionDefinition, ReadsAFile) {
     ASSERT_TRUE(Read(
         "version=1\r\n\r\nPROJECTION=Lambert 2SP\r\nNAME=Somewhere\r\nLON_ORIGIN=2º30'0\"W\r\nLAT1=41.5\r\n"
         "FE=150000.5\r\nOTHER_NAMES=Here\r\nOTHER_NAMES=There\r\nPREFERED_DATUM=ED50\r\nUNIT=feet\r\n"));
     EXPECT_STREQ(data.nombre, "Somewhere");
-    EXPECT_EQ(data.lon_origen, -2.5);
+    EXPECT_EQ(data.originLon, -2.5);
     EXPECT_EQ(data.lat1, 41.5);
-    EXPECT_EQ(data.falso_este, 150000.5);
-    EXPECT_STREQ(data.otros_nombres, "Here;There;");
-    EXPECT_EQ(data.datum_preferido, Datum("European 1950"));
-    EXPECT_EQ(data.unidad_xy, UNI_Pie);
-    EXPECT_EQ(data.claves, 1 + 2 + 4 + 8 + 128 + 256);
+    EXPECT_EQ(data.falseEasting, 150000.5);
+    EXPECT_STREQ(data.otherNames, "Here;There;");
+    EXPECT_EQ(data.preferredDatum, Datum("European 1950"));
+    EXPECT_EQ(data.xyUnit, UNI_Pie);
+    EXPECT_EQ(data.keys, 1 + 2 + 4 + 8 + 128 + 256);
     const struct {
         const char *text, *error;
     } bad[] = {{"", "TDatosProyeccion Err 1"},
@@ -46,7 +46,7 @@ TEST_F(DefinicionProyeccion, ReadsAFile) {
 // Ten units to the degree, and nothing south of the equator.
 struct Simple : TProyeccionVirtual {
     double scale = 10;
-    Simple() : TProyeccionVirtual(static_cast<EProyeccion>(120)) { nombre_id = "Simple"; }
+    Simple() : TProyeccionVirtual(static_cast<EProyeccion>(120)) { idName = "Simple"; }
     bool Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int) const override {
         v.x = g.x * scale, v.y = g.y * scale;
         return g.y >= 0;
@@ -63,7 +63,7 @@ struct Simple : TProyeccionVirtual {
     }
 };
 
-TEST_F(DefinicionProyeccion, ServesPointsAndTheirTexts) {
+TEST_F(ProjectionDefinition, ServesPointsAndTheirTexts) {
     ListaProyecciones->Anyade(new Simple);
     const TPuntoCoord p(TPuntoGrados(3, 45)), south(TPuntoGrados(3, -45));
     TPuntoCoordE e(p);
@@ -82,13 +82,13 @@ TEST_F(DefinicionProyeccion, ServesPointsAndTheirTexts) {
     ListaProyecciones->Vacia();
 }
 
-TEST_F(DefinicionProyeccion, CopiesAndCompares) {
+TEST_F(ProjectionDefinition, CopiesAndCompares) {
     Simple a;
-    a.offsets.unidad_xy = UNI_Pie;
-    a.datum_preferido = 0;
-    a.puntos_comprobacion = "3E,45N,30,450;4E,46N,40,460;";
+    a.offsets.xyUnit = UNI_Pie;
+    a.preferredDatum = 0;
+    a.checkPoints = "3E,45N,30,450;4E,46N,40,460;";
     const std::unique_ptr<TProyeccionVirtual> b(a.CreaCopia());
-    EXPECT_TRUE(b->offsets.con_offsets);
+    EXPECT_TRUE(b->offsets.withOffsets);
     EXPECT_FALSE(*b == Simple());
     EXPECT_TRUE(*b == *std::unique_ptr<TProyeccionVirtual>(b->CreaCopia()));
     static_cast<Simple&>(*b).scale += 1e-5;
@@ -96,7 +96,7 @@ TEST_F(DefinicionProyeccion, CopiesAndCompares) {
     DString t;
     EXPECT_TRUE(a.Verifica(t));
     EXPECT_STREQ(t, "_!!!!");
-    a.puntos_comprobacion = "3E,45S,30,-450;";
+    a.checkPoints = "3E,45S,30,-450;";
     EXPECT_FALSE(a.Verifica(t));
     EXPECT_STREQ(t, "Error en Grados_a_Proyeccion ");
 }

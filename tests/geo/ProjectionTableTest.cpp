@@ -57,14 +57,14 @@ struct Definition {
 Values Forward(Values v, const GeometryRow& r) {
     const Definition d(r);
     vector3D p;
-    EXPECT_TRUE(d.projection.Definicion()->Grados_a_Proyeccion({v["lon"], v["lat"]}, p, d.datum));
+    EXPECT_TRUE(d.projection.Definition()->Grados_a_Proyeccion({v["lon"], v["lat"]}, p, d.datum));
     return {{"x", p.x}, {"y", p.y}};
 }
 
 Values Inverse(Values v, const GeometryRow& r) {
     const Definition d(r);
     TPuntoGrados g;
-    EXPECT_TRUE(d.projection.Definicion()->Proyeccion_a_Grados({v["x"], v["y"], 0}, g, d.datum));
+    EXPECT_TRUE(d.projection.Definition()->Proyeccion_a_Grados({v["x"], v["y"], 0}, g, d.datum));
     return {{"lon", g.x}, {"lat", g.y}};
 }
 

@@ -9,7 +9,7 @@
 #include "support/WithProjections.h"
 
 // Projections in the files of this and other programs.
-class TextosProyeccion : public WithProjections {
+class ProjectionTexts : public WithProjections {
 protected:
     TStringNomFitx File(const std::string& text = "") {
         const std::string name = folder + "/map.prj";
@@ -34,7 +34,7 @@ protected:
     int datum = -7;
 };
 
-TEST_F(TextosProyeccion, CalibrationsKeepEveryProjection) {
+TEST_F(ProjectionTexts, CalibrationsKeepEveryProjection) {
     for (const TProyeccionVirtual& definition : *ListaProyecciones) {
         TProyeccion in = Named(definition.Nombre_ID());
         in.SetZonaOptima(TPuntoCoord(TPuntoGrados(3, -45)));
@@ -43,14 +43,14 @@ TEST_F(TextosProyeccion, CalibrationsKeepEveryProjection) {
         in.Set_offsets({1234.5, -6, 0});
         EXPECT_TRUE(p.Lee_IMP(Imp(in).c_str(), error)) << Imp(in) << error.c_str();
         // The automatic one has no zone in files; the transverse Mercator is a UTM zone as it comes.
-        EXPECT_TRUE(p == in || in.Get_Proyeccion() == PROY_Automatica ||
-                    in.Get_Proyeccion() == PROY_TransversalMercator)
+        EXPECT_TRUE(p == in || in.Get_Proyeccion() == PROY_Automatic ||
+                    in.Get_Proyeccion() == PROY_TransverseMercator)
             << Imp(in) << "\n"
             << Imp(p);
     }
 }
 
-TEST_F(TextosProyeccion, CalibrationsOfAllKindsAreRead) {
+TEST_F(ProjectionTexts, CalibrationsOfAllKindsAreRead) {
     const struct {
         const char *text, *becomes, *error;
     } cases[] = {
@@ -74,7 +74,7 @@ TEST_F(TextosProyeccion, CalibrationsOfAllKindsAreRead) {
     }
 }
 
-TEST_F(TextosProyeccion, OziMaps) {
+TEST_F(ProjectionTexts, OziMaps) {
     EXPECT_TRUE(p.Lee_OZI("Map Projection,Transverse Mercator,PolyCal,No",
                           "Projection Setup,49,-2,0.9996013,400000,-100000,,,,,", error));
     EXPECT_EQ(Imp(p),
@@ -102,7 +102,7 @@ TEST_F(TextosProyeccion, OziMaps) {
     EXPECT_FALSE(Named("Mercator").Guarda_Ozi(name, setup, error));
 }
 
-TEST_F(TextosProyeccion, HeadersAreWrittenAndReadBack) {
+TEST_F(ProjectionTexts, HeadersAreWrittenAndReadBack) {
     TProyeccion shifted = Named("UTM 33S");
     shifted.Set_offsets({1000.25, -5, 0});
     EXPECT_EQ(
@@ -117,7 +117,7 @@ TEST_F(TextosProyeccion, HeadersAreWrittenAndReadBack) {
     }
 }
 
-TEST_F(TextosProyeccion, HeadersOfOthers) {
+TEST_F(ProjectionTexts, HeadersOfOthers) {
     const struct {
         const char *text, *becomes, *error;
     } cases[] = {
@@ -146,7 +146,7 @@ TEST_F(TextosProyeccion, HeadersOfOthers) {
 }
 
 // Shape files. The strings are those of other programs.
-TEST_F(TextosProyeccion, WellKnownText) {
+TEST_F(ProjectionTexts, WellKnownText) {
 #define WGS84                                                                                       \
     "GEOGCS[\"GCS_WGS_1984\",DATUM[\"D_WGS_1984\",SPHEROID[\"WGS_1984\",6378137.0,298.257223563]]," \
     "PRIMEM[\"Greenwich\",0.0],UNIT[\"Degree\",0.0174532925199433]]"
@@ -210,7 +210,7 @@ TEST_F(TextosProyeccion, WellKnownText) {
     TFicheroZKV f;
     TItemXML root;
     ASSERT_TRUE(
-        f.Abre(File("A[\"a b\", 1.5,\"t\",\tB[-2]]"), TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, &error));
+        f.Abre(File("A[\"a b\", 1.5,\"t\",\tB[-2]]"), TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error));
     ASSERT_TRUE(TGestorWKT().Lee(f, root, error)) << error.c_str();
     EXPECT_STREQ(root.Valor, "a b");
     EXPECT_STREQ(root["float"], "1.5");
@@ -218,25 +218,25 @@ TEST_F(TextosProyeccion, WellKnownText) {
     EXPECT_STREQ(root["B"], "-2");
 }
 
-TEST_F(TextosProyeccion, MapZonesHoldOnlyTheCode) {
+TEST_F(ProjectionTexts, MapZonesHoldOnlyTheCode) {
     const std::string name = folder + "/zones";
     for (const auto& [written, read] : {std::pair{PROY_Mercator, PROY_Mercator},
                                         {PROY_Lambert_IV, PROY_LatLon},
-                                        {PROY_Ninguna, PROY_LatLon}}) {
+                                        {PROY_None, PROY_LatLon}}) {
         TProyeccion in;
         in.Set_Proyeccion(written);
         TFicheroZKV f;
-        ASSERT_TRUE(f.Abre(name.c_str(), TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario, &error));
+        ASSERT_TRUE(f.Abre(name.c_str(), TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary, &error));
         in.Guarda_ZNA(f);
         ASSERT_TRUE(f.CierraEx());
-        ASSERT_TRUE(f.Abre(name.c_str(), TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, &error));
+        ASSERT_TRUE(f.Abre(name.c_str(), TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, &error));
         p.Lee_ZNA(f);
         EXPECT_EQ(p.Get_Proyeccion(), read);
     }
 }
 
 // Definition files: those that can't be read are left out, two of one name are reported.
-TEST_F(TextosProyeccion, DefinitionFiles) {
+TEST_F(ProjectionTexts, DefinitionFiles) {
     const std::string data = folder + "/data", projections = data + "/projections";
     std::filesystem::create_directories(projections);
     const auto write = [&](const char* name, const char* text) {
@@ -256,8 +256,8 @@ TEST_F(TextosProyeccion, DefinitionFiles) {
         warnings.push_back(std::to_string(code) + " " +
                            std::string(text).substr(std::string(text).rfind('/') + 1));
     };
-    TStringNomFitx::Set_Carpetas(data.c_str(), data.c_str(), folder.c_str(), folder.c_str(), folder.c_str(),
-                                 folder.c_str());
+    TStringNomFitx::SetFolders(data.c_str(), data.c_str(), folder.c_str(), folder.c_str(), folder.c_str(),
+                               folder.c_str());
     EXPECT_TRUE(ListaProyecciones->Init(error)) << error.c_str();
     EXPECT_EQ(ListaProyecciones->Numero(), 26);
     EXPECT_EQ(warnings,

@@ -55,14 +55,14 @@ TEST_F(Proyeccion, AnswerToTheNamesOfFiles) {
 
 TEST_F(Proyeccion, ComeByNumber) {
     TProyeccion p;
-    EXPECT_EQ(p.Get_Proyeccion(), PROY_Ninguna);
+    EXPECT_EQ(p.Get_Proyeccion(), PROY_None);
     EXPECT_TRUE(p.GetUsaMetros());
     vector3D v;
     EXPECT_FALSE(p.Coords_a_Proyeccion(barcelona, v, -1));
     for (const auto& [code, becomes] : {std::pair{PROY_UTM, PROY_UTM},
-                                        {PROY_LatLonGrados, PROY_LatLon},
-                                        {PROY_Automatica, PROY_Automatica},
-                                        {PROY_Suiza, PROY_Suiza}}) {
+                                        {PROY_LatLonDegrees, PROY_LatLon},
+                                        {PROY_Automatic, PROY_Automatic},
+                                        {PROY_Swiss, PROY_Swiss}}) {
         EXPECT_TRUE(p.Set_Proyeccion(code));
         EXPECT_EQ(p.Get_Proyeccion(), becomes);
     }
@@ -227,10 +227,10 @@ TEST_F(Proyeccion, NameTheSquaresOfNationalGrids) {
         const TProyeccion p = Named(c.grid);
         TPuntoProyZona z;
         vector3D v;
-        ASSERT_TRUE(p.Definicion()->Proyeccion_a_ProyZona({c.x, c.y, 7}, z));
+        ASSERT_TRUE(p.Definition()->Proyeccion_a_ProyZona({c.x, c.y, 7}, z));
         EXPECT_STREQ(z.zona, c.square);
         EXPECT_TRUE(Cerca(z, c.rest_x, c.rest_y));
-        ASSERT_TRUE(p.Definicion()->ProyZona_a_Proyeccion(z, v));
+        ASSERT_TRUE(p.Definition()->ProyZona_a_Proyeccion(z, v));
         EXPECT_TRUE(Cerca(v, c.x, c.y));
     }
 }
@@ -289,7 +289,7 @@ TEST_F(Proyeccion, BringUtmPointsIntoTheirZone) {
     EXPECT_TRUE(Cerca(v, 400000, -10000));
     TPuntoProyZona z;
     z.x = 400000, z.y = 9990000, z.zona = "31", z.norte = false;
-    ASSERT_TRUE(p.Definicion()->ProyZona_a_Proyeccion(z, v));
+    ASSERT_TRUE(p.Definition()->ProyZona_a_Proyeccion(z, v));
     EXPECT_TRUE(Cerca(v, 400000, -10000));
 }
 
@@ -301,7 +301,7 @@ TEST_F(Proyeccion, LeavePointsThatHaveNoPlaceInThem) {
 }
 
 TEST_F(Proyeccion, MeasureFromTheCentreOfTheEarth) {
-    const TProyeccionECEF ecef, sphere(PROY_ECEF_Esfera);
+    const TProyeccionECEF ecef, sphere(PROY_ECEF_Sphere);
     vector3D v;
     TPuntoGrados g;
     // Published for Paris, 48.8562 N 2.3508 E, 67.4 m

@@ -12,7 +12,7 @@ struct Area {
 };
 
 // Where each projection is used.
-const Area areas[] = {
+const Area kAreas[] = {
     {"Automatic", -180, -80, 180, 84},
     {"UTM", -180, -80, 180, 84},
     {"MGRS", -180, -80, 180, 84},
@@ -62,19 +62,19 @@ const Area areas[] = {
 }  // namespace
 
 TEST_F(WithProjections, ComeBackToTheMillimetreWhereTheyAreUsed) {
-    EXPECT_EQ(ListaProyecciones->Numero(), static_cast<int>(std::size(areas)));
+    EXPECT_EQ(ListaProyecciones->Numero(), static_cast<int>(std::size(kAreas)));
     std::mt19937 random(1);
-    for (const Area& a : areas) {
+    for (const Area& a : kAreas) {
         TProyeccion p = Named(a.name);
         const int datum = std::max(p.Datum_Preferido(), 0);
         double worst = 0;
         std::uniform_real_distribution<double> lon(a.west, a.east), lat(a.south, a.north);
         for (int i = 0; i < 20000; i++) {
             TPuntoGrados in(lon(random), lat(random)), out;
-            if (p.Definicion()->Usa_NS_Zona()) p.SetZonaOptima(TPuntoCoord(in));
+            if (p.Definition()->Usa_NS_Zona()) p.SetZonaOptima(TPuntoCoord(in));
             vector3D v;
-            ASSERT_TRUE(p.Definicion()->Grados_a_Proyeccion(in, v, datum)) << a.name;
-            ASSERT_TRUE(p.Definicion()->Proyeccion_a_Grados(v, out, datum)) << a.name;
+            ASSERT_TRUE(p.Definition()->Grados_a_Proyeccion(in, v, datum)) << a.name;
+            ASSERT_TRUE(p.Definition()->Proyeccion_a_Grados(v, out, datum)) << a.name;
             worst = std::max(
                 worst, 111319.5 * std::hypot((in.x - out.x) * std::cos(in.y * M_PI / 180), in.y - out.y));
         }
@@ -138,7 +138,7 @@ TEST_F(WithDatums, TakeAnyPointToEveryDatumAndBack) {
     std::vector<TPuntoGrados> points(100000);
     for (TPuntoGrados& p : points) p = TPuntoGrados(lon(random), lat(random));
     for (int datum = 1; datum < Datums->Numero(); datum++) {
-        const TCambioDatum there(0, datum), back(datum, 0);
+        const DatumShift there(0, datum), back(datum, 0);
         double worst = 0;
         for (const TPuntoGrados& p : points) {
             double x = p.x, y = p.y;

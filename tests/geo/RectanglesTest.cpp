@@ -38,7 +38,7 @@ TEST(Redondeo, NearestWholeNumberHalfwayDown) {
     EXPECT_EQ(max_i(std::nan(""), 7.0), 7);
 }
 
-TEST(PointIG, ArithmeticAndDistances) {
+TEST(Point, ArithmeticAndDistances) {
     EXPECT_EQ(TPointIG(vector2D(-2.7, 3.9)), TPointIG(-2, 3));
     EXPECT_EQ(TPointIG(10, -10) * 0.25, TPointIG(2, -2));
     EXPECT_EQ(TPointIG(INT_MAX, 5) + TPointIG(10, 1), TPointIG(INT_MAX, 6));
@@ -53,7 +53,7 @@ TEST(PointIG, ArithmeticAndDistances) {
 }
 
 // Track points count in units of some 2 cm.
-TEST(PointIG, DistanceToASegment) {
+TEST(Point, DistanceToASegment) {
     TPointIG a(0, 0), b(100000, 0), foot;
     EXPECT_EQ(Distancia_Punto_Segmento_i({40000, 3000}, a, b, &foot), 3000);
     EXPECT_EQ(foot, TPointIG(40000, 0));
@@ -66,7 +66,7 @@ TEST(PointIG, DistanceToASegment) {
     EXPECT_EQ(Distancia_Punto_Segmento_i({20000003, 14999996}, {0, 0}, {40000000, 30000000}, nullptr), 5);
 }
 
-TEST(RectIG, Resizing) {
+TEST(Rect, Resizing) {
     auto with = [](TRectIG r, auto change) {
         change(r);
         return r;
@@ -95,7 +95,7 @@ TEST(RectIG, Resizing) {
     EXPECT_EQ(b, TRectIG(3, 0, 10, 10));
 }
 
-TEST(RectIG, ContactAndClipping) {
+TEST(Rect, ContactAndClipping) {
     TRectIG ten(0, 0, 10, 10), out;
     EXPECT_TRUE(Interseccion_Rect(ten, {10, 3, 20, 5}, out));
     EXPECT_EQ(out, TRectIG(10, 3, 10, 5));

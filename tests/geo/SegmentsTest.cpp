@@ -11,10 +11,10 @@
 using std::numbers::pi;
 
 namespace {
-segmento2D Entre(double x1, double y1, double x2, double y2) { return {{x1, y1}, {x2 - x1, y2 - y1}}; }
+segmento2D Between(double x1, double y1, double x2, double y2) { return {{x1, y1}, {x2 - x1, y2 - y1}}; }
 }  // namespace
 
-TEST(Vectores, LengthAndAngle) {
+TEST(VectorsTest, LengthAndAngle) {
     vector2D tiny(1e-10, 0), v;
     EXPECT_FALSE(tiny.Normalizate());
     EXPECT_EQ(tiny.x, 1e-10);
@@ -45,21 +45,21 @@ TEST(Vectores, LengthAndAngle) {
     EXPECT_EQ(vector3D(0, 0, 0).Una_Perpendicular().norma(), 0);
 }
 
-TEST(Segmento, CodesOfAnIntersection) {
+TEST(Segment, CodesOfAnIntersection) {
     struct {
         segmento2D a, b;
         double tol;
         int code;
         double x, y;
     } cases[] = {
-        {Entre(0, 0, 2, 0), Entre(1, -1, 1, 1), -1, 1, 1, 0},
-        {Entre(0, 0, 2, 0), Entre(2, -1, 2, 1), -1, 3, 2, 0},
-        {Entre(0, 0, 1, 0), Entre(2, -1, 2, 1), -1, 2, 2, 0},
-        {Entre(0, 0, 1, 0), Entre(1, 0, 2, 0), -1, 0, 9, 9},
-        {Entre(0, 0, 1, 0), Entre(1, 0, 2, 0), 0.1, 3, 1, 0},
-        {Entre(0, 0, 0, 0), Entre(-1, 0, 2, 0), -1, 0, 9, 9},
+        {Between(0, 0, 2, 0), Between(1, -1, 1, 1), -1, 1, 1, 0},
+        {Between(0, 0, 2, 0), Between(2, -1, 2, 1), -1, 3, 2, 0},
+        {Between(0, 0, 1, 0), Between(2, -1, 2, 1), -1, 2, 2, 0},
+        {Between(0, 0, 1, 0), Between(1, 0, 2, 0), -1, 0, 9, 9},
+        {Between(0, 0, 1, 0), Between(1, 0, 2, 0), 0.1, 3, 1, 0},
+        {Between(0, 0, 0, 0), Between(-1, 0, 2, 0), -1, 0, 9, 9},
         // Two roads of some metres, in degrees.
-        {Entre(2.1, 41.3, 2.1002, 41.3), Entre(2.1001, 41.2999, 2.1001, 41.3001), -1, 1, 2.1001, 41.3},
+        {Between(2.1, 41.3, 2.1002, 41.3), Between(2.1001, 41.2999, 2.1001, 41.3001), -1, 1, 2.1001, 41.3},
     };
     for (const auto& c : cases) {
         vector2D out(9, 9);
@@ -71,39 +71,40 @@ TEST(Segmento, CodesOfAnIntersection) {
     EXPECT_EQ(Punto_Entre_Medio({0, 0}, {0, 0}, {1, 0}, -1), 2);
 }
 
-TEST(Segmento, DistanceOfAPoint) {
+TEST(Segment, DistanceOfAPoint) {
     vector2D a(0, 0), b(2, 0), foot;
     EXPECT_NEAR(Distancia_Punto_Segmento({1, 1}, a, b, &foot), 1, 1e-12);
     EXPECT_TRUE(Cerca(foot, 1, 0));
     EXPECT_EQ(Distancia_Punto_Segmento({3, 1}, a, b, nullptr), -1);
     EXPECT_EQ(Distancia_Punto_Segmento({2, 1}, a, b, nullptr), -1);  // foot at the end
     EXPECT_EQ(Distancia_Punto_Segmento({0.5, 0}, a, b, nullptr), 0);
-    EXPECT_NEAR(Distancia_Punto_Segmento_X({3, 1}, Entre(0, 0, 2, 0)), std::sqrt(2), 1e-12);
-    EXPECT_NEAR(Distancia_Punto_LineaI({9, 4}, Entre(0, 0, 2, 0)), 4, 1e-12);
-    EXPECT_NEAR(Separacion_Lineas_Paralelas(Entre(0, 3, 1, 3), Entre(0, 0, 2, 0)), 3, 1e-12);
-    EXPECT_EQ(Distancia_Punto_LineaI({3, 4}, Entre(0, 0, 0, 0)), 5);
+    EXPECT_NEAR(Distancia_Punto_Segmento_X({3, 1}, Between(0, 0, 2, 0)), std::sqrt(2), 1e-12);
+    EXPECT_NEAR(Distancia_Punto_LineaI({9, 4}, Between(0, 0, 2, 0)), 4, 1e-12);
+    EXPECT_NEAR(Separacion_Lineas_Paralelas(Between(0, 3, 1, 3), Between(0, 0, 2, 0)), 3, 1e-12);
+    EXPECT_EQ(Distancia_Punto_LineaI({3, 4}, Between(0, 0, 0, 0)), 5);
     for (double y : {7, 0, -7}) {  // from either side
-        EXPECT_TRUE(Entre(0, 0, 2, 0).Proyeccion({0.5, y}, foot));
+        EXPECT_TRUE(Between(0, 0, 2, 0).Proyeccion({0.5, y}, foot));
         EXPECT_TRUE(Cerca(foot, 0.5, 0));
     }
-    EXPECT_FALSE(Entre(0, 0, 2, 0).Proyeccion({3, 1}, foot));
-    EXPECT_TRUE(Entre(0, 0, 2, 0).Esta_Derecha({1, 1}));  // y downwards
-    EXPECT_TRUE(Alineados(Entre(0, 0, 1, 1), Entre(5, 5, 9, 0)));
+    EXPECT_FALSE(Between(0, 0, 2, 0).Proyeccion({3, 1}, foot));
+    EXPECT_TRUE(Between(0, 0, 2, 0).Esta_Derecha({1, 1}));  // y downwards
+    EXPECT_TRUE(Alineados(Between(0, 0, 1, 1), Between(5, 5, 9, 0)));
 }
 
-TEST(Segmento, LineAndCircle) {
+TEST(Segment, LineAndCircle) {
     vector2D p1, p2;
-    EXPECT_EQ(Interseccion_Segmento_Circulo(Entre(-10, 3, 10, 3), {0, 0}, 5, p1, p2), 2);
+    EXPECT_EQ(Interseccion_Segmento_Circulo(Between(-10, 3, 10, 3), {0, 0}, 5, p1, p2), 2);
     EXPECT_TRUE(Cerca(p1, 4, 3));
     EXPECT_TRUE(Cerca(p2, -4, 3));
-    EXPECT_EQ(Interseccion_Segmento_Circulo(Entre(-10, 3, 2, 3), {0, 0}, 5, p1, p2), 1);
+    EXPECT_EQ(Interseccion_Segmento_Circulo(Between(-10, 3, 2, 3), {0, 0}, 5, p1, p2), 1);
     EXPECT_TRUE(Cerca(p1, -4, 3));
-    EXPECT_EQ(Interseccion_Segmento_Circulo(Entre(3, 0, 10, 0), {0, 0}, 5, p1, p2), 1);  // through the centre
+    // through the centre
+    EXPECT_EQ(Interseccion_Segmento_Circulo(Between(3, 0, 10, 0), {0, 0}, 5, p1, p2), 1);
     EXPECT_TRUE(Cerca(p1, 5, 0));
-    EXPECT_EQ(Interseccion_Segmento_Circulo(Entre(-10, 6, 10, 6), {0, 0}, 5, p1, p2), 0);
+    EXPECT_EQ(Interseccion_Segmento_Circulo(Between(-10, 6, 10, 6), {0, 0}, 5, p1, p2), 0);
 }
 
-TEST(Segmento, PlanesAndLinesInSpace) {
+TEST(Segment, PlanesAndLinesInSpace) {
     vector3D out;
     EXPECT_TRUE(Interseccion_Plano_Linea({{0, 0, 2}, {1, 0, 2}, {0, 1, 2}}, {1, 1, 0}, {2, 2, 4}, out));
     EXPECT_TRUE(Cerca(out, 1.5, 1.5));
@@ -120,23 +121,23 @@ TEST(Segmento, PlanesAndLinesInSpace) {
     EXPECT_NEAR(Distancia_Punto_LineaI({7, 3, 4}, s1), 5, 1e-12);
 }
 
-TEST(PoliLinea2D, Crossings) {
+TEST(PolyLine2D, Crossings) {
     TPoliLinea2D square;
     for (vector2D p : {vector2D(0, 0), vector2D(4, 0), vector2D(4, 4), vector2D(0, 4)}) square.Anyade(p);
     square.Cierrate();
     vector2D p1, p2;
-    EXPECT_EQ(square.Interseccion2(Entre(-1, 1, 9, 1), p1, p2), 2);
+    EXPECT_EQ(square.Interseccion2(Between(-1, 1, 9, 1), p1, p2), 2);
     EXPECT_TRUE(Cerca(p1, 4, 1));
     EXPECT_TRUE(Cerca(p2, 0, 1));
-    EXPECT_TRUE(Interseccion(square, Entre(2, 2, 2, -2), p1));
+    EXPECT_TRUE(Interseccion(square, Between(2, 2, 2, -2), p1));
     EXPECT_TRUE(Cerca(p1, 2, 0));
-    EXPECT_FALSE(Interseccion(square, Entre(1, 1, 2, 2), p1));
+    EXPECT_FALSE(Interseccion(square, Between(1, 1, 2, 2), p1));
     TPoliLinea2D twice;
     (twice << square << square).Invierte();
     EXPECT_EQ(twice.Numero(), 10);
 }
 
-TEST(Poligono2D, CutByARectangle) {
+TEST(Polygon2D, CutByARectangle) {
     TPoligono2D square;
     for (vector2D p : {vector2D(0, 0), vector2D(10, 0), vector2D(10, 10), vector2D(0, 10)}) square.Anyade(p);
     VectorP<TPoligono2D> parts;
@@ -153,7 +154,7 @@ TEST(Poligono2D, CutByARectangle) {
     EXPECT_EQ(parts.Numero(), 0);
 }
 
-TEST(Poligono2D, InsideAndOut) {
+TEST(Polygon2D, InsideAndOut) {
     TPoligono2D square;
     for (vector2D p : {vector2D(0, 0), vector2D(0, 10), vector2D(10, 10), vector2D(10, 0)}) square.Anyade(p);
     EXPECT_TRUE(square.Punto_Interior({5, 5}));  // the ray along the diagonal meets a corner

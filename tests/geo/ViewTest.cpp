@@ -11,23 +11,23 @@ namespace {
 struct Vista : TInterfaceGraficoCVAR {
     double Escala() const override { return 2; }
 
-    void Pon(const TMatriz3& m) {
+    void Set(const TMatriz3& m) {
         world_to_screen = m;
         screen_to_world.projective = m.projective;
         ASSERT_TRUE(m.Inversa(screen_to_world));
     }
-    void Pon(const TMatriz4& m) {
+    void Set(const TMatriz4& m) {
         world_to_screen4 = m;
         ASSERT_TRUE(m.Inversa(screen_to_world4));
     }
 };
 
 // A camera 100 above the ground that looks north and down at 45 degrees, 400 x 300 pixels.
-TMatriz4 Camara() {
-    constexpr double near = 1, far = 10000;
+TMatriz4 Camera() {
+    constexpr double kNear = 1, kFar = 10000;
     TMatriz4 lens, screen;
-    lens.m[2][2] = -(near + far) / (far - near);
-    lens.m[2][3] = -2 * far * near / (far - near);
+    lens.m[2][2] = -(kNear + kFar) / (kFar - kNear);
+    lens.m[2][3] = -2 * kFar * kNear / (kFar - kNear);
     lens.m[3][2] = -1;
     lens.m[3][3] = 0;
     screen.Set_Fila(0, {200, 0, 0, 200});
@@ -40,7 +40,7 @@ TMatriz4 Camara() {
 
 TEST(Vista, FlatThereAndBack) {
     Vista view;
-    view.Pon(TMatriz3Desp({10, 20}) * TMatrizEscala(2));
+    view.Set(TMatriz3Desp({10, 20}) * TMatrizEscala(2));
     TPointIG pixel;
     vector2D world;
     EXPECT_TRUE(view.cvar_matrix(vector2D(3.3, 4), pixel));
@@ -66,7 +66,7 @@ TEST(Vista, TiltedPlane) {
     tilt.Set_Fila_2D(2, {0, -0.01}, 1);
     Vista view;
     view.modo = 1;
-    view.Pon(tilt);
+    view.Set(tilt);
     TPointIG pixel;
     EXPECT_TRUE(view.cvar_matrix(vector2D(10, 50), pixel));
     EXPECT_EQ(pixel, TPointIG(20, 100));
@@ -83,7 +83,7 @@ TEST(Vista, GroundSeenByACamera) {
     Vista view;
     view.modo = 2;
     view.modo3D = true;
-    view.Pon(Camara());
+    view.Set(Camera());
     TPointIG pixel;
     vector2D world;
     EXPECT_TRUE(view.cvar_matrix(vector3D(0, 100, 0), world));  // the middle of the picture
@@ -103,7 +103,7 @@ TEST(Vista, GroundSeenByACamera) {
 TEST(Vista, LocalTransformations) {
     Vista view;
     TMatriz3 before = TMatrizEscala(3);
-    view.Pon(before);
+    view.Set(before);
     struct {
         bool first, compose;
         double x;
@@ -127,7 +127,7 @@ TEST(Vista, LocalTransformations) {
     EXPECT_FALSE(view.Desempila_Transformacion4());
 }
 
-TEST(ClipPerspectiva, SegmentAcrossTheViewer) {
+TEST(PerspectiveClip, SegmentAcrossTheViewer) {
     struct {
         vector3D a, b;
         bool visible;
@@ -140,13 +140,13 @@ TEST(ClipPerspectiva, SegmentAcrossTheViewer) {
     };
     for (const auto& c : cases) {
         TPointIG pa, pb;
-        EXPECT_EQ(Clip_Segmento_W(c.a, c.b, false, 300, pa, pb), c.visible);
+        EXPECT_EQ(ClipSegmentW(c.a, c.b, false, 300, pa, pb), c.visible);
         EXPECT_EQ(pa, c.pa);
         EXPECT_EQ(pb, c.pb);
     }
 }
 
-TEST(ClipPerspectiva, PolygonAndPolyline) {
+TEST(PerspectiveClip, PolygonAndPolyline) {
     const TPointIG square[] = {{0, 0}, {100, 0}, {100, -100}, {0, 100}};
     for (bool room : {true, false}) {
         TPointIG points[5];

@@ -60,7 +60,7 @@ TEST_F(Addresses, AreUnderstoodInAnyUsualOrder) {
 TEST_F(Addresses, HomeAndFavouritesSurviveWithOddNames) {
     TestFolder files;
     TListaGeoCodes list, again;
-    list.nombre = files.Pon(
+    list.nombre = files.Set(
         "MyDestinations.gwpt",
         "A 41.50000000ºN 2.25000000ºW|5|Spain|Vic||Calle|Mayor||||||7|Old home|\r\n\r\ntoo|short|\r\n");
     DString error;

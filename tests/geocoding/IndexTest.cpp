@@ -50,7 +50,7 @@ protected:
         builder.UnificaEstructura();
         EXPECT_TRUE(builder.Crea_Estructura_Compilada(error, version));
         TFicheroZKV out;
-        EXPECT_TRUE(out.Abre(files / "index", TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario));
+        EXPECT_TRUE(out.Abre(files / "index", TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary));
         out << 0;
         builder.Guarda_Fitx(out);
         places = out.PosActual64();
@@ -61,7 +61,7 @@ protected:
     bool Open(const TStringNomFitx& name) {
         index = std::make_unique<TIndiceGeoCodesMPVF>(nullptr, 0, "coast.mpvf");
         file = std::make_unique<TFicheroThreaded>();
-        if (!file->Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario) || !file->Skip(4) ||
+        if (!file->Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary) || !file->Skip(4) ||
             !index->Lee_Fitx(*file, INT_MAX, error))
             return false;
         return index->SetPoiSection(places), true;
@@ -234,22 +234,22 @@ TEST_P(OlderIndex, IsWrittenAndRead) {
 }
 
 TEST_F(Index, FindsPlacesByAnyWordAndCategory) {
-    constexpr int food = 0x2A05, drink = 0x2A06, shop = 0x2E01, step = 1 << 16;
-    for (const int east : {1, 5, 3}) builder.AddPOI("McDonald's|555", food, FromCorner(east * step, 0));
-    builder.AddPOI("Café del Rey", drink, farCorner);
-    builder.AddPOI("Rey", shop, corner);
-    builder.AddPOI("Rey de fuera", shop, FromCorner(-1, 0));
+    constexpr int kFood = 0x2A05, kDrink = 0x2A06, kShop = 0x2E01, kStep = 1 << 16;
+    for (const int east : {1, 5, 3}) builder.AddPOI("McDonald's|555", kFood, FromCorner(east * kStep, 0));
+    builder.AddPOI("Café del Rey", kDrink, farCorner);
+    builder.AddPOI("Rey", kShop, corner);
+    builder.AddPOI("Rey de fuera", kShop, FromCorner(-1, 0));
     Finish();
     const auto find = [&](const TGeoCode& query) { return Answer(*index, query, 0, 20, corner); };
     EXPECT_THAT(find(PlaceQuery("rey")).texts, ElementsAre("REY", "CAFE DEL REY"));
     EXPECT_THAT(find(PlaceQuery("", 0x2A00)).texts, ElementsAre("MCDONALD'S", "CAFE DEL REY"));
-    EXPECT_TRUE(find(PlaceQuery("r", drink)).results[0].position == farCorner);
+    EXPECT_TRUE(find(PlaceQuery("r", kDrink)).results[0].position == farCorner);
 
     TGeoCode chain = find(PlaceQuery("McDonald's")).results[0];
-    EXPECT_EQ(std::tuple(chain.poi_detail, chain.poi_type, chain.distance), std::tuple(3, food, -1));
+    EXPECT_EQ(std::tuple(chain.poi_detail, chain.poi_type, chain.distance), std::tuple(3, kFood, -1));
     const Answer branches = find(chain);
     ASSERT_EQ(branches.results.Numero(), 3);
-    EXPECT_TRUE(branches.results[0].position == FromCorner(5 * step, 0));
+    EXPECT_TRUE(branches.results[0].position == FromCorner(5 * kStep, 0));
     EXPECT_TRUE(find(branches.results[1]).results[0] == branches.results[1]);
 }
 
@@ -294,7 +294,7 @@ TEST_F(Index, FailsAtTheLimitsOfItsFormat) {
     Area(1, 0, 0, "A"), Area(2, 1, 8, "B");
     builder.AddPOI("Far", -1, corner);
     TFicheroZKV out;
-    ASSERT_TRUE(out.Abre(files / "index", TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario) &&
+    ASSERT_TRUE(out.Abre(files / "index", TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary) &&
                 out.Posicionate64(1 << 30));
     EXPECT_THAT(FailureOf([&] { builder.Guarda_Fitx_POIs(out, {corner, farCorner}); }), HasSubstr("1 GB"));
     out.CierraEx(false);

@@ -122,9 +122,9 @@ TEST_F(AddressMap, APositionHasItsRoadsData) {
 
 TEST_F(AddressMap, TheStatisticsOfAMapListTheIndexPartByPart) {
     Vaduz(), BuildIndex();
-    Registro.SetModoProto(true);
+    Registro.SetPrototypeMode(true);
     Convert();
-    Registro.SetModoProto(false);
+    Registro.SetPrototypeMode(false);
     std::stringstream report;
     report << std::ifstream(raiz / "Quality/roads.xml").rdbuf();
     EXPECT_THAT(report.str(),

@@ -6,22 +6,22 @@
 
 namespace {
 
-constexpr int Utf8 = 65001, Position = 100;
+constexpr int kUtf8 = 65001, kPosition = 100;
 
 SearchData Search(const std::string& tree, std::string_view text, int limit, bool packed = true,
                   TreeIdx values = POIIdx) {
-    IndexBytes bytes(tree, Position);
-    SearchData search(values, packed, limit, Utf8);
-    search.prefixSearch(bytes, Position, text);
+    IndexBytes bytes(tree, kPosition);
+    SearchData search(values, packed, limit, kUtf8);
+    search.prefixSearch(bytes, kPosition, text);
     return search;
 }
 
 TEST(NameTree, HasTheStoredForm) {
     using namespace std::string_literals;
     TernarySearchTree tree(AreaIdx);
-    EXPECT_EQ(tree.Serialize(Position, true), "\xFF\xFF\xFF\xFF");
+    EXPECT_EQ(tree.Serialize(kPosition, true), "\xFF\xFF\xFF\xFF");
     tree.add("A", "B", 3);
-    EXPECT_EQ(tree.Serialize(Position, true),
+    EXPECT_EQ(tree.Serialize(kPosition, true),
               "\x68\0\0\0"
               "A\1"
               "B\1"
@@ -29,7 +29,7 @@ TEST(NameTree, HasTheStoredForm) {
               "\1\0\6\0\0"s);
     tree.add("", "C", 1);
     // "C" has a lower child, 13 bytes behind the root.
-    EXPECT_EQ(tree.Serialize(Position, false),
+    EXPECT_EQ(tree.Serialize(kPosition, false),
               "\x68\0\0\0"
               "C\x6B\0\0\0"
               "\0\0"
@@ -56,7 +56,7 @@ TEST(NameTree, FindsWhatASortedListFinds) {
         tree.add("", key, value * 1000);
     }
     for (const bool packed : {true, false}) {
-        const std::string stored = tree.Serialize(Position, packed);
+        const std::string stored = tree.Serialize(kPosition, packed);
         for (int round = 0; round < 100; round++) {
             const std::string typed = word(round % 4);
             std::map<std::string, std::vector<int>> expected, found;
@@ -87,7 +87,7 @@ TEST(NameTree, CutsAKeyWithTooManyEntries) {
     const Warnings warnings;
     TernarySearchTree tree(POIIdx);
     for (int i = 0; i < 20000; i++) tree.add("2A05", "BAR", i);
-    const SearchData search = Search(tree.Serialize(Position, true), "2A??B", 5);
+    const SearchData search = Search(tree.Serialize(kPosition, true), "2A??B", 5);
     EXPECT_THAT(warnings, ElementsAre(HasSubstr("20000")));
     EXPECT_EQ(search.total, 16383);
     EXPECT_EQ(search.results.at(0).entries.size(), 100u);

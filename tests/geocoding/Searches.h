@@ -28,7 +28,7 @@ inline TGeoCode PlaceQuery(const char* name, int category = -1) {
 inline std::string TextOf(TGeoCode address) {
     DString text;
     address.A_StrTot(text, false, ",");
-    return address.IsMoreMarker() ? TGeoCode::MoreMarker : text.c_str();
+    return address.IsMoreMarker() ? TGeoCode::kMoreMarker : text.c_str();
 }
 
 // What an index, a map or a set of maps finds.

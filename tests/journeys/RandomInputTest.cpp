@@ -27,7 +27,7 @@ std::string Wish(const char* name, const char* usual) {
     return value ? value : usual;
 }
 
-const bool long_run = getenv("RANDOM_SECONDS");
+const bool kLongRun = getenv("RANDOM_SECONDS");
 constexpr int kPause = 300000;  // microseconds
 
 void Write(const fs::path& file, const std::string& text) {
@@ -131,9 +131,9 @@ struct Command {
     const char* name;
 };
 constexpr Command kCommands[] = {
-#define COMANDA(constant, id, ...) {id, #constant},
+#define COMMAND(constant, id, ...) {id, #constant},
 #include "commands/comandas.def"
-#undef COMANDA
+#undef COMMAND
 };
 
 constexpr const char* kKeys[] = {
@@ -191,7 +191,7 @@ private:
 void Player::Tell(const std::string& what) {
     const std::string line = std::to_string(number_) + ": " + what + "\n";
     steps_ += line;
-    if (long_run) std::cout << line << std::flush;
+    if (kLongRun) std::cout << line << std::flush;
 }
 
 // There are more commands than keys: each start has others.
@@ -309,7 +309,7 @@ void Player::Step() {
         in_dialog_ = 0;
         if (active != main_) {
             Tell("sees \"" + desktop_.Title(active) + "\"");
-            if (long_run) TakePicture(*place);
+            if (kLongRun) TakePicture(*place);
         }
     }
     if (active != main_ && ++in_dialog_ > kPatience) return Leave(active);
@@ -365,7 +365,7 @@ void Player::Play(int steps, const std::function<bool()>& enough) {
     }
     if (program.Runs()) End(program);
     EXPECT_EQ(program.WaitForExit(kEndMs), 0);
-    if (long_run) CheckLog();
+    if (kLongRun) CheckLog();
 }
 
 TEST(TheProgram, BearsWhoeverDoesntKnowWhatHeDoes) {
@@ -385,7 +385,7 @@ TEST(TheProgram, BearsWhoeverDoesntKnowWhatHeDoes) {
         const std::vector<fs::path> data = MakeData(home / "valley");
         Player player(seed, start, home, data);
         player.Play(kSteps, enough);
-        if (HasFailure() && !long_run) FAIL() << player.Steps();
+        if (HasFailure() && !kLongRun) FAIL() << player.Steps();
         start++;
     } while (!enough());
 }

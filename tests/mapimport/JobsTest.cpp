@@ -105,14 +105,14 @@ TEST_F(Jobs, ACancelAtAnyStepLeavesNoMapAndTheNextRunSucceeds) {
     static TMonitorProc* cancelled;
     static std::atomic<int> stepsLeft;
     cancelled = &monitor;
-    TMonitorProc::Al_Avanzar = [] { --stepsLeft ? void() : cancelled->Cancelar(); };
+    TMonitorProc::OnProgress = [] { --stepsLeft ? void() : cancelled->Cancelar(); };
     int cancels = 0;
     for (int steps = 1; stepsLeft = steps, monitor.Reset(), Job("block.creator") != "";
          steps += 1 + steps / 3, cancels++) {
         ASSERT_TRUE(monitor.HayStop());
         ASSERT_TRUE(FilesLike(In("output_ed1"), "*").empty()) << steps;
     }
-    TMonitorProc::Al_Avanzar = nullptr;
+    TMonitorProc::OnProgress = nullptr;
     EXPECT_GT(cancels, 8);
     EXPECT_EQ(MadeMaps().size(), 1u);
 }

@@ -7,8 +7,8 @@
 
 namespace {
 
-const std::string Extract = BUILD_DATA "/../samples/liechtenstein-2013-08-03.osm.pbf";
-const std::pair<std::string, std::string> Formats[] = {
+const std::string kExtract = BUILD_DATA "/../samples/liechtenstein-2013-08-03.osm.pbf";
+const std::pair<std::string, std::string> kFormats[] = {
     {"mp", "creator"}, {"shp", "creator"}, {"navteq", "nq_creator"}, {"teleatlas", "ta_creator"}};
 
 class RealSources : public WithFactory {
@@ -17,12 +17,12 @@ protected:
 
     void SetUp() override {
         WithFactory::SetUp();
-        if (!std::filesystem::exists(Extract))
-            GTEST_SKIP() << "cmake/fetch-road-extract couldn't fetch " << Extract;
+        if (!std::filesystem::exists(kExtract))
+            GTEST_SKIP() << "cmake/fetch-road-extract couldn't fetch " << kExtract;
     }
 
     void Convert(const std::string& options) {
-        ASSERT_EQ(Shell(CONVERTER " " + Extract + " . " + options), "");
+        ASSERT_EQ(Shell(CONVERTER " " + kExtract + " . " + options), "");
     }
 
     double OtherRoutersMetres(const Trip& trip) {
@@ -92,7 +92,7 @@ TEST_F(RealSources, AllFormatsRouteLikeAnotherRouterAndFindTheSameAddress) {
     Shell("planetsplitter --prune-none --tagging=/usr/share/routino/tagging.xml osm/roads.osm");
     std::vector<Trip> trips;
     std::vector<double> expected;
-    for (const auto& [format, extension] : Formats) {
+    for (const auto& [format, extension] : kFormats) {
         SCOPED_TRACE(format);
         const std::string job = format + "/map." + extension;
         ASSERT_EQ(Job(job), "");
@@ -132,7 +132,7 @@ TEST_F(RealSources, AllFormatsRouteLikeAnotherRouterAndFindTheSameAddress) {
 
 TEST_F(RealSources, LinkedHalvesRouteLikeTheWhole) {
     Convert("--halves --formats navteq teleatlas");
-    for (const auto& [format, extension] : std::span(Formats).last(2)) {
+    for (const auto& [format, extension] : std::span(kFormats).last(2)) {
         SCOPED_TRACE(format);
         ASSERT_EQ(Job(format + "/map." + extension), "");
         OpenNewest(format);
@@ -151,7 +151,7 @@ TEST_F(RealSources, LinkedHalvesRouteLikeTheWhole) {
 }
 
 TEST_F(RealSources, AnOpenStreetMapFileAsItIs) {
-    Shell("mkdir -p src_ed1/li && osmium cat " + Extract + " -o src_ed1/li/li.osm.gz");
+    Shell("mkdir -p src_ed1/li && osmium cat " + kExtract + " -o src_ed1/li/li.osm.gz");
     Write("version.ini", "serieId=1\nnombre_fecha=ed1\nversion_mpvf=26\n");
     Write("li.creator", "cfgPath=OSM/\ninternationalId=1\nKeyboard=ABC\nIntermodeRed0=1\nsrc1=li\n");
     ASSERT_EQ(Job("li.creator"), "");

@@ -48,7 +48,7 @@ protected:
     }
     static bool HasChecksum(const TStringNomFitx& file) {
         unsigned checksum;
-        return file.FileCrc32(checksum, FCA_Comprueba);
+        return file.FileCrc32(checksum, FCA_Check);
     }
 
     bool close = false;

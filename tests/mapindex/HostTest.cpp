@@ -32,9 +32,9 @@ protected:
 
 TEST_F(Host, LoadsAllTwelveAndOffersTheirFormats) {
     EXPECT_EQ(ListaMapasPlugIn->Descripcion().Cuenta_Caracter(','), 12);
-    EXPECT_EQ(TipoExtension("a.TIF"), OBJ_Mapa);
+    EXPECT_EQ(TipoExtension("a.TIF"), OBJ_Map);
     EXPECT_EQ(TipoExtension("a.fit"), OBJ_Track);
-    TFormatosDialogo dialog;
+    DialogFormats dialog;
     ASSERT_TRUE(Obten_Strings_Tipo(TA_Vuelos, true, "", dialog));
     EXPECT_THAT(dialog.filtro.c_str(), HasSubstr("FIT Tracks (*.fit)|*.fit"));
 }
@@ -266,7 +266,7 @@ TEST_F(Host, AShapefilesTableGoesWhereItsShapesGo) {
 
 // What GDAL and the program itself read back lies where it was.
 TEST_F(Host, AShapefileTellsItsProjection) {
-    constexpr double Near = 5e-5;  // France's datum has a grid that GDAL doesn't know
+    constexpr double kNear = 5e-5;  // France's datum has a grid that GDAL doesn't know
     MakeShapefile("a.shp");
     TBalizas huts;
     huts.Anyade(*new TBaliza);
@@ -299,8 +299,8 @@ TEST_F(Host, AShapefileTellsItsProjection) {
                     " -lco GEOMETRY=AS_WKT | tail -1 | grep -oE '[0-9.]+ [0-9.]+' | head -1");
             double x = 0, y = 0;
             std::istringstream(seen) >> x >> y;
-            EXPECT_NEAR(x, waypoints ? 2.5 : 2, Near) << seen;
-            EXPECT_NEAR(y, waypoints ? 41.5 : 41, Near) << seen;
+            EXPECT_NEAR(x, waypoints ? 2.5 : 2, kNear) << seen;
+            EXPECT_NEAR(y, waypoints ? 41.5 : 41, kNear) << seen;
             ASSERT_TRUE(again.LeeTot(In(name), nullptr));
             if (!waypoints) ExpectExtent(again, {2, 41, 2.9, 42}, 1e-4);
         }
@@ -331,16 +331,16 @@ TEST_F(Host, AFitFileWithoutPositionsIsRefused) {
 }
 
 TEST_F(Host, WebTilesComeSideBySideUnderTheProgramsName) {
-    constexpr int Tiles = 4, Side = 256;
+    constexpr int kTiles = 4, kSide = 256;
     MakeGeoTiff("a.tif", "2 42 3 41");
     const std::string tile = Run("gdal_translate -q -of PNG -outsize 256 256 a.tif tile.png && cat tile.png");
     std::atomic<int> waiting = 0;
     TcpServer server([&](Connection& connection) {
         EXPECT_THAT(connection.ReadUntil("\r\n\r\n"), HasSubstr("User-Agent: VarnoGPS/"));
         waiting++;
-        for (int tries = 0; waiting < Tiles && tries < 500; tries++)
+        for (int tries = 0; waiting < kTiles && tries < 500; tries++)
             std::this_thread::sleep_for(std::chrono::milliseconds(20));
-        EXPECT_GE(waiting, Tiles);
+        EXPECT_GE(waiting, kTiles);
         connection.Write("HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Length: " +
                          std::to_string(tile.size()) + "\r\n\r\n" + tile);
     });
@@ -350,14 +350,14 @@ TEST_F(Host, WebTilesComeSideBySideUnderTheProgramsName) {
     TVisorPlugInRasters map;
     ASSERT_TRUE(map.Abre(In("a.vosm"), error, true, nullptr, nullptr)) << error.c_str();
     std::vector<std::jthread> readers;
-    for (int i = 0; i < Tiles; i++)
+    for (int i = 0; i < kTiles; i++)
         readers.emplace_back([&, i] {
             TDibIG zone;
             TParamsSubTDib params;
             params.dib = &zone;
-            EXPECT_TRUE(map.Lee_Zona_Ex({i * Side, 0, (i + 1) * Side, Side}, {0, 0, Side, Side}, params))
+            EXPECT_TRUE(map.Lee_Zona_Ex({i * kSide, 0, (i + 1) * kSide, kSide}, {0, 0, kSide, kSide}, params))
                 << params.texto_error.c_str();
-            EXPECT_EQ(zone.Width(), Side);
+            EXPECT_EQ(zone.Width(), kSide);
         });
 }
 

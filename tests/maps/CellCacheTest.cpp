@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int Cell = 64;
+constexpr int kCell = 64;
 
 // What a test sees of, and tells to, a source that the cache owns.
 struct Server {
@@ -49,8 +49,8 @@ class CellCache : public WithMaps {
 protected:
     ~CellCache() override { server->hanging = false, viewer = nullptr; }
 
-    void OpenViewer(int side, TParamsCacheVisor params = {}) {
-        params.celda_ancho = params.celda_alto = Cell;
+    void OpenViewer(int side, CellCacheParams params = {}) {
+        params.celda_ancho = params.celda_alto = kCell;
         params.calidad = 0.75;
         viewer =
             std::make_unique<TVisorVarnoGPSFormat_Cache>(std::make_unique<GreySource>(server, side), params);
@@ -60,16 +60,16 @@ protected:
     TParamsSubTDib Show(int left, int side, int size) {
         TParamsSubTDib params;
         params.idc = &view;
-        picture.Crea(ViewWidth, ViewHeight);
+        picture.Crea(kViewWidth, kViewHeight);
         view.BeginPaint(picture);
         view.RestoreAll();
-        view.Clear(Paper);
+        view.Clear(kPaper);
         viewer->Lee_Zona_Ex({left, 0, left + side, side}, {0, 0, size, size}, params);
         view.EndPaint();
         return params;
     }
     void ShowSharp(int left, int side, int size) {
-        ASSERT_TRUE(Eventually([&] { return Show(left, side, size).pendientes == 0; }));
+        ASSERT_TRUE(Eventually([&] { return Show(left, side, size).pending == 0; }));
         ASSERT_TRUE(Eventually([] { return !TVisorVarnoGPSFormat_Cache::isBusy(); }));
     }
     int Grey() const { return picture.GetPixel(10, 10).Red(); }
@@ -96,7 +96,7 @@ TEST_F(CellCache, ACoarseCellStandsInUntilTheSharpOneHasCome) {
 
     server->hanging = true;
     const TParamsSubTDib first = Show(0, 256, 256);
-    EXPECT_EQ(first.pendientes, 16);
+    EXPECT_EQ(first.pending, 16);
     EXPECT_LT(first.proporcion, 1);
     EXPECT_EQ(Grey(), GreySource::Grey(2));
 
@@ -109,7 +109,7 @@ TEST_F(CellCache, ACoarseCellStandsInUntilTheSharpOneHasCome) {
 
 TEST_F(CellCache, MemoryStaysNearTheSettingAndTheLastUsedCellsStay) {
     Config->Mapa.Maximum_MegaRAM_Cache_Maps_v25 = 1;
-    OpenViewer(1 << 16, {.usar_threads = false});
+    OpenViewer(1 << 16, {.useThreads = false});
     for (int left = 128; left < 20000; left += 128) {
         Show(left, 128, 128);
         const int reads = server->reads;
@@ -123,15 +123,15 @@ TEST_F(CellCache, MemoryStaysNearTheSettingAndTheLastUsedCellsStay) {
 }
 
 TEST_F(CellCache, AFailedCellIsReadAgainAfterThePurge) {
-    OpenViewer(Cell, {.max_threads = 2});
+    OpenViewer(kCell, {.max_threads = 2});
     server->failing = true;
-    ShowSharp(0, Cell, Cell);
-    EXPECT_STREQ(Show(0, Cell, Cell).texto_estado.c_str(), "404");
+    ShowSharp(0, kCell, kCell);
+    EXPECT_STREQ(Show(0, kCell, kCell).texto_estado.c_str(), "404");
     EXPECT_EQ(server->reads, 1);
 
     server->failing = false;
     viewer->Purge_Error_Cells();
-    ShowSharp(0, Cell, Cell);
+    ShowSharp(0, kCell, kCell);
     EXPECT_EQ(Grey(), GreySource::Grey(0));
 }
 
@@ -160,16 +160,16 @@ TEST_F(CellCache, PanningClosingAndEvictingUnderBusyReaders) {
 TEST_F(CellCache, TilesComeBackFromDiskAndOnlyTilesAreDeletedThere) {
     Config->Directorios.use_cache_webmaps = true;
     Config->Directorios.CacheWebMaps = (files.Ruta() + "/").c_str();
-    for (const char* other : {"letter.txt", "notes.extt", "grey-1-2.exti"}) files.Pon(other, "mine");
+    for (const char* other : {"letter.txt", "notes.extt", "grey-1-2.exti"}) files.Set(other, "mine");
     for (int visit = 0; visit < 2; visit++) {
-        OpenViewer(Cell, {.usa_cache_disco = true});
-        ShowSharp(0, Cell, Cell);
+        OpenViewer(kCell, {.usa_cache_disco = true});
+        ShowSharp(0, kCell, kCell);
         EXPECT_EQ(Grey(), GreySource::Grey(0));
         EXPECT_EQ(server->reads, 1);
     }
     EXPECT_EQ(files.Lee("grey-0-0-0.extt"), "png;");
     DiskCacheRaster.Vacia_Disk_Cache();
-    EXPECT_EQ(files.Cuantos(), 3);
+    EXPECT_EQ(files.HowMany(), 3);
 }
 
 TEST(CellsInSight, TheNearestBetweenTheEdgesOfTheView) {

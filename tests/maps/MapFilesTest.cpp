@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr double Metre = 1e-5;  // in degrees, roughly
+constexpr double kMetre = 1e-5;  // in degrees, roughly
 
 class MapFiles : public WithMaps {
 protected:
@@ -46,7 +46,8 @@ protected:
                "Projection Setup,,,,,,,,,,\r\nIWH,Map Image Width/Height,600,400\r\n";
     }
     void ExpectUsualPlace(const TMapa& map) const {
-        EXPECT_TRUE(Cerca(Degrees(map, 450, 100), Ground(4500, 1000).Lon(), Ground(4500, 1000).Lat(), Metre));
+        EXPECT_TRUE(
+            Cerca(Degrees(map, 450, 100), Ground(4500, 1000).Lon(), Ground(4500, 1000).Lat(), kMetre));
         EXPECT_TRUE(Shows(map.GetColor(Ground(4500, 1000), nullptr), Sheet().At(450, 100)));
     }
 };
@@ -54,7 +55,7 @@ protected:
 TEST_F(MapFiles, WorldFilesPutPixelsWhereGdalDoes) {
     struct Case {
         const char *system, *numbers;
-        double tolerance = Metre;
+        double tolerance = kMetre;
     };
     Sheet().Save(files / "scan.jpg");
     for (const Case& c :
@@ -62,7 +63,7 @@ TEST_F(MapFiles, WorldFilesPutPixelsWhereGdalDoes) {
           {"EPSG:32719", "5 0 0 -7 300000 6200000"},
           {"EPSG:4326", "0.001 0 0 -0.002 -70.5 -33"},
           {"EPSG:32631", "8 6 6 -8 400000 4600000"},
-          {"EPSG:23031", "10 0 0 -10 400000 4600000", 15 * Metre}}) {  // shifts of ED50 differ
+          {"EPSG:23031", "10 0 0 -10 400000 4600000", 15 * kMetre}}) {  // shifts of ED50 differ
         SCOPED_TRACE(std::string(c.system) + " " + c.numbers);
         Run(std::string("printf '%s\\n' ") + c.numbers +
             " > scan.JGW && gdalsrsinfo --single-line -o wkt_esri " + c.system + " > Scan.Prj");
@@ -79,7 +80,7 @@ TEST_F(MapFiles, WorldFilesPutPixelsWhereGdalDoes) {
 
 TEST_F(MapFiles, AGifIsCalibratedByItsCorners) {
     Sheet().Save(files / "sheet.bmp");
-    files.Pon("sheet.inf", "42.00.00N, 001.00.00E\r\n41.00.00N, 003.00.00E\r\n");
+    files.Set("sheet.inf", "42.00.00N, 001.00.00E\r\n41.00.00N, 003.00.00E\r\n");
     for (const char* options : {"", "-interlace GIF", "-fill black -draw 'point 0,0' -transparent black"}) {
         Run(std::string("convert sheet.bmp +dither ") + options + " sheet.gif");
         TMapa map;
@@ -99,13 +100,13 @@ TEST_F(MapFiles, AGifIsCalibratedByItsCorners) {
 
 TEST_F(MapFiles, AMapFileFromWindowsOpensAndGdalReadsOurs) {
     Sheet().Save(files / "scan.bmp");
-    TMapa& map = Open(files.Pon("scan.map", WindowsMapFile()));
+    TMapa& map = Open(files.Set("scan.map", WindowsMapFile()));
     ExpectUsualPlace(map);
 
     ASSERT_WORKS(map.GravateComo(files / "ours.map", error, nullptr, nullptr));
     ExpectUsualPlace(Open(files / "ours.map"));
     const vector2D wanted = GdalDegrees("ours.map", 450, 100);
-    EXPECT_TRUE(Cerca(Degrees(map, 450, 100), wanted.x, wanted.y, Metre));
+    EXPECT_TRUE(Cerca(Degrees(map, 450, 100), wanted.x, wanted.y, kMetre));
 }
 
 TEST_F(MapFiles, WhatWasReadIsWrittenBackAlsoIntoAnotherFolder) {
@@ -114,9 +115,9 @@ TEST_F(MapFiles, WhatWasReadIsWrittenBackAlsoIntoAnotherFolder) {
         "Bitmap=SCAN.bmp\r\nOrientation=90\r\nOrientationRange=40\r\nTransparentColor=255\r\nRemote=1",
         "<MainPolygonBitmap>\r\nM0=10,10\r\nM1=590,10\r\nM2=590,390\r\n</MainPolygonBitmap>\r\n");
     text.insert(text.find("</Header>"), "Name=Montseny\r\nMaxZoomLevel=50\r\n");
-    files.Pon("other/empty", "");
+    files.Set("other/empty", "");
     ASSERT_WORKS(
-        Open(files.Pon("scan.imp", text)).GravateComo(files / "other/scan.imp", error, nullptr, nullptr));
+        Open(files.Set("scan.imp", text)).GravateComo(files / "other/scan.imp", error, nullptr, nullptr));
 
     const TMapa& map = Open(files / "other/scan.imp");
     ExpectUsualPlace(map);
@@ -147,24 +148,24 @@ TEST_F(MapFiles, TheIndexRecordKeepsASouthernMapInTheSouth) {
         for (size_t at = 0; (at = text.find("31T", at)) != text.npos; at++) text.replace(at, 3, zone);
         TMapa map, back;
         TFicheroZKV file;
-        ASSERT_WORKS(map.LeeEx(files.Pon("scan.imp", text), error, nullptr, true, nullptr) &&
-                     file.Abre(files / "index", TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario) &&
+        ASSERT_WORKS(map.LeeEx(files.Set("scan.imp", text), error, nullptr, true, nullptr) &&
+                     file.Abre(files / "index", TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary) &&
                      map.Guarda_IMP_Binario(file, error) && file.CierraEx(true));
-        ASSERT_WORKS(file.Abre(files / "index", TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario) &&
+        ASSERT_WORKS(file.Abre(files / "index", TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary) &&
                      back.Lee_IMP_Binario(file, error) && back.Calcula_Coordenadas_Calibracion(error) &&
                      back.Crea_Matriz());
         EXPECT_EQ(Degrees(map, 450, 100).y < 0, zone[2] == 'H');
         EXPECT_TRUE(
-            Cerca(Degrees(back, 450, 100), Degrees(map, 450, 100).x, Degrees(map, 450, 100).y, Metre));
+            Cerca(Degrees(back, 450, 100), Degrees(map, 450, 100).x, Degrees(map, 450, 100).y, kMetre));
     }
     ForEachMutatedFile("index", files.Lee("index"), 200, [&](const TStringNomFitx& name) {
-        if (TFicheroZKV file; file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario))
+        if (TFicheroZKV file; file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary))
             TMapa().Lee_IMP_Binario(file, error);
     });
 }
 
 TEST_F(MapFiles, AHyperMapIsPackedAndOpensFromAnotherFolder) {
-    UsualMap("work/near", 40, West, ".jpg"), UsualMap("work/far", 200, West, ".jpg");
+    UsualMap("work/near", 40, kWest, ".jpg"), UsualMap("work/far", 200, kWest, ".jpg");
     TMapa& joined = *maps.Crea_Hipermapa();
     for (const char* name : {"work/near.imp", "work/far.imp"})
         ASSERT_WORKS(joined.Lee_HLayer(files / name, false, nullptr, error));
@@ -173,7 +174,7 @@ TEST_F(MapFiles, AHyperMapIsPackedAndOpensFromAnotherFolder) {
     maps.Vacia();
     std::filesystem::remove_all(files.Ruta() + "/work");
 
-    Open(files.Pon("elsewhere/both.hmap", files.Lee("both.hmap")));
+    Open(files.Set("elsewhere/both.hmap", files.Lee("both.hmap")));
     for (const auto& [scale, blue] : {std::pair{0.1f, 40}, {0.04f, 200}}) {
         Look(utm, Ground(3000, 2000), scale);
         Paint();
@@ -200,7 +201,7 @@ TEST_F(MapFiles, BadFilesAreRefusedWithAReason) {
         {"other.map", "Something else", "OziExplorer"},
         {"a.top50", "", "TOP50"},
     };
-    for (const auto& c : cases) EXPECT_THAT(Refusal(files.Pon(c.name, c.text)), HasSubstr(c.reason));
+    for (const auto& c : cases) EXPECT_THAT(Refusal(files.Set(c.name, c.text)), HasSubstr(c.reason));
 
     const auto read = [&](const TStringNomFitx& name) { TMapa().LeeEx(name, error, nullptr, true, nullptr); };
     ForEachMutatedFile("a.imp", MapText("Bitmap=scan.bmp"), 300, read);

@@ -17,7 +17,7 @@ protected:
 };
 
 TEST_F(OpenMaps, TheFrontMapAnswersForAPlaceAndThePrimaryIsChosenApart) {
-    TMapa &a = Open(UsualMap("a")), &b = Open(UsualMap("b", 40, West + 3000));
+    TMapa &a = Open(UsualMap("a")), &b = Open(UsualMap("b", 40, kWest + 3000));
     const auto at = [&](double east) { return maps.Busca_Mapa_En(Ground(east, 1000), 0, 0, nullptr, 0); };
     EXPECT_THAT((std::vector{at(1000), at(4000), at(20000)}), ElementsAre(&a, &b, nullptr));
 
@@ -47,7 +47,7 @@ TEST_F(OpenMaps, ANewMapReplacesOnlyEmptyOnesUntilTheLimit) {
 
     TMapa lost;
     ASSERT_WORKS(
-        lost.LeeEx(files.Pon("lost.imp", MapText("Bitmap=lost.bmp")), error, nullptr, true, nullptr));
+        lost.LeeEx(files.Set("lost.imp", MapText("Bitmap=lost.bmp")), error, nullptr, true, nullptr));
     EXPECT_FALSE(maps.Anyade_Chart(&lost, error, &monitor, nullptr));
     EXPECT_EQ(maps.Numero(), 2);
 

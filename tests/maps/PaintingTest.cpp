@@ -15,8 +15,8 @@ protected:
 TEST_F(MapPainting, EveryKindOfImageLiesOnItsGround) {
     ASSERT_WORKS(Open(UsualMap("scan")).GravateComo(files / "scan.rmap", error, nullptr, nullptr));
     Output("cd " + files.Ruta() + " && convert scan.bmp BMP3:upwards.bmp");
-    for (const TStringNomFitx& file : {files.Pon("upwards.imp", MapText("Bitmap=upwards.bmp")),
-                                       UsualMap("photo", 40, West, ".jpg"), files / "scan.rmap"}) {
+    for (const TStringNomFitx& file : {files.Set("upwards.imp", MapText("Bitmap=upwards.bmp")),
+                                       UsualMap("photo", 40, kWest, ".jpg"), files / "scan.rmap"}) {
         maps.Vacia();
         Open(file);
         for (const auto& [scale, heading] : {std::pair{0.1f, 0.f}, {0.03f, 0.f}, {0.12f, 0.7f}}) {
@@ -25,14 +25,14 @@ TEST_F(MapPainting, EveryKindOfImageLiesOnItsGround) {
             view.SetRumboVista(heading);
             Paint();
             ExpectSheet();
-            EXPECT_TRUE(Shows(Seen(Ground(3000, -200)), Paper));
+            EXPECT_TRUE(Shows(Seen(Ground(3000, -200)), kPaper));
         }
     }
 }
 
 TEST_F(MapPainting, FineLinesMixWhenAScanIsShownSmallAndItIsDimmedByNight) {
     Output("cd " + files.Ruta() + " && convert -size 600x400 pattern:gray50 -type TrueColor BMP3:fine.bmp");
-    Open(files.Pon("fine.imp", MapText("Bitmap=fine.bmp")));
+    Open(files.Set("fine.imp", MapText("Bitmap=fine.bmp")));
     Look(utm, Ground(3000, 2000), 0.024f);
     for (const bool night : {false, true}) {
         Config->Windows.Vision_Nocturna = night;
@@ -48,16 +48,16 @@ TEST_F(MapPainting, FineLinesMixWhenAScanIsShownSmallAndItIsDimmedByNight) {
 TEST_F(MapPainting, ACountryInAnotherProjectionMatchesGdal) {
     const std::string here = "cd " + files.Ruta() + " && ";
     Output(here + "convert -size 15x10 pattern:gray50 -scale 600x400 -type TrueColor BMP3:board.bmp");
-    files.Pon("board.bpw", "2000\n0\n0\n-2000\n-99000\n4799000\n");  // GDAL counts from the pixel's middle
+    files.Set("board.bpw", "2000\n0\n0\n-2000\n-99000\n4799000\n");  // GDAL counts from the pixel's middle
     std::string text = MapText("Bitmap=board.bmp");
     text.replace(text.find("P0="), text.npos, "Matrix=2000 0 0 -2000 -100000 4800000\r\n</Calibration>\r\n");
-    const TMapa& map = Open(files.Pon("board.imp", text));
+    const TMapa& map = Open(files.Set("board.imp", text));
 
     TProyeccion zone30 = Named("UTM 30N");
     Look(zone30, Place(map, 300, 200), 0.0005f);
     Paint();
-    const vector2D low = view.screen_to_world * vector2D(0, ViewHeight),
-                   high = view.screen_to_world * vector2D(ViewWidth, 0);
+    const vector2D low = view.screen_to_world * vector2D(0, kViewHeight),
+                   high = view.screen_to_world * vector2D(kViewWidth, 0);
     std::string extent;
     for (const double number : {low.x, low.y, high.x, high.y}) extent += " " + std::to_string(number);
     Output(here + "gdalwarp -q -et 0 -s_srs EPSG:32631 -t_srs EPSG:32630 -wo INIT_DEST=255 -ts 800 600 -te" +
@@ -66,8 +66,8 @@ TEST_F(MapPainting, ACountryInAnotherProjectionMatchesGdal) {
     ASSERT_WORKS(warped.Lee(files / "warped.png", error));
 
     int dark = 0, wrong = 0;
-    for (int y = 2; y < ViewHeight - 2; y++) {
-        for (int x = 2; x < ViewWidth - 2; x++) {
+    for (int y = 2; y < kViewHeight - 2; y++) {
+        for (int x = 2; x < kViewWidth - 2; x++) {
             const bool ours = picture.GetPixel(x, y).Red() < 128;
             bool near = false;
             for (int i = 0; i < 9 && !near; i++)
@@ -96,7 +96,7 @@ TEST_F(MapPainting, TheWholeEarthShowsInAnyProjection) {
 
 TEST_F(MapPainting, MapsLieOverEachOtherInTheirOrder) {
     TMapa& lower = Open(UsualMap("lower", 0));
-    TMapa& upper = Open(UsualMap("upper", 200, West + 3000));
+    TMapa& upper = Open(UsualMap("upper", 200, kWest + 3000));
     Look(utm, Ground(4500, 2000), 0.08f);
     const auto blue = [&] { return Paint(), Seen(Ground(4500, 2000)).Blue(); };
     EXPECT_EQ(blue(), 200);
@@ -114,15 +114,15 @@ TEST_F(MapPainting, MapsLieOverEachOtherInTheirOrder) {
 
 TEST_F(MapPainting, OneColourAndTheMarginAreLeftOut) {
     Sheet().Save(files / "scan.bmp");
-    Open(files.Pon(
+    Open(files.Set(
         "scan.imp",
         MapText("Bitmap=scan.bmp\r\nTolTransparentColor=20\r\nTransparentColor=" +
                     std::to_string(Sheet().At(450, 100).color),
                 "<MainPolygonBitmap>\r\nM0=10,10\r\nM1=590,10\r\nM2=590,390\r\n</MainPolygonBitmap>\r\n")));
     Look(utm, Ground(3000, 2000), 0.1f);
     Paint();
-    EXPECT_TRUE(Shows(Seen(Ground(4500, 1000)), Paper));
-    EXPECT_TRUE(Shows(Seen(Ground(1500, 3000)), Paper));
+    EXPECT_TRUE(Shows(Seen(Ground(4500, 1000)), kPaper));
+    EXPECT_TRUE(Shows(Seen(Ground(1500, 3000)), kPaper));
     EXPECT_TRUE(Shows(Seen(Ground(2500, 500)), Sheet().At(250, 50)));
 }
 
@@ -147,11 +147,11 @@ struct Hill : TAltServer {
     bool GetCoordsPantallaSuperf(const TPointIG&, TPuntoCoord&) override { return false; }
     bool FillAltsDem(TDibIG& grid, const TMatriz3& cellToView, int width, int height, int, int,
                      unsigned& retry, int&) override {
-        constexpr int Steps = 32;
-        grid.Crea(Steps + 1, -Steps - 1, 16);
-        for (int y = 0; y <= Steps; y++)
-            for (int x = 0; x <= Steps; x++)
-                grid.SetPixel(x, y, int(Height(cellToView * (vector2D(x * width, y * height) / Steps))));
+        constexpr int kSteps = 32;
+        grid.Crea(kSteps + 1, -kSteps - 1, 16);
+        for (int y = 0; y <= kSteps; y++)
+            for (int x = 0; x <= kSteps; x++)
+                grid.SetPixel(x, y, int(Height(cellToView * (vector2D(x * width, y * height) / kSteps))));
         retry = 0;
         grids++;
         return true;
@@ -160,7 +160,7 @@ struct Hill : TAltServer {
 };
 
 TEST_F(MapPainting, OpenGLDimsTheFlatMapByNightToo) {
-    GLContext context(ViewWidth, ViewHeight);
+    GLContext context(kViewWidth, kViewHeight);
     ASSERT_TRUE(context.ok);
     Open(UsualMap("scan"));
     Look(utm, Ground(3000, 2000), 0.1f);
@@ -172,7 +172,7 @@ TEST_F(MapPainting, OpenGLDimsTheFlatMapByNightToo) {
         context.gl().SetClearColor(TColoresIG::White);
         view.CalculaZonaRect0();
         maps.Pinta(view, params);
-        brightness[night] = context.At(ViewWidth / 2, ViewHeight / 2).MediaGris();
+        brightness[night] = context.At(kViewWidth / 2, kViewHeight / 2).MediaGris();
     }
     EXPECT_NEAR(brightness[1], brightness[0] * 0.47, 6);
     EXPECT_LT(brightness[0], 240);
@@ -183,7 +183,7 @@ TEST_F(MapPainting, OpenGLDimsTheFlatMapByNightToo) {
 TEST_F(MapPainting, In3DTheMapLiesOnTheTerrain) {
     Config->_3D.Shading = 0;
     Config->_3D.Use_3D_Fog = false;
-    GLContext context(ViewWidth, ViewHeight);
+    GLContext context(kViewWidth, kViewHeight);
     ASSERT_TRUE(context.ok);
     Open(UsualMap("scan"));
     Hill hill;
@@ -207,19 +207,19 @@ TEST_F(MapPainting, In3DTheMapLiesOnTheTerrain) {
     paint();
     EXPECT_EQ(hill.grids, grids);
 
-    PixelFormat().Create(picture, ViewWidth, ViewHeight);
-    glReadPixels(0, 0, ViewWidth, ViewHeight, GL_BGR, GL_UNSIGNED_BYTE, picture.GetBits());
+    PixelFormat().Create(picture, kViewWidth, kViewHeight);
+    glReadPixels(0, 0, kViewWidth, kViewHeight, GL_BGR, GL_UNSIGNED_BYTE, picture.GetBits());
     KeepPicture(picture);
     for (const auto& [x, y] : {std::pair{150, 200}, {300, 220}, {400, 350}}) {
         TPuntoCoord place = Ground(10 * x, 10 * y);
-        place.alt = float(Hill::Height({West + 10 * x, North - 10 * y}));
+        place.alt = float(Hill::Height({kWest + 10 * x, kNorth - 10 * y}));
         EXPECT_TRUE(Shows(context.At(Pixel(place).x, Pixel(place).y), Sheet().At(x, y))) << x;
     }
 
     const auto brightness = [&](bool night) {
         Config->Windows.Vision_Nocturna = night;
         paint();
-        return context.At(ViewWidth / 2, ViewHeight / 2).MediaGris();
+        return context.At(kViewWidth / 2, kViewHeight / 2).MediaGris();
     };
     EXPECT_NEAR(brightness(true), brightness(false) * 0.47, 6);
     maps.Vacia();

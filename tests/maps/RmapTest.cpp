@@ -57,7 +57,7 @@ protected:
 };
 
 TEST_F(Rmap, AFileMadeByHandIsRead) {
-    ASSERT_WORKS(Read(files.Pon("sheet.rmap", HandMadeFile())));
+    ASSERT_WORKS(Read(files.Set("sheet.rmap", HandMadeFile())));
     std::string seen;
     for (int i = 0; i < 12; i++) seen += ColourAt(pixels, i % 6, i / 6).Red() ? 'r' : 'b';
     EXPECT_EQ(seen, "rbrrbrrrrbrb");
@@ -78,7 +78,7 @@ TEST_F(Rmap, BadFilesAreRefusedWithAReason) {
         {"GIF89a", "Wrong File Header"},
     };
     for (const auto& [bytes, reason] : cases) {
-        EXPECT_FALSE(Read(files.Pon("sheet.rmap", bytes)));
+        EXPECT_FALSE(Read(files.Set("sheet.rmap", bytes)));
         EXPECT_THAT(error.c_str(), HasSubstr(reason));
     }
     ForEachMutatedFile("sheet.rmap", HandMadeFile(), 300, [&](const TStringNomFitx& name) { Read(name); });
@@ -108,16 +108,16 @@ TEST_F(Rmap, AnOddSideRoundsUp) {
 }
 
 TEST_F(Rmap, ACancelLeavesTheOlderFile) {
-    files.Pon("sheet.rmap", "older");
+    files.Set("sheet.rmap", "older");
     static TMonitorProc* running;
     running = &monitor;
-    TMonitorProc::Al_Avanzar = [] { running->Cancelado = true; };
+    TMonitorProc::OnProgress = [] { running->Cancelado = true; };
     TDibIG dib;
     Sheet().Fill(dib);
     EXPECT_FALSE(TVisorVarnoGPSFormat().Crea(dib, file, error, &monitor));
-    TMonitorProc::Al_Avanzar = nullptr;
+    TMonitorProc::OnProgress = nullptr;
     EXPECT_EQ(files.Lee("sheet.rmap"), "older");
-    EXPECT_EQ(files.Cuantos(), 1);
+    EXPECT_EQ(files.HowMany(), 1);
 
     EXPECT_FALSE(TVisorVarnoGPSFormat().Crea(dib, files / "sheet.rmap/below.rmap", error));
     EXPECT_GT(error.strlen(), 0);
@@ -175,7 +175,7 @@ TEST_F(Rmap, ABadCellLeavesTheRestOfTheMap) {
     maps.Vacia();
     std::string bytes = files.Lee("sheet.rmap");
     bytes.replace(bytes.find("\xFF\xD8\xFF"), 3, "bad");
-    Open(files.Pon("sheet.rmap", bytes));
+    Open(files.Set("sheet.rmap", bytes));
     Look(utm, Ground(3000, 2000), 0.1f);
     Paint();
     EXPECT_TRUE(Shows(Seen(Ground(4500, 1000)), Sheet().At(450, 100)));

@@ -14,7 +14,7 @@ protected:
     void Tile(const std::string& name, int blue) { Sheet{256, 256, blue}.Save(files / ("Tiles/" + name)); }
 
     TStringNomFitx Describe(const std::string& pattern) {
-        return files.Pon(
+        return files.Set(
             "set.imp",
             MapText("",
                     "<BitmapData>\r\n<rtile><set><pixelstotx>600</pixelstotx><pixelstoty>400</pixelstoty>"
@@ -35,7 +35,7 @@ protected:
 
 TEST_F(TiledSet, TilesShowInAnyLetterCaseAndNewOnesAfterAReload) {
     TMapa& map = Open(Describe("tiles\\t%d_%02d.png"));
-    ExpectTiles(Paper);
+    ExpectTiles(kPaper);
     VectorP<TElementoGPS> listed(4, 4, false);
     map.GetManagerTiles()->ObtenHijos_Adv(listed, nullptr);
     EXPECT_EQ(listed.Numero(), 3);
@@ -53,7 +53,7 @@ TEST_F(TiledSet, ItStillShowsWhenSavedElsewhereOrAsRmap) {
             Open(Describe("Tiles/t%d_%02d.png")).GravateComo(files / name, error, &monitor, nullptr));
         maps.Vacia();
         Open(files / name);
-        ExpectTiles(Paper);
+        ExpectTiles(kPaper);
         maps.Vacia();
     }
 }

@@ -8,13 +8,13 @@ namespace {
 // A road from west to east, a lake north of it, and a name south of it.
 class VectorMaps : public WithMaps {
 protected:
-    static constexpr TColorIG Water = 0xFFD0A0;
+    static constexpr TColorIG kWater = 0xFFD0A0;
 
     VectorMaps() {
         FontRender.Init();
         const TRectCoord sheet(Ground(0, 4000), Ground(6000, 0));
         vectors = drawn.Crea_Mapa_Vectorial("town.mpv", error, &sheet, &utm);
-        const int layer = vectors->features.capas.Anyade("Town", true, 0, &TColoresIG::Black, &Water, 1, 1);
+        const int layer = vectors->features.capas.Anyade("Town", true, 0, &TColoresIG::Black, &kWater, 1, 1);
         Add(POLIL__LINEA, layer, "Carrer de l'Església", {{0, 2000}, {3000, 2000}, {6000, 2000}});
         Add(POLIL__POLIGONO, layer, "Lake",
             {{4000, 500}, {5000, 500}, {5000, 1500}, {4000, 1500}, {4000, 500}});
@@ -85,7 +85,7 @@ TEST_F(VectorMaps, AMapFileNamesItsVectors) {
 
 TEST_F(VectorMaps, ADamagedFileIsAnError) {
     const std::string whole = files.Lee("town.mpv");
-    EXPECT_FALSE(TMapaVectorial(nullptr).Lee(files.Pon("cut.mpv", whole.substr(0, whole.size() - 40)), error,
+    EXPECT_FALSE(TMapaVectorial(nullptr).Lee(files.Set("cut.mpv", whole.substr(0, whole.size() - 40)), error,
                                              nullptr));
     EXPECT_THAT(error.c_str(), HasSubstr("cut.mpv"));
     ForEachMutatedFile("a.mpv", whole, 300,

@@ -59,13 +59,13 @@ struct Sheet {
 // A set of maps, a folder for their files, and a view of 800 x 600 pixels.
 class WithMaps : public WithProjections {
 protected:
-    static constexpr int ViewWidth = 800, ViewHeight = 600;
-    static constexpr double West = 400000, North = 4600000;  // of the usual map, in UTM 31N
-    static constexpr TColorIG Paper = 0xFFFFFF;
+    static constexpr int kViewWidth = 800, kViewHeight = 600;
+    static constexpr double kWest = 400000, kNorth = 4600000;  // of the usual map, in UTM 31N
+    static constexpr TColorIG kPaper = 0xFFFFFF;
 
     WithMaps() {
         Config->Mapa.MapsMaxNumber = 10;
-        view.width = ViewWidth, view.height = ViewHeight;
+        view.width = kViewWidth, view.height = kViewHeight;
     }
     ~WithMaps() override {
         maps.Vacia();
@@ -75,7 +75,8 @@ protected:
     }
 
     // The map file of 600 x 400 pixels of 10 m.
-    static std::string MapText(const std::string& mapKeys, const std::string& more = "", double west = West) {
+    static std::string MapText(const std::string& mapKeys, const std::string& more = "",
+                               double west = kWest) {
         return "VarnoGPS MAP "
                "File\r\n<Header>\r\nVersion=2\r\nProjection=0,UTM,31,\r\nCoordinates=0\r\nDatum=WGS 84\r\n"
                "</Header>\r\n<Map>\r\nBitmapWidth=600\r\nBitmapHeight=400\r\n" +
@@ -83,10 +84,10 @@ protected:
                ",4600000\r\nP1=600,400,31T," + std::to_string(west + 6000) +
                ",4596000\r\n</Calibration>\r\n" + more;
     }
-    TStringNomFitx UsualMap(const std::string& name, int blue = 40, double west = West,
+    TStringNomFitx UsualMap(const std::string& name, int blue = 40, double west = kWest,
                             const std::string& kind = ".bmp") {
         const std::string bare = std::filesystem::path(name).filename();
-        const TStringNomFitx file = files.Pon(name + ".imp", MapText("Bitmap=" + bare + kind, "", west));
+        const TStringNomFitx file = files.Set(name + ".imp", MapText("Bitmap=" + bare + kind, "", west));
         Sheet{.blue = blue}.Save(files / (name + kind));
         return file;
     }
@@ -115,7 +116,7 @@ protected:
     }
     TPuntoCoord Ground(double east, double south) const {
         TPuntoCoord place;
-        utm.Proyeccion_a_Coords(vector2D(West + east, North - south), place, -1);
+        utm.Proyeccion_a_Coords(vector2D(kWest + east, kNorth - south), place, -1);
         return place;
     }
 
@@ -126,9 +127,9 @@ protected:
     // The work that is still pending.
     int PaintOnce() {
         TParamsPintarCharts params{.clearBackground = false};
-        EXPECT_TRUE(picture.Crea(ViewWidth, ViewHeight) && view.BeginPaint(picture));
+        EXPECT_TRUE(picture.Crea(kViewWidth, kViewHeight) && view.BeginPaint(picture));
         view.RestoreAll();
-        view.Clear(Paper);
+        view.Clear(kPaper);
         view.CalculaZonaRect0();
         maps.Pinta(view, params);
         view.EndPaint();

@@ -11,9 +11,9 @@ namespace {
 TEST(Ftp, WorksWithARealServer) {
     const TestFolder folder;
     const std::string big(8 << 20, 'x');
-    folder.Pon("root/big", "0123456789" + big);
+    folder.Set("root/big", "0123456789" + big);
     const int port = FreePort();
-    const TStringNomFitx settings = folder.Pon(
+    const TStringNomFitx settings = folder.Set(
         "conf", "listen=YES\nlisten_address=127.0.0.1\nlisten_port=" + std::to_string(port) +
                     "\nanon_root=" + folder.Ruta() +
                     "/root\nrun_as_launching_user=YES\nftp_username=nobody\nanonymous_enable=YES\nwrite_"
@@ -34,14 +34,14 @@ TEST(Ftp, WorksWithARealServer) {
         EXPECT_EQ(ftp.GetFileSize("big", false), std::ssize(big) + 10);
     }
     EXPECT_TRUE(ftp.CreateDir("a folder", error, false));
-    EXPECT_TRUE(ftp.Envia_Archivo(folder.Pon("local", big), "a folder/sent", error, nullptr, false));
+    EXPECT_TRUE(ftp.Envia_Archivo(folder.Set("local", big), "a folder/sent", error, nullptr, false));
     EXPECT_FALSE(ftp.Delete("x\r\nDELE big", error));
     VectorS<DString> names;
     ASSERT_TRUE(ftp.ListaArchivos(names));
     ASSERT_EQ(names.Numero(), 2);
     EXPECT_STREQ(names[0], "/a folder");
 
-    TStringNomFitx copy = folder.Pon("copy", "old"), where;
+    TStringNomFitx copy = folder.Set("copy", "old"), where;
     EXPECT_TRUE(ftp.ChangeDir("a folder", error, false) && ftp.GetCurrentDir(where, error, false));
     EXPECT_TRUE(where.Vista().ends_with("/a folder"));
     EXPECT_FALSE(ftp.Descarga_Archivo("missing", copy, error, nullptr, nullptr));
@@ -69,7 +69,7 @@ TEST(Ftp, AFullDiskFailsAndDataGoesOnlyToTheServer) {
     TZKVSesionFTP ftp;
     DString error;
     ASSERT_TRUE(ftp.Init(net, ("127.0.0.1:" + std::to_string(control.Port())).c_str(), "me", "", error));
-    EXPECT_FALSE(ftp.Envia_Archivo(folder.Pon("local", "bytes"), "sent", error, nullptr, false));
+    EXPECT_FALSE(ftp.Envia_Archivo(folder.Set("local", "bytes"), "sent", error, nullptr, false));
     EXPECT_STREQ(error, "Error sending to the FTP server");
     while (!data.Connections()) std::this_thread::yield();
 }

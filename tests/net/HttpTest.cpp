@@ -45,7 +45,7 @@ TEST_F(Http, DownloadsOverOneConnectionAndTellsNameAndKind) {
 
     InstallNetHooks();
     TFicheroZKV file;
-    ASSERT_TRUE(file.Abre(server.Url("/four").c_str(), TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario));
+    ASSERT_TRUE(file.Abre(server.Url("/four").c_str(), TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary));
     EXPECT_EQ(file.FileSize(), 5);
     EXPECT_EQ(server.Connections(), 1);
 }
@@ -63,7 +63,7 @@ TEST_F(Http, FailuresLeaveTheOldFileAndAreTriedAgainWhereThatHelps) {
     for (const auto& c : cases)
         for (bool resumable : {false, true}) {
             HttpServer server([&](const HttpRequest&) { return c.reply; });
-            folder.Pon("file", "old");
+            folder.Set("file", "old");
             const FullDisk full(1000);
             EXPECT_FALSE(Fetch(server.Url(), resumable));
             EXPECT_THAT(error.c_str(), HasSubstr(c.error));
@@ -96,7 +96,7 @@ TEST_F(Http, ResumesOnlyWithTheRestOfTheSameFile) {
         EXPECT_EQ(folder.Lee("file"), c.result);
         EXPECT_EQ(server.Requests()[0].headers["range"] + server.Requests()[0].headers["if-range"],
                   "bytes=3-\"v1\"");
-        EXPECT_EQ(folder.Cuantos(), 1);
+        EXPECT_EQ(folder.HowMany(), 1);
     }
 }
 
@@ -106,7 +106,7 @@ TEST_F(Http, PostsAndUploads) {
     EXPECT_STREQ(text, "a=1&b=2");
 
     const std::string content(200'000, 'x'), opening = "--MULTI-PARTS-FORM-DATA-BOUNDARY";
-    ASSERT_TRUE(client.Sube_Fichero_HTTP(server.Url().c_str(), folder.Pon("t.gpx", content), "a=1=2", "track",
+    ASSERT_TRUE(client.Sube_Fichero_HTTP(server.Url().c_str(), folder.Set("t.gpx", content), "a=1=2", "track",
                                          text, error));
     EXPECT_EQ(text.Vista(), opening + "\nContent-Disposition: form-data; name=\"a\"\n\n1=2\n" + opening +
                                 "\nContent-Disposition: form-data; name=\"track\"; filename=\"t.gpx\"\n"
@@ -126,7 +126,7 @@ TEST_F(Http, ASilentServerCanBeCancelled) {
     });
     EXPECT_FALSE(Fetch("http://127.0.0.1:" + std::to_string(silent.Port()), false, &monitor));
     EXPECT_STREQ(error, "");
-    EXPECT_EQ(folder.Cuantos(), 0);
+    EXPECT_EQ(folder.HowMany(), 0);
 }
 
 TEST_F(Http, ChecksCertificatesAndNeverFallsBackToPlainText) {
@@ -140,7 +140,7 @@ TEST_F(Http, ChecksCertificatesAndNeverFallsBackToPlainText) {
     std::string paths;
     for (const char* kind : {"client_body", "proxy", "fastcgi", "uwsgi", "scgi"})
         paths += std::string(kind) + "_temp_path temp;";
-    folder.Pon("conf", "daemon off; master_process off; pid pid; events {} http { access_log off; " + paths +
+    folder.Set("conf", "daemon off; master_process off; pid pid; events {} http { access_log off; " + paths +
                            " server { listen 127.0.0.1:" + std::to_string(port) +
                            " ssl; ssl_certificate cert; "
                            "ssl_certificate_key key; location /ok.php { return 200 'ok\\n'; } "
@@ -188,9 +188,9 @@ TEST_F(Http, TheQueueCallsBackInOrderButNotAfterACancel) {
     queue.DownLoadFile({}, server.Url("/slow").c_str(), "", note, &gone);
     queue.DownLoadFile({}, server.Url("/one").c_str(), "throws", note, &owner);
     queue.DownLoadFile({}, server.Url("/never").c_str(), "", note, &gone);
-    queue.DownLoadFile(folder.Pon("kept", "old"), server.Url("/new").c_str(), "", note, &owner,
+    queue.DownLoadFile(folder.Set("kept", "old"), server.Url("/new").c_str(), "", note, &owner,
                        &onlyIfMissing);
-    queue.DownLoadFile(folder.Pon("file", "old"), server.Url("/new").c_str(), "", note, &owner);
+    queue.DownLoadFile(folder.Set("file", "old"), server.Url("/new").c_str(), "", note, &owner);
     queue.DownLoadFile({}, server.Url("/ERROR=closed").c_str(), "last", note, &owner);
     asked.get_future().wait();
     queue.Cancel(&gone);
@@ -200,7 +200,7 @@ TEST_F(Http, TheQueueCallsBackInOrderButNotAfterACancel) {
     EXPECT_THAT(owner.calls, testing::ElementsAre("one", "", "closed"));
     EXPECT_TRUE(gone.calls.empty());
     EXPECT_EQ(folder.Lee("kept") + folder.Lee("file"), "oldnew");
-    EXPECT_EQ(folder.Cuantos(), 2);
+    EXPECT_EQ(folder.HowMany(), 2);
 }
 
 TEST(OAuth, SignsAsTheStandardsSay) {

@@ -109,12 +109,12 @@ TEST_F(Accounts, ALogOutWithoutANameLeavesEachServiceThatTheUserIsSignedInTo) {
 }
 
 TEST_F(Accounts, TokensAreStoredEncipheredAndAClearOneIsStillRead) {
-    Arranca("[General]\nDropBoxToken=clear\n");
+    InitSettings("[General]\nDropBoxToken=clear\n");
     EXPECT_STREQ(Config->General.DropBoxToken, "clear");
     Config->General.MyDruvelToken = "secret";
     Config->Flush();
     EXPECT_THAT(Ini(), AllOf(Not(HasSubstr("=clear")), Not(HasSubstr("secret"))));
-    Arranca();
+    InitSettings();
     EXPECT_STREQ(Config->General.MyDruvelToken, "secret");
 }
 

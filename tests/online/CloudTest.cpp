@@ -36,7 +36,7 @@ TEST_F(Cloud, IsAuthorisedListedReadAndWritten) {
     EXPECT_EQ(Lee(Folder("$(VarnoGPSTracks)") / "cim ü.gpx"), "<gpx></gpx>");
 
     const std::string bytes("a\0b\r\nc", 6);
-    Escribe(raiz / "año & día.trk", bytes);
+    PutFile(raiz / "año & día.trk", bytes);
     CloudAccount& account = root.client.Cloud();
     ASSERT_TRUE(account.SendFile(view, (raiz / "año & día.trk").c_str(), error)) << error.c_str();
     ASSERT_TRUE(account.Client()->GetFile("/año & día.trk", (raiz / "back").c_str(), error)) << error.c_str();

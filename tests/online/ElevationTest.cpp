@@ -9,7 +9,7 @@ namespace {
 class Elevation : public WithServices {
 protected:
     std::string Zipped(const char* entry) {
-        Escribe(raiz / "heights", "heights");
+        PutFile(raiz / "heights", "heights");
         Enzipa((raiz / "zip").c_str(), TStringNomFitx((raiz / "heights").c_str()), entry);
         return Lee(raiz / "zip");
     }

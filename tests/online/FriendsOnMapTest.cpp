@@ -56,7 +56,7 @@ TEST_F(FriendsOnMap, TheFleetShowsWhomTheServiceNames) {
     tell("friends?a=eva@example.org&b=ana@example.org");
     tell("move?tel=eva@example.org&pos=2.5,41.7,800");
 
-    Config->puertos[PORT_Friends].nombre_protocolo = TProtocolo_cPosServer::kName;
+    Config->puertos[PORT_Friends].protocolName = TProtocolo_cPosServer::kName;
     TControlFlota& fleet = document->Flota();
     fleet.Activa_Puerto(PORT_Friends, nullptr);
     const auto until = [&](const auto& done) {
@@ -153,10 +153,10 @@ TEST_F(FriendsOnMap, AnAppointmentTellsEachWhoIsInvited) {
 
     TValCampo time, date(TTempsUTC(2012, 5, 2, 0, 0, 0).Segs1970(), "2-5-2012", nullptr);
     TParamsRetValCampo how;
-    meeting.Retorna_Val_Campo_Global2(CampoOf(FF_Time), time, how);
+    meeting.Retorna_Val_Campo_Global2(FieldNumberOf(FF_Time), time, how);
     const DString before = time.texto;
-    ASSERT_TRUE(meeting.Modifica_Campo_Global2(CampoOf(FF_Date), date, error));
-    meeting.Retorna_Val_Campo_Global2(CampoOf(FF_Time), time, how);
+    ASSERT_TRUE(meeting.Modifica_Campo_Global2(FieldNumberOf(FF_Date), date, error));
+    meeting.Retorna_Val_Campo_Global2(FieldNumberOf(FF_Time), time, how);
     EXPECT_EQ(time.texto, before);
 
     meeting.place.position = Place(2.16871667, 41.3909333);

@@ -43,7 +43,7 @@ protected:
     std::string Value(TElementoGPS& e, FriendField field) {
         TValCampo value;
         TParamsRetValCampo how;
-        e.Retorna_Val_Campo_Global2(CampoOf(field), value, how);
+        e.Retorna_Val_Campo_Global2(FieldNumberOf(field), value, how);
         return value.texto.c_str();
     }
 
@@ -131,7 +131,7 @@ TEST_F(FriendsService, PositionsGoBothWaysWhileTheyAreShared) {
     Do("friends?a=eva@example.org&b=%2B34600100200");
     Do("move?tel=eva@example.org&pos=2.5,41.7,800");
     TPuntVol here;
-    here.Coord.Set_Grados(2.1, 41.4);
+    here.Coord.SetDegrees(2.1, 41.4);
     here.Temps.Set_Ahora();
     service.Post_MyPosition(here);  // nobody asks for it yet
     ASSERT_TRUE(Poll());
@@ -193,7 +193,7 @@ TEST_F(FriendsService, MessagesGoBothWaysAndAreRead) {
 TEST_F(FriendsService, FilesTravelWithMessagesAndAreShared) {
     Do("friends?a=eva@example.org&b=%2B34600100200");
     ASSERT_TRUE(Poll());
-    Escribe(raiz / "walk é.gpx", "<gpx/>");
+    PutFile(raiz / "walk é.gpx", "<gpx/>");
     const TStringNomFitx file = (raiz / "walk é.gpx").c_str();
     TFrMessage* const sent = Eva().wSendMessage("", MSG_File, file, error);
     ASSERT_NE(sent, nullptr) << error.c_str();
@@ -228,12 +228,12 @@ TEST_F(FriendsService, AUserCanLeaveWithoutHavingConnected) {
 
 TEST_F(FriendsService, TheOwnDataChangesOnlyWhenTheServiceAgrees) {
     TValCampo name(0, "Ana & co", nullptr);
-    ASSERT_TRUE(friends.Modifica_Campo_Global2(CampoOf(FF_Name), name, error)) << error.c_str();
+    ASSERT_TRUE(friends.Modifica_Campo_Global2(FieldNumberOf(FF_Name), name, error)) << error.c_str();
     EXPECT_EQ(Value(friends.myself, FF_Name), "Ana & co");
     Do("down");
     TMonitorProc unused;
     name.texto = "Other";
-    EXPECT_FALSE(friends.Modifica_Campo_Global2(CampoOf(FF_Name), name, error));
+    EXPECT_FALSE(friends.Modifica_Campo_Global2(FieldNumberOf(FF_Name), name, error));
     EXPECT_STREQ(error, "HTTP 503");
     EXPECT_EQ(Value(friends, FF_Name), "Ana & co");
 }
@@ -241,15 +241,15 @@ TEST_F(FriendsService, TheOwnDataChangesOnlyWhenTheServiceAgrees) {
 // ---- Whatever a server may say
 
 TEST_F(WithFriends, AnUnreadableReplyChangesNothing) {
-    constexpr const char* unreadable = "Format xml error reading response from AMIGOS server";
+    constexpr const char* kUnreadable = "Format xml error reading response from AMIGOS server";
     const struct {
         const char *reply, *error;
     } cases[] = {{"", "No response from TCPosClient::TransRec"},
                  {"error=Closed", "error=Closed"},
-                 {"<rx sid='7'><Friends><Friend mid='5'/>", unreadable},
-                 {"<rx sid='7'><Friends><Friend mid='five'/></Friends></rx>", unreadable},
-                 {"<rx sid='7'><Friends><Friend mid='5' time='soon'/></Friends></rx>", unreadable},
-                 {"<rx sid='x'/>", unreadable},
+                 {"<rx sid='7'><Friends><Friend mid='5'/>", kUnreadable},
+                 {"<rx sid='7'><Friends><Friend mid='five'/></Friends></rx>", kUnreadable},
+                 {"<rx sid='7'><Friends><Friend mid='5' time='soon'/></Friends></rx>", kUnreadable},
+                 {"<rx sid='x'/>", kUnreadable},
                  {"<rx/>", "Error in Login response, no sid, no error"},
                  {"<rx nerror='2'/>", "nerror=2 => User unknown"},
                  {"<rx error='Full' sid='7'/>", "Full"}};

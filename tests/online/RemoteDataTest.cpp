@@ -127,7 +127,7 @@ TEST_F(RemoteData, AListThatFailsIsAskedForOnceEachTimeItIsOpened) {
 TEST_F(RemoteData, SpeedCamerasStayUntilNewOnesAreHere) {
     const Path folder = Folder("$(VarnoGPSRadarsDownload)");
     create_directories(folder);
-    Escribe(folder / "old.csv", "old");
+    PutFile(folder / "old.csv", "old");
     pages["providerId=Radars"] =
         List(R"({"Id": "1", "Name": "n", "Type": "Radars", "File": "new.csv", "Url": "@/cams"})");
     TRemoteData root(&view);

@@ -55,13 +55,14 @@ TEST_F(Secrets, StandInNoFileAfterLoggingInEverywhere) {
     ASSERT_TRUE(accounts.Ready() && cloud.Ready());
     const std::string services = "http://127.0.0.1:" + std::to_string(accountPort),
                       storage = "http://127.0.0.1:" + std::to_string(cloudPort);
-    Arranca("[Hosts]\nServiceKey=" + std::string(kServiceKey) +
-            "\nCloudKey=key\nCloudSecret=secret\nWeatherKey=weather-key\nWeb=" + services + "\nLive=" +
-            services + "\nCloudApi=" + storage + "\nCloudContent=" + storage + "\nCloudWeb=" + storage +
-            "\n[PlugIns]\nAccessKey=access-key\n[Internet]\nProxy_Password=proxy-pass\n[Com]\nConn_iPhone_"
-            "Password=phone-pass\n"
-            "[GPRS]\nGPRS_User_Password=mobile-pass\nPassword_Private_Channel=channel-pass\n[General]"
-            "\nMyDruvelUser=ana\n");
+    InitSettings(
+        "[Hosts]\nServiceKey=" + std::string(kServiceKey) +
+        "\nCloudKey=key\nCloudSecret=secret\nWeatherKey=weather-key\nWeb=" + services + "\nLive=" + services +
+        "\nCloudApi=" + storage + "\nCloudContent=" + storage + "\nCloudWeb=" + storage +
+        "\n[PlugIns]\nAccessKey=access-key\n[Internet]\nProxy_Password=proxy-pass\n[Com]\nConn_iPhone_"
+        "Password=phone-pass\n"
+        "[GPRS]\nGPRS_User_Password=mobile-pass\nPassword_Private_Channel=channel-pass\n[General]"
+        "\nMyDruvelUser=ana\n");
 
     DownloadRemoteData clients(&view);
     Credentials account(Credentials::kMyDruvel, clients);

@@ -60,7 +60,7 @@ TEST_F(WebLinks, AFileIsReadByItsAddressInOneRequest) {
     DString error;
     TMonitorProc monitor;
     const auto open = [&](const char* path) {
-        return ReadFile(OBJ_Intercambio, server.Url(path).c_str(), nullptr, read, error, &monitor);
+        return ReadFile(OBJ_Exchange, server.Url(path).c_str(), nullptr, read, error, &monitor);
     };
     ASSERT_TRUE(open("/walk.gpx?id=2")) << error.c_str();
     EXPECT_TRUE(read[0].bits.nuevo);

@@ -11,7 +11,7 @@
 
 // A root of the data tree that notes what it is asked to show.
 struct StandInView : TElementoGPS, OnlineHost {
-    StandInView() : TElementoGPS(OBJ_Visor, nullptr) {}
+    StandInView() : TElementoGPS(OBJ_View, nullptr) {}
     bool VisibleArea(TRectCoord& area) override { return area.Importa_LatLon84(2, 41, 3, 42), true; }
     void OpenDownloads(const VectorS<TStringNomFitx>& files) override {
         for (const TStringNomFitx& file : files) shown.push_back(file.c_str());

@@ -11,15 +11,15 @@ std::string Big(uint32_t value, int size) {
     return {bytes.rbegin(), bytes.rend()};
 }
 
-constexpr uint32_t start = 1'000'000'030, degrees45 = 1u << 29, invalid = 0x7FFFFFFF;
+constexpr uint32_t kStart = 1'000'000'030, kDegrees45 = 1u << 29, kInvalid = 0x7FFFFFFF;
 
 // Big-endian with a developer field and an enhanced altitude; then little-endian with compressed times.
-const std::string messages =
+const std::string kMessages =
     "\x60\0\x01\0\x14\x05\xFD\x04\x86\0\x04\x85\x01\x04\x85\x4E\x04\x86\x03\x01\x02\x01\0\x02\0"s +
-    ("\0"s + Big(start, 4) + Big(degrees45, 4) + Big(-degrees45, 4) + Big(7500, 4) + "\x8C..") +
-    ("\0"s + Big(start + 1, 4) + Big(invalid, 4) + Big(invalid, 4) + Big(7500, 4) + "\x8C..") +
+    ("\0"s + Big(kStart, 4) + Big(kDegrees45, 4) + Big(-kDegrees45, 4) + Big(7500, 4) + "\x8C..") +
+    ("\0"s + Big(kStart + 1, 4) + Big(kInvalid, 4) + Big(kInvalid, 4) + Big(7500, 4) + "\x8C..") +
     "\x41\0\0\x14\0\x04\0\x04\x85\x01\x04\x85\x03\x01\x02\x0D\x01\x01"s +
-    ("\xA2" + Little(degrees45, 4) + Little(degrees45, 4) + "\xFF\xFB");
+    ("\xA2" + Little(kDegrees45, 4) + Little(kDegrees45, 4) + "\xFF\xFB");
 
 class Fit : public testing::Test {
 protected:
@@ -48,7 +48,7 @@ protected:
 };
 
 TEST_F(Fit, ReadsEveryFormOfRecordInChainedFiles) {
-    ASSERT_TRUE(Read(folder.Pon("a.fit", FitFile(messages) + FitFile(messages)))) << err.text;
+    ASSERT_TRUE(Read(folder.Set("a.fit", FitFile(kMessages) + FitFile(kMessages)))) << err.text;
     ASSERT_EQ(points.size(), 4u);
     const TDataPointPlugIn a = points[2], b = points[3];
     EXPECT_THAT((std::vector{a.latitude, a.longitude, a.altitude, a.time, 1. * a.heartRate}),
@@ -59,7 +59,7 @@ TEST_F(Fit, ReadsEveryFormOfRecordInChainedFiles) {
 
 TEST_F(Fit, TheSportIsThatOfItsSessions) {
     const auto withSession = [](const std::string& sport) {
-        return FitFile(messages + "\x42\0\0\x12\0\x02\x05\x01\0\x06\x01\0\x02"s + sport);
+        return FitFile(kMessages + "\x42\0\0\x12\0\x02\x05\x01\0\x06\x01\0\x02"s + sport);
     };
     const std::string trail = withSession("\x01\x03"), road = withSession("\x02\x07"),
                       change = withSession("\x03\0"s);
@@ -68,7 +68,7 @@ TEST_F(Fit, TheSportIsThatOfItsSessions) {
                                                           {road + change, "road biking"},
                                                           {trail + road, "multisport"},
                                                           {change, ""}}) {
-        ASSERT_TRUE(Read(folder.Pon("a.fit", file))) << err.text;
+        ASSERT_TRUE(Read(folder.Set("a.fit", file))) << err.text;
         EXPECT_EQ(sport, expected);
     }
 }
@@ -90,7 +90,7 @@ TEST_F(Fit, ASavedTrackReadsTheSame) {
 }
 
 TEST_F(Fit, AFullDiskKeepsTheOldFile) {
-    const auto file = folder.Pon("a.fit", "old");
+    const auto file = folder.Set("a.fit", "old");
     {
         const FullDisk full(100);
         EXPECT_FALSE(Write(file, std::vector<TDataPointPlugIn>(100)));
@@ -99,15 +99,15 @@ TEST_F(Fit, AFullDiskKeepsTheOldFile) {
 }
 
 TEST_F(Fit, DamageIsRefused) {
-    std::string damaged = FitFile(messages);
+    std::string damaged = FitFile(kMessages);
     damaged[40] ^= 1;
-    EXPECT_FALSE(Read(folder.Pon("a.fit", damaged)));
+    EXPECT_FALSE(Read(folder.Set("a.fit", damaged)));
     EXPECT_THAT(err.text, testing::AllOf(StartsWith("FIT file integrity failed"), HasSubstr("a.fit")));
     EXPECT_TRUE(points.empty());
-    EXPECT_FALSE(Read(folder.Pon("a.fit", FitFile(messages + "\x05"))));
+    EXPECT_FALSE(Read(folder.Set("a.fit", FitFile(kMessages + "\x05"))));
     EXPECT_THAT(err.text, StartsWith("Exception decoding file: "));
-    ForEachMutation(messages, 300,
-                    [&](const std::string& bytes) { Read(folder.Pon("a.fit", FitFile(bytes))); });
+    ForEachMutation(kMessages, 300,
+                    [&](const std::string& bytes) { Read(folder.Set("a.fit", FitFile(bytes))); });
 }
 
 }  // namespace

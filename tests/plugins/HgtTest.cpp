@@ -20,7 +20,7 @@ protected:
 };
 
 TEST_F(Hgt, TheFirstSampleLiesOnTheCorner) {
-    const auto tile = folder.Pon("S05W003.hgt", "\x01\x02" + std::string(2884800, '\0'));
+    const auto tile = folder.Set("S05W003.hgt", "\x01\x02" + std::string(2884800, '\0'));
     ASSERT_TRUE(Read(tile, true));
     EXPECT_THAT(header.text,
                 HasSubstr("ULXMAP        -3.00000000000000000000\r\nULYMAP        -4.00000000000000000000\r\n"
@@ -32,13 +32,13 @@ TEST_F(Hgt, TheFirstSampleLiesOnTheCorner) {
     for (const auto& [name, error] :
          {std::pair("N45E6.hgt", "Wrong HGT file name"), std::pair("N45E006.hgt", "Size error"),
           std::pair("N45E006.bil", "This plugin only reads")}) {
-        EXPECT_FALSE(Read(folder.Pon(name, "short"), true));
+        EXPECT_FALSE(Read(folder.Set(name, "short"), true));
         EXPECT_THAT(err.text, StartsWith(error));
     }
 }
 
 TEST_F(Hgt, DownloadsTheTileOfAPoint) {
-    ASSERT_TRUE(Enzipa(folder / "served.zip", folder.Pon("content", "heights"), "N30W090.hgt"));
+    ASSERT_TRUE(Enzipa(folder / "served.zip", folder.Set("content", "heights"), "N30W090.hgt"));
     const HttpServer tiles([&](const HttpRequest&) { return HttpReply{folder.Lee("served.zip")}; });
     const HttpServer index([&](const HttpRequest& request) {
         return HttpReply{(request.target.starts_with("/dir_hgt30") ? "VOID\r\n" : "Closed today\r\n") +

@@ -17,7 +17,7 @@ std::string WithWay(const std::vector<int>& nodes, const std::string& tags) {
 class OsmFile : public testing::Test {
 protected:
     VectorContent Read(const std::string& text, const std::string& style = "") {
-        return OpenVector(plugIn, folder.Pon("a.osm", text)).Read(nullptr, style);
+        return OpenVector(plugIn, folder.Set("a.osm", text)).Read(nullptr, style);
     }
 
     PlugIn plugIn{"OSMVect"};
@@ -69,7 +69,7 @@ TEST_F(OsmFile, RoadsCarryTheirRulesAndLeaveTheLookToTheLayer) {
 
 TEST_F(OsmFile, AStyleOfOnesOwn) {
     const auto style =
-        folder.Pon("s.xml", R"(<a><b><layer id="cafe" type="3" layerid="1" color="FF0000" color_g="1"
+        folder.Set("s.xml", R"(<a><b><layer id="cafe" type="3" layerid="1" color="FF0000" color_g="1"
         night_color_b="2"/></b><layer id="rest" layerid="2" color_r="255"/></a>)");
     const VectorContent map = Read(
         "<osm><node id='1' lon='1' lat='2'><tag k='name' v='Sol'/><tag v='cafe' k='amenity'/></node></osm>",
@@ -91,11 +91,11 @@ TEST_F(OsmFile, EveryIconOfTheStyleIsShipped) {
 
 TEST_F(OsmFile, StopsAtDamageAndWhenAsked) {
     const std::string valid = WithWay({2, 3, 4, 2}, "highway=path junction=roundabout mtb:scale=1");
-    OpenVector cut(plugIn, folder.Pon("cut.osm", valid.substr(0, 90)));
+    OpenVector cut(plugIn, folder.Set("cut.osm", valid.substr(0, 90)));
     EXPECT_FALSE(cut.Read().ok);
     EXPECT_EQ(cut.err.text, "Error de Parsing file");
     CancellingMonitor cancel;
-    EXPECT_FALSE(OpenVector(plugIn, folder.Pon("a.osm", valid)).Read(nullptr, "", &cancel).ok);
+    EXPECT_FALSE(OpenVector(plugIn, folder.Set("a.osm", valid)).Read(nullptr, "", &cancel).ok);
     ForEachMutation(valid, 60, [&](const std::string& text) { Read(text); });
 }
 

@@ -19,5 +19,5 @@ struct PlugInSettings {
     }
     ~PlugInSettings() { std::filesystem::remove(file); }
 
-    const std::filesystem::path file = std::string(Carpetas_del_Sistema().appdata) + "/gps.ini";
+    const std::filesystem::path file = std::string(GetSystemFolders().appdata) + "/gps.ini";
 };

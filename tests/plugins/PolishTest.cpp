@@ -2,7 +2,7 @@
 
 namespace {
 
-const std::string town = R"(; a comment
+const std::string kTown = R"(; a comment
 [IMG ID]
 CodePage=1251
 Datum=European 1950
@@ -11,8 +11,8 @@ Datum=European 1950
 [POI]
 Type=0x2a01
 Label=)"
-                         "\xC4\xE0"
-                         R"(~[0x1f]9
+                          "\xC4\xE0"
+                          R"(~[0x1f]9
 HouseNumber=4
 CityIdx=7
 Data0=(42.5,1.5)
@@ -50,16 +50,16 @@ protected:
 TEST_F(Polish, AShortLayerLoadsNothing) {
     std::filesystem::copy(plugIn.file, (folder / "fresh.so").c_str());
     plugIn.library = dlopen(folder / "fresh.so", RTLD_NOW);
-    OpenVector map(plugIn, folder.Pon("a.mp", town));
-    const auto table = folder.Pon("t.xml", "<a><b id='POI'><layer a='1'/></b></a>");
+    OpenVector map(plugIn, folder.Set("a.mp", kTown));
+    const auto table = folder.Set("t.xml", "<a><b id='POI'><layer a='1'/></b></a>");
     EXPECT_TRUE(map.Read(nullptr, table.c_str()).layers.empty());
     EXPECT_THAT(map.err.text, HasSubstr("t.xml"));
     EXPECT_TRUE(map.Read().ok);
 }
 
 TEST_F(Polish, ReadsObjectsWithTheShippedTable) {
-    constexpr int firstMap = 1 << 23;
-    const VectorContent map = OpenVector(plugIn, folder.Pon("a.mp", town)).Read();
+    constexpr int kFirstMap = 1 << 23;
+    const VectorContent map = OpenVector(plugIn, folder.Set("a.mp", kTown)).Read();
     ASSERT_THAT(map.Outlines(),
                 ElementsAre("1.5 42.5.", "0 0,1 0,2 0.", "2 0,3 0.", "0 0,0 1,1 0.", "0 0,0 2,2 0."));
     const Received &poi = map.elements[0], &road = map.elements[1], &rest = map.elements[2];
@@ -72,14 +72,14 @@ TEST_F(Polish, ReadsObjectsWithTheShippedTable) {
     EXPECT_THAT(
         (std::vector{+road.maxSpeed, +road.usableForRouting, +road.oneWay, +road.banned[PLUGIN_BAN_Truck]}),
         ElementsAre(56, 2, 1, 1));
-    EXPECT_THAT((std::vector{road.points[1].id - firstMap, road.points[2].id - firstMap,
-                             rest.points[1].id - firstMap}),
+    EXPECT_THAT((std::vector{road.points[1].id - kFirstMap, road.points[2].id - kFirstMap,
+                             rest.points[1].id - kFirstMap}),
                 ElementsAre(5, 6, 6));
     EXPECT_THAT((std::vector{+road.houseNumbers[0], +rest.houseNumbers[0], +rest.houseNumbers[3]}),
                 ElementsAre(-1, 1, 10));
     EXPECT_EQ(+map.elements[4].level, 1);
     EXPECT_EQ(map.layers.back().label, "Level-3");
-    EXPECT_THAT(map.restrictions, ElementsAre(ElementsAre(firstMap + 1, firstMap + 2, firstMap + 3)));
+    EXPECT_THAT(map.restrictions, ElementsAre(ElementsAre(kFirstMap + 1, kFirstMap + 2, kFirstMap + 3)));
     EXPECT_EQ(ValueOf(CalibrationOf(plugIn, folder / "a.mp"), "Datum"), "European 1950");
 }
 
@@ -88,12 +88,12 @@ TEST_F(Polish, SaysWhatIsWrong) {
                                                          {"[POI]\n[POI]\n", "[END] expected in block [POI]"},
                                                          {"[POI]\n[END]\nx\n", "Error: Line with not ["}};
     for (const auto& [text, error] : cases) {
-        OpenVector map(plugIn, folder.Pon("a.mp", text));
+        OpenVector map(plugIn, folder.Set("a.mp", text));
         EXPECT_FALSE(map.Read().ok);
         EXPECT_EQ(map.err.text, error);
     }
     EXPECT_FALSE(OpenVector(plugIn, folder / "new.mp", true).open);
-    ForEachMutatedFile("m.mp", town, 300,
+    ForEachMutatedFile("m.mp", kTown, 300,
                        [&](const TStringNomFitx& file) { OpenVector(plugIn, file).Read(); });
 }
 

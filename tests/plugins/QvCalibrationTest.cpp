@@ -11,7 +11,7 @@ std::string Convert(const std::string& values) {
         text += word.replace(word.find('='), 1, " = 10 = ") + "\r\n";
     }
     const TestFolder folder;
-    return CalibrationOf(PlugIn("TTQV"), folder.Pon("a.cal", text));
+    return CalibrationOf(PlugIn("TTQV"), folder.Set("a.cal", text));
 }
 
 TEST(QvCalibration, Projections) {

@@ -9,7 +9,7 @@ protected:
     void Make(const std::vector<std::string>& shapes) {
         std::string table = "WKT,name\n";
         for (char name = 'a'; const std::string& shape : shapes) table += '"' + shape + "\"," + name++ + '\n';
-        folder.Pon("in.csv", table);
+        folder.Set("in.csv", table);
         Shell(folder.Ruta(), "rm -f a.* && ogr2ogr -select name a.shp in.csv");
     }
     std::string AsGdalReads() {
@@ -79,7 +79,7 @@ TEST_F(Shapefile, CreatesAFileAndAddsToIt) {
 TEST_F(Shapefile, FailuresKeepTheOldFile) {
     Make({"POINT (1 2)"});
     EXPECT_EQ(OpenVector(plugIn, file).Save(1, PLUGIN_KIND_Line, {{.x = 4}, {.x = 5}}), 0);
-    const int files = folder.Cuantos();
+    const int files = folder.HowMany();
     {
         const FullDisk full(110);
         EXPECT_EQ(OpenVector(plugIn, file).Save(1, PLUGIN_KIND_Point, {{.x = 4}}), 0);
@@ -88,7 +88,7 @@ TEST_F(Shapefile, FailuresKeepTheOldFile) {
         EXPECT_FALSE(created.Close());
     }
     EXPECT_THAT(Outlines(), ElementsAre("1 2."));
-    EXPECT_EQ(folder.Cuantos(), files);
+    EXPECT_EQ(folder.HowMany(), files);
 }
 
 TEST_F(Shapefile, AKillLeavesAWholeFile) {
@@ -110,13 +110,13 @@ TEST_F(Shapefile, AKillLeavesAWholeFile) {
 TEST_F(Shapefile, SurvivesDamage) {
     Make({"MULTILINESTRING Z ((0 0 1,1 1 1),(5 5 1,6 6 1))", "LINESTRING Z (0 0 1,1 1 1)"});
     const std::string shapes = folder.Lee("a.shp"), index = folder.Lee("a.shx");
-    folder.Pon("a.shp", shapes.substr(0, shapes.size() - 9));
+    folder.Set("a.shp", shapes.substr(0, shapes.size() - 9));
     EXPECT_FALSE(OpenVector(plugIn, file).Read().ok);
     ForEachMutatedFile("m.shp", shapes, 300,
                        [&](const TStringNomFitx& name) { OpenVector(plugIn, name).Read(); });
     ForEachMutation(index, 50, [&](const std::string& bytes) {
-        folder.Pon("a.shp", shapes);
-        folder.Pon("a.shx", bytes);
+        folder.Set("a.shp", shapes);
+        folder.Set("a.shx", bytes);
         OpenVector(plugIn, file).Delete(1);
     });
 }

@@ -5,16 +5,16 @@ namespace {
 
 class TiffPixels : public testing::Test {
 protected:
-    static constexpr int width = 150, height = 100;
+    static constexpr int kWidth = 150, kHeight = 100;
 
     // Smooth enough for JPEG, and unlike in its three colours.
     static uint32_t Source(int x, int y) { return 0xFF000000 | x << 16 | 2 * y << 8 | (255 - x); }
 
     TiffPixels() {
         std::string picture = "P6 150 100 255\n";
-        for (int i = 0; i < width * height; i++)
-            for (const int shift : {16, 8, 0}) picture += char(Source(i % width, i / width) >> shift);
-        folder.Pon("source.ppm", picture);
+        for (int i = 0; i < kWidth * kHeight; i++)
+            for (const int shift : {16, 8, 0}) picture += char(Source(i % kWidth, i / kWidth) >> shift);
+        folder.Set("source.ppm", picture);
     }
 
     static int Difference(uint32_t a, uint32_t b) {
@@ -63,10 +63,10 @@ TEST_F(TiffPixels, EveryLayoutShowsAnyRectangleAtAnySize) {
         OpenRaster image(plugIn, folder / "a.tif");
         ASSERT_TRUE(image.open) << image.err.text;
         EXPECT_THAT((std::vector{image.width, image.height, image.bitsPerPixel}),
-                    ElementsAre(width, -height, c.depth));
+                    ElementsAre(kWidth, -kHeight, c.depth));
         for (const int step : {1, 3}) {
             const int left = 33, top = 19, wide = 117 / step, high = 81 / step;
-            const Zone zone = image.Read(left, top, width, height, wide, high);
+            const Zone zone = image.Read(left, top, kWidth, kHeight, wide, high);
             ASSERT_EQ(zone.answer, 1) << zone.err.text;
             int worst = 0;
             for (int y = 0; y < high; y++)
@@ -118,7 +118,7 @@ TEST_F(TiffPixels, SavesWhatOthersRead) {
         EXPECT_FALSE(save(8, false));
     }
     EXPECT_EQ(folder.Lee("a.tif"), old);
-    EXPECT_EQ(folder.Cuantos(), 2);
+    EXPECT_EQ(folder.HowMany(), 2);
 }
 
 TEST_F(TiffPixels, DamageIsReported) {
@@ -126,7 +126,7 @@ TEST_F(TiffPixels, DamageIsReported) {
           "gdal_translate -q source.ppm a.tif -outsize 40 30 -co COMPRESS=LZW -a_srs EPSG:4326 -a_ullr 1 2 3 "
           "1");
     const std::string valid = folder.Lee("a.tif");
-    OpenRaster cut(plugIn, folder.Pon("cut.tif", valid.substr(0, valid.size() - 500)));
+    OpenRaster cut(plugIn, folder.Set("cut.tif", valid.substr(0, valid.size() - 500)));
     EXPECT_THAT(cut.Read(0, 0, 40, 30, 20, 15).err.text, HasSubstr("cut.tif"));
     ForEachMutatedFile("m.tif", valid, 100, [&](const TStringNomFitx& file) {
         OpenRaster image(plugIn, file);

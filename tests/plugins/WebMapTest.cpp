@@ -26,7 +26,7 @@ protected:
         map.reset();
         plugIn.emplace(name);
         ENTRY(*plugIn, SetTempFolder)(temporary.Ruta().c_str());
-        return map.emplace(*plugIn, folder.Pon("map", definition), &client);
+        return map.emplace(*plugIn, folder.Set("map", definition), &client);
     }
     std::string UrlOf(int left, int top, int span, int size = 256) {
         const Zone zone = map->Read(left, top, left + span, top + span, size, size);
@@ -86,7 +86,7 @@ TEST_F(WebMap, FilesAreUniqueAndErrorPagesLeaveNone) {
     replies = {{"1/0.png", "<!DOCTYPE html>"}, {"2/0.png", "HTTP 404"}};
     EXPECT_EQ(UrlOf(256, 0, 256), "0 still unvailable http://a/0/1/0.png");
     EXPECT_EQ(UrlOf(512, 0, 256), "0 HTTP 404http://a/0/2/0.png");
-    EXPECT_EQ(temporary.Cuantos(), 2);
+    EXPECT_EQ(temporary.HowMany(), 2);
 }
 
 TEST_F(WebMap, TileMatrices) {
@@ -123,9 +123,9 @@ TEST_F(WebMap, TemplatesAndQuadtreeKeys) {
     Open("Google", servers + "2");
     EXPECT_EQ(UrlOf(4096, 1024, 512), "2 ");
     Open("Google", servers + "1");
-    constexpr int quarter = 1 << 23;
-    EXPECT_EQ(UrlOf(3 * quarter, quarter, quarter), "http://g/o/trs");
-    EXPECT_EQ(UrlOf(0, 4 * quarter, quarter), "-1 ");
+    constexpr int kQuarter = 1 << 23;
+    EXPECT_EQ(UrlOf(3 * kQuarter, kQuarter, kQuarter), "http://g/o/trs");
+    EXPECT_EQ(UrlOf(0, 4 * kQuarter, kQuarter), "-1 ");
 }
 
 TEST_F(WebMap, ElevationTiles) {

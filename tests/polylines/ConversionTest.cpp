@@ -16,7 +16,7 @@ protected:
                 [=](int row, std::span<float> heights) {
                     for (int column = 0; column < side; column++) heights[column] = height(column, row);
                 },
-                [](double column, double row) { return vector2D(East + 30 * column, North - 30 * row); }};
+                [](double column, double row) { return vector2D(kEast + 30 * column, kNorth - 30 * row); }};
     }
 };
 
@@ -26,14 +26,14 @@ TEST_F(Conversion, ATrackDroppedOnALayerBecomesLinesAndATrackAgain) {
     track->color = TColoresIG::LtRed;
     for (int i = 0; i < 6; i++) track->puntos.Anyade().Coord = At(i * 100, 0);
     track->puntos[4].Estado.joined = false;
-    track->puntos[4].CreateDatosTramo().Nombre = "Back";
+    track->puntos[4].CreateSectionData().Nombre = "Back";
     TParamsInsertaHijo how;
     ASSERT_TRUE(set.capas.AddLayer(7).Inserta_Hijo(*track, how, error));
     EXPECT_THAT(Names(), ElementsAre("Walk", "Back"));
     EXPECT_EQ(SpotsOf(set[1]), (Spots{{400, 0}, {500, 0}}));
     EXPECT_EQ(set.capas.Busca(7)->num_entidades, 2);
 
-    set[0].SetTipoDatoAux(TPolilineaCoords::KilometreValues);
+    set[0].SetTipoDatoAux(TPolilineaCoords::kKilometreValues);
     set[0].SetEditStringParam(1, "12");
     TVolGPS again;
     ASSERT_TRUE(Exportar_CapaPolilineas_a_Track(set, 7, again));
@@ -90,24 +90,25 @@ TEST_F(Conversion, ADrawingKeepsIslandsAndGreenwich) {
 }
 
 TEST_F(Conversion, ContoursAreThoseOfGdal) {
-    constexpr int side = 40;
+    constexpr int kSide = 40;
     const auto height = [](int x, int y) {
         const double hills = 300 * std::exp(-(std::pow(x - 13, 2) + std::pow(y - 20, 2)) / 25) +
                              200 * std::exp(-(std::pow(x - 27, 2) + std::pow(y - 18, 2)) / 20);
         return x >= 2 && x < 5 && y >= 2 && y < 4 ? NAN : float(305 + hills);
     };
     std::string text = "ncols 40\nnrows 40\nxllcorner 0\nyllcorner 0\ncellsize 30\nNODATA_value -9999\n";
-    for (int i = 0; i < side * side; i++)
-        text += std::to_string(std::isnan(height(i % side, i / side)) ? -9999 : height(i % side, i / side)) +
-                "\n";
-    files.Pon("g.asc", text);
+    for (int i = 0; i < kSide * kSide; i++)
+        text +=
+            std::to_string(std::isnan(height(i % kSide, i / kSide)) ? -9999 : height(i % kSide, i / kSide)) +
+            "\n";
+    files.Set("g.asc", text);
     std::istringstream theirs(
         Output("cd " + files.Ruta() +
                " && gdal_contour -q -a h -i 50 g.asc c.shp && ogr2ogr -f CSV /vsistdout/ c.shp "
                "-dialect sqlite -sql 'select h, count(*), sum(ST_Length(geometry)) from c group by h' | tail "
                "-n +2 | tr -d '\"' | tr , ' '"));
 
-    ASSERT_TRUE(AddContours(Grid(side, height), utm, 50, set, error, monitor));
+    ASSERT_TRUE(AddContours(Grid(kSide, height), utm, 50, set, error, monitor));
     int total = 0;
     for (double level, count, length; theirs >> level >> count >> length; total += int(count)) {
         double own = 0;
@@ -131,7 +132,7 @@ TEST_F(Conversion, ContoursEndAtHolesAndSkipSeaLevel) {
     ASSERT_EQ(drawing.polylines.size(), 2u);
     for (const TPolilinea9& line : drawing.polylines) {
         EXPECT_EQ(line.vertices.size(), 4u);
-        EXPECT_NEAR(line.vertices[0].x, East + 180, 0.01);
+        EXPECT_NEAR(line.vertices[0].x, kEast + 180, 0.01);
     }
     for (const double interval : {0.0, -5.0, 1e-12})
         EXPECT_FALSE(AddContours(slope, utm, interval, set, error, monitor));

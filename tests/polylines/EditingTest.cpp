@@ -167,7 +167,7 @@ TEST_F(Editing, IndexExtentAndCountsFollowEveryEdit) {
 }
 
 TEST_F(Editing, RowsAndSelectionStayWithTheirFeatures) {
-    files.Pon("a.csv", "TAG,N\na,1\nb,2\nc,3\nd,4\n");
+    files.Set("a.csv", "TAG,N\na,1\nb,2\nc,3\nd,4\n");
     Output("cd " + files.Ruta() + " && ogr2ogr -f 'ESRI Shapefile' t.dbf a.csv");
     set.dbf = std::make_unique<TShapesDBFParser>();
     ASSERT_TRUE(set.dbf->Abre(files / "t.dbf", error, nullptr, true));
@@ -191,8 +191,8 @@ TEST_F(Editing, RowsAndSelectionStayWithTheirFeatures) {
 }
 
 TEST_F(Editing, ATableRowNamesAndRoutesItsFeature) {
-    files.Pon("a.csv", "N,R,T,U,S\nMayor,N2,3-5551234,x.org,50\n");
-    files.Pon("t.prt",
+    files.Set("a.csv", "N,R,T,U,S\nMayor,N2,3-5551234,x.org,50\n");
+    files.Set("t.prt",
               "version = 1\r\n*.name = N\r\n*.routenum = R\r\n*.telnum = T\r\n*.url = U\r\n*.speed = S\r\n");
     Output("cd " + files.Ruta() + " && ogr2ogr -f 'ESRI Shapefile' t.dbf a.csv");
     set.dbf = std::make_unique<TShapesDBFParser>();

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int ReadBinary = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario;
+constexpr int kReadBinary = TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary;
 
 // Values as they lie in memory, and texts with their length and a zero.
 template <class... Values>
@@ -23,27 +23,27 @@ std::string Bytes(const Values&... values) {
 }
 
 std::string Written(const std::function<void(TFicheroZKV&)>& write) {
-    TFicheroZKVdatos file(TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario);
+    TFicheroZKVdatos file(TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary);
     write(file);
     int size = 0;
-    const TBuferFitx bytes = file.Cierra_Retornando_Ptr(size);
+    const FileBuffer bytes = file.Cierra_Retornando_Ptr(size);
     return {reinterpret_cast<const char*>(bytes.get()), size_t(size)};
 }
 
 bool ReadRecord(TPolilineaCoords& feature, const std::string& bytes, int version) {
-    TFicheroZKVdatos file(ReadBinary, bytes.data(), int(bytes.size()));
+    TFicheroZKVdatos file(kReadBinary, bytes.data(), int(bytes.size()));
     return feature.Lee_Fitx_Polig(file, PROY_LatLon, version);
 }
 
-const std::string Vertices = Bytes(3, 2, 0.0, 0.0, 10.0, 0.0, 0.0, 20.0);
-const std::string OldRecord =
-    Bytes(255, 65280, 2, 3, 7, 50.0, "Old", 0.2, int8_t(-1), 100.0, 120.f, short(6), 0.0) + Vertices;
-const std::string NewRecord =
+const std::string kVertices = Bytes(3, 2, 0.0, 0.0, 10.0, 0.0, 0.0, 20.0);
+const std::string kOldRecord =
+    Bytes(255, 65280, 2, 3, 7, 50.0, "Old", 0.2, int8_t(-1), 100.0, 120.f, short(6), 0.0) + kVertices;
+const std::string kNewRecord =
     Bytes(int8_t(15), 7, "New", int8_t(1), int8_t(4)) +
     Bytes(255, 65280, int8_t(2), int8_t(3), 50.f, 0.2f, 100.f, 120.f, int8_t(6)) +
     Bytes(short(12), short(45)) + Bytes(2, 1, 1) +
     Bytes(9, 1, 2, 3, 4, short(5), short(6), short(7), short(8), int64_t(1) << 40, short(4464), "12;") +
-    Bytes(int8_t(0), int8_t(0)) + Vertices;
+    Bytes(int8_t(0), int8_t(0)) + kVertices;
 
 std::string LayerRecord(int id, const std::string& sublayers) {
     return Bytes(id, 255, 65280, true, 500.0, "Roads|Vías", 0.2, int8_t(2), int8_t(3), 8.0, short(6), 1.0, "",
@@ -62,7 +62,7 @@ std::string LayerBlock(const std::string& sharedName = Bytes("")) {
 using Files = WithFeatures;
 
 TEST_F(Files, RecordsMadeByHandAreReadAndWrittenAgain) {
-    for (const auto& [bytes, version] : {std::pair(OldRecord, 20), {NewRecord, 31}}) {
+    for (const auto& [bytes, version] : {std::pair(kOldRecord, 20), {kNewRecord, 31}}) {
         TPolilineaCoords feature;
         ASSERT_TRUE(ReadRecord(feature, bytes, version));
         EXPECT_TRUE((*feature.attr_lines == TAttrLines{255, 65280, 2, 6, 51, 3, -1, nullptr, 50, 100, 120}));
@@ -92,7 +92,7 @@ TEST_F(Files, AStreamKeepsIslandsAndKilometres) {
     TPolilineaCoords& polygon =
         Polygon({{{0, 0}, {0, 90}, {90, 90}, {90, 0}}, {{10, 10}, {10, 20}, {20, 20}}});
     set.Crea_Rects();
-    polygon.SetTipoDatoAux(TPolilineaCoords::KilometreValues);
+    polygon.SetTipoDatoAux(TPolilineaCoords::kKilometreValues);
     polygon.SetEditStringParam(1, "12.5");
     const std::string bytes = Written([&](TFicheroZKV& file) {
         TFicheroStreamElementoGPS stream(file);
@@ -100,7 +100,7 @@ TEST_F(Files, AStreamKeepsIslandsAndKilometres) {
     });
     TPolilineaCoords copy;
     for (const size_t missing : {0, 1}) {
-        TFicheroZKVdatos file(ReadBinary, bytes.data(), int(bytes.size() - missing));
+        TFicheroZKVdatos file(kReadBinary, bytes.data(), int(bytes.size() - missing));
         TFicheroStreamElementoGPS stream(file);
         EXPECT_EQ(copy.LeeStream(stream), !missing);
         EXPECT_THAT(Rings(copy), ElementsAre(5, 4));
@@ -109,7 +109,7 @@ TEST_F(Files, AStreamKeepsIslandsAndKilometres) {
 }
 
 TEST_F(Files, LayersMadeByHandSurviveBothForms) {
-    ASSERT_TRUE(set.capas.Lee(files.Pon("a.vlayb", LayerBlock()), error, nullptr)) << error.c_str();
+    ASSERT_TRUE(set.capas.Lee(files.Set("a.vlayb", LayerBlock()), error, nullptr)) << error.c_str();
     const TCapaPolilineas& layer = *set.capas.Busca(8);
     EXPECT_STREQ(layer.Nom__Elemento(), "Roads");
     EXPECT_EQ(std::tuple(layer.attr_dia.alfa, layer.attr_noche.color.color, layer.velocidad, layer.hay_dist),
@@ -133,14 +133,14 @@ TEST_F(Files, BadLayerFilesChangeNothing) {
     set.capas.AddLayer(99);
     const std::string whole = LayerBlock();
     for (size_t length = 0; length < whole.size(); length++)
-        EXPECT_FALSE(set.capas.Lee(files.Pon("cut.vlayb", whole.substr(0, length)), error, nullptr))
+        EXPECT_FALSE(set.capas.Lee(files.Set("cut.vlayb", whole.substr(0, length)), error, nullptr))
             << length;
     EXPECT_THAT(error.c_str(), testing::HasSubstr("cut.vlayb"));
     std::string deep = Bytes(18, 0, -1), deepText;
     for (int i = 0; i < 200; i++)
         deep = Bytes(18, 1) + LayerRecord(i, deep) + Bytes(-1), deepText += "<Layers>\nLayer0=1,a\n";
-    EXPECT_FALSE(set.capas.Lee(files.Pon("deep.vlayb", Bytes(17, "") + deep), error, nullptr));
-    EXPECT_FALSE(set.capas.Lee(files.Pon("letter.vlay", "Dear Lucy,\nLove\n"), error, nullptr));
+    EXPECT_FALSE(set.capas.Lee(files.Set("deep.vlayb", Bytes(17, "") + deep), error, nullptr));
+    EXPECT_FALSE(set.capas.Lee(files.Set("letter.vlay", "Dear Lucy,\nLove\n"), error, nullptr));
     EXPECT_TRUE(set.capas.Busca(99));
 
     EXPECT_TRUE(set.capas.Lee_vlay_Str(deepText.c_str()));
@@ -150,12 +150,12 @@ TEST_F(Files, BadLayerFilesChangeNothing) {
 
 TEST_F(Files, MapsShareALayerFileByItsWholePath) {
     const std::string block = LayerBlock(Bytes("shared.vlayb"));
-    files.Pon("a/shared.vlayb", LayerBlock()), files.Pon("b/shared.vlayb", LayerBlock());
+    files.Set("a/shared.vlayb", LayerBlock()), files.Set("b/shared.vlayb", LayerBlock());
     TGestorCapas manager;
     TCjtoPolilineasCoords maps[3];
     TCapasPolilineasMain* layers[3];
     for (int i = 0; i < 3; i++) {
-        TFicheroZKVdatos file(ReadBinary, block.data(), int(block.size()));
+        TFicheroZKVdatos file(kReadBinary, block.data(), int(block.size()));
         layers[i] = new TCapasPolilineasMain(&maps[i]);
         ASSERT_TRUE(manager.Lee(file, files / (i < 2 ? "a/x.mpvf" : "b/x.mpvf"), &layers[i], error, nullptr,
                                 nullptr));

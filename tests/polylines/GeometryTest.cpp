@@ -72,7 +72,7 @@ TEST_F(Geometry, RingsAreFoundAndFollowEdits) {
     polygon.CalculaPolyCounts();
     EXPECT_THAT(Rings(polygon), ElementsAre(5, 4));
     TPuntoCoord added = At(45, 95);
-    long long index = TPolilineaCoords::FindPlace;
+    long long index = TPolilineaCoords::kFindPlace;
     ASSERT_TRUE(polygon.Click_Edit(added, index, nullptr, error, plane));
     EXPECT_EQ(index, 2);
     EXPECT_FALSE(polygon.Elimina_SubObjeto(6));
@@ -127,7 +127,7 @@ TEST_F(Geometry, PlacesAlongALine) {
     EXPECT_FALSE(line.Extrapola_Posicion(301, place, heading, {}, {}));
     ASSERT_TRUE(line.Get_Coords_Prop_Geocoding(0.5, false, place));
     EXPECT_EQ(SpotOf(place), Spot(50, 100));
-    line.SetTipoDatoAux(TPolilineaCoords::KilometreValues);
+    line.SetTipoDatoAux(TPolilineaCoords::kKilometreValues);
     line.SetEditStringParam(2, "12");
     ASSERT_TRUE(line.Get_Coords_Pk(12.03, place));
     EXPECT_EQ(SpotOf(place), Spot(130, 100));

@@ -83,11 +83,11 @@ TEST_F(Layers, ALayerIsNeverDroppedIntoItself) {
 }
 
 TEST_F(Layers, GlobalTypesStyleLayersByTheirCodes) {
-    files.Pon(
+    files.Set(
         "a.csv",
         "LAYNAME_ES,TYPE_ID,DIM,HEX_CODE,CLR_DAY2\nPista,4,1N,\"1,30A0\",FF0000\nLago,5,21,30A0,0000FF\n");
     Output("cd " + files.Ruta() + " && ogr2ogr -f 'ESRI Shapefile' types.dbf a.csv");
-    TStringNomFitx::Set_Carpetas("", files.Ruta().c_str(), "", "", "", "");
+    TStringNomFitx::SetFolders("", files.Ruta().c_str(), "", "", "", "");
     TCapasPolilineasGlobal types;
     ASSERT_TRUE(types.Load_Types_dbf(nullptr));
     const TCapaPolilineas &line = set.capas.AddLayer(0x30A0), &area = set.capas.AddLayer(0x1030A0);

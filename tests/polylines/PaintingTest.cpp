@@ -7,13 +7,13 @@
 
 class Painting : public WithFeatures {
 protected:
-    static constexpr TColorIG Paper = 0xFFFFFF, Casing = 0x505050, Tar = 0x80D0FF, Water = 0xFFD0A0,
-                              Grass = 0xC0F0D0;
+    static constexpr TColorIG kPaper = 0xFFFFFF, kCasing = 0x505050, kTar = 0x80D0FF, kWater = 0xFFD0A0,
+                              kGrass = 0xC0F0D0;
 
     Painting() {
         FontRender.Init();
-        set.capas.Anyade("Parks", true, 0, &TColoresIG::DarkGreen, &Grass, 1, 1);
-        set.capas.Anyade("Roads", true, 0, &Casing, &Tar, 1, 2);
+        set.capas.Anyade("Parks", true, 0, &TColoresIG::DarkGreen, &kGrass, 1, 1);
+        set.capas.Anyade("Roads", true, 0, &kCasing, &kTar, 1, 2);
         for (TAttrLines* style : {&Roads().attr_dia, &Roads().attr_noche})
             style->estilo_linea = 6, style->ancho_metros = 14;
     }
@@ -25,7 +25,7 @@ protected:
         ASSERT_TRUE(picture.Crea(800, 600) && view.BeginPaint(picture));
         view.RestoreAll();
         view.ClearLabels();
-        view.Clear(Paper);
+        view.Clear(kPaper);
         view.CalculaZonaRect0();
         set.Pinta(view);
         set.Pinta__Sels(view, PAINT_Editing);
@@ -33,13 +33,13 @@ protected:
         KeepPicture(picture);
     }
     uint32_t ColourAt(double east, double north) const {
-        return picture.GetPixel(Pixel(east, north).x, Pixel(east, north).y).color & Paper.color;
+        return picture.GetPixel(Pixel(east, north).x, Pixel(east, north).y).color & kPaper.color;
     }
     bool InkNear(double east, double north) const {
         const double pixel = view.EscalaMpix();
         for (const int x : {-1, 0, 1})
             for (const int y : {-1, 0, 1})
-                if (ColourAt(east + x * pixel, north + y * pixel) != Paper.color) return true;
+                if (ColourAt(east + x * pixel, north + y * pixel) != kPaper.color) return true;
         return false;
     }
 
@@ -51,7 +51,7 @@ TEST_F(Painting, ATownLooksLikeAMap) {
     Line({{0, -5000}, {0, 5000}}, 2, "North Road");
     Line({{-380, -250}, {-150, -120}, {0, -100}}, 2, "Carrer de l'Església");
     Polygon({Square(50, 50, 220), Square(100, 100, 50), Square(180, 180, 50)});
-    Polygon({Square(-300, 80, 150)}).Act_AttrLines() = {.color = Water, .color_relleno = Water};
+    Polygon({Square(-300, 80, 150)}).Act_AttrLines() = {.color = kWater, .color_relleno = kWater};
     Line({{-200, 40}}, 3, "Town hall| |Open daily"), Line({{-198, 42}}, 3, "Bank"), Line({{-100, 40}}, 3);
     Line({{-120, 150}}, 3, "Hill").Act_AttrFont() = {nullptr, 12, 30, 0};
     TPolilineaCoords& edited = Line({{0, -200}, {150, -220}, {250, -150}, {350, -200}}, 2);
@@ -61,18 +61,18 @@ TEST_F(Painting, ATownLooksLikeAMap) {
     set.Set_Modo_Edit_Polilinea(set.Busca_Polilinea(&edited), 1, view);
     Paint();
     for (int east = -12; east <= 12; east++)
-        EXPECT_EQ(ColourAt(east, 2), Tar.color) << "no outline crosses the junction";
-    EXPECT_EQ(ColourAt(70, 150), Grass.color);
-    EXPECT_EQ(ColourAt(125, 125), Paper.color);
-    EXPECT_EQ(ColourAt(-200, 150), Water.color);
+        EXPECT_EQ(ColourAt(east, 2), kTar.color) << "no outline crosses the junction";
+    EXPECT_EQ(ColourAt(70, 150), kGrass.color);
+    EXPECT_EQ(ColourAt(125, 125), kPaper.color);
+    EXPECT_EQ(ColourAt(-200, 150), kWater.color);
 
     Config->Windows.Vision_Nocturna = 1;
     Change(Roads(), CAMPO_LayerFillColour, 0x102030);
     set.capas.Busca(1)->bits.visible = false;
     Paint();
     EXPECT_EQ(ColourAt(300, 0), 0x102030u);
-    EXPECT_EQ(ColourAt(70, 150), Paper.color);
-    EXPECT_EQ(Roads().attr_dia.color_relleno, Tar);
+    EXPECT_EQ(ColourAt(70, 150), kPaper.color);
+    EXPECT_EQ(Roads().attr_dia.color_relleno, kTar);
 
     Config->Windows.Vision_Nocturna = 0;
     set.capas.SetAllVisible();
@@ -80,8 +80,8 @@ TEST_F(Painting, ATownLooksLikeAMap) {
     view.IncreAngloVista3Dx(0.9f);
     view.Posiciona_Centro_y_Escala(At(0, 0), 1);
     Paint();
-    EXPECT_EQ(ColourAt(70, 150), Grass.color);
-    EXPECT_NE(ColourAt(0, -150), Paper.color);
+    EXPECT_EQ(ColourAt(70, 150), kGrass.color);
+    EXPECT_NE(ColourAt(0, -150), kPaper.color);
 }
 
 TEST_F(Painting, ALongCoastLiesWhereItIsAtEveryScale) {
@@ -101,8 +101,8 @@ TEST_F(Painting, ALongCoastLiesWhereItIsAtEveryScale) {
     for (const float scale : {1.f, 20.f}) {
         view.Posiciona_Centro_y_Escala(At(0, coast(15000).second), scale);
         Paint();
-        EXPECT_EQ(ColourAt(0, coast(15000).second - 8), Grass.color);
-        EXPECT_EQ(ColourAt(0, coast(15000).second + 8), Paper.color);
+        EXPECT_EQ(ColourAt(0, coast(15000).second - 8), kGrass.color);
+        EXPECT_EQ(ColourAt(0, coast(15000).second + 8), kPaper.color);
     }
 }
 
@@ -127,14 +127,14 @@ TEST_F(Painting, In3DAPolygonIsItsClosedOutline) {
     view.opengl = context.dc.opengl, view.opengl_active = true;
     view.Set_Vista_3D(2, At(0, -600), At(0, 0), 0, 0.6f);
     context.gl().IniPaint();
-    context.gl().SetClearColor(Paper);
+    context.gl().SetClearColor(kPaper);
     view.Activa_Matrix4x4_OpenGL(0, false);
     set.Pinta(view);
     view.Desactiva_Matrix4x4_OpenGL();
     const auto inked = [&](double east, double north) {
         const TPointIG p = Pixel(east, north);
         return std::ranges::any_of(std::array{-2, -1, 0, 1, 2},
-                                   [&](int d) { return !Looks(context.At(p.x + d, p.y + d), Paper); });
+                                   [&](int d) { return !Looks(context.At(p.x + d, p.y + d), kPaper); });
     };
     EXPECT_TRUE(inked(0, -100) && inked(0, 100) && inked(100, 0) && inked(-100, 0));
     EXPECT_FALSE(inked(20, 0));

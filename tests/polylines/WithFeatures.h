@@ -28,7 +28,7 @@ inline Spots Square(int west, int south, int side) {  // clockwise, closed
 // A set, and a view of 800 x 600 pixels on it with the origin in its middle.
 class WithFeatures : public WithProjections {
 protected:
-    static constexpr double East = 500000, North = 4540000;
+    static constexpr double kEast = 500000, kNorth = 4540000;
 
     WithFeatures() {
         set.proyeccion = utm;
@@ -43,13 +43,13 @@ protected:
 
     TPuntoCoord At(double east, double north) const {
         TPuntoCoord p;
-        utm.Proyeccion_a_Coords(vector2D(East + east, North + north), p, -1);
+        utm.Proyeccion_a_Coords(vector2D(kEast + east, kNorth + north), p, -1);
         return p;
     }
     Spot SpotOf(const TPuntoCoord& p) const {
         vector2D v;
         utm.Coords_a_Proyeccion(p, v, -1);
-        return {int(std::lround(v.x - East)), int(std::lround(v.y - North))};
+        return {int(std::lround(v.x - kEast)), int(std::lround(v.y - kNorth))};
     }
     Spots SpotsOf(const TPolilineaCoords& feature) const {
         Spots spots;

@@ -18,13 +18,13 @@ TEST_F(Creation, LinesMeetAtInnerVerticesOnlyWithIntersections) {
 }
 
 TEST_F(Creation, AJunctionKeepsAllItsRoads) {
-    constexpr int Lines = 8;
+    constexpr int kLines = 8;
     const auto tip = [](int i) {
-        return Spot(std::cos(i * std::numbers::pi / Lines), std::sin(i * std::numbers::pi / Lines)) * 300;
+        return Spot(std::cos(i * std::numbers::pi / kLines), std::sin(i * std::numbers::pi / kLines)) * 300;
     };
-    for (int i = 0; i < Lines; i++) Road(DString() << i, {tip(i), {0, 0}, tip(i + Lines)});
+    for (int i = 0; i < kLines; i++) Road(DString() << i, {tip(i), {0, 0}, tip(i + kLines)});
     Build();
-    for (int i = 1; i < 2 * Lines; i++) {
+    for (int i = 1; i < 2 * kLines; i++) {
         EXPECT_NEAR(Metres(tip(0), tip(i)), 600, 3) << i;
         EXPECT_LE(Instructions().size(), 1u) << i;
     }

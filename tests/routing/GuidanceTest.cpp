@@ -16,7 +16,7 @@ protected:
         std::string words;
         for (const TStringNomFitx& file : files) {
             TFicheroZKV sound;
-            EXPECT_TRUE(sound.Abre(file, sound.MF_Lee | sound.MF_Binario) && sound.FileSize() > 1000)
+            EXPECT_TRUE(sound.Abre(file, sound.MF_Read | sound.MF_Binary) && sound.FileSize() > 1000)
                 << file.c_str();
             words += std::string(words.empty() ? "" : " ") + file.nom_fitx_sinext().c_str();
         }
@@ -142,8 +142,8 @@ TEST_F(Guidance, DetailingInStretchesEndsWithTheSameRoute) {
     ASSERT_TRUE(Find(start, end, -1, 5));
     EXPECT_FALSE(route[20].Polilinea);
     for (int upTo; route.roadPath->detailedLegs < route.Numero();)
-        ASSERT_TRUE(
-            TRedMapaRutas(Maps().GetRedes()).Detalla_Ruta(route, upTo = TRedMapaRutas::NextStretch, nullptr));
+        ASSERT_TRUE(TRedMapaRutas(Maps().GetRedes())
+                        .Detalla_Ruta(route, upTo = TRedMapaRutas::kNextStretch, nullptr));
     EXPECT_EQ(std::tuple(Instructions(), arrows(), std::round(route.Distancia_Total())), whole);
 }
 
@@ -174,7 +174,7 @@ TEST_F(Guidance, EverySymbolsFilesAreShipped) {
             TStringNomFitx file;
             if (!GetNavigateSymbol(symbol, file)) continue;
             pictures +=
-                TFicheroZKV().Abre(DString(file) << ".png", TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario);
+                TFicheroZKV().Abre(DString(file) << ".png", TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary);
             EXPECT_EQ(file.strstr("night") >= 0, night == 1);
         }
         EXPECT_EQ(pictures, 57);

@@ -56,9 +56,9 @@ TEST_F(NetworkFile, OpeningReadsNoCellAndADamagedOneFailsOnlyItsRequests) {
     EXPECT_TRUE(Network().LoadedCells().empty());
     Maps().Vacia();
 
-    constexpr size_t SetHead = 12, NetworkHead = 38, TmcHead = 8;
+    constexpr size_t kSetHead = 12, kNetworkHead = 38, kTmcHead = 8;
     const std::string whole = Bytes(file);
-    const size_t table = whole.find("\x12\x45\x89\xff") + SetHead + NetworkHead + TmcHead;
+    const size_t table = whole.find("\x12\x45\x89\xff") + kSetHead + kNetworkHead + kTmcHead;
     TCeldaNodosV9 first;
     std::memcpy(&first, &whole[table], sizeof first);
     ASSERT_EQ(first.firstNode, 0);
@@ -74,7 +74,7 @@ TEST_F(NetworkFile, OpeningReadsNoCellAndADamagedOneFailsOnlyItsRequests) {
     for (int round = 0; round < 150; round++) {
         Maps().Vacia();
         damaged = whole;
-        const size_t from = round % 3 ? first.position : table - TmcHead - NetworkHead;
+        const size_t from = round % 3 ? first.position : table - kTmcHead - kNetworkHead;
         damaged[from + random() % (round % 3 ? first.packedSize : 200)] = char(random());
         std::ofstream(file.c_str(), std::ios::binary) << damaged;
         auto opened = std::make_unique<TMapa>(&Maps());

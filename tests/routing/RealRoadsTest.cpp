@@ -9,14 +9,14 @@
 
 namespace {
 
-const std::string Extract = BUILD_DATA "/../samples/liechtenstein-2013-08-03.osm.pbf";
+const std::string kExtract = BUILD_DATA "/../samples/liechtenstein-2013-08-03.osm.pbf";
 
 class RealRoads : public WithRoads {
 protected:
     void SetUp() override {
         WithRoads::SetUp();
-        if (!std::filesystem::exists(Extract))
-            GTEST_SKIP() << "cmake/fetch-road-extract couldn't fetch " << Extract;
+        if (!std::filesystem::exists(kExtract))
+            GTEST_SKIP() << "cmake/fetch-road-extract couldn't fetch " << kExtract;
         ListaMapasPlugIn->Init("", "", error);
     }
 
@@ -29,7 +29,7 @@ protected:
 
     // With no tags but those that both routers understand alike.
     void OpenCarRoads() {
-        Run("osmium tags-filter " + Extract +
+        Run("osmium tags-filter " + kExtract +
             " w/"
             "highway=motorway,motorway_link,trunk,trunk_link,primary,primary_link,secondary,secondary_link,"
             "tertiary,"
@@ -63,7 +63,7 @@ protected:
             if (layers.at(lines[i].capa_id)->velocidad * 3.6 < 55 &&
                 !(lines[i].RoutingInfo().flags & TExtRoutingInfo::Roundabout))
                 continue;
-            lines[i].RoutingInfo().flags |= InFastNetwork;
+            lines[i].RoutingInfo().flags |= kInFastNetwork;
             TPolilineaCoords& copy = lines.NewFeature();
             copy.CopyExactly(lines[i]);
             copy.nivel = 1;
@@ -116,7 +116,7 @@ TEST_F(RealRoads, ShortestRoutesAreThoseOfAnotherRouter) {
 }
 
 TEST_F(RealRoads, BalzersToRuggellOnTheEditedAndTheConvertedMap) {
-    Run("osmium cat " + Extract + " -o all.osm");
+    Run("osmium cat " + kExtract + " -o all.osm");
     OpenMap((raiz / "all.osm").c_str());
     Build();
     Config->Rutas.Algorithm_Shortest_Route = 1;

@@ -14,7 +14,7 @@
 namespace {
 
 using Search = WithRoads;
-constexpr float East = std::numbers::pi / 2, West = 3 * East;
+constexpr float kEast = std::numbers::pi / 2, kWest = 3 * kEast;
 
 void WaitFor(const RoutingWorker& worker) {
     while (worker.Busy()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -54,9 +54,9 @@ TEST_F(Search, EachWishGetsItsOwnRoad) {
     const struct {
         int options, fastest;
         double metres;
-    } wishes[] = {{ByCar, 0, 3459},
-                  {ByCar, 1, 3631},
-                  {ByCar & ~ROUTE_Tolls, 1, 3899},
+    } wishes[] = {{kByCar, 0, 3459},
+                  {kByCar, 1, 3631},
+                  {kByCar & ~ROUTE_Tolls, 1, 3899},
                   {ROUTE_OnFoot | ROUTE_AgainstOneWay, 0, 3400}};
     for (const auto& wish : wishes) {
         Config->Rutas.Params_Shortest_Route = wish.options;
@@ -71,7 +71,7 @@ TEST_F(Search, AShortPieceOfAnAvoidedRoadSparesALongWayRound) {
     Road("Other bank", {{1300, 500}, {1800, 500}});
     Road("Round the lake", {{1100, 1100}, {1100, 6000}, {1800, 6000}, {1800, 500}});
     Build();
-    Config->Rutas.Params_Shortest_Route = ByCar & ~ROUTE_Highways;
+    Config->Rutas.Params_Shortest_Route = kByCar & ~ROUTE_Highways;
     EXPECT_NEAR(Metres({0, 500}, {1700, 500}), 1700, 5);
 }
 
@@ -89,8 +89,8 @@ TEST_F(Search, OneWayStreetsHoldAlsoWithinOneLink) {
 TEST_F(Search, TheHeadingAndForbiddenTurnsAreDrivenRound) {
     Grid(3, 100);
     Build();
-    EXPECT_NEAR(Metres({150, 100}, {0, 100}, West), 150, 2);
-    EXPECT_NEAR(Metres({150, 100}, {0, 100}, East), 450, 3);
+    EXPECT_NEAR(Metres({150, 100}, {0, 100}, kWest), 150, 2);
+    EXPECT_NEAR(Metres({150, 100}, {0, 100}, kEast), 450, 3);
 
     Maps().Vacia(), map = nullptr;
     TExtRoutingInfo& from = Road("From", {{0, -100}, {0, 0}}).RoutingInfo();
@@ -183,7 +183,7 @@ TEST_F(Search, WaysFromAPlaceAndItineraries) {
     EXPECT_FALSE(Maps().RefreshItinerary(list, At({0, 0}), -1, nullptr));
     EXPECT_NEAR(list.entries[1].distance, 400, 5);
     EXPECT_NEAR(list.entries[1].itinerary_time, 48, 1);
-    EXPECT_EQ(list.entries[2].itinerary_time, TGeoCode::NoRouteFound);
+    EXPECT_EQ(list.entries[2].itinerary_time, TGeoCode::kNoRouteFound);
 }
 
 TEST_F(Search, TheThreadHandsOverANewRouteAndSurvivesAClosedMap) {
@@ -191,8 +191,8 @@ TEST_F(Search, TheThreadHandsOverANewRouteAndSurvivesAClosedMap) {
     Build();
     ASSERT_TRUE(Find(Spot(0, 0), Spot(5900, 5900)));
     TThreadRouting thread(document->Mapas(), nullptr);
-    ASSERT_TRUE(thread.Recalcula_Ruta(route, At({3000, 5900}), East));
-    EXPECT_FALSE(thread.Recalcula_Ruta(route, At({0, 0}), East));
+    ASSERT_TRUE(thread.Recalcula_Ruta(route, At({3000, 5900}), kEast));
+    EXPECT_FALSE(thread.Recalcula_Ruta(route, At({0, 0}), kEast));
     WaitFor(thread);
     ASSERT_EQ(thread.Actu_Ruta(), &route);
     TThreadDetallado detailing(document->Mapas());
@@ -201,10 +201,10 @@ TEST_F(Search, TheThreadHandsOverANewRouteAndSurvivesAClosedMap) {
     EXPECT_EQ(route.Numero(), 2);
     EXPECT_NEAR(route.Distancia_Total(), 2900, 10);
 
-    ASSERT_TRUE(thread.Recalcula_Ruta(route, At({0, 0}), East));
+    ASSERT_TRUE(thread.Recalcula_Ruta(route, At({0, 0}), kEast));
     thread.Cancel();
     EXPECT_FALSE(thread.Actu_Ruta());
-    ASSERT_TRUE(thread.Recalcula_Ruta(route, At({0, 0}), East));
+    ASSERT_TRUE(thread.Recalcula_Ruta(route, At({0, 0}), kEast));
     Maps().Vacia(), map = nullptr;
     WaitFor(thread);
     thread.Cancel();
@@ -213,7 +213,7 @@ TEST_F(Search, TheThreadHandsOverANewRouteAndSurvivesAClosedMap) {
     Road("Aside", {{500, 0}, {800, 300}});
     Build();
     route.route_flag = true;
-    ASSERT_TRUE(thread.Recalcula_Ruta(route, At({100, 0}), East));
+    ASSERT_TRUE(thread.Recalcula_Ruta(route, At({100, 0}), kEast));
     WaitFor(thread);
     ASSERT_TRUE(thread.Actu_Ruta());
     EXPECT_NEAR(route.Distancia_Total(), 900, 2);
@@ -230,7 +230,7 @@ TEST_F(Search, TheQualityCheckReportsAndLeavesTheOptions) {
         testing::StartsWith(
             "Routing test 100 attempts\r\n\t0 errors\r\n\t0 retrys\r\n\t0 slow routes\r\nRouting test 1000"));
     EXPECT_TRUE(std::filesystem::exists(Path(appdata) / "debug/roads_100.wpt"));
-    EXPECT_EQ(Config->Rutas.Params_Shortest_Route, ByCar);
+    EXPECT_EQ(Config->Rutas.Params_Shortest_Route, kByCar);
 }
 
 }  // namespace

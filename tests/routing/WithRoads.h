@@ -18,12 +18,12 @@ class WithRoads : public WithDocument {
 protected:
     using Spot = vector2D;
     enum Layer : int { Motorway = 1, MainRoad = 2, Street = 6, Roundabout = 12, Footpath = 22, Ferry = 26 };
-    static constexpr int ByCar = ROUTE_Tolls | ROUTE_Highways | ROUTE_Ferries | ROUTE_Backroads;
+    static constexpr int kByCar = ROUTE_Tolls | ROUTE_Highways | ROUTE_Ferries | ROUTE_Backroads;
 
     void SetUp() override {
         WithDocument::SetUp();
         Config->Mapa.MapsMaxNumber = 10;
-        Config->Rutas.Params_Shortest_Route = ByCar;
+        Config->Rutas.Params_Shortest_Route = kByCar;
         Config->Rutas.Algorithm_Shortest_Route = 0;
     }
 
@@ -32,9 +32,9 @@ protected:
     TRedMapa& Network(bool fast = false) { return map->vectorMap->GetRedesMapa()->GetRed(fast); }
 
     TPuntoCoord At(Spot spot) const {
-        constexpr double MetresPerDegree = 111194.93;
-        return Place(origin.x + spot.x / MetresPerDegree / std::cos(origin.y * std::numbers::pi / 180),
-                     origin.y + spot.y / MetresPerDegree);
+        constexpr double kMetresPerDegree = 111194.93;
+        return Place(origin.x + spot.x / kMetresPerDegree / std::cos(origin.y * std::numbers::pi / 180),
+                     origin.y + spot.y / kMetresPerDegree);
     }
 
     void NewMap() {

@@ -6,18 +6,18 @@
 
 namespace {
 
-struct Ajuste {
+struct Setting {
     std::string sec, clave, tipo, defecto;
     bool guardado = true, mismo = false;
 };
 
-std::vector<Ajuste> Ajustes() {
-    std::vector<Ajuste> v;
+std::vector<Setting> Ajustes() {
+    std::vector<Setting> v;
     std::ifstream f(TEST_FIXTURES "/settings.tsv");
     for (std::string linea; std::getline(f, linea);) {
         if (linea[0] == '#') continue;
         std::istringstream campos(linea);
-        Ajuste a;
+        Setting a;
         for (std::string* t : {&a.sec, &a.clave, &a.tipo, &a.defecto}) std::getline(campos, *t, '\t');
         if (a.tipo.ends_with('-')) a.guardado = false, a.tipo.pop_back();
         if (a.tipo.ends_with('=')) a.mismo = true, a.tipo.pop_back();
@@ -28,7 +28,7 @@ std::vector<Ajuste> Ajustes() {
 }
 
 // What the program should read for a text of the table.
-void Comprueba(const Ajuste& a, const std::string& esperado) {
+void Check(const Setting& a, const std::string& esperado) {
     SCOPED_TRACE(a.sec + " " + a.clave + " = " + esperado);
     const std::string valor = Valor(a.sec.c_str(), a.clave.c_str());
     if (a.tipo == "bool")
@@ -44,45 +44,45 @@ void Comprueba(const Ajuste& a, const std::string& esperado) {
 }
 
 // The eight values of a default; one alone stands for all.
-std::vector<std::string> Parte(const std::string& linea, char separador) {
+std::vector<std::string> Parte(const std::string& linea, char separator) {
     std::vector<std::string> v;
     std::istringstream f(linea);
-    for (std::string t; std::getline(f, t, separador);) v.push_back(t);
+    for (std::string t; std::getline(f, t, separator);) v.push_back(t);
     if (v.size() == 1) v.resize(8, v[0]);
     return v;
 }
 
 // The number of ports and the profile in use say how others are read.
-bool Prueba(const Ajuste& a) {
+bool Try(const Setting& a) {
     return a.guardado && a.clave != "total_puertos" && a.clave != "Vehicle_Type" &&
            a.clave != "XX_OffRoadOnRoadMode" && a.clave != "UseProfiles";
 }
 
-class Catalogo : public WithSettings {};
+class Catalogue : public WithSettings {};
 
-TEST_F(Catalogo, EverySettingHasItsDefault) {
+TEST_F(Catalogue, EverySettingHasItsDefault) {
     std::set<std::string> secciones;
     const auto ajustes = Ajustes();
     ASSERT_EQ(ajustes.size(), 803u);
-    for (const Ajuste& a : ajustes) {
+    for (const Setting& a : ajustes) {
         secciones.insert(a.sec);
-        if (a.guardado && (a.tipo[0] != 'r' || a.tipo == "recent")) Comprueba(a, a.defecto);
+        if (a.guardado && (a.tipo[0] != 'r' || a.tipo == "recent")) Check(a, a.defecto);
     }
     EXPECT_EQ(secciones.size(), 38u);
     for (int perfil = 0; perfil < 8; ++perfil) {
-        const int modo = perfil / 4, vehiculo = perfil % 4;
+        const int modo = perfil / 4, vehicle = perfil % 4;
         Config->TiempoReal.XX_OffRoadOnRoadMode = modo;
-        Config->TiempoReal.Vehicle_Type = vehiculo;
-        for (const Ajuste& a : ajustes) {
+        Config->TiempoReal.Vehicle_Type = vehicle;
+        for (const Setting& a : ajustes) {
             if (a.tipo[0] != 'r' || a.tipo == "recent" || a.clave == "Vehicle_Type") continue;
             const auto valores = Parte(a.defecto, a.tipo == "rstr" ? '|' : ',');
             ASSERT_EQ(valores.size(), 8u) << a.clave;
-            Comprueba(a, valores[modo * 4 + (a.mismo ? 0 : vehiculo)]);
+            Check(a, valores[modo * 4 + (a.mismo ? 0 : vehicle)]);
         }
     }
 }
 
-TEST_F(Catalogo, EverySettingSurvivesARestart) {
+TEST_F(Catalogue, EverySettingSurvivesARestart) {
     const std::map<std::string, std::string> muestras = {{"int", "77"},
                                                          {"bool", "1"},
                                                          {"float", "0.25"},
@@ -99,23 +99,23 @@ TEST_F(Catalogo, EverySettingSurvivesARestart) {
                                                          {"rfloat", "0.5"},
                                                          {"rstr", "green"}};
     const auto ajustes = Ajustes();
-    for (const Ajuste& a : ajustes) {
+    for (const Setting& a : ajustes) {
         const std::string muestra = a.tipo == "bool" && a.defecto == "true" ? "0" : muestras.at(a.tipo);
-        if (!Prueba(a)) continue;
+        if (!Try(a)) continue;
         EXPECT_TRUE(Config->SetValorStr(a.sec.c_str(), a.clave.c_str(), muestra.c_str())) << a.clave;
     }
-    Arranca();
+    InitSettings();
     EXPECT_EQ(Ini().find("s3cr3t"), std::string::npos);
-    for (const Ajuste& a : ajustes) {
-        if (!Prueba(a)) continue;
-        const bool vuelve = a.clave != "Pintar_en_BitmapBase" && a.clave != "DropBoxPass";
+    for (const Setting& a : ajustes) {
+        if (!Try(a)) continue;
+        const bool comesBack = a.clave != "Pintar_en_BitmapBase" && a.clave != "DropBoxPass";
         const std::string muestra = a.tipo == "bool" && a.defecto == "true" ? "0" : muestras.at(a.tipo);
-        Comprueba(a, vuelve ? muestra : a.defecto);
+        Check(a, comesBack ? muestra : a.defecto);
     }
 }
 
-TEST_F(Catalogo, SomeBeginAnewAtEachStart) {
-    Arranca(
+TEST_F(Catalogue, SomeBeginAnewAtEachStart) {
+    InitSettings(
         "[Mapa]\nPintar_en_BitmapBase=0\nMaximum_MegaRAM_Cache_Maps_v25=5000\nDraw_Map_File_Tiles=1\n"
         "[GPRS]\nGPRS_Sending_Enabled=1\n[Play]\nEnviar_Pos_Animacion=1\nVirtual_Partner_Mode=2\n");
     EXPECT_TRUE(Config->Mapa.Pintar_en_BitmapBase);

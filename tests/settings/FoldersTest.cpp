@@ -7,22 +7,22 @@ class Carpetas : public WithSettings {
 protected:
     // The documents folder may be the program's own already.
     void Docs(const Path& d) {
-        TStringNomFitx::Set_Carpetas(raiz.c_str(), datos.c_str(), appdata.c_str(), d.c_str(), "",
-                                     (raiz / "tmp").c_str());
+        TStringNomFitx::SetFolders(raiz.c_str(), datos.c_str(), appdata.c_str(), d.c_str(), "",
+                                   (raiz / "tmp").c_str());
     }
 };
 
 TEST_F(Carpetas, EveryFolderSettingGetsAFolder) {
     for (const Path& d : {docs, raiz / "VarnoGPS"}) {
         Docs(d);
-        Arranca("");
+        InitSettings("");
         const std::string propia = (d == docs ? docs / "VarnoGPS" : d).string();
         Config->Crea_Carpetas(false);
         auto& c = Config->Directorios;
         const struct {
             const char* valor;
             std::string carpeta;
-        } casos[] = {
+        } cases[] = {
             {c.Mapas, propia + "/maps/"},
             {Config->GetDirMapas(), propia + "/maps/"},
             {Config->GetDirVuelos(true), propia + "/tracks/"},
@@ -37,18 +37,18 @@ TEST_F(Carpetas, EveryFolderSettingGetsAFolder) {
             {c.CacheWebMaps, appdata.string() + "/temp/cache/"},
             {c.dir_fonts_extended, d.string() + "/VarnoGPS/AppData"},
         };
-        for (const auto& caso : casos) {
-            EXPECT_EQ(caso.valor, caso.carpeta);
-            EXPECT_TRUE(std::filesystem::is_directory(caso.carpeta)) << caso.carpeta;
+        for (const auto& oneCase : cases) {
+            EXPECT_EQ(oneCase.valor, oneCase.carpeta);
+            EXPECT_TRUE(std::filesystem::is_directory(oneCase.carpeta)) << oneCase.carpeta;
         }
-        EXPECT_EQ(Config->dir_symbols_3D, (datos / "symbols/3D/").c_str());
+        EXPECT_EQ(Config->symbols3DFolder, (datos / "symbols/3D/").c_str());
     }
 }
 
 TEST_F(Carpetas, ListsHoldSeveralFolders) {
     const std::string a = raiz / "a", b = raiz / "b;c";
-    Arranca("[Directorios]\nVuelos=" + a + ";  ;\"" + b +
-            "\"\nTemporal=/proc/nothing\ndir_maps_inst2=D:\\x\n");
+    InitSettings("[Directorios]\nVuelos=" + a + ";  ;\"" + b +
+                 "\"\nTemporal=/proc/nothing\ndir_maps_inst2=D:\\x\n");
     Config->Crea_Carpetas(false);
     EXPECT_TRUE(std::filesystem::is_directory(a) && std::filesystem::is_directory(b));
     EXPECT_EQ(Config->GetDirVuelos(), a);
@@ -67,12 +67,12 @@ TEST_F(Carpetas, ListsHoldSeveralFolders) {
 
 TEST_F(Carpetas, MacrosStandForFoldersThatMove) {
     Docs(raiz / "VarnoGPS");
-    Arranca("[Directorios]\nMaps2=" + (raiz / "maps").string() + "/;" + (raiz / "more").string() + "\n");
+    InitSettings("[Directorios]\nMaps2=" + (raiz / "maps").string() + "/;" + (raiz / "more").string() + "\n");
     Config->Crea_Carpetas(false);
     const struct {
         Path real;
-        const char* con_macro;
-    } casos[] = {
+        const char* withMacro;
+    } cases[] = {
         {raiz / "maps/x.map", "$(VarnoGPSMaps)/x.map"},
         {raiz / "maps2/x.map", "$(VarnoGPSAppMain)/maps2/x.map"},  // not in "maps"
         {raiz / "maps", "$(VarnoGPSMaps)"},
@@ -83,12 +83,12 @@ TEST_F(Carpetas, MacrosStandForFoldersThatMove) {
         {raiz / "VarnoGPS/Radars/r.csv", "$(VarnoGPSRadars)/r.csv"},
         {"/elsewhere/x", nullptr},
     };
-    for (const auto& caso : casos) {
-        TStringNomFitx nombre(caso.real.c_str());
-        EXPECT_EQ(Config->Codifica_MacrosVarnoGPS(nombre), caso.con_macro != nullptr);
-        EXPECT_STREQ(nombre.c_str(), caso.con_macro ? caso.con_macro : caso.real.c_str());
-        EXPECT_EQ(Config->Decodifica_MacrosVarnoGPS(nombre), caso.con_macro != nullptr);
-        EXPECT_STREQ(nombre.c_str(), caso.real.c_str());
+    for (const auto& oneCase : cases) {
+        TStringNomFitx nombre(oneCase.real.c_str());
+        EXPECT_EQ(Config->Codifica_MacrosVarnoGPS(nombre), oneCase.withMacro != nullptr);
+        EXPECT_STREQ(nombre.c_str(), oneCase.withMacro ? oneCase.withMacro : oneCase.real.c_str());
+        EXPECT_EQ(Config->Decodifica_MacrosVarnoGPS(nombre), oneCase.withMacro != nullptr);
+        EXPECT_STREQ(nombre.c_str(), oneCase.real.c_str());
     }
     TStringNomFitx descarga("$(VarnoGPSDownloads)\\x");
     Config->Directorios.dir_downloads = "";
@@ -109,7 +109,7 @@ TEST_F(Carpetas, RecentFilesLeaveOutWhatNobodyOpens) {
     EXPECT_STREQ(f.Last_Track, "/t/A.TRK");
     EXPECT_STREQ(f.Last_Maps, "/t/Vielha, Aran.map");
     f.Nuevo_Archivo("/t/x.zip", false);
-    Arranca();
+    InitSettings();
     EXPECT_STREQ(Config->Files.Recent[0], "/t/x.zip");
     EXPECT_STREQ(Config->Files.Recent[2], "/t/Vielha, Aran.map");
     EXPECT_STREQ(Config->Files.Recent_Datums[0], "WGS 84");
@@ -132,12 +132,12 @@ TEST_F(Carpetas, TheCommandLineNamesFiles) {
                           "/c.map"};
     std::vector<char*> argv;
     for (std::string& a : args) argv.push_back(a.data());
-    VectorS<TStringNomFitx> ficheros;
-    EXPECT_FALSE(GetFiles_CmdLine(ficheros));
+    VectorS<TStringNomFitx> files;
+    EXPECT_FALSE(GetFiles_CmdLine(files));
     EXPECT_FALSE(Ejecuta_CmdLineP(static_cast<int>(argv.size()), argv.data()));
-    EXPECT_TRUE(GetFiles_CmdLine(ficheros));
-    ASSERT_EQ(ficheros.Numero(), 2);
-    EXPECT_STREQ(ficheros[0].c_str(), "/a/España.trk");
+    EXPECT_TRUE(GetFiles_CmdLine(files));
+    ASSERT_EQ(files.Numero(), 2);
+    EXPECT_STREQ(files[0].c_str(), "/a/España.trk");
     Ejecuta_CmdLineP(0, nullptr);
 }
 

@@ -7,10 +7,10 @@
 
 namespace {
 
-using Puertos = WithSettings;
+using PortsTest = WithSettings;
 
-TEST_F(Puertos, ReadsWhatIsStored) {
-    Arranca(
+TEST_F(PortsTest, ReadsWhatIsStored) {
+    InitSettings(
         "[Com]\ntotal_puertos=7\nconfig0=1,0,2,9600,-2,-2,0,0,NMEA,0\nconfig1=1,2,3,4,5,6,7\n"
         "config2=1,-103,4,-1,3,-2,5,12.25,,1\nconfig3=1,-102,0,-1,-2,-2,0,0,Garmin,1,4800\n");
     auto& p = Config->puertos;
@@ -19,87 +19,85 @@ TEST_F(Puertos, ReadsWhatIsStored) {
     EXPECT_EQ(p[0].puerto, 0);
     EXPECT_EQ(p[0].velocidad, 9600);
     EXPECT_EQ(p[0].protocolo, 0);
-    EXPECT_EQ(p[0].nombre_protocolo, "NMEA");
+    EXPECT_EQ(p[0].protocolName, "NMEA");
     EXPECT_FALSE(p.Existe(1));
     EXPECT_EQ(p[2].protocolo, 4);
-    EXPECT_EQ(p[2].dif_altura, 12.25);
-    EXPECT_FALSE(p[2].altura_elipsoide);
-    EXPECT_TRUE(p[3].altura_elipsoide);
+    EXPECT_EQ(p[2].altitudeOffset, 12.25);
+    EXPECT_FALSE(p[2].ellipsoidAltitude);
+    EXPECT_TRUE(p[3].ellipsoidAltitude);
     p.Guarda();
-    Arranca();
-    EXPECT_EQ(Config->puertos[3].velocidad_aux, 4800);
-    EXPECT_EQ(Config->puertos[2].dif_altura, 12.25);
+    InitSettings();
+    EXPECT_EQ(Config->puertos[3].auxSpeed, 4800);
+    EXPECT_EQ(Config->puertos[2].altitudeOffset, 12.25);
 }
 
-TEST_F(Puertos, ChangesAreStored) {
+TEST_F(PortsTest, ChangesAreStored) {
     auto& p = Config->puertos;
-    TConfigPuerto::BuscaProtocolo = [](const char* nombre) { return strcmp(nombre, "NMEA") ? -1 : 6; };
-    TConfigPuerto::NombreProtocolo = [](int n) { return n == 6 ? "NMEA" : ""; };
+    TConfigPuerto::FindProtocol = [](const char* nombre) { return strcmp(nombre, "NMEA") ? -1 : 6; };
+    TConfigPuerto::ProtocolName = [](int n) { return n == 6 ? "NMEA" : ""; };
     p.Anyade(*new TConfigPuerto, 2);
     p.Anyade(*new TConfigPuerto, 2);
     EXPECT_EQ(p.Numero(), 3);
     const struct {
         const char* texto;
         int puerto;
-    } casos[] = {{"COM3", 2}, {"com12", 11}, {"Usb", PUERTO_USB}, {"com", 0}, {"tty", 0}};
-    for (const auto& caso : casos) {
-        DString texto(caso.texto), nombre("NMEA");
+    } cases[] = {{"COM3", 2}, {"com12", 11}, {"Usb", PORT_USB}, {"com", 0}, {"tty", 0}};
+    for (const auto& oneCase : cases) {
+        DString texto(oneCase.texto), nombre("NMEA");
         p.SetConfigComm(2, texto, nombre, 19200);
-        EXPECT_EQ(p[2].puerto, caso.puerto);
+        EXPECT_EQ(p[2].puerto, oneCase.puerto);
         EXPECT_EQ(p[2].protocolo, 6);
     }
-    Arranca();
+    InitSettings();
     EXPECT_EQ(Config->puertos[2].velocidad, 19200);
     Config->puertos.Solo_1_Puerto(Config->puertos[2]);
     EXPECT_EQ(Config->puertos.Numero(), 1);
-    EXPECT_EQ(Config->puertos[0].nombre_protocolo, "NMEA");
+    EXPECT_EQ(Config->puertos[0].protocolName, "NMEA");
 
-    TStringNomFitx::Set_Carpetas("", BUILD_DATA, appdata.c_str(), "", "", "");
+    TStringNomFitx::SetFolders("", BUILD_DATA, appdata.c_str(), "", "", "");
     DString error;
     ASSERT_TRUE(TIdiomaDef::Init2(0, error)) << error.c_str();
     TConfigPuerto puerto;
     puerto.protocolo = 6;
-    for (const auto& [numero, final] : std::map<int, const char*>{{1, " COM2"},
-                                                                  {PUERTO_USB, " USB"},
-                                                                  {PUERTO_Internet, " Internet"},
-                                                                  {PUERTO_Automatico, " Detect"}}) {
+    for (const auto& [numero, final] : std::map<int, const char*>{
+             {1, " COM2"}, {PORT_USB, " USB"}, {PORT_Internet, " Internet"}, {PORT_Automatic, " Detect"}}) {
         puerto.puerto = numero;
         const std::string t = puerto.Descripcion().c_str();
         EXPECT_NE(t.find("NMEA"), std::string::npos);
         EXPECT_NE(t.find(final), std::string::npos) << t;
     }
-    TConfigPuerto::BuscaProtocolo = nullptr;
-    TConfigPuerto::NombreProtocolo = nullptr;
+    TConfigPuerto::FindProtocol = nullptr;
+    TConfigPuerto::ProtocolName = nullptr;
 }
 
-TEST_F(Puertos, JoysticksTurnAxesIntoCommands) {
+TEST_F(PortsTest, JoysticksTurnAxesIntoCommands) {
     TConfigJoystick j(1);
     const double ejes[] = {0.5, -1, 0.25, 0, 0, 0.75};
     TDataJoystick d;
     j.TransfData(ejes, 6, 2, d);
-    EXPECT_EQ(d.Ejes, (std::array<double, 6>{0, 0, 1, -2, 0, 0}));
-    EXPECT_EQ(j.Busca(CJ_Acelerar), 2);
-    j.Ejes = {0, 0, 0, CJ_Desplazar_X, 0, CJ_Desplazar_X};
-    EXPECT_EQ(j.Get(CJ_Desplazar_X, ejes, 3), 0);
+    EXPECT_EQ(d.Axes, (std::array<double, 6>{0, 0, 1, -2, 0, 0}));
+    EXPECT_EQ(j.Busca(CJ_Accelerate), 2);
+    j.Axes = {0, 0, 0, CJ_MoveX, 0, CJ_MoveX};
+    EXPECT_EQ(j.Get(CJ_MoveX, ejes, 3), 0);
     j.Activa(false);
-    j.Bots[3] = 99;
+    j.PressedButtons[3] = 99;
     j.Graba();
     EXPECT_EQ(Valor("Joystick1", "Axis4"), "7");
-    Arranca();
+    InitSettings();
     TConfigJoystick otro(1);
     EXPECT_FALSE(otro.Activado());
-    EXPECT_TRUE(otro.ComandaActivada(CJ_Desplazar_X));
-    EXPECT_FALSE(otro.ComandaActivada(CJ_Giro));
+    EXPECT_TRUE(otro.ComandaActivada(CJ_MoveX));
+    EXPECT_FALSE(otro.ComandaActivada(CJ_Turn));
 
     // Buttons 1 (lower) and 3 (higher): held, then let go
     otro.TransfDataB(0b111001, 0b000100, 6, d);
-    EXPECT_TRUE(d.Mantenidos[CJB_Bajar] && d.Pulsados[CJB_Bajar] && d.Soltados[CJB_Subir]);
+    EXPECT_TRUE(d.Held[CJB_Lower] && d.Pressed[CJB_Lower] && d.Released[CJB_Raise]);
     otro.TransfDataB(0b000001, 0b000001, 6, d);
-    EXPECT_TRUE(d.Mantenidos[CJB_Bajar]);
-    EXPECT_FALSE(d.Pulsados[CJB_Bajar] || d.Soltados[CJB_Subir]);
+    EXPECT_TRUE(d.Held[CJB_Lower]);
+    EXPECT_FALSE(d.Pressed[CJB_Lower] || d.Released[CJB_Raise]);
 }
 
-TEST_F(Puertos, TheMachineHasAName) {
+TEST_F(PortsTest, TheMachineHasAName) {
     DString id, otra;
     Obten_ID_Maquina(id);
     EXPECT_EQ(id.strlen(), 23);
@@ -111,17 +109,17 @@ TEST_F(Puertos, TheMachineHasAName) {
     Vacia_ID_Maquina();
 }
 
-TEST_F(Puertos, EntriesForOtherPlatformsAreLeftOut) {
+TEST_F(PortsTest, EntriesForOtherPlatformsAreLeftOut) {
     const struct {
         const char *nombre, *valor;
         bool pasa;
-    } casos[] = {{"platform", "16", true}, {"platform", "17", true}, {"platform", "1", false},
+    } cases[] = {{"platform", "16", true}, {"platform", "17", true}, {"platform", "1", false},
                  {"prodvers", "0", true},  {"prodvers", "4", true},  {"prodvers", "12", false},
                  {"prodvers", "2", false}, {"proto", "1", false},    {"adv", "3", true}};
-    for (const auto& caso : casos) {
+    for (const auto& oneCase : cases) {
         TItemXML item("Property");
-        item.AddStr(caso.nombre, caso.valor, true);
-        EXPECT_EQ(VerificaPlataform(item), caso.pasa) << caso.nombre << caso.valor;
+        item.AddStr(oneCase.nombre, oneCase.valor, true);
+        EXPECT_EQ(VerificaPlataform(item), oneCase.pasa) << oneCase.nombre << oneCase.valor;
     }
 }
 

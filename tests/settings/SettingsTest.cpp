@@ -12,7 +12,7 @@ namespace {
 using Ajustes = WithSettings;
 
 TEST_F(Ajustes, ABadFileNeverKeepsTheProgramFromStarting) {
-    const std::vector<std::string> danyados = {
+    const std::vector<std::string> damaged = {
         "",
         "\0\0\0\0",
         "[General\nnum_idioma=1",
@@ -21,14 +21,14 @@ TEST_F(Ajustes, ABadFileNeverKeepsTheProgramFromStarting) {
         "=\n]\n[]\n=5\n",
         "[Com]\ntotal_puertos=99999\nconfig0=,,,\n[TiempoReal]\nXX_OffRoadOnRoadMode=7\nVehicle_Type=-5\n"
         "[Colores]\nBasic__Colors=,,zz\n"};
-    for (const std::string& ini : danyados) {
+    for (const std::string& ini : damaged) {
         SCOPED_TRACE(ini.substr(0, 40));
-        Arranca(ini);
+        InitSettings(ini);
         EXPECT_EQ(Config->General.voice, 1);
         EXPECT_EQ(Config->puertos[0].velocidad, -1);
         EXPECT_STREQ(Config->Windows.UITheme.c_str(), ini.starts_with("[Com]") ? "gray" : "green");
         Config->General.voice = 2;
-        Arranca();
+        InitSettings();
         EXPECT_EQ(Config->General.voice, 2);
     }
 }
@@ -37,10 +37,10 @@ TEST_F(Ajustes, StartsWhereNothingCanBeWritten) {
     std::vector<std::string> avisos;
     CallbackWarningsVarnoGPS.Func = [&](int, const char* texto, int) { avisos.emplace_back(texto); };
     const Path fichero = raiz / "file";
-    Escribe(fichero, "");
-    TStringNomFitx::Set_Carpetas(fichero.c_str(), fichero.c_str(), (fichero / "a").c_str(), fichero.c_str(),
-                                 "", "");
-    Arranca();
+    PutFile(fichero, "");
+    TStringNomFitx::SetFolders(fichero.c_str(), fichero.c_str(), (fichero / "a").c_str(), fichero.c_str(), "",
+                               "");
+    InitSettings();
     Config->Crea_Carpetas(false);
     EXPECT_EQ(Config->General.voice, 1);
     EXPECT_STREQ(Config->GetDirVuelos(), "");
@@ -52,7 +52,7 @@ TEST_F(Ajustes, StartsWhereNothingCanBeWritten) {
 }
 
 TEST_F(Ajustes, PasswordsAreNeverStoredInTheClear) {
-    Arranca("[Internet]\nProxy_Password=vieja\n[General]\nMyDruvelPass=vieja\n");
+    InitSettings("[Internet]\nProxy_Password=vieja\n[General]\nMyDruvelPass=vieja\n");
     auto& clave = Config->Internet.Proxy_Password;
     EXPECT_STREQ(clave, "vieja");
     EXPECT_STREQ(Config->General.MyDruvelPass, "");  // was always enciphered
@@ -64,7 +64,7 @@ TEST_F(Ajustes, PasswordsAreNeverStoredInTheClear) {
     clave = "ñandú \"1\"";
     Config->Flush();
     EXPECT_NE(Ini(), uno);  // enciphered anew
-    Arranca();
+    InitSettings();
     EXPECT_EQ(Valor("Internet", "Proxy_Password"), "ñandú \"1\"");
     struct stat datos;
     ASSERT_EQ(stat((appdata / "gps.key").c_str(), &datos), 0);
@@ -76,8 +76,8 @@ TEST_F(Ajustes, PasswordsCopiedWithoutTheKeyAreAskedForAgain) {
     delete Config;
     const std::string ini = Ini();
     const Path otra = raiz / "other";
-    Escribe(otra / "gps.ini", ini);
-    TStringNomFitx::Set_Carpetas(raiz.c_str(), datos.c_str(), otra.c_str(), docs.c_str(), "", "");
+    PutFile(otra / "gps.ini", ini);
+    TStringNomFitx::SetFolders(raiz.c_str(), datos.c_str(), otra.c_str(), docs.c_str(), "", "");
     Config = new TConfig;
     Config->Init();
     EXPECT_STREQ(Config->Internet.Proxy_Password, "");
@@ -91,9 +91,9 @@ TEST_F(Ajustes, KindsThatHoldMoreThanANumber) {
     EXPECT_NEAR(p.Lon(), 2.5383, 1e-6);
     EXPECT_EQ(p.alt, -9999);
     EXPECT_FALSE(TPuntoCoord(Config->GPRS.Ordenar.Coords).Rellenado());
-    p.Set_Grados(-70.25, -33.5);
+    p.SetDegrees(-70.25, -33.5);
     p.alt = 500;
-    Config->Balizas.Wpts_Ordenar.Set(707, -1, &p, 3);
+    Config->Balizas.Wpts_Sort.Set(707, -1, &p, 3);
     Config->TiempoReal.DistToNext_Poi_Types = "12,gas station";
 
     TFontIG fuente = Config->Balizas.Fuente.f();
@@ -102,8 +102,8 @@ TEST_F(Ajustes, KindsThatHoldMoreThanANumber) {
     Config->Balizas.Fuente = fuente;
     Config->Balizas.Fuente.SetFontSize(-16);
 
-    Arranca();
-    auto& orden = Config->Balizas.Wpts_Ordenar;
+    InitSettings();
+    auto& orden = Config->Balizas.Wpts_Sort;
     p = orden.Coords;
     EXPECT_NEAR(p.Lat(), -33.5, 1e-6);
     EXPECT_NEAR(p.Lon(), -70.25, 1e-6);
@@ -122,19 +122,19 @@ TEST_F(Ajustes, KindsThatHoldMoreThanANumber) {
 TEST_F(Ajustes, ProfilesHaveValuesOfTheirOwn) {
     struct {
         const char* linea;
-        const char* textos[8];
-    } const casos[] = {
+        const char* texts[8];
+    } const cases[] = {
         {"a||b", {"a", "b", "a", "a", "a", "a", "a", "a"}},
         {"a||c|d|||g|h|", {"a", "", "c", "d", "", "", "g", "h"}},  // all places are told
         {"a|b|c|d|e|f|g|h|i", {"a", "b", "c", "d", "e", "f", "g", "h"}},
         {"", {"", "", "", "", "", "", "", ""}},
     };
-    for (const auto& caso : casos) {
-        Arranca("[Windows]\nUITheme=" + std::string(caso.linea) + "\n");
+    for (const auto& oneCase : cases) {
+        InitSettings("[Windows]\nUITheme=" + std::string(oneCase.linea) + "\n");
         for (int i = 0; i < 8; ++i) {
             DString* t;
             Config->Windows.UITheme.GetValor(t, i / 4, i % 4);
-            EXPECT_EQ(*t, caso.textos[i]) << caso.linea << ' ' << i;
+            EXPECT_EQ(*t, oneCase.texts[i]) << oneCase.linea << ' ' << i;
         }
     }
     auto& v = Config->TiempoReal;
@@ -167,25 +167,25 @@ TEST_F(Ajustes, ProfilesHaveValuesOfTheirOwn) {
 }
 
 TEST_F(Ajustes, LowerRoomsFollow) {
-    Arranca("[Coordenadas]\nDatum=4\n[Mapa]\nMaximum_MegaRAM_for_Maps=2\n");
+    InitSettings("[Coordenadas]\nDatum=4\n[Mapa]\nMaximum_MegaRAM_for_Maps=2\n");
     EXPECT_EQ(GeoHooks.Datum, 4);
-    EXPECT_EQ(TGestorRAM::Limite, 2 << 20);
+    EXPECT_EQ(TGestorRAM::Limit, 2 << 20);
     Config->Coordenadas.Sistema = 0;
     EXPECT_EQ(GeoHooks.Sistema, 0);
     GeoHooks.Set_Datum(5);
     EXPECT_EQ(Config->Coordenadas.Datum, 5);
-    Unidades.Cambia_Default_Unit(MAG_Altitud, UNI_Pie);
+    Unidades.Cambia_Default_Unit(MAG_Altitude, UNI_Pie);
     EXPECT_EQ(Config->Units.Unidad_Alturas, UNI_Pie);
-    EXPECT_EQ(Unidades.Unidad_Por_Defecto(MAG_Altitud), UNI_Pie);
+    EXPECT_EQ(Unidades.Unidad_Por_Defecto(MAG_Altitude), UNI_Pie);
     Config->Colores.Basic__Colors = "0000FF";
     EXPECT_EQ(TColoresIG::num_colores_predeterminados, 1);
 
-    DString login, maquina;
-    EXPECT_FALSE(Registro.GetDatosLogin(login, maquina));
+    DString login, machine;
+    EXPECT_FALSE(Registro.GetDatosLogin(login, machine));
     Config->SetValorStr("Registro", "User_Login2", "ana");
-    EXPECT_TRUE(Registro.GetDatosLogin(login, maquina));
+    EXPECT_TRUE(Registro.GetDatosLogin(login, machine));
     EXPECT_EQ(login, "ana");
-    EXPECT_EQ(maquina.strncmp("Q-", 2), 0);
+    EXPECT_EQ(machine.strncmp("Q-", 2), 0);
 }
 
 TEST_F(Ajustes, AllGoesBackToTheDefaults) {

@@ -41,7 +41,7 @@ void Journey::Start(const std::vector<std::string>& arguments, const std::vector
         own += "  <Item id=\"" + std::to_string(commands[i]) + "\" key=\"" + KeyInFile(i) + "\"/>\n";
     Write(settings / "keys.vxml", keys.insert(keys.rfind("</Menu>"), own));
     program = std::make_unique<RunningProgram>(arguments);
-    ASSERT_TRUE(WaitForWindow(RunningProgram::Title));
+    ASSERT_TRUE(WaitForWindow(RunningProgram::kTitle));
     ASSERT_TRUE(
         RunningProgram::WaitUntil([] { return RunningProgram::Colours(300, 150, 500, 550) > 2; }, 60000));
 }

@@ -9,7 +9,7 @@
 #include <random>
 
 void KillWriterAtRandom(int rounds, const std::function<void()>& write, const std::function<void()>& check) {
-    constexpr unsigned LongestLifeMicroseconds = 20'000;
+    constexpr unsigned kLongestLifeMicroseconds = 20'000;
     std::mt19937 random(1);
     for (int round = 0; round < rounds; round++) {
         int started[2];
@@ -21,7 +21,7 @@ void KillWriterAtRandom(int rounds, const std::function<void()>& write, const st
         char nothing;
         EXPECT_EQ(read(started[0], &nothing, 1), 0);  // until the child has closed its end
         close(started[0]);
-        usleep(random() % LongestLifeMicroseconds);
+        usleep(random() % kLongestLifeMicroseconds);
         kill(child, SIGKILL);
         int status = 0;
         waitpid(child, &status, 0);

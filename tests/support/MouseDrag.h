@@ -8,8 +8,8 @@ inline void DragMouse(const std::vector<wxPoint>& way, const std::function<bool(
     constexpr size_t kTrembles = 3, kPatience = 50;
     const size_t beyond = step - std::min(step, way.size() - 1);
     if (beyond >= kTrembles && beyond % 2 && (arrived() || step > kPatience))
-        return WithWindows::Despues([] { wxUIActionSimulator().MouseUp(); });
+        return WithWindows::Later([] { wxUIActionSimulator().MouseUp(); });
     // Before the move: that may begin the drag, and then returns only when it is over.
-    WithWindows::Despues([=] { DragMouse(way, arrived, step + 1); }, 60);
+    WithWindows::Later([=] { DragMouse(way, arrived, step + 1); }, 60);
     wxUIActionSimulator().MouseMove(way[step - beyond] + wxPoint(beyond % 2, 0));
 }

@@ -45,12 +45,12 @@ std::string PseudoTerminal::ReadUntil(const std::string& end, int ms) {
 }
 
 int PseudoTerminal::Baud() const {
-    constexpr std::pair<speed_t, int> Rates[] = {{B1200, 1200},   {B2400, 2400},     {B4800, 4800},
-                                                 {B9600, 9600},   {B19200, 19200},   {B38400, 38400},
-                                                 {B57600, 57600}, {B115200, 115200}, {B230400, 230400}};
+    constexpr std::pair<speed_t, int> kRates[] = {{B1200, 1200},   {B2400, 2400},     {B4800, 4800},
+                                                  {B9600, 9600},   {B19200, 19200},   {B38400, 38400},
+                                                  {B57600, 57600}, {B115200, 115200}, {B230400, 230400}};
     termios mode{};
     tcgetattr(port_, &mode);
-    for (const auto& [code, rate] : Rates)
+    for (const auto& [code, rate] : kRates)
         if (code == cfgetospeed(&mode)) return rate;
     return 0;
 }

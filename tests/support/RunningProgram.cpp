@@ -26,7 +26,7 @@ void Collect(Display* d, Window w, std::vector<RunningProgram::Place>& v) {
     char* name = nullptr;
     if (!XGetWindowAttributes(d, w, &a) || a.map_state != IsViewable) return;
     if (XFetchName(d, w, &name) && name) {
-        const bool ours = std::string_view(name).starts_with(RunningProgram::Title);
+        const bool ours = std::string_view(name).starts_with(RunningProgram::kTitle);
         XFree(name);
         if (ours) {
             int x = 0, y = 0;
@@ -45,8 +45,8 @@ void Collect(Display* d, Window w, std::vector<RunningProgram::Place>& v) {
 
 // Under the checkers the program is slow: PATIENCE=5 waits five times as long.
 int Patience() {
-    static const int times = std::max(getenv("PATIENCE") ? atoi(getenv("PATIENCE")) : 1, 1);
-    return times;
+    static const int kTimes = std::max(getenv("PATIENCE") ? atoi(getenv("PATIENCE")) : 1, 1);
+    return kTimes;
 }
 
 void Sleep(int ms) { usleep(static_cast<useconds_t>(ms) * 1000); }
@@ -162,19 +162,19 @@ void RunningProgram::Click(int x, int y, Button button, int times) {
 }
 
 void RunningProgram::Drag(int fromX, int fromY, int toX, int toY) {
-    constexpr int Steps = 8;
+    constexpr int kSteps = 8;
     std::string actions = MoveTo(fromX, fromY) + " mousedown 1";
-    for (int i = 1; i <= Steps; i++)
-        actions += MoveTo(fromX + (toX - fromX) * i / Steps, fromY + (toY - fromY) * i / Steps);
+    for (int i = 1; i <= kSteps; i++)
+        actions += MoveTo(fromX + (toX - fromX) * i / kSteps, fromY + (toY - fromY) * i / kSteps);
     Drive(actions + " sleep 0.3 mouseup 1");  // at rest, or the map would glide on
 }
 
 bool RunningProgram::WaitUntil(const std::function<bool()>& done, int ms) {
-    constexpr int Pause = 25;
+    constexpr int kPause = 25;
     const auto end = std::chrono::steady_clock::now() + Patience() * std::chrono::milliseconds(ms);
     while (!done()) {
         if (std::chrono::steady_clock::now() > end) return false;
-        Sleep(Pause);
+        Sleep(kPause);
     }
     return true;
 }
@@ -187,7 +187,7 @@ void RunningProgram::Picture(const char* name) {
 
 void RunningProgram::Close() {
     closing_ = true;
-    if (system((std::string("wmctrl -c ") + Title).c_str()) != 0) abort();
+    if (system((std::string("wmctrl -c ") + kTitle).c_str()) != 0) abort();
 }
 
 // The toolkit drops the click on the title bar while a modal window is about to open or to go.

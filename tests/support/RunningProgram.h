@@ -15,7 +15,7 @@ public:
     RunningProgram(const RunningProgram&) = delete;
     RunningProgram& operator=(const RunningProgram&) = delete;
 
-    static constexpr const char* Title = "VarnoGPSPerdo";
+    static constexpr const char* kTitle = "VarnoGPSPerdo";
 
     // The windows on the screen, the main one (0) and message boxes, by their size.
     struct Place {

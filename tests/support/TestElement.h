@@ -13,9 +13,9 @@ public:
     VectorP<TElementoGPS> hijos{10, 10, true};
     bool fichero = false;
     double valor = 0;  // its field 22
-    std::vector<const TElementoGPS*> destruidos, desvinculados;
+    std::vector<const TElementoGPS*> destroyed, unlinked;
 
-    explicit TestElement(const char* nom = "", TElementoGPS* padre = nullptr, TTipoObjetoGPS tipo = OBJ_Otro)
+    explicit TestElement(const char* nom = "", TElementoGPS* padre = nullptr, TTipoObjetoGPS tipo = OBJ_Other)
         : TElementoGPS(tipo, padre) {
         nombre = nom;
     }
@@ -23,7 +23,7 @@ public:
         for (TElementoGPS& h : hijos) h.padre = nullptr;
     }
 
-    TestElement& Anyade(const char* nom, TTipoObjetoGPS tipo = OBJ_Otro) {
+    TestElement& Anyade(const char* nom, TTipoObjetoGPS tipo = OBJ_Other) {
         auto* e = new TestElement(nom, this, tipo);
         hijos.Anyade(e);
         return *e;
@@ -45,7 +45,7 @@ public:
     }
     bool Saca_Hijo(TElementoGPS& e) override { return hijos.EliminaP_sinDelete(&e); }
     void Destroying(TElementoGPS* e) override {
-        destruidos.push_back(e);
+        destroyed.push_back(e);
         hijos.EliminaP_sinDelete(e);
         TElementoGPS::Destroying(e);
     }
@@ -90,5 +90,5 @@ public:
             if (&h == &e || h.Busca_Elemento_GPS(e)) return true;
         return false;
     }
-    void DesvinculaLink(TElementoGPS* e) override { desvinculados.push_back(e); }
+    void DesvinculaLink(TElementoGPS* e) override { unlinked.push_back(e); }
 };

@@ -12,34 +12,34 @@ class TestFolder {
 public:
     TestFolder() {
         std::string nombre = (std::filesystem::temp_directory_path() / "varnoXXXXXX").string();
-        ruta_ = mkdtemp(nombre.data());
+        path_ = mkdtemp(nombre.data());
     }
-    ~TestFolder() { std::filesystem::remove_all(ruta_); }
+    ~TestFolder() { std::filesystem::remove_all(path_); }
     TestFolder(const TestFolder&) = delete;
     TestFolder& operator=(const TestFolder&) = delete;
 
     TStringNomFitx operator/(const std::string& nombre) const {
-        return TStringNomFitx((ruta_ + "/" + nombre).c_str());
+        return TStringNomFitx((path_ + "/" + nombre).c_str());
     }
-    const std::string& Ruta() const { return ruta_; }
+    const std::string& Ruta() const { return path_; }
 
     // Makes a file, with the folders it needs.
-    TStringNomFitx Pon(const std::string& nombre, const std::string& bytes) const {
-        const std::filesystem::path f = ruta_ + "/" + nombre;
+    TStringNomFitx Set(const std::string& nombre, const std::string& bytes) const {
+        const std::filesystem::path f = path_ + "/" + nombre;
         std::filesystem::create_directories(f.parent_path());
         std::ofstream(f, std::ios::binary) << bytes;
         return TStringNomFitx(f.c_str());
     }
     std::string Lee(const std::string& nombre) const {
-        std::ifstream f(ruta_ + "/" + nombre, std::ios::binary);
+        std::ifstream f(path_ + "/" + nombre, std::ios::binary);
         return {std::istreambuf_iterator<char>(f), {}};
     }
-    bool Hay(const std::string& nombre) const { return std::filesystem::exists(ruta_ + "/" + nombre); }
-    int Cuantos() const {
+    bool Hay(const std::string& nombre) const { return std::filesystem::exists(path_ + "/" + nombre); }
+    int HowMany() const {
         return static_cast<int>(
-            std::distance(std::filesystem::directory_iterator(ruta_), std::filesystem::directory_iterator()));
+            std::distance(std::filesystem::directory_iterator(path_), std::filesystem::directory_iterator()));
     }
 
 private:
-    std::string ruta_;
+    std::string path_;
 };

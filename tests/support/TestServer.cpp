@@ -65,7 +65,7 @@ int FreePort() {
 std::string ServerProgram(const std::string& path) { return BUILD_FOLDER "/servers/" + path; }
 
 ServerProcess::ServerProcess(std::vector<std::string> command, int port) {
-    constexpr int Tries = 3000, PauseMicroseconds = 10'000;
+    constexpr int kTries = 3000, kPauseMicroseconds = 10'000;
     std::vector<char*> arguments;
     for (std::string& word : command) arguments.push_back(word.data());
     arguments.push_back(nullptr);
@@ -76,9 +76,9 @@ ServerProcess::ServerProcess(std::vector<std::string> command, int port) {
         execvp(arguments[0], arguments.data());
         _exit(127);
     }
-    for (int i = 0; i < Tries && !(ready_ = Listens(port)); i++) {
+    for (int i = 0; i < kTries && !(ready_ = Listens(port)); i++) {
         if (waitpid(pid_, nullptr, WNOHANG) != 0) return;
-        usleep(PauseMicroseconds);
+        usleep(kPauseMicroseconds);
     }
 }
 

@@ -14,8 +14,8 @@ protected:
     WithDatums() {
         char name[] = "/tmp/varno-geo-XXXXXX";
         folder = mkdtemp(name);
-        TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, folder.c_str(), folder.c_str(), folder.c_str(),
-                                     folder.c_str());
+        TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, folder.c_str(), folder.c_str(), folder.c_str(),
+                                   folder.c_str());
         DString error;
         EXPECT_TRUE(Datums->Lee(error)) << error.c_str();
     }

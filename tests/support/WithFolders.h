@@ -24,14 +24,14 @@ protected:
     void SetUp() override {
         std::filesystem::create_directories(datos);
         std::filesystem::create_directories(appdata);
-        TStringNomFitx::Set_Carpetas(raiz.c_str(), datos.c_str(), appdata.c_str(), "", "", "");
+        TStringNomFitx::SetFolders(raiz.c_str(), datos.c_str(), appdata.c_str(), "", "", "");
     }
     void TearDown() override {
-        TStringNomFitx::Set_Carpetas("", "", "", "", "", "");
+        TStringNomFitx::SetFolders("", "", "", "", "", "");
         std::filesystem::remove_all(raiz);
     }
 
-    static void Escribe(const Path& f, const std::string& texto) {
+    static void PutFile(const Path& f, const std::string& texto) {
         std::filesystem::create_directories(f.parent_path());
         std::ofstream(f, std::ios::binary) << texto;
     }

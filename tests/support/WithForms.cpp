@@ -16,7 +16,7 @@
 namespace {
 
 bool IsSeen(const TControl& control) {
-    const wxWindow* window = control.Ventana();
+    const wxWindow* window = control.Window();
     return window && window->GetHandle() && window->IsShown() && !window->IsTopLevel() &&
            window->GetSize().x > 1 && window->GetSize().y > 1;
 }
@@ -38,7 +38,7 @@ void WithForms::SetUp() {
     WithWindows::SetUp();
     const DString own = TStringNomFitx::Ret_Path_AppData();
     folder = std::string(own.c_str()) + (own.Vista().ends_with('/') ? "" : "/");
-    TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, own, own, own, own);
+    TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, own, own, own, own);
     delete std::exchange(Config, new TConfig);
     Config->Init();
     DString error;
@@ -65,45 +65,44 @@ int WithForms::Enter(wxDialog* dialog) {
     }
     auto* form = dynamic_cast<TForm*>(dialog);
     if (!form) return wxID_CANCEL;
-    if (form->DatosDFM.Name == "Form_Esperar_Proceso") return wxID_NONE;
+    if (form->DfmData.Name == "Form_Esperar_Proceso") return wxID_NONE;
     std::function<void(TForm&)> action = [](TForm&) {};
     if (!actions_.empty()) {
         action = std::move(actions_.front());
         actions_.pop_front();
     }
-    constexpr int until_shown = 100;  // ms
-    Despues(
+    constexpr int kUntilShown = 100;  // ms
+    Later(
         [form, action] {
             ExpectWellLaidOut(*form);
-            Picture(*form, form->DatosDFM.Name.c_str());
+            Picture(*form, form->DfmData.Name.c_str());
             action(*form);
             if (form->IsModal()) form->Close();
             if (form->IsModal()) form->EndModal(wxID_CANCEL);
         },
-        until_shown);
+        kUntilShown);
     return wxID_NONE;
 }
 
 void WithForms::ExpectWellLaidOut(TControl& container) {
-    SCOPED_TRACE(container.DatosDFM.Name.c_str());
+    SCOPED_TRACE(container.DfmData.Name.c_str());
     const bool paged = dynamic_cast<wxBookCtrlBase*>(&container);
-    const wxRect room(container.Ventana()->GetClientSize());
+    const wxRect room(container.Window()->GetClientSize());
     std::vector<const TControl*> before;
-    for (TControl& control : container.Controles()) {
+    for (TControl& control : container.ChildControls()) {
         if (!IsSeen(control)) continue;
-        const char* name = control.DatosDFM.Name;
-        const wxRect place = control.Ventana()->GetRect();
-        const wxSize needed = NeededByText(*control.Ventana());
+        const char* name = control.DfmData.Name;
+        const wxRect place = control.Window()->GetRect();
+        const wxSize needed = NeededByText(*control.Window());
         EXPECT_TRUE(place.width >= needed.x && place.height >= needed.y) << name << " cuts its text";
         EXPECT_TRUE(paged || dynamic_cast<TScrollBox*>(&container) || room.Contains(place))
             << name << " sticks out";
         for (const TControl* other : before)
-            EXPECT_TRUE(paged || !place.Intersects(other->Ventana()->GetRect()))
-                << name << " overlaps " << other->DatosDFM.Name.c_str();
+            EXPECT_TRUE(paged || !place.Intersects(other->Window()->GetRect()))
+                << name << " overlaps " << other->DfmData.Name.c_str();
         // code puts its panes into it
         if (!dynamic_cast<wxSplitterWindow*>(&control)) before.push_back(&control);
-        if (!paged ||
-            static_cast<wxBookCtrlBase*>(container.Ventana())->GetCurrentPage() == control.Ventana())
+        if (!paged || static_cast<wxBookCtrlBase*>(container.Window())->GetCurrentPage() == control.Window())
             ExpectWellLaidOut(control);
     }
 }
@@ -111,7 +110,7 @@ void WithForms::ExpectWellLaidOut(TControl& container) {
 void WithForms::Picture(wxWindow& window, const std::string& name) {
     const char* const pictures = getenv("PICTURES");
     if (!pictures) return;
-    Espera(200);
+    Wait(200);
     const wxRect r(window.ClientToScreen(wxPoint(0, 0)), window.GetClientSize());
     EXPECT_EQ(
         0, system(wxString::Format("import -window root -crop %dx%d+%d+%d +repage %s/%s-%s.png", r.width,

@@ -21,7 +21,7 @@ public:
     void InForm(Action action) {
         actions_.push_back([action](TForm& form) {
             auto* expected = dynamic_cast<Form*>(&form);
-            ASSERT_TRUE(expected) << form.DatosDFM.Name.c_str();
+            ASSERT_TRUE(expected) << form.DfmData.Name.c_str();
             action(*expected);
         });
     }

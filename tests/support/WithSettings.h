@@ -8,16 +8,16 @@ inline std::string Valor(const char* sec, const char* clave) {
     return t.c_str();
 }
 
-// The program's settings in folders of their own; Arranca() stands for a new start of the program.
+// The program's settings in folders of their own; InitSettings() stands for a new start of the program.
 class WithSettings : public WithFolders {
 protected:
     const Path docs = raiz / "docs";
 
     void SetUp() override {
         WithFolders::SetUp();
-        TStringNomFitx::Set_Carpetas(raiz.c_str(), datos.c_str(), appdata.c_str(), docs.c_str(), "",
-                                     (raiz / "tmp").c_str());
-        Arranca();
+        TStringNomFitx::SetFolders(raiz.c_str(), datos.c_str(), appdata.c_str(), docs.c_str(), "",
+                                   (raiz / "tmp").c_str());
+        InitSettings();
     }
     void TearDown() override {
         delete Config;
@@ -25,12 +25,12 @@ protected:
         WithFolders::TearDown();
     }
 
-    static void Arranca() {
+    static void InitSettings() {
         delete Config;
         Config = new TConfig;
         Config->Init();
     }
-    void Arranca(const std::string& ini) const {  // with this file
+    void InitSettings(const std::string& ini) const {  // with this file
         delete Config;
         Ini(ini);
         Config = new TConfig;
@@ -38,5 +38,5 @@ protected:
     }
 
     std::string Ini() const { return Lee(appdata / "gps.ini"); }
-    void Ini(const std::string& texto) const { Escribe(appdata / "gps.ini", texto); }
+    void Ini(const std::string& texto) const { PutFile(appdata / "gps.ini", texto); }
 };

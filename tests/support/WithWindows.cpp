@@ -35,7 +35,7 @@ public:
             e.Skip();
         });
         main_->Show();
-        ASSERT_TRUE(WithWindows::Espera_Hasta([this] { return painted_; }));
+        ASSERT_TRUE(WithWindows::WaitUntil([this] { return painted_; }));
     }
     void TearDown() override {
         delete main_;
@@ -52,25 +52,25 @@ private:
 const auto* toolkit = testing::AddGlobalTestEnvironment(new Toolkit);
 
 std::string Carpeta() {
-    static const std::string folder =
+    static const std::string kFolder =
         (std::filesystem::temp_directory_path() / ("vcl-" + std::to_string(getpid()))).string();
-    return folder;
+    return kFolder;
 }
 
 }  // namespace
 
 void WithWindows::SetUp() {
     std::filesystem::create_directories(Carpeta());
-    TStringNomFitx::Set_Carpetas(Carpeta().c_str(), Carpeta().c_str(), Carpeta().c_str(), "", "", "");
+    TStringNomFitx::SetFolders(Carpeta().c_str(), Carpeta().c_str(), Carpeta().c_str(), "", "", "");
     CallbackWarningsVarnoGPS.Func = [this](int code, const char* text, int) {
         warnings.push_back(std::to_string(code) + " " + text);
     };
 }
 
 void WithWindows::TearDown() {
-    Espera();
+    Wait();
     CallbackWarningsVarnoGPS.Func = nullptr;
-    TStringNomFitx::Set_Carpetas("", "", "", "", "", "");
+    TStringNomFitx::SetFolders("", "", "", "", "", "");
     std::filesystem::remove_all(Carpeta());
 }
 
@@ -84,18 +84,18 @@ void WithWindows::Describe(const std::vector<std::pair<std::string, std::string>
     ASSERT_TRUE(zip.CloseCreate(&error)) << error.c_str();
 }
 
-void WithWindows::Espera(int ms) {
+void WithWindows::Wait(int ms) {
     wxYield();
     wxMilliSleep(static_cast<unsigned long>(ms));
     wxYield();
 }
 
-bool WithWindows::Espera_Hasta(const std::function<bool()>& done) {
-    for (int i = 0; i < 250 && !done(); i++) Espera(20);
+bool WithWindows::WaitUntil(const std::function<bool()>& done) {
+    for (int i = 0; i < 250 && !done(); i++) Wait(20);
     return done();
 }
 
-void WithWindows::Despues(std::function<void()> action, int ms) {
+void WithWindows::Later(std::function<void()> action, int ms) {
     struct Once : wxTimer {
         std::function<void()> action;
         void Notify() override {
@@ -109,13 +109,13 @@ void WithWindows::Despues(std::function<void()> action, int ms) {
     timer->StartOnce(ms);
 }
 
-void WithWindows::Pulsa(const wxWindow& window, int button) {
+void WithWindows::PressAt(const wxWindow& window, int button) {
     wxUIActionSimulator mouse;
     const wxSize size = window.GetSize();
     mouse.MouseMove(window.GetScreenPosition() + wxPoint(size.x / 2, size.y / 2));
-    Espera();
+    Wait();
     mouse.MouseClick(button);
-    Espera();
+    Wait();
 }
 
 TColorIG WithWindows::Color(const wxWindow& window, int x, int y) {

@@ -21,12 +21,12 @@ class WithWindows : public testing::Test {
 public:
     // What the data folder's archive of form descriptions holds from now on.
     static void Describe(const std::vector<std::pair<std::string, std::string>>& entries);
-    static void Espera(int ms = 50);                              // lets the toolkit's events happen
-    static bool Espera_Hasta(const std::function<bool()>& done);  // ... until then, 5 seconds at most
+    static void Wait(int ms = 50);                             // lets the toolkit's events happen
+    static bool WaitUntil(const std::function<bool()>& done);  // ... until then, 5 seconds at most
     // Does this later, also inside a dialog, menu or drag that the test runs meanwhile.
-    static void Despues(std::function<void()> action, int ms = 300);
-    static void Pulsa(const wxWindow& window, int button = wxMOUSE_BTN_LEFT);  // a real click in its middle
-    static TColorIG Color(const wxWindow& window, int x, int y);               // what the screen shows there
+    static void Later(std::function<void()> action, int ms = 300);
+    static void PressAt(const wxWindow& window, int button = wxMOUSE_BTN_LEFT);  // a real click in its middle
+    static TColorIG Color(const wxWindow& window, int x, int y);  // what the screen shows there
 
     std::vector<std::string> warnings;  // "31001 text", since the test began
 

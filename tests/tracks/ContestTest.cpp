@@ -23,7 +23,7 @@ protected:
         for (size_t k = 0; k < n - !TurnPointsOf(kind); k++) {
             const TPuntoCoord &a = track.puntos[way[k]].Coord, &b = track.puntos[way[(k + 1) % n]].Coord,
                               &c = track.puntos[way[(k + 2) % n]].Coord;
-            sides.push_back(Distancia(a, b, kind == OLC_Quadrilateral ? DIST_Elipsoide : DIST_Normal));
+            sides.push_back(Distancia(a, b, kind == OLC_Quadrilateral ? DIST_Ellipsoid : DIST_Normal));
             left += (b.Lon() - a.Lon()) * (c.Lat() - b.Lat()) > (b.Lat() - a.Lat()) * (c.Lon() - b.Lon());
         }
         const double all = std::accumulate(sides.begin(), sides.end(), 0.0),
@@ -119,7 +119,7 @@ TEST_P(Contest, AKindWithoutARouteScoresNothing) {
 TEST_P(Contest, AClaimFileOpensAsItsRoute) {
     FlyTriangle(2000);
     claim.Calcula_Ruta(OLC_FlatTriangle, 0, monitor);
-    route[2].Coord.Set_Grados(-3.5, 45 + 59.9999 / 60);
+    route[2].Coord.SetDegrees(-3.5, 45 + 59.9999 / 60);
     claim.site = "A&B=ü";
     ASSERT_TRUE(claim.Guarda_OLC(folder / "claim.olc", error));
     const std::string file = folder.Lee("claim.olc");
@@ -138,7 +138,7 @@ TEST_P(Contest, AClaimFileOpensAsItsRoute) {
     const std::string line = file.substr(0, file.find('\r'));
     for (const std::string& damaged : {std::string("junk"), line.substr(0, line.find("w3lm")),
                                        line + "&w9bg=4", line + "&w1bm=61", line + "&w99999999999bg=1"}) {
-        EXPECT_FALSE(opened.Lee(folder.Pon("bad.olc", damaged), error));
+        EXPECT_FALSE(opened.Lee(folder.Set("bad.olc", damaged), error));
         EXPECT_THAT(error.c_str(), HasSubstr("bad.olc"));
         EXPECT_EQ(opened.Numero(), 5);
     }

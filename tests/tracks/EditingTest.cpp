@@ -33,7 +33,7 @@ TEST_F(Editing, BreaksAndSectionsStayBetweenTheirStretches) {
         {[](TVolGPS& t) { t.Crea_Nuevo_Tramo(5), t.Elimina_Punto(6, true); }, "S0 1 2|3 4 5|S6 7"},
         {[](TVolGPS& t) { t.Crea_Nuevo_Tramo(5), t.CancelaCambioTramoTrackEn(6); }, "0 1 2|3 4 5 5 6 7"},
         {[](TVolGPS& t) { t.Crea_Nuevo_Tramo(5), t.Cambia_Inicio_Tramo(6, 2); }, "S0 1 2|S3 4 5 5 6 7"},
-        {[](TVolGPS& t) { t.puntos[3].CreateDatosTramo(), t.CancelaCambioTramoTrackEn(3); },
+        {[](TVolGPS& t) { t.puntos[3].CreateSectionData(), t.CancelaCambioTramoTrackEn(3); },
          "0 1 2|3 4 5 6 7"},
         {[](TVolGPS& t) { t.Crea_Nuevo_Tramo(5), t.Elimina_Tramo(1); }, "5 6 7"},
         {[](TVolGPS& t) { t.Tramos_Cancelar_Microcortes(); }, "0 1 2 3 4 5 6 7"},
@@ -278,31 +278,31 @@ TEST_F(Editing, ADroppedWaypointGoesToItsPointAndIntoTheRoute) {
 }
 
 TEST_F(Editing, UndoBringsEverythingBack) {
-    struct View : TVisorUndo {
-        bool Conoce(const TElementoGPS*) override { return true; }
+    struct View : UndoView {
+        bool Knows(const TElementoGPS*) override { return true; }
         void Elimina(TElementoGPS*) override {}
-        TElementoGPS* Seleccionado(int&) override { return nullptr; }
-        void Selecciona(TElementoGPS*, int) override {}
+        TElementoGPS* Selected(int&) override { return nullptr; }
+        void Select(TElementoGPS*, int) override {}
     } view;
     const auto factory =
         std::exchange(ElementFactory, [](TTipoObjetoGPS kind, TElementoGPS* parent) -> TElementoGPS* {
             return kind == OBJ_Track ? static_cast<TElementoGPS*>(new TVolGPS(parent)) : new TPuntVol(parent);
         });
-    TElementoGPS root(OBJ_Otro, nullptr);
+    TElementoGPS root(OBJ_Other, nullptr);
     TVolGPS hike(&root);
     FillWithBreak(hike);
     hike.registro_g = "ABC", hike.nombre_corto = "Hike";
     TUndoEditElementoGPS undo;
     undo.visor = &view;
 
-    ASSERT_TRUE(undo.Empila(hike, undo.MODIFICA, false));
+    ASSERT_TRUE(undo.Empila(hike, undo.MODIFIES, false));
     hike.Invertir();
     EXPECT_EQ(hike.Tipo_Firma(), TVolGPS::kUnsigned);
     ASSERT_TRUE(undo.Undo());
     EXPECT_EQ(hike.Tipo_Firma(), TVolGPS::kForeignSignature);
     EXPECT_EQ(hike.nombre_corto, "Hike");
 
-    ASSERT_TRUE(undo.Empila(hike.puntos[3], undo.BORRA, false));
+    ASSERT_TRUE(undo.Empila(hike.puntos[3], undo.DELETES, false));
     hike.Elimina_SubObjeto(3);
     ASSERT_TRUE(undo.Undo());
     EXPECT_EQ(Shape(hike), "0 1 2|3 4 5 6 7");

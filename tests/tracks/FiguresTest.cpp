@@ -299,7 +299,7 @@ TEST_F(Figures, TheHintNamesItsFields) {
     FillStraight(track, 10);
     track.Set_Hora_Local(0, false);
     THintElementoParams hint;
-    hint.indice = 5, hint.indice_sel = 2;
+    hint.indice = 5, hint.selIndex = 2;
     track.Hint_Elemento(hint);
     EXPECT_THAT(hint.texto.c_str(),
                 testing::ContainsRegex("15-11-2023\r\n.*12:00:50\r\n.*100 m\r\n.*: 5\r\n.*: (0.3|300)"));
@@ -341,7 +341,7 @@ TEST_F(Figures, CategoriesHaveOrderTextsAndFilters) {
 
 TEST_F(Figures, NoSubmenuOfATrackIsEmpty) {
     FillStraight(track, 3);
-    for (const EFlagsContextMenuElemGPS where : {CME_Mapa, CME_Arbol}) {
+    for (const EFlagsContextMenuElemGPS where : {CME_Map, CME_Tree}) {
         TVectorComandas menu;
         track.SetMenuPopup(menu, where, 1);
         for (const TItemComanda& item : menu)
@@ -352,7 +352,7 @@ TEST_F(Figures, NoSubmenuOfATrackIsEmpty) {
 TEST_F(Figures, AReadOnlyTrackHasNoTools) {
     const auto commands = [&] {
         TVectorComandas menu;
-        track.SetMenuPopup(menu, CME_Mapa, 1);
+        track.SetMenuPopup(menu, CME_Map, 1);
         std::set<int> all;
         for (const TItemComanda& item : menu) {
             all.insert(item.id);

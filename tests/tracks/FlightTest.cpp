@@ -19,7 +19,7 @@ protected:
 
     static std::string Kinds(const TVolGPS& t) {
         std::string kinds;
-        for (const TTramoTrack& section : *t.tramos) kinds += section.kind == TRAMO_Thermal ? 'T' : 'G';
+        for (const TTramoTrack& section : *t.tramos) kinds += section.kind == SECTION_Thermal ? 'T' : 'G';
         return kinds;
     }
     TTermica& Thermal(int section) { return dynamic_cast<TTermica&>((*track.tramos)[section]); }
@@ -59,7 +59,7 @@ TEST_P(Flight, GlidesOfEveryDirectionPartTheThermals) {
         EXPECT_EQ((*track.tramos)[1].first, top);
         EXPECT_NEAR(Thermal(2).first, top + 80, 6);
         EXPECT_EQ(Thermal(2).last, track.NumeroPuntos() - 1);
-        EXPECT_EQ(track.Busca_Tramo_Punt(top + 40)->kind, TRAMO_Glide);
+        EXPECT_EQ(track.Busca_Tramo_Punt(top + 40)->kind, SECTION_Glide);
     }
 }
 
@@ -163,7 +163,7 @@ TEST_P(Flight, AQuadLiesOnItsCellOfTheTerrain) {
     EXPECT_EQ(quad.centre.z, 250);
     for (const vector3D& normal : {quad.normal, quad.corners[0].normal, quad.corners[2].normal})
         EXPECT_LT(distancia(normal, vector3D(-1, 0, 1) / std::sqrt(2)), 0.01);
-    dem.Set_Altura(3, 3, Tdem::Hole);
+    dem.Set_Altura(3, 3, Tdem::kHole);
     EXPECT_FALSE(quad.Calculate(Named("UTM 31N"), false));
 }
 
@@ -250,7 +250,7 @@ TEST_P(Flight, SpeedsInHundredthsAndSlowSinkingReadTrue) {
 TEST_P(Flight, APolarIsFittedAndWrittenBack) {
     TPolar polar;  // -0.0005 v² + 0.05 v - 2
     ASSERT_TRUE(polar.Lee(
-        folder.Pon("a.pol", "Point=1,1,1\nPoint=100,-2,1\n\n Point=40,-0.8,0\nx\nPoint=50,-0.75,7\n"),
+        folder.Set("a.pol", "Point=1,1,1\nPoint=100,-2,1\n\n Point=40,-0.8,0\nx\nPoint=50,-0.75,7\n"),
         error));
     EXPECT_NEAR(polar.least_sink_speed, 50, 1e-6);
     EXPECT_NEAR(polar.least_sink, -0.75, 1e-6);
@@ -265,20 +265,20 @@ TEST_P(Flight, APolarIsFittedAndWrittenBack) {
     for (const char* points :
          {"Point=40,-1,1\nPoint=40,-2,1\nPoint=50,-3,1", "Point=30,-1,1\nPoint=40,-2,1\nPoint=50,-1,1",
           "Point=30,-1,1\nPoint=40,-2,1\nPoint=50,-3,1", ""}) {
-        ASSERT_TRUE(polar.Lee(folder.Pon("c.pol", std::string("version=1\n") + points), error));
+        ASSERT_TRUE(polar.Lee(folder.Set("c.pol", std::string("version=1\n") + points), error));
         EXPECT_FALSE(polar.formula) << points;
     }
 }
 
 TEST_P(Flight, PolarsAreTheUsersOrTheProgramsInAnyCase) {
-    TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, folder.Ruta().c_str(), "", "", "");
+    TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, folder.Ruta().c_str(), "", "", "");
     const std::pair<const char*, double> cases[] = {
         {"", 9}, {"HANG_glider.pol", 13}, {"club_glider.POL", 36}, {"lost.pol", 9}};
     for (const auto& [name, ratio] : cases) {
         track.nombre_polar = name;
         EXPECT_NEAR(track.Abre_Polar()->best_glide_ratio, ratio, 0.1) << name;
     }
-    folder.Pon("polars/Club_Glider.pol", "v\nPoint=100,-2,1\nPoint=40,-0.8,0\nPoint=50,-0.75,1\n");
+    folder.Set("polars/Club_Glider.pol", "v\nPoint=100,-2,1\nPoint=40,-0.8,0\nPoint=50,-0.75,1\n");
     track.nombre_polar = "club_glider.POL";
     EXPECT_NEAR(track.Abre_Polar()->best_glide_ratio, 21, 0.1);
     TPolar fresh;

@@ -36,8 +36,8 @@ TEST_F(Points, SensorsKeepTheirRanges) {
 TEST_F(Points, CopiesAreDeepAndDefaultsTakeNoMemory) {
     TPuntVol point, plain;
     EXPECT_EQ(point.Estado.Word(), 0xFFFFDFu);  // all but "selected"
-    point.SetVelAire(12);
-    point.CreateDatosTramo().Nombre = "Ridge";
+    point.SetAirSpeed(12);
+    point.CreateSectionData().Nombre = "Ridge";
     point.Asocia_Icono_Descr("", "Hut");
     TPuntVol copy = point;
     point = plain;

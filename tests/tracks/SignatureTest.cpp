@@ -12,7 +12,7 @@ protected:
     }
     int OpensAs(const std::string& igc) {
         TVolGPS opened;
-        EXPECT_TRUE(opened.Lee(folder.Pon("opened.igc", igc), error));
+        EXPECT_TRUE(opened.Lee(folder.Set("opened.igc", igc), error));
         points = opened.NumeroPuntos();
         return opened.Tipo_Firma();
     }
@@ -72,7 +72,7 @@ TEST_P(Signature, TheOwnOneIsTheDigestOfTheFileAndTheKey) {
     track.Firma_Vuelo_VarnoGPS();
     const std::string saved = Saved(track), body(SignedPart(saved)), record = saved.substr(body.size());
     // Files that users have rely on this key.
-    const TStringNomFitx keyed = folder.Pon("keyed", body + "744083303198440901");
+    const TStringNomFitx keyed = folder.Set("keyed", body + "744083303198440901");
     ASSERT_EQ(
         std::system(
             (std::string("md5sum ") + keyed.c_str() + " | tr a-f A-F > " + folder.Ruta() + "/sum").c_str()),
@@ -109,7 +109,7 @@ TEST_P(Signature, ARecordingStaysSignedAsItGrows) {
     for (const bool tampered : {false, true}) {  // in a later run
         TVolGPS again;
         if (std::string file = folder.Lee("live.igc"); tampered)
-            file[file.find("\nB") + 12] ^= 1, folder.Pon("live.igc", file);
+            file[file.find("\nB") + 12] ^= 1, folder.Set("live.igc", file);
         ASSERT_TRUE(again.Lee(name, error));
         MarkWritten(again);
         const int count = again.NumeroPuntos();

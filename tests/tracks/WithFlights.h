@@ -12,7 +12,7 @@ protected:
 
     void Read(TVolGPS& into, const std::string& igc) {
         into.Vacia();
-        ASSERT_TRUE(into.Lee(folder.Pon("flight.igc", igc), error)) << error.c_str();
+        ASSERT_TRUE(into.Lee(folder.Set("flight.igc", igc), error)) << error.c_str();
     }
     void Read(const MadeFlight& flight) { Read(track, flight.Igc()); }
 

@@ -48,7 +48,7 @@ public:
         point.SetHRMPulso(int(Between(90, 170)));
         if (flawless_) return point;
         if (Chance(150)) point.Estado.joined = false;
-        if (Chance(200)) point.CreateDatosTramo().Color = uint32_t(random_() & 0xFFFFFF);
+        if (Chance(200)) point.CreateSectionData().Color = uint32_t(random_() & 0xFFFFFF);
         if (Chance(100)) point.Estado.valid_fix = false;
         if (Chance(300)) point.Coord = TPuntoCoord();
         return point;

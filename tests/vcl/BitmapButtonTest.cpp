@@ -3,16 +3,16 @@
 #include "drawing/text/TFontRender.h"
 #include "support/WithWindows.h"
 
-class TForm_Botones : public TForm {
+class TForm_Buttons : public TForm {
 public:
-    TForm_Botones() { Create_wx(); }
+    TForm_Buttons() { Create_wx(); }
     void DeclareControls() override {}
 };
 
 namespace {
 
 // Two pixels, red and blue, side by side; the second is the transparent colour.
-constexpr auto glyph =
+constexpr auto kGlyph =
     "00000000"
     "424D3E00000000000000360000002800000002000000010000000100180000000000080000000000000000000000"
     "0000000000000000"
@@ -21,7 +21,7 @@ constexpr auto glyph =
 class Botones : public WithWindows {
 protected:
     static void ProgramData() {
-        TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, BUILD_DATA, "", "", "");
+        TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, BUILD_DATA, "", "", "");
         FontRender.Init();
     }
     void TearDown() override {
@@ -32,7 +32,7 @@ protected:
 
 TEST_F(Botones, HaveThePictureAndTheResultOfTheirKind) {
     ProgramData();
-    TForm_Botones form;
+    TForm_Buttons form;
     const struct {
         TBitBtnKind kind;
         const char* caption;
@@ -43,14 +43,14 @@ TEST_F(Botones, HaveThePictureAndTheResultOfTheirKind) {
                  {bkClose, "", "", 333, 16, 11},
                  {bkOK, "", "", 7, 16, 7},
                  {bkCustom, "", "", 333, 0, 333},
-                 {bkCustom, "", glyph, 333, 2, 333},
+                 {bkCustom, "", kGlyph, 333, 2, 333},
                  {bkOK, "", "0000000012345", 333, 16, 1}};
     for (const auto& c : cases) {
         TBitBtn button;
-        button.DatosDFM.ButtonKind = c.kind;
-        button.DatosDFM.Caption = c.caption;
-        button.DatosDFM.GlyphData = c.glyph;
-        button.DatosDFM.ModalResult = c.given;
+        button.DfmData.ButtonKind = c.kind;
+        button.DfmData.Caption = c.caption;
+        button.DfmData.GlyphData = c.glyph;
+        button.DfmData.ModalResult = c.given;
         button.Parent = &form;
         EXPECT_EQ(button.GetBitmapLabel().IsOk() ? button.GetBitmapLabel().GetWidth() : 0, c.width);
         EXPECT_EQ(button.GetBitmapDisabled().IsOk(), c.width == 16);
@@ -60,9 +60,9 @@ TEST_F(Botones, HaveThePictureAndTheResultOfTheirKind) {
 
 TEST_F(Botones, ShowTheirCaption) {
     ProgramData();
-    TForm_Botones form;
+    TForm_Buttons form;
     TBitBtn button;
-    button.DatosDFM.ButtonKind = bkOK;
+    button.DfmData.ButtonKind = bkOK;
     button.Parent = &form;
     button.Caption = "Accept";
     const int width = button.GetBitmapLabel().GetWidth();
@@ -74,7 +74,7 @@ TEST_F(Botones, ShowTheirCaption) {
 }
 
 TEST_F(Botones, CloseTheirDialog) {
-    Describe({{"Unit_Form_Botones.dfm", R"(object Form_Botones: TForm_Botones
+    Describe({{"Unit_Form_Botones.dfm", R"(object Form_Buttons: TForm_Buttons
   ClientWidth = 200
   ClientHeight = 100
   object Close: TBitBtn
@@ -84,8 +84,8 @@ TEST_F(Botones, CloseTheirDialog) {
   end
 end
 )"}});
-    TForm_Botones form;
-    Despues([&] { Pulsa(*form.Busca_Control("Close")); });
+    TForm_Buttons form;
+    Later([&] { PressAt(*form.Busca_Control("Close")); });
     EXPECT_EQ(form.ShowModal(), 11);
 }
 

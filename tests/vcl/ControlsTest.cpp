@@ -10,12 +10,12 @@
 #include "vcl/tabs/PageControl.h"
 
 // The simpler controls, each made from a description.
-class TForm_Controles : public TForm {
+class TForm_Controls : public TForm {
 public:
-    TForm_Controles() { Create_wx(); }
+    TForm_Controls() { Create_wx(); }
     void DeclareControls() override {
-        DeclareEventVCL(&TForm_Controles::Changes, "TForm_Controles::Changes");
-        DeclareEventVCL(&TForm_Controles::Clicks, "TForm_Controles::Clicks");
+        DeclareEventVCL(&TForm_Controls::Changes, "TForm_Controls::Changes");
+        DeclareEventVCL(&TForm_Controls::Clicks, "TForm_Controls::Clicks");
     }
     template <class T>
     T& Get(const char* name) {
@@ -30,7 +30,7 @@ public:
 
 private:
     void Note(char what, TvclObject* sender) {
-        heard_ += dynamic_cast<TControl&>(*sender).DatosDFM.Name.c_str();
+        heard_ += dynamic_cast<TControl&>(*sender).DfmData.Name.c_str();
         heard_ += what;
     }
     std::string heard_;
@@ -38,7 +38,7 @@ private:
 
 namespace {
 
-class ControlesDeForm : public WithWindows {
+class FormControls : public WithWindows {
 protected:
     static std::string Object(const std::string& name, const std::string& type,
                               const std::string& lines = "") {
@@ -48,17 +48,17 @@ protected:
     static void Describe(const std::string& objects) {
         WithWindows::Describe(
             {{"Unit_Form_Controles.dfm",
-              "object F: TForm_Controles\nClientWidth = 600\nClientHeight = 400\n" + objects + "end\n"}});
+              "object F: TForm_Controls\nClientWidth = 600\nClientHeight = 400\n" + objects + "end\n"}});
     }
 };
 
-TEST_F(ControlesDeForm, EditsShowAndTakeTexts) {
+TEST_F(FormControls, EditsShowAndTakeTexts) {
     Describe(Object("Name", "TEdit", "Text = 'abcdef'\nOnChange = Changes") +
              Object("Secret", "TEdit", "PasswordChar = '*'\nTop = 40") +
              Object("Mask", "TMaskEdit", "Top = 80") + Object("Notes", "TMemo", "Left = 200") +
              Object("Rich", "TRichEdit", "Text = 'rich text'\nLeft = 200") +
              Object("Town", "TLabeledEdit", "Caption = 'Town'\nText = 'Vic'\nTop = 200"));
-    TForm_Controles form;
+    TForm_Controls form;
     auto& name = form.Get<TEdit>("Name");
     name.SelLength = 2;
     EXPECT_EQ(name.GetStringSelection(), "ab");
@@ -92,13 +92,13 @@ TEST_F(ControlesDeForm, EditsShowAndTakeTexts) {
     EXPECT_FALSE(town.EditLabel()->IsShown());
 }
 
-TEST_F(ControlesDeForm, ChoicesAreTickedByClicks) {
+TEST_F(FormControls, ChoicesAreTickedByClicks) {
     Describe(Object("Check", "TCheckBox", "Caption = 'check'\nOnClick = Clicks\nWidth = 120\nHeight = 20") +
              Object("One", "TRadioButton", "OnClick = Clicks\nTop = 30\nWidth = 120\nHeight = 20") +
              Object("Two", "TRadioButton", "OnClick = Clicks\nTop = 60\nWidth = 120\nHeight = 20") +
              Object("Group", "TRadioGroup", "OnClick = Clicks\nTop = 100\nWidth = 200") +
              Object("List", "TCheckListBox", "OnClick = Clicks\nLeft = 300"));
-    TForm_Controles form;
+    TForm_Controls form;
     auto& group = form.Get<TRadioGroup>("Group");
     auto& list = form.Get<TCheckListBox>("List");
     group.Items->BeginUpdate();
@@ -117,33 +117,33 @@ TEST_F(ControlesDeForm, ChoicesAreTickedByClicks) {
     EXPECT_FALSE(list.Checked[1]);
 
     form.Show();
-    Espera(200);
+    Wait(200);
     auto& check = form.Get<TCheckBox>("Check");
     auto &one = form.Get<TRadioButton>("One"), &two = form.Get<TRadioButton>("Two");
-    Pulsa(check);
+    PressAt(check);
     EXPECT_TRUE(check.Checked);
     one.Checked = true;
-    Pulsa(two);
+    PressAt(two);
     EXPECT_FALSE(one.Checked);
     EXPECT_TRUE(two.Checked);
     group.ItemIndex = 0;
     wxUIActionSimulator keys;
     group.SetFocus();
-    Espera();
+    Wait();
     keys.Char(WXK_DOWN);
     keys.Char(WXK_SPACE);
-    EXPECT_TRUE(Espera_Hasta([&] { return group.ItemIndex == 1; }));
+    EXPECT_TRUE(WaitUntil([&] { return group.ItemIndex == 1; }));
     EXPECT_EQ(form.Heard(), "Check!Two!Group!");
 }
 
-TEST_F(ControlesDeForm, PagesAreReachedByTabs) {
+TEST_F(FormControls, PagesAreReachedByTabs) {
     Describe(Object("Pages", "TPageControl",
                     "Width = 400\nHeight = 200\nOnChange = Changes\n" +
                         Object("First", "TTabSheet", Object("Inside", "TEdit", "Align = alClient")) +
                         Object("Second", "TTabSheet")));
-    TForm_Controles form;
+    TForm_Controls form;
     form.Show();
-    Espera(100);
+    Wait(100);
     auto& pages = form.Get<TPageControl>("Pages");
     auto &first = form.Get<TTabSheet>("First"), &second = form.Get<TTabSheet>("Second");
     EXPECT_EQ(pages.GetPageText(1), "Second");
@@ -166,21 +166,21 @@ TEST_F(ControlesDeForm, PagesAreReachedByTabs) {
     EXPECT_EQ(pages.GetActivePageIndex(), 1);
     EXPECT_EQ(pages.GetPageIndex(third), -1);
     form.Heard();
-    pages.OnChanging.AddEvent_RunTime(&TForm_Controles::Asked);
+    pages.OnChanging.AddEvent_RunTime(&TForm_Controls::Asked);
     pages.SetActivePageIndex(0);
     EXPECT_EQ(pages.GetActivePage(), &second);
     wxUIActionSimulator mouse;
     mouse.MouseMove(pages.GetScreenPosition() + wxPoint(30, 15));
-    Espera();
+    Wait();
     mouse.MouseClick();
-    Espera(100);
+    Wait(100);
     EXPECT_EQ(pages.GetActivePage(), &second);
     EXPECT_EQ(form.Heard(), "");
     delete &second;
     EXPECT_EQ(pages.GetPageCount(), 1u);
 }
 
-TEST_F(ControlesDeForm, PanelsFrameWhatIsInThem) {
+TEST_F(FormControls, PanelsFrameWhatIsInThem) {
     Describe(Object("Raised", "TPanel",
                     "Width = 200\nPadding.Left = 3\nOnResize = Changes\n" +
                         Object("A", "TEdit", "Align = alClient")) +
@@ -188,9 +188,9 @@ TEST_F(ControlesDeForm, PanelsFrameWhatIsInThem) {
                     "BevelOuter = bvNone\nTop = 110\n" + Object("B", "TEdit", "Align = alClient")) +
              Object("Group", "TGroupBox",
                     "Caption = 'Group'\nLeft = 210\n" + Object("C", "TEdit", "Align = alClient")));
-    TForm_Controles form;
+    TForm_Controls form;
     form.Show();
-    Espera(100);
+    Wait(100);
     auto &raised = form.Get<TPanel>("Raised"), &flat = form.Get<TPanel>("Flat");
     auto& group = form.Get<TGroupBox>("Group");
     const wxSize size = raised.GetSize();
@@ -207,7 +207,7 @@ TEST_F(ControlesDeForm, PanelsFrameWhatIsInThem) {
     EXPECT_TRUE(group.Caption == "Other");
 }
 
-TEST_F(ControlesDeForm, BarsKeepTheirValues) {
+TEST_F(FormControls, BarsKeepTheirValues) {
     Describe(Object("Track", "TTrackBar", "Width = 100\nHeight = 100\nMax = 7\nOnChange = Changes") +
              Object("Tall", "TTrackBar", "Width = 20") +
              Object("Scroll", "TScrollBar", "Width = 200\nHeight = 16\nMax = 50\nOnChange = Changes") +
@@ -215,7 +215,7 @@ TEST_F(ControlesDeForm, BarsKeepTheirValues) {
              Object("Tools", "TToolBar", "Enabled = False\n" + Object("Tool", "TToolButton")) +
              Object("Cool", "TCoolBar") + Object("Paint", "TPaintBox") +
              Object("Images", "TImageList", "Width = 0") + Object("Key", "THotKey"));
-    TForm_Controles form;
+    TForm_Controls form;
     auto& track = form.Get<TTrackBar>("Track");
     EXPECT_FALSE(track.HasFlag(wxSL_VERTICAL));
     EXPECT_TRUE(form.Get<TTrackBar>("Tall").HasFlag(wxSL_VERTICAL));
@@ -226,9 +226,9 @@ TEST_F(ControlesDeForm, BarsKeepTheirValues) {
     EXPECT_EQ(track.Position, 15);
     form.Show();
     track.SetFocus();
-    Espera(100);
+    Wait(100);
     wxUIActionSimulator().Char(WXK_RIGHT);
-    EXPECT_TRUE(Espera_Hasta([&] { return track.Position == 16; }));
+    EXPECT_TRUE(WaitUntil([&] { return track.Position == 16; }));
     EXPECT_EQ(form.Heard().substr(0, 6), "Track~");
 
     auto& scroll = form.Get<TScrollBar>("Scroll");
@@ -236,7 +236,7 @@ TEST_F(ControlesDeForm, BarsKeepTheirValues) {
     for (const int position : {20, 20}) scroll.iSetPosition(position);
     EXPECT_EQ(form.Heard(), "Scroll~");
     scroll.PostExecuteF(&TScrollBar::pe_iSetPosition, reinterpret_cast<void*>(30));
-    EXPECT_TRUE(Espera_Hasta([&] { return scroll.Position == 30; }));
+    EXPECT_TRUE(WaitUntil([&] { return scroll.Position == 30; }));
     EXPECT_EQ(form.Heard(), "");
     EXPECT_EQ(scroll.GetRange(), 50);
 
@@ -264,18 +264,18 @@ TEST_F(ControlesDeForm, BarsKeepTheirValues) {
     EXPECT_EQ(images.Height, 100);
 }
 
-TEST_F(ControlesDeForm, DatesAndTimesArePicked) {
+TEST_F(FormControls, DatesAndTimesArePicked) {
     Describe(Object("Date", "TDateTimePicker", "OnChange = Changes\nHeight = 30") +
              Object("Time", "TDateTimePicker", "Kind = dtkTime\nOnChange = Changes\nTop = 40\nHeight = 30"));
     for (const char* zone : {"UTC", "Pacific/Auckland", "America/Lima"}) {
         setenv("TZ", zone, 1);
         tzset();
-        TForm_Controles form;
+        TForm_Controls form;
         auto &date = form.Get<TDateTimePicker>("Date"), &time = form.Get<TDateTimePicker>("Time");
         date.DateTime = TTemps(2014, 5, 1, 12, 34, 56);
         EXPECT_EQ(TTemps(date.DateTime), TTemps(2014, 5, 1, 3, 0, 0)) << zone;
         time.DateTime = TTemps(2014, 5, 1, 8, 5, 9);
-        auto& text = dynamic_cast<TEdit&>(time.Controles()[0]);
+        auto& text = dynamic_cast<TEdit&>(time.ChildControls()[0]);
         EXPECT_TRUE(text.Text == "08:05:09");
         EXPECT_EQ(form.Heard(), "Time~");
         text.Text = "9:30:00";

@@ -12,7 +12,7 @@ public:
     void Again(void* data) {
         out += "(";
         PostExecuteF(&Reloj::Note, data);
-        WithWindows::Espera();  // a loop inside the call, as a dialog has
+        WithWindows::Wait();  // a loop inside the call, as a dialog has
         out += ")";
     }
     void Tick(TvclObject*) { out += "t"; }
@@ -21,13 +21,13 @@ public:
 
 void* D(const char* text) { return const_cast<char*>(text); }
 
-class Aplazadas : public WithWindows {
+class Deferred : public WithWindows {
 protected:
     std::string out;
     Reloj poster{out};
 };
 
-TEST_F(Aplazadas, RunInTheirOrderFromAnyThread) {
+TEST_F(Deferred, RunInTheirOrderFromAnyThread) {
     poster.PostExecuteF(&Reloj::Note, D("a"));
     std::thread([&] {
         for (const char* t : {"b", "c"}) poster.PostExecuteF(&Reloj::Note, D(t), -5);
@@ -35,11 +35,11 @@ TEST_F(Aplazadas, RunInTheirOrderFromAnyThread) {
     }).join();
     poster.PostExecuteF(&Reloj::Again, D("d"));
     EXPECT_EQ(out, "");
-    EXPECT_TRUE(Espera_Hasta([&] { return out.ends_with("z"); }));
+    EXPECT_TRUE(WaitUntil([&] { return out.ends_with("z"); }));
     EXPECT_EQ(out, "abc(d)z");
 }
 
-TEST_F(Aplazadas, GoWithTheirObjects) {
+TEST_F(Deferred, GoWithTheirObjects) {
     auto target = std::make_unique<Reloj>(out), other = std::make_unique<Reloj>(out);
     poster.PostExecuteF(&Reloj::Note, D("1"), 0, target.get());
     poster.PostExecuteF(&Reloj::Note, D("2"), 1, target.get());
@@ -47,33 +47,33 @@ TEST_F(Aplazadas, GoWithTheirObjects) {
     poster.PostExecuteF(&Reloj::Note, D("4"));
     target.reset();
     other.reset();
-    Espera(100);
+    Wait(100);
     EXPECT_EQ(out, "4");
 }
 
-TEST_F(Aplazadas, CancellingDropsTheDelayedOnes) {
+TEST_F(Deferred, CancellingDropsTheDelayedOnes) {
     poster.PostExecuteF(&Reloj::Note, D("a"), 1);
     poster.PostExecuteF(&Reloj::Note, D("b"), 1);
     poster.PostExecuteF(&Reloj::Note, D("c"));
     poster.CancelPostExecuteF();
-    Espera(100);
+    Wait(100);
     EXPECT_EQ(out, "c");
 }
 
-TEST_F(Aplazadas, ATimerTicksWhileItIsOn) {
+TEST_F(Deferred, ATimerTicksWhileItIsOn) {
     TTimer timer;
     timer.OnTimer.AddEvent_RunTime({&Reloj::Tick, &poster});
     timer.Interval = 10;
-    Espera(50);
+    Wait(50);
     EXPECT_EQ(out, "");
     timer.Enabled = true;
-    EXPECT_TRUE(Espera_Hasta([&] { return out.starts_with("ttt"); }));
+    EXPECT_TRUE(WaitUntil([&] { return out.starts_with("ttt"); }));
     timer.Enabled = false;
     const size_t ticks = out.size();
-    Espera(50);
+    Wait(50);
     EXPECT_EQ(out.size(), ticks);
 
-    timer.DatosDFM.Enabled = false;
+    timer.DfmData.Enabled = false;
     timer.Creat(nullptr);
     EXPECT_EQ(timer.Interval, 1000);
     EXPECT_FALSE(timer.IsRunning());

@@ -6,16 +6,16 @@
 #include "support/MouseDrag.h"
 #include "vcl/controls/Buttons.h"
 
-class TForm_Arrastre : public TForm {
+class TForm_Drag : public TForm {
 public:
-    TForm_Arrastre() { Create_wx(); }
+    TForm_Drag() { Create_wx(); }
     void DeclareControls() override {
         From = GetVCL_control<TButton>("From");
         To = GetVCL_control<TButton>("To");
-        DeclareEventVCL(&TForm_Arrastre::Press, "TForm_Arrastre::Press");
-        DeclareEventVCL(&TForm_Arrastre::End, "TForm_Arrastre::End");
-        DeclareEventVCL(&TForm_Arrastre::Over, "TForm_Arrastre::Over");
-        DeclareEventVCL(&TForm_Arrastre::Drop, "TForm_Arrastre::Drop");
+        DeclareEventVCL(&TForm_Drag::Press, "TForm_Drag::Press");
+        DeclareEventVCL(&TForm_Drag::End, "TForm_Drag::End");
+        DeclareEventVCL(&TForm_Drag::Over, "TForm_Drag::Over");
+        DeclareEventVCL(&TForm_Drag::Drop, "TForm_Drag::Drop");
     }
     void Press(TvclObject*, TMouseButton, TShiftState, int, int) {
         if (!from_outside) return From->BeginDrag(false, -1, text);
@@ -42,11 +42,11 @@ public:
 
 namespace {
 
-class Arrastres : public WithWindows {
+class Drags : public WithWindows {
 protected:
     void SetUp() override {
         WithWindows::SetUp();
-        Describe({{"Unit_Form_Arrastre.dfm", R"(object Form_Arrastre: TForm_Arrastre
+        Describe({{"Unit_Form_Arrastre.dfm", R"(object Form_Drag: TForm_Drag
   ClientWidth = 300
   ClientHeight = 100
   object From: TButton
@@ -64,7 +64,7 @@ protected:
   end
 end
 )"}});
-        form = std::make_unique<TForm_Arrastre>();
+        form = std::make_unique<TForm_Drag>();
         Application->OnDragOver = [this](TDragDropDataZKV& record) {
             EXPECT_EQ(record.kind, TDragDropDataZKV::Over);
             source = record.source;
@@ -79,7 +79,7 @@ end
             record.accept = true;
         };
         form->Show();
-        Espera();
+        Wait();
     }
     void TearDown() override {
         Application->OnDragOver = Application->OnDrop = nullptr;
@@ -92,7 +92,7 @@ end
         wxPoint at = Middle(*form->From);
         wxUIActionSimulator mouse;
         mouse.MouseMove(at);
-        Espera();
+        Wait();
         std::vector<wxPoint> steps;
         for (const wxPoint& to : way) {
             for (int i = 1; i <= 10; i++) steps.push_back(at + (to - at) * i / 10);
@@ -101,15 +101,15 @@ end
         over = {};
         form->left = 0;
         const auto arrived = [this, at] { return over == TPointIG(at.x, at.y) || form->left; };
-        Despues([=] { DragMouse(steps, arrived); });
+        Later([=] { DragMouse(steps, arrived); });
         const int before = form->ended;
         mouse.MouseDown();
-        EXPECT_TRUE(Espera_Hasta([&] { return form->ended > before; }));
-        Espera(700);
+        EXPECT_TRUE(WaitUntil([&] { return form->ended > before; }));
+        Wait(700);
     }
 
     TPointIG over;  // the last place that was asked about
-    std::unique_ptr<TForm_Arrastre> form;
+    std::unique_ptr<TForm_Drag> form;
     bool accepts = true;
     TvclObject* source = nullptr;
     int kind = 0;
@@ -118,7 +118,7 @@ end
     std::vector<std::string> files;
 };
 
-TEST_F(Arrastres, BringATextFromOneControlToAnother) {
+TEST_F(Drags, BringATextFromOneControlToAnother) {
     const wxPoint to = Middle(*form->To);
     Drag({to});
     EXPECT_EQ(source, form->From);
@@ -140,7 +140,7 @@ TEST_F(Arrastres, BringATextFromOneControlToAnother) {
     EXPECT_EQ(text, "");
 }
 
-TEST_F(Arrastres, BringFilesFromOutside) {
+TEST_F(Drags, BringFilesFromOutside) {
     form->from_outside = true;
     Drag({Middle(*form->To)});
     EXPECT_EQ(source, nullptr);

@@ -4,7 +4,7 @@
 namespace {
 
 // Notes what its handlers get.
-class Oyente : public TvclObject {
+class Listener : public TvclObject {
 public:
     std::vector<std::string> heard;
     bool refuse = false;
@@ -50,9 +50,9 @@ private:
 
 using testing::ElementsAre;
 
-class Eventos : public WithWindows {
+class EventsTest : public WithWindows {
 protected:
-    Oyente o;
+    Listener o;
     TLabel control;
 
     void Bind(eTipoEventos kind, const UEventFuncts& method) { control.AddEvent_RunTime(&o, method, kind); }
@@ -81,17 +81,17 @@ protected:
     }
 };
 
-TEST_F(Eventos, HandlersGetWhatTheirParametersAskFor) {
-    Bind(eOnClick, &Oyente::Simple);
-    Bind(eOnClick, &Oyente::Other);  // the first one counts
-    Bind(eOnClose, &Oyente::Close);
-    Bind(eOnDragDrop, &Oyente::Drop);
-    Bind(eOnChange, &Oyente::Change);
-    Bind(eOnCloseQuery, &Oyente::Query);
-    Bind(eOnDrawItem, &Oyente::Draw);
-    Bind(eOnSetEditText, &Oyente::Text);
-    Bind(eOnCompare, &Oyente::Compare);
-    Bind(eOnCanResize, &Oyente::Resize);
+TEST_F(EventsTest, HandlersGetWhatTheirParametersAskFor) {
+    Bind(eOnClick, &Listener::Simple);
+    Bind(eOnClick, &Listener::Other);  // the first one counts
+    Bind(eOnClose, &Listener::Close);
+    Bind(eOnDragDrop, &Listener::Drop);
+    Bind(eOnChange, &Listener::Change);
+    Bind(eOnCloseQuery, &Listener::Query);
+    Bind(eOnDrawItem, &Listener::Draw);
+    Bind(eOnSetEditText, &Listener::Text);
+    Bind(eOnCompare, &Listener::Compare);
+    Bind(eOnCanResize, &Listener::Resize);
     TwxvclEventParams p;
     p.Source = &o;
     p.X = 3, p.Y = 4, p.Index = 5, p.DrawState = 1;
@@ -115,21 +115,21 @@ TEST_F(Eventos, HandlersGetWhatTheirParametersAskFor) {
                                      "abc", "cell 3 4"));
 }
 
-TEST_F(Eventos, AHandlerOfAnotherClassIsNotCalled) {
-    control.AddEvent_RunTime(&control, &Oyente::Simple, eOnClick);
+TEST_F(EventsTest, AHandlerOfAnotherClassIsNotCalled) {
+    control.AddEvent_RunTime(&control, &Listener::Simple, eOnClick);
     EXPECT_FALSE(control.DoEvent(eOnClick));
-    control.DatosDFM.AddEvent(eOnTimer, "Later");
+    control.DfmData.AddEvent(eOnTimer, "Later");
     EXPECT_TRUE(TOnEventMng(&control, eOnTimer));
     EXPECT_FALSE(control.DoEvent(eOnTimer));
 }
 
-TEST_F(Eventos, AClickStaysWhereItBegan) {
+TEST_F(EventsTest, AClickStaysWhereItBegan) {
     Show();
-    Bind(eOnClick, &Oyente::Simple);
-    Bind(eOnMouseDown, &Oyente::Down);
-    Bind(eOnMouseUp, &Oyente::Up);
-    Bind(eOnMouseMove, &Oyente::Move);
-    Bind(eOnDblClick, &Oyente::Other);
+    Bind(eOnClick, &Listener::Simple);
+    Bind(eOnMouseDown, &Listener::Down);
+    Bind(eOnMouseUp, &Listener::Up);
+    Bind(eOnMouseMove, &Listener::Move);
+    Bind(eOnDblClick, &Listener::Other);
     EXPECT_TRUE(Mouse(wxEVT_LEFT_DOWN, 60, 20));
     Mouse(wxEVT_MOTION, 61, 20);
     EXPECT_TRUE(Mouse(wxEVT_LEFT_UP, 75, 20));
@@ -144,19 +144,19 @@ TEST_F(Eventos, AClickStaysWhereItBegan) {
     EXPECT_THAT(Heard(), ElementsAre("other"));
 }
 
-TEST_F(Eventos, ALabelIsClickedAnywhere) {
+TEST_F(EventsTest, ALabelIsClickedAnywhere) {
     Show();
-    Bind(eOnClick, &Oyente::Simple);
+    Bind(eOnClick, &Listener::Simple);
     Mouse(wxEVT_LEFT_DOWN, 90, 40);
     Mouse(wxEVT_LEFT_UP, 90, 40);
     EXPECT_THAT(Heard(), ElementsAre("simple"));
 }
 
-TEST_F(Eventos, ARightClickAsksForTheMenuOnce) {
+TEST_F(EventsTest, ARightClickAsksForTheMenuOnce) {
     Show();
     o.refuse = true;
-    Bind(eOnMouseUp, &Oyente::Up);
-    control.AddEvent_RunTime(&o, &Oyente::Context, eOnContextPopup);
+    Bind(eOnMouseUp, &Listener::Up);
+    control.AddEvent_RunTime(&o, &Listener::Context, eOnContextPopup);
     Mouse(wxEVT_RIGHT_DOWN, 30, 20);
     Mouse(wxEVT_RIGHT_UP, 31, 20);
     EXPECT_THAT(Heard(), ElementsAre("up 2 2 31 20", "context 31 20"));
@@ -165,19 +165,19 @@ TEST_F(Eventos, ARightClickAsksForTheMenuOnce) {
     EXPECT_THAT(Heard(), ElementsAre("up 2 2 50 20"));
 
     // A real one: the toolkit asks by itself, when the button goes down.
-    Espera(200);
-    Pulsa(control, wxMOUSE_BTN_RIGHT);
-    ASSERT_TRUE(Espera_Hasta([&] { return o.heard.size() >= 2; }));
-    Espera();
+    Wait(200);
+    PressAt(control, wxMOUSE_BTN_RIGHT);
+    ASSERT_TRUE(WaitUntil([&] { return o.heard.size() >= 2; }));
+    Wait();
     EXPECT_THAT(Heard(), ElementsAre(testing::StartsWith("context"), testing::StartsWith("up 2")));
 }
 
-TEST_F(Eventos, KeysAndWheelAreTranslated) {
+TEST_F(EventsTest, KeysAndWheelAreTranslated) {
     Show();
-    Bind(eOnKeyDown, &Oyente::Key);
-    Bind(eOnKeyDown, &Oyente::Key);
-    Bind(eOnKeyUp, &Oyente::Key);
-    Bind(eOnMouseWheel, &Oyente::Wheel);
+    Bind(eOnKeyDown, &Listener::Key);
+    Bind(eOnKeyDown, &Listener::Key);
+    Bind(eOnKeyUp, &Listener::Key);
+    Bind(eOnMouseWheel, &Listener::Wheel);
     EXPECT_TRUE(Key(WXK_UP));
     EXPECT_TRUE(Key('A'));
     o.refuse = true;
@@ -188,7 +188,7 @@ TEST_F(Eventos, KeysAndWheelAreTranslated) {
     EXPECT_THAT(Heard(), ElementsAre("wheel 120", "wheel -120", "wheel -120", "wheel 240"));
 }
 
-TEST_F(Eventos, TheMouseCaptureEndsWithItsControl) {
+TEST_F(EventsTest, TheMouseCaptureEndsWithItsControl) {
     Show();
     SetCaptureControl(&control);
     SetCaptureControl(&control);

@@ -19,7 +19,7 @@ TEST_F(FileDialogs, FindFilesInAnyLetterCase) {
     d.title = "Open it";
     d.folder = folder.c_str();
     d.filter = "Tracks|*.TRK;*.IGC|All files|*.*";
-    Despues([] { wxUIActionSimulator().Char(WXK_RETURN); }, 1500);
+    Later([] { wxUIActionSimulator().Char(WXK_RETURN); }, 1500);
     EXPECT_TRUE(d.Show());
     ASSERT_EQ(d.names.Numero(), 1);
     EXPECT_STREQ(d.names[0].c_str(), (folder / "b.Trk").c_str());
@@ -28,13 +28,13 @@ TEST_F(FileDialogs, FindFilesInAnyLetterCase) {
     d.mode = FileDialog::Save;
     d.name = "c";
     d.entry = 1;
-    Despues([] { wxUIActionSimulator().Char(WXK_RETURN); }, 1500);
+    Later([] { wxUIActionSimulator().Char(WXK_RETURN); }, 1500);
     EXPECT_TRUE(d.Show());
     ASSERT_EQ(d.names.Numero(), 1);
     EXPECT_STREQ(d.names[0].c_str(), (folder / "c").c_str());
     EXPECT_EQ(d.entry, 1);
 
-    Despues([] { wxUIActionSimulator().Char(WXK_ESCAPE); }, 1500);
+    Later([] { wxUIActionSimulator().Char(WXK_ESCAPE); }, 1500);
     EXPECT_FALSE(d.Show());
     std::filesystem::remove_all(folder);
 }

@@ -4,13 +4,13 @@
 #include "vcl/controls/Buttons.h"
 #include "vcl/controls/TextControls.h"
 
-class TForm_Saludo : public TForm {
+class TForm_Greeting : public TForm {
 public:
-    TForm_Saludo() { Create_wx(); }
+    TForm_Greeting() { Create_wx(); }
     void DeclareControls() override {
         Texto = GetVCL_control<TLabel>("Texto");
         BotOk = GetVCL_control<TButton>("BotOk");
-        DeclareEventVCL(&TForm_Saludo::BotOkClick, "TForm_Saludo::BotOkClick");
+        DeclareEventVCL(&TForm_Greeting::BotOkClick, "TForm_Greeting::BotOkClick");
     }
     void BotOkClick(TvclObject* sender) {
         EXPECT_EQ(sender, BotOk);
@@ -21,14 +21,14 @@ public:
     int clicks = 0;
 };
 
-class TForm_Cierre : public TForm {
+class TForm_Closing : public TForm {
 public:
-    TForm_Cierre() { Create_wx(); }
+    TForm_Closing() { Create_wx(); }
     void DeclareControls() override {
-        DeclareEventVCL(&TForm_Cierre::Asked, "TForm_Cierre::Asked");
-        DeclareEventVCL(&TForm_Cierre::Closes, "TForm_Cierre::Closes");
-        DeclareEventVCL(&TForm_Cierre::Notes, "TForm_Cierre::Notes");
-        DeclareEventVCL(&TForm_Cierre::Notes, "TForm_Cierre::Nowhere");
+        DeclareEventVCL(&TForm_Closing::Asked, "TForm_Closing::Asked");
+        DeclareEventVCL(&TForm_Closing::Closes, "TForm_Closing::Closes");
+        DeclareEventVCL(&TForm_Closing::Notes, "TForm_Closing::Notes");
+        DeclareEventVCL(&TForm_Closing::Notes, "TForm_Closing::Nowhere");
     }
     void Asked(TvclObject*, bool& accept) { heard += "?", accept = accepts; }
     void Closes(TvclObject*, TCloseAction&) { heard += "x"; }
@@ -50,11 +50,11 @@ public:
     int own = 0;
 };
 
-class TForm_Con_Frame : public TForm {
+class TForm_WithFrame : public TForm {
 public:
-    TForm_Con_Frame() { Create_wx(); }
+    TForm_WithFrame() { Create_wx(); }
     void DeclareControls() override {
-        DeclareEventVCL(&TForm_Con_Frame::Mine, "TForm_Con_Frame::Mine");
+        DeclareEventVCL(&TForm_WithFrame::Mine, "TForm_WithFrame::Mine");
         TControl* parent = nullptr;
         int index = -1;
         BuscaDatosFrame("Coord", parent, index);
@@ -69,7 +69,7 @@ public:
 
 namespace {
 
-constexpr auto saludo = R"(object Form_Saludo: TForm_Saludo
+constexpr auto kGreeting = R"(object Form_Greeting: TForm_Greeting
   Caption = 'Greeting'
   ClientWidth = 300
   ClientHeight = 120
@@ -91,40 +91,40 @@ end
 )";
 
 TEST_F(WithWindows, AFormRunsUntilItsButtonIsPressed) {
-    Describe({{"Unit_Form_Saludo.dfm", saludo}});
-    TForm_Saludo form;
+    Describe({{"Unit_Form_Saludo.dfm", kGreeting}});
+    TForm_Greeting form;
     ASSERT_TRUE(form.Texto && form.BotOk);
     EXPECT_TRUE(form.Texto->Caption == "Good morning");
     EXPECT_TRUE(form.Caption == "Greeting");
-    Despues([&] { Pulsa(*form.BotOk); });
+    Later([&] { PressAt(*form.BotOk); });
     EXPECT_EQ(form.ShowModal(), 1);
     EXPECT_EQ(form.clicks, 1);
     EXPECT_THAT(warnings, testing::IsEmpty());
 }
 
 TEST_F(WithWindows, EnterPressesTheOkButton) {
-    Describe({{"Unit_Form_Saludo.dfm", saludo}});
-    TForm_Saludo form;
+    Describe({{"Unit_Form_Saludo.dfm", kGreeting}});
+    TForm_Greeting form;
     auto* text = new wxTextCtrl(&form, wxID_ANY);
-    Despues([&] {
+    Later([&] {
         text->SetFocus();
-        Espera();
+        Wait();
         wxUIActionSimulator().Char(WXK_RETURN);
     });
     EXPECT_EQ(form.ShowModal(), 1);
 }
 
 TEST_F(WithWindows, TheTopFormHidesWithoutEnding) {
-    Describe({{"Unit_Form_Saludo.dfm", saludo}});
-    TForm_Saludo form;
+    Describe({{"Unit_Form_Saludo.dfm", kGreeting}});
+    TForm_Greeting form;
     TTopForms::Push(&form);
-    Despues([&] {
+    Later([&] {
         TTopForms::Hide();
-        Espera();
+        Wait();
         EXPECT_TRUE(form.IsModal() && !form.IsShown());
         TTopForms::UnHide();
-        Espera(200);
-        Pulsa(*form.BotOk);
+        Wait(200);
+        PressAt(*form.BotOk);
     });
     EXPECT_EQ(form.ShowModal(), 1);
 }
@@ -138,14 +138,14 @@ void Click(TButton& b) {
 TEST_F(WithWindows, AFormMayRefuseToClose) {
     Describe(
         {{"Unit_Form_Cierre.dfm",
-          "object F: TForm_Cierre\nClientWidth = 200\nOnCloseQuery = Asked\nOnClose = Closes\nOnCreate = "
+          "object F: TForm_Closing\nClientWidth = 200\nOnCloseQuery = Asked\nOnClose = Closes\nOnCreate = "
           "Notes\n"
           "OnPaint = Notes\nOnActivate = Later\nItems = <\nitem\nText = 'a'\nend\nitem\nText = 'b'\nend>\n"
           "object X: TUnknown\nend\nobject Y: TButton\nend\nend\n"}});
-    TForm_Cierre form;
+    TForm_Closing form;
     EXPECT_EQ(form.heard, ".");
-    EXPECT_EQ(form.DatosDFM.ClientWidth, 200);
-    EXPECT_THAT(warnings, testing::ElementsAre("31001 Event Not Found in DFM-WX-VCL TForm_Cierre::Nowhere",
+    EXPECT_EQ(form.DfmData.ClientWidth, 200);
+    EXPECT_THAT(warnings, testing::ElementsAre("31001 Event Not Found in DFM-WX-VCL TForm_Closing::Nowhere",
                                                "31001 Event not created in WX Notes en: F",
                                                "31001 Event not linked Later en: F en: F"));
     warnings.clear();
@@ -154,7 +154,7 @@ TEST_F(WithWindows, AFormMayRefuseToClose) {
     form.TwxVCLform::Create_wx(nullptr, true, nullptr);  // stands already
     form.heard.clear();
 
-    Despues([&] {
+    Later([&] {
         form.Close();
         EXPECT_TRUE(form.IsShown());
         form.accepts = true;
@@ -172,10 +172,10 @@ TEST_F(WithWindows, AFormTakesAFrameIntoItsPlace) {
           "object Ok: TButton\nWidth = 30\nHeight = 20\nOnClick = Own\nModalResult = 4\nend\n"
           "object No: TButton\nWidth = 30\nHeight = 20\nLeft = 50\nOnClick = Own\nend\nend\n"},
          {"Unit_Form_Con_Frame.dfm",
-          "object F: TForm_Con_Frame\nClientWidth = 300\nClientHeight = 200\ninline Coord: TFrame_Coord\n"
+          "object F: TForm_WithFrame\nClientWidth = 300\nClientHeight = 200\ninline Coord: TFrame_Coord\n"
           "Left = 150\nTop = 100\nWidth = 100\nHeight = 40\nAnchors = [akRight, akBottom]\n"
           "inherited Ok: TButton\nOnClick = Mine\nend\nend\nobject Last: TLabel\nend\nend\n"}});
-    TForm_Con_Frame form;
+    TForm_WithFrame form;
     ASSERT_TRUE(form.Coord && form.Coord->Ok && form.Coord->No);
     EXPECT_NEAR(form.Coord->Left, form.ClientWidth / 2, 1);
     EXPECT_NEAR(form.Coord->Width, form.ClientWidth / 3, 1);
@@ -193,7 +193,7 @@ TEST_F(WithWindows, AFormTakesAFrameIntoItsPlace) {
     EXPECT_THAT(warnings, testing::IsEmpty());
 
     form.Show();
-    Espera(300);
+    Wait(300);
     const wxPoint inside = form.Coord->No->GetScreenPosition() + wxPoint(5, 5);
     EXPECT_EQ(form.Coord->Busca_Control_xy(inside), form.Coord->No);
     form.Coord->No->Visible = false;
@@ -204,10 +204,10 @@ TEST_F(WithWindows, AFormTakesAFrameIntoItsPlace) {
 
 TEST_F(WithWindows, AMissingDescriptionLeavesTheFormEmpty) {
     Describe({});
-    TForm_Saludo form;
+    TForm_Greeting form;
     EXPECT_EQ(form.Texto, nullptr);
     EXPECT_THAT(warnings,
-                testing::ElementsAre("31001 Event Not Found in DFM-WX-VCL TForm_Saludo::BotOkClick"));
+                testing::ElementsAre("31001 Event Not Found in DFM-WX-VCL TForm_Greeting::BotOkClick"));
 }
 
 TEST_F(WithWindows, TheMainWindowStandsForAForm) {
@@ -216,10 +216,10 @@ TEST_F(WithWindows, TheMainWindowStandsForAForm) {
     const TFormM* main = application.MainForm();
     application.SetMainFormWX(nullptr);
     EXPECT_EQ(application.MainForm(), main);
-    EXPECT_EQ(main->Ventana(), wxTheApp->GetTopWindow());
+    EXPECT_EQ(main->Window(), wxTheApp->GetTopWindow());
 
-    Describe({{"Unit_Form_Saludo.dfm", saludo}});
-    TForm_Saludo form;
+    Describe({{"Unit_Form_Saludo.dfm", kGreeting}});
+    TForm_Greeting form;
     TTopForms::Push(&form);
     EXPECT_EQ(TTopForms::GetTopHWND(), form.GetHandle());
     form.Show();
@@ -229,7 +229,7 @@ TEST_F(WithWindows, TheMainWindowStandsForAForm) {
     EXPECT_EQ(TTopForms::GetTopHWND(), nullptr);
 }
 
-TEST(Controles, IdentifiersAvoidThoseOfTheToolkit) {
+TEST(ChildControls, IdentifiersAvoidThoseOfTheToolkit) {
     const int first = TControl::GetID();
     EXPECT_EQ(TControl::GetID(), first + 1);
     for (int i = 0; i < 40000; i++) {

@@ -15,9 +15,9 @@ public:
     void DeclareControls() override {}
 };
 
-class TForm_Anclas : public TForm {
+class TForm_Anchors : public TForm {
 public:
-    explicit TForm_Anclas(float scale) {
+    explicit TForm_Anchors(float scale) {
         Scale = scale;
         Create_wx();
     }
@@ -44,21 +44,21 @@ namespace {
 class Caja : public wxPanel, public TwxVCLsize {
 public:
     Caja(TForm& form, int align, int size, const char* type = "") : TwxVCLsize(this) {
-        DatosDFM.Align = align;
-        DatosDFM.Width = DatosDFM.Height = size;
-        DatosDFM.ClassName = type;
+        DfmData.Align = align;
+        DfmData.Width = DfmData.Height = size;
+        DfmData.ClassName = type;
         Parent = &form;
     }
     TvclObject* Creat(TControl* parent) override {
-        const TRectwxDlg r(DatosDFM, *parent);
-        wxPanel::Create(parent->Ventana(), GetID(), r.Pos(), r.Size());
+        const TRectwxDlg r(DfmData, *parent);
+        wxPanel::Create(parent->Window(), GetID(), r.Pos(), r.Size());
         return this;
     }
 };
 
-class Disposicion : public WithWindows {};
+class Layout : public WithWindows {};
 
-TEST_F(Disposicion, AlignedControlsShareTheRoom) {
+TEST_F(Layout, AlignedControlsShareTheRoom) {
     TForm_Layout form;
     auto *client = new Caja(form, 5, 10), *right = new Caja(form, 4, 20), *left = new Caja(form, 3, 10);
     auto *low = new Caja(form, 2, 50), *bar = new Caja(form, 2, 15, "TStatusBar");
@@ -78,16 +78,16 @@ TEST_F(Disposicion, AlignedControlsShareTheRoom) {
     EXPECT_EQ(client->GetRect(), wxRect(10, 40, 370, 245));
 }
 
-TEST_F(Disposicion, AnchoredControlsFollowTheirEdges) {
+TEST_F(Layout, AnchoredControlsFollowTheirEdges) {
     // Also where the font makes units larger than pixels, and the anchored control would fall off the form.
     Describe({{"Unit_Form_Anclas.dfm",
-               "object F: TForm_Anclas\nClientWidth = 300\nClientHeight = 200\n"
+               "object F: TForm_Anchors\nClientWidth = 300\nClientHeight = 200\n"
                "object A: TButton\nLeft = 200\nTop = 10\nWidth = 80\nHeight = 40\nAnchors = [akLeft, "
                "akRight, akTop]\nend\n"
                "object B: TButton\nLeft = 200\nTop = 120\nWidth = 80\nHeight = 40\nAnchors = [akRight, "
                "akBottom]\nend\nend\n"}});
     for (const float scale : {0.0f, 1.0f, -2.0f}) {
-        TForm_Anclas form(scale);
+        TForm_Anchors form(scale);
         const int width = form.ClientWidth;
         const wxRect a = form.A->GetRect(), b = form.B->GetRect();
         EXPECT_GE(a.width, 80);
@@ -106,7 +106,7 @@ TEST_F(Disposicion, AnchoredControlsFollowTheirEdges) {
     }
 }
 
-TEST_F(Disposicion, UnitsBecomePixels) {
+TEST_F(Layout, UnitsBecomePixels) {
     TForm_Layout form;
     TDataDFM d;
     d.Left = 10, d.Top = 20, d.Width = 30, d.Height = 40;
@@ -118,7 +118,7 @@ TEST_F(Disposicion, UnitsBecomePixels) {
     }
 }
 
-TEST_F(Disposicion, ASplitterDividesTwoPanes) {
+TEST_F(Layout, ASplitterDividesTwoPanes) {
     Describe({{"Unit_Form_Panes.dfm",
                "object F: TForm_Panes\nClientWidth = 400\nClientHeight = 300\nobject Box: TSplitter\nWidth = "
                "400\nHeight = 300\n"
@@ -127,7 +127,7 @@ TEST_F(Disposicion, ASplitterDividesTwoPanes) {
                "end\nend\n"}});
     TForm_Panes form;
     form.Show();
-    Espera(100);
+    Wait(100);
     ASSERT_TRUE(form.Splitter->IsSplit());
     EXPECT_EQ(form.Splitter->GetWindow1(), form.A);
     EXPECT_EQ(form.Splitter->GetWindow2(), form.B);
@@ -143,34 +143,35 @@ TEST_F(Disposicion, ASplitterDividesTwoPanes) {
                "object B: TSplitter\nend\nend\nend\n"}});
     TForm_Panes one;
     one.Show();
-    Espera(100);
+    Wait(100);
     EXPECT_EQ(one.B->Width, one.Splitter->GetClientSize().x);
     one.A->Visible = true;
     EXPECT_TRUE(one.Splitter->IsSplit());
 }
 
-TEST_F(Disposicion, AControlTakesItsChildrenWithIt) {
-    struct Hijo : TControl {
-        Hijo(TControl& parent, std::string name, std::string& out) : TControl(nullptr), name(name), out(out) {
-            parent.Adopta(*this);
+TEST_F(Layout, AControlTakesItsChildrenWithIt) {
+    struct Child : TControl {
+        Child(TControl& parent, std::string name, std::string& out)
+            : TControl(nullptr), name(name), out(out) {
+            parent.Adopt(*this);
             parent.items_Anyade(*this);
         }
-        ~Hijo() override { out += name; }
+        ~Child() override { out += name; }
         std::string name;
         std::string& out;
     };
     std::string out;
     {
         TControl parent(nullptr);
-        new Hijo(parent, "1", out);
-        delete new Hijo(parent, "2", out);
-        new Hijo(*new Hijo(parent, "3", out), "4", out);
-        EXPECT_EQ(parent.Controles().Numero(), 2);
+        new Child(parent, "1", out);
+        delete new Child(parent, "2", out);
+        new Child(*new Child(parent, "3", out), "4", out);
+        EXPECT_EQ(parent.ChildControls().Numero(), 2);
     }
     EXPECT_EQ(out, "2341");
 }
 
-TEST_F(Disposicion, AFormGrowsForAControl) {
+TEST_F(Layout, AFormGrowsForAControl) {
     TForm_Layout form;
     auto* box = new Caja(form, 0, 50);
     box->Left = 390;
@@ -179,7 +180,7 @@ TEST_F(Disposicion, AFormGrowsForAControl) {
     EXPECT_EQ(form.GetClientSize(), wxSize(445, 300));
 }
 
-TEST_F(Disposicion, PropertiesAssignedEarlyCount) {
+TEST_F(Layout, PropertiesAssignedEarlyCount) {
     TForm_Layout form;
     auto* label = new TLabel;
     label->Caption = "early";
@@ -201,8 +202,8 @@ TEST_F(Disposicion, PropertiesAssignedEarlyCount) {
     auto *first = new Caja(form, 0, 100), *second = new Caja(form, 0, 100);
     label->Parent = first;
     label->Parent = second;
-    EXPECT_EQ(first->Controles().Numero(), 0);
-    EXPECT_EQ(second->Controles().Busca_Numero(label), 0);
+    EXPECT_EQ(first->ChildControls().Numero(), 0);
+    EXPECT_EQ(second->ChildControls().Busca_Numero(label), 0);
     EXPECT_EQ(label->GetParent(), second);
     second->SetMinSize({90, 90});
     second->Width = 20;

@@ -5,12 +5,12 @@
 #include "drawing/IDCPaintBox.h"
 #include "support/WithWindows.h"
 
-class TForm_Lienzo : public TForm {
+class TForm_Canvas : public TForm {
 public:
-    TForm_Lienzo() { Create_wx(); }
+    TForm_Canvas() { Create_wx(); }
     void DeclareControls() override {
         Box = GetVCL_control<TPaintBox>("PaintBoxGPS");
-        DeclareEventVCL(&TForm_Lienzo::Paint, "TForm_Lienzo::Paint");
+        DeclareEventVCL(&TForm_Canvas::Paint, "TForm_Canvas::Paint");
     }
     void Paint(TvclObject*) {
         paints++;
@@ -40,7 +40,7 @@ public:
 
 namespace {
 
-constexpr auto description = R"(object Form_Lienzo: TForm_Lienzo
+constexpr auto kDescription = R"(object Form_Canvas: TForm_Canvas
   ClientWidth = 200
   ClientHeight = 120
   object PaintBoxGPS: TPaintBox
@@ -52,9 +52,9 @@ end
 
 bool Cerca(TColorIG a, TColorIG b) { return Compara_Colores(a, b, 1); }
 
-class Lienzos : public WithWindows {};
+class Canvases : public WithWindows {};
 
-TEST_F(Lienzos, ArePaintedInPart) {
+TEST_F(Canvases, ArePaintedInPart) {
     wxBitmap bitmap(200, 100);
     wxMemoryDC window(bitmap);
     window.SetBackground(*wxWHITE_BRUSH);
@@ -77,19 +77,19 @@ TEST_F(Lienzos, ArePaintedInPart) {
 }
 
 // A map that goes to 3D and back.
-TEST_F(Lienzos, ArePaintedInSoftwareInOpenGLAndInSoftwareAgain) {
+TEST_F(Canvases, ArePaintedInSoftwareInOpenGLAndInSoftwareAgain) {
     struct : IDC {
         bool IsOpenGLRequired() override { return opengl_wanted; }
         bool opengl_wanted = false;
     } view;
-    Describe({{"Unit_Form_Lienzo.dfm", description}});
-    TForm_Lienzo form;
+    Describe({{"Unit_Form_Lienzo.dfm", kDescription}});
+    TForm_Canvas form;
     form.Box->Canvas->SetIDC(&view);
     form.Show();
     const auto shows = [&](TColorIG color) {
         form.color = color;
         form.Box->Invalidate();
-        return Espera_Hasta([&] { return Cerca(Color(*form.Box, 30, 30), color); });
+        return WaitUntil([&] { return Cerca(Color(*form.Box, 30, 30), color); });
     };
     EXPECT_TRUE(shows(TColoresIG::LtRed));
     EXPECT_TRUE(Cerca(Color(*form.Box, 70, 70), TColoresIG::Black));
@@ -107,7 +107,7 @@ TEST_F(Lienzos, ArePaintedInSoftwareInOpenGLAndInSoftwareAgain) {
     form.Box->Prepare_wxClientDC();  // rubber bands are drawn between paints
     view.SetPen(TColoresIG::Yellow, 3);
     view.Line(0, 80, 100, 80);
-    EXPECT_TRUE(Espera_Hasta([&] { return Cerca(Color(*form.Box, 50, 80), TColoresIG::Yellow); }));
+    EXPECT_TRUE(WaitUntil([&] { return Cerca(Color(*form.Box, 50, 80), TColoresIG::Yellow); }));
     form.Box->Canvas->SetIDC(nullptr);
 }
 

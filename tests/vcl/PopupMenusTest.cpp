@@ -6,7 +6,7 @@ namespace {
 
 class Menus : public WithWindows {
 protected:
-    struct Oyente : TvclObject {
+    struct Listener : TvclObject {
         void Chosen(TvclObject* sender) { chosen = dynamic_cast<TMenuItem*>(sender); }
         TMenuItem* chosen = nullptr;
     } o;
@@ -14,16 +14,16 @@ protected:
 
     TMenuItem* Add(const char* caption, TMenuItem* into = nullptr) {
         auto* item = new TMenuItem(nullptr, caption);
-        item->OnClick.AddEvent_RunTime({&Oyente::Chosen, &o});
+        item->OnClick.AddEvent_RunTime({&Listener::Chosen, &o});
         into ? into->Add(item) : menu.Add(item);
         return item;
     }
     // Shows the menu, looks at it and presses these keys.
     void Popup(
         std::vector<int> keys, const std::function<void()>& look = [] {}) {
-        Despues([=] {
+        Later([=] {
             look();
-            for (const int key : keys) wxUIActionSimulator().Char(key), Espera(20);
+            for (const int key : keys) wxUIActionSimulator().Char(key), Wait(20);
         });
         const wxPoint p = wxTheApp->GetTopWindow()->GetScreenPosition();
         menu.Popup(p.x + 50, p.y + 50);

@@ -14,14 +14,14 @@
 #include "vcl/tabs/PageControl.h"
 
 // A form with every kind of control, as a user meets them. It also runs with large letters (GDK_DPI_SCALE).
-class TForm_Muestrario : public TForm {
+class TForm_Sampler : public TForm {
 public:
-    TForm_Muestrario() { Create_wx(); }
+    TForm_Sampler() { Create_wx(); }
     void DeclareControls() override {
-        DeclareEventVCL(&TForm_Muestrario::Heard, "TForm_Muestrario::Heard");
-        DeclareEventVCL(&TForm_Muestrario::Ticks, "TForm_Muestrario::Ticks");
-        DeclareEventVCL(&TForm_Muestrario::Paints, "TForm_Muestrario::Paints");
-        DeclareEventVCL(&TForm_Muestrario::Pressed, "TForm_Muestrario::Pressed");
+        DeclareEventVCL(&TForm_Sampler::Heard, "TForm_Sampler::Heard");
+        DeclareEventVCL(&TForm_Sampler::Ticks, "TForm_Sampler::Ticks");
+        DeclareEventVCL(&TForm_Sampler::Paints, "TForm_Sampler::Paints");
+        DeclareEventVCL(&TForm_Sampler::Pressed, "TForm_Sampler::Pressed");
         for (const char* t : {"one", "two", "three"}) {
             Get<TCheckListBox>("CheckList").Items->Add(t);
             Get<TListBox>("List").Items->Add(t);
@@ -40,7 +40,7 @@ public:
         EXPECT_TRUE(control) << name;
         return *control;
     }
-    void Heard(TvclObject* sender) { heard.insert(dynamic_cast<TControl&>(*sender).DatosDFM.Name.c_str()); }
+    void Heard(TvclObject* sender) { heard.insert(dynamic_cast<TControl&>(*sender).DfmData.Name.c_str()); }
     void Ticks(TvclObject*) { ticks++; }
     void Paints(TvclObject*) { paints++; }
     void Pressed(TvclObject* sender, TMouseButton, TShiftState, int, int) { Heard(sender); }
@@ -51,7 +51,7 @@ public:
 
 namespace {
 
-class Muestrario : public WithWindows {
+class Sampler : public WithWindows {
 protected:
     void SetUp() override {
         WithWindows::SetUp();
@@ -63,29 +63,29 @@ protected:
     std::string text;
 };
 
-TEST_F(Muestrario, HoldsEveryKindOfControl) {
-    TForm_Muestrario form;
-    for (const std::string_view type : dfm::classes)
+TEST_F(Sampler, HoldsEveryKindOfControl) {
+    TForm_Sampler form;
+    for (const std::string_view type : dfm::kClasses)
         EXPECT_THAT(text, testing::ContainsRegex(": " + std::string(type) + "[\n ]"));
     EXPECT_THAT(warnings, testing::IsEmpty());
 }
 
-TEST_F(Muestrario, AnswersMouseAndKeyboard) {
-    TForm_Muestrario form;
+TEST_F(Sampler, AnswersMouseAndKeyboard) {
+    TForm_Sampler form;
     form.Show();
     wxUIActionSimulator user;
-    ASSERT_TRUE(Espera_Hasta([&] { return form.IsActive(); }));  // before, it has no place on the screen
-    Espera(300);
+    ASSERT_TRUE(WaitUntil([&] { return form.IsActive(); }));  // before, it has no place on the screen
+    Wait(300);
     // A click there, then a key if there is one; the control must have told it.
     const auto use = [&](const char* name, wxPoint at = {}, int key = 0) {
-        const wxWindow& window = *form.Get<TControl>(name).Ventana();
+        const wxWindow& window = *form.Get<TControl>(name).Window();
         const wxSize size = window.GetSize();
         user.MouseMove(window.GetScreenPosition() + (at == wxPoint() ? wxPoint(size.x / 2, size.y / 2) : at));
-        Espera();
+        Wait();
         user.MouseClick();
-        Espera();
+        Wait();
         if (key) user.Char(key);
-        EXPECT_TRUE(Espera_Hasta([&] { return form.heard.contains(name); })) << name;
+        EXPECT_TRUE(WaitUntil([&] { return form.heard.contains(name); })) << name;
     };
     auto& pages = form.Get<TPageControl>("Pages");
     for (const char* name : {"Label", "Button", "BitBtn", "Speed", "Check"}) use(name);
@@ -94,14 +94,14 @@ TEST_F(Muestrario, AnswersMouseAndKeyboard) {
     auto& group = form.Get<TRadioGroup>("Group");
     for (const char* t : {"one", "two"}) group.Items->Add(t);
     group.ItemIndex = 0;
-    Espera();
+    Wait();
     group.SetFocus();
     user.Char(WXK_DOWN);
     user.Char(WXK_SPACE);
-    EXPECT_TRUE(Espera_Hasta([&] { return group.ItemIndex == 1; }));
+    EXPECT_TRUE(WaitUntil([&] { return group.ItemIndex == 1; }));
 
     pages.SetActivePageIndex(1);
-    Espera(200);
+    Wait(200);
     const int row = form.GetCharHeight();
     use("CheckList", {row / 2 + 4, row / 2 + 4});
     use("List", {row, row / 2});
@@ -110,35 +110,35 @@ TEST_F(Muestrario, AnswersMouseAndKeyboard) {
     use("Tree", {2 * row, row / 2});
     form.Get<TComboBox>("Combo").SetFocus();
     user.Char(WXK_DOWN);
-    EXPECT_TRUE(Espera_Hasta([&] { return form.heard.contains("Combo"); }));
+    EXPECT_TRUE(WaitUntil([&] { return form.heard.contains("Combo"); }));
 
     pages.SetActivePageIndex(2);
-    Espera(200);
+    Wait(200);
     use("Track", {}, WXK_RIGHT);
     use("Scroll");
     use("Paint");
     EXPECT_GE(form.paints, 2);
-    EXPECT_TRUE(Espera_Hasta([&] { return form.ticks > 0; }));
+    EXPECT_TRUE(WaitUntil([&] { return form.ticks > 0; }));
 }
 
-TEST_F(Muestrario, TheTabKeyLeadsThroughTheControls) {
-    TForm_Muestrario form;
+TEST_F(Sampler, TheTabKeyLeadsThroughTheControls) {
+    TForm_Sampler form;
     form.Show();
-    Espera(300);
+    Wait(300);
     form.Get<TEdit>("Edit").SetFocus();
     wxUIActionSimulator user;
     for (const char* name : {"Edit", "Mask", "Labeled", "Rich"}) {
-        EXPECT_TRUE(Espera_Hasta([&] { return wxWindow::FindFocus() == form.Get<TControl>(name).Ventana(); }))
+        EXPECT_TRUE(WaitUntil([&] { return wxWindow::FindFocus() == form.Get<TControl>(name).Window(); }))
             << name;
         user.Char(WXK_TAB);
     }
 }
 
-TEST_F(Muestrario, GrowsWithItsWindow) {
-    TForm_Muestrario form;
+TEST_F(Sampler, GrowsWithItsWindow) {
+    TForm_Sampler form;
     form.Show();
-    Espera(300);
-    const auto place = [&](const char* name) { return form.Get<TControl>(name).Ventana()->GetRect(); };
+    Wait(300);
+    const auto place = [&](const char* name) { return form.Get<TControl>(name).Window()->GetRect(); };
     struct {
         const char* name;
         wxRect grows;
@@ -156,7 +156,7 @@ TEST_F(Muestrario, GrowsWithItsWindow) {
     EXPECT_FALSE(place("Grid").Intersects(place("View")));
     form.SetClientSize(form.GetClientSize() + wxSize(100, 50));
     const wxWindow& sheet = *form.Get<TPageControl>("Pages").GetActivePage();
-    EXPECT_TRUE(Espera_Hasta([&, before = sheet.GetSize().x] { return sheet.GetSize().x == before + 100; }));
+    EXPECT_TRUE(WaitUntil([&, before = sheet.GetSize().x] { return sheet.GetSize().x == before + 100; }));
     for (const auto& c : controls) {
         const wxRect& b = c.before;
         EXPECT_EQ(place(c.name),

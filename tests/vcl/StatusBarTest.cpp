@@ -3,12 +3,12 @@
 #include "support/WithWindows.h"
 #include "vcl/painting/TPaintBox.h"
 
-class TForm_Estado : public TForm {
+class TForm_Status : public TForm {
 public:
-    TForm_Estado() { Create_wx(); }
+    TForm_Status() { Create_wx(); }
     void DeclareControls() override {
         Barra = GetVCL_control<TStatusBar>("Barra");
-        Barra->OnDrawPanel.AddEvent_RunTime(&TForm_Estado::Draw);
+        Barra->OnDrawPanel.AddEvent_RunTime(&TForm_Status::Draw);
     }
     void Draw(TStatusBar* bar, TStatusPanel* panel, const TRectIG& r) {
         drawn = panel->Text;
@@ -25,7 +25,7 @@ public:
 namespace {
 
 TEST_F(WithWindows, StatusBarWithTextsAndAPaintedPanel) {
-    Describe({{"Unit_Form_Estado.dfm", R"(object Form_Estado: TForm_Estado
+    Describe({{"Unit_Form_Estado.dfm", R"(object Form_Status: TForm_Status
   ClientWidth = 300
   ClientHeight = 100
   object Barra: TStatusBar
@@ -33,7 +33,7 @@ TEST_F(WithWindows, StatusBarWithTextsAndAPaintedPanel) {
   end
 end
 )"}});
-    TForm_Estado form;
+    TForm_Status form;
     TStatusBar& bar = *form.Barra;
     bar.Panels.Items[1].Text = "second";
     EXPECT_EQ(bar.GetFieldsCount(), 2);
@@ -46,12 +46,12 @@ end
         wxRect field;
         return bar.GetFieldRect(2, field) && painted.Box()->GetRect() == field;
     };
-    EXPECT_TRUE(Espera_Hasta([&] { return Color(*painted.Box(), 5, 5) == TColoresIG::LtRed; }));
+    EXPECT_TRUE(WaitUntil([&] { return Color(*painted.Box(), 5, 5) == TColoresIG::LtRed; }));
     EXPECT_TRUE(over_field());
     painted.Text = "new";
-    EXPECT_TRUE(Espera_Hasta([&] { return form.drawn == "new"; }));
+    EXPECT_TRUE(WaitUntil([&] { return form.drawn == "new"; }));
     form.SetClientSize(500, 100);
-    EXPECT_TRUE(Espera_Hasta(over_field));
+    EXPECT_TRUE(WaitUntil(over_field));
     EXPECT_EQ(bar.GetRect().GetBottom(), 99);
     painted.Style = TStatusPanelStyle::Text;
     EXPECT_EQ(painted.Box(), nullptr);

@@ -12,7 +12,7 @@ namespace {
 class Tabs : public testing::Test {
 protected:
     void SetUp() override {
-        TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, BUILD_DATA, "", "", "");
+        TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, BUILD_DATA, "", "", "");
         FontRender.Init();
         tabs.Anyade({"Waypoints", true, TColoresIG::Black});
         tabs.Anyade({"noX__Map", true, TColoresIG::Black});
@@ -20,7 +20,7 @@ protected:
     }
     void TearDown() override {
         FontRender.Delete();
-        TStringNomFitx::Set_Carpetas("", "", "", "", "", "");
+        TStringNomFitx::SetFolders("", "", "", "", "", "");
     }
 
     void Paint(int selected, int focused = -1) {
@@ -47,33 +47,33 @@ protected:
     TDibIGrasterizable dib;
 };
 
-constexpr int body = TPestanyasLee::Pestanya, box = TPestanyasLee::Cerrar;
+constexpr int kBody = TPestanyasLee::Tab, kBox = TPestanyasLee::Cerrar;
 
 TEST_F(Tabs, ArePaintedWithAGapInTheRuleUnderTheSelectedOne) {
     Paint(0, 0);
-    EXPECT_EQ(dib.GetPixel(Find(0, body).x, 23), TColoresIG::White);
-    EXPECT_EQ(dib.GetPixel(Find(1, body).x, 23).Red(), 0x60);
-    EXPECT_EQ(dib.GetPixel(Find(1, body).x, 22).Blue(), 0xB6);
+    EXPECT_EQ(dib.GetPixel(Find(0, kBody).x, 23), TColoresIG::White);
+    EXPECT_EQ(dib.GetPixel(Find(1, kBody).x, 23).Red(), 0x60);
+    EXPECT_EQ(dib.GetPixel(Find(1, kBody).x, 22).Blue(), 0xB6);
     EXPECT_EQ(dib.GetPixel(1, 23).Red(), 0x60);
     Paint(-1);
-    EXPECT_EQ(dib.GetPixel(Find(0, body).x, 23).Red(), 0x60);
+    EXPECT_EQ(dib.GetPixel(Find(0, kBody).x, 23).Red(), 0x60);
     EXPECT_EQ(dib.GetPixel(1, 23).Red(), 0xF5);
 }
 
 TEST_F(Tabs, CloseWhereTheBoxIsPressedAndReleased) {
-    const int new_window = TPestanyasLee::IndiceNuevaVentana;
+    const int new_window = TPestanyasLee::kNewWindowIndex;
     Paint(0);
-    EXPECT_LT(Find(1, box).x, 0);
+    EXPECT_LT(Find(1, kBox).x, 0);
     const struct {
         TPointIG press, release;
         int close;
         bool opens;
-    } cases[] = {{Find(2, box), Find(2, box), 2, false},
-                 {Find(2, box), Find(2, body), -1, false},
-                 {Find(2, body), Find(2, box), -1, false},
-                 {Find(2, box), Find(0, box), -1, false},
+    } cases[] = {{Find(2, kBox), Find(2, kBox), 2, false},
+                 {Find(2, kBox), Find(2, kBody), -1, false},
+                 {Find(2, kBody), Find(2, kBox), -1, false},
+                 {Find(2, kBox), Find(0, kBox), -1, false},
                  {Find(new_window, 3), Find(new_window, 3), -1, true},
-                 {Find(new_window, 3), Find(0, body), -1, false}};
+                 {Find(new_window, 3), Find(0, kBody), -1, false}};
     for (const auto& c : cases) {
         bool repaint, opens;
         int index, part, close;
@@ -90,7 +90,7 @@ TEST_F(Tabs, AskForAPaintWhenTheMouseChangesThem) {
     Paint(0);
     bool repaint;
     for (const auto& [index, part, expected] :
-         {std::tuple(1, body, true), {1, body, false}, {2, body, true}, {2, box, true}}) {
+         {std::tuple(1, kBody, true), {1, kBody, false}, {2, kBody, true}, {2, kBox, true}}) {
         strip.MouseMoveOver(Find(index, part), repaint);
         EXPECT_EQ(repaint, expected);
     }

@@ -10,13 +10,13 @@
 #include "vcl/painting/TCanvas.h"
 
 // A list view, a grid, list and combo boxes, each made from a description.
-class TForm_Tablas : public TForm {
+class TForm_Tables : public TForm {
 public:
-    TForm_Tablas() { Create_wx(); }
+    TForm_Tables() { Create_wx(); }
     void DeclareControls() override {
-        DeclareEventVCL(&TForm_Tablas::Clicks, "TForm_Tablas::Clicks");
-        DeclareEventVCL(&TForm_Tablas::Key, "TForm_Tablas::Key");
-        DeclareEventVCL(&TForm_Tablas::Paint, "TForm_Tablas::Paint");
+        DeclareEventVCL(&TForm_Tables::Clicks, "TForm_Tables::Clicks");
+        DeclareEventVCL(&TForm_Tables::Key, "TForm_Tables::Key");
+        DeclareEventVCL(&TForm_Tables::Paint, "TForm_Tables::Paint");
     }
     template <class T>
     T& Get(const char* name) {
@@ -56,37 +56,37 @@ public:
 
 namespace {
 
-class Tablas : public WithWindows {
+class TablesTest : public WithWindows {
 protected:
     static void Describe(const std::string& object) {
         WithWindows::Describe(
             {{"Unit_Form_Tablas.dfm",
-              "object F: TForm_Tablas\nClientWidth = 600\nClientHeight = 400\n" + object + "end\nend\n"}});
+              "object F: TForm_Tables\nClientWidth = 600\nClientHeight = 400\n" + object + "end\nend\n"}});
     }
-    static void Pulsa_En(const wxWindow& window, int x, int y, bool twice = false) {
+    static void PressOn(const wxWindow& window, int x, int y, bool twice = false) {
         wxUIActionSimulator mouse;
         mouse.MouseMove(window.GetScreenPosition() + wxPoint(x, y));
-        Espera();
+        Wait();
         twice ? mouse.MouseDblClick() : mouse.MouseClick();
-        Espera(100);
+        Wait(100);
     }
 };
 
-constexpr auto view = R"(object List: TListView
+constexpr auto kView = R"(object List: TListView
 Width = 400
 Height = 200
 OnKeyDown = Key
 )";
 
-TEST_F(Tablas, ColumnsComeFromTheDescription) {
+TEST_F(TablesTest, ColumnsComeFromTheDescription) {
     const std::vector<std::pair<std::string, std::string>> cases = {
         {"", "Columna 1,Columna 2,"},
         {"Columns = <\nitem\nCaption = 'Name'\nWidth = 80\nend\nitem\nCaption = 'Size'\nend\nitem\nCaption = "
          "'Date'\nWidth = 30\nend>\n",
          "Name:80,Size:80,Date:30,"}};
     for (const auto& [columns, expected] : cases) {
-        Describe(view + ("ViewStyle = vsReport\n" + columns));
-        TForm_Tablas form;
+        Describe(kView + ("ViewStyle = vsReport\n" + columns));
+        TForm_Tables form;
         auto& list = form.Get<TListView>("List");
         std::string got;
         for (int i = 0; i < list.GetColumnCount(); i++) {
@@ -107,14 +107,14 @@ TEST_F(Tablas, ColumnsComeFromTheDescription) {
     }
 }
 
-TEST_F(Tablas, ItemsKeepTheirLineThroughSorting) {
-    Describe(view + std::string("ViewStyle = vsReport\n"));
-    TForm_Tablas form;
+TEST_F(TablesTest, ItemsKeepTheirLineThroughSorting) {
+    Describe(kView + std::string("ViewStyle = vsReport\n"));
+    TForm_Tables form;
     auto& list = form.Get<TListView>("List");
-    list.OnCompare.AddEvent_RunTime(&TForm_Tablas::Compare);
-    list.OnChange.AddEvent_RunTime(&TForm_Tablas::Chosen);
-    list.OnDblClick.AddEvent_RunTime(&TForm_Tablas::Double);
-    list.OnColumnClick.AddEvent_RunTime(&TForm_Tablas::Head);
+    list.OnCompare.AddEvent_RunTime(&TForm_Tables::Compare);
+    list.OnChange.AddEvent_RunTime(&TForm_Tables::Chosen);
+    list.OnDblClick.AddEvent_RunTime(&TForm_Tables::Double);
+    list.OnColumnClick.AddEvent_RunTime(&TForm_Tables::Head);
     int numbers[] = {3, 1, 2};
     for (int& n : numbers) {
         TListItem* item = list.Items.Add();
@@ -130,20 +130,20 @@ TEST_F(Tablas, ItemsKeepTheirLineThroughSorting) {
     EXPECT_EQ(list.GetItemText(2, 1), "third");
 
     form.Show();
-    Espera(200);
+    Wait(200);
     wxRect r;
     list.GetItemRect(0, r);
-    Pulsa_En(list, r.x + 10, r.y + r.height / 2);
+    PressOn(list, r.x + 10, r.y + r.height / 2);
     ASSERT_EQ(list.Selected, list.Items[1]);
     EXPECT_EQ(form.Heard(), "~");
     wxUIActionSimulator keys;
     keys.Char(WXK_DOWN);
-    EXPECT_TRUE(Espera_Hasta([&] { return list.Selected == list.Items[2]; }));
+    EXPECT_TRUE(WaitUntil([&] { return list.Selected == list.Items[2]; }));
     EXPECT_EQ(form.Heard(), "k40~");
     keys.Char(WXK_RETURN);
-    Espera(100);
+    Wait(100);
     EXPECT_EQ(form.Heard(), "k132");
-    Pulsa_En(list, r.x + 100, r.y / 2);
+    PressOn(list, r.x + 100, r.y / 2);
     EXPECT_EQ(form.Heard(), "|1");
     list.Selected = three;
     EXPECT_TRUE(list.IsSelected(2));
@@ -152,9 +152,9 @@ TEST_F(Tablas, ItemsKeepTheirLineThroughSorting) {
     EXPECT_FALSE(list.Selected);
 }
 
-TEST_F(Tablas, TheViewChangesItsStyle) {
-    Describe(view);
-    TForm_Tablas form;
+TEST_F(TablesTest, TheViewChangesItsStyle) {
+    Describe(kView);
+    TForm_Tables form;
     auto& list = form.Get<TListView>("List");
     TListItem* item = list.Items.Add();
     item->Caption = "a";
@@ -162,18 +162,18 @@ TEST_F(Tablas, TheViewChangesItsStyle) {
     form.Show();
     for (const TViewStyle style : {vsReport, vsList, vsSmallIcon, vsIcon, vsReport}) {
         list.ViewStyle = style;
-        Espera();
+        Wait();
         EXPECT_EQ(list.GetItemText(0), "a");
     }
     EXPECT_TRUE(list.InReportView());
     EXPECT_EQ(list.GetItemText(0, 1), "b");
 }
 
-TEST_F(Tablas, AGridCountsItsHeadings) {
+TEST_F(TablesTest, AGridCountsItsHeadings) {
     Describe(
         "object Grid: TStringGrid\nWidth = 400\nHeight = 200\nColCount = 3\nOnKeyDown = Key\nend\nobject "
         "Other: TListBox\nTop = 300\n");
-    TForm_Tablas form;
+    TForm_Tables form;
     auto& grid = form.Get<TStringGrid>("Grid");
     grid.RowCount = 11;
     EXPECT_EQ(grid.GetNumberRows(), 10);
@@ -201,11 +201,11 @@ TEST_F(Tablas, AGridCountsItsHeadings) {
     EXPECT_EQ(TPointIG(r.left, r.top), TPointIG(44, grid.GetColLabelSize()));
     EXPECT_NEAR(r.right, 99, 1);  // the line is no part of it
 
-    grid.OnClick.AddEvent_RunTime(&TForm_Tablas::Clicks);
-    grid.OnSetEditText.AddEvent_RunTime(&TForm_Tablas::Cell);
+    grid.OnClick.AddEvent_RunTime(&TForm_Tables::Clicks);
+    grid.OnSetEditText.AddEvent_RunTime(&TForm_Tables::Cell);
     form.Show();
-    Espera(200);
-    Pulsa_En(grid, r.left + 10, r.top + 8);
+    Wait(200);
+    PressOn(grid, r.left + 10, r.top + 8);
     EXPECT_EQ(form.Heard(), "!");
     EXPECT_EQ(grid.Row, 1);
     grid.Options << static_cast<TGridOption>(4);
@@ -213,19 +213,19 @@ TEST_F(Tablas, AGridCountsItsHeadings) {
     grid.Options << goEditing;
     wxUIActionSimulator keys;
     keys.Char(WXK_DOWN);
-    Espera();
+    Wait();
     EXPECT_EQ(form.Heard(), "k40");
-    for (const int c : {int{'9'}, int{WXK_RETURN}}) keys.Char(c), Espera(100);
+    for (const int c : {int{'9'}, int{WXK_RETURN}}) keys.Char(c), Wait(100);
     EXPECT_THAT(form.Heard(), testing::HasSubstr("1,2=9"));
-    TOnEventMng(&grid, eOnExit).AddEvent_RunTime(&TForm_Tablas::Leaves);
+    TOnEventMng(&grid, eOnExit).AddEvent_RunTime(&TForm_Tables::Leaves);
     form.Get<TListBox>("Other").SetFocus();
-    Espera();
+    Wait();
     EXPECT_EQ(form.Heard(), ">");
 }
 
-TEST_F(Tablas, AGridWithoutHeadingsCountsAsTheToolkit) {
+TEST_F(TablesTest, AGridWithoutHeadingsCountsAsTheToolkit) {
     Describe("object Grid: TStringGrid\nFixedCols = 0\nFixedRows = 0\n");
-    TForm_Tablas form;
+    TForm_Tables form;
     auto& grid = form.Get<TStringGrid>("Grid");
     grid.RowCount = 2;
     EXPECT_EQ(grid.GetNumberRows(), 0);
@@ -236,9 +236,9 @@ TEST_F(Tablas, AGridWithoutHeadingsCountsAsTheToolkit) {
     EXPECT_EQ(grid.GetCellValue(1, 1), "x");
 }
 
-TEST_F(Tablas, AListBoxSelectsOneOrMore) {
+TEST_F(TablesTest, AListBoxSelectsOneOrMore) {
     Describe("object List: TListBox\nWidth = 200\nHeight = 200\nOnClick = Clicks\nOnKeyDown = Key\n");
-    TForm_Tablas form;
+    TForm_Tables form;
     auto& list = form.Get<TListBox>("List");
     int data = 0;
     for (const char* t : {"a", "b", "c", "d"}) list.Items->Add(t);
@@ -254,16 +254,16 @@ TEST_F(Tablas, AListBoxSelectsOneOrMore) {
     EXPECT_EQ(list.Items->GetString(2), "d");
 
     form.Show();
-    Espera(200);
-    list.OnDblClick.AddEvent_RunTime(&TForm_Tablas::Double);
+    Wait(200);
+    list.OnDblClick.AddEvent_RunTime(&TForm_Tables::Double);
     const int row = list.GetItemRect(0).height;
     wxUIActionSimulator keys;
     const auto both = [&] {
-        Pulsa_En(list, 20, row / 2);
+        PressOn(list, 20, row / 2);
         keys.KeyDown(WXK_CONTROL);
-        Pulsa_En(list, 20, row + row / 2);
+        PressOn(list, 20, row + row / 2);
         keys.KeyUp(WXK_CONTROL);
-        Espera();
+        Wait();
         return std::make_pair<bool, bool>(list.Selected[0], list.Selected[1]);
     };
     EXPECT_EQ(both(), std::make_pair(false, true));
@@ -273,19 +273,19 @@ TEST_F(Tablas, AListBoxSelectsOneOrMore) {
     list.MultiSelect = false;
     form.Heard();
     keys.Char(WXK_DOWN);
-    Espera();
+    Wait();
     EXPECT_EQ(list.ItemIndex, 2);
     EXPECT_EQ(form.Heard(), "k40!");
-    Pulsa_En(list, 20, row / 2, true);
+    PressOn(list, 20, row / 2, true);
     EXPECT_EQ(form.Heard(), "!2");
     list.Items->Clear();
-    for (const int key : {WXK_HOME, WXK_END, WXK_PAGEDOWN, WXK_SPACE}) keys.Char(key), Espera();
+    for (const int key : {WXK_HOME, WXK_END, WXK_PAGEDOWN, WXK_SPACE}) keys.Char(key), Wait();
     EXPECT_EQ(list.ItemIndex, -1);
 }
 
-TEST_F(Tablas, AComboBoxOffersItsItems) {
+TEST_F(TablesTest, AComboBoxOffersItsItems) {
     Describe("object Combo: TComboBox\nWidth = 200\nHeight = 24\nend\nobject Other: TListBox\nTop = 300\n");
-    TForm_Tablas form;
+    TForm_Tables form;
     auto& combo = form.Get<TComboBox>("Combo");
     int data = 0;
     combo.Items->Add("a", &data);
@@ -302,39 +302,39 @@ TEST_F(Tablas, AComboBoxOffersItsItems) {
     combo.ItemIndex = 3;
     EXPECT_TRUE(combo.Text == "c");
 
-    combo.OnChange.AddEvent_RunTime(&TForm_Tablas::Chosen);
-    combo.OnExit.AddEvent_RunTime(&TForm_Tablas::Leaves);
-    combo.OnKeyDown.AddEvent_RunTime(&TForm_Tablas::Key);
+    combo.OnChange.AddEvent_RunTime(&TForm_Tables::Chosen);
+    combo.OnExit.AddEvent_RunTime(&TForm_Tables::Leaves);
+    combo.OnKeyDown.AddEvent_RunTime(&TForm_Tables::Key);
     form.Show();
-    Espera(200);
+    Wait(200);
     combo.SetFocus();
-    Espera();
+    Wait();
     form.Heard();
     combo.DropDownCount = 3;
-    Pulsa(combo);
-    ASSERT_TRUE(Espera_Hasta([&] { return combo.DroppedDown; }));
+    PressAt(combo);
+    ASSERT_TRUE(WaitUntil([&] { return combo.DroppedDown; }));
     EXPECT_LT(combo.GetPopupWindow()->GetSize().y, 5 * combo.GetCharHeight());
     wxUIActionSimulator keys;
     keys.Char(WXK_DOWN);
-    Espera(100);
+    Wait(100);
     keys.Char(WXK_RETURN);
-    EXPECT_TRUE(Espera_Hasta([&] { return !combo.DroppedDown; }));
+    EXPECT_TRUE(WaitUntil([&] { return !combo.DroppedDown; }));
     EXPECT_EQ(combo.ItemIndex, 4);
     EXPECT_THAT(form.Heard(), testing::HasSubstr("~"));
     form.Get<TListBox>("Other").SetFocus();
-    Espera();
+    Wait();
     EXPECT_EQ(form.Heard(), ">");
 }
 
-TEST_F(Tablas, UnitsAndDatumsAreChosen) {
+TEST_F(TablesTest, UnitsAndDatumsAreChosen) {
     Describe("object Combo: TComboBox\n");
-    TForm_Tablas form;
+    TForm_Tables form;
     auto& combo = form.Get<TComboBox>("Combo");
-    const auto distance = MAG_Distancia;
-    Unidades.Rellena_Combo(&combo, distance, UNI_Milla);
-    EXPECT_EQ(Unidades.Lee_Combo(&combo, distance, false), UNI_Milla);
+    const auto distance = MAG_Distance;
+    Unidades.Rellena_Combo(&combo, distance, UNI_Mile);
+    EXPECT_EQ(Unidades.Lee_Combo(&combo, distance, false), UNI_Mile);
     combo.ItemIndex = -1;
-    EXPECT_EQ(Unidades.Lee_Combo(&combo, distance, true), UNI_Nula);
+    EXPECT_EQ(Unidades.Lee_Combo(&combo, distance, true), UNI_None);
 
     TConfiguracion settings("", true);
     TConfigRecent recent(true, "Recent_Datums", settings, "WGS 84");
@@ -350,75 +350,75 @@ TEST_F(Tablas, UnitsAndDatumsAreChosen) {
     GeoHooks.Recent_Datums = nullptr;
 }
 
-TEST_F(Tablas, TheFormPaintsItems) {
+TEST_F(TablesTest, TheFormPaintsItems) {
     Describe(
         "object List: TListBox\nWidth = 200\nItemHeight = 20\nOnDrawItem = Paint\nend\n"
         "object Bare: TListBox\nTop = 300\nOnDrawItem = Paint\n");
-    TForm_Tablas form;
+    TForm_Tables form;
     auto& list = form.Get<TListBox>("List");
     EXPECT_EQ(list.GetFont().GetPointSize(), 13);
     EXPECT_GT(form.Get<TListBox>("Bare").GetFont().GetPointSize(), 0);
     TComboBox* combo = form.combo = new TComboBox;
     combo->Style = csOwnerDrawFixed;
     combo->ItemHeight = 30;
-    combo->OnDraw.AddEvent_RunTime(UEventFuncts(&TForm_Tablas::PaintCombo, &form));
+    combo->OnDraw.AddEvent_RunTime(UEventFuncts(&TForm_Tables::PaintCombo, &form));
     combo->Parent = &form;
     combo->Width = 200, combo->Height = 30, combo->Top = 150;
     for (TwxvclItemsA* items : {list.Items, combo->Items})
         for (const char* t : {"a", "b"}) items->Add(t);
     list.ItemIndex = combo->ItemIndex = 1;
     form.Show();
-    Espera(300);
+    Wait(300);
     const int row = list.GetItemRect(0).height;
     // Green is selected; a closed combo box is so only while it has the focus.
     EXPECT_EQ(Color(list, 100, row / 2), TColoresIG::LtRed);
     EXPECT_EQ(Color(list, 100, row + row / 2), TColoresIG::LtGreen);
     EXPECT_EQ(Color(*combo, 100, 15), TColoresIG::LtRed);
     combo->SetFocus();
-    Espera(100);
+    Wait(100);
     EXPECT_EQ(Color(*combo, 100, 15), TColoresIG::LtGreen);
 }
 
-TEST_F(Tablas, AnEditableComboBoxTakesTexts) {
+TEST_F(TablesTest, AnEditableComboBoxTakesTexts) {
     Describe("object Nothing: TListBox\n");
-    TForm_Tablas form;
+    TForm_Tables form;
     auto* combo = new TComboBox;
     combo->Style = csDropDown;
-    combo->OnKeyDown.AddEvent_RunTime(UEventFuncts(&TForm_Tablas::Key, &form));
-    combo->OnExit.AddEvent_RunTime(UEventFuncts(&TForm_Tablas::Leaves, &form));
-    TOnEventMng(combo, eOnDragDrop).AddEvent_RunTime(UEventFuncts(&TForm_Tablas::Clicks, &form));
+    combo->OnKeyDown.AddEvent_RunTime(UEventFuncts(&TForm_Tables::Key, &form));
+    combo->OnExit.AddEvent_RunTime(UEventFuncts(&TForm_Tables::Leaves, &form));
+    TOnEventMng(combo, eOnDragDrop).AddEvent_RunTime(UEventFuncts(&TForm_Tables::Clicks, &form));
     combo->Parent = &form;
     EXPECT_TRUE(combo->GetDropTarget());
     combo->Width = 200, combo->Height = 30, combo->Top = 200;
     form.Show();
-    Espera(200);
+    Wait(200);
     combo->SetFocus();
-    Espera();
+    Wait();
     form.Heard();
     wxUIActionSimulator().Char('x');
-    EXPECT_TRUE(Espera_Hasta([&] { return combo->Text == "x"; }));
+    EXPECT_TRUE(WaitUntil([&] { return combo->Text == "x"; }));
     EXPECT_EQ(form.Heard(), "k88");
     form.Get<TListBox>("Nothing").SetFocus();
-    Espera();
+    Wait();
     EXPECT_EQ(form.Heard(), ">");
 }
 
-TEST_F(Tablas, EscapeEndsTheEditOfACellNotTheDialog) {
+TEST_F(TablesTest, EscapeEndsTheEditOfACellNotTheDialog) {
     Describe("object Grid: TStringGrid\nWidth = 300\nHeight = 200\nColCount = 3\n");
-    TForm_Tablas form;
+    TForm_Tables form;
     auto& grid = form.Get<TStringGrid>("Grid");
     grid.RowCount = 50;
     grid.Options << goEditing;
     bool edits = false, open = false;
-    Despues([&] {
+    Later([&] {
         wxUIActionSimulator keys;
         grid.SetFocus();
-        Espera();
+        Wait();
         keys.Char('5');
-        Espera(100);
+        Wait(100);
         edits = grid.IsCellEditControlShown();
         keys.Char(WXK_ESCAPE);
-        Espera(100);
+        Wait(100);
         open = form.IsModal() && !grid.IsCellEditControlShown();
         grid.GoToCell(40, 0);  // the toolkit would complain of the hidden field
         if (form.IsModal()) form.Close();

@@ -3,7 +3,7 @@
 
 #include "geo/colours/TColorIG.h"
 
-TEST(ColorIG, ToolkitColours) {
+TEST(Colour, ToolkitColours) {
     wxColour red = TColorIG(0x800000FF);
     EXPECT_EQ(red, wxColour(255, 0, 0));
     TColorIG back = 0x80000000;

@@ -7,8 +7,8 @@
 namespace {
 
 TEST(Sistema, CarriesTextThroughTheClipboard) {
-    const bool sin_programa = !wxTheApp;
-    if (sin_programa) {
+    const bool withoutProgram = !wxTheApp;
+    if (withoutProgram) {
         wxApp::SetInstance(new wxApp);
         int argc = 0;
         ASSERT_TRUE(wxEntryStart(argc, static_cast<char**>(nullptr)));
@@ -17,7 +17,7 @@ TEST(Sistema, CarriesTextThroughTheClipboard) {
     Clipboard_SetTextBuf("42° 30' N\nñandú");
     Clipboard_GetTextBuf(t);
     EXPECT_STREQ(t, "42° 30' N\nñandú");
-    if (sin_programa) wxEntryCleanup();
+    if (withoutProgram) wxEntryCleanup();
 }
 
 }  // namespace

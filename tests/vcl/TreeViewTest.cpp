@@ -4,21 +4,21 @@
 
 #include "support/WithWindows.h"
 
-class TForm_Arbol : public TForm {
+class TForm_Tree : public TForm {
 public:
-    TForm_Arbol() { Create_wx(); }
+    TForm_Tree() { Create_wx(); }
     void DeclareControls() override {
-        Arbol = GetVCL_control<TTreeView>("Arbol");
-        DeclareEventVCL(&TForm_Arbol::Changed, "TForm_Arbol::Changed");
-        DeclareEventVCL(&TForm_Arbol::Opens, "TForm_Arbol::Opens");
-        DeclareEventVCL(&TForm_Arbol::Edited, "TForm_Arbol::Edited");
-        DeclareEventVCL(&TForm_Arbol::Dragged, "TForm_Arbol::Dragged");
+        DataTree = GetVCL_control<TTreeView>("Arbol");
+        DeclareEventVCL(&TForm_Tree::Changed, "TForm_Tree::Changed");
+        DeclareEventVCL(&TForm_Tree::Opens, "TForm_Tree::Opens");
+        DeclareEventVCL(&TForm_Tree::Edited, "TForm_Tree::Edited");
+        DeclareEventVCL(&TForm_Tree::Dragged, "TForm_Tree::Dragged");
     }
     void Changed(TvclObject*) { changes++; }
     void Opens(TvclObject*, TTreeNode* node, bool& accept) { accept = node != locked; }
     void Edited(TvclObject*, TTreeNode*, DString& text) { edited = text; }
     void Dragged(TvclObject*, TvclObject* target, int, int) { drop = target; }
-    TTreeView* Arbol = nullptr;
+    TTreeView* DataTree = nullptr;
     TTreeNode* locked = nullptr;
     TvclObject* drop = nullptr;
     DString edited;
@@ -27,11 +27,11 @@ public:
 
 namespace {
 
-class Arboles : public WithWindows {
+class TreesTest : public WithWindows {
 protected:
     void SetUp() override {
         WithWindows::SetUp();
-        Describe({{"Unit_Form_Arbol.dfm", R"(object Form_Arbol: TForm_Arbol
+        Describe({{"Unit_Form_Arbol.dfm", R"(object Form_Tree: TForm_Tree
   ClientWidth = 200
   ClientHeight = 200
   object Arbol: TTreeView
@@ -50,27 +50,27 @@ protected:
   end
 end
 )"}});
-        form = std::make_unique<TForm_Arbol>();
-        tree = form->Arbol;
+        form = std::make_unique<TForm_Tree>();
+        tree = form->DataTree;
         root = tree->Items->AddChild(nullptr, "");
         tracks = tree->Items->AddChild(root, "Tracks");
         monday = tree->Items->AddChild(tracks, "Monday");
         tree->Items->AddChild(tracks, "Tuesday");
         maps = tree->Items->AddChild(nullptr, "Maps");
         form->Show();
-        Espera();
+        Wait();
     }
     wxPoint Middle(TTreeNode* node) const {
         const TPointIG p = node->DisplayRect(true).Centro();
         return tree->ClientToScreen(wxPoint(p.x, p.y));
     }
 
-    std::unique_ptr<TForm_Arbol> form;
+    std::unique_ptr<TForm_Tree> form;
     TTreeView* tree = nullptr;
     TTreeNode *root = nullptr, *tracks = nullptr, *monday = nullptr, *maps = nullptr;
 };
 
-TEST_F(Arboles, HoldNodes) {
+TEST_F(TreesTest, HoldNodes) {
     EXPECT_EQ(maps->Parent, root);
     EXPECT_EQ(root->Count, 4);
     EXPECT_EQ(DString(root->Text), "");
@@ -97,7 +97,7 @@ TEST_F(Arboles, HoldNodes) {
     EXPECT_EQ(tree->Items->GetFirstNode(), nullptr);
 }
 
-TEST_F(Arboles, SelectOneNodeOrSeveral) {
+TEST_F(TreesTest, SelectOneNodeOrSeveral) {
     EXPECT_EQ(tree->CalcStyle(), 2569);
     tree->Selected = maps;
     EXPECT_EQ(tree->Selected, maps);
@@ -115,16 +115,16 @@ TEST_F(Arboles, SelectOneNodeOrSeveral) {
     EXPECT_EQ(tree->SelectionCount, 0u);
 }
 
-TEST_F(Arboles, HaveTextsThatCanBeEdited) {
+TEST_F(TreesTest, HaveTextsThatCanBeEdited) {
     wxUIActionSimulator keys;
     const auto edit = [&](const char* text, int key) {
         form->edited = "";
         tree->EditLabel(maps->GetId());
         if (!tree->GetEditControl()) return false;
         tree->GetEditControl()->SetValue(text);
-        Espera();
+        Wait();
         keys.Char(key);
-        Espera();
+        Wait();
         return true;
     };
     EXPECT_TRUE(edit("Charts", WXK_RETURN));
@@ -137,22 +137,22 @@ TEST_F(Arboles, HaveTextsThatCanBeEdited) {
     EXPECT_FALSE(edit("", WXK_RETURN));
 }
 
-TEST_F(Arboles, TellWhereANodeWasDropped) {
+TEST_F(TreesTest, TellWhereANodeWasDropped) {
     wxUIActionSimulator mouse;
     const auto drag = [&](wxPoint to) {
         const wxPoint from = Middle(maps);
         mouse.MouseMove(from);
-        Espera();
+        Wait();
         mouse.MouseDown();
-        Espera();
-        for (int i = 1; i <= 10; i++) mouse.MouseMove(from + (to - from) * i / 10), Espera(60);
+        Wait();
+        for (int i = 1; i <= 10; i++) mouse.MouseMove(from + (to - from) * i / 10), Wait(60);
         mouse.MouseUp();
-        Espera();
+        Wait();
     };
     drag(Middle(tracks));
     EXPECT_EQ(form->drop, tree);
     auto* button = form->GetVCL_control<TControl>("Bot");
-    drag(button->Ventana()->GetScreenPosition() + wxPoint(20, 20));
+    drag(button->Window()->GetScreenPosition() + wxPoint(20, 20));
     EXPECT_EQ(form->drop, button);
 }
 

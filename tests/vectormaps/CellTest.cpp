@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr int RoadLayer = 7;
-bool Routes(int layer) { return layer == RoadLayer; }
+constexpr int kRoadLayer = 7;
+bool Routes(int layer) { return layer == kRoadLayer; }
 bool Read(TDibVect& cell, const std::string& bytes, const CellFormat& format) {
     return cell.Lee(ByteReader(std::string_view(bytes)), format);
 }
@@ -28,7 +28,7 @@ TDibVect Town(int roads) {
     std::mt19937 random(1);
     for (int i = 0; i < roads; i++) {
         TPolilineaFast road;
-        road.TipoCapa = RoadLayer, road.IdPoly = i ? 100 + i : 0xFFFFF0, road.Speed = 15;
+        road.TipoCapa = kRoadLayer, road.IdPoly = i ? 100 + i : 0xFFFFF0, road.Speed = 15;
         road.SentidoInverso = i == 1, road.EsTunel = i == 1, road.H2 = int8_t(i == 1 ? -2 : 0);
         if (i == 1) road.NumCarriles = 2, road.firstLane = 0, cell.laneWords = {0x6001, 0x8204};
         std::vector<GridPoint> line(2 + i % 9);

@@ -26,13 +26,13 @@ namespace {
 class FastMap : public WithFeatures {
 protected:
     enum Layer { Forest = 1, Roads = 70000, Towns = 3 };
-    static constexpr TColorIG Paper = 0xFFFFFF, Casing = 0x505050, Tar = 0x80D0FF, Grass = 0xC0F0D0;
+    static constexpr TColorIG kPaper = 0xFFFFFF, kCasing = 0x505050, kTar = 0x80D0FF, kGrass = 0xC0F0D0;
 
     FastMap() {
         FontRender.Init();
-        set.capas.Anyade("Forest", true, 0, &TColoresIG::DarkGreen, &Grass, 1, Forest);
-        set.capas.Anyade("Roads", true, 5, &Casing, &Tar, 1, Roads);
-        set.capas.Anyade("Towns", true, 0, &Casing, &Tar, 1, Towns);
+        set.capas.Anyade("Forest", true, 0, &TColoresIG::DarkGreen, &kGrass, 1, Forest);
+        set.capas.Anyade("Roads", true, 5, &kCasing, &kTar, 1, Roads);
+        set.capas.Anyade("Towns", true, 0, &kCasing, &kTar, 1, Towns);
         TCapaPolilineas& roads = *set.capas.Busca(Roads);
         roads.attr_dia.estilo_linea = 6, roads.attr_dia.ancho_metros = 14, roads.clase_ruta = 1;
         set.capas.Busca(Towns)->zoom_prox = 2;
@@ -67,20 +67,20 @@ protected:
         ASSERT_TRUE(picture.Crea(800, 600) && view.BeginPaint(picture));
         view.RestoreAll();
         view.ClearLabels();
-        view.Clear(Paper);
+        view.Clear(kPaper);
         view.CalculaZonaRect0();
         map->Pinta(view, false, nullptr, nullptr);
         view.EndPaint();
         KeepPicture(picture);
     }
     uint32_t ColourAt(const TPointIG& pixel) const {
-        return picture.GetPixel(pixel.x, pixel.y).color & Paper.color;
+        return picture.GetPixel(pixel.x, pixel.y).color & kPaper.color;
     }
 
     void PaintWithOpenGL(GLContext& context) {
         view.opengl = context.dc.opengl, view.opengl_active = true;
         context.gl().IniPaint();
-        context.gl().SetClearColor(Paper);
+        context.gl().SetClearColor(kPaper);
         view.CalculaZonaRect0();
         if (view.modo) view.Activa_Matrix4x4_OpenGL(0, false);
         map->Pinta_Mapa_Vectorial(view, PAINT_All);
@@ -151,9 +151,9 @@ TEST_F(FastMap, PolygonsKeepTheirAreaAndShowNoCuts) {
         Paint();
         int flaws = 0;
         for (int east = -290; east < 290; east++)
-            for (int north = -100; north < 90; north++) flaws += ColourAt(Pixel(east, north)) != Grass.color;
+            for (int north = -100; north < 90; north++) flaws += ColourAt(Pixel(east, north)) != kGrass.color;
         EXPECT_EQ(flaws, 0) << projection;
-        EXPECT_EQ(ColourAt(Pixel(125, 125)), Paper.color) << projection;
+        EXPECT_EQ(ColourAt(Pixel(125, 125)), kPaper.color) << projection;
     }
 }
 
@@ -164,8 +164,8 @@ TEST_F(FastMap, IsPaintedPointedAtAndRestyled) {
     Line({{200, -200}}, Towns, "Inn|555 123").tipo = POLIL__PUNTO;
     TMapaVectorialFast& fast = Converted();
     Paint();
-    EXPECT_EQ(ColourAt(Pixel(-380, 20)), Tar.color);
-    EXPECT_EQ(ColourAt(Pixel(100, -100)), Grass.color);  // its own style lacks a fill colour
+    EXPECT_EQ(ColourAt(Pixel(-380, 20)), kTar.color);
+    EXPECT_EQ(ColourAt(Pixel(100, -100)), kGrass.color);  // its own style lacks a fill colour
 
     const auto hint = [&](int east, int north, float scale) {
         TDatosBuscarPunto search;
@@ -186,7 +186,7 @@ TEST_F(FastMap, IsPaintedPointedAtAndRestyled) {
     fast.Elimina_Capa(fast.GetCapas()->Busca(Towns), false);
     fast.GetCapas()->Busca(0x3000)->bits.visible = false;
     Paint();
-    EXPECT_EQ(ColourAt(Pixel(-50, 20)), Grass.color);
+    EXPECT_EQ(ColourAt(Pixel(-50, 20)), kGrass.color);
 }
 
 TEST_F(FastMap, IsPaintedTiltedAndWithOpenGL) {
@@ -201,18 +201,18 @@ TEST_F(FastMap, IsPaintedTiltedAndWithOpenGL) {
         return Looks(context.At(pixel.x, pixel.y), colour);
     };
     PaintWithOpenGL(context);
-    for (int east = -30; east < 140; east++) EXPECT_TRUE(shows(Pixel(east, 20), Grass)) << east;
-    EXPECT_TRUE(shows(Pixel(85, 85), Paper));
+    for (int east = -30; east < 140; east++) EXPECT_TRUE(shows(Pixel(east, 20), kGrass)) << east;
+    EXPECT_TRUE(shows(Pixel(85, 85), kPaper));
 
     view.Set_Vista_3D(1, At(0, -600), At(0, 0), 0, 0.9f);
     Paint();
-    EXPECT_EQ(ColourAt(Pixel(50, -50)), Grass.color);
-    EXPECT_NE(ColourAt(Pixel(-50, 400)), Paper.color);
+    EXPECT_EQ(ColourAt(Pixel(50, -50)), kGrass.color);
+    EXPECT_NE(ColourAt(Pixel(-50, 400)), kPaper.color);
 
     view.Set_Vista_3D(2, At(0, -600), At(0, 0), 0, 0.6f);
     PaintWithOpenGL(context);
-    EXPECT_TRUE(shows(Pixel(0, 165), Grass));  // the roof hides the ground behind it
-    EXPECT_FALSE(shows(Pixel(0, -140), Grass) || shows(Pixel(0, -140), Paper));  // a wall
+    EXPECT_TRUE(shows(Pixel(0, 165), kGrass));  // the roof hides the ground behind it
+    EXPECT_FALSE(shows(Pixel(0, -140), kGrass) || shows(Pixel(0, -140), kPaper));  // a wall
 }
 
 TEST_F(FastMap, IconsWithAWidthInMetresShrinkWithTheMap) {
@@ -228,7 +228,7 @@ TEST_F(FastMap, IconsWithAWidthInMetresShrinkWithTheMap) {
         Paint();
         const TPointIG centre = Pixel(0, 0);
         int painted = 0;
-        for (int x = -20; x <= 20; x++) painted += ColourAt(centre + TPointIG(x, 0)) != Paper.color;
+        for (int x = -20; x <= 20; x++) painted += ColourAt(centre + TPointIG(x, 0)) != kPaper.color;
         EXPECT_EQ(painted, width) << pixelsPerMetre;
     }
     style.icono = nullptr;
@@ -276,7 +276,7 @@ TEST_F(FastMap, AreasLieOnTheGroundAndFarBuildingsAreLeftOut) {
     EXPECT_NEAR(redColumns(), both / 2, both / 10);
     view.alt_server = nullptr;
 
-    const HeldCell cell = level.Busca(level.CellAt({East + 250, North + 250}));
+    const HeldCell cell = level.Busca(level.CellAt({kEast + 250, kNorth + 250}));
     ASSERT_TRUE(cell && cell->inView);
     const auto [low, high] =
         std::ranges::minmax(cell->inView->faces.vertices, {}, [](const vector3Df& v) { return v.z; });
@@ -286,11 +286,11 @@ TEST_F(FastMap, AreasLieOnTheGroundAndFarBuildingsAreLeftOut) {
 
 // Maps of the program's own have none.
 TEST_F(FastMap, ALandmarkIsTheObjectThatItsNameTells) {
-    files.Pon("tower.3di", "VERSION=1\nCOLOR=(0,0,255)\nSPHERE=[0,0,40]:40\n");
+    files.Set("tower.3di", "VERSION=1\nCOLOR=(0,0,255)\nSPHERE=[0,0,40]:40\n");
     TPolilineaCoords& house = Polygon({Square(200, 200, 20)}, Forest);
     house.nombre = "tower.3di", house.Act_AttrLines().altura_techo = 10;
     TLevelVectorialFast& level = Converted().Level(0);
-    const HeldCell cell = level.Busca_o_Crea(level.CellAt({East + 210, North + 210}));
+    const HeldCell cell = level.Busca_o_Crea(level.CellAt({kEast + 210, kNorth + 210}));
     cell->content.buildings.at(0).landmark = 1;
     view.Set_Vista_3D(2, At(210, -200), At(210, 210), 0, 0.9f);
     GLContext context(800, 600);
@@ -357,9 +357,9 @@ TEST_F(FastMap, RoofsAndWallsShowTheirPictures) {
 TEST_F(FastMap, APlugInsCellsBecomeAMap) {
     ListaMapasPlugIn->Init1("", "", error);
     ASSERT_GE(ListaMapasPlugIn->Registra_DLL(SAMPLE_PLUGIN, error), 0) << error.c_str();
-    TMapaVectorialFast& fast = Open(files.Pon("a.cells", ""));
+    TMapaVectorialFast& fast = Open(files.Set("a.cells", ""));
     TPuntoCoord middle;
-    middle.Set_Grados(-59.95, 70);
+    middle.SetDegrees(-59.95, 70);
     VectorP<TElementoGPS> clicked(1, 1, false);
     ASSERT_TRUE(fast.Busca_Objetos_en(middle, 1, clicked));
     EXPECT_STREQ(clicked[0].nombre, "Cell Lane");
@@ -444,7 +444,7 @@ TEST_F(FastMap, TheWorldHasLandAndSea) {
     Open(BUILD_DATA "/maps/World.mpvf");
     const auto colourAt = [&](double longitude, double latitude) {
         TPuntoCoord place;
-        place.Set_Grados(longitude, latitude);
+        place.SetDegrees(longitude, latitude);
         TPointIG pixel;
         view.cvar(place, pixel);
         return ColourAt(pixel);

@@ -10,7 +10,7 @@
 
 namespace {
 
-const std::string Extract = BUILD_DATA "/../samples/liechtenstein-2013-08-03.osm.pbf";
+const std::string kExtract = BUILD_DATA "/../samples/liechtenstein-2013-08-03.osm.pbf";
 
 using Points = std::vector<vector2D>;
 
@@ -35,10 +35,10 @@ double DistanceTo(const Points& line, const vector2D& p, vector2D& along) {
 }
 
 TEST_F(WithFeatures, RoadsOfARealMapStayInTheirPlaceAndAreasKeepTheirSize) {
-    if (!std::filesystem::exists(Extract))
-        GTEST_SKIP() << "cmake/fetch-road-extract couldn't fetch " << Extract;
+    if (!std::filesystem::exists(kExtract))
+        GTEST_SKIP() << "cmake/fetch-road-extract couldn't fetch " << kExtract;
     const TStringNomFitx osm = files / "town.osm", fastFile = files / "town.mpvf";
-    Output("osmium cat " + Extract + " -o " + osm.c_str() + " 2>&1");
+    Output("osmium cat " + kExtract + " -o " + osm.c_str() + " 2>&1");
     ListaMapasPlugIn->Init("", "", error);
     TMapa map;
     ASSERT_TRUE(map.Lee(osm, error, nullptr) && map.Crea__TDib(error, false, nullptr, nullptr))
@@ -72,7 +72,7 @@ TEST_F(WithFeatures, RoadsOfARealMapStayInTheirPlaceAndAreasKeepTheirSize) {
             Points piece;
             for (int i = 0; i < f.NumPunts; i++) piece.push_back(cell.GetPoint(f.firstPoint + i));
             if (f.IsPolygon()) storedArea += AreaOf(piece);
-            if (!f.IsLine() || f.IdPoly == f.NoId) continue;
+            if (!f.IsLine() || f.IdPoly == f.kNoId) continue;
             for (size_t i = 1; i < piece.size(); i++) {
                 const vector2D step = piece[i] - piece[i - 1];
                 vector2D along;
@@ -90,7 +90,7 @@ TEST_F(WithFeatures, RoadsOfARealMapStayInTheirPlaceAndAreasKeepTheirSize) {
 }
 
 TEST_F(WithFeatures, APieceOfAFilteredShapefileHasItsRows) {
-    files.Pon("towns.csv",
+    files.Set("towns.csv",
               "WKT,NAME,POP\n\"LINESTRING(9.5 47.1,9.5 47.3)\",small,100\n\"LINESTRING(9.6 47.1,9.6 "
               "47.3)\",big,9000\n"
               "\"LINESTRING(9.9 47.1,9.9 47.3)\",far,9000\n");
@@ -122,7 +122,7 @@ TEST_F(WithFeatures, APieceOfAFilteredShapefileHasItsRows) {
 
 TEST_F(WithFeatures, AMapThatWasOnlyOpenedHasNotChanged) {
     const std::string object = "[POLYLINE]\nType=0x1\nData0=(41.0,2.0),(41.1,2.1)\n[END]\n";
-    files.Pon("town.mp", "[IMG ID]\nID=1\nName=Town\n[END-IMG ID]\n" + object);
+    files.Set("town.mp", "[IMG ID]\nID=1\nName=Town\n[END-IMG ID]\n" + object);
     ListaMapasPlugIn->Init("", "", error);
     TMapa map;
     ASSERT_TRUE(map.Lee(files / "town.mp", error, nullptr) && map.Crea__TDib(error, false, nullptr, nullptr))

@@ -18,7 +18,7 @@ protected:
 };
 
 TEST_F(Vista, TheTargetIsAtTheCentrePixelAndTheScaleHolds) {
-    Mira("UTM 31N", 3, 41, 0.05);
+    Look("UTM 31N", 3, 41, 0.05);
     EXPECT_TRUE(Cerca(Pixel(3, 41), 960, 540, 0.01));
     vector3D p;
     ASSERT_TRUE(view.Coord_a_Proy(Lugar(3, 41), p));
@@ -32,7 +32,7 @@ TEST_F(Vista, TheTargetIsAtTheCentrePixelAndTheScaleHolds) {
 
     // A heading turns the map clockwise: what lies north is to the right.
     view.SetRumboVista(float(M_PI / 2));
-    Mira("UTM 31N", 3, 41, 0.05);
+    Look("UTM 31N", 3, 41, 0.05);
     view.cvar_matrix(p.vec2D() + vector2D(0, 2000), pixel);
     EXPECT_TRUE(Cerca(pixel, 1060, 540, 0.01));
     view.Realizando_Panning3({30, -20, 0}, true, nullptr);
@@ -42,7 +42,7 @@ TEST_F(Vista, TheTargetIsAtTheCentrePixelAndTheScaleHolds) {
 TEST_F(Vista, PixelsComeBackFromTheGroundInAllModes) {
     for (int mode : {0, 1, 2}) {
         SCOPED_TRACE(mode);
-        Mira("UTM 31N", 3, 41, 0.05);
+        Look("UTM 31N", 3, 41, 0.05);
         view.Set_Vista_3D(mode, Lugar(3, 40.9), Lugar(3, 41), 0.4f, mode ? 1.0f : 0.0f);
         EXPECT_TRUE(Cerca(Pixel(3, 41), 960, 540, 0.1));
         for (TPointIG pixel : {TPointIG(960, 540), TPointIG(100, 900), TPointIG(1800, 700)})
@@ -89,7 +89,7 @@ TEST_F(Vista, FormerProjectionsStayAliveForTenChanges) {
 }
 
 TEST_F(Vista, ZoomStopsAtItsLimitsAndKeepsThePointUnderTheMouse) {
-    Mira("Lat/Long", 2, 41, 0.02);
+    Look("Lat/Long", 2, 41, 0.02);
     const TPointIG mouse(301, 777);
     const vector2D place = Pixel(2.1, 41.1);
     for (int i = 0; i < 5; i++) view.ZoomDins(&mouse);
@@ -108,12 +108,12 @@ TEST_F(Vista, ZoomStopsAtItsLimitsAndKeepsThePointUnderTheMouse) {
         const vector3D before = view.target;
         end.in ? view.ZoomDins(&mouse) : view.ZoomFora(&mouse);
         EXPECT_LT(distancia(view.target, before), 0.01 / end.limit);  // the map stays where it is
-        Mira("Lat/Long", 2, 41, 0.02);
+        Look("Lat/Long", 2, 41, 0.02);
     }
 }
 
 TEST_F(Vista, FollowingIsSuspendedByDrags) {
-    Mira("UTM 31N", 3, 41, 0.05);
+    Look("UTM 31N", 3, 41, 0.05);
     struct {
         int drag, suspended;
     } drags[] = {{5, 0}, {6, 3}};
@@ -149,7 +149,7 @@ TEST_F(Vista, ShowsARectangle) {
 }
 
 TEST_F(Vista, GlidesToAPixel) {
-    Mira("UTM 31N", 3, 41, 0.05);
+    Look("UTM 31N", 3, 41, 0.05);
     view.Posiciona_Anim(Lugar(3, 41), {960, 540}, -1, nullptr, 1);
     EXPECT_FALSE(view.EvTimer_IsOn());
     view.Posiciona_Anim(Lugar(3, 41), {1260, 540}, 0.1f, nullptr, 3);
@@ -163,10 +163,10 @@ TEST_F(Vista, GlidesToAPixel) {
 }
 
 TEST_F(Vista, ComesBackToASavedView) {
-    Mira("UTM 31N", 3, 41, 0.05);
+    Look("UTM 31N", 3, 41, 0.05);
     TVistaIDRudu saved;
     view.Guarda_Vista(saved);
-    Mira("Mercator", 20, 10, 0.7);
+    Look("Mercator", 20, 10, 0.7);
     view.Restaura_Vista(saved);
     EXPECT_TRUE(Cerca(Pixel(3, 41), 960, 540, 0.1));
     view.Calcula_Ojo();
@@ -181,7 +181,7 @@ TEST_F(Vista, TheEyeStaysAboveTheGround) {
         bool FillAltsProys(vector3D* p, int, int&) override { return p->z = 1000, true; }
         bool GetCoordsPantallaSuperf(const TPointIG&, TPuntoCoord&) override { return false; }
     } plateau;
-    Mira("UTM 31N", 3, 41, 0.05);
+    Look("UTM 31N", 3, 41, 0.05);
     view.alt_server = &plateau;
     view.Set_Vista_3D(2, Lugar(3, 40.999), Lugar(3, 41), 0, 1.0f);
     EXPECT_EQ(view.ground_under_eye, 1000);

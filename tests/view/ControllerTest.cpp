@@ -35,7 +35,7 @@ TEST_F(Controller, AShortPressKeepsTheArrowAndALongerOnePans) {
     const TPointIG before = OnTrack(10);
     Mouse().LButtonDown(kEmpty);
     Mouse().MouseMove({101, 301}, ViewMouse::Left, false);
-    EXPECT_EQ(view->idc.default_mode, TZoomScrolls::NADA);
+    EXPECT_EQ(view->idc.default_mode, TZoomScrolls::NONE);
     Mouse().MouseMove({152, 281}, ViewMouse::Left, false);
     Mouse().LButtonUp({152, 281});
     EXPECT_NEAR(OnTrack(10).x, before.x + 52, 1);
@@ -98,7 +98,7 @@ TEST_F(Controller, EveryCommandKnowsItsStateForEveryKind) {
         view->SetObjetoSeleccionado(e, -1, true);
         for (int id = 0; id < 10000; id++) State(id);
         TVectorComandas menu;
-        view->SetMenuPopup1(menu, CME_Mapa, nullptr);
+        view->SetMenuPopup1(menu, CME_Map, nullptr);
         EXPECT_GT(menu.Numero(), 0);
     }
 }
@@ -160,7 +160,7 @@ TEST_F(Controller, ManyWaypointsGoAndComeBackInOneStep) {
     waypoints->TeModifique();
     const std::string before = Names(*waypoints);
     view->Selecciona_Rect({0, 0, OnTrack(0).x - 20, kHeight});
-    ASSERT_EQ(document->seleccion.Numero(), kMany);
+    ASSERT_EQ(document->selection.Numero(), kMany);
     view->Ejecuta_Comanda_ObjD(CMD_Delete);
     RunPosted();
     EXPECT_EQ(Names(*waypoints), "A|B|C");
@@ -186,7 +186,7 @@ TEST_F(Controller, AShiftClickIsNoPlainClickThoughTheMouseMovesMeanwhile) {
     Mouse().ShiftButtonDown(p);
     Mouse().MouseMove(p, ViewMouse::Left, false);
     Mouse().ShiftButtonUp(p);
-    EXPECT_EQ(document->seleccion.Numero(), 2);
+    EXPECT_EQ(document->selection.Numero(), 2);
 }
 
 TEST_F(Controller, CtrlAddsToTheSelection) {
@@ -194,7 +194,7 @@ TEST_F(Controller, CtrlAddsToTheSelection) {
     for (const int selected : {2, 0}) {
         Mouse().CntrButtonDown(Pixel(Waypoint(2).Coord));
         Mouse().CntrButtonUp(Pixel(Waypoint(2).Coord));
-        EXPECT_EQ(document->seleccion.Numero(), selected);
+        EXPECT_EQ(document->selection.Numero(), selected);
     }
     EXPECT_EQ(view->GetObjetoSeleccionado(), &Waypoint(0));
     EXPECT_EQ(Names(*waypoints), "A|B|C");
@@ -214,8 +214,8 @@ TEST_F(Controller, MeasuresFromWaypointToWaypoint) {
 }
 
 TEST_F(Controller, ATrackBecomesNoPhotoAndARouteBecomesATrack) {
-    EXPECT_TRUE(view->Permiso_Convierte_Objeto(track, &document->Rutas(), OBJ_Ruta));
-    EXPECT_FALSE(view->Permiso_Convierte_Objeto(track, nullptr, OBJ_Foto));
+    EXPECT_TRUE(view->Permiso_Convierte_Objeto(track, &document->Rutas(), OBJ_Route));
+    EXPECT_FALSE(view->Permiso_Convierte_Objeto(track, nullptr, OBJ_Photo));
     TRuta route(nullptr);
     AddWaypoint(route, "from", 2, 41);
     AddWaypoint(route, "to", 3, 41);
@@ -231,7 +231,7 @@ TEST_F(Controller, PaintsWithOpenGLWhenTheSettingAsksForIt) {
     Config->General.View2DOpenGL = true;
     view->Invalidate(nullptr);
     view->Tool<ViewPainter>().Pinta2();
-    EXPECT_TRUE(view->idc.EnOpenGL());
+    EXPECT_TRUE(view->idc.InOpenGL());
     const TPointIG p = OnTrack(25);
     EXPECT_NE(screen.At(p.x, p.y), screen.At(p.x - 30, p.y));
     EXPECT_FALSE(Config->General.View2DOpenGL);  // there is no graphics card here

@@ -247,7 +247,7 @@ TEST_F(Editing, TheEditorsUndoKeepsOnlyWhatChangedAndBringsSectionsBack) {
     RunAt(20, CMD_BeginSectionHere);
     const auto before = Points();
     const int sections = track->tramos->Numero(), steps = document->undo.Numero();
-    document->undo.Memoria_Max = 8 * track->MemoriaUsada();
+    document->undo.MaxMemory = 8 * track->MemoriaUsada();
     RunAt(-1, CMD_EditTrack);
     for (const int point : {21, 20, 0, 47, 19, 19, 19, 0, 0, 5, 5, 5}) {
         view->Tool<LineEditor>().Edita_Polilinea(0, point);
@@ -293,7 +293,7 @@ TEST_F(Editing, ALongTrackIsEditedWhereverItIsClicked) {
 TEST_F(Editing, ASectionDroppedOnAnotherTrackJoinsIt) {
     RunAt(20, CMD_BeginSectionHere);
     TVolGPS& other = Show<TVolGPS>(SavedTrack("other.trk", 5));
-    EXPECT_TRUE(view->Convierte_Objeto(&(*track->tramos)[0], &other, OBJ_Punto_Track, nullptr));
+    EXPECT_TRUE(view->Convierte_Objeto(&(*track->tramos)[0], &other, OBJ_TrackPoint, nullptr));
     EXPECT_EQ(other.NumeroPuntos(), 5 + 21);
     Run(CMD_Undo);
     EXPECT_EQ(other.NumeroPuntos(), 5);
@@ -368,7 +368,7 @@ TEST_F(Editing, PlayingRunsPausesAndEndsWithTheTrack) {
     const auto tick = [&](double ms) { return view->Tool<ViewAnimator>().EvTimer(ms, repaint); };
     RunAt(20, CMD_PlayFromHere);
     EXPECT_TRUE(tick(1000));
-    EXPECT_NEAR(document->animador.tiempo.Segs1970(), track->puntos[20].Temps.segs + 10, 0.01);
+    EXPECT_NEAR(document->animator.tiempo.Segs1970(), track->puntos[20].Temps.segs + 10, 0.01);
     Paint("playing");
     Run(CMD_Pause);
     EXPECT_FALSE(tick(1000));

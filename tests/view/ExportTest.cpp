@@ -76,7 +76,7 @@ TEST_F(Export, CornersOrATrackGiveTheAreaToJoin) {
 
     TVolGPS& track = Show<TVolGPS>(SavedTrack("walk.trk"));
     const TRectCoord along =
-        extentOf(DString(",,5,0,0,41.02,2.0,41.01,2.01,0,,0,") << int(Numero_Elemento(&track)));
+        extentOf(DString(",,5,0,0,41.02,2.0,41.01,2.01,0,,0,") << int(NumberOfElement(&track)));
     EXPECT_NEAR(along.Alto(), track.extremos.Alto(), track.extremos.Alto() / 20);
 }
 

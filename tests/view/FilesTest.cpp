@@ -123,12 +123,14 @@ TEST_F(ViewFiles, HiddenMembersOfASetStayHidden) {
     Show<TBalizas>(SavedWaypoints("a.wpt"));
     const TStringNomFitx both((docs / "both.gpx").c_str());
     ASSERT_TRUE(view->Guarda_Perfil(both, error) && view->Clear_All_b(false));
-    const auto waypointsOf = [](TElementoGPS& set) { return set.ElemN(set.ElemN(0)->Tipo() != OBJ_Balizas); };
+    const auto waypointsOf = [](TElementoGPS& set) {
+        return set.ElemN(set.ElemN(0)->Tipo() != OBJ_WaypointFile);
+    };
     waypointsOf(Show<TConjuntoElemsGPS>(both))->Modifica_Visible(false);
     ASSERT_TRUE(view->Clear_All_b(true));
 
     Launch();
-    EXPECT_FALSE(waypointsOf(*document->Conjuntos().ElemN(0))->bits.visible);
+    EXPECT_FALSE(waypointsOf(*document->ElementSets().ElemN(0))->bits.visible);
     EXPECT_TRUE(document->Tracks().ElemN(0)->bits.visible);
 }
 

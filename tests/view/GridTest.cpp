@@ -1,9 +1,9 @@
 #include "canvas/TGestorTags.h"
 #include "view/WithView.h"
 
-class Rejilla : public WithView {
+class Grid : public WithView {
 protected:
-    void Pide(bool degrees, float step, bool labels = false) {
+    void AskGrid(bool degrees, float step, bool labels = false) {
         auto& map = Config->Mapa;
         map.Pinta_Rejilla_Grados = degrees;
         map.Pinta_Rejilla_UTM = !degrees;
@@ -11,7 +11,7 @@ protected:
         (degrees ? map.Escala_Rejilla_Grados : map.Escala_Rejilla_UTM) = step;
     }
     // How many lines cross a row or a column of the picture.
-    int Cruza(bool row, int at) const {
+    int Crosses(bool row, int at) const {
         int n = 0;
         bool before = false;
         for (int i = 0; i < (row ? picture.Width() : std::abs(picture.Height())); i++) {
@@ -24,7 +24,7 @@ protected:
 };
 
 // A degree of latitude, and of longitude in this projection, is 111.19 km.
-TEST_F(Rejilla, MeridiansAndParallels) {
+TEST_F(Grid, MeridiansAndParallels) {
     struct {
         const char* projection;
         double lon, lat, scale;
@@ -39,31 +39,31 @@ TEST_F(Rejilla, MeridiansAndParallels) {
         {"Lat/Long", 2, 41, 0.009, 0, 0, 0},
     };
     for (const auto& c : cases) {
-        Pide(true, c.step);
-        Mira(c.projection, c.lon, c.lat, c.scale);
+        AskGrid(true, c.step);
+        Look(c.projection, c.lon, c.lat, c.scale);
         Pinta();
         int row = 0, column = 0;
-        for (int i = 533; i < 545; i++) row = std::max(row, Cruza(true, i) < 100 ? Cruza(true, i) : 0);
+        for (int i = 533; i < 545; i++) row = std::max(row, Crosses(true, i) < 100 ? Crosses(true, i) : 0);
         for (int i = 953; i < 966; i++)
-            column = std::max(column, Cruza(false, i) < 100 ? Cruza(false, i) : 0);
+            column = std::max(column, Crosses(false, i) < 100 ? Crosses(false, i) : 0);
         EXPECT_EQ(row, c.meridians) << c.projection << " " << c.lon << " " << c.scale;
         EXPECT_EQ(column, c.parallels) << c.projection << " " << c.lon << " " << c.scale;
     }
 }
 
-TEST_F(Rejilla, LinesStandWhereTheirCoordinatesAre) {
-    Pide(true, 0.5);
-    Mira("Lat/Long", 2, 41, 0.009);
+TEST_F(Grid, LinesStandWhereTheirCoordinatesAre) {
+    AskGrid(true, 0.5);
+    Look("Lat/Long", 2, 41, 0.009);
     Pinta();
     EXPECT_TRUE(Hay(960, 100) && Hay(100, 540));
     TPointIG p;
     ASSERT_TRUE(view.cvar(TPuntoGrados(2.5, 41.5), p));
-    EXPECT_EQ(Pintados({p.x, 100, p.x + 2, 120}), 20);
-    EXPECT_EQ(Pintados({100, p.y, 120, p.y + 2}), 20);
+    EXPECT_EQ(PaintedPixels({p.x, 100, p.x + 2, 120}), 20);
+    EXPECT_EQ(PaintedPixels({100, p.y, 120, p.y + 2}), 20);
 }
 
-TEST_F(Rejilla, ThePoleIsSurroundedByAllMeridians) {
-    Pide(true, 30);
+TEST_F(Grid, ThePoleIsSurroundedByAllMeridians) {
+    AskGrid(true, 30);
     TProyeccion polar = Named("Lambert AzimuthalEqualArea");
     TParamsProy params;
     polar.GetParams(params);
@@ -83,7 +83,7 @@ TEST_F(Rejilla, ThePoleIsSurroundedByAllMeridians) {
     EXPECT_NEAR(around, 12, 1);
 }
 
-TEST_F(Rejilla, KilometricLines) {
+TEST_F(Grid, KilometricLines) {
     struct {
         const char* what;
         double lon, lat, scale;
@@ -98,41 +98,41 @@ TEST_F(Rejilla, KilometricLines) {
         {"in the user's projection", 3, 46.5, 0.0200, 10, PROY_Lambert_93, 10, 5},
     };
     for (const auto& c : cases) {
-        Pide(false, c.step);
+        AskGrid(false, c.step);
         Config->Coordenadas.Sistema = c.system;
         GeoHooks.Sistema = c.system;
         view.width = float(c.width);
-        Mira("UTM 31N", c.lon, c.lat, c.scale);
+        Look("UTM 31N", c.lon, c.lat, c.scale);
         Pinta(c.what);
         int row = 0, column = 0;
-        for (int i = 530; i < 545; i++) row = std::max(row, Cruza(true, i));
-        for (int i = 0; i < 12; i++) column = std::max(column, Cruza(false, c.width / 2 - 6 + i));
+        for (int i = 530; i < 545; i++) row = std::max(row, Crosses(true, i));
+        for (int i = 0; i < 12; i++) column = std::max(column, Crosses(false, c.width / 2 - 6 + i));
         EXPECT_NEAR(row, c.across, 1) << c.what;
         EXPECT_NEAR(column, c.down, 1) << c.what;
     }
 }
 
 // Two zones meet at 0 degrees: each has its own lines up to there.
-TEST_F(Rejilla, ZonesMeetAtTheirMeridian) {
-    Pide(false, 10);
-    Mira("Lat/Long", 0, 41, 0.02);
+TEST_F(Grid, ZonesMeetAtTheirMeridian) {
+    AskGrid(false, 10);
+    Look("Lat/Long", 0, 41, 0.02);
     Pinta("zonas");
-    EXPECT_EQ(Pintados({960, 0, 961, 1080}), 1080);
+    EXPECT_EQ(PaintedPixels({960, 0, 961, 1080}), 1080);
     for (int y = 3; y < 1076; y++) {  // northings of both zones come to the same place there
         if (!Hay(955, y) || Hay(955, y - 1)) continue;
-        EXPECT_GT(Pintados({965, y - 3, 966, y + 4}), 0) << y;
+        EXPECT_GT(PaintedPixels({965, y - 3, 966, y + 4}), 0) << y;
     }
 }
 
-TEST_F(Rejilla, Labels) {
+TEST_F(Grid, Labels) {
     const TRectIG top(0, 0, 1920, 12);
-    Pide(true, 0.5, true);
-    Mira("Lat/Long", 2.05, 41.05, 0.009);
+    AskGrid(true, 0.5, true);
+    Look("Lat/Long", 2.05, 41.05, 0.009);
     Pinta();
-    const int labelled = Pintados(top);
-    Pide(true, 0.5, false);
+    const int labelled = PaintedPixels(top);
+    AskGrid(true, 0.5, false);
     Pinta();
-    EXPECT_GT(labelled, Pintados(top) + 50);
+    EXPECT_GT(labelled, PaintedPixels(top) + 50);
 
     // A line may have a point just where its label belongs.
     std::vector<TPointIG> every_pixel;
@@ -143,14 +143,14 @@ TEST_F(Rejilla, Labels) {
     tags.Anyade(every_pixel.data(), int(every_pixel.size()), "41");
     tags.Pinta(view);
     view.EndPaint();
-    EXPECT_GT(Pintados({0, 490, 60, 510}), 10);
+    EXPECT_GT(PaintedPixels({0, 490, 60, 510}), 10);
 
     // 20 meridians and 11 parallels would need 62 labels.
-    Pide(true, 1, true);
-    Mira("Lat/Long", 2.05, 41.05, 0.0009);
+    AskGrid(true, 1, true);
+    Look("Lat/Long", 2.05, 41.05, 0.0009);
     Pinta();
-    const int crowded = Pintados(top);
-    Pide(true, 1, false);
+    const int crowded = PaintedPixels(top);
+    AskGrid(true, 1, false);
     Pinta();
-    EXPECT_EQ(crowded, Pintados(top));
+    EXPECT_EQ(crowded, PaintedPixels(top));
 }

@@ -33,7 +33,7 @@ protected:
         MovingMap::SetUp();
         LProtocolos->Init();
         setenv("VARNOGPS_PORTS", cable.Path().c_str(), 1);
-        Config->puertos[0].nombre_protocolo = "NMEA";
+        Config->puertos[0].protocolName = "NMEA";
         Config->puertos[0].puerto = 0;
         Config->puertos.Guarda();
     }

@@ -103,7 +103,7 @@ TEST_F(Online, FriendsStayAsTheUserHasSortedThemAndTheViewFollowsOne) {
 
     Show<TVolGPS>(SavedTrack("a.gpx"));
     view->Ejecuta_Comanda_Obj(CMD_AnchorHere, &eva);
-    EXPECT_EQ(document->ancla_camara, &eva);
+    EXPECT_EQ(document->cameraAnchor, &eva);
 
     messages.clear();
     view->Ejecuta_Comanda_Obj(CMD_NavigateToFriend, &eva);

@@ -25,7 +25,7 @@ protected:
         ASSERT_TRUE(ListaProyecciones->Init(error)) << error.c_str();
     }
     void TearDown() override {
-        OpcionesHooks = {};
+        OptionHooks = {};
         ListaProyecciones->Vacia();
         WithTexts::TearDown();
     }
@@ -35,8 +35,8 @@ protected:
         DString error;
         const std::string xml = "<TConfigManager name=\"Top\">" + filas + "</TConfigManager>";
         ASSERT_TRUE(TGestorXML().Lee_Str(xml.c_str(), raiz, error)) << error.c_str();
-        pagina.Vacia();
-        pagina.Lee_XML(raiz);
+        page.Vacia();
+        page.Lee_XML(raiz);
     }
     // The names of the rows that are listed.
     static std::string Filas(TConfigManager& p) {
@@ -46,20 +46,20 @@ protected:
         for (const TDatosCampo& d : campos) nombres += Nombre(d.campo) + " ";
         return nombres;
     }
-    std::string Filas() { return Filas(pagina); }
-    TEnumCampo Campo(int fila) const { return pagina.Filas()[fila].campo; }
+    std::string Filas() { return Filas(page); }
+    TEnumCampo Campo(int fila) const { return page.Filas()[fila].campo; }
     std::string Texto(int fila) {
         TValCampo val;
-        pagina.Retorna_Val_Campo_Global1(Campo(fila), val, false, true);
+        page.Retorna_Val_Campo_Global1(Campo(fila), val, false, true);
         return val.texto.c_str();
     }
-    bool Cambia(int fila, double valor, const char* texto = "") {
+    bool Change(int fila, double valor, const char* texto = "") {
         TValCampo val(valor, texto, nullptr);
         error = "";
-        return pagina.Modifica_Campo_Global2(Campo(fila), val, error);
+        return page.Modifica_Campo_Global2(Campo(fila), val, error);
     }
 
-    TConfigManager pagina{nullptr, nullptr};
+    TConfigManager page{nullptr, nullptr};
     DString error;
 };
 
@@ -70,10 +70,10 @@ TEST_F(Opciones, ShowRowsByTheValuesOfOthers) {
     Config->Mapa.PintarBrujula = 2;
     Config->GPRS.GPRS_Sending_Nick = "";
     const struct {
-        const char* condicion;
+        const char* condition;
         int pos;
-        bool se_ve;
-    } casos[] = {{"i1==2", 2, true},
+        bool isSeen;
+    } cases[] = {{"i1==2", 2, true},
                  {"i1!=2", 2, false},
                  {"i1==1||i1==2", 2, true},
                  {"i1==2&&i1==1", 2, false},
@@ -88,9 +88,9 @@ TEST_F(Opciones, ShowRowsByTheValuesOfOthers) {
                  {"i1 ==1", 2, true},
                  {"s2==Anna", 2, false},
                  {"", 0, false}};
-    for (const auto& c : casos) EXPECT_EQ(pagina.EvaluaVisibleEx(c.condicion, c.pos), c.se_ve) << c.condicion;
+    for (const auto& c : cases) EXPECT_EQ(page.EvaluaVisibleEx(c.condition, c.pos), c.isSeen) << c.condition;
     Config->GPRS.GPRS_Sending_Nick = "Anna";
-    EXPECT_TRUE(pagina.EvaluaVisibleEx("s2==Anna", 2));
+    EXPECT_TRUE(page.EvaluaVisibleEx("s2==Anna", 2));
 }
 
 TEST_F(Opciones, KeepToPlatformLevelAndPrototype) {
@@ -102,38 +102,38 @@ TEST_F(Opciones, KeepToPlatformLevelAndPrototype) {
     Config->General.Advanced_Level = 2;
     EXPECT_EQ(Filas(), "a d e ");
 
-    EXPECT_EQ(pagina.RetornaPaginaId("none"), nullptr);
-    TConfigManager* e = pagina.RetornaPaginaId("page");
+    EXPECT_EQ(page.RetornaPaginaId("none"), nullptr);
+    TConfigManager* e = page.RetornaPaginaId("page");
     ASSERT_TRUE(e);
     EXPECT_FALSE(e->PropsGotoParentOk());
-    EXPECT_TRUE(pagina.Busca_Elemento_GPS(*e));
+    EXPECT_TRUE(page.Busca_Elemento_GPS(*e));
 }
 
 TEST_F(Opciones, AreFoundByNameSectionAndKey) {
     Lee(R"(<TConfigManager name="Maps"><Property name="Compass" type="4" c1="Mapa" c2="PintarBrujula"/>
              <Property name="Smooth" type="6" c1="Mapa" c2="AntiAliasing"/></TConfigManager>
            <TConfigManager name="Tracks"><Property name="Arrows" type="6" c1="Tracks" c2="DrawTrackArrows"/></TConfigManager>)");
-    const auto busca = [&](const char* texto) {
-        pagina.SetSearchFilter(texto);
+    const auto find = [&](const char* texto) {
+        page.SetSearchFilter(texto);
         std::string todo;
         VectorP<TElementoGPS> hijos(10, 10, false);
-        pagina.ObtenHijos_Adv(hijos, nullptr);
+        page.ObtenHijos_Adv(hijos, nullptr);
         for (TElementoGPS& h : hijos)
             todo += std::string(h.nombre.c_str()) + ": " + Filas(static_cast<TConfigManager&>(h));
         return todo;
     };
-    EXPECT_EQ(busca("COMPASS"), "Maps: Compass ");
-    EXPECT_EQ(busca("ARROWS"), "Tracks: Arrows ");
-    EXPECT_EQ(busca("ANTIALI"), "Maps: Smooth ");
-    EXPECT_EQ(busca("MAPS"), "Maps: Compass Smooth ");  // the whole page
-    EXPECT_EQ(busca("NOWHERE"), "");
-    EXPECT_EQ(busca(""), "Maps: Compass Smooth Tracks: Arrows ");
+    EXPECT_EQ(find("COMPASS"), "Maps: Compass ");
+    EXPECT_EQ(find("ARROWS"), "Tracks: Arrows ");
+    EXPECT_EQ(find("ANTIALI"), "Maps: Smooth ");
+    EXPECT_EQ(find("MAPS"), "Maps: Compass Smooth ");  // the whole page
+    EXPECT_EQ(find("NOWHERE"), "");
+    EXPECT_EQ(find(""), "Maps: Compass Smooth Tracks: Arrows ");
 }
 
 TEST_F(Opciones, AreFoundWithoutTypingAccents) {
-    const char* const casos[][2] = {
+    const char* const cases[][2] = {
         {"Brújula", "BRUJULA"}, {"Brújula", "BRÚJ"}, {"Año", "ANO"}, {"Menu", "MENÚ"}};
-    for (const auto& [texto, filtro] : casos)
+    for (const auto& [texto, filtro] : cases)
         EXPECT_TRUE(cSearchStr(texto, filtro)) << texto << " " << filtro;
     EXPECT_FALSE(cSearchStr("Brújula", "BRUTO"));
 }
@@ -150,24 +150,24 @@ TEST_F(Opciones, ShowAndStoreSettingsInTheUsersUnits) {
     const struct {
         int fila;
         double numero;
-        const char *escrito, *guardado, *visible;
-    } casos[] = {{0, 0, "", "0", "No"},         {1, 255, "255", "0x000000FF", nullptr},
+        const char *written, *guardado, *visible;
+    } cases[] = {{0, 0, "", "0", "No"},         {1, 255, "255", "0x000000FF", nullptr},
                  {2, 40, "40", "40", "40 m"},   {3, 1.5, "1,50", "1.5", "1.5"},
                  {4, 2, "Yes", "2", "&Yes"},    {5, 36, "36", "10", "36 km/h"},
                  {6, 1, "ft", nullptr, "ft"},   {2, 100, "100", "30.48", "100 ft"},
                  {7, 0, "Anna", "Anna", "Anna"}};
-    const char* const claves[][2] = {{"Mapa", "AntiAliasing"},
-                                     {"Colores", "Rutas"},
-                                     {"Rutas", "End_Navigation_Dist"},
-                                     {"3D", "Z_Proportion"},
-                                     {"Mapa", "PintarBrujula"},
-                                     {"TiempoReal", "MinSpeed_Moving2"},
-                                     {"", ""},
-                                     {"GPRS", "GPRS_Sending_Nick"}};
-    for (const auto& c : casos) {
+    const char* const keys[][2] = {{"Mapa", "AntiAliasing"},
+                                   {"Colores", "Rutas"},
+                                   {"Rutas", "End_Navigation_Dist"},
+                                   {"3D", "Z_Proportion"},
+                                   {"Mapa", "PintarBrujula"},
+                                   {"TiempoReal", "MinSpeed_Moving2"},
+                                   {"", ""},
+                                   {"GPRS", "GPRS_Sending_Nick"}};
+    for (const auto& c : cases) {
         SCOPED_TRACE(c.fila);
-        EXPECT_TRUE(Cambia(c.fila, c.numero, c.escrito)) << error.c_str();
-        const std::string guardado = Valor(claves[c.fila][0], claves[c.fila][1]);
+        EXPECT_TRUE(Change(c.fila, c.numero, c.written)) << error.c_str();
+        const std::string guardado = Valor(keys[c.fila][0], keys[c.fila][1]);
         if (c.fila == 2 || c.fila == 3 || c.fila == 5) {
             EXPECT_NEAR(atof(guardado.c_str()), atof(c.guardado), 1e-4);
         } else if (c.guardado) {
@@ -177,13 +177,13 @@ TEST_F(Opciones, ShowAndStoreSettingsInTheUsersUnits) {
             EXPECT_EQ(Texto(c.fila), c.visible);
         }
     }
-    EXPECT_FALSE(Cambia(3, 0, "much"));  // no number
-    EXPECT_FALSE(Cambia(3, -9999999, "-9999999"));
+    EXPECT_FALSE(Change(3, 0, "much"));  // no number
+    EXPECT_FALSE(Change(3, -9999999, "-9999999"));
     EXPECT_GT(error.strlen(), 0);
     EXPECT_EQ(Config->_3D.Z_Proportion, 1.5);
-    EXPECT_FALSE(Cambia(6, 0, "parsec"));
+    EXPECT_FALSE(Change(6, 0, "parsec"));
     EXPECT_EQ(Texto(6), "ft");
-    pagina.SetByDefault();
+    page.SetByDefault();
     EXPECT_EQ(Texto(3), "1");
 }
 
@@ -193,12 +193,12 @@ TEST_F(Opciones, ListFoldersOneAfterTheOther) {
     Config->Directorios.Balizas.Texto = "/one";
     EXPECT_EQ(Filas(), "a b ");
     EXPECT_EQ(Texto(0), "/one");
-    EXPECT_FALSE(pagina.PropiedadDeleteable(Campo(1)));
-    EXPECT_TRUE(Cambia(2, 0, "/t;wo"));  // appended, though there is no second one
+    EXPECT_FALSE(page.PropiedadDeleteable(Campo(1)));
+    EXPECT_TRUE(Change(2, 0, "/t;wo"));  // appended, though there is no second one
     EXPECT_EQ(Texto(1), "/t;wo");
     EXPECT_EQ(Filas(), "a b c ");
-    EXPECT_TRUE(pagina.PropiedadDeleteable(Campo(1)));
-    EXPECT_TRUE(Cambia(0, 0, ""));  // cleared: the next one takes its place
+    EXPECT_TRUE(page.PropiedadDeleteable(Campo(1)));
+    EXPECT_TRUE(Change(0, 0, ""));  // cleared: the next one takes its place
     EXPECT_EQ(Texto(0), "/t;wo");
 }
 
@@ -206,23 +206,23 @@ TEST_F(Opciones, ChooseLanguageDatumAndProjection) {
     Lee(R"(<Property name="a" extype="31"/><Property name="b" extype="30"/><Property name="c" extype="29"/>
            <Property name="d" extype="27" aux="1"/>)");
     VectorP<TValCampo> idiomas(10, 10);
-    EXPECT_TRUE(pagina.Get_Lista_Campo(nullptr, Campo(0), idiomas));
+    EXPECT_TRUE(page.Get_Lista_Campo(nullptr, Campo(0), idiomas));
     ASSERT_GE(idiomas.Numero(), 2);
     EXPECT_EQ(idiomas[1].texto, "Español");
     EXPECT_EQ(Texto(0), "English");
-    EXPECT_TRUE(Cambia(0, 1));
+    EXPECT_TRUE(Change(0, 1));
     EXPECT_EQ(Texto(0), "Español");
 
-    EXPECT_TRUE(Cambia(1, 0, "European 1950"));
+    EXPECT_TRUE(Change(1, 0, "European 1950"));
     EXPECT_EQ(Texto(1), "European 1950");
     EXPECT_STREQ(Config->Files.Recent_Datums[0], "European 1950");
-    EXPECT_FALSE(Cambia(1, 0, "Flat earth"));
+    EXPECT_FALSE(Change(1, 0, "Flat earth"));
     EXPECT_GT(error.strlen(), 0);
     EXPECT_EQ(Texto(1), "European 1950");
-    EXPECT_TRUE(Cambia(3, 0, "European 1950"));
+    EXPECT_TRUE(Change(3, 0, "European 1950"));
     EXPECT_EQ(Texto(3), "European 1950");
 
-    EXPECT_TRUE(Cambia(2, PROY_UTM));
+    EXPECT_TRUE(Change(2, PROY_UTM));
     EXPECT_EQ(Texto(2), "UTM");
     EXPECT_EQ(Config->Coordenadas.DatumDisplay, 0);  // the projection prefers none
 }
@@ -232,9 +232,9 @@ TEST_F(Opciones, KeepTheSizeOfAFontAndTheLettersOfAName) {
     Config->Tracks.DefaultTrackFormat = 2;
     Lee(R"(<Property name="a" extype="53"/><Property name="b" extype="56"/><Property name="c" extype="107"/>)");
     for (const int puntos : {7, 8, 9, 10, 11, 12, 13, 24}) {
-        EXPECT_TRUE(Cambia(0, puntos));
+        EXPECT_TRUE(Change(0, puntos));
         TValCampo val;
-        pagina.Retorna_Val_Campo_Global1(Campo(0), val, false, false);
+        page.Retorna_Val_Campo_Global1(Campo(0), val, false, false);
         EXPECT_EQ(val.valor, puntos);
     }
     const char* const nombres[][2] = {{"", "YYY"},    {"a", "aYY"},     {"abcde", "abcd"},
@@ -247,25 +247,25 @@ TEST_F(Opciones, KeepTheSizeOfAFontAndTheLettersOfAName) {
 
     Config->Campos.Campos_Resumen_Waypoint = "713,707";
     EXPECT_EQ(Texto(2), Nombre(713) + "," + Nombre(707));
-    EXPECT_TRUE(Cambia(2, 0, (Nombre(702) + ", " + Nombre(713)).c_str()));
+    EXPECT_TRUE(Change(2, 0, (Nombre(702) + ", " + Nombre(713)).c_str()));
     EXPECT_EQ(Config->Campos.Campos_Resumen_Waypoint.d_str(), "702,713");
-    EXPECT_FALSE(Cambia(2, 0, "Colour of the sky"));
+    EXPECT_FALSE(Change(2, 0, "Colour of the sky"));
     EXPECT_EQ(Config->Campos.Campos_Resumen_Waypoint.d_str(), "702,713");
 }
 
 TEST_F(Opciones, ChooseFilesOfTheProgram) {
     Lee(R"(<Property name="a" extype="33"/><Property name="b" extype="55"/><Property name="c" extype="110"/>)");
-    const Path simbolos = datos / "symbols", capas = datos / "plugins/OSM";
-    for (const Path& carpeta : {simbolos, capas}) std::filesystem::create_directories(carpeta);
-    for (const Path& f : {datos / "other.zip", simbolos / "mine.zip", capas / "layers.xml"}) std::ofstream{f};
+    const Path symbols = datos / "symbols", capas = datos / "plugins/OSM";
+    for (const Path& carpeta : {symbols, capas}) std::filesystem::create_directories(carpeta);
+    for (const Path& f : {datos / "other.zip", symbols / "mine.zip", capas / "layers.xml"}) std::ofstream{f};
     Config->TiempoReal.Nom_Bitmap_MovingMap2 = "A1_red.png";
-    EXPECT_EQ(Texto(0), simbolos / "movingmap.zip/A1_red.png");
-    const char* const casos[] = {"mine.zip", "layers.xml"};
+    EXPECT_EQ(Texto(0), symbols / "movingmap.zip/A1_red.png");
+    const char* const cases[] = {"mine.zip", "layers.xml"};
     for (int i = 0; i < 2; i++) {
         VectorP<TValCampo> lista(10, 10);
-        EXPECT_TRUE(pagina.Get_Lista_Campo(nullptr, Campo(i + 1), lista));
+        EXPECT_TRUE(page.Get_Lista_Campo(nullptr, Campo(i + 1), lista));
         ASSERT_EQ(lista.Numero(), 1);
-        EXPECT_EQ(lista[0].texto, casos[i]);
+        EXPECT_EQ(lista[0].texto, cases[i]);
     }
 }
 
@@ -273,12 +273,12 @@ TEST_F(Opciones, WaitForWhatOtherRoomsBring) {
     Lee(R"(<Property name="a" extype="28"/><Property name="b" extype="112"/><Property name="c" extype="301"/>
            <Property name="d" extype="302"/>)");
     EXPECT_EQ(Filas(), "b ");
-    OpcionesHooks.Dispositivos = [](VectorP<TValCampo>& l) { l.Anyade(new TValCampo(0, "Watch", nullptr)); };
+    OptionHooks.Dispositivos = [](VectorP<TValCampo>& l) { l.Anyade(new TValCampo(0, "Watch", nullptr)); };
     EXPECT_EQ(Filas(), "b c ");
     EXPECT_EQ(Texto(1), "Not logged in");
-    EXPECT_TRUE(Cambia(2, 0, "Watch"));
+    EXPECT_TRUE(Change(2, 0, "Watch"));
     EXPECT_EQ(Filas(), "b c d ");
-    EXPECT_TRUE(Cambia(3, 0, "Phone"));
+    EXPECT_TRUE(Change(3, 0, "Phone"));
     EXPECT_EQ(Valor("Com", "TrackLog_SyncDevices"), "Watch;Phone");
 }
 
@@ -293,9 +293,9 @@ TEST_F(Opciones, TellWhatAJoystickDoes) {
     EXPECT_TRUE(Get_Lista_Campo_Raro_Joystick(80, lista));
     EXPECT_EQ(lista.Numero(), 5);
     ConfigJoystickView3D.ReInit();
-    Modifica_Campo_Global_Raro_Joystick(81, TValCampo(CJ_Frenar, "", nullptr), 2);
+    Modifica_Campo_Global_Raro_Joystick(81, TValCampo(CJ_Brake, "", nullptr), 2);
     EXPECT_TRUE(Retorna_Val_Campo_Global0_Raro_Joystick(81, val, 2));
-    EXPECT_EQ(val.texto, lista[CJ_Frenar].texto);
+    EXPECT_EQ(val.texto, lista[CJ_Brake].texto);
     EXPECT_EQ(Valor("Joystick2", "Axis2"), "");  // stored with row 90
     Modifica_Campo_Global_Raro_Joystick(90, TValCampo(1, "", nullptr), 2);
     EXPECT_EQ(Valor("Joystick2", "Axis2"), "3");
@@ -316,18 +316,18 @@ TEST_F(Opciones, OfTheProgramKeepWhatIsChosen) {
         cambios++;
         return val;
     };
-    const std::function<void(TConfigManager&)> mira = [&](TConfigManager& p) {
-        TstringConfig* ofrecidos;
+    const std::function<void(TConfigManager&)> look = [&](TConfigManager& p) {
+        TstringConfig* offered;
         TstringConfigRtng* elegidos;
         for (const TCampoConfigBase& f : p.Filas()) {
             const auto m = p.Magnitud_Campo(f.campo);
             if (!f.EsVisible(nullptr) || !p.Campo_Global_Editable(f.campo)) continue;
-            if (m == MAG_Tipo_Letra || m == MAG_Hipsometrico || m == MAG_Icono) continue;
-            if (p.Get_DataField_List(f.campo, ofrecidos, elegidos)) continue;
+            if (m == MAG_Font || m == MAG_ColourScale || m == MAG_Icon) continue;
+            if (p.Get_DataField_List(f.campo, offered, elegidos)) continue;
             VectorP<TValCampo> lista(10, 10);
             if (m == MAG_Color) {
                 EXPECT_EQ(cambia(p, f.campo, TValCampo(0x123456, "1193046", nullptr)).valor, 0x123456);
-            } else if (m == MAG_Booleano) {
+            } else if (m == MAG_Boolean) {
                 for (const double si : {1, 0})
                     EXPECT_EQ(cambia(p, f.campo, TValCampo(si, "", nullptr)).valor, si);
             } else if (p.Get_Lista_Campo(nullptr, f.campo, lista)) {
@@ -342,9 +342,9 @@ TEST_F(Opciones, OfTheProgramKeepWhatIsChosen) {
                 EXPECT_EQ(cambia(p, f.campo, val).texto.atof(), number) << Nombre(f.campo);
             }
         }
-        for (TConfigManager& sub : p.Paginas()) mira(sub);
+        for (TConfigManager& sub : p.Paginas()) look(sub);
     };
-    mira(raiz);
+    look(raiz);
     EXPECT_GT(cambios, 200);
 
     // What automatic sections are cut by.
@@ -364,7 +364,7 @@ TEST_F(Opciones, OfTheProgramAreCompleteInBothLanguages) {
         TConfigManagerMain raiz(nullptr);
         ASSERT_TRUE(raiz.Load_XML(error)) << error.c_str();
         int filas = 0;
-        const std::function<void(TConfigManager&)> mira = [&](TConfigManager& p) {
+        const std::function<void(TConfigManager&)> look = [&](TConfigManager& p) {
             SCOPED_TRACE(p.nombre.c_str());
             EXPECT_GT(p.nombre.strlen(), 0);
             TCampos campos;
@@ -380,9 +380,9 @@ TEST_F(Opciones, OfTheProgramAreCompleteInBothLanguages) {
                 EXPECT_EQ(val.texto.strstr("hush"), -1) << nombre;
                 filas++;
             }
-            for (TConfigManager& sub : p.Paginas()) mira(sub);
+            for (TConfigManager& sub : p.Paginas()) look(sub);
         };
-        mira(raiz);
+        look(raiz);
         EXPECT_GT(filas, 150);
     }
     TIdiomaDef::Cambia_Idioma(0);

@@ -90,7 +90,7 @@ TEST_F(OverTerrain, TheCameraGlidesToAWaypoint) {
     ASSERT_TRUE(view->Tool<CameraGlide>().Flying());
     for (bool repaint; view->Tool<CameraGlide>().Advance(repaint);) Paint();
     EXPECT_NEAR(view->idc.GetCoordCenter().Lat(), waypoint.Coord.Lat(), 1e-4);
-    EXPECT_FALSE(document->ancla_camara);
+    EXPECT_FALSE(document->cameraAnchor);
 }
 
 TEST_F(OverTerrain, TheButtonStepsThroughTheViews) {
@@ -206,13 +206,13 @@ TEST_F(OverTerrain, ARasterCellGetsSamplesAtLeastFiveMetresApart) {
 TEST_F(OverTerrain, TheArrowKeysSteerTheSimulator) {
     Show<TRelieve>(Model());
     StartSimulator3D(*view);
-    TSimulador3D& simulator = document->Simulador3D();
+    TSimulador3D& simulator = document->Simulator3D();
     const double heading = simulator.heading;
     view->Ejecuta_Comanda(CMD_CursorLeft);
-    EXPECT_NEAR(simulator.heading, heading + TSimulador3D::TurnStep, 1e-6);
+    EXPECT_NEAR(simulator.heading, heading + TSimulador3D::kTurnStep, 1e-6);
     EXPECT_GE(simulator.position.alt, Slope(simulator.position));
     StopSimulator3D(*view);
-    EXPECT_FALSE(document->ancla_camara);
+    EXPECT_FALSE(document->cameraAnchor);
 }
 
 TEST_F(OverTerrain, AModelGivesContoursAndAMapAndCloses) {

@@ -60,7 +60,7 @@ protected:
         view->SetDatos(document.get());
         view->idc.width = kWidth;
         view->idc.height = kHeight;
-        view->Cambio_Tamanyo();
+        view->SizeChanged();
     }
     void RunPosted() {
         std::unique_lock lock(view->mutex);

@@ -12,7 +12,7 @@ void WithView::Pinta(const char* name, int datum) {
     if (name) KeepPicture(picture, name);
 }
 
-int WithView::Pintados(const TRectIG& r) const {
+int WithView::PaintedPixels(const TRectIG& r) const {
     int n = 0;
     for (int y = r.top; y < r.bottom; y++)
         for (int x = r.left; x < r.right; x++) n += Hay(x, y);

@@ -21,7 +21,7 @@ protected:
         hut.Coord.alt = 1234;
         hut.Radio.Set(250);
         hut.SetTextColour(TColorIG(0, 128, 128));
-        AddWaypoint(list, "No altitude", 179.9, -12).Coord.alt = TBaliza::NoAltitude;
+        AddWaypoint(list, "No altitude", 179.9, -12).Coord.alt = TBaliza::kNoAltitude;
     }
 
     std::string Saved(TBalizas& some, const char* name) {
@@ -29,7 +29,7 @@ protected:
         return Lee(raiz / name);
     }
     bool Read(TBalizas& into, const char* name, const std::string& bytes) {
-        Escribe(raiz / name, bytes);
+        PutFile(raiz / name, bytes);
         return into.Lee((raiz / name).c_str(), error);
     }
 };
@@ -75,7 +75,7 @@ TEST_F(WaypointFiles, AGeocacheStaysWholeThroughWptAndGpx) {
 
 TEST_F(WaypointFiles, ARouteKeepsItsNameWhateverItsFileIsCalled) {
     TRuta route, again;
-    Escribe(raiz / "one.rte",
+    PutFile(raiz / "one.rte",
             "G  WGS 84\r\nU  1\r\nR  255,Route no. 1 to St. Anton,3,7\r\n"
             "W  A A 45ºN 6ºE 01-JAN-70 00:00:00 -9999 \r\n");
     ASSERT_TRUE(route.Lee((raiz / "one.rte").c_str(), error, nullptr)) << error.c_str();
@@ -89,8 +89,8 @@ TEST_F(WaypointFiles, ARouteKeepsItsNameWhateverItsFileIsCalled) {
 }
 
 TEST_F(WaypointFiles, PhotosSurviveSavingTwiceAndMoving) {
-    Escribe(raiz / "one/view.jpg", "first"), Escribe(raiz / "two/view.jpg", "second");
-    Escribe(raiz / "main.data", "a stranger's");
+    PutFile(raiz / "one/view.jpg", "first"), PutFile(raiz / "two/view.jpg", "second");
+    PutFile(raiz / "main.data", "a stranger's");
     list[0].CreateContenedor()->Anyade_Archivo((raiz / "one/view.jpg").c_str(), "", TipoCont_Foto);
     list[1].CreateContenedor()->Anyade_Archivo((raiz / "two/view.jpg").c_str(), "", TipoCont_Foto);
     TBalizas opened, moved;
@@ -103,7 +103,7 @@ TEST_F(WaypointFiles, PhotosSurviveSavingTwiceAndMoving) {
         TFicheroZKV photo;
         DString line;
         ASSERT_TRUE(
-            photo.Abre(moved[moved.Busca(name)].Contenedor->Busca_Tipo(TipoCont_Foto), TFicheroZKV::MF_Lee));
+            photo.Abre(moved[moved.Busca(name)].Contenedor->Busca_Tipo(TipoCont_Foto), TFicheroZKV::MF_Read));
         photo.get_linea_CR(line);
         EXPECT_EQ(line, bytes);
     }
@@ -140,7 +140,7 @@ TEST_F(WaypointFiles, BadLinesAreSkippedWithTheirStyleAndTold) {
 
 TEST_F(WaypointFiles, AFailedSaveLeavesTheFileAndTheName) {
     for (const char* name : {"full.wpt", "full.bwpt", "full.gpx", "full.upt"}) {
-        Escribe(raiz / name, "old");
+        PutFile(raiz / name, "old");
         list.nombre = "mine.wpt";
         {
             const FullDisk full(20);

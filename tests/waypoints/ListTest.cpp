@@ -64,13 +64,13 @@ TEST_F(WaypointList, WaypointsKeepTheirAddressesAndKnowTheirPlaces) {
 }
 
 TEST_F(WaypointList, AFileHasAZoomLimitOnlyWhenAllItsWaypointsHaveOne) {
-    constexpr double FarAway = 0.0001;
+    constexpr double kFarAway = 0.0001;
     TBalizas list;
     AddWaypoint(list, "near only", 1, 45).NivZoom.Set(100);
     list.TeModifique();
-    EXPECT_FALSE(list.VisibleNivZoom(FarAway));
+    EXPECT_FALSE(list.VisibleNivZoom(kFarAway));
     AddWaypoint(list, "always", 1, 46);
-    EXPECT_TRUE(list.VisibleNivZoom(FarAway));
+    EXPECT_TRUE(list.VisibleNivZoom(kFarAway));
 }
 
 TEST_F(WaypointList, WhatIsPaintedIsPickedAndAFoundGeocacheLeavesTheMap) {
@@ -96,7 +96,7 @@ TEST_F(WaypointList, WhatIsPaintedIsPickedAndAFoundGeocacheLeavesTheMap) {
     list.TeModifique();
     list.Pinta_(view, false, nullptr);
     if (TFicheroZKV out; getenv("PICTURES") && out.Abre((Path(getenv("PICTURES")) / "waypoints.bmp").c_str(),
-                                                        TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario))
+                                                        TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary))
         picture.Save_BMP_FicheroZKV(out, true);
 
     const auto pickedAt = [&](const TBaliza& waypoint) {
@@ -126,7 +126,7 @@ TEST_F(WaypointList, WhatIsPaintedIsPickedAndAFoundGeocacheLeavesTheMap) {
 }
 
 TEST_F(WaypointList, DotsLookTheSameWhileTheMapIsPushed) {
-    constexpr int Width = 600, Height = 500;
+    constexpr int kWidth = 600, kHeight = 500;
     std::mt19937 random(3);
     TBalizas list;
     for (int i = 0; i < 9000; i++) {
@@ -138,7 +138,7 @@ TEST_F(WaypointList, DotsLookTheSameWhileTheMapIsPushed) {
     IDC_VarnoGPS view;
     const auto paintedAt = [&](double lon, bool pushed) {
         TDibIGrasterizable picture;
-        picture.Crea(Width, Height);
+        picture.Crea(kWidth, kHeight);
         view.BeginPaint(picture);
         view.Set_Proyeccion(mercator);
         view.Posiciona_Centro_y_Escala(Place(lon, 45.5), 0.005f);
@@ -146,8 +146,8 @@ TEST_F(WaypointList, DotsLookTheSameWhileTheMapIsPushed) {
         view.Clear(TColoresIG::White);
         list.Pinta_(view, false, nullptr);
         std::vector<unsigned> pixels;
-        for (int i = 0; i < Width * Height; i++)
-            pixels.push_back(picture.GetPixel(i % Width, i / Width).color);
+        for (int i = 0; i < kWidth * kHeight; i++)
+            pixels.push_back(picture.GetPixel(i % kWidth, i / kWidth).color);
         view.EndPaint();
         return pixels;
     };
@@ -177,7 +177,7 @@ TEST_F(WaypointList, TakeOffSitesAreKeptButNeverOverADamagedFile) {
     EXPECT_FALSE(TBasedatosDespegues().Obten_Despegue(Place(1, 42.02), name));
 
     const std::string damaged = Lee(appdata / "takeoffs.wpt") + "W  broken\r\n";
-    Escribe(appdata / "takeoffs.wpt", damaged);
+    PutFile(appdata / "takeoffs.wpt", damaged);
     TBasedatosDespegues().Anyade_Despegue(Place(2, 42), "Other");
     EXPECT_EQ(Lee(appdata / "takeoffs.wpt"), damaged);
 }

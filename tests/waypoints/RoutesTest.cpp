@@ -28,7 +28,7 @@ protected:
 };
 
 TEST_F(Routes, AreMeasured) {
-    const float altitudes[] = {100, TBaliza::NoAltitude, 400, 300};
+    const float altitudes[] = {100, TBaliza::kNoAltitude, 400, 300};
     for (int i = 0; i < route.Numero(); i++) route[i].Coord.alt = altitudes[i];
     EXPECT_NEAR(route.Distancia_Total(), 3 * side, side * 0.01);
     EXPECT_NEAR(route.Area_Signed(), side * side, side * side * 0.01);
@@ -55,7 +55,7 @@ TEST_F(Routes, ACloneIsEqualInEverything) {
     route.SetColor(TColorIG(1, 2, 3));
     route.width = 7, route.widthMetres = 40, route.faiMode = TRuta::FaiTriangle;
     TRuta copy;
-    TElementoGPS::TParamsClonate into{OBJ_Ruta, &copy};
+    TElementoGPS::TParamsClonate into{OBJ_Route, &copy};
     ASSERT_TRUE(route.Clonate(into));
     EXPECT_EQ(Names(copy), Names(route));
     EXPECT_EQ(std::tie(copy.color, copy.width, copy.widthMetres, copy.faiMode),

@@ -82,7 +82,7 @@ bool CopyChecked(const DevicePath& from, const DevicePath& to, DString& error, T
         FlushFolder(to.c_str());
         return copied;
     }
-    if (monitor) monitor->Detalle = Filled(PtrIdiomaDef->DudazUZI[122], {LastName(to)});  // "Saving %s"
+    if (monitor) monitor->Detail = Filled(PtrIdiomaDef->DudazUZI[122], {LastName(to)});  // "Saving %s"
     for (int tries = 0; tries < kTries && !to.empty(); tries++)
         if (DString original, copy; TFitxUtils::Copy_File(from.c_str(), to.c_str()) &&
                                     TStringNomFitx(from.c_str()).FileMd5(original) &&
@@ -269,8 +269,9 @@ void Installation::ManageBackupCopyToPC(const DevicePath& old, TMonitorProc* mon
     if (DString error;
         keepOldProgram && !CopyChecked(old, Below(BackupFolder(), LastName(old)), error, monitor))
         notice = PtrIdiomaDef->Menu[999];  // "The old program could not be copied to the..."
+    // "The folder %s could not be deleted."
     else if (!Delete(old))
-        notice = Filled(PtrIdiomaDef->Menu[1124], {old});  // "The folder %s could not be deleted."
+        notice = Filled(PtrIdiomaDef->Menu[1124], {old});
 }
 
 bool Installation::Update_SD_Version(DString& error, TMonitorProc* monitor) {

@@ -40,7 +40,7 @@ struct Job {
 class Worker : public TThreadZKV {
 public:
     explicit Worker(Job& job) : TThreadZKV("Parallel"), job_(job) {}
-    ~Worker() override { Espera_Fin(); }
+    ~Worker() override { WaitForEnd(); }
     void Run() override { job_.Work(); }
 
 private:

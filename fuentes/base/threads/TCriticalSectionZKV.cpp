@@ -5,22 +5,22 @@
 void TEventZKV::SetEvent() {
     // Notified under the lock: a waiter may destroy the event as soon as it wakes.
     std::lock_guard cierre(mutex_);
-    activo_ = true;
-    cambio_.notify_one();
+    active_ = true;
+    change_.notify_one();
 }
 
 void TEventZKV::ResetEvent() {
     std::lock_guard cierre(mutex_);
-    activo_ = false;
+    active_ = false;
 }
 
 bool TEventZKV::WaitForSingleObject(int ms) {
     std::unique_lock cierre(mutex_);
-    const auto llegado = [this] { return activo_; };
+    const auto llegado = [this] { return active_; };
     if (ms < 0)
-        cambio_.wait(cierre, llegado);
-    else if (!cambio_.wait_for(cierre, std::chrono::milliseconds(ms), llegado))
+        change_.wait(cierre, llegado);
+    else if (!change_.wait_for(cierre, std::chrono::milliseconds(ms), llegado))
         return false;
-    activo_ = false;
+    active_ = false;
     return true;
 }

@@ -22,36 +22,36 @@ private:
 // The section must outlive it.
 class TCriticalSectionZKVEntra {
 public:
-    explicit TCriticalSectionZKVEntra(TCriticalSectionZKV* seccion, bool entra_ya = true,
+    explicit TCriticalSectionZKVEntra(TCriticalSectionZKV* section, bool entersNow = true,
                                       TMonitorProc* = nullptr)
-        : seccion_(seccion) {
-        if (entra_ya) Entra();
+        : section_(section) {
+        if (entersNow) Entra();
     }
-    explicit TCriticalSectionZKVEntra(TCriticalSectionZKV& seccion, bool entra_ya = true,
+    explicit TCriticalSectionZKVEntra(TCriticalSectionZKV& section, bool entersNow = true,
                                       TMonitorProc* = nullptr)
-        : TCriticalSectionZKVEntra(&seccion, entra_ya) {}
+        : TCriticalSectionZKVEntra(&section, entersNow) {}
     ~TCriticalSectionZKVEntra() { Sale(); }
     TCriticalSectionZKVEntra(const TCriticalSectionZKVEntra&) = delete;
     TCriticalSectionZKVEntra& operator=(const TCriticalSectionZKVEntra&) = delete;
 
     // Waits for the section; false only when there is none.
     bool Entra(TMonitorProc* = nullptr) {
-        if (seccion_ && !dentro_) {
-            seccion_->Entra();
-            dentro_ = true;
+        if (section_ && !inside_) {
+            section_->Entra();
+            inside_ = true;
         }
-        return seccion_ != nullptr;
+        return section_ != nullptr;
     }
     void Sale() {
-        if (dentro_) {
-            dentro_ = false;
-            seccion_->Sale();
+        if (inside_) {
+            inside_ = false;
+            section_->Sale();
         }
     }
 
 private:
-    TCriticalSectionZKV* seccion_;
-    bool dentro_ = false;
+    TCriticalSectionZKV* section_;
+    bool inside_ = false;
 };
 
 // A signal that wakes one waiter and is then used up. It stays on while nobody waits.
@@ -63,6 +63,6 @@ public:
 
 private:
     std::mutex mutex_;
-    std::condition_variable cambio_;
-    bool activo_ = false;
+    std::condition_variable change_;
+    bool active_ = false;
 };

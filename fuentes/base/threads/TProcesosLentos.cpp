@@ -17,73 +17,73 @@ struct {
     void* datos = nullptr;
 } avisos;
 
-std::atomic<int> procesos_en_marcha = 0;
-bool hay_reloj = false;
+std::atomic<int> runningProcesses = 0;
+bool clockShown = false;
 
-constexpr int pasos_en_padre = 1000;
-constexpr int espera_ms = 100;  // before the window comes
-constexpr int texto_largo = 150;
-constexpr int icono_error = 16;
+constexpr int kStepsInParent = 1000;
+constexpr int kEsperaMs = 100;  // before the window comes
+constexpr int kLongText = 150;
+constexpr int kErrorIcon = 16;
 
-bool Llama_Ventana(TMonitorProc& m, const char* texto, const char* titulo, bool& no_responde,
-                   EModoProcesosLentos modo) {
-    return avisos.ventana && avisos.ventana(avisos.datos, m, texto, titulo, no_responde, modo,
-                                            std::strlen(texto) > texto_largo);
+bool CallWindow(TMonitorProc& m, const char* texto, const char* title, bool& notResponding,
+                EModoProcesosLentos modo) {
+    return avisos.ventana &&
+           avisos.ventana(avisos.datos, m, texto, title, notResponding, modo, std::strlen(texto) > kLongText);
 }
 
 // A job with all that its worker uses, so that it can be left behind.
-class TTrabajo : public TTareaProcesosLentos {
+class Work : public TTareaProcesosLentos {
 public:
-    TTrabajo(const TProcesosLentos& p) : monitor(p.Monitor_Padre, pasos_en_padre), borrar(p.Borrar) {
+    Work(const TProcesosLentos& p) : monitor(p.ParentMonitor, kStepsInParent), borrar(p.Borrar) {
         Func = p.Func;
         Datos = p.Datos;
         Monitor = &monitor;
     }
-    ~TTrabajo() override { Espera_Fin(); }
+    ~Work() override { WaitForEnd(); }
 
     void Finally() override {
         fin.SetEvent();
-        if (abandonado) return;
-        TMonitorProc nadie;
-        bool no_responde = false;
-        Llama_Ventana(nadie, "", "", no_responde, MPL_Fin_Hilo);
+        if (abandoned) return;
+        TMonitorProc nobody;
+        bool notResponding = false;
+        CallWindow(nobody, "", "", notResponding, MPL_ThreadEnded);
     }
 
     TMonitorProcHijo monitor;
-    std::unique_ptr<TObjetoBorrable> borrar;
+    std::unique_ptr<DeletableObject> borrar;
     TEventZKV fin;
-    std::atomic<bool> abandonado = false;
+    std::atomic<bool> abandoned = false;
 };
 
 // Jobs that no longer responded. They go when they have ended after all; one that never does is not waited
 // for at the program's end.
-struct TAbandonados {
-    std::vector<std::unique_ptr<TTrabajo>> trabajos;
-    void Limpia() {
-        std::erase_if(trabajos, [](const auto& t) { return t->Terminado.load(); });
+struct AbandonedJobs {
+    std::vector<std::unique_ptr<Work>> jobs;
+    void Clean() {
+        std::erase_if(jobs, [](const auto& t) { return t->Terminado.load(); });
     }
-    ~TAbandonados() {
-        Limpia();
-        for (auto& t : trabajos) t.release();
+    ~AbandonedJobs() {
+        Clean();
+        for (auto& t : jobs) t.release();
     }
-} abandonados;  // main thread only
+} abandonedJobs;  // main thread only
 
 // Runs the job on its thread behind the wait window. False when it had to be left behind.
-bool Espera_Trabajo(TTrabajo& trabajo, const TProcesosLentos& p) {
-    if (!p.Mostrar_Ya) {
+bool WaitForWork(Work& trabajo, const TProcesosLentos& p) {
+    if (!p.ShowNow) {
         TRelojTierra reloj;
-        if (trabajo.fin.WaitForSingleObject(p.Espera_ms > 0 ? p.Espera_ms : espera_ms)) return true;
+        if (trabajo.fin.WaitForSingleObject(p.WaitMs > 0 ? p.WaitMs : kEsperaMs)) return true;
     }
-    bool no_responde = false;
-    Llama_Ventana(trabajo.monitor, p.Texto.c_str(), p.Titulo.c_str(), no_responde, MPL_Mostrar);
-    if (!no_responde)
+    bool notResponding = false;
+    CallWindow(trabajo.monitor, p.Texto.c_str(), p.Titulo.c_str(), notResponding, MPL_Show);
+    if (!notResponding)
         while (!trabajo.Terminado) trabajo.fin.WaitForSingleObject(100);
-    return !no_responde || trabajo.Terminado;
+    return !notResponding || trabajo.Terminado;
 }
 
 }  // namespace
 
-bool Procesos_Lentos_On() { return procesos_en_marcha > 0; }
+bool Procesos_Lentos_On() { return runningProcesses > 0; }
 
 void SetCallbackProcesosLentos(bool (*win)(void*, TMonitorProc&, const char*, const char*, bool&,
                                            EModoProcesosLentos, bool),
@@ -92,119 +92,119 @@ void SetCallbackProcesosLentos(bool (*win)(void*, TMonitorProc&, const char*, co
     avisos = {win, msg, datos};
 }
 
-bool Ejecuta_Proceso_Lento(TFuncProcesoLento f, void* datos, DString& error, const char* texto,
-                           const char* titulo, bool en_hilo) {
+bool Ejecuta_Proceso_Lento(SlowProcessFunction f, void* datos, DString& error, const char* texto,
+                           const char* title, bool inThread) {
     TProcesosLentos p;
     p.Func = f;
     p.Datos = datos;
     p.Texto = texto;
-    p.Titulo = titulo;
-    p.En_Hilo = en_hilo;
+    p.Titulo = title;
+    p.InThread = inThread;
     const bool bien = p.Ejecuta();
     error = p.Error;
     return bien;
 }
 
 bool TProcesosLentos::Ejecuta() {
-    procesos_en_marcha++;
-    auto trabajo = std::make_unique<TTrabajo>(*this);
+    runningProcesses++;
+    auto trabajo = std::make_unique<Work>(*this);
     Borrar = nullptr;
 
     bool acabado = true;
-    if (En_Hilo && Ventana && avisos.ventana && TThreadZKV::InMainThreadNow() && trabajo->Start())
-        acabado = Espera_Trabajo(*trabajo, *this);
+    if (InThread && Window && avisos.ventana && TThreadZKV::InMainThreadNow() && trabajo->Start())
+        acabado = WaitForWork(*trabajo, *this);
     else
         trabajo->Run();
-    procesos_en_marcha--;
+    runningProcesses--;
 
     bool bien = false;
     if (acabado) {
-        bien = trabajo->Resultado;
+        bien = trabajo->Result;
         Error = trabajo->Error;
         if (!bien && Error.strlen() == 0 && trabajo->monitor.HayStop())
-            Error = Texto_Cancelado ? Texto_Cancelado() : DString("Cancelled");
+            Error = CancelledText ? CancelledText() : DString("Cancelled");
     } else {
         Error = "The thread does not respond";
         RegistraComun(Error, true);
-        trabajo->abandonado = true;
+        trabajo->abandoned = true;
         trabajo->monitor.Cancelado = true;
-        trabajo->monitor.Suelta();
-        abandonados.Limpia();
-        abandonados.trabajos.push_back(std::move(trabajo));
+        trabajo->monitor.LetGo();
+        abandonedJobs.Clean();
+        abandonedJobs.jobs.push_back(std::move(trabajo));
     }
     trabajo.reset();
-    if (!bien && Mostrar_Error && Error.strlen() && avisos.mensaje)
-        avisos.mensaje(avisos.datos, Error, Titulo, icono_error, 0, nullptr);
+    if (!bien && ShowError && Error.strlen() && avisos.mensaje)
+        avisos.mensaje(avisos.datos, Error, Titulo, kErrorIcon, 0, nullptr);
     return bien;
 }
 
 // Work that a thread does itself moves its window on as it advances, once a second.
-static thread_local double refrescado = -1;  // when; below 0: it has no window, or is refreshing it
+static thread_local double refreshed = -1;  // when; below 0: it has no window, or is refreshing it
 
-static void Refresca_Ventana() {
-    if (refrescado < 0 || GetTickCountAdvD() - refrescado < 1000) return;
-    refrescado = -1;
-    TMonitorProc nadie;
-    bool no_responde = false;
-    Llama_Ventana(nadie, "", "", no_responde, MPL_Refrescar);
-    if (TMonitorProc::Al_Avanzar.load()) refrescado = GetTickCountAdvD();
+static void RefreshAnyWindow() {
+    if (refreshed < 0 || GetTickCountAdvD() - refreshed < 1000) return;
+    refreshed = -1;
+    TMonitorProc nobody;
+    bool notResponding = false;
+    CallWindow(nobody, "", "", notResponding, MPL_Refresh);
+    if (TMonitorProc::OnProgress.load()) refreshed = GetTickCountAdvD();
 }
 
 void TProcesosLentos::StartWindow(TMonitorProc* m) {
     if (!m) return;  // there is nothing to show
-    bool no_responde = false;
-    Llama_Ventana(*m, Texto.c_str(), Titulo.c_str(), no_responde, MPL_Abrir);
-    refrescado = GetTickCountAdvD();
-    TMonitorProc::Al_Avanzar = Refresca_Ventana;
+    bool notResponding = false;
+    CallWindow(*m, Texto.c_str(), Titulo.c_str(), notResponding, MPL_Open);
+    refreshed = GetTickCountAdvD();
+    TMonitorProc::OnProgress = RefreshAnyWindow;
 }
 
 void TProcesosLentos::EndWindow(TMonitorProc* m) {
-    TMonitorProc::Al_Avanzar = nullptr;
-    refrescado = -1;
-    TMonitorProc nadie;
-    bool no_responde = false;
-    Llama_Ventana(m ? *m : nadie, Texto.c_str(), Titulo.c_str(), no_responde, MPL_Acabar);
+    TMonitorProc::OnProgress = nullptr;
+    refreshed = -1;
+    TMonitorProc nobody;
+    bool notResponding = false;
+    CallWindow(m ? *m : nobody, Texto.c_str(), Titulo.c_str(), notResponding, MPL_End);
 }
 
-TProcesosLentosCB::TProcesosLentosCB(TFuncProcesoLento f, void* datos)
-    : vivo_(std::make_shared<TProcesosLentosCB*>(this)) {
+TProcesosLentosCB::TProcesosLentosCB(SlowProcessFunction f, void* datos)
+    : alive_(std::make_shared<TProcesosLentosCB*>(this)) {
     Func = f;
     Datos = datos;
     Monitor = &monitor_;
 }
 
 TProcesosLentosCB::~TProcesosLentosCB() {
-    *vivo_ = nullptr;
+    *alive_ = nullptr;
     if (Monitor && !Terminado) Monitor->Cancelar();
-    Espera_Fin();
+    WaitForEnd();
 }
 
 void RunOnMainThread(std::function<void()> call) {
-    if (TProcesosLentosCB::Publica && !TThreadZKV::InMainThreadNow())
-        TProcesosLentosCB::Publica(std::move(call));
+    if (TProcesosLentosCB::Publish && !TThreadZKV::InMainThreadNow())
+        TProcesosLentosCB::Publish(std::move(call));
     else
         call();
 }
 
 void TProcesosLentosCB::Finally() {
-    if (!FuncFin) return;
-    const auto acaba = [vivo = vivo_] {
-        if (TProcesosLentosCB* p = *vivo) p->FuncFin(p->DatosCB, p->DatosFin, true);
+    if (!EndFunction) return;
+    const auto acaba = [vivo = alive_] {
+        if (TProcesosLentosCB* p = *vivo) p->EndFunction(p->CallbackData, p->EndData, true);
     };
-    if (Publica)
-        Publica(acaba);
+    if (Publish)
+        Publish(acaba);
     else
         acaba();
 }
 
-TRelojTierra::TRelojTierra(bool muestra) : activo_(muestra && !hay_reloj && TThreadZKV::InMainThreadNow()) {
-    if (!activo_) return;
-    hay_reloj = true;
-    if (Cursor_Ocupado) Cursor_Ocupado(true);
+TRelojTierra::TRelojTierra(bool muestra) : active_(muestra && !clockShown && TThreadZKV::InMainThreadNow()) {
+    if (!active_) return;
+    clockShown = true;
+    if (BusyCursor) BusyCursor(true);
 }
 
 TRelojTierra::~TRelojTierra() {
-    if (!activo_) return;
-    hay_reloj = false;
-    if (Cursor_Ocupado) Cursor_Ocupado(false);
+    if (!active_) return;
+    clockShown = false;
+    if (BusyCursor) BusyCursor(false);
 }

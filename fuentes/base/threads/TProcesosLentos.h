@@ -15,14 +15,14 @@
 class TCallbackVarno;
 
 // Runs the job and answers its result; `error` becomes the job's error text. `texto` says what is being
-// done, `titulo` is the window's.
-bool Ejecuta_Proceso_Lento(TFuncProcesoLento f, void* datos, DString& error, const char* texto,
-                           const char* titulo, bool en_hilo = true);
+// done, `title` is the window's.
+bool Ejecuta_Proceso_Lento(SlowProcessFunction f, void* datos, DString& error, const char* texto,
+                           const char* title, bool inThread = true);
 bool Procesos_Lentos_On();  // a job is running
 
 // Job data that the runner deletes when the job has ended.
-struct TObjetoBorrable {
-    virtual ~TObjetoBorrable() = default;
+struct DeletableObject {
+    virtual ~DeletableObject() = default;
 };
 
 // The same with all its options.
@@ -31,56 +31,56 @@ struct TObjetoBorrable {
 // when the caller may go on without it.
 class TProcesosLentos {
 public:
-    TFuncProcesoLento Func = nullptr;
+    SlowProcessFunction Func = nullptr;
     void* Datos = nullptr;
     DString Error, Texto, Titulo;
-    bool En_Hilo = true, Ventana = true;
-    bool Mostrar_Ya = false;     // the window comes at once, not after a short wait
-    bool Mostrar_Error = false;  // a failed job's error text is shown in a message box
-    int Espera_ms = 0;           // the short wait; 0: the usual one
-    TMonitorProc* Monitor_Padre = nullptr;
-    TObjetoBorrable* Borrar = nullptr;
+    bool InThread = true, Window = true;
+    bool ShowNow = false;    // the window comes at once, not after a short wait
+    bool ShowError = false;  // a failed job's error text is shown in a message box
+    int WaitMs = 0;          // the short wait; 0: the usual one
+    TMonitorProc* ParentMonitor = nullptr;
+    DeletableObject* Borrar = nullptr;
 
     bool Ejecuta();
     // The wait window for work that the caller does itself.
     void StartWindow(TMonitorProc* m);
     void EndWindow(TMonitorProc* m = nullptr);
 
-    static inline std::function<DString()> Texto_Cancelado;  // the error text of a cancelled job
+    static inline std::function<DString()> CancelledText;  // the error text of a cancelled job
 };
 
-enum EModoProcesosLentos { MPL_Mostrar, MPL_Abrir, MPL_Refrescar, MPL_Acabar, MPL_Fin_Hilo };
+enum EModoProcesosLentos { MPL_Show, MPL_Open, MPL_Refresh, MPL_End, MPL_ThreadEnded };
 
-// win shows the job's window until the job ends (MPL_Mostrar; false: it didn't wait), and is told from the
-// worker's thread that it has ended (MPL_Fin_Hilo). It sets no_responde to give the job up. Either function
-// may be null.
-void SetCallbackProcesosLentos(bool (*win)(void*, TMonitorProc&, const char* texto, const char* titulo,
-                                           bool& no_responde, EModoProcesosLentos, bool texto_largo),
-                               int (*msg)(void*, const char* texto, const char* titulo, int flags, int,
+// win shows the job's window until the job ends (MPL_Show; false: it didn't wait), and is told from the
+// worker's thread that it has ended (MPL_ThreadEnded). It sets notResponding to give the job up. Either
+// function may be null.
+void SetCallbackProcesosLentos(bool (*win)(void*, TMonitorProc&, const char* texto, const char* title,
+                                           bool& notResponding, EModoProcesosLentos, bool kLongText),
+                               int (*msg)(void*, const char* texto, const char* title, int flags, int,
                                           TCallbackVarno*),
                                void* datos);
 
-// A job in the background, with nobody waiting. When it has ended, FuncFin is called on the main thread with
-// the DatosCB of that moment; it may delete this object. Deleting it earlier cancels the job, waits for its
-// end, and calls nobody.
+// A job in the background, with nobody waiting. When it has ended, EndFunction is called on the main thread
+// with the CallbackData of that moment; it may delete this object. Deleting it earlier cancels the job, waits
+// for its end, and calls nobody.
 class TProcesosLentosCB : public TTareaProcesosLentos {
 public:
-    TProcesosLentosCB(TFuncProcesoLento f, void* datos);
+    TProcesosLentosCB(SlowProcessFunction f, void* datos);
     ~TProcesosLentosCB() override;
     void Finally() override;
 
     // Monitor is its own one, unless the caller gives another before Start.
-    void* DatosCB = nullptr;
-    void (*FuncFin)(void* cb, void* fin, bool ok) = nullptr;  // ok is always true: the job has ended
-    void* DatosFin = nullptr;
+    void* CallbackData = nullptr;
+    void (*EndFunction)(void* cb, void* fin, bool ok) = nullptr;  // ok is always true: the job has ended
+    void* EndData = nullptr;
 
-    // Has a call made on the main thread. Without it FuncFin is called on the job's own thread, and must not
-    // delete this object.
-    static inline std::function<void(std::function<void()>)> Publica;
+    // Has a call made on the main thread. Without it EndFunction is called on the job's own thread, and must
+    // not delete this object.
+    static inline std::function<void(std::function<void()>)> Publish;
 
 private:
     TMonitorProc monitor_;
-    std::shared_ptr<TProcesosLentosCB*> vivo_;  // null once this object is gone
+    std::shared_ptr<TProcesosLentosCB*> alive_;  // null once this object is gone
 };
 
 // The busy cursor for as long as it lives. Only the main thread shows it, and only the outermost one.
@@ -91,8 +91,8 @@ public:
     TRelojTierra(const TRelojTierra&) = delete;
     TRelojTierra& operator=(const TRelojTierra&) = delete;
 
-    static inline std::function<void(bool)> Cursor_Ocupado;  // the toolkit's
+    static inline std::function<void(bool)> BusyCursor;  // the toolkit's
 
 private:
-    bool activo_;
+    bool active_;
 };

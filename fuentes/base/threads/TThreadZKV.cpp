@@ -6,35 +6,35 @@
 #include "base/TMonitorProc.h"
 #include "base/Vectors.h"
 
-TThreadZKV::~TThreadZKV() { Espera_Fin(); }
+TThreadZKV::~TThreadZKV() { WaitForEnd(); }
 
 bool TThreadZKV::Start() {
-    constexpr int maximo_arranque_ms = 100;
-    Espera_Fin();
-    en_marcha_.ResetEvent();
+    constexpr int kMaxStartMs = 100;
+    WaitForEnd();
+    running_.ResetEvent();
     try {
-        hilo_ = std::thread([this] {
-            Prepara_Hilo(nombre_.c_str(), prioridad_ != 3);
-            en_marcha_.SetEvent();
+        thread_ = std::thread([this] {
+            PrepareThread(name_.c_str(), priority_ != 3);
+            running_.SetEvent();
             Run();
             Finally();
         });
     } catch (const std::system_error&) {
         return false;
     }
-    en_marcha_.WaitForSingleObject(maximo_arranque_ms);
+    running_.WaitForSingleObject(kMaxStartMs);
     return true;
 }
 
-void TThreadZKV::Espera_Fin() {
-    if (hilo_.joinable()) hilo_.join();
+void TThreadZKV::WaitForEnd() {
+    if (thread_.joinable()) thread_.join();
 }
 
 void TTareaProcesosLentos::Run() {
     Terminado = false;
-    Resultado = false;
+    Result = false;
     try {
-        Resultado = Func && Func(Datos, Error, Monitor);
+        Result = Func && Func(Datos, Error, Monitor);
     } catch (const TXErrorVectoresDG& e) {
         Error = "Error vectores_dg ";
         Error << e.codigo;

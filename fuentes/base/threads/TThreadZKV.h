@@ -11,11 +11,11 @@ class TMonitorProc;
 // A thread that runs Run, then Finally.
 //
 // It ends when Run returns: who wants it to end sooner sets Parar, and Run looks at it. Each derived
-// destructor must set Parar and call Espera_Fin first, as its own members go before this class waits.
+// destructor must set Parar and call WaitForEnd first, as its own members go before this class waits.
 // The object may be started again.
 class TThreadZKV {
 public:
-    TThreadZKV(const char* nombre, bool = false) : nombre_(nombre) {}
+    TThreadZKV(const char* nombre, bool = false) : name_(nombre) {}
     TThreadZKV(const TThreadZKV&) = delete;
     TThreadZKV& operator=(const TThreadZKV&) = delete;
     virtual ~TThreadZKV();
@@ -25,39 +25,39 @@ public:
     // The thread is under way when this returns. False when it cannot be made. A run that hasn't ended is
     // waited for.
     bool Start();
-    void SetPriority(int p) { prioridad_ = p; }  // before Start: 3 is normal, all others lower
+    void SetPriority(int p) { priority_ = p; }  // before Start: 3 is normal, all others lower
     static bool InMainThreadNow();
 
     std::atomic<bool> Parar = false;
 
 protected:
-    void Espera_Fin();
+    void WaitForEnd();
 
 private:
-    static void Prepara_Hilo(const char* nombre, bool lento);  // names this thread, lowers its priority
+    static void PrepareThread(const char* nombre, bool slow);  // names this thread, lowers its priority
 
-    std::string nombre_;
-    int prioridad_ = 3;
-    std::thread hilo_;
-    TEventZKV en_marcha_;
+    std::string name_;
+    int priority_ = 3;
+    std::thread thread_;
+    TEventZKV running_;
 };
 
 // A job: true when it succeeded, else with an error text. It reads from its monitor whether to stop.
-typedef bool (*TFuncProcesoLento)(void* datos, DString& error, TMonitorProc* m);
+typedef bool (*SlowProcessFunction)(void* datos, DString& error, TMonitorProc* m);
 
 // Runs one job on a thread of its own. An exception becomes the error text.
 class TTareaProcesosLentos : public TThreadZKV {
 public:
     TTareaProcesosLentos(bool = false) : TThreadZKV("TTareaProcesosLentos") {}
-    ~TTareaProcesosLentos() override { Espera_Fin(); }
+    ~TTareaProcesosLentos() override { WaitForEnd(); }
 
-    TFuncProcesoLento Func = nullptr;
+    SlowProcessFunction Func = nullptr;
     void* Datos = nullptr;
     TMonitorProc* Monitor = nullptr;
 
     // To be read once Terminado is set.
     DString Error;
-    bool Resultado = false;
+    bool Result = false;
     std::atomic<bool> Terminado = false;
 
     void Run() override;

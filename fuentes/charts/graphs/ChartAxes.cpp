@@ -24,9 +24,9 @@ DString NumberText(double value) {
 
 // Empty for those that have no name in the user's language.
 const char* MagnitudeName(TEnumTipoMagnitudes magnitude) {
-    if (magnitude == MAG_Distancia) return PtrIdiomaDef->Vuelos[17];     // "Distance"
-    if (magnitude == MAG_Altitud) return PtrIdiomaDef->DudazUZI[20];     // "Altitude"
-    return magnitude == MAG_Velocidad ? PtrIdiomaDef->DudazUZI[5] : "";  // "Speed"
+    if (magnitude == MAG_Distance) return PtrIdiomaDef->Vuelos[17];    // "Distance"
+    if (magnitude == MAG_Altitude) return PtrIdiomaDef->DudazUZI[20];  // "Altitude"
+    return magnitude == MAG_Speed ? PtrIdiomaDef->DudazUZI[5] : "";    // "Speed"
 }
 
 DString YLabel(const ChartQuantity& axis, double value) {
@@ -147,7 +147,7 @@ void TVarnoCharts::PaintTitles(IDC& dc) const {
     dc.SetFont(layout_.fonts.titles);
     if (layout_.labels == WithTitle)
         Write(dc, Title(ShownX(), state_.x1Shown ? nullptr : "HH:MM:SS"), layout_.xTitle,
-              TextFormat::Center | TextFormat::Bottom);
+              TextFormat::kCenter | TextFormat::kBottom);
     dc.SetFontOrientation(kUpwards);
     for (const bool second : {false, true}) {
         if (second && !HasY2()) break;
@@ -185,7 +185,7 @@ void TVarnoCharts::pintaEjeHorizontal(IDC& dc) const {
         UseLabelFont(dc, major ? 0 : kMinorSmaller);
         Write(dc, label(tick.value),
               {tick.pixel - size.cx, end + kGap, tick.pixel + size.cx, end + kGap + size.cy},
-              TextFormat::Center);
+              TextFormat::kCenter);
     }
 }
 
@@ -242,7 +242,7 @@ void TVarnoCharts::pintaEjeVertical(IDC& dc, bool second) const {
                           tick.pixel + (height + 1) / 2);
         if (box.top >= whole.top && box.bottom <= whole.bottom)
             Write(dc, YLabel(axis, tick.value / multiplier), box,
-                  TextFormat::Right | TextFormat::MiddleVertical);
+                  TextFormat::kRight | TextFormat::kMiddleVertical);
     }
     if (multiplier > 1)
         Write(dc, DString("x") << NumberText(multiplier),

@@ -6,7 +6,7 @@
 namespace chart_ink {
 
 inline constexpr int kTransparentText = 4;  // IDC::SetBkMode
-inline constexpr int kCentred = TextFormat::Center | TextFormat::MiddleVertical;
+inline constexpr int kCentred = TextFormat::kCenter | TextFormat::kMiddleVertical;
 inline constexpr int kCornerRadius = 5;
 
 inline void UseColour(IDC& dc, TColorIG colour, int width = 1) {

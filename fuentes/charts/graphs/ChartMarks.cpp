@@ -40,7 +40,7 @@ void WriteLines(IDC& dc, const std::vector<DString>& lines, const TRectIG& box, 
     const int height = box.Alto() / int(lines.size());
     TRectIG row(box.left - 1, box.top, box.right + 1, box.top + height);
     for (const DString& line : lines) {
-        Write(dc, line, row, format | TextFormat::MiddleVertical);
+        Write(dc, line, row, format | TextFormat::kMiddleVertical);
         row.Desplaza(0, height);
     }
 }
@@ -60,7 +60,7 @@ void PaintTag(IDC& dc, const std::vector<DString>& lines, int x, int bottom, boo
     dc.Polygon(tip, std::ssize(tip));
     dc.Rectangle_Arrodonit(box, kCornerRadius);
     dc.SetTextColor(TColoresIG::White);
-    WriteLines(dc, lines, text, TextFormat::Center);
+    WriteLines(dc, lines, text, TextFormat::kCenter);
     dc.SetTextColor(ink);
 }
 
@@ -152,7 +152,7 @@ void TVarnoCharts::PaintRaisedIcon(IDC& dc, const Icon& icon) const {
     TRectIG legend(icon.x - width / 2, layout_.whole.top, icon.x + (width + 1) / 2,
                    IconBox(picture, 0, plot.top, 1).top);
     KeepWithin(legend, {plot.left, legend.top, plot.right, legend.bottom});
-    Write(dc, icon.mark->legend, legend, kCentred | TextFormat::Ellipsis);
+    Write(dc, icon.mark->legend, legend, kCentred | TextFormat::kEllipsis);
 
     const int background = Config->Balizas.WptBackgroundMode;
     TRectIG plate = Inflated(box, kPadding);

@@ -90,7 +90,7 @@ TVarnoCharts::PaintResult TVarnoCharts::paintError(IDC& dc, PaintResult error) {
     dc.Rectangle_Arrodonit(box, kCornerRadius);
     dc.SetTextColor(colours.ink);
     const char* const text = ErrorText(error);
-    Write(dc, *text ? text : "Fatal error", box, kCentred | TextFormat::BreakLines);
+    Write(dc, *text ? text : "Fatal error", box, kCentred | TextFormat::kBreakLines);
     return error;
 }
 

@@ -6,11 +6,11 @@
 // What an axis of a chart shows.
 struct ChartQuantity {
     TEnumCampo field = CAMPO_Ninguno;
-    TEnumTipoMagnitudes magnitude = MAG_Nula;
-    TEnumUnidades unit = UNI_Nula;
+    TEnumTipoMagnitudes magnitude = MAG_None;
+    TEnumUnidades unit = UNI_None;
 
     bool IsTime() const {
-        return magnitude == MAG_Tiempo || magnitude == MAG_Dif_Tiempo || magnitude == MAG_Fecha;
+        return magnitude == MAG_TimeOfDay || magnitude == MAG_Duration || magnitude == MAG_Date;
     }
     DString WithUnit(double value) const;  // "12.5 km"
 };

@@ -49,7 +49,7 @@ void TGadgetEscalaColorVariable::Pinta(IDC& dc, const TColorVariableParams& colo
     dc.SetTextColor(TColoresIG::Black);
     colours.Pinta_Escala_Colores(dc, bar, field, kNarrowMargins, &SkinVarnoGPS.vcolor_shadow_bar);
     const auto writeLine = [&](const DString& text, int top) {
-        Write(dc, text, {panel.left, top, panel.right, top + line}, TextFormat::Center);
+        Write(dc, text, {panel.left, top, panel.right, top + line}, TextFormat::kCenter);
     };
     writeLine(DString("[") << Str_Unidad_Campo(field) << "]", bar.top - kUnitRise);
     if (showValue) {

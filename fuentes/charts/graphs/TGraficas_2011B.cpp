@@ -50,7 +50,7 @@ public:
           track_(dynamic_cast<TVolGPS*>(&element)),
           axis_(axis),
           last_(before.Size() ? before[before.Size() - 1] : NAN) {
-        if (axis.IsTime() || axis.magnitude == MAG_Nula) return;
+        if (axis.IsTime() || axis.magnitude == MAG_None) return;
         offset_ = Converted(0);
         factor_ = Converted(1) - offset_;
         linear_ = std::abs(Converted(10) - (offset_ + 10 * factor_)) < 1e-9 * (1 + std::abs(factor_));
@@ -87,11 +87,12 @@ public:
     void Visit(int i, TPuntoGraf& point) {
         while (next_ < sections_.Numero() && sections_[next_].last < i) next_++;
         point.section = next_ < sections_.Numero() && sections_[next_].first <= i ? next_ : -1;
-        const ETipoTramo kind = sections_.Numero() ? sections_[std::max(point.section, 0)].kind : TRAMO_User;
-        if (kind == TRAMO_DistanceLeg || kind == TRAMO_TimeLeg)
+        const ETipoTramo kind =
+            sections_.Numero() ? sections_[std::max(point.section, 0)].kind : SECTION_User;
+        if (kind == SECTION_DistanceLeg || kind == SECTION_TimeLeg)
             point.colour = point.section % 2 ? kOddLeg : track_.color;
         else if (const TDatosTramoTrack* style = track_.puntos[i].DatosTramo();
-                 style && style->Color != SinColor)
+                 style && style->Color != kNoColour)
             point.colour = style->Color;
     }
 
@@ -118,7 +119,7 @@ Grafica::Mark MarkOfWaypoint(TBaliza& waypoint) {
 }
 
 bool ShowsGround(const TVolGPS* track, const ChartQuantity& axis) {
-    return track && track->Vuelo_con_TrackSuelo() && axis.magnitude == MAG_Altitud &&
+    return track && track->Vuelo_con_TrackSuelo() && axis.magnitude == MAG_Altitude &&
            axis.field != CAMPO_HeightAboveGround && axis.field != CAMPO_GroundAltitude &&
            (Config->Tracks.Draw_LandAltitude_Graph || Registro.EsVarnoGPS_Ulsen());
 }
@@ -130,7 +131,7 @@ bool TGraficas_2011B::ChooseAxes() {
     fields << Config->Campos.Graficas;
     if (!fields.Numero()) return false;
     axisX1 = QuantityOf(CAMPO_DistanceFromStart);
-    axisX2 = {CAMPO_LocalTime, MAG_Tiempo};
+    axisX2 = {CAMPO_LocalTime, MAG_TimeOfDay};
     axisY1 = QuantityOf(fields[0].campo);
     axisY2 = secondField_ = fields.Numero() > 1 ? QuantityOf(fields[1].campo) : ChartQuantity();
     timeOfDay_ = Config->Graficas.IgnorarDia == 0;

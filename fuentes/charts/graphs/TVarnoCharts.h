@@ -67,8 +67,8 @@ public:
     TPuntoGraf getMinBound() const { return {.x = x_.min, .y = y_.min, .y2 = y2_.min}; }
     int64_t getXGlobalMCD() const;  // divides all X values; -1 without points
 
-    ChartQuantity axisX1, axisX2, axisY1, axisY2;  // Y2 exists unless its magnitude is MAG_Nula
-    bool HasY2() const { return axisY2.magnitude != MAG_Nula; }
+    ChartQuantity axisX1, axisX2, axisY1, axisY2;  // Y2 exists unless its magnitude is MAG_None
+    bool HasY2() const { return axisY2.magnitude != MAG_None; }
     bool ShowsX1() const { return state_.x1Shown; }
 
     // ---- Options

@@ -27,7 +27,7 @@ void WriteName(IDCcoord& dc, const TStringNomFitx& file, const TRectIG& picture)
     dc.SetBkMode(kTransparentText);
     const TSizeIG size = dc.GetTextExtent(name);
     TRectIG box(TPointIG(picture.Centro().x - size.cx / 2, picture.bottom), size);
-    dc.DrawTextA(name, box, TextFormat::Center);
+    dc.DrawTextA(name, box, TextFormat::kCenter);
 }
 
 TRectIG PaintIcon(IDCcoord& dc, const TPointIG& centre, unsigned selection) {

@@ -4,7 +4,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
 
-TCjtoFotos::TCjtoFotos(TElementoGPS* parent) : TElementoGPS(OBJ_Cjto_Fotos, parent) {
+TCjtoFotos::TCjtoFotos(TElementoGPS* parent) : TElementoGPS(OBJ_PhotoSet, parent) {
     nombre = "Fotos";
     bits.visible = bits.expandido = true;
 }
@@ -14,7 +14,7 @@ TCjtoFotos::~TCjtoFotos() {
 }
 
 TCjtoFotos& TCjtoFotos::Of(TDatos_VarnoGPS& document) {
-    return static_cast<TCjtoFotos&>(*document.Coleccion(OBJ_Cjto_Fotos));
+    return static_cast<TCjtoFotos&>(*document.Collection(OBJ_PhotoSet));
 }
 
 std::vector<TFotos*> TCjtoFotos::AllFolders() const {

@@ -22,7 +22,7 @@ public:
     TElementoGPS* ElemN(int i) override;
     bool TieneHijos() const override { return Numero() > 0; }
     int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams*) override;
-    bool Aceptas_Drag(TElementoGPS& e, bool) override { return e.Tipo() == OBJ_Fotos; }
+    bool Aceptas_Drag(TElementoGPS& e, bool) override { return e.Tipo() == OBJ_PhotoFolder; }
     // a folder or a photo
     bool Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) override;
     bool Saca_Hijo(TElementoGPS& child) override;  // wherever it lies below

@@ -28,7 +28,7 @@ int HeldNumberOf(TEnumCampo field) {
 
 }  // namespace
 
-TFoto::TFoto(TElementoGPS* parent) : TElementoGPS(OBJ_Foto, parent) {
+TFoto::TFoto(TElementoGPS* parent) : TElementoGPS(OBJ_Photo, parent) {
     nombre = PtrIdiomaDef->Fotos[27];  // "Photos"
     bits.visible = true;
 }
@@ -97,7 +97,7 @@ int TFoto::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, i
     if (!(flags & kMenuWithoutFileCommands))
         for (const int command : {CMD_SaveFile, CMD_SaveAs, CMD_ShowInFileBrowser})
             menu.Anyade_Comanda(command);
-    if (!padre || padre->Tipo() != OBJ_Fotos) menu.Anyade_Comanda(CMD_CloseFile);
+    if (!padre || padre->Tipo() != OBJ_PhotoFolder) menu.Anyade_Comanda(CMD_CloseFile);
     return true;
 }
 
@@ -122,19 +122,19 @@ void TFoto::Cambia_Datums_Todo(int from, int to) {
 int TFoto::Dragable(int, int) { return kMovable; }
 
 bool TFoto::Desplaza_a(TPuntoCoord& place, int, EFlagsDesplazaObj flags) {
-    if (flags & DESPL_Prueba) return true;
-    if (flags & DESPL_Sin_Posicion && Tiene_Coordenadas()) return false;
+    if (flags & DESPL_Try) return true;
+    if (flags & DESPL_WithoutPosition && Tiene_Coordenadas()) return false;
     position = place;
     TeModifique();
     return true;
 }
 
 bool TFoto::Aceptas_Drag(TElementoGPS& e, bool drop) {
-    return drop && (e.Tipo() == OBJ_Track || e.Tipo() == OBJ_Baliza);
+    return drop && (e.Tipo() == OBJ_Track || e.Tipo() == OBJ_Waypoint);
 }
 
 bool TFoto::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString&) {
-    if (p.copia || child.Tipo() != OBJ_Baliza) return false;
+    if (p.copia || child.Tipo() != OBJ_Waypoint) return false;
     const std::unique_ptr<TElementoGPS> waypoint(&child);
     position = *waypoint->CoordPtr(-1);
     position.alt = std::round(position.alt * 100) / 100;
@@ -146,7 +146,7 @@ bool TFoto::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString&) {
 // ---- Fields
 
 TEnumCampo TFoto::GetCampoDeExifTag(const TTifTag& tag) {
-    return RegistraCampo(DString(kFieldPrefix.data()) << int(tag.HeldNumber()), tag.TagName(), MAG_Nula, -1,
+    return RegistraCampo(DString(kFieldPrefix.data()) << int(tag.HeldNumber()), tag.TagName(), MAG_None, -1,
                          -1, 1);
 }
 

@@ -30,7 +30,7 @@ public:
                      const char* = nullptr) override;
     bool Clonate(TParamsClonate& p) const override;
     bool IsFile() const override { return true; }
-    bool CanShowCloseX() const override { return padre && padre->Tipo() == OBJ_Cjto_Fotos; }
+    bool CanShowCloseX() const override { return padre && padre->Tipo() == OBJ_PhotoSet; }
     TDibIG* GetIcon(int& index, TStringNomFitx&) override;
     double GetHeightOnTreeView() override;
     size_t MemoriaUsada() override;

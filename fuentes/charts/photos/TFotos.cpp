@@ -48,7 +48,7 @@ void Report(const std::vector<DString>& failures) {
 
 }  // namespace
 
-TFotos::TFotos(TElementoGPS* parent) : TElementoGPS(OBJ_Fotos, parent) {
+TFotos::TFotos(TElementoGPS* parent) : TElementoGPS(OBJ_PhotoFolder, parent) {
     nombre = PtrIdiomaDef->Fotos[27];  // "Photos"
     bits.visible = true;
 }
@@ -98,7 +98,7 @@ bool TFotos::RefreshEx(TMonitorProc* monitor, DString& error, bool& changed) {
 // A link to a folder above.
 bool TFotos::LeadsBackUp(const TStringNomFitx& folder) const {
     const std::string path = ResolvedPath(folder);
-    for (const TElementoGPS* above = this; above && above->Tipo() == OBJ_Fotos; above = above->padre)
+    for (const TElementoGPS* above = this; above && above->Tipo() == OBJ_PhotoFolder; above = above->padre)
         if (ResolvedPath(above->nombre) == path) return true;
     return false;
 }
@@ -107,8 +107,8 @@ bool TFotos::Scan(TMonitorProc* monitor, std::vector<DString>& failures) {
     std::vector<TStringNomFitx> files, folders;
     TStringNomFitx pattern = nombre;
     for (TIteradorFitx entry(pattern << "*.*"); entry.Siguiente();) {
-        if (!entry.EsCarpeta && entry.es_extension("jpg")) files.push_back(entry);
-        if (entry.EsCarpeta && Config->Fotos.Abre_Subdirectorios_Fotos && !LeadsBackUp(entry))
+        if (!entry.IsFolder && entry.es_extension("jpg")) files.push_back(entry);
+        if (entry.IsFolder && Config->Fotos.Abre_Subdirectorios_Fotos && !LeadsBackUp(entry))
             folders.push_back(entry);
     }
     members_.clear();
@@ -165,7 +165,7 @@ bool TFotos::Clonate(TParamsClonate& p) const {
     copy->nombre = nombre;
     for (const auto& photo : photos_) {
         auto same = std::make_unique<TFoto>(copy);
-        TParamsClonate into{OBJ_Foto, same.get()};
+        TParamsClonate into{OBJ_Photo, same.get()};
         photo->Clonate(into);
         copy->Add(std::move(same));
     }

@@ -51,7 +51,7 @@ public:
     size_t MemoriaUsada() override;
 
     TDibIG* GetIcon(int& index, TStringNomFitx&) override;
-    bool CanShowCloseX() const override { return padre && padre->Tipo() == OBJ_Cjto_Fotos; }
+    bool CanShowCloseX() const override { return padre && padre->Tipo() == OBJ_PhotoSet; }
     bool Visible_Modificable() override { return true; }
     int Dragable(int, int) override;
     bool Aceptas_Drag(TElementoGPS& e, bool drop) override { return drop && e.Tipo() == OBJ_Track; }

@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr int kRead = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario;
-constexpr int kWrite = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro;
+constexpr int kRead = TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary;
+constexpr int kWrite = TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | TFicheroZKV::MF_Safe;
 constexpr size_t kLargestKept = 2048;  // bytes of one tag
 constexpr int kWgs84 = 0, kInternalDatum = -1;
 constexpr float kLowestAltitude = -999;  // this and less is none

@@ -12,7 +12,7 @@ struct TPuntoCoord;
 // written.
 class TJpegExif : public TJpegExifBase {
 public:
-    std::unique_ptr<TJpegExifBase> Copia() const override { return std::make_unique<TJpegExif>(*this); }
+    std::unique_ptr<TJpegExifBase> CopyFrom() const override { return std::make_unique<TJpegExif>(*this); }
 
     // A file without tags opens too. `thumbnail` becomes the JPEG file that the camera has embedded, or
     // empty.

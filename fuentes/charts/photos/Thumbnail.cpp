@@ -62,9 +62,9 @@ Thumbnail::~Thumbnail() {
 }
 
 bool Thumbnail::Take(std::vector<uint8_t> jpeg, int orientation) {
-    TDatosImagen header;
+    ImageData header;
     DString error;
-    if (jpeg.empty() || !Lee_Cabecera_JPEG(jpeg, header, error)) return false;
+    if (jpeg.empty() || !ReadJpegHeader(jpeg, header, error)) return false;
     const int width = header.width, height = std::abs(header.height);
     if (std::max(width, height) > kLargestSide) return false;
     for (Unpacked& unpacked : unpacked_) unpacked.Drop();
@@ -77,18 +77,18 @@ bool Thumbnail::Take(std::vector<uint8_t> jpeg, int orientation) {
 
 bool Thumbnail::MakeFrom(const TStringNomFitx& photo, int orientation, DString& error) {
     TFicheroZKV file;
-    if (!file.Abre(photo, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, &error)) return false;
+    if (!file.Abre(photo, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, &error)) return false;
     std::vector<uint8_t> whole(size_t(file.FileSize())), small;
-    TDatosImagen header;
-    if (!file.LeeTokenBin(whole.data(), std::ssize(whole)) || !Lee_Cabecera_JPEG(whole, header, error))
+    ImageData header;
+    if (!file.LeeTokenBin(whole.data(), std::ssize(whole)) || !ReadJpegHeader(whole, header, error))
         return false;
     const int height = std::max(std::abs(header.height), 1);
     int reduction = kStrongestReduction;
     while (reduction > 1 && height / reduction < kHeight) reduction /= 2;
     TDibIG picture;
-    return Lee_JPEG(whole, picture, error, nullptr, reduction) &&
+    return DecodeJpeg(whole, picture, error, nullptr, reduction) &&
            Shrink(picture, std::clamp(header.width * kHeight / height, 1, kLargestSide), kHeight) &&
-           Guarda_JPEG(picture, small, error) && Take(std::move(small), orientation);
+           SaveJpeg(picture, small, error) && Take(std::move(small), orientation);
 }
 
 // Never destroyed: photos may outlive what is static.
@@ -106,7 +106,7 @@ void Thumbnail::Unpacked::Drop() {
 
 bool Thumbnail::Unpack(TDibIG& picture, const TSizeIG& size) const {
     DString error;
-    if (!Lee_JPEG(packed_, picture, error)) return false;
+    if (!DecodeJpeg(packed_, picture, error)) return false;
     picture.ConvertDIB_Bits(24);
     return (orientation_ <= 1 || SetUpright(picture, TurnOf(orientation_))) &&
            Shrink(picture, size.cx, size.cy);

@@ -35,7 +35,7 @@ TStringNomFitx Beside(const TStringNomFitx& page, const char* name) {
 }
 
 bool SaveBytes(const TStringNomFitx& name, const std::string& bytes, DString& error) {
-    return SaveFile(name, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario, error,
+    return SaveFile(name, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary, error,
                     [&](TFicheroZKV& file) { return file.PonTokenBin(bytes.data(), std::ssize(bytes)); });
 }
 
@@ -218,7 +218,7 @@ std::string TPaginaAnimacion::Rellena_Posiciones(size_t flight) const {
 
 bool TPaginaAnimacion::Create(const TStringNomFitx& page, DString& error) {
     TFicheroZKV shipped;
-    if (!shipped.Abre(Shipped("replay.html"), TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, &error))
+    if (!shipped.Abre(Shipped("replay.html"), TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, &error))
         return false;
     DString pattern;
     shipped.Lee_Todo_Str(pattern);

@@ -11,27 +11,27 @@ namespace {
 
 // In steps of columns and rows, going round the node.
 std::span<const TPointIG> Neighbours(EModoNormal mode) {
-    static constexpr TPointIG Four[] = {{1, 0}, {0, 1}, {-1, 0}, {0, -1}};
-    static constexpr TPointIG Six[] = {{0, 1}, {1, 1}, {1, 0}, {0, -1}, {-1, -1}, {-1, 0}};
-    static constexpr TPointIG Eight[] = {{0, 1},  {1, 1},   {1, 0},  {1, -1},
-                                         {0, -1}, {-1, -1}, {-1, 0}, {-1, 1}};
-    if (mode == NORMAL_Six) return Six;
-    if (mode == NORMAL_Eight) return Eight;
-    return Four;
+    static constexpr TPointIG kFour[] = {{1, 0}, {0, 1}, {-1, 0}, {0, -1}};
+    static constexpr TPointIG kSix[] = {{0, 1}, {1, 1}, {1, 0}, {0, -1}, {-1, -1}, {-1, 0}};
+    static constexpr TPointIG kEight[] = {{0, 1},  {1, 1},   {1, 0},  {1, -1},
+                                          {0, -1}, {-1, -1}, {-1, 0}, {-1, 1}};
+    if (mode == NORMAL_Six) return kSix;
+    if (mode == NORMAL_Eight) return kEight;
+    return kFour;
 }
 
 }  // namespace
 
 void DrapedSegment::Sample(const std::function<float(double)>& ground,
                            const std::function<void(double, float)>& add) const {
-    constexpr int MostSamples = 1'000'000;
+    constexpr int kMostSamples = 1'000'000;
     if (!(metres > 0)) return;
-    const int count = std::clamp(TruncInt(metres / spacing), 2, MostSamples);
+    const int count = std::clamp(TruncInt(metres / spacing), 2, kMostSamples);
     for (int i = 0; i < count; i++) {
         const double share = double(i) / count;
         float height = ground(share);
         if (aboveLine) height = std::max(height, float(std::lerp(fromZ, toZ, share)));
-        if (height >= Tdem::LowestHeight) add(share, height);
+        if (height >= Tdem::kLowestHeight) add(share, height);
     }
 }
 
@@ -79,7 +79,7 @@ void Tdem::Apoya_Linea_Proy(const vector3D& from, const vector3D& to, TPolilinea
     if (!ToCoord(from.vec2D(), start) || !ToCoord(to.vec2D(), end)) return;
     const auto place = [&](double share) { return (from + (to - from) * share).vec2D(); };
     DrapedSegment{Distancia(start, end), std::max<double>(meanCell, spacing), from.z, to.z, aboveLine}.Sample(
-        [&](double share) { return Calcula_Altura_Proy(place(share), ALT_Bilinear, Hole); },
+        [&](double share) { return Calcula_Altura_Proy(place(share), ALT_Bilinear, kHole); },
         [&](double share, float height) {
             TPuntoCoord point;
             if (!geographic)

@@ -27,8 +27,9 @@ public:
             Add(
                 alongRow, column, grid_.columns, [&](int i) { return grid_.Obten_Altura(i, row); }, weights,
                 total);
-            constexpr double LeastWeight = 0.0001;
-            if (weights > LeastWeight && total > 0) changed |= grid_.Set_Altura(column, row, total / weights);
+            constexpr double kLeastWeight = 0.0001;
+            if (weights > kLeastWeight && total > 0)
+                changed |= grid_.Set_Altura(column, row, total / weights);
         }
     }
 
@@ -105,7 +106,7 @@ void Tdem::ManchaPincel(const TRectCoord& brush, double height, TRasterUndo* und
             if (vector2D(2 * fromCentre.x / box.Ancho(), 2 * fromCentre.y / box.Alto()).norma2() > 1)
                 continue;
             const float before = Obten_Altura(column, row);
-            if (undo) undo->AddPoint(column, row, IsHole(before) ? Hole : TruncInt(before));
+            if (undo) undo->AddPoint(column, row, IsHole(before) ? kHole : TruncInt(before));
             Set_Altura(column, row, height);
         }
     }

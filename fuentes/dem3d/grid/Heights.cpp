@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int HighestHeight = 9999;
+constexpr int kHighestHeight = 9999;
 
 // The four nodes around a place, clockwise from the first; `across` and `down` run from 0 to 1.
 struct Cell {
@@ -86,7 +86,7 @@ float Tdem::PagedNode(int column, int row, int level, int* status, TBlockerCelda
         std::clamp(column, 0, columns - 1), std::clamp(row, 0, rows - 1),
         level > 0 ? TruncInt(level / meanCell) : 0, status ? &passedOver : nullptr, memo, monitor);
     if (status) *status = std::max(*status, passedOver);
-    if (sample == NotYet) return float(passedOver ? NotYet : noData);
+    if (sample == kNotYet) return float(passedOver ? kNotYet : noData);
     return int16_t(littleEndian_ ? uint16_t(sample) : __builtin_bswap16(uint16_t(sample)));
 }
 
@@ -108,18 +108,18 @@ float Tdem::Calcula_Altura_Proy(const vector2D& projected, EAlgoritmoAlt algorit
 
     if (algorithm == ALT_Node || float(level >> 1) > meanCell) {
         const float height = Obten_Altura(column, row, level, status, memo, monitor);
-        return !IsHole(height) ? height : status && *status > 0 ? NotYet : unknown;
+        return !IsHole(height) ? height : status && *status > 0 ? kNotYet : unknown;
     }
 
-    static constexpr int Right[] = {0, 1, 1, 0}, Below[] = {0, 0, 1, 1};
+    static constexpr int kRight[] = {0, 1, 1, 0}, kBelow[] = {0, 0, 1, 1};
     Cell cell{{}, {}, float(x - column), float(y - row)};
     if (heights_) {
-        for (int i = 0; i < 4; i++) cell.corner[i] = NodeInMemory(column + Right[i], row + Below[i]);
+        for (int i = 0; i < 4; i++) cell.corner[i] = NodeInMemory(column + kRight[i], row + kBelow[i]);
     } else {
         const HeldTile tile(*this, memo);
         for (int i = 0; i < 4; i++) {
-            cell.corner[i] = PagedNode(column + Right[i], row + Below[i], 0, status, tile.memo, monitor);
-            if (cell.corner[i] == NotYet && status && *status > 0) return NotYet;
+            cell.corner[i] = PagedNode(column + kRight[i], row + kBelow[i], 0, status, tile.memo, monitor);
+            if (cell.corner[i] == kNotYet && status && *status > 0) return kNotYet;
         }
     }
     for (int i = 0; i < 4; i++) cell.valid[i] = !IsHole(cell.corner[i]);
@@ -127,7 +127,7 @@ float Tdem::Calcula_Altura_Proy(const vector2D& projected, EAlgoritmoAlt algorit
 }
 
 float Tdem::HeightAcrossHole(const vector2D& projected, float unknown) const {
-    constexpr int Reach = 64;  // nodes
+    constexpr int kReach = 64;  // nodes
     const vector2D at = GridPosition(projected);
     if (!(at.x >= 0 && at.y >= 0 && at.x < columns && at.y < rows)) return unknown;
 
@@ -136,7 +136,7 @@ float Tdem::HeightAcrossHole(const vector2D& projected, float unknown) const {
         double ownWeights = 0, ownTotal = 0;
         int sides = 0;
         for (const int way : {-1, 1})
-            for (int steps = 1; steps <= Reach; steps++) {
+            for (int steps = 1; steps <= kReach; steps++) {
                 const int column = int(at.x) + way * steps * right, row = int(at.y) + way * steps * down;
                 if (column < 0 || row < 0 || column >= columns || row >= rows) break;
                 int status = 0;
@@ -173,18 +173,18 @@ void Tdem::ReadRow(int row, int firstColumn, std::span<int16_t> out) const {
     const bool plain = heights_ && bytesPerSample == sizeof(int16_t) && !columnOffset && !rowOffset &&
                        row >= 0 && row < rows && firstColumn >= 0 && firstColumn + std::ssize(out) <= columns;
     if (plain) {
-        const int16_t hole = noData >= INT16_MIN && noData <= INT16_MAX ? int16_t(noData) : int16_t(Hole);
+        const int16_t hole = noData >= INT16_MIN && noData <= INT16_MAX ? int16_t(noData) : int16_t(kHole);
         const int16_t* from =
             reinterpret_cast<const int16_t*>(heights_.get()) + int64_t{row} * columns + firstColumn;
         for (size_t i = 0; i < out.size(); i++)
-            out[i] = from[i] == hole || from[i] < LowestHeight ? int16_t(Hole) : from[i];
+            out[i] = from[i] == hole || from[i] < kLowestHeight ? int16_t(kHole) : from[i];
         return;
     }
     std::vector<float> exact(out.size());
     ReadRow(row, firstColumn, exact);
-    const float most = bytesPerSample == sizeof(float) ? HighestHeight : INT16_MAX;
+    const float most = bytesPerSample == sizeof(float) ? kHighestHeight : INT16_MAX;
     std::ranges::transform(exact, out.begin(),
-                           [most](float height) { return int16_t(height <= most ? height : Hole); });
+                           [most](float height) { return int16_t(height <= most ? height : kHole); });
 }
 
 bool Tdem::Set_Altura(int column, int row, double height) {
@@ -202,14 +202,14 @@ bool Tdem::Set_Altura(int column, int row, double height) {
 // ---- Extremes
 
 void Tdem::Verifica_Alturas_MaxMin() {
-    constexpr int LowestLand = -499;
+    constexpr int kLowestLand = -499;
     if (!heights_ || highest > 0) return;
-    int low = HighestHeight, high = Hole;
+    int low = kHighestHeight, high = kHole;
     std::vector<int16_t> line(static_cast<size_t>(columns));
     for (int row = 0; row < rows; row++) {
         ReadRow(row, 0, line);
         for (const int height : line)
-            if (height >= LowestLand && height <= HighestHeight)
+            if (height >= kLowestLand && height <= kHighestHeight)
                 low = std::min(low, height), high = std::max(high, height);
     }
     lowest = low, highest = high;

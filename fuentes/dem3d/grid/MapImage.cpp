@@ -39,7 +39,7 @@ public:
             auto* out = reinterpret_cast<int16_t*>(params.dib->mem->Row(y));
             for (int x = 0; x < target.Ancho(); x++) {
                 const float sample = grid_.Obten_Altura(source.left + x * step, source.top + y * step);
-                out[x] = int16_t(grid_.IsHole(sample) || sample > INT16_MAX ? Tdem::Hole : sample);
+                out[x] = int16_t(grid_.IsHole(sample) || sample > INT16_MAX ? Tdem::kHole : sample);
             }
         }
         return true;
@@ -52,11 +52,11 @@ private:
 }  // namespace
 
 void Tdem::Crea_vdem_hdr() {
-    constexpr int CellSide = 128;
-    TParamsCacheVisor params;
-    params.usar_threads = false;  // copying is quicker than handing over
+    constexpr int kCellSide = 128;
+    CellCacheParams params;
+    params.useThreads = false;  // copying is quicker than handing over
     params.calidad = 0.75;
-    params.celda_ancho = params.celda_alto = CellSide;
+    params.celda_ancho = params.celda_alto = kCellSide;
     params.barritas = false;
     auto cache =
         std::make_unique<TVisorVarnoGPSFormat_Cache>(std::make_unique<TDemGrandesBitmaps>(*this), params);
@@ -77,13 +77,13 @@ void Tdem::CreaChartDem(bool rebuild, TMonitorProc* monitor) {
     map_->nombre = nombre;
     map_->image = std::make_unique<TDibIGformat>();
     map_->image->pVisorGrandesBitmaps = (raster_ ? raster_ : memoryRaster_)->pVisorGrandesBitmaps;
-    map_->image->owns_visor = false;
+    map_->image->owns_reader = false;
     Crea_Chart_Calibrado(*map_);
 
     if (!filter_) filter_ = std::make_unique<TFiltroDibDem>();
     filter_->littleEndian = littleEndian_ || !raster_;
     filter_->twiceCell = TruncInt(2 * meanCell);
-    filter_->noData = raster_ ? TruncInt(noData) : Hole;
+    filter_->noData = raster_ ? TruncInt(noData) : kHole;
     map_->image->Aplica_Filtro(filter_.get());
     map_->image->ResetFiltro();
 }
@@ -98,7 +98,7 @@ void Tdem::Crea_Chart_Calibrado(TMapa& map) const {
     }
     map.imageWidth = columns, map.imageHeight = rows;
     map.bitsPerPixel = 16;
-    map.fitMode = MT_Ejes;
+    map.fitMode = MT_Axes;
     map.projectedPoints = true;
     map.points.Vacia();
     const bool bottomUp = raster_ && raster_->Height() > 0;
@@ -115,7 +115,7 @@ void Tdem::Crea_Chart_Calibrado(TMapa& map) const {
 }
 
 void Tdem::HeightsChanged() {
-    lowest = highest = Hole;
+    lowest = highest = kHole;
     if (memoryRaster_) CreaChartDem(true, nullptr);
 }
 
@@ -136,12 +136,12 @@ void Tdem::Pinta_Vect(IDCcoord& idc) const {
 }
 
 std::unique_ptr<TDibIGformat> Tdem::Exporta_a_BMP(TMonitorProc* monitor) {
-    constexpr int LowestLand = 4, UsualHighest = 2000;
+    constexpr int kLowestLand = 4, kUsualHighest = 2000;
     Verifica_Alturas_MaxMin();
     TColorVariableParams scale;
     scale.SetDegradadoMarMontanya(true);
-    highest >= lowest&& highest > Hole ? scale.SetExtremos(highest, lowest)
-                                       : scale.SetExtremos(UsualHighest, 0);
+    highest >= lowest&& highest > kHole ? scale.SetExtremos(highest, lowest)
+                                        : scale.SetExtremos(kUsualHighest, 0);
     const TLuzNormals light(0.5, 0.5, vector3D(0, 1, 1) / std::sqrt(2.0));
 
     auto picture = std::make_unique<TDibIGformat>();
@@ -153,7 +153,7 @@ std::unique_ptr<TDibIGformat> Tdem::Exporta_a_BMP(TMonitorProc* monitor) {
         uint8_t* out = picture->mem->Row(rows - row - 1);
         for (int column = 0; const int height : heights) {
             TColorIG colour = TColoresIG::LtBlue;
-            if (height >= LowestLand) {
+            if (height >= kLowestLand) {
                 colour = scale.ColorParam(height);
                 light.Modifica_Color_Luz(
                     colour, Obten_Normal(column, row, projection, -1, -1, NORMAL_Four, -1), true);

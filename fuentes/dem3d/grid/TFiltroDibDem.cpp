@@ -13,13 +13,13 @@ namespace {
 
 enum LightFrom { LIGHT_None = 0, LIGHT_North = 1, LIGHT_South = 2, LIGHT_West = 3, LIGHT_East = 4 };
 enum Side { SIDE_Above, SIDE_Below, SIDE_Left, SIDE_Right };
-constexpr int LevelBrightness = 232, UnshadedBrightness = 230, DarkestColour = 10, DarkestGrey = 64;
-constexpr int LeastContourStep = 6, HoleHeight = -1, Rgb565 = 565;
-constexpr int16_t HoleSample = INT16_MIN, HoleStep = INT16_MAX;  // they fit no height
-const TColorIG HoleColour(190, 190, 190);                        // neither land nor sea
+constexpr int kLevelBrightness = 232, kUnshadedBrightness = 230, kDarkestColour = 10, kDarkestGrey = 64;
+constexpr int kLeastContourStep = 6, kHoleHeight = -1, kRgb565 = 565;
+constexpr int16_t kHoleSample = INT16_MIN, kHoleStep = INT16_MAX;  // they fit no height
+const TColorIG HoleColour(190, 190, 190);                          // neither land nor sea
 
 int ColourStep() { return TruncInt(float(Config->DEM.Salto_Color_Todo_DEM)); }
-bool WithContours() { return Config->DEM.Pintar_Curvas_Nivel_DEM && ColourStep() >= LeastContourStep; }
+bool WithContours() { return Config->DEM.Pintar_Curvas_Nivel_DEM && ColourStep() >= kLeastContourStep; }
 
 bool ShadesItself() {
     return Config->DEM.Sombreado_Todo_DEM != LIGHT_None && !Config->Mapa.DrawMapsShadingRelief;
@@ -72,7 +72,7 @@ private:
         const int factor = sign_ << std::max(-shift, 0), right = std::max(shift, 0);
         int* out = darkness_.data() + from;
         for (int i = 0; i < count; i++) {
-            const bool known = a[i] != HoleSample && b[i] != HoleSample;
+            const bool known = a[i] != kHoleSample && b[i] != kHoleSample;
             out[i] = known ? (a[i] - b[i]) * factor >> right : 0;
         }
     }
@@ -91,7 +91,7 @@ std::vector<TColorIG> ColoursBetween(int low, int high) {
     std::vector<TColorIG> colours(heights.size());
     const TCriticalSectionZKVEntra lock(colores_hipsometricos.crit);
     colores_hipsometricos.InitFast();
-    colores_hipsometricos.ColorFila(std::span<const int16_t>(heights), colours.data());
+    colores_hipsometricos.ColourRow(std::span<const int16_t>(heights), colours.data());
     return colours;
 }
 
@@ -105,7 +105,7 @@ bool HoldsHeights(const TDibIG& tile) { return tile.GetBits() && tile.Bits_Per_P
 }  // namespace
 
 int16_t TFiltroDibDemBase::ReduceVal(int height, int step) const {
-    if (height == noData) height = HoleHeight;
+    if (height == noData) height = kHoleHeight;
     const int reduced = step < 2     ? height
                         : height > 0 ? std::max(height / step * step, 1)
                                      : height / step * step;
@@ -114,11 +114,11 @@ int16_t TFiltroDibDemBase::ReduceVal(int height, int step) const {
 
 inline int16_t TFiltroDibDemBase::Height(const TDibIG& tile, int x, int y) const {
     const int16_t height = GetAlt(reinterpret_cast<const uint16_t*>(tile.mem->Row(y))[x]);
-    return height < Tdem::LowestHeight || height == noData ? HoleSample : height;
+    return height < Tdem::kLowestHeight || height == noData ? kHoleSample : height;
 }
 
 int16_t TFiltroDibDemBase::Step(int16_t height, int step) const {
-    return height == HoleSample ? HoleStep : ReduceVal(height, step);
+    return height == kHoleSample ? kHoleStep : ReduceVal(height, step);
 }
 
 std::vector<int16_t> TFiltroDibDemBase::Heights(const TDibIG& tile) const {
@@ -158,16 +158,16 @@ bool TFiltroDibDemBase::Shade(const TDibIG& source, TDibIG& result, TDibIG** nei
     Slopes slopes(heights, source.Width(), beyond, twiceCell * scale);
     for (int y = 0; y < result.mem->Rows(); y++)
         std::ranges::transform(slopes.Row(y), result.mem->Row(y), [](int darkness) {
-            return uint8_t(std::clamp(LevelBrightness - darkness, DarkestGrey, 255));
+            return uint8_t(std::clamp(kLevelBrightness - darkness, kDarkestGrey, 255));
         });
     return true;
 }
 
 bool TFiltroDibDemBase::Colour(const TDibIG& source, TDibIG& result, TDibIG** neighbours,
                                double scale) const {
-    constexpr int Saturating = 1 << 16;
+    constexpr int kSaturating = 1 << 16;
     const int width = source.Width(), step = ColourStep();
-    if (!HoldsHeights(source) || !result.Crea(width, source.Height(), 16, Rgb565)) return false;
+    if (!HoldsHeights(source) || !result.Crea(width, source.Height(), 16, kRgb565)) return false;
     const bool shaded = ShadesItself();
 
     const std::vector<int16_t> heights = Heights(source);
@@ -175,7 +175,7 @@ bool TFiltroDibDemBase::Colour(const TDibIG& source, TDibIG& result, TDibIG** ne
     int low = INT16_MAX, high = INT16_MIN;
     for (size_t i = 0; i < heights.size(); i++) {
         steps[i] = Step(heights[i], step);
-        if (steps[i] == HoleStep) continue;
+        if (steps[i] == kHoleStep) continue;
         low = std::min<int>(low, steps[i]), high = std::max<int>(high, steps[i]);
     }
     const std::vector<TColorIG> colours = low > high ? std::vector<TColorIG>() : ColoursBetween(low, high);
@@ -187,9 +187,9 @@ bool TFiltroDibDemBase::Colour(const TDibIG& source, TDibIG& result, TDibIG** ne
         const int* darkness = shaded ? slopes.Row(y).data() : nullptr;
         auto* out = reinterpret_cast<uint16_t*>(result.mem->Row(y));
         for (int x = 0; x < width; x++)
-            out[x] = Packed(row[x] == HoleStep ? HoleColour : colours[size_t(row[x] - low)],
-                            shaded ? std::clamp(LevelBrightness - darkness[x], DarkestColour, Saturating)
-                                   : UnshadedBrightness);
+            out[x] = Packed(row[x] == kHoleStep ? HoleColour : colours[size_t(row[x] - low)],
+                            shaded ? std::clamp(kLevelBrightness - darkness[x], kDarkestColour, kSaturating)
+                                   : kUnshadedBrightness);
     }
     if (WithContours()) DrawContours(steps, neighbours, step, result);
     return true;
@@ -215,7 +215,7 @@ void TFiltroDibDemBase::DrawContours(std::span<const int16_t> steps, TDibIG** ne
             const std::optional<int> below = bottom ? beyond(SIDE_Below, x, 0) : row[x + width];
             const std::optional<int> left = x == 0 ? beyond(SIDE_Left, 0, y) : row[x - 1];
             const std::optional<int> right = x == width - 1 ? beyond(SIDE_Right, 0, y) : row[x + 1];
-            if (row[x] != HoleStep && above && below && left && right &&
+            if (row[x] != kHoleStep && above && below && left && right &&
                 row[x] > std::min({*above, *below, *left, *right}))
                 reinterpret_cast<uint16_t*>(result.mem->Row(y))[x] = 0;
         }
@@ -224,11 +224,11 @@ void TFiltroDibDemBase::DrawContours(std::span<const int16_t> steps, TDibIG** ne
 
 // Shading goes on across the border of two tiles, and so do contour lines.
 bool TFiltroDibDem::Requiere_Vecinos(int mode) const {
-    return mode == TCeldaRaster_BASE::ReliefShading || WithContours() || ShadesItself();
+    return mode == TCeldaRaster_BASE::kReliefShading || WithContours() || ShadesItself();
 }
 
 bool TFiltroDibDem::Aplica_Filtro(const TDibIG& source, TDibIG& result, TDibIG** neighbours, double scale,
                                   TMonitorProc*, int mode, const TMatriz3*) {
-    return mode == TCeldaRaster_BASE::Filtered ? Colour(source, result, neighbours, scale)
-                                               : Shade(source, result, neighbours, scale);
+    return mode == TCeldaRaster_BASE::kFiltered ? Colour(source, result, neighbours, scale)
+                                                : Shade(source, result, neighbours, scale);
 }

@@ -16,18 +16,18 @@
 
 namespace {
 
-void Shift(const TCambioDatum& change, TPuntoCoord& point) {
+void Shift(const DatumShift& change, TPuntoCoord& point) {
     if (!change.Nulo()) change.Convierte({&point, 1});
 }
 
 // The corners, and places along the sides, which may bend on the ground.
 TRectCoord ExtentOf(const Tdem& grid) {
-    constexpr int Steps = 4;
+    constexpr int kSteps = 4;
     TRectCoord extent;
-    for (int i = 0; i <= Steps; i++) {
-        for (int j = 0; j <= Steps; j++) {
+    for (int i = 0; i <= kSteps; i++) {
+        for (int j = 0; j <= kSteps; j++) {
             const vector2D node =
-                grid.NodePlace((grid.columns - 1.0) * i / Steps, (grid.rows - 1.0) * j / Steps);
+                grid.NodePlace((grid.columns - 1.0) * i / kSteps, (grid.rows - 1.0) * j / kSteps);
             if (TPuntoCoord point; grid.ToCoord(node, point)) extent.Incrementa(point, 0, false);
         }
     }
@@ -39,17 +39,17 @@ TRectCoord ExtentOf(const Tdem& grid) {
 double MeanCellMetres(const Tdem& grid) {
     const vector2D middle = grid.plane.Centro();
     if (!grid.projection.GetUsaMetros()) {
-        constexpr double MetresOfDegree = 111195, Degree = M_PI / 180;
-        return (grid.cellWidth * std::abs(std::cos(middle.y * Degree)) + std::abs(grid.cellHeight)) *
-               MetresOfDegree / 2;
+        constexpr double kMetresOfDegree = 111195, kDegree = M_PI / 180;
+        return (grid.cellWidth * std::abs(std::cos(middle.y * kDegree)) + std::abs(grid.cellHeight)) *
+               kMetresOfDegree / 2;
     }
-    constexpr double Reach = 100;  // projected units
+    constexpr double kReach = 100;  // projected units
     TPuntoCoord centre, east, north;
-    if (!grid.ToCoord(middle, centre) || !grid.ToCoord(middle + vector2D(Reach, 0), east) ||
-        !grid.ToCoord(middle + vector2D(0, Reach), north))
+    if (!grid.ToCoord(middle, centre) || !grid.ToCoord(middle + vector2D(kReach, 0), east) ||
+        !grid.ToCoord(middle + vector2D(0, kReach), north))
         return 0;
     return (Distancia(centre, east) * grid.cellWidth + Distancia(centre, north) * std::abs(grid.cellHeight)) /
-           (2 * Reach);
+           (2 * kReach);
 }
 
 }  // namespace
@@ -78,8 +78,8 @@ void Tdem::Reset() {
     columns = rows = bytesPerSample = columnOffset = rowOffset = 0;
     littleEndian_ = paged_ = false;
     samples_ = Samples::Unstated;
-    lowest = highest = Hole;
-    meanCell = UnknownCell;
+    lowest = highest = kHole;
+    meanCell = kUnknownCell;
     datum = -1;
 }
 
@@ -87,8 +87,8 @@ bool Tdem::Crea_new_mem(DString& error) {
     Tdem::CloseBits();
     paged_ = false;
     const double bytes = double(columns) * rows * bytesPerSample;
-    constexpr double MostBytes = 1e12;
-    if (bytes > 0 && bytes < MostBytes) heights_.reset(new (std::nothrow) char[size_t(Tamanyo_Memoria())]);
+    constexpr double kMostBytes = 1e12;
+    if (bytes > 0 && bytes < kMostBytes) heights_.reset(new (std::nothrow) char[size_t(Tamanyo_Memoria())]);
     if (!heights_) error = "Out of menory creating the DEM memory buffer";
     return InMemory();
 }
@@ -112,25 +112,25 @@ void Tdem::SetLattice(const Tdem& model, const vector2D& firstNode, int columnCo
     cellWidth = width, cellHeight = height;
     bytesPerSample = sizeof(int16_t);
     littleEndian_ = true;
-    noData = Hole;
+    noData = kHole;
     PlaceFirstNode(firstNode);
     Calcula_Proyeccion();
 }
 
 void Tdem::Calcula_Proyeccion() {
     projection.SetUnidadMetros(false);
-    toOwnDatum_ = TCambioDatum(-1, datum);
-    fromOwnDatum_ = TCambioDatum(datum, -1);
+    toOwnDatum_ = DatumShift(-1, datum);
+    fromOwnDatum_ = DatumShift(datum, -1);
     extent = ExtentOf(*this);
     const double metres = MeanCellMetres(*this);
-    meanCell = metres > 0 && std::isfinite(metres) ? float(metres) : UnknownCell;
+    meanCell = metres > 0 && std::isfinite(metres) ? float(metres) : kUnknownCell;
 }
 
 // The lattice stays on its own datum: only the way to the internal one changes.
 void Tdem::Cambia_Datums_Todo(int from, int to) {
     if (datum < 0) datum = from;
-    toOwnDatum_ = TCambioDatum(to, datum);
-    fromOwnDatum_ = TCambioDatum(datum, to);
+    toOwnDatum_ = DatumShift(to, datum);
+    fromOwnDatum_ = DatumShift(datum, to);
     extent = ExtentOf(*this);
     if (map_ && map_->image) Crea_Chart_Calibrado(*map_);
 }
@@ -138,7 +138,7 @@ void Tdem::Cambia_Datums_Todo(int from, int to) {
 bool Tdem::ToProjected(const TPuntoCoord& point, vector2D& projected) const {
     TPuntoCoord own = point;
     Shift(toOwnDatum_, own);
-    if (projection.Get_Proyeccion() != PROY_LatLon || projection.Definicion()->offsets.con_offsets)
+    if (projection.Get_Proyeccion() != PROY_LatLon || projection.Definition()->offsets.withOffsets)
         return projection.Coords_a_Proyeccion(own, projected, datum);
     projected = {own.Lon(), own.Lat()};
     return own.Rellenado();
@@ -197,8 +197,8 @@ bool Tdem::Proy_Pertenece(const vector2D& projected, bool withMargin, bool exclu
 }
 
 double Tdem::Escala() const {
-    constexpr float LeastCell = 0.0001f;
-    return meanCell > LeastCell ? 1.0 / meanCell : 0;
+    constexpr float kLeastCell = 0.0001f;
+    return meanCell > kLeastCell ? 1.0 / meanCell : 0;
 }
 
 // ---- As an element

@@ -40,10 +40,10 @@ enum EModoNormal : int { NORMAL_Four = 0, NORMAL_Six = 1, NORMAL_Eight = 3 };
 //
 // Any thread may ask for heights while nobody changes the grid. `level`: the detail that is wanted, in
 // metres; 0 or less is the finest. A query without `status` waits for its tile. One with it never waits:
-// `status` is above 0 while the tile is still being read, and the answer is then a coarser height or NotYet.
+// `status` is above 0 while the tile is still being read, and the answer is then a coarser height or kNotYet.
 class Tdem : public TElementoGPS {
 public:
-    static constexpr int Hole = -9999, LowestHeight = -9998, NotYet = -32767;
+    static constexpr int kHole = -9999, kLowestHeight = -9998, kNotYet = -32767;
 
     // `map` is to show it; without one it makes its own when needed.
     explicit Tdem(TElementoGPS* parent = nullptr, TMapa* map = nullptr);
@@ -107,7 +107,7 @@ public:
     void Calcula_Proyeccion();  // all that follows from `plane`, the projection and the datum
 
     // ---- Heights (Heights.cpp) ----
-    bool IsHole(float height) const { return !(height >= LowestHeight) || height == float(noData); }
+    bool IsHole(float height) const { return !(height >= kLowestHeight) || height == float(noData); }
     // As it is stored, holes too; beyond the border that of the border. 0 without heights.
     float Obten_Altura(int column, int row, int level = 0, int* status = nullptr,
                        TBlockerCeldaCelda* memo = nullptr, TMonitorProc* monitor = nullptr) const;
@@ -181,15 +181,15 @@ public:
     double cellWidth = 0, cellHeight = 0;  // projected units; the height is negative when rows run northwards
     TProyeccion projection;
     int datum = -1;
-    TRectIGd plane;                // through the corner nodes, projected
-    TRectCoord extent;             // around them, in degrees
-    float meanCell = UnknownCell;  // metres
-    double noData = Hole;
-    int lowest = Hole, highest = Hole;
+    TRectIGd plane;                 // through the corner nodes, projected
+    TRectCoord extent;              // around them, in degrees
+    float meanCell = kUnknownCell;  // metres
+    double noData = kHole;
+    int lowest = kHole, highest = kHole;
     int columnOffset = 0, rowOffset = 0;  // added to the place of each node that is read from memory
 
 private:
-    static constexpr float UnknownCell = 5000;
+    static constexpr float kUnknownCell = 5000;
     enum class Samples { Unstated, Signed, Unsigned, Float };  // as a header names them
     class HeldTile;
 
@@ -233,7 +233,7 @@ private:
     bool littleEndian_ = false;  // of its file and its tiles; in memory all is in the machine's order
     Samples samples_ = Samples::Unstated;
     bool paged_ = false;
-    TCambioDatum toOwnDatum_{-1, -1}, fromOwnDatum_{-1, -1};
+    DatumShift toOwnDatum_{-1, -1}, fromOwnDatum_{-1, -1};
     TMapa* map_;
     std::unique_ptr<TMapa> ownMap_;
     std::unique_ptr<TFiltroDibDem> filter_;

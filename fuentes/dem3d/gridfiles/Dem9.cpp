@@ -11,9 +11,9 @@ namespace {
 enum Kind { KIND_Zeros = 0, KIND_Rows = 1, KIND_Transposed = 2 };
 enum Predictor { FROM_Left = 0, FROM_Slope = 1, FROM_LeftAndUp = 2, FROM_Up = 3 };
 
-constexpr int KindBits = 2, FirstWidthBits = 5, SplitBits = 3, PredictorBits = 3, WidthCodeBits = 4;
-constexpr int PlainBits = 16;  // a field so wide holds the height itself
-constexpr int MostSplit = 3, LeastSplitWidth = 64, SegmentCost = 8, Limit = 9999;
+constexpr int kKindBits = 2, kFirstWidthBits = 5, kSplitBits = 3, kPredictorBits = 3, kWidthCodeBits = 4;
+constexpr int kPlainBits = 16;  // a field so wide holds the height itself
+constexpr int kMostSplit = 3, kLeastSplitWidth = 64, kSegmentCost = 8, kLimit = 9999;
 
 // Fields go from the lowest bit up.
 class BitWriter {
@@ -75,7 +75,7 @@ struct Segment {
 
 struct RowPlan {
     int split = 0;
-    Segment segments[1 << MostSplit];
+    Segment segments[1 << kMostSplit];
 };
 
 Misses MissesOf(const int16_t* row, const int16_t* up, int from, int to) {
@@ -113,7 +113,7 @@ public:
         unsigned steps = 0;
         for (int r = 1; r < rows; r++) steps |= unsigned(std::abs(Row(r)[0] - Row(r - 1)[0]));
         firstBits_ = SignedBits(steps);
-        bits = KindBits + FirstWidthBits + PlainBits + int64_t{rows - 1} * firstBits_;
+        bits = kKindBits + kFirstWidthBits + kPlainBits + int64_t{rows - 1} * firstBits_;
         for (int r = 0; r < rows; r++) PlanRow(r);
     }
 
@@ -121,13 +121,13 @@ public:
         const size_t size = size_t((bits + 7) / 8);
         output.resize(size + sizeof(uint64_t));
         BitWriter out(output.data());
-        out.Put(kind, KindBits);
-        out.Put(firstBits_, FirstWidthBits);
+        out.Put(kind, kKindBits);
+        out.Put(firstBits_, kFirstWidthBits);
         for (int r = 0; const RowPlan& plan : plans_) {
             const int16_t *row = Row(r), *up = Row(std::max(r - 1, 0));
-            out.Put(plan.split, SplitBits);
-            const bool plain = r++ == 0 || firstBits_ == PlainBits;
-            plain ? out.Put(row[0], PlainBits) : out.Put(row[0] - up[0], firstBits_);
+            out.Put(plan.split, kSplitBits);
+            const bool plain = r++ == 0 || firstBits_ == kPlainBits;
+            plain ? out.Put(row[0], kPlainBits) : out.Put(row[0] - up[0], firstBits_);
             const int length = width_ >> plan.split;
             for (int i = 0; i < 1 << plan.split; i++)
                 WriteSegment(out, plan.segments[i], row, up, std::max(i * length, 1), (i + 1) * length);
@@ -142,8 +142,9 @@ private:
 
     // From the finest split up: a segment's misses are those of its two halves.
     void PlanRow(int r) {
-        const int finest = width_ >= LeastSplitWidth && std::has_single_bit(unsigned(width_)) ? MostSplit : 0;
-        Misses misses[1 << MostSplit];
+        const int finest =
+            width_ >= kLeastSplitWidth && std::has_single_bit(unsigned(width_)) ? kMostSplit : 0;
+        Misses misses[1 << kMostSplit];
         for (int i = 0, length = width_ >> finest; i < 1 << finest; i++)
             misses[i] = MissesOf(Row(r), Row(std::max(r - 1, 0)), i * length, (i + 1) * length);
 
@@ -151,11 +152,11 @@ private:
         for (int split = finest; split >= 0; split--) {
             RowPlan plan{split, {}};
             const int length = width_ >> split;
-            int64_t cost = 0, used = SplitBits;
+            int64_t cost = 0, used = kSplitBits;
             for (int i = 0; i < 1 << split; i++) {
                 const int64_t width = (plan.segments[i] = BestSegment(misses[i], r == 0)).bits;
-                cost += width * (length + (i > 0)) + SegmentCost;
-                used += width * (length - (i == 0)) + PredictorBits + WidthCodeBits;
+                cost += width * (length + (i > 0)) + kSegmentCost;
+                used += width * (length - (i == 0)) + kPredictorBits + kWidthCodeBits;
             }
             if (cost <= leastCost) leastCost = cost, leastBits = used, plans_[size_t(r)] = plan;
             for (int i = 0; i < (1 << split) / 2; i++)
@@ -167,13 +168,13 @@ private:
     static void WriteSegment(BitWriter& out, Segment segment, const int16_t* row, const int16_t* up, int from,
                              int to) {
         const int width = segment.bits;
-        out.Put(segment.predictor, PredictorBits);
-        out.Put(std::max(width - 1, 0), WidthCodeBits);
+        out.Put(segment.predictor, kPredictorBits);
+        out.Put(std::max(width - 1, 0), kWidthCodeBits);
         const auto fields = [&](auto predict) {
             for (int c = from; c < to; c++) out.Put(row[c] - predict(c), width);
         };
         if (width == 0) return;
-        if (width == PlainBits) return fields([](int) { return 0; });
+        if (width == kPlainBits) return fields([](int) { return 0; });
         switch (segment.predictor) {
             case FROM_Left:
                 return fields([&](int c) { return row[c - 1]; });
@@ -200,7 +201,7 @@ void Transpose(int16_t* heights, int side, int stride) {
 
 // `up` is null in the first row.
 bool ReadSegment(BitReader& in, int16_t* row, const int16_t* up, int from, int to) {
-    const int predictor = in.Unsigned(PredictorBits), code = in.Unsigned(WidthCodeBits),
+    const int predictor = in.Unsigned(kPredictorBits), code = in.Unsigned(kWidthCodeBits),
               width = code ? code + 1 : 0;
     if (predictor > (up ? FROM_Up : FROM_Slope) || !in.Holds(int64_t{width} * std::max(to - from, 0)))
         return false;
@@ -216,7 +217,7 @@ bool ReadSegment(BitReader& in, int16_t* row, const int16_t* up, int from, int t
         in = local;
         return true;
     };
-    if (width == PlainBits) return fields([&](int) { return predictor == FROM_Slope ? slope : 0; });
+    if (width == kPlainBits) return fields([&](int) { return predictor == FROM_Slope ? slope : 0; });
     switch (predictor) {
         case FROM_Left:
             return fields([&](int) { return left; });
@@ -230,9 +231,9 @@ bool ReadSegment(BitReader& in, int16_t* row, const int16_t* up, int from, int t
 }
 
 bool ReadRow(BitReader& in, int16_t* row, const int16_t* up, int width, int firstBits) {
-    const int split = in.Unsigned(SplitBits);
-    if (split > MostSplit) return false;
-    row[0] = int16_t(!up || firstBits == PlainBits ? in.Signed(PlainBits) : up[0] + in.Signed(firstBits));
+    const int split = in.Unsigned(kSplitBits);
+    if (split > kMostSplit) return false;
+    row[0] = int16_t(!up || firstBits == kPlainBits ? in.Signed(kPlainBits) : up[0] + in.Signed(firstBits));
     const int length = width >> split;
     for (int i = 0; i < 1 << split; i++)
         if (!ReadSegment(in, row, up, std::max(i * length, 1), (i + 1) * length)) return false;
@@ -247,7 +248,7 @@ bool TDem9Compresor::Comprime(int width, int rows, int stride, const int16_t* he
     std::vector<int16_t> clamped(size_t(width) * size_t(rows));
     for (int64_t r = 0; r < rows; r++)
         std::transform(heights + r * stride, heights + r * stride + width, clamped.data() + r * width,
-                       [](int16_t height) { return std::clamp<int16_t>(height, -Limit, Limit); });
+                       [](int16_t height) { return std::clamp<int16_t>(height, -kLimit, kLimit); });
     if (std::ranges::all_of(clamped, [](int height) { return height == 0; })) {
         output = {KIND_Zeros};
         return true;
@@ -276,13 +277,13 @@ int DecodificaDEM9(std::span<const uint8_t> stream, int width, int rows, int str
     rows = std::abs(rows);
     if (stream.empty() || width < 1 || stride < width) return DEM9_Damaged;
     BitReader in(stream);
-    const int kind = in.Unsigned(KindBits);
+    const int kind = in.Unsigned(kKindBits);
     if (kind == KIND_Zeros) {
         std::fill_n(heights, int64_t{rows} * stride, 0);
         return DEM9_Decoded;
     }
-    const int firstBits = in.Unsigned(FirstWidthBits);
-    if (firstBits > PlainBits || (kind == KIND_Transposed && width != rows)) return DEM9_Damaged;
+    const int firstBits = in.Unsigned(kFirstWidthBits);
+    if (firstBits > kPlainBits || (kind == KIND_Transposed && width != rows)) return DEM9_Damaged;
     for (int64_t r = 0; r < rows; r++)
         if (!ReadRow(in, heights + r * stride, r ? heights + (r - 1) * stride : nullptr, width, firstBits))
             return DEM9_Damaged;

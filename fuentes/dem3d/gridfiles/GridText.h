@@ -8,9 +8,9 @@
 // What the readers and writers of grid files share.
 namespace gridtext {
 
-constexpr int ReadingText = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto;
-constexpr int ReadingBytes = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario;
-constexpr int WritingBytes = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario;
+constexpr int kReadingText = TFicheroZKV::MF_Read | TFicheroZKV::MF_Text;
+constexpr int kReadingBytes = TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary;
+constexpr int kWritingBytes = TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary;
 
 inline bool Fail(DString& error, const char* reason, const char* detail = "") {
     error = DString(reason) << detail;

@@ -13,14 +13,14 @@ namespace {
 // The numbers of a text file, which is read in large blocks.
 class NumberStream {
 public:
-    explicit NumberStream(TFicheroZKV& file) : file_(file), block_(BlockBytes) {}
+    explicit NumberStream(TFicheroZKV& file) : file_(file), block_(kBlockBytes) {}
 
     // False at the end, and at what is no number. `whole`: it was written without decimals.
     bool Next(double& value, bool& whole) {
         do {
-            if (end_ - at_ < LongestNumber) Refill();
+            if (end_ - at_ < kLongestNumber) Refill();
             while (at_ < end_ && IsBlank(*at_)) at_++;
-        } while (end_ - at_ < LongestNumber && !ended_);
+        } while (end_ - at_ < kLongestNumber && !ended_);
         if (at_ < end_ && *at_ == '+') at_++;
 
         int integer;
@@ -35,7 +35,7 @@ public:
     }
 
 private:
-    static constexpr int BlockBytes = 1 << 18, LongestNumber = 128;
+    static constexpr int kBlockBytes = 1 << 18, kLongestNumber = 128;
 
     static bool IsBlank(char c) { return uint8_t(c) <= ' ' || uint8_t(c) == UINT8_MAX; }
     bool Ends(const std::from_chars_result& read) const {
@@ -45,8 +45,8 @@ private:
     void Refill() {
         if (ended_) return;
         char* const free = std::copy(at_, end_, block_.data());
-        const long long room = block_.data() + BlockBytes - free,
-                        got = std::max(file_.LeeHasta(free, room), 0LL);
+        const long long room = block_.data() + kBlockBytes - free,
+                        got = std::max(file_.ReadUpTo(free, room), 0LL);
         at_ = block_.data(), end_ = free + got;
         ended_ = got < room;
     }
@@ -76,7 +76,7 @@ bool Tdem::Importa_DEM(const TStringNomFitx& file, bool& needsProjection, DStrin
         return Importa_DEM_TXT_Arcview(file, needsProjection, error, given, givenDatum, monitor);
     nombre = TStringNomFitx(file);
     Reset();
-    noData = Hole;
+    noData = kHole;
     needsProjection = false;
     if (!Lee_HDR(error)) return false;
     if (DString ignored; !Lee_PRJ(ignored)) {
@@ -97,7 +97,7 @@ bool Tdem::Importa_DEM_TXT_Arcview(const TStringNomFitx& name, bool& needsProjec
     nombre = TStringNomFitx(name);
     Reset();
     TFicheroZKV file;
-    if (!file.Abre(nombre, ReadingText, &error) || !ReadAsciiHeader(file, error) || !Verifica_Headers(error))
+    if (!file.Abre(nombre, kReadingText, &error) || !ReadAsciiHeader(file, error) || !Verifica_Headers(error))
         return false;
     needsProjection = !IsGiven(given, givenDatum);
     if (needsProjection) return true;
@@ -109,12 +109,12 @@ bool Tdem::Importa_DEM_TXT_Arcview(const TStringNomFitx& name, bool& needsProjec
 }
 
 bool Tdem::ReadAsciiHeader(TFicheroZKV& file, DString& error) {
-    constexpr const char* NoGrid = "This file seems not to be a TXT Arcview DEM";
+    constexpr const char* kNoGrid = "This file seems not to be a TXT Arcview DEM";
     vector2D corner;
     cellWidth = cellHeight = 0;
     for (DString line, key, value; key != "NODATA_VALUE";) {
         if (!file.get_linea_CR(line) || !SplitKey(line, key, value) || value.strchrs(0, " \t") >= 0)
-            return Fail(error, NoGrid);
+            return Fail(error, kNoGrid);
         const double number = Number(value.Vista());
         if (key == "NCOLS")
             columns = TruncInt(number);
@@ -137,20 +137,20 @@ bool Tdem::ReadAsciiHeader(TFicheroZKV& file, DString& error) {
         else
             return Fail(error, "Unknown line: ", line);
     }
-    if (columns < 1 || rows < 1) return Fail(error, NoGrid);
+    if (columns < 1 || rows < 1) return Fail(error, kNoGrid);
     PlaceFirstNode(corner + vector2D(0, (rows - 1) * cellHeight));
     return true;
 }
 
 // In whole metres, until a number comes that these can't hold.
 bool Tdem::ReadAsciiHeights(TFicheroZKV& file, DString& error, TMonitorProc* monitor) {
-    constexpr double LowestConverted = -998;
+    constexpr double kLowestConverted = -998;
     const long long mostNumbers = (file.FileSize64() - file.PosActual64() + 1) / 2;
     if (1LL * columns * rows > mostNumbers) return Short(error, nombre, int(mostNumbers / columns));
     bytesPerSample = sizeof(int16_t);
     littleEndian_ = true;
     if (!Crea_new_mem(error)) return false;
-    const double toMetres = Unidades.Convierte(1, MAG_Altitud, projection.Offsets().unidad_xy, UNI_Metro);
+    const double toMetres = Unidades.Convierte(1, MAG_Altitude, projection.Offsets().xyUnit, UNI_Metre);
 
     NumberStream numbers(file);
     TMonitorProc::Start(monitor, rows);
@@ -159,7 +159,7 @@ bool Tdem::ReadAsciiHeights(TFicheroZKV& file, DString& error, TMonitorProc* mon
             double height;
             bool whole;
             if (!numbers.Next(height, whole)) return Short(error, nombre, int(row));
-            if (height > LowestConverted && height != noData) height *= toMetres;
+            if (height > kLowestConverted && height != noData) height *= toMetres;
             if (bytesPerSample == sizeof(int16_t) && !(whole && height >= INT16_MIN && height <= INT16_MAX) &&
                 !BecomeFloats(index, false, error))
                 return false;
@@ -176,14 +176,14 @@ bool Tdem::ReadAsciiHeights(TFicheroZKV& file, DString& error, TMonitorProc* mon
 // ---- Rimini: a sheet of the Swiss grid, from its southern row up, and then its corners
 
 bool Tdem::Lee_DEM_Rimini(DString& error) {
-    constexpr int SheetColumns = 71, SheetRows = 49;
-    constexpr double CellMetres = 250, CornerUnit = 100;
+    constexpr int kSheetColumns = 71, kSheetRows = 49;
+    constexpr double kCellMetres = 250, kCornerUnit = 100;
     enum { X1 = 4, X2, Y2, Y1, Count };
     TFicheroZKV file;
-    columns = SheetColumns, rows = SheetRows;
+    columns = kSheetColumns, rows = kSheetRows;
     bytesPerSample = sizeof(int16_t);
     littleEndian_ = true;
-    if (!file.Abre(nombre, ReadingBytes, &error) || !Crea_new_mem(error)) return false;
+    if (!file.Abre(nombre, kReadingBytes, &error) || !Crea_new_mem(error)) return false;
 
     NumberStream numbers(file);
     double height, trailer[Count];
@@ -194,11 +194,11 @@ bool Tdem::Lee_DEM_Rimini(DString& error) {
             return Tdem::CloseBits(), Short(error, nombre, i / columns);
         if (isHeight) Set_Altura(i % columns, rows - 1 - i / columns, height);
     }
-    projection.Set_Proyeccion(PROY_Suiza);
+    projection.Set_Proyeccion(PROY_Swiss);
     datum = projection.Datum_Preferido();
-    cellWidth = cellHeight = CellMetres;
+    cellWidth = cellHeight = kCellMetres;
     PlaceFirstNode(vector2D(std::min(trailer[X1], trailer[X2]), std::max(trailer[Y1], trailer[Y2])) *
-                   CornerUnit);
+                   kCornerUnit);
     Calcula_Proyeccion();
     return Verifica_Headers(error);
 }

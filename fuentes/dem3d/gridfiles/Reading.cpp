@@ -25,7 +25,7 @@ bool NotFound(DString& error, TStringNomFitx name, const char* extension) {
 
 bool OpenSideFile(const TStringNomFitx& beside, const char* extension, TFicheroZKV& file) {
     TStringNomFitx found;
-    return FindSideFile(beside, extension, found) && file.Abre(found, ReadingText);
+    return FindSideFile(beside, extension, found) && file.Abre(found, kReadingText);
 }
 
 // "x.HDR" for "x.tar.gz".
@@ -69,7 +69,7 @@ bool Tdem::OpenBits(DString& error, TMonitorProc* monitor, const char* options) 
 bool Tdem::Lee2(const TStringNomFitx& file, DString& error, TMonitorProc* monitor, bool withHeights) {
     nombre = TStringNomFitx(file);
     Reset();
-    noData = Hole;
+    noData = kHole;
     if (nombre.es_extension("VDEM") || ListaMapasPlugIn->EsFicheroDEMp(nombre))
         return Lee_VDEM(nombre, error, withHeights, monitor);
 
@@ -95,8 +95,8 @@ bool Tdem::Lee2(const TStringNomFitx& file, DString& error, TMonitorProc* monito
 }
 
 bool Tdem::Verifica_Headers(DString& error) const {
-    constexpr double LeastCell = 0.000001;
-    const bool sound = cellWidth >= LeastCell && std::abs(cellHeight) >= LeastCell &&
+    constexpr double kLeastCell = 0.000001;
+    const bool sound = cellWidth >= kLeastCell && std::abs(cellHeight) >= kLeastCell &&
                        std::isfinite(plane.Ancho() + plane.Alto() + cellWidth + cellHeight);
     return sound || Fail(error, "Error in dx or dy value");
 }
@@ -106,7 +106,7 @@ bool Tdem::Verifica_Headers(DString& error) const {
 bool Tdem::Lee_HDR(DString& error) {
     TFicheroZKV file;
     const bool open =
-        (nombre.es_extension("HDR") && file.Abre(nombre, ReadingText)) || OpenSideFile(nombre, "HDR", file);
+        (nombre.es_extension("HDR") && file.Abre(nombre, kReadingText)) || OpenSideFile(nombre, "HDR", file);
     return open ? Lee_HDR(file, error, true) : NotFound(error, nombre, nombre.extension());
 }
 
@@ -182,7 +182,7 @@ bool Tdem::Lee_PRJ(DString& error) {
 }
 
 bool Tdem::ReadHeaderTexts(const DString& header, const DString& projectionText, DString& error) {
-    TFicheroZKVdatos headerFile(ReadingText, header), projectionFile(ReadingText, projectionText);
+    TFicheroZKVdatos headerFile(kReadingText, header), projectionFile(kReadingText, projectionText);
     if (!Lee_HDR(headerFile, error, !nombre.es_extension("VDEM")) ||
         !projection.Lee_PRJ(projectionFile, error, datum) || !Verifica_Headers(error))
         return false;
@@ -207,7 +207,7 @@ void Tdem::Lee_Extras() {
 // ---- The heights
 
 bool Tdem::Lee_Alturas(DString& error, TMonitorProc* monitor) {
-    constexpr int ProgressBytes = 1 << 20;
+    constexpr int kProgressBytes = 1 << 20;
     TStringNomFitx found;
     if (!FindSideFile(nombre, "BIL", found) && !FindSideFile(nombre, "DEM", found)) {
         if (!FindSideFile(nombre, "FLT", found))
@@ -216,12 +216,12 @@ bool Tdem::Lee_Alturas(DString& error, TMonitorProc* monitor) {
         bytesPerSample = sizeof(float);
     }
     TFicheroZKV file;
-    if (!file.Abre(found, ReadingBytes, &error)) return false;
+    if (!file.Abre(found, kReadingBytes, &error)) return false;
     if (bytesPerSample < 1 || double(file.FileSize64()) != double(columns) * rows * bytesPerSample)
         return Fail(error, PtrIdiomaDef->Relieves[65]);  // "The size of the heights file doesn't agree ..."
     if (!Crea_new_mem(error)) return false;
     std::shared_ptr<char[]> raw = std::exchange(heights_, nullptr);
-    if (!file.LeeTokenBin(raw.get(), Tamanyo_Memoria(), monitor, ProgressBytes)) return Cancelled(error);
+    if (!file.LeeTokenBin(raw.get(), Tamanyo_Memoria(), monitor, kProgressBytes)) return Cancelled(error);
     return TakeSamples(std::move(raw), error);
 }
 
@@ -283,6 +283,6 @@ bool Tdem::Lee_DEM_PlugIn(DString& error, bool withHeights, TMonitorProc* monito
         !ReadHeaderTexts(header, projectionText, error) || (data && !TakeSamples(std::move(data), error)))
         return false;
     bits.nuevo = true;  // no plug-in writes it back
-    if (padre && padre->Tipo() == OBJ_Relieve) padre->bits.nuevo = true;
+    if (padre && padre->Tipo() == OBJ_ElevationModel) padre->bits.nuevo = true;
     return true;
 }

@@ -12,21 +12,21 @@ using namespace gridtext;
 
 namespace {
 
-constexpr int RecordVersion = 3;
+constexpr int kRecordVersion = 3;
 
 // With more decimals where those wouldn't hold it.
 DString Fixed(double value, int decimals) {
-    constexpr int Plenty = 10;
+    constexpr int kPlenty = 10;
     DString text;
     text.Dsprintf("%.*f", decimals, value);
-    if (decimals < Plenty && std::abs(Number(text.Vista()) - value) > 1e-8)
-        text.Dsprintf("%.*f", Plenty, value);
+    if (decimals < kPlenty && std::abs(Number(text.Vista()) - value) > 1e-8)
+        text.Dsprintf("%.*f", kPlenty, value);
     return text;
 }
 
 bool WriteText(const TStringNomFitx& name, const DString& text, DString& error) {
     TFicheroZKV file;
-    if (!file.Abre(name, WritingBytes, &error)) return false;
+    if (!file.Abre(name, kWritingBytes, &error)) return false;
     file.PonTokenBin(text.c_str(), text.strlen());
     return file.CierraEx(true, &error);
 }
@@ -73,7 +73,7 @@ bool Tdem::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc*
 
 DString Tdem::Grava_HDR(bool packed) const {
     const bool floats = !packed && bytesPerSample == sizeof(float);
-    const double hole = packed || std::isnan(noData) ? Hole : noData;
+    const double hole = packed || std::isnan(noData) ? kHole : noData;
     const int decimals = projection.GetUsaMetros() ? 3 : 15;
     const vector2D first = NodePlace(0, 0);
     DString text;
@@ -94,18 +94,18 @@ DString Tdem::Grava_HDR(bool packed) const {
 }
 
 DString Tdem::Grava_PRJ() const {
-    TFicheroZKVdatos file(TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto);
+    TFicheroZKVdatos file(TFicheroZKV::MF_Write | TFicheroZKV::MF_Text);
     DString ignored;
     projection.Grava_PRJ(file, ignored, datum);
     int size = 0;
-    const TBuferFitx bytes = file.Cierra_Retornando_Ptr(size);
+    const FileBuffer bytes = file.Cierra_Retornando_Ptr(size);
     return DString(reinterpret_cast<const char*>(bytes.get()), size);
 }
 
 // A paged grid is written as its header says with `packed`.
 bool Tdem::WriteRawHeights(const TStringNomFitx& name, DString& error, TMonitorProc* monitor) const {
     TFicheroZKV file;
-    if (!file.Abre(name, WritingBytes, &error)) return false;
+    if (!file.Abre(name, kWritingBytes, &error)) return false;
     const bool swapped = heights_ && bytesPerSample == sizeof(int16_t) && !littleEndian_;
     const int64_t rowBytes = int64_t{columns} * (heights_ ? bytesPerSample : int(sizeof(int16_t)));
     std::vector<int16_t> words(size_t(rowBytes) / sizeof(int16_t));
@@ -152,7 +152,7 @@ bool Tdem::SaveHeaderSet(const TStringNomFitx& target, DString& error, TMonitorP
 // ---- Other forms
 
 bool Tdem::Grava_DEM9(const TStringNomFitx& target, DString& error, TMonitorProc* monitor) const {
-    constexpr int ProgressBytes = 1 << 20;
+    constexpr int kProgressBytes = 1 << 20;
     if (!heights_ || bytesPerSample != sizeof(int16_t)) return Fail(error, "This DEM cannot be saved. ");
     std::vector<int16_t> copy(size_t(columns) * size_t(rows));
     for (int row = 0; row < rows; row++)
@@ -160,20 +160,20 @@ bool Tdem::Grava_DEM9(const TStringNomFitx& target, DString& error, TMonitorProc
     TDem9Compresor packer;
     packer.Comprime(columns, rows, columns, copy.data());
     TFicheroZKV file;
-    if (!file.Abre(target, WritingBytes, &error)) return false;
+    if (!file.Abre(target, kWritingBytes, &error)) return false;
     return file.CierraEx(
-               file.PonTokenBin(packer.output.data(), std::ssize(packer.output), monitor, ProgressBytes),
+               file.PonTokenBin(packer.output.data(), std::ssize(packer.output), monitor, kProgressBytes),
                &error) &&
            !TMonitorProc::HayStop(monitor);
 }
 
 bool Tdem::Grava_TXT_Punts(const TStringNomFitx& target, DString& error, TMonitorProc* monitor) const {
-    constexpr float LowestWritten = -777;
+    constexpr float kLowestWritten = -777;
     const bool chosen = !ProyeccionExport.Es_NULL();
     const TProyeccion& written = chosen ? ProyeccionExport : projection;
     const int writtenDatum = chosen ? DatumExport : datum, decimals = written.GetUsaMetros() ? 3 : 7;
     TFicheroZKV file;
-    if (!file.Abre(target, WritingBytes, &error)) return false;
+    if (!file.Abre(target, kWritingBytes, &error)) return false;
     TMonitorProc::Start(monitor, rows);
     std::vector<float> heights(static_cast<size_t>(columns));
     long long count = 0;
@@ -182,7 +182,7 @@ bool Tdem::Grava_TXT_Punts(const TStringNomFitx& target, DString& error, TMonito
         for (int column = 0; column < columns; column++) {
             const float height = heights[size_t(column)];
             TPuntoCoord point;
-            if (!(height > LowestWritten) || !Obten_Coord(column, row, point)) continue;
+            if (!(height > kLowestWritten) || !Obten_Coord(column, row, point)) continue;
             point.Convierte_Datum(-1, writtenDatum);
             if (vector2D at; written.Coords_a_Proyeccion(point, at, writtenDatum))
                 file.fprintf("%lld  %.*f  %.*f  %.3f  0\r\n", ++count, decimals, at.x, decimals, at.y,
@@ -196,15 +196,15 @@ bool Tdem::Grava_TXT_Punts(const TStringNomFitx& target, DString& error, TMonito
 // ---- The record of the map index
 
 bool Tdem::Guarda_Cabecera_Binario(TFicheroZKV& file) const {
-    constexpr int Reserved = 0;
+    constexpr int kReserved = 0;
     DString projectionText, datumName;
     projection.Guarda_IMP(projectionText);
     if (Datums->Existe(datum))
         Datums->Obten_Str(datumName, datum);
     else
         datumName << "ErrorDatumUnknown-" << datum;
-    file << RecordVersion << rows << columns << cellWidth << cellHeight << plane.left << plane.bottom
-         << plane.right << plane.top << projectionText << datumName << Reserved << Reserved;
+    file << kRecordVersion << rows << columns << cellWidth << cellHeight << plane.left << plane.bottom
+         << plane.right << plane.top << projectionText << datumName << kReserved << kReserved;
     return true;
 }
 
@@ -213,7 +213,7 @@ bool Tdem::Lee_Cabecera_Binario(TFicheroZKV& file) {
     vector2D first, second;
     DString projectionText, datumName, ignored;
     file >> version;
-    if (version > RecordVersion) return false;
+    if (version > kRecordVersion) return false;
     file >> rows >> columns >> cellWidth >> cellHeight >> first.x >> first.y >> second.x >> second.y >>
         projectionText >> datumName;
     for (int since = 2; since <= version; since++) file >> reserved;

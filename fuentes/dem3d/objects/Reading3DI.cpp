@@ -9,18 +9,18 @@
 
 namespace {
 
-constexpr int LongestLine = 20000;
+constexpr int kLongestLine = 20000;
 
 // Words that stand for texts, from their "#define NAME=TEXT" on.
 class TDefines3Di {
 public:
     // True: the line was a definition. Else its words are replaced.
     bool TrataLinea(DString& line) {
-        constexpr std::string_view Keyword = "#define ";
-        const bool defines = line.Vista().starts_with(Keyword) && line.Cuenta_Caracter('=') == 1;
+        constexpr std::string_view kKeyword = "#define ";
+        const bool defines = line.Vista().starts_with(kKeyword) && line.Cuenta_Caracter('=') == 1;
         if (!defines) return Expand(line), false;
         const int equals = line.strchr('=');
-        TDefine3Di define{line.SubString(int(Keyword.size()), equals), line.SubString(equals + 1)};
+        TDefine3Di define{line.SubString(int(kKeyword.size()), equals), line.SubString(equals + 1)};
         Expand(define.value);
         if (define.name.strlen() && define.value.strlen()) defines_.push_back(std::move(define));
         return true;
@@ -32,10 +32,10 @@ private:
     };
 
     void Expand(DString& text) const {
-        constexpr long long LongestText = 100 * LongestLine;
+        constexpr long long kLongestText = 100 * kLongestLine;
         for (const TDefine3Di& define : defines_) {
             const long long uses = DString(text).Sustituye(define.name, "", true);
-            if (text.strlen() + uses * define.value.strlen() > LongestText)
+            if (text.strlen() + uses * define.value.strlen() > kLongestText)
                 throw TXErrorObjeto3D{"#define too long"};
             if (uses) text.Sustituye(define.name, define.value, true);
         }
@@ -52,7 +52,7 @@ std::unique_ptr<TElementoObj3D> Make(TObjeto3D* owner) {
 constexpr struct ElementCommand {
     std::string_view word;
     std::unique_ptr<TElementoObj3D> (*make)(TObjeto3D*);
-} ElementCommands[] = {
+} kElementCommands[] = {
     {"QUAD", Make<TElementoQuad3D>},
     {"TRIANGLE", Make<TElementoTriang3D>},
     {"CONE", Make<TElementoCono3D>},
@@ -89,8 +89,8 @@ public:
             return false;
         }
         if (Set(word, arguments)) return true;
-        const auto command = std::ranges::find(ElementCommands, word.Vista(), &ElementCommand::word);
-        if (command == std::end(ElementCommands))
+        const auto command = std::ranges::find(kElementCommands, word.Vista(), &ElementCommand::word);
+        if (command == std::end(kElementCommands))
             Complain(number, "Undefined command:", word);
         else
             Add(command->make(&object_), arguments, number);
@@ -169,7 +169,7 @@ bool TObjeto3D::Activa_Textura(const DString& arguments, DString& error) {
 bool TObjeto3D::Lee_3DI(const TStringNomFitx& name, DString& error, TMonitorProc* monitor) {
     error = "";
     TFicheroZKV input;
-    if (!input.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, &error)) return false;
+    if (!input.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error)) return false;
     file = name;
     return Lee_3DI(input, nullptr, error, monitor);
 }
@@ -179,7 +179,7 @@ bool TObjeto3D::Lee_3DI(TFicheroZKV& input, TFicheroZKV* echo, DString& error, T
     Reader3DI reader(*this, error);
     TDefines3Di defines;
     DString line;
-    for (int number; number = input.get_linea(line, LongestLine), line.strlen();) {
+    for (int number; number = input.get_linea(line, kLongestLine), line.strlen();) {
         try {
             const bool definition = defines.TrataLinea(line);
             if (echo) echo->fprintf("%s\r\n", line.c_str());

@@ -11,15 +11,15 @@
 namespace {
 
 using Text = std::string_view;
-constexpr Text Blanks = " \t\r\n";
+constexpr Text kBlanks = " \t\r\n";
 
 [[noreturn]] void Refuse(const char* reason, Text detail = "") {
     throw TXErrorObjeto3D{DString(reason).Anyade(detail.data(), detail.size())};
 }
 
 Text Trimmed(Text text) {
-    text.remove_prefix(std::min(text.find_first_not_of(Blanks), text.size()));
-    return text.substr(0, text.find_last_not_of(Blanks) + 1);
+    text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
+    return text.substr(0, text.find_last_not_of(kBlanks) + 1);
 }
 
 std::vector<Text> Words(Text text, Text separators) {
@@ -37,7 +37,7 @@ std::vector<Text> WordsAfter(Text body, Text key) {
     const size_t at = body.find(key);
     if (at == Text::npos) return {};
     body.remove_prefix(at + key.size());
-    return Words(body.substr(0, body.find_first_of("]\r\n\"")), Blanks);
+    return Words(body.substr(0, body.find_first_of("]\r\n\"")), kBlanks);
 }
 
 // A name, perhaps with a body in brackets.
@@ -51,7 +51,7 @@ std::optional<Block> Lee_Bloque_WRML(Text& text) {
     if (text.empty()) return {};
     const Text line = text.substr(0, text.find('\n'));
     const size_t bracket = line.find_first_of("{[");
-    Block block{line.substr(0, std::min(line.find_first_of(Blanks), bracket ? bracket : Text::npos)), {}};
+    Block block{line.substr(0, std::min(line.find_first_of(kBlanks), bracket ? bracket : Text::npos)), {}};
     if (bracket == 0 || bracket == Text::npos) return text.remove_prefix(line.size()), block;
 
     ptrdiff_t curly = line[bracket] == '{', square = !curly;
@@ -146,10 +146,10 @@ private:
     }
 
     TTextura3Di* Lee_Texturas_WRML(Text body) {
-        constexpr Text Key = "url \"";
-        const size_t at = body.find(Key);
+        constexpr Text kKey = "url \"";
+        const size_t at = body.find(kKey);
         if (at == Text::npos) Refuse("Texture string not found");
-        body.remove_prefix(at + Key.size());
+        body.remove_prefix(at + kKey.size());
         const std::string name(body.substr(0, body.find('"')));
         if (DString error; !object_.textures->ActivaTexturaBMP(name.c_str(), object_.file, false, 0, false,
                                                                error, object_.loadsTextures))
@@ -158,8 +158,8 @@ private:
     }
 
     void Lee_Geometry_WRML(TElementoPolygon3D& face, Text body) {
-        constexpr Text Skipped[] = {"convex", "normalPerVertex", "normalIndex", "coordIndex",
-                                    "texCoordIndex"};
+        constexpr Text kSkipped[] = {"convex", "normalPerVertex", "normalIndex", "coordIndex",
+                                     "texCoordIndex"};
         while (const std::optional<Block> block = Lee_Bloque_WRML(body)) {
             if (block->name == "coord")
                 face.points = Lee_PolyPoints_WRML(block->body);
@@ -167,13 +167,13 @@ private:
                 face.textureCoordinates = Lee_PolyPoints2D_WRML(block->body);
             else if (block->name == "normal")
                 Lee_Normal_WRML(block->body, face.normal);
-            else if (!std::ranges::count(Skipped, block->name))
+            else if (!std::ranges::count(kSkipped, block->name))
                 Refuse("unknown geometry ", block->name);
         }
     }
 
     std::vector<vector3D> Lee_PolyPoints_WRML(Text body) const {
-        const std::vector<Text> words = PointWords(body, Blanks, 3);
+        const std::vector<Text> words = PointWords(body, kBlanks, 3);
         std::vector<vector3D> points;
         for (size_t i = 0; i < words.size(); i += 3)
             points.push_back(vector3D(Number(words[i]), Number(words[i + 1]), Number(words[i + 2])) +
@@ -191,7 +191,7 @@ private:
 
     static void Lee_Normal_WRML(Text body, vector3D& normal) {
         const Block list = Lee_Str_Corchetes_VMRL(body);
-        if (const std::vector<Text> words = Words(list.body, Blanks);
+        if (const std::vector<Text> words = Words(list.body, kBlanks);
             list.name == "vector" && words.size() == 3)
             normal = {Number(words[0]), Number(words[1]), Number(words[2])};
     }
@@ -205,7 +205,7 @@ private:
 bool TObjeto3D::Lee_WRL(const TStringNomFitx& name, DString& error, TMonitorProc*) {
     error = "";
     TFicheroZKV input;
-    if (!input.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, &error)) return false;
+    if (!input.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error)) return false;
     file = name;
     Clear();
     std::string text;

@@ -12,9 +12,9 @@
 namespace {
 
 enum RenderMode { RENDER_Filled = 0, RENDER_Shaded = 2, RENDER_Wires = 3 };
-constexpr int SelectedWidening = 3, SphereSteps = 8, RimPoints = 16;
-constexpr double Around = 1.05;  // wires lie just outside their solid
-constexpr double Turn = 2 * std::numbers::pi;
+constexpr int kSelectedWidening = 3, kSphereSteps = 8, kRimPoints = 16;
+constexpr double kAround = 1.05;  // wires lie just outside their solid
+constexpr double kTurn = 2 * std::numbers::pi;
 
 void PaintOutline(IDCOpenGL& gl, std::vector<vector3D> points, int width) {
     points.push_back(points.front());
@@ -46,22 +46,22 @@ std::vector<DString> TElementoObj3D::Exactly(int count, const DString& text, con
 }
 
 bool TElementoObj3D::Busca_punts(IDCOpenGL& gl, const vector2D& pixel, int& point) const {
-    constexpr double Reach = 8;
+    constexpr double kReach = 8;
     for (size_t i = 0; i < points.size(); i++) {
         vector2D at;
         bool visible;
         gl.cvar_a2D(points[i], at, visible, true);
-        if (std::abs(at.x - pixel.x) + std::abs(at.y - pixel.y) < Reach) return point = int(i), true;
+        if (std::abs(at.x - pixel.x) + std::abs(at.y - pixel.y) < kReach) return point = int(i), true;
     }
     return false;
 }
 
 void TElementoObj3D::Pinta_Punt_Select(IDCOpenGL& gl, int point) const {
-    constexpr double AxisLength = 30;
+    constexpr double kAxisLength = 30;
     if (point < 0 || point >= std::ssize(points)) return;
     gl.SetColor(TColoresIG::Black);
     gl.LineWidth(1);
-    gl.PintaEjes(points[size_t(point)], AxisLength);
+    gl.PintaEjes(points[size_t(point)], kAxisLength);
 }
 
 void TElementoObj3D::SetShadedColour(IDCOpenGL& gl, const vector3D& normal, bool twoSided) const {
@@ -98,7 +98,7 @@ void TElementoTriang3D::Pinta(IDCOpenGL& gl, bool selected, int selectedPoint) {
                                      : std::vector<vector2D>());
     if (!selected) return;
     gl.SetColor(TColoresIG::Black);
-    PaintOutline(gl, points, width + SelectedWidening);
+    PaintOutline(gl, points, width + kSelectedWidening);
     Pinta_Punt_Select(gl, selectedPoint);
 }
 
@@ -120,7 +120,7 @@ void TElementoCono3D::Pinta(IDCOpenGL& gl, bool selected, int selectedPoint) {
         gl.Cilindro(points[0], points[1], radius[0], radius[1], colour, RENDER_Shaded, Texture(gl));
     if (owner->solid && !selected) return;
     selected ? gl.SetColor(TColoresIG::Black) : gl.LineWidth(float(width));
-    gl.Cilindro(points[0], points[1], radius[0] * Around, radius[1] * Around,
+    gl.Cilindro(points[0], points[1], radius[0] * kAround, radius[1] * kAround,
                 selected ? TColoresIG::Black : colour, RENDER_Wires, nullptr);
     Pinta_Punt_Select(gl, selectedPoint);
 }
@@ -141,10 +141,10 @@ void TElementoEsfera3D::Lee(const DString& arguments, DString&) {
 void TElementoElipsoide3D::Pinta(IDCOpenGL& gl, bool selected, int) {
     gl.SetColor(colour);
     gl.Esfera3(points[0], firstAxis, radii.x, secondAxis, radii.y, radii.z, colour, RENDER_Shaded,
-               Texture(gl), true, SphereSteps, nullptr);
+               Texture(gl), true, kSphereSteps, nullptr);
     if (!selected) return;
     gl.SetColor(TColoresIG::Black);
-    gl.Esfera(points[0], radii.x * Around, TColoresIG::Black, RENDER_Wires, SphereSteps);
+    gl.Esfera(points[0], radii.x * kAround, TColoresIG::Black, RENDER_Wires, kSphereSteps);
 }
 
 void TElementoPrisma3D::SetBox(const vector3D& centre, const vector3D& size) {
@@ -168,9 +168,9 @@ void TElementoPrisma3D::Pinta(IDCOpenGL& gl, bool, int) {
     static constexpr struct {
         size_t a, b, c, d;
         vector3D normal;
-    } Faces[] = {{0, 1, 2, 3, {0, 0, -1}}, {4, 5, 6, 7, {0, 0, 1}}, {0, 1, 5, 4, {0, -1, 0}},
-                 {1, 2, 6, 5, {1, 0, 0}},  {2, 3, 7, 6, {0, 1, 0}}, {0, 3, 7, 4, {-1, 0, 0}}};
-    for (const auto& face : Faces) {
+    } kFaces[] = {{0, 1, 2, 3, {0, 0, -1}}, {4, 5, 6, 7, {0, 0, 1}}, {0, 1, 5, 4, {0, -1, 0}},
+                  {1, 2, 6, 5, {1, 0, 0}},  {2, 3, 7, 6, {0, 1, 0}}, {0, 3, 7, 4, {-1, 0, 0}}};
+    for (const auto& face : kFaces) {
         SetShadedColour(gl, face.normal, true);
         gl.Rectangle(points[face.a], points[face.b], points[face.c], points[face.d]);
     }
@@ -185,7 +185,7 @@ void TElementoLinea::Lee(const DString& arguments, DString&) {
 
 void TElementoLinea::Pinta(IDCOpenGL& gl, bool selected, int selectedPoint) {
     gl.SetColor(colour);
-    gl.LineWidth(float(width + (selected ? SelectedWidening : 0)));
+    gl.LineWidth(float(width + (selected ? kSelectedWidening : 0)));
     gl.Line(points[0], points[1]);
     gl.LineWidth(float(width));
     Pinta_Punt_Select(gl, selectedPoint);
@@ -196,13 +196,13 @@ void TElementoCircle::Lee(const DString& arguments, DString&) {
     centre = Lee_Punto(fields[0]), normal = Lee_Punto(fields[1]);
     vector3D spoke = normal.Una_Perpendicular();
     spoke.Normalizate();
-    for (int i = 0; i < RimPoints; i++)
-        points.push_back(centre + TMatriz4Giro(normal, i * Turn / RimPoints) * (spoke * fields[2].atof()));
+    for (int i = 0; i < kRimPoints; i++)
+        points.push_back(centre + TMatriz4Giro(normal, i * kTurn / kRimPoints) * (spoke * fields[2].atof()));
 }
 
 void TElementoCircle::Pinta(IDCOpenGL& gl, bool selected, int) {
     gl.SetColor(colour);
-    PaintOutline(gl, points, width + (selected ? SelectedWidening : 0));
+    PaintOutline(gl, points, width + (selected ? kSelectedWidening : 0));
 }
 
 void TElementoDisco::Pinta(IDCOpenGL& gl, bool selected, int) {
@@ -213,30 +213,30 @@ void TElementoDisco::Pinta(IDCOpenGL& gl, bool selected, int) {
         return;
     }
     std::vector<vector2D> textureCoordinates;
-    for (int i = 0; i < RimPoints; i++)
+    for (int i = 0; i < kRimPoints; i++)
         textureCoordinates.push_back(
-            vector2D(1 + std::cos(i * Turn / RimPoints), 1 - std::sin(i * Turn / RimPoints)) / 2);
+            vector2D(1 + std::cos(i * kTurn / kRimPoints), 1 - std::sin(i * kTurn / kRimPoints)) / 2);
     PaintFace(gl, textureCoordinates);
 }
 
 // ---- Matrices
 
 void TElementoPush::SetPushMatrix(const TMatriz4& value) {
-    constexpr int DeepestNesting = 24;  // OpenGL promises 32, and the view needs some
-    if (owner->pushes >= DeepestNesting) throw TXErrorObjeto3D{"Too many PUSH commands"};
+    constexpr int kDeepestNesting = 24;  // OpenGL promises 32, and the view needs some
+    if (owner->pushes >= kDeepestNesting) throw TXErrorObjeto3D{"Too many PUSH commands"};
     matrix = value;
     owner->pushes++;
 }
 
 void TElementoPushScale::Lee(const DString& arguments, DString&) {
-    constexpr double LeastScale = 0.00001;
-    SetPushMatrix(TMatriz4Escala(arguments.atof() < LeastScale ? 1 : arguments.atof()));
+    constexpr double kLeastScale = 0.00001;
+    SetPushMatrix(TMatriz4Escala(arguments.atof() < kLeastScale ? 1 : arguments.atof()));
 }
 
 void TElementoPushTurn::Lee(const DString& arguments, DString&) {
     const std::vector<DString> fields = Fields(arguments, "|", 2);
     if (fields.size() != 2) throw TXErrorObjeto3D{"Error PUSHTURN command"};
-    SetPushMatrix(TMatriz4Giro(Lee_Punto(fields[0]), fields[1].atof() * Turn / 360));
+    SetPushMatrix(TMatriz4Giro(Lee_Punto(fields[0]), fields[1].atof() * kTurn / 360));
 }
 
 void TElementoPush::Pinta(IDCOpenGL&, bool, int) {

@@ -75,14 +75,15 @@ void TElementoPolilinea::Inserta_Interpolando(int first, int count, std::vector<
 // ---- The grid of quads
 
 void TElementoQuads::Anyade_Puntos_AntiTrapecios(TElementoPolilinea& line, std::vector<double>& scales) {
-    constexpr double ShortestShare = 0.2, LeastLength = 0.00001, LeastScale = 0.001, SharpRatio = 0.7;
+    constexpr double kShortestShare = 0.2, kLeastLength = 0.00001, kLeastScale = 0.001, kSharpRatio = 0.7;
     if (line.points.size() < 2) return;
-    const double shortest = line.Calcula_Distancias().back() * ShortestShare / double(line.points.size() - 1);
-    if (!(shortest >= LeastLength && std::isfinite(shortest))) return;
+    const double shortest =
+        line.Calcula_Distancias().back() * kShortestShare / double(line.points.size() - 1);
+    if (!(shortest >= kLeastLength && std::isfinite(shortest))) return;
     for (size_t i = 1; i < line.points.size(); i++) {
         const double smaller = std::min(scales[i - 1], scales[i]),
                      larger = std::max(scales[i - 1], scales[i]);
-        if (!(larger > LeastScale && smaller / larger < SharpRatio)) continue;
+        if (!(larger > kLeastScale && smaller / larger < kSharpRatio)) continue;
         const double room = distancia(line.points[i - 1], line.points[i]) / shortest - 1;
         const int count = int(std::clamp<double>(room, 0, MostInserted(smaller / larger)));
         line.Inserta_Interpolando(int(i), count, scales);
@@ -92,7 +93,7 @@ void TElementoQuads::Anyade_Puntos_AntiTrapecios(TElementoPolilinea& line, std::
 
 void TElementoQuads::Crea_Quads(const std::vector<TElementoPolilinea>& sections,
                                 const std::vector<double>& along) {
-    constexpr double LeastNormal = 0.001;
+    constexpr double kLeastNormal = 0.001;
     const std::vector<double> across = profile_.Calcula_Distancias();
     const size_t perSection = across.size();
     for (size_t j = 0; j < sections.size(); j++) {
@@ -109,7 +110,7 @@ void TElementoQuads::Crea_Quads(const std::vector<TElementoPolilinea>& sections,
     for (const TQuadExtr& quad : quads) {
         vector3D face =
             Producto_Vectorial(points[quad[1]] - points[quad[0]], points[quad[2]] - points[quad[1]]);
-        if (face.norma() > LeastNormal) face.Normalizate();
+        if (face.norma() > kLeastNormal) face.Normalizate();
         for (const size_t corner : quad)
             normals[corner] = invertedNormals ? normals[corner] - face : normals[corner] + face;
     }
@@ -141,7 +142,7 @@ void TElementoQuads::Pinta(IDCOpenGL& gl, bool selected, int) {
 
 void TElementoXtrusion::Lee(const DString& arguments, DString& error) {
     enum { Origin, Profile, Path, Orientation, Count };
-    constexpr size_t MostPoints = 4'000'000;
+    constexpr size_t kMostPoints = 4'000'000;
     const std::vector<DString> fields = Fields(arguments, "|", Count);
     std::vector<double> scales;
     if (fields.size() > Profile) profile_.Lee(fields[Profile], error);
@@ -149,7 +150,7 @@ void TElementoXtrusion::Lee(const DString& arguments, DString& error) {
     if (profile_.points.size() < 2 || !path_.LeeEscalar(fields[Path], scales, error)) return;
     origin_ = Lee_Punto(fields[Origin]);
     if (texture) Anyade_Puntos_AntiTrapecios(path_, scales);
-    if (profile_.points.size() * path_.points.size() > MostPoints)
+    if (profile_.points.size() * path_.points.size() > kMostPoints)
         return void(error << "XTRUSION: Too many points\r\n");
     invertedNormals = fields.size() > Orientation
                           ? fields[Orientation].atoi() <= 0
@@ -180,7 +181,7 @@ void TElementoXtrusion::Pinta(IDCOpenGL& gl, bool selected, int selectedPoint) {
 
 void TElementoRevolution::Lee(const DString& arguments, DString& error) {
     enum { From, To, Profile, Count };
-    constexpr int Steps = 16;
+    constexpr int kSteps = 16;
     const std::vector<DString> fields = Fields(arguments, "|", Count);
     if (fields.size() < Count) return void(error << "REVOLUTION: Needs three fields separated by | \r\n");
     axisFrom_ = Lee_Punto(fields[From]), axisTo_ = Lee_Punto(fields[To]);
@@ -193,11 +194,11 @@ void TElementoRevolution::Lee(const DString& arguments, DString& error) {
         Anyade_Puntos_AntiTrapecios(profile_, radii);
     }
 
-    std::vector<TElementoPolilinea> sections(Steps + 1, profile_);
+    std::vector<TElementoPolilinea> sections(kSteps + 1, profile_);
     std::vector<double> along;
     for (TElementoPolilinea& section : sections) {
         along.push_back(double(along.size()));
-        const TMatriz4Giro turn(axisFrom_, axisTo_, along.back() * 2 * std::numbers::pi / Steps);
+        const TMatriz4Giro turn(axisFrom_, axisTo_, along.back() * 2 * std::numbers::pi / kSteps);
         for (vector3D& point : section.points) point = turn * point;
     }
     Crea_Quads(sections, along);

@@ -18,14 +18,14 @@
 
 namespace {
 
-constexpr double Degree = std::numbers::pi / 180, SteepestPitch = 60;
+constexpr double kDegree = std::numbers::pi / 180, kSteepestPitch = 60;
 
 // Once in a run, when the painting is over.
 void TellFailure(int step, const TStringNomFitx& file) {
     static bool told = false;
-    if (std::exchange(told, true) || !TProcesosLentosCB::Publica) return;
+    if (std::exchange(told, true) || !TProcesosLentosCB::Publish) return;
     const DString text = DString("Undefined critical in TObjeto3D::Pinta tr=") << step << " " << file;
-    TProcesosLentosCB::Publica([text] { ElemsIO.MessageBoxIO(text, "VarnoGPS", MB_Information); });
+    TProcesosLentosCB::Publish([text] { ElemsIO.MessageBoxIO(text, "VarnoGPS", MB_Information); });
 }
 
 }  // namespace
@@ -58,7 +58,7 @@ bool TObjeto3D::Lee(const TStringNomFitx& name, DString& error, TMonitorProc* mo
 
 bool TObjeto3D::Lee_KML(const TStringNomFitx& name, DString& error, TMonitorProc*) {
     error = "";
-    return TFicheroZKV().Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, &error);
+    return TFicheroZKV().Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error);
 }
 
 TDibIGyMask* TObjeto3D::GetIcon2D() {
@@ -78,31 +78,31 @@ void TObjeto3D::IncreInfoEstado(TEstadoTexturas& state) const {
 
 void TObjeto3D::Pinta(const vector3D& position, IDCOpenGL& gl, float heading, float size, float pitch,
                       float verticalScale, float roll) {
-    constexpr int DrawingStep = 4;
-    const TLuzNormals light = std::exchange(gl.luz, luz2);
+    constexpr int kDrawingStep = 4;
+    const TLuzNormals light = std::exchange(gl.light, luz2);
     const double s = size * scale;
     glMatrixMode(GL_MODELVIEW);
     glPushMatrix();
     glTranslated(position.x, position.y, position.z);
     glScaled(s, s, verticalScale * s);
-    glRotated(heading / Degree, 0, 0, 1);
-    glRotated(roll * -0.5 / Degree, 0, 1, 0);
-    glRotated(std::clamp(pitch / Degree, -SteepestPitch, SteepestPitch), 1, 0, 0);
+    glRotated(heading / kDegree, 0, 0, 1);
+    glRotated(roll * -0.5 / kDegree, 0, 1, 0);
+    glRotated(std::clamp(pitch / kDegree, -kSteepestPitch, kSteepestPitch), 1, 0, 0);
     glTranslated(-centre.x, -centre.y, -centre.z);
     gl.UnBindTexture();
     gl.SetDepthTest(true);
     gl.SetBlend(false);
     if (matrix) glMultMatrixd(matrix->columns);
     try {
-        if (!list_ || !list_->Tiene()) Record(gl);
+        if (!list_ || !list_->Has()) Record(gl);
         gl.PlayLista(*list_);
     } catch (...) {
         if (list_) gl.EndRecLista(*list_);
-        TellFailure(DrawingStep, file);
+        TellFailure(kDrawingStep, file);
     }
     glMatrixMode(GL_MODELVIEW);
     glPopMatrix();
-    gl.luz = light;
+    gl.light = light;
 }
 
 // The textures come first: inside the list they would be sent again with each picture.

@@ -7,7 +7,7 @@ namespace {
 
 constexpr struct {
     const char *word, *shown;
-} Kinds[] = {{"", ""}, {"trans", "Desplazamiento"}, {"scale", "Escalado"}, {"turn", "Giro"}};
+} kKinds[] = {{"", ""}, {"trans", "Desplazamiento"}, {"scale", "Escalado"}, {"turn", "Giro"}};
 
 TStringNomFitx MatrixFileOf(const TStringNomFitx& objectFile) {
     TStringNomFitx name = DString(objectFile) << ".matrix";
@@ -23,7 +23,7 @@ void TTransformacionMat3D::Lee(const DString& line) {
     *this = {};
     if (fields.Numero < Count) return;
     for (const Kind known : {Translation, Scale, Turn})
-        if (!std::strcmp(fields[Word], Kinds[known].word)) kind = known;
+        if (!std::strcmp(fields[Word], kKinds[known].word)) kind = known;
     vector = {Datof(fields[X]), Datof(fields[Y]), Datof(fields[Z])};
     value = Datof(fields[Value]);
 }
@@ -31,7 +31,7 @@ void TTransformacionMat3D::Lee(const DString& line) {
 DString TTransformacionMat3D::Guarda() const {
     DString line;
     if (kind != Nothing)
-        line.Dsprintf("%s,%.10g,%.10g,%.10g,%.10g", Kinds[kind].word, vector.x, vector.y, vector.z, value);
+        line.Dsprintf("%s,%.10g,%.10g,%.10g,%.10g", kKinds[kind].word, vector.x, vector.y, vector.z, value);
     return line;
 }
 
@@ -42,12 +42,12 @@ void TTransformacionMat3D::GetMatrix(TMatriz4& matrix) const {
     if (kind == Turn) matrix = TMatriz4Giro(vector, value);
 }
 
-const char* TTransformacionMat3D::nom() const { return Kinds[kind].shown; }
+const char* TTransformacionMat3D::nom() const { return kKinds[kind].shown; }
 
 bool TObjeto3Dmatrix::Lee(const TStringNomFitx& objectFile) {
     file = MatrixFileOf(objectFile);
     TFicheroZKV input;
-    if (!input.Abre(file, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto)) return false;
+    if (!input.Abre(file, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text)) return false;
     DString line;
     input.get_linea(line);  // the title and the version
     input.get_linea(line);
@@ -62,7 +62,7 @@ bool TObjeto3Dmatrix::Guarda(const TStringNomFitx& objectFile) {
     DString text = "VarnoGPS 3D Icon matrix file\r\nversion=1\r\n";
     for (const TTransformacionMat3D& step : steps) text << step.Guarda() << "\r\n";
     TFicheroZKV output;
-    return output.Abre(file, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario) &&
+    return output.Abre(file, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary) &&
            output.PonTokenBin(text.c_str(), text.strlen()) && output.CierraEx();
 }
 

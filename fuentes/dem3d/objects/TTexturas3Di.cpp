@@ -16,11 +16,11 @@ void TTextura3Di::Release() {
 }
 
 bool TTextura3Di::Lee(const TStringNomFitx& name, DString& error, bool loadBitmap) {
-    constexpr int SmallestSide = 32, LargestSide = 1024;
+    constexpr int kSmallestSide = 32, kLargestSide = 1024;
     file = name;
     if (!loadBitmap) return true;
     if (!bitmap_.Lee(name, error, nullptr, "/notiles")) return false;
-    if (Es2n2m({0, 0, bitmap_.Width(), std::abs(bitmap_.Height())}, LargestSide, SmallestSide)) return true;
+    if (Es2n2m({0, 0, bitmap_.Width(), std::abs(bitmap_.Height())}, kLargestSide, kSmallestSide)) return true;
     error = "Texture images must measure 2^n x 2^m:  example 128x128, 256x1024, etc..";
     return false;
 }
@@ -30,7 +30,7 @@ void TTextura3Di::CambiaBMP32alpha() {
 }
 
 void TTextura3Di::CargaTextura(IDCOpenGL& gl) {
-    constexpr int TwoDimensions = 2;
+    constexpr int kTwoDimensions = 2;
     DString ignored;
     if (!bitmap_.GetBits() || (texture.name && generation_ == auto_idgl) ||
         !gl.CreaTextura(bitmap_, nullptr, texture, bitmap_.Bits_Per_Pixel(), ignored))
@@ -38,7 +38,7 @@ void TTextura3Di::CargaTextura(IDCOpenGL& gl) {
     Release();
     generation_ = auto_idgl;
     texture.CreaID2();
-    texture.kind = TwoDimensions;
+    texture.kind = kTwoDimensions;
     texture.width = bitmap_.Width(), texture.height = std::abs(bitmap_.Height());
     if (texture.CreateOpenGL(bitmap_) == 0) texture.size = std::max(texture.width, texture.height);
     gl.UnBindTexture();

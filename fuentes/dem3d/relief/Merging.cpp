@@ -9,7 +9,7 @@ using gridtext::Fail;
 
 namespace {
 
-constexpr double NodeReach = 0.01;  // cells: so near to a node is that node
+constexpr double kNodeReach = 0.01;  // cells: so near to a node is that node
 
 struct TDemsXproy {
     Tdem* grid;
@@ -32,7 +32,7 @@ public:
     }
 
     bool ReadRow(int row, std::span<int16_t> heights) {
-        std::ranges::fill(heights, int16_t(Tdem::Hole));
+        std::ranges::fill(heights, int16_t(Tdem::kHole));
         for (TDemsXproy& source : sources_)
             if (SharesPlane(*source.grid) && !Crosses(*source.grid, row)) Release(source);
         return std::ranges::all_of(sources_, [&](TDemsXproy& source) {
@@ -48,12 +48,12 @@ private:
 
     bool Crosses(const Tdem& grid, int row) const {
         const double at = grid.GridPosition(output_.NodePlace(0, row)).y;
-        return at >= -NodeReach && at <= grid.rows - 1 + NodeReach;
+        return at >= -kNodeReach && at <= grid.rows - 1 + kNodeReach;
     }
 
     bool Open(TDemsXproy& source) {
         if (source.grid->BitsLoaded()) return true;
-        if (monitor_) monitor_->Detalle = DString("OpenBits ") << source.grid->nombre.nom_fitx_ext();
+        if (monitor_) monitor_->Detail = DString("OpenBits ") << source.grid->nombre.nom_fitx_ext();
         return source.opened = source.grid->OpenBits(error_, nullptr, "/nofilter");
     }
 
@@ -65,24 +65,24 @@ private:
         const Tdem& grid = *source.grid;
         const vector2D start = grid.GridPosition(output_.NodePlace(0, row));
         const double step = output_.cellWidth / grid.cellWidth;
-        const int first = std::max(TruncInt(std::ceil((-NodeReach - start.x) / step)), 0);
-        const int last = std::min(TruncInt(std::floor((grid.columns - 1 + NodeReach - start.x) / step)),
+        const int first = std::max(TruncInt(std::ceil((-kNodeReach - start.x) / step)), 0);
+        const int last = std::min(TruncInt(std::floor((grid.columns - 1 + kNodeReach - start.x) / step)),
                                   output_.columns - 1);
         if (first > last) return true;
         if (!Open(source)) return false;
 
-        const auto nodeOf = [&](int column) { return int(start.x + column * step + NodeReach); };
+        const auto nodeOf = [&](int column) { return int(start.x + column * step + kNodeReach); };
         const int firstNode = nodeOf(first);
         run_.resize(size_t(nodeOf(last) - firstNode + 1));
-        grid.ReadRow(int(start.y + NodeReach), firstNode, run_);
+        grid.ReadRow(int(start.y + kNodeReach), firstNode, run_);
         int16_t* const out = heights.data() + first;
         const int16_t* const run = run_.data();
         const int count = last - first + 1;
-        if (std::abs(step - 1) * count < NodeReach && std::ssize(run_) == count) {
-            for (int i = 0; i < count; i++) out[i] = out[i] == Tdem::Hole ? run[i] : out[i];
+        if (std::abs(step - 1) * count < kNodeReach && std::ssize(run_) == count) {
+            for (int i = 0; i < count; i++) out[i] = out[i] == Tdem::kHole ? run[i] : out[i];
         } else {
             for (int i = 0; i < count; i++)
-                if (out[i] == Tdem::Hole) out[i] = run[nodeOf(first + i) - firstNode];
+                if (out[i] == Tdem::kHole) out[i] = run[nodeOf(first + i) - firstNode];
         }
         return true;
     }
@@ -92,12 +92,12 @@ private:
         for (int column = 0; column < output_.columns; column++) {
             int16_t& height = heights[size_t(column)];
             TPuntoCoord place;
-            if (height != Tdem::Hole || !output_.Obten_Coord(column, row, place) ||
+            if (height != Tdem::kHole || !output_.Obten_Coord(column, row, place) ||
                 !source.grid->Punto_Pertenece(place, false, false))
                 continue;
             if (!Open(source)) return false;
             height = int16_t(
-                std::min<float>(source.grid->Calcula_Altura_Punto(place, ALT_Node, Tdem::Hole), INT16_MAX));
+                std::min<float>(source.grid->Calcula_Altura_Punto(place, ALT_Node, Tdem::kHole), INT16_MAX));
         }
         return true;
     }
@@ -110,21 +110,21 @@ private:
 };
 
 bool CanBeMerged(std::span<TRelieve* const> reliefs, DString& error) {
-    constexpr double GreatestDifference = 5;
+    constexpr double kGreatestDifference = 5;
     const Tdem& first = *reliefs.front()->grid;
     for (const TRelieve* relief : reliefs)
         if (!(relief->grid->projection == first.projection))
             return Fail(error, "This DEMS are in a different projection. VarnoGPS cannot join them");
     for (const TRelieve* relief : reliefs)
-        if (std::abs(relief->grid->cellWidth - first.cellWidth) > GreatestDifference ||
-            std::abs(relief->grid->cellHeight - first.cellHeight) > GreatestDifference)
+        if (std::abs(relief->grid->cellWidth - first.cellWidth) > kGreatestDifference ||
+            std::abs(relief->grid->cellHeight - first.cellHeight) > kGreatestDifference)
             return Fail(error, "This DEMS have not the same resolution");
     return true;
 }
 
 bool PlanLattice(std::span<TRelieve* const> reliefs, const TRectCoord* area, int level, Tdem& output,
                  DString& error) {
-    constexpr double LongestSide = 1 << 28;
+    constexpr double kLongestSide = 1 << 28;
     const Tdem& first = *reliefs.front()->grid;
     TRectIGd box = first.plane;
     for (const TRelieve* relief : reliefs) box.Crece_Incluyendo(relief->grid->plane);
@@ -138,7 +138,7 @@ bool PlanLattice(std::span<TRelieve* const> reliefs, const TRectCoord* area, int
     const double columns = std::round(box.Ancho() / width), rows = std::round(box.Alto() / std::abs(height));
     // "The elevation model doesn't cover this area."
     if (!(columns >= 1 && rows >= 1)) return Fail(error, PtrIdiomaDef->Relieves[21301]);
-    if (std::max(columns, rows) > LongestSide) return Fail(error, "Out of memory");
+    if (std::max(columns, rows) > kLongestSide) return Fail(error, "Out of memory");
     output.SetLattice(first, {box.left, height > 0 ? box.top : box.bottom}, int(columns), int(rows), width,
                       height);
     return true;

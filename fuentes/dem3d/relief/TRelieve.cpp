@@ -21,8 +21,8 @@ using gridtext::Fail;
 namespace {
 
 bool IsElevationFile(const TStringNomFitx& file) {
-    constexpr const char* Extensions[] = {"HDR", "AUX", "PRJ", "GZ", "DAT", "FIL", "TIF", "USGS", "VDEM"};
-    return std::ranges::any_of(Extensions,
+    constexpr const char* kExtensions[] = {"HDR", "AUX", "PRJ", "GZ", "DAT", "FIL", "TIF", "USGS", "VDEM"};
+    return std::ranges::any_of(kExtensions,
                                [&](const char* extension) { return file.es_extension(extension); }) ||
            ListaMapasPlugIn->EsFicheroDEMf(file) || ListaMapasPlugIn->EsFicheroDEMp(file);
 }
@@ -31,7 +31,7 @@ bool IsOwnFormat(const TStringNomFitx& file) { return file.es_extension("HDR") |
 
 }  // namespace
 
-TRelieve::TRelieve(TElementoGPS* parent) : TMapa(parent, OBJ_Relieve) {}
+TRelieve::TRelieve(TElementoGPS* parent) : TMapa(parent, OBJ_ElevationModel) {}
 
 TRelieve::~TRelieve() {
     if (listedIn) listedIn->Forget(*this);
@@ -108,7 +108,7 @@ float TRelieve::Calcula_Altura_Punto(const TPuntoCoord& point, float unknown, bo
     if (!grid) return unknown;
     const float height =
         grid->Calcula_Altura_Punto(point, ALT_Bilinear, unknown, wait ? nullptr : &status, monitor);
-    return height == Tdem::NotYet ? unknown : height;
+    return height == Tdem::kNotYet ? unknown : height;
 }
 
 bool TRelieve::Punto_Pertenece(const TPuntoCoord& point, bool withMargin, bool excludeHoles) const {
@@ -116,8 +116,8 @@ bool TRelieve::Punto_Pertenece(const TPuntoCoord& point, bool withMargin, bool e
 }
 
 void TRelieve::Obten_Extremos_Alturas(float& low, float& high) {
-    constexpr float UsualHighest = 2000;
-    low = 0, high = UsualHighest;
+    constexpr float kUsualHighest = 2000;
+    low = 0, high = kUsualHighest;
     if (!grid) return;
     grid->Verifica_Alturas_MaxMin();
     low = float(grid->lowest), high = float(grid->highest);
@@ -200,7 +200,7 @@ TDibIG* TRelieve::GetIcon(int& icon, TStringNomFitx& file) {
     return nullptr;
 }
 
-int TRelieve::PuedeCopiarCortarPegarBorrar() { return MayCopyCutPasteDelete; }
+int TRelieve::PuedeCopiarCortarPegarBorrar() { return kMayCopyCutPasteDelete; }
 
 void TRelieve::Obten_Campos_Props(TCampos& fields) {
     grid ? grid->Obten_Campos_Props(fields) : void(fields.Anyade(CAMPO_GridColumnsXRows));
@@ -225,10 +225,10 @@ bool TRelieve::Retorna_Val_Campo_Coord(TEnumCampo field, const TPuntoCoord* poin
                                        TParamsRetValCampo& params) {
     if (field != CAMPO_MapAltitude) return Retorna_Val_Campo_Global2(field, value, params);
     value.texto = "";
-    value.valor = point ? Calcula_Altura_Punto(*point, Tdem::Hole, false, nullptr) : Tdem::Hole;
-    if (value.valor > Tdem::Hole)
-        value.texto << int(std::lround(Unidades.Convierte_a_Usuario(value.valor, MAG_Altitud))) << " "
-                    << Unidades.Nombre_Unidad_Mag(MAG_Altitud);
+    value.valor = point ? Calcula_Altura_Punto(*point, Tdem::kHole, false, nullptr) : Tdem::kHole;
+    if (value.valor > Tdem::kHole)
+        value.texto << int(std::lround(Unidades.Convierte_a_Usuario(value.valor, MAG_Altitude))) << " "
+                    << Unidades.Nombre_Unidad_Mag(MAG_Altitude);
     return true;
 }
 
@@ -253,23 +253,23 @@ int TRelieve::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags
         for (const TComandasVarnoGPS command : commands) to.Anyade_Comanda(command);
         return true;
     };
-    if (flags & CME_Solo_Elemento_2) return add(menu, {CMD_Properties});
-    if (flags & CME_Solo_Elemento) return false;
-    if (flags & MenuOfMapList)
-        return add(menu, {CommandOpenListedMap, CMD_PropertiesOfThisMap, CMD_ZoomToThisPoint});
+    if (flags & CME_OnlyElement2) return add(menu, {CMD_Properties});
+    if (flags & CME_OnlyElement) return false;
+    if (flags & kMenuOfMapList)
+        return add(menu, {kCommandOpenListedMap, CMD_PropertiesOfThisMap, CMD_ZoomToThisPoint});
 
-    if (flags & CME_Arbol) add(menu, {CMD_ZoomToThisPoint, CMD_Separator});
+    if (flags & CME_Tree) add(menu, {CMD_ZoomToThisPoint, CMD_Separator});
     add(menu,
         {CMD_PropertiesOfElevationModel, CMD_CloseElevationModel, CMD_SaveElevationModelAs, CMD_Separator});
     if (!(flags & CME_3D)) add(menu, {CMD_ShowAllPointsOfGrid});
     add(menu, {CMD_OptionsOfElevationModel, CMD_Separator});
-    Anyade_Command_Popup_SendTo(menu, this, OBJ_Relieve);
+    Anyade_Command_Popup_SendTo(menu, this, OBJ_ElevationModel);
 
     TVectorComandas tools;
     add(tools, {CMD_ExportAsMap});
     if (grid && grid->InMemory()) add(tools, {CMD_FillElevationHoles});
     add(tools, {CMD_ShiftElevationModel, CMD_ContourLines});
     menu.Anyade_Popup(PtrIdiomaDef->Menu[150], tools, SUBMENU_Tools);  // "Tools"
-    Anyade_Submenu_AdvMultiMap(menu, flags & CME_3D, flags & CME_Arbol);
+    Anyade_Submenu_AdvMultiMap(menu, flags & CME_3D, flags & CME_Tree);
     return true;
 }

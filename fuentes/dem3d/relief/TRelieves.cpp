@@ -12,19 +12,19 @@ namespace {
 
 // With the cell that a grid answers beyond its border, and room for sides that bend.
 IndexBox BoxOf(const Tdem& grid) {
-    constexpr double BendShare = 0.02, MetresOfDegree = 111000, LeastCosine = 0.01;
+    constexpr double kBendShare = 0.02, kMetresOfDegree = 111000, kLeastCosine = 0.01;
     if (!grid.extent.lleno) return {-360, -180, 360, 180};
     const IndexBox box{grid.extent.SW.x, grid.extent.SW.y, grid.extent.NE.x, grid.extent.NE.y};
     const double cosine = std::cos(std::max(std::abs(box.minY), std::abs(box.maxY)) * M_PI / 180);
-    const double bend = grid.projection.GetUsaMetros() ? BendShare * (box.maxX - box.minX) : 0;
-    const double margin = bend + 2 * grid.meanCell / MetresOfDegree / std::max(cosine, LeastCosine);
+    const double bend = grid.projection.GetUsaMetros() ? kBendShare * (box.maxX - box.minX) : 0;
+    const double margin = bend + 2 * grid.meanCell / kMetresOfDegree / std::max(cosine, kLeastCosine);
     return {box.minX - margin, box.minY - margin, box.maxX + margin, box.maxY + margin};
 }
 
 }  // namespace
 
 TRelieves::TRelieves(TElementoGPS* parent, TCjtoCharts* maps)
-    : TElementoGPS(OBJ_Cjto_Relieves, parent), maps_(maps) {
+    : TElementoGPS(OBJ_ElevationModelSet, parent), maps_(maps) {
     nombre = "Relleus";
     bits.visible = true;
     IndexExtents();
@@ -105,8 +105,8 @@ void TRelieves::IndexExtents() {
 }
 
 TRelieve* TRelieves::operator[](int index) const {
-    constexpr int PointerList = 1, BadIndex = 7;
-    if (!Existe(index)) Error_Vectores_DG_i(PointerList, BadIndex);
+    constexpr int kPointerList = 1, kBadIndex = 7;
+    if (!Existe(index)) Error_Vectores_DG_i(kPointerList, kBadIndex);
     return all_[size_t(index)];
 }
 
@@ -163,7 +163,7 @@ bool TRelieves::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TP
     return true;
 }
 
-int TRelieves::PuedeCopiarCortarPegarBorrar() { return MayPaste; }
+int TRelieves::PuedeCopiarCortarPegarBorrar() { return kMayPaste; }
 
 int TRelieves::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
     for (const TComandasVarnoGPS command :

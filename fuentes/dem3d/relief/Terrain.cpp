@@ -28,7 +28,7 @@ int Finest(std::span<TRelieve* const> reliefs, std::span<const BoxIndex::Id> can
 TPuntoCoord Between(const TPuntoCoord& from, const TPuntoCoord& to, double share) {
     const double east = std::remainder(to.Lon() - from.Lon(), 360);
     TPuntoCoord point;
-    point.Set_Grados(std::remainder(from.Lon() + east * share, 360), std::lerp(from.Lat(), to.Lat(), share));
+    point.SetDegrees(std::remainder(from.Lon() + east * share, 360), std::lerp(from.Lat(), to.Lat(), share));
     return point;
 }
 
@@ -43,15 +43,15 @@ struct RaySample {
 
 // Places that are asked for one after the other lie near each other: the models around the last one are kept.
 std::span<const BoxIndex::Id> TRelieves::Near(const TPuntoCoord& point) const {
-    constexpr int SquareLog2 = 17;  // stored units: some 2 km
+    constexpr int kSquareLog2 = 17;  // stored units: some 2 km
     thread_local struct {
         unsigned version = 0;
         int x = 0, y = 0;
         std::vector<BoxIndex::Id> models;
     } last;
-    const int x = point.lon >> SquareLog2, y = point.lat >> SquareLog2;
+    const int x = point.lon >> kSquareLog2, y = point.lat >> kSquareLog2;
     if (last.version != version_ || last.x != x || last.y != y) {
-        const double side = Unidades_a_Grados(1 << SquareLog2);
+        const double side = UnitsToDegrees(1 << kSquareLog2);
         last.version = version_, last.x = x, last.y = y;
         last.models.clear();
         extents_.Touching({x * side, y * side, (x + 1) * side, (y + 1) * side}, last.models);
@@ -105,15 +105,15 @@ float TRelieves::HeightAcrossHole(const TPuntoCoord& point, float unknown) const
         const Tdem* grid = all_[index]->grid.get();
         vector2D projected;
         if (!grid || !grid->ToProjected(point, projected)) continue;
-        const float height = grid->HeightAcrossHole(projected, Tdem::Hole);
+        const float height = grid->HeightAcrossHole(projected, Tdem::kHole);
         if (!grid->IsHole(height)) return height;
     }
     return unknown;
 }
 
 bool TRelieves::Punto_Cubierto(const TPuntoCoord& point) const {
-    constexpr float LowestKnown = -9000;
-    return Altura__Punto(point, true, Tdem::Hole) > LowestKnown;
+    constexpr float kLowestKnown = -9000;
+    return Altura__Punto(point, true, Tdem::kHole) > kLowestKnown;
 }
 
 bool TRelieves::Son_Todos_DEMS() const {
@@ -163,7 +163,7 @@ void TRelieves::Apoya_Linea(const TPuntoCoord& from, const TPuntoCoord& to, TPol
     const double cell = Resolucion_Minima_Actual();
     if (cell < 0) return;
     DrapedSegment{Distancia(from, to), std::max(cell, spacing), from.alt, to.alt, aboveLine}.Sample(
-        [&](double share) { return Altura__Punto(Between(from, to, share), true, Tdem::Hole); },
+        [&](double share) { return Altura__Punto(Between(from, to, share), true, Tdem::kHole); },
         [&](double share, float height) {
             TPuntoCoord point = Between(from, to, share);
             point.alt = height;
@@ -178,14 +178,14 @@ void TRelieves::Apoya_Polilinea(TPolilineaCoords& line) const {
 // A cell at a time; the step that went below the ground is halved until it ends there.
 bool TRelieves::Calcula_Punto_Colision(const vector3D& start, const vector3D& through,
                                        const TProyeccion& projection, TPuntoCoord& hit) const {
-    constexpr double Ceiling = 9500, NearEnough = 5, FirstStep = 100, LeastStep = 1, Farthest = 100000;
-    constexpr float SeaLevel = -1;
-    constexpr int Halvings = 10;
+    constexpr double kCeiling = 9500, kNearEnough = 5, kFirstStep = 100, kLeastStep = 1, kFarthest = 100000;
+    constexpr float kSeaLevel = -1;
+    constexpr int kHalvings = 10;
     vector3D direction = through - start;
     if (!direction.Normalizate()) return false;
     vector3D origin = start;
-    if (direction.z < 0 && start.z > Ceiling)
-        origin = start + direction * ((Ceiling - start.z) / direction.z);
+    if (direction.z < 0 && start.z > kCeiling)
+        origin = start + direction * ((kCeiling - start.z) / direction.z);
 
     const auto sampleAt = [&](double travelled) {
         const vector3D at = origin + direction * travelled;
@@ -193,20 +193,20 @@ bool TRelieves::Calcula_Punto_Colision(const vector3D& start, const vector3D& th
         if (!projection.Proyeccion_a_Coords(at, sample.place, -1)) return sample;
         const int index = Localiza_Relieve_Punto(sample.place, true);
         sample.relief = index < 0 ? nullptr : all_[size_t(index)];
-        sample.gap = at.z - (sample.relief
-                                 ? sample.relief->Calcula_Altura_Punto(sample.place, SeaLevel, false, nullptr)
-                                 : SeaLevel);
+        sample.gap = at.z - (sample.relief ? sample.relief->Calcula_Altura_Punto(sample.place, kSeaLevel,
+                                                                                 false, nullptr)
+                                           : kSeaLevel);
         return sample;
     };
 
-    double travelled = 0, before = 0, step = FirstStep;
+    double travelled = 0, before = 0, step = kFirstStep;
     RaySample sample;
-    while (!((sample = sampleAt(travelled)).gap <= NearEnough)) {
-        if (sample.relief) step = std::max<double>(LeastStep, sample.relief->MeanCell());
+    while (!((sample = sampleAt(travelled)).gap <= kNearEnough)) {
+        if (sample.relief) step = std::max<double>(kLeastStep, sample.relief->MeanCell());
         before = std::exchange(travelled, travelled + step);
-        if (!(travelled <= Farthest && origin.z + direction.z * travelled <= Ceiling)) return false;
+        if (!(travelled <= kFarthest && origin.z + direction.z * travelled <= kCeiling)) return false;
     }
-    for (int i = 0; i < Halvings && sample.relief && sample.gap < 0 && travelled > before; i++) {
+    for (int i = 0; i < kHalvings && sample.relief && sample.gap < 0 && travelled > before; i++) {
         const double middle = (before + travelled) / 2;
         if (const RaySample nearer = sampleAt(middle); nearer.gap > 0)
             before = middle;

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr TColorIG NightSky = 0x320000;
+constexpr TColorIG kNightSky = 0x320000;
 
 TColorIG Plain(TColorIG colour) { return colour.SetAlpha(0), colour; }
 
@@ -28,7 +28,7 @@ bool THorizonSkyStars3D::ShowsPicture() const {
 }
 
 TColorIG THorizonSkyStars3D::ColorHorizInferior() const {
-    if (GetTipoFondo3D() == SKY_Night) return NightSky;
+    if (GetTipoFondo3D() == SKY_Night) return kNightSky;
     return ShowsPicture() ? lower_ : TColorIG(Config->_3D.Color_Degradado_Abajo4.GetValor());
 }
 
@@ -55,12 +55,12 @@ void THorizonSkyStars3D::Carga_DibCielo() {
 }
 
 void THorizonSkyStars3D::Pinta(IDC_VarnoGPS& view) {
-    constexpr int Overlap = 5;  // the ground is painted over it
+    constexpr int kOverlap = 5;  // the ground is painted over it
     if (GetTipoFondo3D() == SKY_Picture) Carga_DibCielo();
     const TColorIG lower = view.fog_color = ColorHorizInferior();
     if (view.modo == VIEW_Flat || view.horizon_row <= 0) return;
     TRectIG sky = view.GetClientRect();
-    sky.bottom = view.horizon_row + (view.modo == VIEW_Scene ? Overlap : 0);
+    sky.bottom = view.horizon_row + (view.modo == VIEW_Scene ? kOverlap : 0);
     view.SetPen(lower, 1);
     view.SetBrush(lower);
     Pinta_Cielo_Rect(view, sky, view.stratosphere_row);
@@ -80,8 +80,8 @@ void THorizonSkyStars3D::Pinta_Cielo_Rect(IDC_VarnoGPS& view, const TRectIG& sky
 }
 
 void THorizonSkyStars3D::Pinta_Cielo_BMP(IDC_VarnoGPS& view, const TRectIG& area) const {
-    constexpr int Repeats = 4;  // in a whole turn
-    const double turns = Repeats * (view.Rumbo() - view.map_angle) / (2 * std::numbers::pi);
+    constexpr int kRepeats = 4;  // in a whole turn
+    const double turns = kRepeats * (view.Rumbo() - view.map_angle) / (2 * std::numbers::pi);
     const int shift = int(area.Ancho() * (turns - std::floor(turns)));
     const TRectIG whole(0, 0, picture_->Width(), std::abs(picture_->Height()));
     for (const int move : {shift, shift - area.Ancho()}) {
@@ -103,8 +103,8 @@ void THorizonSkyStars3D::Pinta_Ionosfera_Negra(IDC_VarnoGPS& view, const TRectIG
 }
 
 void THorizonSkyStars3D::PaintHaze(IDC_VarnoGPS& view, int horizon) const {
-    constexpr float DenseScreen = 1.9f;
-    const int fading = view.screen_scale > DenseScreen ? 8 : 16;
+    constexpr float kDenseScreen = 1.9f;
+    const int fading = view.screen_scale > kDenseScreen ? 8 : 16;
     const TRectIG client = view.GetClientRect();
     view.SetPen(ColorHorizInferior(), 1);
     for (int y = horizon, alpha = 255 - fading; alpha > 0 && y < client.bottom; y++, alpha -= fading)

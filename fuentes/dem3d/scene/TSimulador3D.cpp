@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr double Degree = std::numbers::pi / 180, QuarterTurn = std::numbers::pi / 2;
+constexpr double kDegree = std::numbers::pi / 180, kQuarterTurn = std::numbers::pi / 2;
 
 bool Flies() { return Config->_3D.ModoSimulador3D == SIMULATOR_Flying; }
 
@@ -43,7 +43,7 @@ TPuntoCoord Moved(const TPuntoCoord& from, const vector2D& metres) {
 
 }  // namespace
 
-TSimulador3D::TSimulador3D() : TElementoGPS(OBJ_Simulador3D, nullptr) {}
+TSimulador3D::TSimulador3D() : TElementoGPS(OBJ_Simulator3D, nullptr) {}
 TSimulador3D::~TSimulador3D() = default;
 
 void TSimulador3D::Nom__Elemento(DString& text) { text = PtrIdiomaDef->Seccion3D[9]; }  // "Simulator"
@@ -61,16 +61,16 @@ void TSimulador3D::Empieza(const TTempsUTC& now, const TPuntoCoord& place, doubl
 }
 
 void TSimulador3D::Empieza_3Dp(const TTempsUTC& now, IDC_VarnoGPS& view) {
-    constexpr float TooLow = 100, StartingHeight = 500;
-    constexpr double StartingSpeed = 50 / 3.6;
+    constexpr float kTooLow = 100, kStartingHeight = 500;
+    constexpr double kStartingSpeed = 50 / 3.6;
     if (!vehicle_) Load_3DI_icon();
     TPuntoCoord centre = view.GetCoordCenter();
     if (const std::optional<float> ground = GroundAt(view.alt_server, centre))
-        centre.alt = !Flies()                        ? *ground
-                     : *ground + TooLow > centre.alt ? *ground + StartingHeight
-                                                     : centre.alt;
-    Empieza(now, centre, view.Rumbo() - view.map_angle + QuarterTurn);
-    speed = StartingSpeed;
+        centre.alt = !Flies()                         ? *ground
+                     : *ground + kTooLow > centre.alt ? *ground + kStartingHeight
+                                                      : centre.alt;
+    Empieza(now, centre, view.Rumbo() - view.map_angle + kQuarterTurn);
+    speed = kStartingSpeed;
 }
 
 TPuntoCoord TSimulador3D::Ahead(double seconds, double atSpeed) const {
@@ -87,9 +87,9 @@ void TSimulador3D::GetNextPoint(double seconds, TPuntoCoord& next, double& dista
 }
 
 void TSimulador3D::Avanza(const TTempsUTC& now, TAltServer* ground) {
-    constexpr double LongestStep = 100;
+    constexpr double kLongestStep = 100;
     double seconds = now - std::exchange(lastTime_, now), distance;
-    if (!(seconds >= 0 && seconds <= LongestStep)) seconds = 0;
+    if (!(seconds >= 0 && seconds <= kLongestStep)) seconds = 0;
     GetNextPoint(seconds, position, distance);
     if (climbsByAngle) verticalSpeed = speed * climbAngle;
     position.alt += float(verticalSpeed * seconds);
@@ -99,11 +99,11 @@ void TSimulador3D::Avanza(const TTempsUTC& now, TAltServer* ground) {
 }
 
 void TSimulador3D::MeetGround(float ground, double seconds) {
-    constexpr double Gravity = 9.8, Airborne = 10;
+    constexpr double kGravity = 9.8, kAirborne = 10;
     if (Flies()) {
         position.alt = std::max(position.alt, ground + Config->_3D.Minimum_Altitide_MovingMap);
-    } else if (position.alt > ground + Airborne) {
-        verticalSpeed -= Gravity * seconds;
+    } else if (position.alt > ground + kAirborne) {
+        verticalSpeed -= kGravity * seconds;
     } else {
         position.alt = ground;
         verticalSpeed = 0;
@@ -134,10 +134,10 @@ void TSimulador3D::Avanza_Zoom(const TPuntoCoord& place, double elevation, doubl
 bool TSimulador3D::GetCoordsView(int, TPuntoCoord& place, float& bearing, bool& withoutTurning, float& size,
                                  EPreferedPosView& onScreen, int aheadMs, float&) {
     if (!active) return false;
-    onScreen = centred ? POSV_Centro : POSV_Abajo;
+    onScreen = centred ? POSV_Centre : POSV_Bottom;
     size = -1;
     withoutTurning = false;
-    bearing = float(std::remainder(AnguloMat_a_Rumbo(heading), 360 * Degree));
+    bearing = float(std::remainder(AnguloMat_a_Rumbo(heading), 360 * kDegree));
     const double seconds = aheadMs / 1000.0;
     predicted = aheadMs ? Ahead(seconds, std::max(speed + acceleration * seconds, 0.0)) : TPuntoCoord();
     place = aheadMs ? predicted : position;
@@ -147,36 +147,36 @@ bool TSimulador3D::GetCoordsView(int, TPuntoCoord& place, float& bearing, bool& 
 // ---- Steering
 
 bool TSimulador3D::CursorFlechas_KeyUp(int key, int) {
-    constexpr int LeftArrow = 37, RightArrow = 39;
-    if (key == LeftArrow) heading += TurnStep;
-    if (key == RightArrow) heading -= TurnStep;
+    constexpr int kLeftArrow = 37, kRightArrow = 39;
+    if (key == kLeftArrow) heading += kTurnStep;
+    if (key == kRightArrow) heading -= kTurnStep;
     return true;
 }
 
 void TSimulador3D::Trata_Eje_Joystick(int command, double value) {
-    constexpr double FullTurn = 10 * Degree, LeastTurn = 0.001, Wheelbase = 4, WideningSpeed = 30;
-    constexpr double FullThrottle = 4, FullBrake = 10, FullClimb = 40 * Degree;
+    constexpr double kFullTurn = 10 * kDegree, kLeastTurn = 0.001, kWheelbase = 4, kWideningSpeed = 30;
+    constexpr double kFullThrottle = 4, kFullBrake = 10, kFullClimb = 40 * kDegree;
     const double pedal = (1 - value) / 2;
-    if (command == CJ_Giro) {
-        const double angle = value * FullTurn;
-        turnRadius = std::abs(angle) < LeastTurn ? 0 : -Wheelbase / std::sin(angle);
+    if (command == CJ_Turn) {
+        const double angle = value * kFullTurn;
+        turnRadius = std::abs(angle) < kLeastTurn ? 0 : -kWheelbase / std::sin(angle);
         bankAngle = Flies() ? angle : 0;
-        if (Flies() && speed > WideningSpeed) turnRadius *= speed / WideningSpeed;
+        if (Flies() && speed > kWideningSpeed) turnRadius *= speed / kWideningSpeed;
     }
-    if (command == CJ_Acelerar) acceleration += pedal * FullThrottle;
-    if (command == CJ_Frenar) acceleration -= pedal * FullBrake;
-    if (command == CJ_Inclinacion) climbsByAngle = true, climbAngle = value * FullClimb;
-    if (command == CJ_Freno_Izquierdo) leftBrake_ = value;
-    if (command == CJ_Freno_Derecho) rightBrake_ = value;
+    if (command == CJ_Accelerate) acceleration += pedal * kFullThrottle;
+    if (command == CJ_Brake) acceleration -= pedal * kFullBrake;
+    if (command == CJ_Tilt) climbsByAngle = true, climbAngle = value * kFullClimb;
+    if (command == CJ_LeftBrake) leftBrake_ = value;
+    if (command == CJ_RightBrake) rightBrake_ = value;
 }
 
 void TSimulador3D::Lee_Joystick(TJoystickVarno& joystick, std::vector<int>& pressed,
                                 std::vector<int>& released) {
-    constexpr size_t AxesUsed = 3;
-    constexpr double Drag = 0.05, ButtonBrake = 10;
-    constexpr float ButtonClimb = 10;
+    constexpr size_t kAxesUsed = 3;
+    constexpr double kDrag = 0.05, kButtonBrake = 10;
+    constexpr float kButtonClimb = 10;
     // the view's buttons move the ground; here the vehicle moves
-    constexpr int Raises = CJB_Bajar, Lowers = CJB_Subir;
+    constexpr int kRaises = CJB_Lower, kLowers = CJB_Raise;
     TJoystickVarno::State state;
     joystick.Init();
     acceleration = 0;
@@ -185,20 +185,20 @@ void TSimulador3D::Lee_Joystick(TJoystickVarno& joystick, std::vector<int>& pres
 
     TConfigJoystick& assigned = ConfigJoystickSiml3D;
     assigned.Init();
-    climbsByAngle = assigned.ComandaActivada(CJ_Inclinacion);
-    if (assigned.ComandaActivada(CJ_Acelerar)) acceleration = -Drag * speed;
+    climbsByAngle = assigned.ComandaActivada(CJ_Tilt);
+    if (assigned.ComandaActivada(CJ_Accelerate)) acceleration = -kDrag * speed;
     leftBrake_ = rightBrake_ = -1;
-    for (size_t i = 0; i < AxesUsed; i++) Trata_Eje_Joystick(assigned.Ejes[i], state.axes[i]);
-    if (assigned.ComandaActivada(CJ_Freno_Izquierdo) && assigned.ComandaActivada(CJ_Freno_Derecho))
-        Trata_Eje_Joystick(CJ_Giro, leftBrake_ - rightBrake_);
+    for (size_t i = 0; i < kAxesUsed; i++) Trata_Eje_Joystick(assigned.Axes[i], state.axes[i]);
+    if (assigned.ComandaActivada(CJ_LeftBrake) && assigned.ComandaActivada(CJ_RightBrake))
+        Trata_Eje_Joystick(CJ_Turn, leftBrake_ - rightBrake_);
 
-    for (size_t i = 0; i < assigned.Bots.size(); i++) {
+    for (size_t i = 0; i < assigned.PressedButtons.size(); i++) {
         const bool down = state.buttons >> i & 1, before = state.buttonsBefore >> i & 1;
-        const int command = assigned.Bots[i];
-        if (down && (command == Raises || command == Lowers))
-            position.alt += command == Raises ? ButtonClimb : -ButtonClimb;
-        else if (down && command == CJB_Frenar)
-            acceleration -= ButtonBrake;
+        const int command = assigned.PressedButtons[i];
+        if (down && (command == kRaises || command == kLowers))
+            position.alt += command == kRaises ? kButtonClimb : -kButtonClimb;
+        else if (down && command == CJB_Brake)
+            acceleration -= kButtonBrake;
         else if (down != before)
             (down ? pressed : released).push_back(command);
     }
@@ -207,10 +207,10 @@ void TSimulador3D::Lee_Joystick(TJoystickVarno& joystick, std::vector<int>& pres
 // ---- Painting
 
 void TSimulador3D::Load_3DI_icon() {
-    constexpr int VehicleWarning = 38001;
+    constexpr int kVehicleWarning = 38001;
     vehicle_ = std::make_unique<TObjeto3D>();
     if (DString error; !vehicle_->Lee(SymbolFile(Config->Iconos.Nom_Icono_Simulador_3D.d_str()), error)) {
-        Warning_VarnoGPS(VehicleWarning, error, 1);
+        Warning_VarnoGPS(kVehicleWarning, error, 1);
         vehicle_ = std::make_unique<TObjeto3D>();
     }
 }
@@ -222,7 +222,7 @@ void TSimulador3D::Pinta(IDCcoord& idc) {
     if (!vehicle_) Load_3DI_icon();
     const bool inScene = idc.modo3D;
     if (!idc.Coord_a_Proy(position, at) || !(inScene || idc.Activa_Matrix4x4_OpenGL(0, true))) return;
-    vehicle_->Pinta(at, *idc.EnOpenGL(), float(heading), Config->_3D.Escala_Objetos3D, float(bankAngle),
+    vehicle_->Pinta(at, *idc.InOpenGL(), float(heading), Config->_3D.Escala_Objetos3D, float(bankAngle),
                     1 / Config->_3D.Z_Proportion, float(climbAngle));
     if (!inScene) idc.Desactiva_Matrix4x4_OpenGL();
 }
@@ -235,7 +235,7 @@ void TSimulador3D::PaintFlat(IDCcoord& idc) {
     const TDibIG& picture = **icon_;
     const TRectIG whole(0, 0, picture.Width(), std::abs(picture.Height()));
     TRectIG target;
-    const TMatriz3RodAvd2 turn(at, whole, float(QuarterTurn - heading + idc.Rumbo()),
+    const TMatriz3RodAvd2 turn(at, whole, float(kQuarterTurn - heading + idc.Rumbo()),
                                Config->TiempoReal.Cursor_Size * idc.screen_scale, target);
     TAdvStetchDIBitsData options;
     options.flags = TAdvStetchDIBitsData::Transparente;

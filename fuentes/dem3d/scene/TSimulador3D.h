@@ -22,7 +22,7 @@ enum SimulatorMode : int { SIMULATOR_Flying = 1, SIMULATOR_Driving = 2 };
 // keys, the panel and a joystick change its members between the steps. Main thread only.
 class TSimulador3D : public TElementoGPS {
 public:
-    static constexpr double TurnStep = 0.17453292519943295;  // of one key
+    static constexpr double kTurnStep = 0.17453292519943295;  // of one key
 
     TSimulador3D();
     ~TSimulador3D() override;

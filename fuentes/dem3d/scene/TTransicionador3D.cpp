@@ -7,8 +7,8 @@
 
 namespace {
 
-constexpr int ForTransition = 2;  // the mode in which elements are asked
-constexpr float NoHeading = -10, Unset = -1;
+constexpr int kForTransition = 2;  // the mode in which elements are asked
+constexpr float kNoHeading = -10, kUnset = -1;
 
 // From 0 to 1, slow at both ends.
 double Eased(double time) { return time < 0.5 ? 2 * time * time : 1 - 2 * (1 - time) * (1 - time); }
@@ -16,23 +16,23 @@ double Eased(double time) { return time < 0.5 ? 2 * time * time : 1 - 2 * (1 - t
 }  // namespace
 
 bool TTransicionador3D::Init(IDCcoord& view, TElementoGPS& target, int durationMs) {
-    constexpr int LeastLookAhead = 100, UsualLookAhead = 1500;
+    constexpr int kLeastLookAhead = 100, kUsualLookAhead = 1500;
     TPuntoCoord place;
-    float heading = NoHeading, size = Unset, scale = Unset;
+    float heading = kNoHeading, size = kUnset, scale = kUnset;
     bool withoutTurning = false, limited = false;
-    onScreen = POSV_Centro;
-    if (!target.GetCoordsView(ForTransition, place, heading, withoutTurning, size, onScreen,
-                              durationMs >= LeastLookAhead ? durationMs : UsualLookAhead, scale))
+    onScreen = POSV_Centre;
+    if (!target.GetCoordsView(kForTransition, place, heading, withoutTurning, size, onScreen,
+                              durationMs >= kLeastLookAhead ? durationMs : kUsualLookAhead, scale))
         return false;
     if (size > -0.5 && scale < 0)
-        scale = float(view.GetPixelsMetro_AutoZoom(size, limited, Unset, Unset, Unset, Unset));
+        scale = float(view.GetPixelsMetro_AutoZoom(size, limited, kUnset, kUnset, kUnset, kUnset));
     return Init2(view, &target, place, durationMs, scale, heading);
 }
 
 bool TTransicionador3D::Init2(IDCcoord& view, TElementoGPS* target, const TPuntoCoord& place, int durationMs,
                               float scale, float heading) {
-    constexpr double PixelsPerMs = 0.3, OffScreenPixels = 10000, ShortestMs = 10, LongestMs = 7000,
-                     LeastScale = 0.000001;
+    constexpr double kPixelsPerMs = 0.3, kOffScreenPixels = 10000, kShortestMs = 10, kLongestMs = 7000,
+                     kLeastScale = 0.000001;
     const TPuntoCoord centre = view.GetCoordCenter();
     vector3D from, to;
     if (!centre.Verifica_NoAberrante() || !view.Coord_a_Proy(centre, from) || !view.Coord_a_Proy(place, to) ||
@@ -40,18 +40,18 @@ bool TTransicionador3D::Init2(IDCcoord& view, TElementoGPS* target, const TPunto
         return false;
     vector2D a, b;
     const double naturalMs =
-        (view.cvar(centre, a) && view.cvar(place, b) ? distancia(a, b) : OffScreenPixels) / PixelsPerMs;
-    if (!(naturalMs >= ShortestMs)) return false;
+        (view.cvar(centre, a) && view.cvar(place, b) ? distancia(a, b) : kOffScreenPixels) / kPixelsPerMs;
+    if (!(naturalMs >= kShortestMs)) return false;
 
-    duration_ = durationMs > 0 ? durationMs : int(std::min(naturalMs, LongestMs));
+    duration_ = durationMs > 0 ? durationMs : int(std::min(naturalMs, kLongestMs));
     startTick_ = GetTickCountAdv();
     from_ = from, to_ = to;
     camera_ = centre, destination_ = place;
     heading_ = heading;
     startEye_ = view.eye_distance;
-    endEye_ = scale >= LeastScale ? view.Pixelsmetro_to_DistOjo(scale) : startEye_;
+    endEye_ = scale >= kLeastScale ? view.Pixelsmetro_to_DistOjo(scale) : startEye_;
     peakEye_ = distancia2D(from, to) / 2;
-    zoom_ = peakEye_ > (startEye_ + endEye_) / 2 ? Rises : scale >= LeastScale ? ChangesScale : KeepsScale;
+    zoom_ = peakEye_ > (startEye_ + endEye_) / 2 ? Rises : scale >= kLeastScale ? ChangesScale : KeepsScale;
     scale_ = float(view.DistOjo_to_Pixelsmetro(startEye_));
     view.last_transition = int(startTick_);
     element = target;
@@ -79,14 +79,14 @@ TTransicionador3D::Progress TTransicionador3D::Step(IDCcoord& view, int elapsedM
 
 bool TTransicionador3D::AskElement(const IDCcoord& view, int remainingMs) {
     TPuntoCoord place;
-    float heading = NoHeading, size = Unset, scale = Unset;
+    float heading = kNoHeading, size = kUnset, scale = kUnset;
     bool withoutTurning = false;
-    if (!element->GetCoordsView(ForTransition, place, heading, withoutTurning, size, onScreen, remainingMs,
+    if (!element->GetCoordsView(kForTransition, place, heading, withoutTurning, size, onScreen, remainingMs,
                                 scale) ||
         !view.Coord_a_Proy(place, to_))
         return false;
     destination_ = place;
-    if (heading > NoHeading) heading_ = heading;
+    if (heading > kNoHeading) heading_ = heading;
     return true;
 }
 
@@ -101,7 +101,7 @@ bool TTransicionador3D::GetCoordsView(int, TPuntoCoord& place, float& heading, b
     place = camera_;
     heading = heading_;
     withoutTurning = false;
-    size = Unset;
+    size = kUnset;
     preferred = onScreen;
     if (zoom_ != KeepsScale) scale = scale_;
     return active;

@@ -13,7 +13,7 @@ class TTransicionador3D : public TElementoGPS {
 public:
     enum Progress { Idle = 0, Moving = 1, Arrived = 2 };
 
-    TTransicionador3D() : TElementoGPS(OBJ_Otro, nullptr) {}
+    TTransicionador3D() : TElementoGPS(OBJ_Other, nullptr) {}
 
     // False: it has no place, or the way is too short to be seen.
     bool Init(IDCcoord& view, TElementoGPS& target, int durationMs);
@@ -28,7 +28,7 @@ public:
 
     bool active = false;
     RefElemento element;  // asked at each step where it is going to be; may be none
-    EPreferedPosView onScreen = POSV_Centro;
+    EPreferedPosView onScreen = POSV_Centre;
 
 private:
     bool AskElement(const IDCcoord& view, int remainingMs);

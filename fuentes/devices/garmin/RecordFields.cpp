@@ -20,7 +20,7 @@ void RequireSize(std::string_view record, size_t size, int number) {
 
 bool GetPosition(std::string_view record, size_t at, TPuntoCoord& position) {
     const double latitude = Get<int32_t>(record, at) / kSemicirclesPerDegree;
-    position.Set_Grados(Get<int32_t>(record, at + sizeof(int32_t)) / kSemicirclesPerDegree, latitude);
+    position.SetDegrees(Get<int32_t>(record, at + sizeof(int32_t)) / kSemicirclesPerDegree, latitude);
     if (std::abs(latitude) > 90) return false;
     position.Convierte_Datum(nmea::kWgs84, nmea::kInternalDatum);
     return true;

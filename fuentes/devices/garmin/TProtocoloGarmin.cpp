@@ -39,7 +39,7 @@ void Pregunta_Pos_Actual(TPuntoCoord& position, TPuertoCom& port) {
     if (reply.datos.size() < 2 * sizeof(double) ||
         !(std::abs(latitude) >= kSmallestLatitude && std::abs(latitude) <= 90 && std::abs(longitude) <= 180))
         throw WrongAnswerError("Latitud 0!", reply.StrInfo());
-    position.Set_Grados(longitude, latitude);
+    position.SetDegrees(longitude, latitude);
     position.Convierte_Datum(nmea::kWgs84, nmea::kInternalDatum);
 }
 
@@ -95,7 +95,7 @@ UnitCode TProtocoloGarmin::SmellDriveGPS(const char* volume, TStringNomFitx& fil
 
 bool TProtocoloGarmin::ConectaP(TEventoGPSMonitor& monitor, TPuertoCom& port, TDatosVersionGPS& version,
                                 DeviceOrder order, bool wait, TErrorPr& error) {
-    if (port.NumPuerto == PUERTO_USB) return ConectaP_Files(monitor, port, version, error);
+    if (port.NumPuerto == PORT_USB) return ConectaP_Files(monitor, port, version, error);
     return TProtocolo::ConectaP(monitor, port, version, order, wait, error);
 }
 
@@ -140,7 +140,7 @@ void TProtocoloGarmin::Desconecta(TPuertoCom& port) {
 
 bool TProtocoloGarmin::Pregunta_Datos_Actual(TVecDatosGPSActual& fixes, TPuertoCom& port, bool,
                                              TErrorPr& error, TEventoGPSMonitor& monitor) {
-    if (port.NumPuerto == PUERTO_USB) return error.Fail(UnsupportedError());
+    if (port.NumPuerto == PORT_USB) return error.Fail(UnsupportedError());
     const TPuertoCom::Watch watch(port, monitor);
     TDatosGPSActual& fix = fixes.Ultimo();
     if (port.State<TProtCaps>().prot_pvt >= A800) return Pregunta_Datos_Actual_PVT(fix, port, monitor), true;
@@ -153,7 +153,7 @@ bool TProtocoloGarmin::Pregunta_Datos_Actual(TVecDatosGPSActual& fixes, TPuertoC
 
 void TProtocoloGarmin::Enviar_Fecha(TPuertoCom& port, const TTempsUTC& time) {
     constexpr int kAttempts = 5;
-    if (port.NumPuerto == PUERTO_USB) throw UnsupportedError();
+    if (port.NumPuerto == PORT_USB) throw UnsupportedError();
     const TPaqueteDatosGarmin packet{PID_DateTime,
                                      (TObjetoGarmin{port.State<TProtCaps>().tipo_date_time} << time).datos};
     for (int attempt = 1;; attempt++) {

@@ -19,7 +19,7 @@ public:
                                TEventoGPSMonitor& monitor) override;
     void Enviar_Fecha(TPuertoCom& port, const TTempsUTC& time) override;
     void Apaga_GPS(TPuertoCom& port) override;
-    bool Admites_Apagar(TPuertoCom* port) override { return !port || port->NumPuerto != PUERTO_USB; }
+    bool Admites_Apagar(TPuertoCom* port) override { return !port || port->NumPuerto != PORT_USB; }
     int Baudios(TPuertoCom*, DeviceOrder) override { return kBaud; }
 
     // ---- Transfers.cpp ----

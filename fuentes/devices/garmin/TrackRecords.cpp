@@ -87,7 +87,7 @@ void ReadPvt(std::string_view record, TDatosGPSActual& fix) {
                        std::abs(seconds) < kLatestTime && std::isfinite(std::hypot(east, north));
     fix.Valido = sound && Get<int16_t>(record, kFixKind) >= kFirstRealFix;
     if (!sound) return;
-    fix.Coord.Set_Grados(longitude, latitude);
+    fix.Coord.SetDegrees(longitude, latitude);
     fix.Coord.Convierte_Datum(nmea::kWgs84, nmea::kInternalDatum);
     fix.Coord.alt = GetAltitude(record, kHeight) + GetAltitude(record, kSeaLevel);
     fix.HDOP = Get<float>(record, kError);

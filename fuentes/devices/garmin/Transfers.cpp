@@ -134,7 +134,7 @@ void SendTrack(TEventoGPSMonitor& monitor, TPuertoCom& port, const TVolGPS& trac
     TPuntVol first = track.puntos[0];
     first.Estado.joined = false;  // not to what the unit holds already
     Enviar_Punto_Track(monitor, port, first);
-    for (const TPuntVol& point : track.puntos.Bloque().subspan(1)) Enviar_Punto_Track(monitor, port, point);
+    for (const TPuntVol& point : track.puntos.Block().subspan(1)) Enviar_Punto_Track(monitor, port, point);
     port.Pause(kPauseBeforeEnd);
     try {
         Envia_Transfer_Complete(port);

@@ -57,7 +57,7 @@ const Layout* Find(const Layout (&layouts)[count], int number) {
 
 void SetSymbol(TBaliza& waypoint, int number) {
     constexpr int kHighestSymbol = 20000;
-    waypoint.Codigo = number > kHighestSymbol ? TBaliza::PlainCode : number;
+    waypoint.Codigo = number > kHighestSymbol ? TBaliza::kPlainCode : number;
     waypoint.SetSubString(TBaliza::Symbol, GarminIcons.Busca_StrIcon(waypoint.Codigo));
 }
 

@@ -58,7 +58,7 @@ struct Flight {
     TPuntVol& AddPoint(const Line& line, Field latitude, Field longitude, double units, Field altitude) {
         TPuntVol& point = track.puntos.Anyade();
         point.Temps = now;
-        point.Coord.Set_Grados(line.Lee_2sCPL(longitude) / units, line.Lee_2sCPL(latitude) / units);
+        point.Coord.SetDegrees(line.Lee_2sCPL(longitude) / units, line.Lee_2sCPL(latitude) / units);
         point.Coord.Convierte_Datum(datum, nmea::kInternalDatum);
         point.AlturaBaro = point.Coord.alt = float(line.Lee_2sCPL(altitude));
         point.VerificaValores();
@@ -98,8 +98,8 @@ void Lee_Time_Wind(const Line& line, Flight& flight) {
     flight.now += std::remainder(line.Clock(kClock) + hora_local_global - flight.now, kSecondsPerDay);
     PointBlock& points = flight.track.puntos;
     if (!points.Numero()) return;
-    points.Last().SetVelViento(FromKmh(line.Unsigned(kSpeed) * 0.5));
-    points.Last().SetDirViento(line.Unsigned(kDirection) * 2);
+    points.Last().SetWindSpeed(FromKmh(line.Unsigned(kSpeed) * 0.5));
+    points.Last().SetWindDirection(line.Unsigned(kDirection) * 2);
     for (int i = std::max(points.Numero() - kCorrectedPoints, 0); i < points.Numero(); i++)
         points[i].Temps = std::min<double>(points[i].Temps, flight.now);
 }
@@ -110,7 +110,7 @@ void Lee_Flight_Data(const Line& line, Flight& flight) {
     constexpr int kClimbing = 2, kFirstCoarseSpeed = 128, kCoarseSpeedOffset = 63;
     TPuntVol& point = flight.AddPoint(line, kLatitude, kLongitude, kHundredthsOfMinute, kAltitude);
     point.Vario = float(line.Unsigned(kVario)) / (line.Unsigned(kFlags) & kClimbing ? 10.0f : -10.0f);
-    point.SetVelAire(FromKmh(line.Unsigned(kAirSpeed) * 0.5));
+    point.SetAirSpeed(FromKmh(line.Unsigned(kAirSpeed) * 0.5));
     const int ground = line.Unsigned(kGroundSpeed);
     point.VelSuelo = FromKmh(ground < kFirstCoarseSpeed ? ground * 0.5 : ground - kCoarseSpeedOffset);
     point.SetTemperatura(float(line.Unsigned(kTemperature) / 10.0 + nmea::kZeroCelsius));

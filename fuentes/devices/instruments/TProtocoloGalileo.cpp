@@ -42,7 +42,7 @@ void KeepCopy(const DString& igc) {
     else
         file.Set_Path_Temp();
     DString error;
-    if (!SaveFile(file, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario, error,
+    if (!SaveFile(file, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary, error,
                   [&](TFicheroZKV& copy) { return copy.PonTokenBin(igc.c_str(), igc.strlen()); }))
         RegistraComun(error);
 }

@@ -61,7 +61,7 @@ std::unique_ptr<TBaliza> Bajar_Baliza(TPuertoCom& port) {
     DString name = message.substr(kNameAt, kNameWidth).c_str();
     name.Saca_Espacios_AntesDespues();
     waypoint->SetSubString(TBaliza::Name, name);
-    waypoint->Coord.Set_Grados(longitude, latitude);
+    waypoint->Coord.SetDegrees(longitude, latitude);
     waypoint->Coord.alt = float(uint8_t(message[kAltitudeAt]) * 256 + uint8_t(message[kAltitudeAt + 1]));
     port.Send(Message(kOk, ""));
     return waypoint;
@@ -119,10 +119,11 @@ TProtocoloAircotec_XC_MXP::TProtocoloAircotec_XC_MXP() : TProtocoloTOP_Rapido("A
 
 // What to press on the instrument.
 bool TProtocoloTOP::Mensaje_Comanda(TPuertoCom*, DeviceOrder order, DString& text) {
-    if (order == ORDER_SendWaypoints)
-        text = PtrIdiomaDef->Comunicaciones[38];  // "On the instrument, open the waypoint menu..."
+    // "On the instrument, open the waypoint menu..."
+    if (order == ORDER_SendWaypoints) text = PtrIdiomaDef->Comunicaciones[38];
+    // "On the instrument, choose each waypoint..."
     else if (order == ORDER_DownloadWaypoints)
-        text = PtrIdiomaDef->Comunicaciones[37];  // "On the instrument, choose each waypoint..."
+        text = PtrIdiomaDef->Comunicaciones[37];
     // "On the instrument, open the list of...", "Then press the key that sends it to the PC."
     else if (DownloadsTracks(order))
         (text = PtrIdiomaDef->Comunicaciones[34]) << PtrIdiomaDef->Comunicaciones[35];

@@ -88,7 +88,7 @@ UnitCode TProtocoloMagellan::SmellDriveGPS(const char* volume, TStringNomFitx& f
 
 bool TProtocoloMagellan::ConectaP(TEventoGPSMonitor& monitor, TPuertoCom& port, TDatosVersionGPS& version,
                                   DeviceOrder order, bool wait, TErrorPr& error) {
-    if (port.NumPuerto != PUERTO_USB) return TProtocolo::ConectaP(monitor, port, version, order, wait, error);
+    if (port.NumPuerto != PORT_USB) return TProtocolo::ConectaP(monitor, port, version, order, wait, error);
     try {
         for (const TStringNomFitx& root : UnitRoots(port))
             if (port.State<MagellanDisk>().Open(root))

@@ -31,7 +31,7 @@ void Lee_Posicion(ByteReader& in, TPuntoCoord& position) {
     constexpr double kDegreesPerUnit = 360 / 4294967296.0;
     constexpr int kNegativeBit = 0x08;
     const double latitude = in.I32() * kDegreesPerUnit, longitude = in.I32() * kDegreesPerUnit;
-    position.Set_Grados(longitude, latitude);
+    position.SetDegrees(longitude, latitude);
     position.Convierte_Datum(nmea::kWgs84, nmea::kInternalDatum);
     const int high = in.U8();
     const int decimetres = (high << 16 | in.U16()) - (high & kNegativeBit ? 1 << 24 : 0);

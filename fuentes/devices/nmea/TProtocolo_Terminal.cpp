@@ -19,7 +19,7 @@ TErrorPr ForeignBytesError(std::string_view bytes) {
 void TakeText(TRscombase& port, size_t count, DString& text) {
     const std::string_view bytes = port.Pending().substr(0, count);
     if (bytes.find('\0') == npos) {
-        text.Pon(bytes.data(), int(bytes.size()));
+        text.Set(bytes.data(), int(bytes.size()));
     } else {
         std::string blanked(bytes);
         std::ranges::replace(blanked, '\0', ' ');

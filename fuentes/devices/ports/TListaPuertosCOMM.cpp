@@ -11,7 +11,7 @@ void TListaPuertosCOMM::Recalcula() {
         ports.push_back({number, DString("COM") << number + 1, text});
     };
     for (const std::string& path : SerialDevices()) add(int(ports.size()), path.c_str());
-    add(PUERTO_USB, "USB");
+    add(PORT_USB, "USB");
     const std::lock_guard lock(mutex_);
     ports_ = std::move(ports);
 }

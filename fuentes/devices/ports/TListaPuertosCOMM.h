@@ -12,7 +12,7 @@ struct TDescPuertoSerie {
     const DString& GetStrComDesc() const { return descripcion; }
 };
 
-// The serial ports, numbered from 0 in the system's order, and last the USB link (PUERTO_USB), which stands
+// The serial ports, numbered from 0 in the system's order, and last the USB link (PORT_USB), which stands
 // for units that mount as disks. Any thread may use it.
 class TListaPuertosCOMM {
 public:

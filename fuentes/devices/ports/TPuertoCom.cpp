@@ -20,7 +20,7 @@ bool TPuertoCom::ConectaM(int baud, int port, int configuredBaud, TErrorPr& erro
                           const TConfigPuerto& settings) {
     NumPuerto = port;
     Config_Puerto = settings;
-    if (port == PUERTO_USB) return true;
+    if (port == PORT_USB) return true;
     Velocidad_Config = configuredBaud;
     if (IsOpen()) return true;
     if (!Init(port, unsigned(baud), false)) {
@@ -28,12 +28,11 @@ bool TPuertoCom::ConectaM(int baud, int port, int configuredBaud, TErrorPr& erro
         return false;
     }
     SetTimeOutCaracteres(Config->Com.Comm_Timeout_Chars2);
-    if (settings.puerto_aux >= 0) {
-        PuertoAuxIn =
-            OpenAuxiliary(settings.puerto_aux, settings.velocidad_aux > 0 ? settings.velocidad_aux : baud);
+    if (settings.auxPort >= 0) {
+        PuertoAuxIn = OpenAuxiliary(settings.auxPort, settings.auxSpeed > 0 ? settings.auxSpeed : baud);
         if (!PuertoAuxIn) throw_TErrorPr(true, "Error opening auxiliar IN COM port", "");
     }
-    if (settings.puerto_aux2 >= 0) PuertoAuxOut = OpenAuxiliary(settings.puerto_aux2, baud);
+    if (settings.auxPort2 >= 0) PuertoAuxOut = OpenAuxiliary(settings.auxPort2, baud);
     return true;
 }
 
@@ -46,7 +45,7 @@ void TPuertoCom::Cierra() {
 }
 
 bool TPuertoCom::Cambia_Velocidad(int baud, bool) {
-    return NumPuerto == PUERTO_USB || (IsOpen() && (baud == Baud() || SetParametros(baud)));
+    return NumPuerto == PORT_USB || (IsOpen() && (baud == Baud() || SetParametros(baud)));
 }
 
 void TPuertoCom::MarkSilent(TEventoGPSMonitor& monitor) {

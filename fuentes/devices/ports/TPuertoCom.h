@@ -17,7 +17,7 @@ class TPuertoCom : public TRscombase {
 public:
     ~TPuertoCom() override { Cierra(); }
 
-    // Nothing is opened for PUERTO_USB. Throws TErrorPr when the auxiliary input can't be opened.
+    // Nothing is opened for PORT_USB. Throws TErrorPr when the auxiliary input can't be opened.
     bool ConectaM(int baud, int port, int configuredBaud, TErrorPr& error, const TConfigPuerto& settings);
     void Cierra();                                 // and forgets the states
     bool Cambia_Velocidad(int baud, bool = true);  // once what was sent has left
@@ -47,7 +47,7 @@ public:
     };
     bool Interrupted() const override;
 
-    int NumPuerto = 0;          // from 0, or a TPuertoEspecial
+    int NumPuerto = 0;          // from 0, or a SpecialPort
     int Velocidad_Config = -1;  // as the user set it
     TConfigPuerto Config_Puerto;
     std::unique_ptr<TRscombase> PuertoAuxIn, PuertoAuxOut;  // more sentences come in; all go out again

@@ -57,7 +57,7 @@ TXErrorRScom TRscombase::LostPort() const {
 }
 
 void TRscombase::Verifica_Conectado() const {
-    if (device_ < 0 && port_ != PUERTO_Track) throw TXErrorRScom{TXErrorRScom::Closed};
+    if (device_ < 0 && port_ != PORT_Track) throw TXErrorRScom{TXErrorRScom::Closed};
 }
 
 void TRscombase::Verifica_Desconectado() const {
@@ -100,7 +100,7 @@ void TRscombase::NoteOpenFailure(int reason) {
 
 bool TRscombase::Init(int port, unsigned long baud, bool raise) {
     Verifica_Desconectado();
-    const bool hasSpeed = port != kPortWithoutSpeed && port != PUERTO_Track;
+    const bool hasSpeed = port != kPortWithoutSpeed && port != PORT_Track;
     if (!Create_File(port) || !SetParametros(hasSpeed ? int(baud) : kUsualBaud)) {
         NoteOpenFailure(errno);
         Cierra();

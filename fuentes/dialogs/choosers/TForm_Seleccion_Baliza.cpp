@@ -12,7 +12,7 @@ namespace {
 
 // A file of several kinds of data opens as a set.
 TBalizas* WaypointsOf(TElementoGPS* opened) {
-    if (!opened || opened->Tipo() != OBJ_Conjunto) return dynamic_cast<TBalizas*>(opened);
+    if (!opened || opened->Tipo() != OBJ_ElementSet) return dynamic_cast<TBalizas*>(opened);
     VectorP<TElementoGPS> members(10, 10, false);
     opened->ObtenHijos_Adv(members, nullptr);
     for (TElementoGPS& member : members)

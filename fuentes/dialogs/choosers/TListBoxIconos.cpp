@@ -55,7 +55,7 @@ void TListBoxIconos::DrawItem(int index, const TRectIG& r, TOwnerDrawState state
 
     const TItemListBoxIconos& item = items_[size_t(index)];
     if (strip_ && item.image > 0) {
-        const TRectIG cell = TSkinVarnoGPS::Celda(*strip_, item.image);
+        const TRectIG cell = TSkinVarnoGPS::Cell(*strip_, item.image);
         const TPointIG corner(r.left + kIconIndent, r.Centro().y - cell.Alto() / 2);
         dc.StretchDIBits_Transparent({corner, TSizeIG{cell.Ancho(), cell.Alto()}}, cell, *strip_);
     }
@@ -63,5 +63,5 @@ void TListBoxIconos::DrawItem(int index, const TRectIG& r, TOwnerDrawState state
     dc.SetFont(PanelFont());
     dc.SetBkMode(kTransparentText);
     dc.SetTextColor(selected ? CurrentTheme.selectedText : CurrentTheme.text);
-    dc.DrawTextA(item.text, room, TextFormat::MiddleVertical | kLiteralAmpersand);
+    dc.DrawTextA(item.text, room, TextFormat::kMiddleVertical | kLiteralAmpersand);
 }

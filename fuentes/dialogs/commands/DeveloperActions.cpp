@@ -28,7 +28,7 @@ bool IsMenu(bool read, const TItemXML& root, const DString& error) {
 }
 
 TStringNomFitx ExchangeFile(const TVectorComandas& set) {
-    TStringNomFitx file(DString(set.fitxer.nom_fitx_ext()) << ".xml");
+    TStringNomFitx file(DString(set.file.nom_fitx_ext()) << ".xml");
     file.Set_Path_AppData();
     return file;
 }
@@ -117,7 +117,7 @@ void TFrame_Opciones_Teclas::MenuPegarClick(TvclObject*) {
 void TFrame_Opciones_Teclas::MenuExportXMLClick(TvclObject*) {
     TFicheroZKV file;
     DString error;
-    if (!file.Abre(ExchangeFile(*set_), TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto, &error) ||
+    if (!file.Abre(ExchangeFile(*set_), TFicheroZKV::MF_Write | TFicheroZKV::MF_Text, &error) ||
         !set_->Guarda_Vector_XML(file) || !file.CierraEx(true, &error))
         ShowWriteError(error);
 }
@@ -143,6 +143,6 @@ void TFrame_Opciones_Teclas::MenuSetDefaultOnlyThisClick(TvclObject*) {
 void TFrame_Opciones_Teclas::MenuConvert_vgd_xmlClick(TvclObject*) {
     BotLoadDefaultClick(this);
     for (const int kind :
-         {TC_Botones, TC_Botones2D, TC_Teclas, TC_MovingMap, TC_MenuPpal, TC_PanelIzq, TC_EditPolilineas})
+         {TC_Buttons, TC_Buttons2D, TC_Keys, TC_MovingMap, TC_MainMenu, TC_LeftPanel, TC_EditPolylines})
         if (!SaveAsDefault(*GetVectorComandas_porTipo(kind))) return;
 }

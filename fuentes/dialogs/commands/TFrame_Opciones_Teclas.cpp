@@ -19,11 +19,11 @@
 namespace {
 
 constexpr int kIconSide = 24, kBlankIcon = 0;
-constexpr int kUsualKinds[] = {TC_Teclas,    TC_Botones,  TC_Botones2D, TC_Botones3D,
-                               TC_MovingMap, TC_MenuPpal, TC_PanelIzq};
-constexpr int kPrototypeKinds[] = {TC_PopupMap, TC_PopupTrack, TC_PopupWpt, TC_EditPolilineas};
-constexpr int kRestoredKinds[] = {TC_Botones,   TC_Botones2D, TC_Botones3D, TC_Teclas,
-                                  TC_MovingMap, TC_MenuPpal,  TC_PanelIzq,  TC_EditPolilineas};
+constexpr int kUsualKinds[] = {TC_Keys,      TC_Buttons,  TC_Buttons2D, TC_Buttons3D,
+                               TC_MovingMap, TC_MainMenu, TC_LeftPanel};
+constexpr int kPrototypeKinds[] = {TC_PopupMap, TC_PopupTrack, TC_PopupWpt, TC_EditPolylines};
+constexpr int kRestoredKinds[] = {TC_Buttons,   TC_Buttons2D, TC_Buttons3D, TC_Keys,
+                                  TC_MovingMap, TC_MainMenu,  TC_LeftPanel, TC_EditPolylines};
 constexpr int kMayRepeat[] = {CMD_Separator,     CMD_QuickWaypointAtMyPosition, CMD_OpenFile, CMD_OpenWebPage,
                               CMD_ChangeSetting, CMD_OpenWebPageInBrowser};
 
@@ -79,7 +79,7 @@ TFrame_Opciones_Teclas::TFrame_Opciones_Teclas(TControl* parent, int kind, bool&
     : TFrame(parent),
       changed_(changed),
       allKinds_(!GetVectorComandas_porTipo(kind)),
-      kind_(allKinds_ ? TC_Botones : kind),
+      kind_(allKinds_ ? TC_Buttons : kind),
       icons_(kIconSide, kIconSide) {
     Create_wx(parent);
     wxImage blank(kIconSide, kIconSide);
@@ -178,7 +178,7 @@ void TFrame_Opciones_Teclas::GetNom(DString& title) const {
 }
 
 bool TFrame_Opciones_Teclas::HoldsMenus() const {
-    return kind_ == TC_MenuPpal || kind_ == TC_PopupMap || kind_ == TC_PopupTrack || kind_ == TC_PopupWpt;
+    return kind_ == TC_MainMenu || kind_ == TC_PopupMap || kind_ == TC_PopupTrack || kind_ == TC_PopupWpt;
 }
 
 void TFrame_Opciones_Teclas::ShowKind(int kind) {
@@ -198,7 +198,7 @@ void TFrame_Opciones_Teclas::EditBuscarChange(TvclObject*) { Actu_Disponibles();
 
 int TFrame_Opciones_Teclas::IconOf(int command, const DString& file) {
     const auto add = [&] {
-        const wxBitmapBundle icon = Icono_Comanda(command, file);
+        const wxBitmapBundle icon = CommandIcon(command, file);
         return icon.IsOk() ? icons_.Add(icon.GetBitmap({kIconSide, kIconSide})) : kBlankIcon;
     };
     if (file.strlen()) return add();
@@ -255,7 +255,7 @@ void TFrame_Opciones_Teclas::Actu_PopupMenu() {
         for (const char* name : names) GetVCL_control<TControl>(name)->Visible = visible;
     };
     show(HoldsMenus(), {"MenuCrearSubmenu", "BotSubmenu"});
-    show(HoldsMenus() || kind_ == TC_EditPolilineas || prototype, {"MenuCambiarNombre", "BotNombre"});
+    show(HoldsMenus() || kind_ == TC_EditPolylines || prototype, {"MenuCambiarNombre", "BotNombre"});
     show(HoldsMenus() && prototype, {"MenuDefault"});
     show(HoldsKeys(), {"BotTecla"});
     show(prototype, {"BotProto", "MenuSetNovedadVersion", "MenuParams", "MenuIcono", "MenuCambiarId",
@@ -267,7 +267,7 @@ void TFrame_Opciones_Teclas::ListBoxBotonesContextPopup(TvclObject*, const TPoin
 }
 
 void TFrame_Opciones_Teclas::Verifica_Teclas_Ok() {
-    if (kind_ == TC_Teclas_Druvel || !Config->Windows.Verify_Keys_Config) return;
+    if (kind_ == TC_DruvelKeys || !Config->Windows.Verify_Keys_Config) return;
     if (DString clashes; !set_->Verifica_Teclas_Ok(clashes)) forms::ShowError(clashes);
 }
 
@@ -309,7 +309,7 @@ bool TFrame_Opciones_Teclas::AskKey(TItemComanda& item, const TVectorComandas& o
 void TFrame_Opciones_Teclas::Selecciona_Item(TTreeNode* command, Position position) {
     const int id = CommandOf(command);
     if (id <= 0) return;
-    if (!std::ranges::count(kMayRepeat, id) && kind_ != TC_Teclas_Druvel && Holds(*position.list, id))
+    if (!std::ranges::count(kMayRepeat, id) && kind_ != TC_DruvelKeys && Holds(*position.list, id))
         return forms::ShowError(PtrIdiomaDef->Menu[21513]);  // "This command was already selected."
     auto item = std::make_unique<TItemComanda>(id);
     if ((HoldsKeys() && !AskKey(*item, *position.list)) || !Edit_Avanzado(*item)) return;
@@ -341,8 +341,8 @@ void TFrame_Opciones_Teclas::BotBajarClick(TvclObject*) { Shift(1); }
 
 void TFrame_Opciones_Teclas::MenuCrearSubmenuClick(TvclObject*) {
     DString name;
-    if (!Execute_Dialog_Input(PtrIdiomaDef->Opciones[94], PtrIdiomaDef->ProgramName(), name))
-        return;  // "Name"
+    // "Name"
+    if (!Execute_Dialog_Input(PtrIdiomaDef->Opciones[94], PtrIdiomaDef->ProgramName(), name)) return;
     set_->Anyade_Popup(name, TVectorComandas());
     Changed(&(*set_)[set_->Numero() - 1]);
 }

@@ -70,7 +70,7 @@ private:
         int index = -1;                   // -1: at the end
     };
 
-    bool HoldsKeys() const { return kind_ == TC_Teclas || kind_ == TC_Teclas_Druvel; }
+    bool HoldsKeys() const { return kind_ == TC_Keys || kind_ == TC_DruvelKeys; }
     bool HoldsMenus() const;
     void ShowKind(int kind);
     void Actu_Disponibles();

@@ -20,13 +20,13 @@ bool TForm_Anillo_Variable::Ejecuta() {
 }
 
 void TForm_Anillo_Variable::BotOkClick(TvclObject*) {
-    constexpr double most_rings = 10;
+    constexpr double kMostRings = 10;
     double radius = 0, count = 0;
     if (!radius_.ReadFilled(radius) || !count_.ReadFilled(count)) return;
     auto& settings = Config->TiempoReal;
     if (radius_.Touched())
         settings.Radio_Anillo_Variable2 = static_cast<float>(Unidades.Convierte_a_Metrico(radius, MAG_Radio));
-    settings.Numero_Anillos_Variable2 = static_cast<int>(std::clamp(count, 0.0, most_rings));
+    settings.Numero_Anillos_Variable2 = static_cast<int>(std::clamp(count, 0.0, kMostRings));
     settings.Usar_Anillo_Variable2 = 1;
     Finish();
 }

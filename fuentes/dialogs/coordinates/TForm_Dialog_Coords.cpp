@@ -30,7 +30,7 @@ void TForm_Dialog_Coords::DeclareControls() {
 void TForm_Dialog_Coords::Calcula_Alturas_Con(TDatos_VarnoGPS& document) {
     document_ = &document;
     Frame_Coordenadas1->Calcula_Alturas_Con([&document](const TPuntoCoord& point) {
-        return document.Altura_Suelo(point, true, TFrame_Coordenadas::NoAltitude);
+        return document.Altura_Suelo(point, true, TFrame_Coordenadas::kNoAltitude);
     });
 }
 
@@ -48,7 +48,7 @@ bool TForm_Dialog_Coords::Ejecuta(TPuntoCoord& point, const char* subject, bool,
         LabelPk->Caption = postCaption;
         EditPk->Text = *post;
     }
-    Frame_Coordenadas1->Activa(TPuntoCoordE(point), PROY_Ninguna, focusAltitude, datum);
+    Frame_Coordenadas1->Activa(TPuntoCoordE(point), PROY_None, focusAltitude, datum);
     if (!focusAltitude) Frame_Coordenadas1->FocusPosition();
 
     if (!Ask()) return false;
@@ -59,9 +59,9 @@ bool TForm_Dialog_Coords::Ejecuta(TPuntoCoord& point, const char* subject, bool,
 
 void TForm_Dialog_Coords::BotGeoCodeToCoordsClick(TvclObject*) {
     TGeoCode address;
-    if (!TFrame_GeoCodes::Ejecuta(document_ ? document_ : DatosAbiertos(), address)) return;
+    if (!TFrame_GeoCodes::Ejecuta(document_ ? document_ : OpenData(), address)) return;
     point_ = address.position;
-    Frame_Coordenadas1->Activa(TPuntoCoordE(point_), PROY_Ninguna, false, datum_);
+    Frame_Coordenadas1->Activa(TPuntoCoordE(point_), PROY_None, false, datum_);
 }
 
 void TForm_Dialog_Coords::BotOkClick(TvclObject*) {

@@ -15,16 +15,16 @@ void TForm_Importar_Unidades_Offsets::DeclareControls() {
 
 bool TForm_Importar_Unidades_Offsets::Ejecuta(TProyeccion& projection) {
     const TOffsetsProyeccion before = projection.Offsets();
-    const auto orMetres = [](TEnumUnidades unit) { return unit > UNI_Nula ? unit : UNI_Metro; };
-    Unidades.Rellena_Combo(ComboBoxUnidadesXY, MAG_Distancia, orMetres(before.unidad_xy));
-    Unidades.Rellena_Combo(ComboBoxUnidadesZ, MAG_Altitud, orMetres(before.unidad_z));
+    const auto orMetres = [](TEnumUnidades unit) { return unit > UNI_None ? unit : UNI_Metre; };
+    Unidades.Rellena_Combo(ComboBoxUnidadesXY, MAG_Distance, orMetres(before.xyUnit));
+    Unidades.Rellena_Combo(ComboBoxUnidadesZ, MAG_Altitude, orMetres(before.zUnit));
     x_.Show(EditOffsetX, before.offsets.x);
     y_.Show(EditOffsetY, before.offsets.y);
     z_.Show(EditOffsetZ, before.offsets.z);
 
     if (!Ask()) return false;
-    projection.Set_unidad_xy(orMetres(Unidades.Lee_Combo(ComboBoxUnidadesXY, MAG_Distancia, false)));
-    projection.Set_unidad_z(orMetres(Unidades.Lee_Combo(ComboBoxUnidadesZ, MAG_Altitud, false)));
+    projection.Set_unidad_xy(orMetres(Unidades.Lee_Combo(ComboBoxUnidadesXY, MAG_Distance, false)));
+    projection.Set_unidad_z(orMetres(Unidades.Lee_Combo(ComboBoxUnidadesZ, MAG_Altitude, false)));
     projection.Set_offsets(offsets_);
     return true;
 }

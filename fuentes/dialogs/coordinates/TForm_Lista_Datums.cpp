@@ -28,9 +28,9 @@ struct Heading {
     int width;
 };
 // "Name", "Radius(a)", "Device number", "Alternative Names", "ECW name"
-constexpr Heading columns[ColumnCount] = {{"{G20900}", 150}, {"{G20901}", 70},  {"1/f", 70},
-                                          {"Delta X", 50},   {"Delta Y", 50},   {"Delta Z", 50},
-                                          {"{G20902}", 60},  {"{G20903}", 100}, {"{G20904}", 100}};
+constexpr Heading kColumns[ColumnCount] = {{"{G20900}", 150}, {"{G20901}", 70},  {"1/f", 70},
+                                           {"Delta X", 50},   {"Delta Y", 50},   {"Delta Z", 50},
+                                           {"{G20902}", 60},  {"{G20903}", 100}, {"{G20904}", 100}};
 
 DString Cell(const TDatum& datum, int column) {
     DString text;
@@ -50,15 +50,15 @@ DString Cell(const TDatum& datum, int column) {
         case DeviceNumber:
             return text << datum.codigo;
         case OtherNames:
-            return datum.otros_nombres;
+            return datum.otherNames;
         default:
-            return datum.nombre_ecw;
+            return datum.ecwName;
     }
 }
 
 // False: the text is nothing for that column.
 bool Store(TDatum& datum, int column, const DString& text) {
-    constexpr double any = 1e9;
+    constexpr double kAny = 1e9;
     const std::optional<double> number = forms::ParseNumber(text);
     const auto store = [&]<class T>(T& field, double least, double most) {
         const bool good = number && *number >= least && *number <= most;
@@ -71,24 +71,20 @@ bool Store(TDatum& datum, int column, const DString& text) {
         case InverseFlattening:
             return store(datum.inv_f, 100, 500);
         case DeltaX:
-            return store(datum.dx, -any, any);
+            return store(datum.dx, -kAny, kAny);
         case DeltaY:
-            return store(datum.dy, -any, any);
+            return store(datum.dy, -kAny, kAny);
         case DeltaZ:
-            return store(datum.dz, -any, any);
+            return store(datum.dz, -kAny, kAny);
         case DeviceNumber:
-            return store(datum.codigo, -any, any);
+            return store(datum.codigo, -kAny, kAny);
         default:
-            (column == Name         ? datum.nombre
-             : column == OtherNames ? datum.otros_nombres
-                                    : datum.nombre_ecw) = text;
+            (column == Name ? datum.nombre : column == OtherNames ? datum.otherNames : datum.ecwName) = text;
             return true;
     }
 }
 
-bool Editable(int datum) {
-    return datum >= Datums->Primer_Usuario() || (datum >= 0 && Registro.EsModoProto());
-}
+bool Editable(int datum) { return datum >= Datums->FirstUser() || (datum >= 0 && Registro.EsModoProto()); }
 
 }  // namespace
 
@@ -107,13 +103,13 @@ void TForm_Lista_Datums::FormActivate(TvclObject*) {
     Actu_ListBox();
     StringGridDatums->Options << goEditing;
     for (int column = 0; column < ColumnCount; column++) {
-        DString heading = columns[column].heading;
+        DString heading = kColumns[column].heading;
         TIdiomaDef::Sustituye_Id_Idioma(heading);
         StringGridDatums->Cells[column][0] = heading;
-        constexpr int padding = 16;
+        constexpr int kPadding = 16;
         StringGridDatums->ColWidths[column] =
-            std::max(TRectwxDlg(columns[column].width, 0, *this).width,
-                     GetTextExtent(heading).x * 5 / 4 + padding);  // it is bold
+            std::max(TRectwxDlg(kColumns[column].width, 0, *this).width,
+                     GetTextExtent(heading).x * 5 / 4 + kPadding);  // it is bold
     }
 }
 

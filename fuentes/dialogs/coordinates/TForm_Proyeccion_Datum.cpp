@@ -16,16 +16,16 @@ void Offer(TCheckBox& box, bool offered) {
 
 // The end of a long path, as a caption shows it.
 DString ShortFolder(const DString& folder) {
-    constexpr size_t longest = 40;
+    constexpr size_t kLongest = 40;
     wxString text = folder;
-    if (text.size() > longest) text = "..." + text.Right(longest);
+    if (text.size() > kLongest) text = "..." + text.Right(kLongest);
     return wxControl::EscapeMnemonics(text);
 }
 
 bool CouldBeDegrees(const TRectIGd& edges) {
-    constexpr double mostEast = 181, mostNorth = 91;  // with the outer half of a cell
-    return edges.left != edges.right && std::max(std::abs(edges.left), std::abs(edges.right)) <= mostEast &&
-           std::max(std::abs(edges.top), std::abs(edges.bottom)) <= mostNorth;
+    constexpr double kMostEast = 181, kMostNorth = 91;  // with the outer half of a cell
+    return edges.left != edges.right && std::max(std::abs(edges.left), std::abs(edges.right)) <= kMostEast &&
+           std::max(std::abs(edges.top), std::abs(edges.bottom)) <= kMostNorth;
 }
 
 }  // namespace

@@ -54,12 +54,12 @@ void TForm_Proyectar_Waypoint::EditDistanciaChange(TvclObject*) {
 }
 
 void TForm_Proyectar_Waypoint::Pinta_Proy() {
-    constexpr int head = 10, head_width = 20;
+    constexpr int kHead = 10, kHeadWidth = 20;
     TPointIG from, to;
     if (!IsShown() || !view_ || !view_->idc.cvar(origin_, from) || !view_->idc.cvar(target_, to)) return;
     view_->idc.SetBrush(TColoresIG::Black);
     view_->idc.SetPen(TColoresIG::Black, 2);
-    view_->idc.Flecha(from, to, head, head_width, true);
+    view_->idc.Flecha(from, to, kHead, kHeadWidth, true);
 }
 
 void TForm_Proyectar_Waypoint::BotOkClick(TvclObject*) {

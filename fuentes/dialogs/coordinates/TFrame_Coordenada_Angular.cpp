@@ -11,9 +11,9 @@
 
 namespace {
 
-constexpr int north_or_east = 0, south_or_west = 1;  // items of the hemisphere choice
-constexpr int whole_width = 121, degrees_width = 50, decimal_minutes_width = 80, minutes_width = 35;
-constexpr double degrees_per_grad = 0.9;
+constexpr int kNorthOrEast = 0, kSouthOrWest = 1;  // items of the hemisphere choice
+constexpr int kWholeWidth = 121, kDegreesWidth = 50, kDecimalMinutesWidth = 80, kMinutesWidth = 35;
+constexpr double kDegreesPerGrad = 0.9;
 
 bool Fail(wxWindow& field, bool messages, int kind, const char* detail = nullptr) {
     if (!messages) return false;
@@ -90,8 +90,8 @@ void TFrame_Coordenada_Angular::Pon_Casillas_Grados_UTM(bool latitude, EProyecci
 
 void TFrame_Coordenada_Angular::Pon_Casillas_Grados() {
     const bool seconds = format_ == DEG_Seconds, minutes = seconds || format_ == DEG_Minutes;
-    EditGr2->DatosDFM.LeastWidth = minutes ? degrees_width : whole_width;
-    EditMin->DatosDFM.LeastWidth = seconds ? minutes_width : decimal_minutes_width;
+    EditGr2->DfmData.LeastWidth = minutes ? kDegreesWidth : kWholeWidth;
+    EditMin->DfmData.LeastWidth = seconds ? kMinutesWidth : kDecimalMinutesWidth;
     LabelMin->Visible = EditMin->Visible = minutes;
     LabelSeg->Visible = EditSeg->Visible = seconds;
     ComboBoxSigno->Visible = Geographic() && format_ != DEG_Grads;
@@ -105,7 +105,7 @@ void TFrame_Coordenada_Angular::ShowValue(double value) {
     if (Geographic()) {
         TPuntoGrados::A_Str_Coord_GGMMSS(latitude_, format_ == DEG_Grads ? value : std::abs(value), degrees,
                                          minutes, seconds, format_);
-        ComboBoxSigno->ItemIndex = value < 0 ? south_or_west : north_or_east;
+        ComboBoxSigno->ItemIndex = value < 0 ? kSouthOrWest : kNorthOrEast;
     } else if (const int decimals = Config->Coordenadas.Precision_Display; decimals > 0) {
         degrees.Dsprintf("%.*f", decimals, value);
     } else {
@@ -119,8 +119,8 @@ void TFrame_Coordenada_Angular::ShowValue(double value) {
 
 void TFrame_Coordenada_Angular::SetHemisphere(char letter) {
     const bool touched = Touched();
-    if (letter == (latitude_ ? 'N' : 'E')) ComboBoxSigno->ItemIndex = north_or_east;
-    if (letter == (latitude_ ? 'S' : 'W')) ComboBoxSigno->ItemIndex = south_or_west;
+    if (letter == (latitude_ ? 'N' : 'E')) ComboBoxSigno->ItemIndex = kNorthOrEast;
+    if (letter == (latitude_ ? 'S' : 'W')) ComboBoxSigno->ItemIndex = kSouthOrWest;
     if (!touched && !exact_) shown_ = Typed();
 }
 
@@ -155,9 +155,9 @@ bool TFrame_Coordenada_Angular::Lee(double& value, bool messages) {
 
     double degrees = 0;
     if (!ReadDegrees(degrees, messages)) return false;
-    constexpr double pole = 90, full_turn = 360;
+    constexpr double kPole = 90, kFullTurn = 360;
     // "A latitude is at most 90°.", "A longitude is at most 360°."
-    if (std::abs(degrees) > (latitude_ ? pole : full_turn))
+    if (std::abs(degrees) > (latitude_ ? kPole : kFullTurn))
         return Fail(*EditGr2, messages, BadValue,
                     latitude_ ? PtrIdiomaDef->DudazUZI[20901] : PtrIdiomaDef->DudazUZI[20902]);
     value = degrees;
@@ -168,10 +168,10 @@ bool TFrame_Coordenada_Angular::ReadDegrees(double& value, bool messages) {
     double degrees = 0, minutes = 0, seconds = 0;
     if (!ReadField(*EditGr2, degrees, messages)) return false;
     if (format_ == DEG_Grads) {
-        value = degrees * degrees_per_grad + (latitude_ ? 0 : grados_latitud_paris);
+        value = degrees * kDegreesPerGrad + (latitude_ ? 0 : grados_latitud_paris);
         return true;
     }
-    if (std::signbit(degrees)) ComboBoxSigno->ItemIndex = south_or_west;
+    if (std::signbit(degrees)) ComboBoxSigno->ItemIndex = kSouthOrWest;
     if (ComboBoxSigno->ItemIndex < 0) return Fail(*ComboBoxSigno, messages, NoHemisphere);
     if (!ReadSixtieths(*EditMin, minutes, messages) || !ReadSixtieths(*EditSeg, seconds, messages))
         return false;
@@ -179,7 +179,7 @@ bool TFrame_Coordenada_Angular::ReadDegrees(double& value, bool messages) {
     if (seconds > 0) minutes = std::trunc(minutes);
     if (seconds > 0 || minutes > 0) degrees = std::trunc(degrees);
     value = std::abs(degrees) + minutes / 60 + seconds / 3600;
-    if (ComboBoxSigno->ItemIndex == south_or_west) value = -value;
+    if (ComboBoxSigno->ItemIndex == kSouthOrWest) value = -value;
     return true;
 }
 
@@ -189,8 +189,9 @@ void TFrame_Coordenada_Angular::MsgError(int kind, const char* detail) {
     if (kind == MissingX || kind == MissingY)
         message.Dsprintf(PtrIdiomaDef->DudazUZI[24],     // "The %s coordinate is missing. Please type it."
                          kind == MissingX ? "X" : "Y");  // "Type the %s coordinate"
+    // "This coordinate can't be read. "
     else if (kind == BadValue)
-        message << texts[25] << detail;  // "This coordinate can't be read. "
+        message << texts[25] << detail;
     // "The UTM zone isn't valid. Type a number...", "Choose the hemisphere: N or S, E or W."
     else
         message = kind == BadZone ? texts[26] : texts[55];
@@ -212,9 +213,9 @@ void TFrame_Coordenada_Angular::EditGr2Change(TvclObject*) {
             for (const char letter : letters)
                 if (text.Replace(wxString(letter), "", false)) ComboBoxSigno->ItemIndex = hemisphere;
         };
-        take(latitude_ ? "nN" : "eE", north_or_east);
-        take(latitude_ ? "sS" : "wW", south_or_west);
-        if (text.StartsWith("-")) take("-", south_or_west);
+        take(latitude_ ? "nN" : "eE", kNorthOrEast);
+        take(latitude_ ? "sS" : "wW", kSouthOrWest);
+        if (text.StartsWith("-")) take("-", kSouthOrWest);
         if (text.size() != length) {
             const long caret = EditGr2->GetInsertionPoint();
             EditGr2->ChangeValue(text);

@@ -11,9 +11,9 @@
 namespace {
 
 using Axis = TFrame_Coordenada_Angular;
-constexpr int north = 0, south = 1;  // items of the zone's hemisphere
-constexpr int zone_length = 3, zone_count = 60;
-constexpr double lowest_shown = -1000;  // metres
+constexpr int kNorth = 0, kSouth = 1;  // items of the zone's hemisphere
+constexpr int kZoneLength = 3, kZoneCount = 60;
+constexpr double kLowestShown = -1000;  // metres
 
 }  // namespace
 
@@ -116,7 +116,7 @@ void TFrame_Coordenadas::ShowControls() {
     LabelDatum->Visible = ComboBoxDatums->Visible = !compact_;
     LabelAltura->Visible = EditAltura->Visible = LabelMetrosZ->Visible = !compact_;
     ButtonAlts->Visible = !compact_ && ground_;
-    LabelMetrosZ->Caption = Unidades.Nombre_Unidad_Mag(MAG_Altitud);
+    LabelMetrosZ->Caption = Unidades.Nombre_Unidad_Mag(MAG_Altitude);
 }
 
 void TFrame_Coordenadas::ShowDegrees(const TPuntoCoordE& point) {
@@ -157,8 +157,8 @@ void TFrame_Coordenadas::ShowPlane(const vector2D& xy, bool filled, const DStrin
 
 void TFrame_Coordenadas::Actu_Altura(double metres) {
     exactAltitude_ = static_cast<float>(metres);
-    if (metres > lowest_shown)
-        altitude_.Show(EditAltura, Unidades.Convierte_a_Usuario(metres, MAG_Altitud));
+    if (metres > kLowestShown)
+        altitude_.Show(EditAltura, Unidades.Convierte_a_Usuario(metres, MAG_Altitude));
     else
         altitude_.Show(EditAltura, metres, DString());
 }
@@ -206,8 +206,8 @@ bool TFrame_Coordenadas::ReadAltitude(float& metres, bool messages) const {
     const std::optional<double> typed = altitude_.Value();
     if (!typed) return messages && forms::Refuse(*EditAltura);
     metres = !altitude_.Touched() ? exactAltitude_
-             : altitude_.Empty()  ? NoAltitude
-                                  : static_cast<float>(Unidades.Convierte_a_Metrico(*typed, MAG_Altitud));
+             : altitude_.Empty()  ? kNoAltitude
+                                  : static_cast<float>(Unidades.Convierte_a_Metrico(*typed, MAG_Altitude));
     return true;
 }
 
@@ -229,7 +229,7 @@ bool TFrame_Coordenadas::ToPoint(const vector2D& xy, TPuntoCoordE& point, bool m
         inZone.x = xy.x;
         inZone.y = xy.y;
         inZone.zona = DString(EditZona->Text);
-        inZone.norte = ComboBoxNS_UTM->ItemIndex != south;
+        inZone.norte = ComboBoxNS_UTM->ItemIndex != kSouth;
         found = ListaProyecciones->Proyeccion_Tipo(system_)->ProyZona_a_Coords(inZone, point, shownDatum_) &&
                 point.coord(shownDatum_).Rellenado();
     }
@@ -242,8 +242,8 @@ bool TFrame_Coordenadas::ToUtmPoint(const vector2D& xy, TPuntoCoordE& point, boo
     zone.Saca_Espacios_AntesDespues();
     if (zone.strlen() == 1 || (zone.strlen() == 2 && !zone.is_numeric())) zone.Inserta("0", 0);
     if (zone.strlen() == 2 && ComboBoxNS_UTM->ItemIndex >= 0)
-        zone << (ComboBoxNS_UTM->ItemIndex == north ? "T" : "E");
-    if (zone.strlen() != zone_length || zone.atoi() < 1 || zone.atoi() > zone_count) {
+        zone << (ComboBoxNS_UTM->ItemIndex == kNorth ? "T" : "E");
+    if (zone.strlen() != kZoneLength || zone.atoi() < 1 || zone.atoi() > kZoneCount) {
         if (messages) Axis::MsgError(Axis::BadZone);
         return messages && forms::Refuse(*EditZona);
     }
@@ -284,7 +284,7 @@ void TFrame_Coordenadas::ComboBoxSistemaChange(TvclObject*) {
     const EProyeccion system = systems_[ComboBoxSistema->ItemIndex];
     if (system == system_) return;
     // Where no datum is to be seen, all is typed in the caller's.
-    const int preferred = compact_ ? -1 : ListaProyecciones->Proyeccion_Tipo(system)->datum_preferido;
+    const int preferred = compact_ ? -1 : ListaProyecciones->Proyeccion_Tipo(system)->preferredDatum;
     ShowAgain(system, preferred >= 0 ? preferred : shownDatum_);
     Changed();
 }
@@ -302,7 +302,7 @@ void TFrame_Coordenadas::ComboBoxDatumsChange(TvclObject*) {
 void TFrame_Coordenadas::ChooseHemisphereOfZone() {
     DString zone = EditZona->Text;
     zone.A_Mayusculas();
-    if (zone.strlen() == zone_length) ComboBoxNS_UTM->ItemIndex = TZona(zone).Es_Sur() ? south : north;
+    if (zone.strlen() == kZoneLength) ComboBoxNS_UTM->ItemIndex = TZona(zone).Es_Sur() ? kSouth : kNorth;
 }
 
 void TFrame_Coordenadas::EditZonaChange(TvclObject*) {
@@ -316,7 +316,7 @@ void TFrame_Coordenadas::ComboBoxNS_UTMChange(TvclObject*) {
     TZona zone(text);
     double northing = 0;
     if (Frame_Coordenada_Y_o_lon->Lee(northing, false)) {
-        zone.Set_Letra_UTMs(northing, ComboBoxNS_UTM->ItemIndex == north);
+        zone.Set_Letra_UTMs(northing, ComboBoxNS_UTM->ItemIndex == kNorth);
         EditZona->ChangeValue(zone.Str());
     } else {
         EditZona->ChangeValue(text.SubString(0, 2));  // its band would overrule the choice

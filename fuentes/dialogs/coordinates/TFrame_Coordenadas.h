@@ -23,8 +23,8 @@ enum EModoFrameCoords : int {
 // system, datum or way of writing degrees. A negative system or datum stands for that of the settings.
 class TFrame_Coordenadas : public TFrame {
 public:
-    static constexpr float NoAltitude = -9999;
-    using GroundAltitude = std::function<float(const TPuntoCoord&)>;  // metres, or NoAltitude
+    static constexpr float kNoAltitude = -9999;
+    using GroundAltitude = std::function<float(const TPuntoCoord&)>;  // metres, or kNoAltitude
 
     explicit TFrame_Coordenadas(TControl* parent) : TFrame(parent) { Create_wx(parent); }
     void DeclareControls() override;
@@ -87,6 +87,6 @@ private:
     char northSouth_ = 0, eastWest_ = 0;
     DString shownZone_;
     forms::NumberField altitude_;
-    float exactAltitude_ = NoAltitude;
+    float exactAltitude_ = kNoAltitude;
     GroundAltitude ground_;
 };

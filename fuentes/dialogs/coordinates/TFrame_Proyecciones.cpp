@@ -13,56 +13,56 @@
 
 namespace {
 
-constexpr int north = 0, south = 1;  // items of a hemisphere choice
+constexpr int kNorth = 0, kSouth = 1;  // items of a hemisphere choice
 
 template <class Control>
 Control* Add(TControl& panel, const char* name, int index, int width = 0) {
     auto* control = new Control;  // the panel's from now on
-    control->DatosDFM.Name << name << index;
-    control->DatosDFM.LeastWidth = width;
+    control->DfmData.Name << name << index;
+    control->DfmData.LeastWidth = width;
     control->Parent = &panel;
     return control;
 }
 
 // The kinds of projection name their parameters in English, and each in its way.
 void Translate(DString& name) {
-    constexpr auto own = TIdiomaDefGPS::Mapas;
-    static constexpr std::pair<std::string_view, TIdiomaTexto> texts[] = {
-        {"Lat Standard 1", own(20930)},      // "First parallel"
-        {"Lat Standard 2", own(20931)},      // "Second parallel"
-        {"Latitude of Origin", own(20932)},  // "Latitude of origin"
-        {"Origin Lat:", own(20932)},         // "Latitude of origin"
-        {"Lat Origin", own(20932)},          // "Latitude of origin"
-        {"Longitud of Origin", own(20933)},  // "Longitude of origin"
-        {"Origin Lon:", own(20933)},         // "Longitude of origin"
-        {"Lon Origin", own(20933)},          // "Longitude of origin"
-        {"False Easting", own(20934)},       // "False easting"
-        {"False Northing", own(20935)},      // "False northing"
-        {"Scale Factor", own(20936)}};       // "Scale factor"
-    for (const auto& [known, text] : texts)
+    constexpr auto kOwn = TIdiomaDefGPS::Mapas;
+    static constexpr std::pair<std::string_view, LanguageText> kTexts[] = {
+        {"Lat Standard 1", kOwn(20930)},      // "First parallel"
+        {"Lat Standard 2", kOwn(20931)},      // "Second parallel"
+        {"Latitude of Origin", kOwn(20932)},  // "Latitude of origin"
+        {"Origin Lat:", kOwn(20932)},         // "Latitude of origin"
+        {"Lat Origin", kOwn(20932)},          // "Latitude of origin"
+        {"Longitud of Origin", kOwn(20933)},  // "Longitude of origin"
+        {"Origin Lon:", kOwn(20933)},         // "Longitude of origin"
+        {"Lon Origin", kOwn(20933)},          // "Longitude of origin"
+        {"False Easting", kOwn(20934)},       // "False easting"
+        {"False Northing", kOwn(20935)},      // "False northing"
+        {"Scale Factor", kOwn(20936)}};       // "Scale factor"
+    for (const auto& [known, text] : kTexts)
         if (name.Vista() == known) return void(name = text.c_str());
 }
 
 bool IsWhole(const TParamProy& parameter) {
-    return parameter.tipo == TParamProy::Entero || parameter.tipo == TParamProy::Caracter;
+    return parameter.tipo == TParamProy::Integer || parameter.tipo == TParamProy::Caracter;
 }
 
 bool WithinLimits(const TParamProy& parameter, double value) {
-    constexpr int lowest_limit = -9998;  // below it there is none
-    if (parameter.minimo < lowest_limit || parameter.maximo < lowest_limit) return std::abs(value) < INT_MAX;
+    constexpr int kLowestLimit = -9998;  // below it there is none
+    if (parameter.minimo < kLowestLimit || parameter.maximo < kLowestLimit) return std::abs(value) < INT_MAX;
     return value >= parameter.minimo && value <= parameter.maximo;
 }
 
 void Store(const TParamProy& parameter, double value) {
     switch (parameter.tipo) {
-        case TParamProy::Entero:
+        case TParamProy::Integer:
             *parameter.entero = static_cast<int>(value);
             break;
         case TParamProy::Caracter:
-            *parameter.caracter = static_cast<char>(static_cast<int>(value));
+            *parameter.character = static_cast<char>(static_cast<int>(value));
             break;
         case TParamProy::NorteSur:
-            *parameter.norte = value == north;
+            *parameter.norte = value == kNorth;
             break;
         default:
             *parameter.valor = value;
@@ -113,7 +113,7 @@ void TFrame_Proyecciones::FillProjections(bool withUnits) {
 }
 
 void TFrame_Proyecciones::Set_Vertical(bool vertical) {
-    DatosDFM.Layout = vertical ? loColumn : loRow;
+    DfmData.Layout = vertical ? loColumn : loRow;
     RequestLayout(*this);
 }
 
@@ -145,27 +145,28 @@ void TFrame_Proyecciones::Actu_Parametros() {
 }
 
 TFrame_Proyecciones::Editor TFrame_Proyecciones::MakeEditor(const TParamProy& parameter, int index) {
-    constexpr int real_width = 121, whole_width = 50, real_decimals = 6;
+    constexpr int kRealWidth = 121, kWholeWidth = 50, kRealDecimals = 6;
     TControl& panel = *PanelOpcionesProys;
     Editor editor;
     if (parameter.tipo == TParamProy::Angulo) {
         editor.angle = new TFrame_Coordenada_Angular(&panel);
-        editor.angle->DatosDFM.Name = DString("FrameCoords") << index;
-        editor.angle->Activa(parameter.es_latitud, *parameter.valor, true, PROY_LatLon, parameter.nombre);
+        editor.angle->DfmData.Name = DString("FrameCoords") << index;
+        editor.angle->Activa(parameter.isLatitude, *parameter.valor, true, PROY_LatLon, parameter.nombre);
     } else if (parameter.tipo == TParamProy::NorteSur) {
         Add<TLabel>(panel, "LabelNS", index)->Caption = parameter.nombre;
-        editor.hemisphere = Add<TComboBox>(panel, "ComboBoxNS", index, whole_width);
+        editor.hemisphere = Add<TComboBox>(panel, "ComboBoxNS", index, kWholeWidth);
         editor.hemisphere->Items->Add("N");
         editor.hemisphere->Items->Add("S");
-        editor.hemisphere->ItemIndex = *parameter.norte ? north : south;
+        editor.hemisphere->ItemIndex = *parameter.norte ? kNorth : kSouth;
     } else if (IsWhole(parameter)) {
         Add<TLabel>(panel, "LabelInt8", index)->Caption = parameter.nombre;
-        editor.number.Show(Add<TEdit>(panel, "EditInt8", index, whole_width),
-                           parameter.tipo == TParamProy::Entero ? *parameter.entero : *parameter.caracter, 0);
+        editor.number.Show(Add<TEdit>(panel, "EditInt8", index, kWholeWidth),
+                           parameter.tipo == TParamProy::Integer ? *parameter.entero : *parameter.character,
+                           0);
     } else {
         Add<TLabel>(panel, "LabelDouble", index)->Caption = parameter.nombre;
-        editor.number.Show(Add<TEdit>(panel, "EditDouble", index, real_width), *parameter.valor,
-                           real_decimals);
+        editor.number.Show(Add<TEdit>(panel, "EditDouble", index, kRealWidth), *parameter.valor,
+                           kRealDecimals);
     }
     return editor;
 }

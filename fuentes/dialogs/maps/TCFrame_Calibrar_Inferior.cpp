@@ -62,8 +62,8 @@ struct TCFrame_Calibrar_Inferior::Calibration {
 
 namespace {
 
-constexpr int corner_radius = 5;  // pixels of the window
-constexpr int fewest_corners = 3, fewest_points = 2;
+constexpr int kCornerRadius = 5;  // pixels of the window
+constexpr int kFewestCorners = 3, kFewestPoints = 2;
 
 // One pixel to the metre, in the projection that the view has meanwhile.
 void ShowAsPlainImage(TMapa& map) {
@@ -79,7 +79,7 @@ public:
     ImageInWindow(const TMapa& map, const IDCcoord& idc) {
         const vector2D middle = idc.GetClientRect().Centro().vec2D();
         known_ = map.CVar_WIN_a_BMP(idc, middle, middle_) &&
-                 map.CVar_WIN_a_BMP(idc, middle + vector2D(step, 0), beside_);
+                 map.CVar_WIN_a_BMP(idc, middle + vector2D(kStep, 0), beside_);
     }
 
     bool ShowAgain(const TMapa& map, IDC_VarnoGPS& idc) const {
@@ -89,12 +89,12 @@ public:
             !idc.Coord_a_Proy(middle, a) || !idc.Coord_a_Proy(beside, b))
             return false;
         const double metres = std::hypot(a.x - b.x, a.y - b.y);
-        if (metres > 0) idc.Posiciona_Centro_y_Escala(middle, float(step / metres));
+        if (metres > 0) idc.Posiciona_Centro_y_Escala(middle, float(kStep / metres));
         return metres > 0;
     }
 
 private:
-    static constexpr double step = 200;  // pixels of the window
+    static constexpr double kStep = 200;  // pixels of the window
     vector2D middle_, beside_;
     bool known_ = false;
 };
@@ -102,8 +102,8 @@ private:
 double Apart(const vector2D& a, const vector2D& b) { return std::hypot(a.x - b.x, a.y - b.y); }
 
 char Side(double degrees, char negative, char positive) {
-    constexpr double near_zero = 0.01;
-    return degrees < -near_zero ? negative : degrees > near_zero ? positive : 0;
+    constexpr double kNearZero = 0.01;
+    return degrees < -kNearZero ? negative : degrees > kNearZero ? positive : 0;
 }
 
 }  // namespace
@@ -156,10 +156,10 @@ void TCFrame_Calibrar_Inferior::GetTitle(DString& title) {
 TFrame* TCFrame_Calibrar_Inferior::GetFrame() { return frame_; }
 
 void TCFrame_Calibrar_Inferior::GetRecomendedSizes(int& width, int& height) {
-    constexpr int lines_of_text = 17;  // tabs, a hint, four fields and the buttons
+    constexpr int kLinesOfText = 17;  // tabs, a hint, four fields and the buttons
     const wxWindow& main = *wxTheApp->GetTopWindow();
     width = 0;
-    height = main.ToDIP(main.GetCharHeight() * lines_of_text);
+    height = main.ToDIP(main.GetCharHeight() * kLinesOfText);
 }
 
 void TCFrame_Calibrar_Inferior::Activate(TMapa& map, TVisor_VarnoGPS& view) {
@@ -185,7 +185,7 @@ void TCFrame_Calibrar_Inferior::Activate(TMapa& map, TVisor_VarnoGPS& view) {
     view.Tool<ViewMouse>().takesClicks = [this](const TPointIG& window) { Click(window); };
     map.calibrationDisplay = true;
     Recalcula_Pinta_Mapa(true);
-    view.Modificado_Objetos(false, nullptr, DM_Abiertos);
+    view.Modificado_Objetos(false, nullptr, DM_Opened);
 }
 
 bool TCFrame_Calibrar_Inferior::QueryClose() {
@@ -212,7 +212,7 @@ void TCFrame_Calibrar_Inferior::Closing() {
     view.Set_IDC_Projection();
     if (!saved_) view.VerTodo(false, false);
     view.Actu_Cursor_Arrow();
-    view.Modificado_Objetos(false, nullptr, DM_Abiertos);
+    view.Modificado_Objetos(false, nullptr, DM_Opened);
 }
 
 void TCFrame_Calibrar_Inferior::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados) {
@@ -266,11 +266,11 @@ int TCFrame_Calibrar_Inferior::IndexOf(const TFrame_Calibrar_Punto& page) const 
 
 void TCFrame_Calibrar_Inferior::Anyade_Pagina(int point) {
     auto* sheet = new TTabSheet;  // the page control's
-    sheet->DatosDFM.Layout = loColumn;
+    sheet->DfmData.Layout = loColumn;
     sheet->Set_PageControl(frame_->PageControl_Calibrar);
     TFrame_Calibrar_Punto* page = pointPages.emplace_back(new TFrame_Calibrar_Punto(sheet));
-    page->DatosDFM.Name = DString("Frame_Calibrar_Inferior_x") << point + 1;
-    page->DatosDFM.Grow = true;
+    page->DfmData.Name = DString("Frame_Calibrar_Inferior_x") << point + 1;
+    page->DfmData.Grow = true;
     page->Activa(*this);
     page->Set_Vertical(frame_->IsVertical());
     NamePointPages();
@@ -289,7 +289,7 @@ void TCFrame_Calibrar_Inferior::Actu_Botones() {
     frame_->BotAtras->Enabled = page_ > ProjectionPage;
 }
 
-void TCFrame_Calibrar_Inferior::Traduce() {
+void TCFrame_Calibrar_Inferior::TranslateTexts() {
     frame_->TranslateCaptions();
     for (TFrame_Calibrar_Punto* page : pointPages) page->TranslateCaptions();
     NamePointPages();
@@ -326,7 +326,7 @@ void TCFrame_Calibrar_Inferior::Next() {
 }
 
 void TCFrame_Calibrar_Inferior::EliminaPunto() {
-    if (!Map() || !ActivePoint() || Map()->points.Numero() <= fewest_points) return;
+    if (!Map() || !ActivePoint() || Map()->points.Numero() <= kFewestPoints) return;
     // "Delete this calibration point?"
     if (!ActivePoint()->IsBlank() && !forms::AskYesNo(PtrIdiomaDef->Mapas[42])) return;
     if (!Map()) return;
@@ -372,14 +372,14 @@ void TCFrame_Calibrar_Inferior::ProjectionChosen() {
 }
 
 void TCFrame_Calibrar_Inferior::Calcula_datos_defecto() {
-    constexpr char northern_band = 'T';
+    constexpr char kNorthernBand = 'T';
     if (!defaults.chosen) {
         const EProyeccion code = projection_.Get_Proyeccion();
         // as sea charts do
         const bool printsDegrees = code == PROY_Mercator || code == PROY_Mercator_Elliptical;
         defaults.system = projection_.Proyeccion_Con_Sistema_Publico() && !printsDegrees ? code : PROY_LatLon;
         if (defaults.system == PROY_UTM) defaults.zone = projection_.Get_Zona_UTM();
-        if (!defaults.zone.letra) defaults.zone.letra = northern_band;
+        if (!defaults.zone.letra) defaults.zone.letra = kNorthernBand;
     }
     defaults.northSouth = defaults.eastWest = 0;
     const TPuntosUnion& points = Map()->points;
@@ -443,7 +443,7 @@ void TCFrame_Calibrar_Inferior::Pinta_2D(IDCcoord& idc) {
     idc.SetPen(TColoresIG::LtRed, 2);
     idc.SetBrush(TColoresIG::White);
     for (size_t i = 0; i < corners.size(); i++) idc.Line(corners[i], corners[(i + 1) % corners.size()]);
-    for (const TPointIG& corner : corners) idc.Circle(corner, corner_radius);
+    for (const TPointIG& corner : corners) idc.Circle(corner, kCornerRadius);
 }
 
 // ---- The outline
@@ -465,7 +465,7 @@ void TCFrame_Calibrar_Inferior::StartOutline() {
 void TCFrame_Calibrar_Inferior::ClickOutline(const TPointIG& window, const vector2D& pixel) {
     const auto hit = std::ranges::find_if(outline_, [&](const vector2D& corner) {
         vector2D at;
-        return Map()->CVar_BMP_a_WIN(View().idc, corner, at) && Apart(at, window.vec2D()) <= corner_radius;
+        return Map()->CVar_BMP_a_WIN(View().idc, corner, at) && Apart(at, window.vec2D()) <= kCornerRadius;
     });
     const auto detour = [&](size_t edge) {
         const vector2D &from = outline_[edge - 1], &to = outline_[edge % outline_.size()];
@@ -485,7 +485,7 @@ void TCFrame_Calibrar_Inferior::FinEditMarcos() {
     TMapa& map = *Map();
     if (!std::exchange(map.beingCalibrated, false)) return;
     map.zonePixels.Vacia();
-    map.explicitZone = std::ssize(outline_) >= fewest_corners;
+    map.explicitZone = std::ssize(outline_) >= kFewestCorners;
     if (map.explicitZone)
         for (const vector2D& corner : outline_) map.zonePixels.Anyade(corner);
     outline_.clear();

@@ -66,7 +66,7 @@ public:
     void Closing() override;
     void Datos_Modificados(TElementoGPS*, EFlgaDatosModificados) override;
     void Pinta_2D(IDCcoord& idc) override;
-    void Traduce() override;
+    void TranslateTexts() override;
 
     TDatosCalibraDefecto defaults;
     std::vector<TFrame_Calibrar_Punto*> pointPages;  // their sheets own them

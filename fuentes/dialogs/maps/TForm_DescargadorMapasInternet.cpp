@@ -87,7 +87,7 @@ void Form::BotonDescargarClick(TvclObject*) {
 
 void Form::OnCloseBajarMapa() {
     TimerProceso->Enabled = false;
-    if (worker_->Resultado) return Finish();
+    if (worker_->Result) return Finish();
     lblStatus->Caption = PtrIdiomaDef->Mapas[35];  // "The download has failed"
     Application_MessageBox(worker_->Error, PtrIdiomaDef->ProgramName(), MB_Ok);
 }
@@ -106,5 +106,5 @@ void Form::TimerProcesoTimer(TvclObject*) {
 }
 
 void Form::LabelInternet2Click(TvclObject*) {
-    if (VentanaPrincipal) VentanaPrincipal->Ejecuta_Comanda(CMD_OpenWebPageInBrowser, downloader_->GetURLs());
+    if (MainWindow) MainWindow->Ejecuta_Comanda(CMD_OpenWebPageInBrowser, downloader_->GetURLs());
 }

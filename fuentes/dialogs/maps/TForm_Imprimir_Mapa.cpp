@@ -11,16 +11,16 @@
 
 namespace {
 
-constexpr int portrait_item = 0, landscape_item = 1;
-constexpr double largest_scale = 1000;  // 1:1000
-constexpr const char* usual_scales[] = {
+constexpr int kPortraitItem = 0, kLandscapeItem = 1;
+constexpr double kLargestScale = 1000;  // 1:1000
+constexpr const char* kUsualScales[] = {
     "1.000",   "2.000",   "3.000",   "5.000",   "10.000",    "20.000",    "25.000",    "30.000",    "50.000",
     "100.000", "200.000", "300.000", "500.000", "1.000.000", "2.000.000", "5.000.000", "10.000.000"};
 
 // Three figures, and a little more ground than asked for, so that all of the rectangle fits.
 long long Rounded(double scale) {
-    constexpr double spare = 1.005;
-    scale = std::max(scale * spare, largest_scale);
+    constexpr double kSpare = 1.005;
+    scale = std::max(scale * kSpare, kLargestScale);
     const double unit = std::pow(10.0, std::trunc(std::log10(scale)) - 2);
     return static_cast<long long>(std::trunc(scale / unit) * unit);
 }
@@ -50,7 +50,7 @@ void TForm_Imprimir_Mapa::DeclareControls() {
     DeclareEventVCL(&TForm_Imprimir_Mapa::FormClose, "TForm_Imprimir_Mapa::FormClose");
     DeclareEventVCL(&TForm_Imprimir_Mapa::FormMouseWheel, "TForm_Imprimir_Mapa::FormMouseWheel");
     ComboBoxScale->Items->BeginUpdate();
-    for (const char* usual : usual_scales) ComboBoxScale->Items->Add(usual);
+    for (const char* usual : kUsualScales) ComboBoxScale->Items->Add(usual);
     ComboBoxScale->Items->EndUpdate();
     RadioGroupOrientacion->Items->Add(PtrIdiomaDef->Printer[8]);  // "Portrait"
     RadioGroupOrientacion->Items->Add(PtrIdiomaDef->Printer[9]);  // "Landscape"
@@ -61,7 +61,7 @@ void TForm_Imprimir_Mapa::Init() {
     const bool scaled = scale > 0;
     (scaled ? RadioButtonWithScale : RadioButtonFitToPaper)->Checked = true;
     ComboBoxScale->ChangeValue(scaled ? DString() << Rounded(scale) : DString("1.000.000"));
-    RadioGroupOrientacion->ItemIndex = landscape ? landscape_item : portrait_item;
+    RadioGroupOrientacion->ItemIndex = landscape ? kLandscapeItem : kPortraitItem;
     CheckBoxMultiplesPaginas->Checked = severalPages;
     ModalResult = ANSWER_Cancel;
     open_ = true;
@@ -71,13 +71,13 @@ void TForm_Imprimir_Mapa::Init() {
 
 bool TForm_Imprimir_Mapa::Lee_Escala() {
     if (!RadioButtonWithScale->Checked) {
-        scale = FitToPaper;
+        scale = kFitToPaper;
         return true;
     }
     DString digits = ComboBoxScale->Text;
     digits.Elimina_Caracteres_Todos("., ");
     const std::optional<double> typed = digits.strlen() ? forms::ParseNumber(digits) : 0;
-    if (typed) scale = std::max(*typed, largest_scale);
+    if (typed) scale = std::max(*typed, kLargestScale);
     return typed.has_value();
 }
 
@@ -106,14 +106,14 @@ void TForm_Imprimir_Mapa::CheckBoxMultiplesPaginasClick(TvclObject*) {
 }
 
 void TForm_Imprimir_Mapa::RadioGroupOrientacionClick(TvclObject*) {
-    landscape = RadioGroupOrientacion->ItemIndex == landscape_item;
+    landscape = RadioGroupOrientacion->ItemIndex == kLandscapeItem;
     RepintarPreview();
 }
 
 void TForm_Imprimir_Mapa::BotonSelectImpresoraClick(TvclObject*) {
     PageSetup().GetPrintData().SetOrientation(landscape ? wxLANDSCAPE : wxPORTRAIT);
     if (Ejecuta_Print_Dialog()) landscape = PageSetup().GetPrintData().GetOrientation() == wxLANDSCAPE;
-    RadioGroupOrientacion->ItemIndex = landscape ? landscape_item : portrait_item;
+    RadioGroupOrientacion->ItemIndex = landscape ? kLandscapeItem : kPortraitItem;
     RepintarPreview();
 }
 

@@ -17,9 +17,9 @@ public:
     explicit TForm_Imprimir_Mapa(TControl* owner = nullptr) : TForm(owner) { Create_wx(); }
     void DeclareControls() override;
 
-    static constexpr double FitToPaper = -1;
+    static constexpr double kFitToPaper = -1;
 
-    double scale = FitToPaper;  // N of 1:N; 0 or less fits the rectangle to the paper
+    double scale = kFitToPaper;  // N of 1:N; 0 or less fits the rectangle to the paper
     bool landscape = true, severalPages = false;
     std::function<void()> onPreview;           // something changed
     std::function<bool(DString& text)> check;  // whether it can be printed so, and what there is to say

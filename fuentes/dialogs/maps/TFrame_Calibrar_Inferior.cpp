@@ -62,7 +62,7 @@ void TFrame_Calibrar_Inferior::PageControl_CalibrarChange(TvclObject*) {
 void TFrame_Calibrar_Inferior::FrameResize(TvclObject*) {
     const bool vertical = GetSize().y > GetSize().x;
     if (!Frame_Proyecciones || vertical == std::exchange(vertical_, vertical)) return;
-    Panel_Inferior->DatosDFM.Layout = vertical ? loColumn : loButtons;
+    Panel_Inferior->DfmData.Layout = vertical ? loColumn : loButtons;
     Frame_Proyecciones->Set_Vertical(vertical);
     for (TFrame_Calibrar_Punto* page : panel_.pointPages) page->Set_Vertical(vertical);
 }

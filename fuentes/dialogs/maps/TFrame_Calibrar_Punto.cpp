@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr double not_placed = -1;
+constexpr double kNotPlaced = -1;
 
 bool IsPlaced(const vector2D& pixel) { return pixel.x > -0.5 && pixel.y > -0.5; }
 
@@ -46,18 +46,18 @@ void TFrame_Calibrar_Punto::Activa(TCFrame_Calibrar_Inferior& panel) {
 }
 
 void TFrame_Calibrar_Punto::Set_Vertical(bool vertical) {
-    PanelParts->DatosDFM.Layout = vertical ? loColumn : loRow;
+    PanelParts->DfmData.Layout = vertical ? loColumn : loRow;
     RequestLayout(*this);
 }
 
 void TFrame_Calibrar_Punto::Actu_XY() {
     const vector2D& pixel = Point().pixel;
-    if (pixel.x > not_placed) {
+    if (pixel.x > kNotPlaced) {
         x_.Show(EditX, pixel.x);
         y_.Show(EditY, pixel.y);
     } else {
-        x_.Show(EditX, not_placed, "");
-        y_.Show(EditY, not_placed, "");
+        x_.Show(EditX, kNotPlaced, "");
+        y_.Show(EditY, kNotPlaced, "");
     }
 }
 
@@ -83,7 +83,7 @@ bool TFrame_Calibrar_Punto::IsBlank() const {
 
 bool TFrame_Calibrar_Punto::Lee_XY(bool messages) {
     const auto read = [](const forms::NumberField& field) {
-        return field.Empty() ? not_placed : field.Value().value_or(not_placed);
+        return field.Empty() ? kNotPlaced : field.Value().value_or(kNotPlaced);
     };
     vector2D& pixel = Point().pixel;
     pixel = {read(x_), read(y_)};
@@ -112,14 +112,14 @@ bool TFrame_Calibrar_Punto::ReadCoordinates(bool messages) {
 
 bool TFrame_Calibrar_Punto::LiesOnAnother(const vector2D& pixel, const TPuntoCoordE* coord,
                                           bool messages) const {
-    constexpr double same_pixel = 0.5, same_place = 0.01;  // metres
+    constexpr double kSamePixel = 0.5, kSamePlace = 0.01;  // metres
     const TPuntosUnion& points = panel_->Map()->points;
     for (int i = 0; i < points.Numero(); i++) {
         const TPuntoUnion& other = points[i];
         if (&other == &Point() || !other.Correcto()) continue;
         const bool samePlace = coord && coord->Rellenado() && other.coord.Rellenado() &&
-                               Distancia(coord->coord(), other.coord.coord()) < same_place;
-        if (!samePlace && std::hypot(other.pixel.x - pixel.x, other.pixel.y - pixel.y) >= same_pixel)
+                               Distancia(coord->coord(), other.coord.coord()) < kSamePlace;
+        if (!samePlace && std::hypot(other.pixel.x - pixel.x, other.pixel.y - pixel.y) >= kSamePixel)
             continue;
         // "Point %d is at this place already. Choose..."
         if (messages) forms::ShowError(forms::Filled(PtrIdiomaDef->Mapas[20911], DString() << i + 1));

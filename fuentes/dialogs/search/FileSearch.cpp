@@ -22,16 +22,16 @@ int KindsOf(const TItemElemRectRet& item) {
     switch (item.kind) {
         case OBJ_Track:
             return FIND_Tracks;
-        case OBJ_Ruta:
+        case OBJ_Route:
             return FIND_Routes;
-        case OBJ_Balizas:
+        case OBJ_WaypointFile:
             return FIND_WaypointFiles;
-        case OBJ_Intercambio:
+        case OBJ_Exchange:
             return FIND_Tracks | FIND_Routes | FIND_WaypointFiles;
-        case OBJ_Fotos:
+        case OBJ_PhotoFolder:
             return FIND_Photos;
         case OBJ_Dem:
-        case OBJ_Relieve:
+        case OBJ_ElevationModel:
             return FIND_ElevationModels;
         default:
             return item.remote ? FIND_WebMaps : FIND_Maps;
@@ -77,7 +77,7 @@ void FindAddresses(TDatos_VarnoGPS& document, TGeoCode query, SearchKinds sort,
         if (!known.emplace(named, address.position.lon, address.position.lat).second) continue;
         FoundItem& item = found.emplace_back();
         item.file = FileOf(document, address);
-        item.kind = OBJ_Direccion;
+        item.kind = OBJ_Address;
         item.sort = sort;
         item.name = text;
         if (address.position.Rellenado()) item.extent.Incrementa(address.position);
@@ -118,7 +118,7 @@ std::vector<FoundItem> FileSearch::Run(TDatos_VarnoGPS& document, const Question
     if (question.kinds & FIND_Waypoints) {
         std::vector<TIndexElemRect> files;
         for (const TIndexElemRect* entry : index.Busca_Lista_Objetos_EnK(question.point, nullptr, -1))
-            if (entry->kind == OBJ_Balizas || entry->kind == OBJ_Intercambio) files.push_back(*entry);
+            if (entry->kind == OBJ_WaypointFile || entry->kind == OBJ_Exchange) files.push_back(*entry);
         DString capitals = question.name, error;
         capitals.A_Mayusculas();
         std::function<void(TMonitorProc*)> job = [&](TMonitorProc* m) {
@@ -152,7 +152,7 @@ void FileSearch::FindWaypoints(const std::vector<TIndexElemRect>& files, const D
             if (capitals.strstr(name) < 0) continue;
             FoundItem& item = found.emplace_back();
             item.file = entry.file;
-            item.kind = OBJ_Baliza;
+            item.kind = OBJ_Waypoint;
             item.date = entry.date;
             item.sort = FIND_Waypoints;
             item.name = waypoint.text;
@@ -181,7 +181,7 @@ void FileSearch::ReadChanged(const std::vector<TIndexElemRect>& files, TMonitorP
         changed.size(),
         [&](size_t i) {
             auto& [name, file] = changed[i];
-            if (monitor) monitor->Detalle = TStringNomFitx(name.c_str()).nom_fitx_ext();
+            if (monitor) monitor->Detail = TStringNomFitx(name.c_str()).nom_fitx_ext();
             file.waypoints = WaypointsOf(name.c_str());
             read[i] = true;
         },

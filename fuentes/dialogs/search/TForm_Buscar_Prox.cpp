@@ -48,7 +48,7 @@ DString ScaleText(const FoundItem& item) {
     if (item.scale <= kLeastScale) return {};
     TValCampo value(1 / item.scale, "", nullptr);
     TParamsRetValCampo withUnit{.con_unidad = true};
-    TElementoGPS::Prepara_String_Campo_S(CAMPO_MapScale, value, withUnit, MAG_Escala_Mapa);
+    TElementoGPS::Prepara_String_Campo_S(CAMPO_MapScale, value, withUnit, MAG_MapScale);
     return value.texto;
 }
 
@@ -66,7 +66,7 @@ TForm_Buscar_Prox::TForm_Buscar_Prox() : painter_(std::make_unique<TFileThumbPai
         const bool inStrip = (kind.icon + 1) * side <= SkinVarnoGPS.elementos.Width();
         TDibIG icon;
         SkinVarnoGPS.elementos.Copia_Trozo(
-            icon, TSkinVarnoGPS::Celda(SkinVarnoGPS.elementos, inStrip ? kind.icon : 0));
+            icon, TSkinVarnoGPS::Cell(SkinVarnoGPS.elementos, inStrip ? kind.icon : 0));
         Anyade_a_ImageList(*ImageListKinds, icon);
     }
     ListViewObjs->SmallImages = ImageListKinds;
@@ -118,7 +118,7 @@ bool TForm_Buscar_Prox::Ejecuta2(TVisor_VarnoGPS& view, const TPuntoCoord& point
     const FoundItem& chosen = *Selected();
     if (chosen.file.strlen()) files.Anyade(chosen.file);
     if (!IsMap(chosen)) area.Incrementa(chosen.extent);
-    if (chosen.kind == OBJ_Direccion) place = chosen.name;
+    if (chosen.kind == OBJ_Address) place = chosen.name;
     return true;
 }
 

@@ -22,7 +22,7 @@ void TForm_Select_Track_Descargar::Ejecuta(int& answer, const TVectorTracksDisp&
     ListBoxTracks->SetFocus();
     BotDescargarTodos->Visible = tracks.Permite_Todos && tracks.Numero() > 1;
     all_ = false;
-    answer = !Ask() ? Cancelled : all_ ? All : tracks[ListBoxTracks->ItemIndex].Numero;
+    answer = !Ask() ? kCancelled : all_ ? kAll : tracks[ListBoxTracks->ItemIndex].Numero;
 }
 
 void TForm_Select_Track_Descargar::BotDescargarClick(TvclObject*) {

@@ -11,7 +11,7 @@ public:
     explicit TForm_Select_Track_Descargar(TControl* owner = nullptr) : TForm(owner) { Create_wx(); }
     void DeclareControls() override;
 
-    static constexpr int All = -1, Cancelled = -2;
+    static constexpr int kAll = -1, kCancelled = -2;
     void Ejecuta(int& answer, const TVectorTracksDisp& tracks);  // a track's Numero, or one of these
 
     TListBox* ListBoxTracks = nullptr;

@@ -19,7 +19,7 @@ bool TForm_Tiempos_Tracks::Ejecuta(TVolGPS& track) {
     DateTimePickerFecha->DateTime = now;
     DateTimePickerHora->DateTime = now;
     EditVelocidad->Text = DString();
-    LabelUnitsVel->Caption = Unidades.Nombre_Unidad_Mag(MAG_Velocidad);
+    LabelUnitsVel->Caption = Unidades.Nombre_Unidad_Mag(MAG_Speed);
     if (!Ask()) return false;
 
     TTemps local, timeOfDay;
@@ -28,12 +28,12 @@ bool TForm_Tiempos_Tracks::Ejecuta(TVolGPS& track) {
     local.Set_Hora(timeOfDay);
     TTempsUTC start;
     Pasa_a_UTC(local, start);
-    track.Asigna_Fecha_Velocidad(start, Unidades.Convierte_a_Metrico(speed_, MAG_Velocidad));
+    track.Asigna_Fecha_Velocidad(start, Unidades.Convierte_a_Metrico(speed_, MAG_Speed));
     return true;
 }
 
 void TForm_Tiempos_Tracks::BotOkClick(TvclObject*) {
-    constexpr double slowest = 0.00001;
+    constexpr double kSlowest = 0.00001;
     TEdit& time = DateTimePickerHora->TimeEdit();
     if (DString(time.Text).Cuenta_Caracter(':') == 1) time.AppendText(":00");
     TTemps typed;
@@ -41,6 +41,6 @@ void TForm_Tiempos_Tracks::BotOkClick(TvclObject*) {
     if (!typed.Lee_Hora(DString(time.Text)) || !typed.Es_Valido())
         forms::Refuse(time);
     else if (forms::ReadNumber(*EditVelocidad, speed_) &&
-             (speed_ >= slowest || forms::Refuse(*EditVelocidad)))
+             (speed_ >= kSlowest || forms::Refuse(*EditVelocidad)))
         Finish();
 }

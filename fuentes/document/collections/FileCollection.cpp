@@ -57,8 +57,8 @@ void FileCollection::Destroying(TElementoGPS* e) {
 }
 
 int FileCollection::PuedeCopiarCortarPegarBorrar() {
-    constexpr int paste = 4;
-    return paste;
+    constexpr int kPaste = 4;
+    return kPaste;
 }
 
 bool FileCollection::Incre_Extremos(TRectCoord& area) {
@@ -92,11 +92,11 @@ void FileCollection::AddRecentFiles(TVectorComandas& menu, const char* kindLette
 }
 
 bool FileCollection::WantsNoMenu(EFlagsContextMenuElemGPS flags) {
-    constexpr unsigned withoutCollections = 0x008;
-    return flags & withoutCollections;
+    constexpr unsigned kWithoutCollections = 0x008;
+    return flags & kWithoutCollections;
 }
 
-bool IsMemberOfSet(const TElementoGPS& e) { return e.padre && e.padre->Tipo() == OBJ_Conjunto; }
+bool IsMemberOfSet(const TElementoGPS& e) { return e.padre && e.padre->Tipo() == OBJ_ElementSet; }
 
 bool IsShown(const TElementoGPS& file) {
     return file.bits.visible && (!IsMemberOfSet(file) || IsShown(*file.padre));

@@ -12,8 +12,8 @@
 
 namespace {
 
-constexpr float zoomLimit = 5000;
-constexpr int mostCamerasWithTexts = 3000;
+constexpr float kZoomLimit = 5000;
+constexpr int kMostCamerasWithTexts = 3000;
 
 bool IsPicture(const TStringNomFitx& file) { return file.es_extension("bmp") || file.es_extension("png"); }
 bool IsSound(const TStringNomFitx& file) {
@@ -49,13 +49,13 @@ PoiFolders AnyadeSubCarpetaPOIS(const TStringNomFitx& folder, std::set<std::stri
     PoiFolders category{.path = folder, .subfolders = {}, .files = {}};
     if (!seen.insert(ResolvedPath(folder)).second) return category;
     for (TIteradorFitx entry(TStringNomFitx(folder) << "*.*", monitor); entry.Siguiente();) {
-        if (entry.EsCarpeta) {
+        if (entry.IsFolder) {
             if (PoiFolders below = AnyadeSubCarpetaPOIS(entry, seen, monitor); !below.Empty())
                 category.subfolders.push_back(std::move(below));
         } else if (auto file = entry.es_extension("txt") ? nullptr : ReadPoints(entry, false, monitor)) {
             file->Lee_Symbol_Global(entry);
             for (TBaliza& point : *file)
-                if (point.NivZoom.AsFloat() <= 0) point.NivZoom.Set(zoomLimit);
+                if (point.NivZoom.AsFloat() <= 0) point.NivZoom.Set(kZoomLimit);
             file->TeModifique();
             category.files.push_back(std::move(file));
         }
@@ -96,8 +96,8 @@ TStringNomFitx AttachCompanions(TBalizasPOIs& file, const FilesByName& folder) {
 
 // The sign of a speed limit that the file's name holds, else the plain camera.
 DString IconByName(const DString& name) {
-    constexpr int lowest = 30, highest = 130, step = 10;
-    for (int limit = highest; limit >= lowest; limit -= step)
+    constexpr int kLowest = 30, kHighest = 130, kStep = 10;
+    for (int limit = kHighest; limit >= kLowest; limit -= kStep)
         if (const DString figure = DString() << limit; name.strstr(figure) >= 0) return figure;
     return "radar1";
 }
@@ -117,17 +117,17 @@ void PrepareCameras(TBalizasPOIs& file, const FilesByName& folder) {
     std::map<unsigned, TDibIGyMask*> signs{{0, plain}};
     for (TBaliza& camera : file) {
         if (camera.Radio.AsFloat() < 1) camera.Radio.Set(-1);
-        camera.Categoria = TBaliza::SpeedCameraCategory;
-        camera.NivZoom.Set(zoomLimit);
+        camera.Categoria = TBaliza::kSpeedCameraCategory;
+        camera.NivZoom.Set(kZoomLimit);
         camera.Modo.Show(ShowName, false);
         camera.Modo.Show(ShowCircle, false);
-        if (file.Numero() > mostCamerasWithTexts)
+        if (file.Numero() > kMostCamerasWithTexts)
             camera.DeleteStrings();
         else
             camera.SetSubString(TBaliza::Symbol, "");
         const auto [sign, isNew] = signs.try_emplace(camera.Modo.Velocidad);
         if (isNew)
-            sign->second = CameraIcon(DString() << sign->first * TModoPresentacion::KmhPerSpeed, folder);
+            sign->second = CameraIcon(DString() << sign->first * TModoPresentacion::kKmhPerSpeed, folder);
         camera.Modo.IconoFallido = false;
         camera.Icono = sign->second ? sign->second : plain;
     }
@@ -147,7 +147,7 @@ PoiFolders ReadCameraFolder(const TStringNomFitx& folder, TMonitorProc* monitor)
     PoiFolders cameras{.path = WithoutSlash(folder), .subfolders = {}, .files = {}};
     FilesByName files;
     for (TIteradorFitx entry(TStringNomFitx(cameras.path) << "*.*", monitor); entry.Siguiente();)
-        if (!entry.EsCarpeta) files.emplace(entry.nom_fitx_sinext().c_str(), entry);
+        if (!entry.IsFolder) files.emplace(entry.nom_fitx_sinext().c_str(), entry);
     for (const auto& [key, name] : files) {
         if (TMonitorProc::HayStop(monitor)) break;
         if (auto file = ReadPoints(name, true, monitor)) {

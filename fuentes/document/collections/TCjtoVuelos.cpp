@@ -22,9 +22,9 @@ bool BackUp(TVolGPS& track, const DString& folder, DString& error) {
     TTempsLocal now;
     now.Set_Ahora();
     const TStringNomFitx ownName = track.nombre;
-    const bool recordingMayGoOn = Config->Puede_Continuar_Track.exchange(false);  // a copy continues no file
+    const bool recordingMayGoOn = Config->MayContinueTrack.exchange(false);  // a copy continues no file
     Set_Nuevo_Nombre_Nuevo_IGC_Largo(track.nombre, folder, now, "");
-    Config->Puede_Continuar_Track = recordingMayGoOn;
+    Config->MayContinueTrack = recordingMayGoOn;
     track.nombre.Cambia_Ext("IGC");
     if (TFitxUtils::Verifica_Existencia_Archivo(track.nombre))
         track.nombre = FreeNameBeside(track.nombre, "copy");
@@ -37,8 +37,8 @@ bool BackUp(TVolGPS& track, const DString& folder, DString& error) {
 }
 
 bool BackUpAll(const Tracks& tracks, DString& message) {
-    constexpr int inDocuments = 2;
-    Config->Crea_Carpeta_si_Punto(Config->Directorios.Backup_Tracks, "backuptracks", inDocuments);
+    constexpr int kInDocuments = 2;
+    Config->Crea_Carpeta_si_Punto(Config->Directorios.Backup_Tracks, "backuptracks", kInDocuments);
     DString error;
     bool all = true;
     for (const auto& track : tracks) all &= BackUp(*track, Config->Directorios.Backup_Tracks.d_str(), error);
@@ -84,11 +84,11 @@ void NameFlights(const Tracks& flights, const TCjtoVuelos& set) {
         const TStringNomFitx deviceName = flight->nombre;
         DString tried;
         do {
-            constexpr int lastOwnNumber = 98;
+            constexpr int kLastOwnNumber = 98;
             flight->nombre = deviceName;
-            flight->Set_Nombre_Nuevo(std::min(number, lastOwnNumber), nullptr);
+            flight->Set_Nombre_Nuevo(std::min(number, kLastOwnNumber), nullptr);
             // Some forms of names hold no number, others none so large.
-            if (std::exchange(tried, flight->nombre) == flight->nombre.c_str() || number > lastOwnNumber)
+            if (std::exchange(tried, flight->nombre) == flight->nombre.c_str() || number > kLastOwnNumber)
                 flight->nombre.StrcatNom(DString("-") << number);
             number++;
         } while (!isFree(flight->nombre));

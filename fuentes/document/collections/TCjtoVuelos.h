@@ -6,7 +6,7 @@ class TVolGPS;
 // A list of tracks: those of a device, or (TVecVuelos) those that the user has open.
 class TCjtoVuelos : public CollectionOf<TVolGPS> {
 public:
-    explicit TCjtoVuelos(TElementoGPS* parent, bool = false) : CollectionOf(OBJ_Cjto_Tracks, parent) {}
+    explicit TCjtoVuelos(TElementoGPS* parent, bool = false) : CollectionOf(OBJ_TrackSet, parent) {}
 
     // one that it owns gets it as parent
     void Anyade_Trk(TVolGPS& track, int position = -1, bool own = true);

@@ -14,8 +14,8 @@
 
 namespace {
 
-constexpr TEnumCampo summedFields[] = {CAMPO_WaypointsCount, CAMPO_TracksNumberOfTracks,
-                                       CAMPO_TracksNumberOfPoints, CAMPO_TrackDistanceWithClimbs};
+constexpr TEnumCampo kSummedFields[] = {CAMPO_WaypointsCount, CAMPO_TracksNumberOfTracks,
+                                        CAMPO_TracksNumberOfPoints, CAMPO_TrackDistanceWithClimbs};
 
 TConjuntoElemsGPS* AsSet(TElementoGPS& e) { return dynamic_cast<TConjuntoElemsGPS*>(&e); }
 
@@ -25,7 +25,7 @@ void SetOwnFile(TElementoGPS& e, bool own) {
 
 }  // namespace
 
-TConjuntoElemsGPS::TConjuntoElemsGPS(TElementoGPS* parent) : TElementoGPS(OBJ_Conjunto, parent) {
+TConjuntoElemsGPS::TConjuntoElemsGPS(TElementoGPS* parent) : TElementoGPS(OBJ_ElementSet, parent) {
     nombre = "Profiles";
 }
 
@@ -104,7 +104,7 @@ TConjuntoElemsGPS* TConjuntoElemsGPS::CreaNuevo() {
 }
 
 bool TConjuntoElemsGPS::Aceptas_Drag(TElementoGPS& e, bool) {
-    return !IsRoot() && (e.Tipo() == OBJ_Track || e.Tipo() == OBJ_Ruta || e.Tipo() == OBJ_Balizas);
+    return !IsRoot() && (e.Tipo() == OBJ_Track || e.Tipo() == OBJ_Route || e.Tipo() == OBJ_WaypointFile);
 }
 
 bool TConjuntoElemsGPS::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString&) {
@@ -177,8 +177,8 @@ bool TConjuntoElemsGPS::Busca_Elemento_GPS(const TElementoGPS& e) const {
 
 int TConjuntoElemsGPS::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) {
     for (TElementoGPS& member : members_)
-        if (!p || p->tipo == OBJ_Ninguno || member.Tipo() == p->tipo ||
-            (member.Tipo() == OBJ_Ruta && p->tipo == OBJ_Balizas))
+        if (!p || p->tipo == OBJ_None || member.Tipo() == p->tipo ||
+            (member.Tipo() == OBJ_Route && p->tipo == OBJ_WaypointFile))
             children.Anyade(member);
         else if (AsSet(member))
             member.ObtenHijos_Adv(children, p);
@@ -217,7 +217,7 @@ bool TConjuntoElemsGPS::Lee(const TStringNomFitx& name, DString& error, TMonitor
 
 bool TConjuntoElemsGPS::LeeEx(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
                               bool checkOnly, const char*) {
-    if (checkOnly) return TGestorGPXvarno::Smell_GPX(name, OBJ_Ninguno);
+    if (checkOnly) return TGestorGPXvarno::Smell_GPX(name, OBJ_None);
     VectorP<TElementoGPS> read;
     if (!TGestorGPXvarno().Lee(name, name, read, error, monitor)) return false;
     nombre = name;
@@ -246,19 +246,19 @@ bool TConjuntoElemsGPS::UnLoad() {
 // ---- In the data tree
 
 TDibIG* TConjuntoElemsGPS::GetIcon(int& index, TStringNomFitx&) {
-    constexpr int setsIcon = 44, setIcon = 45;
-    index = IsRoot() ? setsIcon : setIcon;
+    constexpr int kSetsIcon = 44, kSetIcon = 45;
+    index = IsRoot() ? kSetsIcon : kSetIcon;
     return nullptr;
 }
 
 void TConjuntoElemsGPS::Obten_Campos_Props(TCampos& fields) {
     if (!IsRoot()) fields.Anyade(CAMPO_Name);
-    for (const TEnumCampo field : summedFields) fields.Anyade(field);
+    for (const TEnumCampo field : kSummedFields) fields.Anyade(field);
 }
 
 bool TConjuntoElemsGPS::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
     if (field == CAMPO_Name) return TElementoGPS::Retorna_Val_Campo_Global2(field, value, p);
-    if (std::ranges::find(summedFields, field) == std::end(summedFields)) return false;
+    if (std::ranges::find(kSummedFields, field) == std::end(kSummedFields)) return false;
     value.valor = 0;
     for (TElementoGPS& member : members_) {
         TValCampo own;
@@ -286,7 +286,7 @@ int TConjuntoElemsGPS::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElem
     }
     for (const TComandasVarnoGPS command : {CMD_Properties, CMD_ZoomToThisPoint, CMD_SaveFile, CMD_SaveAs})
         menu.Anyade_Comanda(command);
-    Anyade_Command_Popup_SendTo(menu, this, OBJ_Ninguno);
+    Anyade_Command_Popup_SendTo(menu, this, OBJ_None);
     menu.Anyade_Comanda(CMD_CloseFile);
     return 1;
 }

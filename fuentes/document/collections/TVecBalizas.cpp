@@ -32,7 +32,7 @@ TStringNomFitx ActiveFileName() {
 }  // namespace
 
 TVecBalizas::TVecBalizas(TElementoGPS* parent, bool)
-    : CollectionOf(OBJ_Cjto_Balizas, parent), folder(std::make_unique<TManagerFilesWpts>(this)) {
+    : CollectionOf(OBJ_WaypointSet, parent), folder(std::make_unique<TManagerFilesWpts>(this)) {
     nombre = "Balizas";
 }
 
@@ -161,7 +161,7 @@ void TVecBalizas::SortBy_Config(const TPuntoCoord& centre) {
 // ---- In the data tree
 
 int TVecBalizas::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) {
-    if (p && p->tipo != OBJ_Balizas && p->tipo != OBJ_Ninguno) return 0;
+    if (p && p->tipo != OBJ_WaypointFile && p->tipo != OBJ_None) return 0;
     for (TBalizas& file : list)
         if (!IsPlaceholder(file) && (!onlyGeocaches_ || file.IsGeoCache())) children.Anyade(file);
     return children.Numero();
@@ -170,8 +170,8 @@ int TVecBalizas::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosPara
 bool TVecBalizas::TieneHijos() const { return Numero() > 1 || (Existe(0) && list[0].nombre.strlen()); }
 
 TDibIG* TVecBalizas::GetIcon(int& index, TStringNomFitx& file) {
-    constexpr int waypointFilesIcon = 29;
-    index = waypointFilesIcon;
+    constexpr int kWaypointFilesIcon = 29;
+    index = kWaypointFilesIcon;
     file = "";
     return nullptr;
 }
@@ -182,16 +182,16 @@ bool TVecBalizas::Busca_Elemento_GPS(const TElementoGPS& e) const {
 
 bool TVecBalizas::Aceptas_Drag(TElementoGPS& e, bool copy) {
     switch (e.Tipo()) {
-        case OBJ_Balizas:
+        case OBJ_WaypointFile:
             return true;
-        case OBJ_Capa:
-        case OBJ_Ruta:
-        case OBJ_Fotos:
-        case OBJ_Punto_Track:
+        case OBJ_Layer:
+        case OBJ_Route:
+        case OBJ_PhotoFolder:
+        case OBJ_TrackPoint:
             return copy;
-        case OBJ_Tramo_Track:
+        case OBJ_TrackSection:
             return copy && Registro.EsVarnoGPS_Ulsen();
-        case OBJ_Baliza:
+        case OBJ_Waypoint:
             return Numero() < 2;
         default:
             return false;
@@ -212,7 +212,7 @@ bool TVecBalizas::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DStri
         return Inserta_Hijo(*file, itself, error) && (p.copiado = file.release());
     }
     const TTipoObjetoGPS kind = child.Tipo();
-    if ((kind != OBJ_Baliza && kind != OBJ_Polilinea && kind != OBJ_Punto_Track) || Numero() > 1)
+    if ((kind != OBJ_Waypoint && kind != OBJ_Polyline && kind != OBJ_TrackPoint) || Numero() > 1)
         return false;
     if (!Numero()) {
         Anyade(*new TBalizas(this), error);
@@ -228,10 +228,10 @@ bool TVecBalizas::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, 
 }
 
 int TVecBalizas::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
-    constexpr unsigned shortMenu = 0x040;
+    constexpr unsigned kShortMenu = 0x040;
     if (WantsNoMenu(flags)) return 0;
     menu.Anyade_Comanda(CMD_NewWaypointFile);
-    if (flags & shortMenu) {
+    if (flags & kShortMenu) {
         menu.Anyade_Comanda(CMD_NewWaypoint);
         return 1;
     }

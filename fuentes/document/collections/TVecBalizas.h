@@ -50,7 +50,7 @@ public:
     bool Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) override;
     bool Saca_Hijo(TElementoGPS& child) override;
     void Destroying(TElementoGPS* e) override;
-    TTipoObjetoGPS Tipo_Obj_Hijo() const override { return OBJ_Balizas; }
+    TTipoObjetoGPS Tipo_Obj_Hijo() const override { return OBJ_WaypointFile; }
     int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int index) override;
     bool SetMenuRaro(TVectorComandas& menu, const DString& title, const DString& options,
                      bool submenu) const override;

@@ -26,7 +26,7 @@ void TBalizasPOIs::GetProximityPOIS(const TPuntoCoord& point, VectorP<TGeoCode>&
     std::vector<std::pair<double, int>> near;
     for (int i = 0; i < Numero(); i++) near.emplace_back(Distancia(point, (*this)[i].Coord), i);
     std::ranges::sort(near);
-    for (const auto& [metres, i] : near | std::views::take(MostNearPlaces)) {
+    for (const auto& [metres, i] : near | std::views::take(kMostNearPlaces)) {
         TBaliza& waypoint = (*this)[i];
         auto place = std::make_unique<TGeoCode>();
         place->position = waypoint.Coord, place->distance = metres;
@@ -45,9 +45,9 @@ struct CameraCategory {
 };
 // "Section controls", "Likely camera zones", "Red-light cameras", "Fixed cameras", "Accident black spots",
 // "Dangerous stretches"
-constexpr CameraCategory cameraCategories[] = {{"EC", "{G241}", 2}, {"LZC", "{G240}", 1},
-                                               {"CC", "{G239}", 3}, {"FC", "{G238}", 0},
-                                               {"BP", "{G243}", 5}, {"BT", "{G244}", 4}};
+constexpr CameraCategory kCameraCategories[] = {{"EC", "{G241}", 2}, {"LZC", "{G240}", 1},
+                                                {"CC", "{G239}", 3}, {"FC", "{G238}", 0},
+                                                {"BP", "{G243}", 5}, {"BT", "{G244}", 4}};
 
 // The layers of one of the two folders, under a name for the user.
 class FolderLayers : public TCapasPolilineasMain {
@@ -182,15 +182,15 @@ void TVecBalizasPOIs::Lee_Carpeta_Radares(TMonitorProc* monitor) {
 }
 
 void TVecBalizasPOIs::InitInBackground(std::function<void()> done) {
-    if (!TProcesosLentosCB::Publica) {  // a program without windows: nobody could take them over later
+    if (!TProcesosLentosCB::Publish) {  // a program without windows: nobody could take them over later
         Init(nullptr);
         return done();
     }
     CamposXML.Init();  // readers look into it
     job_.reset();
     job_.reset(new Job{*this, std::move(done)});
-    job_->worker.FuncFin = Job::HandOver;
-    job_->worker.DatosCB = job_.get();
+    job_->worker.EndFunction = Job::HandOver;
+    job_->worker.CallbackData = job_.get();
     job_->worker.Start();
 }
 
@@ -221,10 +221,10 @@ void TVecBalizasPOIs::TakeCameras(PoiFolders& read) {
         LayerMatcher matcher(Renew(read, true));
         for (auto& file : read.files) {
             const DString name = file->nombre.nom_fitx_sinext();
-            const auto* category = std::ranges::find_if(cameraCategories, [&](const auto& c) {
+            const auto* category = std::ranges::find_if(kCameraCategories, [&](const auto& c) {
                 return name.SubString(1).strstr(c.abbreviation) >= 0;
             });
-            const bool known = category != std::end(cameraCategories);
+            const bool known = category != std::end(kCameraCategories);
             matcher.Link(*file, known ? DString(category->layer) : name);
             DString message;
             Anyade(*file.release(), message, known ? category->position : -1);
@@ -242,8 +242,8 @@ void TVecBalizasPOIs::SaveLayers() {
 // ---- Showing them
 
 void TVecBalizasPOIs::Pinta(IDCcoord& idc) {
-    constexpr int view3D = 2;
-    if (idc.modo == view3D) return;
+    constexpr int kView3D = 2;
+    if (idc.modo == kView3D) return;
     for (TBalizas& file : list)
         if (static_cast<TBalizasPOIs&>(file).IsSwitchedOn() &&
             (!file.IsRadar() || Config->TiempoReal.ShowRADAR_alert))
@@ -262,7 +262,7 @@ void TVecBalizasPOIs::GetProximityPOIS(const TPuntoCoord& point, int category, V
 }
 
 int TVecBalizasPOIs::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) {
-    if (p && p->tipo != OBJ_Ninguno) return TVecBalizas::ObtenHijos_Adv(children, p);
+    if (p && p->tipo != OBJ_None) return TVecBalizas::ObtenHijos_Adv(children, p);
     for (TCapasPolilineasMain* layers : {poiLayers_.get(), cameraLayers_.get()})
         if (layers && layers->TieneHijos()) children.Anyade(layers);
     return children.Numero();

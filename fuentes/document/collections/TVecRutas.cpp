@@ -10,12 +10,12 @@
 #include "waypoints/routes/TRuta.h"
 
 void RefreshNavigateSymbol(DString& symbol) {
-    constexpr const char *day = "navigation.zip", *night = "navigation_night.zip";
-    Config->Windows.Vision_Nocturna ? symbol.Sustituye(day, night) : symbol.Sustituye(night, day);
+    constexpr const char *kDay = "navigation.zip", *kNight = "navigation_night.zip";
+    Config->Windows.Vision_Nocturna ? symbol.Sustituye(kDay, kNight) : symbol.Sustituye(kNight, kDay);
 }
 
 TVecRutas::TVecRutas(TElementoGPS* parent, bool)
-    : CollectionOf(OBJ_Cjto_Rutas, parent), folder(std::make_unique<TManagerFilesRtes>(this)) {
+    : CollectionOf(OBJ_RouteSet, parent), folder(std::make_unique<TManagerFilesRtes>(this)) {
     nombre = "Rutas";
 }
 
@@ -45,12 +45,12 @@ TRuta* TVecRutas::BuscaRutaNav() {
 
 TRuta* TVecRutas::BuscaRutaItin() {
     for (TRuta& route : list)
-        if (route.nombre.Vista() == itineraryName) return &route;
+        if (route.nombre.Vista() == kItineraryName) return &route;
     return nullptr;
 }
 
 TRuta* TVecRutas::GetRutaItinerary() {
-    if (!BuscaRutaItin()) AddNewRoute().nombre = itineraryName;
+    if (!BuscaRutaItin()) AddNewRoute().nombre = kItineraryName;
     return BuscaRutaItin();
 }
 
@@ -72,14 +72,14 @@ void TVecRutas::ActuVisNocturna() {
 // ---- In the data tree
 
 int TVecRutas::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) {
-    if (p && p->tipo != OBJ_Ruta && p->tipo != OBJ_Balizas && p->tipo != OBJ_Ninguno) return 0;
+    if (p && p->tipo != OBJ_Route && p->tipo != OBJ_WaypointFile && p->tipo != OBJ_None) return 0;
     for (TRuta& route : list) children.Anyade(route);
     return children.Numero();
 }
 
 TDibIG* TVecRutas::GetIcon(int& index, TStringNomFitx& file) {
-    constexpr int routesIcon = 30;
-    index = routesIcon;
+    constexpr int kRoutesIcon = 30;
+    index = kRoutesIcon;
     file = "";
     return nullptr;
 }
@@ -89,8 +89,8 @@ bool TVecRutas::Busca_Elemento_GPS(const TElementoGPS& e) const {
 }
 
 bool TVecRutas::Aceptas_Drag(TElementoGPS& e, bool copy) {
-    return (e.Tipo() == OBJ_Baliza && Numero() < 2) || (e.Tipo() == OBJ_Track && copy) ||
-           (e.Tipo() == OBJ_Ruta && IsMemberOfSet(e));
+    return (e.Tipo() == OBJ_Waypoint && Numero() < 2) || (e.Tipo() == OBJ_Track && copy) ||
+           (e.Tipo() == OBJ_Route && IsMemberOfSet(e));
 }
 
 bool TVecRutas::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) {
@@ -103,7 +103,7 @@ bool TVecRutas::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString
         route.TeModifique();
         return true;
     }
-    if (child.Tipo() != OBJ_Baliza || Numero() > 1) return false;
+    if (child.Tipo() != OBJ_Waypoint || Numero() > 1) return false;
     if (!Numero()) AddNewRoute().TeModifique();
     return list[0].Inserta_Hijo(child, p, error);
 }

@@ -12,8 +12,8 @@ public:
     explicit TVecRutas(TElementoGPS* parent, bool = false);
     ~TVecRutas() override;
 
-    static constexpr const char* navigationName = "NavigationRoute.rte";
-    static constexpr const char* itineraryName = "ItineraryRoute.rte";
+    static constexpr const char* kNavigationName = "NavigationRoute.rte";
+    static constexpr const char* kItineraryName = "ItineraryRoute.rte";
     const std::unique_ptr<TManagerFilesMain> folder;  // not shown in the tree
 
     // Answers its position. The further routes that were read with it follow at the end.
@@ -30,7 +30,7 @@ public:
     bool Busca_Elemento_GPS(const TElementoGPS& e) const override;
     bool Aceptas_Drag(TElementoGPS& e, bool copy) override;
     bool Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) override;
-    TTipoObjetoGPS Tipo_Obj_Hijo() const override { return OBJ_Ruta; }
+    TTipoObjetoGPS Tipo_Obj_Hijo() const override { return OBJ_Route; }
     int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int index) override;
 
 private:

@@ -17,7 +17,7 @@ struct Total {
     TEnumCampo field;
     double (*of)(TVolGPS&);
 };
-constexpr Total totals[] = {
+constexpr Total kTotals[] = {
     {CAMPO_TracksNumberOfTracks, [](TVolGPS&) { return 1.0; }},
     {CAMPO_TracksNumberOfPoints, [](TVolGPS& t) -> double { return t.NumeroPuntos(); }},
     {CAMPO_TrackDistanceWithClimbs, [](TVolGPS& t) { return t.Recalculate(), t.Distancia_Total_xyz(); }},
@@ -77,10 +77,10 @@ void TVecVuelos::SortBy(TEnumCampo field, int direction, const TPuntoCoord*) {
 }
 
 int TVecVuelos::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) {
-    if (p && p->tipo != OBJ_Track && p->tipo != OBJ_Ninguno) return 0;
+    if (p && p->tipo != OBJ_Track && p->tipo != OBJ_None) return 0;
     VectorP<TElementoGPS> tracks(Numero(), 10, false);
     for (TVolGPS& track : list)
-        if (!(p && p->sin_moving_map && track.en_vivo)) tracks.Anyade(track);
+        if (!(p && p->withoutMovingMap && track.en_vivo)) tracks.Anyade(track);
     TPuntoCoord centre;
     if (sortField_ != CAMPO_Ninguno &&
         (sortField_ != CAMPO_WaypointDistance || GetCoordProximityCenter(centre)))
@@ -94,8 +94,8 @@ bool TVecVuelos::Desplaza_Orden_hijo(TElementoGPS* child, int step) {
 }
 
 TDibIG* TVecVuelos::GetIcon(int& index, TStringNomFitx& file) {
-    constexpr int tracksIcon = 28;
-    index = tracksIcon;
+    constexpr int kTracksIcon = 28;
+    index = kTracksIcon;
     file = "";
     return nullptr;
 }
@@ -107,12 +107,12 @@ bool TVecVuelos::Busca_Elemento_GPS(const TElementoGPS& e) const {
 bool TVecVuelos::Aceptas_Drag(TElementoGPS& e, bool copy) {
     switch (e.Tipo()) {
         case OBJ_Track:
-        case OBJ_Ruta:
+        case OBJ_Route:
             return true;
-        case OBJ_Capa:
-        case OBJ_Libro_Vuelo:
+        case OBJ_Layer:
+        case OBJ_LogBookFlight:
             return copy;
-        case OBJ_Tramo_Track:
+        case OBJ_TrackSection:
             return copy && !Registro.EsVarnoGPS_Ulsen();
         default:
             return false;
@@ -135,15 +135,15 @@ bool TVecVuelos::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DStrin
 }
 
 void TVecVuelos::Obten_Campos_Props(TCampos& fields) {
-    for (const Total& total : totals)
+    for (const Total& total : kTotals)
         if (total.field != CAMPO_TrackTotalDescent) fields.Anyade(total.field);
 }
 
 bool TVecVuelos::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
     value.texto = "";
     value.valor = 0;
-    const Total* total = std::ranges::find(totals, field, &Total::field);
-    if (total == std::end(totals)) return MemoryField(field, value, p);
+    const Total* total = std::ranges::find(kTotals, field, &Total::field);
+    if (total == std::end(kTotals)) return MemoryField(field, value, p);
     for (TVolGPS& track : list) value.valor += total->of(track);
     Prepara_String_Campo(field, value, p);
     return true;

@@ -44,6 +44,6 @@ public:
     T* Find(const TElementoGPS* e) const {  // null when absent
         return Contains(e) ? static_cast<T*>(const_cast<TElementoGPS*>(e)) : nullptr;
     }
-    auto begin() const { return TIteradorVector<const VectorPw>(this); }
+    auto begin() const { return VectorIterator<const VectorPw>(this); }
     std::default_sentinel_t end() const { return {}; }
 };

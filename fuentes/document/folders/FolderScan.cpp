@@ -13,8 +13,8 @@
 
 namespace {
 
-constexpr size_t mostUngrouped = 10;
-constexpr int dayLevel = 2;
+constexpr size_t kMostUngrouped = 10;
+constexpr int kDayLevel = 2;
 
 bool HasSummary(const TStringNomFitx& path) {
     return path.es_extension("TRK") || path.es_extension("BTRK") || path.es_extension("IGC");
@@ -43,7 +43,7 @@ void FolderScan::Run(const std::vector<std::string>& folders) {
     NotePrevious(node_.hijos);
     NotePrevious(node_.reserva);
     bool large = false;
-    for (const std::string& folder : folders) large |= size_t(ScanOne(folder)) > mostUngrouped;
+    for (const std::string& folder : folders) large |= size_t(ScanOne(folder)) > kMostUngrouped;
     const auto lock = node_.Lock();
     if (!tree_.waiting) {
         Commit(large);
@@ -80,7 +80,7 @@ int FolderScan::ScanOne(const std::string& folder) {
     for (TIteradorFitx entry(pattern, monitor_); !Stopped() && entry.Siguiente();) {
         if (monitor_) monitor_->Proceso = DString("Scanning: ") << entry.nom_fitx_ext();
         const FileFacts facts =
-            onDisk ? FactsOfFile(entry) : FileFacts{entry.EsCarpeta ? FileFacts::Folder : FileFacts::File};
+            onDisk ? FactsOfFile(entry) : FileFacts{entry.IsFolder ? FileFacts::Folder : FileFacts::File};
         if (facts.kind == FileFacts::File) files += TakeFile(entry, facts);
         if (facts.kind == FileFacts::Folder) TakeFolder(entry, folder);
     }
@@ -100,9 +100,8 @@ TManagerFiles& FolderScan::newSubItem(const TStringNomFitx& path, TManagerFiles:
 }
 
 TTipoObjetoGPS FolderScan::KindOf(const TStringNomFitx& path, const FileFacts& facts, bool unchanged) {
-    const TTipoObjetoGPS kind = TipoExtension(path, OBJ_Ninguno, TA_Ninguno, true);
-    if (kind != OBJ_Intercambio || root_.tipo_raiz == OBJ_Ninguno || root_.tipo_secundario == kind)
-        return kind;
+    const TTipoObjetoGPS kind = TipoExtension(path, OBJ_None, TA_None, true);
+    if (kind != OBJ_Exchange || root_.tipo_raiz == OBJ_None || root_.tipo_secundario == kind) return kind;
     if (unchanged) return root_.tipo_raiz;
     const auto before = tree_.unwanted.find(path.c_str());
     if (before != tree_.unwanted.end() && facts.changed && before->second.changed == facts.changed &&
@@ -119,10 +118,10 @@ bool FolderScan::TakeFile(const TStringNomFitx& path, const FileFacts& facts) {
                            known->second->changed_ == facts.changed && known->second->size_ == facts.size;
     const TTipoObjetoGPS kind = KindOf(path, facts, unchanged);
     if (root_.tipo_secundario == OBJ_FixSpeedcam &&
-        (kind != OBJ_Balizas || path.nom_fitx_ext().strstr("-FixSpeedcam") < 0))
+        (kind != OBJ_WaypointFile || path.nom_fitx_ext().strstr("-FixSpeedcam") < 0))
         return false;
-    const bool second = root_.tipo_secundario != OBJ_Ninguno && kind == root_.tipo_secundario;
-    if (!second && kind != root_.tipo_raiz && root_.tipo_raiz != OBJ_Ninguno) return false;
+    const bool second = root_.tipo_secundario != OBJ_None && kind == root_.tipo_secundario;
+    if (!second && kind != root_.tipo_raiz && root_.tipo_raiz != OBJ_None) return false;
 
     TManagerFiles& entry = newSubItem(path, TManagerFiles::NODE_File);
     found_.push_back(&entry);
@@ -146,9 +145,9 @@ void FolderScan::ReadSummary(TManagerFiles& entry) {
     }
     const auto lock = node_.Lock();
     entry.resumen = read ? std::make_unique<TVolGPSresum>(track) : nullptr;
-    entry.categorias_.clear();
+    entry.categories_.clear();
     for (const TCategoria& category : track.categorias)
-        if (read && category.valor != -1) entry.categorias_.push_back(category);
+        if (read && category.valor != -1) entry.categories_.push_back(category);
     entry.coord_inicio = read ? track.puntos[0].Coord : TPuntoCoord();
 }
 
@@ -237,7 +236,7 @@ void FolderScan::AgrupaPorFechas(TManagerFiles& node, int level) {
         group->hijos.push_back(std::move(child));
     }
     for (auto& [date, group] : byDate) {
-        if (level < dayLevel && group->hijos.size() > mostUngrouped) AgrupaPorFechas(*group, level + 1);
+        if (level < kDayLevel && group->hijos.size() > kMostUngrouped) AgrupaPorFechas(*group, level + 1);
         node.hijos.push_back(std::move(group));
     }
     std::ranges::move(undated, std::back_inserter(node.hijos));
@@ -256,15 +255,15 @@ FolderScan::Node FolderScan::TakeGroup(TManagerFiles& parent, const DString& sho
 }
 
 int TManagerFiles::GetLevelFechaValue(const DString& name, int level, bool top, DString& label) {
-    constexpr int firstYear = 1900, lastYear = 2100, monthAt = 5, dayAt = 8;
+    constexpr int kFirstYear = 1900, kLastYear = 2100, kMonthAt = 5, kDayAt = 8;
     if (level == 0) {
         const int year = name.SubString(0, 4).atoi();
-        if (year < firstYear || year > lastYear) return -1;
+        if (year < kFirstYear || year > kLastYear) return -1;
         label = year;
         return year;
     }
-    if (top || level < 0 || level > dayLevel) return -1;
-    const int at = level == dayLevel ? dayAt : monthAt;
+    if (top || level < 0 || level > kDayLevel) return -1;
+    const int at = level == kDayLevel ? kDayAt : kMonthAt;
     label = name.SubString(at, at + 2);
     return label.atoi();
 }

@@ -62,7 +62,7 @@ bool IsDeviceCard(const TStringNomFitx& folder) {
 }  // namespace
 
 TManagerFiles::TManagerFiles(TManagerFilesMain* root, TElementoGPS* parent)
-    : TElementoGPS(OBJ_Carpeta, parent), raiz(root) {
+    : TElementoGPS(OBJ_DataFolder, parent), raiz(root) {
     bits.visible = false;
 }
 
@@ -145,9 +145,9 @@ int TManagerFiles::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosPa
 }
 
 int TManagerFiles::ObtenHijos_MF(VectorP<TElementoGPS>& children, bool folders, TMonitorProc* monitor) {
-    constexpr double secondsOfYear = 31536000;
+    constexpr double kSecondsOfYear = 31536000;
     if (const auto lock = Lock();
-        !fijo && tipo_nodo != NODE_DateGroup && double(std::time(nullptr)) - hora_escaneo > secondsOfYear)
+        !fijo && tipo_nodo != NODE_DateGroup && double(std::time(nullptr)) - hora_escaneo > kSecondsOfYear)
         escaneado = false;
     Scan(monitor);
     std::vector<TManagerFiles*> now;
@@ -166,7 +166,7 @@ int TManagerFiles::ObtenHijos_MF(VectorP<TElementoGPS>& children, bool folders, 
 
 bool TManagerFiles::PassesFilters() const {
     const auto lock = Lock();
-    return std::ranges::all_of(categorias_, &TCategoria::TrackFiltrado);
+    return std::ranges::all_of(categories_, &TCategoria::TrackFiltrado);
 }
 
 bool TManagerFiles::TieneHijos() const {
@@ -289,16 +289,15 @@ bool TManagerFiles::PermisoBorrarArchivo() {
 bool TManagerFiles::Aceptas_Drag(TElementoGPS& e, bool copy) {
     if (!raiz || raiz->bits.solo_lectura || !raiz->acepta_soltar || !copy) return false;
     if (tipo_nodo == NODE_File || tipo_nodo == NODE_DateGroup) return false;
-    if (raiz->padre && raiz->padre->Tipo() == OBJ_Dispositivo && !raiz->padre->Aceptas_Drag(e, copy))
-        return false;
+    if (raiz->padre && raiz->padre->Tipo() == OBJ_Device && !raiz->padre->Aceptas_Drag(e, copy)) return false;
     if (auto* several = dynamic_cast<TElementoGPSMultipleProps*>(&e)) {
         for (TElementoGPS& one : several->elems)
             if (!Aceptas_Drag(one, copy)) return false;
         return true;
     }
-    if (raiz->tipo_raiz == OBJ_Ninguno) return e.IsFile();
+    if (raiz->tipo_raiz == OBJ_None) return e.IsFile();
     return raiz->tipo_raiz ==
-           (e.Tipo() == OBJ_Carpeta ? static_cast<TManagerFiles&>(e).tipo_objeto : e.Tipo());
+           (e.Tipo() == OBJ_DataFolder ? static_cast<TManagerFiles&>(e).tipo_objeto : e.Tipo());
 }
 
 bool TManagerFiles::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) {
@@ -322,7 +321,9 @@ TDibIG* TManagerFiles::GetIcon(int& index, TStringNomFitx& file) {
     if (indice_icono < 0 && tipo_nodo != NODE_File) indice_icono = FolderIcon();
     if (indice_icono < 0) {
         const TTipoObjetoGPS kind = raiz ? raiz->tipo_raiz : tipo_objeto;
-        indice_icono = kind == OBJ_Balizas ? ICON_Waypoints : kind == OBJ_Track ? ICON_Track : ICON_Route;
+        indice_icono = kind == OBJ_WaypointFile ? ICON_Waypoints
+                       : kind == OBJ_Track      ? ICON_Track
+                                                : ICON_Route;
     }
     index = indice_icono == ICON_Folder && bits.expandido ? ICON_OpenFolder : indice_icono;
     file = "";
@@ -330,12 +331,12 @@ TDibIG* TManagerFiles::GetIcon(int& index, TStringNomFitx& file) {
 }
 
 void TManagerFiles::CalculaImageIndex() {
-    static constexpr std::pair<TTipoObjetoGPS, TreeIcon> icons[] = {
-        {OBJ_Track, ICON_Track}, {OBJ_Ruta, ICON_Route}, {OBJ_Balizas, ICON_Waypoints},
-        {OBJ_Mapa, ICON_Map},    {OBJ_Foto, ICON_Photo}, {OBJ_Intercambio, ICON_Set}};
+    static constexpr std::pair<TTipoObjetoGPS, TreeIcon> kIcons[] = {
+        {OBJ_Track, ICON_Track}, {OBJ_Route, ICON_Route}, {OBJ_WaypointFile, ICON_Waypoints},
+        {OBJ_Map, ICON_Map},     {OBJ_Photo, ICON_Photo}, {OBJ_Exchange, ICON_Set}};
     const auto found =
-        std::ranges::find(icons, TipoExtension(nombre), [](const auto& row) { return row.first; });
-    indice_icono = found != std::end(icons) ? found->second : ICON_Document;
+        std::ranges::find(kIcons, TipoExtension(nombre), [](const auto& row) { return row.first; });
+    indice_icono = found != std::end(kIcons) ? found->second : ICON_Document;
 }
 
 void TManagerFiles::Obten_Campos_Props(TCampos& fields) {
@@ -385,15 +386,15 @@ bool TManagerFiles::Retorna_Descripcion_Listas(DString& text) {
 }
 
 bool TManagerFiles::Pinta_Descripcion_Listas(IDC& idc, const TRectIG& rect) {
-    constexpr int transparentText = 4;
+    constexpr int kTransparentText = 4;
     TCampos fields;
     if (!SummaryFields(fields)) return false;
-    idc.SetBkMode(transparentText);
+    idc.SetBkMode(kTransparentText);
     Pinta_Lista_Campos(idc, rect, fields);
     return true;
 }
 
 double TManagerFiles::GetHeightOnTreeView() {
-    constexpr double withSummary = 2.6;
-    return IsDescribed() && *Config->Campos.Campos_Resumen_Track_.c_str() ? withSummary : 1;
+    constexpr double kWithSummary = 2.6;
+    return IsDescribed() && *Config->Campos.Campos_Resumen_Track_.c_str() ? kWithSummary : 1;
 }

@@ -28,7 +28,7 @@ public:
     // `nombre` is the path; of a folder list, the folders joined by ";" or ",".
     DString nom_mostrado;
     NodeKind tipo_nodo = NODE_File;
-    TTipoObjetoGPS tipo_objeto = OBJ_Ninguno;   // what the file holds
+    TTipoObjetoGPS tipo_objeto = OBJ_None;      // what the file holds
     std::unique_ptr<TElementoGPS> elem_propio;  // what an entry of a device stands for
     bool con_elem_propio = false;
     TManagerFilesMain* const raiz;
@@ -43,7 +43,7 @@ public:
     void Elimina(const TStringNomFitx& name);
     void CalculaImageIndex();
     virtual bool Is_Objeto(const char*, TTipoObjetoGPS kind) {
-        return kind == OBJ_Carpeta || kind == tipo_objeto;
+        return kind == OBJ_DataFolder || kind == tipo_objeto;
     }
     TElementoGPS* OpenElement() const;  // the one that is open under this file's name, or null
     // The year, month or day (level 0, 1, 2) of a name such as "2015-06-01 Alps"; 0 or less: none.
@@ -103,7 +103,7 @@ private:
     Nodes hijos;
     Nodes reserva;  // the children from before ClearScan, for the next scan to take again
     std::unique_ptr<TVolGPSresum> resumen;
-    std::vector<TCategoria> categorias_;  // of a track: those that are set
+    std::vector<TCategoria> categories_;  // of a track: those that are set
     TPuntoCoord coord_inicio;
     long long size_ = -1, changed_ = 0;  // of the file when it was looked into
     double hora_escaneo = 0;             // seconds since 1970

@@ -26,9 +26,9 @@ void TManagerFilesMain::Shared::Retire(std::unique_ptr<TManagerFiles> node) {
 }
 
 void TManagerFilesMain::Shared::DeleteRetired() {
-    constexpr double graceMs = 30000;
+    constexpr double kGraceMs = 30000;
     if (!TThreadZKV::InMainThreadNow()) return;
-    while (!retired.empty() && GetTickCountAdvD() - retired.front().first > graceMs) {
+    while (!retired.empty() && GetTickCountAdvD() - retired.front().first > kGraceMs) {
         const auto doomed = std::move(retired.front().second);
         retired.pop_front();
     }
@@ -40,7 +40,7 @@ void TManagerFilesMain::Shared::Watch(const std::string& folder) {
             const auto tell = [root, changed] {
                 if (*root) (*root)->FolderChanged(changed);
             };
-            TProcesosLentosCB::Publica ? TProcesosLentosCB::Publica(tell) : tell();
+            TProcesosLentosCB::Publish ? TProcesosLentosCB::Publish(tell) : tell();
         });
     watcher->Watch(folder);
 }

@@ -8,10 +8,10 @@ public:
     TManagerFilesMain(TElementoGPS* owner, TTipoObjetoGPS kind);
     ~TManagerFilesMain() override;
 
-    TTipoObjetoGPS tipo_raiz;                      // OBJ_Ninguno: any file
-    TTipoObjetoGPS tipo_secundario = OBJ_Ninguno;  // listed too; OBJ_FixSpeedcam: only such files are
-    DString opciones_carga;                        // with which its files are opened
-    bool con_casillas = true;                      // files have a tick
+    TTipoObjetoGPS tipo_raiz;                   // OBJ_None: any file
+    TTipoObjetoGPS tipo_secundario = OBJ_None;  // listed too; OBJ_FixSpeedcam: only such files are
+    DString opciones_carga;                     // with which its files are opened
+    bool con_casillas = true;                   // files have a tick
     bool sin_menus = false;
     bool acepta_soltar = true;
     bool sin_borrar = false;  // files can't be deleted from here
@@ -38,14 +38,14 @@ private:
 // The routes' folder offers a new route.
 class TManagerFilesRtes : public TManagerFilesMain {
 public:
-    explicit TManagerFilesRtes(TElementoGPS* owner) : TManagerFilesMain(owner, OBJ_Ruta) {}
+    explicit TManagerFilesRtes(TElementoGPS* owner) : TManagerFilesMain(owner, OBJ_Route) {}
     bool SetMenuPopup2(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int, TManagerFiles&) override;
 };
 
 // The waypoints' folder offers a new file, and can list only those with geocaches.
 class TManagerFilesWpts : public TManagerFilesMain {
 public:
-    explicit TManagerFilesWpts(TElementoGPS* owner) : TManagerFilesMain(owner, OBJ_Balizas) {}
+    explicit TManagerFilesWpts(TElementoGPS* owner) : TManagerFilesMain(owner, OBJ_WaypointFile) {}
     bool SetMenuPopup2(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int, TManagerFiles&) override;
     bool ValidateFile(const TStringNomFitx& file) override;
 };

@@ -49,7 +49,7 @@ bool ReadWhole(TFicheroZKV& file, T& value) {
 DString Decimal(double number, int decimals) { return ToText(RecordText().Fixed(number, decimals).View()); }
 
 void ReadRoute(const TItemXML& segment, std::vector<TPuntVol>& route) {
-    const TCambioDatum shift(kWgs84, kInternalDatum);
+    const DatumShift shift(kWgs84, kInternalDatum);
     for (int i = 0; i < segment.Numero(); i++) {
         const TItemXML& item = segment[i];
         const double lat = ParseReal(item["lat"]), lon = ParseReal(item["lon"]);

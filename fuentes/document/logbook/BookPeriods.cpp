@@ -5,7 +5,7 @@
 #include "files/translations/TIdiomaDef.h"
 
 BookPeriod::BookPeriod(const TLibro_de_Vuelos& book, const TTemps& from, EIntervalosTemps length)
-    : TElementoGPS(OBJ_Libro_Fecha, nullptr), start(from), end(from), book_(book) {
+    : TElementoGPS(OBJ_LogBookDate, nullptr), start(from), end(from), book_(book) {
     end.IncreIntervalo(length);
 }
 

@@ -28,7 +28,7 @@ private:
 class TMesesLibroVol : public BookPeriod {
 public:
     TMesesLibroVol(const TLibro_de_Vuelos& book, int year, int month)
-        : BookPeriod(book, {year, month, 1, 0, 0, 0}, IT_Mes) {}
+        : BookPeriod(book, {year, month, 1, 0, 0, 0}, IT_Month) {}
 
     std::vector<TCabeceraVol*> flights;  // the book's, in its order
 
@@ -40,7 +40,7 @@ public:
 class TAnysLibroVol : public BookPeriod {
 public:
     TAnysLibroVol(const TLibro_de_Vuelos& book, int year)
-        : BookPeriod(book, {year, 1, 1, 0, 0, 0}, IT_Anyo) {}
+        : BookPeriod(book, {year, 1, 1, 0, 0, 0}, IT_Year) {}
 
     std::map<int, TMesesLibroVol> months;  // by their numbers
 

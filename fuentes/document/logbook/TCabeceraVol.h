@@ -36,7 +36,7 @@ public:
     static constexpr int kListVersion = 3;
     static constexpr double kUnrecordedDuration = 300;
 
-    explicit TCabeceraVol(TElementoGPS* book) : TElementoGPS(OBJ_Libro_Vuelo, book) {}
+    explicit TCabeceraVol(TElementoGPS* book) : TElementoGPS(OBJ_LogBookFlight, book) {}
 
     std::vector<TPuntVolZ> route;
     RefElemento attached;    // set by who opens its track

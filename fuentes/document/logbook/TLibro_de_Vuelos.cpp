@@ -46,7 +46,7 @@ TLibro_de_Vuelos& Libro_de_Vuelos() {
     return book;
 }
 
-TLibro_de_Vuelos::TLibro_de_Vuelos() : TElementoGPS(OBJ_Libro_Vuelos, nullptr) {}
+TLibro_de_Vuelos::TLibro_de_Vuelos() : TElementoGPS(OBJ_LogBook, nullptr) {}
 TLibro_de_Vuelos::~TLibro_de_Vuelos() { Cierra_(); }
 
 // ---- Opening

@@ -25,11 +25,11 @@ TPuntoCoord ReferenceOf(TElementoGPS* root) {
 
 bool TDatos_VarnoGPS::Coords_a_Geocode(const TPuntoCoord& point, float radius, TGeoCode& address, int mode,
                                        unsigned short projection, float scale, float heading) {
-    constexpr int warningNumber = 12001;
+    constexpr int kWarningNumber = 12001;
     try {
         return Mapas().Coords_a_Geocode(point, radius, address, mode, projection, scale, heading);
     } catch (...) {
-        Warning_VarnoGPS(warningNumber, "TDatos_VarnoGPS::Coords_a_Geocode", 1);
+        Warning_VarnoGPS(kWarningNumber, "TDatos_VarnoGPS::Coords_a_Geocode", 1);
         return false;
     }
 }

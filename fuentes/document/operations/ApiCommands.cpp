@@ -24,10 +24,10 @@ enum ApiCommand {
 
 // Longitude and latitude in WGS 84 degrees, then the altitude.
 TPuntoCoord PlaceAt(const VectorS<DString>& fields, int first) {
-    constexpr int wgs84 = 0, internal = -1;
+    constexpr int kWgs84 = 0, kInternal = -1;
     TPuntoCoord place;
-    place.Set_Grados(fields[first].atof(), fields[first + 1].atof());
-    place.Convierte_Datum(wgs84, internal);
+    place.SetDegrees(fields[first].atof(), fields[first + 1].atof());
+    place.Convierte_Datum(kWgs84, kInternal);
     place.alt = float(fields[first + 2].atof());
     return place;
 }

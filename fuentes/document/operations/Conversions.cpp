@@ -18,8 +18,8 @@
 
 namespace {
 
-constexpr double defaultSpeed = 10;      // m/s
-constexpr double samePlaceWithin = 0.9;  // metres
+constexpr double kDefaultSpeed = 10;      // m/s
+constexpr double kSamePlaceWithin = 0.9;  // metres
 
 // Appends points to a track, with the time that it takes to get there.
 class TrackWalker {
@@ -29,8 +29,8 @@ public:
     TPuntVol& GoTo(const TPuntoCoord& place, double speed) {
         if (track_.NumeroPuntos()) {
             const double distance = Distancia(track_.puntos.Last().Coord, place);
-            if (distance <= samePlaceWithin) return track_.puntos.Last();
-            time_ += distance / (speed > 0 ? speed : defaultSpeed);
+            if (distance <= kSamePlaceWithin) return track_.puntos.Last();
+            time_ += distance / (speed > 0 ? speed : kDefaultSpeed);
         }
         TPuntVol& point = track_.puntos.Anyade();
         point.Set_Pos(place);
@@ -45,7 +45,7 @@ private:
 
 void WalkWaypoints(TRuta& route, TVolGPS& track, TTemps64_UTC start) {
     TrackWalker walker(track, start);
-    double speed = defaultSpeed;
+    double speed = kDefaultSpeed;
     auto terrain = route.GetPolilineaCoords()->Vertices();  // of the straight legs, if it was measured
     for (int i = 0; i < route.Numero(); i++) {
         TBaliza& waypoint = route[i];
@@ -54,7 +54,7 @@ void WalkWaypoints(TRuta& route, TVolGPS& track, TTemps64_UTC start) {
         if (route.roadPath && route.roadPath->Existe(i)) speed = (*route.roadPath)[i].leg.speed;
         if (const TPolilineaCoords* path = waypoint.Polilinea.get())
             for (const TPuntoCoord& vertex : path->Vertices()) walker.GoTo(vertex, speed);
-        for (; !terrain.empty() && terrain[0].Aux() <= firstWaypointTag + i; terrain = terrain.subspan(1))
+        for (; !terrain.empty() && terrain[0].Aux() <= kFirstWaypointTag + i; terrain = terrain.subspan(1))
             walker.GoTo(terrain[0], speed);
     }
 }
@@ -65,9 +65,9 @@ void FollowRoadLine(TRuta& route, TVolGPS& track) {
         TPuntVol& point = track.puntos.Anyade();
         point.Set_Pos(vertex);
         point.Temps = undated;
-        if (const int64_t waypoint = vertex.Aux() - firstWaypointTag;
+        if (const int64_t waypoint = vertex.Aux() - kFirstWaypointTag;
             waypoint >= 0 && waypoint < route.Numero())
-            point.CreateDatosTramo().Nombre = route[int(waypoint)].GetSubString(TBaliza::Name);
+            point.CreateSectionData().Nombre = route[int(waypoint)].GetSubString(TBaliza::Name);
     }
 }
 
@@ -109,8 +109,8 @@ void TDatos_VarnoGPS::Convierte_Ruta_a_Waypoints(TRuta& route, TBalizas& file) {
 }
 
 bool TDatos_VarnoGPS::Extrae_Subtrack_por_Ruta(TVolGPS& track, TRuta& route, TVolGPS& part) {
-    constexpr float fallbackRadius = 300;
-    constexpr int firstWithin = 1;
+    constexpr float kFallbackRadius = 300;
+    constexpr int kFirstWithin = 1;
     const float chosen = Config->Rutas.Radio_Default_Balizas_Ruta;
     int first = -1, last = 0;
     for (const TBaliza& waypoint : route) {
@@ -118,8 +118,8 @@ bool TDatos_VarnoGPS::Extrae_Subtrack_por_Ruta(TVolGPS& track, TRuta& route, TVo
         last = track.Localiza_Punto(last, waypoint.Coord,
                                     own >= 1      ? own
                                     : chosen >= 1 ? chosen
-                                                  : fallbackRadius,
-                                    firstWithin);
+                                                  : kFallbackRadius,
+                                    kFirstWithin);
         if (last < 0) return false;
         if (first < 0) first = last;
     }
@@ -166,8 +166,8 @@ void TDatos_VarnoGPS::tracks_RecalculaTodos() {
 
 // The sets do nothing: their members are converted by the collections that show them.
 bool TDatos_VarnoGPS::Cambia_Datums_Todo(int from, int to) {
-    for (const ColeccionDocumento& c : colecciones_)
-        if (c.nodo) c.nodo->Cambia_Datums_Todo(from, to);
+    for (const DocumentCollection& c : collections_)
+        if (c.node) c.node->Cambia_Datums_Todo(from, to);
     if (marinePois_) marinePois_->Cambia_Datums_Todo(from, to);
     return true;
 }

@@ -32,9 +32,9 @@ bool TDatos_VarnoGPS::HoldsLivingElement(const TElementoGPS& e) {
     for (; file->padre; file = file->padre) {
         if (IsListedFile(file->padre))
             return (file == &e && e.padre->Indice_Subobjeto(&e) >= 0) || file->padre->Busca_Elemento_GPS(e);
-        for (const ColeccionDocumento& c : colecciones_)
-            if (c.nodo.get() == file->padre)
-                return c.nodo->Busca_Elemento_GPS(*file) && (file == &e || file->Busca_Elemento_GPS(e));
+        for (const DocumentCollection& c : collections_)
+            if (c.node.get() == file->padre)
+                return c.node->Busca_Elemento_GPS(*file) && (file == &e || file->Busca_Elemento_GPS(e));
     }
     return false;
 }
@@ -45,16 +45,16 @@ bool TDatos_VarnoGPS::Verifica_Objeto(const TElementoGPS* e) {
     const auto holds = [e](const TElementoGPS* node) {
         return node && (node == e || node->Busca_Elemento_GPS(*e));
     };
-    if (holds(prestado) || holds(&Libro_de_Vuelos()) || holds(marinePois_.get()) || e == vacio_.get() ||
-        e == navigationPreview_.get() || provisionales.Busca_Numero(e) >= 0)
+    if (holds(lent) || holds(&Libro_de_Vuelos()) || holds(marinePois_.get()) || e == empty_.get() ||
+        e == navigationPreview_.get() || placeholders.Busca_Numero(e) >= 0)
         return true;
     // The folders answer by hash; the POIs are the most.
-    const auto other = [&](const ColeccionDocumento& c) {
-        return c.nodo.get() != &POIs() && holds(c.nodo.get());
+    const auto other = [&](const DocumentCollection& c) {
+        return c.node.get() != &POIs() && holds(c.node.get());
     };
-    if (!holds(Coleccion(OBJ_Dispositivos)) && std::ranges::none_of(colecciones_, other) && !holds(&POIs()))
+    if (!holds(Collection(OBJ_Devices)) && std::ranges::none_of(collections_, other) && !holds(&POIs()))
         return false;
-    Numero_Elemento(const_cast<TElementoGPS*>(e));
+    NumberOfElement(const_cast<TElementoGPS*>(e));
     return true;
 }
 
@@ -79,7 +79,7 @@ TTrackRutaBase* TDatos_VarnoGPS::Busca_TrackRuta(const TElementoGPS* e) {
 }
 
 TBaliza* TDatos_VarnoGPS::Busca_Waypoint(const TElementoGPS* e) {
-    if (IsListedFile(e) || !TDatos_VarnoGPS::Verifica_Objeto(e) || e->Tipo() != OBJ_Baliza) return nullptr;
+    if (IsListedFile(e) || !TDatos_VarnoGPS::Verifica_Objeto(e) || e->Tipo() != OBJ_Waypoint) return nullptr;
     for (const TElementoGPS* above = e->padre; above; above = above->padre)
         if (Busca_Balizas(above) || Busca_TrackRuta(above))
             return dynamic_cast<TBaliza*>(const_cast<TElementoGPS*>(e));
@@ -111,11 +111,11 @@ TMapa* TDatos_VarnoGPS::Busca_MapaRel(const TElementoGPS* e) {
 // ---- By name
 
 void TDatos_VarnoGPS::ForEachFile(const std::function<void(TElementoGPS&)>& visit) {
-    for (const ColeccionDocumento& c : colecciones_) {
-        TElementoGPS* node = c.nodo.get();
-        if (!node || !c.anyade) continue;
+    for (const DocumentCollection& c : collections_) {
+        TElementoGPS* node = c.node.get();
+        if (!node || !c.add) continue;
         for (int i = 0, count = node->Numero(); i < count; i++)
-            if (TElementoGPS* e = node->ElemN(i); e && (node == &Conjuntos() || !IsMemberOfSet(*e)))
+            if (TElementoGPS* e = node->ElemN(i); e && (node == &ElementSets() || !IsMemberOfSet(*e)))
                 visit(*e);
     }
 }
@@ -126,10 +126,10 @@ TElementoGPS* TDatos_VarnoGPS::Busca_Elemento_GPS_nom(const TStringNomFitx& name
             [this](const FileNameIndex::Visitor& visit) { ForEachFile(visit); },
             [this](const TElementoGPS* e) {
                 return TDatos_VarnoGPS::Verifica_Objeto(e) &&
-                       (!IsMemberOfSet(*e) || e->padre == &Conjuntos());
+                       (!IsMemberOfSet(*e) || e->padre == &ElementSets());
             });
     if (TElementoGPS* file = fileNames_->Find(name)) return file;
-    TElementoGPS* photos = Coleccion(OBJ_Cjto_Fotos);
+    TElementoGPS* photos = Collection(OBJ_PhotoSet);
     return photos ? photos->Busca_Elemento_GPS_nom(name) : nullptr;
 }
 
@@ -141,7 +141,7 @@ void TDatos_VarnoGPS::ObtenTodosElemsTipo(VectorP<TElementoGPS>& found, TTipoObj
     Rutas().ObtenHijos_Adv(found, &wanted);
     Balizas().ObtenHijos_Adv(found, &wanted);
     Tracks().ObtenHijos_Adv(found, &wanted);
-    Conjuntos().ObtenHijos_Adv(members, &wanted);
+    ElementSets().ObtenHijos_Adv(members, &wanted);
     for (TElementoGPS& member : members)
         if (!IsListedFile(&member)) found.Anyade(member);
 }
@@ -157,8 +157,8 @@ void TDatos_VarnoGPS::GetElemsPintar(TTipoObjetoGPS kind, VectorP<TElementoGPS>&
     const auto add = [&](TElementoGPS& file) {
         if (!IsMemberOfSet(file) || IsShown(*file.padre)) found.Anyade(file);
     };
-    if (kind == OBJ_Balizas && Balizas().bits.visible) Balizas().ForEach(add);
-    if (kind == OBJ_Ruta && Rutas().bits.visible) Rutas().ForEach(add);
+    if (kind == OBJ_WaypointFile && Balizas().bits.visible) Balizas().ForEach(add);
+    if (kind == OBJ_Route && Rutas().bits.visible) Rutas().ForEach(add);
     if (kind != OBJ_Track || !Tracks().bits.visible) return;
     for (const bool live : {false, true})
         for (TVolGPS& track : Tracks())
@@ -178,22 +178,22 @@ void TDatos_VarnoGPS::Incre_Extremos(TRectCoord& area, bool bySettings) {
     const auto& chosen = Config->Vistas;
     const auto addAll = [&](bool all) {
         Libro_de_Vuelos().Incre_Extremos(area);
-        for (const ColeccionDocumento& c : colecciones_) {
-            TElementoGPS* node = c.nodo.get();
+        for (const DocumentCollection& c : collections_) {
+            TElementoGPS* node = c.node.get();
             if (!node || node == &POIs()) continue;
             if (node == &Balizas()) {
                 if (all || chosen.Centrar_Waypoints) Balizas().Incre_Extremos_B(area, false);
                 continue;
             }
             const TTipoObjetoGPS kind = node->Tipo();
-            const bool wanted = kind == OBJ_Cjto_Tracks     ? chosen.Centrar_Tracks.GetValor()
-                                : kind == OBJ_Cjto_Rutas    ? chosen.Centrar_Waypoints.GetValor()
-                                : kind == OBJ_Cjto_Mapas    ? chosen.Centrar_Mapas.GetValor()
-                                : kind == OBJ_Cjto_Relieves ? chosen.Centrar_Relieves.GetValor()
-                                                            : true;
+            const bool wanted = kind == OBJ_TrackSet            ? chosen.Centrar_Tracks.GetValor()
+                                : kind == OBJ_RouteSet          ? chosen.Centrar_Waypoints.GetValor()
+                                : kind == OBJ_MapSet            ? chosen.Centrar_Mapas.GetValor()
+                                : kind == OBJ_ElevationModelSet ? chosen.Centrar_Relieves.GetValor()
+                                                                : true;
             if (!all && !wanted) continue;
-            if (kind != OBJ_Cjto_Mapas) node->Incre_Extremos(area);
-            for (int i = 0; kind == OBJ_Cjto_Mapas && i < node->Numero(); i++)
+            if (kind != OBJ_MapSet) node->Incre_Extremos(area);
+            for (int i = 0; kind == OBJ_MapSet && i < node->Numero(); i++)
                 if (TMapa& map = *Mapas().ElemN(i); !map.backdrop && !map.Es_Vacio())
                     map.Incre_Extremos(area);
         }
@@ -202,10 +202,10 @@ void TDatos_VarnoGPS::Incre_Extremos(TRectCoord& area, bool bySettings) {
     if (bySettings && !area.lleno) addAll(true);
     if (!area.lleno) Balizas().Incre_Extremos_B(area, true);
     // the world
-    if (TElementoGPS* maps = Coleccion(OBJ_Cjto_Mapas); maps && !area.lleno) maps->Incre_Extremos(area);
-    constexpr float marginOfOnePoint = 5000;
+    if (TElementoGPS* maps = Collection(OBJ_MapSet); maps && !area.lleno) maps->Incre_Extremos(area);
+    constexpr float kMarginOfOnePoint = 5000;
     if (area.lleno && (area.Solo_1_Punto() || IsLoneWaypoint(area, Balizas())))
-        area.Expandete(marginOfOnePoint);
+        area.Expandete(kMarginOfOnePoint);
 }
 
 // ---- Alarms

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr float noHeight = -9999, lowestHeight = -998;
+constexpr float kNoHeight = -9999, kLowestHeight = -998;
 
 void RunHeightJob(std::function<void(TMonitorProc*)> work, int waitMs = 0) {
     TProcesosLentos job;
@@ -23,20 +23,20 @@ void RunHeightJob(std::function<void(TMonitorProc*)> work, int waitMs = 0) {
     job.Datos = &work;
     job.Texto = PtrIdiomaDef->DudazUZI[37];  // "Ground altitude"
     job.Titulo = PtrIdiomaDef->ProgramName();
-    job.Espera_ms = waitMs;
-    job.Mostrar_Error = true;
+    job.WaitMs = waitMs;
+    job.ShowError = true;
     job.Ejecuta();
 }
 
 // Answers how many points got one.
 int TakeGroundHeights(TVolGPS& track, GroundHeights& ground, bool asAltitudes, TMonitorProc* monitor) {
-    constexpr int pointsOfStep = 4096;
-    TMonitorProc::Start(monitor, track.NumeroPuntos() / pointsOfStep + 1);
+    constexpr int kPointsOfStep = 4096;
+    TMonitorProc::Start(monitor, track.NumeroPuntos() / kPointsOfStep + 1);
     int seen = 0, taken = 0;
     for (TPuntVol& point : track.puntos) {
-        if (monitor && ++seen % pointsOfStep == 0 && !monitor->Incre()) break;
-        const float height = ground.HeightAt(point.Coord, noHeight, nullptr);
-        if (height <= lowestHeight) continue;
+        if (monitor && ++seen % kPointsOfStep == 0 && !monitor->Incre()) break;
+        const float height = ground.HeightAt(point.Coord, kNoHeight, nullptr);
+        if (height <= kLowestHeight) continue;
         taken++;
         point.AlturaSuelo = height;
         if (asAltitudes) point.SetAltura(height);
@@ -47,11 +47,11 @@ int TakeGroundHeights(TVolGPS& track, GroundHeights& ground, bool asAltitudes, T
 }  // namespace
 
 float TDatos_VarnoGPS::Altura_Suelo(const TPuntoCoord& p, bool slow, float unknown) {
-    constexpr int waitMs = 2000;
+    constexpr int kWaitMs = 2000;
     if (!HasGround()) return unknown;
     if (!slow) return ground->HeightNow(p, unknown);
     float height = unknown;
-    RunHeightJob([&](TMonitorProc* monitor) { height = ground->HeightAt(p, unknown, monitor); }, waitMs);
+    RunHeightJob([&](TMonitorProc* monitor) { height = ground->HeightAt(p, unknown, monitor); }, kWaitMs);
     return height;
 }
 
@@ -91,7 +91,7 @@ void TDatos_VarnoGPS::Proyecta_Vuelos() {
 bool TDatos_VarnoGPS::Calcula_Alturas_Ruta(TRuta& route) {
     if (!HasGround()) return false;
     for (TBaliza& waypoint : route)
-        if (const float height = ground->HeightAt(waypoint.Coord, noHeight, nullptr); height > lowestHeight)
+        if (const float height = ground->HeightAt(waypoint.Coord, kNoHeight, nullptr); height > kLowestHeight)
             waypoint.Coord.alt = std::max(waypoint.Coord.alt, height);
     TPolilineaCoords& line = *route.GetPolilineaCoords();
     line.Vacia();
@@ -99,7 +99,7 @@ bool TDatos_VarnoGPS::Calcula_Alturas_Ruta(TRuta& route) {
         if (route[leg].Polilinea) continue;
         const int first = line.puntos.Numero();
         ground->AppendProfile(route[leg].Coord, route[leg + 1].Coord, line);
-        if (line.puntos.Numero() > first) line.puntos[first].SetAux(firstWaypointTag + leg);
+        if (line.puntos.Numero() > first) line.puntos[first].SetAux(kFirstWaypointTag + leg);
     }
     line.VerticesChanged();
     return true;
@@ -109,7 +109,7 @@ bool TDatos_VarnoGPS::CalculaAlturasWaypoints(TBalizasBase& file, DString&) {
     if (!HasGround()) return true;
     bool changed = false;
     for (TBaliza& waypoint : file)
-        if (const float height = ground->HeightAt(waypoint.Coord, noHeight, nullptr); height > noHeight + 1)
+        if (const float height = ground->HeightAt(waypoint.Coord, kNoHeight, nullptr); height > kNoHeight + 1)
             changed |= std::exchange(waypoint.Coord.alt, height) != height;
     if (changed) file.TeModifique();
     return true;

@@ -43,9 +43,8 @@ bool TDatos_VarnoGPS::CrearSubmapaSelect(TMapa* source, TMapa& target, const TRe
 
     const bool editable = source->VectorialEditable();
     TStringNomFitx name;
-    if (intoFile &&
-        !Get_Nombre_Archivo(editable ? TA_MapasVectoriales : TA_MapasVectorialesFast, name, GNA_Guardar,
-                            PtrIdiomaDef->Mapas[78]))  // "Save the part of the map"
+    if (intoFile && !Get_Nombre_Archivo(editable ? TA_MapasVectoriales : TA_FastVectorMaps, name, GNA_Guardar,
+                                        PtrIdiomaDef->Mapas[78]))  // "Save the part of the map"
         return false;
     DString error;
     if (editable) {
@@ -81,7 +80,7 @@ void TDatos_VarnoGPS::CrearSubDEMSelect(const TRectCoordi& area) {
         return void(MessageBoxGPS(error, title, MB_Error));
     cut.part.nombre = DString("sector-") << cut.source.nombre.nom_fitx_ext();
     cut.part.nombre.Cambia_Ext("VDEM");
-    ElemsIO.Guarda_Elemento_Como(cut.part, TA_Ninguno);
+    ElemsIO.Guarda_Elemento_Como(cut.part, TA_None);
 }
 
 void TDatos_VarnoGPS::Pinta_Relieve_Vect(IDCcoord& idc) {
@@ -90,9 +89,9 @@ void TDatos_VarnoGPS::Pinta_Relieve_Vect(IDCcoord& idc) {
 
 bool TDatos_VarnoGPS::DescargaMapa2006(const char* script, TStringNomFitx& file, TRectCoord&, int mode,
                                        const char*) {
-    constexpr int byScript = 1;
+    constexpr int kByScript = 1;
     TMapaDownload download;
-    return mode == byScript && download.Lee_Script2006(script) && DescargaMapa2006b(download, nullptr, file);
+    return mode == kByScript && download.Lee_Script2006(script) && DescargaMapa2006b(download, nullptr, file);
 }
 
 bool TDatos_VarnoGPS::DescargaMapa2006b(TMapaDownload& download, TRectCoord*, TStringNomFitx& file) {

@@ -50,11 +50,11 @@ void TDatos_VarnoGPS::Rellena_Command_Popup_SendTo(TTipoObjetoGPS kind, TVectorC
             Add(menu, {CMD_SendToCloudStorage});
         menu.Anyade_Comanda(CMD_SendByEMail);
     }
-    if (kind == OBJ_Ruta || kind == OBJ_Balizas) Add(menu, {CMD_SendByEMail, CMD_SendToCloudStorage});
-    if (auto* devices = static_cast<TListStorageElements*>(Coleccion(OBJ_Dispositivos)))
+    if (kind == OBJ_Route || kind == OBJ_WaypointFile) Add(menu, {CMD_SendByEMail, CMD_SendToCloudStorage});
+    if (auto* devices = static_cast<TListStorageElements*>(Collection(OBJ_Devices)))
         devices->GetCommandsSendToDevice(menu, e);
-    if (kind != OBJ_Baliza) menu.Anyade_Comanda(CMD_SendToFolder);
-    if (kind != OBJ_Track && kind != OBJ_Relieve && kind != OBJ_Mapa)
+    if (kind != OBJ_Waypoint) menu.Anyade_Comanda(CMD_SendToFolder);
+    if (kind != OBJ_Track && kind != OBJ_ElevationModel && kind != OBJ_Map)
         TElementoGPS::AddSentToFriends(menu, menu);
 }
 

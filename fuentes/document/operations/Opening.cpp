@@ -54,17 +54,17 @@ bool TDatos_VarnoGPS::AddMap(TMapa& map, const char* options, DString& error, TM
 TElementoGPS* TDatos_VarnoGPS::AddReadFile(TTipoObjetoGPS kind, const TStringNomFitx& name,
                                            const char* options, VectorP<TElementoGPS>& read, DString& error,
                                            TMonitorProc* monitor) {
-    std::unique_ptr<TElementoGPS> file = kind == OBJ_Intercambio
+    std::unique_ptr<TElementoGPS> file = kind == OBJ_Exchange
                                              ? ExchangeFileOf(name, read)
                                              : std::unique_ptr<TElementoGPS>(read.Eliminado_Objeto(0));
     auto* map = dynamic_cast<TMapa*>(file.get());
-    if (map && map->Tipo() == OBJ_Mapa ? !AddMap(*map, options, error, monitor)
-                                       : !Anyade_Objeto(file.get(), error)) {
+    if (map && map->Tipo() == OBJ_Map ? !AddMap(*map, options, error, monitor)
+                                      : !Anyade_Objeto(file.get(), error)) {
         // "The file can't be added to the open data"
         if (!error.strlen()) error = PtrIdiomaDef->DudazUZI[20206];
         return nullptr;
     }
-    if (kind == OBJ_Intercambio) Modificado_Objetos(false, file.get());
+    if (kind == OBJ_Exchange) Modificado_Objetos(false, file.get());
     return file.release();
 }
 
@@ -72,7 +72,7 @@ TElementoGPS* TDatos_VarnoGPS::Abre_Archivo_pr(TTipoObjetoGPS kind, const TStrin
                                                const char* options, DString& error, TMonitorProc* monitor) {
     VectorP<TElementoGPS> read;
     TStringNomFitx file = name;
-    if (kind == OBJ_Mapa && !TFitxUtils::Verifica_Existencia_Archivo(file))
+    if (kind == OBJ_Map && !TFitxUtils::Verifica_Existencia_Archivo(file))
         Mapas().mapIndex->Busca_Mapa_ConNombre(file);  // it may have moved
     FileStamps::Remember(file);
     if (!ReadFile(kind, file, options, read, error, monitor)) return nullptr;
@@ -81,12 +81,12 @@ TElementoGPS* TDatos_VarnoGPS::Abre_Archivo_pr(TTipoObjetoGPS kind, const TStrin
 
 TMapa* TDatos_VarnoGPS::Abrir_Archivo_Chart(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
                                             const char* options) {
-    return static_cast<TMapa*>(Abre_Archivo_pr(OBJ_Mapa, name, options, error, monitor));
+    return static_cast<TMapa*>(Abre_Archivo_pr(OBJ_Map, name, options, error, monitor));
 }
 
 TElementoGPS* TDatos_VarnoGPS::Abrir_Perfil_xml(const TStringNomFitx& name, DString& error,
                                                 TMonitorProc* monitor) {
-    return Abre_Archivo_pr(OBJ_Intercambio, name, nullptr, error, monitor);
+    return Abre_Archivo_pr(OBJ_Exchange, name, nullptr, error, monitor);
 }
 
 bool TDatos_VarnoGPS::Anyade_Archivo_Balizas(TBalizas& file) {
@@ -101,8 +101,8 @@ void TDatos_VarnoGPS::Abre_BalizasPoi(TMonitorProc*) {
 }
 
 void TDatos_VarnoGPS::Reabriendo_Archivo(TElementoGPS* e) {
-    constexpr int firstMapStaysPrimary = 1;
-    if (e && e->Tipo() == OBJ_Mapa && Config->Mapa.PrimaryMapMode != firstMapStaysPrimary)
+    constexpr int kFirstMapStaysPrimary = 1;
+    if (e && e->Tipo() == OBJ_Map && Config->Mapa.PrimaryMapMode != kFirstMapStaysPrimary)
         Mapas().Set_Primario(static_cast<TMapa*>(e));
 }
 
@@ -135,14 +135,14 @@ bool TDatos_VarnoGPS::Conjunto_Arbol_Anyade(TElementoGPS& e) {
         Mapas().Anyade_Chart(map, error, nullptr, nullptr);
         map->SetPadre(set);
     }
-    if (e.Tipo() == OBJ_Conjunto)
+    if (e.Tipo() == OBJ_ElementSet)
         for (int i = 0; i < e.Numero(); i++)
             if (TElementoGPS* member = e.ElemN(i)) Conjunto_Arbol_Anyade(*member);
     return true;
 }
 
 bool TDatos_VarnoGPS::Conjunto_Arbol_Cierra(TElementoGPS& e) {
-    if (e.Tipo() == OBJ_Conjunto) {
+    if (e.Tipo() == OBJ_ElementSet) {
         for (int i = e.Numero(); i-- > 0;)
             if (TElementoGPS* member = e.ElemN(i)) Conjunto_Arbol_Cierra(*member);
         return true;

@@ -11,11 +11,11 @@
 #include "waypoints/TBalizas.h"
 
 void TDatos_VarnoGPS::GetDatosDiaCalendario(TDatosDiaCalendario& day) {
-    constexpr double secondsOfDay = 86400;
+    constexpr double kSecondsOfDay = 86400;
     TTemps midnight, utc;
     midnight.Set_Fecha(day.day);
     Pasa_a_UTC(midnight, utc);
-    const double start = utc.Segs1970(), end = start + secondsOfDay;
+    const double start = utc.Segs1970(), end = start + kSecondsOfDay;
     const auto add = [&](TElementoGPS& e) { day.objects.Anyade(-1).image = GetIconD(e); };
     for (TBalizas& file : Balizas())
         for (TBaliza& waypoint : file)
@@ -33,13 +33,13 @@ TDibIG* TDatos_VarnoGPS::GetIconD(TElementoGPS& e) {
 }
 
 bool TDatos_VarnoGPS::HayFotos() {
-    const TElementoGPS* photos = Coleccion(OBJ_Cjto_Fotos);
+    const TElementoGPS* photos = Collection(OBJ_PhotoSet);
     return photos && photos->TieneHijos();
 }
 
 bool TDatos_VarnoGPS::HayElementos3DReal() { return HasGround() || Mapas().HayVectorialesPintables3D(); }
 
 bool TDatos_VarnoGPS::SoloCargadoActiveWPT() {
-    return Balizas().Numero() == 1 && Balizas().Active() && !Conjuntos().Numero() && Mapas().EsVacio() &&
+    return Balizas().Numero() == 1 && Balizas().Active() && !ElementSets().Numero() && Mapas().EsVacio() &&
            !Tracks().Numero() && !Rutas().Numero();
 }

@@ -71,9 +71,9 @@ bool IsNearerLeg(LinePicker& picker, TRuta& route, int leg) {
 // As TBalizas::Pick, for the waypoints of a route or track.
 TBaliza* PickOfLine(TBalizasBase& list, IDCcoord& idc, const TPuntoCoord& place, const TPointIG& pixel,
                     int& distance) {
-    constexpr int widestLabel = 200;  // pixels
+    constexpr int kWidestLabel = 200;  // pixels
     TBaliza* nearest = nullptr;
-    for (TBaliza* waypoint : list.WaypointsNear(place, (distance + widestLabel) * idc.EscalaMpix())) {
+    for (TBaliza* waypoint : list.WaypointsNear(place, (distance + kWidestLabel) * idc.EscalaMpix())) {
         int own = INT_MAX;
         if (waypoint->bits.visible) waypoint->IsPointOver(idc, pixel, own);
         if (own <= distance) nearest = waypoint, distance = own;
@@ -95,7 +95,7 @@ std::vector<T*> Painted(TDatos_VarnoGPS& document, std::initializer_list<TTipoOb
 
 int TDatos_VarnoGPS::Compara_Punto_Balizas(TBalizasBase& list, const TPuntoCoord& place, float& best,
                                            const TPointIG& pixel, IDCcoord& idc) {
-    int distance = int(Config->Tolerancia_Pixels);
+    int distance = int(Config->PickTolerancePixels);
     auto* file = dynamic_cast<TBalizas*>(&list);
     const TBaliza* nearest =
         file ? file->Pick(idc, pixel, distance) : PickOfLine(list, idc, place, pixel, distance);
@@ -108,7 +108,7 @@ TBaliza* TDatos_VarnoGPS::Localiza_Baliza(const TPointIG& pixel, const TPuntoCoo
                                           IDCcoord& idc) {
     best = -1;
     TBaliza* nearest = nullptr;
-    for (TBalizasBase* list : Painted<TBalizasBase>(*this, {OBJ_Ruta, OBJ_Balizas}))
+    for (TBalizasBase* list : Painted<TBalizasBase>(*this, {OBJ_Route, OBJ_WaypointFile}))
         if (const int i = Compara_Punto_Balizas(*list, place, best, pixel, idc); i >= 0)
             nearest = &(*list)[i];
     constexpr int kNearMarker = 9;  // pixels
@@ -124,13 +124,13 @@ TRuta* TDatos_VarnoGPS::Localiza_Ruta(const TPuntoCoord& place, float& best, int
     best = -1;
     waypoint = leg = -1;
     TRuta* nearest = nullptr;
-    const std::vector<TRuta*> routes = Painted<TRuta>(*this, {OBJ_Ruta});
+    const std::vector<TRuta*> routes = Painted<TRuta>(*this, {OBJ_Route});
     for (TRuta* route : routes)
         if (const int i = Compara_Punto_Balizas(*route, place, best, pixel, idc); i >= 0)
             nearest = route, waypoint = i;
     if (nearest) return nearest;
 
-    LinePicker picker(idc, pixel, Config->Tolerancia_Pixels);
+    LinePicker picker(idc, pixel, Config->PickTolerancePixels);
     for (TRuta* route : routes)
         for (int i = 0; i + 1 < route->Numero(); i++)
             if (IsNearerLeg(picker, *route, i)) nearest = route, leg = i;

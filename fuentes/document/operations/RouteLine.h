@@ -1,4 +1,4 @@
 #pragma once
 
 // In the line of a route, the point at which waypoint n lies has the value (TPuntoCoord::Aux) this plus n.
-inline constexpr int firstWaypointTag = 1000;
+inline constexpr int kFirstWaypointTag = 1000;

@@ -15,8 +15,8 @@
 namespace {
 
 // The collections, in the order in which the user is asked.
-constexpr TTipoObjetoGPS savedAlone[] = {OBJ_Cjto_Balizas, OBJ_Cjto_Tracks, OBJ_Cjto_Rutas, OBJ_Cjto_Mapas};
-constexpr TTipoObjetoGPS savedOnRequest[] = {OBJ_Cjto_Relieves, OBJ_Conjunto};
+constexpr TTipoObjetoGPS kSavedAlone[] = {OBJ_WaypointSet, OBJ_TrackSet, OBJ_RouteSet, OBJ_MapSet};
+constexpr TTipoObjetoGPS kSavedOnRequest[] = {OBJ_ElevationModelSet, OBJ_ElementSet};
 
 // The changed files of a collection, without the members of sets.
 void AddChanged(TElementoGPS* collection, VectorP<TElementoGPS>& changed) {
@@ -41,14 +41,14 @@ bool AskToSave(TElementoGPS* collection, bool ask) {
 }  // namespace
 
 void TDatos_VarnoGPS::Obten_Modificados(VectorP<TElementoGPS>& changed) {
-    for (const TTipoObjetoGPS kind : savedAlone) AddChanged(Coleccion(kind), changed);
-    for (const TTipoObjetoGPS kind : savedOnRequest) AddChanged(Coleccion(kind), changed);
+    for (const TTipoObjetoGPS kind : kSavedAlone) AddChanged(Collection(kind), changed);
+    for (const TTipoObjetoGPS kind : kSavedOnRequest) AddChanged(Collection(kind), changed);
     TCjtoFotos::Of(*this).Obten_Modificados(changed);
 }
 
 void TDatos_VarnoGPS::GetElemParaGuardar(VectorP<TElementoGPS>& changed) {
     VectorP<TElementoGPS> all(10, 10, false);
-    for (const TTipoObjetoGPS kind : savedAlone) AddChanged(Coleccion(kind), all);
+    for (const TTipoObjetoGPS kind : kSavedAlone) AddChanged(Collection(kind), all);
     for (TElementoGPS& e : all)
         if (const TVolGPS* track = Busca_Vuelo(&e); !track || !track->en_vivo) changed.Anyade(e);
 }
@@ -82,13 +82,11 @@ bool TDatos_VarnoGPS::Guardar_Todo(bool ask) {
     return AskToSave(changed, ask);
 }
 
-bool TDatos_VarnoGPS::Guarda_Vuelos_Preguntando(bool ask) {
-    return AskToSave(Coleccion(OBJ_Cjto_Tracks), ask);
-}
-bool TDatos_VarnoGPS::Guarda_Rutas_Preguntando(bool ask) { return AskToSave(Coleccion(OBJ_Cjto_Rutas), ask); }
-bool TDatos_VarnoGPS::Guarda_Mapas_Preguntando(bool ask) { return AskToSave(Coleccion(OBJ_Cjto_Mapas), ask); }
+bool TDatos_VarnoGPS::Guarda_Vuelos_Preguntando(bool ask) { return AskToSave(Collection(OBJ_TrackSet), ask); }
+bool TDatos_VarnoGPS::Guarda_Rutas_Preguntando(bool ask) { return AskToSave(Collection(OBJ_RouteSet), ask); }
+bool TDatos_VarnoGPS::Guarda_Mapas_Preguntando(bool ask) { return AskToSave(Collection(OBJ_MapSet), ask); }
 bool TDatos_VarnoGPS::Guardar_Relieves_Preguntando(bool ask) {
-    return AskToSave(Coleccion(OBJ_Cjto_Relieves), ask);
+    return AskToSave(Collection(OBJ_ElevationModelSet), ask);
 }
 
 bool TDatos_VarnoGPS::Guarda_Mapa_Preguntando(TMapa& map, bool ask) {

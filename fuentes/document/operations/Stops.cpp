@@ -6,10 +6,10 @@
 
 namespace {
 
-constexpr float standingSpeed = 0.277f;  // m/s
-constexpr double leavingDistance = 50;   // metres
-constexpr double longestPause = 151;     // seconds; more is a stop
-constexpr int fewestPointsWithEnd = 11;
+constexpr float kStandingSpeed = 0.277f;  // m/s
+constexpr double kLeavingDistance = 50;   // metres
+constexpr double kLongestPause = 151;     // seconds; more is a stop
+constexpr int kFewestPointsWithEnd = 11;
 
 void Mark(TVolGPS& track, int point, const char* icon, const DString& comment) {
     TStringNomFitx file = icon;
@@ -30,15 +30,15 @@ void MarkStart(TVolGPS& track) {
 }
 
 DString DurationText(double seconds) {
-    constexpr int hour = 60;
+    constexpr int kHour = 60;
     const int minutes = int(seconds / 60);
-    return minutes > hour ? DString() << minutes / hour << "h " << minutes % hour << "m "
-                          : DString() << minutes << "m ";
+    return minutes > kHour ? DString() << minutes / kHour << "h " << minutes % kHour << "m "
+                           : DString() << minutes << "m ";
 }
 
 void MarkStop(TVolGPS& track, int stop, int resume, bool end) {
     const double duration = track.puntos[resume].Temps - track.puntos[stop].Temps;
-    if (duration <= longestPause) return;
+    if (duration <= kLongestPause) return;
     if (stop > 0)
         Mark(track, stop, end ? "end.bmp" : "stop.bmp",
              WithTime(PtrIdiomaDef->Vuelos[20211], track.puntos[stop])  // "Stop: "
@@ -50,10 +50,10 @@ void MarkStop(TVolGPS& track, int stop, int resume, bool end) {
 bool MarkStops(TVolGPS& track) {
     const int count = track.NumeroPuntos();
     for (int stop = 0; stop < count; stop++) {
-        if (track.Velocidad_Punto(stop) >= standingSpeed) continue;
+        if (track.Velocidad_Punto(stop) >= kStandingSpeed) continue;
         int resume = stop + 1;
         while (resume < count &&
-               Distancia(track.puntos[stop].Coord, track.puntos[resume].Coord) <= leavingDistance)
+               Distancia(track.puntos[stop].Coord, track.puntos[resume].Coord) <= kLeavingDistance)
             resume++;
         if (resume == count) break;
         const bool end = resume >= count - 2;
@@ -69,7 +69,7 @@ bool MarkStops(TVolGPS& track) {
 void TDatos_VarnoGPS::Calcula_Paradas_Track(TVolGPS& track) {
     for (TPuntVol& point : track.puntos) point.QuitaContenedor();
     MarkStart(track);
-    if (!MarkStops(track) && track.NumeroPuntos() >= fewestPointsWithEnd)
+    if (!MarkStops(track) && track.NumeroPuntos() >= kFewestPointsWithEnd)
         Mark(track, track.NumeroPuntos() - 1, "end.bmp", PtrIdiomaDef->Vuelos[20213]);  // "End"
     track.TeModifique();
 }

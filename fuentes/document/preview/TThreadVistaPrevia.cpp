@@ -18,11 +18,11 @@
 
 namespace {
 
-constexpr TColorIG background = TColoresIG::White;
-constexpr float marginOfOnePoint = 500;  // metres
-constexpr double completeEnough = 0.999;
-constexpr unsigned paintAsPreview = 4;
-constexpr int warningStuckReader = 8001, patienceMs = 5000;
+constexpr TColorIG kBackground = TColoresIG::White;
+constexpr float kMarginOfOnePoint = 500;  // metres
+constexpr double kCompleteEnough = 0.999;
+constexpr unsigned kPaintAsPreview = 4;
+constexpr int kWarningStuckReader = 8001, kPatienceMs = 5000;
 
 TRectIG RectOf(const TDibIG& dib) { return {0, 0, dib.Width(), std::abs(dib.Height())}; }
 
@@ -45,12 +45,12 @@ struct TThreadVistaPrevia::Reading {
         const TElemsIO::Unattended askNothing;
         DString error;
         if (!file.strlen() || TFitxUtils::Verifica_Existencia_Carpeta(file)) return true;
-        const TTipoObjetoGPS type = TipoExtension(file, OBJ_Ninguno, kind, true);
-        if (kind == TA_ImagenesImportar || type == OBJ_Foto) {
+        const TTipoObjetoGPS type = TipoExtension(file, OBJ_None, kind, true);
+        if (kind == TA_ImagenesImportar || type == OBJ_Photo) {
             image = std::make_unique<TDibIGformat>();
             return image->Lee(file, error, &monitor);
         }
-        if (type == OBJ_Intercambio) {
+        if (type == OBJ_Exchange) {
             if (!ReadParts(error, monitor)) return false;
         } else {
             element.reset(TDatos_VarnoGPS::CreaElementoGPS(type, nullptr));
@@ -101,11 +101,11 @@ bool TThreadVistaPrevia::Parate() {
         reading_->stop.Cancelar();
         cancelled_.push_back(std::move(reading_));
     }
-    for (const double start = GetTickCountAdvD(); GetTickCountAdvD() - start < patienceMs; Sleep(2)) {
+    for (const double start = GetTickCountAdvD(); GetTickCountAdvD() - start < kPatienceMs; Sleep(2)) {
         std::erase_if(cancelled_, [](const auto& reading) { return reading->done.load(); });
         if (cancelled_.empty()) return true;
     }
-    Warning_VarnoGPS(warningStuckReader, "TThreadVistaPrevia::Parate() 5s tout", 1);
+    Warning_VarnoGPS(kWarningStuckReader, "TThreadVistaPrevia::Parate() 5s tout", 1);
     // its thread uses it
     for (auto& stuck : std::exchange(cancelled_, {})) static_cast<void>(stuck.release());
     return false;
@@ -142,7 +142,7 @@ bool TThreadVistaPrevia::DrawElement(TElementoGPS& element, const Look& look) {
     TRectCoord area = look.area;
     if (!area.lleno) element.Incre_Extremos(area);
     if (!area.lleno) return true;
-    if (area.Solo_1_Punto()) area.Expandete(marginOfOnePoint);
+    if (area.Solo_1_Punto()) area.Expandete(kMarginOfOnePoint);
 
     TProyeccion projection;
     const bool ownProjection = element.GetProyeccion(projection);
@@ -157,10 +157,10 @@ bool TThreadVistaPrevia::DrawElement(TElementoGPS& element, const Look& look) {
 
     TParamsSubTDib progress;
     TTElementoGPS_Sels nothingSelected;
-    nothingSelected.flags_pintar = paintAsPreview;
+    nothingSelected.flags_pintar = kPaintAsPreview;
     element.Pinta_Elemento(view, &progress, &nothingSelected);
     view.EndPaint();
-    return progress.proporcion >= completeEnough;
+    return progress.proporcion >= kCompleteEnough;
 }
 
 void TThreadVistaPrevia::Borra_Dib(const Look& look, EImagenVacia placeholder) {
@@ -172,7 +172,7 @@ void TThreadVistaPrevia::Pinta_Dib(const Look& look, const TDibIG* centred) {
     picture_.Crea(look.width, look.height);
     IDC idc;
     idc.BeginPaint(picture_);
-    idc.Clear(background);
+    idc.Clear(kBackground);
     if (const TRectIG source = centred ? RectOf(*centred) : TRectIG();
         centred && source.Ancho() > 0 && source.Alto() > 0) {
         const double scale =

@@ -147,5 +147,5 @@ void TDibIG::Crea_Mascara(TDibIG& source, const TColorIG& color) {
                 source.SetPixel(x, y, TColoresIG::Black, -1);
         }
     }
-    Toma_Pixeles(mask);
+    TakePixels(mask);
 }

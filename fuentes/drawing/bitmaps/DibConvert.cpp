@@ -112,7 +112,7 @@ void TDibIG::ConvertDIB_Bits(int bits, int code) {
         if (bits == 32) return ConvierteDIB_Pal_32(255);
         TDibIG result;
         ConvierteDIB_Pal_24o16(result, bits, code);
-        if (result.GetBits()) Toma_Pixeles(result);
+        if (result.GetBits()) TakePixels(result);
     } else if (now == 16 && bits == 16 && code == 555) {
         Each_Row<uint16_t>(*this, [](uint16_t* p, int n) {
             for (int i = 0; i < n; i++) p[i] = uint16_t((p[i] >> 1 & 0x7FE0) | (p[i] & 0x1F));
@@ -130,21 +130,21 @@ void TDibIG::ConvertDIB_16_24(int code) {
     TDibIG result;
     if (!Has(*this, 16) || !Create_Like(result, *this, 24, 0)) return;
     Each_Row<uint16_t, uint8_t>(*this, result, code == 555 ? Row_555_24 : Row_16_24);
-    Toma_Pixeles(result);
+    TakePixels(result);
 }
 
 void TDibIG::ConvertDIB_24_16(int code) {
     TDibIG result;
     if (!Has(*this, 24) || !Create_Like(result, *this, 16, code == -1 ? 565 : code)) return;
     Each_Row<uint8_t, uint16_t>(*this, result, code == 555 ? Row_To_555<3> : Row_24_16);
-    Toma_Pixeles(result);
+    TakePixels(result);
 }
 
 void TDibIG::ConvertDIB_32_16(int code, const TColorIG*) {
     TDibIG result;
     if (!Has(*this, 32) || !Create_Like(result, *this, 16, 0)) return;
     Each_Row<uint8_t, uint16_t>(*this, result, code == 555 ? Row_To_555<4> : Row_32_16);
-    Toma_Pixeles(result);
+    TakePixels(result);
 }
 
 void TDibIG::ConvertDIB_24_32(int alpha) {
@@ -154,7 +154,7 @@ void TDibIG::ConvertDIB_24_32(int alpha) {
                                 [a = uint32_t(alpha & 255) << 24](const uint8_t* from, uint32_t* to, int n) {
                                     Row_24_32(from, to, n, a);
                                 });
-    Toma_Pixeles(result);
+    TakePixels(result);
 }
 
 void TDibIG::ConvertDIB_32_24(const TColorIG* background) {
@@ -166,7 +166,7 @@ void TDibIG::ConvertDIB_32_24(const TColorIG* background) {
         });
     else
         Each_Row<uint32_t, uint8_t>(*this, result, Row_32_24);
-    Toma_Pixeles(result);
+    TakePixels(result);
 }
 
 void TDibIG::ConvertDIB_16_32() {
@@ -184,7 +184,7 @@ void TDibIG::ConvertDIB_16_32() {
         }
         plane += AlphaLineBytes();
     });
-    Toma_Pixeles(result);
+    TakePixels(result);
     premultiplied = false;
 }
 
@@ -206,7 +206,7 @@ void TDibIG::ConvertDIB_48_24() {
     Each_Row<uint8_t, uint8_t>(*this, result, [](const uint8_t* from, uint8_t* to, int n) {
         for (int i = 0; i < n; i++, from += 6, to += 3) to[0] = from[5], to[1] = from[3], to[2] = from[1];
     });
-    Toma_Pixeles(result);
+    TakePixels(result);
 }
 
 // ---- Alpha

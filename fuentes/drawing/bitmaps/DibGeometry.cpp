@@ -7,7 +7,7 @@
 #include "drawing/imagefiles/TJpegExifBase.h"
 
 namespace {
-constexpr TColorIG WHITE = TColoresIG::White;
+constexpr TColorIG kWhite = TColoresIG::White;
 
 // The source position of each of n results, or -1 outside; `step` source pixels to a result.
 std::vector<int> Positions(int n, int start, double step, int limit) {
@@ -172,7 +172,7 @@ bool TDibIG::Genera_SubTdib_dir(const TRectIG& target, const TRectIG& rect, TDib
                   from->palette.get()))
         return false;
     cut.blue_first = first.blue_first;
-    cut.SetAllPixels(WHITE);
+    cut.SetAllPixels(kWhite);
     if (from->bits <= 8) {
         int white = cut.IndexColorPal(0xFFFFFF, true);
         cut.SetAllBytes8(from->bits == 8 ? white : from->bits == 4 ? white * 0x11 : -white);
@@ -182,7 +182,7 @@ bool TDibIG::Genera_SubTdib_dir(const TRectIG& target, const TRectIG& rect, TDib
     bool whole = Copy_Pixels(*this, cut, 0, 0,
                              Positions(height, rect.top, double(from_height) / height, Rows_Of(*this)),
                              Positions(width, rect.left, double(from_width) / width, from->width), monitor);
-    result.Toma_Pixeles(cut);
+    result.TakePixels(cut);
     result.premultiplied = first.premultiplied;
     return whole;
 }
@@ -198,7 +198,7 @@ bool TDibIG::Copia_Trozo(TDibIG& result, const TRectIG& rect) const {
     Copy_Pixels(*this, cut, 0, 0, Positions(height, top, 1, mem->Rows()),
                 Positions(rect.Ancho(), rect.left, 1, mem->width));
     cut.ConvertDIB_16_24();
-    result.Toma_Pixeles(cut);
+    result.TakePixels(cut);
     return true;
 }
 
@@ -212,7 +212,7 @@ bool TDibIG::CropToRect(const TRectIG& rect) {
         return false;
     cut.blue_first = blue_first;
     if (!cut.StretchDIBits({0, 0, part.Ancho(), part.Alto()}, part, *this)) return false;
-    Toma_Pixeles(cut);
+    TakePixels(cut);
     SetYDirection(false);
     return true;
 }
@@ -242,7 +242,7 @@ bool TDibIG::Resize(int width, int height, DString& error, bool stretch) {
         Copy_Pixels(*this, result, 0, 0, Positions(std::min(height, old_height), 0, 1, old_height),
                     Positions(std::min(width, old_width), 0, 1, old_width));
     }
-    Toma_Pixeles(result);
+    TakePixels(result);
     if (exif) exif->Resize(old_width, old_height, width, height);
     return true;
 }
@@ -271,7 +271,7 @@ bool TDibIG::ConvertToPower2() {
     result.SetAllBytes8(64);
     for (int y = 0; y < mem->Rows(); y++)
         std::memcpy(result.mem->Row(y), mem->Row(y), size_t(mem->row_bytes));
-    Toma_Pixeles(result);
+    TakePixels(result);
     return true;
 }
 

@@ -57,7 +57,7 @@ void TDibIG::ConvierteDIB_Pal_32(int alpha) {
         auto* to = reinterpret_cast<uint32_t*>(result.mem->Row(y));
         for (int x = 0; x < mem->width; x++) to[x] = words[size_t(GetColorIndexLine(from, x, mem->bits))];
     }
-    Toma_Pixeles(result);
+    TakePixels(result);
 }
 
 // ---- Greys
@@ -75,7 +75,7 @@ void TDibIG::Crea_Paleta_Grises() {
 void TDibIG::ConvertDIB_Grises() {
     if (Bits_Per_Pixel() != 32) {
         TDibIG result;
-        if (ConvertDIB_Grises(result)) Toma_Pixeles(result);
+        if (ConvertDIB_Grises(result)) TakePixels(result);
         return;
     }
     if (!GetBits()) return;
@@ -172,7 +172,7 @@ bool TDibIG::ConvertDIB_a_Paleta(int bits, int count, const uint32_t* palette, T
         }
         result.SetPixel(x, y, k.index);
     });
-    Toma_Pixeles(result);
+    TakePixels(result);
     return true;
 }
 
@@ -211,7 +211,7 @@ void TDibIG::ReduceHalfSize(TMatrizDibPaleta* table) {
             std::memcpy(to, &mean, size_t(size));
         }
     }
-    Toma_Pixeles(half);
+    TakePixels(half);
     if (bits <= 8)
         ConvertDIB_a_Paleta(bits, count, palette.get(), table);
     else if (plane)

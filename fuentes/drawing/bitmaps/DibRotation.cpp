@@ -96,7 +96,7 @@ bool TDibIG::Copia_Girando(const TDibIG& source, double angle, const TColorIG& o
                           from_x = int(t.c * xx + t.s * yy), from_y = int(t.c * yy - t.s * xx);
                       });
     premultiplied = source.premultiplied;
-    Toma_Pixeles(result);
+    TakePixels(result);
     return whole;
 }
 
@@ -128,12 +128,12 @@ bool TDibIG::Copia_Girando_NSEW(const TDibIG& source, char direction, const TCol
                           }
                       });
     premultiplied = source.premultiplied;
-    Toma_Pixeles(result);
+    TakePixels(result);
     return whole;
 }
 
 void TDibIG::DesOrienta() {
-    constexpr double PI = 3.141592653589793;
+    constexpr double kPi = 3.141592653589793;
     double degrees = 0;
     switch (GetOrientation()) {
         case 3:
@@ -149,5 +149,5 @@ void TDibIG::DesOrienta() {
             return;
     }
     // In single precision, as ever: pictures turned before have the same size.
-    if (Copia_Girando(*this, float(degrees * PI / 180), {}, false, {})) SetOrientation(0);
+    if (Copia_Girando(*this, float(degrees * kPi / 180), {}, false, {})) SetOrientation(0);
 }

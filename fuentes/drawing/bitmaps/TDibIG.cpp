@@ -44,7 +44,7 @@ void TDibMem16::SetPalette(const uint32_t* colors, int count) {
 
 TDibIG::~TDibIG() { TDibIG::Deletea(); }
 
-void TDibIG::Borra_Exif() {
+void TDibIG::DeleteExif() {
     if (owns_exif) delete exif;
     exif = nullptr;
     owns_exif = true;
@@ -63,7 +63,7 @@ void TDibIG::Deletea() {
     Deletea_Textura();
     keep_depth = 0;
     premultiplied = false;
-    Borra_Exif();
+    DeleteExif();
 }
 
 void TDibIG::SetPtrNULLs() {
@@ -303,7 +303,7 @@ void TDibIG::SetColorIndex(int index, const TColorIG& color) {
 
 bool TDibIG::Asigna(const TDibIG& other, bool) {
     if (&other == this) return GetBits() != nullptr;
-    Borra_Exif();
+    DeleteExif();
     transparency = nullptr;
     if (!other.GetBits()) {
         Deletea_Textura();
@@ -327,7 +327,7 @@ bool TDibIG::Asigna(const TDibIG& other, bool) {
     nom_fitx = other.nom_fitx;
     is_mask = other.is_mask;
     blue_first = other.blue_first;
-    if (other.exif) exif = other.exif->Copia().release();
+    if (other.exif) exif = other.exif->CopyFrom().release();
     return true;
 }
 
@@ -344,7 +344,7 @@ void TDibIG::Swap(TDibIG& other) {
     std::swap(twice, other.twice);
 }
 
-void TDibIG::Toma_Pixeles(TDibIG& result) {
+void TDibIG::TakePixels(TDibIG& result) {
     Deletea_Textura();
     mem = std::move(result.mem);
     transparency = std::move(result.transparency);
@@ -355,5 +355,5 @@ void TDibIG::Toma_Pixeles(TDibIG& result) {
 void TDibIG::Aplica_Filtro(TFiltroDib* filter) {
     if (!filter || !GetBits() || !filter->Bits_Per_Pixel_Salida(*this)) return;
     TDibIG result;
-    if (filter->Aplica_Filtro(*this, result, nullptr, 1.0, nullptr, 1, nullptr)) Toma_Pixeles(result);
+    if (filter->Aplica_Filtro(*this, result, nullptr, 1.0, nullptr, 1, nullptr)) TakePixels(result);
 }

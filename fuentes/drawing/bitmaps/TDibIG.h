@@ -249,7 +249,7 @@ public:
     TBytesDib transparency;
     std::unique_ptr<TDibIG> twice;  // an icon in twice the size, for dense screens; may be null
 
-    struct TTexturaDib {
+    struct DibTexture {
         int name = 0;        // 0: none
         int generation = 0;  // of the rendering context that it was made for
         int bytes = 0, width = 0, height = 0;
@@ -267,9 +267,9 @@ public:
     bool blue_first = false;
 
 private:
-    void Borra_Exif();
+    void DeleteExif();
     // Takes the pixels of `result`; name and EXIF block stay.
-    void Toma_Pixeles(TDibIG& result);
+    void TakePixels(TDibIG& result);
 };
 
 // Held by depth conversions and by the accounting of memory.
@@ -302,7 +302,7 @@ public:
     void SetIndexColorPal(uint32_t color, int index) { table_[color & 0xFFFFFF] = short(index + 1); }
 
 private:
-    std::unique_ptr<short[], TLiberaMemoria> table_;
+    std::unique_ptr<short[], FreeMemory> table_;
 };
 
 // Changes the pixels of an image as it is shown: relief shading, colours made transparent.

@@ -8,10 +8,10 @@ TDibIGrasterizable::~TDibIGrasterizable() = default;
 bool TDibIGrasterizable::Crea(int width, int height) {
     height = std::abs(height);
     const bool same = GetBits() && Width() == width && std::abs(Height()) == height && Bits_Per_Pixel() == 32;
-    return (same || TDibIG::Crea(width, -height, 32, 321)) && Prepara();
+    return (same || TDibIG::Crea(width, -height, 32, 321)) && Prepare();
 }
 
-bool TDibIGrasterizable::Prepara() {
+bool TDibIGrasterizable::Prepare() {
     if (!GetBits()) return false;
     if (Bits_Per_Pixel() != 32) ConvertDIB_Bits(32);
     SetYDirection(false);

@@ -14,7 +14,7 @@ public:
     // The sign of the height doesn't count. The same size again keeps what was painted.
     bool Crea(int width, int height);
     // Turns what the picture holds by now into pixels that can be painted into. False: it holds none.
-    bool Prepara();
+    bool Prepare();
 
     std::unique_ptr<TRasterizerZKV16s> rasterizer;  // from the first Crea on
 };

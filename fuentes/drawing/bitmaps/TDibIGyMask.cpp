@@ -27,7 +27,7 @@ bool TDibIGyMask::Lee(const TStringNomFitx& name, DString& error) {
     bool elsewhere =
         wanted.MainFile().es_extension("btrk") || !wanted.strncmp("http://") || !wanted.strncmp("https://");
     if (!elsewhere && !TFitxUtils::Verifica_Existencia_Archivo(wanted)) {
-        TFicheroZKV::ComposeStringError(error, TFicheroZKV::MF_Lee, wanted);
+        TFicheroZKV::ComposeStringError(error, TFicheroZKV::MF_Read, wanted);
         return false;
     }
     TDibIGformat file;

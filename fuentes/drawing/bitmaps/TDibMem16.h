@@ -4,10 +4,10 @@
 
 #include "base/Platform.h"
 
-struct TLiberaMemoria {
+struct FreeMemory {
     void operator()(void* p) const { Memory::Free(p); }
 };
-using TBytesDib = std::unique_ptr<uint8_t[], TLiberaMemoria>;  // from Memory::New
+using TBytesDib = std::unique_ptr<uint8_t[], FreeMemory>;  // from Memory::New
 
 // A block of pixels: rows one after another, each padded to 32 bits unless the toolkit wants them unpadded.
 //

@@ -17,7 +17,7 @@ struct TParamsSubTDib {
     TMonitorProc* monitor = nullptr;
     const TColorIG* color_transp = nullptr;
     bool multithread = true;  // missing cells may be left to reader threads; off: wait for them
-    int pendientes = 0;       // out: cells still being read
+    int pending = 0;          // out: cells still being read
     int nivel = -1;           // for single pixels
     DString texto_error, texto_estado;
     double proporcion = 1.0;  // out: how much of the area was there
@@ -28,7 +28,7 @@ struct TParamsSubTDib {
     TStringNomFitx* fitx_cache = nullptr;  // where a plug-in may leave the zone's file
     bool guardado_cache = false;           // out: it did
     bool solo_buscar = false;              // take only cells that are in memory
-    bool por_copia = true;                 // plug-ins fill a bitmap of their own first
+    bool byCopy = true;                    // plug-ins fill a bitmap of their own first
     bool usar_matriz = false;              // combine the view's matrix with the drawing
     int alpha = 255;
     int tipo_filtro = 1;  // handed to image filters as their mode
@@ -42,7 +42,7 @@ struct TParamsSubTDib {
     void* AltServer = nullptr;  // heights, for 3D views
     float factor_zoom = 1.0f;
     vector2D puntos_3d[5];
-    bool copia_errores = true;
+    bool copyErrors = true;
     bool usar_madre = true;  // a coarser cell stands in for one that is missing
     char modo_color = ' ';
     int* nivel_forzado = nullptr;

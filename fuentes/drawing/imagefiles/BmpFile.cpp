@@ -6,14 +6,14 @@
 #include "files/TFicheroZKV.h"
 
 namespace {
-constexpr int MODE_READ = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario;
-constexpr int MODE_WRITE = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario;
-constexpr int FILE_HEADER = 14, INFO_HEADER = 40, OLD_HEADER = 16;
-constexpr int PROGRESS_STEP = 10000;
-constexpr uint16_t SIGNATURE = 'B' | 'M' << 8;
-constexpr int UNCOMPRESSED = 0, WITH_MASKS = 3;
+constexpr int kModeRead = TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary;
+constexpr int kModeWrite = TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary;
+constexpr int kFileHeader = 14, kInfoHeader = 40, kOldHeader = 16;
+constexpr int kProgressStep = 10000;
+constexpr uint16_t kSignature = 'B' | 'M' << 8;
+constexpr int kUncompressed = 0, kWithMasks = 3;
 
-struct TCabeceraBMP {
+struct BmpHeader {
     int offset = 0;  // from behind the file header to the pixels; 0: right behind the colour table
     int size = 0;    // of the information header
     int width = 0, height = 0, bits = 0;
@@ -22,18 +22,18 @@ struct TCabeceraBMP {
 };
 
 // The error text, or null.
-const char* Read_Header(TFicheroZKV& file, bool with_file_header, TCabeceraBMP& h) {
+const char* Read_Header(TFicheroZKV& file, bool with_file_header, BmpHeader& h) {
     if (with_file_header) {
         uint16_t signature = 0, reserved;
         unsigned size, offset;
         file >> signature >> size >> reserved >> reserved >> offset;
-        if (signature != SIGNATURE || file.eof()) return " 1";
+        if (signature != kSignature || file.eof()) return " 1";
         if (offset > INT32_MAX) return "Could not read DIB bits";
-        h.offset = offset ? int(offset) - FILE_HEADER : 0;
+        h.offset = offset ? int(offset) - kFileHeader : 0;
     }
     if (!file.LeeTokenBin(&h.size, 4)) return " 2";
-    if (h.size != OLD_HEADER && h.size != INFO_HEADER) return " 3";
-    uint8_t rest[INFO_HEADER - 4] = {};
+    if (h.size != kOldHeader && h.size != kInfoHeader) return " 3";
+    uint8_t rest[kInfoHeader - 4] = {};
     if (!file.LeeTokenBin(rest, h.size - 4)) return " Invalid PM 1.x DIB Header";
     uint16_t planes, bits;
     std::memcpy(&h.width, rest, 4);
@@ -47,13 +47,13 @@ const char* Read_Header(TFicheroZKV& file, bool with_file_header, TCabeceraBMP& 
 }
 
 // Reads what follows the information header. The error text, or null.
-const char* Read_Picture(TFicheroZKV& file, const TCabeceraBMP& h, TDibIG& dib, TMonitorProc* monitor) {
+const char* Read_Picture(TFicheroZKV& file, const BmpHeader& h, TDibIG& dib, TMonitorProc* monitor) {
     if (NColors(h.bits) < 0) return "Invalid number of bits in DIB";
-    if (h.compression != UNCOMPRESSED && h.compression != WITH_MASKS)
+    if (h.compression != kUncompressed && h.compression != kWithMasks)
         return " Compressed DIBs are not supported";
     bool words555 = false;
     int64_t table_size = 0;
-    if (h.compression == WITH_MASKS && (!h.offset || h.offset >= h.size + 12)) {  // some writers forget them
+    if (h.compression == kWithMasks && (!h.offset || h.offset >= h.size + 12)) {  // some writers forget them
         uint32_t masks[3];
         if (!file.LeeTokenBin(masks, sizeof masks)) return "Could not read DIB color table";
         table_size = sizeof masks;
@@ -62,7 +62,7 @@ const char* Read_Picture(TFicheroZKV& file, const TCabeceraBMP& h, TDibIG& dib, 
             return " Unknown order of colours in DIB";
     }
 
-    int64_t count = h.colors ? h.colors : unsigned(NColors(h.bits)), entry = h.size == OLD_HEADER ? 3 : 4;
+    int64_t count = h.colors ? h.colors : unsigned(NColors(h.bits)), entry = h.size == kOldHeader ? 3 : 4;
     uint32_t palette[256] = {};
     for (int64_t i = 0; i < std::min<int64_t>(count, 256); i++)
         if (!file.LeeTokenBin(&palette[i], entry)) return "Could not read DIB color table";
@@ -80,14 +80,14 @@ const char* Read_Picture(TFicheroZKV& file, const TCabeceraBMP& h, TDibIG& dib, 
                   palette))
         return "  Error alocating memory for the bitmap.";
 
-    TMonitorProc::Start(monitor, int(size.Size() / PROGRESS_STEP));
+    TMonitorProc::Start(monitor, int(size.Size() / kProgressStep));
     int64_t done = 0;
     for (int y = 0; y < size.Rows(); y++) {
         if (!file.LeeTokenBin(dib.mem->Row(h.height < 0 ? y : size.Rows() - 1 - y), size.row_bytes))
             return "Could not read DIB bits";
-        int64_t before = done / PROGRESS_STEP;
+        int64_t before = done / kProgressStep;
         done += size.row_bytes;
-        if (monitor && !monitor->Incre(int(done / PROGRESS_STEP - before))) return "";
+        if (monitor && !monitor->Incre(int(done / kProgressStep - before))) return "";
     }
     if (words555)
         for (int y = 0; y < size.Rows(); y++) {
@@ -100,7 +100,7 @@ const char* Read_Picture(TFicheroZKV& file, const TCabeceraBMP& h, TDibIG& dib, 
 
 bool TDibIG::Read_BMP_FicheroZKV(TFicheroZKV& file, bool with_header, DString& error, TMonitorProc* monitor) {
     Deletea();
-    TCabeceraBMP header;
+    BmpHeader header;
     const char* problem = Read_Header(file, with_header, header);
     if (!problem) problem = Read_Picture(file, header, *this, monitor);
     if (!problem) return true;
@@ -111,13 +111,13 @@ bool TDibIG::Read_BMP_FicheroZKV(TFicheroZKV& file, bool with_header, DString& e
 
 bool TDibIG::ReadFile_BMP(const TStringNomFitx& name, DString& error, TMonitorProc* monitor) {
     TFicheroZKV file;
-    return file.Abre(name, MODE_READ, &error, monitor) && Read_BMP_FicheroZKV(file, true, error, monitor);
+    return file.Abre(name, kModeRead, &error, monitor) && Read_BMP_FicheroZKV(file, true, error, monitor);
 }
 
 bool TDibIG::Lee_Cabecera_File_BMP(const TStringNomFitx& name, int& width, int& height, int& bits) {
     TFicheroZKV file;
-    TCabeceraBMP header;
-    if (!file.Abre(name, MODE_READ) || Read_Header(file, true, header)) return false;
+    BmpHeader header;
+    if (!file.Abre(name, kModeRead) || Read_Header(file, true, header)) return false;
     width = header.width, height = header.height, bits = header.bits;
     return true;
 }
@@ -125,12 +125,12 @@ bool TDibIG::Lee_Cabecera_File_BMP(const TStringNomFitx& name, int& width, int& 
 bool TDibIG::Save_BMP_FicheroZKV(TFicheroZKV& file, bool with_header, TMonitorProc* monitor) const {
     if (!GetBits() || NColors(mem->bits) < 0) return false;
     int colors = mem->bits <= 8 ? mem->num_colors : 0, row = ScanBytes(mem->width, mem->bits);
-    int size = row * mem->Rows(), offset = FILE_HEADER + INFO_HEADER + 4 * colors;
-    if (with_header) file << SIGNATURE << unsigned(offset) + unsigned(size) << 0 << offset;
-    file << INFO_HEADER << mem->width << mem->height << short(1) << short(mem->bits);
+    int size = row * mem->Rows(), offset = kFileHeader + kInfoHeader + 4 * colors;
+    if (with_header) file << kSignature << unsigned(offset) + unsigned(size) << 0 << offset;
+    file << kInfoHeader << mem->width << mem->height << short(1) << short(mem->bits);
     file << 0 << size << 0 << 0 << colors << 0;
     if (!file.PonTokenBin(mem->palette.get(), 4 * colors)) return false;
-    if (row == mem->row_bytes) return file.PonTokenBin(GetBits(), size, monitor, PROGRESS_STEP);
+    if (row == mem->row_bytes) return file.PonTokenBin(GetBits(), size, monitor, kProgressStep);
     for (int y = 0; y < mem->Rows(); y++) {
         int own = std::min(row, mem->row_bytes), padding = 0;
         if (!file.PonTokenBin(mem->Row(y), own) || !file.PonTokenBin(&padding, row - own)) return false;
@@ -140,7 +140,7 @@ bool TDibIG::Save_BMP_FicheroZKV(TFicheroZKV& file, bool with_header, TMonitorPr
 
 bool TDibIG::SaveFile_BMP(const TStringNomFitx& name, TMonitorProc* monitor) const {
     TFicheroZKV file;
-    if (!GetBits() || !file.Abre(name, MODE_WRITE, nullptr, monitor)) return false;
+    if (!GetBits() || !file.Abre(name, kModeWrite, nullptr, monitor)) return false;
     bool whole = Save_BMP_FicheroZKV(file, true, monitor);
     return file.CierraEx(whole) && whole;
 }

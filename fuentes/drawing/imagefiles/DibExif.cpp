@@ -6,11 +6,11 @@
 
 namespace {
 // A new block, or null where nobody reads them.
-TJpegExifBase* New_Exif() { return DrawingHooks.NuevoExif ? DrawingHooks.NuevoExif().release() : nullptr; }
+TJpegExifBase* New_Exif() { return DrawingHooks.NewExif ? DrawingHooks.NewExif().release() : nullptr; }
 }  // namespace
 
 void TDibIG::UseThisExif(TJpegExifBase* block, bool owned) {
-    if (block != exif) Borra_Exif();
+    if (block != exif) DeleteExif();
     exif = block;
     owns_exif = owned;
 }
@@ -31,7 +31,7 @@ bool TDibIG::LeeOrientacion_Exif(const TStringNomFitx& name) {
     if (exif) return true;
     exif = New_Exif();
     DString error;
-    if (exif && !exif->Abre(name, error)) Borra_Exif();
+    if (exif && !exif->Abre(name, error)) DeleteExif();
     return exif != nullptr;
 }
 

@@ -7,7 +7,7 @@
 #include "drawing/imagefiles/PngJpeg.h"
 
 namespace {
-constexpr int PaletteSize = 256;
+constexpr int kPaletteSize = 256;
 
 // Reads a file in memory up to the pixels of its first picture.
 class GifReader {
@@ -21,7 +21,7 @@ public:
     GifReader(const GifReader&) = delete;
     GifReader& operator=(const GifReader&) = delete;
 
-    bool ReadHeader(TDatosImagen& data) {
+    bool ReadHeader(ImageData& data) {
         GifRecordType record = UNDEFINED_RECORD_TYPE;
         while (gif_ && DGifGetRecordType(gif_, &record) && record == EXTENSION_RECORD_TYPE)
             if (!ReadExtension()) break;
@@ -31,22 +31,22 @@ public:
     }
 
     // What is left can hold so many pixels: a code of at least three bits stands for 4096 at most.
-    bool CanHold(const TDatosImagen& data) const {
-        constexpr int64_t MostPerByte = 4096 * 8 / 3;
-        return int64_t{data.width} * data.height <= std::ssize(rest_) * MostPerByte;
+    bool CanHold(const ImageData& data) const {
+        constexpr int64_t kMostPerByte = 4096 * 8 / 3;
+        return int64_t{data.width} * data.height <= std::ssize(rest_) * kMostPerByte;
     }
 
     bool ReadPixels(TDibIG& dib, TMonitorProc* monitor) {
         struct Pass {
             int first, step;
         };
-        static constexpr Pass interlaced[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}}, plain[] = {{0, 1}};
-        const std::array<uint32_t, PaletteSize> palette = Palette();
+        static constexpr Pass kInterlaced[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}}, kPlain[] = {{0, 1}};
+        const std::array<uint32_t, kPaletteSize> palette = Palette();
         const bool indexed = dib.Bits_Per_Pixel() == 8;
-        if (indexed) dib.mem->SetPalette(palette.data(), PaletteSize);
+        if (indexed) dib.mem->SetPalette(palette.data(), kPaletteSize);
         std::vector<GifPixelType> row(size_t(gif_->Image.Width));
         TMonitorProc::Start(monitor, gif_->Image.Height);
-        for (const Pass pass : gif_->Image.Interlace ? std::span<const Pass>(interlaced) : plain)
+        for (const Pass pass : gif_->Image.Interlace ? std::span<const Pass>(kInterlaced) : kPlain)
             for (int y = pass.first; y < gif_->Image.Height; y += pass.step) {
                 if (monitor && !monitor->Incre()) return false;
                 if (!DGifGetLine(gif_, row.data(), int(row.size()))) return Fail();
@@ -83,16 +83,16 @@ private:
         return gif_->Image.ColorMap ? gif_->Image.ColorMap : gif_->SColorMap;
     }
 
-    std::array<uint32_t, PaletteSize> Palette() const {
-        std::array<uint32_t, PaletteSize> palette{};
-        for (int i = 0; i < std::min(Colours()->ColorCount, PaletteSize); i++) {
+    std::array<uint32_t, kPaletteSize> Palette() const {
+        std::array<uint32_t, kPaletteSize> palette{};
+        for (int i = 0; i < std::min(Colours()->ColorCount, kPaletteSize); i++) {
             const GifColorType& c = Colours()->Colors[i];
             palette[size_t(i)] = TColorIG(c.Blue, c.Green, c.Red).color;
         }
         return palette;
     }
 
-    void ToColours(std::span<const GifPixelType> row, const std::array<uint32_t, PaletteSize>& palette,
+    void ToColours(std::span<const GifPixelType> row, const std::array<uint32_t, kPaletteSize>& palette,
                    uint8_t* to) const {
         for (const GifPixelType index : row) {
             std::memcpy(to, &palette[index], 3);
@@ -114,14 +114,14 @@ private:
 };
 }  // namespace
 
-bool ReadGifHeader(std::span<const uint8_t> file, TDatosImagen& data, DString& error) {
+bool ReadGifHeader(std::span<const uint8_t> file, ImageData& data, DString& error) {
     return GifReader(file, error).ReadHeader(data);
 }
 
 bool ReadGif(std::span<const uint8_t> file, TDibIG& dib, DString& error, TMonitorProc* monitor) {
     dib.Deletea();
     GifReader reader(file, error);
-    TDatosImagen data;
+    ImageData data;
     if (!reader.ReadHeader(data)) return false;
     if (!reader.CanHold(data)) {
         error = "The GIF file ends early";

@@ -11,20 +11,20 @@
 #include "drawing/imagefiles/PngJpeg.h"
 
 namespace {
-constexpr int QUALITY = 90;
-constexpr int MAX_SCANS = 500;  // no camera writes as many; a damaged file may claim any number
-constexpr long MAX_MEMORY = 2000L << 20;
+constexpr int kQuality = 90;
+constexpr int kMaxScans = 500;  // no camera writes as many; a damaged file may claim any number
+constexpr long kMaxMemory = 2000L << 20;
 
 // Errors leave the library by a jump, so what runs inside Protected holds no object that needs its
 // destructor.
-struct TErrores : jpeg_error_mgr {
+struct JpegErrors : jpeg_error_mgr {
     jmp_buf out;
     DString& error;
 
-    explicit TErrores(DString& error) : error(error) {
+    explicit JpegErrors(DString& error) : error(error) {
         jpeg_std_error(this);
         error_exit = [](j_common_ptr info) {
-            auto& e = *static_cast<TErrores*>(info->err);
+            auto& e = *static_cast<JpegErrors*>(info->err);
             char text[JMSG_LENGTH_MAX];
             e.format_message(info, text);
             e.error = text;
@@ -42,30 +42,30 @@ struct TErrores : jpeg_error_mgr {
 };
 
 template <class F>
-[[gnu::noinline]] bool Protected(TErrores& e, F f) {
+[[gnu::noinline]] bool Protected(JpegErrors& e, F f) {
     if (setjmp(e.out)) return false;
     return f();
 }
 
-struct TLector {
+struct JpegReader {
     jpeg_decompress_struct info{};
     jpeg_progress_mgr progress{};
-    TErrores errors;
+    JpegErrors errors;
 
-    explicit TLector(DString& error) : errors(error) {
+    explicit JpegReader(DString& error) : errors(error) {
         info.err = &errors;
         progress.progress_monitor = [](j_common_ptr common) {
             auto* info = reinterpret_cast<j_decompress_ptr>(common);
-            if (info->input_scan_number > MAX_SCANS) ERREXIT(common, JERR_EOI_EXPECTED);
+            if (info->input_scan_number > kMaxScans) ERREXIT(common, JERR_EOI_EXPECTED);
         };
     }
-    ~TLector() { jpeg_destroy_decompress(&info); }
-    TLector(const TLector&) = delete;
-    TLector& operator=(const TLector&) = delete;
+    ~JpegReader() { jpeg_destroy_decompress(&info); }
+    JpegReader(const JpegReader&) = delete;
+    JpegReader& operator=(const JpegReader&) = delete;
 
     void Read_Header(std::span<const uint8_t> file) {
         jpeg_create_decompress(&info);
-        info.mem->max_memory_to_use = MAX_MEMORY;
+        info.mem->max_memory_to_use = kMaxMemory;
         info.progress = &progress;
         jpeg_mem_src(&info, file.data(), static_cast<unsigned long>(file.size()));
         jpeg_read_header(&info, TRUE);
@@ -91,33 +91,33 @@ void Row_CMYK(const uint8_t* from, uint8_t* to, int n, bool inverted) {
 }
 }  // namespace
 
-bool Lee_Cabecera_JPEG(std::span<const uint8_t> file, TDatosImagen& data, DString& error) {
-    TLector lector(error);
-    if (!Protected(lector.errors, [&] { return lector.Read_Header(file), true; })) return false;
-    data = {int(lector.info.image_width), int(lector.info.image_height), lector.Bits()};
+bool ReadJpegHeader(std::span<const uint8_t> file, ImageData& data, DString& error) {
+    JpegReader reader(error);
+    if (!Protected(reader.errors, [&] { return reader.Read_Header(file), true; })) return false;
+    data = {int(reader.info.image_width), int(reader.info.image_height), reader.Bits()};
     return true;
 }
 
-bool Lee_JPEG(std::span<const uint8_t> file, TDibIG& dib, DString& error, TMonitorProc* monitor,
-              int reduction) {
+bool DecodeJpeg(std::span<const uint8_t> file, TDibIG& dib, DString& error, TMonitorProc* monitor,
+                int reduction) {
     dib.Deletea();
-    TLector lector(error);
-    jpeg_decompress_struct& info = lector.info;
-    bool whole = Protected(lector.errors, [&] {
-        lector.Read_Header(file);
+    JpegReader reader(error);
+    jpeg_decompress_struct& info = reader.info;
+    bool whole = Protected(reader.errors, [&] {
+        reader.Read_Header(file);
         info.scale_num = 1, info.scale_denom = unsigned(reduction);
         jpeg_start_decompress(&info);
         return true;
     });
     if (!whole) return false;
     int width = int(info.output_width), height = int(info.output_height);
-    if (!dib.Crea(width, -height, lector.Bits(), lector.Bits() == 8 ? 0 : 321)) {
+    if (!dib.Crea(width, -height, reader.Bits(), reader.Bits() == 8 ? 0 : 321)) {
         error = "The picture is too large";
         return false;
     }
     std::vector<uint8_t> inks(info.out_color_space == JCS_CMYK ? size_t(width) * 4 : 0);
     TMonitorProc::Start(monitor, height);
-    whole = Protected(lector.errors, [&] {
+    whole = Protected(reader.errors, [&] {
         while (info.output_scanline < info.output_height) {
             JSAMPROW rows[8];
             int y = int(info.output_scanline), n = std::min(8, height - y);
@@ -138,7 +138,7 @@ bool Lee_JPEG(std::span<const uint8_t> file, TDibIG& dib, DString& error, TMonit
     return whole;
 }
 
-bool Guarda_JPEG(const TDibIG& dib, std::vector<uint8_t>& file, DString& error, TMonitorProc* monitor) {
+bool SaveJpeg(const TDibIG& dib, std::vector<uint8_t>& file, DString& error, TMonitorProc* monitor) {
     TDibIG copy;
     const TDibIG* from = &dib;
     bool grey = dib.Bits_Per_Pixel() <= 8 && dib.EsSoloGrises();
@@ -150,7 +150,7 @@ bool Guarda_JPEG(const TDibIG& dib, std::vector<uint8_t>& file, DString& error, 
     int bits = from->Bits_Per_Pixel();
     if (!from->GetBits() || (bits != 24 && bits != 32 && !grey)) return false;
     const TDibMem16& mem = *from->mem;
-    TErrores errors(error);
+    JpegErrors errors(error);
     jpeg_compress_struct info{};
     info.err = &errors;
     unsigned char* bytes = nullptr;
@@ -163,7 +163,7 @@ bool Guarda_JPEG(const TDibIG& dib, std::vector<uint8_t>& file, DString& error, 
         info.input_components = bits / 8;
         info.in_color_space = grey ? JCS_GRAYSCALE : bits == 24 ? JCS_EXT_BGR : JCS_EXT_BGRX;
         jpeg_set_defaults(&info);
-        jpeg_set_quality(&info, QUALITY, TRUE);
+        jpeg_set_quality(&info, kQuality, TRUE);
         jpeg_start_compress(&info, TRUE);
         for (int i = 0; i < mem.Rows(); i++) {
             if (monitor && !monitor->Incre()) return false;

@@ -10,24 +10,24 @@ TDibIGformat::~TDibIGformat() { TDibIGformat::Deletea(); }
 
 void TDibIGformat::Init_NULLs() {
     pVisorGrandesBitmaps = nullptr;
-    owns_visor = true;
+    owns_reader = true;
 }
 
-void TDibIGformat::Pon_Visor(std::unique_ptr<TVisorGrandesBitmaps> reader) {
-    Saca_Visor();
+void TDibIGformat::SetReader(std::unique_ptr<TVisorGrandesBitmaps> reader) {
+    TakeReader();
     pVisorGrandesBitmaps = reader.release();
 }
 
 // Null when somebody else owns it.
-std::unique_ptr<TVisorGrandesBitmaps> TDibIGformat::Saca_Visor() {
-    std::unique_ptr<TVisorGrandesBitmaps> reader(owns_visor ? pVisorGrandesBitmaps : nullptr);
+std::unique_ptr<TVisorGrandesBitmaps> TDibIGformat::TakeReader() {
+    std::unique_ptr<TVisorGrandesBitmaps> reader(owns_reader ? pVisorGrandesBitmaps : nullptr);
     Init_NULLs();
     return reader;
 }
 
 void TDibIGformat::Deletea() {
-    Saca_Visor();
-    fuente_ = nullptr;
+    TakeReader();
+    source_ = nullptr;
     TDibIG::Deletea();
 }
 
@@ -103,7 +103,7 @@ int TDibIGformat::GetNumLevels() const { return EsDinamico() ? pVisorGrandesBitm
 bool TDibIGformat::Lee_GranBitmap(const TStringNomFitx& name, DString& error, TMonitorProc* monitor, int mode,
                                   const char* options) {
     if (!EsDinamico() || !pVisorGrandesBitmaps->Abre(name, error, true, options, monitor)) {
-        Saca_Visor();
+        TakeReader();
         return false;
     }
     if (mode != 2 && (mode == 1 || !pVisorGrandesBitmaps->RecomendableLeerloTodo())) {
@@ -116,7 +116,7 @@ bool TDibIGformat::Lee_GranBitmap(const TStringNomFitx& name, DString& error, TM
 bool TDibIGformat::Carga_GranBitmapEntero(const TStringNomFitx&, DString& error, TMonitorProc* monitor) {
     if (!EsDinamico()) return false;
     TVisorGrandesBitmaps& reader = *pVisorGrandesBitmaps;
-    std::unique_ptr<TVisorGrandesBitmaps> owned = Saca_Visor();
+    std::unique_ptr<TVisorGrandesBitmaps> owned = TakeReader();
     TParamsSubTDib params;
     params.dib = this;
     params.monitor = monitor;
@@ -157,15 +157,15 @@ bool TDibIGformat::Genera_SubTdib2(TRectIG& target, TRectIG& source, TParamsSubT
 }
 
 bool TDibIGformat::FragmentaEnCeldas() {
-    constexpr int CELL = 256;
+    constexpr int kCell = 256;
     if (EsDinamico() || !GetBits()) return false;
     auto reader = std::make_unique<TDibIGFragmenterGrandesBitmaps>(*this);
-    TParamsCacheVisor params;
+    CellCacheParams params;
     params.calidad = 0.75;
-    params.celda_ancho = params.celda_alto = CELL;
+    params.celda_ancho = params.celda_alto = kCell;
     params.barritas = false;
-    Pon_Visor(DrawingHooks.NuevaCacheCeldas ? DrawingHooks.NuevaCacheCeldas(std::move(reader), params)
-                                            : std::move(reader));
+    SetReader(DrawingHooks.NewCellCache ? DrawingHooks.NewCellCache(std::move(reader), params)
+                                        : std::move(reader));
     DString error;
     pVisorGrandesBitmaps->Abre({}, error, true, nullptr, nullptr);
     pVisorGrandesBitmaps->adjunto = true;
@@ -181,8 +181,8 @@ bool TDibIGformat::PrepareToPaint(int width, int height) {
     std::swap(again.nom_fitx, nom_fitx);
     Swap(again);
     std::swap(again.pVisorGrandesBitmaps, pVisorGrandesBitmaps);
-    std::swap(again.owns_visor, owns_visor);
-    std::swap(again.fuente_, fuente_);
+    std::swap(again.owns_reader, owns_reader);
+    std::swap(again.source_, source_);
     return true;
 }
 
@@ -198,11 +198,11 @@ bool TDibIGformat::CreateBig(const TStringNomFitx& name, int width, int height, 
         return false;
     }
     if (name.es_extension("ecw") || name.es_extension("jp2")) return false;
-    if (name.es_extension("rmap") && DrawingHooks.NuevoVisorVarnoGPS) {
-        Pon_Visor(DrawingHooks.NuevoVisorVarnoGPS());
+    if (name.es_extension("rmap") && DrawingHooks.NewRmapReader) {
+        SetReader(DrawingHooks.NewRmapReader());
     } else if (DrawingHooks.EsFicheroRaster && DrawingHooks.EsFicheroRaster(name, true) &&
-               DrawingHooks.NuevoVisorPlugIn) {
-        Pon_Visor(DrawingHooks.NuevoVisorPlugIn());
+               DrawingHooks.NewPlugInReader) {
+        SetReader(DrawingHooks.NewPlugInReader());
     } else if (name.es_extension("jpg") || name.es_extension("png") || name.es_extension("bmp")) {
         flag = false;
         b = c = -1;
@@ -239,7 +239,7 @@ bool TDibIGformat::CloseNextScale(bool cancel, DString& error, TMonitorProc* mon
 bool TDibIGformat::CloseSaving(bool cancel, DString& error, TMonitorProc* monitor) {
     if (EsDinamico()) {
         bool saved = pVisorGrandesBitmaps->CloseSaving(cancel, error, monitor);
-        Saca_Visor();
+        TakeReader();
         return saved;
     }
     if (cancel) {

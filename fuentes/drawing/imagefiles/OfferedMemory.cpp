@@ -6,47 +6,46 @@
 #include <vector>
 
 namespace {
-constexpr char PREFIX[] = "rmap:";
+constexpr char kPrefix[] = "rmap:";
 
-struct TOferta {
+struct Offer {
     const void* bytes;
     size_t size;
 };
 
 // What is on offer; a handful at a time.
-struct TOfertas {
+struct OfferTable {
     std::mutex mutex;
-    std::vector<TOferta> list;
+    std::vector<Offer> list;
 };
-TOfertas& Ofertas() {
-    static TOfertas ofertas;
-    return ofertas;
+OfferTable& Offers() {
+    static OfferTable offers;
+    return offers;
 }
 }  // namespace
 
-TMemoriaOfrecida::TMemoriaOfrecida(const void* bytes, size_t size, const char* extension) : bytes_(bytes) {
-    name_.Texto() << PREFIX << static_cast<unsigned long long>(reinterpret_cast<uintptr_t>(bytes)) << ","
+OfferedMemory::OfferedMemory(const void* bytes, size_t size, const char* extension) : bytes_(bytes) {
+    name_.Texto() << kPrefix << static_cast<unsigned long long>(reinterpret_cast<uintptr_t>(bytes)) << ","
                   << static_cast<unsigned long long>(size) << "." << extension;
-    std::lock_guard lock(Ofertas().mutex);
-    Ofertas().list.push_back({bytes, size});
+    std::lock_guard lock(Offers().mutex);
+    Offers().list.push_back({bytes, size});
 }
 
-TMemoriaOfrecida::~TMemoriaOfrecida() {
-    auto& [mutex, list] = Ofertas();
+OfferedMemory::~OfferedMemory() {
+    auto& [mutex, list] = Offers();
     std::lock_guard lock(mutex);
-    list.erase(
-        std::find_if(list.begin(), list.end(), [this](const TOferta& o) { return o.bytes == bytes_; }));
+    list.erase(std::find_if(list.begin(), list.end(), [this](const Offer& o) { return o.bytes == bytes_; }));
 }
 
-bool TMemoriaOfrecida::Es_Nombre(const TStringNomFitx& name) { return name.strncmp(PREFIX) == 0; }
+bool OfferedMemory::IsName(const TStringNomFitx& name) { return name.strncmp(kPrefix) == 0; }
 
-const void* TMemoriaOfrecida::Busca(const TStringNomFitx& name, size_t& size) {
+const void* OfferedMemory::Busca(const TStringNomFitx& name, size_t& size) {
     unsigned long long address, bytes;
-    if (!Es_Nombre(name) || std::sscanf(name.c_str() + sizeof PREFIX - 1, "%llu,%llu", &address, &bytes) != 2)
+    if (!IsName(name) || std::sscanf(name.c_str() + sizeof kPrefix - 1, "%llu,%llu", &address, &bytes) != 2)
         return nullptr;
-    auto& [mutex, list] = Ofertas();
+    auto& [mutex, list] = Offers();
     std::lock_guard lock(mutex);
-    for (const TOferta& o : list) {
+    for (const Offer& o : list) {
         if (reinterpret_cast<uintptr_t>(o.bytes) != address || o.size != bytes) continue;
         size = o.size;
         return o.bytes;

@@ -7,16 +7,16 @@
 //
 // The name is "rmap:" + address + "," + size + "." + extension. Names come from outside too, so whoever opens
 // one asks Busca first: it knows only what is on offer now.
-class TMemoriaOfrecida {
+class OfferedMemory {
 public:
-    TMemoriaOfrecida(const void* bytes, size_t size, const char* extension);
-    ~TMemoriaOfrecida();
-    TMemoriaOfrecida(const TMemoriaOfrecida&) = delete;
-    TMemoriaOfrecida& operator=(const TMemoriaOfrecida&) = delete;
+    OfferedMemory(const void* bytes, size_t size, const char* extension);
+    ~OfferedMemory();
+    OfferedMemory(const OfferedMemory&) = delete;
+    OfferedMemory& operator=(const OfferedMemory&) = delete;
 
     const TStringNomFitx& Nombre() const { return name_; }
 
-    static bool Es_Nombre(const TStringNomFitx& name);                   // it has that form
+    static bool IsName(const TStringNomFitx& name);                      // it has that form
     static const void* Busca(const TStringNomFitx& name, size_t& size);  // null: not on offer
 
 private:

@@ -51,7 +51,7 @@ void Read_Bytes(png_structp png, png_bytep to, size_t n) {
 }
 
 // Reads up to the pixels and asks for them as bitmaps hold them.
-void Read_Header(TPNG& p, TDatosImagen& data, bool& interlaced) {
+void Read_Header(TPNG& p, ImageData& data, bool& interlaced) {
     png_set_read_fn(p.png, &p, Read_Bytes);
     png_read_info(p.png, p.info);
     int type = png_get_color_type(p.png, p.info), depth = png_get_bit_depth(p.png, p.info);
@@ -82,18 +82,18 @@ void Set_Palette(TPNG& p, TDibIG& dib) {
 }
 }  // namespace
 
-bool Lee_Cabecera_PNG(std::span<const uint8_t> file, TDatosImagen& data, DString& error) {
+bool ReadPngHeader(std::span<const uint8_t> file, ImageData& data, DString& error) {
     TPNG p(error, true);
     p.file = file;
     bool interlaced;
     return Protected(p, [&] { return Read_Header(p, data, interlaced), true; });
 }
 
-bool Lee_PNG(std::span<const uint8_t> file, TDibIG& dib, DString& error, TMonitorProc* monitor) {
+bool DecodePng(std::span<const uint8_t> file, TDibIG& dib, DString& error, TMonitorProc* monitor) {
     dib.Deletea();
     TPNG p(error, true);
     p.file = file;
-    TDatosImagen data;
+    ImageData data;
     bool interlaced = false;
     if (!Protected(p, [&] { return Read_Header(p, data, interlaced), true; })) return false;
     if (!dib.Crea(data.width, -data.height, data.bits, data.bits <= 8 ? 0 : 321)) {
@@ -115,7 +115,7 @@ bool Lee_PNG(std::span<const uint8_t> file, TDibIG& dib, DString& error, TMonito
     return whole;
 }
 
-bool Guarda_PNG(const TDibIG& dib, std::vector<uint8_t>& file, DString& error, TMonitorProc* monitor) {
+bool SavePng(const TDibIG& dib, std::vector<uint8_t>& file, DString& error, TMonitorProc* monitor) {
     int bits = dib.Bits_Per_Pixel();
     if (!dib.GetBits() || bits == 16 || bits == 48) return false;
     TPNG p(error, false);

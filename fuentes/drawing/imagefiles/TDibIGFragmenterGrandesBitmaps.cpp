@@ -12,9 +12,9 @@ TDibIGFragmenterGrandesBitmaps::TDibIGFragmenterGrandesBitmaps(TDibIG& dib) {
 bool TDibIGFragmenterGrandesBitmaps::Lee_Zona_Ex(const TRectIG& source, const TRectIG& target,
                                                  TParamsSubTDib& params) {
     // A reduced pixel is the mean of up to 4 x 4, so that thin lines and letters keep their shape.
-    constexpr int MOST_SAMPLES = 4, TRUE_COLOUR = 24;
+    constexpr int kMostSamples = 4, kTrueColour = 24;
     int samples = 1;
-    while (samples < MOST_SAMPLES && dib_.Bits_Per_Pixel() >= TRUE_COLOUR &&
+    while (samples < kMostSamples && dib_.Bits_Per_Pixel() >= kTrueColour &&
            2 * samples * target.Ancho() <= source.Ancho() && 2 * samples * target.Alto() <= source.Alto())
         samples *= 2;
     const TRectIG finer(0, 0, samples * target.Ancho(), samples * target.Alto());
@@ -29,9 +29,9 @@ TVisorTrozosTDibIG::TVisorTrozosTDibIG(const TDibIG& dib) : dib_(dib) {
 }
 
 bool TVisorTrozosTDibIG::Lee_Zona_Ex(const TRectIG& source, const TRectIG& target, TParamsSubTDib& params) {
-    constexpr int SIDE = 512;
+    constexpr int kSide = 512;
     if (!params.dib ||
-        !params.dib->Crea(SIDE, -SIDE, dib_.Bits_Per_Pixel(), dib_.GetNumColorsPallete(),
+        !params.dib->Crea(kSide, -kSide, dib_.Bits_Per_Pixel(), dib_.GetNumColorsPallete(),
                           dib_.GetPallete()) ||
         !params.dib->StretchDIBits(target, source, dib_))
         return false;

@@ -20,19 +20,19 @@
 #include "files/markup/TItemXML.h"
 
 namespace {
-constexpr int MODE_READ = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario;
-constexpr int MODE_WRITE = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario;
-constexpr int DEM9_SIDE = 128;
-constexpr int CELL = 256;  // of readers that don't say
+constexpr int kModeRead = TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary;
+constexpr int kModeWrite = TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary;
+constexpr int kDem9Side = 128;
+constexpr int kCell = 256;  // of readers that don't say
 
 bool Has(const char* options, const char* word) { return options && std::strstr(options, word); }
 
 // The name by which the reader is chosen; the file keeps its own.
 TStringNomFitx Choosing_Name(const TStringNomFitx& name, const char* options) {
-    constexpr char KEY[] = "/ftype=";
+    constexpr char kKey[] = "/ftype=";
     TStringNomFitx chosen = name;
-    if (const char* at = options ? std::strstr(options, KEY) : nullptr) {
-        at += sizeof KEY - 1;
+    if (const char* at = options ? std::strstr(options, kKey) : nullptr) {
+        at += sizeof kKey - 1;
         chosen.Cambia_Ext(DString(at, int(std::strcspn(at, ";\r\n "))));
     }
     return chosen;
@@ -52,15 +52,15 @@ bool By_PlugIn(const TStringNomFitx& name, bool write) {
 }
 
 std::unique_ptr<TVisorGrandesBitmaps> New_Reader(const TStringNomFitx& chosen) {
-    if (By_PlugIn(chosen, false) && DrawingHooks.NuevoVisorPlugIn) return DrawingHooks.NuevoVisorPlugIn();
-    return std::make_unique<TVisorPngJpeg>();
+    if (By_PlugIn(chosen, false) && DrawingHooks.NewPlugInReader) return DrawingHooks.NewPlugInReader();
+    return std::make_unique<PngJpegReader>();
 }
 
 // The cell cache around a reader, or the reader itself where there is none.
 std::unique_ptr<TVisorGrandesBitmaps> With_Cache(std::unique_ptr<TVisorGrandesBitmaps> reader,
-                                                 const TParamsCacheVisor& params) {
-    return DrawingHooks.NuevaCacheCeldas ? DrawingHooks.NuevaCacheCeldas(std::move(reader), params)
-                                         : std::move(reader);
+                                                 const CellCacheParams& params) {
+    return DrawingHooks.NewCellCache ? DrawingHooks.NewCellCache(std::move(reader), params)
+                                     : std::move(reader);
 }
 
 bool Read_Whole(TFicheroZKV& file, int64_t size, std::vector<uint8_t>& bytes) {
@@ -69,24 +69,24 @@ bool Read_Whole(TFicheroZKV& file, int64_t size, std::vector<uint8_t>& bytes) {
 }
 
 // A file or its folder that goes away with the picture that reads from it.
-struct TCopiaTemporal {
+struct TemporaryCopy {
     TStringNomFitx folder, file;
 
-    ~TCopiaTemporal() {
+    ~TemporaryCopy() {
         if (folder.strlen()) TFitxUtils::Borra_Carpeta(folder);
     }
 };
 
-struct TBytesOfrecidos {
+struct OfferedBytes {
     std::vector<uint8_t> bytes;
-    std::unique_ptr<TMemoriaOfrecida> name;
+    std::unique_ptr<OfferedMemory> name;
 };
 
 // Fetches a picture from a server into a file of its own.
 bool Download(const TStringNomFitx& url, TStringNomFitx& file, DString& error, TMonitorProc* monitor,
               bool again) {
     const TStringNomFitx folder =
-        DrawingHooks.Carpeta_Descargas ? DrawingHooks.Carpeta_Descargas() : TStringNomFitx();
+        DrawingHooks.DownloadsFolder ? DrawingHooks.DownloadsFolder() : TStringNomFitx();
     if (folder.strlen()) {
         DString path = url.SubString(0, int(std::strcspn(url.c_str(), "?#")));
         TStringNomFitx own = path.SubString(path.strchr_inv('/') + 1);
@@ -99,7 +99,7 @@ bool Download(const TStringNomFitx& url, TStringNomFitx& file, DString& error, T
             if (!again && TFitxUtils::Verifica_Existencia_Archivo(file)) return true;
         }
     }
-    if (!DrawingHooks.DescargaHTTP) {
+    if (!DrawingHooks.HttpDownload) {
         error = "Downloads are not available";
         return false;
     }
@@ -107,7 +107,7 @@ bool Download(const TStringNomFitx& url, TStringNomFitx& file, DString& error, T
         const TStringNomFitx path = url.SubString(0, int(std::strcspn(url.c_str(), "?#")));
         file = GestorArchivosTemporales.Nuevo(path.extension().c_str());
     }
-    return DrawingHooks.DescargaHTTP(url.c_str(), file, error, monitor);
+    return DrawingHooks.HttpDownload(url.c_str(), file, error, monitor);
 }
 }  // namespace
 
@@ -126,16 +126,16 @@ bool TDibIGformat::Lee(const TStringNomFitx& name, DString& error, TMonitorProc*
         file = local;
     }
     bool read = Lee2(file, error, monitor, options);
-    bool memory = TMemoriaOfrecida::Es_Nombre(file);
+    bool memory = OfferedMemory::IsName(file);
     if (!read && !memory && !TMonitorProc::HayStop(monitor) && !file.es_extension("vbmp")) {
         const TStringNomFitx folder =
-            DrawingHooks.Carpeta_Temporal ? DrawingHooks.Carpeta_Temporal() : TStringNomFitx();
+            DrawingHooks.TemporaryFolder ? DrawingHooks.TemporaryFolder() : TStringNomFitx();
         auto unpacked = std::make_shared<TZiperReaderT>(file, true, true, folder.c_str());
         if (unpacked->abierto) {
             DString second;
             read = Lee2(unpacked->nom_fitx, second, monitor, options);
             if (read) error = "";
-            if (read && EsDinamico()) fuente_ = std::move(unpacked);
+            if (read && EsDinamico()) source_ = std::move(unpacked);
         }
     }
     if (!read) {
@@ -160,28 +160,28 @@ bool TDibIGformat::Lee2(const TStringNomFitx& name, DString& error, TMonitorProc
     if (Is_Any(chosen, {"rmap", "vdem", "rtmap", "rmapf"}))
         return Lee_VarnoGPS_Format(name, error, monitor, options);
     if (Is_Any(chosen, {"rmapt", "rtile"})) return Lee_Tiles_Format(name, nullptr, error, monitor, options);
-    if (By_PlugIn(chosen, false) || TVisorPngJpeg::Es_Extension(chosen))
-        return Lee_Por_PlugIn(name, error, monitor, options);
+    if (By_PlugIn(chosen, false) || PngJpegReader::IsExtension(chosen))
+        return ReadByPlugIn(name, error, monitor, options);
     error = DString("Unknown bitmap file extension: ") << name;
     return false;
 }
 
 // Plug-ins open files on disk, and memory: the rest is brought there first and stays as long as it is read
 // from.
-bool TDibIGformat::Lee_Por_PlugIn(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
-                                  const char* options) {
-    if (TMemoriaOfrecida::Es_Nombre(name)) return Lee_PlugIn(name, error, monitor, options);
+bool TDibIGformat::ReadByPlugIn(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
+                                const char* options) {
+    if (OfferedMemory::IsName(name)) return Lee_PlugIn(name, error, monitor, options);
     TFicheroZKV file;
     long long size = 0;
     bool packed = file.GetMultipleFilePos(name, size) >= 0;
     bool remote = TFicheroZKV_FTP::SmellFTPPath_ZKV(name, nullptr);
-    if (!packed && !remote && access(Ruta_Disco(name).c_str(), F_OK) == 0)
+    if (!packed && !remote && access(DiskPath(name).c_str(), F_OK) == 0)
         return Lee_PlugIn(name, error, monitor, options);
     if (!packed) {
-        if (!file.Abre(name, MODE_READ, &error, monitor)) return false;
+        if (!file.Abre(name, kModeRead, &error, monitor)) return false;
         size = file.FileSize64();
     }
-    auto memory = std::make_shared<TBytesOfrecidos>();
+    auto memory = std::make_shared<OfferedBytes>();
     if (!Read_Whole(file, size, memory->bytes)) {
         error = DString("Can't read file ") << name;
         return false;
@@ -190,12 +190,12 @@ bool TDibIGformat::Lee_Por_PlugIn(const TStringNomFitx& name, DString& error, TM
     bool read;
     std::shared_ptr<void> source;
     if (remote) {
-        auto copy = std::make_shared<TCopiaTemporal>();
+        auto copy = std::make_shared<TemporaryCopy>();
         if (!copy->folder.SetTempPath() || !TFitxUtils::Crea_Carpeta(copy->folder)) return false;
         copy->file = name.nom_fitx_ext();
         copy->file.Set_Path(copy->folder);
         TFicheroZKV out;
-        if (!out.Abre(copy->file, MODE_WRITE, &error) || !out.PonTokenBin(memory->bytes.data(), size) ||
+        if (!out.Abre(copy->file, kModeWrite, &error) || !out.PonTokenBin(memory->bytes.data(), size) ||
             !out.CierraEx(true, &error))
             return false;
         memory = nullptr;
@@ -204,11 +204,11 @@ bool TDibIGformat::Lee_Por_PlugIn(const TStringNomFitx& name, DString& error, TM
         source = std::move(copy);
     } else {
         memory->name =
-            std::make_unique<TMemoriaOfrecida>(memory->bytes.data(), memory->bytes.size(), name.extension());
+            std::make_unique<OfferedMemory>(memory->bytes.data(), memory->bytes.size(), name.extension());
         read = Lee_PlugIn(memory->name->Nombre(), error, monitor, options);
         source = std::move(memory);
     }
-    if (EsDinamico()) fuente_ = std::move(source);
+    if (EsDinamico()) source_ = std::move(source);
     return read;
 }
 
@@ -218,10 +218,10 @@ bool TDibIGformat::Lee_PlugIn(const TStringNomFitx& name, DString& error, TMonit
     if (!reader->Abre(name, error, true, options, monitor)) return false;
     if (Has(options, "/nobits")) return true;
     bool forced = Has(options, "/forcetiles"), whole = Has(options, "/notiles");
-    TParamsCacheVisor params;
+    CellCacheParams params;
     bool cached = DrawingHooks.Usar_Cache_Params && DrawingHooks.Usar_Cache_Params(*reader, params);
     if ((cached || forced) && !whole) {
-        if (params.celda_ancho <= 0 || params.celda_alto <= 0) params.celda_ancho = params.celda_alto = CELL;
+        if (params.celda_ancho <= 0 || params.celda_alto <= 0) params.celda_ancho = params.celda_alto = kCell;
         // a web map: what lies behind shows through
         if (params.usa_cache_disco) params.muestra_error = false;
         reader = With_Cache(std::move(reader), params);
@@ -229,26 +229,26 @@ bool TDibIGformat::Lee_PlugIn(const TStringNomFitx& name, DString& error, TMonit
         error = errOnlyPaged;
         return false;
     }
-    Pon_Visor(std::move(reader));
+    SetReader(std::move(reader));
     if (whole) return Carga_GranBitmapEntero(name, error, monitor);
     return Lee_GranBitmap(name, error, monitor, forced ? 1 : 0, options);
 }
 
 bool TDibIGformat::Lee_VBMP(const TStringNomFitx& name, DString& error) {
     TFicheroZKV file;
-    return file.Abre(name, MODE_READ, &error) && TDibIG::Lee_VBMP(file, error);
+    return file.Abre(name, kModeRead, &error) && TDibIG::Lee_VBMP(file, error);
 }
 
 bool TDibIGformat::Lee_DEM9(const TStringNomFitx& name, DString& error) {
     TFicheroZKV file;
     std::vector<uint8_t> bytes;
-    if (!file.Abre(name, MODE_READ, &error)) return false;
+    if (!file.Abre(name, kModeRead, &error)) return false;
     if (!Read_Whole(file, file.FileSize64(), bytes)) {
         error = "Error reading dem9 file";
         return false;
     }
     Deletea();
-    if (DrawingHooks.DecodificaDEM9 && Crea(DEM9_SIDE, -DEM9_SIDE, 16) &&
+    if (DrawingHooks.DecodificaDEM9 && Crea(kDem9Side, -kDem9Side, 16) &&
         DrawingHooks.DecodificaDEM9(bytes.data(), int(bytes.size()), *this))
         return true;
     Deletea();
@@ -258,19 +258,19 @@ bool TDibIGformat::Lee_DEM9(const TStringNomFitx& name, DString& error) {
 
 bool TDibIGformat::Lee_VarnoGPS_Format(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
                                        const char* options) {
-    if (!DrawingHooks.NuevoVisorVarnoGPS) {
+    if (!DrawingHooks.NewRmapReader) {
         error = DString("Unknown bitmap file extension: ") << name;
         return false;
     }
-    std::unique_ptr<TVisorGrandesBitmaps> reader = DrawingHooks.NuevoVisorVarnoGPS();
+    std::unique_ptr<TVisorGrandesBitmaps> reader = DrawingHooks.NewRmapReader();
     if (!reader->Abre(name, error, true, nullptr, nullptr)) return false;
     TSizeIG tile = reader->GetTileSize(false);
     reader->Deletea();
-    TParamsCacheVisor params;
+    CellCacheParams params;
     params.calidad = 0.75;
     params.celda_ancho = tile.cx, params.celda_alto = tile.cy;
     params.barritas = false;
-    Pon_Visor(With_Cache(std::move(reader), params));
+    SetReader(With_Cache(std::move(reader), params));
     bool forced = Has(options, "/forcetiles");
     bool whole = Has(options, "/nocache") && !Has(options, "/OnlyHeader") && !forced;
     return Lee_GranBitmap(name, error, monitor, whole ? 2 : forced ? 1 : 0, options);
@@ -278,23 +278,23 @@ bool TDibIGformat::Lee_VarnoGPS_Format(const TStringNomFitx& name, DString& erro
 
 bool TDibIGformat::Lee_Tiles_Format(const TStringNomFitx& name, TItemXML* item, DString& error,
                                     TMonitorProc* monitor, const char* options) {
-    if (!DrawingHooks.AbreTiles) {
+    if (!DrawingHooks.OpenTiles) {
         error = DString("Unknown bitmap file extension: ") << name;
         return false;
     }
-    std::unique_ptr<TVisorGrandesBitmaps> reader = DrawingHooks.AbreTiles(name, item, error);
+    std::unique_ptr<TVisorGrandesBitmaps> reader = DrawingHooks.OpenTiles(name, item, error);
     if (!reader) return false;
     if (reader->RecomendableLeerloTodo() || Has(options, "/OnlyHeader") || Has(options, "/nocache")) {
         reader->adjunto = true;
-        Pon_Visor(std::move(reader));
+        SetReader(std::move(reader));
         return true;
     }
     TSizeIG tile = reader->GetTileSize(false);
-    TParamsCacheVisor params;
+    CellCacheParams params;
     params.calidad = 0.75;
     params.celda_ancho = tile.cx, params.celda_alto = tile.cy;
     params.barritas = params.muestra_error = false;
-    Pon_Visor(With_Cache(std::move(reader), params));
+    SetReader(With_Cache(std::move(reader), params));
     return Lee_GranBitmap(name, error, monitor, 0, options);
 }
 
@@ -304,9 +304,9 @@ bool TDibIGformat::Lee_XML(TItemXML& item, const TStringNomFitx& name, DString& 
 }
 
 bool TDibIGformat::Lee_RAS(const TStringNomFitx& name, DString& error, TMonitorProc* monitor) {
-    constexpr uint32_t MAGIC = 0x59A66A95, STANDARD = 1;
+    constexpr uint32_t kMagic = 0x59A66A95, kStandard = 1;
     TFicheroZKV file;
-    if (!file.Abre(name, MODE_READ, &error)) return false;
+    if (!file.Abre(name, kModeRead, &error)) return false;
     Deletea();
     auto fail = [&](const char* text) {
         Deletea();
@@ -317,8 +317,8 @@ bool TDibIGformat::Lee_RAS(const TStringNomFitx& name, DString& error, TMonitorP
     file.LeeTokenBin(header, sizeof header);
     for (uint32_t& value : header) FlipaLong(value);
     auto [magic, width, height, depth, length, type, map_type, map_length] = header;
-    if (magic != MAGIC) return fail("Wrong Magic number");
-    if (type != STANDARD) return fail("Wrong Type");
+    if (magic != kMagic) return fail("Wrong Magic number");
+    if (type != kStandard) return fail("Wrong Type");
     int colors = int(map_length / 3);
     uint8_t map[3][256] = {};
     if (colors > 256) return fail("Wrong Colour map");
@@ -345,7 +345,7 @@ bool TDibIGformat::Lee_Cabecera_File(const TStringNomFitx& name, int& width, int
                                      const char* options) {
     if (name.es_extension("bmp")) return Lee_Cabecera_File_BMP(name, width, height, bits);
     if (name.es_extension("vbmp")) return Lee_Cabecera_File_VBMP(name, width, height, bits);
-    return (By_PlugIn(name, false) || TVisorPngJpeg::Es_Extension(name)) &&
+    return (By_PlugIn(name, false) || PngJpegReader::IsExtension(name)) &&
            Lee_PlugIn_Cabecera(name, width, height, bits, options);
 }
 
@@ -381,15 +381,14 @@ bool TDibIGformat::Guarda2(const TStringNomFitx& name, DString& error, TMonitorP
     ConvertDIB_48_24();
     if (name.es_extension("bmp")) {
         TFicheroZKV file;
-        if (GetBits() && !file.Abre(name, MODE_WRITE, &error, monitor)) return false;
+        if (GetBits() && !file.Abre(name, kModeWrite, &error, monitor)) return false;
         const bool whole = GetBits() && Save_BMP_FicheroZKV(file, true, monitor);
         if (whole && file.CierraEx(true, &error)) return true;
         file.CierraEx(false, &error);
         if (!error.strlen()) error = "Error saving the BMP file";
         return false;
     }
-    if (By_PlugIn(name, true) || TVisorPngJpeg::Es_Extension(name))
-        return Guarda_PlugIn(name, error, monitor);
+    if (By_PlugIn(name, true) || PngJpegReader::IsExtension(name)) return Guarda_PlugIn(name, error, monitor);
     if (Is_Any(name, {"ecw", "jp2"})) return false;
     if (name.es_extension("rmap") && DrawingHooks.Guarda_Formato_VarnoGPS)
         return DrawingHooks.Guarda_Formato_VarnoGPS(*this, name, error, monitor);
@@ -399,18 +398,18 @@ bool TDibIGformat::Guarda2(const TStringNomFitx& name, DString& error, TMonitorP
 
 bool TDibIGformat::Guarda_VBMP(const TStringNomFitx& name, DString& error) const {
     TFicheroZKV file;
-    if (!file.Abre(name, MODE_WRITE, &error)) return false;
+    if (!file.Abre(name, kModeWrite, &error)) return false;
     bool whole = TDibIG::Guarda_VBMP(file, error);
     return file.CierraEx(whole, &error) && whole;
 }
 
 bool TDibIGformat::Guarda_DEM9(const TStringNomFitx& name, DString& error) {
     std::vector<uint8_t> bytes;
-    if (Width() != DEM9_SIDE || std::abs(Height()) != DEM9_SIDE || !DrawingHooks.ComprimeDEM9 ||
-        !DrawingHooks.ComprimeDEM9(*this, bytes))
+    if (Width() != kDem9Side || std::abs(Height()) != kDem9Side || !DrawingHooks.CompressDem9 ||
+        !DrawingHooks.CompressDem9(*this, bytes))
         return false;
     TFicheroZKV file;
-    if (!file.Abre(name, MODE_WRITE)) {
+    if (!file.Abre(name, kModeWrite)) {
         error = DString("Error: Cannot create file: ") << name.nom_fitx_ext();
         return false;
     }
@@ -426,9 +425,9 @@ bool TDibIGformat::Guarda_PlugIn(const TStringNomFitx& name, DString& error, TMo
     if (By_PlugIn(name, true) && DrawingHooks.Guarda_Raster)
         return DrawingHooks.Guarda_Raster(*this, name, error, monitor);
     std::vector<uint8_t> bytes;
-    if (!(name.es_extension("png") ? Guarda_PNG : Guarda_JPEG)(*this, bytes, error, monitor)) return false;
+    if (!(name.es_extension("png") ? SavePng : SaveJpeg)(*this, bytes, error, monitor)) return false;
     TFicheroZKV file;
-    if (!file.Abre(name, MODE_WRITE, &error)) return false;
+    if (!file.Abre(name, kModeWrite, &error)) return false;
     bool whole = file.PonTokenBin(bytes.data(), int64_t(bytes.size()));
     return file.CierraEx(whole, &error) && whole;
 }

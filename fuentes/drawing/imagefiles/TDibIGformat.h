@@ -94,15 +94,14 @@ public:
     static constexpr const char* errOnlyPaged = "";
 
     TVisorGrandesBitmaps* pVisorGrandesBitmaps = nullptr;
-    bool owns_visor = true;
+    bool owns_reader = true;
 
 private:
-    std::shared_ptr<void> fuente_;  // memory or a file that the reader reads from
+    std::shared_ptr<void> source_;  // memory or a file that the reader reads from
 
-    void Pon_Visor(std::unique_ptr<TVisorGrandesBitmaps> visor);
-    std::unique_ptr<TVisorGrandesBitmaps> Saca_Visor();
-    bool Lee_Por_PlugIn(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
-                        const char* options);
+    void SetReader(std::unique_ptr<TVisorGrandesBitmaps> visor);
+    std::unique_ptr<TVisorGrandesBitmaps> TakeReader();
+    bool ReadByPlugIn(const TStringNomFitx& name, DString& error, TMonitorProc* monitor, const char* options);
 };
 
 void FlipaLong(uint32_t& value);  // reverses its bytes

@@ -11,7 +11,7 @@ struct TTempsLocal;
 class TJpegExifBase {
 public:
     virtual ~TJpegExifBase() = default;
-    virtual std::unique_ptr<TJpegExifBase> Copia() const = 0;
+    virtual std::unique_ptr<TJpegExifBase> CopyFrom() const = 0;
     virtual bool Abre(const TStringNomFitx& name, DString& error) = 0;
     virtual bool Guarda(const TStringNomFitx& name, DString& error) = 0;
     virtual int GetOrientation() const = 0;  // as stored; -1 when absent

@@ -5,8 +5,8 @@
 #include "drawing/imagefiles/TDibIGformat.h"
 
 namespace {
-constexpr int BAND_PIXELS = 128000;
-constexpr int SMALL = 2000;
+constexpr int kBandPixels = 128000;
+constexpr int kSmall = 2000;
 }  // namespace
 
 TVisorGrandesBitmaps::TVisorGrandesBitmaps() = default;
@@ -19,7 +19,7 @@ bool TVisorGrandesBitmaps::Lee_Zona_Ex(const TRectIG&, const TRectIG&, TParamsSu
 }
 
 bool TVisorGrandesBitmaps::RecomendableLeerloTodo() const {
-    return width < SMALL && std::abs(height) < SMALL;
+    return width < kSmall && std::abs(height) < kSmall;
 }
 
 TColorIG TVisorGrandesBitmaps::GetPixel(int x, int y, int) {
@@ -28,29 +28,29 @@ TColorIG TVisorGrandesBitmaps::GetPixel(int x, int y, int) {
 }
 
 // Makes the band hold row y; false outside the image.
-bool TVisorGrandesBitmaps::Lee_Banda(int y, TParamsSubTDib& params) {
+bool TVisorGrandesBitmaps::ReadBand(int y, TParamsSubTDib& params) {
     int rows = std::abs(height);
     if (width <= 0 || y < 0 || y >= rows) return false;
-    if (banda_ && y >= rect_banda_.top && y < rect_banda_.bottom) return true;
-    banda_ = std::make_unique<TDibIGformat>();
-    rect_banda_ = {0, y, width, std::min(y + std::max(BAND_PIXELS / width, 1), rows)};
-    params.dib = banda_.get();
+    if (band_ && y >= bandRect_.top && y < bandRect_.bottom) return true;
+    band_ = std::make_unique<TDibIGformat>();
+    bandRect_ = {0, y, width, std::min(y + std::max(kBandPixels / width, 1), rows)};
+    params.dib = band_.get();
     params.idc = nullptr;
-    Lee_Zona_Ex(rect_banda_, {0, 0, width, rect_banda_.Alto()}, params);
+    Lee_Zona_Ex(bandRect_, {0, 0, width, bandRect_.Alto()}, params);
     return true;
 }
 
 TColorIG TVisorGrandesBitmaps::GetPixel_Ex(int x, int y, TParamsSubTDib& params) {
-    return Lee_Banda(y, params) ? banda_->GetPixel(x, y - rect_banda_.top) : TColorIG();
+    return ReadBand(y, params) ? band_->GetPixel(x, y - bandRect_.top) : TColorIG();
 }
 
 int TVisorGrandesBitmaps::GetPixelIndex(int x, int y, int, int*, TBlockerCeldaCelda*, TMonitorProc*) {
     TParamsSubTDib params;
-    return Lee_Banda(y, params) ? banda_->GetPixelIndex(x, y - rect_banda_.top) : 0;
+    return ReadBand(y, params) ? band_->GetPixelIndex(x, y - bandRect_.top) : 0;
 }
 
 long long TVisorGrandesBitmaps::MemoriaUsada() const {
-    return static_cast<long long>(sizeof *this) + (banda_ ? banda_->MemoriaUsada() : 0);
+    return static_cast<long long>(sizeof *this) + (band_ ? band_->MemoriaUsada() : 0);
 }
 
 bool TVisorGrandesBitmaps::Lee_Todo(TDibIGformat& target) {

@@ -86,8 +86,8 @@ public:
     std::unique_ptr<uint32_t[]> paleta;  // set by readers that have one
 
 private:
-    bool Lee_Banda(int y, TParamsSubTDib& params);
+    bool ReadBand(int y, TParamsSubTDib& params);
 
-    std::unique_ptr<TDibIGformat> banda_;
-    TRectIG rect_banda_;
+    std::unique_ptr<TDibIGformat> band_;
+    TRectIG bandRect_;
 };

@@ -7,7 +7,7 @@
 #include "files/TFicheroZKV.h"
 
 namespace {
-constexpr int MOST = 8;  // that the library reduces while it decodes
+constexpr int kMost = 8;  // that the library reduces while it decodes
 
 int Option(const char* options, const char* key) {
     const char* at = options ? std::strstr(options, key) : nullptr;
@@ -23,13 +23,13 @@ int Reduction(int width, int height, int wanted_width, int wanted_height, int mo
 }
 }  // namespace
 
-bool TVisorPngJpeg::Es_Extension(const TStringNomFitx& name) {
+bool PngJpegReader::IsExtension(const TStringNomFitx& name) {
     for (const char* extension : {"png", "jpg", "jpeg", "jpe", "gif"})
         if (name.es_extension(extension)) return true;
     return false;
 }
 
-void TVisorPngJpeg::Deletea() {
+void PngJpegReader::Deletea() {
     file_ = {};
     bytes_ = {};
     data_ = {};
@@ -38,40 +38,40 @@ void TVisorPngJpeg::Deletea() {
     width = height = 0;
 }
 
-bool TVisorPngJpeg::Abre(const TStringNomFitx& name, DString& error, bool, const char* options,
+bool PngJpegReader::Abre(const TStringNomFitx& name, DString& error, bool, const char* options,
                          TMonitorProc*) {
     if (Abierto()) return true;
-    if (TMemoriaOfrecida::Es_Nombre(name)) {
+    if (OfferedMemory::IsName(name)) {
         size_t size = 0;
-        const void* memory = TMemoriaOfrecida::Busca(name, size);
+        const void* memory = OfferedMemory::Busca(name, size);
         file_ = {static_cast<const uint8_t*>(memory), size};
     } else {
         TFicheroZKV file;
-        if (!file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, &error)) return false;
+        if (!file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, &error)) return false;
         bytes_.resize(size_t(file.FileSize64()));
-        bytes_.resize(size_t(std::max(file.LeeHasta(bytes_.data(), int64_t(bytes_.size())), 0LL)));
+        bytes_.resize(size_t(std::max(file.ReadUpTo(bytes_.data(), int64_t(bytes_.size())), 0LL)));
         file_ = bytes_;
     }
-    const auto readHeader = Es_PNG() ? Lee_Cabecera_PNG : IsGif() ? ReadGifHeader : Lee_Cabecera_JPEG;
+    const auto readHeader = IsPng() ? ReadPngHeader : IsGif() ? ReadGifHeader : ReadJpegHeader;
     if (!readHeader(file_, data_, error)) {
         Deletea();
         return false;
     }
-    if (!Es_PNG() && !IsGif())
+    if (!IsPng() && !IsGif())
         reduction_ =
-            Reduction(data_.width, data_.height, Option(options, "/x="), Option(options, "/y="), MOST);
+            Reduction(data_.width, data_.height, Option(options, "/x="), Option(options, "/y="), kMost);
     width = (data_.width + reduction_ - 1) / reduction_,
     height = -((data_.height + reduction_ - 1) / reduction_);
     return true;
 }
 
-bool TVisorPngJpeg::Lee(TDibIG& dib, DString& error, TMonitorProc* monitor, int reduction) const {
+bool PngJpegReader::Lee(TDibIG& dib, DString& error, TMonitorProc* monitor, int reduction) const {
     if (IsGif()) return ReadGif(file_, dib, error, monitor);
-    return Es_PNG() ? Lee_PNG(file_, dib, error, monitor)
-                    : Lee_JPEG(file_, dib, error, monitor, reduction_ * reduction);
+    return IsPng() ? DecodePng(file_, dib, error, monitor)
+                   : DecodeJpeg(file_, dib, error, monitor, reduction_ * reduction);
 }
 
-bool TVisorPngJpeg::Lee_Zona_Ex(const TRectIG& source, const TRectIG& target, TParamsSubTDib& params) {
+bool PngJpegReader::Lee_Zona_Ex(const TRectIG& source, const TRectIG& target, TParamsSubTDib& params) {
     int wanted = target.Ancho(), high = target.Alto();
     if (!params.dib || wanted <= 0 || high <= 0 || !Abierto()) return false;
     bool all =
@@ -82,7 +82,7 @@ bool TVisorPngJpeg::Lee_Zona_Ex(const TRectIG& source, const TRectIG& target, TP
         params.pintado = whole_.Genera_SubTdib_dir(target, source, *params.dib, false, nullptr);
         return params.pintado;
     }
-    int reduction = Reduction(width, -height, wanted, high, MOST / reduction_);
+    int reduction = Reduction(width, -height, wanted, high, kMost / reduction_);
     if (!Lee(*params.dib, params.texto_error, params.monitor, reduction)) return false;
     if (wanted < width || high < -height) {
         DString ignored;
@@ -92,7 +92,7 @@ bool TVisorPngJpeg::Lee_Zona_Ex(const TRectIG& source, const TRectIG& target, TP
     return true;
 }
 
-long long TVisorPngJpeg::MemoriaUsada() const {
+long long PngJpegReader::MemoriaUsada() const {
     return TVisorGrandesBitmaps::MemoriaUsada() + static_cast<long long>(bytes_.size()) +
            whole_.MemoriaUsada();
 }

@@ -8,25 +8,25 @@
 #include "files/codecs/DeflateLimit.h"
 
 namespace {
-constexpr char SIGNATURE[] = "VarnoGPS Bitmap file";
-constexpr int SIGNATURE_SIZE = sizeof SIGNATURE - 1;
-constexpr short METHOD = 1;
+constexpr char kSignature[] = "VarnoGPS Bitmap file";
+constexpr int kSignatureSize = sizeof kSignature - 1;
+constexpr short kMethod = 1;
 
-struct TCabeceraVBMP {
+struct VbmpHeader {
     short version = 0;
     int width = 0, height = 0, bits = 0, plane = 0;
 };
 
-bool Read_Header(TFicheroZKV& file, TCabeceraVBMP& h) {
-    char signature[SIGNATURE_SIZE];
-    if (!file.LeeTokenBin(signature, SIGNATURE_SIZE) || std::memcmp(signature, SIGNATURE, SIGNATURE_SIZE))
+bool Read_Header(TFicheroZKV& file, VbmpHeader& h) {
+    char signature[kSignatureSize];
+    if (!file.LeeTokenBin(signature, kSignatureSize) || std::memcmp(signature, kSignature, kSignatureSize))
         return false;
     file >> h.version >> h.width >> h.height >> h.bits >> h.plane;
     return h.version >= 1 && h.version <= 3 && !file.eof();
 }
 
 // A block is its size, its packed size, and a zlib stream.
-struct TBloque {
+struct VbmpBlock {
     int size = 0, packed = 0;
 
     bool Read(TFicheroZKV& file) {
@@ -37,11 +37,11 @@ struct TBloque {
         auto bytes = std::make_unique_for_overwrite<unsigned char[]>(size_t(packed));
         int room = size;
         return file.LeeTokenBin(bytes.get(), packed) &&
-               Desenzipa_MEM_MEM_Adv(METHOD, bytes.get(), packed, to, room) && room == size;
+               Desenzipa_MEM_MEM_Adv(kMethod, bytes.get(), packed, to, room) && room == size;
     }
     static bool Write(TFicheroZKV& file, const void* bytes, int size) {
         int packed = 0;
-        TBuferFitx out = Enzipa_MEM_MEM_Adv(METHOD, bytes, size, packed);
+        FileBuffer out = Enzipa_MEM_MEM_Adv(kMethod, bytes, size, packed);
         if (!out) return false;
         file << size << packed;
         return file.PonTokenBin(out.get(), packed);
@@ -59,25 +59,25 @@ bool TDibIG::Guarda_VBMP(TFicheroZKV& file, DString& error, const DString* text)
         return copy.Guarda_VBMP(file, error, text);
     }
     short version = words ? (text ? 2 : 1) : 3;
-    file.PonTokenBin(SIGNATURE, SIGNATURE_SIZE);
+    file.PonTokenBin(kSignature, kSignatureSize);
     file << version << mem->width << mem->height << mem->bits << (transparency ? 8 : 0) << short(656)
-         << METHOD;
+         << kMethod;
     if (version > 1) file << (text ? text->strlen() + 1 : 0);
     if (version == 3) file << premultiplied;
-    if (!TBloque::Write(file, GetBits(), BitsSize())) return false;
+    if (!VbmpBlock::Write(file, GetBits(), BitsSize())) return false;
     if (transparency) {
         // The length is that of 16 bits at any depth; zeros fill what the plane doesn't need.
         std::vector<uint8_t> plane(&transparency[0],
                                    &transparency[size_t(AlphaLineBytes()) * size_t(mem->Rows())]);
         plane.resize(std::max(plane.size(), size_t(BitsSize() / 2)));
-        if (!TBloque::Write(file, plane.data(), int(plane.size()))) return false;
+        if (!VbmpBlock::Write(file, plane.data(), int(plane.size()))) return false;
     }
     return !text || file.PonTokenBin(text->c_str(), text->strlen() + 1);
 }
 
 bool TDibIG::Lee_VBMP(TFicheroZKV& file, DString& error, DString* text) {
     Deletea();
-    TCabeceraVBMP h;
+    VbmpHeader h;
     if (!Read_Header(file, h)) return false;
     short ignored, method;
     int text_size = 0;
@@ -85,7 +85,7 @@ bool TDibIG::Lee_VBMP(TFicheroZKV& file, DString& error, DString* text) {
     if (h.version > 1) file >> text_size;
     premultiplied = true;
     if (h.version == 3) file >> premultiplied;
-    TBloque block, plane;
+    VbmpBlock block, plane;
     bool palette = h.bits > 0 && h.bits <= 8;  // the files have none: greys
     auto read = [&] {
         if (text_size < 0 || !block.Read(file) || !Crea(h.width, h.height, h.bits, palette ? 0 : 565) ||
@@ -119,8 +119,8 @@ bool TDibIG::Lee_VBMP(TFicheroZKV& file, DString& error, DString* text) {
 
 bool TDibIG::Lee_Cabecera_File_VBMP(const TStringNomFitx& name, int& width, int& height, int& bits) {
     TFicheroZKV file;
-    TCabeceraVBMP h;
-    if (!file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario) || !Read_Header(file, h))
+    VbmpHeader h;
+    if (!file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary) || !Read_Header(file, h))
         return false;
     width = h.width, height = h.height, bits = h.bits;
     return true;

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr uint8_t triangles[] = {0, 1, 2, 0, 2, 3};  // of a quad
+constexpr uint8_t kTriangles[] = {0, 1, 2, 0, 2, 3};  // of a quad
 constexpr uint16_t BlitIndices[] = {0, 1, 2, 3};
 
 void Vertices(const void* v, int type, int components) {
@@ -70,7 +70,7 @@ int Mix(IDCOpenGL& gl, int alpha) {
 
 void IDCOpenGL::Polyline_Adv(const TPointIG* points, int n, const TColorIG* colours, bool smooth) {
     if (n < 2) return;
-    UsaPen();
+    UsePen();
     const bool fading = pen_style >= 1240 && pen_style <= 1242;
     const int width = fading ? int(line_width * 1.3) : line_width;
     TDibIG* pattern = pen_pattern ? pen_pattern : StandardIDCStyles.GetDibLineStyleId(pen_style, line_width);
@@ -210,9 +210,8 @@ bool IDCOpenGL::StretchDIBits_Adv(const TRectIG&, const TRectIG& src, const TDib
         vector3D at(-1, -1, 1);
         if (options->matriz) {
             at = *options->matriz * vector3D(p.x, p.y, 1);
-            if (!(options->flags & TData::Proyectiva)) at.z = 1;
-        } else if (const TMatriz3int* matrix =
-                       options->matriz_gl ? options->matriz_gl : options->matriz_int) {
+            if (!(options->flags & TData::Projective)) at.z = 1;
+        } else if (const TMatriz3int* matrix = options->matriz_gl ? options->matriz_gl : options->intMatrix) {
             at = vector3D(matrix->cvar(p).vec2D(), 1);
         }
         corners.insert(corners.end(), {float(at.x), float(at.y), 0, float(at.z)});
@@ -225,7 +224,7 @@ bool IDCOpenGL::StretchDIBits_Adv(const TRectIG&, const TRectIG& src, const TDib
     Colours(nullptr);
     TexCoords(texcoords, GL_INT);
     Vertices(corners.data(), GL_FLOAT, 4);
-    glDrawElements(GL_TRIANGLES, 6, GL_UNSIGNED_BYTE, triangles);
+    glDrawElements(GL_TRIANGLES, 6, GL_UNSIGNED_BYTE, kTriangles);
     Disable_Arrays();
     UnBindTexture();
     return true;
@@ -250,12 +249,12 @@ void IDCOpenGL::DrawElements_f(float* v, int n, int mode) {
 
 void IDCOpenGL::Quad_sh(short* v) {
     OnlyVertices(v, GL_SHORT, 3);
-    glDrawElements(GL_TRIANGLES, 6, GL_UNSIGNED_BYTE, triangles);
+    glDrawElements(GL_TRIANGLES, 6, GL_UNSIGNED_BYTE, kTriangles);
 }
 
 void IDCOpenGL::Quadf(vector3Df* v) {
     OnlyVertices(v, GL_FLOAT, 3);
-    glDrawElements(GL_TRIANGLES, 6, GL_UNSIGNED_BYTE, triangles);
+    glDrawElements(GL_TRIANGLES, 6, GL_UNSIGNED_BYTE, kTriangles);
 }
 
 void IDCOpenGL::DrawElementsV_t(void* v, int type, void* texcoords, int tex_type, int n, int mode, int) {

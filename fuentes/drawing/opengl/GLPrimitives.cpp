@@ -12,13 +12,13 @@ namespace {
 constexpr double kPi = std::numbers::pi;
 
 // The model matrix moved to a point, for as long as the scope lasts.
-struct TMatrizEn {
-    explicit TMatrizEn(const vector3D& p) {
+struct MatrixIn {
+    explicit MatrixIn(const vector3D& p) {
         glMatrixMode(GL_MODELVIEW);
         glPushMatrix();
         glTranslated(p.x, p.y, p.z);
     }
-    ~TMatrizEn() { glPopMatrix(); }
+    ~MatrixIn() { glPopMatrix(); }
 };
 
 }  // namespace
@@ -27,9 +27,9 @@ struct TMatrizEn {
 
 void IDCOpenGL::Cilindro(const vector3D& a, const vector3D& b, double radius_a, double radius_b,
                          const TColorIG& color, int, TTexturaIG* texture) {
-    constexpr int sides = 16;
-    const vector3D saved = luz.direction;
-    const TMatrizEn matrix(a);
+    constexpr int kSides = 16;
+    const vector3D saved = light.direction;
+    const MatrixIn matrix(a);
     if (texture) Enable_Textura(*texture);
 
     // The local z axis is turned to point from a to b, and the light the other way.
@@ -37,9 +37,9 @@ void IDCOpenGL::Cilindro(const vector3D& a, const vector3D& b, double radius_a, 
     const double length = along.norma(), angle = std::atan2(axis.norma(), along.z);
     if (!axis.Normalizate()) axis = {1, 0, 0};
     glRotated(angle * 180 / kPi, axis.x, axis.y, axis.z);
-    luz.direction = TMatriz4Giro(axis, -angle) * luz.direction;
+    light.direction = TMatriz4Giro(axis, -angle) * light.direction;
 
-    for (int i = 0; i < sides; i++) {
+    for (int i = 0; i < kSides; i++) {
         vector3D corners[4];
         vector2D st[4];
         TColorIG colours[4];
@@ -47,12 +47,12 @@ void IDCOpenGL::Cilindro(const vector3D& a, const vector3D& b, double radius_a, 
         for (int k = 0; k < 4; k++) {
             const bool far = k > 1;
             const int side = i + (k == 1 || k == 2);
-            const double turn = side * 2 * kPi / sides, radius = far ? radius_b : radius_a;
+            const double turn = side * 2 * kPi / kSides, radius = far ? radius_b : radius_a;
             const vector3D normal(std::cos(turn), std::sin(turn), 0);
             corners[k] = {normal.x * radius, normal.y * radius, far ? length : 0};
-            st[k] = {double(side) / sides, double(far)};
+            st[k] = {double(side) / kSides, double(far)};
             colours[k] = color;
-            luz.Modifica_Color_Luz(colours[k], normal, false);
+            light.Modifica_Color_Luz(colours[k], normal, false);
             colours_f[k] = colours[k];
         }
         if (texture)
@@ -61,7 +61,7 @@ void IDCOpenGL::Cilindro(const vector3D& a, const vector3D& b, double radius_a, 
             Polygon(corners, 4, colours, 0, false);
     }
     if (texture) Disable_Textura(*texture);
-    luz.direction = saved;
+    light.direction = saved;
 }
 
 void IDCOpenGL::Esfericas_a_XYZ3(double lat, double lon, double rx, double ry, double rz, vector3D& out) {
@@ -78,7 +78,7 @@ void IDCOpenGL::Esfera(const vector3D& centre, double radius, const TColorIG& co
 void IDCOpenGL::Esfera3(const vector3D& centre, const vector3D&, double rx, const vector3D&, double ry,
                         double rz, const TColorIG& color, int, TTexturaIG* texture, bool lit, int n,
                         const TRectIGd* range) {
-    const TMatrizEn matrix(centre);
+    const MatrixIn matrix(centre);
     if (texture) Enable_Textura(*texture);
     const double step = kPi / 2 / max_i(n, 1);
     const TRectIGd all = range ? *range : TRectIGd(-kPi, kPi, kPi / 2, -kPi / 2);
@@ -95,7 +95,7 @@ void IDCOpenGL::Esfera3(const vector3D& centre, const vector3D&, double rx, cons
                 vector3D normal = corners[k];
                 normal.Normalizate();
                 colours[k] = color;
-                if (lit) luz.Modifica_Color_Luz(colours[k], normal, false);
+                if (lit) light.Modifica_Color_Luz(colours[k], normal, false);
                 colours_f[k] = colours[k];
             }
             if (texture)
@@ -108,7 +108,7 @@ void IDCOpenGL::Esfera3(const vector3D& centre, const vector3D&, double rx, cons
 
 void IDCOpenGL::Circle(const vector3D& centre, const vector3D&, double radius, int n) {
     n = max_i(n, 16);
-    const TMatrizEn matrix(centre);
+    const MatrixIn matrix(centre);
     std::vector<vector3D> points;
     for (int i = 0; i <= n; i++) {
         const double angle = 2 * kPi * (i % n) / n;
@@ -120,7 +120,7 @@ void IDCOpenGL::Circle(const vector3D& centre, const vector3D&, double radius, i
 void IDCOpenGL::SemiDisco(const vector3D& centre, const vector3D&, double r1, double r2, TColorIG inner,
                           TColorIG outer, int n) {
     n = max_i(n, 16);
-    const TMatrizEn matrix(centre);
+    const MatrixIn matrix(centre);
     glBegin(GL_QUAD_STRIP);
     for (int i = 0; i <= n; i++) {
         const double angle = 2 * kPi * (i % n) / n, x = std::cos(angle), y = std::sin(angle);
@@ -147,7 +147,7 @@ void IDCOpenGL::Pinta_Placa_Base_Fog(const vector3D& centre, float a, float b, f
     TRectIGd r;
     r.Inflate(2 * far_plane, 3 * double(a - b));
     const double middle = (double(a) + b) / 2;
-    const TMatrizEn matrix({centre.x, centre.y, 0});
+    const MatrixIn matrix({centre.x, centre.y, 0});
     glRotated(double(angle) * 180 / kPi, 0, 0, 1);
     auto quad = [&](double y_left, double y_next) {
         float v[] = {float(r.left),  float(y_left), 0, float(r.left),  float(y_next), 0,
@@ -218,11 +218,11 @@ void IDCOpenGL::SetNormal(const vector3D& n) {
 void IDCOpenGL::SetFog(bool on, const TFogOpenGL& fog) {
     if (!on) return glDisable(GL_FOG);
     if (fog.start >= fog.end * 0.9999) return;
-    static constexpr int modes[] = {GL_EXP, GL_EXP2, GL_LINEAR};
+    static constexpr int kModes[] = {GL_EXP, GL_EXP2, GL_LINEAR};
     const float color[] = {float(fog.color.Red()) / 256, float(fog.color.Green()) / 256,
                            float(fog.color.Blue()) / 256, 1};
     glClearColor(color[0], color[1], color[2], 0);
-    glFogi(GL_FOG_MODE, modes[std::clamp(fog.mode, 0, 2)]);
+    glFogi(GL_FOG_MODE, kModes[std::clamp(fog.mode, 0, 2)]);
     glFogfv(GL_FOG_COLOR, color);
     glFogf(GL_FOG_DENSITY, float(fog.density));
     glHint(GL_FOG_HINT, GL_DONT_CARE);
@@ -234,37 +234,37 @@ void IDCOpenGL::SetFog(bool on, const TFogOpenGL& fog) {
 // ---- Recorded lists and coloured lines ----
 
 void TListaIG::Vacia() {
-    if (Tiene()) glDeleteLists(GLuint(name), 1);
+    if (Has()) glDeleteLists(GLuint(name), 1);
     name = -1;
 }
 
 void TListaIG::CreaID2() {
-    if (Tiene()) return;
+    if (Has()) return;
     name = int(glGenLists(1));
     generation = auto_idgl;
     if (!name) name = -1;
 }
 
-bool TListaIG::Tiene() const { return name >= 0 && generation == auto_idgl; }
+bool TListaIG::Has() const { return name >= 0 && generation == auto_idgl; }
 
 void IDCOpenGL::StartRecLista(TListaIG& list, bool execute) {
     list.CreaID2();
-    if (list.Tiene()) glNewList(GLuint(list.name), execute ? GL_COMPILE_AND_EXECUTE : GL_COMPILE);
+    if (list.Has()) glNewList(GLuint(list.name), execute ? GL_COMPILE_AND_EXECUTE : GL_COMPILE);
 }
 
 void IDCOpenGL::EndRecLista(TListaIG& list) {
-    if (list.Tiene()) glEndList();
+    if (list.Has()) glEndList();
 }
 
 void IDCOpenGL::PlayLista(TListaIG& list) {
-    if (list.Tiene()) glCallList(GLuint(list.name));
+    if (list.Has()) glCallList(GLuint(list.name));
 }
 
 bool TPolilinea3DEx::Interpola(int i, double x, vector3Dex& out) const {
     const vector3Dex &a = (*this)[i], &b = (*this)[i + 1];
-    const double d = b.parametro - a.parametro;
+    const double d = b.parameter - a.parameter;
     if (!(d >= 0.000001)) return false;
-    const double f = (x - a.parametro) / d;
+    const double f = (x - a.parameter) / d;
     auto mix = [f](int from, int to) { return TruncInt(from + (to - from) * f); };
     static_cast<vector3D&>(out) = a + (b - a) * f;
     out.color = TColorIG(mix(a.color.Red(), b.color.Red()), mix(a.color.Green(), b.color.Green()),

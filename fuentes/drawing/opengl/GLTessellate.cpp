@@ -13,15 +13,15 @@ int64_t Turn(const TPointIG& a, const TPointIG& b, const TPointIG& c) {
 
 // Cuts a ring into triangles: small ones by their ears, others and those that cross themselves by the
 // even-odd rule, with new points where edges cross.
-class TTrianguladorGL {
+class GLTriangulator {
 public:
-    struct TPuntoNuevo {  // numbered from n on
+    struct NewPoint {  // numbered from n on
         float x, y;
         unsigned from[4];
         float weight[4];
     };
     std::vector<unsigned> triangles;  // numbers of points, three each
-    std::vector<TPuntoNuevo> added;
+    std::vector<NewPoint> added;
 
     // False: the ring is convex and has no triangles.
     bool Cut(const std::vector<TPointIG>& ring) {
@@ -100,12 +100,12 @@ private:
         gluTessCallback(t, GLU_TESS_EDGE_FLAG_DATA, TFunction(+[](GLboolean, void*) {}));
         gluTessCallback(
             t, GLU_TESS_VERTEX_DATA, TFunction(+[](void* number, void* self) {
-                static_cast<TTrianguladorGL*>(self)->triangles.push_back(unsigned(uintptr_t(number)));
+                static_cast<GLTriangulator*>(self)->triangles.push_back(unsigned(uintptr_t(number)));
             }));
         gluTessCallback(t, GLU_TESS_COMBINE_DATA,
                         TFunction(+[](double p[3], void* from[4], float weight[4], void** out, void* self) {
-                            auto& me = *static_cast<TTrianguladorGL*>(self);
-                            TPuntoNuevo point{float(p[0]), float(p[1]), {}, {}};
+                            auto& me = *static_cast<GLTriangulator*>(self);
+                            NewPoint point{float(p[0]), float(p[1]), {}, {}};
                             for (int i = 0; i < 4; i++) {
                                 point.from[i] = unsigned(uintptr_t(from[i]));
                                 point.weight[i] = weight[i];
@@ -135,10 +135,10 @@ private:
 };
 
 // One polygon on its way to OpenGL; used again for the next one.
-struct TPoligonoGL {
+struct GLPolygon {
     std::vector<TPointIG> ring;
     std::vector<float> xyz, st;  // three for each point, and two or none
-    TTrianguladorGL cutter;
+    GLTriangulator cutter;
 
     void Start(int n) {
         ring.clear();
@@ -165,7 +165,7 @@ struct TPoligonoGL {
     bool Draw(bool known) {
         const bool concave = !known && ring.size() > 3 && cutter.Cut(ring);
         if (concave)
-            for (const TTrianguladorGL::TPuntoNuevo& p : cutter.added) {
+            for (const GLTriangulator::NewPoint& p : cutter.added) {
                 auto mixed = [&](const std::vector<float>& values, unsigned width, unsigned k) {
                     float sum = 0;
                     for (int i = 0; i < 4; i++) sum += p.weight[i] * values[p.from[i] * width + k];
@@ -197,8 +197,8 @@ struct TPoligonoGL {
     }
 };
 
-TPoligonoGL& Polygon_Buffer(int n) {
-    static TPoligonoGL polygon;  // of the painting thread
+GLPolygon& Polygon_Buffer(int n) {
+    static GLPolygon polygon;  // of the painting thread
     polygon.Start(n);
     return polygon;
 }
@@ -207,7 +207,7 @@ TPoligonoGL& Polygon_Buffer(int n) {
 
 bool IDCOpenGL::DrawElements_sh_concavos(short* v, int n, void* texcoords, int tex_type, int components) {
     if (n <= 0) return false;
-    TPoligonoGL& polygon = Polygon_Buffer(n);
+    GLPolygon& polygon = Polygon_Buffer(n);
     for (int i = 0; i < n; i++, v += components) {
         polygon.Add({v[0], v[1]}, components > 2 ? v[2] : 0);
         if (texcoords) polygon.AddTexture(texcoords, tex_type, i);
@@ -222,7 +222,7 @@ bool IDCOpenGL::Polygon_Adv(const TPointIG* points, int n, void* texcoords, int 
     if (hatch_bound && !texcoords)
         for (int i = 1; i < n; i++) corner = {min_i(corner.x, points[i].x), min_i(corner.y, points[i].y)};
 
-    TPoligonoGL& polygon = Polygon_Buffer(n);
+    GLPolygon& polygon = Polygon_Buffer(n);
     for (int i = 0; i < n; i++) {
         if (i && points[i] == points[i - 1]) continue;
         polygon.Add(points[i], 0);

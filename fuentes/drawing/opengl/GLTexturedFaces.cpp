@@ -132,15 +132,15 @@ void IDCOpenGL::SetBitmapFondo(TTexturaIG& texture) {
 void IDCOpenGL::PintaSenyal3D(const vector3D& position, float scale, float heading, float tilt, float z_scale,
                               TDibIG& dib, int flags) {
     if (!(scale >= 0.00001f)) return;
-    constexpr double degrees = 180 / std::numbers::pi;
+    constexpr double kDegrees = 180 / std::numbers::pi;
     glMatrixMode(GL_MODELVIEW);
     glPushMatrix();
     glTranslated(position.x, position.y, position.z);
     glScalef(1 / scale, 1 / scale, z_scale / scale);
-    glRotated(heading * degrees, 0, 0, 1);
+    glRotated(heading * kDegrees, 0, 0, 1);
 
     const bool upright = !(flags & 1) && tilt >= 0.8f, with_alpha = flags & 2;
-    if (!upright) glRotated(tilt * degrees - 90, 1, 0, 0);
+    if (!upright) glRotated(tilt * kDegrees - 90, 1, 0, 0);
     const float w = flags & 4 ? float(dib.Width()) / 2 : 6,
                 h = flags & 4 ? float(std::abs(dib.Height())) / 2 : 6, lift = upright ? 16 : 0;
     if (upright && !with_alpha) {

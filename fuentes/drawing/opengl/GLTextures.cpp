@@ -49,7 +49,7 @@ bool Prepare(const TDibIG& dib, bool keep_alpha, bool fine_colours, TDibIG& copy
 }  // namespace
 
 bool IDCOpenGL::BindTexture(TDibIG& dib, bool release, bool use_alpha) {
-    TDibIG::TTexturaDib& texture = dib.texture;
+    TDibIG::DibTexture& texture = dib.texture;
     if (texture.name && texture.generation != generation_) texture.name = 0;  // its context is gone
     const bool other_alpha =
         texture.name && !dib.is_mask && dib.GetBits() && texture.alpha != (use_alpha && dib.Tiene_Alphas());

@@ -26,7 +26,7 @@ TPointIG Cap(const TPointIG& d, int width, int64_t length) {
 
 }  // namespace
 
-bool TTiraLineaGL::Crea(const TPointIG* points, int n, const TColorIG* point_colours, int alpha, int width) {
+bool GLLineStrip::Crea(const TPointIG* points, int n, const TColorIG* point_colours, int alpha, int width) {
     const int shortest = width / 4 >= 4 ? width / 4 : 0;
     std::vector<int> kept;
     for (int i = 0; i < n; i++) {
@@ -52,7 +52,7 @@ bool TTiraLineaGL::Crea(const TPointIG* points, int n, const TColorIG* point_col
         const bool last = i == count - 1;
         const TPointIG before = i ? at(i - 1) : closed ? at(count - 2) : p + (p - at(1));
         const TPointIG d = p - before;
-        const int64_t length = Isqrt64(SumaSat(int64_t{d.x} * d.x, int64_t{d.y} * d.y));
+        const int64_t length = Isqrt64(AddSaturated(int64_t{d.x} * d.x, int64_t{d.y} * d.y));
         cap = Cap(d, width, length);
         if (point_colours) color = point_colours[kept[size_t(i)]].color | uint32_t(alpha) << 24;
         if (i) distance += double(length);
@@ -101,7 +101,7 @@ bool IDCOpenGL::Polyline_Adv_Gorda(const TPointIG* points, int n, const TColorIG
         width = max_i(width, 2);
         alpha = 255;
     }
-    TTiraLineaGL strip;
+    GLLineStrip strip;
     if (n < 2 || !strip.Crea(points, n, colours, alpha, width)) return true;
 
     std::vector<float> texcoords;

@@ -15,7 +15,7 @@ bool PaintStroke(IDCOpenGL& gl, const TRectIG& window, const TPenIG& pen, const 
 
 // The strip of triangles that a wide line is made of: mitred where it bends a little, cut off where it bends
 // sharply, and with a point at each end unless it is closed.
-struct TTiraLineaGL {
+struct GLLineStrip {
     std::vector<float> xy;          // of each vertex
     std::vector<float> along;       // how far it lies along the line, in pixels
     std::vector<uint32_t> colours;  // when the points have some

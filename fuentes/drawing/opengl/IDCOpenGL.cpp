@@ -27,8 +27,8 @@ void Multiply(const TMatriz4& matrix) {
 void Enable(int what, bool on) { on ? glEnable(GLenum(what)) : glDisable(GLenum(what)); }
 
 // The matrices of now; the viewport of the window, or one that gives coordinates from -1 to 1.
-struct TProyeccionGL {
-    explicit TProyeccionGL(bool in_window) {
+struct GLProjection {
+    explicit GLProjection(bool in_window) {
         glGetDoublev(GL_MODELVIEW_MATRIX, model);
         glGetDoublev(GL_PROJECTION_MATRIX, projection);
         glGetIntegerv(GL_VIEWPORT, window);
@@ -45,7 +45,7 @@ struct TProyeccionGL {
 IDCOpenGL::~IDCOpenGL() { Cerrar(); }
 
 void IDCOpenGL::Cerrar() {
-    TexturasCondenadas().Olvida();
+    TexturasCondenadas().Forget();
     window = nullptr;
     device_context = 0;
 }
@@ -70,11 +70,11 @@ bool IDCOpenGL::SetDC(unsigned, int&, const TColorIG&, TRectIG&, int, DString& e
 
 void IDCOpenGL::Incrementa_idgl() {
     auto_idgl++;
-    TexturasCondenadas().Olvida();
+    TexturasCondenadas().Forget();
 }
 
 void IDCOpenGL::Cierra_OpenGL() { TexturasCondenadas().Borra_Texturas_Condenadas(); }
-void IDCOpenGL::DeleteGlobals() { TexturasCondenadas().Abandona(); }
+void IDCOpenGL::DeleteGlobals() { TexturasCondenadas().Abandon(); }
 
 void IDCOpenGL::IniPaint() {
     if (clear_frame) IniPaintClear();
@@ -107,10 +107,10 @@ void IDCOpenGL::Cambia_Tamanyo(int width, int height) {
 }
 
 void IDCOpenGL::DebugTestOpenGL() {
-    static constexpr float colours[][3] = {{1, 1, 0},    {0, 0, 0},          {0.5f, 0.5f, 1},
-                                           {0.5f, 1, 1}, {0.5f, 0.5f, 0.5f}, {0.5f, 1, 0.5f}};
+    static constexpr float kColours[][3] = {{1, 1, 0},    {0, 0, 0},          {0.5f, 0.5f, 1},
+                                            {0.5f, 1, 1}, {0.5f, 0.5f, 0.5f}, {0.5f, 1, 0.5f}};
     static unsigned repaint = 0;
-    const auto& c = colours[repaint++ % std::size(colours)];
+    const auto& c = kColours[repaint++ % std::size(kColours)];
     glClearColor(c[0], c[1], c[2], 0);
     glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
     glColor3f(1, 0, 0);
@@ -148,7 +148,7 @@ void IDCOpenGL::SetMatrix_IdentityPant(bool y_up) {
 void IDCOpenGL::SetMatrizOpenGL(const TMatriz4& new_model, const TMatriz4& projection, bool multiply,
                                 bool camera) {
     model = new_model;
-    if (perspectiva) {
+    if (perspective) {
         glMatrixMode(GL_PROJECTION);
         Load(projection);
         if (camera)
@@ -169,7 +169,7 @@ void IDCOpenGL::SetMatrizOpenGL(const TMatriz4& new_model, const TMatriz4& proje
 }
 
 void IDCOpenGL::GetMatrizOpenGL(TMatriz4& model_view, TMatriz4& projection) const {
-    const TProyeccionGL now(true);
+    const GLProjection now(true);
     model_view.Lee16(now.model);
     projection.Lee16(now.projection);
 }
@@ -217,8 +217,8 @@ void IDCOpenGL::SetMatrixTextureIntsD(float width, float height) {
 
 void IDCOpenGL::SetMatrixTextureInts(int width, int height) {
     if (wFORCE_TEXTURES_2N2M && !Es2n2m({0, 0, width, height}, 2 * max_i(width, height), 2)) {
-        width = max_i(Lado2n(width), 2) | 1;
-        height = max_i(Lado2n(height), 2) | 1;
+        width = max_i(PowerOfTwoSide(width), 2) | 1;
+        height = max_i(PowerOfTwoSide(height), 2) | 1;
     }
     SetMatrixTextureIntsD(float(width), float(height));
 }
@@ -251,10 +251,10 @@ void IDCOpenGL::PopMatrixTexture() {
 
 void IDCOpenGL::cvar_a2D(const vector3D& p, vector3D& out, bool& visible, bool in_window) const {
     visible = false;
-    const TProyeccionGL now(in_window);
+    const GLProjection now(in_window);
     double x = 0, y = 0, z = 0;
     if (!gluProject(p.x, p.y, p.z, now.model, now.projection, now.view, &x, &y, &z)) return;
-    out = in_window ? vector3D(x, rect.bottom - y, z) : vector3D(x, y, perspectiva ? z : z - 0.5);
+    out = in_window ? vector3D(x, rect.bottom - y, z) : vector3D(x, y, perspective ? z : z - 0.5);
     if (!(x >= -1e6 && y >= -1e6)) return;
 
     // The depth lies in the window in any case.
@@ -262,7 +262,7 @@ void IDCOpenGL::cvar_a2D(const vector3D& p, vector3D& out, bool& visible, bool i
     const double pixel_y = in_window ? y : now.window[1] + (y + 1) / 2 * now.window[3];
     visible = z < ReadDepthComponent(TruncInt(std::floor(pixel_x)), TruncInt(std::floor(pixel_y)));
     if (in_window && (x < 0 || y < 0 || x > rect.right || y > rect.bottom)) visible = false;
-    if (perspectiva && z > 1) visible = false;
+    if (perspective && z > 1) visible = false;
 }
 
 void IDCOpenGL::cvar_a2D(const vector3D& p, vector2D& out, bool& visible, bool in_window) const {
@@ -272,7 +272,7 @@ void IDCOpenGL::cvar_a2D(const vector3D& p, vector2D& out, bool& visible, bool i
 }
 
 bool IDCOpenGL::cvar_inv(const vector3D& win, vector3D& out, bool in_window) const {
-    const TProyeccionGL now(in_window);
+    const GLProjection now(in_window);
     vector3D p;
     if (!gluUnProject(win.x, rect.Alto() - win.y, win.z, now.model, now.projection, now.view, &p.x, &p.y,
                       &p.z))
@@ -301,7 +301,7 @@ void IDCOpenGL::SetPen(const TColorIG& color, int width, int style, TDibIG* patt
     pen_style = style;
     pen_color = color;
     pen_pattern = pattern;
-    if (background != SinColor && style && pattern && pattern->Bits_Per_Pixel() == 32 &&
+    if (background != kNoColour && style && pattern && pattern->Bits_Per_Pixel() == 32 &&
         pattern->EsSoloGrises()) {
         if (two_colours_of_ != pattern || two_colours_pen_ != color || two_colours_back_ != background) {
             two_colours_.Asigna(*pattern);
@@ -316,11 +316,11 @@ void IDCOpenGL::SetPen(const TColorIG& color, int width, int style, TDibIG* patt
     }
     if (style == 1236) width = width < 10 ? max_i(width - 3, 1) : int(width * 0.75);
     if (style == 1237) width = width < 10 ? max_i(width - 4, 1) : int(width * 0.25);
-    UsaPen();
+    UsePen();
     LineWidth(float(width));
 }
 
-void IDCOpenGL::UsaPen() {
+void IDCOpenGL::UsePen() {
     if (hatch_bound) UnBindTexture();
     SetColor(pen_color);
 }
@@ -335,10 +335,10 @@ void IDCOpenGL::SetBrush(const TColorIG& color, const unsigned char* hatch, int 
             for (int x = 0; x < 32; x++) dib.SetPixelIndex(x, y, hatch[y % 8] >> x % 8 & 1 ? 255 : 0);
         dib.is_mask = true;
     }
-    UsaBrush();
+    UseBrush();
 }
 
-void IDCOpenGL::UsaBrush() {
+void IDCOpenGL::UseBrush() {
     if (hatch_bound) UnBindTexture();
     SetColor(brush_color);
     if (hatch_index < 0) return;

@@ -8,7 +8,7 @@
 
 // The OpenGL half of the drawing context, and all 3D drawing.
 //
-// IDC makes one, hands it everything while `opengl_active`, and lends it to 3D code through EnOpenGL. It owns
+// IDC makes one, hands it everything while `opengl_active`, and lends it to 3D code through InOpenGL. It owns
 // no rendering context: that of the window must be current on the calling thread. IniPaint begins a frame and
 // FinPaint ends it.
 //
@@ -52,7 +52,7 @@ public:
 
     // One unit is one pixel of the window, y growing downwards or upwards.
     void SetMatrix_IdentityPant(bool y_up);
-    // With `perspectiva` set, for a scene; else a plane seen through projection * model. `multiply`: on top
+    // With `perspective` set, for a scene; else a plane seen through projection * model. `multiply`: on top
     // of the present model matrix. `camera`: the field of view and both planes count.
     void SetMatrizOpenGL(const TMatriz4& model, const TMatriz4& projection, bool multiply, bool camera);
     void GetMatrizOpenGL(TMatriz4& model, TMatriz4& projection) const;
@@ -85,8 +85,8 @@ public:
     void SetPen(const TColorIG& color, int width, int style, TDibIG* pattern, const TColorIG& background);
     // hatch: 8 rows; 0 bits paint
     void SetBrush(const TColorIG& color, const unsigned char* hatch, int index);
-    void UsaPen();  // again as last set, whatever was drawn since
-    void UsaBrush();
+    void UsePen();  // again as last set, whatever was drawn since
+    void UseBrush();
     void LineWidth(float width);
     void Init_Colors();
     void SetDepthTest(bool on);
@@ -211,7 +211,7 @@ public:
     void SetNormal(const vector3D& normal);
     void SetFog(bool on, const TFogOpenGL& fog);
     void Modifica_Color_Luz(TColorIG& color, const vector3D& normal, bool two_sided) const {
-        luz.Modifica_Color_Luz(color, normal, two_sided);
+        light.Modifica_Color_Luz(color, normal, two_sided);
     }
     void StartRecLista(TListaIG& list, bool execute);  // execute: also draws
     void EndRecLista(TListaIG& list);
@@ -221,10 +221,10 @@ public:
 
     TRectIG rect;              // the drawing area
     int view_flag = 0;         // 1 and 2: the left and the right picture in stereo
-    TLuzNormals luz;           // shades solids
+    TLuzNormals light;         // shades solids
     bool clear_frame = false;  // IniPaint clears
     int clear_mode = 1;        // 1: colours and depth, else only depth
-    bool perspectiva = false;  // the matrices are those of a scene
+    bool perspective = false;  // the matrices are those of a scene
     int color_bits = 0;        // textures of faces need 16
     bool text_off = false;
     double field_of_view = 60;  // degrees from bottom to top

@@ -37,8 +37,8 @@ public:
     TListaIG& operator=(const TListaIG&) = delete;
 
     void Vacia();
-    void CreaID2();      // asks for a name when there is none
-    bool Tiene() const;  // false: to be recorded, for the first time or because the context is another one
+    void CreaID2();    // asks for a name when there is none
+    bool Has() const;  // false: to be recorded, for the first time or because the context is another one
 
     int name = -1;
     int generation = 0;  // of the rendering context
@@ -53,7 +53,7 @@ struct TColorF {
 
 struct vector3Dex : vector3D {
     TColorIG color;
-    double parametro = 0;  // grows along the line
+    double parameter = 0;  // grows along the line
 };
 
 class TPolilinea3DEx : public VectorS<vector3Dex> {

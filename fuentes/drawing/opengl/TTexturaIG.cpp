@@ -8,7 +8,7 @@
 #include "drawing/bitmaps/TDibIG.h"
 #include "files/Warning_VarnoGPS.h"
 
-int Lado2n(int side) { return int(std::bit_ceil(unsigned(max_i(side, 1)))); }
+int PowerOfTwoSide(int side) { return int(std::bit_ceil(unsigned(max_i(side, 1)))); }
 
 bool Es2n2m(const TRectIG& rect, int max, int min) {
     auto fits = [=](int n) { return n >= min && n <= max && n > 0 && std::has_single_bit(unsigned(n)); };
@@ -62,7 +62,7 @@ int TTexturaIG::CreateOpenGL(TDibIG& dib, int) {
 
     int w = dib.Width(), h = std::abs(dib.Height());
     if (wFORCE_TEXTURES_2N2M && !Es2n2m({0, 0, w, h}, 2 * max_i(w, h), 1)) {
-        w = Lado2n(w), h = Lado2n(h);
+        w = PowerOfTwoSide(w), h = PowerOfTwoSide(h);
         DString error;
         if (!dib.Resize(w, h, error, false)) return GL_OUT_OF_MEMORY;
     }

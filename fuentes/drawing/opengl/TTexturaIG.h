@@ -56,4 +56,4 @@ bool Es2n2n(const TRectIG& rect, int max, int min);
 
 // Set for good when the driver refuses other sides than powers of two: textures are then padded.
 inline bool wFORCE_TEXTURES_2N2M = false;
-int Lado2n(int side);  // the smallest power of two that isn't below it
+int PowerOfTwoSide(int side);  // the smallest power of two that isn't below it

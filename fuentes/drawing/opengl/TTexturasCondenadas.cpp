@@ -3,30 +3,30 @@
 #include <GL/gl.h>
 
 void TTexturasCondenadas::CondenaTextura(unsigned name) {
-    TCriticalSectionZKVEntra lock(crit_);
-    if (!abandonada_) names_.push_back(name);
+    TCriticalSectionZKVEntra lock(lock_);
+    if (!abandoned_) names_.push_back(name);
 }
 
 void TTexturasCondenadas::Borra_Texturas_Condenadas() {
-    TCriticalSectionZKVEntra lock(crit_);
+    TCriticalSectionZKVEntra lock(lock_);
     if (names_.empty()) return;
     glDeleteTextures(GLsizei(names_.size()), names_.data());
     names_.clear();
 }
 
-void TTexturasCondenadas::Olvida() {
-    TCriticalSectionZKVEntra lock(crit_);
+void TTexturasCondenadas::Forget() {
+    TCriticalSectionZKVEntra lock(lock_);
     names_.clear();
 }
 
-void TTexturasCondenadas::Abandona() {
-    TCriticalSectionZKVEntra lock(crit_);
-    abandonada_ = true;
+void TTexturasCondenadas::Abandon() {
+    TCriticalSectionZKVEntra lock(lock_);
+    abandoned_ = true;
     names_ = {};
 }
 
 int TTexturasCondenadas::Numero() {
-    TCriticalSectionZKVEntra lock(crit_);
+    TCriticalSectionZKVEntra lock(lock_);
     return int(names_.size());
 }
 

@@ -12,14 +12,14 @@ class TTexturasCondenadas {
 public:
     void CondenaTextura(unsigned name);
     void Borra_Texturas_Condenadas();
-    void Olvida();    // the rendering context that they belong to is gone
-    void Abandona();  // painting has ended for good: names waiting and those to come are forgotten
-    int Numero();     // names waiting
+    void Forget();   // the rendering context that they belong to is gone
+    void Abandon();  // painting has ended for good: names waiting and those to come are forgotten
+    int Numero();    // names waiting
 
 private:
     std::vector<unsigned> names_;
-    bool abandonada_ = false;
-    TCriticalSectionZKV crit_;
+    bool abandoned_ = false;
+    TCriticalSectionZKV lock_;
 };
 
 // Which rendering context textures belong to: counts up whenever the window system replaces it.

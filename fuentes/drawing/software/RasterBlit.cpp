@@ -97,7 +97,7 @@ bool TRasterizerZKV16::BltMatrix(const TRectIG& dest, const TRectIG& source_rect
     if (!matrix.Inversa(inverse)) return false;
 
     // The box around the source as the target shows it, with a pixel more on every side.
-    TRectIG box(SaturaInt(int64_t{width} + 1), SaturaInt(int64_t{height} + 1), -1, -1);
+    TRectIG box(SaturateInt(int64_t{width} + 1), SaturateInt(int64_t{height} + 1), -1, -1);
     const double left = source_rect.left - 1.0, right = source_rect.right + 1.0, top = source_rect.top - 1.0,
                  bottom = source_rect.bottom + 1.0;
     bool seen = false;

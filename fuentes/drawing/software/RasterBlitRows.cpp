@@ -45,13 +45,14 @@ void Fetch(const TDataFunc_BltLine& row, int n, uint32_t* out) {
         return Row_24_32(s.bytes + line + (x >> 16) * 3, out, n, 0);
     if (y_step == 0 && s.bits == 32) return StretchRow(s.words + line, x, x_step, out, n);
     ForDepth(s.bits, [&](auto depth) {
-        constexpr int step = depth == 24 ? 3 : 1;
+        constexpr int kStep = depth == 24 ? 3 : 1;
         if (y_step == 0)
 #pragma GCC unroll 4
-            for (int i = 0; i < n; i++, x += x_step) out[i] = SourceColour<depth>(s, line + (x >> 16) * step);
+            for (int i = 0; i < n; i++, x += x_step)
+                out[i] = SourceColour<depth>(s, line + (x >> 16) * kStep);
         else
             for (int i = 0; i < n; i++, x += x_step, y += y_step)
-                out[i] = SourceColour<depth>(s, (y >> 16) * s.stride + (x >> 16) * step);
+                out[i] = SourceColour<depth>(s, (y >> 16) * s.stride + (x >> 16) * kStep);
     });
 }
 

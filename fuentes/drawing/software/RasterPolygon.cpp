@@ -45,7 +45,7 @@ void TRasterizerZKV16s::ScanRows(int first, int last, Fill fill) {
         int left = 0;
         for (int i = 0; i < count; i++) {
             TEdge& edge = active[i];
-            crossings[i] = SaturaInt(edge.x);
+            crossings[i] = SaturateInt(edge.x);
             edge.x += edge.slope;
             if (edge.last == row) continue;
             if (left != i) active[left] = edge;
@@ -128,8 +128,8 @@ int TRasterizerZKV16s::PolygonY(const TPointIG* points, int n, unsigned pixel, b
             const int a = crossings[i], b = crossings[i + 1];
             if (inset) inset += inset_step;
             if (smooth) {
-                SoftSpan(false, row, SaturaInt(int64_t{a} + inset), SaturaInt(int64_t{b} - inset), 2, pixel,
-                         alpha, writer);
+                SoftSpan(false, row, SaturateInt(int64_t{a} + inset), SaturateInt(int64_t{b} - inset), 2,
+                         pixel, alpha, writer);
                 continue;
             }
             const int from = (a >> 10) + (inset >> 10), to = (b >> 10) + 1 - (inset >> 10);
@@ -152,8 +152,8 @@ int TRasterizerZKV16s::PolygonX(const TPointIG* points, int n, unsigned pixel, b
         for (int i = 0; i + 1 < count; i += 2) {
             const int a = crossings[i], b = crossings[i + 1];
             if (smooth) {
-                SoftSpan(true, column, SaturaInt(int64_t{a} + inset), SaturaInt(int64_t{b} - inset), 3, pixel,
-                         alpha, writer);
+                SoftSpan(true, column, SaturateInt(int64_t{a} + inset), SaturateInt(int64_t{b} - inset), 3,
+                         pixel, alpha, writer);
                 continue;
             }
             const int from = (a >> 10) + (inset >> 10), to = (b >> 10) + 1 - (inset >> 10);

@@ -48,15 +48,15 @@ struct TRounded {
 
 }  // namespace
 
-int TRasterizerZKV16s::RootOf(int64_t n) { return n <= INT_MAX ? IsqrtR(int(n)) : SaturaInt(Isqrt64(n)); }
+int TRasterizerZKV16s::RootOf(int64_t n) { return n <= INT_MAX ? IsqrtR(int(n)) : SaturateInt(Isqrt64(n)); }
 
 void TRasterizerZKV16s::CircleSolid(const TPointIG& c, int r) {
     if (!Near(*this, c, r, r)) return;
     const TLineDir writer = Calcula_pLineDir(true, brush_pixel, 0, nullptr, true, 0);
     StepDisc(r, [&](int half, int off) {
         const TPointIG from = c - TPointIG(half, off), to = c + TPointIG(half, off);
-        writer(*this, from.x, SaturaInt(int64_t{to.x} + 1), from.y);
-        if (off) writer(*this, from.x, SaturaInt(int64_t{to.x} + 1), to.y);
+        writer(*this, from.x, SaturateInt(int64_t{to.x} + 1), from.y);
+        if (off) writer(*this, from.x, SaturateInt(int64_t{to.x} + 1), to.y);
     });
 }
 

@@ -30,10 +30,10 @@ void TRasterizerZKV16s::Stroke(const TPointIG* points, int n, bool closed, const
         around = {min_i(around.left, p.x), min_i(around.top, p.y), max_i(around.right, p.x),
                   max_i(around.bottom, p.y)};
     const int64_t reach = width / 2 + 2;
-    const TRectIG area(SaturaInt(std::max<int64_t>(around.left - reach, clip.left)),
-                       SaturaInt(std::max<int64_t>(around.top - reach, clip.top)),
-                       SaturaInt(std::min<int64_t>(around.right + reach, clip.right)),
-                       SaturaInt(std::min<int64_t>(around.bottom + reach, clip.bottom)));
+    const TRectIG area(SaturateInt(std::max<int64_t>(around.left - reach, clip.left)),
+                       SaturateInt(std::max<int64_t>(around.top - reach, clip.top)),
+                       SaturateInt(std::min<int64_t>(around.right + reach, clip.right)),
+                       SaturateInt(std::min<int64_t>(around.bottom + reach, clip.bottom)));
     if (area.left >= area.right || area.top >= area.bottom) return;
 
     StrokeMask& mask = StrokeMask::OfThread();

@@ -17,11 +17,12 @@ bool Calculos_LineaTrap(const TPointIG& p1, int w1, const TPointIG& p2, int w2, 
     int64_t dir_x, dir_y, ahead, aside;
     if (tapers) {
         const int64_t apex = length + narrow * length / (wide - narrow);
-        const int64_t v = SaturaInt((dy * apex / length) * 65536 / scale), h = SaturaInt(dx * apex / length);
-        const int64_t w = IsqrtR64(SumaSat(v * v, h * h));
+        const int64_t v = SaturateInt((dy * apex / length) * 65536 / scale),
+                      h = SaturateInt(dx * apex / length);
+        const int64_t w = IsqrtR64(AddSaturated(v * v, h * h));
         if (w == 0) return false;
         ahead = wide * wide / w;
-        aside = IsqrtR(SaturaInt(wide * wide - ahead * ahead));
+        aside = IsqrtR(SaturateInt(wide * wide - ahead * ahead));
         dir_y = v * 65536 / w;
         dir_x = h * 65536 / w;
     } else {

@@ -104,10 +104,10 @@ void StrokeMask::Placed::EachRow(int width, int height, Put put) const {
 }
 
 Shorts StrokeMask::Placed::Words(float from_x, float from_y) const {
-    constexpr Floats steps = {0, 1, 2, 3}, none = {};
-    const Floats px = from_x + steps;
+    constexpr Floats kSteps = {0, 1, 2, 3}, kNone = {};
+    const Floats px = from_x + kSteps;
     const Floats along = px * ux + from_y * uy, aside = from_y * ux - px * uy;
-    const Floats beyond = along < 0 ? along : along > length ? along - length : none;
+    const Floats beyond = along < 0 ? along : along > length ? along - length : kNone;
     // To the middle of the line.
     const Floats to_x = aside * uy - beyond * ux, to_y = -aside * ux - beyond * uy;
     Floats away;
@@ -121,12 +121,12 @@ Shorts StrokeMask::Placed::Words(float from_x, float from_y) const {
         if (flat_b) away = along > length ? (aside < 0 ? -aside : aside) : away;
         cover = wide + 0.5f - away;
         cover = cover < 1 ? cover : 1;
-        auto cut = [&](const Floats& inside) { cover *= inside < 0 ? none : inside < 1 ? inside : 1; };
+        auto cut = [&](const Floats& inside) { cover *= inside < 0 ? kNone : inside < 1 ? inside : 1; };
         if (flat_a) cut(along + 0.5f);
         if (flat_b) cut(length - along + 0.5f);
         cover *= kFull;
     }
-    cover = cover > 0 ? cover : none;
+    cover = cover > 0 ? cover : kNone;
     // Of the four quarters of a turn, each has 64 directions.
     const Floats sum = (to_x < 0 ? -to_x : to_x) + (to_y < 0 ? -to_y : to_y) + 1e-6f;
     const Floats turn = to_y / sum * 64, whole = to_x < 0 ? 128 - turn : turn;
@@ -154,19 +154,19 @@ struct StrokeMask::Stamps {
     const Stamp& Of(int dx, int dy) {
         Stamp& stamp = stamps[size_t(dy * kColumns + dx + kLongest)];
         if (!stamp.rows.empty()) return stamp;
-        constexpr int start = 2 * kWidestStamp;
-        const double at = start + shift;
+        constexpr int kStart = 2 * kWidestStamp;
+        const double at = kStart + shift;
         const Placed piece({at, at, at + dx, at + dy, half, half}, float(fading));
-        piece.EachRow(2 * start, 2 * start, [&](int row, int left, int steps) {
-            stamp.rows.push_back({left - start, row - start, steps, words.size()});
+        piece.EachRow(2 * kStart, 2 * kStart, [&](int row, int left, int steps) {
+            stamp.rows.push_back({left - kStart, row - kStart, steps, words.size()});
             words.resize(words.size() + size_t(steps * kStep));
             Row& made = stamp.rows.back();
             piece.Row(row, left, steps, &words[made.words]);
             made.first = steps * kStep;
             for (int i = 0; i < steps * kStep; i++)
                 if (words[made.words + size_t(i)]) made.first = std::min(made.first, i), made.last = i;
-            stamp.left = std::min(stamp.left, left - start);
-            stamp.right = std::max(stamp.right, left - start + steps * kStep);
+            stamp.left = std::min(stamp.left, left - kStart);
+            stamp.right = std::max(stamp.right, left - kStart + steps * kStep);
         });
         return stamp;
     }
@@ -250,11 +250,11 @@ inline void StrokeMask::Touch(int row, int64_t first, int64_t last) {
 
 // False: it is too long for a stamp, or reaches over the edge.
 bool StrokeMask::PutStamp(TPointIG a, TPointIG b, int width, uint32_t colour) {
-    constexpr int longest = Stamps::kLongest;
+    constexpr int kLongest = Stamps::kLongest;
     if (width > kWidestStamp || a.x < 0 || a.y < 0 || a.x >= width_ || a.y >= height_) return false;
     if (b.y < a.y) std::swap(a, b);
     const int64_t dx = int64_t{b.x} - a.x, dy = int64_t{b.y} - a.y;
-    if (dy > longest || std::abs(dx) > longest) return false;
+    if (dy > kLongest || std::abs(dx) > kLongest) return false;
     std::unique_ptr<Stamps>& stamps = stamps_[size_t(2 * width + (fading_ > 0))];
     if (!stamps || stamps->fading != fading_) stamps = std::make_unique<Stamps>(width, fading_);
     const Stamps::Stamp& stamp = stamps->Of(int(dx), int(dy));
@@ -294,9 +294,9 @@ bool StrokeMask::Seen(double ax, double ay, double bx, double by, double margin,
 
 template <class Change>
 void StrokeMask::PutPiece(const Piece& piece, Mix mix, uint32_t* colours, Change change) {
-    constexpr double rim = 2;  // its ends stay out of sight, too
+    constexpr double kRim = 2;  // its ends stay out of sight, too
     double from, to;
-    if (!Seen(piece.ax, piece.ay, piece.bx, piece.by, std::max(piece.half_a, piece.half_b) + rim, from, to))
+    if (!Seen(piece.ax, piece.ay, piece.bx, piece.by, std::max(piece.half_a, piece.half_b) + kRim, from, to))
         return;
     const double dx = piece.bx - piece.ax, dy = piece.by - piece.ay;
     auto half = [&](double at) { return float(piece.half_a + (piece.half_b - piece.half_a) * at); };
@@ -310,10 +310,10 @@ void StrokeMask::PutPiece(const Piece& piece, Mix mix, uint32_t* colours, Change
                   piece.flat_b && to == 1};
     const Placed placed(p, float(fading_));
     placed.EachRow(width_, height_, [&](int row, int left, int steps) {
-        constexpr int some = 16;
-        uint16_t words[some * kStep];
-        for (; steps > 0; steps -= some, left += some * kStep) {
-            const int count = std::min(steps, some);
+        constexpr int kSome = 16;
+        uint16_t words[kSome * kStep];
+        for (; steps > 0; steps -= kSome, left += kSome * kStep) {
+            const int count = std::min(steps, kSome);
             placed.Row(row, left, count, words);
             change(left, row, words, count * kStep);
             const size_t at = size_t(row) * size_t(stride_) + size_t(left);
@@ -336,7 +336,7 @@ void StrokeMask::Cut(const TPointIG& a, const TPointIG& b, int width) {
 
 void StrokeMask::Add(const TPointIG* before, const TPointIG& a, const TPointIG& b, int width,
                      const LinePicture& picture, double start, uint32_t colour) {
-    constexpr int samples = 3;  // across a pixel, in both directions
+    constexpr int kSamples = 3;  // across a pixel, in both directions
     const double ax = a.x + Shift(width), ay = a.y + Shift(width);
     const double dx = double(b.x) - a.x, dy = double(b.y) - a.y, length = std::sqrt(dx * dx + dy * dy);
     if (!(length > 0)) return;
@@ -344,9 +344,9 @@ void StrokeMask::Add(const TPointIG* before, const TPointIG& a, const TPointIG& 
     const double from_x = before ? double(a.x) - before->x : 0, from_y = before ? double(a.y) - before->y : 0;
     auto ink = [&](double along, double aside, uint32_t& tint) {
         uint32_t sum = 0, channels[3] = {};
-        for (int i = 0; i < samples * samples; i++) {
-            const double x = double(i % samples + 0.5) / samples - 0.5,
-                         y = double(i / samples + 0.5) / samples - 0.5;
+        for (int i = 0; i < kSamples * kSamples; i++) {
+            const double x = double(i % kSamples + 0.5) / kSamples - 0.5,
+                         y = double(i / kSamples + 0.5) / kSamples - 0.5;
             const double u = std::fmod((start + along + x * ux + y * uy) * scale, picture.width);
             const double v = (aside + y * ux - x * uy + width / 2.0) * scale;
             const int column = std::clamp(int(u), 0, picture.width - 1),
@@ -357,7 +357,7 @@ void StrokeMask::Add(const TPointIG* before, const TPointIG& a, const TPointIG& 
         }
         if (!picture.tinted && sum)
             tint = channels[2] / sum << 16 | channels[1] / sum << 8 | channels[0] / sum;
-        return sum / (samples * samples);
+        return sum / (kSamples * kSamples);
     };
     PutPiece(Between(a, b, width), Mix::Larger, nullptr, [&](int left, int row, uint16_t* words, int count) {
         const double y = row + area_.top - ay;

@@ -244,8 +244,8 @@ private:
     bool Fades() const { return line_style >= 1240 && line_style <= 1242; }
     static int RootOf(int64_t n);
     static int LengthOf(int64_t dx, int64_t dy) {
-        const int64_t x = SaturaInt(dx), y = SaturaInt(dy);
-        return RootOf(SumaSat(x * x, y * y));
+        const int64_t x = SaturateInt(dx), y = SaturateInt(dy);
+        return RootOf(AddSaturated(x * x, y * y));
     }
     void FillRect(const TRectIG& rect, TLineDir writer);
     // To the box of a segment's four corners, grown by the margin; false when nothing of it is visible.

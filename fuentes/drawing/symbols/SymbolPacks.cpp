@@ -14,29 +14,29 @@
 
 namespace {
 
-TStringNomFitx Carpeta_Simbolos() {
+TStringNomFitx SymbolsFolder() {
     TStringNomFitx f = TStringNomFitx::Ret_Path_Exe();
     f << "symbols";
     return f;
 }
 
-DString Minusculas(DString t) {
+DString LowerCase(DString t) {
     t.A_Minusculas();
     return t;
 }
 
-std::vector<TStringNomFitx> Imagenes(const TStringNomFitx& zip) {
-    VectorS<DString> entradas;
-    GetListaZip(zip, entradas);
-    std::vector<TStringNomFitx> imagenes;
-    for (const DString& e : entradas)
-        if (TCacheBMP::Es_Imagen(e)) imagenes.push_back(e);
-    return imagenes;
+std::vector<TStringNomFitx> PicturesOf(const TStringNomFitx& zip) {
+    VectorS<DString> entries;
+    GetListaZip(zip, entries);
+    std::vector<TStringNomFitx> pictures;
+    for (const DString& e : entries)
+        if (TCacheBMP::IsPicture(e)) pictures.push_back(e);
+    return pictures;
 }
 
 // The compiled pack: its symbols stand one above the other in one picture, and its text is
 // "1|count|width|height|name|name|...|".
-struct TPackCompilado {
+struct CompiledPack {
     TDibIG dib;
     int ancho = 0, alto = 0;
     std::vector<DString> nombres;
@@ -57,61 +57,61 @@ struct TPackCompilado {
     }
 
     // One symbol follows the other without regard to the rows, which matters for odd widths only.
-    size_t Pixeles() const { return size_t(ancho) * size_t(alto); }
+    size_t PixelCount() const { return size_t(ancho) * size_t(alto); }
 };
 
 }  // namespace
 
-bool TCacheBMP::Es_Imagen(const TStringNomFitx& nombre) {
+bool TCacheBMP::IsPicture(const TStringNomFitx& nombre) {
     return nombre.es_extension("png") || nombre.es_extension("bmp");
 }
 
 TStringNomFitx TCacheBMP::GetFitxZipSymbols(const char* nombre) {
     TStringNomFitx f(nombre);
     f.Cambia_Ext("zip");
-    f.Set_Path(Carpeta_Simbolos());
+    f.Set_Path(SymbolsFolder());
     return f;
 }
 
 // ---- The index ----
 
-void TCacheBMP::Indexa(const TStringNomFitx& entrada, const TStringNomFitx& pack) {
+void TCacheBMP::Index(const TStringNomFitx& entrada, const TStringNomFitx& pack) {
     const DString nombre = entrada.nom_fitx_sinext();
-    simbolos_[std::string(nombre.Vista())].entradas.push_back(int(index_.size()));
-    index_.push_back({Minusculas(nombre), Minusculas(pack.nom_fitx_ext()), entrada});
+    symbols_[std::string(nombre.Vista())].entries.push_back(int(index_.size()));
+    index_.push_back({LowerCase(nombre), LowerCase(pack.nom_fitx_ext()), entrada});
 }
 
 void TCacheBMP::Crea_Index() {
-    const std::lock_guard uno(indexando_);
-    if (indexado_) return;
-    TIteradorFitx it(Carpeta_Simbolos() << "*.*");
+    const std::lock_guard uno(indexing_);
+    if (indexed_) return;
+    TIteradorFitx it(SymbolsFolder() << "*.*");
     while (it.Siguiente()) {
-        if (it.EsCarpeta && it.es_extension("zip"))
+        if (it.IsFolder && it.es_extension("zip"))
             Anyade_Dir_Index(it);
-        else if (!it.EsCarpeta && (it.es_extension("zip") || it.es_extension("vbmp")))
+        else if (!it.IsFolder && (it.es_extension("zip") || it.es_extension("vbmp")))
             Anyade_Zip_Index(it);
     }
-    indexado_ = true;
+    indexed_ = true;
 }
 
 void TCacheBMP::Anyade_Dir_Index(const TStringNomFitx& carpeta) {
     TStringNomFitx todos = carpeta;
     TIteradorFitx it(todos << "*.*");
     while (it.Siguiente())
-        if (!it.EsCarpeta && Es_Imagen(it)) Indexa(it.nom_fitx_ext(), carpeta);
+        if (!it.IsFolder && IsPicture(it)) Index(it.nom_fitx_ext(), carpeta);
 }
 
 void TCacheBMP::Anyade_Zip_Index(const TStringNomFitx& pack) {
     if (pack.es_extension("vbmp")) {
-        TPackCompilado compilado;
-        if (!compilado.Lee(pack)) return;
-        for (const DString& nombre : compilado.nombres) Indexa(nombre, pack);
+        CompiledPack compiled;
+        if (!compiled.Lee(pack)) return;
+        for (const DString& nombre : compiled.nombres) Index(nombre, pack);
         return;
     }
-    TStringNomFitx compilado = pack;
-    compilado.Cambia_Ext("vbmp");
-    if (TPackCompilado().Lee(compilado)) return;
-    for (const TStringNomFitx& imagen : Imagenes(pack)) Indexa(imagen, pack);
+    TStringNomFitx compiled = pack;
+    compiled.Cambia_Ext("vbmp");
+    if (CompiledPack().Lee(compiled)) return;
+    for (const TStringNomFitx& imagen : PicturesOf(pack)) Index(imagen, pack);
 }
 
 // ---- Whole packs ----
@@ -119,34 +119,34 @@ void TCacheBMP::Anyade_Zip_Index(const TStringNomFitx& pack) {
 void TCacheBMP::CargaTodoZip(const char* pack) {
     const TStringNomFitx nombre(pack);
     if (!nombre.strlen()) return;
-    TStringNomFitx zip = nombre, compilado = nombre;
+    TStringNomFitx zip = nombre, compiled = nombre;
     zip.Cambia_Ext("zip");
-    compilado.Cambia_Ext("vbmp");
-    const bool es_compilado = TFitxUtils::Verifica_Existencia_Archivo(compilado);
-    const bool es_zip = TFitxUtils::Verifica_Existencia_Archivo(zip);
-    if (!es_compilado && !es_zip && !TFitxUtils::Verifica_Existencia_Carpeta(zip)) return;
-    if (!packs_.insert(std::string(Minusculas(es_compilado ? nombre : zip).Vista())).second) return;
+    compiled.Cambia_Ext("vbmp");
+    const bool isCompiled = TFitxUtils::Verifica_Existencia_Archivo(compiled);
+    const bool isZip = TFitxUtils::Verifica_Existencia_Archivo(zip);
+    if (!isCompiled && !isZip && !TFitxUtils::Verifica_Existencia_Carpeta(zip)) return;
+    if (!packs_.insert(std::string(LowerCase(isCompiled ? nombre : zip).Vista())).second) return;
 
-    if (es_compilado && Carga_Compilado(nombre, compilado)) return;
-    if (es_zip) {
+    if (isCompiled && LoadCompiled(nombre, compiled)) return;
+    if (isZip) {
         ExecListaZip(zip, this, FuncReadZipFile);
         return;
     }
     TStringNomFitx todos = zip;
     TIteradorFitx it(todos << "*.*");
     while (it.Siguiente())
-        if (!it.EsCarpeta && Es_Imagen(it)) Carga_DIB_nomfitx(it, false, false);
+        if (!it.IsFolder && IsPicture(it)) Carga_DIB_nomfitx(it, false, false);
 }
 
-bool TCacheBMP::Carga_Compilado(const TStringNomFitx& pack, const TStringNomFitx& compilado) {
-    TPackCompilado todo;
-    if (!todo.Lee(compilado)) return false;
-    const size_t n = todo.Pixeles();
-    const uint8_t *pixeles = todo.dib.GetBits(), *alphas = todo.dib.transparency.get();
+bool TCacheBMP::LoadCompiled(const TStringNomFitx& pack, const TStringNomFitx& compiled) {
+    CompiledPack todo;
+    if (!todo.Lee(compiled)) return false;
+    const size_t n = todo.PixelCount();
+    const uint8_t *pixels = todo.dib.GetBits(), *alphas = todo.dib.transparency.get();
     for (size_t k = 0; k < todo.nombres.size(); k++) {
         TDibIGyMask dib;
         if (!dib.Crea(todo.ancho, -todo.alto, 16, alphas != nullptr)) return false;
-        std::memcpy(dib.GetBits(), pixeles + k * n * 2, n * 2);
+        std::memcpy(dib.GetBits(), pixels + k * n * 2, n * 2);
         if (alphas) std::memcpy(dib.transparency.get(), alphas + k * n, n);
         dib.premultiplied = todo.dib.premultiplied;
         TStringNomFitx nombre = pack;
@@ -168,7 +168,7 @@ void TCacheBMP::FuncReadZipFile2(const TStringNomFitx& zip, const char* entrada,
     TDibIGyMask dib;
     DString error;
     if (fichero.es_extension("png")) {
-        if (!Lee_PNG({bytes, size_t(n)}, dib, error)) return;
+        if (!DecodePng({bytes, size_t(n)}, dib, error)) return;
         dib.Crea_Alphas_RightBottom(-1);
     } else {
         TFicheroZKVdatos f(17, bytes, n);
@@ -181,8 +181,8 @@ void TCacheBMP::FuncReadZipFile2(const TStringNomFitx& zip, const char* entrada,
 }
 
 bool TCacheBMP::CompilaZIP(const TStringNomFitx& zip, DString& error) {
-    const std::vector<TStringNomFitx> imagenes = Imagenes(zip);
-    if (imagenes.empty()) {
+    const std::vector<TStringNomFitx> pictures = PicturesOf(zip);
+    if (pictures.empty()) {
         error = "Error opening zip file";
         return false;
     }
@@ -190,9 +190,9 @@ bool TCacheBMP::CompilaZIP(const TStringNomFitx& zip, DString& error) {
     DString texto;
     int ancho = 0, alto = 0, bits = 0;
     size_t n = 0;
-    for (size_t k = 0; k < imagenes.size(); k++) {
+    for (size_t k = 0; k < pictures.size(); k++) {
         TStringNomFitx nombre = zip;
-        nombre << imagenes[k];
+        nombre << pictures[k];
         TDibIGyMask dib;
         if (!dib.Lee(nombre, error)) return false;
         if (k == 0) {
@@ -204,13 +204,13 @@ bool TCacheBMP::CompilaZIP(const TStringNomFitx& zip, DString& error) {
                 error = "Error: The width of the images must be even";
                 return false;
             }
-            if ((long long)imagenes.size() * alto > INT_MAX ||
-                !todo.Crea(ancho, -int(imagenes.size()) * alto, 16)) {
+            if ((long long)pictures.size() * alto > INT_MAX ||
+                !todo.Crea(ancho, -int(pictures.size()) * alto, 16)) {
                 error = "Error: Too many images";
                 return false;
             }
             if (bits == 32) todo.CreaAlphaBuffer();
-            texto << "1|" << int(imagenes.size()) << "|" << ancho << "|" << alto << "|";
+            texto << "1|" << int(pictures.size()) << "|" << ancho << "|" << alto << "|";
         }
         if (dib.Width() != ancho || std::abs(dib.Height()) != alto || dib.Bits_Per_Pixel() != bits) {
             error = "Error: Not all images are same size and bpp";
@@ -224,28 +224,28 @@ bool TCacheBMP::CompilaZIP(const TStringNomFitx& zip, DString& error) {
         std::memcpy(todo.GetBits() + k * n * 2, dib.GetBits(), n * 2);
         if (todo.transparency && dib.transparency)
             std::memcpy(todo.transparency.get() + k * n, dib.transparency.get(), n);
-        texto << imagenes[k].nom_fitx_sinext() << "|";
+        texto << pictures[k].nom_fitx_sinext() << "|";
     }
     todo.premultiplied = todo.transparency != nullptr;
-    TStringNomFitx compilado = zip;
-    compilado.Cambia_Ext("vbmp");
+    TStringNomFitx compiled = zip;
+    compiled.Cambia_Ext("vbmp");
     TFicheroZKV f;
-    if (!f.Abre(compilado, 18)) {
+    if (!f.Abre(compiled, 18)) {
         error = "Error creating vbmp file";
         return false;
     }
-    const bool escrito = todo.Guarda_VBMP(f, error, &texto);
-    return f.CierraEx(escrito, &error) && escrito;
+    const bool written = todo.Guarda_VBMP(f, error, &texto);
+    return f.CierraEx(written, &error) && written;
 }
 
 bool TCacheBMP::Explode_Tar_Gz(const TStringNomFitx& archivo) {
-    if (fallo_explode_) return false;
+    if (explodeFailed_) return false;
     TStringNomFitx carpeta = archivo;
     carpeta.Elimina_Ultima_Extension();
     carpeta.Elimina_Ultima_Extension();
-    fallo_explode_ = TFitxUtils::Verifica_Existencia_Carpeta(carpeta) || !TFitxUtils::Crea_Carpeta(carpeta) ||
+    explodeFailed_ = TFitxUtils::Verifica_Existencia_Carpeta(carpeta) || !TFitxUtils::Crea_Carpeta(carpeta) ||
                      !Desen_TAR_GZ(archivo, carpeta);
-    return !fallo_explode_;
+    return !explodeFailed_;
 }
 
 // ---- Names for lists ----
@@ -255,14 +255,14 @@ const char* TCacheBMP::GetFriendlyName(const TStringNomFitx& icono) {
     clave.Elimina_Ultima_Extension();
     TElemDibCache* elem = nullptr;
     {
-        const std::lock_guard lock(cerrojo_);
-        const auto it = por_clave_.find(clave.Vista());
-        if (it == por_clave_.end()) return nullptr;
+        const std::lock_guard lock(lock_);
+        const auto it = byKey_.find(clave.Vista());
+        if (it == byKey_.end()) return nullptr;
         elem = it->second;
     }
-    if (elem->nombre_visible.strlen()) return elem->nombre_visible;
+    if (elem->shownName.strlen()) return elem->shownName;
 
-    if (pack.es_extension("zip") && csv_.insert(std::string(Minusculas(pack).Vista())).second) {
+    if (pack.es_extension("zip") && csv_.insert(std::string(LowerCase(pack).Vista())).second) {
         TStringNomFitx nombre = pack;
         TFicheroZKV f;
         if (f.Abre(nombre << "index.csv", 9)) {
@@ -271,9 +271,9 @@ const char* TCacheBMP::GetFriendlyName(const TStringNomFitx& icono) {
                 if (i >= 2) Parse_Line_FriendlyName(linea, pack);
         }
     }
-    const auto it = visibles_.find(clave.Vista());
-    elem->nombre_visible = it == visibles_.end() ? icono.nom_fitx_sinext() : it->second;
-    return elem->nombre_visible;
+    const auto it = shown_.find(clave.Vista());
+    elem->shownName = it == shown_.end() ? icono.nom_fitx_sinext() : it->second;
+    return elem->shownName;
 }
 
 void TCacheBMP::Parse_Line_FriendlyName(const DString& linea, const TStringNomFitx& pack) {
@@ -286,14 +286,14 @@ void TCacheBMP::Parse_Line_FriendlyName(const DString& linea, const TStringNomFi
     }
     TStringNomFitx icono = pack;
     icono << campos[0];
-    visibles_.insert_or_assign(std::string(icono.Vista()), campos[2]);
+    shown_.insert_or_assign(std::string(icono.Vista()), campos[2]);
 }
 
 // ---- Line styles ----
 
 void TCacheBMP::LeeTexturasIDC() {
-    TIteradorFitx it(Carpeta_Simbolos() << "LineStyles.zip"
-                                        << "*.*");
+    TIteradorFitx it(SymbolsFolder() << "LineStyles.zip"
+                                     << "*.*");
     while (it.Siguiente()) {
         const DString nombre = it.nom_fitx_sinext();
         DString numero, estilo, error;

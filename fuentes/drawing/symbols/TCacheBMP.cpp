@@ -20,30 +20,30 @@ std::string_view Nombre(const CDString& t) {
 }
 
 // Behind the last such character; 0 without one.
-size_t Tras_Ultimo(std::string_view t, char c) {
-    const void* sitio = t.empty() ? nullptr : memrchr(t.data(), c, t.size());
-    return sitio ? size_t(static_cast<const char*>(sitio) - t.data()) + 1 : 0;
+size_t AfterLast(std::string_view t, char c) {
+    const void* place = t.empty() ? nullptr : memrchr(t.data(), c, t.size());
+    return place ? size_t(static_cast<const char*>(place) - t.data()) + 1 : 0;
 }
 
-size_t Inicio_Nombre(std::string_view t) { return std::max(Tras_Ultimo(t, '/'), Tras_Ultimo(t, '\\')); }
+size_t NameStart(std::string_view t) { return std::max(AfterLast(t, '/'), AfterLast(t, '\\')); }
 
-std::string_view Sin_Extension(std::string_view t) {
-    const size_t n = Tras_Ultimo(t, '.');
-    return n == 0 || n - 1 <= Inicio_Nombre(t) ? t : t.substr(0, n - 1);
+std::string_view WithoutExtension(std::string_view t) {
+    const size_t n = AfterLast(t, '.');
+    return n == 0 || n - 1 <= NameStart(t) ? t : t.substr(0, n - 1);
 }
 
 std::string_view Extension(std::string_view t) {
-    const std::string_view resto = t.substr(Sin_Extension(t).size());
-    return resto.empty() ? resto : resto.substr(1);
+    const std::string_view rest = t.substr(WithoutExtension(t).size());
+    return rest.empty() ? rest : rest.substr(1);
 }
 
-DString Intento(std::string_view extension) {
+DString Attempt(std::string_view extension) {
     DString t(extension.data(), int(extension.size()));
     t.A_Minusculas();
     return DString(".") << t << ";";
 }
 
-TStringNomFitx En_Simbolos(const char* carpeta, const char* fichero) {
+TStringNomFitx InSymbols(const char* carpeta, const char* fichero) {
     TStringNomFitx f = TStringNomFitx::Ret_Path_Exe();
     f << "symbols" << carpeta << fichero;
     return f;
@@ -58,41 +58,41 @@ DString Pack_Legible(const DString& pack) {
 
 // The program's own symbols have a second size, under the same name below the folder "twice".
 void AttachTwice(TDibIG& symbol) {
-    const TStringNomFitx folder = En_Simbolos("", "");
+    const TStringNomFitx folder = InSymbols("", "");
     if (!symbol.nom_fitx.Vista().starts_with(folder.Vista())) return;
     std::string_view below = symbol.nom_fitx.Vista().substr(folder.Vista().size());
     if (below.starts_with('/')) below.remove_prefix(1);
     auto large = std::make_unique<TDibIGyMask>();
     DString error;
-    if (large->Lee(En_Simbolos("twice", std::string(below).c_str()), error) &&
+    if (large->Lee(InSymbols("twice", std::string(below).c_str()), error) &&
         large->Width() == 2 * symbol.Width() && large->Height() == 2 * symbol.Height())
         symbol.twice = std::move(large);
 }
 
-int Satura(long long n) { return int(std::min<long long>(n, INT_MAX)); }
+int Saturate(long long n) { return int(std::min<long long>(n, INT_MAX)); }
 
 }  // namespace
 
 // Eight bytes at once: capitals look like small letters, and other letters than a to z are left out.
-size_t TCacheBMP::THashNombre::operator()(std::string_view t) const {
+size_t TCacheBMP::NameHash::operator()(std::string_view t) const {
     uint64_t h = t.size();
-    const auto mezcla = [&h](const char* bytes, size_t n) {
+    const auto mix = [&h](const char* bytes, size_t n) {
         uint64_t x = 0;
         std::memcpy(&x, bytes, n);
-        const uint64_t ajenas = (x & 0x8080808080808080) >> 7;
-        h = (h ^ ((x | 0x2020202020202020) & ~(ajenas * 0xFF))) * 0x9E3779B97F4A7C15;
+        const uint64_t foreign = (x & 0x8080808080808080) >> 7;
+        h = (h ^ ((x | 0x2020202020202020) & ~(foreign * 0xFF))) * 0x9E3779B97F4A7C15;
         h ^= h >> 32;
     };
     if (t.size() < 8) {
-        if (!t.empty()) mezcla(t.data(), t.size());
+        if (!t.empty()) mix(t.data(), t.size());
         return h;
     }
-    for (size_t i = 0; i + 8 < t.size(); i += 8) mezcla(t.data() + i, 8);
-    mezcla(t.data() + t.size() - 8, 8);
+    for (size_t i = 0; i + 8 < t.size(); i += 8) mix(t.data() + i, 8);
+    mix(t.data() + t.size() - 8, 8);
     return h;
 }
 
-bool TCacheBMP::TIgualNombre::operator()(std::string_view a, std::string_view b) const {
+bool TCacheBMP::NameEqual::operator()(std::string_view a, std::string_view b) const {
     if (a.size() != b.size()) return false;
     if (std::memcmp(a.data(), b.data(), a.size()) == 0) return true;
     for (size_t i = 0; i < a.size(); i++) {
@@ -105,7 +105,7 @@ bool TCacheBMP::TIgualNombre::operator()(std::string_view a, std::string_view b)
 }
 
 int TElemDibCache::Memoria_Usada() const {
-    return Satura((long long)(sizeof *this) + clave.memsize() + nombre.memsize() + dib.MemoriaUsada());
+    return Saturate((long long)(sizeof *this) + clave.memsize() + nombre.memsize() + dib.MemoriaUsada());
 }
 
 int TIndexBMP::Memoria_Usada() const {
@@ -119,68 +119,68 @@ TElemDibCache& TCacheBMP::Guarda(const TStringNomFitx& clave, const char* nombre
     TElemDibCache& elem = *elems_.emplace_back(std::make_unique<TElemDibCache>());
     elem.clave = clave;
     elem.nombre = nombre;
-    por_clave_.try_emplace(std::string(Nombre(clave)), &elem);
-    por_nombre_.try_emplace(elem.nombre.Vista(), &elem);
+    byKey_.try_emplace(std::string(Nombre(clave)), &elem);
+    byName_.try_emplace(elem.nombre.Vista(), &elem);
     return elem;
 }
 
-TDibIGyMask* TCacheBMP::Carga_DIB_nomfitx(const TStringNomFitx& nombre, bool solo_cache, bool avisa) {
-    const std::string_view entero = Nombre(nombre), clave = Sin_Extension(entero);
+TDibIGyMask* TCacheBMP::Carga_DIB_nomfitx(const TStringNomFitx& nombre, bool solo_cache, bool tell) {
+    const std::string_view entero = Nombre(nombre), clave = WithoutExtension(entero);
     if (clave.empty()) return nullptr;
 
-    std::unique_lock lock(cerrojo_);
+    std::unique_lock lock(lock_);
     TElemDibCache* elem = nullptr;
     for (;;) {
-        if (const auto it = por_clave_.find(clave); it != por_clave_.end()) {
+        if (const auto it = byKey_.find(clave); it != byKey_.end()) {
             elem = it->second;
             if (elem->cargado) return &elem->dib;
-            if (elem->fallidas.strstr(Intento(Extension(entero))) >= 0) return nullptr;
+            if (elem->failedExtensions.strstr(Attempt(Extension(entero))) >= 0) return nullptr;
         }
         if (solo_cache) return nullptr;
-        if (leyendo_.emplace(clave).second) break;
-        leido_.wait(lock);
+        if (reading_.emplace(clave).second) break;
+        read_.wait(lock);
     }
 
     lock.unlock();
-    struct TFinLectura {
+    struct ReadingEnd {
         TCacheBMP& cache;
         std::string_view clave;
         std::unique_lock<std::mutex>& lock;
-        ~TFinLectura() {
+        ~ReadingEnd() {
             if (!lock.owns_lock()) lock.lock();
-            cache.leyendo_.erase(cache.leyendo_.find(clave));
-            cache.leido_.notify_all();
+            cache.reading_.erase(cache.reading_.find(clave));
+            cache.read_.notify_all();
         }
     } fin{*this, clave, lock};
 
     TStringNomFitx fichero = nombre;
-    if (SymbolSettings.Decodifica_Macros) SymbolSettings.Decodifica_Macros(fichero);
-    const bool con_extension = clave.size() < entero.size();
+    if (SymbolSettings.DecodeMacros) SymbolSettings.DecodeMacros(fichero);
+    const bool withExtension = clave.size() < entero.size();
     TDibIGyMask dib;
     DString error;
-    bool leido = false;
+    bool readTime = false;
     for (const char* ext : {"png", "bmp"}) {
-        if (!con_extension) fichero.Cambia_Ext(ext);
+        if (!withExtension) fichero.Cambia_Ext(ext);
         error = "";
-        leido = dib.Lee(fichero, error);
-        if (leido || con_extension) break;
+        readTime = dib.Lee(fichero, error);
+        if (readTime || withExtension) break;
     }
-    if (leido) {
+    if (readTime) {
         AttachTwice(dib);
     } else {
-        if (!avisa) return nullptr;
+        if (!tell) return nullptr;
         Warning_VarnoGPS(40001, DString(error) << " " << nombre, 1);
     }
 
     lock.lock();
     if (!elem) {
-        TStringNomFitx sin_extension = nombre;
-        sin_extension.Elimina_Ultima_Extension();
-        elem = &Guarda(sin_extension, nombre.nom_fitx_sinext());
+        TStringNomFitx withoutExtension = nombre;
+        withoutExtension.Elimina_Ultima_Extension();
+        elem = &Guarda(withoutExtension, nombre.nom_fitx_sinext());
     }
-    if (!leido) {
-        elem->fallidas << Intento(Extension(entero));
-        if (!con_extension) elem->fallidas << Intento("png") << Intento("bmp");
+    if (!readTime) {
+        elem->failedExtensions << Attempt(Extension(entero));
+        if (!withExtension) elem->failedExtensions << Attempt("png") << Attempt("bmp");
         return nullptr;
     }
     elem->dib.Swap(dib);
@@ -192,40 +192,40 @@ TDibIGyMask* TCacheBMP::Carga_DIB_nomfitx(const TStringNomFitx& nombre, bool sol
 
 // The picture of a symbol that the index has.
 TDibIGyMask* TCacheBMP::Simbolo(std::string_view nombre) {
-    if (!indexado_) Crea_Index();
-    const auto it = simbolos_.find(nombre);
-    if (it == simbolos_.end()) return nullptr;
-    TSimbolo& simbolo = it->second;
+    if (!indexed_) Crea_Index();
+    const auto it = symbols_.find(nombre);
+    if (it == symbols_.end()) return nullptr;
+    Symbol& simbolo = it->second;
     const int cambios = SymbolSettings.cambios;
-    if (simbolo.buscado != cambios) {
-        simbolo.dib = Busca_Simbolo(simbolo);
-        simbolo.buscado = cambios;
+    if (simbolo.lookedFor != cambios) {
+        simbolo.dib = FindSymbol(simbolo);
+        simbolo.lookedFor = cambios;
     }
     return simbolo.dib;
 }
 
-TDibIGyMask* TCacheBMP::Busca_Simbolo(const TSimbolo& simbolo) {
-    const DString preferido = GetFitxZipSymbols(SymbolSettings.Pack()).nom_fitx_ext();
+TDibIGyMask* TCacheBMP::FindSymbol(const Symbol& simbolo) {
+    const DString preferred = GetFitxZipSymbols(SymbolSettings.Pack()).nom_fitx_ext();
     for (const bool primero : {true, false})
-        for (const int i : simbolo.entradas) {
+        for (const int i : simbolo.entries) {
             const TIndexBMP& entrada = index_[size_t(i)];
             const DString pack = Pack_Legible(entrada.pack);
-            if ((Dstrcmpi(pack, preferido) == 0) != primero) continue;
+            if ((Dstrcmpi(pack, preferred) == 0) != primero) continue;
             if (pack != entrada.pack)  // it may have been read whole
                 if (TDibIGyMask* dib =
-                        Carga_DIB_nomfitx(En_Simbolos(entrada.pack, entrada.fichero), true, false))
+                        Carga_DIB_nomfitx(InSymbols(entrada.pack, entrada.fichero), true, false))
                     return dib;
             if (TDibIGyMask* dib = Carga_DIB_dezip(pack, entrada.fichero)) return dib;
         }
     return nullptr;
 }
 
-TDibIGyMask* TCacheBMP::Carga_DIB_searching(const TStringNomFitx& nombre, bool avisa) {
+TDibIGyMask* TCacheBMP::Carga_DIB_searching(const TStringNomFitx& nombre, bool tell) {
     if (nombre.Path_Absoluto())
-        if (TDibIGyMask* dib = Carga_DIB_nomfitx(nombre, false, avisa)) return dib;
+        if (TDibIGyMask* dib = Carga_DIB_nomfitx(nombre, false, tell)) return dib;
     std::string_view t = nombre.Vista();
-    t.remove_prefix(Inicio_Nombre(t));
-    const size_t punto = Tras_Ultimo(t, '.');
+    t.remove_prefix(NameStart(t));
+    const size_t punto = AfterLast(t, '.');
     if (punto <= 1) return Simbolo(t);
     TDibIGyMask* dib = Simbolo(t);  // "No. 5" has no extension
     return dib ? dib : Simbolo(t.substr(0, punto - 1));
@@ -236,30 +236,30 @@ TDibIGyMask* TCacheBMP::Carga_DIB_searching(const char* nombre) {
 }
 
 TDibIGyMask* TCacheBMP::Carga_DIB_dezip(const char* pack, const char* nombre) {
-    return Carga_DIB_nomfitx(En_Simbolos(pack, nombre), false, true);
+    return Carga_DIB_nomfitx(InSymbols(pack, nombre), false, true);
 }
 
 TDibIGyMask* TCacheBMP::Carga_DIB_short(const char* nombre) {
-    const std::lock_guard lock(cerrojo_);
-    const auto it = por_nombre_.find(nombre ? nombre : "");
-    return it == por_nombre_.end() ? nullptr : &it->second->dib;
+    const std::lock_guard lock(lock_);
+    const auto it = byName_.find(nombre ? nombre : "");
+    return it == byName_.end() ? nullptr : &it->second->dib;
 }
 
 TDibIGyMask* TCacheBMP::Carga_DIB_symbols_internal(const char* fichero) {
-    return Carga_DIB_nomfitx(En_Simbolos("internal", fichero), false, true);
+    return Carga_DIB_nomfitx(InSymbols("internal", fichero), false, true);
 }
 
 TDibIGyMask* TCacheBMP::Carga_DIB_symbols_skins(const char* fichero) {
-    return Carga_DIB_nomfitx(En_Simbolos("skins", fichero), false, true);
+    return Carga_DIB_nomfitx(InSymbols("skins", fichero), false, true);
 }
 
 // ---- The program's own marks ----
 
 namespace {
-enum TMarca {
+enum Marker {
     SHORTCUT,
     TUNNEL,
-    PUNT_TRACK,
+    POINT_TRACK,
     STREET_ARROW,
     P_OVER,
     P_SELECTED,
@@ -268,44 +268,44 @@ enum TMarca {
     W_SELECTED,
     WF_REPOSE
 };
-constexpr const char* MARCAS[] = {"shortcut.png",   "tunnel.png",     "PuntTrack.png", "street_arrow.png",
-                                  "p_over.png",     "p_selected.png", "w_repose.png",  "w_over.png",
-                                  "w_selected.png", "wf_repose.png",  "wf_over.png",   "wf_selected.png"};
+constexpr const char* kMarkers[] = {"shortcut.png",   "tunnel.png",     "PuntTrack.png", "street_arrow.png",
+                                    "p_over.png",     "p_selected.png", "w_repose.png",  "w_over.png",
+                                    "w_selected.png", "wf_repose.png",  "wf_over.png",   "wf_selected.png"};
 }  // namespace
 
 // They are drawn at every point of a track, so even their names aren't looked up again.
-TDibIGyMask* TCacheBMP::Marca(int cual) {
-    TDibIGyMask* dib = marcas_[cual];
-    if (!dib) marcas_[cual] = dib = Carga_DIB_symbols_internal(MARCAS[cual]);
+TDibIGyMask* TCacheBMP::Mark(int which) {
+    TDibIGyMask* dib = markers_[which];
+    if (!dib) markers_[which] = dib = Carga_DIB_symbols_internal(kMarkers[which]);
     return dib;
 }
 
-TDibIGyMask* TCacheBMP::Carga_DIB_shortcut() { return Marca(SHORTCUT); }
-TDibIGyMask* TCacheBMP::Carga_DIB_Tunnel() { return Marca(TUNNEL); }
-TDibIGyMask* TCacheBMP::Carga_DIB_PuntTrack() { return Marca(PUNT_TRACK); }
+TDibIGyMask* TCacheBMP::Carga_DIB_shortcut() { return Mark(SHORTCUT); }
+TDibIGyMask* TCacheBMP::Carga_DIB_Tunnel() { return Mark(TUNNEL); }
+TDibIGyMask* TCacheBMP::Carga_DIB_PuntTrack() { return Mark(POINT_TRACK); }
 
 TDibIGyMask* TCacheBMP::Carga_DIB_punt_track_signaled(bool waypoint) {
-    return Marca(waypoint ? W_OVER : P_OVER);
+    return Mark(waypoint ? W_OVER : P_OVER);
 }
 
 TDibIGyMask* TCacheBMP::Carga_DIB_punt_track_selected(bool waypoint) {
-    return Marca(waypoint ? W_SELECTED : P_SELECTED);
+    return Mark(waypoint ? W_SELECTED : P_SELECTED);
 }
 
-TDibIGyMask* TCacheBMP::Carga_DIB_BkWpt(int sel, bool pin, bool en_reposo) {
+TDibIGyMask* TCacheBMP::Carga_DIB_BkWpt(int sel, bool pin, bool atRest) {
     const int estado = sel & 1 ? 2 : sel & 2 ? 1 : 0;
-    return estado || en_reposo ? Marca((pin ? WF_REPOSE : W_REPOSE) + estado) : nullptr;
+    return estado || atRest ? Mark((pin ? WF_REPOSE : W_REPOSE) + estado) : nullptr;
 }
 
-TDibIGyMask* TCacheBMP::Carga_DIB_StreetArrow(bool al_reves) {
-    TDibIGyMask* flecha = Marca(STREET_ARROW);
-    if (!flecha || !al_reves) return flecha;
-    const std::lock_guard lock(cerrojo_);
-    if (!flecha_al_reves_) {
-        flecha_al_reves_ = std::make_unique<TDibIGyMask>(*flecha);
-        flecha_al_reves_->FlipX();
+TDibIGyMask* TCacheBMP::Carga_DIB_StreetArrow(bool reversed) {
+    TDibIGyMask* arrow = Mark(STREET_ARROW);
+    if (!arrow || !reversed) return arrow;
+    const std::lock_guard lock(lock_);
+    if (!reversedArrow_) {
+        reversedArrow_ = std::make_unique<TDibIGyMask>(*arrow);
+        reversedArrow_->FlipX();
     }
-    return flecha_al_reves_.get();
+    return reversedArrow_.get();
 }
 
 TDibIG* TCacheBMP::GetPenStyleDibId(int estilo) { return StandardIDCStyles.GetDibLineStyleId(estilo, -1); }
@@ -319,8 +319,8 @@ TDibIGyMask* TCacheBMP::GetPenStyleDib(const TStringNomFitx& fichero) {
 TDibIGyMask* TCacheBMP::Carga_DIB_TDibIG(const TStringNomFitx& nombre, const TDibIGyMask& dib) {
     TStringNomFitx clave = nombre;
     clave.Elimina_Ultima_Extension();
-    const std::lock_guard lock(cerrojo_);
-    if (const auto it = por_clave_.find(Nombre(clave)); it != por_clave_.end()) return &it->second->dib;
+    const std::lock_guard lock(lock_);
+    if (const auto it = byKey_.find(Nombre(clave)); it != byKey_.end()) return &it->second->dib;
     TElemDibCache& elem = Guarda(clave, nombre.nom_fitx_sinext());
     elem.dib = dib;
     if (elem.dib.nom_fitx.Vista() == nombre.Vista()) AttachTwice(elem.dib);  // not for a changed copy
@@ -330,18 +330,18 @@ TDibIGyMask* TCacheBMP::Carga_DIB_TDibIG(const TStringNomFitx& nombre, const TDi
 
 void TCacheBMP::SetDIB(const char* nombre, const TDibIG* dib) {
     if (!dib) return;
-    const std::lock_guard lock(cerrojo_);
-    if (por_nombre_.contains(nombre)) return;
+    const std::lock_guard lock(lock_);
+    if (byName_.contains(nombre)) return;
     TElemDibCache& elem = Guarda(nombre, nombre);
     elem.dib.Asigna(*dib);
     elem.cargado = true;
 }
 
 int TCacheBMP::Memoria_Usada() {
-    const std::lock_guard lock(cerrojo_);
+    const std::lock_guard lock(lock_);
     long long n = sizeof *this;
     for (const auto& elem : elems_) n += elem->Memoria_Usada();
-    if (indexado_)
+    if (indexed_)
         for (const TIndexBMP& i : index_) n += i.Memoria_Usada();
-    return Satura(n);
+    return Saturate(n);
 }

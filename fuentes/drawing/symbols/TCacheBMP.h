@@ -16,9 +16,9 @@ class TValCampo;
 struct TElemDibCache {
     TStringNomFitx clave;  // the file without its extension
     TDibIGyMask dib;
-    DString nombre;          // without folder and extension
-    DString nombre_visible;  // what the user reads; empty until somebody asks
-    DString fallidas;        // extensions that were tried in vain: ".bmp;"
+    DString nombre;            // without folder and extension
+    DString shownName;         // what the user reads; empty until somebody asks
+    DString failedExtensions;  // extensions that were tried in vain: ".bmp;"
     bool cargado = false;
 
     int Memoria_Usada() const;
@@ -56,9 +56,9 @@ public:
 
     // Of a file, also in a pack; without extension it may be a PNG or a BMP. `solo_cache`: if it has been
     // read.
-    TDibIGyMask* Carga_DIB_nomfitx(const TStringNomFitx& nombre, bool solo_cache, bool avisa);
+    TDibIGyMask* Carga_DIB_nomfitx(const TStringNomFitx& nombre, bool solo_cache, bool tell);
     // Of a symbol, from the user's pack or else from any other. A whole path is tried first.
-    TDibIGyMask* Carga_DIB_searching(const TStringNomFitx& nombre, bool avisa);
+    TDibIGyMask* Carga_DIB_searching(const TStringNomFitx& nombre, bool tell);
     TDibIGyMask* Carga_DIB_searching(const char* nombre);
     TDibIGyMask* Carga_DIB_dezip(const char* pack, const char* nombre);
     // What was read under that very name; empty when its file was bad.
@@ -72,9 +72,9 @@ public:
     TDibIGyMask* Carga_DIB_punt_track_signaled(bool waypoint);  // the mouse is over it
     TDibIGyMask* Carga_DIB_punt_track_selected(bool waypoint);
     // What lies behind a waypoint's symbol: a plain one, or a pin that holds it. Bit 0 of `sel`: selected,
-    // bit 1: the mouse is over it; else only with `en_reposo`.
-    TDibIGyMask* Carga_DIB_BkWpt(int sel, bool pin, bool en_reposo);
-    TDibIGyMask* Carga_DIB_StreetArrow(bool al_reves);
+    // bit 1: the mouse is over it; else only with `atRest`.
+    TDibIGyMask* Carga_DIB_BkWpt(int sel, bool pin, bool atRest);
+    TDibIGyMask* Carga_DIB_StreetArrow(bool reversed);
 
     TDibIG* GetPenStyleDibId(int estilo);  // of a line style, in middle size
     TDibIGyMask* GetPenStyleDib(const TStringNomFitx& fichero);
@@ -90,7 +90,7 @@ public:
     void CargaTodoZip(const char* pack);  // reads all its pictures, once
     bool CompilaZIP(const TStringNomFitx& zip, DString& error);  // all pictures must have one size and depth
     bool Explode_Tar_Gz(const TStringNomFitx& archivo);  // x.zip.tar.gz to x.zip; after a failure never again
-    static bool Es_Imagen(const TStringNomFitx& nombre);  // packs may hold other files
+    static bool IsPicture(const TStringNomFitx& nombre);  // packs may hold other files
     // The name for lists, from "index.csv" of its pack. Null when the icon hasn't been read.
     const char* GetFriendlyName(const TStringNomFitx& icono);
     void Parse_Line_FriendlyName(const DString& linea, const TStringNomFitx& pack);
@@ -100,70 +100,70 @@ public:
     // ---- Lists for the user to choose from (elements/fields/IconLists.cpp) ----
     // Each adds to the list: a number, the icon's whole path or its bare name, its picture. They answer how
     // far the numbers go.
-    int Get_Lista_Iconos_Zip(const char* pack, VectorP<TValCampo>& lista, bool con_path);
-    int Get_Lista_Iconos_vbmp(const char* pack, VectorP<TValCampo>& lista, bool con_path);
-    int Get_Lista_Iconos(const char* origen, VectorP<TValCampo>& lista, bool con_path, bool recientes);
-    int Get_Lista_Iconos_Wpts(VectorP<TValCampo>& lista, bool con_path, bool recientes);
-    int Get_Lista_Iconos_Pointers(VectorP<TValCampo>& lista, bool con_path);
-    int Get_Lista_Iconos_PuntTracks(VectorP<TValCampo>& lista, bool con_path);
-    int Get_Lista_Iconos_Tracks(VectorP<TValCampo>& lista, bool con_path);
-    int Get_Lista_PenStyles(VectorP<TValCampo>& lista, bool con_ninguno);  // empties it first
+    int Get_Lista_Iconos_Zip(const char* pack, VectorP<TValCampo>& lista, bool withPath);
+    int Get_Lista_Iconos_vbmp(const char* pack, VectorP<TValCampo>& lista, bool withPath);
+    int Get_Lista_Iconos(const char* origen, VectorP<TValCampo>& lista, bool withPath, bool recientes);
+    int Get_Lista_Iconos_Wpts(VectorP<TValCampo>& lista, bool withPath, bool recientes);
+    int Get_Lista_Iconos_Pointers(VectorP<TValCampo>& lista, bool withPath);
+    int Get_Lista_Iconos_PuntTracks(VectorP<TValCampo>& lista, bool withPath);
+    int Get_Lista_Iconos_Tracks(VectorP<TValCampo>& lista, bool withPath);
+    int Get_Lista_PenStyles(VectorP<TValCampo>& lista, bool withNone);  // empties it first
 
     int Memoria_Usada();
 
 private:
     // Names, whatever their letter case.
-    struct THashNombre {
+    struct NameHash {
         using is_transparent = void;
         size_t operator()(std::string_view t) const;
     };
-    struct TIgualNombre {
+    struct NameEqual {
         using is_transparent = void;
         bool operator()(std::string_view a, std::string_view b) const;
     };
     template <class T>
-    using TPorNombre = std::unordered_map<std::string, T, THashNombre, TIgualNombre>;
+    using ByName = std::unordered_map<std::string, T, NameHash, NameEqual>;
 
     // The packs of one symbol, in the order of the index, and what the last search found.
-    struct TSimbolo {
-        std::vector<int> entradas;  // of `index_`
+    struct Symbol {
+        std::vector<int> entries;  // of `index_`
         std::atomic<TDibIGyMask*> dib = nullptr;
-        std::atomic<int> buscado = -1;  // SymbolSettings.cambios of that time
+        std::atomic<int> lookedFor = -1;  // SymbolSettings.cambios of that time
     };
 
-    TDibIGyMask* Marca(int cual);
+    TDibIGyMask* Mark(int which);
     TDibIGyMask* Simbolo(std::string_view nombre);
-    TDibIGyMask* Busca_Simbolo(const TSimbolo& simbolo);
+    TDibIGyMask* FindSymbol(const Symbol& simbolo);
     TElemDibCache& Guarda(const TStringNomFitx& clave, const char* nombre);  // under the lock
-    void Indexa(const TStringNomFitx& entrada, const TStringNomFitx& pack);
+    void Index(const TStringNomFitx& entrada, const TStringNomFitx& pack);
     void Anyade_Dir_Index(const TStringNomFitx& carpeta);
     void Anyade_Zip_Index(const TStringNomFitx& pack);
-    bool Carga_Compilado(const TStringNomFitx& pack, const TStringNomFitx& compilado);
+    bool LoadCompiled(const TStringNomFitx& pack, const TStringNomFitx& compiled);
     static void FuncReadZipFile(void* cache, const TStringNomFitx& zip, const char* entrada, int n,
                                 const unsigned char* bytes);
     void FuncReadZipFile2(const TStringNomFitx& zip, const char* entrada, int n, const unsigned char* bytes);
 
     // Held for looking up and storing only, never while a picture is read.
-    std::mutex cerrojo_;
-    std::condition_variable leido_;
-    std::unordered_set<std::string, THashNombre, TIgualNombre> leyendo_;  // by some thread, now
+    std::mutex lock_;
+    std::condition_variable read_;
+    std::unordered_set<std::string, NameHash, NameEqual> reading_;  // by some thread, now
 
     std::vector<std::unique_ptr<TElemDibCache>> elems_;
-    TPorNombre<TElemDibCache*> por_clave_;
-    std::unordered_map<std::string_view, TElemDibCache*> por_nombre_;  // exactly
+    ByName<TElemDibCache*> byKey_;
+    std::unordered_map<std::string_view, TElemDibCache*> byName_;  // exactly
 
     // Never changed once it is there, so it is read without a lock.
-    std::mutex indexando_;
-    std::atomic<bool> indexado_ = false;
+    std::mutex indexing_;
+    std::atomic<bool> indexed_ = false;
     std::vector<TIndexBMP> index_;
-    TPorNombre<TSimbolo> simbolos_;
+    ByName<Symbol> symbols_;
 
     std::unordered_set<std::string> packs_;  // loaded whole
-    TPorNombre<DString> visibles_;           // by icon
+    ByName<DString> shown_;                  // by icon
     std::unordered_set<std::string> csv_;    // packs whose names have been read
-    bool fallo_explode_ = false;
-    std::atomic<TDibIGyMask*> marcas_[12] = {};  // the program's own
-    std::unique_ptr<TDibIGyMask> flecha_al_reves_;
+    bool explodeFailed_ = false;
+    std::atomic<TDibIGyMask*> markers_[12] = {};  // the program's own
+    std::unique_ptr<TDibIGyMask> reversedArrow_;
 };
 
 // There from before `main` until the program's end deletes it.

@@ -18,8 +18,8 @@ public:
 
 private:
     // From the top left corner, line by line; the centre last.
-    static std::array<TRectIG, 9> Partes(const TRectIG& whole, int border);
+    static std::array<TRectIG, 9> Parts(const TRectIG& whole, int border);
 
-    std::array<TRectIG, 9> partes_;
+    std::array<TRectIG, 9> parts_;
     int border_ = 0;
 };

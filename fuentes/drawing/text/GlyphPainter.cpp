@@ -29,7 +29,7 @@ TGlyphPainter::TGlyphPainter(IDC& dc, TGlyphAtlas& atlas, const TRectIG& clip, i
                                  : 0),
       centre_(centre) {
     const int cx = centre.x, cy = centre.y;
-    TRasterizerZKV16s* r = dc.EnOpenGL() ? nullptr : dc.rasterizer;
+    TRasterizerZKV16s* r = dc.InOpenGL() ? nullptr : dc.rasterizer;
     if (r)
         clip_ = {max_i(clip.left, r->clip.left), max_i(clip.top, r->clip.top),
                  min_i(clip.right, r->clip.right), min_i(clip.bottom, r->clip.bottom)};
@@ -99,7 +99,7 @@ void TGlyphPainter::Quad(TGlyphAtlas::TPlace& place, const std::vector<uint8_t>&
                          int x, int y, TColorIG color) {
     const int left = max_i(clip_.left - x, 0), right = min_i(clip_.right - x, width);
     const int top = max_i(clip_.top - y, 0), bottom = min_i(clip_.bottom - y, rows);
-    if (left >= right || top >= bottom || !dc_.EnOpenGL()) return;
+    if (left >= right || top >= bottom || !dc_.InOpenGL()) return;
     if (!place.page)
         place = atlas_.Add(mask, TPDAUIEngineFontRendererTTF::TCachedChar::RowBytes(width), width, rows);
     if (!place.page) return;
@@ -119,7 +119,7 @@ void TGlyphPainter::Quad(TGlyphAtlas::TPlace& place, const std::vector<uint8_t>&
 }
 
 void TGlyphPainter::Flush() {
-    IDCOpenGL* gl = dc_.EnOpenGL();
+    IDCOpenGL* gl = dc_.InOpenGL();
     if (!vertices_.colours.empty() && gl && gl->BindTexture(*page_, false, true)) {
         gl->SetMatrixTextureInts(page_->Width(), -page_->Height());
         gl->DrawElementsV_t_c(vertices_.points.data(), GL_FLOAT, vertices_.texture.data(), GL_INT,

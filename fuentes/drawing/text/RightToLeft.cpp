@@ -44,7 +44,7 @@ enum TKind { LeftToRight, RightToLeft, Digit, Neutral, End };
 TKind KindOf(char32_t c) {
     if ((c >= U'0' && c <= U'9') || (c >= 0x0660 && c <= 0x0669) || (c >= 0x06F0 && c <= 0x06F9))
         return Digit;
-    if (DUString::De_Derecha_A_Izquierda(c)) return RightToLeft;
+    if (DUString::IsRightToLeft(c)) return RightToLeft;
     const bool letter = c < 0x80 ? (c | 0x20) >= U'a' && (c | 0x20) <= U'z'
                                  : c > 0xBF && c != 0xD7 && c != 0xF7 && !(c >= 0x2000 && c <= 0x206F);
     return letter ? LeftToRight : Neutral;
@@ -112,9 +112,9 @@ std::vector<TShownCharacter> HebrewizeText(std::u32string_view text, bool leftwa
                                                std::u32string_view(U".,:/+-").find(text[last]) != text.npos))
                     last++;
             } else {
-                static constexpr std::u32string_view brackets = U"()[]<>{}";
-                const size_t bracket = brackets.find(text[i]);
-                if (bracket != brackets.npos) shown[i].character = brackets[bracket ^ 1];
+                static constexpr std::u32string_view kBrackets = U"()[]<>{}";
+                const size_t bracket = kBrackets.find(text[i]);
+                if (bracket != kBrackets.npos) shown[i].character = kBrackets[bracket ^ 1];
             }
             turn(i, last);
             i = last - 1;

@@ -2,7 +2,7 @@
 #include "geo/colours/TColorIG.h"
 #include "geo/plane/TRectIG.h"
 
-// The caret and the selection in texts that are drawn with TextFormat::TellCursor.
+// The caret and the selection in texts that are drawn with TextFormat::kTellCursor.
 //
 // The owner sets mode, points or range, draws the text, and reads the three parts, which together cover the
 // selection. A part whose left is -999 isn't in use. There is one for the whole program, for the main thread.

@@ -15,7 +15,7 @@ bool TPDAUIEngineFont::equals(const TPDAUIEngineFont& o) const {
 }
 
 void TPDAUIEngineFont::SetProperty(const char* key, const char* value) {
-    static constexpr std::pair<std::string_view, bool TPDAUIEngineFont::*> flags[] = {
+    static constexpr std::pair<std::string_view, bool TPDAUIEngineFont::*> kFlags[] = {
         {"Bold", &TPDAUIEngineFont::bold},
         {"Italic", &TPDAUIEngineFont::italic},
         {"Underline", &TPDAUIEngineFont::underline},
@@ -28,7 +28,7 @@ void TPDAUIEngineFont::SetProperty(const char* key, const char* value) {
     };
     const std::string_view k = key ? key : "";
     const DString text(value);
-    for (const auto& [name, flag] : flags)
+    for (const auto& [name, flag] : kFlags)
         if (k == name) this->*flag = text == "true";
     const int number = int(std::strtol(text, nullptr, 10));
     if (k == "Size") size = number;

@@ -7,13 +7,13 @@ class TFicheroZKV;
 
 // How a text is set into its rectangle. These are the bits of every `format` of the drawing context.
 namespace TextFormat {
-inline constexpr int Center = 0x1, Right = 0x2, MiddleVertical = 0x4, Bottom = 0x8;
-inline constexpr int BreakLines = 0x10;       // at line feeds, and where the rectangle ends
-inline constexpr int OnlyMeasure = 0x400;     // the rectangle becomes that of the text; nothing is drawn
-inline constexpr int Ellipsis = 0x40000;      // what is too long ends in "..."
-inline constexpr int TightLine = 0x400000;    // the last line is as high as its letters
-inline constexpr int Justify = 0x800000;      // lines that were wrapped reach both edges
-inline constexpr int TellCursor = 0x1000000;  // tells TCursorTTF where each letter stands
+inline constexpr int kCenter = 0x1, kRight = 0x2, kMiddleVertical = 0x4, kBottom = 0x8;
+inline constexpr int kBreakLines = 0x10;       // at line feeds, and where the rectangle ends
+inline constexpr int kOnlyMeasure = 0x400;     // the rectangle becomes that of the text; nothing is drawn
+inline constexpr int kEllipsis = 0x40000;      // what is too long ends in "..."
+inline constexpr int kTightLine = 0x400000;    // the last line is as high as its letters
+inline constexpr int kJustify = 0x800000;      // lines that were wrapped reach both edges
+inline constexpr int kTellCursor = 0x1000000;  // tells TCursorTTF where each letter stands
 }  // namespace TextFormat
 
 // The font that a text is measured and drawn with: which one, how large, and how it is adorned.

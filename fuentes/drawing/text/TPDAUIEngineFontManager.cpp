@@ -23,11 +23,10 @@ TPDAUIEngineFontManager::~TPDAUIEngineFontManager() { UnloadFonts(); }
 bool TPDAUIEngineFontManager::LoadFont(const TStringNomFitx& file, const TStringNomFitx& folder,
                                        const char* alias) {
     if (file.strstr(".ttf") < 0 && file.strstr(".TTF") < 0 && file.strstr(".otf") < 0) return false;
-    auto font =
-        std::make_unique<TPDAUIEngineFontRendererTTF>(file, folder, TextEngineSettings.CarpetaFuentes());
+    auto font = std::make_unique<TPDAUIEngineFontRendererTTF>(file, folder, TextEngineSettings.FontsFolder());
     if (!font->loaded) return false;
 
-    static constexpr std::pair<const char*, const char*> names[] = {
+    static constexpr std::pair<const char*, const char*> kNames[] = {
         {"couriernew", "Courier New"},
         {"liberationmono-regular", "Liberation Mono"},
         {"liberationsans-regular", "Liberation Sans"},
@@ -38,7 +37,7 @@ bool TPDAUIEngineFontManager::LoadFont(const TStringNomFitx& file, const TString
         {"arialuni", "arialuni"},
         {"gbsn00lp", "AR PLSungtil GB"}};
     const std::string name = Folded(font->name);
-    for (const auto& [of_file, of_font] : names)
+    for (const auto& [of_file, of_font] : kNames)
         if (name == of_file) font->name = of_font;
     font->manager = this;
     font->alias = alias;
@@ -49,7 +48,7 @@ bool TPDAUIEngineFontManager::LoadFont(const TStringNomFitx& file, const TString
 }
 
 bool TPDAUIEngineFontManager::LoadFontNamed(const char* name, TStringNomFitx* last) {
-    const TStringNomFitx temporary = TextEngineSettings.CarpetaTemporal();
+    const TStringNomFitx temporary = TextEngineSettings.TemporaryFolder();
     VectorS<TStringNomFitx> folders;
     Mac_GetAllPathsLibrary(folders);
     TStringNomFitx file;
@@ -62,7 +61,7 @@ bool TPDAUIEngineFontManager::LoadFontNamed(const char* name, TStringNomFitx* la
         if (last) *last = file;
         if (LoadFont(file, temporary, name)) return true;
     }
-    file = Fichero_Fuente(name);
+    file = FontFile(name);
     return file.strlen() && LoadFont(file, temporary, name);
 }
 
@@ -123,7 +122,7 @@ void TPDAUIEngineFontManager::setDefaultFont() {
 }
 
 bool TPDAUIEngineFontManager::changeToChinese() {
-    if (!IsFontLoaded("simhei") && !LoadFont("simhei.ttf", TextEngineSettings.CarpetaTemporal(), "") &&
+    if (!IsFontLoaded("simhei") && !LoadFont("simhei.ttf", TextEngineSettings.TemporaryFolder(), "") &&
         !LoadFontNamed("simhei"))
         return false;
     TPDAUIEngineFont::nameDefault = "simhei";

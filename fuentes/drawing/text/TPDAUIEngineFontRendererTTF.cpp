@@ -151,7 +151,7 @@ struct TRenderer::TLayouts {
 std::unique_ptr<TRenderer::TFace> TRenderer::Open(const TStringNomFitx& path) {
     auto face = std::make_unique<TFace>();
     TFicheroZKV f;
-    if (!f.Abre(path, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario)) return nullptr;
+    if (!f.Abre(path, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary)) return nullptr;
     const long long size = f.FileSize64();
     if (size <= 0 || size > INT_MAX) return nullptr;
     face->bytes.resize(size_t(size));
@@ -185,13 +185,13 @@ TRenderer::TPDAUIEngineFontRendererTTF(const TStringNomFitx& wanted, const TStri
     faces_[0] = Open(file);
     if (!faces_[0]) return;
 
-    static constexpr const char* suffixes[3][5] = {{"_bold", "BD", "-Bold", "Bold", " Bold"},
-                                                   {"_italic", "i", "-Italic", "Oblique", "-Oblique"},
-                                                   {"_bold_italic", "bi", "-BoldItalic", "BoldOblique"}};
+    static constexpr const char* kSuffixes[3][5] = {{"_bold", "BD", "-Bold", "Bold", " Bold"},
+                                                    {"_italic", "i", "-Italic", "Oblique", "-Oblique"},
+                                                    {"_bold_italic", "bi", "-BoldItalic", "BoldOblique"}};
     DString plain = file.nom_fitx_ext();
     plain.Elimina_Frase("-Regular");
     for (int style = 0; style < 3; style++)
-        for (const char* suffix : suffixes[style]) {
+        for (const char* suffix : kSuffixes[style]) {
             if (!suffix || faces_[style + 1]) break;
             TStringNomFitx other = file;
             other.Set_nom_fitx_ext(plain);
@@ -337,7 +337,7 @@ void TRenderer::ApplyAutoKern(char32_t previous, char32_t c, int, int& pen_x, bo
             if (pairs[i] == a && pairs[i + 1] == b) return true;
         return false;
     };
-    static const auto shifts = [] {
+    static const auto kShifts = [] {
         std::array<std::array<std::array<int8_t, 128>, 128>, 2> t{};
         for (int a = 0; a < 128; a++)
             for (int b = 0; b < 128; b++) {
@@ -353,7 +353,7 @@ void TRenderer::ApplyAutoKern(char32_t previous, char32_t c, int, int& pen_x, bo
             }
         return t;
     }();
-    pen_x += shifts[bold][previous][c];
+    pen_x += kShifts[bold][previous][c];
 }
 
 // ---- Measuring ----
@@ -376,23 +376,22 @@ const TTextLayout& TRenderer::PrepareText(const TPDAUIEngineFont& font, const DS
                                           int max_width, int max_lines) {
     using namespace TextFormat;
     const std::string_view bytes = text.Vista();
-    const bool rich =
-        bytes.starts_with('\\') || text.Codepage_Propia() == 1200 ? IsTextVarnoRich(text) : false;
-    format &= BreakLines | Ellipsis | TightLine;
-    if (!(format & (BreakLines | Ellipsis)) && !rich) max_width = -1, max_lines = -1;  // it doesn't count
+    const bool rich = bytes.starts_with('\\') || text.OwnCodepage() == 1200 ? IsTextVarnoRich(text) : false;
+    format &= kBreakLines | kEllipsis | kTightLine;
+    if (!(format & (kBreakLines | kEllipsis)) && !rich) max_width = -1, max_lines = -1;  // it doesn't count
     if (manager && layouts_->fonts != manager->renderers.Numero()) {
         layouts_ = std::make_unique<TLayouts>();
         layouts_->fonts = manager->renderers.Numero();
     }
     const bool right_to_left = GetIsScreenRightToLeft();
     const int bits = font.bold | font.italic << 1 | font.underline << 2 | font.bordered << 3 |
-                     right_to_left << 4 | !!(format & BreakLines) << 5 | !!(format & Ellipsis) << 6 |
-                     !!(format & TightLine) << 7 | font.padding_ellipsis << 8;
-    const TLayoutKey key{bytes, text.Codepage_Propia(), font.size, max_width, max_lines, bits};
+                     right_to_left << 4 | !!(format & kBreakLines) << 5 | !!(format & kEllipsis) << 6 |
+                     !!(format & kTightLine) << 7 | font.padding_ellipsis << 8;
+    const TLayoutKey key{bytes, text.OwnCodepage(), font.size, max_width, max_lines, bits};
     if (const TTextLayout* known = layouts_->Find(key)) return *known;
 
     std::u16string wide =
-        TCodePageHelper::A_UTF16(bytes, TCodePageHelper::Pagina_Lectura(bytes, text.GetCodepage()));
+        TCodePageHelper::A_UTF16(bytes, TCodePageHelper::ReadingPage(bytes, text.GetCodepage()));
     const size_t length = wide.size();
     wide.resize(length - size_t(ArabizeText(wide)));
     TTextLayout layout = SetText(*this, font, wide, rich, format, max_width, max_lines);
@@ -429,7 +428,7 @@ int TRenderer::MeasureRequiredFontSize(const TPDAUIEngineFont& font, const DStri
 
 int TRenderer::MesureLinesHeight(const TPDAUIEngineFont& font, const DString& text, int lines,
                                  int max_width) {
-    return PrepareText(font, text, TextFormat::BreakLines, max_width, lines).HeightOf(lines);
+    return PrepareText(font, text, TextFormat::kBreakLines, max_width, lines).HeightOf(lines);
 }
 
 TDibIGyMask* TRenderer::GetFontCharBitmap(wchar_t c, int size, TRectIG& rect, int& advance, int& offset) {

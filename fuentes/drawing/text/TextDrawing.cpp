@@ -67,10 +67,10 @@ private:
         TLayout::TAlign align = TLayout::AsGiven;
         if (line.count) align = text_.styles[text_.letters[size_t(line.first)].style].align;
         if (align == TLayout::AsGiven)
-            align = format_ & TextFormat::Justify  ? TLayout::Justify
-                    : format_ & TextFormat::Right  ? TLayout::Right
-                    : format_ & TextFormat::Center ? TLayout::Center
-                                                   : TLayout::Left;
+            align = format_ & TextFormat::kJustify  ? TLayout::Justify
+                    : format_ & TextFormat::kRight  ? TLayout::Right
+                    : format_ & TextFormat::kCenter ? TLayout::Center
+                                                    : TLayout::Left;
         int x = box_.left + (align == TLayout::Right ? room : align == TLayout::Center ? room / 2 : 0);
         int wider = 0, first_wider = 0;  // what spaces get
         if (align == TLayout::Justify && !line.ended && line.spaces > 0 && room > 0) {
@@ -79,7 +79,7 @@ private:
         }
         for (int i = 0; i < line.count; i++) {
             const TLayout::TLetter& l = text_.letters[size_t(line.first + i)];
-            if (x + l.x > box_.right && !(format_ & TextFormat::BreakLines)) break;
+            if (x + l.x > box_.right && !(format_ & TextFormat::kBreakLines)) break;
             const TLayout::TStyle& style = text_.styles[l.style];
             TPlaced p{&l, &style, x + l.x, top, l.advance, style.color.value_or(color_)};
             if (text_.rich && l.glyph && line.height != style.metrics->line_height)  // on the common baseline
@@ -108,7 +108,7 @@ private:
 
     // What lies behind the letters, by their marks and by the selection.
     void PaintBackgrounds(TGlyphPainter& painter) {
-        const bool tell = format_ & TextFormat::TellCursor;
+        const bool tell = format_ & TextFormat::kTellCursor;
         if (!tell && !text_.rich) return;
         bool selected = false;
         TColorIG selection;
@@ -189,7 +189,7 @@ bool TRenderer::Draw(IDC& dc, const TPDAUIEngineFont& font, const TColorIG& colo
     const bool turned = font.orientation == 90 || font.orientation == -90;
     const int width = turned ? rect.Alto() : rect.Ancho(), height = turned ? rect.Ancho() : rect.Alto();
     const TTextLayout* layout = &PrepareText(font, text, format, width, max_lines);
-    if (format & OnlyMeasure) {
+    if (format & kOnlyMeasure) {
         rect.right = rect.left + (turned ? layout->height : layout->width);
         rect.bottom = rect.top + (turned ? layout->width : layout->height);
         return true;
@@ -200,24 +200,24 @@ bool TRenderer::Draw(IDC& dc, const TPDAUIEngineFont& font, const TColorIG& colo
     TRectIG box = rect;
     if (turned) box = {TPointIG(centre.x - width / 2, centre.y - height / 2), TSizeIG{width, height}};
     int top = box.top;
-    if (format & MiddleVertical) {
+    if (format & kMiddleVertical) {
         if (turned) {
             top += (height - layout->HeightOf(-1)) / 2;
-        } else if (format & BreakLines) {
+        } else if (format & kBreakLines) {
             const int free = height - layout->HeightOf(max_lines > 0 ? max_lines : -1);
             if (max_lines <= 0 || free >= -1) top += free / 2;
         } else {
             top += (height - font.size) / 2 + 1;
         }
-    } else if (format & Bottom && !turned) {
-        if (!(format & BreakLines))
+    } else if (format & kBottom && !turned) {
+        if (!(format & kBreakLines))
             top += height - layout->lines[0].height;
         else if (max_lines > 0)
             top += height - layout->HeightOf(max_lines);
     }
-    if (!turned && format & Center && layout->width > width && layout->lines.size() <= 3) {
-        format &= ~Center;
-        if (!(format & Ellipsis)) layout = &PrepareText(font, text, format |= Ellipsis, width, max_lines);
+    if (!turned && format & kCenter && layout->width > width && layout->lines.size() <= 3) {
+        format &= ~kCenter;
+        if (!(format & kEllipsis)) layout = &PrepareText(font, text, format |= kEllipsis, width, max_lines);
     }
 
     TRectIG clip = rect;

@@ -11,10 +11,10 @@ struct TTextEngineSettings {
     std::function<TStringNomFitx()> Temporal;
 
     int Idioma() const { return num_idioma ? num_idioma() : 0; }
-    TStringNomFitx CarpetaFuentes() const {
+    TStringNomFitx FontsFolder() const {
         return dir_fonts_extended ? dir_fonts_extended() : TStringNomFitx();
     }
-    TStringNomFitx CarpetaTemporal() const { return Temporal ? Temporal() : TStringNomFitx(); }
+    TStringNomFitx TemporaryFolder() const { return Temporal ? Temporal() : TStringNomFitx(); }
 };
 
 inline TTextEngineSettings TextEngineSettings;

@@ -13,7 +13,7 @@ using TRenderer = TPDAUIEngineFontRendererTTF;
 using TLetter = TTextLayout::TLetter;
 using TLine = TTextLayout::TLine;
 
-constexpr int Dots = 3;               // at the end of a cut text
+constexpr int kDots = 3;              // at the end of a cut text
 constexpr int kRoomBesideImage = 50;  // less isn't worth beginning a line there
 
 class TSetter {
@@ -48,7 +48,7 @@ private:
         int letters, width, height, descent, spaces;
     };
 
-    bool Breaks() const { return format_ & TextFormat::BreakLines; }
+    bool Breaks() const { return format_ & TextFormat::kBreakLines; }
     const TTextLayout::TStyle& StyleOf(const TRichItem& item) const { return out_.styles[item.style]; }
     int Letters() const { return int(out_.letters.size()) - line_.first; }
 
@@ -147,7 +147,7 @@ private:
         if (max_width_ > 0) {
             const bool last_line = max_lines_ > 0 && number_ >= max_lines_ - 1;
             if (x + advance > max_width_ && Breaks() && !last_line && Letters() > 0) return Wrap(i);
-            if (x + glyph.ink_width > max_width_ && format_ & TextFormat::Ellipsis &&
+            if (x + glyph.ink_width > max_width_ && format_ & TextFormat::kEllipsis &&
                 (max_lines_ <= 0 ? break_.has_value()
                                  : Breaks() && (last_line || (!break_ && x + 5 > length_)))) {
                 Cut(i, x);
@@ -160,7 +160,7 @@ private:
         line_.height = max_i(line_.height, metrics.line_height);
         line_.descent = min_i(line_.descent, metrics.descender);
         if (item.character == U' ') line_.spaces++;
-        if (format_ & (TextFormat::BreakLines | TextFormat::Ellipsis) && item.character < 128 &&
+        if (format_ & (TextFormat::kBreakLines | TextFormat::kEllipsis) && item.character < 128 &&
             std::string_view(" ()+-.:[]_").find(char(item.character)) != std::string_view::npos) {
             const bool space = item.character == U' ';
             break_ = {i, Letters(), space ? x : pen_, line_.height, line_.descent, line_.spaces - space};
@@ -224,7 +224,7 @@ private:
             out_.letters.resize(size_t(letters - back));
             break;
         }
-        for (int k = 0; k < Dots; k++, x += advance)
+        for (int k = 0; k < kDots; k++, x += advance)
             Put({U'.', item.style, 0, item.source}, &dot, x, advance);
         pen_ = TRenderer::GetIsScreenRightToLeft() ? x : max_width_;
         out_.width = max_i(out_.width, min_i(x, max_width_));
@@ -232,7 +232,7 @@ private:
     }
 
     void Finish() {
-        if (format_ & TextFormat::TightLine)
+        if (format_ & TextFormat::kTightLine)
             line_.height =
                 out_.styles[out_.letters.empty() ? 0 : out_.letters.back().style].metrics->pixel_size;
         line_.width = pen_;
@@ -246,17 +246,17 @@ private:
         std::span<TLetter> letters(out_.letters.data() + line.first, size_t(line.count));
         if (!line.ended && line.count && letters.back().character == U' ')  // where the line was wrapped
             letters = letters.first(letters.size() - 1);
-        if (std::ranges::none_of(
-                letters, [](const TLetter& l) { return DUString::De_Derecha_A_Izquierda(l.character); }))
+        if (std::ranges::none_of(letters,
+                                 [](const TLetter& l) { return DUString::IsRightToLeft(l.character); }))
             return;
         const int left = letters[0].x + (letters[0].glyph ? letters[0].glyph->left : 0);
         const std::vector<TLetter> read(letters.begin(), letters.end());
         std::u32string text;
         for (const TLetter& l : read) text += l.glyph ? l.character : U' ';
         // The dots of a cut go with the letters before them.
-        const size_t dots = cut_ && &line == &out_.lines.back() ? text.size() - Dots : text.size();
+        const size_t dots = cut_ && &line == &out_.lines.back() ? text.size() - kDots : text.size();
         const size_t before = dots ? text.find_last_not_of(U' ', dots - 1) : text.npos;
-        const bool borrowed = before != text.npos && DUString::De_Derecha_A_Izquierda(text[before]);
+        const bool borrowed = before != text.npos && DUString::IsRightToLeft(text[before]);
         for (size_t i = dots; borrowed && i < text.size(); i++) text[i] = U'\u05D0';
         auto shown = letters.begin();
         for (const TShownCharacter& c : HebrewizeText(text, TRenderer::GetIsScreenRightToLeft())) {

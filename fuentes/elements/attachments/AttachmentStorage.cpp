@@ -10,18 +10,18 @@
 
 namespace {
 
-constexpr const char* lineEnd = "\r\n";
-constexpr std::string_view linePrefixes[] = {"LVARNOGPSTRA", "LXVG     TRA", "LXVG     TTA", "A ", "a "};
+constexpr const char* kLineEnd = "\r\n";
+constexpr std::string_view kLinePrefixes[] = {"LVARNOGPSTRA", "LXVG     TRA", "LXVG     TTA", "A ", "a "};
 
 enum RecordField { FIELD_Path, FIELD_HasDetails, FIELD_Kind, FIELD_Action, FIELD_Comment };
-constexpr int mostRecordFields = 20;
+constexpr int kMostRecordFields = 20;
 enum OziField { OZI_Attachment = 21, OZI_ProximityFile = 22, OZI_ProximitySymbol = 23 };
 
-constexpr int binaryForm = 2;
-constexpr int firstVersionInUtf8 = 5, firstVersionWithExtensions = 8;
-constexpr unsigned mostStoredFiles = 65535;
-constexpr size_t mostStoredExtensions = 254;
-constexpr int utf8 = 65001, latin1 = 1;
+constexpr int kBinaryForm = 2;
+constexpr int kFirstVersionInUtf8 = 5, kFirstVersionWithExtensions = 8;
+constexpr unsigned kMostStoredFiles = 65535;
+constexpr size_t kMostStoredExtensions = 254;
+constexpr int kUtf8 = 65001, kLatin1 = 1;
 
 // "," ends the path and "#" begins the marker.
 DString EscapedPath(DString path) {
@@ -41,7 +41,7 @@ void AppendDetails(DString& out, const TFitxCont& file) {
 }
 
 void AppendLine(DString& out, const char* prefix, const DString& record) {
-    out.AddCommaSical(lineEnd);
+    out.AddCommaSical(kLineEnd);
     out << prefix << record;
 }
 
@@ -58,7 +58,9 @@ void AppendLines(DString& out, LineFormat format, bool capital, const TStringNom
     for (const TFitxCont& file : files) append(file);
 }
 
-int CodepageOf(const TFicheroStreamElementoGPS& s) { return s.version >= firstVersionInUtf8 ? utf8 : latin1; }
+int CodepageOf(const TFicheroStreamElementoGPS& s) {
+    return s.version >= kFirstVersionInUtf8 ? kUtf8 : kLatin1;
+}
 
 void WriteText(TFicheroStreamElementoGPS& s, DString text) {
     text.ChangeCodepage(CodepageOf(s));
@@ -117,20 +119,20 @@ void TContenedor::Guarda_WPT(TFicheroZKV& file) {
         path.Quita_Path_ifposible(file.Nombre());
         DString line = DString("a ") << EscapedPath(path);
         AppendDetails(line, attached);
-        file.fprintf("%s%s", line.c_str(), lineEnd);
+        file.fprintf("%s%s", line.c_str(), kLineEnd);
     }
     if (!extensiones) return;
     for (TExtensionGPXcont& extension : *extensiones) {
         const TItemXML* item = extension.Item();
         if (!item) continue;
-        file.fprintf("e%s", lineEnd);
+        file.fprintf("e%s", kLineEnd);
         TGestorXML().GuardaItem(file, *item, 0);
-        file.fprintf("ee%s", lineEnd);
+        file.fprintf("ee%s", kLineEnd);
     }
 }
 
 bool TContenedor::LeeStr(const DString& record) {
-    const TPalabrasStr fields(record, ",", mostRecordFields, true);
+    const TPalabrasStr fields(record, ",", kMostRecordFields, true);
     TFitxCont& file = *Anyade_Archivo(fields[FIELD_Path], nullptr, TipoCont_Default);
     file.nombre.Saca_Espacios_AntesDespues();
     if (DString path; file.nombre.Separa_en_Dos_Por(path, file.marcador, '#')) {
@@ -149,7 +151,7 @@ bool TContenedor::LeeStr(const DString& record) {
 }
 
 bool TContenedor::Lee_Linea_WPT_TRK_IGC(const DString& line) {
-    for (const std::string_view prefix : linePrefixes) {
+    for (const std::string_view prefix : kLinePrefixes) {
         if (!line.Vista().starts_with(prefix)) continue;
         DString record = line.SubString(int(prefix.size()));
         record.Elimina_Caracter('\r');
@@ -177,25 +179,25 @@ DString StoredAttachmentName(const TStringNomFitx& path) {
     DString error;
     if (!path.es_extension("jpg") && TDibIGyMask().Lee(path, error))
         name.Cambia_Ext("vbmp");
-    else if (TipoExtension(path, OBJ_Contenedor, TA_Ninguno, true) == OBJ_Texto)
+    else if (TipoExtension(path, OBJ_Attachments, TA_None, true) == OBJ_TextFile)
         name.Cambia_Ext("txt");
     return name;
 }
 
 bool TContenedor::GravaStream(TFicheroStreamElementoGPS& s) {
-    if (s.formato == binaryForm) return WriteBinary(s);
+    if (s.formato == kBinaryForm) return WriteBinary(s);
     DString lines;
     Guarda_TRK(lines, false, {}, nullptr);
     return s.fichero->fprintf("%s", lines.c_str()) >= 0;
 }
 
 bool TContenedor::LeeStream(TFicheroStreamElementoGPS& s) {
-    if (s.formato == binaryForm) return ReadBinary(s);
+    if (s.formato == kBinaryForm) return ReadBinary(s);
     DString text;
     s.fichero->Lee_Todo_Str(text);
-    const TPalabrasStr lines(text, lineEnd);
-    constexpr int prefixLength = 2;
-    for (int i = 0; i < lines.Numero; i++) LeeStr(DString(lines[i]).SubString(prefixLength));
+    const TPalabrasStr lines(text, kLineEnd);
+    constexpr int kPrefixLength = 2;
+    for (int i = 0; i < lines.Numero; i++) LeeStr(DString(lines[i]).SubString(kPrefixLength));
     return true;
 }
 
@@ -211,12 +213,12 @@ bool TContenedor::WriteBinary(TFicheroStreamElementoGPS& s) {
         out << static_cast<signed char>(file.tipo_fitx) << static_cast<signed char>(file.accion);
         s.Adjunta_Archivo(file.nombre);
     }
-    if (s.version < firstVersionWithExtensions) return true;
+    if (s.version < kFirstVersionWithExtensions) return true;
 
     std::vector<const TItemXML*> items;
     if (extensiones)
         for (TExtensionGPXcont& extension : *extensiones)
-            if (items.size() < mostStoredExtensions && extension.Item()) items.push_back(extension.Item());
+            if (items.size() < kMostStoredExtensions && extension.Item()) items.push_back(extension.Item());
     out << static_cast<unsigned char>(items.size());
     for (const TItemXML* item : items) {
         DString xml;
@@ -231,7 +233,7 @@ bool TContenedor::ReadBinary(TFicheroStreamElementoGPS& s) {
     TFicheroZKV& in = *s.fichero;
     unsigned files = 0;
     in >> files;
-    if (files > mostStoredFiles) return Corrupted(s);
+    if (files > kMostStoredFiles) return Corrupted(s);
     for (unsigned i = 0; i < files; i++) {
         if (in.eof()) return Corrupted(s);
         const DString comment = ReadText(s);
@@ -242,7 +244,7 @@ bool TContenedor::ReadBinary(TFicheroStreamElementoGPS& s) {
         path.Set_Path(s.nom_fitx);
         Anyade_Archivo(path, comment, ETiposFitxCont(kind))->accion = action;
     }
-    if (s.version < firstVersionWithExtensions) return true;
+    if (s.version < kFirstVersionWithExtensions) return true;
 
     unsigned char count = 0;
     in >> count;

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr const char *sounds = "wav;ogg;vwav", *programs = "exe", *objects3D = "3di;3ds";
+constexpr const char *kSounds = "wav;ogg;vwav", *kPrograms = "exe", *kObjects3D = "3di;3ds";
 
 template <class Test>
 TFitxCont* First(VectorP<TFitxCont>& files, Test test) {
@@ -42,8 +42,8 @@ bool FindAmongProgramFiles(TStringNomFitx& path) {
         return symbol;
     }
     if (path.es_extension("3di") || path.es_extension("3ds"))
-        return Config->dir_symbols_3D.strlen() &&
-               Busca_Archivo_Carpetas(Config->dir_symbols_3D, path.nom_fitx_ext(), path);
+        return Config->symbols3DFolder.strlen() &&
+               Busca_Archivo_Carpetas(Config->symbols3DFolder, path.nom_fitx_ext(), path);
     if (!path.es_extension("wav") || path.npath().strlen()) return false;
     TStringNomFitx sound = path;
     return sound.Set_Path_ExeD("symbols/sounds") && FindInAnyCase(sound, path);
@@ -51,7 +51,7 @@ bool FindAmongProgramFiles(TStringNomFitx& path) {
 
 }  // namespace
 
-TContenedor::TContenedor(TElementoGPS* owner) : TElementoGPS(OBJ_Contenedor, owner) {}
+TContenedor::TContenedor(TElementoGPS* owner) : TElementoGPS(OBJ_Attachments, owner) {}
 TContenedor::~TContenedor() = default;
 
 TContenedor& TContenedor::operator=(const TContenedor& other) {
@@ -144,13 +144,13 @@ TFitxCont* TContenedor::F_Busca_Tipo(ETiposFitxCont kind, bool proximidad) {
     if (TFitxCont* found = First(fitxers, ofKind)) return found;
     switch (kind) {
         case TipoCont_Sonido:
-            return F_Busca_Extension(sounds);
+            return F_Busca_Extension(kSounds);
         case TipoCont_Foto:
             return F_Busca_Extension("jpg;bmp;gif;png");
         case TipoCont_Exe:
-            return F_Busca_Extension(programs);
+            return F_Busca_Extension(kPrograms);
         case TipoCont_Icono3D:
-            return F_Busca_Extension(objects3D);
+            return F_Busca_Extension(kObjects3D);
         case TipoCont_Video:
             return F_Busca_Extension("avi;wmv;mpg;mpeg;asf;vob");
         case TipoCont_Logo_Grande:
@@ -178,10 +178,10 @@ TStringNomFitx TContenedor::Busca(EAccionesFitxCont action) {
 }
 
 TStringNomFitx TContenedor::Busca_Tipo(ETiposFitxCont kind) {
-    static constexpr std::pair<ETiposFitxCont, const char*> byExtension[] = {
-        {TipoCont_Sonido, sounds},
-        {TipoCont_Exe, programs},
-        {TipoCont_Icono3D, objects3D},
+    static constexpr std::pair<ETiposFitxCont, const char*> kByExtension[] = {
+        {TipoCont_Sonido, kSounds},
+        {TipoCont_Exe, kPrograms},
+        {TipoCont_Icono3D, kObjects3D},
         {TipoCont_Externo, "htm;html;doc;psw;pxl;mp3;pdf;exe"},
         {TipoCont_Video, "avi;wmv;mpg;mpeg;asf;vob;mp4"},
         {TipoCont_Texto, "txt"},
@@ -189,7 +189,7 @@ TStringNomFitx TContenedor::Busca_Tipo(ETiposFitxCont kind) {
     };
     if (kind == TipoCont_Foto) return PathOf(F_Busca_Foto());
     if (kind == TipoCont_Logo_Grande) return PathOf(F_Busca_Tipo(kind, false));
-    for (const auto& [listed, extensions] : byExtension)
+    for (const auto& [listed, extensions] : kByExtension)
         if (listed == kind) return Busca_Extension(extensions);
     return {};
 }
@@ -223,9 +223,9 @@ DString TContenedor::Comentario() const {
 // ---- Warnings
 
 bool TContenedor::Avisar_Proximidad(float& distancia, bool& indicador, float velocidad) {
-    constexpr float leastMargin = 5;  // metres
+    constexpr float kLeastMargin = 5;  // metres
     const bool speedKnown = velocidad >= 0;
-    const float margin = speedKnown ? std::max(velocidad / 2, leastMargin) : 0;
+    const float margin = speedKnown ? std::max(velocidad / 2, kLeastMargin) : 0;
     // Warnings come some seconds early, the last one a single second.
     const auto anticipated = [&] {
         if (!speedKnown) return distancia;

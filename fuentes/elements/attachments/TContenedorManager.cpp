@@ -9,30 +9,30 @@
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 
-static constexpr int campo_primero = 2851, max_campos = 10;
-static TContenedorManager *adjuntos = nullptr, *suelto = nullptr;
+static constexpr int kFirstField = 2851, kMaxFields = 10;
+static TContenedorManager *adjuntos = nullptr, *loose = nullptr;
 
 TContenedorManager* TContenedorManager::GetGlobalContenedorManager(TElementoGPS* padre, bool editable) {
     if (!adjuntos) adjuntos = new TContenedorManager;
     adjuntos->padre = padre;
-    adjuntos->propietario_ = Numero_Elemento(padre);
+    adjuntos->owner_ = NumberOfElement(padre);
     adjuntos->editable_ = editable;
     adjuntos->nombre = PtrIdiomaDef->DudazUZI[124];  // "Attached files"
     return adjuntos;
 }
 
 TContenedorManager* TContenedorManager::GetGlobalContenedorManager2() {
-    if (!suelto) suelto = new TContenedorManager;
-    suelto->suelto_ = true;
-    return suelto;
+    if (!loose) loose = new TContenedorManager;
+    loose->loose_ = true;
+    return loose;
 }
 
-TContenedorManager::~TContenedorManager() { (this == suelto ? suelto : adjuntos) = nullptr; }
+TContenedorManager::~TContenedorManager() { (this == loose ? loose : adjuntos) = nullptr; }
 
-TElementoGPS* TContenedorManager::GetPadre() { return padre = Elemento_Numerado(propietario_); }
+TElementoGPS* TContenedorManager::GetPadre() { return padre = NumberedElement(owner_); }
 
 TContenedor* TContenedorManager::Contenedor(bool crea) {
-    if (suelto_) return &propio;
+    if (loose_) return &own;
     TElementoGPS* e = GetPadre();
     if (!e) return nullptr;
     if (crea && !e->GetContenedor(-1)) e->CreateContenedor(nullptr);
@@ -41,7 +41,7 @@ TContenedor* TContenedorManager::Contenedor(bool crea) {
 
 TFitxCont* TContenedorManager::Fichero(TEnumCampo campo) {
     TContenedor* c = Contenedor();
-    const int i = campo - campo_primero;
+    const int i = campo - kFirstField;
     return c && c->fitxers.Existe(i) ? &c->fitxers[i] : nullptr;
 }
 
@@ -55,8 +55,8 @@ void TContenedorManager::AddFile(const TStringNomFitx& nombre, bool ya_ejecutado
 
 void TContenedorManager::Obten_Campos_Props(TCampos& campos) {
     const TContenedor* c = Contenedor();
-    const int n = std::min((c ? c->fitxers.Numero() : 0) + editable_, max_campos);
-    for (int i = 0; i < n; i++) campos.Anyade(TEnumCampo(campo_primero + i));
+    const int n = std::min((c ? c->fitxers.Numero() : 0) + editable_, kMaxFields);
+    for (int i = 0; i < n; i++) campos.Anyade(TEnumCampo(kFirstField + i));
 }
 
 bool TContenedorManager::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) {
@@ -79,8 +79,8 @@ bool TContenedorManager::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val
 }
 
 int TContenedorManager::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
-    constexpr TComandasVarnoGPS of_camera[] = {2354, 2356};  // no desktop has one, so nothing runs them
-    if (flags & CME_Solo_Elemento && editable_ && HasDeviceCamera())
-        for (const int comanda : of_camera) menu.Anyade_Comanda(comanda);
+    constexpr TComandasVarnoGPS kOfCamera[] = {2354, 2356};  // no desktop has one, so nothing runs them
+    if (flags & CME_OnlyElement && editable_ && HasDeviceCamera())
+        for (const int command : kOfCamera) menu.Anyade_Comanda(command);
     return menu.Numero() > 0;
 }

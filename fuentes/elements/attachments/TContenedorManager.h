@@ -10,13 +10,13 @@
 class TContenedorManager : public TElementoGPS_Singleton {
 public:
     static TContenedorManager* GetGlobalContenedorManager(TElementoGPS* padre, bool editable);
-    static TContenedorManager* GetGlobalContenedorManager2();  // shows `propio`, and changes nothing
+    static TContenedorManager* GetGlobalContenedorManager2();  // shows `own`, and changes nothing
     ~TContenedorManager() override;
 
     void SetContenedor(bool editable) { editable_ = editable; }
     void AddFile(const TStringNomFitx& nombre, bool ya_ejecutado);
 
-    TContenedor propio{nullptr};
+    TContenedor own{nullptr};
 
     void Obten_Campos_Props(TCampos& campos) override;
     bool Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) override;
@@ -33,7 +33,7 @@ private:
     TContenedor* Contenedor(bool crea = false);  // null: the element has none
     TFitxCont* Fichero(TEnumCampo campo);
 
-    TNumeroElem propietario_ = 0;
-    bool suelto_ = false;  // shows `propio`
+    ElementNumber owner_ = 0;
+    bool loose_ = false;  // shows `own`
     bool editable_ = false;
 };

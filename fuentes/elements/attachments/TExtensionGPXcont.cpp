@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int warningBadExtension = 16002;
+constexpr int kWarningBadExtension = 16002;
 
 // The element that the names `parts[first]` to `parts[last]` lead to.
 const TItemXML* FollowNames(const TItemXML& node, const TPalabrasStr& parts, int first, int last) {
@@ -35,7 +35,7 @@ TExtensionGPXcont::~TExtensionGPXcont() = default;
 TExtensionGPXcont::TExtensionGPXcont(const TItemXML& element, long long pos_ini, long long)
     : etiqueta(element.Nombre) {
     TGestorXML writer;
-    writer.Cabecera = false;
+    writer.Header = false;
     DString error;
     if (pos_ini >= 0 && writer.Guarda_aStr(text_, element, error)) return;
     item = std::make_unique<TItemXML>();
@@ -49,7 +49,7 @@ TItemXML* TExtensionGPXcont::Item() {
     if (TGestorXML().Lee_Str(std::exchange(text_, {}), *parsed, error))
         item = std::move(parsed);
     else
-        Warning_VarnoGPS(warningBadExtension, DString("Error in reading gpx extension in delay ") << error,
+        Warning_VarnoGPS(kWarningBadExtension, DString("Error in reading gpx extension in delay ") << error,
                          1);
     return item.get();
 }
@@ -93,9 +93,9 @@ bool TContenedor::Anyade_Extension_GPX(TItemXML& item, long long pos_ini, long l
             text = value.texto;
     };
     if (pos_ini > 0) {
-        constexpr int anySubtype = -1;
-        take(CamposXML.Get_Campo_Main(OBJ_Baliza, anySubtype, item.Nombre), nombre_principal);
-        take(CamposXML.Get_Campo_Icon(OBJ_Baliza, anySubtype, item.Nombre), icono);
+        constexpr int kAnySubtype = -1;
+        take(CamposXML.Get_Campo_Main(OBJ_Waypoint, kAnySubtype, item.Nombre), nombre_principal);
+        take(CamposXML.Get_Campo_Icon(OBJ_Waypoint, kAnySubtype, item.Nombre), icono);
     }
     return anyadido = true;
 }

@@ -16,7 +16,7 @@ struct KindOfExtensions {
     ETiposFitxCont kind;
     std::vector<const char*> extensions;
 };
-const KindOfExtensions kindsByExtension[] = {
+const KindOfExtensions kKindsByExtension[] = {
     {TipoCont_Foto, {"jpg", "png", "tif", "gif", "svg", "vbmp"}},
     {TipoCont_Sonido, {"wav", "mp3", "vwav", "ogg"}},
     {TipoCont_Icono3D, {"3di", "3ds"}},
@@ -24,18 +24,18 @@ const KindOfExtensions kindsByExtension[] = {
     {TipoCont_Html, {"htm", "html", "xhtml"}},
 };
 
-constexpr const char* kindNames[] = {"TipoCont_Default",      "TipoCont_Sonido", "TipoCont_Foto",
-                                     "TipoCont_Logo",         "TipoCont_Exe",    "TipoCont_Icono3D",
-                                     "TipoCont_Externo",      "TipoCont_Video",  "TipoCont_Logo_Grande",
-                                     "TipoCont_Logo_Unknown", "TipoCont_Texto"};
+constexpr const char* kKindNames[] = {"TipoCont_Default",      "TipoCont_Sonido", "TipoCont_Foto",
+                                      "TipoCont_Logo",         "TipoCont_Exe",    "TipoCont_Icono3D",
+                                      "TipoCont_Externo",      "TipoCont_Video",  "TipoCont_Logo_Grande",
+                                      "TipoCont_Logo_Unknown", "TipoCont_Texto"};
 
 // Width plus height, in pixels.
-constexpr int largestLogo = 64, smallestPhoto = 300;
+constexpr int kLargestLogo = 64, kSmallestPhoto = 300;
 
 enum TreeIcon { ICON_Photo = 8, ICON_Object3D = 21, ICON_Sound = 22, ICON_Video = 53, ICON_OtherFile = 54 };
 
-constexpr unsigned shortMenu = 0x040 | CME_Solo_Elemento_2;  // the places that only offer to open it
-constexpr int movedOrCopied = 3;
+constexpr unsigned kShortMenu = 0x040 | CME_OnlyElement2;  // the places that only offer to open it
+constexpr int kMovedOrCopied = 3;
 
 }  // namespace
 
@@ -49,7 +49,7 @@ TFitxCont& TFitxCont::operator=(const TFitxCont& other) {
 }
 
 bool TFitxCont::Clonate(TParamsClonate& p) const {
-    if (p.tipo != OBJ_Adjunto) return false;
+    if (p.tipo != OBJ_AttachedFile) return false;
     static_cast<TFitxCont&>(*p.destino) = *this;
     return true;
 }
@@ -70,7 +70,7 @@ bool TFitxCont::EsAccion(EAccionesFitxCont action) const {
 }
 
 ETiposFitxCont TFitxCont::CalculaTiposFitxCont() const {
-    for (const auto& [kind, extensions] : kindsByExtension)
+    for (const auto& [kind, extensions] : kKindsByExtension)
         if (std::ranges::any_of(extensions, [&](const char* e) { return nombre.es_extension(e); }))
             return kind;
     return TipoCont_Externo;
@@ -80,9 +80,9 @@ void TFitxCont::SmellFile() {
     int width = 0, height = 0, depth = 0;
     if (TDibIGformat::Lee_Cabecera_File(nombre, width, height, depth)) {
         const long long size = width + std::abs(static_cast<long long>(height));
-        tipo_fitx = size <= largestLogo     ? TipoCont_Logo
-                    : size >= smallestPhoto ? TipoCont_Foto
-                                            : TipoCont_Logo_Grande;
+        tipo_fitx = size <= kLargestLogo     ? TipoCont_Logo
+                    : size >= kSmallestPhoto ? TipoCont_Foto
+                                             : TipoCont_Logo_Grande;
         return;
     }
     tipo_fitx = CalculaTiposFitxCont();
@@ -111,7 +111,7 @@ bool TFitxCont::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TP
             return true;
         case CAMPO_AttachmentKind:
             value.valor = tipo_fitx;
-            value.texto = size_t(tipo_fitx) < std::size(kindNames) ? kindNames[tipo_fitx] : "";
+            value.texto = size_t(tipo_fitx) < std::size(kKindNames) ? kKindNames[tipo_fitx] : "";
             return true;
         case CAMPO_AttachmentMarker:
             value.texto = marcador;
@@ -137,8 +137,8 @@ bool TFitxCont::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DStri
 
 bool TFitxCont::Get_Lista_Campo(IDCcoord*, TEnumCampo field, VectorP<TValCampo>& values) {
     if (field != CAMPO_AttachmentKind) return false;
-    for (size_t kind = 0; kind < std::size(kindNames); kind++)
-        values.Anyade(new TValCampo(double(kind), kindNames[kind], nullptr));
+    for (size_t kind = 0; kind < std::size(kKindNames); kind++)
+        values.Anyade(new TValCampo(double(kind), kKindNames[kind], nullptr));
     return true;
 }
 
@@ -173,10 +173,10 @@ double TFitxCont::GetHeightOnTreeView() {
     return Kind() == TipoCont_Logo ? 2 : Kind() == TipoCont_Logo_Grande ? 4 : -1;
 }
 
-int TFitxCont::Dragable(int, int) { return movedOrCopied; }
+int TFitxCont::Dragable(int, int) { return kMovedOrCopied; }
 
 int TFitxCont::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
-    if (flags & shortMenu) {
+    if (flags & kShortMenu) {
         menu.Anyade_Comanda(CMD_OpenAttachment);
         return 1;
     }

@@ -32,7 +32,7 @@ enum EAccionesFitxCont : int {
 class TFitxCont : public TElementoGPS {
 public:
     TFitxCont(TContenedor* container, TElementoGPS* owner)
-        : TElementoGPS(OBJ_Adjunto, owner), contenedor(container) {}
+        : TElementoGPS(OBJ_AttachedFile, owner), contenedor(container) {}
     TFitxCont& operator=(const TFitxCont& other);  // all but where it belongs
 
     int accion = AccionCont_None;  // only stored

@@ -10,27 +10,27 @@
 #include "geo/math/Rounding.h"
 #include "settings/TConfig.h"
 
-static constexpr double dia = 86400;
+static constexpr double kDay = 86400;
 
-static int Margen(int estilo) { return estilo == 2 ? 10 : 33; }
-static bool Es_Hora(TEnumCampo campo) { return campo == CAMPO_TimeUtc || campo == CAMPO_LocalTime; }
+static int Margin(int estilo) { return estilo == 2 ? 10 : 33; }
+static bool IsTime(TEnumCampo campo) { return campo == CAMPO_TimeUtc || campo == CAMPO_LocalTime; }
 
 int TColorVariableParams::ParamAPixY(const TRectIG& r, double valor, int estilo) const {
     const double rango = maximo - minimo;
     if (std::abs(rango) < 0.0000001) return 0;
-    const int alto = r.Alto(), margen = Margen(estilo);
+    const int alto = r.Alto(), margen = Margin(estilo);
     return TruncInt(r.top + (alto - ((alto - 2 * margen) * (valor - minimo) / rango + margen)));
 }
 
 void TColorVariableParams::GetStringYLegend(TEnumCampo campo, double valor, double paso,
                                             DString& texto) const {
     texto = "";
-    if (!Es_Hora(campo)) {
+    if (!IsTime(campo)) {
         if (maximo > 20)
             texto.Dsprintf("%.0f", valor);
         else
             texto << valor;
-    } else if (paso < dia) {
+    } else if (paso < kDay) {
         TTemps(valor).A_str_Hora(texto, true, true, true, false);
     } else {
         TTemps(valor).A_str_dd_mm_aaaa(texto);
@@ -48,40 +48,39 @@ int TColorVariableParams::GetWidthEscala(IDC& idc, TEnumCampo campo) const {
 }
 
 // A power of ten, or a round time, for a label about every 15 pixels.
-double TColorVariableParams::Paso_Leyenda(TEnumCampo campo, int alto) const {
+double TColorVariableParams::LegendStep(TEnumCampo campo, int alto) const {
     const auto potencia = [](double x) { return std::pow(10, std::trunc(x)); };
     const double s = (maximo - minimo) / std::max(2, alto / 15), e = std::log10(s);
     double paso = potencia((e < 0 ? e - 1 : e) + 1);
-    if (!Es_Hora(campo)) return paso;
+    if (!IsTime(campo)) return paso;
     if (s < 60) {
         paso = paso > 11 ? 60 : std::max(paso, 1.0);
-    } else if (s < dia) {
+    } else if (s < kDay) {
         paso = s < 3600 ? 60 * potencia(std::log10(s / 60) + 0.9) : 3601;
         if (paso > 3600) paso = 3600 * potencia(std::log10(std::max(s, 3601.0) / 3600) + 0.9);
     }
-    return paso >= 4000 && paso < 20 * dia ? dia : paso;
+    return paso >= 4000 && paso < 20 * kDay ? kDay : paso;
 }
 
 void TColorVariableParams::Pinta_Escala_Colores(IDC& idc, const TRectIG& r, TEnumCampo campo, int estilo,
                                                 TDibIG* dib) const {
-    TCriticalSectionZKVEntra entra(const_cast<TCriticalSectionZKV&>(crit));
-    const bool noche = Config->Windows.Vision_Nocturna != 0, izquierda = estilo == 1;
-    const TColorIG tinta = noche ? TColoresIG::White : TColoresIG::Black;
-    if (noche) idc.SetTextColor(tinta);
+    TCriticalSectionZKVEntra entered(const_cast<TCriticalSectionZKV&>(crit));
+    const bool night = Config->Windows.Vision_Nocturna != 0, izquierda = estilo == 1;
+    const TColorIG ink = night ? TColoresIG::White : TColoresIG::Black;
+    if (night) idc.SetTextColor(ink);
 
-    const int margen = Margen(estilo), alto = r.Alto() - 2 * margen;
-    const int barra = izquierda ? r.left + 10 : r.right - 30,
-              fin_barra = izquierda ? r.left + 30 : r.right - 15;
-    const int fin_marca = izquierda ? r.left + 40 : r.right - 25;
+    const int margen = Margin(estilo), alto = r.Alto() - 2 * margen;
+    const int barra = izquierda ? r.left + 10 : r.right - 30, barEnd = izquierda ? r.left + 30 : r.right - 15;
+    const int markEnd = izquierda ? r.left + 40 : r.right - 25;
     const double rango = maximo - minimo;
     if (alto >= 10 && rango >= 0.01) {
         for (int t = 0; t < alto; t++) {
             const int y = r.top + r.Alto() - t - margen;
             idc.SetPen(Color(minimo + rango * t / alto));
-            idc.Line(barra, y, fin_barra, y);
+            idc.Line(barra, y, barEnd, y);
         }
-        const double paso = Paso_Leyenda(campo, alto), primera = std::floor(minimo / paso) + 1;
-        idc.SetPen(tinta);
+        const double paso = LegendStep(campo, alto), primera = std::floor(minimo / paso) + 1;
+        idc.SetPen(ink);
         idc.SetTextAlign(izquierda ? 0 : 2);
         for (int i = 0; i <= rango / paso; i++) {
             const double valor = (primera + i) * paso;
@@ -89,13 +88,13 @@ void TColorVariableParams::Pinta_Escala_Colores(IDC& idc, const TRectIG& r, TEnu
             const int y = ParamAPixY(r, valor, estilo);
             DString texto;
             GetStringYLegend(campo, valor, paso, texto);
-            idc.Line(barra, y, fin_marca, y);
+            idc.Line(barra, y, markEnd, y);
             idc.TextOut(izquierda ? r.left + 45 : r.right - 35, y - 8, texto);
         }
         idc.SetTextAlign(0);
     }
     if (dib)
-        idc.StretchDIBits_Transparent(TRectIG(barra, r.top + margen, fin_barra, r.bottom - margen),
+        idc.StretchDIBits_Transparent(TRectIG(barra, r.top + margen, barEnd, r.bottom - margen),
                                       TRectIG(0, 0, dib->Width(), std::abs(dib->Height())), *dib);
     if (!izquierda) return;
     DString nombre;

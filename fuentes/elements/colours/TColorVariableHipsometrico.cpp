@@ -10,12 +10,12 @@ void TColorVariableHipsometrico::SetPath(TStringNomFitx& nombre) {
 }
 
 void TColorVariableHipsometrico::Lee() {
-    TStringNomFitx suyo = Config->Colores.Hypsometric_Colors.c_str();
-    TStringNomFitx del_programa(suyo.nom_fitx_ext());
-    SetPath(suyo);
-    del_programa.Set_Path_Exe();
+    TStringNomFitx itsOwn = Config->Colores.Hypsometric_Colors.c_str();
+    TStringNomFitx ofProgram(itsOwn.nom_fitx_ext());
+    SetPath(itsOwn);
+    ofProgram.Set_Path_Exe();
     DString error;
-    if (!LeeBin(suyo, error) && !LeeBin(del_programa, error)) SetDefault();
+    if (!LeeBin(itsOwn, error) && !LeeBin(ofProgram, error)) SetDefault();
 }
 
 bool TColorVariableHipsometrico::Guarda(DString& error) {

@@ -29,7 +29,7 @@ struct TColorDeg {
 // Between two colours it is mixed in proportion; beyond the ends, the colour of the end stays. Colours
 // without a fixed value are spread evenly once the extremes of the data are known.
 //
-// Any thread may ask and change it. Loops over pixels take ColorFila, or InitFast and then ColorParamFi,
+// Any thread may ask and change it. Loops over pixels take ColourRow, or InitFast and then ColorParamFi,
 // which doesn't lock: the scale mustn't change meanwhile.
 class TColorVariableParams {
 public:
@@ -51,12 +51,12 @@ public:
     void SetExtremos(double a, double b);
 
     TColorIG ColorParam(double valor, const TColorIG& = {}) const;
-    void ColorFila(std::span<const double> valores, TColorIG* colores) const;  // locks once
+    void ColourRow(std::span<const double> valores, TColorIG* colores) const;  // locks once
 
     void InitFast();
-    void VaciaFast() { rapida_.clear(); }
+    void VaciaFast() { quick_.clear(); }
     TColorIG ColorParamFi(int valor, const TColorIG& = {}) const;
-    void ColorFila(std::span<const int16_t> valores, TColorIG* colores) const;  // after InitFast
+    void ColourRow(std::span<const int16_t> valores, TColorIG* colores) const;  // after InitFast
 
     // The legend beside the map. estilo 1: at the left, with the field's name; 2: narrow margins.
     int ParamAPixY(const TRectIG& r, double valor, int estilo) const;
@@ -70,21 +70,21 @@ public:
     bool LeeBin(const TStringNomFitx& nombre, DString& error);
 
 private:
-    struct TColorRapido {
+    struct QuickColour {
         int valor;
         uint32_t factor;  // up to the next one: 2^24 divided by the distance
-        uint32_t rojo, verde, azul;
+        uint32_t red, green, blue;
     };
-    struct TColorInicial {
+    struct InitialColour {
         double valor;
         bool absoluto;
         TColorIG color;
     };
-    void Pon(std::span<const TColorInicial> colores);
+    void Set(std::span<const InitialColour> colores);
     TColorIG Color(double valor) const;
     size_t Tramo(int valor, size_t desde) const;
-    TColorIG ColorTramo(int valor, size_t tramo) const;
-    double Paso_Leyenda(TEnumCampo campo, int alto) const;
+    TColorIG StretchColour(int valor, size_t tramo) const;
+    double LegendStep(TEnumCampo campo, int alto) const;
 
-    std::vector<TColorRapido> rapida_;
+    std::vector<QuickColour> quick_;
 };

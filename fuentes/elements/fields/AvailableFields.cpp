@@ -8,19 +8,19 @@
 
 namespace {
 
-void Mas(TCampos& c, std::initializer_list<TEnumCampo> campos) {
+void Add(TCampos& c, std::initializer_list<TEnumCampo> campos) {
     for (TEnumCampo campo : campos) c.Anyade(campo);
 }
-void Mas_Si(bool si, TCampos& c, std::initializer_list<TEnumCampo> campos) {
-    if (si) Mas(c, campos);
+void AddIf(bool si, TCampos& c, std::initializer_list<TEnumCampo> campos) {
+    if (si) Add(c, campos);
 }
-void Mas_Registrados(TCampos& c, TTipoObjetoGPS tipo) { CamposRegistrados().Anyade_CamposR_tipo(c, tipo); }
+void AddRegistered(TCampos& c, TTipoObjetoGPS tipo) { RegisteredFields().Anyade_CamposR_tipo(c, tipo); }
 
 bool Ulsen() { return Registro.EsVarnoGPS_Ulsen(); }
 bool Perdo() { return Registro.EsVarnoGPS_Perdo(); }
 bool Proto() { return Registro.EsModoProto(); }
 
-void Planeo_o_Pendiente(TCampos& c) { Mas(c, {Ulsen() ? CAMPO_GlideRatio : CAMPO_LiveSlope}); }
+void AddGlideOrSlope(TCampos& c) { Add(c, {Ulsen() ? CAMPO_GlideRatio : CAMPO_LiveSlope}); }
 
 }  // namespace
 
@@ -34,7 +34,7 @@ void TCamposRegistrados::Anyade_CamposR_tipo(TCampos& campos, TTipoObjetoGPS tip
 void TCampos::Set_Campos_Disponibles_MovingMap(int selector) {
     Vacia();
     if (selector == 4) {
-        Mas(*this, {CAMPO_PanelNavigation, CAMPO_PanelScaleBar, CAMPO_PanelZoomButtons, CAMPO_PanelCompass,
+        Add(*this, {CAMPO_PanelNavigation, CAMPO_PanelScaleBar, CAMPO_PanelZoomButtons, CAMPO_PanelCompass,
                     CAMPO_PanelGpsState, CAMPO_PanelDataFields});
         ReordenaAlpha();
         return;
@@ -42,17 +42,17 @@ void TCampos::Set_Campos_Disponibles_MovingMap(int selector) {
     const DString elegidos = Config->Campos.Fields_List_MovingMap;
     if (elegidos.strlen()) {
         *this << elegidos;
-        Mas_Registrados(*this, OBJ_Movil);
+        AddRegistered(*this, OBJ_Mobile);
     } else {
         if (selector & 1)
-            Mas(*this, {CAMPO_Speed, CAMPO_LiveAltitude, CAMPO_NavClimbToNextPoint,
+            Add(*this, {CAMPO_Speed, CAMPO_LiveAltitude, CAMPO_NavClimbToNextPoint,
                         CAMPO_NavClimbToDestination, CAMPO_Compass, CAMPO_NavDistanceToNextPoint,
                         CAMPO_NavDistanceToDestination, CAMPO_NavArrivalAtNextPoint,
                         CAMPO_NavArrivalAtDestination, CAMPO_TotalDistance, CAMPO_TripDistance, CAMPO_Slope,
                         CAMPO_Clock, CAMPO_DateAndTime, CAMPO_NavDirectionOfNextPoint, CAMPO_AltitudeGraph,
                         CAMPO_NavMessage, CAMPO_NavElevationProfile, CAMPO_NavTown});
         if (selector & 2) {
-            Mas(*this, {CAMPO_NavTimeToNextPoint,
+            Add(*this, {CAMPO_NavTimeToNextPoint,
                         CAMPO_NavTimeToDestination,
                         CAMPO_NavBearingOfNextPoint,
                         CAMPO_NavAverageSpeed,
@@ -79,50 +79,50 @@ void TCampos::Set_Campos_Disponibles_MovingMap(int selector) {
                         CAMPO_SidewaysAcceleration,
                         CAMPO_TurningRadius,
                         CAMPO_Address2});
-            Mas_Si(Proto(), *this,
-                   {CAMPO_CurrentRoad, CAMPO_CurrentKilometrePost, CAMPO_NavDistMade,
-                    CAMPO_NavRoutePositionDebug});
-            Mas(*this, {CAMPO_NavRouteDone, CAMPO_NavSymbol, CAMPO_NavSymbolOfSecondNextPoint,
+            AddIf(Proto(), *this,
+                  {CAMPO_CurrentRoad, CAMPO_CurrentKilometrePost, CAMPO_NavDistMade,
+                   CAMPO_NavRoutePositionDebug});
+            Add(*this, {CAMPO_NavRouteDone, CAMPO_NavSymbol, CAMPO_NavSymbolOfSecondNextPoint,
                         CAMPO_NavDescriptionOfNextPoint, CAMPO_NavRadarIcon, CAMPO_FleetTimeWithoutPackets,
                         CAMPO_FleetTimeSinceLastPosition, CAMPO_FleetTimeOfLastPositionUtc,
                         CAMPO_FleetTimeOfLastPosition, CAMPO_FleetSelectedMoving, CAMPO_FleetId,
                         CAMPO_FleetAprsMessage, CAMPO_LiveGroundAltitude});
-            Mas_Si(Ulsen() || Proto(), *this, {CAMPO_HeightAboveGround2, CAMPO_LiveGlideRatio});
-            Mas(*this, {CAMPO_SatellitesInView});
-            Mas_Si(Proto(), *this,
-                   {CAMPO_View3DWhileMoving, CAMPO_NavigationBar, CAMPO_ScalePercent,
-                    CAMPO_ScaleMetresPerPixel, CAMPO_LivePower});
-            Mas(*this, {CAMPO_NavTripDistance2});
+            AddIf(Ulsen() || Proto(), *this, {CAMPO_HeightAboveGround2, CAMPO_LiveGlideRatio});
+            Add(*this, {CAMPO_SatellitesInView});
+            AddIf(Proto(), *this,
+                  {CAMPO_View3DWhileMoving, CAMPO_NavigationBar, CAMPO_ScalePercent,
+                   CAMPO_ScaleMetresPerPixel, CAMPO_LivePower});
+            Add(*this, {CAMPO_NavTripDistance2});
             if (Ulsen()) {
-                Mas(*this,
+                Add(*this,
                     {CAMPO_GlidingRange, CAMPO_LiveWindSpeed, CAMPO_LiveWindDirection, CAMPO_LiveAirSpeed,
                      CAMPO_LiveSpeedToFly, CAMPO_LiveSpeedToFlyDifference, CAMPO_ArtificialHorizon});
-                Mas_Si(Proto(), *this, {CAMPO_GpsBattery});
-                Mas(*this, {CAMPO_NavAltitudeOverNextPoint, CAMPO_NavGlideRatioToNextPoint,
+                AddIf(Proto(), *this, {CAMPO_GpsBattery});
+                Add(*this, {CAMPO_NavAltitudeOverNextPoint, CAMPO_NavGlideRatioToNextPoint,
                             CAMPO_NavGlideRatioToDestination});
-                Mas_Si(Proto(), *this, {CAMPO_ThermalTurnDirection});
+                AddIf(Proto(), *this, {CAMPO_ThermalTurnDirection});
             }
-            Mas(*this, {CAMPO_MouseCoordinates, CAMPO_NavHighestSpeedAllowed, CAMPO_NumberOfPoints,
+            Add(*this, {CAMPO_MouseCoordinates, CAMPO_NavHighestSpeedAllowed, CAMPO_NumberOfPoints,
                         CAMPO_HighestAltitude, CAMPO_NavChronometer, CAMPO_TrackTotalClimb,
                         CAMPO_TrackTotalDescent, CAMPO_StoppedTime, CAMPO_TimeInMovement, CAMPO_SpeedLimit});
-            Mas_Si(Proto(), *this,
-                   {CAMPO_ProcessingTime, CAMPO_SendStatus, CAMPO_Stress, CAMPO_ProgramAllocMemory});
-            Mas_Si(Registro.EsVarnoGPS_Vuz(), *this,
-                   {CAMPO_SeaApparentCourse, CAMPO_SeaLogSpeed, CAMPO_SeaWaterTemperature, CAMPO_SeaDepth,
-                    CAMPO_SeaApparentWindSpeed, CAMPO_SeaApparentWindDirection, CAMPO_SeaBoatWindPicture,
-                    CAMPO_SeaCurrentSpeed, CAMPO_SeaCurrentDirection});
-            Mas(*this, {CAMPO_Picture});
-            Mas_Si(
+            AddIf(Proto(), *this,
+                  {CAMPO_ProcessingTime, CAMPO_SendStatus, CAMPO_Stress, CAMPO_ProgramAllocMemory});
+            AddIf(Registro.EsVarnoGPS_Vuz(), *this,
+                  {CAMPO_SeaApparentCourse, CAMPO_SeaLogSpeed, CAMPO_SeaWaterTemperature, CAMPO_SeaDepth,
+                   CAMPO_SeaApparentWindSpeed, CAMPO_SeaApparentWindDirection, CAMPO_SeaBoatWindPicture,
+                   CAMPO_SeaCurrentSpeed, CAMPO_SeaCurrentDirection});
+            Add(*this, {CAMPO_Picture});
+            AddIf(
                 Proto(), *this,
                 {CAMPO_FleetChannel, CAMPO_FleetConnectedUsers, CAMPO_MapCacheMemory, CAMPO_MapTimeLastCell,
                  CAMPO_MapCacheMapsStatus, CAMPO_MapVectorCacheMemory, CAMPO_Fleet, CAMPO_NavGpsStat,
                  CAMPO_MapsDownloadPercent, CAMPO_NavSpeedDeltaMax, CAMPO_NavNightVision, CAMPO_NavSignpost});
-            Mas(*this,
+            Add(*this,
                 {CAMPO_NavSunrise, CAMPO_NavSunset, CAMPO_NavCO2, CAMPO_NavCO2SinceStart, CAMPO_TrackFile,
                  CAMPO_HeartRate, CAMPO_NavSpeedLimitOfNextNotice, CAMPO_NavDistanceToNextNotice});
             const int tipos = Config->TiempoReal.DistToNext_Poi_Types.Numero();
-            for (int i = 0; i < tipos; i++) Mas(*this, {TEnumCampo(CAMPO_NavDistanceToPoi1 + i)});
-            Mas_Registrados(*this, OBJ_Movil);
+            for (int i = 0; i < tipos; i++) Add(*this, {TEnumCampo(CAMPO_NavDistanceToPoi1 + i)});
+            AddRegistered(*this, OBJ_Mobile);
         }
     }
     if (!Config->General.IsANTPlus)  // what only sensors tell
@@ -138,7 +138,7 @@ void TCampos::Set_Campos_Disponibles_MovingMap(int selector) {
 
 void TCampos::Set_Campos_Disponibles_Lista_MovingMap() {
     Vacia();
-    Mas(*this, {CAMPO_FleetId,
+    Add(*this, {CAMPO_FleetId,
                 CAMPO_Coordinates,
                 CAMPO_DifferentialCorrection,
                 CAMPO_LiveAltitude,
@@ -169,15 +169,15 @@ void TCampos::Set_Campos_Disponibles_Lista_MovingMap() {
 
 void TCampos::Set_Campos_Disponibles_Barra() {
     Vacia();
-    Mas(*this, {CAMPO_MouseCoordinates, CAMPO_Address, CAMPO_NavHighestSpeedAllowed,
+    Add(*this, {CAMPO_MouseCoordinates, CAMPO_Address, CAMPO_NavHighestSpeedAllowed,
                 CAMPO_GroundAltitudeUnderCursor, CAMPO_LocalDate, CAMPO_LocalTime, CAMPO_GroundSpeed,
                 CAMPO_AirSpeed, CAMPO_Altitude, CAMPO_GroundAltitude, CAMPO_HeightAboveGround});
-    Mas_Si(Ulsen(), *this, {CAMPO_WindSpeed, CAMPO_WindDirection});
-    Mas(*this, {CAMPO_VerticalSpeed, CAMPO_Temperature, CAMPO_Satellites, CAMPO_DistanceFromStart,
+    AddIf(Ulsen(), *this, {CAMPO_WindSpeed, CAMPO_WindDirection});
+    Add(*this, {CAMPO_VerticalSpeed, CAMPO_Temperature, CAMPO_Satellites, CAMPO_DistanceFromStart,
                 CAMPO_PointNumber, CAMPO_Heading});
-    Planeo_o_Pendiente(*this);
-    Mas_Si(Perdo() && Proto(), *this, {CAMPO_Power});
-    Mas(*this, {CAMPO_HeartRate,
+    AddGlideOrSlope(*this);
+    AddIf(Perdo() && Proto(), *this, {CAMPO_Power});
+    Add(*this, {CAMPO_HeartRate,
                 CAMPO_Cadence,
                 CAMPO_WheelSpeed,
                 CAMPO_TrackName,
@@ -205,41 +205,41 @@ void TCampos::Set_Campos_Disponibles_Barra() {
                 CAMPO_TrackArea,
                 CAMPO_ProgramDatumOfDisplay,
                 CAMPO_ProgramDatumOfFiles});
-    Mas_Si(Proto(), *this,
-           {CAMPO_FleetConnectedUsers, CAMPO_MapCacheMemory, CAMPO_MapTimeLastCell, CAMPO_MapCacheMapsStatus,
-            CAMPO_View3DFramesPerSecond, CAMPO_View3DMsFrame, CAMPO_View3DTurn, CAMPO_View3DTilt,
-            CAMPO_View3DEyeHeight, CAMPO_View3DDistanceToTarget});
+    AddIf(Proto(), *this,
+          {CAMPO_FleetConnectedUsers, CAMPO_MapCacheMemory, CAMPO_MapTimeLastCell, CAMPO_MapCacheMapsStatus,
+           CAMPO_View3DFramesPerSecond, CAMPO_View3DMsFrame, CAMPO_View3DTurn, CAMPO_View3DTilt,
+           CAMPO_View3DEyeHeight, CAMPO_View3DDistanceToTarget});
 }
 
 // ---- Tracks
 
-void TCampos::Set_Campos_Disponibles_ListaPuntosTrack(bool con_anexos, bool sin_alturas_gps) {
-    Mas(*this, {CAMPO_PointNumber, CAMPO_PointCoordinates, CAMPO_LocalDate, CAMPO_LocalTime, CAMPO_DateUtc,
+void TCampos::Set_Campos_Disponibles_ListaPuntosTrack(bool withAttachments, bool withoutGpsAltitudes) {
+    Add(*this, {CAMPO_PointNumber, CAMPO_PointCoordinates, CAMPO_LocalDate, CAMPO_LocalTime, CAMPO_DateUtc,
                 CAMPO_TimeUtc, CAMPO_GroundSpeed, CAMPO_AirSpeed, CAMPO_Joined, CAMPO_Altitude});
-    Mas_Si(!sin_alturas_gps, *this, {CAMPO_GpsAltitude, CAMPO_BarometricAltitude});
-    Mas(*this, {CAMPO_GroundAltitude, CAMPO_HeightAboveGround});
-    Mas_Si(Ulsen(), *this,
-           {CAMPO_WindSpeed, CAMPO_WindDirection, CAMPO_SpeedToFly, CAMPO_SpeedToFlyDifference});
-    Mas(*this, {CAMPO_Power, CAMPO_VerticalSpeed, CAMPO_Temperature, CAMPO_Satellites,
+    AddIf(!withoutGpsAltitudes, *this, {CAMPO_GpsAltitude, CAMPO_BarometricAltitude});
+    Add(*this, {CAMPO_GroundAltitude, CAMPO_HeightAboveGround});
+    AddIf(Ulsen(), *this,
+          {CAMPO_WindSpeed, CAMPO_WindDirection, CAMPO_SpeedToFly, CAMPO_SpeedToFlyDifference});
+    Add(*this, {CAMPO_Power, CAMPO_VerticalSpeed, CAMPO_Temperature, CAMPO_Satellites,
                 CAMPO_DistanceFromStart, CAMPO_Heading});
-    Mas_Si(Proto(), *this, {CAMPO_ValidXyPoint});
-    Mas(*this, {CAMPO_HeartRate, CAMPO_Cadence, CAMPO_WheelSpeed});
-    Mas_Si(Perdo(), *this, {CAMPO_LiveSlope});
-    Mas(*this, {CAMPO_Description, CAMPO_NavIcon, CAMPO_NavNextSymbol, CAMPO_LegDistanceFromPreviousWaypoint,
+    AddIf(Proto(), *this, {CAMPO_ValidXyPoint});
+    Add(*this, {CAMPO_HeartRate, CAMPO_Cadence, CAMPO_WheelSpeed});
+    AddIf(Perdo(), *this, {CAMPO_LiveSlope});
+    Add(*this, {CAMPO_Description, CAMPO_NavIcon, CAMPO_NavNextSymbol, CAMPO_LegDistanceFromPreviousWaypoint,
                 CAMPO_DistanceFromPreviousPoint});
-    Mas_Registrados(*this, OBJ_Punto_Track);
-    Mas_Si(con_anexos, *this, {CAMPO_NavAttachmentNumber, CAMPO_WaypointAttachedFiles});
-    Mas(*this, {CAMPO_SignedTurningRadius});
+    AddRegistered(*this, OBJ_TrackPoint);
+    AddIf(withAttachments, *this, {CAMPO_NavAttachmentNumber, CAMPO_WaypointAttachedFiles});
+    Add(*this, {CAMPO_SignedTurningRadius});
 }
 
 void TCampos::Set_Campos_Disponibles_HintPuntTracks() {
-    Mas(*this, {CAMPO_TrackName, CAMPO_TrackPilot});
+    Add(*this, {CAMPO_TrackName, CAMPO_TrackPilot});
     Set_Campos_Disponibles_ListaPuntosTrack(false, false);
-    Mas(*this, {CAMPO_Section, CAMPO_DistanceFromSelectedPoint});
+    Add(*this, {CAMPO_Section, CAMPO_DistanceFromSelectedPoint});
 }
 
 void TCampos::Set_Campos_Disponibles_Lista_Tramos_Ulsen() {
-    Mas(*this,
+    Add(*this,
         {CAMPO_SectionIcon, CAMPO_SectionKind, CAMPO_TrackVerticalSpeed, CAMPO_TrackTurns,
          CAMPO_TrackTurnsToLeft, CAMPO_TrackTurnsToRight, CAMPO_TrackGlideRatioInStraightLine,
          CAMPO_TrackDuration, CAMPO_TrackDistance, CAMPO_TrackAverageSpeed, CAMPO_TrackAltitudeRange,
@@ -248,7 +248,7 @@ void TCampos::Set_Campos_Disponibles_Lista_Tramos_Ulsen() {
 }
 
 void TCampos::Set_Campos_Default_Lista_Tramos_Ulsen() {
-    Mas(*this, {CAMPO_SectionIcon, CAMPO_SectionKind, CAMPO_TrackVerticalSpeed, CAMPO_TrackTurns,
+    Add(*this, {CAMPO_SectionIcon, CAMPO_SectionKind, CAMPO_TrackVerticalSpeed, CAMPO_TrackTurns,
                 CAMPO_TrackGlideRatioInStraightLine, CAMPO_TrackDuration, CAMPO_TrackDistance,
                 CAMPO_TrackAverageSpeed, CAMPO_TrackAltitudeRange, CAMPO_TrackHeading,
                 CAMPO_TrackRadiusOfThermal, CAMPO_TrackDriftDirection, CAMPO_TrackDriftSpeed,
@@ -256,7 +256,7 @@ void TCampos::Set_Campos_Default_Lista_Tramos_Ulsen() {
 }
 
 void TCampos::Set_Campos_Disponibles_Lista_Tramos_Perdo() {
-    Mas(*this, {CAMPO_ShownName, CAMPO_SectionNumber, CAMPO_TrackDistance, CAMPO_DistanceFromStart,
+    Add(*this, {CAMPO_ShownName, CAMPO_SectionNumber, CAMPO_TrackDistance, CAMPO_DistanceFromStart,
                 CAMPO_TrackTotalClimb, CAMPO_TrackAverageSpeed, CAMPO_TrackPace, CAMPO_TrackDuration,
                 CAMPO_LiveSlope, CAMPO_TrackAverageHeartRate, CAMPO_TrackAverageCadence, CAMPO_TrackNotes});
 }
@@ -265,45 +265,45 @@ void TCampos::Set_Campos_Default_Lista_Tramos_Perdo() { Set_Campos_Disponibles_L
 
 void TCampos::Set_Campos_Disponibles_Grafica() {
     Vacia();
-    Mas(*this, {CAMPO_Altitude, CAMPO_GroundAltitude, CAMPO_GpsAltitude, CAMPO_BarometricAltitude,
+    Add(*this, {CAMPO_Altitude, CAMPO_GroundAltitude, CAMPO_GpsAltitude, CAMPO_BarometricAltitude,
                 CAMPO_HeightAboveGround, CAMPO_LocalTime, CAMPO_TimeUtc, CAMPO_GroundSpeed, CAMPO_AirSpeed});
-    Mas_Si(Ulsen(), *this, {CAMPO_WindDirection, CAMPO_WindSpeed});
-    Mas(*this, {CAMPO_VerticalSpeed, CAMPO_Temperature});
-    Planeo_o_Pendiente(*this);
-    Mas(*this, {CAMPO_Heading, CAMPO_SpeedToFly, CAMPO_SpeedToFlyDifference, CAMPO_Power, CAMPO_HeartRate,
+    AddIf(Ulsen(), *this, {CAMPO_WindDirection, CAMPO_WindSpeed});
+    Add(*this, {CAMPO_VerticalSpeed, CAMPO_Temperature});
+    AddGlideOrSlope(*this);
+    Add(*this, {CAMPO_Heading, CAMPO_SpeedToFly, CAMPO_SpeedToFlyDifference, CAMPO_Power, CAMPO_HeartRate,
                 CAMPO_Cadence});
-    Mas_Registrados(*this, OBJ_Punto_Track);
+    AddRegistered(*this, OBJ_TrackPoint);
 }
 
 void TCampos::Set_Campos_Disponibles_GraficaX() {
     Vacia();
-    Mas(*this, {CAMPO_LocalTime, CAMPO_TimeUtc, CAMPO_DistanceFromStart, CAMPO_Altitude, CAMPO_GroundAltitude,
+    Add(*this, {CAMPO_LocalTime, CAMPO_TimeUtc, CAMPO_DistanceFromStart, CAMPO_Altitude, CAMPO_GroundAltitude,
                 CAMPO_GpsAltitude, CAMPO_BarometricAltitude, CAMPO_HeightAboveGround, CAMPO_GroundSpeed,
                 CAMPO_AirSpeed});
-    Mas_Si(Ulsen(), *this, {CAMPO_WindDirection, CAMPO_WindSpeed});
-    Mas(*this, {CAMPO_VerticalSpeed, CAMPO_Temperature});
-    Planeo_o_Pendiente(*this);
-    Mas(*this, {CAMPO_Heading, CAMPO_SpeedToFly, CAMPO_SpeedToFlyDifference, CAMPO_HeartRate, CAMPO_Cadence});
+    AddIf(Ulsen(), *this, {CAMPO_WindDirection, CAMPO_WindSpeed});
+    Add(*this, {CAMPO_VerticalSpeed, CAMPO_Temperature});
+    AddGlideOrSlope(*this);
+    Add(*this, {CAMPO_Heading, CAMPO_SpeedToFly, CAMPO_SpeedToFlyDifference, CAMPO_HeartRate, CAMPO_Cadence});
 }
 
 void TCampos::Set_Campos_Disponibles_Colorv() {
-    Mas(*this, {CAMPO_Altitude, CAMPO_GroundSpeed, CAMPO_VerticalSpeed});
-    Mas_Si(Ulsen(), *this,
-           {CAMPO_AirSpeed, CAMPO_GroundAltitude, CAMPO_HeightAboveGround, CAMPO_WindSpeed,
-            CAMPO_WindDirection});
-    Mas(*this, {CAMPO_Temperature});
-    Mas_Si(Proto(), *this, {CAMPO_Power});
-    Mas_Si(Ulsen(), *this, {CAMPO_GlideRatio, CAMPO_SpeedToFly, CAMPO_SpeedToFlyDifference});
-    Mas_Si(Perdo() || Proto(), *this, {CAMPO_LiveSlope});
-    Mas_Si(Proto(), *this, {CAMPO_ValidXyPoint});
-    Mas(*this, {CAMPO_LocalTime, CAMPO_TimeUtc, CAMPO_Satellites, CAMPO_GpsAltitude, CAMPO_BarometricAltitude,
+    Add(*this, {CAMPO_Altitude, CAMPO_GroundSpeed, CAMPO_VerticalSpeed});
+    AddIf(Ulsen(), *this,
+          {CAMPO_AirSpeed, CAMPO_GroundAltitude, CAMPO_HeightAboveGround, CAMPO_WindSpeed,
+           CAMPO_WindDirection});
+    Add(*this, {CAMPO_Temperature});
+    AddIf(Proto(), *this, {CAMPO_Power});
+    AddIf(Ulsen(), *this, {CAMPO_GlideRatio, CAMPO_SpeedToFly, CAMPO_SpeedToFlyDifference});
+    AddIf(Perdo() || Proto(), *this, {CAMPO_LiveSlope});
+    AddIf(Proto(), *this, {CAMPO_ValidXyPoint});
+    Add(*this, {CAMPO_LocalTime, CAMPO_TimeUtc, CAMPO_Satellites, CAMPO_GpsAltitude, CAMPO_BarometricAltitude,
                 CAMPO_HeartRate, CAMPO_Cadence, CAMPO_WheelSpeed});
-    Mas_Registrados(*this, OBJ_Punto_Track);
+    AddRegistered(*this, OBJ_TrackPoint);
 }
 
 void TCampos::Set_Campos_Libro_Vuelo_Total() {
     Vacia();
-    Mas(*this, {CAMPO_TrackTitle,
+    Add(*this, {CAMPO_TrackTitle,
                 CAMPO_TrackFlightNumber,
                 CAMPO_TrackStartingPlace,
                 CAMPO_TrackDate,
@@ -334,18 +334,18 @@ void TCampos::Set_Campos_Libro_Vuelo_Total() {
                 CAMPO_TrackAverageWheelSpeed,
                 CAMPO_TrackTypeOfAircraft,
                 CAMPO_TrackWebPage});
-    Mas_Si(Proto(), *this, {CAMPO_TrackDistanceWithClimbs, CAMPO_TrackContestScore, CAMPO_TrackStoppedTime});
+    AddIf(Proto(), *this, {CAMPO_TrackDistanceWithClimbs, CAMPO_TrackContestScore, CAMPO_TrackStoppedTime});
 }
 
 void TCampos::Set_Campos_Libro_Vuelo_Defecto() {
     Vacia();
     if (Ulsen())
-        Mas(*this, {CAMPO_TrackFlightNumber, CAMPO_TrackStartingPlace, CAMPO_TrackDate, CAMPO_TrackStart,
+        Add(*this, {CAMPO_TrackFlightNumber, CAMPO_TrackStartingPlace, CAMPO_TrackDate, CAMPO_TrackStart,
                     CAMPO_TrackDuration, CAMPO_TrackAircraft, CAMPO_TrackHighestClimbRate,
                     CAMPO_TrackHighestSinkRate, CAMPO_TrackNotes, CAMPO_TrackAltitudeFromStartToEnd,
                     CAMPO_TrackAltitudeGainedOverStart});
     else
-        Mas(*this,
+        Add(*this,
             {CAMPO_TrackStartingPlace, CAMPO_TrackDate, CAMPO_TrackStart, CAMPO_TrackDuration,
              CAMPO_TrackDistance, CAMPO_TrackTotalClimb, CAMPO_TrackAverageSpeed, CAMPO_TrackAverageHeartRate,
              CAMPO_TrackAverageCadence, CAMPO_TrackAverageWheelSpeed, CAMPO_TrackAircraft, CAMPO_TrackNotes});
@@ -353,7 +353,7 @@ void TCampos::Set_Campos_Libro_Vuelo_Defecto() {
 
 void TCampos::Set_Campos_ListaTracks() {
     Vacia();
-    Mas(*this, {CAMPO_TrackIcon,
+    Add(*this, {CAMPO_TrackIcon,
                 CAMPO_TrackFile,
                 CAMPO_TrackPilot,
                 CAMPO_TrackStartingPlace,
@@ -380,35 +380,35 @@ void TCampos::Set_Campos_ListaTracks() {
 
 // ---- Waypoints and maps
 
-void TCampos::Set_Campos_ListaWP(bool corta, bool vacia) {
-    if (vacia) Vacia();
-    Mas(*this,
+void TCampos::Set_Campos_ListaWP(bool corta, bool isEmpty) {
+    if (isEmpty) Vacia();
+    Add(*this,
         {CAMPO_WaypointIcon, CAMPO_WaypointName, CAMPO_WaypointDescription, CAMPO_WaypointCoordinates});
-    if (corta) return Mas(*this, {CAMPO_WaypointAltitude});
-    Mas(*this,
+    if (corta) return Add(*this, {CAMPO_WaypointAltitude});
+    Add(*this,
         {CAMPO_WaypointLatitude, CAMPO_WaypointLongitude, CAMPO_WaypointAltitude, CAMPO_WaypointDate,
          CAMPO_WaypointTime, CAMPO_WaypointDistance, CAMPO_WaypointBearingToIt, CAMPO_WaypointBearing});
-    Mas_Si(Proto(), *this,
-           {CAMPO_WaypointZoomLevel, CAMPO_WaypointTextColour, CAMPO_WaypointBackgroundColour,
-            CAMPO_WaypointTextPosition, CAMPO_WaypointSymbolName, CAMPO_ProximityRadius});
-    Mas_Registrados(*this, OBJ_Baliza);
+    AddIf(Proto(), *this,
+          {CAMPO_WaypointZoomLevel, CAMPO_WaypointTextColour, CAMPO_WaypointBackgroundColour,
+           CAMPO_WaypointTextPosition, CAMPO_WaypointSymbolName, CAMPO_ProximityRadius});
+    AddRegistered(*this, OBJ_Waypoint);
 }
 
-void TCampos::Set_Campos_ListaWP_Ruta(bool corta, bool vacia) {
-    if (vacia) Vacia();
-    Mas(*this, {CAMPO_LegWptNumber});
-    Mas_Si(corta, *this, {CAMPO_WaypointIcon, CAMPO_WaypointName});
-    Mas(*this, {CAMPO_LegDistanceFromPreviousWaypoint, CAMPO_LegDistanceFromStart, CAMPO_LegBearing});
-    Mas_Si(Ulsen() || Proto(), *this, {CAMPO_LegGlideRatio});
+void TCampos::Set_Campos_ListaWP_Ruta(bool corta, bool isEmpty) {
+    if (isEmpty) Vacia();
+    Add(*this, {CAMPO_LegWptNumber});
+    AddIf(corta, *this, {CAMPO_WaypointIcon, CAMPO_WaypointName});
+    Add(*this, {CAMPO_LegDistanceFromPreviousWaypoint, CAMPO_LegDistanceFromStart, CAMPO_LegBearing});
+    AddIf(Ulsen() || Proto(), *this, {CAMPO_LegGlideRatio});
     if (!corta) Set_Campos_ListaWP(false, false);
 }
 
 void TCampos::Set_Campos_ListaMapas() {
     Vacia();
-    Mas(*this, {CAMPO_MapFile, CAMPO_MapScale, CAMPO_MapIsMain, CAMPO_MapMemoryInUse});
+    Add(*this, {CAMPO_MapFile, CAMPO_MapScale, CAMPO_MapIsMain, CAMPO_MapMemoryInUse});
 }
 
 void TCampos::Set_Campos_Disponibles_Hint_Mapas() {
-    Mas(*this, {CAMPO_FileName, CAMPO_MapScale, CAMPO_MapAltitude, CAMPO_MapInformation,
+    Add(*this, {CAMPO_FileName, CAMPO_MapScale, CAMPO_MapAltitude, CAMPO_MapInformation,
                 CAMPO_MapShowFromScale, CAMPO_MapShowUpToScale, CAMPO_MapDescription});
 }

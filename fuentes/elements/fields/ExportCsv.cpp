@@ -12,7 +12,7 @@
 
 static constexpr auto CAMPO_Coordenadas_Punto = CAMPO_PointCoordinates;
 
-static void Lista_Hijos(TElementoGPS& e, VectorP<TElementoGPS>& hijos) {
+static void ListChildren(TElementoGPS& e, VectorP<TElementoGPS>& hijos) {
     TObtenHijosParams p;
     p.carpetas = false;
     p.puntos = true;
@@ -20,41 +20,41 @@ static void Lista_Hijos(TElementoGPS& e, VectorP<TElementoGPS>& hijos) {
 }
 
 // Nothing is quoted: what would end a value or line becomes a blank.
-static void Anyade_Valor(DString& linea, DString& texto) {
+static void AddValue(DString& linea, DString& texto) {
     for (const char c : {',', '\r', '\n'}) texto.Sustituye(c, ' ');
     linea << texto;
 }
 
-static void Anyade_Coordenadas(DString& linea, TPuntoCoord p, const TProyeccion& proyeccion) {
+static void AddCoordinates(DString& linea, TPuntoCoord p, const TProyeccion& proyeccion) {
     vector2D v{-1, -1};
     p.Convierte_Datum(-1, DatumExport);
     proyeccion.Coords_a_Proyeccion(p, v, DatumExport);
     linea << v.x << "," << v.y;
 }
 
-bool TElemsIO::Exporta_CSV(const TStringNomFitx& nom, TElementoGPS& e) {
+bool TElemsIO::ExportCsv(const TStringNomFitx& nom, TElementoGPS& e) {
     VectorP<TElementoGPS> hijos(100, 100, false);
-    Lista_Hijos(e, hijos);
+    ListChildren(e, hijos);
     if (!hijos.Existe(0)) return false;
     TCampos disponibles, elegidos;
     hijos[0].Obten_Campos_Props(disponibles);
     disponibles.Cancela_Forma_Arbol();
-    if (!EligeCampos)
+    if (!ChooseFields)
         elegidos = disponibles;
-    else if (!EligeCampos(elegidos, disponibles))
+    else if (!ChooseFields(elegidos, disponibles))
         return false;
     return Guarda_Elemento_CSV(nom, e, elegidos);
 }
 
 bool TElemsIO::Guarda_Elemento_CSV(const TStringNomFitx& nom, TElementoGPS& e, const TCampos& campos) {
     const TRelojTierra reloj;
-    const auto falla = [this](const DString& error) {
+    const auto fail = [this](const DString& error) {
         MessageBoxIO(error, PtrIdiomaDef->ProgramName(), MB_Error);
         return false;
     };
     DString error;
     TFicheroZKV f;
-    if (!f.Abre(nom, 10, &error)) return falla(error);
+    if (!f.Abre(nom, 10, &error)) return fail(error);
 
     TProyeccion proyeccion = ProyeccionExport;
     if (proyeccion.Es_NULL()) {
@@ -62,7 +62,7 @@ bool TElemsIO::Guarda_Elemento_CSV(const TStringNomFitx& nom, TElementoGPS& e, c
         proyeccion.SetUnidadMetros(false);
     }
     VectorP<TElementoGPS> hijos(100, 100, false);
-    Lista_Hijos(e, hijos);
+    ListChildren(e, hijos);
     DString linea;
     linea.SetPrecision_Floats(7);
     bool ok = true;
@@ -77,25 +77,25 @@ bool TElemsIO::Guarda_Elemento_CSV(const TStringNomFitx& nom, TElementoGPS& e, c
                 if (i) linea << ",";
                 const TPuntoCoord* p = campo == CAMPO_Coordenadas_Punto ? e.CoordPtr(punto) : nullptr;
                 if (p) {
-                    Anyade_Coordenadas(linea, *p, proyeccion);
+                    AddCoordinates(linea, *p, proyeccion);
                 } else {
                     TValCampo valor;
-                    TParamsRetValCampo pedido;
-                    pedido.listas = true;
-                    e.Retorna_Val_Campo_Punto(campo, punto, valor, pedido);
-                    Anyade_Valor(linea, valor.texto);
+                    TParamsRetValCampo asked;
+                    asked.listas = true;
+                    e.Retorna_Val_Campo_Punto(campo, punto, valor, asked);
+                    AddValue(linea, valor.texto);
                 }
             }
         } else {
             for (const TDatosCampo& c : campos) {
                 const TPuntoCoord* p =
-                    Magnitud_Campo(c.campo) == MAG_Coordenada ? hijo.CoordPtr(-1) : nullptr;
+                    Magnitud_Campo(c.campo) == MAG_Coordinate ? hijo.CoordPtr(-1) : nullptr;
                 if (p) {
-                    Anyade_Coordenadas(linea, *p, proyeccion);
+                    AddCoordinates(linea, *p, proyeccion);
                 } else {
                     TValCampo valor;
                     hijo.Retorna_Val_Campo_Global1(c.campo, valor, false, false);
-                    Anyade_Valor(linea, valor.texto);
+                    AddValue(linea, valor.texto);
                 }
                 linea << ",";
             }
@@ -103,5 +103,5 @@ bool TElemsIO::Guarda_Elemento_CSV(const TStringNomFitx& nom, TElementoGPS& e, c
         linea << "\r\n";
         ok = f.PonTokenBin(linea.c_str(), linea.strlen());
     }
-    return f.CierraEx(ok, &error) && ok ? true : falla(error);
+    return f.CierraEx(ok, &error) && ok ? true : fail(error);
 }

@@ -8,20 +8,20 @@
 //
 // A number in the international unit becomes one in the user's (or in the one that the value names), unless
 // the request wants it as it is. Magnitudes without units keep their text.
-class TFormatoCampo {
+class FieldFormat {
 public:
-    TFormatoCampo(TEnumCampo campo, TEnumTipoMagnitudes magnitud, const TParamsRetValCampo& p);
-    void Formatea(TValCampo& val) const;
+    FieldFormat(TEnumCampo campo, TEnumTipoMagnitudes magnitud, const TParamsRetValCampo& p);
+    void Format(TValCampo& val) const;
 
 private:
-    void A_Unidad(TValCampo& val, double& n) const;
+    void ToUnit(TValCampo& val, double& n) const;
     int Decimales(double& n, int unidad) const;
 
-    TEnumCampo campo_;
-    TEnumTipoMagnitudes magnitud_;
+    TEnumCampo field_;
+    TEnumTipoMagnitudes magnitude_;
     TParamsRetValCampo p_;
-    bool es_texto_, navegacion_;  // a distance to something ahead: fewer figures
-    TEnumUnidades del_usuario_ = UNI_Nula, internacional_ = UNI_Nula;
-    int decimales_ = 0, cifras_ = 0;
-    double pocas_cifras_desde_ = 0;
+    bool isText_, navigation_;  // a distance to something ahead: fewer figures
+    TEnumUnidades ofUser_ = UNI_None, international_ = UNI_None;
+    int decimals_ = 0, digits_ = 0;
+    double fewDigitsFrom_ = 0;
 };

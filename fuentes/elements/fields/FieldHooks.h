@@ -10,9 +10,9 @@ class TValCampo;
 
 // What fields need of other rooms, which fill it in at start-up. An empty one means that there is no
 // picture or list. The pictures belong to who hands them out.
-struct TCamposHooks {
-    std::function<TDibIG*(const TStringNomFitx& nombre)> Icono_3D;
-    std::function<void(IDCcoord* idc, double escala, VectorP<TValCampo>& lista)> Lista_Escalas;  // of maps
+struct FieldHooksTable {
+    std::function<TDibIG*(const TStringNomFitx& nombre)> Icon3D;
+    std::function<void(IDCcoord* idc, double escala, VectorP<TValCampo>& lista)> ListScales;  // of maps
 };
 
-inline TCamposHooks CamposHooks;
+inline FieldHooksTable FieldHooks;

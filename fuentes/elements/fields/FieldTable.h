@@ -4,18 +4,18 @@
 
 // What is fixed about each built-in field.
 
-struct TNombreCampo {
-    char seccion = 0;  // a translated text; 0: `literal`
+struct FieldName {
+    char section = 0;  // a translated text; 0: `literal`
     short texto = 0;
     const char* literal = nullptr;  // null: the field has no name of its own
 };
 
-struct TCampoFijo {
+struct FixedField {
     short campo;
-    TNombreCampo nombre;
-    TEnumTipoMagnitudes magnitud = MAG_Nula;
-    signed char icono = 0;  // cell of the icon strip
-    short espesor = 50;     // width in lists
+    FieldName nombre;
+    TEnumTipoMagnitudes magnitud = MAG_None;
+    signed char icono = 0;   // cell of the icon strip
+    short columnWidth = 50;  // width in lists
 };
 
-const TCampoFijo* Busca_Campo_Fijo(TEnumCampo campo);  // null when there is none
+const FixedField* FindFixedField(TEnumCampo campo);  // null when there is none

@@ -10,18 +10,18 @@
 
 namespace {
 
-struct TTextoCampo {
+struct FieldText {
     TEnumCampo campo;
-    TIdiomaTexto texto;
+    LanguageText texto;
 };
 
-const char* Busca_Texto(std::span<const TTextoCampo> tabla, TEnumCampo campo) {
+const char* FindText(std::span<const FieldText> tabla, TEnumCampo campo) {
     for (const auto& [c, texto] : tabla)
         if (c == campo) return texto;
     return nullptr;
 }
 
-constexpr auto texts = TIdiomaDefGPS::DudazUZI;
+constexpr auto kTexts = TIdiomaDefGPS::DudazUZI;
 
 // "Straight line from the first point to the...", "Length of the track over the ground,...",
 // "Length of the track divided by its whole...", "Length of the track with its climbs and...",
@@ -33,40 +33,40 @@ constexpr auto texts = TIdiomaDefGPS::DudazUZI;
 // "Minutes for each kilometre while moving", "Direction from the current position, from...",
 // "The main map gives the view its projection", "The file that holds the map's picture",
 // "How the map turns the round earth into a...", "Points whose place is known both on the..."
-constexpr TTextoCampo pistas[] = {{CAMPO_TrackStraightDistance, texts(357)},
-                                  {CAMPO_TrackDistance, texts(355)},
-                                  {CAMPO_TrackTotalClimb, texts(348)},  // "Sum of all climbs along the track"
-                                  {CAMPO_TrackAverageSpeed, texts(350)},
-                                  {CAMPO_TrackDistanceWithClimbs, texts(356)},
-                                  {CAMPO_TrackAverageCadence, texts(360)},
-                                  {CAMPO_TrackHighestCadence, texts(361)},
-                                  {CAMPO_TrackAverageHeartRate, texts(362)},
-                                  {CAMPO_TrackHighestHeartRate, texts(363)},
-                                  {CAMPO_TrackTotalDescent, texts(349)},
-                                  {CAMPO_TrackGroupEnergy, texts(354)},
-                                  {CAMPO_TrackAverageWheelSpeed, texts(358)},
-                                  {CAMPO_TrackHighestWheelSpeed, texts(359)},
-                                  {CAMPO_TrackPace, texts(352)},
-                                  {CAMPO_TrackAverageSpeedInMovement, texts(351)},
-                                  {CAMPO_TrackPaceInMovement, texts(353)},
-                                  {CAMPO_WaypointBearingToIt, texts(369)},
-                                  {CAMPO_MapIsMain, texts(364)},
-                                  {CAMPO_MapImageFile, texts(367)},
-                                  {CAMPO_MapProjection, texts(365)},
-                                  {CAMPO_MapDatum, texts(366)},  // "The model of the earth that the map's..."
-                                  {CAMPO_MapCalibrationPoints, texts(368)}};
+constexpr FieldText kHints[] = {{CAMPO_TrackStraightDistance, kTexts(357)},
+                                {CAMPO_TrackDistance, kTexts(355)},
+                                {CAMPO_TrackTotalClimb, kTexts(348)},  // "Sum of all climbs along the track"
+                                {CAMPO_TrackAverageSpeed, kTexts(350)},
+                                {CAMPO_TrackDistanceWithClimbs, kTexts(356)},
+                                {CAMPO_TrackAverageCadence, kTexts(360)},
+                                {CAMPO_TrackHighestCadence, kTexts(361)},
+                                {CAMPO_TrackAverageHeartRate, kTexts(362)},
+                                {CAMPO_TrackHighestHeartRate, kTexts(363)},
+                                {CAMPO_TrackTotalDescent, kTexts(349)},
+                                {CAMPO_TrackGroupEnergy, kTexts(354)},
+                                {CAMPO_TrackAverageWheelSpeed, kTexts(358)},
+                                {CAMPO_TrackHighestWheelSpeed, kTexts(359)},
+                                {CAMPO_TrackPace, kTexts(352)},
+                                {CAMPO_TrackAverageSpeedInMovement, kTexts(351)},
+                                {CAMPO_TrackPaceInMovement, kTexts(353)},
+                                {CAMPO_WaypointBearingToIt, kTexts(369)},
+                                {CAMPO_MapIsMain, kTexts(364)},
+                                {CAMPO_MapImageFile, kTexts(367)},
+                                {CAMPO_MapProjection, kTexts(365)},
+                                {CAMPO_MapDatum, kTexts(366)},  // "The model of the earth that the map's..."
+                                {CAMPO_MapCalibrationPoints, kTexts(368)}};
 
-constexpr TTextoCampo abreviaciones[] = {
-    {CAMPO_Temperature, texts(18)}, {CAMPO_NavHighestSpeedAllowed, texts(371)},     // "Temp.", "Limit"
-    {CAMPO_TrackPilot, texts(92)},  {CAMPO_TrackStartingPlace, texts(93)},          // "Pilot", "Start"
-    {CAMPO_TrackFile, texts(91)},   {CAMPO_TrackIcon, TIdiomaDefGPS::Vuelos(24)}};  // "File", "Icon"
+constexpr FieldText kAbbreviations[] = {
+    {CAMPO_Temperature, kTexts(18)}, {CAMPO_NavHighestSpeedAllowed, kTexts(371)},    // "Temp.", "Limit"
+    {CAMPO_TrackPilot, kTexts(92)},  {CAMPO_TrackStartingPlace, kTexts(93)},         // "Pilot", "Start"
+    {CAMPO_TrackFile, kTexts(91)},   {CAMPO_TrackIcon, TIdiomaDefGPS::Vuelos(24)}};  // "File", "Icon"
 
-bool Es_Numero_Contenedor(TEnumCampo campo) {
+bool IsAttachmentsNumber(TEnumCampo campo) {
     return campo >= CAMPO_AttachmentSlot0 && campo <= CAMPO_AttachmentSlot10;
 }
 
 // Before its "&" and "|" are looked at.
-void Nombre_Entero(TEnumCampo campo, DString& texto) {
+void WholeName(TEnumCampo campo, DString& texto) {
     texto = "";
     if ((campo == CAMPO_VerticalSpeed || campo == CAMPO_LiveVerticalSpeed) && Registro.EsVarnoGPS_Ulsen()) {
         texto = PtrIdiomaDef->DudazUZI[23];  // "Vario"
@@ -76,16 +76,16 @@ void Nombre_Entero(TEnumCampo campo, DString& texto) {
         const auto& tipos = Config->TiempoReal.DistToNext_Poi_Types;
         if (const int i = campo - CAMPO_NavDistanceToPoi1; i < tipos.Numero())
             texto << "DistTo: " << tipos[i];
-    } else if (Es_Numero_Contenedor(campo)) {
+    } else if (IsAttachmentsNumber(campo)) {
         texto = campo - CAMPO_AttachmentSlot0 + 1;
-    } else if (const TCampoFijo* fijo = Busca_Campo_Fijo(campo)) {
-        const TNombreCampo& n = fijo->nombre;
-        texto = n.seccion ? TIdiomaSeccion(n.seccion)[n.texto] : n.literal;
+    } else if (const FixedField* fijo = FindFixedField(campo)) {
+        const FieldName& n = fijo->nombre;
+        texto = n.section ? TIdiomaSeccion(n.section)[n.texto] : n.literal;
         if (campo == CAMPO_DateUtc || campo == CAMPO_TimeUtc) texto << " (UTC)";
-        if (n.seccion || n.literal) return;
-    } else if (const TCampoRegistrado* r = CamposRegistrados().Busca(campo)) {
+        if (n.section || n.literal) return;
+    } else if (const TCampoRegistrado* r = RegisteredFields().Busca(campo)) {
         texto = r->nombre;
-        if (!texto.strlen() && r->magnitud == MAG_Campo_Comanda && r->comando > 0)
+        if (!texto.strlen() && r->magnitud == MAG_CommandField && r->comando > 0)
             NomComanda(r->comando, texto);
     }
     if (!texto.strlen()) texto << "Error (" << int(campo) << ")";
@@ -98,8 +98,8 @@ TCamposRegistrados* registro = nullptr;
 // ---- Names
 
 void Nombre_Campo(TEnumCampo campo, DString& texto, int forma) {
-    Nombre_Entero(campo, texto);
-    if (Es_Numero_Contenedor(campo)) return;
+    WholeName(campo, texto);
+    if (IsAttachmentsNumber(campo)) return;
     texto.Elimina_Umpersand();
     const int barras = texto.Cuenta_Caracter('|');
     if (!barras) return;
@@ -111,31 +111,31 @@ void Nombre_Campo(TEnumCampo campo, DString& texto, int forma) {
     texto = fin < 0 ? texto.SubString(inicio) : texto.SubString(inicio, fin);
 }
 
-void Nombre_Campo_Ex(TEnumCampo campo, DString& texto, bool con_numero) {
+void Nombre_Campo_Ex(TEnumCampo campo, DString& texto, bool withNumber) {
     Nombre_Campo(campo, texto);
     if (!EsModoProto()) return;
     if (const char* clave = IDCampoRegistrado(campo)) texto << "  [" << clave << "]";
-    if (con_numero) texto << " [" << int(campo) << "]";
+    if (withNumber) texto << " [" << int(campo) << "]";
 }
 
 void Abreviacion_Campo(TEnumCampo campo, DString& texto) {
-    constexpr std::pair<TEnumCampo, const char*> literales[] = {{CAMPO_MouseCoordinates, " "},
+    constexpr std::pair<TEnumCampo, const char*> kLiterals[] = {{CAMPO_MouseCoordinates, " "},
                                                                 {CAMPO_LegWptNumber, "#"},
                                                                 {CAMPO_AlarmMaximumValue, "Max"},
                                                                 {CAMPO_AlarmMinimumValue, "Min"}};
-    for (const auto& [c, literal] : literales)
+    for (const auto& [c, literal] : kLiterals)
         if (c == campo) {
             texto = literal;
             return;
         }
-    if (const char* t = Busca_Texto(abreviaciones, campo))
+    if (const char* t = FindText(kAbbreviations, campo))
         texto = t;
     else
         Nombre_Campo(campo, texto, 1);
 }
 
 void Hint_Campo(TEnumCampo campo, DString& texto) {
-    if (const char* t = Busca_Texto(pistas, campo))
+    if (const char* t = FindText(kHints, campo))
         texto = t;
     else
         Nombre_Campo_Ex(campo, texto, false);
@@ -145,21 +145,21 @@ void Hint_Campo(TEnumCampo campo, DString& texto) {
 
 TEnumTipoMagnitudes Magnitud_Campo(TEnumCampo campo) {
     if (campo < CAMPO_Registrado) {
-        const TCampoFijo* fijo = Busca_Campo_Fijo(campo);
-        return fijo ? fijo->magnitud : MAG_Nula;
+        const FixedField* fijo = FindFixedField(campo);
+        return fijo ? fijo->magnitud : MAG_None;
     }
-    const TCampoRegistrado* r = CamposRegistrados().Busca(campo);
-    return r ? TEnumTipoMagnitudes(r->magnitud) : MAG_Nula;
+    const TCampoRegistrado* r = RegisteredFields().Busca(campo);
+    return r ? TEnumTipoMagnitudes(r->magnitud) : MAG_None;
 }
 
 TEnumUnidades Unidad_Campo(TEnumCampo campo) {
     switch (int(campo)) {
         case CAMPO_TrackPace:
-            return UNI_Minuto_Kilometro;
+            return UNI_MinutePerKilometre;
         case CAMPO_NavDirectionOfNextPoint:
-            return UNI_Nula;
+            return UNI_None;
         case CAMPO_MapReloadEvery:
-            return UNI_Minuto;
+            return UNI_Minute;
         default:
             return Unidades.Unidad_Por_Defecto(Magnitud_Campo(campo));
     }
@@ -173,13 +173,13 @@ int Decimales_Display_Campo(TEnumCampo campo) {
 }
 
 int IDicon_Campo(TEnumCampo campo) {
-    const TCampoFijo* fijo = Busca_Campo_Fijo(campo);
+    const FixedField* fijo = FindFixedField(campo);
     return fijo ? fijo->icono : 0;
 }
 
 int Espesor_Campo(TEnumCampo campo) {
-    const TCampoFijo* fijo = Busca_Campo_Fijo(campo);
-    return fijo ? fijo->espesor : 50;
+    const FixedField* fijo = FindFixedField(campo);
+    return fijo ? fijo->columnWidth : 50;
 }
 
 TEnumTipoMagnitudes AlturaProps_Campo(TEnumCampo campo, int& valor, int& etiqueta) {
@@ -189,46 +189,46 @@ TEnumTipoMagnitudes AlturaProps_Campo(TEnumCampo campo, int& valor, int& etiquet
     etiqueta = -1;
     if (es(CAMPO_TrackNotes, CAMPO_WaypointDescription, CAMPO_MapDescription)) {
         valor = 80;
-    } else if (m == MAG_Hipsometrico) {
+    } else if (m == MAG_ColourScale) {
         valor = etiqueta = 180;
-    } else if (m == MAG_Tipo_Relleno) {
+    } else if (m == MAG_FillStyle) {
         valor = 40;
     } else if (es(CAMPO_MapMatrix, CAMPO_ProgramMatrix, CAMPO_PhotoPicture)) {
         valor = 130;
     } else if (es(CAMPO_LayerTransparency, CAMPO_LayerFillStyle)) {
         valor = 30;
-    } else if (m == MAG_Icono_3D) {
+    } else if (m == MAG_Icon3D) {
         valor = 32;
     } else {
-        if (m == MAG_Coordenada_Angulo || m == MAG_Coordenada_Proyeccion) valor = 32;
+        if (m == MAG_AngleCoordinate || m == MAG_ProjectedCoordinate) valor = 32;
         if (es(CAMPO_PictureOfAuthor))
             valor = 150;
         else if (es(CAMPO_NavPreview, CAMPO_NavElevationProfile2, CAMPO_MapDebugInfo, CAMPO_MapCopyright,
                     CAMPO_ProgramCopyright, CAMPO_ProgramPlugIns))
             valor = 200;
-        else if (m == MAG_Icono)
+        else if (m == MAG_Icon)
             valor = es(CAMPO_MobileIcon) ? 40 : 32;
-        else if (m == MAG_Imagen)
+        else if (m == MAG_Picture)
             valor = 100;
     }
     return m;
 }
 
 int Tipo_Archivo_Campo(TEnumCampo campo) {
-    constexpr int cualquiera = 45, sonidos = 48, multimedia = 58;
-    if (Es_Numero_Contenedor(campo)) return multimedia;
-    if (campo == CAMPO_AlarmSoundFile) return sonidos;
+    constexpr int kAnyKind = 45, kSounds = 48, kMultimedia = 58;
+    if (IsAttachmentsNumber(campo)) return kMultimedia;
+    if (campo == CAMPO_AlarmSoundFile) return kSounds;
     const DString clave = IDCampoRegistrado(campo);
     const bool sonido = clave.strstr("TiempoReal") > 0 && clave.strstr("Nombre_Fitx_Alarma2") > 0;
-    return sonido ? sonidos : cualquiera;
+    return sonido ? kSounds : kAnyKind;
 }
 
 bool Es_Campo_Ok(TEnumCampo) { return true; }
 
-TEnumTipoMagnitudes Magnitud_de_Archivo(int m) {
-    const bool hay = (m >= 0 && m <= MAG_Path + 1) || (m >= MAG_Memoria && m <= MAG_Texto) ||
-                     m == MAG_Velocidad_2 || (m >= MAG_Texto_Cifrado && m <= MAG_Void) || m == 107;
-    return hay ? TEnumTipoMagnitudes(m) : MAG_Nula;
+TEnumTipoMagnitudes MagnitudeOfFile(int m) {
+    const bool hay = (m >= 0 && m <= MAG_Path + 1) || (m >= MAG_Memory && m <= MAG_Text) || m == MAG_Speed2 ||
+                     (m >= MAG_EncryptedText && m <= MAG_Void) || m == 107;
+    return hay ? TEnumTipoMagnitudes(m) : MAG_None;
 }
 
 // ---- Registered fields
@@ -239,22 +239,22 @@ TCampoRegistrado* TCamposRegistrados::Busca(TEnumCampo campo) {
 }
 
 TCampoRegistrado* TCamposRegistrados::Busca(const char* clave) {
-    const auto sitio = claves_.find(clave ? clave : "");
-    return sitio == claves_.end() ? nullptr : sitio->second;
+    const auto place = keys_.find(clave ? clave : "");
+    return place == keys_.end() ? nullptr : place->second;
 }
 
-TCampoRegistrado& TCamposRegistrados::Registra(const char* clave) {
+TCampoRegistrado& TCamposRegistrados::Register(const char* clave) {
     if (TCampoRegistrado* r = Busca(clave)) return *r;
     auto nuevo = std::make_unique<TCampoRegistrado>();
     nuevo->clave = clave;
     nuevo->id = CAMPO_Registrado + Numero();
     Anyade(nuevo.get());
     TCampoRegistrado& r = *nuevo.release();
-    claves_.emplace(r.clave.c_str(), &r);
+    keys_.emplace(r.clave.c_str(), &r);
     return r;
 }
 
-TCamposRegistrados& CamposRegistrados() {
+TCamposRegistrados& RegisteredFields() {
     if (!registro) registro = new TCamposRegistrados;
     return *registro;
 }
@@ -263,9 +263,9 @@ void Campos_DeleteGlobals() { delete std::exchange(registro, nullptr); }
 
 TEnumCampo RegistraCampo(const char* clave, const char* nombre, TEnumTipoMagnitudes magnitud, int grupo,
                          int comando, int mostrar) {
-    TCamposRegistrados& lista = CamposRegistrados();
+    TCamposRegistrados& lista = RegisteredFields();
     const int antes = lista.Numero();
-    TCampoRegistrado& r = lista.Registra(clave);
+    TCampoRegistrado& r = lista.Register(clave);
     r.magnitud = magnitud;
     if (lista.Numero() == antes) return TEnumCampo(r.id);
 
@@ -278,9 +278,9 @@ TEnumCampo RegistraCampo(const char* clave, const char* nombre, TEnumTipoMagnitu
     r.comando = comando;
     r.mostrar = mostrar;
     if (r.clave.strncmp("TrkPnt:") == 0)
-        r.grupo = OBJ_Punto_Track;
+        r.grupo = OBJ_TrackPoint;
     else if (r.clave.strncmp("Wpt:") == 0)
-        r.grupo = OBJ_Baliza;
+        r.grupo = OBJ_Waypoint;
     else if (r.clave.strncmp("Trk:") == 0)
         r.grupo = OBJ_Track;
     return TEnumCampo(r.id);
@@ -288,27 +288,27 @@ TEnumCampo RegistraCampo(const char* clave, const char* nombre, TEnumTipoMagnitu
 
 TEnumCampo BuscaCampoRegistrado(const char* clave) {
     if (clave && Disdigit(*clave)) return TEnumCampo(DString(clave).atoi());
-    const TCampoRegistrado* r = CamposRegistrados().Busca(clave);
+    const TCampoRegistrado* r = RegisteredFields().Busca(clave);
     return r ? TEnumCampo(r->id) : CAMPO_Ninguno;
 }
 
 const char* IDCampoRegistrado(TEnumCampo campo) {
-    const TCampoRegistrado* r = CamposRegistrados().Busca(campo);
+    const TCampoRegistrado* r = RegisteredFields().Busca(campo);
     return r ? r->clave.c_str() : nullptr;
 }
 
 int GetCommandCampoReg(TEnumCampo campo) {
-    const TCampoRegistrado* r = CamposRegistrados().Busca(campo);
+    const TCampoRegistrado* r = RegisteredFields().Busca(campo);
     return r ? r->comando : -1;
 }
 
 int GetShowCampoReg(TEnumCampo campo) {
-    const TCampoRegistrado* r = CamposRegistrados().Busca(campo);
+    const TCampoRegistrado* r = RegisteredFields().Busca(campo);
     return r ? r->mostrar : 1;
 }
 
 void Campos_ReTranslate() {
-    for (TCampoRegistrado& r : CamposRegistrados()) {
+    for (TCampoRegistrado& r : RegisteredFields()) {
         if (!r.nombre_sin_traducir.strlen()) continue;
         r.nombre = r.nombre_sin_traducir;
         TIdiomaDef::Sustituye_Id_Idioma(r.nombre);

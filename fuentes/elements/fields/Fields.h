@@ -30,7 +30,7 @@ enum TEnumCampo : int {
 
 void Nombre_Campo(TEnumCampo campo, DString& texto, int forma = 0);  // 0 full, 1 short, 2 the third one
 // With the key of a registered one, and the number, in prototype mode.
-void Nombre_Campo_Ex(TEnumCampo campo, DString& texto, bool con_numero);
+void Nombre_Campo_Ex(TEnumCampo campo, DString& texto, bool withNumber);
 void Abreviacion_Campo(TEnumCampo campo, DString& texto);  // for heads of lists
 void Hint_Campo(TEnumCampo campo, DString& texto);
 
@@ -46,8 +46,8 @@ int Espesor_Campo(TEnumCampo campo);  // width in lists, in pixels
 TEnumTipoMagnitudes AlturaProps_Campo(TEnumCampo campo, int& valor, int& etiqueta);
 int Tipo_Archivo_Campo(TEnumCampo campo);  // the kind of file dialog for a field that names a file
 bool Es_Campo_Ok(TEnumCampo campo);
-// read from a file: MAG_Nula when there is no such one
-TEnumTipoMagnitudes Magnitud_de_Archivo(int magnitud);
+// read from a file: MAG_None when there is no such one
+TEnumTipoMagnitudes MagnitudeOfFile(int magnitud);
 
 // ---- Registered fields
 
@@ -68,14 +68,14 @@ public:
     TCamposRegistrados() : VectorP(0, 10, true) {}
     TCampoRegistrado* Busca(TEnumCampo campo);
     TCampoRegistrado* Busca(const char* clave);
-    TCampoRegistrado& Registra(const char* clave);                   // a new one, or the one with that key
+    TCampoRegistrado& Register(const char* clave);                   // a new one, or the one with that key
     void Anyade_CamposR_tipo(TCampos& campos, TTipoObjetoGPS tipo);  // appends those of that group
 
 private:
-    std::unordered_map<std::string, TCampoRegistrado*> claves_;
+    std::unordered_map<std::string, TCampoRegistrado*> keys_;
 };
 
-TCamposRegistrados& CamposRegistrados();
+TCamposRegistrados& RegisteredFields();
 
 // Registers a field, or finds the one with that key, which then takes the magnitude. A key that begins with
 // "TrkPnt:", "Wpt:" or "Trk:" chooses the group.

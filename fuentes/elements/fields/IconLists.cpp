@@ -15,108 +15,108 @@ void Anyade(VectorP<TValCampo>& lista, int numero, const char* texto, TDibIG* di
     lista.Anyade(new TValCampo(numero, texto, dib));
 }
 
-void Anyade_Icono(VectorP<TValCampo>& lista, int numero, const TStringNomFitx& icono, bool con_path,
+void Anyade_Icono(VectorP<TValCampo>& lista, int numero, const TStringNomFitx& icono, bool withPath,
                   TDibIG* dib = nullptr) {
-    Anyade(lista, numero, con_path ? DString(icono) : icono.nom_fitx_sinext(), dib);
+    Anyade(lista, numero, withPath ? DString(icono) : icono.nom_fitx_sinext(), dib);
 }
 
 // "No icon"
-void Anyade_Sin_Icono(VectorP<TValCampo>& lista) { Anyade(lista, 0, PtrIdiomaDef->Balizas[26]); }
+void AddNoIcon(VectorP<TValCampo>& lista) { Anyade(lista, 0, PtrIdiomaDef->Balizas[26]); }
 
-constexpr const char* SEPARADOR = "--------------";
+constexpr const char* kSeparator = "--------------";
 
 // The icons chosen last, numbered from `n` on; the next free number.
-int Anyade_Recientes(VectorP<TValCampo>& lista, int n, bool con_path, const TStringNomFitx& carpeta) {
+int AddRecent(VectorP<TValCampo>& lista, int n, bool withPath, const TStringNomFitx& carpeta) {
     TConfigRecent& recientes = Config->Files.Recent_Symbols;
     recientes.ReadRecents();
     for (int i = 0; i < recientes.Numero(); i++) {
         TStringNomFitx icono(recientes[i]);
         if (!icono.strlen()) continue;
         if (carpeta.strlen() && !icono.Path_Absoluto()) icono.Set_Path(carpeta);
-        Anyade_Icono(lista, n++, icono, con_path);
+        Anyade_Icono(lista, n++, icono, withPath);
     }
     return n;
 }
 
 }  // namespace
 
-int TCacheBMP::Get_Lista_Iconos_Zip(const char* pack, VectorP<TValCampo>& lista, bool con_path) {
+int TCacheBMP::Get_Lista_Iconos_Zip(const char* pack, VectorP<TValCampo>& lista, bool withPath) {
     const TStringNomFitx zip = GetFitxZipSymbols(pack);
-    VectorS<DString> entradas;
-    GetListaZip(zip, entradas);
+    VectorS<DString> entries;
+    GetListaZip(zip, entries);
     std::vector<DString> iconos;
-    for (const DString& e : entradas)
-        if (Es_Imagen(e)) iconos.push_back(e);
+    for (const DString& e : entries)
+        if (IsPicture(e)) iconos.push_back(e);
     std::sort(iconos.begin(), iconos.end(),
               [](const DString& a, const DString& b) { return Dstrcmpi(a, b) < 0; });
     int n = 0;
     for (const DString& e : iconos) {
         TStringNomFitx icono = zip;
         icono << e;
-        Anyade_Icono(lista, ++n, icono, con_path, Carga_DIB_nomfitx(icono, false, true));
+        Anyade_Icono(lista, ++n, icono, withPath, Carga_DIB_nomfitx(icono, false, true));
     }
     return n;
 }
 
-int TCacheBMP::Get_Lista_Iconos_vbmp(const char* pack, VectorP<TValCampo>& lista, bool con_path) {
+int TCacheBMP::Get_Lista_Iconos_vbmp(const char* pack, VectorP<TValCampo>& lista, bool withPath) {
     const DString nombre = TStringNomFitx(pack).nom_fitx_ext();
-    for (size_t i = 0; indexado_ && i < index_.size(); i++) {
+    for (size_t i = 0; indexed_ && i < index_.size(); i++) {
         if (Dstrcmpi(index_[i].pack, nombre) != 0) continue;
         TStringNomFitx icono(pack);
         icono << index_[i].fichero;
-        Anyade_Icono(lista, int(i) + 1, icono, con_path);
+        Anyade_Icono(lista, int(i) + 1, icono, withPath);
     }
     return lista.Numero();
 }
 
-int TCacheBMP::Get_Lista_Iconos(const char* origen, VectorP<TValCampo>& lista, bool con_path,
+int TCacheBMP::Get_Lista_Iconos(const char* origen, VectorP<TValCampo>& lista, bool withPath,
                                 bool recientes) {
     int n = 0;
-    if (recientes && (n = Anyade_Recientes(lista, 0, con_path, "")) > 0) Anyade(lista, n++, SEPARADOR);
+    if (recientes && (n = AddRecent(lista, 0, withPath, "")) > 0) Anyade(lista, n++, kSeparator);
 
     const TStringNomFitx nombre(origen);
     if (TFitxUtils::Verifica_Existencia_Archivo(nombre)) {
-        if (nombre.es_extension("zip")) return Get_Lista_Iconos_Zip(origen, lista, con_path);
-        if (nombre.es_extension("vbmp")) return Get_Lista_Iconos_vbmp(origen, lista, con_path);
+        if (nombre.es_extension("zip")) return Get_Lista_Iconos_Zip(origen, lista, withPath);
+        if (nombre.es_extension("vbmp")) return Get_Lista_Iconos_vbmp(origen, lista, withPath);
     }
     for (const char* patron : {"*.BMP", "*.ICO"}) {
         TStringNomFitx todos = nombre;
         TIteradorFitx it(todos << patron);
         while (it.Siguiente())
-            if (!it.EsCarpeta) Anyade_Icono(lista, n++, it, con_path);
+            if (!it.IsFolder) Anyade_Icono(lista, n++, it, withPath);
     }
     return n;
 }
 
-int TCacheBMP::Get_Lista_Iconos_Wpts(VectorP<TValCampo>& lista, bool con_path, bool recientes) {
-    Anyade_Sin_Icono(lista);
+int TCacheBMP::Get_Lista_Iconos_Wpts(VectorP<TValCampo>& lista, bool withPath, bool recientes) {
+    AddNoIcon(lista);
     const DString pack = Config->Directorios.IconosBalizas_Combo_2.d_str();
     int n = 1;
-    if (recientes && (n = Anyade_Recientes(lista, 1, con_path, GetFitxZipSymbols(pack))) > 1)
-        Anyade(lista, 0, SEPARADOR);
-    return Get_Lista_Iconos_Zip(pack, lista, con_path) + n;
+    if (recientes && (n = AddRecent(lista, 1, withPath, GetFitxZipSymbols(pack))) > 1)
+        Anyade(lista, 0, kSeparator);
+    return Get_Lista_Iconos_Zip(pack, lista, withPath) + n;
 }
 
-int TCacheBMP::Get_Lista_Iconos_Pointers(VectorP<TValCampo>& lista, bool con_path) {
-    return Get_Lista_Iconos_Zip(Config->Directorios.dir_icons_movingmap_3.d_str(), lista, con_path);
+int TCacheBMP::Get_Lista_Iconos_Pointers(VectorP<TValCampo>& lista, bool withPath) {
+    return Get_Lista_Iconos_Zip(Config->Directorios.dir_icons_movingmap_3.d_str(), lista, withPath);
 }
 
-int TCacheBMP::Get_Lista_Iconos_PuntTracks(VectorP<TValCampo>& lista, bool con_path) {
-    Anyade_Sin_Icono(lista);
-    return Get_Lista_Iconos_Zip(Config->Directorios.CouseTrackIcons_3.d_str(), lista, con_path);
+int TCacheBMP::Get_Lista_Iconos_PuntTracks(VectorP<TValCampo>& lista, bool withPath) {
+    AddNoIcon(lista);
+    return Get_Lista_Iconos_Zip(Config->Directorios.CouseTrackIcons_3.d_str(), lista, withPath);
 }
 
-int TCacheBMP::Get_Lista_Iconos_Tracks(VectorP<TValCampo>& lista, bool con_path) {
-    Anyade_Sin_Icono(lista);
+int TCacheBMP::Get_Lista_Iconos_Tracks(VectorP<TValCampo>& lista, bool withPath) {
+    AddNoIcon(lista);
     TStringNomFitx carpeta = TStringNomFitx::Ret_Path_Exe();
     carpeta << "symbols"
             << "IconsPlay";
-    return Get_Lista_Iconos(carpeta, lista, con_path, false) + 1;
+    return Get_Lista_Iconos(carpeta, lista, withPath, false) + 1;
 }
 
-int TCacheBMP::Get_Lista_PenStyles(VectorP<TValCampo>& lista, bool con_ninguno) {
+int TCacheBMP::Get_Lista_PenStyles(VectorP<TValCampo>& lista, bool withNone) {
     lista.Vacia();
-    if (con_ninguno) Anyade(lista, -1, PtrIdiomaDef->Mapas[164]);  // "Not set"
+    if (withNone) Anyade(lista, -1, PtrIdiomaDef->Mapas[164]);  // "Not set"
     for (int i = 0; i < StandardIDCStyles.PenCount(); i++)
         if (const char* nombre = StandardIDCStyles.PenName(i))
             Anyade(lista, i, nombre, StandardIDCStyles.GetDibLineStyleId(i, -1));

@@ -3,19 +3,19 @@
 
 #include "elements/fields/Fields.h"
 
-static constexpr std::string_view prefijo = "LXVG FIELD:";
+static constexpr std::string_view kPrefix = "LXVG FIELD:";
 
 void Guarda_LXVG_FIELD_Campo(TEnumCampo campo, DString& linea) {
     DString nombre;
     Nombre_Campo(campo, nombre);
-    linea = prefijo.data();
+    linea = kPrefix.data();
     linea << IDCampoRegistrado(campo) << "," << nombre << "," << int(Magnitud_Campo(campo));
 }
 
 // "key,name,magnitude". A name may hold commas: the magnitude is then the last word.
 TEnumCampo Lee_LXVG_FIELD_Campo(const DString& linea) {
-    if (linea.strlen() <= int(prefijo.size())) return CAMPO_Ninguno;
-    const TPalabrasStr palabras(linea.SubString(int(prefijo.size())), ",");
+    if (linea.strlen() <= int(kPrefix.size())) return CAMPO_Ninguno;
+    const TPalabrasStr palabras(linea.SubString(int(kPrefix.size())), ",");
     const int n = palabras.Numero;
     if (n < 3) return CAMPO_Ninguno;
 
@@ -25,30 +25,28 @@ TEnumCampo Lee_LXVG_FIELD_Campo(const DString& linea) {
     const int ultima = magnitud.is_numeric() ? 2 : n - 1;
     DString nombre = palabras[1];
     for (int i = 2; i < ultima; i++) nombre << "," << palabras[i];
-    return RegistraCampo(palabras[0], nombre, Magnitud_de_Archivo(DString(palabras[ultima]).atoi()), -1, -1,
-                         1);
+    return RegistraCampo(palabras[0], nombre, MagnitudeOfFile(DString(palabras[ultima]).atoi()), -1, -1, 1);
 }
 
 namespace {
-struct TCodigoIGC {
+struct IgcCode {
     std::string_view codigo;
     int campo;
 };
 // Of two codes for one field, the second is written.
-constexpr TCodigoIGC codigos[] = {{"VAR", 10},  {"TAS", 4},  {"IAS", 4},  {"HDM", 16}, {"HDT", 16},
-                                  {"GSP", 3},   {"SIV", 13}, {"SIU", 13}, {"WDI", 9},  {"DST", 14},
-                                  {"WVE", 8},   {"TMP", 74}, {"ACX", 50}, {"ACY", 51}, {"ACZ", 52},
-                                  {"PUL", 376}, {"RPM", 377}};
+constexpr IgcCode kCodes[] = {{"VAR", 10}, {"TAS", 4},  {"IAS", 4},  {"HDM", 16},  {"HDT", 16}, {"GSP", 3},
+                              {"SIV", 13}, {"SIU", 13}, {"WDI", 9},  {"DST", 14},  {"WVE", 8},  {"TMP", 74},
+                              {"ACX", 50}, {"ACY", 51}, {"ACZ", 52}, {"PUL", 376}, {"RPM", 377}};
 }  // namespace
 
 TEnumCampo Busca_Campo_IGC3(const DString& codigo) {
-    for (const TCodigoIGC& c : codigos)
+    for (const IgcCode& c : kCodes)
         if (c.codigo == codigo.Vista()) return TEnumCampo(c.campo);
     return CAMPO_Ninguno;
 }
 
 void Set_Campo_IGC3(TEnumCampo campo, DString& codigo) {
     codigo = "XXX";
-    for (const TCodigoIGC& c : codigos)
+    for (const IgcCode& c : kCodes)
         if (c.campo == campo) codigo = c.codigo.data();
 }

@@ -15,13 +15,13 @@
 
 namespace {
 
-constexpr int centred_vertically = 4, sin_fondo = 4, con_fondo = 5;
+constexpr int kCentredVertically = 4, kWithoutBackground = 4, kWithBackground = 5;
 
-bool Sin_Estilo(const DString& texto) { return texto == PtrIdiomaDef->Mapas[164]; }  // "Not set"
+bool IsWithoutStyle(const DString& texto) { return texto == PtrIdiomaDef->Mapas[164]; }  // "Not set"
 
-void Escribe(IDC& idc, const DString& texto, TRectIG r, int modo_fondo = sin_fondo) {
-    idc.SetBkMode(modo_fondo);
-    idc.DrawTextA(texto, r, centred_vertically);
+void Write(IDC& idc, const DString& texto, TRectIG r, int backgroundMode = kWithoutBackground) {
+    idc.SetBkMode(backgroundMode);
+    idc.DrawTextA(texto, r, kCentredVertically);
 }
 
 void Rellena(IDC& idc, const TRectIG& r, const TColorIG& color) {
@@ -30,12 +30,12 @@ void Rellena(IDC& idc, const TRectIG& r, const TColorIG& color) {
     idc.Rectangle(r);
 }
 
-void Pinta_Color(IDC& idc, TRectIG r, const TColorIG& fondo, const TValCampo& val, bool con_texto) {
+void PaintColour(IDC& idc, TRectIG r, const TColorIG& fondo, const TValCampo& val, bool withText) {
     TColorIG color = uint32_t(TruncInt64(val.valor));
     DString texto;
     const auto es = [&](const char* t) { return val.texto == t; };
     // "Transparent", "None"
-    if (es(PtrIdiomaDef->DudazUZI[54]) || Sin_Estilo(val.texto) || es(PtrIdiomaDef->DudazUZI[163]) ||
+    if (es(PtrIdiomaDef->DudazUZI[54]) || IsWithoutStyle(val.texto) || es(PtrIdiomaDef->DudazUZI[163]) ||
         es(PtrIdiomaDef->Menu[337])) {  // "Variable"
         color = fondo;
         color.DescodificaColorSistema();
@@ -47,71 +47,70 @@ void Pinta_Color(IDC& idc, TRectIG r, const TColorIG& fondo, const TValCampo& va
         idc.SetPen(TColoresIG::Gray);
         idc.Rectangle_Vacio({r.left, r.top, r.right - 1, r.bottom - 1});
     }
-    if (!con_texto || !texto.strlen()) return;
+    if (!withText || !texto.strlen()) return;
     r.Inflate(-1, 0);
     idc.SetTextColor(color.OppositeBW());
-    Escribe(idc, texto, r);
+    Write(idc, texto, r);
 }
 
-void Pinta_Relleno(IDC& idc, const TRectIG& r, const TColorIG& tinta, const TValCampo& val) {
-    const bool sin_estilo = Sin_Estilo(val.texto);
+void PaintFill(IDC& idc, const TRectIG& r, const TColorIG& ink, const TValCampo& val) {
+    const bool withoutStyle = IsWithoutStyle(val.texto);
     if (val.texto.strlen()) {
         TRectIG t = r;
-        if (!sin_estilo) t.left += r.Alto();
-        idc.DrawTextA(val.texto, t, centred_vertically);
+        if (!withoutStyle) t.left += r.Alto();
+        idc.DrawTextA(val.texto, t, kCentredVertically);
     }
-    idc.SetPen(tinta, 1);
-    if (!sin_estilo) {
-        idc.SetHatchBrush(tinta, TruncInt(val.valor));
+    idc.SetPen(ink, 1);
+    if (!withoutStyle) {
+        idc.SetHatchBrush(ink, TruncInt(val.valor));
         idc.Rectangle(TRectIG(r.left + 3, r.top + 3, r.left + r.Alto() - 3, r.bottom - 3));
     }
-    idc.SetBrush(tinta);
+    idc.SetBrush(ink);
 }
 
-void Pinta_Transparencia(IDC& idc, TRectIG r, const TValCampo& val) {
-    if (Sin_Estilo(val.texto)) return Escribe(idc, val.texto, r);
-    const int gris = std::clamp(TruncInt(256 - val.valor), 0, 255);
-    const TColorIG color(gris, gris, gris);
+void PaintTransparency(IDC& idc, TRectIG r, const TValCampo& val) {
+    if (IsWithoutStyle(val.texto)) return Write(idc, val.texto, r);
+    const int grey = std::clamp(TruncInt(256 - val.valor), 0, 255);
+    const TColorIG color(grey, grey, grey);
     r.Inflate(-2, -2);
     Rellena(idc, r, color);
     idc.SetTextColor(color.OppositeBW());
-    Escribe(idc, DString().itoa(RoundIntI(val.valor)), r);
+    Write(idc, DString().itoa(RoundIntI(val.valor)), r);
 }
 
-void Pinta_Linea(IDC& idc, const TRectIG& r, const TColorIG& fondo, const TColorIG& tinta,
-                 const TValCampo& val) {
+void PaintLine(IDC& idc, const TRectIG& r, const TColorIG& fondo, const TColorIG& ink, const TValCampo& val) {
     const int estilo = val.AsInteger();
     const TDibIG* patron = val.dib ? val.dib : StandardIDCStyles.GetDibLineStyleId(estilo, -1);
     const int alto = patron ? std::abs(patron->Height()) : estilo == 7 ? 7 : estilo > 5 ? 3 : 1;
     const int grosor = int(float(std::min(alto, r.Alto() - 2)) * idc.screen_scale);
-    idc.SetPen(tinta, grosor, std::max(estilo, 0), val.dib);
-    idc.SetTextColor(tinta);
+    idc.SetPen(ink, grosor, std::max(estilo, 0), val.dib);
+    idc.SetTextColor(ink);
     idc.SetBrush(fondo);
     TRectIG t = r;
-    if (!Sin_Estilo(val.texto) && estilo >= 0) {
+    if (!IsWithoutStyle(val.texto) && estilo >= 0) {
         const TPointIG medio = r.Centro();
         const TPointIG muestra[] = {{r.left, medio.y}, {medio.x - 5, medio.y}};
         idc.Polyline(muestra, 2, nullptr, grosor);
         t.left = medio.x;
     }
-    if (val.texto.strlen()) Escribe(idc, val.texto, t);
-    idc.SetPen(tinta, 1);
+    if (val.texto.strlen()) Write(idc, val.texto, t);
+    idc.SetPen(ink, 1);
 }
 
-TDibIG* Imagen_de(TEnumCampo campo, TEnumTipoMagnitudes magnitud, const TValCampo& val) {
+TDibIG* PictureOf(TEnumCampo campo, TEnumTipoMagnitudes magnitud, const TValCampo& val) {
     TDibIG* dib = val.dib;
-    if (magnitud == MAG_Icono_3D && CamposHooks.Icono_3D)
-        if (TDibIG* icono = CamposHooks.Icono_3D(val.texto)) dib = icono;
+    if (magnitud == MAG_Icon3D && FieldHooks.Icon3D)
+        if (TDibIG* icono = FieldHooks.Icon3D(val.texto)) dib = icono;
     if (dib) return dib;
     if (campo == CAMPO_PhotoPicture) return static_cast<TDibIG*>(val.objeto);
     if (!val.texto.strlen() || val.texto == PtrIdiomaDef->Balizas[26]) return nullptr;  // "No icon"
     return CacheBMP->Carga_DIB_searching(TStringNomFitx(val.texto), true);
 }
 
-void Pinta_Imagen(IDC& idc, const TRectIG& r, const TColorIG& fondo, const TColorIG& tinta, const TDibIG* dib,
-                  const DString& nombre, bool con_texto) {
-    constexpr uint32_t magenta = 0xFF00FF;
-    if ((fondo.color & 0xFFFFFF) != magenta) Rellena(idc, r, fondo);
+void PaintPicture(IDC& idc, const TRectIG& r, const TColorIG& fondo, const TColorIG& ink, const TDibIG* dib,
+                  const DString& nombre, bool withText) {
+    constexpr uint32_t kMagenta = 0xFF00FF;
+    if ((fondo.color & 0xFFFFFF) != kMagenta) Rellena(idc, r, fondo);
     TRectIG t(r.left, r.top + 1, r.right, r.bottom - 1);
     const TSizeIG lado = dib ? TSizeIG{dib->RectRot().Ancho(), std::abs(dib->RectRot().Alto())} : TSizeIG{};
     if (lado.cx > 0 && lado.cy > 0) {
@@ -120,16 +119,16 @@ void Pinta_Imagen(IDC& idc, const TRectIG& r, const TColorIG& fondo, const TColo
             destino = TRectIG(TPointIG(r.left, r.top),
                               TSizeIG{int(int64_t{lado.cx} * r.Alto() / lado.cy), r.Alto()});
         TAdvStetchDIBitsData derecha;
-        derecha.flags = TAdvStetchDIBitsData::Orienta;
+        derecha.flags = TAdvStetchDIBitsData::Orient;
         idc.PushClipRect(r);
         idc.StretchDIBits_Adv(destino, TRectIG(0, 0, dib->Width(), std::abs(dib->Height())), *dib, &derecha);
         idc.PopClipRect();
         t.left = destino.right + 3;
     }
-    if (!con_texto) return;
+    if (!withText) return;
     idc.SetBkColor(fondo);
-    idc.SetTextColor(tinta);
-    Escribe(idc, TStringNomFitx(nombre).nom_fitx_sinext(), t, con_fondo);
+    idc.SetTextColor(ink);
+    Write(idc, TStringNomFitx(nombre).nom_fitx_sinext(), t, kWithBackground);
 }
 
 }  // namespace
@@ -137,21 +136,21 @@ void Pinta_Imagen(IDC& idc, const TRectIG& r, const TColorIG& fondo, const TColo
 bool TElementoGPS::HayPintaPropiedad(TEnumCampo campo) {
     switch (Magnitud_Campo(campo)) {
         case MAG_Color:
-        case MAG_Icono:
-        case MAG_Tipo_Relleno:
-        case MAG_Tipo_Linea:
-        case MAG_Transparencia:
-        case MAG_Imagen:
-        case MAG_Icono_3D:
-        case MAG_Hipsometrico:
+        case MAG_Icon:
+        case MAG_FillStyle:
+        case MAG_LineStyle:
+        case MAG_Transparency:
+        case MAG_Picture:
+        case MAG_Icon3D:
+        case MAG_ColourScale:
             return true;
         default:
             return false;
     }
 }
 
-bool TElementoGPS::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, TColorIG& tinta,
-                                  TEnumCampo campo, TValCampo* dado, bool con_texto) {
+bool TElementoGPS::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, TColorIG& ink,
+                                  TEnumCampo campo, TValCampo* dado, bool withText) {
     if (!HayPintaPropiedad(campo)) return false;
     TValCampo val;
     if (dado)
@@ -162,21 +161,21 @@ bool TElementoGPS::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, T
     const TEnumTipoMagnitudes magnitud = Magnitud_Campo(campo);
     switch (magnitud) {
         case MAG_Color:
-            Pinta_Color(idc, r, fondo, val, con_texto);
+            PaintColour(idc, r, fondo, val, withText);
             return true;
-        case MAG_Tipo_Relleno:
-            Pinta_Relleno(idc, r, tinta, val);
+        case MAG_FillStyle:
+            PaintFill(idc, r, ink, val);
             return false;
-        case MAG_Transparencia:
-            Pinta_Transparencia(idc, r, val);
+        case MAG_Transparency:
+            PaintTransparency(idc, r, val);
             return false;
-        case MAG_Tipo_Linea:
-            Pinta_Linea(idc, r, fondo, tinta, val);
+        case MAG_LineStyle:
+            PaintLine(idc, r, fondo, ink, val);
             return false;
-        case MAG_Icono:
-        case MAG_Imagen:
-        case MAG_Icono_3D:
-            Pinta_Imagen(idc, r, fondo, tinta, Imagen_de(campo, magnitud, val), val.texto, con_texto);
+        case MAG_Icon:
+        case MAG_Picture:
+        case MAG_Icon3D:
+            PaintPicture(idc, r, fondo, ink, PictureOf(campo, magnitud, val), val.texto, withText);
             return true;
         default:
             return false;
@@ -185,8 +184,8 @@ bool TElementoGPS::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, T
 
 // Icon or short name, then the value, one field behind the other.
 void TElementoGPS::Pinta_Lista_Campos(IDC& idc, const TRectIG& r, const TCampos& campos) {
-    const TDibIG* tira = CacheBMP->Carga_DIB_symbols_skins("buttonsCampos16.png");
-    const int lado = tira ? std::abs(tira->Height()) : 0;
+    const TDibIG* strip = CacheBMP->Carga_DIB_symbols_skins("buttonsCampos16.png");
+    const int lado = strip ? std::abs(strip->Height()) : 0;
     const int alto = idc.GetTextExtent("W").cy;
     const float escala = idc.screen_scale > 1.1f ? (idc.screen_scale - 1) * 0.5f + 1 : idc.screen_scale;
     const int medio = (r.top + r.bottom) / 2;
@@ -194,12 +193,13 @@ void TElementoGPS::Pinta_Lista_Campos(IDC& idc, const TRectIG& r, const TCampos&
     for (const TDatosCampo& d : campos) {
         DString texto;
         const int icono = IDicon_Campo(d.campo);
-        if (icono > 0 && tira) {
+        if (icono > 0 && strip) {
             const int ancho = int(float(lado) * escala);
             TRectIG destino;
             destino.Set_Center(TPointIG(x + ancho / 2, medio));
             destino.Resize_Center(ancho, ancho);
-            idc.StretchDIBits_Transparent(destino, TRectIG(icono * lado, 0, (icono + 1) * lado, lado), *tira);
+            idc.StretchDIBits_Transparent(destino, TRectIG(icono * lado, 0, (icono + 1) * lado, lado),
+                                          *strip);
             x += ancho;
         } else {
             Abreviacion_Campo(d.campo, texto);
@@ -208,8 +208,8 @@ void TElementoGPS::Pinta_Lista_Campos(IDC& idc, const TRectIG& r, const TCampos&
         TValCampo val;
         Retorna_Val_Campo_Global1(d.campo, val, false, true);
         texto << val.texto;
-        TRectIG caja(x, medio - alto / 2, r.right, medio - alto / 2 + alto);
-        idc.DrawTextA(texto, caja, centred_vertically);
+        TRectIG box(x, medio - alto / 2, r.right, medio - alto / 2 + alto);
+        idc.DrawTextA(texto, box, kCentredVertically);
         x += idc.GetTextExtent(texto).cx + 5;
     }
 }

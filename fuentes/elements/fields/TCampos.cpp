@@ -38,18 +38,18 @@ TCampos& TDatosCampo::GetCampos() {
 void TDatosCampo::Anyade(TEnumCampo sub) { GetCampos().Anyade(sub); }
 
 // "description:fields"; without a colon all are fields.
-static void Separa_Grupo(const DString& grupo, DString& descripcion, DString& campos) {
-    const int dos_puntos = grupo.strchr(':');
-    descripcion = dos_puntos < 0 ? DString() : grupo.SubString(0, dos_puntos);
-    campos = grupo.SubString(dos_puntos + 1);
+static void SplitGroup(const DString& grupo, DString& descripcion, DString& campos) {
+    const int colon = grupo.strchr(':');
+    descripcion = colon < 0 ? DString() : grupo.SubString(0, colon);
+    campos = grupo.SubString(colon + 1);
 }
 
 void TDatosCampo::GetDescripcionGrupo(int grupo, DString& texto) {
-    VectorS<DString> grupos;
-    DString(Config->Campos.Fields_List_MovingMap).Separa_En_Palabras(";", grupos);
-    if (!grupos.Existe(grupo)) return;
+    VectorS<DString> groups;
+    DString(Config->Campos.Fields_List_MovingMap).Separa_En_Palabras(";", groups);
+    if (!groups.Existe(grupo)) return;
     DString campos;
-    Separa_Grupo(grupos[grupo], texto, campos);
+    SplitGroup(groups[grupo], texto, campos);
     TIdiomaDef::Sustituye_Id_Idioma(texto);
 }
 
@@ -89,10 +89,10 @@ void TCampos::Rellenate(const int* campos, int n) {
 
 int func_reordenar_campos(const TDatosCampo& a, const TDatosCampo& b, void*) {
     if (a.grupo != b.grupo) return a.grupo - b.grupo;
-    DString nombre_a, nombre_b;
-    Nombre_Campo(a.campo, nombre_a);
-    Nombre_Campo(b.campo, nombre_b);
-    return nombre_a.Strcmp(nombre_b);
+    DString nameA, nameB;
+    Nombre_Campo(a.campo, nameA);
+    Nombre_Campo(b.campo, nameB);
+    return nameA.Strcmp(nameB);
 }
 
 void TCampos::ReordenaAlpha(int primero, int ultimo, bool) {
@@ -113,13 +113,13 @@ void TCampos::Cancela_Forma_Arbol() {
 // ---- As text
 
 // Between quotes, where no separator counts. A colon becomes ";".
-static void Escribe_Texto(DString& salida, DString texto) {
+static void WriteText(DString& salida, DString texto) {
     texto.Sustituye(':', ';');
     texto.Sustituye('"', '\'');
     salida << "\"" << texto << "\"";
 }
 
-static DString Lee_Texto(DString texto) {
+static DString ReadText(DString texto) {
     texto.Saca_Comillas();
     texto.Sustituye(';', ':');
     return texto;
@@ -127,14 +127,14 @@ static DString Lee_Texto(DString texto) {
 
 void TCampos::operator>>(DString& texto) const {
     for (const TDatosCampo& d : *this) {
-        const TCampoRegistrado* r = CamposRegistrados().Busca(d.campo);
+        const TCampoRegistrado* r = RegisteredFields().Busca(d.campo);
         texto << int(d.campo);
         if (d.ancho > 0 || r) texto << ":" << d.ancho;
         if (r) {
             texto << ":";
-            Escribe_Texto(texto, r->clave);
+            WriteText(texto, r->clave);
             texto << ":";
-            Escribe_Texto(texto, r->nombre);
+            WriteText(texto, r->nombre);
             texto << ":" << r->magnitud << ":" << r->grupo;
         }
         texto << ",";
@@ -142,14 +142,14 @@ void TCampos::operator>>(DString& texto) const {
 }
 
 // "field", "field:width" or "field:width:key:name:magnitude:group"
-static void Lee_Campo(TCampos& campos, const DString& texto, int grupo) {
+static void ReadField(TCampos& campos, const DString& texto, int grupo) {
     VectorS<DString> partes;
     texto.Separa_En_Palabras(":", partes);
     const int n = partes.Numero();
     TEnumCampo campo = TEnumCampo(texto.atoi());
     if (n >= 6)
-        campo = RegistraCampo(Lee_Texto(partes[2]), Lee_Texto(partes[3]),
-                              Magnitud_de_Archivo(partes[4].atoi()), partes[5].atoi(), -1, 1);
+        campo = RegistraCampo(ReadText(partes[2]), ReadText(partes[3]), MagnitudeOfFile(partes[4].atoi()),
+                              partes[5].atoi(), -1, 1);
     if (campo < 0) return;
     TDatosCampo* d = campos.Anyade(campo);
     if (n >= 2) d->ancho = partes[1].atoi();
@@ -157,14 +157,14 @@ static void Lee_Campo(TCampos& campos, const DString& texto, int grupo) {
 }
 
 void TCampos::operator<<(const char* texto) {
-    VectorS<DString> grupos, items;
-    DString(texto).Separa_En_Palabras(";", grupos);
-    for (int g = 0; g < grupos.Numero(); g++) {
-        DString descripcion, lista = grupos[g];
-        const bool agrupada = grupos.Numero() > 1;
-        if (agrupada) Separa_Grupo(grupos[g], descripcion, lista);
+    VectorS<DString> groups, items;
+    DString(texto).Separa_En_Palabras(";", groups);
+    for (int g = 0; g < groups.Numero(); g++) {
+        DString descripcion, lista = groups[g];
+        const bool grouped = groups.Numero() > 1;
+        if (grouped) SplitGroup(groups[g], descripcion, lista);
         items.Vacia();
         lista.Separa_En_Palabras(",", items);
-        for (const DString& item : items) Lee_Campo(*this, item, agrupada ? g : -1);
+        for (const DString& item : items) ReadField(*this, item, grouped ? g : -1);
     }
 }

@@ -65,7 +65,7 @@ public:
     void Set_Campos_Disponibles_Lista_MovingMap();
     void Set_Campos_Disponibles_Barra();
     void Set_Campos_Disponibles_HintPuntTracks();
-    void Set_Campos_Disponibles_ListaPuntosTrack(bool con_anexos, bool sin_alturas_gps);
+    void Set_Campos_Disponibles_ListaPuntosTrack(bool withAttachments, bool withoutGpsAltitudes);
     void Set_Campos_Disponibles_Hint_Mapas();
     void Set_Campos_Disponibles_Lista_Tramos_Ulsen();
     void Set_Campos_Default_Lista_Tramos_Ulsen();
@@ -77,8 +77,8 @@ public:
     void Set_Campos_Libro_Vuelo_Total();
     void Set_Campos_Libro_Vuelo_Defecto();
     void Set_Campos_ListaTracks();
-    void Set_Campos_ListaWP(bool corta, bool vacia);
-    void Set_Campos_ListaWP_Ruta(bool corta, bool vacia);
+    void Set_Campos_ListaWP(bool corta, bool isEmpty);
+    void Set_Campos_ListaWP_Ruta(bool corta, bool isEmpty);
     void Set_Campos_ListaMapas();
 };
 

@@ -10,51 +10,51 @@
 
 TCamposXML CamposXML;
 
-static int Entero(const TItemXML& item, const char* atributo, int defecto = 0) {
-    const DString t = item[atributo];
+static int Integer(const TItemXML& item, const char* attribute, int defecto = 0) {
+    const DString t = item[attribute];
     return t.strlen() ? t.atoi() : defecto;
 }
 
 void TCamposXML::TCamposTypeXML::Lee_XML(const TItemXML& item) {
-    tipo = Entero(item, "type");
-    subtipo = Entero(item, "stype", -1);
+    tipo = Integer(item, "type");
+    subtipo = Integer(item, "stype", -1);
     prefijo = item["gpxextPref"];
     campo_principal = campo_icono = CAMPO_Ninguno;
     campos.Vacia();
-    AddHijos(campos, item, TTipoObjetoGPS(tipo), DString() << tipo << "/" << subtipo << "/" << prefijo);
+    AddChildren(campos, item, TTipoObjetoGPS(tipo), DString() << tipo << "/" << subtipo << "/" << prefijo);
 }
 
 // `lugar` tells the property's place in the definitions: the key of one without its own.
-void TCamposXML::TCamposTypeXML::AddHijos(TCampos& lista, const TItemXML& item, TTipoObjetoGPS t,
-                                          const DString& lugar) {
+void TCamposXML::TCamposTypeXML::AddChildren(TCampos& lista, const TItemXML& item, TTipoObjetoGPS t,
+                                             const DString& lugar) {
     int n = 0;
     for (int i = 0; i < item.Numero(); i++)
-        if (item[i].Nombre == "Property") AddCampo(lista, item[i], t, DString(lugar) << "/" << ++n);
+        if (item[i].Nombre == "Property") AddField(lista, item[i], t, DString(lugar) << "/" << ++n);
 }
 
 void TCamposXML::TCamposTypeXML::AddCamposXML(TCampos& lista, const TItemXML& item, TTipoObjetoGPS t) {
-    AddCampo(lista, item, t, DString() << int(t) << "+" << lista.Numero() + 1);
+    AddField(lista, item, t, DString() << int(t) << "+" << lista.Numero() + 1);
 }
 
-void TCamposXML::TCamposTypeXML::AddCampo(TCampos& lista, const TItemXML& item, TTipoObjetoGPS t,
+void TCamposXML::TCamposTypeXML::AddField(TCampos& lista, const TItemXML& item, TTipoObjetoGPS t,
                                           const DString& lugar) {
-    const int mostrar = Entero(item, "show", 1), hijos = item.CuentaItems("Property");
-    auto campo = TEnumCampo(Entero(item, "field"));
+    const int mostrar = Integer(item, "show", 1), hijos = item.CuentaItems("Property");
+    auto campo = TEnumCampo(Integer(item, "field"));
     if (!*item["field"]) {
         DString clave = item["id"];
         if (!clave.strlen()) clave << "Auto::" << lugar << "/" << item["name"];
-        const int comando = Entero(item, "command");
-        const TEnumTipoMagnitudes magnitud = comando >= 1 ? MAG_Campo_Comanda
-                                             : hijos      ? MAG_Campo_Grupo
-                                                          : Magnitud_de_Archivo(Entero(item, "magn"));
+        const int comando = Integer(item, "command");
+        const TEnumTipoMagnitudes magnitud = comando >= 1 ? MAG_CommandField
+                                             : hijos      ? MAG_GroupField
+                                                          : MagnitudeOfFile(Integer(item, "magn"));
         campo = RegistraCampo(clave, item["name"], magnitud, hijos ? -1 : int(t), comando, mostrar);
     }
-    if (Entero(item, "main")) campo_principal = campo;
-    if (Entero(item, "icon")) campo_icono = campo;
+    if (Integer(item, "main")) campo_principal = campo;
+    if (Integer(item, "icon")) campo_icono = campo;
     TDatosCampo& d = *lista.Anyade(campo);
-    d.ordenable = Entero(item, "sort");
+    d.ordenable = Integer(item, "sort");
     d.mostrar = mostrar;
-    if (hijos) AddHijos(d.GetCampos(), item, t, lugar);
+    if (hijos) AddChildren(d.GetCampos(), item, t, lugar);
 }
 
 void TCamposXML::Init() {
@@ -136,7 +136,7 @@ bool TCamposXML::Lee_Props_XML(TFicheroZKV& fichero, DString& error) {
 bool TCamposXML::Lee_Props_XML(const TItemXML& item, DString&) {
     auto t = std::make_unique<TCamposTypeXML>();
     t->Lee_XML(item);
-    t->tipo = OBJ_Mapa;
+    t->tipo = OBJ_Map;
     tipos.push_back(std::move(t));
     return true;
 }

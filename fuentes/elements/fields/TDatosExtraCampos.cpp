@@ -2,7 +2,7 @@
 
 #include "elements/fields/TCampos.h"
 
-TDatosExtraCampos::TDatosExtraCampos(TElementoGPS* propietario) : TElementoGPS(OBJ_Otro, propietario) {}
+TDatosExtraCampos::TDatosExtraCampos(TElementoGPS* owner) : TElementoGPS(OBJ_Other, owner) {}
 
 TDatosExtraCampos& TDatosExtraCampos::operator=(const TDatosExtraCampos& otros) {
     datos = otros.datos;

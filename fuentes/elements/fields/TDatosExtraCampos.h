@@ -11,7 +11,7 @@ public:
         DString texto;
     };
 
-    explicit TDatosExtraCampos(TElementoGPS* propietario);
+    explicit TDatosExtraCampos(TElementoGPS* owner);
     TDatosExtraCampos& operator=(const TDatosExtraCampos& otros);  // the values only
 
     int Busca(TEnumCampo campo) const;  // -1: absent

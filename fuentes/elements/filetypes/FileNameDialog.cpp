@@ -12,22 +12,22 @@
 #include "settings/TConfig.h"
 #include "vcl/dialogs/FileDialog.h"
 
-static std::function<void(TOpenFileNameVarno&)> dialogo_ventana;
+static std::function<void(TOpenFileNameVarno&)> windowDialog;
 
-void NomArchivos_SetCallbackFileOpen(std::function<void(TOpenFileNameVarno&)> dialogo) {
-    dialogo_ventana = std::move(dialogo);
+void NomArchivos_SetCallbackFileOpen(std::function<void(TOpenFileNameVarno&)> dialog) {
+    windowDialog = std::move(dialog);
 }
 
-static bool Es_Guardar(EModo_Get_Nombre_Archivo modo) { return modo >= GNA_Seleccionar; }
+static bool IsSaving(EModo_Get_Nombre_Archivo modo) { return modo >= GNA_Seleccionar; }
 
-static bool Pregunta_Reemplazar(const TStringNomFitx& nom) {
+static bool AskReplace(const TStringNomFitx& nom) {
     if (!TFitxUtils::Verifica_Existencia_Archivo(nom)) return true;
-    DString pregunta = PtrIdiomaDef->DudazUZI[14];  // "%s exists already. Replace it?"
-    pregunta.Sustituye("%s", nom.nom_fitx_ext());
-    return ElemsIO.MessageBoxIO(pregunta, PtrIdiomaDef->ProgramName(), MB_YesNo) == ANSWER_Yes;
+    DString question = PtrIdiomaDef->DudazUZI[14];  // "%s exists already. Replace it?"
+    question.Sustituye("%s", nom.nom_fitx_ext());
+    return ElemsIO.MessageBoxIO(question, PtrIdiomaDef->ProgramName(), MB_YesNo) == ANSWER_Yes;
 }
 
-static bool Tiene(const TDatosSubtipo& s, const TStringNomFitx& nom) {
+static bool Has(const TDatosSubtipo& s, const TStringNomFitx& nom) {
     for (const DString& e : s.extensiones)
         if (e == "*" || nom.es_extension(e)) return true;
     return false;
@@ -36,26 +36,26 @@ static bool Tiene(const TDatosSubtipo& s, const TStringNomFitx& nom) {
 // Makes a name to be saved and its format fit each other: a bare name gets the extension of the chosen format
 // (or the default one). Where they differ, the name's extension counts, as the writers go by it, unless the
 // user chose another format and left the proposed extension.
-static void Ajusta_Nombre(TStringNomFitx& nom, const TVecDatosSubtipo& lista, int elegido,
-                          const DString& defecto, bool otro_formato, const DString& propuesta,
-                          ESubtipoArchivo* subtipo) {
+static void AdjustName(TStringNomFitx& nom, const TVecDatosSubtipo& lista, int elegido,
+                       const DString& defecto, bool otherFormat, const DString& proposal,
+                       ESubtipoArchivo* subtipo) {
     const TDatosSubtipo* s = lista.Existe(elegido) ? &lista[elegido] : nullptr;
     DString extension = s && s->extensiones.Existe(0) ? s->extensiones[0] : DString();
     if (!extension.strlen() || extension == "*") extension = defecto;
 
     if (!nom.extension().strlen()) {
         nom.Cambia_Ext(extension);
-    } else if (s && s->subtipo != ST_Todos && !Tiene(*s, nom)) {
-        if (otro_formato && nom.es_extension(propuesta))
+    } else if (s && s->subtipo != ST_All && !Has(*s, nom)) {
+        if (otherFormat && nom.es_extension(proposal))
             nom.Cambia_Ext(extension);
         else if (const int i = lista.Busca_Por_Extension(nom); i >= 0)
             s = &lista[i];
     }
-    if (subtipo) *subtipo = s ? s->subtipo : ST_Todos;
+    if (subtipo) *subtipo = s ? s->subtipo : ST_All;
 }
 
 // Of several folders, joined by ";", the first that exists.
-static TStringNomFitx Carpeta_Inicial(const DString& carpetas) {
+static TStringNomFitx InitialFolder(const DString& carpetas) {
     VectorS<DString> lista;
     if (!TFitxUtils::Verifica_Existencia_Carpeta(carpetas)) carpetas.Separa_En_Palabras(";", lista);
     for (DString& c : lista) {
@@ -67,19 +67,18 @@ static TStringNomFitx Carpeta_Inicial(const DString& carpetas) {
 
 // ---- The toolkit's dialog
 
-static bool Pregunta_Guardar(FileDialog& d, const TFormatosDialogo& f, TStringNomFitx& nombre,
-                             ESubtipoArchivo* subtipo) {
-    DString propuesta = nombre.extension();
+static bool AskSave(FileDialog& d, const DialogFormats& f, TStringNomFitx& nombre, ESubtipoArchivo* subtipo) {
+    DString proposal = nombre.extension();
     for (int formato = d.entry; d.Show(); formato = d.entry) {
         TStringNomFitx elegido = d.names[0];
-        Ajusta_Nombre(elegido, f.lista, d.entry, f.extension, d.entry != formato, propuesta, subtipo);
-        if (Pregunta_Reemplazar(elegido)) {
+        AdjustName(elegido, f.lista, d.entry, f.extension, d.entry != formato, proposal, subtipo);
+        if (AskReplace(elegido)) {
             nombre = elegido;
             return true;
         }
         d.folder = elegido.npath();
         d.name = elegido.nom_fitx_ext();
-        propuesta = elegido.extension();
+        proposal = elegido.extension();
     }
     return false;
 }
@@ -95,11 +94,11 @@ static FileDialog::Preview PreviewBy(TFileThumbPaint& painter) {
     };
 }
 
-static bool Con_Toolkit(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombre_Archivo modo,
-                        const char* titulo, VectorS<TStringNomFitx>* nombres, const char* carpeta,
-                        ESubtipoArchivo* subtipo, TFileThumbPaint* previews) {
-    const bool guardar = Es_Guardar(modo);
-    TFormatosDialogo f;
+static bool ByToolkit(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombre_Archivo modo,
+                      const char* title, VectorS<TStringNomFitx>* nombres, const char* carpeta,
+                      ESubtipoArchivo* subtipo, TFileThumbPaint* previews) {
+    const bool guardar = IsSaving(modo);
+    DialogFormats f;
     if (!Obten_Strings_Tipo(tipo, guardar, nombre, f)) {
         ElemsIO.MessageBoxIO(f.extension, "Unknown extension", MB_Ok);
         return false;
@@ -126,7 +125,7 @@ static bool Con_Toolkit(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nom
     d.mode = modo == GNA_Guardar       ? FileDialog::Save
              : modo == GNA_AbrirVarios ? FileDialog::OpenSeveral
                                        : FileDialog::Open;
-    d.title = titulo;
+    d.title = title;
     d.title.Elimina_Umpersand();
     d.filter = f.filtro;
     if (previews && !guardar && Config->General.Preview_in_FileOpen) d.preview = PreviewBy(*previews);
@@ -135,7 +134,7 @@ static bool Con_Toolkit(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nom
     d.name.Sustituye(':', '_');
     d.name.Sustituye('"', '_');
     if (d.name.strchr('|') >= 0) d.name = "";
-    d.folder = Carpeta_Inicial(f.carpeta);
+    d.folder = InitialFolder(f.carpeta);
     if (d.folder.strlen() && !TFitxUtils::Verifica_Existencia_Carpeta(d.folder)) {
         // The program's own are only there when it brings files of that kind.
         if (!TStringNomFitx(d.folder).Resta_Path(TStringNomFitx::Ret_Path_Exe())) {
@@ -146,16 +145,16 @@ static bool Con_Toolkit(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nom
     }
 
     if (modo == GNA_Guardar) {
-        if (!Pregunta_Guardar(d, f, nombre, subtipo)) return false;
-        Nuevo_Archivo_Recent(nombre, OBJ_Ninguno, tipo);
+        if (!AskSave(d, f, nombre, subtipo)) return false;
+        Nuevo_Archivo_Recent(nombre, OBJ_None, tipo);
         return true;
     }
     if (!d.Show()) return false;
-    if (subtipo) *subtipo = f.lista.Existe(d.entry) ? f.lista[d.entry].subtipo : ST_Todos;
+    if (subtipo) *subtipo = f.lista.Existe(d.entry) ? f.lista[d.entry].subtipo : ST_All;
     for (const TStringNomFitx& n : d.names) {
         nombre = n;
         if (nombres) nombres->Anyade(n);
-        Nuevo_Archivo_Recent(n, OBJ_Ninguno, tipo);
+        Nuevo_Archivo_Recent(n, OBJ_None, tipo);
     }
     return true;
 }
@@ -163,19 +162,18 @@ static bool Con_Toolkit(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nom
 // ---- The window's dialog
 
 bool TOpenFileNameVarnoPriv::Rellena(ETipoArchivo tipo, const TStringNomFitx& nom, EModo_Get_Nombre_Archivo m,
-                                     const char* t, const char* otra_carpeta,
-                                     const ESubtipoArchivo* subtipo) {
-    const bool guardar = Es_Guardar(m);
-    TFormatosDialogo f;
+                                     const char* t, const char* otherFolder, const ESubtipoArchivo* subtipo) {
+    const bool guardar = IsSaving(m);
+    DialogFormats f;
     if (!Obten_Strings_Tipo(tipo, guardar, nom, f)) return false;
     modo = m;
     nombre = nom;
-    titulo = t;
-    carpeta = otra_carpeta && *otra_carpeta ? DString(otra_carpeta) : f.carpeta;
+    title = t;
+    carpeta = otherFolder && *otherFolder ? DString(otherFolder) : f.carpeta;
     extension = guardar && nom.extension().strlen() ? nom.extension() : f.extension;
     filtro = f.filtro;
     indice = f.indice;
-    nunca_otras_carpetas = Config->Directorios.never_show_other_folders;
+    neverOtherFolders = Config->Directorios.never_show_other_folders;
 
     if (const int i = subtipo ? f.lista.Busca(*subtipo) : -1; i >= 0) {
         indice = i + 1;
@@ -195,28 +193,28 @@ bool TOpenFileNameVarnoPriv::Rellena(ETipoArchivo tipo, const TStringNomFitx& no
     return true;
 }
 
-static bool Con_Ventana(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombre_Archivo modo,
-                        const char* titulo, VectorS<TStringNomFitx>* nombres, ESubtipoArchivo* subtipo,
-                        const TFuncFiltroArchivos& filtro, TFileThumbPaint* miniaturas, bool* zoom) {
+static bool ByWindow(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombre_Archivo modo,
+                     const char* title, VectorS<TStringNomFitx>* nombres, ESubtipoArchivo* subtipo,
+                     const FileFilterFunction& filtro, TFileThumbPaint* thumbnails, bool* zoom) {
     TOpenFileNameVarnoPriv d;
-    if (!d.Rellena(tipo, nombre, modo, titulo)) {
+    if (!d.Rellena(tipo, nombre, modo, title)) {
         ElemsIO.MessageBoxIO("", "Unknown extension", MB_Ok);
         return false;
     }
-    d.func_filtro = filtro;
-    d.miniaturas = miniaturas;
+    d.filterFunction = filtro;
+    d.thumbnails = thumbnails;
     for (;;) {
         const int formato = d.indice;
-        d.aceptado = false;
-        dialogo_ventana(d);
-        if (!d.aceptado) return false;
+        d.accepted = false;
+        windowDialog(d);
+        if (!d.accepted) return false;
         TStringNomFitx elegido = d.elegido;
-        if (Es_Guardar(modo))
-            Ajusta_Nombre(elegido, d.lista, d.indice - 1, d.extension, d.indice != formato,
-                          nombre.extension(), subtipo);
+        if (IsSaving(modo))
+            AdjustName(elegido, d.lista, d.indice - 1, d.extension, d.indice != formato, nombre.extension(),
+                       subtipo);
         else if (subtipo)
-            *subtipo = d.lista.Existe(d.indice - 1) ? d.lista[d.indice - 1].subtipo : ST_Todos;
-        if (modo == GNA_Guardar && !Pregunta_Reemplazar(elegido)) continue;
+            *subtipo = d.lista.Existe(d.indice - 1) ? d.lista[d.indice - 1].subtipo : ST_All;
+        if (modo == GNA_Guardar && !AskReplace(elegido)) continue;
         nombre = elegido;
         break;
     }
@@ -229,46 +227,45 @@ static bool Con_Ventana(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nom
 }
 
 bool Get_Nombre_Archivo(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombre_Archivo modo,
-                        const char* titulo, VectorS<TStringNomFitx>* nombres, const char* carpeta,
-                        ESubtipoArchivo* subtipo, const TFuncFiltroArchivos& filtro,
-                        TFileThumbPaint* miniaturas, bool* zoom) {
+                        const char* title, VectorS<TStringNomFitx>* nombres, const char* carpeta,
+                        ESubtipoArchivo* subtipo, const FileFilterFunction& filtro,
+                        TFileThumbPaint* thumbnails, bool* zoom) {
     if (zoom) *zoom = false;
-    return dialogo_ventana
-               ? Con_Ventana(tipo, nombre, modo, titulo, nombres, subtipo, filtro, miniaturas, zoom)
-               : Con_Toolkit(tipo, nombre, modo, titulo, nombres, carpeta, subtipo, miniaturas);
+    return windowDialog ? ByWindow(tipo, nombre, modo, title, nombres, subtipo, filtro, thumbnails, zoom)
+                        : ByToolkit(tipo, nombre, modo, title, nombres, carpeta, subtipo, thumbnails);
 }
 
 // ---- Recent files
 
-void Nuevo_Archivo_Recent(const TStringNomFitx& nom, TTipoObjetoGPS pista, ETipoArchivo tipo) {
+void Nuevo_Archivo_Recent(const TStringNomFitx& nom, TTipoObjetoGPS hint, ETipoArchivo tipo) {
     // A file that is about to be saved needn't exist yet.
     if (!Config->General.SaveRecents ||
         !(TFitxUtils::IsFilePermanentDisk(nom) || TFitxUtils::IsFilePermanentDisk(nom.Obten_Carpeta())))
         return;
     auto& f = Config->Files;
-    f.Nuevo_Archivo(nom, pista != OBJ_Fotos);
-    switch (TipoExtension(nom, pista, tipo)) {
+    f.Nuevo_Archivo(nom, hint != OBJ_PhotoFolder);
+    switch (TipoExtension(nom, hint, tipo)) {
         case OBJ_Track:
             f.Recent_Tracks.Nuevo_Archivo(nom);
             break;
-        case OBJ_Ruta:
+        case OBJ_Route:
             f.Recent_Rtes.Nuevo_Archivo(nom);
             break;
-        case OBJ_Balizas:
+        case OBJ_WaypointFile:
             f.Recent_Wpts.Nuevo_Archivo(nom);
             break;
-        case OBJ_Relieve:
+        case OBJ_ElevationModel:
             f.Recent_Dems.Nuevo_Archivo(nom);
             [[fallthrough]];
-        case OBJ_Mapa:
+        case OBJ_Map:
             f.Recent_Maps.Nuevo_Archivo(nom);
             break;
-        case OBJ_Espacio:
-        case OBJ_Intercambio:
+        case OBJ_Workspace:
+        case OBJ_Exchange:
             f.Recent_Profiles.Nuevo_Archivo(nom);
             break;
-        case OBJ_Fotos:
-        case OBJ_Foto:
+        case OBJ_PhotoFolder:
+        case OBJ_Photo:
             f.Recent_Fotos.Nuevo_Archivo(nom);
             break;
         default:

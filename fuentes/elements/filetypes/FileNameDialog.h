@@ -18,22 +18,22 @@ enum EModo_Get_Nombre_Archivo : int {
 };
 
 // Takes names off the list that a dialog is about to offer.
-using TFuncFiltroArchivos = std::function<void(VectorS<TStringNomFitx>&)>;
+using FileFilterFunction = std::function<void(VectorS<TStringNomFitx>&)>;
 
 // False: cancelled. `nombre` is the proposed name, then the chosen one; `subtipo` the format in the same way.
 // A saved name has an extension, and its format is the one that the extension tells. `nombres` receives all
 // names of an opening dialog. `carpeta` is where it opens, unless the proposed name has a folder. The filter
 // and the painter of previews are for the window's own dialog, `zoom` (go to what is opened) comes from it.
 bool Get_Nombre_Archivo(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombre_Archivo modo,
-                        const char* titulo, VectorS<TStringNomFitx>* nombres = nullptr,
+                        const char* title, VectorS<TStringNomFitx>* nombres = nullptr,
                         const char* carpeta = nullptr, ESubtipoArchivo* subtipo = nullptr,
-                        const TFuncFiltroArchivos& filtro = {}, TFileThumbPaint* miniaturas = nullptr,
+                        const FileFilterFunction& filtro = {}, TFileThumbPaint* thumbnails = nullptr,
                         bool* zoom = nullptr);
 
 // Puts the file in front of the recent ones: of all, of its kind, and of the desktop. The hints are those of
 // TipoExtension.
-void Nuevo_Archivo_Recent(const TStringNomFitx& nom, TTipoObjetoGPS pista = OBJ_Ninguno,
-                          ETipoArchivo tipo = TA_Ninguno);
+void Nuevo_Archivo_Recent(const TStringNomFitx& nom, TTipoObjetoGPS hint = OBJ_None,
+                          ETipoArchivo tipo = TA_None);
 
 // ---- A dialog of the window's own
 
@@ -41,17 +41,17 @@ struct TOpenFileNameVarno {
     // What it is to ask.
     EModo_Get_Nombre_Archivo modo = GNA_Abrir;
     TStringNomFitx nombre;
-    DString titulo;
+    DString title;
     DString carpeta;  // or several, joined by ";"
     DString extension, filtro;
     DString carpetas;  // of each format, each followed by "|"
     int indice = 0;    // of the filter's entry that is chosen at first, from 1; 0: any
-    TFuncFiltroArchivos func_filtro;
-    TFileThumbPaint* miniaturas = nullptr;
-    bool nunca_otras_carpetas = true;  // offers no folders but these
+    FileFilterFunction filterFunction;
+    TFileThumbPaint* thumbnails = nullptr;
+    bool neverOtherFolders = true;  // offers no folders but these
 
     // Its answer. `indice` is then the entry that the user chose.
-    bool aceptado = false;
+    bool accepted = false;
     TStringNomFitx elegido;
     bool zoom = false;
 };
@@ -61,7 +61,7 @@ struct TOpenFileNameVarnoPriv : TOpenFileNameVarno {
 
     // False: there is no such kind of dialog.
     bool Rellena(ETipoArchivo tipo, const TStringNomFitx& nombre, EModo_Get_Nombre_Archivo modo,
-                 const char* titulo, const char* carpeta = nullptr, const ESubtipoArchivo* subtipo = nullptr);
+                 const char* title, const char* carpeta = nullptr, const ESubtipoArchivo* subtipo = nullptr);
 };
 
-void NomArchivos_SetCallbackFileOpen(std::function<void(TOpenFileNameVarno&)> dialogo);  // empty: none
+void NomArchivos_SetCallbackFileOpen(std::function<void(TOpenFileNameVarno&)> dialog);  // empty: none

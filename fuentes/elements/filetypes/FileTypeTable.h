@@ -10,11 +10,11 @@
 // Descriptions hold references to translated texts, "{K3}"; after a "^" they begin with a capital letter.
 // Folders are lists of the settings, "Rutas" (its first folder) or "Rutas*" (all), and folders of the
 // program's data, "/scripts", joined by ";".
-namespace tipos_archivo {
+namespace file_types {
 
 constexpr auto ST_PNG = ESubtipoArchivo(119);  // only these tables name it
 
-struct FilaSubtipo {
+struct SubtypeRow {
     ESubtipoArchivo subtipo;
     const char *descripcion, *extensiones, *carpetas;
 };
@@ -23,43 +23,43 @@ struct FilaSubtipo {
 enum : int {
     Literal = -100,  // a piece of the filter, without formats in the list
     Todos,
-    TodosConCarpeta,  // ... with the folders of the dialog
-    SoloMPVF,
-    FiltrosTrack,
-    FiltrosTrackTodos,
-    FiltrosDem,
+    AllWithFolder,  // ... with the folders of the dialog
+    OnlyMpvf,
+    TrackFilters,
+    AllTrackFilters,
+    DemFilters,
     PlugInTrack,
     PlugInWpts,
     PlugInRaster,
     PlugInDEM,
-    PlugInMapas,
-    PlugInVectImport,
+    MapPlugIns,
+    PlugInVectorImport,
 };
 
 // When a step counts; bits.
 enum : unsigned {
-    SIEMPRE = 0,
-    ABRIR = 1,
-    GUARDAR = 2,
+    ALWAYS = 0,
+    OPENING = 1,
+    SAVING = 2,
     PROTO = 4,
-    NO_PROTO = 8,
+    NOT_PROTOTYPE = 8,
     ULSEN = 16,
-    ESCRIBIBLES = 32
+    WRITABLE = 32
 };
 
 struct Paso {
     int que;  // an ESubtipoArchivo, or one of the above
-    unsigned cuando = SIEMPRE;
+    unsigned cuando = ALWAYS;
     const char* texto = "";
 };
 
-struct FilaTipo {
+struct TypeRow {
     ETipoArchivo tipo;
     const char *extension, *carpetas;
     std::initializer_list<Paso> pasos;
 };
 
-inline constexpr FilaSubtipo subtipos[] = {
+inline constexpr SubtypeRow kSubtypes[] = {
     {ST_TRK, "^{I0} (*.TRK)", "TRK", ""},  // "tracks"
     {ST_IGC, "^{I0} (*.IGC)", "IGC", ""},  // "tracks"
     {ST_IGZ, "^{I0} (*.IGZ)", "IGZ", ""},  // "tracks"
@@ -153,108 +153,108 @@ inline constexpr FilaSubtipo subtipos[] = {
 };
 
 // clang-format off
-inline constexpr Paso pasos_track[] = {
-    {ST_TRK}, {ST_IGC}, {ST_BTRK}, {ST_GPX_Track, GUARDAR}, {ST_TCX, GUARDAR}, {ST_KMZ_Track, GUARDAR},
-    {ST_PLT, GUARDAR}, {ST_DGN, GUARDAR}, {ST_SHP, GUARDAR}, {ST_DWG, GUARDAR}, {ST_DXF, GUARDAR},
-    {ST_CSV_Track, GUARDAR}, {ST_LOG, GUARDAR}, {ST_NMEA, GUARDAR}, {PlugInTrack, GUARDAR},
-    {ST_E00, GUARDAR | PROTO}, {ST_BORDER, GUARDAR | PROTO}, {ST_JSON_Track, GUARDAR | PROTO},
-    {ST_IGZ, ABRIR}, {ST_GPX_Track, ABRIR}, {ST_TCX, ABRIR}, {ST_KMZ_Track, ABRIR}, {ST_PLT, ABRIR},
-    {ST_CMP, ABRIR}, {ST_TXT_Track, ABRIR}, {ST_APRS, ABRIR}, {ST_LOG, ABRIR}, {ST_NMEA, ABRIR},
-    {PlugInTrack, ABRIR}};
-inline constexpr Paso pasos_dem[] = {
-    {ST_VDEM}, {ST_HDR}, {ST_3DR}, {ST_TXT_Dem, GUARDAR}, {ST_RIMINI, ABRIR}, {PlugInDEM, ABRIR}};
-inline constexpr FilaTipo tipos[] = {
-    {TA_Vuelos, "TRK", "Vuelos", {{FiltrosTrackTodos}}},
+inline constexpr Paso kTrackSteps[] = {
+    {ST_TRK}, {ST_IGC}, {ST_BTRK}, {ST_GPX_Track, SAVING}, {ST_TCX, SAVING}, {ST_KMZ_Track, SAVING},
+    {ST_PLT, SAVING}, {ST_DGN, SAVING}, {ST_SHP, SAVING}, {ST_DWG, SAVING}, {ST_DXF, SAVING},
+    {ST_CSV_Track, SAVING}, {ST_LOG, SAVING}, {ST_NMEA, SAVING}, {PlugInTrack, SAVING},
+    {ST_E00, SAVING | PROTO}, {ST_BORDER, SAVING | PROTO}, {ST_JSON_Track, SAVING | PROTO},
+    {ST_IGZ, OPENING}, {ST_GPX_Track, OPENING}, {ST_TCX, OPENING}, {ST_KMZ_Track, OPENING}, {ST_PLT, OPENING},
+    {ST_CMP, OPENING}, {ST_TXT_Track, OPENING}, {ST_APRS, OPENING}, {ST_LOG, OPENING}, {ST_NMEA, OPENING},
+    {PlugInTrack, OPENING}};
+inline constexpr Paso kDemSteps[] = {
+    {ST_VDEM}, {ST_HDR}, {ST_3DR}, {ST_TXT_Dem, SAVING}, {ST_RIMINI, OPENING}, {PlugInDEM, OPENING}};
+inline constexpr TypeRow kTypes[] = {
+    {TA_Vuelos, "TRK", "Vuelos", {{AllTrackFilters}}},
     {TA_VuelosTexto, "", "", {{ST_TXT_Tracks}, {ST_CSV}, {ST_Cualquiera}}},
     // "Maps"
-    {TA_Mapas, "IMP", "Maps2", {{ST_IMP}, {ST_RMAP}, {ST_MPV, ABRIR}, {ST_MPVF, ABRIR}, {ST_HMAP, ABRIR},
-     {ST_MAP_Ozi, ABRIR}, {ST_DBX, ABRIR}, {ST_MrSID, ABRIR}, {ST_IMG, ABRIR | PROTO},
-     {ST_GML, ABRIR | PROTO}, {ST_KMZ_Perfil, ABRIR}, {PlugInMapas, ABRIR}, {PlugInVectImport, ABRIR},
-     {ST_HMAP, GUARDAR}, {ST_MAP_Ozi, GUARDAR}, {ST_TFW, GUARDAR}, {ST_JGW, GUARDAR}, {ST_BMP, GUARDAR},
-     {PlugInRaster, GUARDAR | ESCRIBIBLES}, {FiltrosDem}, {Todos, ABRIR, "{K2}"}, {ST_OpenAir, ABRIR}}},
-    {TA_Imagenes, "", "", {{ST_BMP}, {PlugInRaster, ESCRIBIBLES}, {Todos, ABRIR, "{K3}"}}},  // "Images"
+    {TA_Mapas, "IMP", "Maps2", {{ST_IMP}, {ST_RMAP}, {ST_MPV, OPENING}, {ST_MPVF, OPENING}, {ST_HMAP, OPENING},
+     {ST_MAP_Ozi, OPENING}, {ST_DBX, OPENING}, {ST_MrSID, OPENING}, {ST_IMG, OPENING | PROTO},
+     {ST_GML, OPENING | PROTO}, {ST_KMZ_Perfil, OPENING}, {MapPlugIns, OPENING}, {PlugInVectorImport, OPENING},
+     {ST_HMAP, SAVING}, {ST_MAP_Ozi, SAVING}, {ST_TFW, SAVING}, {ST_JGW, SAVING}, {ST_BMP, SAVING},
+     {PlugInRaster, SAVING | WRITABLE}, {DemFilters}, {Todos, OPENING, "{K2}"}, {ST_OpenAir, OPENING}}},
+    {TA_Imagenes, "", "", {{ST_BMP}, {PlugInRaster, WRITABLE}, {Todos, OPENING, "{K3}"}}},  // "Images"
     {TA_Balizas, "WPT", "Balizas", {{ST_WPT}, {ST_GPX_Balizas}, {ST_BWPT}, {ST_UPT},
-     {ST_TXT_Balizas, ABRIR}, {ST_LOC, ABRIR}, {ST_KMZ_Balizas, ABRIR}, {ST_SHP, GUARDAR},
-     {ST_DWG, GUARDAR}, {ST_DXF, GUARDAR}, {ST_CSV_Track, GUARDAR}, {PlugInWpts},
-     {Todos, ABRIR, "Waypoints"}}},
-    {TA_Rutas, "RTE", "Rutas", {{ST_RTE}, {ST_OLC_Ruta, ABRIR | ULSEN}, {ST_TXT_Rutas, ABRIR},
-     {ST_GPX_Rutas}, {ST_RTE_Magellan, GUARDAR}}},
-    {TA_Texto, "TXT", "", {{Literal, SIEMPRE, "{G33}|*.txt"}}},  // "Text files (*.txt)"
-    {TA_Iconos, "", "IconsPlay", {{ST_ICO}, {ST_BMP}, {Todos, SIEMPRE, "Icon"}}},
-    {TA_Iconos3D, "", "3D", {{ST_3DI}, {ST_3DS}, {Todos, SIEMPRE, "3D Icons"}}},
-    {TA_Html, "html", "", {{Literal, SIEMPRE, "{E15} (*.HTM,*.HTML,*.XHTML)|*.htm;*.html"}}},  // "Web pages"
+     {ST_TXT_Balizas, OPENING}, {ST_LOC, OPENING}, {ST_KMZ_Balizas, OPENING}, {ST_SHP, SAVING},
+     {ST_DWG, SAVING}, {ST_DXF, SAVING}, {ST_CSV_Track, SAVING}, {PlugInWpts},
+     {Todos, OPENING, "Waypoints"}}},
+    {TA_Rutas, "RTE", "Rutas", {{ST_RTE}, {ST_OLC_Ruta, OPENING | ULSEN}, {ST_TXT_Rutas, OPENING},
+     {ST_GPX_Rutas}, {ST_RTE_Magellan, SAVING}}},
+    {TA_Texto, "TXT", "", {{Literal, ALWAYS, "{G33}|*.txt"}}},  // "Text files (*.txt)"
+    {TA_Iconos, "", "IconsPlay", {{ST_ICO}, {ST_BMP}, {Todos, ALWAYS, "Icon"}}},
+    {TA_Iconos3D, "", "3D", {{ST_3DI}, {ST_3DS}, {Todos, ALWAYS, "3D Icons"}}},
+    {TA_Html, "html", "", {{Literal, ALWAYS, "{E15} (*.HTM,*.HTML,*.XHTML)|*.htm;*.html"}}},  // "Web pages"
     // "Workspaces"
-    {TA_Perfiles, "CJT", "Perfiles", {{ST_CJT}, {ST_GPX_Perfil}, {ST_KMZ_Perfil}, {Todos, ABRIR, "{H27}"}}},
+    {TA_Perfiles, "CJT", "Perfiles", {{ST_CJT}, {ST_GPX_Perfil}, {ST_KMZ_Perfil}, {Todos, OPENING, "{H27}"}}},
     // "Elevation models"
-    {TA_Relieves, "VDEM", "Maps2*", {{FiltrosDem}, {Todos, ABRIR, "{M85}"}, {ST_Cualquiera, ABRIR}}},
+    {TA_Relieves, "VDEM", "Maps2*", {{DemFilters}, {Todos, OPENING, "{M85}"}, {ST_Cualquiera, OPENING}}},
     {TA_Relieve3DR, "", "Maps2*", {{ST_3DR}}},
-    {TA_RelievesDEM, "VDEM", "Maps2*", {{ST_HDR}, {ST_VDEM}, {ST_RIMINI, ABRIR}, {PlugInDEM, ABRIR},
-     {Todos, ABRIR, "{M85}"}, {ST_TXT_Dem, GUARDAR}}},  // "Elevation models"
+    {TA_RelievesDEM, "VDEM", "Maps2*", {{ST_HDR}, {ST_VDEM}, {ST_RIMINI, OPENING}, {PlugInDEM, OPENING},
+     {Todos, OPENING, "{M85}"}, {ST_TXT_Dem, SAVING}}},  // "Elevation models"
     {TA_DibujosVectoriales, "DXF", "", {
-     {Literal, SIEMPRE, "Vector Pictures, (*.DXF, *.DWG, *.E00)|*.DXF;*.DWG;*.SHP"}}},
-    {TA_RelievesCrear, "", "Maps2*", {{ST_HDR}, {ST_VDEM}, {Todos, ABRIR, "DEM files!!"}}},
+     {Literal, ALWAYS, "Vector Pictures, (*.DXF, *.DWG, *.E00)|*.DXF;*.DWG;*.SHP"}}},
+    {TA_RelievesCrear, "", "Maps2*", {{ST_HDR}, {ST_VDEM}, {Todos, OPENING, "DEM files!!"}}},
     {TA_RelievesImportar, "txt", "Maps2*", {
      // "Elevation data ", "CAD drawings", "DGN drawings", "Vector maps (*.MPV)"
-     {Literal, SIEMPRE, "{M101}(*.txt ;*.dtm; *.fil; *.agr; *.asc)|*.fil;*.txt;*.dtm;*.agr;*.asc|"
+     {Literal, ALWAYS, "{M101}(*.txt ;*.dtm; *.fil; *.agr; *.asc)|*.fil;*.txt;*.dtm;*.agr;*.asc|"
       "{K70} (*.dwg,*.dxf)|*.dwg;*.dxf|{K85} (*.DGN)|*.dgn|{K29}|*.mpv"},
      {Literal, PROTO, " HDR dems (*.HDR)|*.hdr"}}},
-    {TA_MapasVectoriales, "MPV", "Maps2", {{ST_MPV}, {SoloMPVF, GUARDAR}, {ST_IMP}, {ST_DGN, GUARDAR},
-     {ST_SHP, GUARDAR}, {ST_DWG, GUARDAR}, {ST_DXF, GUARDAR}, {ST_MP, GUARDAR | PROTO},
-     {ST_E00, GUARDAR | PROTO}, {ST_DBX, GUARDAR | PROTO}}},
-    {TA_MapasVectorialesFast, "MPVF", "Maps2", {{SoloMPVF}}},
-    {TA_CalibracionIMP, "IMP", "Maps2", {{Literal, SIEMPRE, "{K2}(*.IMP)|*.imp"}}},  // "Maps"
+    {TA_MapasVectoriales, "MPV", "Maps2", {{ST_MPV}, {OnlyMpvf, SAVING}, {ST_IMP}, {ST_DGN, SAVING},
+     {ST_SHP, SAVING}, {ST_DWG, SAVING}, {ST_DXF, SAVING}, {ST_MP, SAVING | PROTO},
+     {ST_E00, SAVING | PROTO}, {ST_DBX, SAVING | PROTO}}},
+    {TA_FastVectorMaps, "MPVF", "Maps2", {{OnlyMpvf}}},
+    {TA_CalibracionIMP, "IMP", "Maps2", {{Literal, ALWAYS, "{K2}(*.IMP)|*.imp"}}},  // "Maps"
     {TA_ImagenesCalibrar, "JPG", "Maps2", {{ST_BMP}, {ST_ECW}, {ST_JP2}, {ST_TIF}, {ST_RMAP_Imagen},
-     {ST_SID}, {ST_RAS}, {ST_GIF}, {PlugInRaster}, {Todos, SIEMPRE, "{K3}"}}},  // "Images"
+     {ST_SID}, {ST_RAS}, {ST_GIF}, {PlugInRaster}, {Todos, ALWAYS, "{K3}"}}},  // "Images"
     {TA_ImagenesImportar, "", "Maps2", {
      // "Images "
-     {Literal, SIEMPRE, "{K69}(*.SID,*.ECW,*.BMP,*.JPG,*.TIF,*.INF,*.PNG;*.gif)|*.SID;*.ECW;*.BMP;*.JPG;"
+     {Literal, ALWAYS, "{K69}(*.SID,*.ECW,*.BMP,*.JPG,*.TIF,*.INF,*.PNG;*.gif)|*.SID;*.ECW;*.BMP;*.JPG;"
       "*.TIF;*.INF;*.PNG;*.gif;*.ras;*.rs|{K70} (*.dwg,*.dxf)|*.dwg;*.dxf"},  // "CAD drawings"
-     {PlugInRaster}, {PlugInVectImport}}},
+     {PlugInRaster}, {PlugInVectorImport}}},
     {TA_MapasImportados, "MPV", "Maps2", {{ST_IMP}, {ST_MPV}, {ST_3DR}}},
     // "Images"
-    {TA_ImagenExportar, "PNG", "", {{ST_PNG}, {ST_JPG}, {ST_BMP}, {PlugInRaster, ESCRIBIBLES}, {ST_GIF, ABRIR}, {Todos, ABRIR, "{K3}"}}},
-    {TA_MapasRaster, "", "Maps2", {{ST_JP2, ABRIR}, {ST_RMAP}, {PlugInRaster, ESCRIBIBLES}, {ST_PNG}, {ST_JPG}}},
-    {TA_MapasConvertir, "IMP", "Maps2", {{ST_IMP, ABRIR}, {ST_RMAP, ABRIR}, {ST_MAP_Ozi, ABRIR},
-     {ST_MrSID, ABRIR}, {PlugInMapas, ABRIR}, {Todos, ABRIR, "{K2}"}}},  // "Maps"
+    {TA_ImagenExportar, "PNG", "", {{ST_PNG}, {ST_JPG}, {ST_BMP}, {PlugInRaster, WRITABLE}, {ST_GIF, OPENING}, {Todos, OPENING, "{K3}"}}},
+    {TA_MapasRaster, "", "Maps2", {{ST_JP2, OPENING}, {ST_RMAP}, {PlugInRaster, WRITABLE}, {ST_PNG}, {ST_JPG}}},
+    {TA_MapasConvertir, "IMP", "Maps2", {{ST_IMP, OPENING}, {ST_RMAP, OPENING}, {ST_MAP_Ozi, OPENING},
+     {ST_MrSID, OPENING}, {MapPlugIns, OPENING}, {Todos, OPENING, "{K2}"}}},  // "Maps"
     {TA_RMAP, "", "", {{ST_RMAP}}},
     {TA_CSV, "", "", {{ST_CSV}}},
-    {TA_Polares, "POL", "/polars", {{Literal, SIEMPRE, "Polar (*.POL)|*.POL"}}},
-    {TA_LibroVuelos, "MDB", "", {{Literal, SIEMPRE, "{I164} (*.FLB o *.MDB)|*.FBK;*.MDB"},  // "Log book"
+    {TA_Polares, "POL", "/polars", {{Literal, ALWAYS, "Polar (*.POL)|*.POL"}}},
+    {TA_LibroVuelos, "MDB", "", {{Literal, ALWAYS, "{I164} (*.FLB o *.MDB)|*.FBK;*.MDB"},  // "Log book"
      {Literal, PROTO, "GPX Logbook|*.gpx"}}},
-    {TA_OLC, "OLC", "", {{Literal, SIEMPRE, "{I165}|*.OLC"}}},  // "Contest files (*.OLC)"
-    {TA_Zip, "ZIP", "", {{Literal, SIEMPRE, "ZIP Compressed file (*.ZIP)|*.ZIP"}}},
+    {TA_OLC, "OLC", "", {{Literal, ALWAYS, "{I165}|*.OLC"}}},  // "Contest files (*.OLC)"
+    {TA_Zip, "ZIP", "", {{Literal, ALWAYS, "ZIP Compressed file (*.ZIP)|*.ZIP"}}},
     // "Sounds (*.WAV)"
-    {TA_SonidosAlarma, "WAV", "", {{Literal, SIEMPRE, "{E125}|*.WAV|Executable files (*.EXE)|*.EXE"}}},
-    {TA_Ejecutables, "EXE", "", {{Literal, SIEMPRE, "Executable files (*.EXE)|*.EXE"}}},
-    {TA_ZipTar, "ZIP", "", {{Literal, SIEMPRE, "ZIP Compressed file (*.ZIP,*.TAR.GZ)|*.ZIP;*.TAR.GZ"}}},
+    {TA_SonidosAlarma, "WAV", "", {{Literal, ALWAYS, "{E125}|*.WAV|Executable files (*.EXE)|*.EXE"}}},
+    {TA_Ejecutables, "EXE", "", {{Literal, ALWAYS, "Executable files (*.EXE)|*.EXE"}}},
+    {TA_ZipTar, "ZIP", "", {{Literal, ALWAYS, "ZIP Compressed file (*.ZIP,*.TAR.GZ)|*.ZIP;*.TAR.GZ"}}},
     {TA_General, "", "Vuelos*;Maps2*", {{ST_Grupo_Mapas}, {ST_CJT}, {ST_GPX_Perfil}, {ST_KMZ_Perfil},
-     {PlugInMapas}, {PlugInVectImport}, {ST_HMAP}, {ST_Grupo_Vuelos}, {PlugInTrack}, {ST_Grupo_Balizas},
+     {MapPlugIns}, {PlugInVectorImport}, {ST_HMAP}, {ST_Grupo_Vuelos}, {PlugInTrack}, {ST_Grupo_Balizas},
      {PlugInWpts}, {ST_LOC}, {ST_RTE}, {ST_Grupo_Relieves}, {PlugInDEM},
      {ST_VGS}, {ST_Imagenes}, {ST_Sonidos}, {ST_Videos}, {ST_Textos}, {ST_Html},
-     {TodosConCarpeta, SIEMPRE, "VarnoGPS Files"}}},
+     {AllWithFolder, ALWAYS, "VarnoGPS Files"}}},
     {TA_Pulsos, "", "", {
-     {Literal, SIEMPRE, "Polar Precision Performance (*.HRM)|*.hrm|CATEYE Pulse File (*.CSV)|*.csv"}}},
-    {TA_Cualquiera, "", "", {{Literal, SIEMPRE, "All files (*.*)|*.*"}}},
-    {TA_Descarga, "", "", {{Literal, SIEMPRE, "All files (*.*)|*.*"}}},
-    {TA_Video, "", "", {{Literal, SIEMPRE, "{E129}|*.AVI"}}},  // "Videos (*.AVI)"
+     {Literal, ALWAYS, "Polar Precision Performance (*.HRM)|*.hrm|CATEYE Pulse File (*.CSV)|*.csv"}}},
+    {TA_Cualquiera, "", "", {{Literal, ALWAYS, "All files (*.*)|*.*"}}},
+    {TA_Descarga, "", "", {{Literal, ALWAYS, "All files (*.*)|*.*"}}},
+    {TA_Video, "", "", {{Literal, ALWAYS, "{E129}|*.AVI"}}},  // "Videos (*.AVI)"
     {TA_Sonidos, "", "/symbols/sounds;Vuelos*", {
-     {Literal, SIEMPRE, "{H278} (*.WAV;*.WMA;*.MP3)|*.WAV;*.WMA;*.MP3"}}},  // "Sounds"
+     {Literal, ALWAYS, "{H278} (*.WAV;*.WMA;*.MP3)|*.WAV;*.WMA;*.MP3"}}},  // "Sounds"
     {TA_BalizasTexto, "", "", {{ST_TXT_Waypoints}, {ST_CSV}, {ST_Cualquiera}}},
     {TA_Scripts, "", "/scripts", {{ST_VGS}}},
     {TA_Fotos, "PHOTO", "Fotos", {{ST_JPG}}},
     {TA_DBF, "", "", {{ST_DBF}}},
     {TA_Hipsometricos, "", "", {{ST_HIPCOLRS}}},
     {TA_Capas, "VLAY", "", {{ST_VLAY}, {ST_VLAYB, PROTO}}},
-    {TA_RutasVuelos, "RTE", "Rutas", {{ST_RTE}, {ST_OLC_Ruta, ABRIR | ULSEN}, {ST_TXT_Rutas, ABRIR},
-     {ST_GPX_Rutas}, {FiltrosTrack}, {Todos, SIEMPRE, "Routes & Tracks"}}},
+    {TA_RutasVuelos, "RTE", "Rutas", {{ST_RTE}, {ST_OLC_Ruta, OPENING | ULSEN}, {ST_TXT_Rutas, OPENING},
+     {ST_GPX_Rutas}, {TrackFilters}, {Todos, ALWAYS, "Routes & Tracks"}}},
     {TA_Esquemas, "SCHEMA_TXT", "", {{ST_SCHEMA_TXT}}},
     {TA_Multimedia, "", "", {{ST_Imagenes}, {ST_Sonidos}, {ST_Videos}, {ST_Textos}, {ST_Html},
      {ST_Cualquiera}}},
     // "Workspaces"
-    {TA_PerfilesGPX, "GPX", "Perfiles", {{ST_GPX_Perfil}, {ST_KMZ_Perfil}, {Todos, ABRIR, "{H27}"}}},
+    {TA_PerfilesGPX, "GPX", "Perfiles", {{ST_GPX_Perfil}, {ST_KMZ_Perfil}, {Todos, OPENING, "{H27}"}}},
     {TA_Creadores, "", "", {
      // "Map-creation scripts"
-     {Literal, NO_PROTO, "{H415} (*.creator,*.creatorb,*.creatorx)|*.CREATOR;*.CREATORB;*.CREATORX"},
+     {Literal, NOT_PROTOTYPE, "{H415} (*.creator,*.creatorb,*.creatorx)|*.CREATOR;*.CREATORB;*.CREATORX"},
      // "Map-creation scripts"
      {Literal, PROTO, "{H415} (*.creator,*.creatorb,*.creatorx,*.ta_creator,*.ta_creatorb,*.ta_creatore,"
       "*.nq_creator,*.nq_creatorb,*.cnig_creator,*.map_conversor,run.quality)|*.CREATOR;*.CREATORB;"
@@ -266,9 +266,9 @@ inline constexpr FilaTipo tipos[] = {
 // Shows `visit` each extension that tracks are opened from, in capitals, until it answers false: the answer.
 template <class Visit>
 constexpr bool EveryTrackExtension(const Visit& visit) {
-    for (const Paso& step : pasos_track) {
-        if (step.cuando & GUARDAR) continue;
-        for (const FilaSubtipo& format : subtipos) {
+    for (const Paso& step : kTrackSteps) {
+        if (step.cuando & SAVING) continue;
+        for (const SubtypeRow& format : kSubtypes) {
             if (int(format.subtipo) != step.que) continue;
             for (std::string_view rest = format.extensiones; !rest.empty();) {
                 const size_t end = std::min(rest.find(','), rest.size());
@@ -280,4 +280,4 @@ constexpr bool EveryTrackExtension(const Visit& visit) {
     return true;
 }
 
-}  // namespace tipos_archivo
+}  // namespace file_types

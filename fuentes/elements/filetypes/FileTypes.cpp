@@ -8,18 +8,18 @@
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 
-using namespace tipos_archivo;
+using namespace file_types;
 
-TFormatosPlugIn FormatosPlugIn;
+PlugInFormatHooks PlugInFormats;
 
-// Those that the user chose, by kind of dialog; TA_Ninguno: the main one.
-static std::map<ETipoArchivo, DString> carpetas_usuario;
+// Those that the user chose, by kind of dialog; TA_None: the main one.
+static std::map<ETipoArchivo, DString> userFolders;
 
-static DString Texto(const char* plantilla) {
-    const bool mayuscula = *plantilla == '^';
-    DString t = plantilla + mayuscula;
+static DString Texto(const char* template_text) {
+    const bool capital = *template_text == '^';
+    DString t = template_text + capital;
     TIdiomaDef::Sustituye_Id_Idioma(t);
-    if (mayuscula) t.Primera_Letra_Mayusculas();
+    if (capital) t.Primera_Letra_Mayusculas();
     return t;
 }
 
@@ -28,7 +28,7 @@ static DString Carpetas(const char* nombres) {
     static constexpr struct {
         std::string_view nombre;
         const char* (TConfig::*carpeta)(bool todas) const;
-    } listas[] = {{"Vuelos", &TConfig::GetDirVuelos}, {"Maps2", &TConfig::GetDirMapas},
+    } kLists[] = {{"Vuelos", &TConfig::GetDirVuelos}, {"Maps2", &TConfig::GetDirMapas},
                   {"Balizas", &TConfig::GetDirWpts},  {"Rutas", &TConfig::GetDirRutas},
                   {"Fotos", &TConfig::GetDirFotos},   {"Perfiles", &TConfig::GetDirPerfiles}};
     DString todas;
@@ -36,12 +36,12 @@ static DString Carpetas(const char* nombres) {
     for (int i = 0; i < palabras.Numero; ++i) {
         std::string_view nombre = palabras[i];
         DString una;
-        if (nombre == "IconsPlay") una = Config->dir_icons_play;
-        if (nombre == "3D") una = Config->dir_symbols_3D;
+        if (nombre == "IconsPlay") una = Config->playIconsFolder;
+        if (nombre == "3D") una = Config->symbols3DFolder;
         if (nombre[0] == '/') una = TStringNomFitx(TStringNomFitx::Ret_Path_Exe()) << palabras[i];
         const bool toda = nombre.ends_with('*');
         nombre.remove_suffix(toda);
-        for (const auto& l : listas)
+        for (const auto& l : kLists)
             if (l.nombre == nombre) una = (Config->*l.carpeta)(toda);
         if (!una.strlen()) continue;
         todas.AddCommaSical(";");
@@ -65,18 +65,18 @@ static TDatosSubtipo& Anyade(TVecDatosSubtipo& lista, DString& filtro, ESubtipoA
     return *s;
 }
 
-void TVecDatosSubtipo::AnyadeF(ESubtipoArchivo subtipo, DString& filtro, bool solo_mpvf) {
-    if (subtipo == ST_MPVF && solo_mpvf) {
+void TVecDatosSubtipo::AnyadeF(ESubtipoArchivo subtipo, DString& filtro, bool onlyMpvf) {
+    if (subtipo == ST_MPVF && onlyMpvf) {
         ::Anyade(*this, filtro, subtipo, "VarnoGPS Fast Vector Maps (*.MPVF)", "MPVF", "");
         return;
     }
-    const auto* fila = std::ranges::find(subtipos, subtipo, &FilaSubtipo::subtipo);
-    if (fila == std::end(subtipos)) return;
+    const auto* fila = std::ranges::find(kSubtypes, subtipo, &SubtypeRow::subtipo);
+    if (fila == std::end(kSubtypes)) return;
     ::Anyade(*this, filtro, subtipo, Texto(fila->descripcion), fila->extensiones, Carpetas(fila->carpetas));
 }
 
-void TVecDatosSubtipo::AnyadePlugIn(const char* nombre, const char* extension, const char* carpeta,
-                                    DString& filtro) {
+void TVecDatosSubtipo::AddPlugIn(const char* nombre, const char* extension, const char* carpeta,
+                                 DString& filtro) {
     DString descripcion = nombre;
     descripcion << " (*." << extension << ")";
     ::Anyade(*this, filtro, ST_PlugIn, descripcion, extension, carpeta);
@@ -84,19 +84,19 @@ void TVecDatosSubtipo::AnyadePlugIn(const char* nombre, const char* extension, c
 
 void TVecDatosSubtipo::AnyadeTodosAlPrincipio(const char* descripcion, DString& filtro, const char* carpeta) {
     if (Numero() < 2) return;
-    DString lista, patrones;
+    DString lista, patterns;
     for (const TDatosSubtipo& s : *this)
         for (const DString& e : s.extensiones) {
             lista.AddCommaSical(",");
             lista << "*." << e;
-            patrones.AddCommaSical(";");
-            patrones << "*." << e;
+            patterns.AddCommaSical(";");
+            patterns << "*." << e;
         }
     lista.A_Minusculas();
     DString entrada = descripcion;
     entrada << " (" << lista << ")";
     if (entrada.strlen() > 40) entrada = PtrIdiomaDef->DudazUZI[299];  // "All known formats"
-    entrada << "|" << patrones << "|" << filtro;
+    entrada << "|" << patterns << "|" << filtro;
     filtro = entrada;
 
     auto* s = new TDatosSubtipo;
@@ -107,7 +107,7 @@ void TVecDatosSubtipo::AnyadeTodosAlPrincipio(const char* descripcion, DString& 
 
 void TVecDatosSubtipo::PonTipoConocido(ETipoArchivo tipo) {
     for (TDatosSubtipo& s : *this)
-        if (s.tipo == TA_Ninguno) s.tipo = tipo;
+        if (s.tipo == TA_None) s.tipo = tipo;
 }
 
 int TVecDatosSubtipo::Busca(ESubtipoArchivo subtipo) const {
@@ -120,7 +120,7 @@ int TVecDatosSubtipo::Busca_Por_Extension(const TStringNomFitx& nom, ETipoArchiv
     if (!nom.extension().strlen()) return -1;
     for (int i = 0; i < Numero(); ++i) {
         const TDatosSubtipo& s = (*this)[i];
-        if (tipo != TA_Ninguno && s.tipo != TA_Ninguno && s.tipo != tipo) continue;
+        if (tipo != TA_None && s.tipo != TA_None && s.tipo != tipo) continue;
         for (const DString& e : s.extensiones)
             if (nom.es_extension(e)) return i;
     }
@@ -130,19 +130,19 @@ int TVecDatosSubtipo::Busca_Por_Extension(const TStringNomFitx& nom, ETipoArchiv
 ESubtipoArchivo TVecDatosSubtipo::BuscaSubtipo_Por_Extension(const TStringNomFitx& nom,
                                                              ETipoArchivo tipo) const {
     const int i = Busca_Por_Extension(nom, tipo);
-    return i < 0 ? ST_Todos : (*this)[i].subtipo;
+    return i < 0 ? ST_All : (*this)[i].subtipo;
 }
 
 // ---- The kinds of dialogs
 
-static void Anyade_Pasos(std::span<const Paso> pasos, const char* carpeta, TVecDatosSubtipo& lista,
-                         DString& filtro, bool guardar) {
-    const auto& plug = FormatosPlugIn;
-    const unsigned ahora = ESCRIBIBLES | (guardar ? GUARDAR : ABRIR) | (EsModoProto() ? PROTO : NO_PROTO) |
-                           (Registro.EsVarnoGPS_Ulsen() ? ULSEN : SIEMPRE);
+static void AddSteps(std::span<const Paso> pasos, const char* carpeta, TVecDatosSubtipo& lista,
+                     DString& filtro, bool guardar) {
+    const auto& plug = PlugInFormats;
+    const unsigned ahora = WRITABLE | (guardar ? SAVING : OPENING) | (EsModoProto() ? PROTO : NOT_PROTOTYPE) |
+                           (Registro.EsVarnoGPS_Ulsen() ? ULSEN : ALWAYS);
     for (const Paso& p : pasos) {
         if (p.cuando & ~ahora) continue;
-        const bool escribibles = p.cuando & ESCRIBIBLES;
+        const bool writable = p.cuando & WRITABLE;
         switch (p.que) {
             case Literal:
                 filtro.AddCommaSical("|");
@@ -151,17 +151,17 @@ static void Anyade_Pasos(std::span<const Paso> pasos, const char* carpeta, TVecD
             case Todos:
                 lista.AnyadeTodosAlPrincipio(Texto(p.texto), filtro);
                 break;
-            case TodosConCarpeta:
+            case AllWithFolder:
                 lista.AnyadeTodosAlPrincipio(Texto(p.texto), filtro, carpeta);
                 break;
-            case SoloMPVF:
+            case OnlyMpvf:
                 lista.AnyadeF(ST_MPVF, filtro, true);
                 break;
-            case FiltrosTrack:
-            case FiltrosTrackTodos:
-                Anyade_Filtros_Track(lista, filtro, guardar, p.que == FiltrosTrackTodos);
+            case TrackFilters:
+            case AllTrackFilters:
+                Anyade_Filtros_Track(lista, filtro, guardar, p.que == AllTrackFilters);
                 break;
-            case FiltrosDem:
+            case DemFilters:
                 Anyade_Filtros_Dem(lista, filtro, guardar);
                 break;
             case PlugInTrack:
@@ -171,15 +171,15 @@ static void Anyade_Pasos(std::span<const Paso> pasos, const char* carpeta, TVecD
                 plug.GetListaFormatosWpts(lista, filtro, guardar);
                 break;
             case PlugInRaster:
-                plug.GetListaFormatosRaster(lista, filtro, escribibles);
+                plug.GetListaFormatosRaster(lista, filtro, writable);
                 break;
             case PlugInDEM:
                 plug.GetListaFormatosDEM(lista, filtro, false);
                 break;
-            case PlugInMapas:
+            case MapPlugIns:
                 plug.GetListaFormatosMapas(lista, filtro, false);
                 break;
-            case PlugInVectImport:
+            case PlugInVectorImport:
                 plug.GetListaFormatosMapasVectImport(lista, filtro, false);
                 break;
             default:
@@ -188,34 +188,33 @@ static void Anyade_Pasos(std::span<const Paso> pasos, const char* carpeta, TVecD
     }
 }
 
-void Anyade_Filtros_Track(TVecDatosSubtipo& lista, DString& filtro, bool guardar, bool con_todos) {
-    Anyade_Pasos(pasos_track, "", lista, filtro, guardar);
-    if (con_todos && !guardar) lista.AnyadeTodosAlPrincipio(PtrIdiomaDef->Vuelos[0], filtro);  // "tracks"
+void Anyade_Filtros_Track(TVecDatosSubtipo& lista, DString& filtro, bool guardar, bool withAll) {
+    AddSteps(kTrackSteps, "", lista, filtro, guardar);
+    if (withAll && !guardar) lista.AnyadeTodosAlPrincipio(PtrIdiomaDef->Vuelos[0], filtro);  // "tracks"
 }
 
 void Anyade_Filtros_Dem(TVecDatosSubtipo& lista, DString& filtro, bool guardar) {
-    Anyade_Pasos(pasos_dem, "", lista, filtro, guardar);
+    AddSteps(kDemSteps, "", lista, filtro, guardar);
 }
 
-bool Obten_Strings_Tipo(ETipoArchivo tipo, bool guardar, const TStringNomFitx& propuesto,
-                        TFormatosDialogo& f) {
+bool Obten_Strings_Tipo(ETipoArchivo tipo, bool guardar, const TStringNomFitx& propuesto, DialogFormats& f) {
     f.indice = 0;
-    const auto* fila = std::ranges::find(tipos, tipo, &FilaTipo::tipo);
-    if (fila == std::end(tipos)) return false;
+    const auto* fila = std::ranges::find(kTypes, tipo, &TypeRow::tipo);
+    if (fila == std::end(kTypes)) return false;
 
     const DString propia = Carpetas(fila->carpetas);
-    Anyade_Pasos(fila->pasos, propia, f.lista, f.filtro, guardar);
+    AddSteps(fila->pasos, propia, f.lista, f.filtro, guardar);
     if (!guardar || (tipo != TA_Mapas && tipo != TA_MapasConvertir)) f.extension = fila->extension;
     if (tipo == TA_Vuelos && propuesto.extension().strlen()) f.extension = propuesto.extension();
     if (tipo == TA_General) f.indice = Config->Windows.Last_Open_Format;
 
-    f.carpeta = carpetas_usuario[tipo];
+    f.carpeta = userFolders[tipo];
     if (!f.carpeta.strlen()) f.carpeta = propia;
-    if (!f.carpeta.strlen()) f.carpeta = carpetas_usuario[TA_Ninguno];
+    if (!f.carpeta.strlen()) f.carpeta = userFolders[TA_None];
     f.lista.PonTipoConocido(tipo);
     return true;
 }
 
-void Set_Dir_Usuario(ETipoArchivo tipo, const char* carpeta) { carpetas_usuario[tipo] = carpeta; }
-void Ini_Nom_Archivos(const char* carpeta) { carpetas_usuario[TA_Ninguno] = carpeta; }
-void datos_dlg_archivos_DeleteGlobals() { carpetas_usuario.clear(); }
+void Set_Dir_Usuario(ETipoArchivo tipo, const char* carpeta) { userFolders[tipo] = carpeta; }
+void Ini_Nom_Archivos(const char* carpeta) { userFolders[TA_None] = carpeta; }
+void datos_dlg_archivos_DeleteGlobals() { userFolders.clear(); }

@@ -14,63 +14,63 @@
 // Dialogs and remembered folders belong to the main thread; TipoExtension may be called from any.
 
 enum ETipoArchivo : int {
-    TA_Ninguno = -1,
-    TA_Vuelos = 0,                 // track files
-    TA_VuelosTexto = 1,            // tracks imported from text or CSV
-    TA_Mapas = 2,                  // map files
-    TA_Imagenes = 3,               // pictures (icons of commands and properties)
-    TA_Balizas = 4,                // waypoint files
-    TA_Rutas = 5,                  // route files
-    TA_Texto = 8,                  // plain text files
-    TA_Iconos = 9,                 // waypoint icons
-    TA_Iconos3D = 10,              // 3D icons
-    TA_Html = 11,                  // web pages
-    TA_Perfiles = 13,              // workspaces
-    TA_Relieves = 14,              // elevation models (open or save)
-    TA_Relieve3DR = 15,            // 3DR elevation models
-    TA_RelievesDEM = 16,           // elevation model elements
-    TA_DibujosVectoriales = 21,    // CAD vector drawings
-    TA_RelievesCrear = 22,         // elevation files that are created or joined
-    TA_RelievesImportar = 23,      // sources for importing elevation data
-    TA_MapasVectoriales = 24,      // vector maps
-    TA_CalibracionIMP = 25,        // IMP calibration files
-    TA_MapasVectorialesFast = 26,  // a part of a fast vector map
-    TA_ImagenesCalibrar = 27,      // raster images to calibrate
-    TA_ImagenesImportar = 28,      // images and CAD drawings to import as maps
-    TA_MapasImportados = 29,       // targets of a map import (IMP, MPV, 3DR)
-    TA_ImagenExportar = 30,        // picture export
-    TA_MapasRaster = 31,           // raster map output
-    TA_MapasConvertir = 32,        // maps to convert
-    TA_RMAP = 33,                  // RMAP raster maps
-    TA_CSV = 34,                   // CSV tables
-    TA_Polares = 35,               // glider polar curves
-    TA_LibroVuelos = 36,           // flight log books
-    TA_OLC = 37,                   // contest files
-    TA_Zip = 39,                   // ZIP archives
-    TA_SonidosAlarma = 40,         // alarm sounds or programs
-    TA_Ejecutables = 41,           // programs
-    TA_ZipTar = 42,                // ZIP or TAR.GZ archives
-    TA_General = 43,               // every kind of file the program opens (the general Open command)
-    TA_Pulsos = 44,                // heart-rate records
-    TA_Cualquiera = 45,            // any file
-    TA_Descarga = 46,              // any file (targets of downloads)
-    TA_Video = 47,                 // AVI videos
-    TA_Sonidos = 48,               // sounds
-    TA_BalizasTexto = 50,          // waypoints imported from text or CSV
-    TA_Scripts = 51,               // script files
-    TA_Fotos = 52,                 // photos
-    TA_DBF = 53,                   // DBF tables
-    TA_Hipsometricos = 54,         // hypsometric colour scales
-    TA_Capas = 55,                 // layer definitions
-    TA_RutasVuelos = 56,           // routes and tracks together
-    TA_Esquemas = 57,              // schemas for importing text files
-    TA_Multimedia = 58,            // pictures, sounds, videos, texts and web pages
-    TA_PerfilesGPX = 59,           // element sets saved as GPX or KML
-    TA_Creadores = 60,             // map-creation scripts
+    TA_None = -1,
+    TA_Vuelos = 0,               // track files
+    TA_VuelosTexto = 1,          // tracks imported from text or CSV
+    TA_Mapas = 2,                // map files
+    TA_Imagenes = 3,             // pictures (icons of commands and properties)
+    TA_Balizas = 4,              // waypoint files
+    TA_Rutas = 5,                // route files
+    TA_Texto = 8,                // plain text files
+    TA_Iconos = 9,               // waypoint icons
+    TA_Iconos3D = 10,            // 3D icons
+    TA_Html = 11,                // web pages
+    TA_Perfiles = 13,            // workspaces
+    TA_Relieves = 14,            // elevation models (open or save)
+    TA_Relieve3DR = 15,          // 3DR elevation models
+    TA_RelievesDEM = 16,         // elevation model elements
+    TA_DibujosVectoriales = 21,  // CAD vector drawings
+    TA_RelievesCrear = 22,       // elevation files that are created or joined
+    TA_RelievesImportar = 23,    // sources for importing elevation data
+    TA_MapasVectoriales = 24,    // vector maps
+    TA_CalibracionIMP = 25,      // IMP calibration files
+    TA_FastVectorMaps = 26,      // a part of a fast vector map
+    TA_ImagenesCalibrar = 27,    // raster images to calibrate
+    TA_ImagenesImportar = 28,    // images and CAD drawings to import as maps
+    TA_MapasImportados = 29,     // targets of a map import (IMP, MPV, 3DR)
+    TA_ImagenExportar = 30,      // picture export
+    TA_MapasRaster = 31,         // raster map output
+    TA_MapasConvertir = 32,      // maps to convert
+    TA_RMAP = 33,                // RMAP raster maps
+    TA_CSV = 34,                 // CSV tables
+    TA_Polares = 35,             // glider polar curves
+    TA_LibroVuelos = 36,         // flight log books
+    TA_OLC = 37,                 // contest files
+    TA_Zip = 39,                 // ZIP archives
+    TA_SonidosAlarma = 40,       // alarm sounds or programs
+    TA_Ejecutables = 41,         // programs
+    TA_ZipTar = 42,              // ZIP or TAR.GZ archives
+    TA_General = 43,             // every kind of file the program opens (the general Open command)
+    TA_Pulsos = 44,              // heart-rate records
+    TA_Cualquiera = 45,          // any file
+    TA_Descarga = 46,            // any file (targets of downloads)
+    TA_Video = 47,               // AVI videos
+    TA_Sonidos = 48,             // sounds
+    TA_BalizasTexto = 50,        // waypoints imported from text or CSV
+    TA_Scripts = 51,             // script files
+    TA_Fotos = 52,               // photos
+    TA_DBF = 53,                 // DBF tables
+    TA_Hipsometricos = 54,       // hypsometric colour scales
+    TA_Capas = 55,               // layer definitions
+    TA_RutasVuelos = 56,         // routes and tracks together
+    TA_Esquemas = 57,            // schemas for importing text files
+    TA_Multimedia = 58,          // pictures, sounds, videos, texts and web pages
+    TA_PerfilesGPX = 59,         // element sets saved as GPX or KML
+    TA_Creadores = 60,           // map-creation scripts
 };
 
 enum ESubtipoArchivo : int {
-    ST_Todos = -1,  // the entry for all formats of a dialog
+    ST_All = -1,  // the entry for all formats of a dialog
     ST_TRK = 0,
     ST_IGC = 1,
     ST_IGZ = 2,
@@ -164,8 +164,8 @@ enum ESubtipoArchivo : int {
 struct TDatosSubtipo {
     VectorS<DString> extensiones{5, 5};  // without the dot; the entry for all formats has one, ""
     DString carpeta;                     // or several, joined by ";", where such files lie; may be ""
-    ESubtipoArchivo subtipo = ST_Todos;
-    ETipoArchivo tipo = TA_Ninguno;  // of the dialog
+    ESubtipoArchivo subtipo = ST_All;
+    ETipoArchivo tipo = TA_None;  // of the dialog
 };
 
 // The formats of one dialog, in its order. They are built together with the toolkit's filter text, "Tracks
@@ -174,21 +174,20 @@ class TVecDatosSubtipo : public VectorP<TDatosSubtipo> {
 public:
     TVecDatosSubtipo() : VectorP(10, 10, true) {}
 
-    void AnyadeF(ESubtipoArchivo subtipo, DString& filtro, bool solo_mpvf = false);  // unknown: nothing
-    void AnyadePlugIn(const char* nombre, const char* extension, const char* carpeta, DString& filtro);
+    void AnyadeF(ESubtipoArchivo subtipo, DString& filtro, bool onlyMpvf = false);  // unknown: nothing
+    void AddPlugIn(const char* nombre, const char* extension, const char* carpeta, DString& filtro);
     // An entry for all that stand there, if there are at least two, in front of them.
     void AnyadeTodosAlPrincipio(const char* descripcion, DString& filtro, const char* carpeta = nullptr);
     void PonTipoConocido(ETipoArchivo tipo);  // in entries without one
 
     // -1: there is none.
     int Busca(ESubtipoArchivo subtipo) const;
-    int Busca_Por_Extension(const TStringNomFitx& nom, ETipoArchivo tipo = TA_Ninguno) const;
-    ESubtipoArchivo BuscaSubtipo_Por_Extension(const TStringNomFitx& nom,
-                                               ETipoArchivo tipo = TA_Ninguno) const;
+    int Busca_Por_Extension(const TStringNomFitx& nom, ETipoArchivo tipo = TA_None) const;
+    ESubtipoArchivo BuscaSubtipo_Por_Extension(const TStringNomFitx& nom, ETipoArchivo tipo = TA_None) const;
 };
 
 // What a file dialog of one kind needs.
-struct TFormatosDialogo {
+struct DialogFormats {
     DString filtro;
     TVecDatosSubtipo lista;
     DString extension;  // the default one, without the dot
@@ -198,9 +197,8 @@ struct TFormatosDialogo {
 
 // False: there is no such kind. `guardar` leaves out formats that can't be written. `propuesto` is the name
 // that the user will be shown.
-bool Obten_Strings_Tipo(ETipoArchivo tipo, bool guardar, const TStringNomFitx& propuesto,
-                        TFormatosDialogo& f);
-void Anyade_Filtros_Track(TVecDatosSubtipo& lista, DString& filtro, bool guardar, bool con_todos);
+bool Obten_Strings_Tipo(ETipoArchivo tipo, bool guardar, const TStringNomFitx& propuesto, DialogFormats& f);
+void Anyade_Filtros_Track(TVecDatosSubtipo& lista, DString& filtro, bool guardar, bool withAll);
 void Anyade_Filtros_Dem(TVecDatosSubtipo& lista, DString& filtro, bool guardar);
 
 // Folders that dialogs open in: the user's last one of each kind, before the kind's own one; where there is
@@ -209,28 +207,28 @@ void Set_Dir_Usuario(ETipoArchivo tipo, const char* carpeta);
 void Ini_Nom_Archivos(const char* carpeta);
 void datos_dlg_archivos_DeleteGlobals();
 
-// The element that reads a file of that name: by its extension, and by `pista` (an element's kind) or `tipo`
-// (a dialog's) for extensions that several could read. `sin_disco`: doesn't look whether it is a folder.
-TTipoObjetoGPS TipoExtension(const TStringNomFitx& nom, TTipoObjetoGPS pista = OBJ_Ninguno,
-                             ETipoArchivo tipo = TA_Ninguno, bool sin_disco = false);
+// The element that reads a file of that name: by its extension, and by `hint` (an element's kind) or `tipo`
+// (a dialog's) for extensions that several could read. `withoutDisk`: doesn't look whether it is a folder.
+TTipoObjetoGPS TipoExtension(const TStringNomFitx& nom, TTipoObjetoGPS hint = OBJ_None,
+                             ETipoArchivo tipo = TA_None, bool withoutDisk = false);
 bool EsExtension_Track(const TStringNomFitx& nom, const char* extension);  // in capitals
 bool EsExtension_Waypoints(const TStringNomFitx& nom, const char* extension);
 
 // The formats that plug-ins bring, told by their host, which fills this in at start.
-struct TFormatosPlugIn {
-    using Lista = std::function<void(TVecDatosSubtipo&, DString& filtro, bool solo_escribibles)>;
-    using Es = std::function<bool(const TStringNomFitx&)>;
+struct PlugInFormatHooks {
+    using Lista = std::function<void(TVecDatosSubtipo&, DString& filtro, bool onlyWritable)>;
+    using Is = std::function<bool(const TStringNomFitx&)>;
 
-    // They call AnyadePlugIn for each format of that kind.
+    // They call AddPlugIn for each format of that kind.
     Lista GetListaFormatosTrack = Ninguna, GetListaFormatosWpts = Ninguna, GetListaFormatosRaster = Ninguna,
           GetListaFormatosDEM = Ninguna, GetListaFormatosMapas = Ninguna,
           GetListaFormatosMapasVectImport = Ninguna;
     // A plug-in reads the file as that kind.
-    Es EsFicheroTrack = Nadie, EsFicheroWpts = Nadie, EsFicheroMapa = Nadie, EsFicheroVectImport = Nadie,
-       EsFicheroVectFast = Nadie, EsFicheroDEMf = Nadie, EsFicheroDEMp = Nadie;
+    Is EsFicheroTrack = Nobody, EsFicheroWpts = Nobody, EsFicheroMapa = Nobody, EsFicheroVectImport = Nobody,
+       EsFicheroVectFast = Nobody, EsFicheroDEMf = Nobody, EsFicheroDEMp = Nobody;
 
 private:
     static void Ninguna(TVecDatosSubtipo&, DString&, bool) {}
-    static bool Nadie(const TStringNomFitx&) { return false; }
+    static bool Nobody(const TStringNomFitx&) { return false; }
 };
-extern TFormatosPlugIn FormatosPlugIn;
+extern PlugInFormatHooks PlugInFormats;

@@ -14,7 +14,7 @@
 
 TElemsIO ElemsIO;
 
-static DString Con_Nombre(const char* formato, const TStringNomFitx& nom) {
+static DString WithName(const char* formato, const TStringNomFitx& nom) {
     DString t = formato;
     t.Sustituye("%s", nom);
     return t;
@@ -24,14 +24,14 @@ DString FriendlyNameFitx(const TStringNomFitx& nom) { return nom; }
 
 // ---- Messages
 
-int TElemsIO::MessageBoxIO(const char* texto, const char* titulo, int flags) {
+int TElemsIO::MessageBoxIO(const char* texto, const char* title, int flags) {
     if (Unattended::Now()) return ANSWER_Cancel;
-    if (mensaje_) return mensaje_(texto, titulo, flags);
-    static bool mostrando = false;
-    if (mostrando) return 1;
-    mostrando = true;
-    const int respuesta = Application_MessageBox(texto, titulo, flags);
-    mostrando = false;
+    if (message_) return message_(texto, title, flags);
+    static bool showing = false;
+    if (showing) return 1;
+    showing = true;
+    const int respuesta = Application_MessageBox(texto, title, flags);
+    showing = false;
     return respuesta;
 }
 
@@ -40,8 +40,8 @@ void TElemsIO::MessageBoxIO2(bool ok, const DString& error) {
     MessageBoxIO(error.c_str() + (ok ? 1 : 0), PtrIdiomaDef->ProgramName(), ok ? 64 : 16);
 }
 
-void TElemsIO::MessageBoxIO_Warning(const char* texto, const char* titulo) {
-    MessageBoxIO(texto + (*texto == '@'), titulo, MB_Information);
+void TElemsIO::MessageBoxIO_Warning(const char* texto, const char* title) {
+    MessageBoxIO(texto + (*texto == '@'), title, MB_Information);
 }
 
 // ---- Questions
@@ -50,73 +50,73 @@ ETipoArchivo TElemsIO::Tipo_Archivo_Elemento(TElementoGPS& e) {
     switch (e.Tipo()) {
         case OBJ_Track:
             return TA_Vuelos;
-        case OBJ_Ruta:
+        case OBJ_Route:
             return TA_Rutas;
-        case OBJ_Baliza:
-        case OBJ_Polilinea:
-        case OBJ_Cjto_Polilineas:
+        case OBJ_Waypoint:
+        case OBJ_Polyline:
+        case OBJ_PolylineSet:
             return TA_Scripts;
-        case OBJ_Balizas:
+        case OBJ_WaypointFile:
             return TA_Balizas;
-        case OBJ_Relieve:
+        case OBJ_ElevationModel:
             return e.nombre.es_extension("3DR") ? TA_Relieve3DR : TA_RelievesDEM;
-        case OBJ_Mapa:
+        case OBJ_Map:
             return e.nombre.es_extension("MPV") ? TA_MapasVectoriales : TA_Mapas;
         case OBJ_Polar:
             return TA_Polares;
-        case OBJ_Mapa_Vectorial:
+        case OBJ_VectorMap:
             return TA_MapasVectoriales;
         case OBJ_Dem:
             return TA_RelievesDEM;
-        case OBJ_Capas:
+        case OBJ_LayerList:
             return TA_Capas;
-        case OBJ_Foto:
+        case OBJ_Photo:
             return TA_Fotos;
-        case OBJ_Esquema_Import:
+        case OBJ_ImportScheme:
             return TA_Esquemas;
-        case OBJ_Conjunto:
+        case OBJ_ElementSet:
             return TA_PerfilesGPX;
         case OBJ_Multiple: {
             VectorP<TElementoGPS> hijos(10, 10, false);
             e.ObtenHijos_Adv(hijos, nullptr);
-            return hijos.Existe(0) ? Tipo_Archivo_Elemento(hijos[0]) : TA_Ninguno;
+            return hijos.Existe(0) ? Tipo_Archivo_Elemento(hijos[0]) : TA_None;
         }
         default:
-            return TA_Ninguno;
+            return TA_None;
     }
 }
 
-void TElemsIO::Titulo_Guardar(const TElementoGPS& e, DString& titulo) {
-    if (e.Tipo() == OBJ_Balizas) titulo = PtrIdiomaDef->Menu[16];  // "Save waypoints as"
-    if (e.Tipo() == OBJ_Mapa) titulo = PtrIdiomaDef->Mapas[17];    // "Save map as"
-    if (e.Tipo() == OBJ_Track) titulo = PtrIdiomaDef->Vuelos[8];   // "Save track as"
-    if (e.Tipo() == OBJ_Ruta) titulo = PtrIdiomaDef->Menu[2866];   // "Save the route as..."
-    if (!titulo.strlen()) titulo = PtrIdiomaDef->Menu[2581];       // "Save the file"
-    titulo.Elimina_Umpersand();
-    titulo.Sustituye("...", "");
+void TElemsIO::Titulo_Guardar(const TElementoGPS& e, DString& title) {
+    if (e.Tipo() == OBJ_WaypointFile) title = PtrIdiomaDef->Menu[16];  // "Save waypoints as"
+    if (e.Tipo() == OBJ_Map) title = PtrIdiomaDef->Mapas[17];          // "Save map as"
+    if (e.Tipo() == OBJ_Track) title = PtrIdiomaDef->Vuelos[8];        // "Save track as"
+    if (e.Tipo() == OBJ_Route) title = PtrIdiomaDef->Menu[2866];       // "Save the route as..."
+    if (!title.strlen()) title = PtrIdiomaDef->Menu[2581];             // "Save the file"
+    title.Elimina_Umpersand();
+    title.Sustituye("...", "");
 }
 
-int TElemsIO::Pregunta_Guardar_Cambios(const TStringNomFitx& nom, bool con_no) {
-    DString t = Con_Nombre(PtrIdiomaDef->DudazUZI[52], nom);  // "%s has changes that are not saved."
-    t << " " << PtrIdiomaDef->DudazUZI[8];                    // "Save them?"
-    return MessageBoxIO(t, PtrIdiomaDef->ProgramName(), con_no ? 35 : 33);
+int TElemsIO::Pregunta_Guardar_Cambios(const TStringNomFitx& nom, bool withNo) {
+    DString t = WithName(PtrIdiomaDef->DudazUZI[52], nom);  // "%s has changes that are not saved."
+    t << " " << PtrIdiomaDef->DudazUZI[8];                  // "Save them?"
+    return MessageBoxIO(t, PtrIdiomaDef->ProgramName(), withNo ? 35 : 33);
 }
 
-bool TElemsIO::Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& viejo, TStringNomFitx& nuevo,
-                                     ETipoArchivo tipo, const char* titulo, ESubtipoArchivo& subtipo) {
+bool TElemsIO::Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& old, TStringNomFitx& nuevo,
+                                     ETipoArchivo tipo, const char* title, ESubtipoArchivo& subtipo) {
     nuevo = e.Get_Nom_Guardar_Como();
-    if (tipo == TA_Ninguno) tipo = Tipo_Archivo_Elemento(e);
-    DString t = titulo;
+    if (tipo == TA_None) tipo = Tipo_Archivo_Elemento(e);
+    DString t = title;
     if (!t.strlen()) Titulo_Guardar(e, t);
     if (!Get_Nombre_Archivo(tipo, nuevo, GNA_Guardar, t, nullptr, nullptr, &subtipo)) return false;
-    if (e.RequierePreguntarProy(nuevo) && EligeProyeccion) {
+    if (e.RequierePreguntarProy(nuevo) && ChooseProjection) {
         if (ProyeccionExport.Es_NULL()) ProyeccionExport.Set_Proyeccion(PROY_UTM);
         if (TRectCoord lugar; e.Incre_Extremos(lugar) && lugar.lleno)
             ProyeccionExport.SetZonaOptima(lugar.Centro());
-        if (!EligeProyeccion(ProyeccionExport, DatumExport)) return false;
+        if (!ChooseProjection(ProyeccionExport, DatumExport)) return false;
         ProyeccionExport.SetUnidadMetros(false);
     }
-    viejo = e.nombre;
+    old = e.nombre;
     return true;
 }
 
@@ -162,7 +162,7 @@ bool SaveInOwnFile(TElementoGPS& e) {
 }
 
 namespace {
-struct TGuardar {
+struct Saving {
     TElementoGPS* elemento;        // or null
     VectorP<TElementoGPS>* lista;  // ... each under its own name
     const TStringNomFitx* nombre;
@@ -176,39 +176,39 @@ static bool Guarda(TElementoGPS& e, const TStringNomFitx& nom, DString& error, T
         error = "datos.obj->bits.save_prohibido";
         return false;
     }
-    const TStringNomFitx viejo = e.nombre;
-    const bool modificado = e.bits.modificado, sin_nombre = e.bits.nuevo;
+    const TStringNomFitx old = e.nombre;
+    const bool modificado = e.bits.modificado, kNoName = e.bits.nuevo;
     if (!e.GravateComo(nom, error, m, opciones)) {
         e.bits.autoguardar = false;
         return false;
     }
     FileStamps::Remember(nom);
-    if (e.Tipo() != OBJ_Multiple && e.nombre == viejo) e.nombre = nom;
-    if (e.NombreElemNatural() || nom == viejo) return e.TeGuarde(), true;
+    if (e.Tipo() != OBJ_Multiple && e.nombre == old) e.nombre = nom;
+    if (e.NombreElemNatural() || nom == old) return e.TeGuarde(), true;
     // An export: the element and its changes still belong to the old file.
-    e.nombre = viejo;
+    e.nombre = old;
     e.bits.modificado = modificado;
-    e.bits.nuevo = sin_nombre;
+    e.bits.nuevo = kNoName;
     return true;
 }
 
 static bool func_guardar(void* datos, DString& error, TMonitorProc* m) {
-    const auto& t = *static_cast<TGuardar*>(datos);
+    const auto& t = *static_cast<Saving*>(datos);
     if (t.elemento) return Guarda(*t.elemento, *t.nombre, error, m, t.opciones);
-    DString errores, notas;
+    DString errors, notes;
     bool ok = true;
     for (TElementoGPS& e : *t.lista) {
         if (TMonitorProc::HayStop(m)) return false;
         const DString perdido = LostInFile(e, e.nombre, t.opciones);
-        DString suyo = perdido.strlen() ? LossText(e.nombre, perdido) : DString();
-        const bool guardado = !perdido.strlen() && Guarda(e, TStringNomFitx(e.nombre), suyo, m, t.opciones);
-        DString& todos = guardado ? notas : errores;
+        DString itsOwn = perdido.strlen() ? LossText(e.nombre, perdido) : DString();
+        const bool guardado = !perdido.strlen() && Guarda(e, TStringNomFitx(e.nombre), itsOwn, m, t.opciones);
+        DString& todos = guardado ? notes : errors;
         ok &= guardado;
-        if (!suyo.strlen()) continue;
+        if (!itsOwn.strlen()) continue;
         todos.AddCommaSical("\r\n");
-        todos << suyo.c_str() + (todos.strlen() && suyo[0] == '@');
+        todos << itsOwn.c_str() + (todos.strlen() && itsOwn[0] == '@');
     }
-    error = ok ? notas : errores;
+    error = ok ? notes : errors;
     return ok;
 }
 
@@ -216,18 +216,18 @@ bool TElemsIO::Guarda_Elemento(TElementoGPS& e) { return e.Es_Vacio() || SaveInO
 
 bool TElemsIO::Guarda_Elemento_Como(TElementoGPS& e, ETipoArchivo tipo) {
     for (;;) {
-        TStringNomFitx viejo, nuevo;
-        ESubtipoArchivo subtipo = ST_Todos;
-        if (!Pregunta_Guardar_Como(e, viejo, nuevo, tipo, nullptr, subtipo)) return false;
-        if (nuevo.es_extension("CSV")) return Exporta_CSV(nuevo, e);
+        TStringNomFitx old, nuevo;
+        ESubtipoArchivo subtipo = ST_All;
+        if (!Pregunta_Guardar_Como(e, old, nuevo, tipo, nullptr, subtipo)) return false;
+        if (nuevo.es_extension("CSV")) return ExportCsv(nuevo, e);
 
         DString opciones;
-        if (subtipo != ST_Todos) opciones << "/subtipo=" << int(subtipo);
+        if (subtipo != ST_All) opciones << "/subtipo=" << int(subtipo);
         const int respuesta = AskAboutLosses(e, nuevo, opciones);
         if (respuesta == ANSWER_Yes) continue;
         if (respuesta != ANSWER_No) return false;
         FileStamps::Remember(nuevo);  // what is there may go
-        GestionAdjutosSaveAs(e, viejo, nuevo);
+        GestionAdjutosSaveAs(e, old, nuevo);
         return Guarda_Elemento_Directo(nuevo, e, opciones);
     }
 }
@@ -235,71 +235,70 @@ bool TElemsIO::Guarda_Elemento_Como(TElementoGPS& e, ETipoArchivo tipo) {
 bool TElemsIO::Guarda_Elemento_Directo(const TStringNomFitx& nom, TElementoGPS& e, const char* opciones) {
     if (nom.Vista() == e.nombre.Vista() && FileStamps::ChangedElsewhere(nom)) {
         // "%s has been changed by somebody else since..."
-        const int respuesta = MessageBoxIO(Con_Nombre(PtrIdiomaDef->DudazUZI[20810], nom.nom_fitx_ext()),
+        const int respuesta = MessageBoxIO(WithName(PtrIdiomaDef->DudazUZI[20810], nom.nom_fitx_ext()),
                                            PtrIdiomaDef->ProgramName(), MB_YesNoCancel | MB_Question);
         if (respuesta == ANSWER_No) return Guarda_Elemento_Como(e);
         if (respuesta != ANSWER_Yes) return false;
     }
-    TGuardar trabajo{&e, nullptr, &nom, opciones};
+    Saving trabajo{&e, nullptr, &nom, opciones};
     DString error;
     // "Saving %s"
     const bool ok =
-        Ejecuta_Proceso_Lento(func_guardar, &trabajo, error, Con_Nombre(PtrIdiomaDef->DudazUZI[122], nom),
+        Ejecuta_Proceso_Lento(func_guardar, &trabajo, error, WithName(PtrIdiomaDef->DudazUZI[122], nom),
                               PtrIdiomaDef->ProgramName());
     MessageBoxIO2(ok, error);
     return ok;
 }
 
-bool TElemsIO::Guarda_Elementos(VectorP<TElementoGPS>& lista, bool uno_a_uno) {
-    if (!uno_a_uno) return Guarda_Elementos_Dir(lista);
+bool TElemsIO::Guarda_Elementos(VectorP<TElementoGPS>& lista, bool oneByOne) {
+    if (!oneByOne) return Guarda_Elementos_Dir(lista);
     for (TElementoGPS& e : lista)
         if (!Guarda_Elemento(e)) return false;
     return true;
 }
 
 bool TElemsIO::Guarda_Elementos_Dir(VectorP<TElementoGPS>& lista, const char* opciones) {
-    TGuardar trabajo{nullptr, &lista, nullptr, opciones};
-    TProcesosLentos proceso;
-    proceso.Func = func_guardar;
-    proceso.Datos = &trabajo;
-    proceso.Texto = "Saving Files...";
-    proceso.Titulo = PtrIdiomaDef->ProgramName();
-    const bool ok = proceso.Ejecuta();
-    MessageBoxIO2(ok, proceso.Error);
+    Saving trabajo{nullptr, &lista, nullptr, opciones};
+    TProcesosLentos process;
+    process.Func = func_guardar;
+    process.Datos = &trabajo;
+    process.Texto = "Saving Files...";
+    process.Titulo = PtrIdiomaDef->ProgramName();
+    const bool ok = process.Ejecuta();
+    MessageBoxIO2(ok, process.Error);
     return ok;
 }
 
-void TElemsIO::GestionAdjutosSaveAs(TElementoGPS& e, const TStringNomFitx& viejo,
-                                    const TStringNomFitx& nuevo) {
+void TElemsIO::GestionAdjutosSaveAs(TElementoGPS& e, const TStringNomFitx& old, const TStringNomFitx& nuevo) {
     if (nuevo.es_extension("bwpt") || nuevo.es_extension("btrk")) return;  // these take them along
-    VectorS<TStringNomFitx> principales, anexos;
-    e.Lista_Todos_Archivos(principales, anexos);
-    if (MismoPath(viejo, nuevo) || !anexos.Numero()) return;
+    VectorS<TStringNomFitx> principales, attachments;
+    e.Lista_Todos_Archivos(principales, attachments);
+    if (MismoPath(old, nuevo) || !attachments.Numero()) return;
     DString t = PtrIdiomaDef->DudazUZI[284];  // "These attached files stay in the old folder:"
-    for (const TStringNomFitx& a : anexos) t << "\r\n" << a;
+    for (const TStringNomFitx& a : attachments) t << "\r\n" << a;
     MessageBoxIO(t, PtrIdiomaDef->ProgramName(), MB_Information);
 }
 
 // ---- Opening
 
 namespace {
-struct TAbrir {
+struct Opening {
     TElementoGPS& elemento;
     const TStringNomFitx& nombre;
     const char* opciones;
 };
 }  // namespace
 
-static bool De_Memoria(const TStringNomFitx& nom) { return nom.strncmp("ISTREAM:") == 0; }
+static bool IsFromMemory(const TStringNomFitx& nom) { return nom.strncmp("ISTREAM:") == 0; }
 
 static void Ajusta_NomFitx_Obj(TElementoGPS& e) {
-    if (!De_Memoria(e.nombre)) return;
+    if (!IsFromMemory(e.nombre)) return;
     e.bits.modificado = e.bits.nuevo = true;
     e.nombre.Set_Path("");
 }
 
 static bool func_abrir(void* datos, DString& error, TMonitorProc* m) {
-    const auto& t = *static_cast<TAbrir*>(datos);
+    const auto& t = *static_cast<Opening*>(datos);
     if (t.nombre.strncmp("http://") == 0) return false;
     try {
         return t.elemento.LeeEx(t.nombre, error, m, false, t.opciones);
@@ -310,14 +309,14 @@ static bool func_abrir(void* datos, DString& error, TMonitorProc* m) {
     }
 }
 
-bool TElemsIO::Abre_Elemento(TElementoGPS& e, const TStringNomFitx& nom, DString& error, bool en_hilo,
+bool TElemsIO::Abre_Elemento(TElementoGPS& e, const TStringNomFitx& nom, DString& error, bool inThread,
                              const char* opciones, TMonitorProc* m) {
-    if (De_Memoria(nom) || !en_hilo) return Abre_Elemento_noTh(e, nom, opciones, error, m);
-    TAbrir trabajo{e, nom, opciones};
-    const DString proceso = Con_Nombre(PtrIdiomaDef->DudazUZI[82], nom);  // "Opening %s"
+    if (IsFromMemory(nom) || !inThread) return Abre_Elemento_noTh(e, nom, opciones, error, m);
+    Opening trabajo{e, nom, opciones};
+    const DString process = WithName(PtrIdiomaDef->DudazUZI[82], nom);  // "Opening %s"
     const bool ok =
         m ? func_abrir(&trabajo, error, m)
-          : Ejecuta_Proceso_Lento(func_abrir, &trabajo, error, proceso, PtrIdiomaDef->ProgramName());
+          : Ejecuta_Proceso_Lento(func_abrir, &trabajo, error, process, PtrIdiomaDef->ProgramName());
     if (ok) Ajusta_NomFitx_Obj(e);
     return ok;
 }
@@ -329,25 +328,25 @@ bool TElemsIO::Abre_Elemento_noTh(TElementoGPS& e, const TStringNomFitx& nom, co
     return ok;
 }
 
-bool TElemsIO::Abre_Elemento_Msg(TElementoGPS& e, const TStringNomFitx& nom, bool en_hilo,
+bool TElemsIO::Abre_Elemento_Msg(TElementoGPS& e, const TStringNomFitx& nom, bool inThread,
                                  const char* opciones) {
     DString error;
-    const bool ok = Abre_Elemento(e, nom, error, en_hilo, opciones);
+    const bool ok = Abre_Elemento(e, nom, error, inThread, opciones);
     MessageBoxIO2(ok, error);
     return ok;
 }
 
-bool TElemsIO::Abre_Elemento_Preguntando(TElementoGPS& e, TFileThumbPaint* miniaturas, bool* zoom) {
+bool TElemsIO::Abre_Elemento_Preguntando(TElementoGPS& e, TFileThumbPaint* thumbnails, bool* zoom) {
     const auto& menu = PtrIdiomaDef->Menu;
-    const char* titulo = "";
-    if (e.Tipo() == OBJ_Track) titulo = menu[6];     // "Open track"
-    if (e.Tipo() == OBJ_Ruta) titulo = menu[18];     // "Open route"
-    if (e.Tipo() == OBJ_Balizas) titulo = menu[12];  // "Open waypoints"
-    if (e.Tipo() == OBJ_Relieve) titulo = menu[62];  // "Open elevation model"
-    if (e.Tipo() == OBJ_Mapa) titulo = menu[3];      // "Open map"
+    const char* title = "";
+    if (e.Tipo() == OBJ_Track) title = menu[6];            // "Open track"
+    if (e.Tipo() == OBJ_Route) title = menu[18];           // "Open route"
+    if (e.Tipo() == OBJ_WaypointFile) title = menu[12];    // "Open waypoints"
+    if (e.Tipo() == OBJ_ElevationModel) title = menu[62];  // "Open elevation model"
+    if (e.Tipo() == OBJ_Map) title = menu[3];              // "Open map"
     TStringNomFitx nom;
-    return Get_Nombre_Archivo(Tipo_Archivo_Elemento(e), nom, GNA_Abrir, titulo, nullptr, nullptr, nullptr, {},
-                              miniaturas, zoom) &&
+    return Get_Nombre_Archivo(Tipo_Archivo_Elemento(e), nom, GNA_Abrir, title, nullptr, nullptr, nullptr, {},
+                              thumbnails, zoom) &&
            Abre_Elemento_Msg(e, nom);
 }
 
@@ -355,24 +354,24 @@ bool TElemsIO::Abre_Elemento_Preguntando(TElementoGPS& e, TFileThumbPaint* minia
 
 static bool func_CopyToDevice(void* datos, DString& error, TMonitorProc* m) {
     auto& t = *static_cast<TDatosCopyToDevice*>(datos);
-    const int n = t.ficheros.Numero();
+    const int n = t.files.Numero();
     t.hechos = 0;
     if (n > 1) TMonitorProc::Start(m, n);
     for (int i = 0; i < n; ++i) {
-        const TStringNomFitxEnviar& de = t.ficheros[i];
+        const TStringNomFitxEnviar& de = t.files[i];
         if (n > 1 && m) {
             DString detalle = "File ";
-            m->Detalle = detalle << i + 1 << "/" << n << "  " << de.nom_fitx_ext();
+            m->Detail = detalle << i + 1 << "/" << n << "  " << de.nom_fitx_ext();
         }
-        TMonitorProcHijo suyo(n > 1 ? m : nullptr, 1);
-        TMonitorProc* monitor = n > 1 ? &suyo : m;
+        TMonitorProcHijo itsOwn(n > 1 ? m : nullptr, 1);
+        TMonitorProc* monitor = n > 1 ? &itsOwn : m;
         const TStringNomFitx a = NameInFolder(de, de.destino);
         if (TFitxUtils::Verifica_Existencia_Carpeta(de)) {
             if (TFitxUtils::Verifica_Existencia_Carpeta(a, true))
                 ++t.hechos;
             else
                 error << "Error creating folder.\r\n";
-        } else if (!t.sobreescribir && TFitxUtils::Verifica_Existencia_Archivo(a)) {
+        } else if (!t.overwrite && TFitxUtils::Verifica_Existencia_Archivo(a)) {
             ++t.hechos;
         } else if (TFitxUtils::CopyFileEx_ZKV(de, a, monitor, error)) {
             FlushFolder(de.destino);
@@ -385,6 +384,6 @@ static bool func_CopyToDevice(void* datos, DString& error, TMonitorProc* m) {
     return true;
 }
 
-bool TElemsIO::CopyFiles(TDatosCopyToDevice& datos, const char* proceso, DString& error) {
-    return Ejecuta_Proceso_Lento(func_CopyToDevice, &datos, error, proceso, PtrIdiomaDef->ProgramName());
+bool TElemsIO::CopyFiles(TDatosCopyToDevice& datos, const char* process, DString& error) {
+    return Ejecuta_Proceso_Lento(func_CopyToDevice, &datos, error, process, PtrIdiomaDef->ProgramName());
 }

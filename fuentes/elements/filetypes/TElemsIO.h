@@ -19,10 +19,10 @@ struct TStringNomFitxEnviar : TStringNomFitx {
 
 // Files to be copied to a device or folder.
 struct TDatosCopyToDevice {
-    VectorS<TStringNomFitxEnviar> ficheros{3, 3};
-    VectorS<TStringNomFitxEnviar> anexos{3, 3};  // belong with them; copied when the user agrees
-    int hechos = 0;                              // of `ficheros`: copied, or there already
-    bool sobreescribir = true;                   // else what is there already stays
+    VectorS<TStringNomFitxEnviar> files{3, 3};
+    VectorS<TStringNomFitxEnviar> attachments{3, 3};  // belong with them; copied when the user agrees
+    int hechos = 0;                                   // of `files`: copied, or there already
+    bool overwrite = true;                            // else what is there already stays
 };
 
 // Reads and writes elements with the user in the loop, and shows what there is to say about it.
@@ -35,7 +35,7 @@ struct TDatosCopyToDevice {
 // main thread. Options for readers and writers are slash words, or null.
 class TElemsIO {
 public:
-    using FuncMessageBox = std::function<int(const char* texto, const char* titulo, int flags)>;
+    using FuncMessageBox = std::function<int(const char* texto, const char* title, int flags)>;
 
     // While one lives, its thread shows no message, and cancels all that it would ask.
     class Unattended {
@@ -49,55 +49,55 @@ public:
     };
 
     // Messages
-    void SetCallbackMessageBox(FuncMessageBox f) { mensaje_ = std::move(f); }  // who shows them; empty: wx
-    int MessageBoxIO(const char* texto, const char* titulo, int flags);
+    void SetCallbackMessageBox(FuncMessageBox f) { message_ = std::move(f); }  // who shows them; empty: wx
+    int MessageBoxIO(const char* texto, const char* title, int flags);
     void MessageBoxIO2(bool ok, const DString& error);
-    void MessageBoxIO_Warning(const char* texto, const char* titulo);
+    void MessageBoxIO_Warning(const char* texto, const char* title);
 
     // Questions. The answer of the first one is 1 or 6 to save, 2 or 7 not to.
-    int Pregunta_Guardar_Cambios(const TStringNomFitx& nom, bool con_no);
-    // Asks for another name, and for the projection when that format needs one. `titulo` may be null.
-    bool Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& viejo, TStringNomFitx& nuevo,
-                               ETipoArchivo tipo, const char* titulo, ESubtipoArchivo& subtipo);
-    static ETipoArchivo Tipo_Archivo_Elemento(TElementoGPS& e);          // of its file dialogs
-    static void Titulo_Guardar(const TElementoGPS& e, DString& titulo);  // unchanged for most kinds
+    int Pregunta_Guardar_Cambios(const TStringNomFitx& nom, bool withNo);
+    // Asks for another name, and for the projection when that format needs one. `title` may be null.
+    bool Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& old, TStringNomFitx& nuevo, ETipoArchivo tipo,
+                               const char* title, ESubtipoArchivo& subtipo);
+    static ETipoArchivo Tipo_Archivo_Elemento(TElementoGPS& e);         // of its file dialogs
+    static void Titulo_Guardar(const TElementoGPS& e, DString& title);  // unchanged for most kinds
 
     // Saving; false: cancelled or failed, which the user has been told.
     bool Guarda_Elemento_Preguntando(TElementoGPS& e, bool = true);  // true too when he doesn't want to
     bool Guarda_Elemento(TElementoGPS& e);                           // asks for a name if it has none
     // Under a name that the user chooses, which it keeps unless the format can't hold all of it.
-    bool Guarda_Elemento_Como(TElementoGPS& e, ETipoArchivo tipo = TA_Ninguno);
+    bool Guarda_Elemento_Como(TElementoGPS& e, ETipoArchivo tipo = TA_None);
     bool Guarda_Elemento_Directo(const TStringNomFitx& nom, TElementoGPS& e, const char* opciones = nullptr);
-    bool Guarda_Elementos(VectorP<TElementoGPS>& lista, bool uno_a_uno);  // one by one: up to a failure
+    bool Guarda_Elementos(VectorP<TElementoGPS>& lista, bool oneByOne);  // one by one: up to a failure
     bool Guarda_Elementos_Dir(VectorP<TElementoGPS>& lista, const char* opciones = nullptr);
     // One line for each point of a track or child of another element.
     bool Guarda_Elemento_CSV(const TStringNomFitx& nom, TElementoGPS& e, const TCampos& campos);
     // Tells which attached files stay behind in the old folder.
-    void GestionAdjutosSaveAs(TElementoGPS& e, const TStringNomFitx& viejo, const TStringNomFitx& nuevo);
+    void GestionAdjutosSaveAs(TElementoGPS& e, const TStringNomFitx& old, const TStringNomFitx& nuevo);
 
     // Opening a file into an element. Names that begin with "ISTREAM:" are read from memory; such an element
     // asks for a name when it is saved. With a monitor the calling thread reads.
-    bool Abre_Elemento(TElementoGPS& e, const TStringNomFitx& nom, DString& error, bool en_hilo = true,
+    bool Abre_Elemento(TElementoGPS& e, const TStringNomFitx& nom, DString& error, bool inThread = true,
                        const char* opciones = nullptr, TMonitorProc* m = nullptr);
     bool Abre_Elemento_noTh(TElementoGPS& e, const TStringNomFitx& nom, const char* opciones, DString& error,
                             TMonitorProc* m);
-    bool Abre_Elemento_Msg(TElementoGPS& e, const TStringNomFitx& nom, bool en_hilo = true,
+    bool Abre_Elemento_Msg(TElementoGPS& e, const TStringNomFitx& nom, bool inThread = true,
                            const char* opciones = nullptr);  // shows the error
-    bool Abre_Elemento_Preguntando(TElementoGPS& e, TFileThumbPaint* miniaturas = nullptr,
+    bool Abre_Elemento_Preguntando(TElementoGPS& e, TFileThumbPaint* thumbnails = nullptr,
                                    bool* zoom = nullptr);
 
     // True even when some files couldn't be copied: see `hechos`.
-    bool CopyFiles(TDatosCopyToDevice& datos, const char* proceso, DString& error);
+    bool CopyFiles(TDatosCopyToDevice& datos, const char* process, DString& error);
 
     // The windows for what an export needs; false: cancelled. Without them all fields are written, and the
     // projection stays as it is.
-    static inline std::function<bool(TCampos& elegidos, const TCampos& disponibles)> EligeCampos;
-    static inline std::function<bool(TProyeccion&, int& datum)> EligeProyeccion;
+    static inline std::function<bool(TCampos& elegidos, const TCampos& disponibles)> ChooseFields;
+    static inline std::function<bool(TProyeccion&, int& datum)> ChooseProjection;
 
 private:
-    bool Exporta_CSV(const TStringNomFitx& nom, TElementoGPS& e);
+    bool ExportCsv(const TStringNomFitx& nom, TElementoGPS& e);
 
-    FuncMessageBox mensaje_;
+    FuncMessageBox message_;
 };
 
 extern TElemsIO ElemsIO;

@@ -9,10 +9,10 @@ struct TRectIG;
 class TFileThumbPaint {
 public:
     enum PreviewMode { PREVIEW_Element = 0, PREVIEW_Blank = 1 };
-    static constexpr int repaintMs = 200;
+    static constexpr int kRepaintMs = 200;
 
     virtual ~TFileThumbPaint() = default;
-    // Paints what there is at once. False: the picture isn't final; paint again after `repaintMs`. An empty
+    // Paints what there is at once. False: the picture isn't final; paint again after `kRepaintMs`. An empty
     // `area` means all that the file holds.
     virtual bool Paint(const TRectIG& rect, IDC& idc, const TStringNomFitx& file, int mode,
                        const TRectCoord& area) = 0;

@@ -11,118 +11,118 @@
 namespace {
 
 // What is known of an element to which somebody keeps a pointer.
-struct TFicha {
-    TNumeroElem numero = 0;
-    TElementoGPS* pareja = nullptr;    // the first one it was linked with
-    std::vector<TElementoGPS*> otras;  // the later ones, in that order
+struct LinkRecord {
+    ElementNumber numero = 0;
+    TElementoGPS* partner = nullptr;    // the first one it was linked with
+    std::vector<TElementoGPS*> others;  // the later ones, in that order
 
-    bool Tiene(const TElementoGPS* e) const {
-        return pareja == e || std::find(otras.begin(), otras.end(), e) != otras.end();
+    bool Has(const TElementoGPS* e) const {
+        return partner == e || std::find(others.begin(), others.end(), e) != others.end();
     }
     void Anyade(TElementoGPS* e) {
-        if (pareja)
-            otras.push_back(e);
+        if (partner)
+            others.push_back(e);
         else
-            pareja = e;
+            partner = e;
     }
-    void Quita(const TElementoGPS* e) {
-        if (pareja != e)
-            std::erase(otras, e);
-        else if (otras.empty())
-            pareja = nullptr;
+    void Remove(const TElementoGPS* e) {
+        if (partner != e)
+            std::erase(others, e);
+        else if (others.empty())
+            partner = nullptr;
         else {
-            pareja = otras.front();
-            otras.erase(otras.begin());
+            partner = others.front();
+            others.erase(others.begin());
         }
     }
 };
 
-struct TVinculos {
-    std::unordered_map<const TElementoGPS*, TFicha> fichas;
-    std::unordered_map<TNumeroElem, TElementoGPS*> elementos;
-    TNumeroElem ultimo = 0;
+struct ElementLinks {
+    std::unordered_map<const TElementoGPS*, LinkRecord> records;
+    std::unordered_map<ElementNumber, TElementoGPS*> elementos;
+    ElementNumber ultimo = 0;
 };
 
 // Never destroyed: elements are deleted until the very end.
-TVinculos& Vinculos = *new TVinculos;
+ElementLinks& Links = *new ElementLinks;
 
-TFicha& Ficha(TElementoGPS* e) {
-    e->bits.vinculado = true;
-    return Vinculos.fichas[e];
+LinkRecord& RecordOf(TElementoGPS* e) {
+    e->bits.isLinked = true;
+    return Links.records[e];
 }
 
-using TSitio = decltype(Vinculos.fichas)::iterator;
+using RecordPlace = decltype(Links.records)::iterator;
 
-void Tira_Vacia(TSitio f, TElementoGPS& e) {
-    if (f->second.numero || f->second.pareja) return;
-    Vinculos.fichas.erase(f);
-    e.bits.vinculado = false;
+void DropIfEmpty(RecordPlace f, TElementoGPS& e) {
+    if (f->second.numero || f->second.partner) return;
+    Links.records.erase(f);
+    e.bits.isLinked = false;
 }
 
 }  // namespace
 
-TNumeroElem Numero_Elemento(TElementoGPS* e) {
+ElementNumber NumberOfElement(TElementoGPS* e) {
     if (!e) return 0;
-    TNumeroElem& n = Ficha(e).numero;
+    ElementNumber& n = RecordOf(e).numero;
     if (!n) {
-        n = ++Vinculos.ultimo;
-        Vinculos.elementos[n] = e;
+        n = ++Links.ultimo;
+        Links.elementos[n] = e;
     }
     return n;
 }
 
-TElementoGPS* Elemento_Numerado(TNumeroElem n) {
-    const auto e = Vinculos.elementos.find(n);
-    return e == Vinculos.elementos.end() ? nullptr : e->second;
+TElementoGPS* NumberedElement(ElementNumber n) {
+    const auto e = Links.elementos.find(n);
+    return e == Links.elementos.end() ? nullptr : e->second;
 }
 
 bool HasNumber(const TElementoGPS* e) {
-    const auto known = Vinculos.fichas.find(e);
-    return known != Vinculos.fichas.end() && known->second.numero;
+    const auto known = Links.records.find(e);
+    return known != Links.records.end() && known->second.numero;
 }
 
-void Pasa_Numero(TNumeroElem n, TElementoGPS& e) {
-    TElementoGPS* viejo = Elemento_Numerado(n);
-    if (!n || viejo == &e) return;
-    if (viejo) {
-        const auto f = Vinculos.fichas.find(viejo);
+void PassNumber(ElementNumber n, TElementoGPS& e) {
+    TElementoGPS* old = NumberedElement(n);
+    if (!n || old == &e) return;
+    if (old) {
+        const auto f = Links.records.find(old);
         f->second.numero = 0;
-        Tira_Vacia(f, *viejo);
+        DropIfEmpty(f, *old);
     }
-    TNumeroElem& suyo = Ficha(&e).numero;
-    if (suyo) Vinculos.elementos.erase(suyo);
-    suyo = n;
-    Vinculos.elementos[n] = &e;
+    ElementNumber& itsOwn = RecordOf(&e).numero;
+    if (itsOwn) Links.elementos.erase(itsOwn);
+    itsOwn = n;
+    Links.elementos[n] = &e;
 }
 
-void Vinculos_Muda(TElementoGPS& de, TElementoGPS& a) noexcept {
-    auto f = Vinculos.fichas.extract(&de);
-    de.bits.vinculado = false;
+void MoveLinks(TElementoGPS& de, TElementoGPS& a) noexcept {
+    auto f = Links.records.extract(&de);
+    de.bits.isLinked = false;
     if (!f) return;
-    TFicha& ficha = f.mapped();
-    if (ficha.numero) Vinculos.elementos[ficha.numero] = &a;
+    LinkRecord& record = f.mapped();
+    if (record.numero) Links.elementos[record.numero] = &a;
     const auto cambia = [&](TElementoGPS*& e) {
         if (e == &de) e = &a;
     };
-    const auto avisa = [&](TElementoGPS*& otra) {
+    const auto tell = [&](TElementoGPS*& otra) {
         cambia(otra);
         if (otra == &a) return;
-        TFicha& suya = Vinculos.fichas[otra];
-        cambia(suya.pareja);
-        for (TElementoGPS*& e : suya.otras) cambia(e);
+        LinkRecord& theirs = Links.records[otra];
+        cambia(theirs.partner);
+        for (TElementoGPS*& e : theirs.others) cambia(e);
     };
-    if (ficha.pareja) avisa(ficha.pareja);
-    for (TElementoGPS*& e : ficha.otras) avisa(e);
+    if (record.partner) tell(record.partner);
+    for (TElementoGPS*& e : record.others) tell(e);
     f.key() = &a;
-    Vinculos.fichas.insert(std::move(f));
-    a.bits.vinculado = true;
+    Links.records.insert(std::move(f));
+    a.bits.isLinked = true;
 }
 
-void Vinculos_Olvida(TElementoGPS& e) {
-    const auto f = Vinculos.fichas.find(&e);
-    if (f == Vinculos.fichas.end()) return;
-    if (f->second.numero) Vinculos.elementos.erase(std::exchange(f->second.numero, 0));
-    Tira_Vacia(f, e);
+void ForgetLinks(TElementoGPS& e) {
+    const auto f = Links.records.find(&e);
+    if (f == Links.records.end()) return;
+    if (f->second.numero) Links.elementos.erase(std::exchange(f->second.numero, 0));
+    DropIfEmpty(f, e);
     TTablaLinksElemGPS::Deleted(&e);
 }
 
@@ -130,30 +130,30 @@ void Vinculos_Olvida(TElementoGPS& e) {
 
 void TTablaLinksElemGPS::Linka(TElementoGPS* a, TElementoGPS* b) {
     if (!a || !b) return;
-    TFicha& suya = Ficha(a);
-    if (suya.Tiene(b)) return;
-    suya.Anyade(b);
-    if (a != b) Ficha(b).Anyade(a);
+    LinkRecord& theirs = RecordOf(a);
+    if (theirs.Has(b)) return;
+    theirs.Anyade(b);
+    if (a != b) RecordOf(b).Anyade(a);
 }
 
 void TTablaLinksElemGPS::Deleted(TElementoGPS* e) {
     // The newest pair first. Each pair goes before its partner is told, who may unload, die or link others.
     for (;;) {
-        const auto f = Vinculos.fichas.find(e);
-        if (f == Vinculos.fichas.end() || !f->second.pareja) return;
-        TFicha& ficha = f->second;
-        TElementoGPS* otro = ficha.otras.empty() ? ficha.pareja : ficha.otras.back();
-        ficha.Quita(otro);
-        Tira_Vacia(f, *e);
+        const auto f = Links.records.find(e);
+        if (f == Links.records.end() || !f->second.partner) return;
+        LinkRecord& record = f->second;
+        TElementoGPS* otro = record.others.empty() ? record.partner : record.others.back();
+        record.Remove(otro);
+        DropIfEmpty(f, *e);
         if (otro == e) continue;
-        const auto g = Vinculos.fichas.find(otro);
-        g->second.Quita(e);
-        Tira_Vacia(g, *otro);
+        const auto g = Links.records.find(otro);
+        g->second.Remove(e);
+        DropIfEmpty(g, *otro);
         otro->DesvinculaLink(e);
     }
 }
 
 TElementoGPS* TTablaLinksElemGPS::GetOtro(const TElementoGPS* e) {
-    const auto f = Vinculos.fichas.find(e);
-    return f == Vinculos.fichas.end() ? nullptr : f->second.pareja;
+    const auto f = Links.records.find(e);
+    return f == Links.records.end() ? nullptr : f->second.partner;
 }

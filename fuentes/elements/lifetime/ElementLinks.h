@@ -7,13 +7,13 @@ class TElementoGPS;
 //
 // A number dies with its element and is never given twice; it may pass on to a copy that takes the element's
 // place. Main thread only.
-using TNumeroElem = uint64_t;  // 0: none
+using ElementNumber = uint64_t;  // 0: none
 
-TNumeroElem Numero_Elemento(TElementoGPS* e);      // the same each time; null gives 0
-TElementoGPS* Elemento_Numerado(TNumeroElem n);    // null when it is gone
-bool HasNumber(const TElementoGPS* e);             // so it lives; the pointer may be a stale one
-void Pasa_Numero(TNumeroElem n, TElementoGPS& e);  // e is that element from now on
+ElementNumber NumberOfElement(TElementoGPS* e);     // the same each time; null gives 0
+TElementoGPS* NumberedElement(ElementNumber n);     // null when it is gone
+bool HasNumber(const TElementoGPS* e);              // so it lives; the pointer may be a stale one
+void PassNumber(ElementNumber n, TElementoGPS& e);  // e is that element from now on
 
 // For TElementoGPS itself, of elements with `bits.vinculado`.
-void Vinculos_Muda(TElementoGPS& de, TElementoGPS& a) noexcept;
-void Vinculos_Olvida(TElementoGPS& e);
+void MoveLinks(TElementoGPS& de, TElementoGPS& a) noexcept;
+void ForgetLinks(TElementoGPS& e);

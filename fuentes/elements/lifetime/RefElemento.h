@@ -5,10 +5,10 @@
 class RefElemento {
 public:
     RefElemento() = default;
-    RefElemento(TElementoGPS* e) : numero_(Numero_Elemento(e)) {}
-    operator TElementoGPS*() const { return Elemento_Numerado(numero_); }
+    RefElemento(TElementoGPS* e) : number_(NumberOfElement(e)) {}
+    operator TElementoGPS*() const { return NumberedElement(number_); }
     TElementoGPS* operator->() const { return *this; }
 
 private:
-    TNumeroElem numero_ = 0;
+    ElementNumber number_ = 0;
 };

@@ -10,17 +10,17 @@ TGarbage_TElementoGPS::TGarbage_TElementoGPS() : Reloj(GetTickCountAdvD) {}
 TGarbage_TElementoGPS::~TGarbage_TElementoGPS() = default;
 
 void TGarbage_TElementoGPS::Push(TElementoGPS& e) {
-    const auto igual = [&](const TElemToDelete& t) { return t.elemento.get() == &e; };
-    if (std::none_of(elems_.begin(), elems_.end(), igual))
+    const auto equal = [&](const TElemToDelete& t) { return t.elemento.get() == &e; };
+    if (std::none_of(elems_.begin(), elems_.end(), equal))
         elems_.push_back({std::unique_ptr<TElementoGPS>(&e), Reloj()});
 }
 
 void TGarbage_TElementoGPS::TimerBeat() {
     if (elems_.empty()) return;
-    const double limite = Reloj() - 30000;
+    const double limit = Reloj() - 30000;
     std::vector<TElemToDelete> fuera;  // a destructor may push others
-    for (auto i = elems_.begin(); i != elems_.end() && i->tick < limite;) {
-        if (TThreadBlockElem::Bloqueado(*i->elemento)) {
+    for (auto i = elems_.begin(); i != elems_.end() && i->tick < limit;) {
+        if (TThreadBlockElem::IsBlocked(*i->elemento)) {
             ++i;
             continue;
         }

@@ -15,7 +15,7 @@ struct TListBlockedElems {
     std::mutex critBC;  // guards the list and the counts of every element
     std::condition_variable libre;
     TThreadBlockElem* ultimo = nullptr;
-    int esperan = 0;
+    int waiting = 0;
 };
 
 // Never destroyed: elements are deleted until the very end.
@@ -25,49 +25,49 @@ TElementoGPS::TBits& Bits(const TElementoGPS* e) { return const_cast<TElementoGP
 
 }  // namespace
 
-bool TThreadBlockElem::Estorba(const TThreadBlockElem& otro) const {
-    return otro.elemento_ == elemento_ && otro.hilo_ != hilo_ && (escritura_ || otro.escritura_);
+bool TThreadBlockElem::Hinders(const TThreadBlockElem& otro) const {
+    return otro.element_ == element_ && otro.thread_ != thread_ && (writing_ || otro.writing_);
 }
 
 // Into the list, and out of it. The counts only tell whether the list need be looked at.
 void TThreadBlockElem::Entra() {
-    anterior_ = ListBlockedElems.ultimo;
-    if (anterior_) anterior_->siguiente_ = this;
+    previous_ = ListBlockedElems.ultimo;
+    if (previous_) previous_->next_ = this;
     ListBlockedElems.ultimo = this;
-    auto& b = Bits(elemento_);
-    if (escritura_)
+    auto& b = Bits(element_);
+    if (writing_)
         b.nblw = std::min(b.nblw + 1, 15);
     else
         b.nblr = std::min(b.nblr + 1, 15);
 }
 
 void TThreadBlockElem::Sale() {
-    (siguiente_ ? siguiente_->anterior_ : ListBlockedElems.ultimo) = anterior_;
-    if (anterior_) anterior_->siguiente_ = siguiente_;
-    const TElementoGPS* e = std::exchange(elemento_, nullptr);
+    (next_ ? next_->previous_ : ListBlockedElems.ultimo) = previous_;
+    if (previous_) previous_->next_ = next_;
+    const TElementoGPS* e = std::exchange(element_, nullptr);
     int w = 0, r = 0;
-    for (const TThreadBlockElem* b = ListBlockedElems.ultimo; b; b = b->anterior_)
-        if (b->elemento_ == e) (b->escritura_ ? w : r)++;
+    for (const TThreadBlockElem* b = ListBlockedElems.ultimo; b; b = b->previous_)
+        if (b->element_ == e) (b->writing_ ? w : r)++;
     Bits(e).nblw = std::min(w, 15);
     Bits(e).nblr = std::min(r, 15);
 }
 
 TThreadBlockElem::TThreadBlockElem(const TElementoGPS* e, bool escritura, const char* deb)
-    : elemento_(e), escritura_(escritura) {
+    : element_(e), writing_(escritura) {
     if (!e) return;
     auto& lista = ListBlockedElems;
     std::unique_lock cierre(lista.critBC);
     const auto libre = [&] {
         if (!Bits(e).nblw && !(escritura && Bits(e).nblr)) return true;
-        for (const TThreadBlockElem* b = lista.ultimo; b; b = b->anterior_)
-            if (Estorba(*b)) return false;
+        for (const TThreadBlockElem* b = lista.ultimo; b; b = b->previous_)
+            if (Hinders(*b)) return false;
         return true;
     };
     DString aviso;
     if (!libre()) {
-        lista.esperan++;
-        const bool ok = lista.libre.wait_for(cierre, std::chrono::milliseconds(Espera_ms), libre);
-        lista.esperan--;
+        lista.waiting++;
+        const bool ok = lista.libre.wait_for(cierre, std::chrono::milliseconds(WaitMs), libre);
+        lista.waiting--;
         if (!ok) {
             const DString cuentas = DString()
                                     << " nblw=" << int(Bits(e).nblw) << " nblr=" << int(Bits(e).nblr);
@@ -78,8 +78,8 @@ TThreadBlockElem::TThreadBlockElem(const TElementoGPS* e, bool escritura, const 
             aviso << " typ=" << int(e->bits.tipo) << " deb=" << deb;
             for (TThreadBlockElem* b = lista.ultimo; b;) {
                 TThreadBlockElem* otro = b;
-                b = b->anterior_;
-                if (Estorba(*otro)) otro->Sale();
+                b = b->previous_;
+                if (Hinders(*otro)) otro->Sale();
             }
         }
     }
@@ -93,22 +93,22 @@ TThreadBlockElem::TThreadBlockElem(const TElementoGPS* e, bool escritura, const 
 
 TThreadBlockElem::~TThreadBlockElem() {
     const std::lock_guard cierre(ListBlockedElems.critBC);
-    if (!elemento_) return;
+    if (!element_) return;
     Sale();
-    if (ListBlockedElems.esperan) ListBlockedElems.libre.notify_all();
+    if (ListBlockedElems.waiting) ListBlockedElems.libre.notify_all();
 }
 
-bool TThreadBlockElem::Bloqueado(const TElementoGPS& e) {
+bool TThreadBlockElem::IsBlocked(const TElementoGPS& e) {
     const std::lock_guard cierre(ListBlockedElems.critBC);
     return e.bits.nblw || e.bits.nblr;
 }
 
-void TThreadBlockElem::Suelta(const TElementoGPS& e) {
+void TThreadBlockElem::LetGo(const TElementoGPS& e) {
     const std::lock_guard cierre(ListBlockedElems.critBC);
     for (TThreadBlockElem* b = ListBlockedElems.ultimo; b;) {
         TThreadBlockElem* otro = b;
-        b = b->anterior_;
-        if (otro->elemento_ == &e) otro->Sale();
+        b = b->previous_;
+        if (otro->element_ == &e) otro->Sale();
     }
     ListBlockedElems.libre.notify_all();
 }

@@ -20,17 +20,17 @@ public:
     TThreadBlockElem(const TThreadBlockElem&) = delete;
     TThreadBlockElem& operator=(const TThreadBlockElem&) = delete;
 
-    static inline int Espera_ms = 10000;
-    static bool Bloqueado(const TElementoGPS& e);  // somebody holds it
-    static void Suelta(const TElementoGPS& e);     // the element goes: nobody holds it any more
+    static inline int WaitMs = 10000;
+    static bool IsBlocked(const TElementoGPS& e);  // somebody holds it
+    static void LetGo(const TElementoGPS& e);      // the element goes: nobody holds it any more
 
 private:
-    bool Estorba(const TThreadBlockElem& otro) const;
+    bool Hinders(const TThreadBlockElem& otro) const;
     void Entra();
     void Sale();
 
-    const TElementoGPS* elemento_;  // under the lock, as all that follows
-    const bool escritura_;
-    const std::thread::id hilo_ = std::this_thread::get_id();
-    TThreadBlockElem *anterior_ = nullptr, *siguiente_ = nullptr;  // all blocks held
+    const TElementoGPS* element_;  // under the lock, as all that follows
+    const bool writing_;
+    const std::thread::id thread_ = std::this_thread::get_id();
+    TThreadBlockElem *previous_ = nullptr, *next_ = nullptr;  // all blocks held
 };

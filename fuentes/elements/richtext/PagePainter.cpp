@@ -7,8 +7,8 @@
 
 namespace {
 
-constexpr size_t block_bytes = 1500, longest_line = 20000;
-constexpr int wrap_words = 0x10, measure_only = 0x400, plain_ampersand = 0x800;
+constexpr size_t kBlockBytes = 1500, kLongestLine = 20000;
+constexpr int kWrapWords = 0x10, kMeasureOnly = 0x400, kPlainAmpersand = 0x800;
 
 // Where a text is cut so that a piece has about that length: behind a blank, or at least between characters.
 size_t CutAt(std::string_view text, size_t length) {
@@ -30,18 +30,18 @@ PagePainter::PagePainter(const RichPage& page, const TStringNomFitx& pictureFold
             if (run.picture) lines.back().runs.push_back(run);
             if (run.picture && run.picture->left) bytes = 0;
             for (std::string_view rest = run.text; !rest.empty();) {
-                if (bytes >= longest_line) {
+                if (bytes >= kLongestLine) {
                     AddBlock(lines);
                     lines.push_back({line.alignment, {}});
                     bytes = 0;
                 }
-                const size_t piece = CutAt(rest, longest_line);
+                const size_t piece = CutAt(rest, kLongestLine);
                 lines.back().Add(run.style, rest.substr(0, piece));
                 rest.remove_prefix(piece);
                 bytes += piece;
             }
         }
-        if (++bytes < block_bytes) continue;
+        if (++bytes < kBlockBytes) continue;
         AddBlock(lines);
         bytes = 0;
     }
@@ -57,11 +57,11 @@ void PagePainter::AddBlock(std::vector<RichPage::Line>& lines) {
 }
 
 void PagePainter::GuessHeights(int width) {
-    constexpr int letter_width = RichPage::BaseSize / 2;
+    constexpr int kLetterWidth = RichPage::kBaseSize / 2;
     width_ = width;
     for (Block& block : blocks_) {
-        block.height = std::max(block.lines, block.markup.strlen() * letter_width / std::max(width, 1)) *
-                       RichPage::BaseSize;
+        block.height = std::max(block.lines, block.markup.strlen() * kLetterWidth / std::max(width, 1)) *
+                       RichPage::kBaseSize;
         block.measured = false;
     }
 }
@@ -72,7 +72,7 @@ TDibIG* PagePainter::Picture(const TStringNomFitx& file) {
         auto picture = std::make_unique<TDibIGformat>();
         DString error;
         if (picture->Lee(file, error) && !picture->EsDinamico()) {
-            picture->ReduceImageSizeMax(richtext::LargestPicture, false);
+            picture->ReduceImageSizeMax(richtext::kLargestPicture, false);
             place->second = std::move(picture);
         }
     }
@@ -84,10 +84,10 @@ int PagePainter::Paint(IDC& dc, const TRectIG& area, int offset) {
     const auto folderBefore = std::exchange(FontRender.image_folder, folder_);
     auto loaderBefore =
         std::exchange(FontRender.load_image, [this](const TStringNomFitx& file) { return Picture(file); });
-    dc.SetFont("Arial", RichPage::BaseSize);
+    dc.SetFont("Arial", RichPage::kBaseSize);
     dc.SetTextColor(ink);
-    constexpr int no_background = 4;
-    dc.SetBkMode(no_background);
+    constexpr int kNoBackground = 4;
+    dc.SetBkMode(kNoBackground);
 
     int top = area.top - offset;
     for (Block& block : blocks_) {
@@ -95,11 +95,11 @@ int PagePainter::Paint(IDC& dc, const TRectIG& area, int offset) {
             TRectIG place(area.left, top, area.right, top + block.height);
             if (!std::exchange(block.measured, true)) {
                 TRectIG needed = place;
-                dc.DrawTextA(block.markup, needed, wrap_words | plain_ampersand | measure_only);
+                dc.DrawTextA(block.markup, needed, kWrapWords | kPlainAmpersand | kMeasureOnly);
                 block.height = std::max(needed.Alto(), 1);
                 place.bottom = top + block.height;
             }
-            dc.DrawTextA(block.markup, place, wrap_words | plain_ampersand);
+            dc.DrawTextA(block.markup, place, kWrapWords | kPlainAmpersand);
         }
         top += block.height;
     }

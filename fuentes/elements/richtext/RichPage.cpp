@@ -7,7 +7,7 @@
 namespace {
 
 using Style = RichPage::Style;
-constexpr const char* alignments[] = {"left", "center", "right", "justify"};
+constexpr const char* kAlignments[] = {"left", "center", "right", "justify"};
 
 DString Text(std::string_view text) { return DString(text.data(), static_cast<int>(text.size())); }
 
@@ -38,8 +38,8 @@ public:
         if (name == "u") style_.underline = on;
         if (code == "n") AddText("\n");
         if (code == "t") AddText("\t");
-        if (const auto found = std::ranges::find(alignments, code); found != std::end(alignments))
-            alignment_ = RichPage::Alignment(found - alignments);
+        if (const auto found = std::ranges::find(kAlignments, code); found != std::end(kAlignments))
+            alignment_ = RichPage::Alignment(found - kAlignments);
     }
 
 private:
@@ -65,18 +65,18 @@ private:
     }
 
     void SetSize(std::string_view value) {
-        const int steps = static_cast<int>(std::min<size_t>(value.size(), RichPage::LargestSize));
-        const int size = value == "reset"         ? RichPage::BaseSize
+        const int steps = static_cast<int>(std::min<size_t>(value.size(), RichPage::kLargestSize));
+        const int size = value == "reset"         ? RichPage::kBaseSize
                          : value.starts_with('+') ? style_.size + steps
                          : value.starts_with('-') ? style_.size - steps
                                                   : Text(value).atoi();
-        if (size > 0) style_.size = std::min(size, RichPage::LargestSize);
+        if (size > 0) style_.size = std::min(size, RichPage::kLargestSize);
     }
 
     void AddPicture(std::string_view value) {
         const TPalabrasStr fields(static_cast<const DString&>(Text(value)), "|", -1, true);
         const auto pixels = [&](int field) {
-            return std::clamp(DString(fields[field]).atoi(), 0, richtext::LargestPicture);
+            return std::clamp(DString(fields[field]).atoi(), 0, richtext::kLargestPicture);
         };
         const RichPage::Picture picture{fields[0], pixels(1), pixels(2),
                                         std::string_view(fields[3]) == "left"};
@@ -137,8 +137,8 @@ void AppendRun(DString& html, const RichPage::Run& run) {
         html << " background=\"" << Hexadecimal(*style.background) << '"';
         css << "background-color:" << Hexadecimal(*style.background) << ';';
     }
-    if (style.size != RichPage::BaseSize) {
-        html << " data-size=\"" << style.size - RichPage::BaseSize << '"';
+    if (style.size != RichPage::kBaseSize) {
+        html << " data-size=\"" << style.size - RichPage::kBaseSize << '"';
         css << "font-size:" << style.size << "px;";
     }
     if (css.strlen()) html << " style=\"" << css << '"';
@@ -177,13 +177,13 @@ RichPage RichPage::FromText(std::string_view text) {
 }
 
 DString RichPage::Markup(std::span<const Line> lines) {
-    DString markup = richtext::Marker;
+    DString markup = richtext::kMarker;
     Style style;
     Alignment alignment = Alignment::Left;
     for (const Line& line : lines) {
         if (&line != lines.data()) markup << "\\n;";
         if (!line.runs.empty() && std::exchange(alignment, line.alignment) != line.alignment)
-            markup << '\\' << alignments[int(alignment)] << ';';
+            markup << '\\' << kAlignments[int(alignment)] << ';';
         for (const Run& run : line.runs) {
             if (const auto& picture = run.picture) {
                 markup << "\\image:" << picture->name.c_str() << '|' << picture->width << '|'
@@ -204,7 +204,7 @@ DString RichPage::ToHtml() const {
     DString html = "<html>\n<head><meta charset=\"UTF-8\"/></head>\n<body>\n";
     for (const Line& line : lines) {
         html << "<div";
-        if (line.alignment != Alignment::Left) html << " align=\"" << alignments[int(line.alignment)] << '"';
+        if (line.alignment != Alignment::Left) html << " align=\"" << kAlignments[int(line.alignment)] << '"';
         html << " style=\"white-space:pre-wrap\">";
         for (const Run& run : line.runs) AppendRun(html, run);
         html << (&line == &lines.back() ? "" : "<br data-break=\"1\"/>") << "</div>\n";
@@ -250,8 +250,7 @@ bool RichPage::Load(const TStringNomFitx& file, DString& error) {
 bool RichPage::Save(const TStringNomFitx& file, DString& error) const {
     const DString bytes = kind == Kind::Html ? ToHtml() : kind == Kind::Text ? ToText() : ToMarkup();
     TFicheroZKV target;
-    if (!target.Abre(file, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro,
-                     &error))
+    if (!target.Abre(file, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | TFicheroZKV::MF_Safe, &error))
         return false;
     target.PonTokenBin(bytes.c_str(), bytes.strlen());
     return target.CierraEx(true, &error);

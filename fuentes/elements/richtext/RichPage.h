@@ -13,15 +13,15 @@
 // way of its own to give the reader a single line break or any size, so the attributes data-break and
 // data-size stand beside what browsers need.
 struct RichPage {
-    static constexpr int BaseSize = 16;  // of the letters, in pixels
-    static constexpr int LargestSize = 200;
+    static constexpr int kBaseSize = 16;  // of the letters, in pixels
+    static constexpr int kLargestSize = 200;
 
     enum class Kind { Markup, Html, Text };
     enum class Alignment { Left, Center, Right, Justify };
 
     struct Style {
         bool bold = false, italic = false, underline = false;
-        int size = BaseSize;
+        int size = kBaseSize;
         std::optional<TColorIG> colour, background;
         bool operator==(const Style&) const = default;
     };

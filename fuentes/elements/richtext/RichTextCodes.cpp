@@ -11,17 +11,17 @@ void AppendText(DString& markup, std::string_view text) {
 }
 
 void AppendSizeSteps(DString& markup, int steps) {
-    for (int left = std::abs(steps); left > 0; left -= LongestSizeStep)
-        markup << "\\fontsize:" << std::string(std::min(left, LongestSizeStep), steps > 0 ? '+' : '-').c_str()
-               << ';';
+    for (int left = std::abs(steps); left > 0; left -= kLongestSizeStep)
+        markup << "\\fontsize:"
+               << std::string(std::min(left, kLongestSizeStep), steps > 0 ? '+' : '-').c_str() << ';';
 }
 
 bool ReadTextFile(const char* file, DString& text, DString& error) {
-    constexpr int utf8 = 65001, utf8_or_8bit = 1;
+    constexpr int kUtf8 = 65001, kUtf8Or8bit = 1;
     TFicheroZKV source;
-    if (!source.Abre(TStringNomFitx(file), TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, &error)) return false;
+    if (!source.Abre(TStringNomFitx(file), TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error)) return false;
     source.Lee_Todo_Str(text);
-    text.SetCodepage(source.Codepage ? text.GetCodepage() : utf8_or_8bit, utf8);
+    text.SetCodepage(source.Codepage ? text.GetCodepage() : kUtf8Or8bit, kUtf8);
     return true;
 }
 
@@ -41,13 +41,13 @@ bool FlatStringToRTFwithLinks(const DString& text, DString& rich, DString& link)
     if (start == plain.npos) return false;
     const std::string_view address = plain.substr(start, plain.find_first_of(" \r\n\t", start) - start);
 
-    DString marked(richtext::Marker, -1, text.Codepage_Propia());
+    DString marked(richtext::kMarker, -1, text.OwnCodepage());
     richtext::AppendText(marked, plain.substr(0, start));
     marked << "\\u;\\color:#0000FF;";
     richtext::AppendText(marked, address);
     marked << "\\-u;\\color:reset;";
     richtext::AppendText(marked, plain.substr(start + address.size()));
-    link = DString(address.data(), static_cast<int>(address.size()), text.Codepage_Propia());
+    link = DString(address.data(), static_cast<int>(address.size()), text.OwnCodepage());
     rich = std::move(marked);
     return true;
 }

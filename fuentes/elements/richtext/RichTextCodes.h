@@ -7,11 +7,11 @@
 // the codes.
 namespace richtext {
 
-inline constexpr char Marker[] = "\\varnorichtext;";
-inline constexpr int LargestPicture = 4096;  // pixels
-inline constexpr int LongestSizeStep = 48;   // of one "\fontsize:" code
+inline constexpr char kMarker[] = "\\varnorichtext;";
+inline constexpr int kLargestPicture = 4096;  // pixels
+inline constexpr int kLongestSizeStep = 48;   // of one "\fontsize:" code
 
-inline bool IsRich(const CDString& text) { return text.Vista().starts_with(Marker); }
+inline bool IsRich(const CDString& text) { return text.Vista().starts_with(kMarker); }
 
 void AppendText(DString& markup, std::string_view text);  // so that it is shown as it stands
 void AppendSizeSteps(DString& markup, int steps);         // larger, or smaller when negative

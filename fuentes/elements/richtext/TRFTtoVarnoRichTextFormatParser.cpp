@@ -8,7 +8,7 @@
 namespace {
 
 using Parser = TRFTtoVarnoRichTextFormatParser;
-constexpr int largest_size = 400;  // half points
+constexpr int kLargestSize = 400;  // half points
 
 // The number of a control word such as "\fs24".
 std::optional<int> Argument(std::string_view word, std::string_view name) {
@@ -23,7 +23,7 @@ std::optional<int> Argument(std::string_view word, std::string_view name) {
 template <class Replace>
 void ReplaceCodes(DString& text, std::string_view code, Replace replace) {
     const std::string_view all = text.Vista();
-    DString result("", -1, text.Codepage_Propia());
+    DString result("", -1, text.OwnCodepage());
     size_t done = 0;
     for (size_t at = 1, end; (at = all.find(code, at)) != all.npos && (end = all.find(';', at)) != all.npos;
          done = at = end + 1)
@@ -43,7 +43,7 @@ bool Parser::Transform() {
     rest.remove_prefix(1);
     nextImage_ = baseSize_ = 0;
     paragraphOpen_ = false;
-    colour_ = size_ = usual;
+    colour_ = size_ = kUsual;
     colours_.clear();
     for (;;) {
         switch (LeeToken(rest, token)) {
@@ -84,10 +84,10 @@ Parser::Token Parser::LeeToken(std::string_view& rest, std::string_view& token) 
         return take(1, Token::Text);
     }
     if (rest.size() > 3 && rest[1] == '\'') {  // a letter by its number
-        constexpr int western = 1252, utf8 = 65001;
+        constexpr int kWestern = 1252, kUtf8 = 65001;
         const char letter = static_cast<char>(DString(rest.data() + 2, 2).ahextoi());
         rest.remove_prefix(4);
-        TCodePageHelper::Convierte({&letter, 1}, western, utf8, letter_);
+        TCodePageHelper::Convierte({&letter, 1}, kWestern, kUtf8, letter_);
         token = letter_;
         return Token::Text;
     }
@@ -133,9 +133,9 @@ void Parser::LeeRTFtag(std::string_view word) {
     static constexpr struct {
         std::string_view word;
         const char *tag, *code;
-    } styles[] = {{"\\b", "<B>", "\\b;"},        {"\\b0", "</B>", "\\-b;"}, {"\\ul", "<U>", "\\u;"},
-                  {"\\ulnone", "</U>", "\\-u;"}, {"\\i", "<I>", "\\i;"},    {"\\i0", "</I>", "\\-i;"}};
-    for (const auto& style : styles) {
+    } kStyles[] = {{"\\b", "<B>", "\\b;"},        {"\\b0", "</B>", "\\-b;"}, {"\\ul", "<U>", "\\u;"},
+                   {"\\ulnone", "</U>", "\\-u;"}, {"\\i", "<I>", "\\i;"},    {"\\i0", "</I>", "\\-i;"}};
+    for (const auto& style : kStyles) {
         if (word != style.word) continue;
         if (!html)
             output << style.code;
@@ -149,9 +149,9 @@ void Parser::LeeRTFtag(std::string_view word) {
         paragraphOpen_ = false;
     }
     if (const auto number = Argument(word, "\\fs")) {
-        const int size = std::min(*number, largest_size);
+        const int size = std::min(*number, kLargestSize);
         if (!baseSize_) baseSize_ = size;
-        SetFont(size == baseSize_ ? usual : size, colour_);
+        SetFont(size == baseSize_ ? kUsual : size, colour_);
     }
     if (const auto number = Argument(word, "\\cf")) SetFont(size_, *number - 1);
 }
@@ -167,7 +167,7 @@ void Parser::SetFont(int size, int colour) {
     if (!otherSize) return;
     output << "\\fontsize:reset;";
     // as Parse_fontSize_vRTF counts them
-    if (size != usual) richtext::AppendSizeSteps(output, size - baseSize_);
+    if (size != kUsual) richtext::AppendSizeSteps(output, size - baseSize_);
 }
 
 DString Parser::ColourText() const {
@@ -226,10 +226,10 @@ void Parser::RePushTags() {
 void Parser::PushTagFont() {
     OpenPar();
     PopTag("</font>");
-    if (colour_ == usual && size_ == usual) return;
+    if (colour_ == kUsual && size_ == kUsual) return;
     DString tag = "<font";
     if (ColourText().strlen()) tag << " color=\"" << ColourText() << '"';
-    if (size_ != usual) tag << " size=\"" << size_ / 3 << '"';
+    if (size_ != kUsual) tag << " size=\"" << size_ / 3 << '"';
     PushTag(tag << '>');
 }
 

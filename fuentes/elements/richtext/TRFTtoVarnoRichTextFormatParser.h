@@ -41,13 +41,13 @@ private:
     void PushTagFont();
     DString ColourText() const;  // "" for the automatic one
 
-    static constexpr int usual = -1;
+    static constexpr int kUsual = -1;
     std::string letter_;  // the token, when the text has but its number
     int nextImage_ = 0;
     bool paragraphOpen_ = false;
     std::vector<TColorIG> colours_;
     std::vector<TTag> open_, reopen_;
-    int colour_ = usual, size_ = usual, baseSize_ = 0;  // sizes in half points
+    int colour_ = kUsual, size_ = kUsual, baseSize_ = 0;  // sizes in half points
 };
 
 DString GetTagStr(const DString& tag);  // "font" of "<font size=...>" and of "</font>"

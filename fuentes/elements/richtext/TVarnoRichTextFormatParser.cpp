@@ -9,22 +9,22 @@
 
 namespace {
 
-constexpr std::string_view image_code = "image:";
+constexpr std::string_view kImageCode = "image:";
 
 struct Element {
     const char *name, *opening, *closing;
     int sizeSteps = 0;
 };
-constexpr Element elements[] = {{"H1", "", "\\n;", 25},  {"H2", "", "\\n;", 20},      {"H3", "", "\\n;", 15},
-                                {"H4", "", "\\n;", 10},  {"H5", "", "\\n;", 5},       {"H6", "", "\\n;", 3},
-                                {"B", "\\b;", "\\-b;"},  {"STRONG", "\\b;", "\\-b;"}, {"I", "\\i;", "\\-i;"},
-                                {"EM", "\\i;", "\\-i;"}, {"U", "\\u;", "\\-u;"},      {"P", "\\n;", "\\n;"}};
-constexpr Element other_element = {"", "", ""};
+constexpr Element kElements[] = {{"H1", "", "\\n;", 25},  {"H2", "", "\\n;", 20},      {"H3", "", "\\n;", 15},
+                                 {"H4", "", "\\n;", 10},  {"H5", "", "\\n;", 5},       {"H6", "", "\\n;", 3},
+                                 {"B", "\\b;", "\\-b;"},  {"STRONG", "\\b;", "\\-b;"}, {"I", "\\i;", "\\-i;"},
+                                 {"EM", "\\i;", "\\-i;"}, {"U", "\\u;", "\\-u;"},      {"P", "\\n;", "\\n;"}};
+constexpr Element kOtherElement = {"", "", ""};
 
 const Element& ElementNamed(const DString& name) {
-    for (const Element& element : elements)
+    for (const Element& element : kElements)
         if (name.Strcmpi(element.name) == 0) return element;
-    return other_element;
+    return kOtherElement;
 }
 
 // What follows a semicolon would be text, or another code.
@@ -35,23 +35,23 @@ DString InCode(const DString& value) {
 
 // "+1" and "4" are both one larger than usual.
 int HtmlSizeSteps(const DString& size) {
-    constexpr int usual = 3, steps_per_size = 3, most = richtext::LongestSizeStep / steps_per_size;
+    constexpr int kUsual = 3, kStepsPerSize = 3, kMost = richtext::kLongestSizeStep / kStepsPerSize;
     const bool relative = size[0] == '+' || size[0] == '-';
     const auto number =
-        static_cast<int>(std::clamp<long long>(size.SubString(relative).atoi64(), 0, 2 * most));
-    const int sizes = !relative ? number - usual : size[0] == '-' ? -number : number;
-    return steps_per_size * std::clamp(sizes, -most, most);
+        static_cast<int>(std::clamp<long long>(size.SubString(relative).atoi64(), 0, 2 * kMost));
+    const int sizes = !relative ? number - kUsual : size[0] == '-' ? -number : number;
+    return kStepsPerSize * std::clamp(sizes, -kMost, kMost);
 }
 
 // Calls `rename` with the name of each picture; an empty answer drops the picture.
 template <class Rename>
 DString WithPicturesRenamed(const DString& markup, Rename rename) {
-    DString result("", -1, markup.Codepage_Propia());
+    DString result("", -1, markup.OwnCodepage());
     richtext::Walk(
         markup.Vista(), [&](std::string_view text) { richtext::AppendText(result, text); },
         [&](std::string_view code) {
-            if (code.starts_with(image_code)) {
-                code.remove_prefix(image_code.size());
+            if (code.starts_with(kImageCode)) {
+                code.remove_prefix(kImageCode.size());
                 const std::string_view name = code.substr(0, code.find('|'));
                 const DString renamed = rename(name);
                 if (!renamed.strlen()) return;
@@ -72,7 +72,7 @@ TVarnoRichTextFormatParser::TVarnoRichTextFormatParser(const TStringNomFitx& fil
         richtext::ReadTextFile(file, content_, error_);
     } else if (file.es_extension("htm") || file.es_extension("html") || file.es_extension("xhtml")) {
         TFicheroZKV source;  // the page itself tells what it is written in
-        if (source.Abre(file, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto)) source.Lee_Todo_Str(content_);
+        if (source.Abre(file, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text)) source.Lee_Todo_Str(content_);
         ParseXHtml(false);
     }
     if (richtext::IsRich(content_)) ParseImg(file);
@@ -84,12 +84,12 @@ TVarnoRichTextFormatParser::TVarnoRichTextFormatParser(const DString& html, int,
 
 void TVarnoRichTextFormatParser::ParseXHtml(bool removeTags) {
     TGestorXML reader;
-    reader.TextoMezclado = true;
+    reader.MixedText = true;
     TItemXML root;
     // The root counts as an element of the page, whether or not it is <html>.
     parsed_ = reader.Lee_Str(content_, root, error_);
     if (parsed_) {
-        content_ = DString(richtext::Marker);
+        content_ = DString(richtext::kMarker);
         ParseXmlItem(root);
     } else if (removeTags) {
         Remove_HTML_Tags_Str(content_);
@@ -107,7 +107,7 @@ void TVarnoRichTextFormatParser::ParseXmlItem(const TItemXML& item) {
     content_ << element.opening;
 
     int child = 0;
-    for (; child < item.Numero() && item[child].EsAtributo; child++)
+    for (; child < item.Numero() && item[child].IsAttribute; child++)
         ParseXmlAttribute(item[child], closing, attributes);
     if (attributes.image) AddImage(attributes);
     for (; child < item.Numero(); child++) ParseXmlItem(item[child]);
@@ -128,8 +128,8 @@ void TVarnoRichTextFormatParser::ParseXmlAttribute(const TItemXML& attribute, DS
     };
     if (element.image) {
         if (is("SRC")) element.source = value;
-        if (is("WIDTH")) element.width = std::min(value.atoi(), richtext::LargestPicture);
-        if (is("HEIGHT")) element.height = std::min(value.atoi(), richtext::LargestPicture);
+        if (is("WIDTH")) element.width = std::min(value.atoi(), richtext::kLargestPicture);
+        if (is("HEIGHT")) element.height = std::min(value.atoi(), richtext::kLargestPicture);
         if (is("ALIGN")) element.left = value.Strcmpi("LEFT") == 0;
     } else if (is("COLOR") || is("BACKGROUND")) {
         const char* code = is("COLOR") ? "\\color:" : "\\bgcolor:";
@@ -144,8 +144,8 @@ void TVarnoRichTextFormatParser::ParseXmlAttribute(const TItemXML& attribute, DS
     } else if (is("SIZE")) {
         size(HtmlSizeSteps(value));
     } else if (is("DATA-SIZE")) {  // these two come from the program's own editor: see RichPage.h
-        constexpr int most = 4 * richtext::LongestSizeStep;
-        size(std::clamp(value.atoi(), -most, most));
+        constexpr int kMost = 4 * richtext::kLongestSizeStep;
+        size(std::clamp(value.atoi(), -kMost, kMost));
     } else if (is("DATA-BREAK")) {
         content_ << "\\n;";
     }
@@ -191,7 +191,7 @@ void TVarnoRichTextFormatParser::ParseImgToBinayFile(const TStringNomFitx& file,
 }
 
 void TVarnoRichTextFormatParser::ToUTF8WithBom() {
-    constexpr int utf8 = 65001;
-    content_.ChangeCodepage(utf8);
+    constexpr int kUtf8 = 65001;
+    content_.ChangeCodepage(kUtf8);
     content_.Inserta("\xEF\xBB\xBF", 0);
 }

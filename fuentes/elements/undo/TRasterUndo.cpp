@@ -3,13 +3,13 @@
 #include <algorithm>
 
 void TRasterUndo::AddPoint(int columna, int fila, int valor) {
-    if (celdas_.empty() && ancho > 0 && alto > 0) {
-        ancho_buf_ = ancho;
-        alto_buf_ = alto;
-        celdas_.assign(size_t(ancho) * size_t(alto), vacio);
+    if (cells_.empty() && ancho > 0 && alto > 0) {
+        bufWidth_ = ancho;
+        bufHeight_ = alto;
+        cells_.assign(size_t(ancho) * size_t(alto), vacio);
     }
-    if (columna < 0 || fila < 0 || columna >= ancho_buf_ || fila >= alto_buf_) return;
-    int& celda = celdas_[size_t(columna) + size_t(fila) * size_t(ancho_buf_)];
+    if (columna < 0 || fila < 0 || columna >= bufWidth_ || fila >= bufHeight_) return;
+    int& celda = cells_[size_t(columna) + size_t(fila) * size_t(bufWidth_)];
     if (celda == vacio) celda = valor;
 }
 
@@ -19,7 +19,7 @@ TRasterUndo* TRasterUndoGroup::Busca(const TElementoGPS& e) const {
 }
 
 bool TRasterUndoGroup::Undo() {
-    bool alguno = false;
-    for (auto& r : rasters_) alguno |= r->Undo();
-    return alguno;
+    bool any = false;
+    for (auto& r : rasters_) any |= r->Undo();
+    return any;
 }

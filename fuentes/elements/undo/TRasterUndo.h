@@ -17,13 +17,13 @@ public:
     explicit TRasterUndo(TElementoGPS* e) : elemento(e) {}
     virtual ~TRasterUndo() = default;
 
-    void AddPoint(int columna, int fila, int valor);            // the value that the cell is about to lose
-    const std::vector<int>& Celdas() const { return celdas_; }  // row by row; empty before the first point
+    void AddPoint(int columna, int fila, int valor);           // the value that the cell is about to lose
+    const std::vector<int>& Celdas() const { return cells_; }  // row by row; empty before the first point
     virtual bool Undo() { return false; }  // writes the touched cells back; whether there were any
 
 private:
-    std::vector<int> celdas_;
-    int ancho_buf_ = 0, alto_buf_ = 0;
+    std::vector<int> cells_;
+    int bufWidth_ = 0, bufHeight_ = 0;
 };
 
 // One brush stroke, over one or several rasters.

@@ -10,13 +10,13 @@ class TElementoGPS;
 enum TEnumCampo : int;
 
 // What the undo needs of the map view.
-class TVisorUndo {
+class UndoView {
 public:
-    virtual ~TVisorUndo() = default;
-    virtual bool Conoce(const TElementoGPS* e) = 0;      // it is loaded
-    virtual void Elimina(TElementoGPS* e) = 0;           // without asking
-    virtual TElementoGPS* Seleccionado(int& punto) = 0;  // punto: of it, -1 none
-    virtual void Selecciona(TElementoGPS* e, int punto) = 0;
+    virtual ~UndoView() = default;
+    virtual bool Knows(const TElementoGPS* e) = 0;   // it is loaded
+    virtual void Elimina(TElementoGPS* e) = 0;       // without asking
+    virtual TElementoGPS* Selected(int& punto) = 0;  // punto: of it, -1 none
+    virtual void Select(TElementoGPS* e, int punto) = 0;
     // Keeps a polyline of a map, whose set has an undo of its own, and pushes that as a step. False: it is of
     // none.
     virtual bool Empila_Polilinea(TElementoGPS& /*linea*/, int /*tipo*/, bool /*agrupado*/) { return false; }
@@ -29,24 +29,24 @@ public:
 // memory, and beyond 20 steps when a TUndoVirtual comes in.
 class TUndoEditElementoGPS {
 public:
-    enum ETipo {
-        BORRA = 0,     // before the element is taken out of its parent
-        CREA = 1,      // after it was created or inserted
-        MODIFICA = 2,  // before it is changed
-        CAMPO = 3,
+    enum EKind {
+        DELETES = 0,   // before the element is taken out of its parent
+        CREATES = 1,   // after it was created or inserted
+        MODIFIES = 2,  // before it is changed
+        FIELD = 3,
         VIRTUAL = 4,
     };
 
     TUndoEditElementoGPS();
     ~TUndoEditElementoGPS();
 
-    TVisorUndo* visor = nullptr;           // without one only a TUndoVirtual can be undone
-    size_t Memoria_Max = size_t(1) << 30;  // bytes of copies; the last action is always kept
+    UndoView* visor = nullptr;           // without one only a TUndoVirtual can be undone
+    size_t MaxMemory = size_t(1) << 30;  // bytes of copies; the last action is always kept
 
     // agrupado: goes with the step before it. False: nothing was pushed, as for an element without parent or
     // of a kind that can't be copied.
     bool Empila(TElementoGPS& e, int tipo, bool agrupado);
-    // In the place of BORRA, for an element that has just left its parent: the step keeps it, not a copy.
+    // In the place of DELETES, for an element that has just left its parent: the step keeps it, not a copy.
     // False: it stays the caller's.
     bool TakeRemoved(TElementoGPS& e, TElementoGPS& parent, int index, bool grouped);
     bool Empila_Propiedad(TElementoGPS& e, TEnumCampo campo);   // before the field is changed
@@ -67,18 +67,18 @@ public:
 
 private:
     struct TUnUndoEditElementoGPS;
-    using Pasos = std::deque<std::unique_ptr<TUnUndoEditElementoGPS>>;  // the oldest first
+    using Steps = std::deque<std::unique_ptr<TUnUndoEditElementoGPS>>;  // the oldest first
 
     void Guarda(std::unique_ptr<TUnUndoEditElementoGPS> paso);
-    void Olvida_Accion();         // the oldest one
-    size_t Pasos_Accion() const;  // of the last one
-    void DropGone();              // those at the end that could do nothing
-    bool Conoce(const TElementoGPS* e) const;
-    bool Cabe_Restaurar() const;
-    bool Deshaz(TUnUndoEditElementoGPS& paso, bool borra);
+    void ForgetAction();         // the oldest one
+    size_t ActionSteps() const;  // of the last one
+    void DropGone();             // those at the end that could do nothing
+    bool Knows(const TElementoGPS* e) const;
+    bool CanRestore() const;
+    bool UndoStep(TUnUndoEditElementoGPS& paso, bool borra);
 
-    Pasos pasos_;
-    size_t memoria_ = 0;
-    std::unique_ptr<TDibIG> icono_, icono_reciente_;
-    bool ocupado_ = false;  // what an undo changes is no edit of the user
+    Steps steps_;
+    size_t memory_ = 0;
+    std::unique_ptr<TDibIG> icon_, recentIcon_;
+    bool busy_ = false;  // what an undo changes is no edit of the user
 };

@@ -21,116 +21,116 @@
 
 namespace {
 
-constexpr size_t MAX_ENTRADAS = 100000;
-constexpr int BLOQUE = 1 << 16;
+constexpr size_t kMaxEntries = 100000;
+constexpr int kBlock = 1 << 16;
 
 // Old programs write names in the page of DOS.
-DString Nombre_Entrada(std::string_view t) {
-    std::string convertido;
-    if (UTF8::Parte_Valida(t) < t.size())
-        t = convertido = TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(t, 437), 65001);
+DString EntryName(std::string_view t) {
+    std::string converted;
+    if (UTF8::ValidPart(t) < t.size())
+        t = converted = TCodePageHelper::FromUtf16(TCodePageHelper::A_UTF16(t, 437), 65001);
     return DString(t.data(), static_cast<int>(t.size()), 65001);
 }
 
 }  // namespace
 
 // Reads directories of all kinds. What isn't as it should be throws the reason.
-class LectorDirectorio {
+class DirectoryReader {
 public:
-    static std::shared_ptr<TDirectorioArchivo> Lee(TFicheroZKV& fichero) {
+    static std::shared_ptr<ArchiveDirectory> Lee(TFicheroZKV& fichero) {
         char inicio[512] = {};
-        const long long n = fichero.LeeHasta(inicio, sizeof inicio);
-        auto directorio = std::make_shared<TDirectorioArchivo>();
-        if (std::memcmp(inicio, FormatoMultiple::MARCA, sizeof FormatoMultiple::MARCA) == 0) {
-            directorio->tipo_ = TDirectorioArchivo::Tipo::Multiple;
-            Lee_Multiple(fichero, *directorio);
+        const long long n = fichero.ReadUpTo(inicio, sizeof inicio);
+        auto directory = std::make_shared<ArchiveDirectory>();
+        if (std::memcmp(inicio, MultiFileFormat::kMark, sizeof MultiFileFormat::kMark) == 0) {
+            directory->kind_ = ArchiveDirectory::Tipo::Multiple;
+            ReadMultiple(fichero, *directory);
         } else if (std::memcmp(inicio, "PK", 2) == 0) {
-            directorio->tipo_ = TDirectorioArchivo::Tipo::Zip;
+            directory->kind_ = ArchiveDirectory::Tipo::Zip;
             const bool vacio = std::memcmp(inicio, "PK\5\6", 4) == 0;  // the end record alone
-            if (!vacio) Lee_Zip(fichero, *directorio);
+            if (!vacio) ReadZip(fichero, *directory);
         } else if (n == sizeof inicio && std::memcmp(inicio + 257, "ustar", 5) == 0) {
-            directorio->tipo_ = TDirectorioArchivo::Tipo::Tar;
-            Lee_Tar(fichero, *directorio);
+            directory->kind_ = ArchiveDirectory::Tipo::Tar;
+            ReadTar(fichero, *directory);
         } else {
             throw "it is no archive";
         }
-        directorio->Indexa();
-        return directorio;
+        directory->Index();
+        return directory;
     }
 
 private:
-    static void Anyade(TDirectorioArchivo& d, TEntradaArchivo&& entrada) {
-        if (d.entradas_.size() == MAX_ENTRADAS) throw "too many entries";
-        d.entradas_.push_back(std::move(entrada));
+    static void Anyade(ArchiveDirectory& d, ArchiveEntry&& entrada) {
+        if (d.entries_.size() == kMaxEntries) throw "too many entries";
+        d.entries_.push_back(std::move(entrada));
     }
 
-    static void Lee_Multiple(TFicheroZKV& f, TDirectorioArchivo& d) {
-        using namespace FormatoMultiple;
-        constexpr const char* danyado = "the index is damaged";
+    static void ReadMultiple(TFicheroZKV& f, ArchiveDirectory& d) {
+        using namespace MultiFileFormat;
+        constexpr const char* kDamaged = "the index is damaged";
         const long long total = f.FileSize64();
         int version = 0, reserva = 0, numero = 0;
         long long indice = 0;
-        if (!f.Posicionate64(sizeof MARCA)) throw danyado;
+        if (!f.Posicionate64(sizeof kMark)) throw kDamaged;
         f >> version >> reserva >> indice;
-        if (version != VERSION) throw "made by a newer program";
-        if (indice < CABECERA || indice > total - 8 || total - indice > MAX_INDICE) throw danyado;
+        if (version != kVersion) throw "made by a newer program";
+        if (indice < kHeader || indice > total - 8 || total - indice > kMaxIndex) throw kDamaged;
 
         std::vector<unsigned char> bytes(total - indice);
-        if (!f.LeeBytesPos(indice, bytes.data(), static_cast<long long>(bytes.size()))) throw danyado;
+        if (!f.LeeBytesPos(indice, bytes.data(), static_cast<long long>(bytes.size()))) throw kDamaged;
         const size_t largo = bytes.size() - 4;
         uint32_t crc;
         std::memcpy(&crc, &bytes[largo], 4);
-        if (le32toh(crc) != crc32_z(0, bytes.data(), largo)) throw danyado;
+        if (le32toh(crc) != crc32_z(0, bytes.data(), largo)) throw kDamaged;
 
         size_t pos = 0;
-        auto coge = [&](auto& v) {
-            if (largo - pos < sizeof v) throw danyado;
+        auto take = [&](auto& v) {
+            if (largo - pos < sizeof v) throw kDamaged;
             std::memcpy(&v, &bytes[pos], sizeof v);
             pos += sizeof v;
         };
-        coge(numero);
+        take(numero);
         for (int i = 0; i < numero; ++i) {
             uint16_t n;
-            coge(n);
-            if (largo - pos < n + 1u) throw danyado;
-            TEntradaArchivo e;
+            take(n);
+            if (largo - pos < n + 1u) throw kDamaged;
+            ArchiveEntry e;
             e.Nombre = DString(reinterpret_cast<char*>(&bytes[pos]), n, 65001);
             pos += n + 1;
-            coge(e.Pos), coge(e.Tamanyo), coge(e.Crc32), coge(e.Fecha);
-            if (e.Pos < CABECERA || e.Tamanyo < 0 || e.Pos > indice || e.Tamanyo > indice - e.Pos)
-                throw danyado;
+            take(e.Pos), take(e.Tamanyo), take(e.Crc32), take(e.Fecha);
+            if (e.Pos < kHeader || e.Tamanyo < 0 || e.Pos > indice || e.Tamanyo > indice - e.Pos)
+                throw kDamaged;
             Anyade(d, std::move(e));
         }
     }
 
-    static void Lee_Zip(TFicheroZKV& f, TDirectorioArchivo& d) {
-        zlib_filefunc64_def funciones = Funciones_Zip(f);
-        const std::unique_ptr<void, int (*)(void*)> zip(unzOpen2_64("", &funciones), unzClose);
+    static void ReadZip(TFicheroZKV& f, ArchiveDirectory& d) {
+        zlib_filefunc64_def functions = ZipFunctions(f);
+        const std::unique_ptr<void, int (*)(void*)> zip(unzOpen2_64("", &functions), unzClose);
         if (!zip) throw "the zip directory is missing or damaged";
         std::vector<char> nombre(65536), extra(65536);
         const long long total = f.FileSize64();
         int estado = unzGoToFirstFile(zip.get());
         for (; estado == UNZ_OK; estado = unzGoToNextFile(zip.get())) {
             unz_file_info64 info;
-            unz64_file_pos sitio;
+            unz64_file_pos place;
             if (unzGetCurrentFileInfo64(zip.get(), &info, nombre.data(), nombre.size(), extra.data(),
                                         extra.size(), nullptr, 0) != UNZ_OK ||
-                unzGetFilePos64(zip.get(), &sitio) != UNZ_OK)
+                unzGetFilePos64(zip.get(), &place) != UNZ_OK)
                 throw "the zip directory is damaged";
-            TEntradaArchivo e;
-            e.Nombre = Nombre_Entrada({nombre.data(), strnlen(nombre.data(), info.size_filename)});
+            ArchiveEntry e;
+            e.Nombre = EntryName({nombre.data(), strnlen(nombre.data(), info.size_filename)});
             e.Tamanyo = static_cast<long long>(info.uncompressed_size);
             e.Crc32 = static_cast<uint32_t>(info.crc);
-            e.Comprimido = static_cast<long long>(info.compressed_size);
-            e.Cabecera = Lee_Sitio(f, static_cast<long long>(sitio.pos_in_zip_directory),
-                                   {extra.data(), info.size_file_extra});
+            e.Compressed = static_cast<long long>(info.compressed_size);
+            e.Header = ReadPlace(f, static_cast<long long>(place.pos_in_zip_directory),
+                                 {extra.data(), info.size_file_extra});
             const tm_unz& t = info.tmu_date;
             TTemps utc;
             Pasa_a_UTC(
                 TTemps(t.tm_year, t.tm_mon + 1, t.tm_mday, t.tm_hour, t.tm_min, static_cast<float>(t.tm_sec)),
                 utc);
             e.Fecha = static_cast<long long>(utc.Segs1970());
-            if (info.compressed_size > static_cast<ZPOS64_T>(total) || !CanUnzipTo(e.Comprimido, e.Tamanyo))
+            if (info.compressed_size > static_cast<ZPOS64_T>(total) || !CanUnzipTo(e.Compressed, e.Tamanyo))
                 throw "the zip directory is damaged";
             Anyade(d, std::move(e));
         }
@@ -139,14 +139,14 @@ private:
 
     // Where the entry begins, which the library keeps to itself. Beyond 4 GB the number is the
     // last of those in the extra field 1, behind the sizes that don't fit either.
-    static long long Lee_Sitio(TFicheroZKV& f, long long registro, std::string_view extra) {
-        uint32_t tamanyos[2], sitio;
+    static long long ReadPlace(TFicheroZKV& f, long long registro, std::string_view extra) {
+        uint32_t sizes[2], place;
         const long long pos = f.PosActual64();
-        const bool bien = f.LeeBytesPos(registro + 20, tamanyos, sizeof tamanyos) &&
-                          f.LeeBytesPos(registro + 42, &sitio, sizeof sitio) && f.Posicionate64(pos);
+        const bool bien = f.LeeBytesPos(registro + 20, sizes, sizeof sizes) &&
+                          f.LeeBytesPos(registro + 42, &place, sizeof place) && f.Posicionate64(pos);
         if (!bien) throw "the zip directory is damaged";
-        if (sitio != UINT32_MAX) return le32toh(sitio);
-        const size_t antes = 8 * ((tamanyos[0] == UINT32_MAX) + (tamanyos[1] == UINT32_MAX));
+        if (place != UINT32_MAX) return le32toh(place);
+        const size_t antes = 8 * ((sizes[0] == UINT32_MAX) + (sizes[1] == UINT32_MAX));
         while (extra.size() >= 4) {
             uint16_t campo[2];
             std::memcpy(campo, extra.data(), 4);
@@ -162,21 +162,21 @@ private:
         throw "the zip directory is damaged";
     }
 
-    static void Lee_Tar(TFicheroZKV& f, TDirectorioArchivo& d) {
-        struct Origen {
+    static void ReadTar(TFicheroZKV& f, ArchiveDirectory& d) {
+        struct Source {
             TFicheroZKV& fichero;
             std::vector<char> bloque;
-        } origen{f, std::vector<char>(BLOQUE)};
+        } origen{f, std::vector<char>(kBlock)};
         f.Posicionate64(0);
         const std::unique_ptr<archive, int (*)(archive*)> tar(archive_read_new(), archive_read_free);
         archive_read_support_format_tar(tar.get());
         archive_read_set_read_callback(tar.get(), [](archive*, void* o, const void** datos) -> la_ssize_t {
-            Origen& origen = *static_cast<Origen*>(o);
+            Source& origen = *static_cast<Source*>(o);
             *datos = origen.bloque.data();
-            return origen.fichero.LeeHasta(origen.bloque.data(), BLOQUE);
+            return origen.fichero.ReadUpTo(origen.bloque.data(), kBlock);
         });
         archive_read_set_skip_callback(tar.get(), [](archive*, void* o, la_int64_t n) -> la_int64_t {
-            TFicheroZKV& fichero = static_cast<Origen*>(o)->fichero;
+            TFicheroZKV& fichero = static_cast<Source*>(o)->fichero;
             n = std::min<la_int64_t>(n, fichero.FileSize64() - fichero.PosActual64());
             return fichero.Skip(n) ? n : 0;
         });
@@ -190,8 +190,8 @@ private:
             const char* nombre = archive_entry_pathname(cabecera);
             const bool enlace = archive_entry_hardlink(cabecera) || (tipo != AE_IFREG && tipo != AE_IFDIR);
             if (!nombre || enlace || archive_entry_sparse_count(cabecera) > 0) continue;
-            TEntradaArchivo e;
-            e.Nombre = Nombre_Entrada(nombre);
+            ArchiveEntry e;
+            e.Nombre = EntryName(nombre);
             e.Pos = archive_filter_bytes(tar.get(), 0);
             e.Tamanyo = archive_entry_size(cabecera);
             e.Fecha = archive_entry_mtime(cabecera);
@@ -202,139 +202,138 @@ private:
     }
 };
 
-bool TEntradaArchivo::EsCarpeta() const { return Nombre.strlen() > 0 && Nombre[Nombre.strlen() - 1] == '/'; }
+bool ArchiveEntry::IsFolder() const { return Nombre.strlen() > 0 && Nombre[Nombre.strlen() - 1] == '/'; }
 
-void TDirectorioArchivo::Indexa() {
-    std::erase_if(entradas_, [this](TEntradaArchivo& e) {
-        DString limpio = e.Nombre;
-        const bool bueno = Limpia_Nombre_Entrada(limpio);
-        if (bueno)
-            e.Nombre = limpio;
-        else if (malo_.strlen() == 0 && e.Nombre != "./")  // that one is the target folder itself
-            malo_ = e.Nombre;
-        return !bueno;
+void ArchiveDirectory::Index() {
+    std::erase_if(entries_, [this](ArchiveEntry& e) {
+        DString clean = e.Nombre;
+        const bool isGood = CleanEntryName(clean);
+        if (isGood)
+            e.Nombre = clean;
+        else if (bad_.strlen() == 0 && e.Nombre != "./")  // that one is the target folder itself
+            bad_ = e.Nombre;
+        return !isGood;
     });
-    orden_.resize(entradas_.size());
-    std::iota(orden_.begin(), orden_.end(), 0u);
-    std::stable_sort(orden_.begin(), orden_.end(), [this](uint32_t a, uint32_t b) {
-        return Dstrcmpi(entradas_[a].Nombre, entradas_[b].Nombre) < 0;
+    order_.resize(entries_.size());
+    std::iota(order_.begin(), order_.end(), 0u);
+    std::stable_sort(order_.begin(), order_.end(), [this](uint32_t a, uint32_t b) {
+        return Dstrcmpi(entries_[a].Nombre, entries_[b].Nombre) < 0;
     });
 }
 
-const TEntradaArchivo* TDirectorioArchivo::Busca(const char* nombre) const {
-    auto i = std::lower_bound(orden_.begin(), orden_.end(), nombre, [this](uint32_t a, const char* n) {
-        return Dstrcmpi(entradas_[a].Nombre, n) < 0;
+const ArchiveEntry* ArchiveDirectory::Busca(const char* nombre) const {
+    auto i = std::lower_bound(order_.begin(), order_.end(), nombre, [this](uint32_t a, const char* n) {
+        return Dstrcmpi(entries_[a].Nombre, n) < 0;
     });
-    const TEntradaArchivo* primera = nullptr;
-    for (; i != orden_.end() && Dstrcmpi(entradas_[*i].Nombre, nombre) == 0; ++i) {
-        if (entradas_[*i].Nombre == nombre) return &entradas_[*i];
-        if (!primera) primera = &entradas_[*i];
+    const ArchiveEntry* primera = nullptr;
+    for (; i != order_.end() && Dstrcmpi(entries_[*i].Nombre, nombre) == 0; ++i) {
+        if (entries_[*i].Nombre == nombre) return &entries_[*i];
+        if (!primera) primera = &entries_[*i];
     }
     return primera;
 }
 
 // Unpacks what stands in the archive from a place on.
-class LectorArchivo::Inflador {
+class ArchiveReader::Inflater {
 public:
-    Inflador(TFicheroZKV& fichero, long long comprimido)
-        : fichero_(fichero), falta_(comprimido), entrada_(std::min<long long>(comprimido, 4 * BLOQUE)) {
+    Inflater(TFicheroZKV& fichero, long long compressed)
+        : file_(fichero), missing_(compressed), entry_(std::min<long long>(compressed, 4 * kBlock)) {
         if (inflateInit2(&z_, -MAX_WBITS) != Z_OK) throw std::bad_alloc();
     }
-    ~Inflador() { inflateEnd(&z_); }
-    Inflador(const Inflador&) = delete;
-    Inflador& operator=(const Inflador&) = delete;
+    ~Inflater() { inflateEnd(&z_); }
+    Inflater(const Inflater&) = delete;
+    Inflater& operator=(const Inflater&) = delete;
 
     long long Lee(void* buf, long long n) {
         z_.next_out = static_cast<Bytef*>(buf);
         z_.avail_out = static_cast<uInt>(std::min<long long>(n, INT_MAX));
-        const uInt pedido = z_.avail_out;
+        const uInt asked = z_.avail_out;
         for (int estado = Z_OK; estado == Z_OK && z_.avail_out > 0;) {
             if (z_.avail_in == 0) {
-                const long long k = fichero_.LeeHasta(
-                    entrada_.data(), std::min<long long>(falta_, static_cast<long long>(entrada_.size())));
-                falta_ -= k;
-                z_.next_in = entrada_.data();
+                const long long k = file_.ReadUpTo(
+                    entry_.data(), std::min<long long>(missing_, static_cast<long long>(entry_.size())));
+                missing_ -= k;
+                z_.next_in = entry_.data();
                 z_.avail_in = static_cast<uInt>(k);
             }
             estado = inflate(&z_, Z_NO_FLUSH);
         }
-        return pedido - z_.avail_out;
+        return asked - z_.avail_out;
     }
 
 private:
-    TFicheroZKV& fichero_;
-    long long falta_;
-    std::vector<Bytef> entrada_;
+    TFicheroZKV& file_;
+    long long missing_;
+    std::vector<Bytef> entry_;
     z_stream z_{};
 };
 
-LectorArchivo::LectorArchivo() = default;
-LectorArchivo::~LectorArchivo() = default;
+ArchiveReader::ArchiveReader() = default;
+ArchiveReader::~ArchiveReader() = default;
 
-bool LectorArchivo::Falla(DString& error, const char* motivo) const {
-    error << fichero_.Nombre();
-    if (entrada_.Nombre.strlen() > 0) error << ", " << entrada_.Nombre;
-    error << ": " << motivo;
+bool ArchiveReader::Fail(DString& error, const char* reason) const {
+    error << file_.Nombre();
+    if (entry_.Nombre.strlen() > 0) error << ", " << entry_.Nombre;
+    error << ": " << reason;
     return false;
 }
 
-bool LectorArchivo::Abre(const TStringNomFitx& archivo, DString& error,
-                         std::shared_ptr<const TDirectorioArchivo> conocido) {
-    if (!fichero_.Abre(archivo, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, &error)) return false;
+bool ArchiveReader::Abre(const TStringNomFitx& archivo, DString& error,
+                         std::shared_ptr<const ArchiveDirectory> known) {
+    if (!file_.Abre(archivo, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, &error)) return false;
     try {
-        directorio_ = conocido ? std::move(conocido) : LectorDirectorio::Lee(fichero_);
-    } catch (const char* motivo) {
-        return Falla(error, motivo);
+        directory_ = known ? std::move(known) : DirectoryReader::Lee(file_);
+    } catch (const char* reason) {
+        return Fail(error, reason);
     }
     return true;
 }
 
-bool LectorArchivo::AbreEntrada(const TEntradaArchivo& entrada, DString& error) {
-    entrada_ = entrada;
-    leido_ = 0;
+bool ArchiveReader::OpenEntry(const ArchiveEntry& entrada, DString& error) {
+    entry_ = entrada;
+    read_ = 0;
     crc_ = 0;
-    inflador_ = nullptr;
-    if (directorio_->Clase() == TDirectorioArchivo::Tipo::Zip) {
+    inflater_ = nullptr;
+    if (directory_->Clase() == ArchiveDirectory::Tipo::Zip) {
         // Signature, version, flags, method, 16 bytes that the directory repeats, lengths of name and extra
         // field
         uint16_t cabecera[15];
-        if (!fichero_.LeeBytesPos(entrada.Cabecera, cabecera, sizeof cabecera) ||
+        if (!file_.LeeBytesPos(entrada.Header, cabecera, sizeof cabecera) ||
             std::memcmp(cabecera, "PK\3\4", 4) != 0)
-            return Falla(error, "it is damaged");
+            return Fail(error, "it is damaged");
         const int metodo = le16toh(cabecera[4]);
-        if (le16toh(cabecera[3]) & 1) return Falla(error, "it is protected by a password");
-        if (metodo != 0 && metodo != Z_DEFLATED) return Falla(error, "it is packed in an unknown way");
-        entrada_.Pos = entrada.Cabecera + static_cast<long long>(sizeof cabecera) + le16toh(cabecera[13]) +
-                       le16toh(cabecera[14]);
-        if (metodo == Z_DEFLATED) inflador_ = std::make_unique<Inflador>(fichero_, entrada.Comprimido);
+        if (le16toh(cabecera[3]) & 1) return Fail(error, "it is protected by a password");
+        if (metodo != 0 && metodo != Z_DEFLATED) return Fail(error, "it is packed in an unknown way");
+        entry_.Pos = entrada.Header + static_cast<long long>(sizeof cabecera) + le16toh(cabecera[13]) +
+                     le16toh(cabecera[14]);
+        if (metodo == Z_DEFLATED) inflater_ = std::make_unique<Inflater>(file_, entrada.Compressed);
     }
-    return fichero_.Posicionate64(entrada_.Pos) || Falla(error, "the archive is cut short");
+    return file_.Posicionate64(entry_.Pos) || Fail(error, "the archive is cut short");
 }
 
-long long LectorArchivo::Sitio() const { return inflador_ ? -1 : entrada_.Pos; }
+long long ArchiveReader::Place() const { return inflater_ ? -1 : entry_.Pos; }
 
-long long LectorArchivo::Lee(void* buf, long long n) {
-    n = std::min(n, entrada_.Tamanyo - leido_);
+long long ArchiveReader::Lee(void* buf, long long n) {
+    n = std::min(n, entry_.Tamanyo - read_);
     if (n <= 0) return 0;
-    n = inflador_ ? inflador_->Lee(buf, n) : fichero_.LeeHasta(buf, n);
+    n = inflater_ ? inflater_->Lee(buf, n) : file_.ReadUpTo(buf, n);
     crc_ = static_cast<uint32_t>(crc32_z(crc_, static_cast<const Bytef*>(buf), n));
-    leido_ += n;
+    read_ += n;
     return n;
 }
 
-bool LectorArchivo::CierraEntrada(DString& error) {
-    const bool sin_crc = directorio_->Clase() == TDirectorioArchivo::Tipo::Tar;
-    if (leido_ < entrada_.Tamanyo || (crc_ != entrada_.Crc32 && !sin_crc))
-        return Falla(error, "it is damaged");
+bool ArchiveReader::CloseEntry(DString& error) {
+    const bool withoutCrc = directory_->Clase() == ArchiveDirectory::Tipo::Tar;
+    if (read_ < entry_.Tamanyo || (crc_ != entry_.Crc32 && !withoutCrc)) return Fail(error, "it is damaged");
     return true;
 }
 
-bool LectorArchivo::Extrae(const TEntradaArchivo& entrada, const TStringNomFitx& destino, DString& error,
-                           TMonitorProc* monitor) {
-    if (!AbreEntrada(entrada, error)) return false;
+bool ArchiveReader::Extract(const ArchiveEntry& entrada, const TStringNomFitx& destino, DString& error,
+                            TMonitorProc* monitor) {
+    if (!OpenEntry(entrada, error)) return false;
     TFicheroZKV salida;
-    if (!salida.Abre(destino, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario, &error)) return false;
-    std::vector<char> bloque(4 * BLOQUE);
+    if (!salida.Abre(destino, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary, &error)) return false;
+    std::vector<char> bloque(4 * kBlock);
     bool bien = true;
     for (long long n; bien && (n = Lee(bloque.data(), static_cast<long long>(bloque.size()))) > 0;) {
         bien = salida.PonTokenBin(bloque.data(), n);
@@ -345,19 +344,19 @@ bool LectorArchivo::Extrae(const TEntradaArchivo& entrada, const TStringNomFitx&
         }
     }
     // A failed write is told by closing.
-    if (bien && !CierraEntrada(error)) {
+    if (bien && !CloseEntry(error)) {
         salida.CierraEx(false);
         return false;
     }
     return salida.CierraEx(true, &error);
 }
 
-TStringNomFitx Nombre_Temporal() {
+TStringNomFitx TemporaryName() {
     TStringNomFitx nombre;
     if (nombre.SetTempFile()) return nombre;
     std::error_code ec;
-    DString azar;
-    azar.RandomText(10);
-    nombre = (std::filesystem::temp_directory_path(ec) / azar.c_str()).c_str();
+    DString random;
+    random.RandomText(10);
+    nombre = (std::filesystem::temp_directory_path(ec) / random.c_str()).c_str();
     return nombre;
 }

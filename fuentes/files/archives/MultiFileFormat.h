@@ -7,8 +7,8 @@
 //   index: int32 count; for each entry its name (uint16 length, UTF-8, a zero byte),
 //          int64 position, int64 size, uint32 CRC-32, int64 modification time (seconds
 //          since 1970, UTC); then uint32 CRC-32 of the index
-namespace FormatoMultiple {
-inline constexpr char MARCA[16] = "VarnoGPS.MULTI";
-inline constexpr int VERSION = 1;
-inline constexpr long long CABECERA = 32, MAX_INDICE = 1 << 26;
-}  // namespace FormatoMultiple
+namespace MultiFileFormat {
+inline constexpr char kMark[16] = "VarnoGPS.MULTI";
+inline constexpr int kVersion = 1;
+inline constexpr long long kHeader = 32, kMaxIndex = 1 << 26;
+}  // namespace MultiFileFormat

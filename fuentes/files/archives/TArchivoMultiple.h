@@ -8,9 +8,9 @@
 #include <string>
 #include <vector>
 
-class LectorArchivo;
+class ArchiveReader;
 class TFicheroZKV;
-class TFuenteBytes;
+class ByteSource;
 class TMonitorProc;
 
 // Archives: many files in one. Zip, plain tar, and the program's own multi-file archive,
@@ -43,49 +43,49 @@ public:
 
     // Entries get this time instead of their files' own (seconds since 1970, UTC; -1: none):
     // the same content then makes the same archive.
-    long long Fecha_Fija = -1;
+    long long FixedDate = -1;
 
 private:
-    struct Obra;
+    struct ArchiveWork;
     bool Anyade(DString& nombre, TFicheroZKV& origen, double fecha, DString& error, TMonitorProc*);
 
-    std::unique_ptr<Obra> obra_;
+    std::unique_ptr<ArchiveWork> work_;
 };
 
 // Makes an entry name safe: "\" becomes "/", "./" goes. False for names that are empty,
 // absolute, climb out of the folder or hold control characters.
-bool Limpia_Nombre_Entrada(DString& nombre);
+bool CleanEntryName(DString& nombre);
 
-struct TEntradaArchivo {
-    DString Nombre;                          // as stored, with "/"; a folder's ends in "/"
-    long long Pos = -1;                      // where its bytes stand in the archive; -1 in a zip
-    long long Tamanyo = 0;                   // unpacked
-    long long Fecha = 0;                     // seconds since 1970, UTC
-    uint32_t Crc32 = 0;                      // 0 in a tar file, which has none
-    long long Cabecera = 0, Comprimido = 0;  // in a zip: where its own header stands, its packed size
-    bool EsCarpeta() const;
+struct ArchiveEntry {
+    DString Nombre;                        // as stored, with "/"; a folder's ends in "/"
+    long long Pos = -1;                    // where its bytes stand in the archive; -1 in a zip
+    long long Tamanyo = 0;                 // unpacked
+    long long Fecha = 0;                   // seconds since 1970, UTC
+    uint32_t Crc32 = 0;                    // 0 in a tar file, which has none
+    long long Header = 0, Compressed = 0;  // in a zip: where its own header stands, its packed size
+    bool IsFolder() const;
 };
 
 // What an archive holds. Never changes once it is read, so all threads may share it.
-class TDirectorioArchivo {
+class ArchiveDirectory {
 public:
     enum class Tipo { Multiple, Zip, Tar };
 
     // The entry of that name: exactly, else without case; null when none.
-    const TEntradaArchivo* Busca(const char* nombre) const;
-    const std::vector<TEntradaArchivo>& Entradas() const { return entradas_; }  // in archive order
+    const ArchiveEntry* Busca(const char* nombre) const;
+    const std::vector<ArchiveEntry>& Entradas() const { return entries_; }  // in archive order
     // The first entry that was left out because its name isn't safe, or "".
-    const DString& Nombre_Malo() const { return malo_; }
-    Tipo Clase() const { return tipo_; }
+    const DString& BadName() const { return bad_; }
+    Tipo Clase() const { return kind_; }
 
 private:
-    friend class LectorDirectorio;
-    void Indexa();
+    friend class DirectoryReader;
+    void Index();
 
-    Tipo tipo_ = Tipo::Zip;
-    std::vector<TEntradaArchivo> entradas_;
-    std::vector<uint32_t> orden_;  // by name without case
-    DString malo_;
+    Tipo kind_ = Tipo::Zip;
+    std::vector<ArchiveEntry> entries_;
+    std::vector<uint32_t> order_;  // by name without case
+    DString bad_;
 };
 
 // Finds files inside archives, for any thread. Keeps the directories of the last 16 archives
@@ -97,35 +97,35 @@ public:
     bool Activo() const;  // any archive known
 
     // False when the name leads into no archive or the archive has no such entry.
-    bool Busca(const TStringNomFitx& nombre, TStringNomFitx& archivo, TEntradaArchivo& entrada);
+    bool Busca(const TStringNomFitx& nombre, TStringNomFitx& archivo, ArchiveEntry& entrada);
 
     // The archive's part of a name that leads into one, and the rest; also for entries that
     // don't exist and for the archive's own folders.
-    bool Separa(const TStringNomFitx& nombre, TStringNomFitx& archivo, DString& resto);
+    bool Separate(const TStringNomFitx& nombre, TStringNomFitx& archivo, DString& rest);
 
     // The bytes of an entry, unpacked and checked; null with the reason.
-    std::unique_ptr<TFuenteBytes> Abre(const TStringNomFitx& nombre, DString& error, TMonitorProc* = nullptr);
+    std::unique_ptr<ByteSource> Abre(const TStringNomFitx& nombre, DString& error, TMonitorProc* = nullptr);
 
     // Copies an entry into a file, checked, and gone again when something fails.
-    bool Extrae(const TStringNomFitx& nombre, const TStringNomFitx& destino, DString& error,
-                TMonitorProc* = nullptr);
+    bool Extract(const TStringNomFitx& nombre, const TStringNomFitx& destino, DString& error,
+                 TMonitorProc* = nullptr);
 
     // Null with a reason when it is no archive or a damaged one.
-    std::shared_ptr<const TDirectorioArchivo> Directorio(const TStringNomFitx& archivo,
-                                                         DString* error = nullptr);
+    std::shared_ptr<const ArchiveDirectory> Directory(const TStringNomFitx& archivo,
+                                                      DString* error = nullptr);
 
     void Vacia();
 
 private:
-    struct Conocido {
+    struct Known {
         std::string ruta;
         long long tamanyo, fecha;
-        std::shared_ptr<const TDirectorioArchivo> directorio;
+        std::shared_ptr<const ArchiveDirectory> directory;
     };
-    bool Abre_Lector(const TStringNomFitx& nombre, LectorArchivo&, TStringNomFitx& archivo, TEntradaArchivo&,
-                     DString& error);
+    bool OpenReader(const TStringNomFitx& nombre, ArchiveReader&, TStringNomFitx& archivo, ArchiveEntry&,
+                    DString& error);
 
-    mutable std::mutex cerrojo_;
-    std::list<Conocido> conocidos_;  // the last used first
+    mutable std::mutex lock_;
+    std::list<Known> known_;  // the last used first
 };
 extern TMultipleFiles vMultipleFiles;

@@ -24,8 +24,8 @@ public:
     bool CloseCreate(DString* error = nullptr);
 
 private:
-    struct Obra;
+    struct ArchiveWork;
     bool Anyade(const char* entrada, TFicheroZKV& origen, DString& error, TMonitorProc*);
 
-    std::unique_ptr<Obra> obra_;
+    std::unique_ptr<ArchiveWork> work_;
 };

@@ -17,10 +17,9 @@ namespace fs = std::filesystem;
 
 namespace {
 
-std::shared_ptr<const TDirectorioArchivo> Directorio_Zip(const TStringNomFitx& zip,
-                                                         DString* error = nullptr) {
-    auto directorio = vMultipleFiles.Directorio(zip, error);
-    if (!directorio || directorio->Clase() == TDirectorioArchivo::Tipo::Zip) return directorio;
+std::shared_ptr<const ArchiveDirectory> ZipDirectory(const TStringNomFitx& zip, DString* error = nullptr) {
+    auto directory = vMultipleFiles.Directory(zip, error);
+    if (!directory || directory->Clase() == ArchiveDirectory::Tipo::Zip) return directory;
     if (error) *error << zip << ": it is no zip file";
     return nullptr;
 }
@@ -33,7 +32,7 @@ TStringNomFitx Dentro(const char* carpeta, const char* entrada) {
 }
 
 // Whether so many bytes fit on the disk that holds the folder.
-bool Hay_Sitio(const TStringNomFitx& carpeta, long long bytes, DString& error) {
+bool IsThereRoom(const TStringNomFitx& carpeta, long long bytes, DString& error) {
     long long kb;
     if (!TFitxUtils::Disk_Free(carpeta, kb) || bytes >> 10 <= kb) return true;
     error << "Not enough free space in " << carpeta;
@@ -48,44 +47,44 @@ bool Es_Extension_Zip(const TStringNomFitx& f) {
 
 bool TFicheroZKV_zip::Smell(const TStringNomFitx& f) { return Es_Extension_Zip(f.MainFile()); }
 
-bool GetListaZipZSize(const TStringNomFitx& zip, VectorS<DString>& nombres, VectorS<long long>& tamanyos) {
-    const auto directorio = Directorio_Zip(zip);
-    if (!directorio) return false;
-    for (const TEntradaArchivo& e : directorio->Entradas()) {
+bool GetListaZipZSize(const TStringNomFitx& zip, VectorS<DString>& nombres, VectorS<long long>& sizes) {
+    const auto directory = ZipDirectory(zip);
+    if (!directory) return false;
+    for (const ArchiveEntry& e : directory->Entradas()) {
         nombres.Anyade(e.Nombre);
-        tamanyos.Anyade(e.Tamanyo);
+        sizes.Anyade(e.Tamanyo);
     }
-    return !directorio->Entradas().empty();
+    return !directory->Entradas().empty();
 }
 
 bool GetListaZip(const TStringNomFitx& zip, VectorS<DString>& nombres) {
-    VectorS<long long> tamanyos;
-    return GetListaZipZSize(zip, nombres, tamanyos);
+    VectorS<long long> sizes;
+    return GetListaZipZSize(zip, nombres, sizes);
 }
 
 bool GetListaZipZ(const TStringNomFitx& zip, VectorS<DString>& nombres) { return GetListaZip(zip, nombres); }
 
 bool Verifica_ZIP(const TStringNomFitx& zip, TMonitorProc* monitor) {
     DString error;
-    LectorArchivo lector;
-    const auto directorio = Directorio_Zip(zip);
-    if (!directorio || !lector.Abre(zip, error, directorio)) return false;
+    ArchiveReader reader;
+    const auto directory = ZipDirectory(zip);
+    if (!directory || !reader.Abre(zip, error, directory)) return false;
     std::vector<char> bloque(1 << 18);
-    TMonitorProc::Start(monitor, static_cast<int>(directorio->Entradas().size()));
-    for (const TEntradaArchivo& e : directorio->Entradas()) {
-        if (!lector.AbreEntrada(e, error)) return false;
-        while (lector.Lee(bloque.data(), static_cast<long long>(bloque.size())) > 0)
+    TMonitorProc::Start(monitor, static_cast<int>(directory->Entradas().size()));
+    for (const ArchiveEntry& e : directory->Entradas()) {
+        if (!reader.OpenEntry(e, error)) return false;
+        while (reader.Lee(bloque.data(), static_cast<long long>(bloque.size())) > 0)
             if (TMonitorProc::HayStop(monitor)) return false;
-        if (!lector.CierraEntrada(error)) return false;
+        if (!reader.CloseEntry(error)) return false;
         TMonitorProc::Incre(monitor);
     }
     return true;
 }
 
 bool Verifica_ZIP_Unzipped(const TStringNomFitx& zip, const char* carpeta) {
-    const auto directorio = Directorio_Zip(zip);
-    if (!directorio) return false;
-    for (const TEntradaArchivo& e : directorio->Entradas()) {
+    const auto directory = ZipDirectory(zip);
+    if (!directory) return false;
+    for (const ArchiveEntry& e : directory->Entradas()) {
         std::error_code ec;
         if (!fs::exists(Dentro(carpeta, e.Nombre).c_str(), ec)) return false;
     }
@@ -93,32 +92,32 @@ bool Verifica_ZIP_Unzipped(const TStringNomFitx& zip, const char* carpeta) {
 }
 
 bool Desen_ZIP_Monitor(const TStringNomFitx& zip, const char* carpeta, DString& error, TMonitorProc* monitor,
-                       VectorS<DString>* extraidos) {
-    const auto directorio = Directorio_Zip(zip, &error);
-    LectorArchivo lector;
-    if (!directorio || !lector.Abre(zip, error, directorio)) return false;
-    if (directorio->Nombre_Malo().strlen() > 0) {
-        error << zip << ": unsafe file name " << directorio->Nombre_Malo();
+                       VectorS<DString>* extracted) {
+    const auto directory = ZipDirectory(zip, &error);
+    ArchiveReader reader;
+    if (!directory || !reader.Abre(zip, error, directory)) return false;
+    if (directory->BadName().strlen() > 0) {
+        error << zip << ": unsafe file name " << directory->BadName();
         return false;
     }
     long long total = 0;
-    for (const TEntradaArchivo& e : directorio->Entradas()) total += e.Tamanyo;
-    if (!Hay_Sitio(Dentro(carpeta, ""), total, error)) return false;
+    for (const ArchiveEntry& e : directory->Entradas()) total += e.Tamanyo;
+    if (!IsThereRoom(Dentro(carpeta, ""), total, error)) return false;
     if (TMonitorProc::HayStop(monitor)) {
         error << "Operation canceled";
         return false;
     }
 
-    TMonitorProc::Start(monitor, static_cast<int>(directorio->Entradas().size()));
-    for (const TEntradaArchivo& e : directorio->Entradas()) {
+    TMonitorProc::Start(monitor, static_cast<int>(directory->Entradas().size()));
+    for (const ArchiveEntry& e : directory->Entradas()) {
         const TStringNomFitx destino = Dentro(carpeta, e.Nombre);
-        if (!TFitxUtils::Crea_Carpeta(destino, !e.EsCarpeta())) {
+        if (!TFitxUtils::Crea_Carpeta(destino, !e.IsFolder())) {
             error << "Can't create path " << destino;
             return false;
         }
-        if (!e.EsCarpeta()) {
-            if (!lector.Extrae(e, destino, error, monitor)) return false;
-            if (extraidos) extraidos->Anyade(destino);
+        if (!e.IsFolder()) {
+            if (!reader.Extract(e, destino, error, monitor)) return false;
+            if (extracted) extracted->Anyade(destino);
         }
         if (monitor && !monitor->Incre()) {
             error << "Operation canceled";
@@ -129,64 +128,64 @@ bool Desen_ZIP_Monitor(const TStringNomFitx& zip, const char* carpeta, DString& 
 }
 
 bool Desenzipa(const TStringNomFitx& zip, TStringNomFitx& entrada, TStringNomFitx& salida, bool primero) {
-    const auto directorio = Directorio_Zip(zip);
-    if (!directorio) return false;
+    const auto directory = ZipDirectory(zip);
+    if (!directory) return false;
     DString nombre = entrada, error;
     nombre.Sustituye('\\', '/');
-    const TEntradaArchivo* hallada = directorio->Busca(nombre);
-    if (!hallada && primero)
-        for (const TEntradaArchivo& e : directorio->Entradas())
-            if (!hallada && !e.EsCarpeta()) hallada = &e;
-    if (!hallada || hallada->EsCarpeta()) return false;
+    const ArchiveEntry* found = directory->Busca(nombre);
+    if (!found && primero)
+        for (const ArchiveEntry& e : directory->Entradas())
+            if (!found && !e.IsFolder()) found = &e;
+    if (!found || found->IsFolder()) return false;
 
-    const TStringNomFitx guardada = hallada->Nombre;
+    const TStringNomFitx saved = found->Nombre;
     TStringNomFitx destino = salida;
     if (destino.strlen() > 0 && std::strchr("/\\", destino[destino.strlen() - 1]))
-        destino = Dentro(destino, guardada.nom_fitx_ext());
-    LectorArchivo lector;
-    if (!lector.Abre(zip, error, directorio) || !lector.Extrae(*hallada, destino, error)) return false;
-    entrada = guardada;
+        destino = Dentro(destino, saved.nom_fitx_ext());
+    ArchiveReader reader;
+    if (!reader.Abre(zip, error, directory) || !reader.Extract(*found, destino, error)) return false;
+    entrada = saved;
     salida = destino;
     return true;
 }
 
-bool Enzipa(const TStringNomFitx& zip, const VectorS<TStringNomFitx>& ficheros,
-            const VectorS<DString>& entradas) {
-    TZipWrite escritor;
+bool Enzipa(const TStringNomFitx& zip, const VectorS<TStringNomFitx>& files,
+            const VectorS<DString>& entries) {
+    TZipWrite writer;
     DString error;
-    if (ficheros.Numero() != entradas.Numero() || !escritor.Create(zip, error)) return false;
-    for (int i = 0; i < ficheros.Numero(); ++i)
-        if (!escritor.AddFile(entradas[i], ficheros[i], error)) return false;
-    return escritor.CloseCreate();
+    if (files.Numero() != entries.Numero() || !writer.Create(zip, error)) return false;
+    for (int i = 0; i < files.Numero(); ++i)
+        if (!writer.AddFile(entries[i], files[i], error)) return false;
+    return writer.CloseCreate();
 }
 
-bool Enzipa(const TStringNomFitx& zip, const VectorS<DString>& entradas,
-            const VectorS<TStringNomFitx>& ficheros) {
-    return Enzipa(zip, ficheros, entradas);
+bool Enzipa(const TStringNomFitx& zip, const VectorS<DString>& entries,
+            const VectorS<TStringNomFitx>& files) {
+    return Enzipa(zip, files, entries);
 }
 
 bool Enzipa(const TStringNomFitx& zip, const TStringNomFitx& fichero, const char* entrada) {
-    VectorS<TStringNomFitx> ficheros;
-    VectorS<DString> entradas;
-    ficheros.Anyade(fichero);
-    entradas.Anyade(DString(entrada));
-    return Enzipa(zip, ficheros, entradas);
+    VectorS<TStringNomFitx> files;
+    VectorS<DString> entries;
+    files.Anyade(fichero);
+    entries.Anyade(DString(entrada));
+    return Enzipa(zip, files, entries);
 }
 
 int ExecListaZip(const TStringNomFitx& zip, void* datos,
                  void (*f)(void*, const TStringNomFitx&, const char*, int, const unsigned char*)) {
-    constexpr long long MAXIMO = 999999;
+    constexpr long long kMaximum = 999999;
     DString error;
-    LectorArchivo lector;
-    const auto directorio = Directorio_Zip(zip);
-    if (!directorio || !lector.Abre(zip, error, directorio)) return 0;
-    std::vector<unsigned char> bytes(MAXIMO + 1);
+    ArchiveReader reader;
+    const auto directory = ZipDirectory(zip);
+    if (!directory || !reader.Abre(zip, error, directory)) return 0;
+    std::vector<unsigned char> bytes(kMaximum + 1);
     int numero = 0;
-    for (const TEntradaArchivo& e : directorio->Entradas()) {
-        if (e.EsCarpeta() || e.Tamanyo > MAXIMO || !lector.AbreEntrada(e, error)) continue;
+    for (const ArchiveEntry& e : directory->Entradas()) {
+        if (e.IsFolder() || e.Tamanyo > kMaximum || !reader.OpenEntry(e, error)) continue;
         long long n = 0;
-        while (const long long mas = lector.Lee(&bytes[n], MAXIMO - n)) n += mas;
-        if (!lector.CierraEntrada(error)) continue;
+        while (const long long more = reader.Lee(&bytes[n], kMaximum - n)) n += more;
+        if (!reader.CloseEntry(error)) continue;
         bytes[n] = 0;
         f(datos, zip, e.Nombre, static_cast<int>(n), bytes.data());
         ++numero;
@@ -195,16 +194,16 @@ int ExecListaZip(const TStringNomFitx& zip, void* datos,
 }
 
 bool Smell_StrInZIP(const TStringNomFitx& zip, const char* ext, const char* texto) {
-    constexpr long long MAXIMO = 256000;
+    constexpr long long kMaximum = 256000;
     DString error;
-    LectorArchivo lector;
-    const auto directorio = Directorio_Zip(zip);
-    if (!directorio || !lector.Abre(zip, error, directorio)) return false;
-    std::string bytes(MAXIMO, '\0');
-    for (const TEntradaArchivo& e : directorio->Entradas()) {
-        if (!TStringNomFitx(e.Nombre).es_extension(ext) || !lector.AbreEntrada(e, error)) continue;
+    ArchiveReader reader;
+    const auto directory = ZipDirectory(zip);
+    if (!directory || !reader.Abre(zip, error, directory)) return false;
+    std::string bytes(kMaximum, '\0');
+    for (const ArchiveEntry& e : directory->Entradas()) {
+        if (!TStringNomFitx(e.Nombre).es_extension(ext) || !reader.OpenEntry(e, error)) continue;
         long long n = 0;
-        while (const long long mas = lector.Lee(&bytes[n], MAXIMO - n)) n += mas;
+        while (const long long more = reader.Lee(&bytes[n], kMaximum - n)) n += more;
         if (std::string_view(bytes.data(), n).find(texto) != std::string_view::npos) return true;
     }
     return false;
@@ -213,21 +212,21 @@ bool Smell_StrInZIP(const TStringNomFitx& zip, const char* ext, const char* text
 namespace {
 
 // A gzip file, unpacked as it is read. Its last bytes prove it whole.
-class LectorGZ {
+class GzReader {
 public:
-    explicit LectorGZ(const TStringNomFitx& nombre) : gz_(gzopen(Ruta_Disco(nombre).c_str(), "rb")) {
+    explicit GzReader(const TStringNomFitx& nombre) : gz_(gzopen(DiskPath(nombre).c_str(), "rb")) {
         if (gz_) gzbuffer(gz_, 1 << 17);
     }
-    ~LectorGZ() {
+    ~GzReader() {
         if (gz_) gzclose_r(gz_);
     }
-    LectorGZ(const LectorGZ&) = delete;
-    LectorGZ& operator=(const LectorGZ&) = delete;
+    GzReader(const GzReader&) = delete;
+    GzReader& operator=(const GzReader&) = delete;
 
     bool Abierto() const { return gz_ && !gzdirect(gz_); }
     int Lee(void* buf, int n) { return gzread(gz_, buf, n); }  // -1: damaged
-    long long Gastado() const { return gzoffset(gz_); }
-    bool Entero() {
+    long long Spent() const { return gzoffset(gz_); }
+    bool Integer() {
         int estado;
         gzerror(gz_, &estado);
         return estado == Z_OK || estado == Z_STREAM_END;
@@ -240,43 +239,43 @@ private:
 }  // namespace
 
 bool Desen_GZ(const TStringNomFitx& gz, const TStringNomFitx& destino) {
-    LectorGZ lector(gz);
+    GzReader reader(gz);
     TFicheroZKV salida;
-    if (!lector.Abierto() || !salida.Abre(destino, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario))
+    if (!reader.Abierto() || !salida.Abre(destino, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary))
         return false;
     std::vector<char> bloque(1 << 18);
     int n;
-    while ((n = lector.Lee(bloque.data(), static_cast<int>(bloque.size()))) > 0 &&
+    while ((n = reader.Lee(bloque.data(), static_cast<int>(bloque.size()))) > 0 &&
            salida.PonTokenBin(bloque.data(), n)) {
     }
-    const bool bien = n == 0 && lector.Entero();
+    const bool bien = n == 0 && reader.Integer();
     return salida.CierraEx(bien) && bien;
 }
 
 bool Desen_TAR(const TStringNomFitx& tar, const char* entrada, const TStringNomFitx& destino) {
     DString error;
-    return vMultipleFiles.Extrae(Dentro(tar, entrada), destino, error);
+    return vMultipleFiles.Extract(Dentro(tar, entrada), destino, error);
 }
 
 bool Desen_TAR_GZ(const TStringNomFitx& tgz, const char* carpeta, TMonitorProc* monitor) {
-    struct Origen {
-        LectorGZ gz;
+    struct Source {
+        GzReader gz;
         std::vector<char> bloque;
-    } origen{LectorGZ(tgz), std::vector<char>(1 << 18)};
+    } origen{GzReader(tgz), std::vector<char>(1 << 18)};
     std::error_code ec;
-    if (!origen.gz.Abierto() || !fs::is_directory(Ruta_Disco(carpeta), ec)) return false;
+    if (!origen.gz.Abierto() || !fs::is_directory(DiskPath(carpeta), ec)) return false;
     if (TMonitorProc::HayStop(monitor)) return false;
 
     const std::unique_ptr<archive, int (*)(archive*)> tar(archive_read_new(), archive_read_free);
     archive_read_support_format_tar(tar.get());
-    auto lee = [](archive* a, void* o, const void** datos) -> la_ssize_t {
-        Origen& origen = *static_cast<Origen*>(o);
+    auto read = [](archive* a, void* o, const void** datos) -> la_ssize_t {
+        Source& origen = *static_cast<Source*>(o);
         *datos = origen.bloque.data();
         const int n = origen.gz.Lee(origen.bloque.data(), static_cast<int>(origen.bloque.size()));
         if (n < 0) archive_set_error(a, EIO, "damaged");
         return n;
     };
-    if (archive_read_open(tar.get(), &origen, nullptr, lee, nullptr) != ARCHIVE_OK) return false;
+    if (archive_read_open(tar.get(), &origen, nullptr, read, nullptr) != ARCHIVE_OK) return false;
 
     const long long total = TFitxUtils::Tamanyo_Archivo_b(tgz);
     TMonitorProc::Start(monitor, 100);
@@ -290,15 +289,15 @@ bool Desen_TAR_GZ(const TStringNomFitx& tgz, const char* carpeta, TMonitorProc* 
         const char* guardado = archive_entry_pathname(cabecera);
         DString nombre(guardado), error;
         if (nombre == "." || nombre == "./") continue;
-        if (!Limpia_Nombre_Entrada(nombre) || numero > 100000) return false;
+        if (!CleanEntryName(nombre) || numero > 100000) return false;
         const TStringNomFitx destino = Dentro(carpeta, nombre);
-        if (!Hay_Sitio(destino, archive_entry_size(cabecera), error) ||
+        if (!IsThereRoom(destino, archive_entry_size(cabecera), error) ||
             !TFitxUtils::Crea_Carpeta(destino, tipo == AE_IFREG))
             return false;
         if (tipo == AE_IFDIR) continue;
 
         TFicheroZKV salida;
-        if (!salida.Abre(destino, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario)) return false;
+        if (!salida.Abre(destino, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary)) return false;
         const void* datos;
         size_t n;
         la_int64_t pos;
@@ -307,9 +306,9 @@ bool Desen_TAR_GZ(const TStringNomFitx& tgz, const char* carpeta, TMonitorProc* 
         while (bien && (trozo = archive_read_data_block(tar.get(), &datos, &n, &pos)) == ARCHIVE_OK) {
             bien = salida.Posicionate64(pos) && salida.PonTokenBin(datos, static_cast<long long>(n));
             if (monitor) {
-                const int avance =
-                    total > 0 ? static_cast<int>(origen.gz.Gastado() * 100 / total) - monitor->Posicion : 0;
-                bien = monitor->Incre(std::max(avance, 0)) && bien;
+                const int progress =
+                    total > 0 ? static_cast<int>(origen.gz.Spent() * 100 / total) - monitor->Posicion : 0;
+                bien = monitor->Incre(std::max(progress, 0)) && bien;
             }
         }
         // A sparse file may end in a gap, for which no block comes.
@@ -321,35 +320,34 @@ bool Desen_TAR_GZ(const TStringNomFitx& tgz, const char* carpeta, TMonitorProc* 
     int n = 1;
     while (estado == ARCHIVE_EOF && n > 0)
         n = origen.gz.Lee(origen.bloque.data(), static_cast<int>(origen.bloque.size()));
-    return estado == ARCHIVE_EOF && n == 0 && origen.gz.Entero();
+    return estado == ARCHIVE_EOF && n == 0 && origen.gz.Integer();
 }
 
-TZiperReaderT::TZiperReaderT(const TStringNomFitx& ruta, bool anyade_zip, bool conserva_nombre,
-                             const char* carpeta) {
-    TEntradaArchivo entrada;
+TZiperReaderT::TZiperReaderT(const TStringNomFitx& ruta, bool addZip, bool keepName, const char* carpeta) {
+    ArchiveEntry entrada;
     TStringNomFitx nombre = ruta;
-    if (!vMultipleFiles.Busca(nombre, nom_zip, entrada)) {
-        if (!anyade_zip) return;
+    if (!vMultipleFiles.Busca(nombre, zipName, entrada)) {
+        if (!addZip) return;
         nombre = ruta.npath();
         nombre.Texto() << ".zip/" << ruta.nom_fitx_ext();
-        if (!vMultipleFiles.Busca(nombre, nom_zip, entrada)) return;
+        if (!vMultipleFiles.Busca(nombre, zipName, entrada)) return;
     }
     if (!carpeta || !*carpeta || std::strcmp(carpeta, ".") == 0) {
-        carpeta_ = Dentro(Nombre_Temporal(), "");
+        folder_ = Dentro(TemporaryName(), "");
     } else {
-        DString unica;
-        unica.RandomText(10);
-        carpeta_ = Dentro(Dentro(carpeta, unica), "");
+        DString theOnly;
+        theOnly.RandomText(10);
+        folder_ = Dentro(Dentro(carpeta, theOnly), "");
     }
-    const TStringNomFitx guardada = entrada.Nombre;
-    nom_fitx = Dentro(carpeta_, guardada.nom_fitx_ext());
-    if (!conserva_nombre) nom_fitx.Set_nom_fitx_sinext("temp");
+    const TStringNomFitx saved = entrada.Nombre;
+    nom_fitx = Dentro(folder_, saved.nom_fitx_ext());
+    if (!keepName) nom_fitx.Set_nom_fitx_sinext("temp");
     DString error;
-    abierto = TFitxUtils::Crea_Carpeta(carpeta_) && vMultipleFiles.Extrae(nombre, nom_fitx, error);
+    abierto = TFitxUtils::Crea_Carpeta(folder_) && vMultipleFiles.Extract(nombre, nom_fitx, error);
     if (!abierto) nom_fitx = "";
 }
 
 TZiperReaderT::~TZiperReaderT() {
     std::error_code ec;
-    if (carpeta_.strlen() > 0) fs::remove_all(carpeta_.c_str(), ec);
+    if (folder_.strlen() > 0) fs::remove_all(folder_.c_str(), ec);
 }

@@ -20,7 +20,7 @@ public:
 // Append the names in archive order; true when there is an entry.
 bool GetListaZip(const TStringNomFitx& zip, VectorS<DString>& nombres);
 bool GetListaZipZ(const TStringNomFitx& zip, VectorS<DString>& nombres);
-bool GetListaZipZSize(const TStringNomFitx& zip, VectorS<DString>& nombres, VectorS<long long>& tamanyos);
+bool GetListaZipZSize(const TStringNomFitx& zip, VectorS<DString>& nombres, VectorS<long long>& sizes);
 
 // Every entry unpacks to what its CRC says. False too after a cancel.
 bool Verifica_ZIP(const TStringNomFitx& zip, TMonitorProc* = nullptr);
@@ -28,7 +28,7 @@ bool Verifica_ZIP_Unzipped(const TStringNomFitx& zip, const char* carpeta);  // 
 
 // All of it; extraidos gets the full names of the files.
 bool Desen_ZIP_Monitor(const TStringNomFitx& zip, const char* carpeta, DString& error, TMonitorProc*,
-                       VectorS<DString>* extraidos = nullptr);
+                       VectorS<DString>* extracted = nullptr);
 
 // One entry, compared without case. When it is missing and primero is set, the first file is
 // taken and entrada becomes its name. A salida that ends in "/" gets the file's name added.
@@ -37,10 +37,8 @@ bool Desenzipa(const TStringNomFitx& zip, TStringNomFitx& entrada, TStringNomFit
 
 // Write a zip that holds the files under the entry names of the same positions.
 bool Enzipa(const TStringNomFitx& zip, const TStringNomFitx& fichero, const char* entrada);
-bool Enzipa(const TStringNomFitx& zip, const VectorS<TStringNomFitx>& ficheros,
-            const VectorS<DString>& entradas);
-bool Enzipa(const TStringNomFitx& zip, const VectorS<DString>& entradas,
-            const VectorS<TStringNomFitx>& ficheros);
+bool Enzipa(const TStringNomFitx& zip, const VectorS<TStringNomFitx>& files, const VectorS<DString>& entries);
+bool Enzipa(const TStringNomFitx& zip, const VectorS<DString>& entries, const VectorS<TStringNomFitx>& files);
 
 // Hands over every entry of at most 999,999 bytes, which live during the call; answers how many.
 int ExecListaZip(const TStringNomFitx& zip, void* datos,
@@ -58,17 +56,17 @@ bool Desen_TAR_GZ(const TStringNomFitx& tgz, const char* carpeta, TMonitorProc* 
 // Unpacks the entry that a name leads to ("A!E", "A/E") into a file that lives as long as the reader.
 class TZiperReaderT {
 public:
-    // anyade_zip: also looks into the archive named like the name's folder plus ".zip".
-    // conserva_nombre: the file keeps its name, else it is "temp" with the entry's extension.
+    // addZip: also looks into the archive named like the name's folder plus ".zip".
+    // keepName: the file keeps its name, else it is "temp" with the entry's extension.
     // carpeta: where a private folder for it is made; "" and ".": the temporary folder.
-    TZiperReaderT(const TStringNomFitx& ruta, bool anyade_zip, bool conserva_nombre, const char* carpeta);
+    TZiperReaderT(const TStringNomFitx& ruta, bool addZip, bool keepName, const char* carpeta);
     ~TZiperReaderT();
     TZiperReaderT(const TZiperReaderT&) = delete;
     TZiperReaderT& operator=(const TZiperReaderT&) = delete;
 
     bool abierto = false;
-    TStringNomFitx nom_zip, nom_fitx;  // the archive; the unpacked file
+    TStringNomFitx zipName, nom_fitx;  // the archive; the unpacked file
 
 private:
-    TStringNomFitx carpeta_;
+    TStringNomFitx folder_;
 };

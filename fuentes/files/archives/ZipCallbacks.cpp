@@ -4,11 +4,11 @@
 
 static TFicheroZKV& Fichero(void* f) { return *static_cast<TFicheroZKV*>(f); }
 
-zlib_filefunc64_def Funciones_Zip(TFicheroZKV& fichero) {
+zlib_filefunc64_def ZipFunctions(TFicheroZKV& fichero) {
     zlib_filefunc64_def f;
-    f.zopen64_file = [](void* opaco, const void*, int) { return opaco; };
+    f.zopen64_file = [](void* opaque, const void*, int) { return opaque; };
     f.zread_file = [](void*, void* f, void* buf, uLong n) {
-        return static_cast<uLong>(Fichero(f).LeeHasta(buf, static_cast<long long>(n)));
+        return static_cast<uLong>(Fichero(f).ReadUpTo(buf, static_cast<long long>(n)));
     };
     f.zwrite_file = [](void*, void* f, const void* buf, uLong n) {
         return Fichero(f).PonTokenBin(buf, static_cast<long long>(n)) ? n : 0;

@@ -7,11 +7,11 @@
 // A compressed buffer has room for 1.1 × n + 20 bytes, or for what zlib asks
 // when that is more. Lengths are in bytes.
 
-using TBuferFitx = std::unique_ptr<unsigned char[]>;
+using FileBuffer = std::unique_ptr<unsigned char[]>;
 
-TBuferFitx Enzipa_MEM_MEM(const void* datos, int n, int& n_out);                  // null on failure
-TBuferFitx Enzipa_MEM_MEM_Adv(int codigo, const void* datos, int n, int& n_out);  // codigo has no effect
+FileBuffer Enzipa_MEM_MEM(const void* datos, int n, int& n_out);                  // null on failure
+FileBuffer Enzipa_MEM_MEM_Adv(int codigo, const void* datos, int n, int& n_out);  // codigo has no effect
 
-// n_destino: the room in destino; afterwards the length. On failure it is kept.
-bool Desenzipa_MEM_MEM(const void* datos, int n, void* destino, int& n_destino);
-bool Desenzipa_MEM_MEM_Adv(int codigo, const void* datos, int n, void* destino, int& n_destino);
+// targetSize: the room in destino; afterwards the length. On failure it is kept.
+bool Desenzipa_MEM_MEM(const void* datos, int n, void* destino, int& targetSize);
+bool Desenzipa_MEM_MEM_Adv(int codigo, const void* datos, int n, void* destino, int& targetSize);

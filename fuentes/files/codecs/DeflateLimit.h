@@ -3,6 +3,6 @@
 // Whether so many bytes can come out of `packed` bytes of a zlib or zip stream. Ask this before making room
 // for what a file claims to hold.
 constexpr bool CanUnzipTo(long long packed, long long size) {
-    constexpr long long BestRatio = 1032, Slack = 1024;
-    return size >= 0 && size <= packed * BestRatio + Slack;
+    constexpr long long kBestRatio = 1032, kSlack = 1024;
+    return size >= 0 && size <= packed * kBestRatio + kSlack;
 }

@@ -11,103 +11,103 @@
 
 namespace {
 
-constexpr int BITS_METODO = 3, BITS_ANCHO = 6, BITS_TIRADA = 5, BITS_INDICE = 4;
-constexpr size_t MAX_DISTINTOS = 4096;
+constexpr int kMethodBits = 3, kWidthBits = 6, kRunBits = 5, kIndexBits = 4;
+constexpr size_t kMaxDistinct = 4096;
 
-enum Metodo { Iguales, Directo, Pasos, CasiPequenyos, Tiradas, PocosValores };
+enum Method { AllEqual, Plain, Steps, AlmostSmall, Runs, FewValues };
 
 // How many bits a value needs, in two's complement when signed; none for 0.
-int Ancho(uint32_t v, bool signo) {
-    if (!signo || v == 0) return std::bit_width(v);
+int Ancho(uint32_t v, bool sign) {
+    if (!sign || v == 0) return std::bit_width(v);
     return std::bit_width(static_cast<int32_t>(v) < 0 ? ~v : v) + 1;
 }
 
-int ConSigno(uint32_t v, int bits) {
+int WithSign(uint32_t v, int bits) {
     if (bits == 0 || bits == 32) return static_cast<int>(v);
     uint32_t alto = 1u << (bits - 1);
     return static_cast<int>((v ^ alto) - alto);
 }
 
 // The distinct values of a series, up to MAX_DISTINTOS of them.
-class Distintos {
+class DistinctValues {
 public:
-    explicit Distintos(size_t n)
-        : tabla_(std::bit_ceil(2 * std::min(n, MAX_DISTINTOS) + 1)), lleno_(tabla_.size()) {}
+    explicit DistinctValues(size_t n)
+        : table_(std::bit_ceil(2 * std::min(n, kMaxDistinct) + 1)), full_(table_.size()) {}
 
     void Anyade(uint32_t v) {
-        if (demasiados_) return;
-        size_t i = (v * 2654435761u >> 7) & (tabla_.size() - 1);
-        for (; lleno_[i]; i = (i + 1) & (tabla_.size() - 1))
-            if (tabla_[i] == v) return;
-        if (valores.size() == MAX_DISTINTOS) {
-            demasiados_ = true;
+        if (tooMany_) return;
+        size_t i = (v * 2654435761u >> 7) & (table_.size() - 1);
+        for (; full_[i]; i = (i + 1) & (table_.size() - 1))
+            if (table_[i] == v) return;
+        if (valores.size() == kMaxDistinct) {
+            tooMany_ = true;
             return;
         }
-        lleno_[i] = true;
-        tabla_[i] = v;
+        full_[i] = true;
+        table_[i] = v;
         valores.push_back(v);
     }
-    bool Caben() const { return !demasiados_; }
+    bool Fit() const { return !tooMany_; }
 
     std::vector<uint32_t> valores;
 
 private:
-    std::vector<uint32_t> tabla_;
-    std::vector<char> lleno_;
-    bool demasiados_ = false;
+    std::vector<uint32_t> table_;
+    std::vector<char> full_;
+    bool tooMany_ = false;
 };
 
 // What one pass over a series tells: enough for the exact size of every method.
-struct Medidas {
-    int ancho = 0, ancho_primero = 0, ancho_paso = 0, ancho_pequenyo = 0, ancho_tirada = 0, ancho_indice = 0;
-    std::vector<uint32_t> distintos;
+struct Measures {
+    int ancho = 0, firstWidth = 0, stepWidth = 0, smallWidth = 0, runWidth = 0, indexWidth = 0;
+    std::vector<uint32_t> distinct;
     std::array<long long, 6> bits;
-    Metodo mejor;
+    Method mejor;
 
-    Medidas(const std::vector<int>& valores, bool signo) {
+    Measures(const std::vector<int>& valores, bool sign) {
         const long long n = static_cast<long long>(valores.size());
-        std::array<long long, 33> con_ancho{};
-        Distintos vistos(valores.size());
-        long long tiradas = 0, tirada = 0, mas_larga = 0;
-        uint32_t previo = 0;
+        std::array<long long, 33> withWidth{};
+        DistinctValues seen(valores.size());
+        long long runs = 0, run = 0, longest = 0;
+        uint32_t previous = 0;
         for (int valor : valores) {
             uint32_t v = static_cast<uint32_t>(valor);
-            ++con_ancho[Ancho(v, signo)];
-            if (tiradas == 0 || v != previo) {
-                if (tiradas > 0) ancho_paso = std::max(ancho_paso, Ancho(v - previo, true));
-                ++tiradas;
-                tirada = 0;
-                vistos.Anyade(v);
+            ++withWidth[Ancho(v, sign)];
+            if (runs == 0 || v != previous) {
+                if (runs > 0) stepWidth = std::max(stepWidth, Ancho(v - previous, true));
+                ++runs;
+                run = 0;
+                seen.Anyade(v);
             }
-            mas_larga = std::max(mas_larga, ++tirada);
-            previo = v;
+            longest = std::max(longest, ++run);
+            previous = v;
         }
-        ancho_primero = Ancho(static_cast<uint32_t>(valores[0]), signo);
+        firstWidth = Ancho(static_cast<uint32_t>(valores[0]), sign);
         for (int a = 0; a <= 32; ++a)
-            if (con_ancho[a]) ancho = a;
+            if (withWidth[a]) ancho = a;
 
         bits.fill(LLONG_MAX);
-        if (tiradas == 1) bits[Iguales] = BITS_ANCHO + ancho;
-        bits[Directo] = BITS_ANCHO + n * ancho;
-        bits[Pasos] = 2 * BITS_ANCHO + ancho_primero + (n - 1) * ancho_paso;
-        long long pequenyos = 0;
+        if (runs == 1) bits[AllEqual] = kWidthBits + ancho;
+        bits[Plain] = kWidthBits + n * ancho;
+        bits[Steps] = 2 * kWidthBits + firstWidth + (n - 1) * stepWidth;
+        long long smallOnes = 0;
         for (int s = 0; s < ancho; ++s) {
-            pequenyos += con_ancho[s];
-            long long total = 2 * BITS_ANCHO + n + pequenyos * s + (n - pequenyos) * ancho;
-            if (total < bits[CasiPequenyos]) bits[CasiPequenyos] = total, ancho_pequenyo = s;
+            smallOnes += withWidth[s];
+            long long total = 2 * kWidthBits + n + smallOnes * s + (n - smallOnes) * ancho;
+            if (total < bits[AlmostSmall]) bits[AlmostSmall] = total, smallWidth = s;
         }
-        ancho_tirada = std::bit_width(static_cast<uint64_t>(mas_larga - 1));
-        bits[Tiradas] = BITS_ANCHO + BITS_TIRADA + tiradas * (ancho + ancho_tirada);
-        if (vistos.Caben()) {
-            distintos = std::move(vistos.valores);
-            std::sort(distintos.begin(), distintos.end(), [signo](uint32_t a, uint32_t b) {
-                return signo ? static_cast<int32_t>(a) < static_cast<int32_t>(b) : a < b;
+        runWidth = std::bit_width(static_cast<uint64_t>(longest - 1));
+        bits[Runs] = kWidthBits + kRunBits + runs * (ancho + runWidth);
+        if (seen.Fit()) {
+            distinct = std::move(seen.valores);
+            std::sort(distinct.begin(), distinct.end(), [sign](uint32_t a, uint32_t b) {
+                return sign ? static_cast<int32_t>(a) < static_cast<int32_t>(b) : a < b;
             });
-            const long long d = static_cast<long long>(distintos.size());
-            ancho_indice = std::bit_width(static_cast<uint64_t>(d - 1));
-            bits[PocosValores] = BITS_ANCHO + BITS_INDICE + ancho_indice + d * ancho + n * ancho_indice;
+            const long long d = static_cast<long long>(distinct.size());
+            indexWidth = std::bit_width(static_cast<uint64_t>(d - 1));
+            bits[FewValues] = kWidthBits + kIndexBits + indexWidth + d * ancho + n * indexWidth;
         }
-        mejor = static_cast<Metodo>(std::min_element(bits.begin(), bits.end()) - bits.begin());
+        mejor = static_cast<Method>(std::min_element(bits.begin(), bits.end()) - bits.begin());
     }
 };
 
@@ -120,7 +120,7 @@ void TEncoderPacketBits::InitDynamic(int paso) {
 
 void TEncoderPacketBits::Alloc(int n) { InitDynamic(n + 8); }
 
-void TEncoderPacketBits::Pon(uint32_t valor, int bits) {
+void TEncoderPacketBits::Set(uint32_t valor, int bits) {
     if (bits <= 0) return;
     size_t byte = static_cast<size_t>(bits_ >> 3);
     if (bytes_.size() < byte + 16) bytes_.resize(std::max(byte + 64, bytes_.size() * 2));
@@ -133,115 +133,115 @@ void TEncoderPacketBits::Pon(uint32_t valor, int bits) {
 
 void TEncoderPacketBits::CodificaBits2(int valor, int bits, bool) {
     if (bits < 0 || bits > 32) throw std::runtime_error("Error writing packet bits: bad width");
-    Pon(static_cast<uint32_t>(valor), bits);
+    Set(static_cast<uint32_t>(valor), bits);
 }
 
 void TEncoderPacketBits::CodificaShort4o20(int valor) {
-    if (valor >= 0 && valor <= 7) return Pon(valor, 4);
+    if (valor >= 0 && valor <= 7) return Set(valor, 4);
     const int ancho = std::max<int>(8, std::bit_width(static_cast<uint32_t>(valor)));
     if (ancho > 15) throw std::runtime_error("Error writing packet bits: value beyond 15 bits");
-    Pon(ancho, 4);
-    Pon(valor, ancho);
+    Set(ancho, 4);
+    Set(valor, ancho);
 }
 
-void TEncoderPacketBits::Codifica2o24dif(int valor, int previo) {
-    const long long dif = static_cast<long long>(valor) - previo;
-    if (dif == 1) return Pon(0, 2);
-    if (dif == -1) return Pon(1, 2);
+void TEncoderPacketBits::Codifica2o24dif(int valor, int previous) {
+    const long long dif = static_cast<long long>(valor) - previous;
+    if (dif == 1) return Set(0, 2);
+    if (dif == -1) return Set(1, 2);
     if (dif >= -2047 && dif <= 2047) {
-        Pon(2, 2);
-        return Pon(static_cast<uint32_t>(dif), 12);
+        Set(2, 2);
+        return Set(static_cast<uint32_t>(dif), 12);
     }
-    Pon(3, 2);
-    Pon(valor, 24);
+    Set(3, 2);
+    Set(valor, 24);
 }
 
-int TEncoderPacketBits::CalcBitsDelta(int valor, bool signo) {
+int TEncoderPacketBits::CalcBitsDelta(int valor, bool sign) {
     if (valor == 0) return 0;
     uint32_t v = static_cast<uint32_t>(valor);
-    return std::bit_width(valor < 0 ? 0u - v : v) + (signo ? 1 : 0);
+    return std::bit_width(valor < 0 ? 0u - v : v) + (sign ? 1 : 0);
 }
 
 TEncoderPacketBits& TEncoderPacketBits::operator<<(TSerie& serie) {
-    const std::vector<int>& valores = serie.valores_;
-    const bool signo = serie.signo_;
+    const std::vector<int>& valores = serie.values_;
+    const bool sign = serie.sign_;
     const int n = static_cast<int>(valores.size());
     const long long inicio = bits_;
     if (n > 0) {
-        if (!signo && serie.ancho_ != 32 &&
+        if (!sign && serie.width_ != 32 &&
             std::any_of(valores.begin(), valores.end(), [](int v) { return v < 0; }))
             throw std::runtime_error("Error, negative value for not signed serie");
-        const Medidas m(valores, signo);
-        if (bits_ + m.bits[m.mejor] + BITS_METODO > INT_MAX)
+        const Measures m(valores, sign);
+        if (bits_ + m.bits[m.mejor] + kMethodBits > INT_MAX)
             throw std::runtime_error("Error writing packet bits serial. No algorithm found");
 
-        Pon(m.mejor, BITS_METODO);
+        Set(m.mejor, kMethodBits);
         switch (m.mejor) {
-            case Iguales:
-                Pon(m.ancho, BITS_ANCHO);
-                Pon(valores[0], m.ancho);
+            case AllEqual:
+                Set(m.ancho, kWidthBits);
+                Set(valores[0], m.ancho);
                 break;
-            case Directo:
-                Pon(m.ancho, BITS_ANCHO);
-                for (int v : valores) Pon(v, m.ancho);
+            case Plain:
+                Set(m.ancho, kWidthBits);
+                for (int v : valores) Set(v, m.ancho);
                 break;
-            case Pasos:
-                Pon(m.ancho_primero, BITS_ANCHO);
-                Pon(m.ancho_paso, BITS_ANCHO);
-                Pon(valores[0], m.ancho_primero);
+            case Steps:
+                Set(m.firstWidth, kWidthBits);
+                Set(m.stepWidth, kWidthBits);
+                Set(valores[0], m.firstWidth);
                 for (int i = 1; i < n; ++i)
-                    Pon(static_cast<uint32_t>(valores[i]) - static_cast<uint32_t>(valores[i - 1]),
-                        m.ancho_paso);
+                    Set(static_cast<uint32_t>(valores[i]) - static_cast<uint32_t>(valores[i - 1]),
+                        m.stepWidth);
                 break;
-            case CasiPequenyos:
-                Pon(m.ancho_pequenyo, BITS_ANCHO);
-                Pon(m.ancho, BITS_ANCHO);
+            case AlmostSmall:
+                Set(m.smallWidth, kWidthBits);
+                Set(m.ancho, kWidthBits);
                 for (int v : valores) {
-                    bool grande = Ancho(v, signo) > m.ancho_pequenyo;
-                    Pon(grande, 1);
-                    Pon(v, grande ? m.ancho : m.ancho_pequenyo);
+                    bool grande = Ancho(v, sign) > m.smallWidth;
+                    Set(grande, 1);
+                    Set(v, grande ? m.ancho : m.smallWidth);
                 }
                 break;
-            case Tiradas:
-                Pon(m.ancho, BITS_ANCHO);
-                Pon(m.ancho_tirada, BITS_TIRADA);
+            case Runs:
+                Set(m.ancho, kWidthBits);
+                Set(m.runWidth, kRunBits);
                 for (int i = 0, j; i < n; i = j) {
                     for (j = i + 1; j < n && valores[j] == valores[i];) ++j;
-                    Pon(valores[i], m.ancho);
-                    Pon(j - i - 1, m.ancho_tirada);
+                    Set(valores[i], m.ancho);
+                    Set(j - i - 1, m.runWidth);
                 }
                 break;
-            case PocosValores:
-                Pon(m.ancho, BITS_ANCHO);
-                Pon(m.ancho_indice, BITS_INDICE);
-                Pon(static_cast<uint32_t>(m.distintos.size() - 1), m.ancho_indice);
-                for (uint32_t v : m.distintos) Pon(v, m.ancho);
+            case FewValues:
+                Set(m.ancho, kWidthBits);
+                Set(m.indexWidth, kIndexBits);
+                Set(static_cast<uint32_t>(m.distinct.size() - 1), m.indexWidth);
+                for (uint32_t v : m.distinct) Set(v, m.ancho);
                 for (int valor : valores) {
-                    auto menor = [signo](uint32_t a, uint32_t b) {
-                        return signo ? static_cast<int32_t>(a) < static_cast<int32_t>(b) : a < b;
+                    auto menor = [sign](uint32_t a, uint32_t b) {
+                        return sign ? static_cast<int32_t>(a) < static_cast<int32_t>(b) : a < b;
                     };
-                    auto i = std::lower_bound(m.distintos.begin(), m.distintos.end(),
+                    auto i = std::lower_bound(m.distinct.begin(), m.distinct.end(),
                                               static_cast<uint32_t>(valor), menor);
-                    Pon(static_cast<uint32_t>(i - m.distintos.begin()), m.ancho_indice);
+                    Set(static_cast<uint32_t>(i - m.distinct.begin()), m.indexWidth);
                 }
                 break;
         }
 
-        TDecoderPacketBits lector(bytes_.data(), TotalSizeBytes());
-        lector.pos_ = inicio;
-        TDecoderPacketBits::TSerieRead leida{n, signo, {}};
-        lector >> leida;
-        if (lector.Fallo() || lector.pos_ != bits_ || leida.valores != valores)
+        TDecoderPacketBits reader(bytes_.data(), TotalSizeBytes());
+        reader.pos_ = inicio;
+        TDecoderPacketBits::TSerieRead leida{n, sign, {}};
+        reader >> leida;
+        if (reader.Fallo() || reader.pos_ != bits_ || leida.valores != valores)
             throw std::runtime_error("Error writing packet bits serial");
     }
     if (serie.stats_)
-        serie.stats_(serie.nombre_.c_str(), serie.ancho_, n, static_cast<int>((bits_ - inicio + 7) / 8));
+        serie.stats_(serie.name_.c_str(), serie.width_, n, static_cast<int>((bits_ - inicio + 7) / 8));
     return *this;
 }
 
-TBuferFitx TEncoderPacketBits::EndDynamic(int& n) {
+FileBuffer TEncoderPacketBits::EndDynamic(int& n) {
     n = TotalSizeBytes();
-    TBuferFitx salida(new unsigned char[n + 1]);
+    FileBuffer salida(new unsigned char[n + 1]);
     std::memcpy(salida.get(), bytes_.data(), n);
     salida[n] = 0;
     bytes_.clear();
@@ -249,49 +249,49 @@ TBuferFitx TEncoderPacketBits::EndDynamic(int& n) {
     return salida;
 }
 
-TEncoderPacketBits::TSerie::TSerie(int n, int ancho, bool signo) : ancho_(ancho), signo_(signo) {
-    valores_.reserve(std::clamp(n, 0, 1 << 20));
+TEncoderPacketBits::TSerie::TSerie(int n, int ancho, bool sign) : width_(ancho), sign_(sign) {
+    values_.reserve(std::clamp(n, 0, 1 << 20));
 }
 
 void TEncoderPacketBits::TSerie::SetStats(FuncStats stats, const char* nombre) {
     stats_ = std::move(stats);
-    nombre_ = nombre ? nombre : "";
+    name_ = nombre ? nombre : "";
 }
 
 TDecoderPacketBits::TDecoderPacketBits(const void* datos, int n)
-    : datos_(static_cast<const unsigned char*>(datos)), total_(datos && n > 0 ? n * 8LL : 0) {}
+    : data_(static_cast<const unsigned char*>(datos)), total_(datos && n > 0 ? n * 8LL : 0) {}
 
-uint32_t TDecoderPacketBits::Coge(int bits) {
+uint32_t TDecoderPacketBits::FetchValue(int bits) {
     if (bits <= 0) return 0;
     if (bits > 32 || bits > total_ - pos_) {
-        fallo_ = true;
+        failed_ = true;
         pos_ = total_;
         return 0;
     }
     const long long byte = pos_ >> 3;
     uint64_t palabra = 0;
     if (byte + 8 <= total_ >> 3)
-        std::memcpy(&palabra, datos_ + byte, 8);
+        std::memcpy(&palabra, data_ + byte, 8);
     else
-        std::memcpy(&palabra, datos_ + byte, (total_ >> 3) - byte);
+        std::memcpy(&palabra, data_ + byte, (total_ >> 3) - byte);
     uint64_t campo = le64toh(palabra) >> (pos_ & 7);
     pos_ += bits;
     return static_cast<uint32_t>(campo & (~0ull >> (64 - bits)));
 }
 
-int TDecoderPacketBits::DecodificaBits(int bits, bool signo) {
-    uint32_t v = Coge(bits);
-    return signo && bits <= 32 ? ConSigno(v, std::max(bits, 0)) : static_cast<int>(v);
+int TDecoderPacketBits::DecodificaBits(int bits, bool sign) {
+    uint32_t v = FetchValue(bits);
+    return sign && bits <= 32 ? WithSign(v, std::max(bits, 0)) : static_cast<int>(v);
 }
 
 int TDecoderPacketBits::DecodificaShort4o20() {
-    uint32_t v = Coge(4);
-    return static_cast<int>(v <= 7 ? v : Coge(v));
+    uint32_t v = FetchValue(4);
+    return static_cast<int>(v <= 7 ? v : FetchValue(v));
 }
 
-int TDecoderPacketBits::Decodifica2o24dif(int previo) {
-    uint32_t v = static_cast<uint32_t>(previo);
-    switch (Coge(2)) {
+int TDecoderPacketBits::Decodifica2o24dif(int previous) {
+    uint32_t v = static_cast<uint32_t>(previous);
+    switch (FetchValue(2)) {
         case 0:
             ++v;
             break;
@@ -299,12 +299,12 @@ int TDecoderPacketBits::Decodifica2o24dif(int previo) {
             --v;
             break;
         case 2:
-            v += static_cast<uint32_t>(ConSigno(Coge(12), 12));
+            v += static_cast<uint32_t>(WithSign(FetchValue(12), 12));
             break;
         default:
-            v = Coge(24);
+            v = FetchValue(24);
     }
-    return fallo_ ? 0 : static_cast<int>(v);
+    return failed_ ? 0 : static_cast<int>(v);
 }
 
 TDecoderPacketBits& TDecoderPacketBits::operator>>(TSerieRead& serie) {
@@ -315,74 +315,74 @@ TDecoderPacketBits& TDecoderPacketBits::operator>>(TSerieRead& serie) {
 
     // What the bits that are left cannot hold is refused before memory is taken for it.
     auto ancho = [&] {
-        int w = Coge(BITS_ANCHO);
-        if (w > 32) fallo_ = true;
+        int w = FetchValue(kWidthBits);
+        if (w > 32) failed_ = true;
         return w;
     };
     auto cabe = [&](long long bits) {
-        if (bits > total_ - pos_) fallo_ = true;
-        return !fallo_;
+        if (bits > total_ - pos_) failed_ = true;
+        return !failed_;
     };
-    const uint32_t metodo = Coge(BITS_METODO);
+    const uint32_t metodo = FetchValue(kMethodBits);
     const int w = ancho();
     switch (metodo) {
-        case Iguales:
-            if (cabe(w)) valores.assign(n, DecodificaBits(w, serie.signo));
+        case AllEqual:
+            if (cabe(w)) valores.assign(n, DecodificaBits(w, serie.sign));
             break;
-        case Directo:
+        case Plain:
             if (!cabe(static_cast<long long>(n) * w)) break;
             valores.resize(n);
-            for (int& v : valores) v = DecodificaBits(w, serie.signo);
+            for (int& v : valores) v = DecodificaBits(w, serie.sign);
             break;
-        case Pasos: {
+        case Steps: {
             const int d = ancho();
             if (!cabe(w + (n - 1LL) * d)) break;
             valores.resize(n);
-            uint32_t v = static_cast<uint32_t>(DecodificaBits(w, serie.signo));
+            uint32_t v = static_cast<uint32_t>(DecodificaBits(w, serie.sign));
             valores[0] = static_cast<int>(v);
             for (int i = 1; i < n; ++i)
                 valores[i] = static_cast<int>(v += static_cast<uint32_t>(DecodificaBits(d, true)));
             break;
         }
-        case CasiPequenyos: {
+        case AlmostSmall: {
             const int grande = ancho();
             if (!cabe(n)) break;
             valores.resize(n);
-            for (int& v : valores) v = DecodificaBits(Coge(1) ? grande : w, serie.signo);
+            for (int& v : valores) v = DecodificaBits(FetchValue(1) ? grande : w, serie.sign);
             break;
         }
-        case Tiradas: {
-            const int r = Coge(BITS_TIRADA);
-            while (!fallo_ && valores.size() < static_cast<size_t>(n)) {
-                const int v = DecodificaBits(w, serie.signo);
-                const uint32_t mas = Coge(r);
-                if (mas >= n - valores.size())
-                    fallo_ = true;
+        case Runs: {
+            const int r = FetchValue(kRunBits);
+            while (!failed_ && valores.size() < static_cast<size_t>(n)) {
+                const int v = DecodificaBits(w, serie.sign);
+                const uint32_t more = FetchValue(r);
+                if (more >= n - valores.size())
+                    failed_ = true;
                 else
-                    valores.insert(valores.end(), mas + 1LL, v);
+                    valores.insert(valores.end(), more + 1LL, v);
             }
             break;
         }
-        case PocosValores: {
-            const int k = Coge(BITS_INDICE);
-            const uint32_t distintos = Coge(k) + 1;
-            if (!cabe(static_cast<long long>(distintos) * w + static_cast<long long>(n) * k)) break;
-            std::vector<int> tabla(distintos);
-            for (int& v : tabla) v = DecodificaBits(w, serie.signo);
+        case FewValues: {
+            const int k = FetchValue(kIndexBits);
+            const uint32_t distinct = FetchValue(k) + 1;
+            if (!cabe(static_cast<long long>(distinct) * w + static_cast<long long>(n) * k)) break;
+            std::vector<int> tabla(distinct);
+            for (int& v : tabla) v = DecodificaBits(w, serie.sign);
             valores.resize(n);
             for (int& v : valores) {
-                const uint32_t i = Coge(k);
-                if (i < distintos)
+                const uint32_t i = FetchValue(k);
+                if (i < distinct)
                     v = tabla[i];
                 else
-                    fallo_ = true;
+                    failed_ = true;
             }
             break;
         }
         default:
-            fallo_ = true;
+            failed_ = true;
     }
-    if (fallo_) {
+    if (failed_) {
         valores.assign(n, 0);
         pos_ = total_;
     }

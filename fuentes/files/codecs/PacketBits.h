@@ -25,18 +25,18 @@ public:
     void InitDynamic(int paso);  // begins anew, with room for so many bytes; grows as needed
     void Alloc(int n);           // the same
 
-    void CodificaBits2(int valor, int bits, bool signo);
-    void CodificaShort4o20(int valor);            // 4 bits for 0 to 7, else 4 and its own, 15 at most
-    void Codifica2o24dif(int valor, int previo);  // 2 bits for previo ± 1; else 14, or 26 with the low 24
-    TEncoderPacketBits& operator<<(TSerie&);      // in the shortest of its forms, read back
+    void CodificaBits2(int valor, int bits, bool sign);
+    void CodificaShort4o20(int valor);              // 4 bits for 0 to 7, else 4 and its own, 15 at most
+    void Codifica2o24dif(int valor, int previous);  // 2 bits for previo ± 1; else 14, or 26 with the low 24
+    TEncoderPacketBits& operator<<(TSerie&);        // in the shortest of its forms, read back
 
-    static int CalcBitsDelta(int valor, bool signo);  // bits that |valor| needs, one more with signo; 0 for 0
+    static int CalcBitsDelta(int valor, bool sign);  // bits that |valor| needs, one more with signo; 0 for 0
 
     int TotalSizeBytes() const { return static_cast<int>((bits_ + 7) / 8); }
-    TBuferFitx EndDynamic(int& n);  // hands the bytes over and leaves the encoder empty
+    FileBuffer EndDynamic(int& n);  // hands the bytes over and leaves the encoder empty
 
 private:
-    void Pon(uint32_t valor, int bits);
+    void Set(uint32_t valor, int bits);
 
     std::vector<unsigned char> bytes_;  // always 8 zero bytes more than are used
     long long bits_ = 0;
@@ -47,20 +47,20 @@ class TEncoderPacketBits::TSerie {
 public:
     // ancho, the nominal width in bits, is only a hint. An unsigned series takes values with
     // the top bit set only when it is 32.
-    TSerie(int n, int ancho, bool signo);
+    TSerie(int n, int ancho, bool sign);
     TSerie& operator<<(int valor) {
-        valores_.push_back(valor);
+        values_.push_back(valor);
         return *this;
     }
     void SetStats(FuncStats stats, const char* nombre);
 
 private:
     friend class TEncoderPacketBits;
-    std::vector<int> valores_;
-    int ancho_;
-    bool signo_;
+    std::vector<int> values_;
+    int width_;
+    bool sign_;
     FuncStats stats_;
-    std::string nombre_;
+    std::string name_;
 };
 
 // Reads from the caller's bytes, which must outlive it. Past their end every field is 0 and Fallo() is true.
@@ -68,26 +68,26 @@ class TDecoderPacketBits {
 public:
     TDecoderPacketBits(const void* datos, int n);
 
-    int DecodificaBits(int bits, bool signo);
+    int DecodificaBits(int bits, bool sign);
     int DecodificaShort4o20();
-    int Decodifica2o24dif(int previo);
+    int Decodifica2o24dif(int previous);
 
     struct TSerieRead {
         int n = 0;  // set by the caller, as is signo
-        bool signo = false;
+        bool sign = false;
         std::vector<int> valores;
     };
     TDecoderPacketBits& operator>>(TSerieRead&);  // a damaged series sets Fallo() and holds n zeros
 
-    int PosBits() const { return static_cast<int>(pos_); }
-    bool Fallo() const { return fallo_; }
+    int BitPos() const { return static_cast<int>(pos_); }
+    bool Fallo() const { return failed_; }
 
 private:
     friend class TEncoderPacketBits;
-    uint32_t Coge(int bits);
+    uint32_t FetchValue(int bits);
 
-    const unsigned char* datos_;
+    const unsigned char* data_;
     long long total_;  // bits
     long long pos_ = 0;
-    bool fallo_ = false;
+    bool failed_ = false;
 };

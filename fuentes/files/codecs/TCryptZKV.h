@@ -14,19 +14,19 @@ class TCryptZKV {
 public:
     explicit TCryptZKV(const char* nombre);
 
-    void Carga_Llave(const char* llave);  // filled with zeros or cut to 32 bytes
-    bool Encripta(const DString& claro, DString& cifrado);
+    void Carga_Llave(const char* key);  // filled with zeros or cut to 32 bytes
+    bool Encripta(const DString& plain, DString& cifrado);
 
     // False: no hexadecimal or Base64 text, or no whole number of blocks. Fewer than 17
     // bytes answer true and leave the output as it was. A text ends at its first zero byte.
-    bool Desencripta(const DString& cifrado, DString& claro);
+    bool Desencripta(const DString& cifrado, DString& plain);
     bool Desencripta(const DString& cifrado, std::vector<unsigned char>& bytes);  // with the filling
 
     // Hexadecimal text of at least two whole blocks. Ask this first where a clear
     // text is allowed too: "cafe" would pass as a short cipher text.
-    static bool PareceCifrado(const DString&);
+    static bool LooksEncrypted(const DString&);
 
 private:
-    enum class Forma { Ninguna, Hexadecimal, Base64 } forma_;
-    std::array<unsigned char, 32> llave_{};
+    enum class Forma { Ninguna, Hexadecimal, Base64 } form_;
+    std::array<unsigned char, 32> key_{};
 };

@@ -4,7 +4,7 @@
 
 bool TVectorBits::ImportaStrHex(const DString& texto) {
     std::vector<unsigned char> bytes;
-    if (!Lee_Hexadecimal({texto.c_str(), static_cast<size_t>(texto.strlen())}, bytes)) return false;
+    if (!ReadHexadecimal({texto.c_str(), static_cast<size_t>(texto.strlen())}, bytes)) return false;
     bytes_ = std::move(bytes);
     return true;
 }

@@ -6,18 +6,18 @@
 // Whether bytes are UTF-8.
 struct UTF8 {
     // How many of the leading bytes are whole, valid characters.
-    static size_t Parte_Valida(std::string_view t) {
+    static size_t ValidPart(std::string_view t) {
         const auto* p = reinterpret_cast<const unsigned char*>(t.data());
         size_t i = 0;
         const size_t n = t.size();
         while (i < n) {
-            for (uint64_t ocho; i + 8 <= n; i += 8) {
-                std::memcpy(&ocho, p + i, 8);
-                if (ocho & 0x8080808080808080u) break;
+            for (uint64_t eight; i + 8 <= n; i += 8) {
+                std::memcpy(&eight, p + i, 8);
+                if (eight & 0x8080808080808080u) break;
             }
             while (i < n && p[i] < 0x80) ++i;
             while (i < n && p[i] >= 0x80) {
-                const int largo = Largo(p + i, n - i);
+                const int largo = Length(p + i, n - i);
                 if (largo == 0) return i;
                 i += largo;
             }
@@ -27,7 +27,7 @@ struct UTF8 {
 
 private:
     // Bytes of the character at p, which is no ASCII one; 0 when it isn't valid.
-    static int Largo(const unsigned char* p, size_t n) {
+    static int Length(const unsigned char* p, size_t n) {
         const unsigned c = p[0];
         const int largo = c < 0xC2 ? 0 : c < 0xE0 ? 2 : c < 0xF0 ? 3 : c < 0xF5 ? 4 : 0;
         if (largo == 0 || static_cast<size_t>(largo) > n) return 0;

@@ -9,8 +9,8 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr size_t LongestName = 200;  // bytes; leaves room for what safe saving appends
-constexpr size_t LongestExtension = 16;
+constexpr size_t kLongestName = 200;  // bytes; leaves room for what safe saving appends
+constexpr size_t kLongestExtension = 16;
 
 std::string WithSlashes(std::string_view name) {
     std::string s(name);
@@ -97,15 +97,15 @@ bool JoinInside(const TStringNomFitx& folder, std::string_view relative, TString
 }
 
 DString PlainFileName(std::string_view text) {
-    constexpr std::string_view Forbidden = ":*?\"<>|";
+    constexpr std::string_view kForbidden = ":*?\"<>|";
     std::string name(text.substr(text.find_last_of("/\\") + 1));
     std::ranges::replace_if(
-        name, [&](char c) { return IsControl(c) || Forbidden.find(c) != Forbidden.npos; }, '_');
-    if (name.size() > LongestName) {
+        name, [&](char c) { return IsControl(c) || kForbidden.find(c) != kForbidden.npos; }, '_');
+    if (name.size() > kLongestName) {
         const size_t dot = name.rfind('.');
         const std::string extension =
-            dot != name.npos && name.size() - dot <= LongestExtension ? name.substr(dot) : "";
-        size_t cut = LongestName - extension.size();
+            dot != name.npos && name.size() - dot <= kLongestExtension ? name.substr(dot) : "";
+        size_t cut = kLongestName - extension.size();
         while (cut && ContinuesCharacter(name[cut])) cut--;
         name = name.substr(0, cut) + extension;
     }

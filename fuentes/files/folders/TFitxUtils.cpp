@@ -16,51 +16,50 @@
 
 namespace fs = std::filesystem;
 
-static bool Estado(const TStringNomFitx& f, struct stat& st) { return stat(Ruta_Disco(f).c_str(), &st) == 0; }
+static bool Estado(const TStringNomFitx& f, struct stat& st) { return stat(DiskPath(f).c_str(), &st) == 0; }
 
-static bool Es_FTP(const TStringNomFitx& f, DString* remoto = nullptr) {
-    return TFicheroZKV_FTP::SmellFTPPath_ZKV(f, remoto);
+static bool IsFtp(const TStringNomFitx& f, DString* remote = nullptr) {
+    return TFicheroZKV_FTP::SmellFTPPath_ZKV(f, remote);
 }
 
-static bool Entrada(const TStringNomFitx& f, TEntradaArchivo& entrada) {
+static bool Entrada(const TStringNomFitx& f, ArchiveEntry& entrada) {
     TStringNomFitx archivo;
-    return vMultipleFiles.Busca(TStringNomFitx(Ruta_Disco(f).c_str()), archivo, entrada) &&
-           !entrada.EsCarpeta();
+    return vMultipleFiles.Busca(TStringNomFitx(DiskPath(f).c_str()), archivo, entrada) && !entrada.IsFolder();
 }
 
 bool TFitxUtils::Verifica_Existencia_Archivo(const Nom& f) {
-    DString remoto;
-    if (Es_FTP(f, &remoto)) return TTurnoFTP()->GetFileSize(remoto, true) >= 0;
+    DString remote;
+    if (IsFtp(f, &remote)) return FtpTurn()->GetFileSize(remote, true) >= 0;
     struct stat st;
-    TEntradaArchivo entrada;
+    ArchiveEntry entrada;
     return Estado(f, st) ? !S_ISDIR(st.st_mode) : Entrada(f, entrada);
 }
 
 bool TFitxUtils::Verifica_Existencia_Carpeta(const Nom& carpeta, bool crear) {
     if (carpeta.strlen() == 0) return false;
     if (crear) return Crea_Carpeta(carpeta);
-    if (Es_FTP(carpeta)) return TTurnoFTP().HayCarpeta(carpeta);
+    if (IsFtp(carpeta)) return FtpTurn().FolderExists(carpeta);
     struct stat st;
     if (Estado(carpeta, st)) return S_ISDIR(st.st_mode);
     Nom archivo;
     DString dentro;
-    return vMultipleFiles.Separa(carpeta, archivo, dentro) && !Verifica_Existencia_Archivo(carpeta) &&
+    return vMultipleFiles.Separate(carpeta, archivo, dentro) && !Verifica_Existencia_Archivo(carpeta) &&
            TIteradorFitx(Nom(carpeta) << "*").Siguiente();
 }
 
 bool TFitxUtils::IsFileReadOnly(const Nom& f) {
     struct stat st;
-    TEntradaArchivo entrada;
-    if (Es_FTP(f)) return false;
-    return Estado(f, st) ? Solo_Lectura(Ruta_Disco(f).c_str()) : Entrada(f, entrada);
+    ArchiveEntry entrada;
+    if (IsFtp(f)) return false;
+    return Estado(f, st) ? IsReadOnly(DiskPath(f).c_str()) : Entrada(f, entrada);
 }
 
 long long TFitxUtils::Tamanyo_Archivo_b(const Nom& f) {
-    DString remoto;
-    if (Es_FTP(f, &remoto)) return std::max(TTurnoFTP()->GetFileSize(remoto, true), 0LL);
+    DString remote;
+    if (IsFtp(f, &remote)) return std::max(FtpTurn()->GetFileSize(remote, true), 0LL);
     struct stat st;
     if (Estado(f, st)) return S_ISDIR(st.st_mode) ? 0 : st.st_size;
-    TEntradaArchivo entrada;
+    ArchiveEntry entrada;
     return Entrada(f, entrada) ? entrada.Tamanyo : 0;
 }
 
@@ -71,9 +70,9 @@ bool TFitxUtils::Check_FileSize2(const Nom& f, long long tam) {
 
 bool TFitxUtils::Obten_Fecha(const Nom& f, TTemps& fecha) {
     struct stat st;
-    TEntradaArchivo entrada;
+    ArchiveEntry entrada;
     fecha = TTemps();
-    if (Es_FTP(f)) return false;
+    if (IsFtp(f)) return false;
     if (Estado(f, st))
         fecha.SetSegs1970(static_cast<double>(st.st_mtime));
     else if (Entrada(f, entrada) && entrada.Fecha > 0)
@@ -81,22 +80,22 @@ bool TFitxUtils::Obten_Fecha(const Nom& f, TTemps& fecha) {
     return !fecha.Es_NULL();
 }
 
-bool TFitxUtils::Crea_Carpeta(const Nom& carpeta, bool es_fichero) {
-    if (es_fichero) {
-        const Nom suya = carpeta.Obten_Carpeta();
-        return suya.strlen() == 0 || Crea_Carpeta(suya);
+bool TFitxUtils::Crea_Carpeta(const Nom& carpeta, bool isFile) {
+    if (isFile) {
+        const Nom theirs = carpeta.Obten_Carpeta();
+        return theirs.strlen() == 0 || Crea_Carpeta(theirs);
     }
-    DString remoto, error;
-    if (Es_FTP(carpeta, &remoto)) {
-        TTurnoFTP turno;
-        if (turno.HayCarpeta(carpeta)) return true;
+    DString remote, error;
+    if (IsFtp(carpeta, &remote)) {
+        FtpTurn turn;
+        if (turn.FolderExists(carpeta)) return true;
         Nom padre;
         DString esta;
-        const bool hay = Nom(remoto).Separa_Carpeta_Padre_y_Esta(padre, esta);
+        const bool hay = Nom(remote).Separa_Carpeta_Padre_y_Esta(padre, esta);
         if (hay && padre.strlen() > 1) Crea_Carpeta(Nom(DString("FTP1:") << padre.c_str()));
-        return turno->CreateDir(remoto, error, true);
+        return turn->CreateDir(remote, error, true);
     }
-    const std::string ruta = Ruta_Disco(carpeta);
+    const std::string ruta = DiskPath(carpeta);
     std::error_code ec;
     fs::create_directories(ruta, ec);
     return fs::is_directory(ruta, ec);
@@ -106,84 +105,84 @@ bool TFitxUtils::Crea_Carpeta(const Nom& carpeta, bool es_fichero) {
 
 int TFitxUtils::Num_Files_Carpeta(const Nom& carpeta) {
     int n = 0;
-    Recorre_Carpeta(carpeta, false, false,
-                    [&](const Nom&, bool es_carpeta) { return n += !es_carpeta, false; });
+    WalkFolder(carpeta, false, false, [&](const Nom&, bool isFolder) { return n += !isFolder, false; });
     return n;
 }
 
-bool TFitxUtils::Files_Carpeta(const Nom& carpeta, VectorS<Nom>& ficheros, bool subcarpetas) {
+bool TFitxUtils::Files_Carpeta(const Nom& carpeta, VectorS<Nom>& files, bool subfolders) {
     if (!Verifica_Existencia_Carpeta(carpeta)) return false;
-    Recorre_Carpeta(carpeta, subcarpetas, false, [&](const Nom& f, bool es_carpeta) {
-        if (!es_carpeta) ficheros.Anyade(Nom(f));
+    WalkFolder(carpeta, subfolders, false, [&](const Nom& f, bool isFolder) {
+        if (!isFolder) files.Anyade(Nom(f));
         return false;
     });
     return true;
 }
 
-bool Busca_Archivo_Carpetas(const TStringNomFitx& carpeta, const char* nombre_ext, TStringNomFitx& hallado) {
-    return Recorre_Carpeta(carpeta, true, false, [&](const TStringNomFitx& f, bool es_carpeta) {
-        if (es_carpeta || std::strcmp(f.nom_fitx_ext().c_str(), nombre_ext) != 0) return false;
-        hallado = f;
+bool Busca_Archivo_Carpetas(const TStringNomFitx& carpeta, const char* nameExt, TStringNomFitx& found) {
+    return WalkFolder(carpeta, true, false, [&](const TStringNomFitx& f, bool isFolder) {
+        if (isFolder || std::strcmp(f.nom_fitx_ext().c_str(), nameExt) != 0) return false;
+        found = f;
         return true;
     });
 }
 
-bool TFitxUtils::Find_Files(const Nom& carpeta, const Nom& carpeta2, const char* nombre,
-                            VectorS<Nom>& ficheros, VectorS<Nom>& carpetas) {
-    Recorre_Carpeta(carpeta, true, false, [&](const Nom& f, bool es_carpeta) {
-        if (es_carpeta || std::strcmp(f.nom_fitx_ext().c_str(), nombre) != 0) return false;
-        const DString suya = Nom(f.npath()).nom_fitx_ext();
-        Nom pareja;
-        for (TIteradorFitx it(Nom(carpeta2) << "*"); pareja.strlen() == 0 && it.Siguiente();)
-            if (it.nom_fitx_ext().Strcmp(suya) == 0 || it.nom_fitx_sinext().Strcmp(suya) == 0) pareja = it;
-        ficheros.Anyade(Nom(f));
-        carpetas.Anyade(pareja);
+bool TFitxUtils::Find_Files(const Nom& carpeta, const Nom& folder2, const char* nombre, VectorS<Nom>& files,
+                            VectorS<Nom>& carpetas) {
+    WalkFolder(carpeta, true, false, [&](const Nom& f, bool isFolder) {
+        if (isFolder || std::strcmp(f.nom_fitx_ext().c_str(), nombre) != 0) return false;
+        const DString theirs = Nom(f.npath()).nom_fitx_ext();
+        Nom partner;
+        for (TIteradorFitx it(Nom(folder2) << "*"); partner.strlen() == 0 && it.Siguiente();)
+            if (it.nom_fitx_ext().Strcmp(theirs) == 0 || it.nom_fitx_sinext().Strcmp(theirs) == 0)
+                partner = it;
+        files.Anyade(Nom(f));
+        carpetas.Anyade(partner);
         return false;
     });
-    return ficheros.Numero() > 0;
+    return files.Numero() > 0;
 }
 
-bool TFitxUtils::Find_Dir_In_Files(const Nom& fichero, const VectorS<Nom>& ficheros,
+bool TFitxUtils::Find_Dir_In_Files(const Nom& fichero, const VectorS<Nom>& files,
                                    const VectorS<Nom>& carpetas, Nom& carpeta) {
-    for (int i = 0; i < ficheros.Numero() && i < carpetas.Numero(); ++i)
-        if (ficheros[i] == fichero && carpetas[i].strlen() > 0) return carpeta = carpetas[i], true;
+    for (int i = 0; i < files.Numero() && i < carpetas.Numero(); ++i)
+        if (files[i] == fichero && carpetas[i].strlen() > 0) return carpeta = carpetas[i], true;
     return false;
 }
 
 // Volumes
 
 // The file, or the nearest folder or archive above it that is there.
-static fs::path Parte_Existente(const TStringNomFitx& f) {
+static fs::path ExistingPart(const TStringNomFitx& f) {
     std::error_code ec;
-    fs::path ruta = fs::absolute(f.strlen() ? Ruta_Disco(f) : ".", ec);
+    fs::path ruta = fs::absolute(f.strlen() ? DiskPath(f) : ".", ec);
     while (!fs::exists(ruta, ec) && ruta.has_relative_path()) ruta = ruta.parent_path();
     return ruta;
 }
 
-static bool Es_URL(const TStringNomFitx& f) { return f.strstr("://") > 0; }
+static bool IsUrl(const TStringNomFitx& f) { return f.strstr("://") > 0; }
 
 bool TFitxUtils::Disk_Free(const Nom& f, long long& kb) {
     kb = 0;
-    if (Es_FTP(f)) return false;
+    if (IsFtp(f)) return false;
     struct statvfs st;
-    if (statvfs(Parte_Existente(f).c_str(), &st) != 0) return false;
+    if (statvfs(ExistingPart(f).c_str(), &st) != 0) return false;
     kb = static_cast<long long>(static_cast<double>(st.f_bavail) * st.f_frsize / 1024);
     return true;
 }
 
 bool TFitxUtils::Allow_Disk_Space(const Nom& f, unsigned kb) {
-    if (Es_FTP(f)) return kb <= 0x7fffffff && TTurnoFTP()->Allow_Disk_Space(static_cast<int>(kb));
+    if (IsFtp(f)) return kb <= 0x7fffffff && FtpTurn()->Allow_Disk_Space(static_cast<int>(kb));
     long long libre;
     return Disk_Free(f, libre) && libre > kb;
 }
 
-bool TFitxUtils::GetLogicalDriveStringsB(VectorS<DString>& volumenes, DString& todos) {
-    VectorS<TVolumenMontado> montados;
-    Volumenes_Montados(montados);
-    volumenes.Vacia();
+bool TFitxUtils::GetLogicalDriveStringsB(VectorS<DString>& volumes, DString& todos) {
+    VectorS<MountedVolume> mounted;
+    ListMountedVolumes(mounted);
+    volumes.Vacia();
     todos = "";
-    for (const TVolumenMontado& v : montados) {
-        volumenes.Anyade(v.nombre);
+    for (const MountedVolume& v : mounted) {
+        volumes.Anyade(v.nombre);
         todos.AddCommaSical();
         todos << v.nombre;
     }
@@ -191,24 +190,24 @@ bool TFitxUtils::GetLogicalDriveStringsB(VectorS<DString>& volumenes, DString& t
 }
 
 bool TFitxUtils::IsFilePermanentDisk(const Nom& f) {
-    if (f.strlen() == 0 || Es_FTP(f) || Es_URL(f)) return false;
+    if (f.strlen() == 0 || IsFtp(f) || IsUrl(f)) return false;
     Nom temporal;
     temporal.Set_Path_Temp();
-    const char* del_sistema = std::getenv("TMPDIR");
+    const char* ofSystem = std::getenv("TMPDIR");
     int n;
-    for (const char* carpeta : {temporal.c_str(), "/tmp", "/var/tmp", del_sistema ? del_sistema : ""})
+    for (const char* carpeta : {temporal.c_str(), "/tmp", "/var/tmp", ofSystem ? ofSystem : ""})
         if (*carpeta && Nom(carpeta).Es_Archivo_Hijo(f.c_str(), n)) return false;
-    return Es_Disco_Permanente(Parte_Existente(f).c_str());
+    return IsPermanentDisk(ExistingPart(f).c_str());
 }
 
 bool TFitxUtils::Show_File_Explorer(const Nom& f) {
     struct stat st;
-    const bool url = Es_URL(f);
+    const bool url = IsUrl(f);
     if (!url && !Estado(f, st)) return false;
     if (url)
         Mac_ExecuteTask("", f.c_str(), false);
     else
-        Mac_RevealInFinder(Ruta_Disco(f).c_str());
+        Mac_RevealInFinder(DiskPath(f).c_str());
     return true;
 }
 
@@ -225,28 +224,28 @@ void TFitxUtils::FileSizeToString(long long bytes, DString& t) {
 }
 
 // The size in its unit, and that unit with a blank in front.
-static void Tamanyo_Legible(double tam, bool en_kb, DString& numero, DString& unidad) {
-    double kb = en_kb ? tam : tam / 1024;
-    const char* const unidades[] = {" (KB)", " (MB)", " (GB)", " (TB)"};
+static void ReadableSize(double tam, bool inKb, DString& numero, DString& unidad) {
+    double kb = inKb ? tam : tam / 1024;
+    const char* const units[] = {" (KB)", " (MB)", " (GB)", " (TB)"};
     int i = 0;
     for (; i < 3 && kb > 1024; ++i) kb /= 1024;
     numero = "";
     numero.SetPrecision_Floats(2);
     numero << kb;
-    unidad = unidades[i];
+    unidad = units[i];
 }
 
-DString TFitxUtils::Get_Text_Smart_Size(double tam, bool en_kb) {
+DString TFitxUtils::Get_Text_Smart_Size(double tam, bool inKb) {
     DString numero, unidad;
-    Tamanyo_Legible(tam, en_kb, numero, unidad);
+    ReadableSize(tam, inKb, numero, unidad);
     return numero << unidad;
 }
 
-void TFitxUtils::Text_Proceso_Smart_Size(TMonitorProc* monitor, const char* formato, DString& t, bool en_kb) {
+void TFitxUtils::Text_Proceso_Smart_Size(TMonitorProc* monitor, const char* formato, DString& t, bool inKb) {
     if (!monitor) return;
     DString partes[4];
-    Tamanyo_Legible(monitor->Posicion, en_kb, partes[0], partes[1]);
-    Tamanyo_Legible(monitor->Numero, en_kb, partes[2], partes[3]);
+    ReadableSize(monitor->Posicion, inKb, partes[0], partes[1]);
+    ReadableSize(monitor->Numero, inKb, partes[2], partes[3]);
     DString r;
     for (int i = 0; const char* hueco = std::strstr(formato, "%s"); formato = hueco + 2) {
         r << DString(formato, static_cast<int>(hueco - formato));

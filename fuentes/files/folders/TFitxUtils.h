@@ -18,8 +18,8 @@ struct TFitxUtils {
     static bool Check_FileSize2(const Nom& f, long long tam);  // the low 32 bits are equal; a folder passes
     static bool Obten_Fecha(const Nom& f, TTemps& fecha);      // last change, UTC; empty when unknown
 
-    // With its parents. `es_fichero`: the folder that holds this file.
-    static bool Crea_Carpeta(const Nom& carpeta, bool es_fichero = false);
+    // With its parents. `isFile`: the folder that holds this file.
+    static bool Crea_Carpeta(const Nom& carpeta, bool isFile = false);
     static bool Remove_Directory(const Nom& carpeta);  // an empty one
     static bool Borra_Carpeta(const Nom& carpeta);     // with all it holds; links are not followed
     static bool Borra_Carpeta(const Nom& carpeta, DString& error, TMonitorProc*);
@@ -28,34 +28,33 @@ struct TFitxUtils {
 
     static bool Move_File(const Nom& de, const Nom& a);  // a file or folder, over an existing file
     static bool Copy_File(const Nom& de, const Nom& a, bool = false);  // always over an existing file
-    // Without `sobreescribir` an existing target stays, and that is true too.
-    static bool Copy(const Nom& de, const Nom& a, DString& error, bool sobreescribir,
-                     TMonitorProc* = nullptr);
+    // Without `overwrite` an existing target stays, and that is true too.
+    static bool Copy(const Nom& de, const Nom& a, DString& error, bool overwrite, TMonitorProc* = nullptr);
     static bool CopyFileEx_ZKV(const Nom& de, const Nom& a, TMonitorProc*, DString& error);
     // With all it holds, into an existing folder. The formats, with one "%s", show each file and the folder.
-    static bool Copy_Carpeta(const Nom& de, const Nom& a, DString& error, bool sobreescribir,
-                             TMonitorProc* = nullptr, const char* formato_fichero = nullptr,
-                             const char* formato_cabecera = nullptr);
+    static bool Copy_Carpeta(const Nom& de, const Nom& a, DString& error, bool overwrite,
+                             TMonitorProc* = nullptr, const char* fileFormat = nullptr,
+                             const char* headerFormat = nullptr);
     // The same for the files that match, or for one file; it makes the target.
-    static bool XCopy(const Nom& de, const Nom& a, DString& error, bool sobreescribir,
-                      TMonitorProc* = nullptr, const char* patron = nullptr);
+    static bool XCopy(const Nom& de, const Nom& a, DString& error, bool overwrite, TMonitorProc* = nullptr,
+                      const char* patron = nullptr);
     static bool Backup_File(const Nom& de, const Nom& copia);  // a copy of the same size is left alone
 
     static int Num_Files_Carpeta(const Nom& carpeta);  // without its sub-folders
-    static bool Files_Carpeta(const Nom& carpeta, VectorS<Nom>& ficheros, bool subcarpetas);  // appends
-    // All files of that name below `carpeta`, and at the same index the item of `carpeta2` that is named like
+    static bool Files_Carpeta(const Nom& carpeta, VectorS<Nom>& files, bool subfolders);  // appends
+    // All files of that name below `carpeta`, and at the same index the item of `folder2` that is named like
     // the folder which holds the file, whatever its extension, or an empty name.
-    static bool Find_Files(const Nom& carpeta, const Nom& carpeta2, const char* nombre,
-                           VectorS<Nom>& ficheros, VectorS<Nom>& carpetas);
-    static bool Find_Dir_In_Files(const Nom& fichero, const VectorS<Nom>& ficheros,
-                                  const VectorS<Nom>& carpetas, Nom& carpeta);
+    static bool Find_Files(const Nom& carpeta, const Nom& folder2, const char* nombre, VectorS<Nom>& files,
+                           VectorS<Nom>& carpetas);
+    static bool Find_Dir_In_Files(const Nom& fichero, const VectorS<Nom>& files, const VectorS<Nom>& carpetas,
+                                  Nom& carpeta);
 
     // Free space, in KB, of the volume that holds the name, which needn't exist.
     static bool Disk_Free(const Nom& f, long long& kb);
     static bool Allow_Disk_Space(const Nom& f, unsigned kb);  // more than that is free; a server is asked
     static bool IsFilePermanentDisk(const Nom& f);  // on no removable disk, server or temporary folder
     // The mounted volumes; `todos` joins them with ",".
-    static bool GetLogicalDriveStringsB(VectorS<DString>& volumenes, DString& todos);
+    static bool GetLogicalDriveStringsB(VectorS<DString>& volumes, DString& todos);
     static bool Show_File_Explorer(const Nom& f);  // shows it in the desktop's file browser
 
     // Copies a file out of an archive into the folder and takes the copy's name; other names stay as they
@@ -63,13 +62,13 @@ struct TFitxUtils {
     static bool ExtractFile(Nom& nombre, const char* carpeta);
     static void EmptyExtractedFiles(const char* carpeta);  // deletes those copies and nothing else
 
-    static void FileSizeToString(long long bytes, DString& t);           // "2999b", "3Kb", "3Mb"
-    static DString Get_Text_Smart_Size(double tam, bool en_kb = false);  // "1.50 (GB)"
+    static void FileSizeToString(long long bytes, DString& t);          // "2999b", "3Kb", "3Mb"
+    static DString Get_Text_Smart_Size(double tam, bool inKb = false);  // "1.50 (GB)"
     // The format has four "%s": position, its unit, total, its unit.
-    static void Text_Proceso_Smart_Size(TMonitorProc*, const char* formato, DString& t, bool en_kb = false);
+    static void Text_Proceso_Smart_Size(TMonitorProc*, const char* formato, DString& t, bool inKb = false);
     static const char* GetIdiomaMsgs1();  // "from"
     static const char* GetIdiomaMsgs2();  // "to"
 };
 
 // The first file of that name in the folder or below it, depth first.
-bool Busca_Archivo_Carpetas(const TStringNomFitx& carpeta, const char* nombre_ext, TStringNomFitx& hallado);
+bool Busca_Archivo_Carpetas(const TStringNomFitx& carpeta, const char* nameExt, TStringNomFitx& found);

@@ -17,24 +17,24 @@
 namespace fs = std::filesystem;
 using Nom = TStringNomFitx;
 
-static bool Es_FTP(const Nom& f, DString* remoto = nullptr) {
-    return TFicheroZKV_FTP::SmellFTPPath_ZKV(f, remoto);
+static bool IsFtp(const Nom& f, DString* remote = nullptr) {
+    return TFicheroZKV_FTP::SmellFTPPath_ZKV(f, remote);
 }
 
-static const char* const cancelado = "Operation canceled";
+static const char* const kCancelled = "Operation canceled";
 
 // Deleting
 
 bool TFitxUtils::Remove_Directory(const Nom& carpeta) {
-    DString remoto, error;
-    if (Es_FTP(carpeta, &remoto)) return TTurnoFTP()->DeleteDir(remoto, error);
-    return rmdir(Ruta_Disco(carpeta).c_str()) == 0;
+    DString remote, error;
+    if (IsFtp(carpeta, &remote)) return FtpTurn()->DeleteDir(remote, error);
+    return rmdir(DiskPath(carpeta).c_str()) == 0;
 }
 
 bool TFitxUtils::Delete_File(const Nom& f) {
-    DString remoto, error;
-    if (Es_FTP(f, &remoto)) return TTurnoFTP()->Delete(remoto, error);
-    return unlink(Ruta_Disco(f).c_str()) == 0;
+    DString remote, error;
+    if (IsFtp(f, &remote)) return FtpTurn()->Delete(remote, error);
+    return unlink(DiskPath(f).c_str()) == 0;
 }
 
 bool TFitxUtils::Delete_Files(const Nom& patron) {
@@ -42,18 +42,18 @@ bool TFitxUtils::Delete_Files(const Nom& patron) {
     if (patron.strlen() == 0 || Verifica_Existencia_Carpeta(patron)) return false;
     bool hay = false, bien = true;
     for (TIteradorFitx it(patron); it.Siguiente();)
-        if (!it.EsCarpeta) hay = true, bien = Delete_File(it) && bien;
+        if (!it.IsFolder) hay = true, bien = Delete_File(it) && bien;
     return hay && bien;
 }
 
-static bool Borra_Disco(const fs::path& carpeta, DString& error, TMonitorProc* monitor) {
+static bool DeleteOnDisk(const fs::path& carpeta, DString& error, TMonitorProc* monitor) {
     std::error_code ec;
     for (fs::directory_iterator it(carpeta, ec); !ec && it != fs::directory_iterator(); it.increment(ec)) {
-        if (TMonitorProc::HayStop(monitor)) return error << cancelado, false;
-        std::error_code suyo;
-        if (it->symlink_status(suyo).type() == fs::file_type::directory) {
-            if (!Borra_Disco(it->path(), error, monitor)) return false;
-        } else if (!fs::remove(it->path(), suyo)) {
+        if (TMonitorProc::HayStop(monitor)) return error << kCancelled, false;
+        std::error_code itsOwn;
+        if (it->symlink_status(itsOwn).type() == fs::file_type::directory) {
+            if (!DeleteOnDisk(it->path(), error, monitor)) return false;
+        } else if (!fs::remove(it->path(), itsOwn)) {
             return error << "Can't delete " << it->path().c_str(), false;
         }
         TMonitorProc::Incre(monitor);
@@ -63,28 +63,28 @@ static bool Borra_Disco(const fs::path& carpeta, DString& error, TMonitorProc* m
     return !ec;
 }
 
-static bool Borra_FTP(const Nom& carpeta, DString& error, TMonitorProc* monitor) {
+static bool DeleteByFtp(const Nom& carpeta, DString& error, TMonitorProc* monitor) {
     VectorS<DString> nombres;
-    if (!TTurnoFTP(monitor).Lista(carpeta, nombres)) return error << "Unknown path " << carpeta, false;
+    if (!FtpTurn(monitor).Lista(carpeta, nombres)) return error << "Unknown path " << carpeta, false;
     for (const DString& n : nombres) {
-        if (TMonitorProc::HayStop(monitor)) return error << cancelado, false;
-        const bool es_carpeta = n[0] == '/';
-        const DString nombre = n.c_str() + es_carpeta;
+        if (TMonitorProc::HayStop(monitor)) return error << kCancelled, false;
+        const bool isFolder = n[0] == '/';
+        const DString nombre = n.c_str() + isFolder;
         if (nombre == "" || nombre == "." || nombre == "..") continue;
         const Nom f = Nom(carpeta) << nombre;
-        if (es_carpeta ? !Borra_FTP(f, error, monitor) : !TFitxUtils::Delete_File(f)) return false;
+        if (isFolder ? !DeleteByFtp(f, error, monitor) : !TFitxUtils::Delete_File(f)) return false;
     }
     return TFitxUtils::Remove_Directory(carpeta);
 }
 
 bool TFitxUtils::Borra_Carpeta(const Nom& carpeta, DString& error, TMonitorProc* monitor) {
-    if (Es_FTP(carpeta)) return Borra_FTP(carpeta, error, monitor);
-    std::string ruta = Ruta_Disco(carpeta);
+    if (IsFtp(carpeta)) return DeleteByFtp(carpeta, error, monitor);
+    std::string ruta = DiskPath(carpeta);
     while (ruta.size() > 1 && ruta.back() == '/') ruta.pop_back();
     std::error_code ec;
     if (fs::is_symlink(ruta, ec)) return fs::remove(ruta, ec);
     if (ruta == "/" || !fs::is_directory(ruta, ec)) return error << "Unknown path " << carpeta, false;
-    return Borra_Disco(ruta, error, monitor);
+    return DeleteOnDisk(ruta, error, monitor);
 }
 
 bool TFitxUtils::Borra_Carpeta(const Nom& carpeta) {
@@ -95,48 +95,47 @@ bool TFitxUtils::Borra_Carpeta(const Nom& carpeta) {
 // Copying
 
 // One on a device is on its disk before it counts: the cable is pulled next.
-static bool Copia_Datos(const Nom& de, const Nom& a, DString& error, TMonitorProc* monitor) {
-    const bool en_dispositivo = !Es_FTP(a) && Volumen_de_Path(Ruta_Disco(a).c_str()).strlen();
+static bool CopyData(const Nom& de, const Nom& a, DString& error, TMonitorProc* monitor) {
+    const bool onDevice = !IsFtp(a) && VolumeOfPath(DiskPath(a).c_str()).strlen();
     TFicheroZKV origen, destino;
-    if (!origen.Abre(de, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, nullptr, monitor))
+    if (!origen.Abre(de, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, nullptr, monitor))
         return error << "Can't open file to read " << de, false;
-    if (!destino.Abre(a, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario |
-                             (en_dispositivo ? TFicheroZKV::MF_Seguro : 0)))
+    if (!destino.Abre(a,
+                      TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | (onDevice ? TFicheroZKV::MF_Safe : 0)))
         return error << "Can't open file to write " << a, false;
     const bool bien = origen.CopyFileData(destino, origen.FileSize64(), monitor);
-    DString motivo;
-    if (!destino.CierraEx(bien, &motivo) || !bien) {
-        if (TMonitorProc::HayStop(monitor)) motivo = cancelado;
-        if (!motivo.strlen()) motivo << "Error copying " << de << " to " << a;
-        return error << motivo, false;
+    DString reason;
+    if (!destino.CierraEx(bien, &reason) || !bien) {
+        if (TMonitorProc::HayStop(monitor)) reason = kCancelled;
+        if (!reason.strlen()) reason << "Error copying " << de << " to " << a;
+        return error << reason, false;
     }
     std::error_code ec;  // a copy keeps the date
-    const auto fecha = fs::last_write_time(Ruta_Disco(de), ec);
-    if (!ec) fs::last_write_time(Ruta_Disco(a), fecha, ec);
+    const auto fecha = fs::last_write_time(DiskPath(de), ec);
+    if (!ec) fs::last_write_time(DiskPath(a), fecha, ec);
     return true;
 }
 
-bool TFitxUtils::Copy(const Nom& de, const Nom& a, DString& error, bool sobreescribir,
-                      TMonitorProc* monitor) {
+bool TFitxUtils::Copy(const Nom& de, const Nom& a, DString& error, bool overwrite, TMonitorProc* monitor) {
     if (!Verifica_Existencia_Archivo(de)) return error << "File not found " << de, false;
-    if (!sobreescribir && Verifica_Existencia_Archivo(a)) return true;
-    if (TMonitorProc::HayStop(monitor)) return error << cancelado, false;
-    DString remoto;
+    if (!overwrite && Verifica_Existencia_Archivo(a)) return true;
+    if (TMonitorProc::HayStop(monitor)) return error << kCancelled, false;
+    DString remote;
     TMonitorProc::Start(monitor, 100);
-    if (Es_FTP(a, &remoto) && !Es_FTP(de) && fs::exists(Ruta_Disco(de))) {
-        TTurnoFTP turno(monitor, 100);
-        return turno->Envia_Archivo(Nom(Ruta_Disco(de).c_str()), remoto, error, turno.Monitor(), false);
+    if (IsFtp(a, &remote) && !IsFtp(de) && fs::exists(DiskPath(de))) {
+        FtpTurn turn(monitor, 100);
+        return turn->Envia_Archivo(Nom(DiskPath(de).c_str()), remote, error, turn.Monitor(), false);
     }
-    if (Es_FTP(de, &remoto) && !Es_FTP(a)) {
-        Nom parcial = Nom(Ruta_Disco(a).c_str());
+    if (IsFtp(de, &remote) && !IsFtp(a)) {
+        Nom parcial = Nom(DiskPath(a).c_str());
         parcial.Texto() << ".$$$";
-        TTurnoFTP turno(monitor, 100);
-        const bool bien = turno->Descarga_Archivo(remoto, parcial, error, turno.Monitor(), nullptr) &&
-                          Move_File(parcial, a);
+        FtpTurn turn(monitor, 100);
+        const bool bien =
+            turn->Descarga_Archivo(remote, parcial, error, turn.Monitor(), nullptr) && Move_File(parcial, a);
         if (!bien) Delete_File(parcial);
         return bien;
     }
-    return Copia_Datos(de, a, error, monitor);
+    return CopyData(de, a, error, monitor);
 }
 
 bool TFitxUtils::CopyFileEx_ZKV(const Nom& de, const Nom& a, TMonitorProc* monitor, DString& error) {
@@ -154,80 +153,78 @@ bool TFitxUtils::Backup_File(const Nom& de, const Nom& copia) {
 }
 
 // Shows "%s" of the format as this name.
-static void Muestra(DStringMPcs& texto, const char* formato, const Nom& nombre) {
+static void Reveal(DStringMPcs& texto, const char* formato, const Nom& nombre) {
     DString t = formato;
     t.Sustituye("%s", nombre.c_str());
     texto = t;
 }
 
 // Whether `a` lies in `de` or is the same folder.
-static bool Dentro_de_Si(const Nom& de, const Nom& a) {
+static bool IsInsideItself(const Nom& de, const Nom& a) {
     std::error_code ec;
-    const fs::path fuera = fs::weakly_canonical(Ruta_Disco(de), ec),
-                   dentro = fs::weakly_canonical(Ruta_Disco(a), ec);
+    const fs::path fuera = fs::weakly_canonical(DiskPath(de), ec),
+                   dentro = fs::weakly_canonical(DiskPath(a), ec);
     return !ec &&
            std::mismatch(fuera.begin(), fuera.end(), dentro.begin(), dentro.end()).first == fuera.end();
 }
 
-static bool Copia_Arbol(const Nom& de, const Nom& a, DString& error, bool sobreescribir,
-                        TMonitorProc* monitor, const char* formato_fichero, const char* patron) {
+static bool CopyTree(const Nom& de, const Nom& a, DString& error, bool overwrite, TMonitorProc* monitor,
+                     const char* fileFormat, const char* patron) {
     std::vector<std::pair<Nom, bool>> todo;
-    const auto apunta = [&](const Nom& f, bool es_carpeta) {
-        if (es_carpeta || !patron || Cumple_Patron(f.nom_fitx_ext(), patron))
-            todo.emplace_back(f, es_carpeta);
+    const auto note = [&](const Nom& f, bool isFolder) {
+        if (isFolder || !patron || MatchesPattern(f.nom_fitx_ext(), patron)) todo.emplace_back(f, isFolder);
         return TMonitorProc::HayStop(monitor);
     };
-    Nom ilegible;
-    Recorre_Carpeta(de, true, true, apunta, &ilegible);
-    if (TMonitorProc::HayStop(monitor)) return error << cancelado, false;
-    if (ilegible.strlen() > 0) return error << "Can't read folder " << ilegible, false;
+    Nom unreadable;
+    WalkFolder(de, true, true, note, &unreadable);
+    if (TMonitorProc::HayStop(monitor)) return error << kCancelled, false;
+    if (unreadable.strlen() > 0) return error << "Can't read folder " << unreadable, false;
     TMonitorProc::Start(monitor, static_cast<int>(todo.size()));
     const int comun = (Nom(de) << "x").strlen() - 1;
-    for (const auto& [f, es_carpeta] : todo) {
+    for (const auto& [f, isFolder] : todo) {
         const Nom destino = Nom(a) << f.c_str() + comun;
-        if (monitor && formato_fichero) Muestra(monitor->Detalle, formato_fichero, f);
+        if (monitor && fileFormat) Reveal(monitor->Detail, fileFormat, f);
         TMonitorProcHijo hijo(monitor, 1);
-        if (es_carpeta && !TFitxUtils::Crea_Carpeta(destino))
+        if (isFolder && !TFitxUtils::Crea_Carpeta(destino))
             return error << "Can't create path " << destino, false;
-        if (!es_carpeta && !TFitxUtils::Copy(f, destino, error, sobreescribir, monitor ? &hijo : nullptr))
+        if (!isFolder && !TFitxUtils::Copy(f, destino, error, overwrite, monitor ? &hijo : nullptr))
             return false;
-        if (TMonitorProc::HayStop(monitor)) return error << cancelado, false;
+        if (TMonitorProc::HayStop(monitor)) return error << kCancelled, false;
     }
     return true;
 }
 
-bool TFitxUtils::Copy_Carpeta(const Nom& de, const Nom& a, DString& error, bool sobreescribir,
-                              TMonitorProc* monitor, const char* formato_fichero,
-                              const char* formato_cabecera) {
+bool TFitxUtils::Copy_Carpeta(const Nom& de, const Nom& a, DString& error, bool overwrite,
+                              TMonitorProc* monitor, const char* fileFormat, const char* headerFormat) {
     for (const Nom& carpeta : {de, a})
         if (!Verifica_Existencia_Carpeta(carpeta)) return error << "Unknown path " << carpeta, false;
-    if (!Es_FTP(de) && !Es_FTP(a) && Dentro_de_Si(de, a))
+    if (!IsFtp(de) && !IsFtp(a) && IsInsideItself(de, a))
         return error << "Can't copy a folder into itself " << a, false;
-    if (monitor && formato_cabecera) Muestra(monitor->Proceso, formato_cabecera, de);
-    const bool bien = Copia_Arbol(de, a, error, sobreescribir, monitor, formato_fichero, nullptr);
-    if (monitor && formato_fichero) monitor->Detalle = "";
+    if (monitor && headerFormat) Reveal(monitor->Proceso, headerFormat, de);
+    const bool bien = CopyTree(de, a, error, overwrite, monitor, fileFormat, nullptr);
+    if (monitor && fileFormat) monitor->Detail = "";
     return bien;
 }
 
-bool TFitxUtils::XCopy(const Nom& de, const Nom& a, DString& error, bool sobreescribir, TMonitorProc* monitor,
+bool TFitxUtils::XCopy(const Nom& de, const Nom& a, DString& error, bool overwrite, TMonitorProc* monitor,
                        const char* patron) {
     if (Verifica_Existencia_Archivo(de))
-        return Copy(de, Verifica_Existencia_Carpeta(a) ? Nom(a) << de.nom_fitx_ext() : a, error,
-                    sobreescribir, monitor);
+        return Copy(de, Verifica_Existencia_Carpeta(a) ? Nom(a) << de.nom_fitx_ext() : a, error, overwrite,
+                    monitor);
     if (!Verifica_Existencia_Carpeta(de)) return error << "Unknown path " << de, false;
-    if (!Es_FTP(de) && !Es_FTP(a) && Dentro_de_Si(de, a))
+    if (!IsFtp(de) && !IsFtp(a) && IsInsideItself(de, a))
         return error << "Can't copy a folder into itself " << a, false;
     if (!Crea_Carpeta(a)) return error << "Can't create path " << a, false;
     if (patron && (!*patron || std::strcmp(patron, "*.*") == 0)) patron = nullptr;
-    return Copia_Arbol(de, a, error, sobreescribir, monitor, nullptr, patron);
+    return CopyTree(de, a, error, overwrite, monitor, nullptr, patron);
 }
 
 // Moving
 
 bool TFitxUtils::Move_File(const Nom& de, const Nom& a) {
-    const bool ftp = Es_FTP(de) || Es_FTP(a);
+    const bool ftp = IsFtp(de) || IsFtp(a);
     if (!ftp) {
-        if (rename(Ruta_Disco(de).c_str(), Ruta_Disco(a).c_str()) == 0) return true;
+        if (rename(DiskPath(de).c_str(), DiskPath(a).c_str()) == 0) return true;
         if (errno != EXDEV) return false;
         DString linea("TFitxUtils::Move_File Error EXDEV (hay que copiar) src <");
         RegistraComun(linea << de << "> dst <" << a << ">");
@@ -241,25 +238,25 @@ bool TFitxUtils::Move_File(const Nom& de, const Nom& a) {
 
 bool TFitxUtils::ExtractFile(Nom& nombre, const char* carpeta) {
     std::error_code ec;
-    if (Es_FTP(nombre) || fs::exists(Ruta_Disco(nombre), ec)) return Verifica_Existencia_Archivo(nombre);
+    if (IsFtp(nombre) || fs::exists(DiskPath(nombre), ec)) return Verifica_Existencia_Archivo(nombre);
     Nom archivo;
-    TEntradaArchivo entrada;
+    ArchiveEntry entrada;
     if (!vMultipleFiles.Busca(nombre, archivo, entrada)) return false;
     char prefijo[24];
     std::snprintf(prefijo, sizeof prefijo, "extr_%08x_",
                   static_cast<unsigned>(std::hash<std::string>()(nombre.c_str())));
     const Nom copia = Nom(carpeta) << (DString(prefijo) << nombre.nom_fitx_ext());
-    const fs::path vieja = copia.c_str();
-    const bool sirve = fs::exists(vieja, ec) &&
-                       static_cast<long long>(fs::file_size(vieja, ec)) == entrada.Tamanyo &&
-                       fs::last_write_time(vieja, ec) > fs::last_write_time(archivo.c_str(), ec);
+    const fs::path old = copia.c_str();
+    const bool sirve = fs::exists(old, ec) &&
+                       static_cast<long long>(fs::file_size(old, ec)) == entrada.Tamanyo &&
+                       fs::last_write_time(old, ec) > fs::last_write_time(archivo.c_str(), ec);
     DString error;
-    if (!sirve && !(Crea_Carpeta(Nom(carpeta)) && vMultipleFiles.Extrae(nombre, copia, error))) return false;
+    if (!sirve && !(Crea_Carpeta(Nom(carpeta)) && vMultipleFiles.Extract(nombre, copia, error))) return false;
     nombre = copia;
     return true;
 }
 
 void TFitxUtils::EmptyExtractedFiles(const char* carpeta) {
     for (TIteradorFitx it(Nom(carpeta) << "extr_????????_*"); it.Siguiente();)
-        if (!it.EsCarpeta) Delete_File(it);
+        if (!it.IsFolder) Delete_File(it);
 }

@@ -9,7 +9,7 @@
 namespace fs = std::filesystem;
 
 // The temporary folder is the user's choice and may hold anything: only names like these are ours to delete.
-static constexpr std::string_view runPrefix = "varnogps-run-";
+static constexpr std::string_view kRunPrefix = "varnogps-run-";
 
 TGestorArchivosTemporales GestorArchivosTemporales;
 
@@ -37,7 +37,7 @@ const TStringNomFitx& TGestorArchivosTemporales::OpenRunFolder() {
     std::string folder;
     for (const fs::path& base : {fs::path(BaseFolder().c_str()), fs::temp_directory_path(error)}) {
         fs::create_directories(base, error);
-        if ((lock_ = FolderLock::CreatePrivate((base / runPrefix).c_str(), folder))) break;
+        if ((lock_ = FolderLock::CreatePrivate((base / kRunPrefix).c_str(), folder))) break;
     }
     runFolder_ = (folder + "/").c_str();
     return runFolder_;
@@ -89,7 +89,7 @@ void TGestorArchivosTemporales::RemoveDeadRuns() {
     std::error_code error, ignored;
     for (fs::directory_iterator entry(BaseFolder().c_str(), error), end; !error && entry != end;
          entry.increment(error))
-        if (entry->path().filename().string().starts_with(runPrefix))
+        if (entry->path().filename().string().starts_with(kRunPrefix))
             if (const auto dead = FolderLock::TryLock(entry->path().c_str()))
                 fs::remove_all(entry->path(), ignored);
 }

@@ -13,16 +13,16 @@
 
 namespace fs = std::filesystem;
 
-bool Cumple_Patron(const char* nombre, const char* patron) {
-    const char *tras_estrella = nullptr, *desde = nullptr;
+bool MatchesPattern(const char* nombre, const char* patron) {
+    const char *afterStar = nullptr, *desde = nullptr;
     while (*nombre) {
         if (*patron == '*') {
-            tras_estrella = ++patron;
+            afterStar = ++patron;
             desde = nombre;
         } else if (*patron == '?' || *patron == *nombre) {
             ++patron, ++nombre;
-        } else if (tras_estrella) {
-            patron = tras_estrella;
+        } else if (afterStar) {
+            patron = afterStar;
             nombre = ++desde;
         } else {
             return false;
@@ -37,38 +37,38 @@ TIteradorFitx::TIteradorFitx(const TStringNomFitx& patron, TMonitorProc* monitor
     std::string todo = patron.c_str();
     std::replace(todo.begin(), todo.end(), '\\', '/');
     const bool ftp = TFicheroZKV_FTP::SmellFTPPath_ZKV(TStringNomFitx(todo.c_str()));
-    const bool con_patron = todo.find_first_of("*?") != std::string::npos;
-    if (!con_patron && !todo.ends_with('/') &&
+    const bool withPattern = todo.find_first_of("*?") != std::string::npos;
+    if (!withPattern && !todo.ends_with('/') &&
         TFitxUtils::Verifica_Existencia_Carpeta(TStringNomFitx(todo.c_str())))
         todo += '/';
-    size_t corte = todo.rfind('/') + 1;
-    const size_t fin_archivo = todo.find('!', corte);  // "maps.zip!*.png"
+    size_t cut = todo.rfind('/') + 1;
+    const size_t archiveEnd = todo.find('!', cut);  // "maps.zip!*.png"
     std::error_code ec;
-    if (fin_archivo != std::string::npos &&
-        fs::is_regular_file(Ruta_Disco(TStringNomFitx(todo.substr(0, fin_archivo).c_str())), ec)) {
-        todo.insert(fin_archivo + 1, 1, '/');
-        corte = fin_archivo + 2;
+    if (archiveEnd != std::string::npos &&
+        fs::is_regular_file(DiskPath(TStringNomFitx(todo.substr(0, archiveEnd).c_str())), ec)) {
+        todo.insert(archiveEnd + 1, 1, '/');
+        cut = archiveEnd + 2;
     }
-    carpeta_ = todo.substr(0, corte).c_str();
-    patron_ = todo.substr(corte);
-    if (patron_.empty() || patron_ == "*.*") patron_.assign(1, '*');
+    folder_ = todo.substr(0, cut).c_str();
+    pattern_ = todo.substr(cut);
+    if (pattern_.empty() || pattern_ == "*.*") pattern_.assign(1, '*');
 
-    listada_ = ftp ? Lee_FTP() : Lee_Disco() || Lee_Archivo();
-    std::sort(entradas_.begin(), entradas_.end(),
+    listed_ = ftp ? ReadFtp() : ReadDisk() || Lee_Archivo();
+    std::sort(entries_.begin(), entries_.end(),
               [](const Entrada& a, const Entrada& b) { return a.nombre < b.nombre; });
 }
 
-bool TIteradorFitx::Lee_Disco() {
+bool TIteradorFitx::ReadDisk() {
     std::error_code ec;
-    const std::string ruta = carpeta_.strlen() ? Ruta_Disco(carpeta_) : "./";
+    const std::string ruta = folder_.strlen() ? DiskPath(folder_) : "./";
     fs::directory_iterator it(ruta, ec);
     if (ec) return false;
-    entradas_.push_back({".", true});
-    entradas_.push_back({"..", true});
+    entries_.push_back({".", true});
+    entries_.push_back({"..", true});
     for (; it != fs::directory_iterator(); it.increment(ec)) {
         if (ec || TMonitorProc::HayStop(monitor_)) break;
-        std::error_code roto;
-        entradas_.push_back({it->path().filename(), it->is_directory(roto)});
+        std::error_code broken;
+        entries_.push_back({it->path().filename(), it->is_directory(broken)});
     }
     return !ec;
 }
@@ -76,41 +76,41 @@ bool TIteradorFitx::Lee_Disco() {
 bool TIteradorFitx::Lee_Archivo() {
     TStringNomFitx archivo;
     DString dentro;
-    if (!vMultipleFiles.Separa(carpeta_, archivo, dentro)) return false;
-    const auto directorio = vMultipleFiles.Directorio(archivo);
-    if (!directorio) return false;
+    if (!vMultipleFiles.Separate(folder_, archivo, dentro)) return false;
+    const auto directory = vMultipleFiles.Directory(archivo);
+    if (!directory) return false;
     std::string prefijo = dentro.c_str();
     if (!prefijo.empty() && prefijo.back() != '/') prefijo += '/';
     std::set<std::string> carpetas;  // archives needn't name their folders
-    for (const TEntradaArchivo& e : directorio->Entradas()) {
+    for (const ArchiveEntry& e : directory->Entradas()) {
         const std::string nombre = e.Nombre.c_str();
         if (nombre.size() <= prefijo.size() || nombre.compare(0, prefijo.size(), prefijo) != 0) continue;
-        const std::string resto = nombre.substr(prefijo.size());
-        const size_t barra = resto.find('/');
+        const std::string rest = nombre.substr(prefijo.size());
+        const size_t barra = rest.find('/');
         if (barra == std::string::npos)
-            entradas_.push_back({resto, false});
-        else if (carpetas.insert(resto.substr(0, barra)).second)
-            entradas_.push_back({resto.substr(0, barra), true});
+            entries_.push_back({rest, false});
+        else if (carpetas.insert(rest.substr(0, barra)).second)
+            entries_.push_back({rest.substr(0, barra), true});
     }
     return true;
 }
 
-bool TIteradorFitx::Lee_FTP() {
+bool TIteradorFitx::ReadFtp() {
     VectorS<DString> nombres;
-    if (!TTurnoFTP(monitor_).Lista(carpeta_, nombres)) return false;
+    if (!FtpTurn(monitor_).Lista(folder_, nombres)) return false;
     for (const DString& n : nombres) {
         const bool carpeta = n[0] == '/';
-        if (n.strlen() > carpeta) entradas_.push_back({n.c_str() + carpeta, carpeta});
+        if (n.strlen() > carpeta) entries_.push_back({n.c_str() + carpeta, carpeta});
     }
     return true;
 }
 
-bool TIteradorFitx::Siguiente2(bool& es_carpeta) {
-    while (i_ < entradas_.size() && !TMonitorProc::HayStop(monitor_)) {
-        const Entrada& e = entradas_[i_++];
-        if (!Cumple_Patron(e.nombre.c_str(), patron_.c_str())) continue;
-        Texto() = DString(carpeta_) << e.nombre.c_str();
-        EsCarpeta = es_carpeta = e.carpeta;
+bool TIteradorFitx::Siguiente2(bool& isFolder) {
+    while (i_ < entries_.size() && !TMonitorProc::HayStop(monitor_)) {
+        const Entrada& e = entries_[i_++];
+        if (!MatchesPattern(e.nombre.c_str(), pattern_.c_str())) continue;
+        Texto() = DString(folder_) << e.nombre.c_str();
+        IsFolder = isFolder = e.carpeta;
         return true;
     }
     return false;
@@ -119,35 +119,35 @@ bool TIteradorFitx::Siguiente2(bool& es_carpeta) {
 bool TIteradorFitx::Siguiente() {
     const DString antes = *this;
     for (bool carpeta; Siguiente2(carpeta);)
-        if (entradas_[i_ - 1].nombre[0] != '.') return true;
+        if (entries_[i_ - 1].nombre[0] != '.') return true;
     Texto() = antes;  // a walk without a result keeps its name
     return false;
 }
 
-using Antepasados = std::vector<std::pair<dev_t, ino_t>>;
+using Ancestors = std::vector<std::pair<dev_t, ino_t>>;
 
-static bool Recorre(const TStringNomFitx& carpeta, bool subcarpetas, bool ocultos, Antepasados& encima,
-                    const std::function<bool(const TStringNomFitx&, bool)>& f, TStringNomFitx* ilegible) {
+static bool Walk(const TStringNomFitx& carpeta, bool subfolders, bool hiddenOnes, Ancestors& above,
+                 const std::function<bool(const TStringNomFitx&, bool)>& f, TStringNomFitx* unreadable) {
     struct stat st;
-    const bool en_disco = stat(Ruta_Disco(carpeta).c_str(), &st) == 0;
+    const bool onDisk = stat(DiskPath(carpeta).c_str(), &st) == 0;
     const std::pair<dev_t, ino_t> esta(st.st_dev, st.st_ino);
-    if (en_disco && std::find(encima.begin(), encima.end(), esta) != encima.end()) return false;
-    if (en_disco) encima.push_back(esta);
+    if (onDisk && std::find(above.begin(), above.end(), esta) != above.end()) return false;
+    if (onDisk) above.push_back(esta);
     TIteradorFitx it(TStringNomFitx(carpeta) << "*");
-    if (ilegible && !it.Listada()) *ilegible = carpeta;
-    bool basta = false;
-    for (bool es_carpeta; !basta && it.Siguiente2(es_carpeta);) {
+    if (unreadable && !it.IsListed()) *unreadable = carpeta;
+    bool enough = false;
+    for (bool isFolder; !enough && it.Siguiente2(isFolder);) {
         const DString nombre = it.nom_fitx_ext();
-        if (nombre == "." || nombre == ".." || (nombre[0] == '.' && !ocultos)) continue;
-        basta = f(it, es_carpeta) ||
-                (es_carpeta && subcarpetas && Recorre(it, true, ocultos, encima, f, ilegible));
+        if (nombre == "." || nombre == ".." || (nombre[0] == '.' && !hiddenOnes)) continue;
+        enough =
+            f(it, isFolder) || (isFolder && subfolders && Walk(it, true, hiddenOnes, above, f, unreadable));
     }
-    if (en_disco) encima.pop_back();
-    return basta;
+    if (onDisk) above.pop_back();
+    return enough;
 }
 
-bool Recorre_Carpeta(const TStringNomFitx& carpeta, bool subcarpetas, bool ocultos,
-                     const std::function<bool(const TStringNomFitx&, bool)>& f, TStringNomFitx* ilegible) {
-    Antepasados encima;
-    return Recorre(carpeta, subcarpetas, ocultos, encima, f, ilegible);
+bool WalkFolder(const TStringNomFitx& carpeta, bool subfolders, bool hiddenOnes,
+                const std::function<bool(const TStringNomFitx&, bool)>& f, TStringNomFitx* unreadable) {
+    Ancestors above;
+    return Walk(carpeta, subfolders, hiddenOnes, above, f, unreadable);
 }

@@ -20,33 +20,33 @@ public:
     explicit TIteradorFitx(const TStringNomFitx& patron, TMonitorProc* = nullptr);
 
     bool Siguiente();
-    bool EsCarpeta = false;
+    bool IsFolder = false;
 
-    bool Siguiente2(bool& es_carpeta);         // with hidden entries, "." and ".."
-    bool Listada() const { return listada_; }  // false: the folder couldn't be read
+    bool Siguiente2(bool& isFolder);           // with hidden entries, "." and ".."
+    bool IsListed() const { return listed_; }  // false: the folder couldn't be read
 
 private:
     struct Entrada {
         std::string nombre;
         bool carpeta;
     };
-    bool Lee_Disco();  // false: no such folder there, or none to read
+    bool ReadDisk();  // false: no such folder there, or none to read
     bool Lee_Archivo();
-    bool Lee_FTP();
+    bool ReadFtp();
 
-    TStringNomFitx carpeta_;  // with its final "/"
-    std::string patron_;
-    std::vector<Entrada> entradas_;
+    TStringNomFitx folder_;  // with its final "/"
+    std::string pattern_;
+    std::vector<Entrada> entries_;
     size_t i_ = 0;
-    bool listada_;
+    bool listed_;
     TMonitorProc* monitor_;
 };
 
 // Calls f for all that a folder holds, hidden entries too when told, and after each sub-folder for what is in
 // it. Ends, and answers true, when f does. A folder that is linked into itself is not entered again.
-// One that can't be read is passed over; `ilegible` gets its name.
-bool Recorre_Carpeta(const TStringNomFitx& carpeta, bool subcarpetas, bool ocultos,
-                     const std::function<bool(const TStringNomFitx& f, bool es_carpeta)>& f,
-                     TStringNomFitx* ilegible = nullptr);
+// One that can't be read is passed over; `unreadable` gets its name.
+bool WalkFolder(const TStringNomFitx& carpeta, bool subfolders, bool hiddenOnes,
+                const std::function<bool(const TStringNomFitx& f, bool isFolder)>& f,
+                TStringNomFitx* unreadable = nullptr);
 
-bool Cumple_Patron(const char* nombre, const char* patron);  // "*" and "?"; letter case counts
+bool MatchesPattern(const char* nombre, const char* patron);  // "*" and "?"; letter case counts

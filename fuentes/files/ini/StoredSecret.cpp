@@ -4,13 +4,13 @@
 #include "files/codecs/TCryptZKV.h"
 
 DString ClearSecret(const DString& stored, const std::string& folder) {
-    if (!TCryptZKV::PareceCifrado(stored)) return stored;
+    if (!TCryptZKV::LooksEncrypted(stored)) return stored;
     TFicheroZKV file;
     DString key, clear;
-    if (file.Abre((folder + "/gps.key").c_str(), TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario))
+    if (file.Abre((folder + "/gps.key").c_str(), TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary))
         file.Lee_Todo_Str(key);
     TCryptZKV cipher("TwoFish");
     cipher.Carga_Llave(key);
-    if (!cipher.Desencripta(stored, clear) || !clear.Vista().starts_with(StoredSecretMark)) return {};
-    return clear.SubString(int(StoredSecretMark.size()));
+    if (!cipher.Desencripta(stored, clear) || !clear.Vista().starts_with(kStoredSecretMark)) return {};
+    return clear.SubString(int(kStoredSecretMark.size()));
 }

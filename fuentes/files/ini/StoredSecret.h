@@ -8,7 +8,7 @@
 // do that at its start with those that were written by hand.
 
 // before the clear text, so that a wrong key shows
-inline constexpr std::string_view StoredSecretMark = "VGPS";
+inline constexpr std::string_view kStoredSecretMark = "VGPS";
 
 // For plug-ins and the downloader, which know no settings. A clear text is itself; "" with another key.
 DString ClearSecret(const DString& stored, const std::string& folder);

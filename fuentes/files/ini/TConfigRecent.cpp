@@ -2,77 +2,77 @@
 
 #include <algorithm>
 
-static constexpr int num_recientes = 10;
+static constexpr int kNumRecent = 10;
 
 // A name as it stands between the commas, and back.
-static std::string ConComillas(const char* nombre) {
+static std::string WithQuotes(const char* nombre) {
     if (!strpbrk(nombre, ",\"")) return nombre;
     std::string t = "\"";
     for (const char* c = nombre; *c; ++c) t.append(*c == '"' ? 2 : 1, *c);
     return t + '"';
 }
 
-static void SinComillas(DString& nombre) {
+static void WithoutQuotes(DString& nombre) {
     if (nombre[0] != '"' || !nombre.Saca_Comillas()) return;
     nombre.Sustituye("\"\"", "\"");
 }
 
-TConfigRecent::TConfigRecent(bool ligado, const char* clave, TConfiguracion& almacen, const char* defecto,
+TConfigRecent::TConfigRecent(bool linked, const char* clave, TConfiguracion& store, const char* defecto,
                              char letra)
-    : Letra(letra), texto_(ligado, "Files", clave, almacen, defecto) {}
+    : Letra(letra), text_(linked, "Files", clave, store, defecto) {}
 
 void TConfigRecent::ReadRecents() {
-    const std::lock_guard cierra(cerrojo_);
-    DString texto = texto_.d_str();
-    if (!nombres_.empty() && texto == leido_) return;
+    const std::lock_guard close(lock_);
+    DString texto = text_.d_str();
+    if (!names_.empty() && texto == read_) return;
     VectorS<DString> palabras;
     texto.Separa_En_Palabras(",", palabras);
-    nombres_.assign(num_recientes, DString());
-    for (int i = 0; i < std::min(palabras.Numero(), num_recientes); ++i) {
-        SinComillas(palabras[i]);
-        nombres_[i] = palabras[i];
+    names_.assign(kNumRecent, DString());
+    for (int i = 0; i < std::min(palabras.Numero(), kNumRecent); ++i) {
+        WithoutQuotes(palabras[i]);
+        names_[i] = palabras[i];
     }
-    leido_ = std::move(texto);
+    read_ = std::move(texto);
 }
 
 const char* TConfigRecent::operator[](int i) {
-    const std::lock_guard cierra(cerrojo_);
+    const std::lock_guard close(lock_);
     ReadRecents();
-    if (i < 0 || i >= num_recientes) Error_Vectores_DG_i(0, 7);
-    return nombres_[i].c_str();
+    if (i < 0 || i >= kNumRecent) Error_Vectores_DG_i(0, 7);
+    return names_[i].c_str();
 }
 
 void TConfigRecent::Nuevo_Archivo(const DString& nombre) {
     DString nuevo(nombre);
     nuevo.ChangeCodepage(0);
     if (nuevo.strlen() == 0) return;
-    Cambia([&] {
-        auto i = std::find_if(nombres_.begin(), nombres_.end(),
+    Change([&] {
+        auto i = std::find_if(names_.begin(), names_.end(),
                               [&](const DString& n) { return n.Strcmpi(nuevo) == 0; });
-        if (i == nombres_.end()) *--i = nuevo;
-        std::rotate(nombres_.begin(), i, i + 1);
+        if (i == names_.end()) *--i = nuevo;
+        std::rotate(names_.begin(), i, i + 1);
     });
 }
 
 void TConfigRecent::Saca_Archivo(const TStringNomFitx& nombre) {
-    Cambia([&] { std::erase_if(nombres_, [&](const DString& n) { return n.Strcmpi(nombre) == 0; }); });
+    Change([&] { std::erase_if(names_, [&](const DString& n) { return n.Strcmpi(nombre) == 0; }); });
 }
 
 void TConfigRecent::Clear() {
-    Cambia([&] { nombres_.clear(); });
+    Change([&] { names_.clear(); });
 }
 
-void TConfigRecent::Cambia(const std::function<void()>& cambio) {
+void TConfigRecent::Change(const std::function<void()>& cambio) {
     {
-        const std::lock_guard cierra(cerrojo_);
+        const std::lock_guard close(lock_);
         ReadRecents();
         cambio();
-        nombres_.resize(num_recientes);
+        names_.resize(kNumRecent);
         std::string texto;
-        for (const DString& n : nombres_) texto.append(ConComillas(n)).append(",");
+        for (const DString& n : names_) texto.append(WithQuotes(n)).append(",");
         texto.pop_back();
-        leido_ = texto.c_str();
-        texto_ = leido_;
+        read_ = texto.c_str();
+        text_ = read_;
     }
     if (FuncMenu) FuncMenu();
 }

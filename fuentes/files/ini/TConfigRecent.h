@@ -15,11 +15,11 @@ public:
     char Letra;                      // names the list in the commands of its menu; 0: none
     std::function<void()> FuncMenu;  // called after each change, to build that menu again
 
-    TConfigRecent(bool ligado, const char* clave, TConfiguracion& almacen, const char* defecto = "",
+    TConfigRecent(bool linked, const char* clave, TConfiguracion& store, const char* defecto = "",
                   char letra = 0);
 
-    void ReadRecents();                                               // takes over what the settings hold now
-    int Numero() const { return static_cast<int>(nombres_.size()); }  // 0 before the first reading, then 10
+    void ReadRecents();                                             // takes over what the settings hold now
+    int Numero() const { return static_cast<int>(names_.size()); }  // 0 before the first reading, then 10
     const char* operator[](int i);  // "" at a free place; throws TXErrorVectoresDG outside the ten
 
     void Nuevo_Archivo(const DString& nombre);  // to the front; an entry that is there keeps its writing
@@ -27,10 +27,10 @@ public:
     void Clear();
 
 private:
-    void Cambia(const std::function<void()>& cambio);  // of `nombres_`, which it then stores
+    void Change(const std::function<void()>& cambio);  // of `names_`, which it then stores
 
-    std::recursive_mutex cerrojo_;
-    TstringConfig texto_;
-    DString leido_;  // what `nombres_` was made of
-    std::vector<DString> nombres_;
+    std::recursive_mutex lock_;
+    TstringConfig text_;
+    DString read_;  // what `names_` was made of
+    std::vector<DString> names_;
 };

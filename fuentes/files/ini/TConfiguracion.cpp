@@ -8,16 +8,16 @@
 
 using namespace std::chrono_literals;
 
-static constexpr auto intervalo_escritura = 8s;
-static constexpr int aviso_fichero = 34001;
-static constexpr long long max_fichero = 64 << 20;  // no settings are that large
+static constexpr auto kWriteInterval = 8s;
+static constexpr int kFileWarning = 34001;
+static constexpr long long kMaxFile = 64 << 20;  // no settings are that large
 
 // False only when there is a file that can't be read.
-static bool LeeFichero(const TStringNomFitx& nombre, std::string& texto, DString& error) {
+static bool ReadFile(const TStringNomFitx& nombre, std::string& texto, DString& error) {
     if (!TFitxUtils::Verifica_Existencia_Archivo(nombre)) return true;
     TFicheroZKV f;
-    if (!f.Abre(nombre, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, &error)) return false;
-    if (f.FileSize64() <= max_fichero) {
+    if (!f.Abre(nombre, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, &error)) return false;
+    if (f.FileSize64() <= kMaxFile) {
         texto.resize(f.FileSize64());
         if (f.LeeTokenBin(texto.data(), texto.size())) return true;
         texto.clear();
@@ -37,112 +37,112 @@ private:
     TConfiguracion& c_;
 };
 
-TConfiguracion::TConfiguracion(const char* fichero, bool sin_fichero)
-    : fichero_(fichero), sin_fichero_(sin_fichero) {}
+TConfiguracion::TConfiguracion(const char* fichero, bool withoutFile)
+    : file_(fichero), withoutFile_(withoutFile) {}
 
 template <class F>
-void TConfiguracion::Cada_Uno(F f) const {
-    for (const auto& [nombre, primero] : elementos_)
-        for (TvarConfig* v = primero; v; v = v->gemelo_) f(*v);
+void TConfiguracion::ForEach(F f) const {
+    for (const auto& [nombre, primero] : elements_)
+        for (TvarConfig* v = primero; v; v = v->twin_) f(*v);
 }
 
 TConfiguracion::~TConfiguracion() {
     Guarda();
-    Cada_Uno([](TvarConfig& v) { v.Almacen = nullptr; });
+    ForEach([](TvarConfig& v) { v.Store = nullptr; });
 }
 
-static void Avisa(const DString& error) {
-    if (error.strlen()) Warning_VarnoGPS(aviso_fichero, error, 1);
+static void TellAbout(const DString& error) {
+    if (error.strlen()) Warning_VarnoGPS(kFileWarning, error, 1);
 }
 
 void TConfiguracion::Init() {
     DString error;
     {
         const Dentro dentro(*this);
-        if (!texto_ && !sin_fichero_) {
+        if (!text_ && !withoutFile_) {
             error = Abre("");
-            Cambiados();
+            ChangedSettings();
         }
     }
-    Avisa(error);
+    TellAbout(error);
 }
 
-DString TConfiguracion::Abre(const char* semilla) {
-    TStringNomFitx nombre(fichero_.c_str());
+DString TConfiguracion::Abre(const char* seed) {
+    TStringNomFitx nombre(file_.c_str());
     std::string texto;
     DString error;
     if (!nombre.Path_Absoluto()) {
         TStringNomFitx defecto(nombre);
         defecto.Cambia_Ext("default");
-        if (defecto.Set_Path_Exe()) LeeFichero(defecto, texto, error);
+        if (defecto.Set_Path_Exe()) ReadFile(defecto, texto, error);
         nombre.Set_Path_AppData();
         TFitxUtils::Crea_Carpeta(nombre, true);
     }
-    defecto_ = std::make_unique<TTextoIni>(texto);
+    default_ = std::make_unique<IniText>(texto);
 
     // What an interrupted save has left is complete.
-    TStringNomFitx resto(nombre);
-    resto.Texto() << "2";
-    if (TFitxUtils::Verifica_Existencia_Archivo(resto)) TFitxUtils::Move_File(resto, nombre);
+    TStringNomFitx rest(nombre);
+    rest.Texto() << "2";
+    if (TFitxUtils::Verifica_Existencia_Archivo(rest)) TFitxUtils::Move_File(rest, nombre);
 
     texto.clear();
-    const bool legible = LeeFichero(*semilla ? TStringNomFitx(semilla) : nombre, texto, error) || *semilla;
-    ruta_ = legible ? nombre.c_str() : "";
-    texto_ = std::make_unique<TTextoIni>(texto);
-    cambiado_ = texto_->changes.whole = *semilla;
-    escrito_ = std::chrono::steady_clock::now();
+    const bool legible = ReadFile(*seed ? TStringNomFitx(seed) : nombre, texto, error) || *seed;
+    path_ = legible ? nombre.c_str() : "";
+    text_ = std::make_unique<IniText>(texto);
+    changed_ = text_->changes.whole = *seed;
+    written_ = std::chrono::steady_clock::now();
     return error;
 }
 
 void TConfiguracion::ReInitElems() {
     const Dentro dentro(*this);
-    Relee();
-    Cambiados();
+    ReadAgain();
+    ChangedSettings();
 }
 
-void TConfiguracion::Relee() {
-    Cada_Uno([](TvarConfig& v) { v.ReInit(); });
+void TConfiguracion::ReadAgain() {
+    ForEach([](TvarConfig& v) { v.ReInit(); });
 }
 
-void TConfiguracion::Escucha(const TvarConfig& v, std::function<void()> f) {
+void TConfiguracion::Listen(const TvarConfig& v, std::function<void()> f) {
     const Dentro dentro(*this);
-    oyentes_[&v].push_back(std::move(f));
+    listeners_[&v].push_back(std::move(f));
 }
 
 void TConfiguracion::Cambiado(const TvarConfig& v) {
-    const auto i = oyentes_.find(&v);
-    if (i == oyentes_.end()) return;
+    const auto i = listeners_.find(&v);
+    if (i == listeners_.end()) return;
     for (const auto& f : i->second) f();
 }
 
-void TConfiguracion::Cambiados() {
-    for (const auto& [v, funciones] : oyentes_)
-        for (const auto& f : funciones) f();
+void TConfiguracion::ChangedSettings() {
+    for (const auto& [v, functions] : listeners_)
+        for (const auto& f : functions) f();
 }
 
 DString TConfiguracion::Fichero() {
     const Dentro dentro(*this);
-    return ruta_.c_str();
+    return path_.c_str();
 }
 
 void TConfiguracion::Flush() { Guarda(); }
 
-void TConfiguracion::SetByDefault(DString& semilla) {
+void TConfiguracion::SetByDefault(DString& seed) {
     DString error;
     {
-        const std::lock_guard guarda(guardando_);
+        const std::lock_guard keep(saving_);
         const Dentro dentro(*this);
-        texto_.reset();  // so nothing goes into the old text
-        cambiado_ = false;
-        Cada_Uno([](TvarConfig& v) { v.ResetValor(); });
-        Relee();
-        if (!sin_fichero_) {
-            if (!ruta_.empty()) TFitxUtils::Delete_File(ruta_.c_str());
-            error = Abre(semilla);
+        text_.reset();  // so nothing goes into the old text
+        changed_ = false;
+        ForEach([](TvarConfig& v) { v.ResetValor(); });
+        ReadAgain();
+        if (!withoutFile_) {
+            if (!path_.empty()) TFitxUtils::Delete_File(path_.c_str());
+            error = Abre(seed);
         }
-        Cambiados();
+        ChangedSettings();
     }
-    Avisa(error);
+    TellAbout(error);
 }
 
 bool TConfiguracion::GetValorStr(const char* sec, const char* clave, DString& texto) {
@@ -159,7 +159,7 @@ bool TConfiguracion::SetValorStr(const char* sec, const char* clave, const char*
     if (v)
         v->SetValorStr(texto, true);
     else
-        Escribe(sec, clave, texto);
+        Write(sec, clave, texto);
     return v;
 }
 
@@ -170,97 +170,96 @@ bool TConfiguracion::SetValorDefault(const char* sec, const char* clave) {
     return v;
 }
 
-void TConfiguracion::Registra(TvarConfig* v) {
+void TConfiguracion::Register(TvarConfig* v) {
     const Dentro dentro(*this);
-    const auto [i, nuevo] = elementos_.try_emplace({v->Sec.Vista(), v->Clave.Vista()}, v);
+    const auto [i, nuevo] = elements_.try_emplace({v->Sec.Vista(), v->Key.Vista()}, v);
     if (nuevo) return;
     TvarConfig* ultimo = i->second;
-    while (ultimo->gemelo_) ultimo = ultimo->gemelo_;
-    ultimo->gemelo_ = v;
+    while (ultimo->twin_) ultimo = ultimo->twin_;
+    ultimo->twin_ = v;
 }
 
-void TConfiguracion::Olvida(TvarConfig* v) {
+void TConfiguracion::Forget(TvarConfig* v) {
     const Dentro dentro(*this);
-    oyentes_.erase(v);
-    const auto i = elementos_.find({v->Sec.Vista(), v->Clave.Vista()});
+    listeners_.erase(v);
+    const auto i = elements_.find({v->Sec.Vista(), v->Key.Vista()});
     TvarConfig* anterior = i->second;
     if (anterior != v) {
-        while (anterior->gemelo_ != v) anterior = anterior->gemelo_;
-        anterior->gemelo_ = v->gemelo_;
+        while (anterior->twin_ != v) anterior = anterior->twin_;
+        anterior->twin_ = v->twin_;
         return;
     }
-    elementos_.erase(i);
-    if (TvarConfig* otro = v->gemelo_)
-        elementos_.emplace(Nombre{otro->Sec.Vista(), otro->Clave.Vista()}, otro);
+    elements_.erase(i);
+    if (TvarConfig* otro = v->twin_) elements_.emplace(Nombre{otro->Sec.Vista(), otro->Key.Vista()}, otro);
 }
 
 TvarConfig* TConfiguracion::Busca(const char* sec, const char* clave) const {
-    const auto i = elementos_.find({sec, clave});
-    return i == elementos_.end() ? nullptr : i->second;
+    const auto i = elements_.find({sec, clave});
+    return i == elements_.end() ? nullptr : i->second;
 }
 
 const char* TConfiguracion::Lee(const char* sec, const char* clave, std::string& hueco) const {
-    if (!texto_) return nullptr;
-    const char* valor = texto_->Lee(sec, clave, hueco);
-    return valor ? valor : defecto_->Lee(sec, clave, hueco);
+    if (!text_) return nullptr;
+    const char* valor = text_->Lee(sec, clave, hueco);
+    return valor ? valor : default_->Lee(sec, clave, hueco);
 }
 
-void TConfiguracion::Escribe(const char* sec, const char* clave, const char* texto) {
-    if (texto_ && texto_->Pon(sec, clave, texto)) cambiado_ = true;
+void TConfiguracion::Write(const char* sec, const char* clave, const char* texto) {
+    if (text_ && text_->Set(sec, clave, texto)) changed_ = true;
 }
 
 void TConfiguracion::Entra() {
-    cerrojo_.lock();
-    ++dentro_;
+    lock_.lock();
+    ++inside_;
 }
 
 void TConfiguracion::Sale() {
     const bool ya =
-        --dentro_ == 0 && cambiado_ && std::chrono::steady_clock::now() - escrito_ > intervalo_escritura;
-    cerrojo_.unlock();
+        --inside_ == 0 && changed_ && std::chrono::steady_clock::now() - written_ > kWriteInterval;
+    lock_.unlock();
     if (ya) Guarda();
 }
 
 void TConfiguracion::Guarda() {
     DString error;
     {
-        const std::lock_guard guarda(guardando_);
+        const std::lock_guard keep(saving_);
         std::string texto, ruta;
-        TTextoIni::Changes cambios;
+        IniText::Changes cambios;
         {
-            const std::lock_guard cierra(cerrojo_);
-            if (!cambiado_ || ruta_.empty()) return;
-            texto = texto_->Texto();
-            ruta = ruta_;
-            cambios = std::exchange(texto_->changes, {});
-            cambiado_ = false;
-            escrito_ = std::chrono::steady_clock::now();
+            const std::lock_guard close(lock_);
+            if (!changed_ || path_.empty()) return;
+            texto = text_->Texto();
+            ruta = path_;
+            cambios = std::exchange(text_->changes, {});
+            changed_ = false;
+            written_ = std::chrono::steady_clock::now();
         }
         // Another copy of the program may have changed other keys.
-        std::string suyo;
-        if (DString ignorado; !cambios.whole && LeeFichero(ruta.c_str(), suyo, ignorado) && !suyo.empty()) {
-            TTextoIni disco(suyo);
-            for (const auto& [nombre, valor] : cambios.values) disco.Pon(nombre.first, nombre.second, valor);
+        std::string itsOwn;
+        if (DString ignorado; !cambios.whole && ReadFile(ruta.c_str(), itsOwn, ignorado) && !itsOwn.empty()) {
+            IniText disco(itsOwn);
+            for (const auto& [nombre, valor] : cambios.values) disco.Set(nombre.first, nombre.second, valor);
             texto = disco.Texto();
         }
         TFicheroZKV f;
         const bool abierto = f.Abre(
-            ruta.c_str(), TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro, &error);
-        const bool escrito = abierto && f.PonTokenBin(texto.data(), texto.size());
-        const bool guardado = abierto && f.CierraEx(escrito, &error) && escrito;
+            ruta.c_str(), TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | TFicheroZKV::MF_Safe, &error);
+        const bool written = abierto && f.PonTokenBin(texto.data(), texto.size());
+        const bool guardado = abierto && f.CierraEx(written, &error) && written;
 
-        const std::lock_guard cierra(cerrojo_);
+        const std::lock_guard close(lock_);
         if (!guardado) {
-            cambiado_ = true;
-            texto_->changes.values.merge(cambios.values);
-            texto_->changes.whole |= cambios.whole;
+            changed_ = true;
+            text_->changes.values.merge(cambios.values);
+            text_->changes.whole |= cambios.whole;
         }
-        if (guardado || avisado_) {
-            avisado_ = !guardado;
+        if (guardado || warned_) {
+            warned_ = !guardado;
             return;
         }
-        avisado_ = true;
+        warned_ = true;
         if (!error.strlen()) error << "Can't write file " << ruta.c_str();
     }
-    Avisa(error);
+    TellAbout(error);
 }

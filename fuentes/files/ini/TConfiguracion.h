@@ -10,7 +10,7 @@
 
 #include "base/DString.h"
 
-class TTextoIni;
+class IniText;
 class TvarConfig;
 
 // The settings of one ini file: its text, and the setting objects bound to it (TvarConfig.h).
@@ -23,7 +23,7 @@ class TvarConfig;
 // A store may be built before `main`. Any thread may read and change settings.
 class TConfiguracion {
 public:
-    explicit TConfiguracion(const char* fichero, bool sin_fichero = false);
+    explicit TConfiguracion(const char* fichero, bool withoutFile = false);
     TConfiguracion(const TConfiguracion&) = delete;
     TConfiguracion& operator=(const TConfiguracion&) = delete;
     virtual ~TConfiguracion();
@@ -33,9 +33,9 @@ public:
     void Flush();
     void FlushWhenDue() { Entra(), Sale(); }  // for a timer: a change doesn't wait for the next one
 
-    // All settings back to their defaults, in a new file that begins as a copy of `semilla` unless that is
+    // All settings back to their defaults, in a new file that begins as a copy of `seed` unless that is
     // "".
-    void SetByDefault(DString& semilla);
+    void SetByDefault(DString& seed);
 
     // By section and key. They answer whether a setting object has these names; the value is read or written
     // either way. What stands nowhere reads as "".
@@ -45,35 +45,35 @@ public:
 
     // `f` is called after each change of `v`, and whenever all are read again. It may read and change
     // settings, but not wait for another thread: the settings are locked meanwhile.
-    void Escucha(const TvarConfig& v, std::function<void()> f);
+    void Listen(const TvarConfig& v, std::function<void()> f);
 
     DString Fichero();  // the file in use; "" without one
 
 private:
     friend class TvarConfig;
 
-    void Registra(TvarConfig* v);
-    void Olvida(TvarConfig* v);
+    void Register(TvarConfig* v);
+    void Forget(TvarConfig* v);
     TvarConfig* Busca(const char* sec, const char* clave) const;  // the first one registered
     const char* Lee(const char* sec, const char* clave, std::string& hueco) const;  // null: in neither file
-    void Escribe(const char* sec, const char* clave, const char* texto);
+    void Write(const char* sec, const char* clave, const char* texto);
     template <class F>
-    void Cada_Uno(F f) const;
-    void Relee();  // marks all as not read
+    void ForEach(F f) const;
+    void ReadAgain();  // marks all as not read
     void Cambiado(const TvarConfig& v);
-    void Cambiados();  // tells all who listen
+    void ChangedSettings();  // tells all who listen
     class Dentro;
     void Entra();
-    void Sale();                        // the last one writes the file when it is time
-    DString Abre(const char* semilla);  // -> what went wrong
+    void Sale();                     // the last one writes the file when it is time
+    DString Abre(const char* seed);  // -> what went wrong
     void Guarda();
 
-    const std::string fichero_;  // as given
-    const bool sin_fichero_;
-    std::string ruta_;  // where it is; "" when it can't be read and so isn't replaced
+    const std::string file_;  // as given
+    const bool withoutFile_;
+    std::string path_;  // where it is; "" when it can't be read and so isn't replaced
 
-    std::recursive_mutex cerrojo_;  // guards all below; held through `Dentro`
-    int dentro_ = 0;                // how often it is held
+    std::recursive_mutex lock_;  // guards all below; held through `Dentro`
+    int inside_ = 0;             // how often it is held
     // The first setting registered under each name; it knows the others. The names are its own.
     struct Nombre {
         std::string_view sec, clave;
@@ -85,12 +85,12 @@ private:
             return hash(n.clave) * 31 + hash(n.sec);
         }
     };
-    std::unordered_map<Nombre, TvarConfig*, Hash> elementos_;
-    std::unordered_map<const TvarConfig*, std::vector<std::function<void()>>> oyentes_;
-    std::unique_ptr<TTextoIni> texto_, defecto_;  // null before `Init`
-    bool cambiado_ = false;
-    bool avisado_ = false;  // that it can't be written
-    std::chrono::steady_clock::time_point escrito_;
+    std::unordered_map<Nombre, TvarConfig*, Hash> elements_;
+    std::unordered_map<const TvarConfig*, std::vector<std::function<void()>>> listeners_;
+    std::unique_ptr<IniText> text_, default_;  // null before `Init`
+    bool changed_ = false;
+    bool warned_ = false;  // that it can't be written
+    std::chrono::steady_clock::time_point written_;
 
-    std::mutex guardando_;  // one writes at a time, while others go on reading; locked before `cerrojo_`
+    std::mutex saving_;  // one writes at a time, while others go on reading; locked before `lock_`
 };

@@ -4,18 +4,18 @@
 
 #include "base/DString.h"
 
-static constexpr std::string_view separador_lineas = "\u2028";
+static constexpr std::string_view kLineSeparator = "\u2028";
 
-size_t TTextoIni::Hash::operator()(const Clave& c) const {
+size_t IniText::Hash::operator()(const Key& c) const {
     const std::hash<std::string_view> hash;
-    return hash(c.clave) * 31 + hash(c.seccion);
+    return hash(c.clave) * 31 + hash(c.section);
 }
 
-static bool SinControles(std::string_view t) {
+static bool WithoutControls(std::string_view t) {
     return std::none_of(t.begin(), t.end(), [](char c) { return static_cast<unsigned char>(c) < ' '; });
 }
 
-static std::string EnUTF8(std::string_view linea) {
+static std::string InUtf8(std::string_view linea) {
     if (std::none_of(linea.begin(), linea.end(), [](char c) { return c < 0; })) return std::string(linea);
     DString t(linea.data(), static_cast<int>(linea.size()), 1);
     t.ChangeCodepage(65001);
@@ -24,53 +24,53 @@ static std::string EnUTF8(std::string_view linea) {
 
 // "key = value" becomes "key=value"; in "key= value" the blank is the value's. Answers the key's length.
 static size_t TightenAroundEquals(std::string& line, size_t equals) {
-    constexpr char Blanks[] = " \t";
-    const size_t length = equals ? line.find_last_not_of(Blanks, equals - 1) + 1 : 0;
+    constexpr char kBlanks[] = " \t";
+    const size_t length = equals ? line.find_last_not_of(kBlanks, equals - 1) + 1 : 0;
     if (length == equals) return length;
-    const size_t value = std::min(line.find_first_not_of(Blanks, equals + 1), line.size());
+    const size_t value = std::min(line.find_first_not_of(kBlanks, equals + 1), line.size());
     line.replace(length, value - length, "=");
     return length;
 }
 
-TTextoIni::TTextoIni(std::string_view texto) {
+IniText::IniText(std::string_view texto) {
     if (texto.starts_with("\xEF\xBB\xBF")) texto.remove_prefix(3);
-    claves_.reserve(texto.size() / 32);
-    decltype(secciones_)::pointer seccion = nullptr;
+    keys_.reserve(texto.size() / 32);
+    decltype(sections_)::pointer section = nullptr;
     while (!texto.empty()) {
         const size_t fin = std::min(texto.find_first_of("\r\n"), texto.size());
-        Linea& linea = lineas_.emplace_back(EnUTF8(texto.substr(0, fin)));
+        Linea& linea = lines_.emplace_back(InUtf8(texto.substr(0, fin)));
         texto.remove_prefix(fin);
         texto.remove_prefix(texto.starts_with("\r\n") ? 2 : texto.empty() ? 0 : 1);
 
         const std::string& t = linea.texto;
         if (t.starts_with('[') && t.find(']') != t.npos) {
-            seccion = &*secciones_.try_emplace(t.substr(1, t.find(']') - 1), std::prev(lineas_.end())).first;
-        } else if (const size_t igual = t.find('='); seccion && igual != t.npos && !t.starts_with(';')) {
-            linea.seccion = &seccion->first;
-            linea.largo_clave = TightenAroundEquals(linea.texto, igual);
-            if (claves_.insert(&linea).second)
-                seccion->second = std::prev(lineas_.end());
+            section = &*sections_.try_emplace(t.substr(1, t.find(']') - 1), std::prev(lines_.end())).first;
+        } else if (const size_t equal = t.find('='); section && equal != t.npos && !t.starts_with(';')) {
+            linea.section = &section->first;
+            linea.keyLength = TightenAroundEquals(linea.texto, equal);
+            if (keys_.insert(&linea).second)
+                section->second = std::prev(lines_.end());
             else
-                linea.seccion = nullptr;
+                linea.section = nullptr;
         }
     }
 }
 
-const char* TTextoIni::Lee(std::string_view seccion, std::string_view clave, std::string& hueco) const {
-    const auto i = claves_.find(Clave{seccion, clave});
-    if (i == claves_.end()) return nullptr;
+const char* IniText::Lee(std::string_view section, std::string_view clave, std::string& hueco) const {
+    const auto i = keys_.find(Key{section, clave});
+    if (i == keys_.end()) return nullptr;
     const size_t inicio = clave.size() + 1;
-    size_t p = (*i)->texto.find(separador_lineas, inicio);
+    size_t p = (*i)->texto.find(kLineSeparator, inicio);
     if (p == std::string::npos) return (*i)->texto.c_str() + inicio;
     hueco = (*i)->texto.substr(inicio);
-    for (p -= inicio; p != std::string::npos; p = hueco.find(separador_lineas, p))
-        hueco.replace(p, separador_lineas.size(), "\r\n");
+    for (p -= inicio; p != std::string::npos; p = hueco.find(kLineSeparator, p))
+        hueco.replace(p, kLineSeparator.size(), "\r\n");
     return hueco.c_str();
 }
 
-bool TTextoIni::Pon(std::string_view seccion, std::string_view clave, std::string_view valor) {
-    if (!SinControles(seccion) || !SinControles(clave) || seccion.find(']') != seccion.npos ||
-        clave.find('=') != clave.npos || seccion.empty() || clave.empty() || clave.starts_with('[') ||
+bool IniText::Set(std::string_view section, std::string_view clave, std::string_view valor) {
+    if (!WithoutControls(section) || !WithoutControls(clave) || section.find(']') != section.npos ||
+        clave.find('=') != clave.npos || section.empty() || clave.empty() || clave.starts_with('[') ||
         clave.starts_with(';'))
         return false;
 
@@ -81,31 +81,31 @@ bool TTextoIni::Pon(std::string_view seccion, std::string_view clave, std::strin
         if (valor[i] != '\r' && valor[i] != '\n')
             linea += valor[i];
         else if (valor[i] == '\r' || i == 0 || valor[i - 1] != '\r')
-            linea += separador_lineas;
+            linea += kLineSeparator;
     }
 
-    if (const auto i = claves_.find(Clave{seccion, clave}); i != claves_.end()) {
+    if (const auto i = keys_.find(Key{section, clave}); i != keys_.end()) {
         if ((*i)->texto == linea) return false;
         (*i)->texto = std::move(linea);
-        changes.values[{std::string(seccion), std::string(clave)}] = valor;
+        changes.values[{std::string(section), std::string(clave)}] = valor;
         return true;
     }
-    auto s = secciones_.find(std::string(seccion));
-    if (s == secciones_.end()) {
-        lineas_.emplace_back("[" + std::string(seccion) + "]");
-        s = secciones_.emplace(seccion, std::prev(lineas_.end())).first;
+    auto s = sections_.find(std::string(section));
+    if (s == sections_.end()) {
+        lines_.emplace_back("[" + std::string(section) + "]");
+        s = sections_.emplace(section, std::prev(lines_.end())).first;
     }
-    s->second = lineas_.insert(std::next(s->second), Linea{std::move(linea), &s->first, clave.size()});
-    claves_.insert(&*s->second);
-    changes.values[{std::string(seccion), std::string(clave)}] = valor;
+    s->second = lines_.insert(std::next(s->second), Linea{std::move(linea), &s->first, clave.size()});
+    keys_.insert(&*s->second);
+    changes.values[{std::string(section), std::string(clave)}] = valor;
     return true;
 }
 
-std::string TTextoIni::Texto() const {
+std::string IniText::Texto() const {
     size_t n = 0;
-    for (const Linea& l : lineas_) n += l.texto.size() + 2;
+    for (const Linea& l : lines_) n += l.texto.size() + 2;
     std::string t;
     t.reserve(n);
-    for (const Linea& l : lineas_) t.append(l.texto).append("\r\n");
+    for (const Linea& l : lines_) t.append(l.texto).append("\r\n");
     return t;
 }

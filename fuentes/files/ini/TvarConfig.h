@@ -10,14 +10,14 @@ class TConfiguracion;
 // Settings: objects that stand for one key of an ini file (TConfiguracion.h) and carry its default.
 //
 // A setting is read from the file at its first use and answers from memory from then on; assigning to it
-// stores a changed value at once. `ligado` false makes one that lives in memory only. Assigning one setting
+// stores a changed value at once. `linked` false makes one that lives in memory only. Assigning one setting
 // to another takes over the value, never the key.
 //
 // Any thread may read and assign. A text that another thread may change is taken by `d_str()`, which copies;
 // pointers into it hold until the next change.
 class TvarConfig {
 public:
-    TvarConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen);
+    TvarConfig(bool linked, const char* sec, const char* clave, TConfiguracion& store);
     TvarConfig(const TvarConfig&) = delete;
     TvarConfig& operator=(const TvarConfig&) = delete;
     virtual ~TvarConfig();
@@ -33,27 +33,27 @@ protected:
 
     // Held around whatever changes a setting or copies a text. Once the last one of a thread ends, the file
     // is written if it is time.
-    class Cambio {
+    class ChangeScope {
     public:
-        explicit Cambio(const TvarConfig& v);
-        Cambio(const Cambio&) = delete;
-        Cambio& operator=(const Cambio&) = delete;
-        ~Cambio();
+        explicit ChangeScope(const TvarConfig& v);
+        ChangeScope(const ChangeScope&) = delete;
+        ChangeScope& operator=(const ChangeScope&) = delete;
+        ~ChangeScope();
 
     private:
-        TConfiguracion* almacen_;
+        TConfiguracion* store_;
     };
 
-    void Escribe(const char* texto);  // puts it under this setting's key
-    bool SinLeer() const { return !Leido.load(std::memory_order_acquire); }
+    void Write(const char* texto);  // puts it under this setting's key
+    bool IsUnread() const { return !WasRead.load(std::memory_order_acquire); }
 
-    DString Sec, Clave;
-    TConfiguracion* Almacen;  // null: lives in memory only
-    mutable std::atomic<bool> Leido = false;
+    DString Sec, Key;
+    TConfiguracion* Store;  // null: lives in memory only
+    mutable std::atomic<bool> WasRead = false;
 
 private:
-    mutable bool leyendo_ = false;
-    TvarConfig* gemelo_ = nullptr;  // the next one registered with the same names
+    mutable bool reading_ = false;
+    TvarConfig* twin_ = nullptr;  // the next one registered with the same names
 };
 
 // What the numbers have in common: a value that is read without a lock.
@@ -61,39 +61,39 @@ template <class T>
 class TnumConfig : public TvarConfig {
 public:
     T GetValor() const {
-        if (SinLeer()) ReadVal2();
-        return valor_.load(std::memory_order_relaxed);
+        if (IsUnread()) ReadVal2();
+        return value_.load(std::memory_order_relaxed);
     }
     operator T() const { return GetValor(); }
 
     void SetValorStr(const char* texto, bool escribir) override;
     void GetValorStr(DString& texto) override;
-    void ResetValor() override { Cambia(defecto_); }
+    void ResetValor() override { Change(default_); }
 
 protected:
-    TnumConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen, T defecto)
-        : TvarConfig(ligado, sec, clave, almacen), valor_(defecto), defecto_(defecto) {}
+    TnumConfig(bool linked, const char* sec, const char* clave, TConfiguracion& store, T defecto)
+        : TvarConfig(linked, sec, clave, store), value_(defecto), default_(defecto) {}
 
-    void Cambia(T valor);                              // stores it when it is another one
-    virtual T Limita(T valor) const { return valor; }  // what is to be stored for it
-    virtual T DeTexto(const char* texto) const = 0;
-    virtual void ATexto(T valor, DString& texto) const = 0;
+    void Change(T valor);                             // stores it when it is another one
+    virtual T Limit(T valor) const { return valor; }  // what is to be stored for it
+    virtual T FromText(const char* texto) const = 0;
+    virtual void ToText(T valor, DString& texto) const = 0;
 
 private:
-    std::atomic<T> valor_;
-    const T defecto_;
+    std::atomic<T> value_;
+    const T default_;
 };
 
 class TintConfig : public TnumConfig<int> {
 public:
-    TintConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen, int defecto = 0)
-        : TnumConfig(ligado, sec, clave, almacen, defecto) {}
-    TintConfig& operator=(int valor) { return Cambia(valor), *this; }
+    TintConfig(bool linked, const char* sec, const char* clave, TConfiguracion& store, int defecto = 0)
+        : TnumConfig(linked, sec, clave, store, defecto) {}
+    TintConfig& operator=(int valor) { return Change(valor), *this; }
     TintConfig& operator=(const TintConfig& otro) { return *this = otro.GetValor(); }
 
 protected:
-    int DeTexto(const char* texto) const override;
-    void ATexto(int valor, DString& texto) const override;
+    int FromText(const char* texto) const override;
+    void ToText(int valor, DString& texto) const override;
 };
 
 // Brings what is assigned, though not what is read, between `Min` and `Max`; both 0: no limit.
@@ -101,60 +101,59 @@ class TintConfigRange : public TintConfig {
 public:
     int Min, Max;
 
-    TintConfigRange(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen, int defecto = 0,
+    TintConfigRange(bool linked, const char* sec, const char* clave, TConfiguracion& store, int defecto = 0,
                     int min = 0, int max = 0)
-        : TintConfig(ligado, sec, clave, almacen, defecto), Min(min), Max(max) {}
-    TintConfigRange& operator=(int valor) { return Cambia(valor), *this; }
+        : TintConfig(linked, sec, clave, store, defecto), Min(min), Max(max) {}
+    TintConfigRange& operator=(int valor) { return Change(valor), *this; }
     TintConfigRange& operator=(const TintConfigRange& otro) { return *this = otro.GetValor(); }
 
 protected:
-    int Limita(int valor) const override;
+    int Limit(int valor) const override;
 };
 
 // A colour as 0x00BBGGRR, "0x" and eight digits in the file.
 class TcolorConfig : public TintConfig {
 public:
     using TintConfig::TintConfig;
-    TcolorConfig& operator=(int valor) { return Cambia(valor), *this; }
+    TcolorConfig& operator=(int valor) { return Change(valor), *this; }
     TcolorConfig& operator=(const TcolorConfig& otro) { return *this = otro.GetValor(); }
 
 protected:
-    void ATexto(int valor, DString& texto) const override;
+    void ToText(int valor, DString& texto) const override;
 };
 
 class TboolConfig : public TnumConfig<bool> {
 public:
-    TboolConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen,
-                bool defecto = false)
-        : TnumConfig(ligado, sec, clave, almacen, defecto) {}
-    TboolConfig& operator=(bool valor) { return Cambia(valor), *this; }
+    TboolConfig(bool linked, const char* sec, const char* clave, TConfiguracion& store, bool defecto = false)
+        : TnumConfig(linked, sec, clave, store, defecto) {}
+    TboolConfig& operator=(bool valor) { return Change(valor), *this; }
     TboolConfig& operator=(const TboolConfig& otro) { return *this = otro.GetValor(); }
 
 protected:
-    bool DeTexto(const char* texto) const override;
-    void ATexto(bool valor, DString& texto) const override;
+    bool FromText(const char* texto) const override;
+    void ToText(bool valor, DString& texto) const override;
 };
 
 class TfloatConfig : public TnumConfig<float> {
 public:
-    TfloatConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen, float defecto = 0)
-        : TnumConfig(ligado, sec, clave, almacen, defecto) {}
-    TfloatConfig& operator=(float valor) { return Cambia(valor), *this; }
+    TfloatConfig(bool linked, const char* sec, const char* clave, TConfiguracion& store, float defecto = 0)
+        : TnumConfig(linked, sec, clave, store, defecto) {}
+    TfloatConfig& operator=(float valor) { return Change(valor), *this; }
     TfloatConfig& operator=(const TfloatConfig& otro) { return *this = otro.GetValor(); }
     float Inverse() const { return 1 / GetValor(); }
 
 protected:
-    float DeTexto(const char* texto) const override;
-    void ATexto(float valor, DString& texto) const override;
+    float FromText(const char* texto) const override;
+    void ToText(float valor, DString& texto) const override;
 };
 
 // A text; line ends in it come back as CR LF. All that reads it goes through `cc_str`.
 class TstringConfig : public TvarConfig {
 public:
-    TstringConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen,
+    TstringConfig(bool linked, const char* sec, const char* clave, TConfiguracion& store,
                   const char* defecto = "");
-    TstringConfig(const char* sec, const char* clave, TConfiguracion& almacen, const char* defecto = "")
-        : TstringConfig(true, sec, clave, almacen, defecto) {}
+    TstringConfig(const char* sec, const char* clave, TConfiguracion& store, const char* defecto = "")
+        : TstringConfig(true, sec, clave, store, defecto) {}
     TstringConfig& operator=(const char* texto) { return SetValorStr(texto, true), *this; }
     TstringConfig& operator=(const CDString& texto) { return *this = texto.c_str(); }
     TstringConfig& operator=(const TstringConfig& otro) { return *this = otro.d_str(); }
@@ -177,7 +176,7 @@ protected:
     DString Valor;  // as it stands in the file
 
 private:
-    const DString defecto_;
+    const DString default_;
 };
 
 // Texts and files on the left of a text setting: its two conversions alone would leave the choice open.
@@ -201,7 +200,7 @@ public:
 // A date and time, "2000-01-31 23:59:59".
 class TTempsConfig : public TvarConfig {
 public:
-    TTempsConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen,
+    TTempsConfig(bool linked, const char* sec, const char* clave, TConfiguracion& store,
                  const TTemps& defecto = {});
     TTempsConfig& operator=(const TTemps& valor);
     TTempsConfig& operator=(const TTempsConfig& otro) { return *this = otro.ReadValT(); }
@@ -211,25 +210,25 @@ public:
 
     void SetValorStr(const char* texto, bool escribir) override;
     void GetValorStr(DString& texto) override;
-    void ResetValor() override { *this = defecto_; }
+    void ResetValor() override { *this = default_; }
 
 private:
-    TTemps valor_;
-    const TTemps defecto_;
+    TTemps value_;
+    const TTemps default_;
 };
 
 // A span of time, in seconds in the file.
 class TDifTempsConfig : public TnumConfig<double> {
 public:
-    TDifTempsConfig(bool ligado, const char* sec, const char* clave, TConfiguracion& almacen,
+    TDifTempsConfig(bool linked, const char* sec, const char* clave, TConfiguracion& store,
                     const TDifTemps& defecto = {})
-        : TnumConfig(ligado, sec, clave, almacen, defecto.segs) {}
-    TDifTempsConfig& operator=(const TDifTemps& valor) { return Cambia(valor.segs), *this; }
+        : TnumConfig(linked, sec, clave, store, defecto.segs) {}
+    TDifTempsConfig& operator=(const TDifTemps& valor) { return Change(valor.segs), *this; }
     TDifTempsConfig& operator=(const TDifTempsConfig& otro) { return *this = otro.ReadValT(); }
     TDifTemps ReadValT() const { return GetValor(); }
     operator TDifTemps() const { return ReadValT(); }
 
 protected:
-    double DeTexto(const char* texto) const override;
-    void ATexto(double valor, DString& texto) const override;
+    double FromText(const char* texto) const override;
+    void ToText(double valor, DString& texto) const override;
 };

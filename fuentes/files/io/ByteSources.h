@@ -7,25 +7,24 @@
 
 // The bytes of a file on disk; `modo` is that of TFicheroZKV. Null with the system's error number:
 // EWOULDBLOCK when somebody else is writing it.
-std::unique_ptr<TFuenteBytes> Abre_Fuente_Disco(const std::string& ruta, int modo, int& motivo);
+std::unique_ptr<ByteSource> OpenDiskSource(const std::string& ruta, int modo, int& reason);
 
 // Bytes in memory. Without `datos` it is written, and grows.
-class TFuenteMemoria : public TFuenteBytes {
+class MemorySource : public ByteSource {
 public:
-    explicit TFuenteMemoria(long long reserva) { escrito_.reserve(reserva), escribible_ = true; }
-    TFuenteMemoria(const void* datos, long long n)
-        : datos_(static_cast<const unsigned char*>(datos)), n_(n) {}
-    TFuenteMemoria(TBuferFitx suyos, long long n) : datos_(suyos.get()), n_(n), suyos_(std::move(suyos)) {}
+    explicit MemorySource(long long reserva) { written_.reserve(reserva), writable_ = true; }
+    MemorySource(const void* datos, long long n) : data_(static_cast<const unsigned char*>(datos)), n_(n) {}
+    MemorySource(FileBuffer suyos, long long n) : data_(suyos.get()), n_(n), owned_(std::move(suyos)) {}
 
     long long Tamanyo() override { return n_; }
     long long Lee(long long pos, void* buf, long long n) override;
-    bool Escribe(long long pos, const void* buf, long long n) override;
-    bool Corta(long long tam) override;
+    bool Write(long long pos, const void* buf, long long n) override;
+    bool Cut(long long tam) override;
 
 private:
-    const unsigned char* datos_ = nullptr;
+    const unsigned char* data_ = nullptr;
     long long n_ = 0;
-    TBuferFitx suyos_;
-    std::vector<unsigned char> escrito_;
-    bool escribible_ = false;
+    FileBuffer owned_;
+    std::vector<unsigned char> written_;
+    bool writable_ = false;
 };

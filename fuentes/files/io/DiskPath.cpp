@@ -10,29 +10,29 @@
 namespace fs = std::filesystem;
 
 // The path with each part spelt as on the disk, or as it came.
-static std::string Sin_Caso(const std::string& carpeta, const std::string& resto) {
+static std::string WithoutCase(const std::string& carpeta, const std::string& rest) {
     std::string ruta = carpeta;
     size_t i = 0;
-    while (i < resto.size()) {
-        const size_t fin = std::min(resto.find('/', i), resto.size());
-        const std::string parte = resto.substr(i, fin - i);
+    while (i < rest.size()) {
+        const size_t fin = std::min(rest.find('/', i), rest.size());
+        const std::string parte = rest.substr(i, fin - i);
         i = fin + 1;
         if (parte.empty()) continue;
-        std::string hallada = parte;
+        std::string found = parte;
         std::error_code ec;
         if (!fs::exists(ruta + parte, ec)) {
             for (fs::directory_iterator it(ruta, ec), ultimo; !ec && it != ultimo; it.increment(ec)) {
                 const std::string nombre = it->path().filename();
-                if (Dstrcmpi(nombre.c_str(), parte.c_str()) == 0) hallada = nombre;
+                if (Dstrcmpi(nombre.c_str(), parte.c_str()) == 0) found = nombre;
             }
         }
-        ruta += hallada;
-        if (i <= resto.size()) ruta += '/';
+        ruta += found;
+        if (i <= rest.size()) ruta += '/';
     }
     return ruta;
 }
 
-std::string Ruta_Disco(const TStringNomFitx& nombre) {
+std::string DiskPath(const TStringNomFitx& nombre) {
     std::string ruta = nombre.c_str();
     struct stat st;
     if (ruta.empty() || lstat(ruta.c_str(), &st) == 0) return ruta;
@@ -40,11 +40,11 @@ std::string Ruta_Disco(const TStringNomFitx& nombre) {
     std::string datos = TStringNomFitx::Ret_Path_Exe().c_str();
     if (!datos.empty() && datos.back() != '/') datos += '/';
     if (datos.size() > 1 && ruta.starts_with(datos) && lstat(ruta.c_str(), &st) != 0)
-        return Sin_Caso(datos, ruta.substr(datos.size()));
+        return WithoutCase(datos, ruta.substr(datos.size()));
     return ruta;
 }
 
-bool Solo_Lectura(const char* ruta) {
+bool IsReadOnly(const char* ruta) {
     struct stat st;
     if (stat(ruta, &st) != 0) return false;
     return (st.st_mode & 0222) == 0 || access(ruta, W_OK) != 0;

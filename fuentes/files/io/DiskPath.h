@@ -5,7 +5,7 @@ class TStringNomFitx;
 
 // The path by which the system knows a file name: "\" is "/", and a resource that the program ships is found
 // in any letter case. A name that exists as it is written stays so.
-std::string Ruta_Disco(const TStringNomFitx& nombre);
+std::string DiskPath(const TStringNomFitx& nombre);
 
 // No write permission at all, or none for this user.
-bool Solo_Lectura(const char* ruta);
+bool IsReadOnly(const char* ruta);

@@ -33,7 +33,7 @@ std::optional<Stamp> StampOf(const std::string& path) {
 }  // namespace
 
 void FileStamps::Remember(const TStringNomFitx& file) {
-    const std::string path = RealPath(Ruta_Disco(file));
+    const std::string path = RealPath(DiskPath(file));
     const std::optional<Stamp> stamp = StampOf(path);
     const std::lock_guard guard(lock);
     if (stamp) stamps[path] = *stamp;
@@ -49,7 +49,7 @@ void FileStamps::Renew(const std::string& file) {
 }
 
 bool FileStamps::ChangedElsewhere(const TStringNomFitx& file) {
-    const std::string path = RealPath(Ruta_Disco(file));
+    const std::string path = RealPath(DiskPath(file));
     const std::optional<Stamp> stamp = StampOf(path);
     const std::lock_guard guard(lock);
     const auto known = stamps.find(path);

@@ -24,7 +24,7 @@ std::string NameBeside(const std::filesystem::path& target) {
 
 // A link is written through, as when one file is saved.
 std::string Resolved(const TStringNomFitx& name) {
-    const std::string path = Ruta_Disco(name);
+    const std::string path = DiskPath(name);
     std::error_code error;
     const std::filesystem::path real = std::filesystem::canonical(path, error);
     return error ? path : real.string();
@@ -57,15 +57,13 @@ void FileTransaction::StageWith(const TStringNomFitx& staged, const char* extens
     changes_.push_back({Resolved(target), written.c_str(), {}});
 }
 
-void FileTransaction::Remove(const TStringNomFitx& target) {
-    changes_.push_back({Ruta_Disco(target), {}, {}});
-}
+void FileTransaction::Remove(const TStringNomFitx& target) { changes_.push_back({DiskPath(target), {}, {}}); }
 
 bool FileTransaction::Apply(Change& c) {
     struct stat old;
     if (stat(c.target.c_str(), &old) == 0) {
         if (!S_ISREG(old.st_mode)) return errno = EISDIR, false;
-        if (Solo_Lectura(c.target.c_str())) return errno = EACCES, false;
+        if (IsReadOnly(c.target.c_str())) return errno = EACCES, false;
         const std::string kept = NameBeside(c.target);
         // With a second link the target's name never stands empty; cards and sticks have no links.
         const bool linked = !c.staged.empty() && link(c.target.c_str(), kept.c_str()) == 0;
@@ -85,7 +83,7 @@ bool FileTransaction::Commit(DString& error) {
     const bool committed = failed == changes_.end();
     if (!committed) {
         const DString reason = std::strerror(errno);
-        TFicheroZKV::ComposeStringError(error, TFicheroZKV::MF_Escribe, failed->target.c_str());
+        TFicheroZKV::ComposeStringError(error, TFicheroZKV::MF_Write, failed->target.c_str());
         error << " (" << reason << ")";
         RollBack();
     }

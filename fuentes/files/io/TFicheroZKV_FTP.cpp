@@ -10,7 +10,7 @@
 namespace {
 
 // Stands in while no session is registered.
-class TSinSesion : public TSesionFTPFitx {
+class NoFtpSession : public FtpFileSession {
     bool No(DString& error) { return error << "There is no connection to the device", false; }
 
 public:
@@ -33,151 +33,149 @@ public:
     bool DeleteDir(const char*, DString& error) override { return No(error); }
 };
 
-TSinSesion sin_sesion;
-std::atomic<TSesionFTPFitx*> registrada = nullptr;
-std::recursive_mutex turno;  // held during each use of the session
-std::mutex cerrojo_monitores;
-std::vector<TMonitorProc*> monitores;  // of the transfers that run
+NoFtpSession noSession;
+std::atomic<FtpFileSession*> registered = nullptr;
+std::recursive_mutex turn;  // held during each use of the session
+std::mutex monitorsLock;
+std::vector<TMonitorProc*> monitors;  // of the transfers that run
 
-TSesionFTPFitx* Sesion() {
-    TSesionFTPFitx* s = registrada;
-    return s ? s : &sin_sesion;
+FtpFileSession* Session() {
+    FtpFileSession* s = registered;
+    return s ? s : &noSession;
 }
 
 // Reads ranges of a file on the server.
-class TFuenteFTP : public TFuenteBytes {
+class FtpSource : public ByteSource {
 public:
-    TFuenteFTP(const char* remoto, long long tam) : remoto_(remoto), tam_(tam) {}
+    FtpSource(const char* remote, long long tam) : remote_(remote), tam_(tam) {}
     long long Tamanyo() override { return tam_; }
     long long Lee(long long pos, void* buf, long long n) override {
         n = std::clamp(tam_ - pos, 0LL, n);
         DString error;
-        TTurnoFTP ahora;
-        if (n && !ahora->Descarga_Archivo_Mem(remoto_, buf, static_cast<int>(n), pos, error, ahora.Monitor()))
+        FtpTurn ahora;
+        if (n && !ahora->Descarga_Archivo_Mem(remote_, buf, static_cast<int>(n), pos, error, ahora.Monitor()))
             return -1;
         return n;
     }
 
 private:
-    DString remoto_;
+    DString remote_;
     long long tam_;
 };
 
 // A temporary file that is sent when it is closed.
-class TEnvioFTP : public TFuenteBytes {
+class FtpUpload : public ByteSource {
 public:
-    TEnvioFTP(const char* remoto, const TStringNomFitx& local, std::unique_ptr<TFuenteBytes> fuente)
-        : remoto_(remoto), fuente_(std::move(fuente)) {
+    FtpUpload(const char* remote, const TStringNomFitx& local, std::unique_ptr<ByteSource> fuente)
+        : remote_(remote), source_(std::move(fuente)) {
         local_ = local;
     }
-    long long Tamanyo() override { return fuente_->Tamanyo(); }
-    long long Lee(long long pos, void* buf, long long n) override { return fuente_->Lee(pos, buf, n); }
-    bool Escribe(long long pos, const void* buf, long long n) override {
-        return fuente_->Escribe(pos, buf, n);
-    }
-    bool Corta(long long tam) override { return fuente_->Corta(tam); }
+    long long Tamanyo() override { return source_->Tamanyo(); }
+    long long Lee(long long pos, void* buf, long long n) override { return source_->Lee(pos, buf, n); }
+    bool Write(long long pos, const void* buf, long long n) override { return source_->Write(pos, buf, n); }
+    bool Cut(long long tam) override { return source_->Cut(tam); }
     bool Cierra(bool guardar, DString& error) override {
-        if (!fuente_->Cierra(true, error)) return false;
+        if (!source_->Cierra(true, error)) return false;
         if (!guardar) return true;
-        TTurnoFTP ahora;
-        return ahora->Envia_Archivo(local_, remoto_, error, ahora.Monitor(), false);
+        FtpTurn ahora;
+        return ahora->Envia_Archivo(local_, remote_, error, ahora.Monitor(), false);
     }
 
 private:
-    DString remoto_;
+    DString remote_;
     TStringNomFitxDel local_;
-    std::unique_ptr<TFuenteBytes> fuente_;
+    std::unique_ptr<ByteSource> source_;
 };
 
 }  // namespace
 
-void TFicheroZKV_FTP::Push_ZKVSesionFTP(TSesionFTPFitx* sesion) {
-    const std::lock_guard cierre(turno);
-    registrada = sesion;
+void TFicheroZKV_FTP::Push_ZKVSesionFTP(FtpFileSession* sesion) {
+    const std::lock_guard cierre(turn);
+    registered = sesion;
 }
 
 void TFicheroZKV_FTP::Cancel_ZKVSesionFTP() {
     {
-        const std::lock_guard cierre(cerrojo_monitores);
-        registrada = nullptr;  // whoever waits for its turn finds no session any more
-        for (TMonitorProc* m : monitores) m->Cancelar();
+        const std::lock_guard cierre(monitorsLock);
+        registered = nullptr;  // whoever waits for its turn finds no session any more
+        for (TMonitorProc* m : monitors) m->Cancelar();
     }
-    const std::lock_guard cierre(turno);
+    const std::lock_guard cierre(turn);
 }
 
-TSesionFTPFitx* TFicheroZKV_FTP::SmellFTPPath_ZKV(const TStringNomFitx& nombre, DString* remoto) {
+FtpFileSession* TFicheroZKV_FTP::SmellFTPPath_ZKV(const TStringNomFitx& nombre, DString* remote) {
     if (Dstrncmpi(nombre.c_str(), "FTP1:", 5) != 0) return nullptr;
-    if (remoto) {
-        *remoto = DString(nombre.c_str() + 5);
-        remoto->Sustituye('\\', '/');
-        while (remoto->strlen() > 1 && remoto->Ultimo_Caracter() == '/')
-            remoto->Elimina(remoto->strlen() - 1);
+    if (remote) {
+        *remote = DString(nombre.c_str() + 5);
+        remote->Sustituye('\\', '/');
+        while (remote->strlen() > 1 && remote->Ultimo_Caracter() == '/')
+            remote->Elimina(remote->strlen() - 1);
     }
-    return Sesion();
+    return Session();
 }
 
-std::unique_ptr<TFuenteBytes> TFicheroZKV_FTP::Abre(const char* remoto, int modo, DString& error,
-                                                    TMonitorProc* monitor) {
-    TTurnoFTP ahora(monitor);
-    const long long tam = ahora->GetFileSize(remoto, true);
-    const bool escribe = modo & (TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Anyade | TFicheroZKV::MF_EnSitio);
-    if (tam < 0 && modo & TFicheroZKV::MF_Lee) {
+std::unique_ptr<ByteSource> TFicheroZKV_FTP::Abre(const char* remote, int modo, DString& error,
+                                                  TMonitorProc* monitor) {
+    FtpTurn ahora(monitor);
+    const long long tam = ahora->GetFileSize(remote, true);
+    const bool escribe = modo & (TFicheroZKV::MF_Write | TFicheroZKV::MF_Append | TFicheroZKV::MF_InPlace);
+    if (tam < 0 && modo & TFicheroZKV::MF_Read) {
         error << "it isn't on the device";
         return nullptr;
     }
-    if (!escribe) return std::make_unique<TFuenteFTP>(remoto, tam);
+    if (!escribe) return std::make_unique<FtpSource>(remote, tam);
 
     TStringNomFitx local;
-    int motivo = 0;
+    int reason = 0;
     if (!local.SetTempFile()) {
         error << "there is no temporary folder";
         return nullptr;
     }
-    if (tam >= 0 && !(modo & TFicheroZKV::MF_Escribe) &&
-        !ahora->Descarga_Archivo(remoto, local, error, ahora.Monitor(), nullptr))
+    if (tam >= 0 && !(modo & TFicheroZKV::MF_Write) &&
+        !ahora->Descarga_Archivo(remote, local, error, ahora.Monitor(), nullptr))
         return nullptr;
-    auto fuente = Abre_Fuente_Disco(local.c_str(), TFicheroZKV::MF_Anyade, motivo);
+    auto fuente = OpenDiskSource(local.c_str(), TFicheroZKV::MF_Append, reason);
     if (!fuente) {
-        error << std::strerror(motivo);
+        error << std::strerror(reason);
         return nullptr;
     }
-    return std::make_unique<TEnvioFTP>(remoto, local, std::move(fuente));
+    return std::make_unique<FtpUpload>(remote, local, std::move(fuente));
 }
 
-TTurnoFTP::TTurnoFTP(TMonitorProc* padre, int pasos) {
-    turno.lock();
+FtpTurn::FtpTurn(TMonitorProc* padre, int pasos) {
+    turn.lock();
     monitor_ = std::make_unique<TMonitorProcHijo>(padre, pasos);
-    const std::lock_guard cierre(cerrojo_monitores);
-    sesion_ = Sesion();
-    monitores.push_back(monitor_.get());
+    const std::lock_guard cierre(monitorsLock);
+    session_ = Session();
+    monitors.push_back(monitor_.get());
 }
 
-TTurnoFTP::~TTurnoFTP() {
+FtpTurn::~FtpTurn() {
     {
-        const std::lock_guard cierre(cerrojo_monitores);
-        std::erase(monitores, monitor_.get());
+        const std::lock_guard cierre(monitorsLock);
+        std::erase(monitors, monitor_.get());
     }
     monitor_ = nullptr;
-    turno.unlock();
+    turn.unlock();
 }
 
-bool TTurnoFTP::Entra(const TStringNomFitx& carpeta, TStringNomFitx& antes) {
-    DString remoto, error;
-    if (!TFicheroZKV_FTP::SmellFTPPath_ZKV(carpeta, &remoto)) return false;
-    return sesion_->GetCurrentDir(antes, error, true) && sesion_->ChangeDir(remoto, error, true);
+bool FtpTurn::Entra(const TStringNomFitx& carpeta, TStringNomFitx& antes) {
+    DString remote, error;
+    if (!TFicheroZKV_FTP::SmellFTPPath_ZKV(carpeta, &remote)) return false;
+    return session_->GetCurrentDir(antes, error, true) && session_->ChangeDir(remote, error, true);
 }
 
-bool TTurnoFTP::Lista(const TStringNomFitx& carpeta, VectorS<DString>& nombres) {
+bool FtpTurn::Lista(const TStringNomFitx& carpeta, VectorS<DString>& nombres) {
     TStringNomFitx antes;
     DString error;
     if (!Entra(carpeta, antes)) return false;
-    const bool bien = sesion_->ListaArchivos(nombres);
-    sesion_->ChangeDir(antes, error, true);
+    const bool bien = session_->ListaArchivos(nombres);
+    session_->ChangeDir(antes, error, true);
     return bien;
 }
 
-bool TTurnoFTP::HayCarpeta(const TStringNomFitx& carpeta) {
+bool FtpTurn::FolderExists(const TStringNomFitx& carpeta) {
     TStringNomFitx antes;
     DString error;
-    return Entra(carpeta, antes) && sesion_->ChangeDir(antes, error, true);
+    return Entra(carpeta, antes) && session_->ChangeDir(antes, error, true);
 }

@@ -4,29 +4,29 @@
 #include "base/TStringNomFitx.h"
 #include "base/Vectors.h"
 
-class TFuenteBytes;
+class ByteSource;
 class TMonitorProc;
 
 // A session with an FTP server, as far as files need one. The network room derives its session from it.
 // `barras`: every "\" of the path becomes "/" first. Paths are the server's own.
-class TSesionFTPFitx {
+class FtpFileSession {
 public:
-    virtual ~TSesionFTPFitx() = default;
+    virtual ~FtpFileSession() = default;
     virtual bool ChangeDir(const char* ruta, DString& error, bool barras) = 0;
     virtual bool GetCurrentDir(TStringNomFitx& ruta, DString& error, bool) = 0;
     virtual bool CreateDir(const char* ruta, DString& error, bool barras) = 0;
     virtual bool ListaArchivos(VectorS<DString>& nombres) = 0;  // the current folder; "/" before folders
-    virtual bool Envia_Archivo(const TStringNomFitx& local, const char* remoto, DString& error, TMonitorProc*,
+    virtual bool Envia_Archivo(const TStringNomFitx& local, const char* remote, DString& error, TMonitorProc*,
                                bool) = 0;
-    virtual bool Descarga_Archivo(const char* remoto, TStringNomFitx& local, DString& error, TMonitorProc*,
+    virtual bool Descarga_Archivo(const char* remote, TStringNomFitx& local, DString& error, TMonitorProc*,
                                   int*) = 0;
     // n bytes from pos on
-    virtual bool Descarga_Archivo_Mem(const char* remoto, void* buf, int n, long long pos, DString& error,
+    virtual bool Descarga_Archivo_Mem(const char* remote, void* buf, int n, long long pos, DString& error,
                                       TMonitorProc*) = 0;
-    virtual long long GetFileSize(const char* remoto, bool barras) = 0;  // -1: missing
+    virtual long long GetFileSize(const char* remote, bool barras) = 0;  // -1: missing
     virtual bool Allow_Disk_Space(int kb) = 0;
-    virtual bool Delete(const char* remoto, DString& error) = 0;
-    virtual bool DeleteDir(const char* remoto, DString& error) = 0;
+    virtual bool Delete(const char* remote, DString& error) = 0;
+    virtual bool DeleteDir(const char* remote, DString& error) = 0;
     // not all servers can
     virtual bool Rename(const char* /*remoto*/, const char* /*nuevo*/) { return false; }
 };
@@ -34,38 +34,38 @@ public:
 // File names that begin with "FTP1:" lead to the registered session; what follows is the server's path.
 class TFicheroZKV_FTP {
 public:
-    static void Push_ZKVSesionFTP(TSesionFTPFitx*);  // null unregisters, before its owner deletes it
+    static void Push_ZKVSesionFTP(FtpFileSession*);  // null unregisters, before its owner deletes it
     static void Cancel_ZKVSesionFTP();  // cancels its transfers, waits for their end and unregisters
 
     // Null: the name doesn't begin with "FTP1:". Without a registered session, one that refuses everything.
-    // `remoto` gets the server's path, with "/" and none at its end.
-    static TSesionFTPFitx* SmellFTPPath_ZKV(const TStringNomFitx&, DString* remoto = nullptr);
+    // `remote` gets the server's path, with "/" and none at its end.
+    static FtpFileSession* SmellFTPPath_ZKV(const TStringNomFitx&, DString* remote = nullptr);
 
     // Reads by ranges; a written file is sent when it is closed. Null with the reason.
-    static std::unique_ptr<TFuenteBytes> Abre(const char* remoto, int modo, DString& error, TMonitorProc*);
+    static std::unique_ptr<ByteSource> Abre(const char* remote, int modo, DString& error, TMonitorProc*);
 };
 
 // The file layer's turn on the registered session: transfers of other threads wait until it ends.
 // Every transfer gets its `Monitor()`, which Cancel_ZKVSesionFTP cancels and which covers `pasos` steps of
 // `padre`.
-class TTurnoFTP {
+class FtpTurn {
 public:
-    explicit TTurnoFTP(TMonitorProc* padre = nullptr, int pasos = 0);
-    ~TTurnoFTP();
-    TTurnoFTP(const TTurnoFTP&) = delete;
-    TTurnoFTP& operator=(const TTurnoFTP&) = delete;
+    explicit FtpTurn(TMonitorProc* padre = nullptr, int pasos = 0);
+    ~FtpTurn();
+    FtpTurn(const FtpTurn&) = delete;
+    FtpTurn& operator=(const FtpTurn&) = delete;
 
-    TSesionFTPFitx* operator->() const { return sesion_; }  // never null
+    FtpFileSession* operator->() const { return session_; }  // never null
     TMonitorProc* Monitor() const { return monitor_.get(); }
 
     // The names in a folder ("FTP1:..."), "/" before those of folders. False when there is no such folder.
     // The session's own current folder stays.
     bool Lista(const TStringNomFitx& carpeta, VectorS<DString>& nombres);
-    bool HayCarpeta(const TStringNomFitx& carpeta);
+    bool FolderExists(const TStringNomFitx& carpeta);
 
 private:
     bool Entra(const TStringNomFitx& carpeta, TStringNomFitx& antes);
 
-    TSesionFTPFitx* sesion_;
+    FtpFileSession* session_;
     std::unique_ptr<TMonitorProc> monitor_;
 };

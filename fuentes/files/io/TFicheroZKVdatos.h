@@ -13,8 +13,8 @@ public:
 
     // Closes it and hands over every byte written, and a zero that `n` doesn't count. Null after a failed
     // write.
-    TBuferFitx Cierra_Retornando_Ptr(int& n);
+    FileBuffer Cierra_Retornando_Ptr(int& n);
 
 private:
-    DString texto_;
+    DString text_;
 };

@@ -12,15 +12,14 @@
 
 namespace {
 
-constexpr size_t MAX_NIVELES = 256;
+constexpr size_t kMaxLevels = 256;
 
 std::string A_UTF8(std::string_view t) {
-    return UTF8::Parte_Valida(t) == t.size()
-               ? std::string(t)
-               : TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(t, 1), 65001);
+    return UTF8::ValidPart(t) == t.size() ? std::string(t)
+                                          : TCodePageHelper::FromUtf16(TCodePageHelper::A_UTF16(t, 1), 65001);
 }
 
-void Escribe_Texto(std::string& salida, const std::string& t) {
+void WriteText(std::string& salida, const std::string& t) {
     salida += '"';
     for (char c : t) {
         switch (c) {
@@ -49,7 +48,7 @@ void Escribe_Texto(std::string& salida, const std::string& t) {
     salida += '"';
 }
 
-void Escribe_Numero(std::string& salida, double d, long long entero) {
+void WriteNumber(std::string& salida, double d, long long entero) {
     char texto[400];
     std::to_chars_result fin{texto, {}};
     const double magnitud = std::fabs(d);
@@ -73,108 +72,108 @@ void Escribe_Numero(std::string& salida, double d, long long entero) {
 }  // namespace
 
 // Gets the parser's events and builds the tree below a value.
-class LectorJSON : public nlohmann::json_sax<nlohmann::json> {
+class JsonReader : public nlohmann::json_sax<nlohmann::json> {
 public:
-    explicit LectorJSON(CJSON& raiz) : raiz_(raiz) {}
+    explicit JsonReader(CJSON& raiz) : root_(raiz) {}
 
-    bool null() override { return Pon(CJSON::Tipo::Nulo); }
-    bool boolean(bool v) override { return Pon(v ? CJSON::Tipo::Verdadero : CJSON::Tipo::Falso); }
-    bool number_integer(number_integer_t v) override { return Pon_Numero(static_cast<double>(v), v); }
+    bool null() override { return Set(CJSON::Tipo::Nulo); }
+    bool boolean(bool v) override { return Set(v ? CJSON::Tipo::Verdadero : CJSON::Tipo::Falso); }
+    bool number_integer(number_integer_t v) override { return SetNumber(static_cast<double>(v), v); }
     bool number_unsigned(number_unsigned_t v) override {
-        return Pon_Numero(static_cast<double>(v), v > LLONG_MAX ? LLONG_MAX : static_cast<long long>(v));
+        return SetNumber(static_cast<double>(v), v > LLONG_MAX ? LLONG_MAX : static_cast<long long>(v));
     }
     bool number_float(number_float_t v, const string_t&) override {
-        return Pon_Numero(v, v >= 9.2e18 ? LLONG_MAX : v <= -9.2e18 ? LLONG_MIN : static_cast<long long>(v));
+        return SetNumber(v, v >= 9.2e18 ? LLONG_MAX : v <= -9.2e18 ? LLONG_MIN : static_cast<long long>(v));
     }
     bool string(string_t& v) override {
-        Pon(CJSON::Tipo::Texto);
-        ultimo_->texto_ = std::move(v);
+        Set(CJSON::Tipo::Texto);
+        last_->text_ = std::move(v);
         return true;
     }
     bool binary(binary_t&) override { return false; }
     bool start_object(size_t) override { return Abre(CJSON::Tipo::Objeto); }
     bool start_array(size_t) override { return Abre(CJSON::Tipo::Lista); }
-    bool end_object() override { return abiertos_.pop_back(), true; }
-    bool end_array() override { return abiertos_.pop_back(), true; }
-    bool key(string_t& v) override { return clave_ = std::move(v), true; }
+    bool end_object() override { return openPlaces_.pop_back(), true; }
+    bool end_array() override { return openPlaces_.pop_back(), true; }
+    bool key(string_t& v) override { return key_ = std::move(v), true; }
     bool parse_error(size_t, const std::string&, const nlohmann::detail::exception&) override {
         return false;
     }
 
 private:
-    bool Pon(CJSON::Tipo tipo) {
-        if (abiertos_.empty()) {
-            ultimo_ = &raiz_;
+    bool Set(CJSON::Tipo tipo) {
+        if (openPlaces_.empty()) {
+            last_ = &root_;
         } else {
-            auto& hijos = abiertos_.back()->hijos_;
-            ultimo_ = hijos.emplace_back(std::make_unique<CJSON>()).get();
-            ultimo_->nombre_ = std::exchange(clave_, {});
+            auto& hijos = openPlaces_.back()->children_;
+            last_ = hijos.emplace_back(std::make_unique<CJSON>()).get();
+            last_->name_ = std::exchange(key_, {});
         }
-        ultimo_->tipo_ = tipo;
+        last_->kind_ = tipo;
         return true;
     }
-    bool Pon_Numero(double d, long long entero) {
-        Pon(CJSON::Tipo::Numero);
-        ultimo_->numero_ = d;
-        ultimo_->entero_ = entero;
+    bool SetNumber(double d, long long entero) {
+        Set(CJSON::Tipo::Numero);
+        last_->number_ = d;
+        last_->integer_ = entero;
         return true;
     }
     bool Abre(CJSON::Tipo tipo) {
-        if (abiertos_.size() == MAX_NIVELES) return false;
-        Pon(tipo);
-        abiertos_.push_back(ultimo_);
+        if (openPlaces_.size() == kMaxLevels) return false;
+        Set(tipo);
+        openPlaces_.push_back(last_);
         return true;
     }
 
-    CJSON& raiz_;
-    CJSON* ultimo_ = nullptr;
-    std::vector<CJSON*> abiertos_;
-    std::string clave_;
+    CJSON& root_;
+    CJSON* last_ = nullptr;
+    std::vector<CJSON*> openPlaces_;
+    std::string key_;
 };
 
 CJSON::~CJSON() = default;
 
 void CJSON::Vacia() {
-    tipo_ = Tipo::Nulo;
-    texto_.clear();
-    hijos_.clear();
-    numero_ = 0;
-    entero_ = 0;
+    kind_ = Tipo::Nulo;
+    text_.clear();
+    children_.clear();
+    number_ = 0;
+    integer_ = 0;
 }
 
 bool CJSON::Parse(const DString& texto) {
     std::string_view t(texto.c_str(), texto.strlen());
-    std::string convertido;
+    std::string converted;
     const int cp = texto.GetCodepage();
     if (cp != 65001 && cp != 1)
-        t = convertido = TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(t, cp), 65001);
-    else if (UTF8::Parte_Valida(t) < t.size())
-        t = convertido = A_UTF8(t);
+        t = converted = TCodePageHelper::FromUtf16(TCodePageHelper::A_UTF16(t, cp), 65001);
+    else if (UTF8::ValidPart(t) < t.size())
+        t = converted = A_UTF8(t);
     Vacia();
-    LectorJSON lector(*this);
-    if (nlohmann::json::sax_parse(t.begin(), t.end(), &lector)) return true;
+    JsonReader reader(*this);
+    if (nlohmann::json::sax_parse(t.begin(), t.end(), &reader)) return true;
     Vacia();
     return false;
 }
 
 const CJSON* CJSON::GetObjectItem(const char* nombre) const {
-    if (tipo_ == Tipo::Objeto && nombre)
-        for (const auto& hijo : hijos_)
-            if (hijo->nombre_ == nombre) return hijo.get();
+    if (kind_ == Tipo::Objeto && nombre)
+        for (const auto& hijo : children_)
+            if (hijo->name_ == nombre) return hijo.get();
     return nullptr;
 }
 CJSON* CJSON::GetObjectItem(const char* nombre) {
     return const_cast<CJSON*>(std::as_const(*this).GetObjectItem(nombre));
 }
 
-int CJSON::GetArraySize() const { return static_cast<int>(hijos_.size()); }
+int CJSON::GetArraySize() const { return static_cast<int>(children_.size()); }
 
 const CJSON* CJSON::GetArrayItem(int i) const {
-    return i >= 0 && i < GetArraySize() ? hijos_[i].get() : nullptr;
+    return i >= 0 && i < GetArraySize() ? children_[i].get() : nullptr;
 }
 CJSON* CJSON::GetArrayItem(int i) { return const_cast<CJSON*>(std::as_const(*this).GetArrayItem(i)); }
 
-const char* CJSON::GetValueString() const { return tipo_ == Tipo::Texto ? texto_.c_str() : ""; }
+const char* CJSON::GetValueString() const { return kind_ == Tipo::Texto ? text_.c_str() : ""; }
 
 const char* CJSON::GetObjectValueString(const char* nombre) const {
     const CJSON* item = GetObjectItem(nombre);
@@ -183,7 +182,7 @@ const char* CJSON::GetObjectValueString(const char* nombre) const {
 
 bool CJSON::GetObjectValueTrue(const char* nombre) const {
     const CJSON* item = GetObjectItem(nombre);
-    return item && item->tipo_ == Tipo::Verdadero;
+    return item && item->kind_ == Tipo::Verdadero;
 }
 
 int CJSON::GetObjectValueInt(const char* nombre) const {
@@ -192,69 +191,69 @@ int CJSON::GetObjectValueInt(const char* nombre) const {
 
 long long CJSON::GetObjectValueInt64(const char* nombre) const {
     const CJSON* item = GetObjectItem(nombre);
-    return item ? item->entero_ : 0;
+    return item ? item->integer_ : 0;
 }
 
 double CJSON::GetObjectValueDouble(const char* nombre) const {
     const CJSON* item = GetObjectItem(nombre);
-    return item ? item->numero_ : 0;
+    return item ? item->number_ : 0;
 }
 
 CJSON* CJSON::CreateObject() {
     CJSON* nuevo = new CJSON;
-    nuevo->tipo_ = Tipo::Objeto;
+    nuevo->kind_ = Tipo::Objeto;
     return nuevo;
 }
 
 CJSON* CJSON::CreateArray() {
     CJSON* nuevo = new CJSON;
-    nuevo->tipo_ = Tipo::Lista;
+    nuevo->kind_ = Tipo::Lista;
     return nuevo;
 }
 
 CJSON* CJSON::CreateNumber(double valor) {
     CJSON* nuevo = new CJSON;
-    nuevo->Pon_Numero(valor);
+    nuevo->SetNumber(valor);
     return nuevo;
 }
 
-void CJSON::Pon_Numero(double valor) {
-    tipo_ = Tipo::Numero;
-    numero_ = valor;
-    entero_ = std::isnan(valor)  ? 0
-              : valor >= 9.2e18  ? LLONG_MAX
-              : valor <= -9.2e18 ? LLONG_MIN
-                                 : static_cast<long long>(valor);
+void CJSON::SetNumber(double valor) {
+    kind_ = Tipo::Numero;
+    number_ = valor;
+    integer_ = std::isnan(valor)  ? 0
+               : valor >= 9.2e18  ? LLONG_MAX
+               : valor <= -9.2e18 ? LLONG_MIN
+                                  : static_cast<long long>(valor);
 }
 
-void CJSON::AddItemToObject(const char* nombre, CJSON* ahora_suyo) {
-    if (!ahora_suyo) return;
-    ahora_suyo->nombre_ = A_UTF8(nombre ? nombre : "");
-    hijos_.emplace_back(ahora_suyo);
+void CJSON::AddItemToObject(const char* nombre, CJSON* nowItsOwn) {
+    if (!nowItsOwn) return;
+    nowItsOwn->name_ = A_UTF8(nombre ? nombre : "");
+    children_.emplace_back(nowItsOwn);
 }
 
-void CJSON::AddItemToArray(CJSON* ahora_suyo) {
-    if (ahora_suyo) hijos_.emplace_back(ahora_suyo);
+void CJSON::AddItemToArray(CJSON* nowItsOwn) {
+    if (nowItsOwn) children_.emplace_back(nowItsOwn);
 }
 
 CJSON& CJSON::Nuevo(const char* nombre, Tipo tipo) {
     CJSON* nuevo = new CJSON;
-    nuevo->tipo_ = tipo;
+    nuevo->kind_ = tipo;
     AddItemToObject(nombre, nuevo);
     return *nuevo;
 }
 
 void CJSON::AddStringToObject(const char* nombre, const char* valor) {
-    Nuevo(nombre, Tipo::Texto).texto_ = A_UTF8(valor ? valor : "");
+    Nuevo(nombre, Tipo::Texto).text_ = A_UTF8(valor ? valor : "");
 }
 void CJSON::AddNumberToObject(const char* nombre, double valor) {
-    Nuevo(nombre, Tipo::Numero).Pon_Numero(valor);
+    Nuevo(nombre, Tipo::Numero).SetNumber(valor);
 }
 void CJSON::AddTrueToObject(const char* nombre) { Nuevo(nombre, Tipo::Verdadero); }
 void CJSON::AddNullToObject(const char* nombre) { Nuevo(nombre, Tipo::Nulo); }
 
-void CJSON::Escribe(std::string& salida, int nivel, bool formato) const {
-    switch (tipo_) {
+void CJSON::Write(std::string& salida, int nivel, bool formato) const {
+    switch (kind_) {
         case Tipo::Nulo:
             salida += "null";
             break;
@@ -265,20 +264,20 @@ void CJSON::Escribe(std::string& salida, int nivel, bool formato) const {
             salida += "true";
             break;
         case Tipo::Numero:
-            Escribe_Numero(salida, numero_, entero_);
+            WriteNumber(salida, number_, integer_);
             break;
         case Tipo::Texto:
-            Escribe_Texto(salida, texto_);
+            WriteText(salida, text_);
             break;
         case Tipo::Lista:
         case Tipo::Objeto: {
-            const bool objeto = tipo_ == Tipo::Objeto, lineas = objeto && formato && !hijos_.empty();
+            const bool objeto = kind_ == Tipo::Objeto, lineas = objeto && formato && !children_.empty();
             salida += objeto ? '{' : '[';
-            for (size_t i = 0; i < hijos_.size(); ++i) {
+            for (size_t i = 0; i < children_.size(); ++i) {
                 if (i > 0) salida += formato && !objeto ? ", " : ",";
                 if (lineas) salida += '\n', salida.append(2 * nivel + 2, ' ');
-                if (objeto) Escribe_Texto(salida, hijos_[i]->nombre_), salida += formato ? ": " : ":";
-                hijos_[i]->Escribe(salida, nivel + 1, formato);
+                if (objeto) WriteText(salida, children_[i]->name_), salida += formato ? ": " : ":";
+                children_[i]->Write(salida, nivel + 1, formato);
             }
             if (lineas) salida += '\n', salida.append(2 * nivel, ' ');
             salida += objeto ? '}' : ']';
@@ -288,7 +287,7 @@ void CJSON::Escribe(std::string& salida, int nivel, bool formato) const {
 
 bool CJSON::Print(DString& texto) const {
     std::string salida;
-    Escribe(salida, 0, true);
+    Write(salida, 0, true);
     salida += '\n';
     texto.Anyade(salida.data(), static_cast<int>(salida.size()));
     return true;
@@ -296,7 +295,7 @@ bool CJSON::Print(DString& texto) const {
 
 bool CJSON::PrintUnformatted(DString& texto) const {
     std::string salida;
-    Escribe(salida, 0, false);
+    Write(salida, 0, false);
     texto.Anyade(salida.data(), static_cast<int>(salida.size()));
     return true;
 }

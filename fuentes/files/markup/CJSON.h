@@ -35,8 +35,8 @@ public:
     static CJSON* CreateArray();
     static CJSON* CreateNumber(double);
 
-    void AddItemToObject(const char* nombre, CJSON* ahora_suyo);
-    void AddItemToArray(CJSON* ahora_suyo);
+    void AddItemToObject(const char* nombre, CJSON* nowItsOwn);
+    void AddItemToArray(CJSON* nowItsOwn);
     void AddStringToObject(const char* nombre, const char* valor);
     void AddNumberToObject(const char* nombre, double valor);
     void AddTrueToObject(const char* nombre);
@@ -46,17 +46,17 @@ public:
     bool PrintUnformatted(DString&) const;  // appends, without any blank
 
 private:
-    friend class LectorJSON;
+    friend class JsonReader;
     enum class Tipo { Nulo, Falso, Verdadero, Numero, Texto, Lista, Objeto };
 
     void Vacia();
-    void Pon_Numero(double);
+    void SetNumber(double);
     CJSON& Nuevo(const char* nombre, Tipo);
-    void Escribe(std::string&, int nivel, bool formato) const;
+    void Write(std::string&, int nivel, bool formato) const;
 
-    Tipo tipo_ = Tipo::Nulo;
-    std::string nombre_, texto_;
-    double numero_ = 0;
-    long long entero_ = 0;  // the same number, exact in 64 bits
-    std::vector<std::unique_ptr<CJSON>> hijos_;
+    Tipo kind_ = Tipo::Nulo;
+    std::string name_, text_;
+    double number_ = 0;
+    long long integer_ = 0;  // the same number, exact in 64 bits
+    std::vector<std::unique_ptr<CJSON>> children_;
 };

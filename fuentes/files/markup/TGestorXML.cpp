@@ -16,12 +16,13 @@
 
 namespace {
 
-constexpr int MAX_NIVELES = 256;
-constexpr int MAX_AUMENTO = 10, SIN_LIMITE = 1 << 20;  // how many times a document may grow, beyond what size
-constexpr size_t BLOQUE = 1 << 17, LETRA = 4;
+constexpr int kMaxLevels = 256;
+// how many times a document may grow, beyond what size
+constexpr int kMaxGrowth = 10, kWithoutLimit = 1 << 20;
+constexpr size_t kBlock = 1 << 17, kLetter = 4;
 
 // How many of the leading characters are blanks or line ends.
-size_t Blancos(std::string_view t) {
+size_t BlanksBefore(std::string_view t) {
     size_t i = 0;
     while (i < t.size() && (t[i] == ' ' || t[i] == '\n' || t[i] == '\r' || t[i] == '\t')) ++i;
     return i;
@@ -34,14 +35,14 @@ void Anyade(DString& texto, std::string_view t) {
 }
 
 // Keeps the memory that the text has, so that millions of short texts cost no allocation.
-void Pon(DString& texto, std::string_view t) {
+void Set(DString& texto, std::string_view t) {
     texto.Incre_A(0, false);
     Anyade(texto, t);
 }
 
 // Describes an encoding that expat doesn't know by what its bytes mean. In the Asian double-byte
 // pages a byte without a meaning of its own begins a pair.
-int XMLCALL Otra_Codificacion(void*, const XML_Char* nombre, XML_Encoding* info) {
+int XMLCALL OtherEncoding(void*, const XML_Char* nombre, XML_Encoding* info) {
     const int cp = TCodePageHelper::CodepageNameToNum(nombre);
     if (cp <= 0 || cp == 1200 || cp == 65001 || !TCodePageHelper::AbreCodepage(cp)) return XML_STATUS_ERROR;
     const bool doble = cp == 932 || cp == 936 || cp == 949 || cp == 950;
@@ -53,8 +54,8 @@ int XMLCALL Otra_Codificacion(void*, const XML_Char* nombre, XML_Encoding* info)
     }
     info->data = reinterpret_cast<void*>(static_cast<intptr_t>(cp));
     info->convert = [](void* datos, const char* par) {
-        const int pagina = static_cast<int>(reinterpret_cast<intptr_t>(datos));
-        const std::u16string letra = TCodePageHelper::A_UTF16({par, 2}, pagina);
+        const int page = static_cast<int>(reinterpret_cast<intptr_t>(datos));
+        const std::u16string letra = TCodePageHelper::A_UTF16({par, 2}, page);
         return letra.size() == 1 && letra[0] != 0xFFFD ? static_cast<int>(letra[0]) : -1;
     };
     info->release = nullptr;
@@ -62,81 +63,77 @@ int XMLCALL Otra_Codificacion(void*, const XML_Char* nombre, XML_Encoding* info)
 }
 
 // The encoding that the XML declaration at the start of a document names; "" when none.
-std::string_view Codificacion_Declarada(std::string_view inicio) {
+std::string_view DeclaredEncoding(std::string_view inicio) {
     if (inicio.starts_with("\xEF\xBB\xBF")) inicio.remove_prefix(3);
     if (!inicio.starts_with("<?xml")) return {};
     inicio = inicio.substr(0, inicio.find("?>"));
     const size_t i = inicio.find("encoding");
-    const size_t abre = i == inicio.npos ? i : inicio.find_first_of("\"'", i);
-    if (abre == inicio.npos) return {};
-    const size_t cierra = inicio.find(inicio[abre], abre + 1);
-    return cierra == inicio.npos ? std::string_view() : inicio.substr(abre + 1, cierra - abre - 1);
+    const size_t open = i == inicio.npos ? i : inicio.find_first_of("\"'", i);
+    if (open == inicio.npos) return {};
+    const size_t close = inicio.find(inicio[open], open + 1);
+    return close == inicio.npos ? std::string_view() : inicio.substr(open + 1, close - open - 1);
 }
 
-bool Dice_UTF8(std::string_view inicio) {
-    const std::string_view nombre = Codificacion_Declarada(inicio);
+bool SaysUtf8(std::string_view inicio) {
+    const std::string_view nombre = DeclaredEncoding(inicio);
     return nombre.empty() || TCodePageHelper::CodepageNameToNum(std::string(nombre).c_str()) == 65001;
 }
 
 }  // namespace
 
 // One reading of a document: expat's events become items.
-class LectorXML {
+class XmlReader {
 public:
-    LectorXML(TGestorXML& gestor, TItemXML& raiz, long long base, bool con_nombre)
-        : gestor_(gestor),
-          raiz_(raiz),
-          base_(base),
-          con_nombre_(con_nombre),
-          analizador_(XML_ParserCreate(nullptr)) {
-        if (!analizador_) throw std::bad_alloc();
-        XML_SetUserData(analizador_, this);
-        XML_SetElementHandler(analizador_, Al_Empezar, Al_Acabar);
-        XML_SetCharacterDataHandler(analizador_, Al_Leer_Texto);
-        XML_SetUnknownEncodingHandler(analizador_, Otra_Codificacion, nullptr);
-        XML_SetBillionLaughsAttackProtectionMaximumAmplification(analizador_, MAX_AUMENTO);
-        XML_SetBillionLaughsAttackProtectionActivationThreshold(analizador_, SIN_LIMITE);
+    XmlReader(TGestorXML& gestor, TItemXML& raiz, long long base, bool con_nombre)
+        : manager_(gestor), root_(raiz), base_(base), named_(con_nombre), parser_(XML_ParserCreate(nullptr)) {
+        if (!parser_) throw std::bad_alloc();
+        XML_SetUserData(parser_, this);
+        XML_SetElementHandler(parser_, OnBegin, AtEnd);
+        XML_SetCharacterDataHandler(parser_, OnText);
+        XML_SetUnknownEncodingHandler(parser_, OtherEncoding, nullptr);
+        XML_SetBillionLaughsAttackProtectionMaximumAmplification(parser_, kMaxGrowth);
+        XML_SetBillionLaughsAttackProtectionActivationThreshold(parser_, kWithoutLimit);
     }
-    ~LectorXML() { XML_ParserFree(analizador_); }
-    LectorXML(const LectorXML&) = delete;
-    LectorXML& operator=(const LectorXML&) = delete;
+    ~XmlReader() { XML_ParserFree(parser_); }
+    XmlReader(const XmlReader&) = delete;
+    XmlReader& operator=(const XmlReader&) = delete;
 
-    void Es_UTF8() { XML_SetEncoding(analizador_, "UTF-8"); }  // whatever the document says
-    void Sin_Demora() { XML_SetReparseDeferralEnabled(analizador_, XML_FALSE); }
-    bool Acabado() const { return acabado_; }
+    void SetUtf8() { XML_SetEncoding(parser_, "UTF-8"); }  // whatever the document says
+    void WithoutDelay() { XML_SetReparseDeferralEnabled(parser_, XML_FALSE); }
+    bool Acabado() const { return finished_; }
 
     bool Da(std::string_view t, bool ultimo, bool cortado = false) {
-        if (!Empezado(t) && !ultimo) return true;
-        std::string reparado;
-        const size_t buenos = Parte_Buena(t);
-        if (buenos < t.size()) t = reparado = Repara(t, buenos, cortado);
-        dado_ += static_cast<long long>(t.size());
-        return Mira(XML_Parse(analizador_, t.data(), static_cast<int>(t.size()), ultimo));
+        if (!Begun(t) && !ultimo) return true;
+        std::string repaired;
+        const size_t goodBytes = GoodPart(t);
+        if (goodBytes < t.size()) t = repaired = Repair(t, goodBytes, cortado);
+        given_ += static_cast<long long>(t.size());
+        return Look(XML_Parse(parser_, t.data(), static_cast<int>(t.size()), ultimo));
     }
 
     // The same for the next block of a file, without a copy.
     bool Da(TFicheroZKV& fichero, bool& ultimo) {
-        char* const sitio = static_cast<char*>(XML_GetBuffer(analizador_, BLOQUE));
-        if (!sitio) throw std::bad_alloc();
-        std::copy(resto_.begin(), resto_.end(), sitio);
-        const size_t n = resto_.size() + fichero.LeeHasta(sitio + resto_.size(), BLOQUE - resto_.size());
-        std::string_view t(sitio, n);
-        ultimo = n < BLOQUE;
-        resto_.clear();
-        if (!Empezado(t) && !ultimo) return true;
-        const size_t buenos = Parte_Buena(t);
-        if (t.data() != sitio || t.size() - buenos >= LETRA || (buenos < t.size() && ultimo))
+        char* const place = static_cast<char*>(XML_GetBuffer(parser_, kBlock));
+        if (!place) throw std::bad_alloc();
+        std::copy(rest_.begin(), rest_.end(), place);
+        const size_t n = rest_.size() + fichero.ReadUpTo(place + rest_.size(), kBlock - rest_.size());
+        std::string_view t(place, n);
+        ultimo = n < kBlock;
+        rest_.clear();
+        if (!Begun(t) && !ultimo) return true;
+        const size_t goodBytes = GoodPart(t);
+        if (t.data() != place || t.size() - goodBytes >= kLetter || (goodBytes < t.size() && ultimo))
             return Da(std::string(t), ultimo, !ultimo);
-        resto_ = t.substr(buenos);  // a letter may be cut by the block's end
-        dado_ += static_cast<long long>(buenos);
-        return Mira(XML_ParseBuffer(analizador_, static_cast<int>(buenos), ultimo));
+        rest_ = t.substr(goodBytes);  // a letter may be cut by the block's end
+        given_ += static_cast<long long>(goodBytes);
+        return Look(XML_ParseBuffer(parser_, static_cast<int>(goodBytes), ultimo));
     }
 
-    void Explica(DString& error, const CDString& fichero) const {
+    void Explain(DString& error, const CDString& fichero) const {
         error << "XML error";
         if (fichero.strlen() > 0) error << " in " << fichero;
-        error << ", line " << ExpatLine(analizador_) << ", column " << ExpatColumn(analizador_) + 1 << ": "
-              << (motivo_.empty() ? XML_ErrorString(XML_GetErrorCode(analizador_)) : motivo_.c_str());
+        error << ", line " << ExpatLine(parser_) << ", column " << ExpatColumn(parser_) + 1 << ": "
+              << (reason_.empty() ? XML_ErrorString(XML_GetErrorCode(parser_)) : reason_.c_str());
     }
 
 private:
@@ -147,193 +144,192 @@ private:
         std::string texto;  // since the last child
         void* objeto;
         long long ini;
-        bool con_hijos;
+        bool hasChildren;
     };
 
     // Leaves out blank lines before the document; false while there is nothing else.
-    bool Empezado(std::string_view& t) {
-        if (empezado_) return true;
-        const size_t blancos = Blancos(t);
-        base_ += static_cast<long long>(blancos);
-        t.remove_prefix(blancos);
+    bool Begun(std::string_view& t) {
+        if (begun_) return true;
+        const size_t blanks = BlanksBefore(t);
+        base_ += static_cast<long long>(blanks);
+        t.remove_prefix(blanks);
         if (t.empty()) return false;
-        empezado_ = true;
+        begun_ = true;
         const bool utf16 = t[0] == '\xFF' || t[0] == '\xFE' || t[0] == 0 || (t.size() > 1 && t[1] == 0);
-        en_utf8_ = !utf16 && Dice_UTF8(t.substr(0, 1024));
+        inUtf8_ = !utf16 && SaysUtf8(t.substr(0, 1024));
         return true;
     }
 
-    size_t Parte_Buena(std::string_view t) const { return en_utf8_ ? UTF8::Parte_Valida(t) : t.size(); }
+    size_t GoodPart(std::string_view t) const { return inUtf8_ ? UTF8::ValidPart(t) : t.size(); }
 
     // Many documents say UTF-8, or nothing, and hold 8-bit letters: these become what they mean.
-    std::string Repara(std::string_view t, size_t buenos, bool cortado) {
+    std::string Repair(std::string_view t, size_t goodBytes, bool cortado) {
         std::string salida;
-        while (buenos < t.size()) {
-            salida.append(t, 0, buenos);
-            t.remove_prefix(buenos);
-            if (t.size() < LETRA && cortado) {
-                resto_ = t;
+        while (goodBytes < t.size()) {
+            salida.append(t, 0, goodBytes);
+            t.remove_prefix(goodBytes);
+            if (t.size() < kLetter && cortado) {
+                rest_ = t;
                 return salida;
             }
             const std::string letra =
-                TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(t.substr(0, 1), 1252), 65001);
+                TCodePageHelper::FromUtf16(TCodePageHelper::A_UTF16(t.substr(0, 1), 1252), 65001);
             salida += letra;
-            anyadidos_.emplace_back(dado_ + static_cast<long long>(salida.size()),
-                                    static_cast<int>(letra.size()) - 1);
+            added_.emplace_back(given_ + static_cast<long long>(salida.size()),
+                                static_cast<int>(letra.size()) - 1);
             t.remove_prefix(1);
-            buenos = UTF8::Parte_Valida(t);
+            goodBytes = UTF8::ValidPart(t);
         }
         return salida.append(t);
     }
 
     // The place in the file of a place in what expat was given. Asked in rising order.
-    long long Sitio(long long pos) {
-        while (!anyadidos_.empty() && anyadidos_.front().first <= pos) {
-            base_ -= anyadidos_.front().second;
-            anyadidos_.pop_front();
+    long long Place(long long pos) {
+        while (!added_.empty() && added_.front().first <= pos) {
+            base_ -= added_.front().second;
+            added_.pop_front();
         }
         return base_ + pos;
     }
 
-    static void XMLCALL Al_Empezar(void* yo, const XML_Char* nombre, const XML_Char** atributos) {
-        static_cast<LectorXML*>(yo)->Protege([&](LectorXML& l) { l.Empieza(nombre, atributos); });
+    static void XMLCALL OnBegin(void* self, const XML_Char* nombre, const XML_Char** attributes) {
+        static_cast<XmlReader*>(self)->Escape([&](XmlReader& l) { l.Empieza(nombre, attributes); });
     }
-    static void XMLCALL Al_Acabar(void* yo, const XML_Char*) {
-        static_cast<LectorXML*>(yo)->Protege([](LectorXML& l) { l.Acaba(); });
+    static void XMLCALL AtEnd(void* self, const XML_Char*) {
+        static_cast<XmlReader*>(self)->Escape([](XmlReader& l) { l.Finish(); });
     }
-    static void XMLCALL Al_Leer_Texto(void* yo, const XML_Char* t, int n) {
-        static_cast<LectorXML*>(yo)->Protege([=](LectorXML& l) {
-            if (l.nivel_ == 0) return;
-            Nivel& open = l.niveles_[l.nivel_ - 1];
-            const bool taken = open.objeto && l.gestor_.EvNewText &&
-                               l.gestor_.EvNewText(l.gestor_.Usuario, open.objeto, {t, size_t(n)});
+    static void XMLCALL OnText(void* self, const XML_Char* t, int n) {
+        static_cast<XmlReader*>(self)->Escape([=](XmlReader& l) {
+            if (l.level_ == 0) return;
+            Nivel& open = l.levels_[l.level_ - 1];
+            const bool taken = open.objeto && l.manager_.EvNewText &&
+                               l.manager_.EvNewText(l.manager_.Usuario, open.objeto, {t, size_t(n)});
             if (!taken) open.texto.append(t, n);
         });
     }
 
     // Exceptions, of the callbacks too, must not pass through expat.
     template <class F>
-    void Protege(F f) {
-        if (parado_) return;
+    void Escape(F f) {
+        if (stopped_) return;
         try {
             f(*this);
         } catch (...) {
-            excepcion_ = std::current_exception();
+            exception_ = std::current_exception();
             Para("");
         }
     }
 
-    void Para(std::string motivo) {
-        motivo_ = std::move(motivo);
-        parado_ = true;
-        XML_StopParser(analizador_, XML_FALSE);
+    void Para(std::string reason) {
+        reason_ = std::move(reason);
+        stopped_ = true;
+        XML_StopParser(parser_, XML_FALSE);
     }
 
-    bool Mira(XML_Status estado) {
-        if (excepcion_) std::rethrow_exception(std::exchange(excepcion_, nullptr));
-        return estado == XML_STATUS_OK && !parado_;
+    bool Look(XML_Status estado) {
+        if (exception_) std::rethrow_exception(std::exchange(exception_, nullptr));
+        return estado == XML_STATUS_OK && !stopped_;
     }
 
-    void Empieza(const char* nombre, const char** atributos) {
-        if (nivel_ > 0)
-            Corta_Texto(niveles_[nivel_ - 1]);
-        else if (con_nombre_ && raiz_.Nombre.strlen() > 0 && raiz_.Nombre != nombre)
-            return Para(std::string("expected <") + raiz_.Nombre.c_str() + ">, found <" + nombre + ">");
-        if (nivel_ == MAX_NIVELES) return Para("nested too deeply");
-        if (!Caben_Implicitos(atributos)) return Para("too many default attributes");
-        if (static_cast<size_t>(nivel_) == niveles_.size()) niveles_.emplace_back();
+    void Empieza(const char* nombre, const char** attributes) {
+        if (level_ > 0)
+            CutText(levels_[level_ - 1]);
+        else if (named_ && root_.Nombre.strlen() > 0 && root_.Nombre != nombre)
+            return Para(std::string("expected <") + root_.Nombre.c_str() + ">, found <" + nombre + ">");
+        if (level_ == kMaxLevels) return Para("nested too deeply");
+        if (!ImpliedFit(attributes)) return Para("too many default attributes");
+        if (static_cast<size_t>(level_) == levels_.size()) levels_.emplace_back();
 
-        void* const padre = nivel_ > 0 ? niveles_[nivel_ - 1].objeto : nullptr;
-        Nivel& n = niveles_[nivel_++];
+        void* const padre = level_ > 0 ? levels_[level_ - 1].objeto : nullptr;
+        Nivel& n = levels_[level_++];
         if (!n.item) n.item = std::make_unique<TItemXML>();
         TItemXML& item = *n.item;
-        Pon(item.Nombre, nombre);
+        Set(item.Nombre, nombre);
         item.Valor.Incre_A(0, false);
-        item.hijos_.clear();
+        item.children_.clear();
         n.texto.clear();
-        n.con_hijos = false;
-        n.ini = Sitio(ExpatByteIndex(analizador_));
-        n.objeto = gestor_.EvNewItem ? gestor_.EvNewItem(gestor_.Usuario, padre, item) : nullptr;
+        n.hasChildren = false;
+        n.ini = Place(ExpatByteIndex(parser_));
+        n.objeto = manager_.EvNewItem ? manager_.EvNewItem(manager_.Usuario, padre, item) : nullptr;
 
-        for (; *atributos; atributos += 2) {
-            const bool avisa = n.objeto && gestor_.EvNewProp;
-            TItemXML& atributo = avisa ? atributo_ : item.Nuevo("", true, -1);
-            Pon(atributo.Nombre, atributos[0]);
-            Pon(atributo.Valor, atributos[1]);
-            if (!avisa) continue;
-            atributo.EsAtributo = true;
+        for (; *attributes; attributes += 2) {
+            const bool tell = n.objeto && manager_.EvNewProp;
+            TItemXML& attribute = tell ? attribute_ : item.Nuevo("", true, -1);
+            Set(attribute.Nombre, attributes[0]);
+            Set(attribute.Valor, attributes[1]);
+            if (!tell) continue;
+            attribute.IsAttribute = true;
             bool consumido = true;
-            gestor_.EvNewProp(gestor_.Usuario, n.objeto, atributo, consumido, -1, -1);
+            manager_.EvNewProp(manager_.Usuario, n.objeto, attribute, consumido, -1, -1);
         }
     }
 
     // Defaults that the document declares are repeated in each element; expat's limit doesn't count them.
-    bool Caben_Implicitos(const char** atributos) {
-        if (!*atributos) return true;
-        for (atributos += XML_GetSpecifiedAttributeCount(analizador_); *atributos; ++atributos)
-            implicitos_ += static_cast<long long>(std::strlen(*atributos)) + 4;
-        return implicitos_ <= SIN_LIMITE || implicitos_ <= MAX_AUMENTO * dado_;
+    bool ImpliedFit(const char** attributes) {
+        if (!*attributes) return true;
+        for (attributes += XML_GetSpecifiedAttributeCount(parser_); *attributes; ++attributes)
+            implied_ += static_cast<long long>(std::strlen(*attributes)) + 4;
+        return implied_ <= kWithoutLimit || implied_ <= kMaxGrowth * given_;
     }
 
     // A child begins: what becomes of the text before it.
-    void Corta_Texto(Nivel& n) {
-        if (Blancos(n.texto) == n.texto.size()) {
+    void CutText(Nivel& n) {
+        if (BlanksBefore(n.texto) == n.texto.size()) {
             // Between two elements of one line a blank separates words.
-            const bool separa = gestor_.TextoMezclado && n.con_hijos && !n.texto.empty() &&
-                                n.texto.find('\n') == n.texto.npos;
-            if (separa) Guarda_Texto(n);
-        } else if (gestor_.TextoMezclado) {
-            Guarda_Texto(n);
+            const bool separates =
+                manager_.MixedText && n.hasChildren && !n.texto.empty() && n.texto.find('\n') == n.texto.npos;
+            if (separates) SaveText(n);
+        } else if (manager_.MixedText) {
+            SaveText(n);
         } else {
             Anyade(n.item->Valor, n.texto);
         }
         n.texto.clear();
-        n.con_hijos = true;
+        n.hasChildren = true;
     }
 
-    void Guarda_Texto(Nivel& n) { Pon(n.item->Nuevo("", false, -1).Valor, n.texto); }
+    void SaveText(Nivel& n) { Set(n.item->Nuevo("", false, -1).Valor, n.texto); }
 
-    void Acaba() {
-        Nivel& n = niveles_[--nivel_];
-        const bool en_blanco = Blancos(n.texto) == n.texto.size();
-        if (!en_blanco || (!n.con_hijos && n.texto.find('\n') == n.texto.npos))
-            Anyade(n.item->Valor, n.texto);
+    void Finish() {
+        Nivel& n = levels_[--level_];
+        const bool blank = BlanksBefore(n.texto) == n.texto.size();
+        if (!blank || (!n.hasChildren && n.texto.find('\n') == n.texto.npos)) Anyade(n.item->Valor, n.texto);
 
-        const bool avisa_fin = n.objeto && gestor_.EvEndItem;
-        if (nivel_ == 0) {
-            if (avisa_fin) gestor_.EvEndItem(gestor_.Usuario, n.objeto);
-            raiz_ = std::move(*n.item);
-            acabado_ = true;
+        const bool tellsEnd = n.objeto && manager_.EvEndItem;
+        if (level_ == 0) {
+            if (tellsEnd) manager_.EvEndItem(manager_.Usuario, n.objeto);
+            root_ = std::move(*n.item);
+            finished_ = true;
             return;
         }
-        Nivel& padre = niveles_[nivel_ - 1];
-        bool suelto = false;
-        if (padre.objeto && gestor_.EvNewProp) {
-            suelto = true;
-            const long long fin = Sitio(ExpatByteIndex(analizador_) + ExpatByteCount(analizador_));
-            gestor_.EvNewProp(gestor_.Usuario, padre.objeto, *n.item, suelto, n.ini, fin);
-        } else if (avisa_fin && !padre.objeto) {
-            suelto = true;
-            gestor_.EvEndItem(gestor_.Usuario, n.objeto);
+        Nivel& padre = levels_[level_ - 1];
+        bool loose = false;
+        if (padre.objeto && manager_.EvNewProp) {
+            loose = true;
+            const long long fin = Place(ExpatByteIndex(parser_) + ExpatByteCount(parser_));
+            manager_.EvNewProp(manager_.Usuario, padre.objeto, *n.item, loose, n.ini, fin);
+        } else if (tellsEnd && !padre.objeto) {
+            loose = true;
+            manager_.EvEndItem(manager_.Usuario, n.objeto);
         }
-        if (!suelto) padre.item->hijos_.push_back(std::move(n.item));
+        if (!loose) padre.item->children_.push_back(std::move(n.item));
     }
 
-    TGestorXML& gestor_;
-    TItemXML& raiz_;
+    TGestorXML& manager_;
+    TItemXML& root_;
     long long base_;  // from a place in what expat was given to one in the file
-    const bool con_nombre_;
-    XML_Parser analizador_;
-    std::vector<Nivel> niveles_;
-    int nivel_ = 0;
-    TItemXML atributo_;
-    std::string motivo_;
-    std::exception_ptr excepcion_;
-    long long dado_ = 0;                               // bytes given to expat
-    long long implicitos_ = 0;                         // bytes of the default attributes so far
-    std::string resto_;                                // of the last block
-    std::deque<std::pair<long long, int>> anyadidos_;  // where letters grew, and by how many bytes
-    bool empezado_ = false, en_utf8_ = true, acabado_ = false, parado_ = false;
+    const bool named_;
+    XML_Parser parser_;
+    std::vector<Nivel> levels_;
+    int level_ = 0;
+    TItemXML attribute_;
+    std::string reason_;
+    std::exception_ptr exception_;
+    long long given_ = 0;                          // bytes given to expat
+    long long implied_ = 0;                        // bytes of the default attributes so far
+    std::string rest_;                             // of the last block
+    std::deque<std::pair<long long, int>> added_;  // where letters grew, and by how many bytes
+    bool begun_ = false, inUtf8_ = true, finished_ = false, stopped_ = false;
 };
 
 bool TGestorXML::Lee(const TStringNomFitx& nombre, TItemXML& raiz, DString& error, TMonitorProc* monitor) {
@@ -344,47 +340,47 @@ bool TGestorXML::Lee(const TStringNomFitx& nombre, TItemXML& raiz, DString& erro
 bool TGestorXML::Lee(TFicheroZKV& fichero, TItemXML& raiz, DString& error, TMonitorProc* monitor) {
     const long long total = fichero.FileSize64();
     const long long unidad = total / INT_MAX + 1;  // the monitor counts in an int
-    LectorXML lector(*this, raiz, fichero.PosActual64(), false);
+    XmlReader reader(*this, raiz, fichero.PosActual64(), false);
     bool cancelado = TMonitorProc::HayStop(monitor);  // Start would take it back
     TMonitorProc::Start(monitor, static_cast<int>(total / unidad));
     for (bool ultimo = false; !ultimo && !cancelado;) {
-        if (!lector.Da(fichero, ultimo)) {
-            lector.Explica(error, fichero.Nombre());
+        if (!reader.Da(fichero, ultimo)) {
+            reader.Explain(error, fichero.Nombre());
             return false;
         }
-        const int hecho = static_cast<int>(fichero.PosActual64() / unidad);
-        cancelado = monitor && !monitor->Incre(hecho - monitor->Posicion);
+        const int done = static_cast<int>(fichero.PosActual64() / unidad);
+        cancelado = monitor && !monitor->Incre(done - monitor->Posicion);
     }
     if (cancelado) error << "Operation canceled";
     return !cancelado;
 }
 
 bool TGestorXML::Lee_Str(const DString& texto, TItemXML& raiz, DString& error, TMonitorProc*) {
-    LectorXML lector(*this, raiz, 0, false);
-    std::string convertido;
+    XmlReader reader(*this, raiz, 0, false);
+    std::string converted;
     std::string_view t(texto.c_str(), texto.strlen());
     const int cp = texto.GetCodepage();
     if (cp != 65001 && cp != 1)
-        t = convertido = TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(t, cp), 65001);
+        t = converted = TCodePageHelper::FromUtf16(TCodePageHelper::A_UTF16(t, cp), 65001);
     // It may have been something else when its declaration was written.
-    if (UTF8::Parte_Valida(t) == t.size()) lector.Es_UTF8();
-    if (lector.Da(t, true)) return true;
-    lector.Explica(error, DString());
+    if (UTF8::ValidPart(t) == t.size()) reader.SetUtf8();
+    if (reader.Da(t, true)) return true;
+    reader.Explain(error, DString());
     return false;
 }
 
 bool TGestorXML::LeeItem(TFicheroZKV& fichero, TItemXML& item, DString& error, TMonitorProc*) {
-    LectorXML lector(*this, item, fichero.PosActual64(), true);
-    lector.Sin_Demora();
+    XmlReader reader(*this, item, fichero.PosActual64(), true);
+    reader.WithoutDelay();
     // An element ends with ">", so no byte behind it is ever taken.
     std::string trozo;
-    while (!lector.Acabado()) {
+    while (!reader.Acabado()) {
         const bool fin = fichero.eof();
         if (!fin) trozo += static_cast<char>(fichero.fgetc());
         // A long text goes in parts, but never with half a letter.
-        if (!fin && trozo.back() != '>' && (trozo.size() < BLOQUE || trozo.back() & 0x80)) continue;
-        if (!lector.Da(trozo, fin)) {
-            lector.Explica(error, fichero.Nombre());
+        if (!fin && trozo.back() != '>' && (trozo.size() < kBlock || trozo.back() & 0x80)) continue;
+        if (!reader.Da(trozo, fin)) {
+            reader.Explain(error, fichero.Nombre());
             return false;
         }
         trozo.clear();

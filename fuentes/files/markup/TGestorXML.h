@@ -17,9 +17,9 @@ class TMonitorProc;
 // end CR LF. What is written reads back the same.
 class TGestorXML {
 public:
-    bool Cabecera = true;        // write the declaration into open files and texts; a new file always has it
-    bool TextoMezclado = false;  // text before a child becomes an unnamed child there; what follows the last
-                                 // is the element's text
+    bool Header = true;      // write the declaration into open files and texts; a new file always has it
+    bool MixedText = false;  // text before a child becomes an unnamed child there; what follows the last
+                             // is the element's text
 
     bool Lee(const TStringNomFitx& nombre, TItemXML& raiz, DString& error, TMonitorProc* = nullptr);
     bool Lee(TFicheroZKV& fichero, TItemXML& raiz, DString& error, TMonitorProc* = nullptr);
@@ -45,7 +45,7 @@ public:
     // EvNewText: each piece of text in an item with an object; true: the item doesn't keep it.
     // All other items join their parent.
     void* Usuario = nullptr;
-    void* (*EvNewItem)(void* usuario, void* obj_padre, const TItemXML& etiqueta) = nullptr;
+    void* (*EvNewItem)(void* usuario, void* parentObject, const TItemXML& etiqueta) = nullptr;
     int (*EvNewProp)(void* usuario, void* obj, TItemXML& prop, bool& consumido, long long ini,
                      long long fin) = nullptr;
     void (*EvEndItem)(void* usuario, void* obj) = nullptr;

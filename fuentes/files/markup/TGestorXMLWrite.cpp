@@ -11,46 +11,46 @@
 
 namespace {
 
-constexpr std::string_view CABECERA = "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"no\"?>\r\n";
+constexpr std::string_view kHeader = "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"no\"?>\r\n";
 
 // Builds XML text and hands it on in large blocks.
-class EscritorXML {
+class XmlWriter {
 public:
-    explicit EscritorXML(TFicheroZKV* fichero) : fichero_(fichero) {}
+    explicit XmlWriter(TFicheroZKV* fichero) : file_(fichero) {}
 
     std::string texto;
 
     void Item(const TItemXML& item, int nivel) { Elemento(item, nivel, true); }
 
-    bool Vuelca() {
-        if (fichero_ && !texto.empty()) {
-            bien_ = fichero_->PonTokenBin(texto.data(), static_cast<long long>(texto.size())) && bien_;
+    bool FlushOut() {
+        if (file_ && !texto.empty()) {
+            fine_ = file_->PonTokenBin(texto.data(), static_cast<long long>(texto.size())) && fine_;
             texto.clear();
         }
-        return bien_;
+        return fine_;
     }
 
 private:
-    static bool Es_Atributo(const TItemXML& item) { return item.EsAtributo && item.Numero() == 0; }
+    static bool IsAttribute(const TItemXML& item) { return item.IsAttribute && item.Numero() == 0; }
 
     // On a line of its own, unless it stands among text, where a blank more would change what is said.
     void Elemento(const TItemXML& item, int nivel, bool linea) {
         if (linea) texto.append(2 * nivel, ' ');
         texto += '<';
         Nombre(item.Nombre);
-        bool con_hijos = false, con_texto = item.Valor.strlen() > 0;
-        atributos_.clear();
+        bool hasChildren = false, withText = item.Valor.strlen() > 0;
+        attributes_.clear();
         for (int i = 0; i < item.Numero(); ++i) {
             const TItemXML& hijo = item[i];
-            if (!Es_Atributo(hijo)) {
-                con_hijos = true;
-                con_texto |= Es_Texto(hijo);
+            if (!IsAttribute(hijo)) {
+                hasChildren = true;
+                withText |= IsText(hijo);
                 continue;
             }
             const size_t inicio = texto.size();
             texto += ' ';
             Nombre(hijo.Nombre);
-            if (Repetido(std::string_view(texto).substr(inicio))) {
+            if (RepeatedChar(std::string_view(texto).substr(inicio))) {
                 texto.resize(inicio);
                 continue;
             }
@@ -58,18 +58,18 @@ private:
             Valor(hijo.Valor, true);
             texto += '"';
         }
-        if (con_hijos || con_texto) {
+        if (hasChildren || withText) {
             texto += '>';
-            if (con_hijos && !con_texto) texto += "\r\n";
-            for (int i = 0; con_hijos && i < item.Numero(); ++i) {
+            if (hasChildren && !withText) texto += "\r\n";
+            for (int i = 0; hasChildren && i < item.Numero(); ++i) {
                 const TItemXML& hijo = item[i];
-                if (Es_Texto(hijo))
+                if (IsText(hijo))
                     Valor(hijo.Valor, false);
-                else if (!Es_Atributo(hijo))
-                    Elemento(hijo, nivel + 1, !con_texto);
+                else if (!IsAttribute(hijo))
+                    Elemento(hijo, nivel + 1, !withText);
             }
             Valor(item.Valor, false);
-            if (con_hijos && !con_texto) texto.append(2 * nivel, ' ');
+            if (hasChildren && !withText) texto.append(2 * nivel, ' ');
             texto += "</";
             Nombre(item.Nombre);
             texto += '>';
@@ -77,93 +77,93 @@ private:
             texto += "/>";
         }
         if (linea) texto += "\r\n";
-        if (texto.size() >= 1 << 16) Vuelca();
+        if (texto.size() >= 1 << 16) FlushOut();
     }
 
-    static bool Es_Texto(const TItemXML& item) { return !item.EsAtributo && item.Nombre.strlen() == 0; }
+    static bool IsText(const TItemXML& item) { return !item.IsAttribute && item.Nombre.strlen() == 0; }
 
     // No tag may have an attribute twice: the first one stays.
-    bool Repetido(std::string_view nombre) {
-        if (std::find(atributos_.begin(), atributos_.end(), nombre) != atributos_.end()) return true;
-        atributos_.emplace_back(nombre);
+    bool RepeatedChar(std::string_view nombre) {
+        if (std::find(attributes_.begin(), attributes_.end(), nombre) != attributes_.end()) return true;
+        attributes_.emplace_back(nombre);
         return false;
     }
 
     // Valid until the next call.
-    std::string_view En_UTF8(const DString& original) {
+    std::string_view InUtf8(const DString& original) {
         const std::string_view t(original.c_str(), original.strlen());
         const int cp = original.GetCodepage();
-        if (cp == 65001 && UTF8::Parte_Valida(t) == t.size()) return t;
+        if (cp == 65001 && UTF8::ValidPart(t) == t.size()) return t;
         return convertido_ =
-                   TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(t, cp == 65001 ? 1 : cp), 65001);
+                   TCodePageHelper::FromUtf16(TCodePageHelper::A_UTF16(t, cp == 65001 ? 1 : cp), 65001);
     }
 
     // What no name may hold, or begin with, would make the whole document unreadable.
     void Nombre(const DString& nombre) {
-        const auto sigue = [](char c) { return (c >= '0' && c <= '9') || c == '-' || c == '.'; };
+        const auto follow = [](char c) { return (c >= '0' && c <= '9') || c == '-' || c == '.'; };
         const auto letra = [](char c) {
             return c & 0x80 || c == ':' || ((c | 32) >= 'a' && (c | 32) <= 'z');
         };
-        const std::string_view t = En_UTF8(nombre);
-        if (t.empty() || sigue(t[0])) texto += '_';
-        for (const char c : t) texto += letra(c) || sigue(c) ? c : '_';
+        const std::string_view t = InUtf8(nombre);
+        if (t.empty() || follow(t[0])) texto += '_';
+        for (const char c : t) texto += letra(c) || follow(c) ? c : '_';
     }
 
-    void Valor(const DString& valor, bool atributo) {
-        const std::string_view t = En_UTF8(valor);
-        size_t hecho = 0;
+    void Valor(const DString& valor, bool attribute) {
+        const std::string_view t = InUtf8(valor);
+        size_t done = 0;
         for (size_t i = 0; i < t.size(); ++i) {
             const unsigned char c = t[i];
             if (c == 0xEF && (t.substr(i, 3) == "\xEF\xBF\xBE" || t.substr(i, 3) == "\xEF\xBF\xBF")) {
-                texto.append(t, hecho, i - hecho);  // U+FFFE and U+FFFF are no letters in XML
-                hecho = i + 3;
+                texto.append(t, done, i - done);  // U+FFFE and U+FFFF are no letters in XML
+                done = i + 3;
             }
             if (c > '>') continue;
-            const char* en_vez = nullptr;
+            const char* instead = nullptr;
             switch (c) {
                 case '&':
-                    en_vez = "&amp;";
+                    instead = "&amp;";
                     break;
                 case '<':
-                    en_vez = "&lt;";
+                    instead = "&lt;";
                     break;
                 case '>':
-                    en_vez = "&gt;";
+                    instead = "&gt;";
                     break;
                 case '"':
-                    en_vez = atributo ? "&quot;" : nullptr;
+                    instead = attribute ? "&quot;" : nullptr;
                     break;
                 case '\r':
-                    en_vez = "&#13;";
+                    instead = "&#13;";
                     break;
                 case '\n':
-                    en_vez = atributo ? "&#10;" : nullptr;
+                    instead = attribute ? "&#10;" : nullptr;
                     break;
                 case '\t':
-                    en_vez = atributo ? "&#9;" : nullptr;
+                    instead = attribute ? "&#9;" : nullptr;
                     break;
                 default:
-                    en_vez = c < ' ' ? "" : nullptr;  // XML has no way to say them
+                    instead = c < ' ' ? "" : nullptr;  // XML has no way to say them
             }
-            if (!en_vez) continue;
-            texto.append(t, hecho, i - hecho);
-            texto += en_vez;
-            hecho = i + 1;
+            if (!instead) continue;
+            texto.append(t, done, i - done);
+            texto += instead;
+            done = i + 1;
         }
-        texto.append(t, hecho);
+        texto.append(t, done);
     }
 
-    TFicheroZKV* fichero_;
+    TFicheroZKV* file_;
     std::string convertido_;
-    std::vector<std::string> atributos_;  // of the tag being written
-    bool bien_ = true;
+    std::vector<std::string> attributes_;  // of the tag being written
+    bool fine_ = true;
 };
 
-void Escribe(TFicheroZKV& fichero, const TItemXML& raiz, bool cabecera) {
-    EscritorXML escritor(&fichero);
-    if (cabecera) escritor.texto = CABECERA;
-    escritor.Item(raiz, 0);
-    escritor.Vuelca();
+void Write(TFicheroZKV& fichero, const TItemXML& raiz, bool cabecera) {
+    XmlWriter writer(&fichero);
+    if (cabecera) writer.texto = kHeader;
+    writer.Item(raiz, 0);
+    writer.FlushOut();
 }
 
 }  // namespace
@@ -171,45 +171,45 @@ void Escribe(TFicheroZKV& fichero, const TItemXML& raiz, bool cabecera) {
 bool TGestorXML::Guarda(const TStringNomFitx& nombre, const TItemXML& raiz, DString& error,
                         TMonitorProc* monitor) {
     TFicheroZKV fichero;
-    if (!fichero.Abre(nombre, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto | TFicheroZKV::MF_SinBOM,
+    if (!fichero.Abre(nombre, TFicheroZKV::MF_Write | TFicheroZKV::MF_Text | TFicheroZKV::MF_WithoutBom,
                       &error, monitor))
         return false;
-    Escribe(fichero, raiz, true);
+    Write(fichero, raiz, true);
     const bool cancelado = TMonitorProc::HayStop(monitor);
     if (cancelado) error << "Operation canceled";
     return fichero.CierraEx(!cancelado, &error) && !cancelado;
 }
 
 bool TGestorXML::Guarda(TFicheroZKV& fichero, const TItemXML& raiz, DString&, TMonitorProc*) {
-    Escribe(fichero, raiz, Cabecera);
+    Write(fichero, raiz, Header);
     return true;
 }
 
 bool TGestorXML::Guarda_aStr(DString& texto, const TItemXML& raiz, DString&) {
-    EscritorXML escritor(nullptr);
-    if (Cabecera) escritor.texto = CABECERA;
-    escritor.Item(raiz, 0);
-    texto = DString(escritor.texto.c_str(), static_cast<int>(escritor.texto.size()), 65001);
+    XmlWriter writer(nullptr);
+    if (Header) writer.texto = kHeader;
+    writer.Item(raiz, 0);
+    texto = DString(writer.texto.c_str(), static_cast<int>(writer.texto.size()), 65001);
     return true;
 }
 
 bool TGestorXML::GuardaItem(TFicheroZKV& fichero, const TItemXML& item, int nivel) {
-    EscritorXML escritor(&fichero);
-    escritor.Item(item, nivel);
-    return escritor.Vuelca();
+    XmlWriter writer(&fichero);
+    writer.Item(item, nivel);
+    return writer.FlushOut();
 }
 
 void Remove_HTML_Tags_Str(DString& texto) {
     const std::string_view t(texto.c_str(), texto.strlen());
     if (t.find('<') == t.npos) return;
     std::string salida;
-    const size_t ultimo_cierre = t.rfind('>'), ultimo_comentario = t.rfind("-->");  // no search goes in vain
+    const size_t lastClosing = t.rfind('>'), lastComment = t.rfind("-->");  // no search goes in vain
     for (size_t i = 0; i < t.size();) {
         const char c = i + 1 < t.size() ? t[i + 1] : ' ';
         const bool etiqueta =
             t[i] == '<' && (c == '/' || c == '!' || c == '?' || std::isalpha(static_cast<unsigned char>(c)));
         const std::string_view fin = t.substr(i, 4) == "<!--" ? "-->" : ">";
-        const size_t ultimo = fin == ">" ? ultimo_cierre : ultimo_comentario;
+        const size_t ultimo = fin == ">" ? lastClosing : lastComment;
         const size_t cierre = etiqueta && ultimo != t.npos && ultimo > i ? t.find(fin, i + 1) : t.npos;
         if (cierre == t.npos)
             salida += t[i++];

@@ -7,12 +7,12 @@
 
 // An XML element: its name, its text and its children, which it owns.
 //
-// Attributes count as children; they carry EsAtributo and no children of their own.
+// Attributes count as children; they carry IsAttribute and no children of their own.
 // Texts are UTF-8 when they come from a file. Copying is explicit: CloneTo.
 class TItemXML {
 public:
     DString Nombre, Valor;
-    bool EsAtributo = false;
+    bool IsAttribute = false;
 
     explicit TItemXML(const char* nombre = "");
     ~TItemXML();
@@ -24,7 +24,7 @@ public:
     void CloneTo(TItemXML& copia) const;
     long long MemoriaUsada() const;  // bytes, with all below
 
-    int Numero() const { return static_cast<int>(hijos_.size()); }
+    int Numero() const { return static_cast<int>(children_.size()); }
     bool Existe(int i) const { return i >= 0 && i < Numero(); }
     TItemXML& operator[](int i);  // throws TXErrorVectoresDG outside the children
     const TItemXML& operator[](int i) const;
@@ -37,26 +37,26 @@ public:
     const TItemXML* Busca_Item(const char* nombre) const;
 
     TItemXML* NewItem(const char* nombre);  // at the end
-    void AddItem(TItemXML* ahora_suyo);     // takes it over; null adds nothing
+    void AddItem(TItemXML* nowItsOwn);      // takes it over; null adds nothing
     void Elimina(int i);
 
     // Children with a value; pos -1 is the end.
-    void AddStr(const char* nombre, const char* valor, bool atributo = false, int pos = -1,
-                bool con_vacio = true);
-    void AddStr(const char* nombre, const CDString& valor, bool atributo = false, int pos = -1,
-                bool con_vacio = true);
-    void AddInt(const char* nombre, int valor, bool atributo = false, int pos = -1);
-    void AddIntHex(const char* nombre, unsigned valor, bool atributo = false, int pos = -1);  // capitals
-    void AddFloat(const char* nombre, float valor, int decimales, bool atributo = false);
+    void AddStr(const char* nombre, const char* valor, bool attribute = false, int pos = -1,
+                bool withEmpty = true);
+    void AddStr(const char* nombre, const CDString& valor, bool attribute = false, int pos = -1,
+                bool withEmpty = true);
+    void AddInt(const char* nombre, int valor, bool attribute = false, int pos = -1);
+    void AddIntHex(const char* nombre, unsigned valor, bool attribute = false, int pos = -1);  // capitals
+    void AddFloat(const char* nombre, float valor, int decimals, bool attribute = false);
     // 2024-03-05T08:05:09Z
-    void AddTempsX(const char* nombre, const TTempsUTC& valor, bool atributo = false);
+    void AddTempsX(const char* nombre, const TTempsUTC& valor, bool attribute = false);
     bool GetValorTempsX(const char* nombre, TTempsUTC& valor) const;
 
 private:
-    friend class LectorXML;
-    TItemXML& Nuevo(const char* nombre, bool atributo, int pos);
+    friend class XmlReader;
+    TItemXML& Nuevo(const char* nombre, bool attribute, int pos);
 
-    std::vector<std::unique_ptr<TItemXML>> hijos_;
+    std::vector<std::unique_ptr<TItemXML>> children_;
 };
 
 TItemXML* Busca_Item(TItemXML* item, const char* nombre);  // item may be null

@@ -11,15 +11,15 @@
 #include "files/io/TFicheroZKVdatos.h"
 #include "files/translations/Placeholders.h"
 
-static constexpr int max_numero = 100000;
+static constexpr int kMaxNumber = 100000;
 
-int TextosIdioma::Numero(std::string_view t) {
+int LanguageTexts::Numero(std::string_view t) {
     int n = -1;
     const auto r = std::from_chars(t.data(), t.data() + t.size(), n);
-    return r.ec == std::errc() && r.ptr == t.data() + t.size() && n < max_numero ? n : -1;
+    return r.ec == std::errc() && r.ptr == t.data() + t.size() && n < kMaxNumber ? n : -1;
 }
 
-static std::string SinBarras(std::string_view t) {
+static std::string WithoutSlashes(std::string_view t) {
     std::string r;
     for (size_t i = 0; i < t.size(); ++i) {
         if (t[i] != '\\' || i + 1 == t.size())
@@ -37,9 +37,9 @@ static std::string SinBarras(std::string_view t) {
 namespace {
 
 // Reads the language file for one language.
-class Lector {
+class TextsReader {
 public:
-    explicit Lector(TextosIdioma& t) : t_(t) {}
+    explicit TextsReader(LanguageTexts& t) : t_(t) {}
 
     void Lee(std::string_view texto) {
         while (!texto.empty()) {
@@ -49,90 +49,91 @@ public:
             if (linea.ends_with('\r')) linea.remove_suffix(1);
             if (!linea.empty() && linea[0] != ';') Linea(linea);
         }
-        Acaba();
+        Finish();
     }
 
 private:
     void Linea(std::string_view linea) {
         if (linea[0] == '[') {
-            Acaba();
-            lenguas_ = linea == "[Languages]";
-            letra_ = linea.size() > 2 && linea[1] >= 'A' && linea[1] <= 'Z' && linea[2] == ' ' ? linea[1] : 0;
+            Finish();
+            languages_ = linea == "[Languages]";
+            letter_ =
+                linea.size() > 2 && linea[1] >= 'A' && linea[1] <= 'Z' && linea[2] == ' ' ? linea[1] : 0;
             return;
         }
-        const size_t igual = linea.find('=');
-        if (lenguas_ && igual != linea.npos)
-            return LeeLengua(linea.substr(0, igual), linea.substr(igual + 1));
-        if (igual == linea.npos) {
-            Acaba();
-            numero_ = TextosIdioma::Numero(linea);
-        } else if (const int lengua = TextosIdioma::Numero(linea.substr(0, igual)); lengua == 0) {
-            modelo_ = linea.substr(igual + 1);
-            hay_ = true;
-        } else if (lengua == t_.idioma) {
-            texto_ = linea.substr(igual + 1);
+        const size_t equal = linea.find('=');
+        if (languages_ && equal != linea.npos)
+            return ReadLanguage(linea.substr(0, equal), linea.substr(equal + 1));
+        if (equal == linea.npos) {
+            Finish();
+            number_ = LanguageTexts::Numero(linea);
+        } else if (const int language = LanguageTexts::Numero(linea.substr(0, equal)); language == 0) {
+            model_ = linea.substr(equal + 1);
+            has_ = true;
+        } else if (language == t_.idioma) {
+            text_ = linea.substr(equal + 1);
         }
     }
 
-    void LeeLengua(std::string_view clave, std::string_view valor) {
-        const bool teclado = clave.starts_with("keyboard.");
-        const int n = TextosIdioma::Numero(teclado ? clave.substr(9) : clave);
+    void ReadLanguage(std::string_view clave, std::string_view valor) {
+        const bool keyboard = clave.starts_with("keyboard.");
+        const int n = LanguageTexts::Numero(keyboard ? clave.substr(9) : clave);
         if (n < 0 || n > 99) return;
-        if (n >= static_cast<int>(t_.lenguas.size())) t_.lenguas.resize(n + 1);
-        TextosIdioma::Lengua& l = t_.lenguas[n];
-        if (teclado) {
-            l.teclado = TCodePageHelper::A_UTF16(valor, 65001);
+        if (n >= static_cast<int>(t_.languages.size())) t_.languages.resize(n + 1);
+        LanguageTexts::Language& l = t_.languages[n];
+        if (keyboard) {
+            l.keyboard = TCodePageHelper::A_UTF16(valor, 65001);
         } else {
-            l.derecha_a_izquierda = valor.ends_with("|rtl");
+            l.rightToLeft = valor.ends_with("|rtl");
             l.nombre = valor.substr(0, valor.find('|'));
         }
     }
 
     // Stores the entry read until here.
-    void Acaba() {
-        if (letra_ && numero_ >= 0 && hay_) {
-            std::string modelo = SinBarras(modelo_), texto = SinBarras(texto_);
-            if (!texto.empty() && !Mismos_Placeholders(modelo.c_str(), texto.c_str())) {
-                RegistraComun(("Translation with other placeholders: " + std::string(1, letra_) +
-                               std::to_string(numero_))
+    void Finish() {
+        if (letter_ && number_ >= 0 && has_) {
+            std::string modelo = WithoutSlashes(model_), texto = WithoutSlashes(text_);
+            if (!texto.empty() && !SamePlaceholders(modelo.c_str(), texto.c_str())) {
+                RegistraComun(("Translation with other placeholders: " + std::string(1, letter_) +
+                               std::to_string(number_))
                                   .c_str());
                 texto.clear();
             }
-            std::vector<int>& v = t_.lugares[letra_ - 'A'];
-            if (numero_ >= static_cast<int>(v.size())) v.resize(numero_ + 1, -1);
-            v[numero_] = static_cast<int>(t_.bloque.size());
+            std::vector<int>& v = t_.lugares[letter_ - 'A'];
+            if (number_ >= static_cast<int>(v.size())) v.resize(number_ + 1, -1);
+            v[number_] = static_cast<int>(t_.bloque.size());
             t_.bloque.append((texto.empty() ? modelo : texto).c_str()).append(1, '\0');
         }
-        numero_ = -1;
-        hay_ = false;
-        modelo_ = texto_ = {};
+        number_ = -1;
+        has_ = false;
+        model_ = text_ = {};
     }
 
-    TextosIdioma& t_;
-    bool lenguas_ = false, hay_ = false;
-    char letra_ = 0;
-    int numero_ = -1;
-    std::string_view modelo_, texto_;
+    LanguageTexts& t_;
+    bool languages_ = false, has_ = false;
+    char letter_ = 0;
+    int number_ = -1;
+    std::string_view model_, text_;
 };
 
 }  // namespace
 
-static bool LeeFichero(const TStringNomFitx& nombre, std::string& bytes, DString& error) {
+static bool ReadFile(const TStringNomFitx& nombre, std::string& bytes, DString& error) {
     TFicheroZKV f;
-    if (!f.Abre(nombre, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, &error)) return false;
+    if (!f.Abre(nombre, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, &error)) return false;
     bytes.resize(f.FileSize64());
     if (f.LeeTokenBin(bytes.data(), bytes.size())) return true;
     error << "Can't read file " << nombre.c_str();
     return false;
 }
 
-const char* TextosIdioma::Busca(char letra, int n) const {
+const char* LanguageTexts::Busca(char letra, int n) const {
     if (letra < 'A' || letra > 'Z' || n < 0) return nullptr;
     const std::vector<int>& v = lugares[letra - 'A'];
     return n < static_cast<int>(v.size()) && v[n] >= 0 ? bloque.data() + v[n] : nullptr;
 }
 
-bool TextosIdioma::Lee(int elegido, int codepage, DString& error) {
+bool LanguageTexts::Lee(int elegido, int codepage, DString& error) {
     TStringNomFitx nombre("idioma.def");
     nombre.Set_Path_Exe();
     std::error_code e;
@@ -143,30 +144,30 @@ bool TextosIdioma::Lee(int elegido, int codepage, DString& error) {
                std::to_string(idioma);
     };
     idioma = elegido;
-    if (!e && LeeCache(clave())) return true;
+    if (!e && ReadCache(clave())) return true;
     *this = {};
     idioma = elegido;
 
     std::string texto;
-    if (!LeeFichero(nombre, texto, error)) return false;
+    if (!ReadFile(nombre, texto, error)) return false;
     if (texto.starts_with("\xEF\xBB\xBF")) texto.erase(0, 3), codepage = 65001;
     if (texto.starts_with("\xFF\xFE")) texto.erase(0, 2), codepage = 1200;
     if (codepage != 65001)
-        texto = TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(texto, codepage), 65001);
-    Lector(*this).Lee(texto);
-    if (idioma != 0 && !Ofrece(idioma)) {
+        texto = TCodePageHelper::FromUtf16(TCodePageHelper::A_UTF16(texto, codepage), 65001);
+    TextsReader(*this).Lee(texto);
+    if (idioma != 0 && !Offer(idioma)) {
         *this = {};
-        Lector(*this).Lee(texto);
+        TextsReader(*this).Lee(texto);
     }
     if (bloque.empty()) return error << "There are no texts in " << nombre.c_str(), false;
-    if (!e) GuardaCache(clave());
+    if (!e) SaveCache(clave());
     return true;
 }
 
 // The cache: "FST1", the checksum of all that follows, and the key that says what it was made of.
-static constexpr int marca = 'F' | 'S' << 8 | 'T' << 16 | '1' << 24;
+static constexpr int kMark = 'F' | 'S' << 8 | 'T' << 16 | '1' << 24;
 
-static TStringNomFitx NombreCache() {
+static TStringNomFitx CacheName() {
     TStringNomFitx nombre("idioma.fst");
     nombre.Set_Path_AppData();
     return nombre;
@@ -176,12 +177,12 @@ static unsigned Suma(const void* datos, size_t n) {
     return static_cast<unsigned>(crc32(0, static_cast<const Bytef*>(datos), static_cast<uInt>(n)));
 }
 
-void TextosIdioma::GuardaCache(const std::string& clave) const {
-    TFicheroZKVdatos m(TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario);
-    m.AnchoLongitud = 4;
-    m << clave.c_str() << static_cast<int>(lenguas.size());
-    for (const Lengua& l : lenguas)
-        m << l.nombre.c_str() << TCodePageHelper::De_UTF16(l.teclado, 65001).c_str() << l.derecha_a_izquierda;
+void LanguageTexts::SaveCache(const std::string& clave) const {
+    TFicheroZKVdatos m(TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary);
+    m.LengthWidth = 4;
+    m << clave.c_str() << static_cast<int>(languages.size());
+    for (const Language& l : languages)
+        m << l.nombre.c_str() << TCodePageHelper::FromUtf16(l.keyboard, 65001).c_str() << l.rightToLeft;
     for (const std::vector<int>& v : lugares) {
         m << static_cast<int>(v.size());
         for (const int lugar : v) m << lugar;
@@ -189,25 +190,25 @@ void TextosIdioma::GuardaCache(const std::string& clave) const {
     m << static_cast<int>(bloque.size());
     m.PonTokenBin(bloque.data(), bloque.size());
     int n = 0;
-    const TBuferFitx datos = m.Cierra_Retornando_Ptr(n);
+    const FileBuffer datos = m.Cierra_Retornando_Ptr(n);
 
     TFicheroZKV f;
-    if (!datos || !f.Abre(NombreCache(), TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario)) return;
-    f << marca << Suma(datos.get(), n);
+    if (!datos || !f.Abre(CacheName(), TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary)) return;
+    f << kMark << Suma(datos.get(), n);
     f.CierraEx(f.PonTokenBin(datos.get(), n));
 }
 
-bool TextosIdioma::LeeCache(const std::string& clave) {
+bool LanguageTexts::ReadCache(const std::string& clave) {
     std::string bytes;
     DString nada, texto;
-    if (!LeeFichero(NombreCache(), bytes, nada) || bytes.size() < 8) return false;
-    TFicheroZKVdatos m(TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, bytes.data(),
+    if (!ReadFile(CacheName(), bytes, nada) || bytes.size() < 8) return false;
+    TFicheroZKVdatos m(TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, bytes.data(),
                        static_cast<int>(bytes.size()));
-    m.AnchoLongitud = 4;
+    m.LengthWidth = 4;
     int n = 0;
-    unsigned suma = 0;
-    m >> n >> suma;
-    if (n != marca || suma != Suma(bytes.data() + 8, bytes.size() - 8)) return false;
+    unsigned sum = 0;
+    m >> n >> sum;
+    if (n != kMark || sum != Suma(bytes.data() + 8, bytes.size() - 8)) return false;
     m >> texto;
     if (clave != texto.c_str()) return false;
 
@@ -216,12 +217,12 @@ bool TextosIdioma::LeeCache(const std::string& clave) {
         return n >= 0 && n < static_cast<int>(bytes.size());
     };
     if (!cuenta()) return false;
-    lenguas.resize(n);
-    for (Lengua& l : lenguas) {
+    languages.resize(n);
+    for (Language& l : languages) {
         m >> texto;
         l.nombre = texto.c_str();
-        m >> texto >> l.derecha_a_izquierda;
-        l.teclado = TCodePageHelper::A_UTF16(texto.c_str(), 65001);
+        m >> texto >> l.rightToLeft;
+        l.keyboard = TCodePageHelper::A_UTF16(texto.c_str(), 65001);
     }
     int ultimo = 0;
     for (std::vector<int>& v : lugares) {

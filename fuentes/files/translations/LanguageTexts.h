@@ -21,15 +21,15 @@
 //
 // "\n", "\t" and "\\" stand for line end, tab and backslash; lines that begin with ";" are comments. What was
 // read is kept in `idioma.fst` in the application-data folder, for as long as the file stays the same.
-struct TextosIdioma {
-    struct Lengua {
+struct LanguageTexts {
+    struct Language {
         std::string nombre;  // "" when the file doesn't offer it
-        std::u16string teclado;
-        bool derecha_a_izquierda = false;
+        std::u16string keyboard;
+        bool rightToLeft = false;
     };
 
     int idioma = 0;
-    std::vector<Lengua> lenguas;
+    std::vector<Language> languages;
     std::string bloque;                        // the texts, each with its zero
     std::array<std::vector<int>, 26> lugares;  // in the block, by section and number; -1: none
 
@@ -40,9 +40,9 @@ struct TextosIdioma {
     static int Numero(std::string_view t);
 
 private:
-    bool Ofrece(int n) const {
-        return n >= 0 && n < static_cast<int>(lenguas.size()) && !lenguas[n].nombre.empty();
+    bool Offer(int n) const {
+        return n >= 0 && n < static_cast<int>(languages.size()) && !languages[n].nombre.empty();
     }
-    bool LeeCache(const std::string& clave);
-    void GuardaCache(const std::string& clave) const;
+    bool ReadCache(const std::string& clave);
+    void SaveCache(const std::string& clave) const;
 };

@@ -7,9 +7,9 @@
 
 // Kinds of the arguments, one text each: the length and the class of their conversion. What printf wouldn't
 // understand counts as one too. `formato`: the text does go through printf.
-static std::vector<std::string> Argumentos(const char* t, bool formato) {
+static std::vector<std::string> Arguments(const char* t, bool formato) {
     std::vector<std::string> args;
-    const auto pon = [&](size_t lugar, std::string tipo) {
+    const auto put = [&](size_t lugar, std::string tipo) {
         if (lugar >= args.size()) args.resize(lugar + 1);
         args[lugar] += tipo;
     };
@@ -28,7 +28,7 @@ static std::vector<std::string> Argumentos(const char* t, bool formato) {
         }
         t += std::strspn(t, "-+ #0'");
         for (; *t && std::strchr("0123456789.*", *t); ++t)
-            if (*t == '*') pon(siguiente++, "*");
+            if (*t == '*') put(siguiente++, "*");
         const size_t largo = std::strspn(t, "hlLqjzt");
         std::string tipo(t, largo);
         t += largo;
@@ -43,14 +43,14 @@ static std::vector<std::string> Argumentos(const char* t, bool formato) {
             tipo = "?";
         else
             continue;
-        pon(lugar ? lugar - 1 : siguiente++, tipo);
+        put(lugar ? lugar - 1 : siguiente++, tipo);
         if (*t) ++t;
     }
     return args;
 }
 
-bool Mismos_Placeholders(const char* modelo, const char* texto) {
+bool SamePlaceholders(const char* modelo, const char* texto) {
     if (!std::strchr(modelo, '%') && !std::strchr(texto, '%')) return true;
-    if (Argumentos(modelo, false).empty()) return Argumentos(texto, false).empty();
-    return Argumentos(modelo, true) == Argumentos(texto, true);
+    if (Arguments(modelo, false).empty()) return Arguments(texto, false).empty();
+    return Arguments(modelo, true) == Arguments(texto, true);
 }

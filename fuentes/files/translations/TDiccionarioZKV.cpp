@@ -3,9 +3,9 @@
 #include "files/TFicheroZKV.h"
 
 bool TDiccionarioZKV::LeeFitx(const TStringNomFitx& nombre, DString& error) {
-    pares_.clear();
+    pairs_.clear();
     TFicheroZKV f;
-    if (!f.Abre(nombre, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, &error)) return false;
+    if (!f.Abre(nombre, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error)) return false;
     DString texto;
     f.Lee_Todo_Str(texto);
     if (f.Codepage) texto.ChangeCodepage(0);
@@ -13,7 +13,7 @@ bool TDiccionarioZKV::LeeFitx(const TStringNomFitx& nombre, DString& error) {
 }
 
 bool TDiccionarioZKV::Lee_Lineas(const DString& texto, const char* separadores) {
-    pares_.clear();
+    pairs_.clear();
     // Quotes mean nothing here: one in a value must not swallow the lines after it.
     for (const char* t = texto.c_str(); *t;) {
         const int n = static_cast<int>(std::strcspn(t, separadores ? separadores : "\r\n"));
@@ -22,13 +22,13 @@ bool TDiccionarioZKV::Lee_Lineas(const DString& texto, const char* separadores) 
         Par par;
         if (!linea.Separa_Por_Asignacion(par.clave, par.valor)) continue;
         par.clave.Saca_EspaciosTabs_AntesDespues();
-        if (par.clave.strlen() > 0) pares_.push_back(std::move(par));
+        if (par.clave.strlen() > 0) pairs_.push_back(std::move(par));
     }
     return true;
 }
 
 const TDiccionarioZKV::Par* TDiccionarioZKV::Busca(const char* clave) const {
-    for (const Par& par : pares_)
+    for (const Par& par : pairs_)
         if (par.clave == clave) return &par;
     return nullptr;
 }
@@ -44,12 +44,12 @@ bool TDiccionarioZKV::SetItem(const char* clave, const char* valor) {
         return true;
     }
     if (!valor || !*valor) return false;
-    pares_.push_back({clave, valor});
+    pairs_.push_back({clave, valor});
     return true;
 }
 
 void TDiccionarioZKV::Saca_EspaciosTabs_AntesDespues() {
-    for (Par& par : pares_) par.valor.Saca_EspaciosTabs_AntesDespues();
+    for (Par& par : pairs_) par.valor.Saca_EspaciosTabs_AntesDespues();
 }
 
 void TDiccionarioZKV::ListFolders(DString& base, DString& prefijo, VectorS<DString>& out, int de, int a) {

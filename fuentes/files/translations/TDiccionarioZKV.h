@@ -26,5 +26,5 @@ private:
     };
     const Par* Busca(const char* clave) const;
 
-    std::vector<Par> pares_;
+    std::vector<Par> pairs_;
 };

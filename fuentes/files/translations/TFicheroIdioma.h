@@ -7,8 +7,8 @@ class TFicheroIdioma {
 public:
     bool AbreRead(const TStringNomFitx& nombre, DString& error);
     TFicheroIdioma& operator>>(DString& linea);
-    bool eof() { return fichero_.eof(); }  // the last line has been read
+    bool eof() { return file_.eof(); }  // the last line has been read
 
 private:
-    TFicheroZKV fichero_;
+    TFicheroZKV file_;
 };

@@ -13,34 +13,34 @@
 // Sections are lettered A to Z, languages numbered from 0. Texts may be read from any thread; the pointers
 // stay valid until the program ends, in the old language after a change.
 
-struct TIdiomaTexto;
+struct LanguageText;
 
 class TIdiomaSeccion {
 public:
     constexpr explicit TIdiomaSeccion(char letra) : Letra(letra) {}
     const char* operator[](int n) const;             // "_???_" when missing, which is logged once
-    constexpr TIdiomaTexto operator()(int n) const;  // the same, looked up when it is used
+    constexpr LanguageText operator()(int n) const;  // the same, looked up when it is used
     const char Letra;
 };
 
 // Which text: it is looked up when it is used, in the language of that moment.
-struct TIdiomaTexto {
+struct LanguageText {
     const char* c_str() const { return TIdiomaSeccion(letra)[n]; }
     operator const char*() const { return c_str(); }
-    constexpr TIdiomaTexto Next(int i) const { return {letra, n + i}; }  // of a series, such as the months
+    constexpr LanguageText Next(int i) const { return {letra, n + i}; }  // of a series, such as the months
 
     char letra;
     int n;
 };
 
-constexpr TIdiomaTexto TIdiomaSeccion::operator()(int n) const { return {Letra, n}; }
+constexpr LanguageText TIdiomaSeccion::operator()(int n) const { return {Letra, n}; }
 
 // The words of common buttons, there even without a language file.
 class TIdiomaWindows : public TIdiomaSeccion {
 public:
     using TIdiomaSeccion::TIdiomaSeccion;
 
-    static constexpr TIdiomaTexto Aceptar{'B', 0}, Cancelar{'B', 1}, Nuevo{'B', 2}, Modificar{'B', 3},
+    static constexpr LanguageText Aceptar{'B', 0}, Cancelar{'B', 1}, Nuevo{'B', 2}, Modificar{'B', 3},
         Cerrar{'B', 4}, Copiar{'B', 5}, Eliminar{'B', 6}, Si{'B', 7}, No{'B', 8}, Siguiente{'B', 9},
         Atras{'B', 10}, Terminar{'B', 11}, Parar{'B', 12}, Explorar{'B', 13}, Agregar{'B', 14},
         Quitar{'B', 15}, SelectUnselect{'B', 16};
@@ -65,31 +65,31 @@ public:
     // call.
     static const char* Sustituye_Id_Idioma_Fast(const DString& texto);
 
-    static constexpr TIdiomaSeccion Seccion(int n) {  // 0 = A; '?' stands for none
+    static constexpr TIdiomaSeccion Section(int n) {  // 0 = A; '?' stands for none
         return TIdiomaSeccion(n >= 0 && n < 26 ? static_cast<char>('A' + n) : '?');
     }
-    static constexpr TIdiomaSeccion Seccion(std::string_view nombre) {
+    static constexpr TIdiomaSeccion Section(std::string_view nombre) {
         for (int i = 0; i < 26; ++i)
-            if (!nombre.empty() && nombre == secciones[i]) return Seccion(i);
-        return Seccion(-1);
+            if (!nombre.empty() && nombre == kSections[i]) return Section(i);
+        return Section(-1);
     }
-    static constexpr const char* NombreSeccion(char letra) {
-        return letra >= 'A' && letra <= 'Z' ? secciones[letra - 'A'] : "";
+    static constexpr const char* SectionName(char letra) {
+        return letra >= 'A' && letra <= 'Z' ? kSections[letra - 'A'] : "";
     }
 
     // Text 1 of DudazUZI, the same in all languages and there even without a language file. `nombre` must
     // stay.
-    static void Pon_Nombre_Programa(const char* nombre);
+    static void SetProgramName(const char* nombre);
 
     // Filled by the upper rooms at start-up.
-    static inline int (*FuncIdioma)() = nullptr;                     // the language in the settings
-    static inline int (*FuncCodepage)() = nullptr;                   // code page of the file
-    static inline void (*FuncCargado)() = nullptr;                   // called after loading
-    static inline void (*FuncTexto)(char seccion, int n) = nullptr;  // called for each text that is read
+    static inline int (*LanguageFunction)() = nullptr;                  // the language in the settings
+    static inline int (*FuncCodepage)() = nullptr;                      // code page of the file
+    static inline void (*LoadedFunction)() = nullptr;                   // called after loading
+    static inline void (*TextFunction)(char section, int n) = nullptr;  // called for each text that is read
 
 private:
     // clang-format off
-    static constexpr const char* secciones[26] = {  // A to Z
+    static constexpr const char* kSections[26] = {  // A to Z
         "Fendrilo", "Windows", "Printer", "3D", "DudazUZI", "Fotos", "Opciones", "Menu", "Vuelos", "Rutas",
         "Mapas", "Balizas", "Relieves", "OLC", "Layers", "Video", "TrackServer", "MovingMap", "VarnoPocketComm",
         "", "", "", "", "", "Project1", "Comunicaciones"};

@@ -16,11 +16,12 @@
 
 namespace {
 
-constexpr char Magic[] = "VarnoGPS.BWPT", MainEntry[] = "main.data", BadBlock[] = "Error reading BWPT file";
-constexpr int UsualVersion = 10, NewestVersion = 11, BlockBytes = 65535;
-constexpr int EndMarker = 1, BlockMarker = 2, Zlib = 1, BinaryStream = 2;
-constexpr int Reading = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario,
-              Writing = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario;
+constexpr char kMagic[] = "VarnoGPS.BWPT", kMainEntry[] = "main.data",
+               kBadBlock[] = "Error reading BWPT file";
+constexpr int kUsualVersion = 10, kNewestVersion = 11, kBlockBytes = 65535;
+constexpr int kEndMarker = 1, kBlockMarker = 2, kZlib = 1, kBinaryStream = 2;
+constexpr int kReading = TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary,
+              kWriting = TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary;
 
 bool Fail(DString& error, const char* text) {
     error = text;
@@ -59,7 +60,7 @@ private:
     }
 
     std::map<std::string, size_t> places_;
-    std::set<std::string> taken_{MainEntry};
+    std::set<std::string> taken_{kMainEntry};
 };
 
 class TFicheroStreamElementoGPS_BFP : public TFicheroStreamElementoGPS {
@@ -78,13 +79,13 @@ private:
 // Packs one attachment. `readable` tells a file that can't be had from an archive that can't be written.
 bool Store(TArchivoMultipleWrite& archive, const Attachments::Entry entry, Attachments& all, bool& readable,
            DString& error) {
-    constexpr int Rgb565 = 565;
-    const TTipoObjetoGPS kind = TipoExtension(entry.file, OBJ_Contenedor, TA_Ninguno, true);
+    constexpr int kRgb565 = 565;
+    const TTipoObjetoGPS kind = TipoExtension(entry.file, OBJ_Attachments, TA_None, true);
     TStringNomFitx stored = entry.stored;
     TFicheroZKV source;
-    readable = kind != OBJ_Video && source.Abre(entry.file, Reading);
+    readable = kind != OBJ_Video && source.Abre(entry.file, kReading);
     if (!readable) return true;
-    if (kind == OBJ_Texto) {
+    if (kind == OBJ_TextFile) {
         TVarnoRichTextFormatParser page(entry.file);
         VectorS<TStringNomFitx> pictures;
         page.ParseImgToBinayFile(entry.file, pictures);
@@ -98,11 +99,11 @@ bool Store(TArchivoMultipleWrite& archive, const Attachments::Entry entry, Attac
     TDibIGyMask picture;
     if (!stored.es_extension("vbmp") || entry.file.es_extension("vbmp") || !picture.Lee(entry.file, error))
         return archive.AddFile(entry.stored, source, "", error);
-    picture.Bits_Per_Pixel() == 32 ? picture.ConvertDIB_16xAlpha(true) : picture.ConvertDIB_Bits(16, Rgb565);
-    TFicheroZKVdatos converted(Writing);
+    picture.Bits_Per_Pixel() == 32 ? picture.ConvertDIB_16xAlpha(true) : picture.ConvertDIB_Bits(16, kRgb565);
+    TFicheroZKVdatos converted(kWriting);
     int size = 0;
     if (!picture.Guarda_VBMP(converted, error)) return false;
-    const TBuferFitx bytes = converted.Cierra_Retornando_Ptr(size);
+    const FileBuffer bytes = converted.Cierra_Retornando_Ptr(size);
     return bytes && archive.AddFile(entry.stored, bytes.get(), size, stored, error);
 }
 
@@ -114,9 +115,9 @@ struct TBinaryFormatParserSave::State {
     TStringNomFitx target, staged;
     FileTransaction transaction;
     TFicheroZKV file;
-    TFicheroZKVdatos block{Writing, BlockBytes};
+    TFicheroZKVdatos block{kWriting, kBlockBytes};
     Attachments attachments;
-    int version = UsualVersion, objects = 0;
+    int version = kUsualVersion, objects = 0;
 
     // Writes the first bytes of the block, which hold `objects`, and keeps the rest.
     bool Guarda_Block_BWPT(int length) {
@@ -126,14 +127,14 @@ struct TBinaryFormatParserSave::State {
         block.PonTokenBin(bytes.data() + length, std::ssize(bytes) - length);
         block.SetEndOfFile();
         int packedLength = 0;
-        const TBuferFitx packed = Enzipa_MEM_MEM(bytes.data(), length, packedLength);
-        file << BlockMarker << 0 << Zlib << packedLength << length << std::exchange(objects, 0);
+        const FileBuffer packed = Enzipa_MEM_MEM(bytes.data(), length, packedLength);
+        file << kBlockMarker << 0 << kZlib << packedLength << length << std::exchange(objects, 0);
         return packed && file.PonTokenBin(packed.get(), packedLength);
     }
 
     bool WriteArchive(DString& error) {
         TArchivoMultipleWrite archive;
-        TStringNomFitx main = MainEntry;
+        TStringNomFitx main = kMainEntry;
         if (!archive.Create(target, error) || !archive.AddFile(staged, main, error)) return false;
         DString left;
         for (size_t i = 0; i < attachments.entries.size(); i++) {  // pages add their pictures
@@ -159,14 +160,14 @@ bool TBinaryFormatParserSave::InitSave(TElementoGPS& owner, DString& error, cons
     if (const char* option = options ? std::strstr(options, "/version=") : nullptr)
         s.version = std::atoi(std::strchr(option, '=') + 1);
     s.staged = s.transaction.Stage(s.target);
-    if (!s.file.Abre(s.staged, Writing))
-        return TFicheroZKV::ComposeStringError(error, Writing, s.target), false;
+    if (!s.file.Abre(s.staged, kWriting))
+        return TFicheroZKV::ComposeStringError(error, kWriting, s.target), false;
     TRectCoord extents;
     double west, south, east, north;
     owner.Incre_Extremos(extents);
     extents.Exporta_LatLon84(west, south, east, north);
-    s.file << Magic << s.version << float(west) << float(south) << float(east) << float(north) << count << 0
-           << BlockBytes;
+    s.file << kMagic << s.version << float(west) << float(south) << float(east) << float(north) << count << 0
+           << kBlockBytes;
     return true;
 }
 
@@ -174,19 +175,19 @@ bool TBinaryFormatParserSave::AddObject(TElementoGPS& object, DString& error) {
     State& s = *state_;
     const int before = s.block.PosActual();
     TFicheroStreamElementoGPS_BFP stream(s.block, s.attachments);
-    stream.formato = BinaryStream;
+    stream.formato = kBinaryStream;
     stream.version = s.version;
     if (!object.GravaStream(stream)) return Fail(error, stream.error);
-    bool written = s.block.PosActual() <= BlockBytes || !s.objects || s.Guarda_Block_BWPT(before);
+    bool written = s.block.PosActual() <= kBlockBytes || !s.objects || s.Guarda_Block_BWPT(before);
     s.objects++;
-    if (s.block.PosActual() > BlockBytes) written = written && s.Guarda_Block_BWPT(s.block.PosActual());
+    if (s.block.PosActual() > kBlockBytes) written = written && s.Guarda_Block_BWPT(s.block.PosActual());
     return written || CloseStaged(s.file, false, s.target, error);
 }
 
 bool TBinaryFormatParserSave::EndSave(DString& error) {
     State& s = *state_;
     const bool written = !s.objects || s.Guarda_Block_BWPT(s.block.PosActual());
-    s.file << EndMarker;
+    s.file << kEndMarker;
     if (!CloseStaged(s.file, written, s.target, error)) return false;
     return s.attachments.entries.empty() ? s.transaction.Commit(error) : s.WriteArchive(error);
 }
@@ -199,19 +200,19 @@ TBinaryFormatParserRead::~TBinaryFormatParserRead() = default;
 bool TBinaryFormatParserRead::OpenFileRead(const TStringNomFitx& file, DString& error) {
     name_ = file;
     TStringNomFitx entry = file;
-    entry << MainEntry;
-    return file_.Abre(entry, Reading) || file_.Abre(file, Reading, &error);
+    entry << kMainEntry;
+    return file_.Abre(entry, kReading) || file_.Abre(file, kReading, &error);
 }
 
 bool TBinaryFormatParserRead::InitRead(TElementoGPS&, DString& error, TRectCoord& extents, int& count) {
     DString magic;
     file_ >> magic >> version_;
-    if (magic == Magic && version_ > NewestVersion)
+    if (magic == kMagic && version_ > kNewestVersion)
         return Fail(error, "VarnoGPS Binary file: version error.");
     float west, south, east, north;
     int reserved, blockBytes;
     file_ >> west >> south >> east >> north >> count >> reserved >> blockBytes;
-    if (magic != Magic || file_.eof() || count < 0)
+    if (magic != kMagic || file_.eof() || count < 0)
         return Fail(error, "VarnoGPS Binary file: File is corrupted");
     if (west || south || east || north) extents.Importa_LatLon84(west, south, east, north);
     return true;
@@ -220,9 +221,9 @@ bool TBinaryFormatParserRead::InitRead(TElementoGPS&, DString& error, TRectCoord
 bool TBinaryFormatParserRead::Lee_Block_BWPT(DString& error) {
     int marker = 0, reserved, method, packedLength = 0, length = 0;
     file_ >> marker;
-    if (marker == EndMarker) return Fail(error, "");
+    if (marker == kEndMarker) return Fail(error, "");
     file_ >> reserved >> method >> packedLength >> length >> objectsLeft_;
-    const bool plausible = marker == BlockMarker && packedLength > 0 &&
+    const bool plausible = marker == kBlockMarker && packedLength > 0 &&
                            packedLength <= file_.FileSize64() - file_.PosActual64() &&
                            length >= objectsLeft_ && CanUnzipTo(packedLength, length) && objectsLeft_ > 0;
     std::vector<unsigned char> packed(plausible ? packedLength : 0);
@@ -231,18 +232,18 @@ bool TBinaryFormatParserRead::Lee_Block_BWPT(DString& error) {
     if (!plausible || !file_.LeeTokenBin(packed.data(), packedLength) ||
         !Desenzipa_MEM_MEM(packed.data(), packedLength, bytes_.data(), length)) {
         objectsLeft_ = 0;
-        return Fail(error, BadBlock);
+        return Fail(error, kBadBlock);
     }
-    block_ = std::make_unique<TFicheroZKVdatos>(Reading, bytes_.data(), length);
+    block_ = std::make_unique<TFicheroZKVdatos>(kReading, bytes_.data(), length);
     return true;
 }
 
 bool TBinaryFormatParserRead::ReadObject(TElementoGPS& object, DString& error) {
     if (!objectsLeft_ && !Lee_Block_BWPT(error)) return false;
     TFicheroStreamElementoGPS stream(*block_);
-    stream.formato = BinaryStream;
+    stream.formato = kBinaryStream;
     stream.version = version_;
     stream.nom_fitx = name_;
     objectsLeft_--;
-    return object.LeeStream(stream) || Fail(error, stream.error.strlen() ? stream.error.c_str() : BadBlock);
+    return object.LeeStream(stream) || Fail(error, stream.error.strlen() ? stream.error.c_str() : kBadBlock);
 }

@@ -219,7 +219,7 @@ const TDatosPRT::TDatoAuxCampoDBF* TDatosPRT::Entry(TEnumCampo field) const {
 bool TDatosPRT::Magnitud_Campo(const char* column, TEnumTipoMagnitudes& magnitude) const {
     const int index = Busca(column);
     if (index < 0 || entries_[size_t(index)].items.empty()) return false;
-    magnitude = MAG_Contador;
+    magnitude = MAG_Counter;
     return true;
 }
 

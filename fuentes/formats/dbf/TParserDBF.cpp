@@ -20,9 +20,9 @@ constexpr char kEndOfColumns = 0x0D, kEndOfRecords = 0x1A;
 constexpr int kWarningUnreadable = 17001, kRareError = 4;
 constexpr int kUnknownEightBitPage = 1;
 
-constexpr int kRead = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario;
-constexpr int kChange = kRead | TFicheroZKV::MF_EnSitio;
-constexpr int kCreate = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_EnSitio;
+constexpr int kRead = TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary;
+constexpr int kChange = kRead | TFicheroZKV::MF_InPlace;
+constexpr int kCreate = TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | TFicheroZKV::MF_InPlace;
 
 bool Corrupted(DString& error) {
     error = "DBF file corrupted!";
@@ -35,7 +35,7 @@ bool IsAscii(std::string_view text) {
 
 // Tables that name no page are often older than UTF-8.
 void Decode(std::string_view stored, int codepage, DString& text) {
-    text.Pon(stored.data(), int(stored.size()));
+    text.Set(stored.data(), int(stored.size()));
     if (!IsAscii(stored)) text.SetCodepage(codepage > 0 ? codepage : kUnknownEightBitPage, 0);
 }
 
@@ -43,11 +43,11 @@ void Decode(std::string_view stored, int codepage, DString& text) {
 std::string Encode(const CDString& text, int codepage, size_t width, char fill) {
     std::string stored(text.Vista());
     if (!IsAscii(stored)) {
-        const int page = TCodePageHelper::Normaliza(codepage);
+        const int page = TCodePageHelper::Normalise(codepage);
         TCodePageHelper::Convierte(text.Vista(), text.GetCodepage(), page, stored);
         size_t end = 0;
         while (end < stored.size()) {
-            const int bytes = TCodePageHelper::Bytes_Caracter(&stored[end], int(stored.size() - end), page);
+            const int bytes = TCodePageHelper::CharacterBytes(&stored[end], int(stored.size() - end), page);
             const size_t next = end + size_t(std::max(bytes, 1));
             if (next > width) break;
             end = next;
@@ -121,7 +121,7 @@ bool TParserDBF::ReadColumns(DString& error) {
     columns.Vacia();
     for (int offset = 0;;) {
         char block[kBlockSize];
-        const long long size = file_.LeeHasta(block, kBlockSize);
+        const long long size = file_.ReadUpTo(block, kBlockSize);
         if (size > 0 && block[0] == kEndOfColumns) return true;
         if (size < kBlockSize || columns.Numero() > kLargestSize / kBlockSize) return Corrupted(error);
         ByteReader description(block, kBlockSize);

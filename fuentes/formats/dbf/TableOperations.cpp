@@ -263,10 +263,10 @@ bool TParserDBF::ReplaceValue(const TReplaceValueData& data, DString& errors, TM
     for (int record = 0; record < table.Numero(); record++) {
         if (const auto found = values.find(table.Key(record, id, false)); found != values.end())
             updates += table.SetValorCampo(record, changed, found->second);
-        if (monitor && record % 1024 == 0) monitor->Detalle = report(record + 1);
+        if (monitor && record % 1024 == 0) monitor->Detail = report(record + 1);
         if (!updating.Step()) return false;
     }
-    if (monitor) monitor->Proceso = monitor->Detalle = "";
+    if (monitor) monitor->Proceso = monitor->Detail = "";
     Warning_VarnoGPS(kWarningUpdates, report(table.Numero()), kError);
     return table.Cierra(&errors);
 }

@@ -31,7 +31,7 @@ public:
         latitude_ = longitude_ = std::nullopt;
         if (std::exchange(startsSegment_, false)) {
             const TColorIG colour = TColoresIG::Siguiente_Color_Predeterminado_NoW();
-            point.CreateDatosTramo().Color = colour;
+            point.CreateSectionData().Color = colour;
             kept_.AddColour(colour);
             point.Estado.joined = false;
         }
@@ -47,14 +47,14 @@ public:
         }
         if (name == "lat") return Place(point, latitude_, value);
         if (name == "lon") return Place(point, longitude_, value);
-        if (item.EsAtributo || (value.empty() && !item.Numero())) return;
+        if (item.IsAttribute || (value.empty() && !item.Numero())) return;
         if (name == "ele") return point.SetAlturaGPS(float(ParseReal(value)));
         if (name == "time") return void(point.Temps = ParseIsoTime(item.Valor));
         if (name == "sat") return void(point.Estado.satellites = int8_t(ParseInt(value)));
-        if (name == "cmt") return point.CreateBaliza().SetSubString(TBaliza::Name, item.Valor);
+        if (name == "cmt") return point.CreateWaypoint().SetSubString(TBaliza::Name, item.Valor);
         if (name == "sym")
-            return point.CreateBaliza().SetSubString(TBaliza::Symbol,
-                                                     GarminIcons.Busca_StrIconMapsource(item.Valor));
+            return point.CreateWaypoint().SetSubString(TBaliza::Symbol,
+                                                       GarminIcons.Busca_StrIconMapsource(item.Valor));
         if (name == kEnteredTag) return TakeOwn(point, item.Valor);
         if (name.find(':') != name.npos) TakeSensorValues(point, item);  // as in version 1.0
         kept_.Add(item);
@@ -92,7 +92,7 @@ private:
         if (latitude_ && longitude_) ImportPosition(shift_, *longitude_, *latitude_, point.Coord);
     }
 
-    const TCambioDatum shift_{kWgs84, kInternalDatum};
+    const DatumShift shift_{kWgs84, kInternalDatum};
     std::optional<double> latitude_, longitude_;
     KeptPointText kept_;
     bool startsSegment_ = false;
@@ -341,7 +341,7 @@ bool TVolGPS::Lee_SubItem_XML(const TItemXML& item, XmlDialect dialect) {
         enlace = item.Nombre == "link" ? item["href"] : item.Nombre == "url" ? item.Valor.c_str() : "";
     if (item.Nombre == kEnteredTag) return ReadEnteredRecords(*this, item.Valor, nombre), false;
     if (item.Nombre == "extensions") ReadEnteredRecords(*this, item[kEnteredTag], nombre);
-    if (!item.EsAtributo) KeepGpx(*this, item);
+    if (!item.IsAttribute) KeepGpx(*this, item);
     return false;
 }
 

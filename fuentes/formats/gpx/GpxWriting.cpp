@@ -76,7 +76,7 @@ void FitIntoDocument(TItemXML& item, const TItemXML* document) {
         if (*declared &&
             (child.Valor == declared || child.Valor.Vista() == NamespaceOf(name.substr(kDeclaration.size()))))
             item.Elimina(i);
-        else if (!child.EsAtributo)
+        else if (!child.IsAttribute)
             FitIntoDocument(child, document);
     }
     if (isElement) ArrangeGpxItem(item, document);
@@ -243,7 +243,7 @@ bool WriteTrack(XmlSink& xml, const TVolGPS& track, const TStringNomFitx& name, 
     ArrangeGpxItem(texts, form.document);
     for (int i = 0; i < texts.Numero(); i++) xml.Item(texts[i]);
     xml.Open("trkseg");
-    return Guarda_GPX_TrkSeg(xml, track.puntos.Bloque(), false, form, progress);
+    return Guarda_GPX_TrkSeg(xml, track.puntos.Block(), false, form, progress);
 }
 
 bool WriteWaypoint(XmlSink& xml, const TBaliza& waypoint, const GpxForm& form, DString& note) {
@@ -256,7 +256,7 @@ bool WriteWaypoint(XmlSink& xml, const TBaliza& waypoint, const GpxForm& form, D
 
 // Those of a line that its file lists, too.
 bool WriteListedWaypoints(XmlSink& xml, TElementoGPS& element, const GpxForm& form, DString& note) {
-    if (element.Tipo() == OBJ_Ruta)
+    if (element.Tipo() == OBJ_Route)
         for (const TBaliza& stop : static_cast<TRuta&>(element))
             if (IsListed(stop) && !WriteWaypoint(xml, stop, form, note)) return false;
     if (element.Tipo() != OBJ_Track) return true;
@@ -272,12 +272,12 @@ bool WriteListedWaypoints(XmlSink& xml, TElementoGPS& element, const GpxForm& fo
 
 bool WriteElement(XmlSink& xml, TElementoGPS& element, const TStringNomFitx& name, const GpxForm& form,
                   DString& note, StepCounter& progress) {
-    if (element.Tipo() == OBJ_Balizas) {
+    if (element.Tipo() == OBJ_WaypointFile) {
         for (const TBaliza& waypoint : static_cast<TBalizas&>(element))
             if (!WriteWaypoint(xml, waypoint, form, note) || !progress.Step()) return false;
         return true;
     }
-    if (element.Tipo() == OBJ_Ruta) {
+    if (element.Tipo() == OBJ_Route) {
         TItemXML route("rte");
         if (!static_cast<TRuta&>(element).Guarda_GPX(route, nullptr)) return false;
         FitIntoDocument(route, form.document);
@@ -350,7 +350,8 @@ public:
         xml.OpenLike(root_);
         for (TElementoGPS& element : elements_)
             if (!WriteListedWaypoints(xml, element, form_, note)) return false;
-        for (const TTipoObjetoGPS kind : {OBJ_Balizas, OBJ_Ruta, OBJ_Track})  // as the schema wants them
+        for (const TTipoObjetoGPS kind :
+             {OBJ_WaypointFile, OBJ_Route, OBJ_Track})  // as the schema wants them
             for (TElementoGPS& element : elements_)
                 if (element.Tipo() == kind &&
                     !WriteElement(xml, element, NameFor(element), form_, note, progress))
@@ -370,7 +371,7 @@ private:
         for (int i = 0; i < form_.document->Numero(); i++) {
             const TItemXML& item = (*form_.document)[i];
             const bool behind =
-                item.Nombre == "extensions" || (!item.EsAtributo && item.Nombre.strchr(':') >= 0);
+                item.Nombre == "extensions" || (!item.IsAttribute && item.Nombre.strchr(':') >= 0);
             item.CloneTo(*(behind ? behind_ : root_).NewItem(""));
         }
         const auto complete = [&](const char* attribute, const char* value) {
@@ -506,7 +507,7 @@ bool AppendToGpx(TFicheroZKV& file, const TVolGPS& track, int first) {
     XmlFileSink xml(file, {"gpx", "trk", "trkseg"});
     StepCounter progress(nullptr, 0);
     if (first == 0) xml.Close(), xml.Open("trkseg");
-    return Guarda_GPX_TrkSeg(xml, track.puntos.Bloque().subspan(size_t(first)), first > 0, {}, progress) &&
+    return Guarda_GPX_TrkSeg(xml, track.puntos.Block().subspan(size_t(first)), first > 0, {}, progress) &&
            xml.Finish() && file.SetEndOfFile();
 }
 

@@ -30,7 +30,7 @@ constexpr std::string_view kBehindOthers[] = {"rtept", "trkseg"};
 
 int RankOf(const TItemXML& item) {
     const std::string_view name = item.Nombre.Vista();
-    if (item.EsAtributo) return -1;
+    if (item.IsAttribute) return -1;
     const auto* row = std::ranges::find(kOrder, name);
     return int(row - kOrder) + (std::ranges::find(kBehindOthers, name) != std::end(kBehindOthers));
 }
@@ -83,11 +83,13 @@ const Sensor* SensorIn(const TItemXML& parent, const TItemXML& item) {
     return anywhere || WithoutPrefix(parent.Nombre.Vista()) == "TrackPointExtension" ? sensor : nullptr;
 }
 
-bool IsNamespace(const TItemXML& item) { return item.EsAtributo && item.Nombre.Vista().starts_with("xmlns"); }
+bool IsNamespace(const TItemXML& item) {
+    return item.IsAttribute && item.Nombre.Vista().starts_with("xmlns");
+}
 
 bool IsUnderstood(const TItemXML& parent, const TItemXML& item) {
     if (item.Nombre == kEnteredTag || IsNamespace(item)) return true;
-    if (item.EsAtributo || (item.Valor.strlen() && !SensorIn(parent, item))) return false;
+    if (item.IsAttribute || (item.Valor.strlen() && !SensorIn(parent, item))) return false;
     for (int i = 0; i < item.Numero(); i++)
         if (!IsUnderstood(item, item[i])) return false;
     return true;
@@ -104,14 +106,14 @@ void AppendXml(std::string& text, const TItemXML& item, const TItemXML* parent) 
     }
     (text += '<') += name;
     for (int i = 0; i < item.Numero(); i++) {
-        if (!item[i].EsAtributo) continue;
+        if (!item[i].IsAttribute) continue;
         ((text += ' ') += item[i].Nombre.Vista()) += "=\"";
         AppendEscapedXml(text, item[i].Valor.Vista());
         text += '"';
     }
     text += '>';
     for (int i = 0; i < item.Numero(); i++)
-        if (!item[i].EsAtributo) AppendXml(text, item[i], parent ? &item : nullptr);
+        if (!item[i].IsAttribute) AppendXml(text, item[i], parent ? &item : nullptr);
     AppendEscapedXml(text, value);
     ((text += "</") += name) += '>';
 }
@@ -143,7 +145,7 @@ void KeepGpx(TBalizasBase& element, const TItemXML& item) {
             if (kept[i].Nombre == kEnteredTag)
                 kept.Elimina(i);
             else
-                any |= !kept[i].EsAtributo;
+                any |= !kept[i].IsAttribute;
         if (!any) return;
     }
     constexpr long long kFromFile = 0;  // and so kept as text
@@ -286,7 +288,7 @@ void KeptPointText::Add(const TItemXML& child) {
     if (name == "extensions") {
         if (IsUnderstood(child, child)) return;
         for (int i = 0; i < child.Numero(); i++)
-            if (!child[i].EsAtributo && child[i].Nombre != kEnteredTag)
+            if (!child[i].IsAttribute && child[i].Nombre != kEnteredTag)
                 AppendXml(piece(Extensions), child[i], &child);
         return;
     }
@@ -309,7 +311,7 @@ void KeptPointText::AddColour(TColorIG colour) {
 
 bool HasChosenColour(const TPuntVol& point) {
     const TDatosTramoTrack* section = point.DatosTramo();
-    return section && section->Color != SinColor &&
+    return section && section->Color != kNoColour &&
            KeptPointText::Piece(KeptText(point), KeptPointText::GivenColour) !=
                std::to_string(section->Color.color);
 }
@@ -337,7 +339,7 @@ std::string_view KeptPointText::Piece(std::string_view kept, Place place) {
 void TakeSensorValues(TPuntVol& point, const TItemXML& parent) {
     for (int i = 0; i < parent.Numero(); i++) {
         const TItemXML& item = parent[i];
-        if (item.EsAtributo) continue;
+        if (item.IsAttribute) continue;
         TakeSensorValues(point, item);
         const Sensor* sensor = item.Valor.strlen() ? SensorIn(parent, item) : nullptr;
         if (sensor) sensor->set(point, ParseReal(item.Valor.Vista()));

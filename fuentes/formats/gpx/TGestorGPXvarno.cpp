@@ -94,8 +94,8 @@ struct Scent {
 };
 constexpr Scent kScents[] = {
     {OBJ_Track, "<trk", "<LineString>"},
-    {OBJ_Balizas, "<wpt", "<Point>"},
-    {OBJ_Ruta, "<rte", nullptr},
+    {OBJ_WaypointFile, "<wpt", "<Point>"},
+    {OBJ_Route, "<rte", nullptr},
 };
 
 }  // namespace
@@ -135,13 +135,13 @@ bool TGestorGPXvarno::Guarda(const TStringNomFitx& file, VectorP<TElementoGPS>& 
                              TMonitorProc* monitor) {
     if (file.es_extension("gpx")) return Guarda_GPX(file, elements, error, monitor);
     if (file.es_extension("kml")) return Guarda_KML(file, elements, error, monitor);
-    return file.es_extension("kmz") && Guarda_KMZ(file, elements, error, monitor);
+    return file.es_extension("kmz") && SaveKmz(file, elements, error, monitor);
 }
 
 void TGestorGPXvarno::Fusiona_Trk_Wpts(VectorP<TElementoGPS>& elements, bool recalculate) {
-    const auto* waypoints = OnlyOne<TBalizas>(elements, OBJ_Balizas);
+    const auto* waypoints = OnlyOne<TBalizas>(elements, OBJ_WaypointFile);
     if (!waypoints) return;
-    auto* route = OnlyOne<TRuta>(elements, OBJ_Ruta);
+    auto* route = OnlyOne<TRuta>(elements, OBJ_Route);
     auto* track = OnlyOne<TVolGPS>(elements, OBJ_Track);
     if (!(route && TakeAll(*route, *waypoints)) && !(track && AttachAll(*track, *waypoints))) return;
     elements.EliminaP(waypoints);
@@ -161,7 +161,7 @@ int TGestorGPXvarno::Smell_GPX(const TStringNomFitx& name, const char* patterns)
         chunk.erase(0, chunk.size() - std::min(chunk.size(), list.Vista().size()));
         const size_t kept = chunk.size();
         chunk.resize(kept + kChunk);
-        const long long count = file.LeeHasta(chunk.data() + kept, kChunk);
+        const long long count = file.ReadUpTo(chunk.data() + kept, kChunk);
         if (count <= 0) break;
         chunk.resize(kept + size_t(count));
         for (int i = 0; i < wanted.Numero; i++)

@@ -13,9 +13,9 @@ void XmlSink::Text(const char* name, const char* text) {
 void XmlSink::OpenLike(const TItemXML& item) {
     Open(item.Nombre);
     for (int i = 0; i < item.Numero(); i++)
-        if (item[i].EsAtributo) Attribute(item[i].Nombre, item[i].Valor.Vista());
+        if (item[i].IsAttribute) Attribute(item[i].Nombre, item[i].Valor.Vista());
     for (int i = 0; i < item.Numero(); i++)
-        if (!item[i].EsAtributo) Item(item[i]);
+        if (!item[i].IsAttribute) Item(item[i]);
 }
 
 XmlFileSink::XmlFileSink(TFicheroZKV& file, std::vector<std::string_view> open)

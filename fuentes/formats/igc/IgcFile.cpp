@@ -195,7 +195,7 @@ void ScaleSpeedsInHundredths(TVolGPS& track) {
     if (const auto impossible = faster(kImpossibleSpeed); !impossible || impossible < faster(0) / 4) return;
     for (TPuntVol& point : track.puntos) {
         point.VelSuelo /= 100;
-        point.SetVelAire(point.VelAire() / 100);
+        point.SetAirSpeed(point.VelAire() / 100);
     }
 }
 
@@ -370,7 +370,7 @@ private:
         else if (key == "TRA" || key == "TTA")
             point.Lee_Contenedor(line, &track_, key == "TTA");
         else if (own.empty() ? line.Vista().starts_with(kPilotNote) : !own.starts_with("VERSION"))
-            AddLine(point.CreateDatosTramo().Nombre, key == "TRC" ? value : line.Vista().substr(1));
+            AddLine(point.CreateSectionData().Nombre, key == "TRC" ? value : line.Vista().substr(1));
         else if (own.empty())
             KeepRecord(line);
     }

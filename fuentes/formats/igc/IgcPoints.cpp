@@ -38,7 +38,7 @@ template <double vector3D::*axis>
 void SetAcceleration(TPuntVol& point, double value) {
     vector3D acceleration = point.Aceleraciones();
     acceleration.*axis = value / 100;
-    point.SetAceleraciones(acceleration);
+    point.SetAccelerations(acceleration);
 }
 
 // The fields with a code, in the units of the file.
@@ -54,7 +54,7 @@ const StandardColumn kStandardColumns[] = {
     {CAMPO_VerticalSpeed, [](const P& p) { return When(p.Vario > -100, p.Vario * 10.0); },
                           [](P& p, double v) { p.Vario = float(v / 10); }},
     {CAMPO_AirSpeed,      [](const P& p) { return Value(p.VelAire() * kKmhPerMs); },
-                          [](P& p, double v) { p.SetVelAire(float(v / kKmhPerMs)); }},
+                          [](P& p, double v) { p.SetAirSpeed(float(v / kKmhPerMs)); }},
     {CAMPO_GroundSpeed,   [](const P& p) { return When(p.VelSuelo >= 0, p.VelSuelo * kKmhPerMs); },
                           [](P& p, double v) { p.VelSuelo = float(v / kKmhPerMs); }},
     {CAMPO_Heading,       [](const P& p) { return When(p.Estado.heading != TFlagsPunt::kNoHeading, p.Estado.heading * 2); },
@@ -62,9 +62,9 @@ const StandardColumn kStandardColumns[] = {
     {CAMPO_Satellites,    [](const P& p) { return When(p.Estado.satellites >= 0, p.Estado.satellites); },
                           [](P& p, double v) { p.Estado.satellites = int8_t(TruncInt(v)); }},
     {CAMPO_WindDirection, [](const P& p) { return Value(p.DirViento()); },
-                          [](P& p, double v) { p.SetDirViento(TruncInt(v)); }},
+                          [](P& p, double v) { p.SetWindDirection(TruncInt(v)); }},
     {CAMPO_WindSpeed,     [](const P& p) { return When(p.VelViento() >= 0, p.VelViento() * kKmhPerMs); },
-                          [](P& p, double v) { p.SetVelViento(float(v / kKmhPerMs)); }},
+                          [](P& p, double v) { p.SetWindSpeed(float(v / kKmhPerMs)); }},
     {CAMPO_Temperature,   [](const P& p) { return When(p.TieneTemperatura(), p.GetTemperatura()); },
                           [](P& p, double v) { p.SetTemperatura(float(v)); }},
     {CAMPO_AccelerationX,        Acceleration<&vector3D::x>, SetAcceleration<&vector3D::x>},
@@ -92,7 +92,7 @@ bool IsRegistered(TEnumCampo field) {
 // A registered field in the file's unit, for one of its international unit.
 double FileUnits(TEnumCampo field) {
     const TEnumTipoMagnitudes magnitude = Magnitud_Campo(field);
-    if (magnitude == MAG_Velocidad_Vertical) return 10;
+    if (magnitude == MAG_VerticalSpeed) return 10;
     const TEnumUnidades inside = Unidades.Unidad_Internacional(magnitude);
     const TEnumUnidades stored = Unidades.Unidad_Standard_IGC(magnitude);
     return inside == stored ? 1 : Unidades.Convierte(1, magnitude, inside, stored);
@@ -110,7 +110,7 @@ void Set_Valor_Str(RecordText& text, TPuntVol& point, const TCampoPuntVol& colum
     if (const Value value = ColumnValue(point, column.Campo)) {
         constexpr double kSlack = 0.001;  // a whole number stays one on its way through a float
         const int whole = TruncInt(*value + std::copysign(kSlack, *value));
-        const bool withPlus = *value >= 0 && Magnitud_Campo(column.Campo) == MAG_Velocidad_Vertical;
+        const bool withPlus = *value >= 0 && Magnitud_Campo(column.Campo) == MAG_VerticalSpeed;
         if (withPlus) text << '+';
         text.Padded(whole, column.Width() - withPlus);
     }
@@ -123,7 +123,7 @@ void Lee_Valor_Str(std::string_view line, TPuntVol& point, const TCampoPuntVol& 
     if (digits.empty() || digits.back() == kMissing) return;
     if (const StandardColumn* standard = Standard(column.Campo))
         return standard->set(point, ParseReal(digits));
-    point.CreateExtraCampos().datos.Anyade({column.Campo, ParseReal(digits) / FileUnits(column.Campo), {}});
+    point.CreateExtraFields().datos.Anyade({column.Campo, ParseReal(digits) / FileUnits(column.Campo), {}});
 }
 
 // What a point's text keeps of a column; "": nothing.
@@ -350,7 +350,7 @@ void IgcPointWriter::AddSection(RecordText& text, const TPuntVol& point) const {
             text << (std::string_view(lines[i]).starts_with(kPilotNote) ? "L" : "LXVG     TRC") << lines[i]
                  << kLineEnd;
     }
-    const bool styled = section && (section->Color != SinColor || section->AnchoPx > 0 ||
+    const bool styled = section && (section->Color != kNoColour || section->AnchoPx > 0 ||
                                     section->AnchoM > 0 || section->TipoLinea >= 0);
     if (styled) {
         text << "LXVG     TRX" << int(point.Estado.joined) << ',' << section->Color.color << ','
@@ -408,7 +408,7 @@ void IgcPointReader::Lee_de_IGC_Extra(std::string_view values, TPuntVol& point) 
     const size_t count = SplitFields(values, ',', words);
     if (count > 0) point.Estado.joined = ParseInt(words[0]) & 1;
     if (count < 2) return;
-    TDatosTramoTrack& section = point.CreateDatosTramo();
+    TDatosTramoTrack& section = point.CreateSectionData();
     section.Color = uint32_t(TruncInt64(ParseReal(words[1])));
     if (count > 2) section.AnchoPx = int16_t(std::clamp(ParseInt(words[2]), -1, kWidestTrack));
     if (count > 3) section.TipoLinea = int16_t(ParseInt(words[3]));

@@ -34,8 +34,8 @@ public:
     IgcPointWriter(const TStringNomFitx& file, const TCamposPuntVol& fields, double previous,
                    const DString& declared = {});
 
-    void AddDeclaration(
-        DString& text) const;  // the I record, with a line end before it; nothing without columns
+    // the I record, with a line end before it; nothing without columns
+    void AddDeclaration(DString& text) const;
     void Guarda_IGC(RecordText& text, TPuntVol& point);  // appends whole lines
 
 private:
@@ -61,7 +61,7 @@ public:
     static void Lee_de_IGC_Extra(std::string_view values, TPuntVol& point);  // what follows "TRX"
 
 private:
-    const TCambioDatum shift_{kWgs84, kInternalDatum};
+    const DatumShift shift_{kWgs84, kInternalDatum};
     std::vector<IgcColumn> kept_;
     bool dated_ = false;
     double day_ = 0, previous_ = 0;

@@ -60,7 +60,7 @@ void TDatosFirmaIGC_md5_FicheroZKV::Anyade(const char* bytes, int count) {
 
 void TDatosFirmaIGC_md5_FicheroZKV::ConnectToFitx(TFicheroZKV& file) {
     file.FuncOut = func_out_firma_IGC;
-    file.DatosFuncOut = this;
+    file.OutFunctionData = this;
 }
 
 DString TDatosFirmaIGC_md5_FicheroZKV::Fin(char first) const {

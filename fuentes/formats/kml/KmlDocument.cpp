@@ -33,7 +33,7 @@ XmlOutcome KmlDocument::Read(const TStringNomFitx& file, DString& error, TMonito
     };
     const XmlOutcome outcome = ParseXml(parser, file, "kml", root, error, monitor);
     for (const std::unique_ptr<Line>& line : lines) {
-        const size_t timed = std::min(line->times.size(), line->points.Bloque().size());
+        const size_t timed = std::min(line->times.size(), line->points.Block().size());
         for (size_t i = 0; i < timed; i++) line->points[int(i)].Temps = line->times[i];
         line->times = {};
     }
@@ -42,7 +42,7 @@ XmlOutcome KmlDocument::Read(const TStringNomFitx& file, DString& error, TMonito
 
 KmlDocument::Line* KmlDocument::LineOf(const TItemXML& item) {
     const auto found = byItem_.find(&item);
-    return found != byItem_.end() && IsLine(item) && !item.EsAtributo ? found->second : nullptr;
+    return found != byItem_.end() && IsLine(item) && !item.IsAttribute ? found->second : nullptr;
 }
 
 void* KmlDocument::Open(void* parent, const TItemXML& tag) {

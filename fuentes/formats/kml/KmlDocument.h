@@ -34,7 +34,7 @@ private:
     void Lee_Grados_GML(std::string_view piece);
     void AddTuple(std::string_view tuple);
 
-    const TCambioDatum shift_{kWgs84, kInternalDatum};
+    const DatumShift shift_{kWgs84, kInternalDatum};
     std::unordered_map<const TItemXML*, Line*> byItem_;
     Line* filling_ = nullptr;  // whose "coordinates" are open
     std::string unfinished_;   // a tuple that goes on in the next piece of text

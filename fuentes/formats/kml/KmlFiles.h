@@ -22,5 +22,5 @@ inline TKmlOverlays KmlOverlays;
 
 bool Guarda_KML(const TStringNomFitx& file, VectorP<TElementoGPS>& elements, DString& error,
                 TMonitorProc* monitor);
-bool Guarda_KMZ(const TStringNomFitx& file, VectorP<TElementoGPS>& elements, DString& error,
-                TMonitorProc* monitor);
+bool SaveKmz(const TStringNomFitx& file, VectorP<TElementoGPS>& elements, DString& error,
+             TMonitorProc* monitor);

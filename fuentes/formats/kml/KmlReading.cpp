@@ -91,7 +91,7 @@ void AddLine(Placemark& placemark, KmlDocument::Line& line, const char* sectionN
     if (line.points.Numero() == 0) return;
     if (placemark.track) {
         line.points[0].Estado.joined = false;
-        if (sectionName) line.points[0].CreateDatosTramo().Nombre = sectionName;
+        if (sectionName) line.points[0].CreateSectionData().Nombre = sectionName;
     } else {
         placemark.track = std::make_unique<TVolGPS>();
     }

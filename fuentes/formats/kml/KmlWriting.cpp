@@ -22,7 +22,7 @@ public:
         xml_.Text("name", name.nom_fitx_ext());
         for (TElementoGPS& element : elements) {
             if (element.Tipo() == OBJ_Track) AddTrack(static_cast<TVolGPS&>(element));
-            if (element.Tipo() == OBJ_Balizas || element.Tipo() == OBJ_Ruta)
+            if (element.Tipo() == OBJ_WaypointFile || element.Tipo() == OBJ_Route)
                 AddFolder(static_cast<TBalizasBase&>(element));
         }
         return !stopped_ && xml_.Finish();
@@ -56,7 +56,7 @@ private:
         xml_.Text("name", list.nombre.nom_fitx_ext());
         for (const TBaliza& waypoint : list)
             if (GoesOn()) AnyadePlacemark_Wpt(waypoint);
-        if (list.Tipo() == OBJ_Ruta) {
+        if (list.Tipo() == OBJ_Route) {
             OpenPlacemark(static_cast<const TRuta&>(list), nullptr);
             OpenLine();
             for (const TBaliza& waypoint : list) Coord_a_StrKml(waypoint.Coord, waypoint.Coord.alt, " ");
@@ -67,7 +67,7 @@ private:
 
     // One line for each stretch between two breaks.
     void AddTrack(const TVolGPS& track) {
-        const std::span<const TPuntVol> points = track.puntos.Bloque();
+        const std::span<const TPuntVol> points = track.puntos.Block();
         const auto starts = [&](const TPuntVol& point) {
             return !point.Estado.joined && &point != points.data();
         };
@@ -130,8 +130,8 @@ bool Guarda_KML(const TStringNomFitx& file, VectorP<TElementoGPS>& elements, DSt
     return SaveDocument(file, file, elements, error, monitor);
 }
 
-bool Guarda_KMZ(const TStringNomFitx& file, VectorP<TElementoGPS>& elements, DString& error,
-                TMonitorProc* monitor) {
+bool SaveKmz(const TStringNomFitx& file, VectorP<TElementoGPS>& elements, DString& error,
+             TMonitorProc* monitor) {
     const TStringNomFitx document = GestorArchivosTemporales.Nuevo("kml");
     bool saved = SaveDocument(document, file, elements, error, monitor);
     if (saved) {

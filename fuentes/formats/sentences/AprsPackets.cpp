@@ -11,7 +11,7 @@
 namespace {
 
 bool Place(TDatosGPSActual& fix, double latitude, double longitude, double leastDegrees = 0.0001) {
-    fix.Coord.Set_Grados(longitude, latitude);
+    fix.Coord.SetDegrees(longitude, latitude);
     fix.Valido = std::abs(latitude) >= leastDegrees || std::abs(longitude) >= leastDegrees;
     return true;
 }

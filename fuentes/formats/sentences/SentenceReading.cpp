@@ -41,8 +41,8 @@ void ReadNearestTime(TTempsUTC& time, const char* hhmmss) {
 
 void ReadGgaAltitude(const TPalabrasStr& words, TPuntoCoord& position, const TConfigPuerto& port) {
     if (std::abs(ParseReal(words[9])) < kNoValue) return;
-    double altitude = Metres(ParseReal(words[9]), words[10]) + port.dif_altura;
-    if (port.altura_elipsoide) {
+    double altitude = Metres(ParseReal(words[9]), words[10]) + port.altitudeOffset;
+    if (port.ellipsoidAltitude) {
         const double geoid = Metres(ParseReal(words[11]), words[10]);
         altitude -= std::abs(geoid) < kNoValue ? Calcula_Altura_Geoide(position) : geoid;
     }
@@ -96,7 +96,7 @@ bool TComandaNMEA::Lee(const char* line, TErrorPr& error) {
     const std::string_view sentence = text.Vista().substr(0, std::strcspn(text, "\r\n"));
     const size_t star = sentence.find('*');
     const std::string_view fields = sentence.substr(0, star);
-    body_.Pon(fields.data(), int(fields.size()));
+    body_.Set(fields.data(), int(fields.size()));
     if (fields.ends_with(',')) body_ << ',';  // so that the last, empty field counts
     words.Lee(body_, ",", -1, true);
     firstField = words[0];
@@ -129,7 +129,7 @@ bool TComandaNMEA::Lee_Posicion(TPuntoCoord& point, const char* latitude, const 
     double north = 0, east = 0;
     if (!Lee_Coordenada(latitude, northSouth, north) || !Lee_Coordenada(longitude, eastWest, east))
         return false;
-    point.Set_Grados(east, north);
+    point.SetDegrees(east, north);
     point.Convierte_Datum(datum, kInternalDatum);
     return true;
 }

@@ -14,7 +14,7 @@ void TDatosGPSActual::Exporta_a_PuntVol(TPuntVol& point) const {
     point.AlturaGPS = Coord.alt;
     point.AlturaBaro = Hay_Altura_Baro ? Altura_Baro : kNoBarometer;
     if (Hay_Vario) point.Vario = Vario;
-    if (Hay_Vel_Aire) point.SetVelAire(Vel_Aire);
+    if (Hay_Vel_Aire) point.SetAirSpeed(Vel_Aire);
     if (Hay_Temperatura) point.SetTemperatura(Temperatura);
     if (Rumbo >= 0) point.Estado.heading = uint8_t(TruncInt(Rumbo * kHeadingStepsPerRadian) % 180);
 }

@@ -33,7 +33,7 @@ void ReadStyle(TVolGPS& track, DString line) {
     for (size_t i = 5; i < count; i++) track.ozi_atributos[i - 5] = ParseInt(words[i]);
 }
 
-bool Lee_de_OZI(std::span<const std::string_view> words, const TCambioDatum& shift, bool onlyPositions,
+bool Lee_de_OZI(std::span<const std::string_view> words, const DatumShift& shift, bool onlyPositions,
                 TPuntVol& point) {
     if (words.size() <= Longitude ||
         !ImportPosition(shift, ParseReal(words[Longitude]), ParseReal(words[Latitude]), point.Coord))
@@ -82,7 +82,7 @@ bool Lee_OZI(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* mo
     if (datum < 0) return FailWithUnknownDatum(error, header[DatumName].Vista());
     ReadStyle(track, header[Style]);
     const bool onlyPositions = From(header[Title].Vista(), kTitle.size()) == "1.0";
-    const TCambioDatum shift(datum, kInternalDatum);
+    const DatumShift shift(datum, kInternalDatum);
 
     LineReader lines(file, monitor);
     if (!headerOnly) track.puntos.Num_Maximo(lines.Plausible(header[PointCount].atoi(), kShortestLine));

@@ -52,7 +52,7 @@ bool Lee_CMP(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* mo
         const int altitude = ParseInt(words[0]);
         point.Coord.alt = point.AlturaBaro =
             float(altitude > kMarkOnAltitude ? altitude - kMarkOnAltitude : altitude);
-        point.SetVelAire(float(ParseInt(words[1])) / kKmhPerMs);
+        point.SetAirSpeed(float(ParseInt(words[1])) / kKmhPerMs);
     }
     if (lines.Cancelled()) return FailAsCancelled(error);
 

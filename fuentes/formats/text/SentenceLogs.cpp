@@ -87,7 +87,7 @@ public:
 
 private:
     void ShiftPoints(double seconds) {
-        for (TPuntVol& point : track_.puntos.Bloque().subspan(size_t(firstPoint_))) point.Temps += seconds;
+        for (TPuntVol& point : track_.puntos.Block().subspan(size_t(firstPoint_))) point.Temps += seconds;
     }
 
     void Add(TPuntVol&& point) {
@@ -152,7 +152,7 @@ bool HoldsSirfPackets(TFicheroZKV& file) {
     constexpr int kSearched = 1 << 16;
     std::string start(kSearched, 0);
     if (!file.Posicionate(0)) return false;
-    start.resize(size_t(std::max(file.LeeHasta(start.data(), kSearched), 0LL)));
+    start.resize(size_t(std::max(file.ReadUpTo(start.data(), kSearched), 0LL)));
     return start.find(kPacketEnd) != start.npos;
 }
 

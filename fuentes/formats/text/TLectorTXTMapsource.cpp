@@ -23,7 +23,7 @@ using Words = VectorS<DString>;
 const char* WordAt(const Words& words, int i) { return words.Existe(i) ? words[i].c_str() : ""; }
 
 float AltitudeOf(const char* word) {
-    return *word ? float(Unidades.Lee_String_Unit(MAG_Altitud, word)) : kMissingAltitude;
+    return *word ? float(Unidades.Lee_String_Unit(MAG_Altitude, word)) : kMissingAltitude;
 }
 
 double AngleOf(std::span<const std::string_view> parts, std::string_view negative) {
@@ -147,7 +147,7 @@ private:
         point.SetAlturaGPS(AltitudeOf(WordAt(words, Altitude)));
         if (const std::optional<DString> name = std::exchange(section_, std::nullopt)) {
             point.Estado.joined = false;
-            point.CreateDatosTramo().Nombre = *name;
+            point.CreateSectionData().Nombre = *name;
         }
         track_->puntos.Anyade(std::move(point));
     }
@@ -166,7 +166,7 @@ private:
             position.Lee_ProyStandard(PROY_UTM, ToText(parts[0]) << ToText(parts[1]), ParseReal(parts[2]),
                                       ParseReal(parts[3]));
         else
-            position.Set_Grados(AngleOf({parts + grid_, grid_}, "Ww"), AngleOf({parts, grid_}, "Ss"));
+            position.SetDegrees(AngleOf({parts + grid_, grid_}, "Ww"), AngleOf({parts, grid_}, "Ss"));
         position.Convierte_Datum(datum_, kInternalDatum);
         return true;
     }

@@ -24,7 +24,7 @@ void SetTime(TBaliza& waypoint, const DString& text, bool date) {
 }
 
 void SetField(TBaliza& waypoint, TEnumCampo field, std::string_view text) {
-    if (field == TSchemaImportDataGPS::Ignored || field == CAMPO_CoordX || field == CAMPO_CoordY ||
+    if (field == TSchemaImportDataGPS::kIgnored || field == CAMPO_CoordX || field == CAMPO_CoordY ||
         field == CAMPO_CoordUtmZone || field == CAMPO_WaypointAltitude || text.empty())
         return;
     TValCampo value;
@@ -51,7 +51,7 @@ void ImportTxtWpt::Separa_en_Palabras_Import(const DString& line, VectorS<DStrin
     TextTable::Split(line.Vista(), separators, innerSeparators, split);
     values.Vacia();
     for (const std::string_view value : split)
-        values.Anyade(DString(value.data(), static_cast<int>(value.size()), line.Codepage_Propia()));
+        values.Anyade(DString(value.data(), static_cast<int>(value.size()), line.OwnCodepage()));
 }
 
 TBalizas* ImportTxtWpt::Run(const TStringNomFitx& file, const TSchemaImportDataGPS& schema, DString& error,
@@ -61,15 +61,15 @@ TBalizas* ImportTxtWpt::Run(const TStringNomFitx& file, const TSchemaImportDataG
         error << "Error reading " << file << " file.";
         return nullptr;
     }
-    constexpr int steps = 1000, lines_between_reports = 4096;
-    TMonitorProc::Start(monitor, steps);
+    constexpr int kSteps = 1000, kLinesBetweenReports = 4096;
+    TMonitorProc::Start(monitor, kSteps);
     auto waypoints = std::make_unique<TBalizas>();
     Values values;
     int lines = 0;
     bool heading = false;
     for (std::string_view line; table.Next(line);) {
-        if (++lines % lines_between_reports == 0 && monitor &&
-            !monitor->Incre(static_cast<int>(table.Progress() * steps) - monitor->Posicion))
+        if (++lines % kLinesBetweenReports == 0 && monitor &&
+            !monitor->Incre(static_cast<int>(table.Progress() * kSteps) - monitor->Posicion))
             return nullptr;
         TextTable::Split(line, schema.separators.Vista(), schema.innerSeparators.Vista(), values);
         values.resize(std::min<size_t>(values.size(), schema.fields.Numero()));

@@ -18,7 +18,7 @@ bool IsNorth(const DString& zone, const TProyeccion& projection) {
 
 }  // namespace
 
-TSchemaImportDataGPS::TSchemaImportDataGPS() : TElementoGPS(OBJ_Esquema_Import, nullptr) {
+TSchemaImportDataGPS::TSchemaImportDataGPS() : TElementoGPS(OBJ_ImportScheme, nullptr) {
     projection.Set_Proyeccion(PROY_LatLon);
     projection.SetUnidadMetros(false);
 }
@@ -40,18 +40,18 @@ std::optional<TPuntoCoord> TSchemaImportDataGPS::Position(const std::vector<std:
 
     TPuntoCoord position;
     bool found = false;
-    if (place.zona.strlen() && projection.Definicion()->Usa_Str_Zonas()) {
+    if (place.zona.strlen() && projection.Definition()->Usa_Str_Zonas()) {
         place.zona.A_Mayusculas();
         place.norte = IsNorth(place.zona, projection);
         found = projection.ProyZona_a_Coords(place, position, datum);
     } else {
         found = projection.Proyeccion_a_Coords(place, position, datum);
     }
-    constexpr double pole = 90;
-    if (!found || !position.Rellenado() || std::abs(position.Lat()) > pole + 1e-6) return {};
+    constexpr double kPole = 90;
+    if (!found || !position.Rellenado() || std::abs(position.Lat()) > kPole + 1e-6) return {};
     position.Convierte_Datum(datum, -1);
-    constexpr float no_altitude = -9999;
-    if (!altitude) position.alt = no_altitude;
+    constexpr float kNoAltitude = -9999;
+    if (!altitude) position.alt = kNoAltitude;
     return position;
 }
 

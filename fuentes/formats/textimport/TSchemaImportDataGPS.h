@@ -10,7 +10,7 @@
 // How a table of points in a text file is to be read. Its own file is XML: "VarnoGPSSchemaTextFile".
 class TSchemaImportDataGPS : public TElementoGPS {
 public:
-    static constexpr auto Ignored = TEnumCampo(-1);
+    static constexpr auto kIgnored = TEnumCampo(-1);
 
     TSchemaImportDataGPS();
 

@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr size_t block_bytes = 64 * 1024;
-constexpr int eight_bits = 1, utf16 = 1200, utf8 = 65001;
+constexpr size_t kBlockBytes = 64 * 1024;
+constexpr int kEightBits = 1, kUtf16 = 1200, kUtf8 = 65001;
 
 // Calls `piece` with what stands between the separators, the last one too.
 template <class Piece>
@@ -41,9 +41,9 @@ std::optional<double> PlainNumber(std::string_view text) {
 }  // namespace
 
 bool TextTable::Open(const TStringNomFitx& file, DString& error) {
-    if (!file_.Abre(file, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, &error)) return false;
+    if (!file_.Abre(file, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, &error)) return false;
     char first[3];
-    const std::string_view mark(first, std::max(file_.LeeHasta(first, sizeof first), 0LL));
+    const std::string_view mark(first, std::max(file_.ReadUpTo(first, sizeof first), 0LL));
     encoding_ = mark.starts_with("\xFF\xFE") ? Utf16 : mark.starts_with("\xFE\xFF") ? Utf16BigEndian : Bytes;
     return file_.Posicionate(encoding_ != Bytes ? 2 : mark == "\xEF\xBB\xBF" ? 3 : 0);
 }
@@ -53,11 +53,11 @@ double TextTable::Progress() {
 }
 
 bool TextTable::Refill() {
-    std::string block(block_bytes, '\0');
-    block.resize(std::max(file_.LeeHasta(block.data(), block_bytes), 0LL));
+    std::string block(kBlockBytes, '\0');
+    block.resize(std::max(file_.ReadUpTo(block.data(), kBlockBytes), 0LL));
     if (encoding_ == Utf16BigEndian)
         for (size_t i = 0; i + 1 < block.size(); i += 2) std::swap(block[i], block[i + 1]);
-    if (encoding_ != Bytes && TCodePageHelper::Convierte(block, utf16, utf8, converted_))
+    if (encoding_ != Bytes && TCodePageHelper::Convierte(block, kUtf16, kUtf8, converted_))
         block.swap(converted_);
     for (char& c : block)
         c = c == '\r' ? '\n' : static_cast<unsigned char>(c) < ' ' && c != '\n' && c != '\t' ? ' ' : c;
@@ -70,15 +70,15 @@ bool TextTable::Next(std::string_view& line) {
     afterEmptyLine = false;
     do {
         size_t end = buffer_.find('\n', next_);
-        while (end == buffer_.npos && buffer_.size() - next_ < block_bytes && Refill())
+        while (end == buffer_.npos && buffer_.size() - next_ < kBlockBytes && Refill())
             end = buffer_.find('\n', next_);
         if (next_ == buffer_.size()) return false;
         line = std::string_view(buffer_).substr(next_, end == buffer_.npos ? end : end - next_);
         next_ = std::min(next_ + line.size() + 1, buffer_.size());
         afterEmptyLine |= line.empty();
     } while (line.empty());
-    if (UTF8::Parte_Valida(line) < line.size() &&
-        TCodePageHelper::Convierte(line, eight_bits, utf8, converted_))
+    if (UTF8::ValidPart(line) < line.size() &&
+        TCodePageHelper::Convierte(line, kEightBits, kUtf8, converted_))
         line = converted_;
     return true;
 }

@@ -127,7 +127,7 @@ bool TPuntVol::LeeStream(TFicheroStreamElementoGPS& s) {
     if (!std::isfinite(Coord.alt)) Coord.alt = kMissingAltitude;
     Coord.Convierte_Datum(s.datum, kInternalDatum);
     if (!hasWaypoint) return true;
-    if (!CreateBaliza().CreateContenedor()->LeeStream(s)) return false;
+    if (!CreateWaypoint().CreateContenedor()->LeeStream(s)) return false;
     OldContenedor_to_Baliza();
     return true;
 }
@@ -213,7 +213,7 @@ void TPuntVol::Lee_BIN(TFicheroZKV& file, EProyeccion form, const TCamposPuntVol
     }
     file >> withSection;
     if (!withSection) return;
-    TDatosTramoTrack& section = CreateDatosTramo();
+    TDatosTramoTrack& section = CreateSectionData();
     file >> section.Color.color >> section.Nombre >> section.AnchoPx >> section.TipoLinea;
 }
 

@@ -168,7 +168,7 @@ bool TVolGPSresum::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value,
         default:
             return false;
     }
-    if (field == CAMPO_TrackPace || field == CAMPO_TrackPaceInMovement) value.unidad = UNI_Minuto_Kilometro;
+    if (field == CAMPO_TrackPace || field == CAMPO_TrackPaceInMovement) value.unidad = UNI_MinutePerKilometre;
     if (std::abs(value.valor - kUnknownTotal) < 0.0001)
         value.texto = "n/a";
     else

@@ -289,7 +289,7 @@ private:
     bool ReadDatum(std::string_view name, DString& error) {
         const int datum = Datums->Obten_Datum_Str(ToText(name));
         if (datum < 0) return FailWithUnknownDatum(error, name);
-        points_.shift = TCambioDatum(datum, kInternalDatum);
+        points_.shift = DatumShift(datum, kInternalDatum);
         return true;
     }
 

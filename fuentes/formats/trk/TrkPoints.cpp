@@ -29,9 +29,9 @@ void ReadValues(std::span<const std::string_view> words, TPuntVol& point) {
     const auto real = [&](Word word) { return float(ParseReal(words[word])); };
     if (has(Altitude)) point.SetAltura(real(Altitude));
     if (has(GroundSpeed)) point.VelSuelo = std::max(real(GroundSpeed), -1.0f);
-    if (has(AirSpeed)) point.SetVelAire(real(AirSpeed));
-    if (has(WindSpeed)) point.SetVelViento(real(WindSpeed));
-    if (has(WindDirection)) point.SetDirViento(ParseInt(words[WindDirection]));
+    if (has(AirSpeed)) point.SetAirSpeed(real(AirSpeed));
+    if (has(WindSpeed)) point.SetWindSpeed(real(WindSpeed));
+    if (has(WindDirection)) point.SetWindDirection(ParseInt(words[WindDirection]));
     if (has(Vario)) point.Vario = real(Vario);
     if (has(Temperature)) point.SetTemperatura(real(Temperature));
     if (has(Satellites)) point.Estado.satellites = int8_t(ParseInt(words[Satellites]));
@@ -144,7 +144,7 @@ void TrkPointReader::Lee_de_TRK_Extra(std::string_view line, TPuntVol& point) {
     std::string_view words[5];
     const size_t count = SplitFields(From(line, 2), '|', words);
     if (count == 0) return;
-    TDatosTramoTrack& section = point.CreateDatosTramo();
+    TDatosTramoTrack& section = point.CreateSectionData();
     section.Color = uint32_t(TruncInt64(ParseReal(words[0])));
     if (count > 1) section.Nombre = ToText(words[1]);
     if (count > 2) section.AnchoPx = int16_t(std::clamp(ParseInt(words[2]), -1, kWidestTrack));

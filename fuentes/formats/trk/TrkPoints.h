@@ -37,7 +37,7 @@ private:
 class TrkPointReader {
 public:
     EProyeccion form = PROY_UTM;
-    TCambioDatum shift{kInternalDatum, kInternalDatum};
+    DatumShift shift{kInternalDatum, kInternalDatum};
 
     bool Lee_de_TRK(std::string_view line, TPuntVol& point);
     bool WasShort() const { return words_ < wordsBefore_; }  // the last line, beside the one before it

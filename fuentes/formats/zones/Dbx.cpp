@@ -174,7 +174,7 @@ private:
 
     TCjtoPolilineasCoords& features_;
     ZoneHeader& header_;
-    const TCambioDatum shift_{kWgs84, kInternalDatum};
+    const DatumShift shift_{kWgs84, kInternalDatum};
     double sides_[Sides] = {};
     bool hasBounds_ = false;
     TPolilineaCoords* feature_ = nullptr;

@@ -8,7 +8,7 @@
 namespace {
 
 void AddVertices(const DString& coordinates, std::vector<TPuntoCoord>& vertices) {
-    const TCambioDatum shift(kWgs84, kInternalDatum);
+    const DatumShift shift(kWgs84, kInternalDatum);
     const TPalabrasStr tuples(coordinates, " \t\r\n");
     for (int i = 0; i < tuples.Numero; i++) {
         std::string_view numbers[2];

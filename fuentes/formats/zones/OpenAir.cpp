@@ -147,7 +147,7 @@ private:
     }
 
     TCjtoPolilineasCoords& features_;
-    const TCambioDatum shift_{kWgs84, kInternalDatum};
+    const DatumShift shift_{kWgs84, kInternalDatum};
     TPolilineaCoords* airspace_ = nullptr;
     TPuntoCoord centre_;
     bool clockwise_ = true, airway_ = false;

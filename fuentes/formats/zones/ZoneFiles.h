@@ -16,9 +16,9 @@ class TMonitorProc;
 // what else the file tells of its zone. The set's rectangles are made.
 
 struct ZoneHeader {
-    EProyeccion projection = PROY_Ninguna;  // to show it in; none: the zone keeps its own
-    std::optional<double> metresPerPixel;   // the scale that it imposes
-    TRectCoord bounds;                      // these two are empty unless the file states them
+    EProyeccion projection = PROY_None;    // to show it in; none: the zone keeps its own
+    std::optional<double> metresPerPixel;  // the scale that it imposes
+    TRectCoord bounds;                     // these two are empty unless the file states them
     std::vector<TPuntoCoord> outline;
     bool airspaces = false;  // the zone sets the flag that follows its scale in its own files
 };

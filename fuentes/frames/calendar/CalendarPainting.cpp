@@ -10,10 +10,10 @@ namespace {
 
 using Colours = TColoresIG;
 using Skin = TSkinVarnoGPS;
-constexpr TColorIG accent(53, 132, 228);
-constexpr int centred = 1 | 4, at_right = 2, at_bottom = 8;
-constexpr auto january = TIdiomaDefGPS::Fendrilo(20900);  // "January"
-constexpr auto monday = TIdiomaDefGPS::Fendrilo(20912);   // "Mon"
+constexpr TColorIG kAccent(53, 132, 228);
+constexpr int kCentred = 1 | 4, kAtRight = 2, kAtBottom = 8;
+constexpr auto kJanuary = TIdiomaDefGPS::Fendrilo(20900);  // "January"
+constexpr auto kMonday = TIdiomaDefGPS::Fendrilo(20912);   // "Mon"
 
 enum class Font { Day, Button, Weekday, Label };
 
@@ -30,10 +30,10 @@ TColorIG Hovered() { return Tinted(Ink(), 0.15f); }
 TColorIG Rule() { return Tinted(Ink(), 0.2f); }
 
 void Write(IDC& dc, const DString& text, TRectIG rect, int format, Font font, const TColorIG& colour) {
-    constexpr int usual_resolution = 96, bold = 33, no_background = 4;
+    constexpr int kUsualResolution = 96, kBold = 33, kNoBackground = 4;
     const int size = font == Font::Label ? 9 : font == Font::Weekday ? 14 : 16;
-    dc.SetFont("Arial", size * dc.Get_PPI() / usual_resolution, 0, 0, 0, font == Font::Button ? bold : 0);
-    dc.SetBkMode(no_background);
+    dc.SetFont("Arial", size * dc.Get_PPI() / kUsualResolution, 0, 0, 0, font == Font::Button ? kBold : 0);
+    dc.SetBkMode(kNoBackground);
     dc.SetTextColor(colour);
     dc.DrawTextA(text, rect, format);
 }
@@ -56,17 +56,17 @@ void Dot(IDC& dc, const TColorIG& colour, int x, int y, float radius) {
 }
 
 void Pinta_Rect_Vacio_3D(IDC& dc, TRectIG r, bool sunken) {
-    constexpr TColorIG light(220, 220, 200), shade(100, 100, 100);
+    constexpr TColorIG kLight(220, 220, 200), kShade(100, 100, 100);
     for (int frame = 0; frame < 2; frame++, r.Inflate(-1, -1)) {
-        Stroke(dc, sunken ? shade : light, r.left, r.bottom, r.left, r.top);
+        Stroke(dc, sunken ? kShade : kLight, r.left, r.bottom, r.left, r.top);
         dc.Line(r.left, r.top, r.right, r.top);
-        Stroke(dc, sunken ? light : shade, r.right, r.top, r.right, r.bottom);
+        Stroke(dc, sunken ? kLight : kShade, r.right, r.top, r.right, r.bottom);
         dc.Line(r.right, r.bottom, r.left, r.bottom);
     }
 }
 
 void Pinta_Bola_Dia_Select(IDC& dc, const TRectIG& cell, bool first) {
-    const TColorIG colour = first ? accent : Tinted(accent, 0.7f);
+    const TColorIG colour = first ? kAccent : Tinted(kAccent, 0.7f);
     dc.SetPen(colour);
     dc.SetBrush(colour);
     dc.Elipse(cell, true);
@@ -80,7 +80,7 @@ void Pinta_Bola_Dia_Hoy(IDC& dc, const TRectIG& cell) {
 void PaintLabel(IDC& dc, const TRectIG& cell, DString label) {
     const bool tee = label.Sustituye("/b", ""), flag = label.Sustituye("/f", "");
     const int x = cell.right, y = cell.bottom;
-    if (label.strlen()) Write(dc, label, cell, at_right, Font::Label, Colours::Magenta);
+    if (label.strlen()) Write(dc, label, cell, kAtRight, Font::Label, Colours::Magenta);
     if (tee) {
         Stroke(dc, Colours::LtRed, x - 3, y - 5, x + 3, y - 5);
         dc.Line(x, y - 5, x, y - 1);
@@ -92,16 +92,15 @@ void PaintLabel(IDC& dc, const TRectIG& cell, DString label) {
 }
 
 void PaintMarks(IDC& dc, const TRectIG& cell, const TDatosDiaCalendario& data) {
-    constexpr int tasks_a_row = 12, least_height_with_line = 24;
+    constexpr int kTasksARow = 12, kLeastHeightWithLine = 24;
     for (int task = 0; task < data.tasks; task++) {
-        const int x = cell.left + 8 + 2 * (task % tasks_a_row),
-                  y = cell.bottom - 3 - 3 * (task / tasks_a_row);
+        const int x = cell.left + 8 + 2 * (task % kTasksARow), y = cell.bottom - 3 - 3 * (task / kTasksARow);
         Stroke(dc, Colours::LtRed, x, y, x, y - 2);
     }
     if (data.blueMark) Dot(dc, Colours::LtBlue, cell.right - 9, cell.top + 3, 2);
     PaintLabel(dc, cell, data.label);
     if (data.orangeMark) Dot(dc, Colours::Orange, cell.left + 5, cell.top + 9, 4);
-    if (data.lineText.strlen() && cell.Alto() > least_height_with_line)
+    if (data.lineText.strlen() && cell.Alto() > kLeastHeightWithLine)
         Stroke(dc, Colours::LtRed, cell.left, cell.bottom - 8, cell.right, cell.bottom - 8);
     for (const TDatosDiaCalendario::TObj& object : data.objects) {
         if (!object.image) continue;
@@ -130,22 +129,22 @@ void TCalendario::Pinta_Cabecera(IDC& dc) const {
     Pinta_Boton(dc, next_, ">", CAL_NextMonth);
     if (hovered_.zone == CAL_MonthLabel) Fill(dc, monthLabel_, Hovered());
     DString month;
-    month.Dsprintf(PtrIdiomaDef->Fendrilo[20919], january.Next(selected_.Mes - 1).c_str(), selected_.Anyo);
-    Write(dc, month, monthLabel_, centred, Font::Button, Ink());
+    month.Dsprintf(PtrIdiomaDef->Fendrilo[20919], kJanuary.Next(selected_.Mes - 1).c_str(), selected_.Anyo);
+    Write(dc, month, monthLabel_, kCentred, Font::Button, Ink());
     if (pressed_.zone == CAL_MonthLabel) Pinta_Rect_Vacio_3D(dc, monthLabel_, true);
 }
 
 void TCalendario::Pinta_Boton(IDC& dc, const TRectIG& rect, const char* text, EZonaCalendar zone) const {
     if (hovered_.zone == zone) Fill(dc, rect, Hovered());
-    Write(dc, text, rect, centred, Font::Button, Ink());
+    Write(dc, text, rect, kCentred, Font::Button, Ink());
     if (pressed_.zone == zone) Pinta_Rect_Vacio_3D(dc, rect, true);
 }
 
 void TCalendario::PaintWeekdays(IDC& dc) const {
-    for (int column = 0; column < columns; column++) {
+    for (int column = 0; column < kColumns; column++) {
         const TRectIG cell = GetRectDia(0, column);
         if (hovered_.Is(0, column)) Fill(dc, cell, Hovered());
-        Write(dc, monday.Next(column).c_str(), cell, centred, Font::Weekday, FaintInk());
+        Write(dc, kMonday.Next(column).c_str(), cell, kCentred, Font::Weekday, FaintInk());
         if (pressed_.Is(0, column)) Pinta_Rect_Vacio_3D(dc, cell, true);
     }
     const int y = grid_.top + cellHeight_ - 1;
@@ -160,7 +159,7 @@ void TCalendario::PaintDays(IDC& dc) const {
     std::optional<TRectIG> busiest;
     std::vector<TColorIG> backgrounds;
     for (int row = 1; row < rows_; row++) {
-        for (int column = 0; column < columns; column++) {
+        for (int column = 0; column < kColumns; column++) {
             TDatosDiaCalendario data;
             Celda_a_Fecha(row, column, data.day);
             GetDatosDia(data);
@@ -169,7 +168,7 @@ void TCalendario::PaintDays(IDC& dc) const {
             const TRectIG cell = GetRectDia(row, column);
             if (column > 0 && backgrounds.back() != data.background)
                 Stroke(dc, Rule(), cell.left, cell.top, cell.left, cell.bottom);
-            if (row > 1 && backgrounds.end()[-columns] != data.background)
+            if (row > 1 && backgrounds.end()[-kColumns] != data.background)
                 Stroke(dc, Rule(), cell.left, cell.top, cell.right + 2, cell.top);
             backgrounds.push_back(data.background);
             if (data.day > soon && data.tasks > mostTasks) {
@@ -187,10 +186,10 @@ void TCalendario::PintaDia(IDC& dc, int row, int column, const TDatosDiaCalendar
     const TTemps& day = data.day;
     const bool today = Mismo_Dia(day, now), first = Mismo_Dia(day, selected_);
 
-    constexpr float dayShare = 0.15f, pastShare = 0.06f;
-    TColorIG background = Tinted(data.background, data.background == Colours::White ? 0 : dayShare);
+    constexpr float kDayShare = 0.15f, kPastShare = 0.06f;
+    TColorIG background = Tinted(data.background, data.background == Colours::White ? 0 : kDayShare);
     if (hovered_.Is(row, column)) background = Hovered();
-    if (day < now && !today) Media_Colores(Ink(), TColorIG(background), background, pastShare);
+    if (day < now && !today) Media_Colores(Ink(), TColorIG(background), background, kPastShare);
     Fill(dc, {cell.left, cell.top, cell.right + 1, cell.bottom + 1}, background);
 
     const int months = std::abs((day.Anyo - selected_.Anyo) * 12 + day.Mes - selected_.Mes);
@@ -200,7 +199,7 @@ void TCalendario::PintaDia(IDC& dc, int row, int column, const TDatosDiaCalendar
         ink = Colours::White;
     }
     if (today) Pinta_Bola_Dia_Hoy(dc, cell);
-    Write(dc, DString() << day.Dia, cell, centred, Font::Day, ink);
+    Write(dc, DString() << day.Dia, cell, kCentred, Font::Day, ink);
     if (pressed_.Is(row, column) || (!dragEnd_.Es_NULL() && day >= dragStart_ && day <= dragEnd_))
         Pinta_Rect_Vacio_3D(dc, cell, true);
     PaintMarks(dc, cell, data);
@@ -216,6 +215,6 @@ void TCalendario::Pinta_Hoy_Inferior(IDC& dc) const {
     DString date;
     now.A_Str_aaaa_mm_dd(date);
     Write(dc, DString(PtrIdiomaDef->Fendrilo[20920]) << date,  // "TODAY: "
-          {ring.right + 4, ring.top, today_.right, ring.bottom}, at_bottom, Font::Button, Ink());
+          {ring.right + 4, ring.top, today_.right, ring.bottom}, kAtBottom, Font::Button, Ink());
     if (pressed_.zone == CAL_Today) Pinta_Rect_Vacio_3D(dc, today_, true);
 }

@@ -8,7 +8,7 @@
 
 void TCFrame_Calendario::Construct() {
     frame_ = new TFrame_Calendario(this);
-    TDatos_VarnoGPS* document = DatosAbiertos();
+    TDatos_VarnoGPS* document = OpenData();
     if (document && document->seleccionado && document->Verifica_Objeto(document->seleccionado))
         frame_->Set_Seleccionado(*document->seleccionado);
 }
@@ -19,7 +19,7 @@ void TCFrame_Calendario::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados)
 void TCFrame_Calendario::Set_Seleccionado(TElementoGPS& element, long long) {
     frame_->Set_Seleccionado(element);
 }
-void TCFrame_Calendario::Traduce() { frame_->DataChanged(); }
+void TCFrame_Calendario::TranslateTexts() { frame_->DataChanged(); }
 
 bool TCFrame_Calendario::DragOver(TDragDropDataZKV& drag) {
     frame_->iDragOver(drag);

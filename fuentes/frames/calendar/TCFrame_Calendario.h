@@ -13,8 +13,8 @@ public:
     void GetRecomendedSizes(int& width, int& height) override { width = height = 300; }
     void Datos_Modificados(TElementoGPS*, EFlgaDatosModificados) override;
     void Set_Seleccionado(TElementoGPS& element, long long) override;
-    void Traduce() override;
-    void Actu_Paneles_Nocturno() override { Traduce(); }
+    void TranslateTexts() override;
+    void Actu_Paneles_Nocturno() override { TranslateTexts(); }
     bool DragOver(TDragDropDataZKV& drag) override;
     bool DropFiles(TDragDropDataZKV& drag) override;
 

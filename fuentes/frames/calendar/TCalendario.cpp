@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr double seconds_a_day = 86400;
+constexpr double kSecondsADay = 86400;
 
 TTemps Midnight(const TTemps& time) { return TTemps(time.Anyo, time.Mes, time.Dia, 0, 0, 0); }
 
@@ -15,22 +15,22 @@ bool Inside(const TRectIG& rect, const TPointIG& p) {
 }  // namespace
 
 void TCalendario::Calcula_Rects(const TRectIG& client, bool tall) {
-    constexpr int header_height = 40, strip_height = 25, tall_row = 24, usual_rows = 7;
-    constexpr int button_inset = 10, button_width = 25, button_height = 20, gap = 5;
+    constexpr int kHeaderHeight = 40, kStripHeight = 25, kTallRow = 24, kUsualRows = 7;
+    constexpr int kButtonInset = 10, kButtonWidth = 25, kButtonHeight = 20, kGap = 5;
     const int bottom =
-        client.bottom - strip_height - (tall ? 0 : (client.bottom - header_height) / (usual_rows + 1));
-    header_ = {client.left, 0, client.right, header_height};
-    grid_ = {client.left, header_height, client.right, bottom};
+        client.bottom - kStripHeight - (tall ? 0 : (client.bottom - kHeaderHeight) / (kUsualRows + 1));
+    header_ = {client.left, 0, client.right, kHeaderHeight};
+    grid_ = {client.left, kHeaderHeight, client.right, bottom};
     today_ = {client.left, bottom, client.right, client.bottom};
-    rows_ = tall ? std::max(grid_.Alto() / tall_row, 1) : usual_rows;
-    cellWidth_ = grid_.Ancho() / columns;
+    rows_ = tall ? std::max(grid_.Alto() / kTallRow, 1) : kUsualRows;
+    cellWidth_ = grid_.Ancho() / kColumns;
     cellHeight_ = grid_.Alto() / rows_;
 
-    constexpr int top = (header_height - button_height) / 2;
-    constexpr TSizeIG button{button_width, button_height};
-    previous_ = TRectIG({header_.left + button_inset, top}, button);
-    next_ = TRectIG({header_.right - button_inset - button_width, top}, button);
-    monthLabel_ = {previous_.right + gap, top, next_.left - gap, top + button_height};
+    constexpr int kTop = (kHeaderHeight - kButtonHeight) / 2;
+    constexpr TSizeIG kButton{kButtonWidth, kButtonHeight};
+    previous_ = TRectIG({header_.left + kButtonInset, kTop}, kButton);
+    next_ = TRectIG({header_.right - kButtonInset - kButtonWidth, kTop}, kButton);
+    monthLabel_ = {previous_.right + kGap, kTop, next_.left - kGap, kTop + kButtonHeight};
 }
 
 TRectIG TCalendario::GetRectDia(int row, int column) const {
@@ -42,8 +42,8 @@ TRectIG TCalendario::GetRectDia(int row, int column) const {
 bool TCalendario::Celda_a_Fecha(int row, int column, TTemps& date) const {
     if (row < 1 || selected_.Es_NULL()) return false;
     const TTemps first(selected_.Anyo, selected_.Mes, 1, 0, 0, 0);
-    const int before = first.Dia_Semana() == 1 ? columns : first.Dia_Semana() - 1;
-    date = first + TDifTemps((columns * (row - 1) + column - before) * seconds_a_day);
+    const int before = first.Dia_Semana() == 1 ? kColumns : first.Dia_Semana() - 1;
+    date = first + TDifTemps((kColumns * (row - 1) + column - before) * kSecondsADay);
     return true;
 }
 
@@ -56,7 +56,7 @@ void TCalendario::GetZonaCoords(const TPointIG& point, EZonaCalendar& zone, TPoi
                                         : CAL_Nowhere;
     if (!Inside(grid_, point) || cellWidth_ < 1 || cellHeight_ < 1) return;
     zone = CAL_Grid;
-    cell = {std::min((point.x - grid_.left) / cellWidth_, columns - 1),
+    cell = {std::min((point.x - grid_.left) / cellWidth_, kColumns - 1),
             std::min((point.y - grid_.top) / cellHeight_, rows_ - 1)};
 }
 
@@ -110,10 +110,10 @@ bool TCalendario::InRange(const TTemps& day) const {
 }
 
 void TCalendario::StepMonth(int months) {
-    constexpr int a_year = 12;
-    const int month = selected_.Anyo * a_year + selected_.Mes - 1 + months;
-    selected_.Anyo = month / a_year;
-    selected_.Mes = month % a_year + 1;
+    constexpr int kAYear = 12;
+    const int month = selected_.Anyo * kAYear + selected_.Mes - 1 + months;
+    selected_.Anyo = month / kAYear;
+    selected_.Mes = month % kAYear + 1;
     selected_.Dia = std::min(selected_.Dia, TTemps::Dias_del_Mes(selected_.Mes, selected_.Anyo));
     rangeEnd_ = {};
 }

@@ -38,7 +38,7 @@ public:
     void GetDatosDia(TDatosDiaCalendario& day) const;
 
 private:
-    static constexpr int columns = 7;
+    static constexpr int kColumns = 7;
     struct Place {
         EZonaCalendar zone = CAL_Nowhere;
         TPointIG cell;

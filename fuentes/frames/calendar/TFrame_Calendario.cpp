@@ -10,12 +10,12 @@
 
 namespace {
 
-constexpr int set_date = 1, only_ask = 4;  // modes of SetElemTime
-constexpr int saturday = 6;
+constexpr int kSetDate = 1, kOnlyAsk = 4;  // modes of SetElemTime
+constexpr int kSaturday = 6;
 
 TElementoGPS* DraggedWaypoint(const TDragDropDataZKV& drag) {
-    TElementoGPS* element = drag.source ? static_cast<TElementoGPS*>(ElementoArrastrado) : nullptr;
-    return element && element->Tipo() == OBJ_Baliza && !element->EsSoloLectura() ? element : nullptr;
+    TElementoGPS* element = drag.source ? static_cast<TElementoGPS*>(DraggedElement) : nullptr;
+    return element && element->Tipo() == OBJ_Waypoint && !element->EsSoloLectura() ? element : nullptr;
 }
 
 }  // namespace
@@ -56,8 +56,8 @@ void TFrame_Calendario::DataChanged() {
 void TFrame_Calendario::EvGetDatosDia(TDatosDiaCalendario& day) {
     const auto [known, isNew] = days_.try_emplace(day.day.Segs1970());
     if (isNew) {
-        if (day.day.Dia_Semana() >= saturday) day.background = TColoresIG::LtCyan;
-        if (TDatos_VarnoGPS* document = DatosAbiertos()) document->GetDatosDiaCalendario(day);
+        if (day.day.Dia_Semana() >= kSaturday) day.background = TColoresIG::LtCyan;
+        if (TDatos_VarnoGPS* document = OpenData()) document->GetDatosDiaCalendario(day);
         std::set<const TDibIG*> drawn;  // the same picture over itself shows nothing more
         for (const TDatosDiaCalendario::TObj& object : std::exchange(day.objects, {}))
             if (drawn.insert(object.image).second) day.objects.Anyade(object);
@@ -102,7 +102,7 @@ void TFrame_Calendario::iDragOver(TDragDropDataZKV& drag) {
     bool repaint = false;
     TElementoGPS* waypoint = DraggedWaypoint(drag);
     drag.accept = calendar.DragOver(point.x, point.y, day, repaint) && waypoint &&
-                  waypoint->SetElemTime(day, set_date | only_ask);
+                  waypoint->SetElemTime(day, kSetDate | kOnlyAsk);
     if (repaint) PaintBox->Invalidate();
 }
 
@@ -111,7 +111,7 @@ void TFrame_Calendario::DropFiles(TDragDropDataZKV& drag) {
     TTempsUTC day;
     TElementoGPS* waypoint = DraggedWaypoint(drag);
     if (!waypoint || !calendar.Localiza_Dia(point.x, point.y, day)) return;
-    Recuerda_Elemento(*waypoint);
-    if (waypoint->SetElemTime(day, set_date)) SetFecha(day);
+    RememberElement(*waypoint);
+    if (waypoint->SetElemTime(day, kSetDate)) SetFecha(day);
     Modificado_Objetos(waypoint);
 }

@@ -20,7 +20,7 @@ constexpr int kLowestBubble = 32, kWheelStep = 96;
 constexpr TCursor kArrow = 0, kLinkCursor = -7;
 constexpr unsigned short kEnter = 13;
 
-bool CanBeSent(const TElementoGPS* e) { return e && (e->IsFile() || e->Tipo() == OBJ_Baliza); }
+bool CanBeSent(const TElementoGPS* e) { return e && (e->IsFile() || e->Tipo() == OBJ_Waypoint); }
 
 }  // namespace
 
@@ -159,7 +159,7 @@ void TFrame_Chat::PaintBoxChatMouseMove(TvclObject*, TShiftState, int x, int y) 
 void TFrame_Chat::PaintBoxChatContextPopup(TvclObject*, const TPointIG& p, bool& handled) {
     handled = true;
     TVectorComandas commands;
-    view_.SetMenuPopup1(commands, CME_Arbol, nullptr);
+    view_.SetMenuPopup1(commands, CME_Tree, nullptr);
     if (commands.Numero()) ExecContextMenu(PaintBoxChat, this, commands, p, &view_);
 }
 

@@ -9,7 +9,7 @@ namespace {
 
 void SetLetters(IDC& dc, int size, bool bold) {
     TFontIG font;
-    font.Create(PanelFace, size, 1, bold);
+    font.Create(kPanelFace, size, 1, bold);
     dc.SetFont(font);
 }
 

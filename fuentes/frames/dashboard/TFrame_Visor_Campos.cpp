@@ -28,7 +28,7 @@ constexpr TEnumCampo kNextTurn[] = {CAMPO_NavSymbol, CAMPO_NavDistanceToNextPoin
 TFrame_Visor_Campos::TFrame_Visor_Campos(TControl* parent, TVisor_VarnoGPS& view)
     : TFrame(parent), view_(view) {
     Create_wx(parent);
-    PanelCampos->DatosDFM.Layout = loPlaced;
+    PanelCampos->DfmData.Layout = loPlaced;
     PanelCampos->Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
         Reubica();
         e.Skip();
@@ -149,7 +149,7 @@ void TCFrame_Visor_Campos::GetRecomendedSizes(int& width, int& height) {
     height = TFrame_Visor_Campo::CellSize().y;
 }
 
-void TCFrame_Visor_Campos::Traduce() {
+void TCFrame_Visor_Campos::TranslateTexts() {
     frame->TranslateCaptions();
     frame->Init();
 }
@@ -157,8 +157,8 @@ void TCFrame_Visor_Campos::Traduce() {
 // A dock grows to the least size of its panels, and stays so. One that is left and entered again is as high
 // as the panel likes.
 void TCFrame_Visor_Campos::MakeRoom() {
-    if (!VentanaPrincipal) return;
-    wxAuiManager& docks = VentanaPrincipal->Frames().Aui();
+    if (!MainWindow) return;
+    wxAuiManager& docks = MainWindow->Frames().Aui();
     const int room = GetClientSize().y, wanted = frame->TallestTile();
     if (room >= wanted) {
         if (room != grownTo_ || wanted > roomBefore_) return;

@@ -51,7 +51,7 @@ public:
     TFrame* GetFrame() override { return frame; }
     void Actu_Paneles_Nocturno() override { frame->Actu_Paneles_Nocturno(); }
     void Datos_Modificados(TElementoGPS*, EFlgaDatosModificados) override { frame->FollowSettings(); }
-    void Traduce() override;
+    void TranslateTexts() override;
 
     TFrame_Visor_Campos* frame = nullptr;
 

@@ -127,12 +127,12 @@ DString TMapaSatelites::StateText() const {
 void TMapaSatelites::Pintar_Visor_Valores(IDC& dc, const TRectIG& rect, const TileColours& colours) const {
     const int middle = rect.Centro().y + 2;
     dc.SetTextColor(colours.foreground);
-    PaintFittedText(dc, StateText(), {rect.left, rect.top, rect.right, middle}, PanelFontSize, true, 0);
+    PaintFittedText(dc, StateText(), {rect.left, rect.top, rect.right, middle}, kPanelFontSize, true, 0);
     DString dilution;
     dc.SetTextColor(colours.Ink(0.7f));
     if (hasData)
         PaintFittedText(dc, dilution.Dsprintf("PDOP=%.1f", pdop),
-                        {rect.left, middle, rect.right, rect.bottom}, PanelFontSize, false, 0);
+                        {rect.left, middle, rect.right, rect.bottom}, kPanelFontSize, false, 0);
 }
 
 void TMapaSatelites::Pinta_Barras_Intensidad(IDC& dc, const TRectIG& rect, const TileColours& colours) const {

@@ -75,5 +75,5 @@ void TRelojAnalogico::Pinta(IDC& dc, const TRectIG& rect, std::optional<double> 
     hub.Inflate(int(radius * kHub) - 3, int(radius * kHub) - 3);
     dc.SetTextColor(colours.foreground);
     PaintFittedText(dc, figures, hub, int(radius * kFiguresSize), true,
-                    TextFormat::Center | TextFormat::MiddleVertical);
+                    TextFormat::kCenter | TextFormat::kMiddleVertical);
 }

@@ -75,7 +75,7 @@ void TFrame_Visor_Campo::PaintBoxCampoPaint(TvclObject*) {
     DString name;
     Nombre_Campo(field, name);
     dc.SetTextColor(colours.Ink(inAlarm_ ? 1 : 0.65f));
-    PaintFittedText(dc, name, title, kTitleSize, false, TextFormat::MiddleVertical);
+    PaintFittedText(dc, name, title, kTitleSize, false, TextFormat::kMiddleVertical);
 
     const TRectIG body(title.left, title.bottom, title.right, card.bottom - (cells.y > 1 ? kPadding : 1));
     dc.SetTextColor(colours.foreground);
@@ -123,7 +123,7 @@ void TFrame_Visor_Campo::Pinta_Texto(IDC& dc, const TRectIG& body, const TileCol
     if (text.empty()) dc.SetTextColor(colours.Ink(0.3f));
     const bool lines = text.find('\n') != text.npos;
     PaintFittedText(dc, text.empty() ? "–" : text.c_str(), body, lines ? kTextSize : kValueSize, true,
-                    TextFormat::MiddleVertical | (lines ? TextFormat::BreakLines : 0));
+                    TextFormat::kMiddleVertical | (lines ? TextFormat::kBreakLines : 0));
 }
 
 void TFrame_Visor_Campo::Pinta_Brujula(IDC& dc, const TRectIG& body) {
@@ -168,7 +168,7 @@ void TFrame_Visor_Campo::Pinta_Signpost(IDC& dc, const TRectIG& body) {
         return sign.Pinta(dc, {room.left, room.top}, false, false, dc.text_color, 0, kGap);
     }
     dc.SetFont(PanelFont(true));
-    dc.DrawTextA(LabelValor, room, TextFormat::BreakLines);
+    dc.DrawTextA(LabelValor, room, TextFormat::kBreakLines);
 }
 
 // The winds come from these directions, clockwise from the bow.
@@ -180,7 +180,7 @@ void TFrame_Visor_Campo::Pinta_Vientos_Barco(IDC& dc, const TRectIG& body) {
     const auto paint = [&](TEnumCampo speed, TEnumCampo direction, TColorIG colour, int top) {
         dc.SetTextColor(colour);
         PaintFittedText(dc, ValueOf(speed).texto, {body.left, top, body.right, top + kLineHeight}, kTextSize,
-                        true, TextFormat::Center);
+                        true, TextFormat::kCenter);
         const TValCampo from = ValueOf(direction);
         if (!Mobile() || !std::isfinite(from.valor)) return;
         shapes.Line(AngToPoint(centre, kQuarter - from.valor, kFrom),

@@ -60,8 +60,8 @@ void TCFrame_Graficas_2011::SetFocus() { frame->PaintBoxGraficas->SetFocus(); }
 void TCFrame_Graficas_2011::Pinta_2D(IDCcoord&) { frame->FollowTracks(); }
 void TCFrame_Graficas_2011::Actu_Botones() { frame->Actu_Botones(); }
 
-int TCFrame_Graficas_2011::Estado_Comanda(int command, const char*) {
-    return command >= CMD_ZoomBothAxes && command <= CMD_SaveGraphAsImage ? ComandaActiva | ComandaVisible
+int TCFrame_Graficas_2011::GetCommandState(int command, const char*) {
+    return command >= CMD_ZoomBothAxes && command <= CMD_SaveGraphAsImage ? CommandActive | CommandVisible
                                                                           : -1;
 }
 

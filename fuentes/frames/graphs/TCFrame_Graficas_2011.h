@@ -19,7 +19,7 @@ public:
     TFrame* GetFrame() override;
     void GetRecomendedSizes(int& width, int& height) override;
     void SetFocus() override;
-    int Estado_Comanda(int command, const char*) override;
+    int GetCommandState(int command, const char*) override;
     bool Ejecuta_Comanda(int command, const char* param) override;
     void Datos_Modificados(TElementoGPS*, EFlgaDatosModificados what) override;
     void Set_Seleccionado(TElementoGPS& element, long long point) override;

@@ -31,9 +31,9 @@ void TForm_Graficas::Ejecuta(TRuta& route, TVisor_VarnoGPS& view) {
     if (DString message; !track.Vuelo_con_Alturas())
         document.Calcula_Altura_Suelo(&track, nullptr, message, false, false);
     track.bits.visible = true;
-    TElementoGPS* const lent = std::exchange(document.prestado, &track);
+    TElementoGPS* const lent = std::exchange(document.lent, &track);
     Ejecuta(track, view);
     view.Cancela_Referencias_A(&track, true);
-    document.prestado = lent;
+    document.lent = lent;
     view.Repaint();
 }

@@ -73,7 +73,7 @@ TVarnoCharts::Colours PanelColours() {
 }
 
 double PlayedTime(TVisor_VarnoGPS* view) {
-    return view && view->Datos().GetAnimationTrack() ? view->Datos().animador.tiempo.Segs1970() : 0;
+    return view && view->Datos().GetAnimationTrack() ? view->Datos().animator.tiempo.Segs1970() : 0;
 }
 
 }  // namespace
@@ -117,7 +117,7 @@ void TFrame_Graficas_2011B::Crea_DetallesVuelos(const std::vector<TTrackRutaBase
         Graphed& graphed = all.emplace_back(Graphed{element});
         if (const auto* track = dynamic_cast<TVolGPS*>(element); track && waypoints)
             waypoints->GetWptsTrack(*track, graphed.waypoints, graphed.points);
-        numbers += std::to_string(Numero_Elemento(element)) + ' ';
+        numbers += std::to_string(NumberOfElement(element)) + ' ';
     }
     if (numbers != elements_) Borra_Graficas();
     elements_ = numbers;
@@ -128,8 +128,8 @@ void TFrame_Graficas_2011B::Crea_DetallesVuelos(const std::vector<TTrackRutaBase
         Set_Seleccionado(view.GetObjetoSeleccionado(), int(view.selectedPart));
     }
     TFontIG labels, titles;
-    labels.Create(PanelFace, kLabelSize, 1, false);
-    titles.Create(PanelFace, kTitleSize, 1, true);
+    labels.Create(kPanelFace, kLabelSize, 1, false);
+    titles.Create(kPanelFace, kTitleSize, 1, true);
     model.setFont(labels, titles);
     model.Follow();
     PaintBoxGraficas->Invalidate();
@@ -159,7 +159,7 @@ void TFrame_Graficas_2011B::Set_Seleccionado(TElementoGPS* element, int point) {
 
 void TFrame_Graficas_2011B::PaintBoxGraficasPaint(TvclObject*) {
     playedTime_ = PlayedTime(view_);
-    if (view_) model.ShowPlayed(view_->Datos().GetAnimationTrack(), view_->Datos().animador.tiempo);
+    if (view_) model.ShowPlayed(view_->Datos().GetAnimationTrack(), view_->Datos().animator.tiempo);
     model.changeAxisX(Config->Graficas.ParamX_Graficas == kDistanceOnX);
     IDCPaintBox dc(PaintBoxGraficas);
     model.colours = PanelColours();
@@ -339,7 +339,7 @@ void TFrame_Graficas_2011B::PaintBoxGraficasContextPopup(TvclObject*, const TPoi
     model.setPintaSelect(false);
     if (SelectAt(p)) {
         TVectorComandas commands;
-        view_->SetMenuPopup1(commands, CME_Lista, nullptr);
+        view_->SetMenuPopup1(commands, CME_List, nullptr);
         commands.SetComandaDefault(CMD_ZoomToThisPoint);
         return ExecContextMenu(PaintBoxGraficas, this, commands, p, view_);
     }

@@ -10,8 +10,8 @@ namespace {
 
 bool CanBeColumn(TEnumCampo field) {
     const TEnumTipoMagnitudes magnitude = Magnitud_Campo(field);
-    return (Busca_Campo_Fijo(field) || IDCampoRegistrado(field)) && magnitude != MAG_Campo_Grupo &&
-           magnitude != MAG_Campo_Comanda && magnitude != MAG_Void;
+    return (FindFixedField(field) || IDCampoRegistrado(field)) && magnitude != MAG_GroupField &&
+           magnitude != MAG_CommandField && magnitude != MAG_Void;
 }
 
 // Each field once, groups by their members, and widths that can be seen.
@@ -33,8 +33,8 @@ TCampos AsColumns(const TCampos& fields) {
 
 bool StandsAtRight(TEnumCampo field) {
     const TEnumTipoMagnitudes m = Magnitud_Campo(field);
-    return IsNumberField(field) && m != MAG_Coordenada && m != MAG_Fecha && m != MAG_Tiempo &&
-           m != MAG_Booleano;
+    return IsNumberField(field) && m != MAG_Coordinate && m != MAG_Date && m != MAG_TimeOfDay &&
+           m != MAG_Boolean;
 }
 
 }  // namespace

@@ -41,20 +41,20 @@ bool TFrame_Listas::IsOwnCommand(int command) const {
            IsOneOf(command, {CMD_Copy, CMD_Cut, CMD_Delete, CMD_DeleteSelectedPoints});
 }
 
-int TFrame_Listas::Estado_Comanda(int command) const {
+int TFrame_Listas::GetCommandState(int command) const {
     if (!list_.Element() || !IsOwnCommand(command)) return -1;
     const bool changes =
         IsOneOf(command, {CMD_ImportWaypoints, CMD_Cut, CMD_Delete, CMD_DeleteSelectedPoints});
     const bool enabled = command == CMD_ChooseColumns             ? list_.PuedeSeleccionarCampos()
                          : command == CMD_ExportSelectedWaypoints ? list_.SelCount() > 0
                                                                   : !changes || !list_.ReadOnly();
-    return ComandaVisible | (enabled ? ComandaActiva : 0);
+    return CommandVisible | (enabled ? CommandActive : 0);
 }
 
 bool TFrame_Listas::Ejecuta_Comanda(int command) {
     if (list_.HoldsSelectionBack() && ActsOnSelection(command)) list_.ActuSels_PropertyTable_to_Ppal(true);
-    const int state = Estado_Comanda(command);
-    if (state < 0 || !(state & ComandaActiva)) return state >= 0;
+    const int state = GetCommandState(command);
+    if (state < 0 || !(state & CommandActive)) return state >= 0;
     asking_++;
     RunOwnCommand(command);
     asking_--;

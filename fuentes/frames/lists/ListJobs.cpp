@@ -59,7 +59,7 @@ double ListSort::FetchText(int index) {
                                                                : std::move(value.texto));
     text.A_Mayusculas();
     text.SimplificaAcentosEnyesEtc();
-    return !known ? NAN : Magnitud_Campo(field_) == MAG_Nula ? value.valor : 0;
+    return !known ? NAN : Magnitud_Campo(field_) == MAG_None ? value.valor : 0;
 }
 
 void ListSort::FetchKeys() {

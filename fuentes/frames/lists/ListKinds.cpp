@@ -136,22 +136,22 @@ ListKind KindOfList(const TElementoGPS& element, int asked, int mode) {
     switch (element.Tipo()) {
         case OBJ_Track:
             return asked == LIST_Sections || asked == LIST_Roadbook ? ListKind(asked) : LIST_Points;
-        case OBJ_Ruta:
+        case OBJ_Route:
             return LIST_RouteWaypoints;
-        case OBJ_Balizas:
+        case OBJ_WaypointFile:
             return LIST_Waypoints;
-        case OBJ_Cjto_Mapas:
+        case OBJ_MapSet:
             return LIST_Maps;
-        case OBJ_Cjto_Tracks:
+        case OBJ_TrackSet:
             return LIST_Tracks;
-        case OBJ_Cjto_Rutas:
+        case OBJ_RouteSet:
             return LIST_Routes;
-        case OBJ_Cjto_Relieves:
+        case OBJ_ElevationModelSet:
             return LIST_ElevationModels;
-        case OBJ_Flota:
+        case OBJ_Fleet:
             return mode > 0 ? LIST_FleetHistory : LIST_Fleet;
-        case OBJ_Libro_Vuelos:
-        case OBJ_Libro_Fecha:
+        case OBJ_LogBook:
+        case OBJ_LogBookDate:
             return LIST_LogBook;
         default:
             return LIST_Children;
@@ -159,7 +159,7 @@ ListKind KindOfList(const TElementoGPS& element, int asked, int mode) {
 }
 
 const ListStyle& StyleOf(ListKind kind) {
-    static const std::map<ListKind, ListStyle> styles = {
+    static const std::map<ListKind, ListStyle> kStyles = {
         {LIST_Points, Points()},
         {LIST_Roadbook, Roadbook()},
         {LIST_Sections, Sections()},
@@ -177,7 +177,7 @@ const ListStyle& StyleOf(ListKind kind) {
         {LIST_LogBook, LogBook()},
         {LIST_Children, {.buttons = {kFind}}},
     };
-    return styles.at(kind);
+    return kStyles.at(kind);
 }
 
 DString TitleOfList(ListKind kind, TElementoGPS& element) {

@@ -23,7 +23,8 @@ public:
     int IndexOf(const TElementoGPS& row) const override {
         if (!Element()) return -1;
         if (const int told = Element()->Indice_Subobjeto(&row); At(told) == &row) return told;
-        if (row.Tipo() == OBJ_Baliza || !At(0) || At(0)->Tipo() == OBJ_Baliza) return -1;  // their list knows
+        // their list knows
+        if (row.Tipo() == OBJ_Waypoint || !At(0) || At(0)->Tipo() == OBJ_Waypoint) return -1;
         for (int i = 0, count = Count(); i < count; i++)
             if (At(i) == &row) return i;
         return -1;
@@ -131,7 +132,7 @@ private:
         VectorP<TElementoGPS> children(100, 1000, false);
         parent.ObtenHijos_Adv(children, nullptr);
         for (TElementoGPS& child : children) {
-            if (child.Tipo() == OBJ_Libro_Fecha)
+            if (child.Tipo() == OBJ_LogBookDate)
                 AddChildren(child);
             else if (indexes_.emplace(&child, int(children_.size())).second)
                 children_.emplace_back(&child);
@@ -176,7 +177,7 @@ bool ListRows::Value(int index, TEnumCampo field, TValCampo& value) const {
 }
 
 std::optional<double> ListRows::Number(int index, TEnumCampo field) const {
-    if (IsHalfAPosition(field) || Magnitud_Campo(field) == MAG_Coordenada) {
+    if (IsHalfAPosition(field) || Magnitud_Campo(field) == MAG_Coordinate) {
         const TPuntoCoord* place = At(index) ? At(index)->CoordPtr(-1) : nullptr;
         if (!place || !place->Rellenado()) return {};
         return field == CAMPO_WaypointLongitude ? place->Lon() : place->Lat();
@@ -198,18 +199,18 @@ DString ListRows::Text(int index, TEnumCampo field, bool otherUnit) const {
 
 bool IsPictureField(TEnumCampo field) {
     const TEnumTipoMagnitudes magnitude = Magnitud_Campo(field);
-    return magnitude == MAG_Icono || magnitude == MAG_Imagen;
+    return magnitude == MAG_Icon || magnitude == MAG_Picture;
 }
 
 bool IsNumberField(TEnumCampo field) {
     switch (const TEnumTipoMagnitudes magnitude = Magnitud_Campo(field)) {
-        case MAG_Icono:
-        case MAG_Imagen:
-        case MAG_Icono_3D:
-        case MAG_Contenedor:
-        case MAG_Tipo_Letra:
-        case MAG_Tipo_Proyeccion:
-        case MAG_Direccion:
+        case MAG_Icon:
+        case MAG_Picture:
+        case MAG_Icon3D:
+        case MAG_Attachments:
+        case MAG_Font:
+        case MAG_Projection:
+        case MAG_Address:
             return false;
         default:
             return !Unidades.IsMagnitudeString(magnitude);

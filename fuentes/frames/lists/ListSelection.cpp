@@ -40,7 +40,7 @@ void TFrameListasDatos::ActuSels_PropertyTable_to_Ppal(bool forCommand) {
     const bool ofPoints = kind_ == LIST_Points || kind_ == LIST_Roadbook;
     heldBack_ = count > kManyRows && !forCommand;
     firstHeldBack_ = heldBack_ ? ElementAt(selection.First()) : nullptr;
-    markedMany_ |= kind_ == LIST_Points && view_->Datos().seleccion.elems.Busca_Numero(element) >= 0;
+    markedMany_ |= kind_ == LIST_Points && view_->Datos().selection.elems.Busca_Numero(element) >= 0;
     const bool hadMarks = markedMany_ || !marked_.empty();
     MarkPoints(kind_ == LIST_Points && count > 1 && !heldBack_);
 
@@ -67,7 +67,7 @@ std::vector<int> TFrameListasDatos::RowsSelectedInView() const {
     const auto add = [&](const TElementoGPS* chosen) {
         if (chosen) rows.push_back(RowOf(rows_->IndexOf(*chosen)));
     };
-    for (TElementoGPS& chosen : document.seleccion.elems) {
+    for (TElementoGPS& chosen : document.selection.elems) {
         if (&chosen != element || kind_ != LIST_Points) {
             if (view_->Verifica_Objeto(&chosen)) add(&chosen);
             continue;
@@ -95,7 +95,7 @@ void TFrameListasDatos::TakeSelectionOfView(bool show) {
 
 void TFrameListasDatos::RevealOnMap() const {
     TElementoGPS* const row = GetSelPtr();
-    const bool isPlace = row && (row->Tipo() == OBJ_Punto_Track || row->Tipo() == OBJ_Baliza);
+    const bool isPlace = row && (row->Tipo() == OBJ_TrackPoint || row->Tipo() == OBJ_Waypoint);
     const TPuntoCoord* place = isPlace ? row->CoordPtr(-1) : nullptr;
     if (!place || !place->Rellenado() || view_->Visor2DVacio()) return;
     TPointIG pixel;
@@ -128,14 +128,14 @@ bool TFrameListasDatos::Carga_Menu_Popup(TVectorComandas& menu, bool onHeader) {
     if (!onHeader && SelCount()) {
         ActuSels_PropertyTable_to_Ppal(true);
         if (kind_ == LIST_Points || kind_ == LIST_Roadbook) {
-            if (GetSelPtr()) GetSelPtr()->SetMenuPopup(menu, CME_Lista, -1);
+            if (GetSelPtr()) GetSelPtr()->SetMenuPopup(menu, CME_List, -1);
             menu.SetComandaDefault(CMD_ZoomToElement);
             if (kind_ == LIST_Roadbook) menu.Anyade_Comanda(CMD_Copy);
             if (kind_ == LIST_Roadbook && !ReadOnly()) menu.Anyade_Comanda(CMD_Cut);
             if (!ReadOnly())
                 menu.Anyade_Comanda(kind_ == LIST_Points ? CMD_DeleteSelectedPoints : CMD_Delete);
         } else {
-            view_->SetMenuPopup1(menu, CME_Arbol, GetSelPtr());
+            view_->SetMenuPopup1(menu, CME_Tree, GetSelPtr());
             if (SelCount() > 1 && menu.Busca(CMD_Properties) < 0)
                 menu.Anyade_Comanda(CMD_Properties, false, nullptr, nullptr, nullptr, 0);
         }

@@ -76,8 +76,8 @@ void TCFrame_Listas::Actu_Checks_Global_Frame() {
     frame->EnableButtons();
 }
 
-void TCFrame_Listas::Traduce() { frame->Traduce_Todo(); }
-int TCFrame_Listas::Estado_Comanda(int command, const char*) { return frame->Estado_Comanda(command); }
+void TCFrame_Listas::TranslateTexts() { frame->Traduce_Todo(); }
+int TCFrame_Listas::GetCommandState(int command, const char*) { return frame->GetCommandState(command); }
 bool TCFrame_Listas::Ejecuta_Comanda(int command, const char*) { return frame->Ejecuta_Comanda(command); }
 bool TCFrame_Listas::DropFiles(TDragDropDataZKV& drag) { return frame->table->DropFiles(drag); }
 bool TCFrame_Listas::DragOver(TDragDropDataZKV& drag) { return frame->table->iDragOver(drag); }

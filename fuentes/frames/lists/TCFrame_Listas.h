@@ -29,8 +29,8 @@ public:
     void Pinta_2D(IDCcoord& map) override { list.PaintOnMap(map); }
     void Actu_Checks_Global_Frame() override;
     void Actu_Paneles_Nocturno() override { InvalidateAll(nullptr); }
-    void Traduce() override;
-    int Estado_Comanda(int command, const char*) override;
+    void TranslateTexts() override;
+    int GetCommandState(int command, const char*) override;
     bool Ejecuta_Comanda(int command, const char*) override;
     bool DropFiles(TDragDropDataZKV& drag) override;
     bool DragOver(TDragDropDataZKV& drag) override;

@@ -145,7 +145,7 @@ void TFrameListasDatos::Actu_Lista() {
 void TFrameListasDatos::Actu_Deletings() {
     going_.clear();
     if (!view_) return;
-    for (const TElementoGPS& element : view_->Datos().borrando) going_.insert(&element);
+    for (const TElementoGPS& element : view_->Datos().beingDeleted) going_.insert(&element);
 }
 
 bool TFrameListasDatos::CanMoveRow(int step) const {

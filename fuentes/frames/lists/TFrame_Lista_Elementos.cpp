@@ -37,7 +37,7 @@ void SetBar(TScrollBar& bar, int total, int page, int position) {
 
 TFrame_Lista_Elementos::TFrame_Lista_Elementos(TControl* parent) : TFrame(parent) {
     Create_wx(parent);
-    editor_.onCambio = [this] { PaintBoxTabla->Invalidate(); };
+    editor_.onChange = [this] { PaintBoxTabla->Invalidate(); };
 }
 
 void TFrame_Lista_Elementos::DeclareControls() {
@@ -226,7 +226,7 @@ bool TFrame_Lista_Elementos::EditCell() {
     const int column = list->current.column;
     if (!row || list->ReadOnly() || !list->Columns().Existe(column)) return false;
     const TEnumCampo field = list->FieldOf(column);
-    if (!row->Campo_Global_Editable(field) || !TPropertyEditorZKV::Hay_Editor(*row, field)) return false;
+    if (!row->Campo_Global_Editable(field) || !TPropertyEditorZKV::HasEditor(*row, field)) return false;
 
     list->ShowRow(list->selection.First());
     Invalidate2();
@@ -287,11 +287,11 @@ void TFrame_Lista_Elementos::DragRows() {
     TElementoGPS* const dragged =
         list->SelCount() == 1 ? list->GetSelPtr() : list->View().GetObjetoSeleccionado();
     if (dragged == list->Element()) return;  // several points are no element
-    ElementoArrastrado = dragged;
+    DraggedElement = dragged;
     asking_ = true;
     PaintBoxTabla->BeginDrag(true);
     asking_ = false;
-    ElementoArrastrado = {};
+    DraggedElement = {};
 }
 
 void TFrame_Lista_Elementos::PaintBoxTablaDragOver(TvclObject*, TvclObject*, int, int, TDragState state,
@@ -302,7 +302,7 @@ void TFrame_Lista_Elementos::PaintBoxTablaDragOver(TvclObject*, TvclObject*, int
 
 TElementoGPS* TFrame_Lista_Elementos::RowForIcon(const TDragDropDataZKV& drag) {
     TElementoGPS* const dragged = list->ReadOnly() ? nullptr : list->View().LeeElementoDrag_VCL(drag.source);
-    if (!dragged || dragged->Tipo() != OBJ_Icono_Libreria) return nullptr;
+    if (!dragged || dragged->Tipo() != OBJ_LibraryIcon) return nullptr;
     if (list->MouseMove(PaintBoxTabla->ScreenToClientV({drag.X, drag.Y}))) PaintBoxTabla->Invalidate();
     TElementoGPS* const row = list->ElementAt(list->hovered.row);
     return row && row->Aceptas_Drag(*dragged, true) ? row : nullptr;

@@ -150,12 +150,12 @@ void TFrame_Listas::Actu_Botones() {
 void TFrame_Listas::EnableButtons() {
     if (!list_.Element()) return;
     for (const auto [control, target] : buttons_) {
-        const int own = Estado_Comanda(control->Command);
+        const int own = GetCommandState(control->Command);
         const bool hasTarget = target != ListButton::SelectedRows || list_.SelCount() > 0;
         const bool asksView = target != ListButton::WholeList && !list_.HoldsSelectionBack() && own < 0;
         const bool enabled =
             hasTarget && (asksView ? list_.View().Obten_Estado_Boton_2(control->Command).enabled
-                                   : own < 0 || own & ComandaActiva);
+                                   : own < 0 || own & CommandActive);
         if (control->Enabled != enabled) control->Enabled = enabled;
     }
 }

@@ -31,7 +31,7 @@ public:
     std::function<void()> onElementGone;
 
     // ---- Commands (ListCommands.cpp)
-    int Estado_Comanda(int command) const;   // as TFrameFlotante's
+    int GetCommandState(int command) const;  // as TFrameFlotante's
     bool Ejecuta_Comanda(int command);       // true: it was the list's own
     void Ejecuta_Comanda_Ppal(int command);  // the list's own, or else the view's on the selected rows
 

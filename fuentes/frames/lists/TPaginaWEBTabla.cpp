@@ -29,8 +29,8 @@ DString AsAddress(DString path) {
 
 TPaginaWEBTabla::TPaginaWEBTabla(const char* title, const TStringNomFitx& file, bool temporary)
     : name_(file), temporary_(temporary) {
-    failed_ = !file_.Abre(file, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro,
-                          &error_);
+    failed_ =
+        !file_.Abre(file, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | TFicheroZKV::MF_Safe, &error_);
     Line("<!DOCTYPE html PUBLIC \"http://www.w3.org/TR/xhtml1/DTD/xhtml1-transitional.dtd\">");
     Line("<html>");
     Line("<head>");
@@ -85,7 +85,7 @@ void TPaginaWEBTabla::Anyade_Linea_Tabla(const DString& line) {
     std::string_view rest = line.Vista();
     for (size_t column = 0; column < columns_.size(); column++) {
         const std::string_view cell = rest.substr(0, rest.find('\t'));
-        Anyade_Item_Tabla(DString(cell.data(), int(cell.size()), line.Codepage_Propia()));
+        Anyade_Item_Tabla(DString(cell.data(), int(cell.size()), line.OwnCodepage()));
         rest.remove_prefix(std::min(cell.size() + 1, rest.size()));
     }
     Fin_Linea();
@@ -132,7 +132,7 @@ DString TPaginaWEBTabla::SourceOf(const TStringNomFitx& picture) {
     if (!packed.abierto)
         return TFitxUtils::Verifica_Existencia_Archivo(picture) ? AsAddress(picture) : DString();
     DString source;
-    const DString name = packed.nom_zip.nom_fitx_sinext() << "_" << picture.nom_fitx_ext();
+    const DString name = packed.zipName.nom_fitx_sinext() << "_" << picture.nom_fitx_ext();
     return TFitxUtils::Copy_File(packed.nom_fitx, NewPicture(name, source)) ? source : AsAddress(picture);
 }
 

@@ -13,7 +13,7 @@ using Skin = TSkinVarnoGPS;
 constexpr int kMargin = 6, kArrowRoom = 14, kWidestFitted = 320;
 constexpr int kFittedFirstRows = 30, kFittedLastRows = 5;
 constexpr int kTransparentText = 4, kLiteralAmpersand = 0x800;
-constexpr int kOneLine = TextFormat::MiddleVertical | kLiteralAmpersand;
+constexpr int kOneLine = TextFormat::kMiddleVertical | kLiteralAmpersand;
 
 void Fill(IDC& dc, const TRectIG& r, const TColorIG& colour) {
     dc.SetPen(colour);
@@ -111,7 +111,7 @@ void TPropertyTable2D_ZKV::PaintText(IDC& dc, int row, int column, const TRectIG
         Fill(dc, mark, selected || SkinVarnoGPS.IsDark() ? TColorIG(140, 105, 0) : TColorIG(255, 230, 110));
     }
     dc.SetTextColor(ink);
-    dc.DrawTextA(cell.text, room, kOneLine | (atRight ? TextFormat::Right : 0));
+    dc.DrawTextA(cell.text, room, kOneLine | (atRight ? TextFormat::kRight : 0));
 }
 
 void TPropertyTable2D_ZKV::PaintHeading(IDC& dc, int column) {
@@ -129,7 +129,7 @@ void TPropertyTable2D_ZKV::PaintHeading(IDC& dc, int column) {
     const Column& heading = header[size_t(column)];
     dc.SetTextColor(SkinVarnoGPS[Skin::TextWin]);
     if (room.Ancho() > 0)
-        dc.DrawTextA(heading.title, room, kOneLine | (heading.atRight ? TextFormat::Right : 0));
+        dc.DrawTextA(heading.title, room, kOneLine | (heading.atRight ? TextFormat::kRight : 0));
     Fill(dc, {r.right - 1, r.top + 3, r.right, r.bottom - 3}, SkinVarnoGPS[Skin::MenuSeparator]);
 
     if (!moving || column != hovered.column || column == press_.cell.column) return;

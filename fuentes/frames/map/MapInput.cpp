@@ -41,7 +41,7 @@ void ClickPropsEntities(TVisor_VarnoGPS& view, const TPointIG& pixel) {
     if (!found.Numero()) return;
     TElementoGPS* shown = &found[0];
     if (found.Numero() > 1) {
-        TElementoGPSMultipleProps& several = view.Datos().seleccion;
+        TElementoGPSMultipleProps& several = view.Datos().selection;
         view.SetObjetosSeleccionados(found);
         several.Ordena_Menor_a_Mayor();
         several.actual = &several.elems[0];
@@ -52,12 +52,12 @@ void ClickPropsEntities(TVisor_VarnoGPS& view, const TPointIG& pixel) {
 }
 
 bool IsData(const TElementoGPS& e) {
-    return e.Tipo() != OBJ_Mapa && e.Tipo() != OBJ_Relieve && e.Tipo() != OBJ_Tile;
+    return e.Tipo() != OBJ_Map && e.Tipo() != OBJ_ElevationModel && e.Tipo() != OBJ_Tile;
 }
 
 bool CanBeDropped(const TElementoGPS& e) {
-    constexpr TTipoObjetoGPS kKinds[] = {OBJ_Baliza, OBJ_Punto_Track, OBJ_Foto};
-    return e.Tipo() == OBJ_Icono_Libreria || (std::ranges::count(kKinds, e.Tipo()) && !e.EsSoloLectura());
+    constexpr TTipoObjetoGPS kKinds[] = {OBJ_Waypoint, OBJ_TrackPoint, OBJ_Photo};
+    return e.Tipo() == OBJ_LibraryIcon || (std::ranges::count(kKinds, e.Tipo()) && !e.EsSoloLectura());
 }
 
 }  // namespace
@@ -66,7 +66,7 @@ void TFrame_2D::BindInput() {
     PaintBoxGPS->OnMouseWheel.AddEvent_RunTime(UEventFuncts(&TFrame_2D::FrameMouseWheel, this));
     for (const auto& type : {wxEVT_KEY_DOWN, wxEVT_KEY_UP})
         PaintBoxGPS->Bind(type, [this](wxKeyEvent& e) {
-            int key = Tecla_Pulsada(e);
+            int key = PressedKey(e);
             e.Skip(!ExecKeyDownUp(key, e.GetEventType() == wxEVT_KEY_DOWN));
         });
     PaintBoxGPS->EnableTouchEvents(wxTOUCH_ZOOM_GESTURE);
@@ -77,24 +77,23 @@ void TFrame_2D::BindInput() {
 
 int TFrame_2D::RestingCursor() const {
     const int tool = idc_->default_mode;
-    const bool editing = visor_->Tool<LineEditor>().lines,
-               placing = visor_->Estado() == VIEW_PlacingWaypoints;
-    const TEnumEstadoWinMapa state = visor_->Estado();
+    const bool editing = view_->Tool<LineEditor>().lines, placing = view_->Estado() == VIEW_PlacingWaypoints;
+    const TEnumEstadoWinMapa state = view_->Estado();
     if (tool == TZoomScrolls::ZOOM) return crCursorZoom;
     if (tool == TZoomScrolls::SELECT) return crCursorSeleccion;
     if (tool == TOOL_Identify || tool == TOOL_ElevationBrush) return crCursorPincelCirc;
-    const bool hand = tool == TZoomScrolls::PAN || tool == TZoomScrolls::GIRO;
+    const bool hand = tool == TZoomScrolls::PAN || tool == TZoomScrolls::TURN;
     if (hand && left_pressed_ && !placing) return crCursorManoCerrada;
-    if (editing || placing || visor_->Tool<ViewMouse>().takesClicks || state == VIEW_EditingRoute ||
+    if (editing || placing || view_->Tool<ViewMouse>().takesClicks || state == VIEW_EditingRoute ||
         state == VIEW_MeasuringFirst || state == VIEW_MeasuringSecond)
         return crCursorCross;
-    if (const TElementoGPS* e = visor_->Objeto_Senyalado; visor_->Verifica_Objeto(e) && IsData(*e))
+    if (const TElementoGPS* e = view_->Objeto_Senyalado; view_->Verifica_Objeto(e) && IsData(*e))
         return crCursorPointing;
     return hand ? crCursorMano : crCursorArrow;
 }
 
 int TFrame_2D::EdgeCursorAt(const TPointIG& p) const {
-    if (!Config->Vistas.Use_Cursor_Arrows || idc_->modo == MODE_3D || visor_->Visor2DVacio())
+    if (!Config->Vistas.Use_Cursor_Arrows || idc_->modo == MODE_3D || view_->Visor2DVacio())
         return crCursorNone;
     const int density = PaintBoxGPS->PointsPerUnit();
     const wxSize size = PaintBoxGPS->GetClientSize();
@@ -106,7 +105,7 @@ void TFrame_2D::ShowCursor(int cursor) {
 }
 
 void TFrame_2D::Actu_Cursor_Arrow() {
-    if (const ViewMouse& mouse = visor_->Tool<ViewMouse>(); !toolBeforeEdge_)
+    if (const ViewMouse& mouse = view_->Tool<ViewMouse>(); !toolBeforeEdge_)
         mouse.inside && !left_pressed_ ? Actu_Cursor_Pan(mouse.mouse) : ShowCursor(RestingCursor());
 }
 
@@ -119,7 +118,7 @@ void TFrame_2D::DoShowHint() {
     DString text;
     const bool magnifying = Magnifier() && Magnifier()->Follows();  // where the hint would be
     if (left_pressed_ || magnifying || !Config->Windows.Ver_Hints_Mapa ||
-        !visor_->Tool<StatusTexts>().Hint_Mapa_2D(text))
+        !view_->Tool<StatusTexts>().Hint_Mapa_2D(text))
         text = "";
     if (!(text == hint_)) PaintBoxGPS->Hint = hint_ = text;
 }
@@ -134,7 +133,7 @@ bool TFrame_2D::StartEdgeRepeat(const TPointIG& p) {
     const int edge = EdgeCursorAt(p);
     if (!edge) return false;
     ShowCursor(edge);
-    const int tool = std::exchange(idc_->default_mode, TZoomScrolls::NADA);
+    const int tool = std::exchange(idc_->default_mode, TZoomScrolls::NONE);
     if (!toolBeforeEdge_) toolBeforeEdge_ = tool;
     toolbar->EjecutaComandaRep(GetComandaPorCursor(edge));
     SetCaptureControl(PaintBoxGPS);
@@ -145,20 +144,20 @@ bool TFrame_2D::EndEdgeRepeat() {
     if (!toolBeforeEdge_) return false;
     toolbar->EjecutaComandaRep(TFrame_ToolBarVarno::kNoCommand);
     idc_->default_mode = *std::exchange(toolBeforeEdge_, {});
-    visor_->Actu_Checks_Global();
+    view_->Actu_Checks_Global();
     return true;
 }
 
 void TFrame_2D::PaintBoxGPSMouseDown(TvclObject*, TMouseButton button, TShiftState shift, int x, int y) {
     PaintBoxGPS->SetFocus();
-    if (!visor_) return;
-    ViewMouse& mouse = visor_->Tool<ViewMouse>();
+    if (!view_) return;
+    ViewMouse& mouse = view_->Tool<ViewMouse>();
     const TPointIG p(x, y);
     if (button == MouseRight) return mouse.RButtonDown(right_press_ = p);
     if (button != MouseLeft) return mouse.MButtonDown(p);
     const bool plain = !(shift & (TShiftState::Ctrl | TShiftState::Shift | TShiftState::Alt));
     if (plain && StartEdgeRepeat(p)) return;
-    if (plain && idc_->default_mode == TOOL_Identify) return ClickPropsEntities(*visor_, p);
+    if (plain && idc_->default_mode == TOOL_Identify) return ClickPropsEntities(*view_, p);
     left_pressed_ = true;
     // Many window managers keep Alt with a button for themselves.
     if (shift & TShiftState::Alt || (shift & TShiftState::Ctrl && shift & TShiftState::Shift))
@@ -174,13 +173,13 @@ void TFrame_2D::PaintBoxGPSMouseDown(TvclObject*, TMouseButton button, TShiftSta
 }
 
 void TFrame_2D::PaintBoxGPSMouseMove(TvclObject*, TShiftState shift, int x, int y) {
-    if (!visor_ || toolBeforeEdge_) return;
+    if (!view_ || toolBeforeEdge_) return;
     const int buttons = (shift & TShiftState::Left && left_pressed_ ? ViewMouse::Left : 0) |
                         (shift & TShiftState::Right ? ViewMouse::Right : 0) |
                         (shift & TShiftState::Middle ? ViewMouse::Middle : 0);
     const bool ctrl = wxGetKeyState(WXK_CONTROL);
-    if (ctrl && !buttons) visor_->Anula_ZoomPan();
-    visor_->Tool<ViewMouse>().MouseMove({x, y}, buttons, ctrl);
+    if (ctrl && !buttons) view_->Anula_ZoomPan();
+    view_->Tool<ViewMouse>().MouseMove({x, y}, buttons, ctrl);
     Actu_Cursor_Arrow();
     DoShowHint();
     Actu_Form_Lupa2({x, y});
@@ -190,8 +189,8 @@ void TFrame_2D::PaintBoxGPSMouseUp(TvclObject*, TMouseButton button, TShiftState
     // The toolkit leaves out moves that come too fast, also the last one.
     if (left_pressed_) PaintBoxGPSMouseMove(nullptr, shift, x, y);
     SetCaptureControl(nullptr);
-    if (!visor_ || EndEdgeRepeat()) return;
-    ViewMouse& mouse = visor_->Tool<ViewMouse>();
+    if (!view_ || EndEdgeRepeat()) return;
+    ViewMouse& mouse = view_->Tool<ViewMouse>();
     if (button != MouseLeft) return mouse.MButtonUp({x, y});
     if (!std::exchange(left_pressed_, false)) return;
     if (shift & TShiftState::Ctrl)
@@ -201,72 +200,72 @@ void TFrame_2D::PaintBoxGPSMouseUp(TvclObject*, TMouseButton button, TShiftState
     else
         mouse.LButtonUp({x, y});
     Actu_Cursor_Arrow();
-    if (visor_->Datos().ancla_camara) visor_->Actu_Checks_Global();
+    if (view_->Datos().cameraAnchor) view_->Actu_Checks_Global();
 }
 
 void TFrame_2D::PaintBoxGPSMouseLeave(TvclObject*) {
     ClearHint();
-    if (!visor_) return;
-    visor_->Tool<ViewMouse>().MouseLeave();
+    if (!view_) return;
+    view_->Tool<ViewMouse>().MouseLeave();
     if (TForm_Lupa* magnifier = Magnifier(); magnifier && !left_pressed_) magnifier->PointerLeft();
 }
 
 void TFrame_2D::PaintBoxGPSDblClick(TvclObject*) {
-    if (!visor_) return;
-    ViewMouse& mouse = visor_->Tool<ViewMouse>();
-    if (visor_->Estado() != VIEW_Normal || EdgeCursorAt(mouse.mouse)) return;
-    visor_->SetFocus_Objeto_Coords(mouse.click = mouse.press, false);
+    if (!view_) return;
+    ViewMouse& mouse = view_->Tool<ViewMouse>();
+    if (view_->Estado() != VIEW_Normal || EdgeCursorAt(mouse.mouse)) return;
+    view_->SetFocus_Objeto_Coords(mouse.click = mouse.press, false);
     TVectorComandas menu;
-    visor_->SetMenuPopup1(menu, CME_Mapa, nullptr);
-    visor_->Ejecuta_Comanda_ObjD(menu.GetComandaDefault());
+    view_->SetMenuPopup1(menu, CME_Map, nullptr);
+    view_->Ejecuta_Comanda_ObjD(menu.GetComandaDefault());
 }
 
 void TFrame_2D::PaintBoxGPSContextPopup(TvclObject*, const TPointIG& asked, bool& handled) {
     handled = true;
-    if (!visor_) return;
-    const TPointIG p = asked.x < 0 || asked.y < 0 ? visor_->Tool<ViewMouse>().mouse : asked;  // the menu key
+    if (!view_) return;
+    const TPointIG p = asked.x < 0 || asked.y < 0 ? view_->Tool<ViewMouse>().mouse : asked;  // the menu key
     if (idc_->modo != MODE_3D || DistanciaTx(p, right_press_) <= kLongestRightClick) ShowContextMenu(p);
 }
 
 void TFrame_2D::ShowContextMenu(const TPointIG& p) {
-    if (visor_->Estado() == VIEW_Calibrating) return;
+    if (view_->Estado() == VIEW_Calibrating) return;
     Anula_ZoomPan();
-    if (visor_->Tool<TGadgetEscalaColorVariable>().Punt_Interior(p)) {
+    if (view_->Tool<TGadgetEscalaColorVariable>().Punt_Interior(p)) {
         TVectorComandas ofLegend;
         TMenuVarnoGPSCreator::Init_Menu_VColor(ofLegend);
-        return ExecContextMenu(PaintBoxGPS, this, ofLegend, p, visor_);
+        return ExecContextMenu(PaintBoxGPS, this, ofLegend, p, view_);
     }
-    visor_->Tool<ViewMouse>().click = p;
-    if (visor_->Datos().seleccion.Numero() < 2) {
-        LineEditor& editor = visor_->Tool<LineEditor>();
-        if (!editor.Selecciona_Polilinea_Click(p, true, false)) visor_->SetFocus_Objeto_Coords(p, false);
+    view_->Tool<ViewMouse>().click = p;
+    if (view_->Datos().selection.Numero() < 2) {
+        LineEditor& editor = view_->Tool<LineEditor>();
+        if (!editor.Selecciona_Polilinea_Click(p, true, false)) view_->SetFocus_Objeto_Coords(p, false);
         editor.pointGrabbed = false;
     }
     TVectorComandas menu;
-    visor_->SetMenuPopup1(menu, CME_Mapa, nullptr);
+    view_->SetMenuPopup1(menu, CME_Map, nullptr);
     ClearHint();  // it would cover the menu
-    TVisor_VarnoGPS& view = *visor_;
+    TVisor_VarnoGPS& view = *view_;
     view.Tool<TApuntadorMapa>().Posicionate(p, *idc_);
     view.Repaint();
-    ExecContextMenu(PaintBoxGPS, this, menu, {p.x + kMenuOffset, p.y + kMenuOffset}, visor_);
+    ExecContextMenu(PaintBoxGPS, this, menu, {p.x + kMenuOffset, p.y + kMenuOffset}, view_);
     view.Tool<TApuntadorMapa>().Escondete();
     view.Repaint();
 }
 
 void TFrame_2D::Realizado_Select(const TRectIG& pixels, const TPointIG& end) {
-    visor_->Selecciona_Rect(pixels);
+    view_->Selecciona_Rect(pixels);
     if (pixels.Ancho() < kSmallestBand || pixels.Alto() < kSmallestBand) return;
     CallAfter([this, pixels, end] {  // once the release is over
         Anula_ZoomPan();
-        if (visor_->Tool<LineEditor>().lines) return visor_->Repaint();
-        SelectionMenu(*visor_, pixels).Popup(*PaintBoxGPS, end);
+        if (view_->Tool<LineEditor>().lines) return view_->Repaint();
+        SelectionMenu(*view_, pixels).Popup(*PaintBoxGPS, end);
     });
 }
 
 void TFrame_2D::FrameMouseWheel(TvclObject*, TShiftState, int turn, TPointIG& screen, bool& handled) {
     const TPointIG p = PaintBoxGPS->ScreenToClientV(screen);
-    handled = visor_ && p.x >= 0 && p.y >= 0 && p.x <= MapSize().x && p.y <= MapSize().y;
-    if (handled) visor_->ZoomWheel(turn, p, -1);
+    handled = view_ && p.x >= 0 && p.y >= 0 && p.x <= MapSize().x && p.y <= MapSize().y;
+    if (handled) view_->ZoomWheel(turn, p, -1);
 }
 
 void TFrame_2D::OnPinch(wxZoomGestureEvent& e) {
@@ -283,9 +282,9 @@ void TFrame_2D::OnPinch(wxZoomGestureEvent& e) {
 
 // Those of the key table arrive only when their command is grey, so one press acts once.
 bool TFrame_2D::ExecKeyDownUp(int& key, bool down) {
-    if (!visor_) return false;
+    if (!view_) return false;
     const int code = key & teclas::KeyMask;
-    if (const TCursorFlechas& cursor = visor_->Tool<TCursorFlechas>();
+    if (const TCursorFlechas& cursor = view_->Tool<TCursorFlechas>();
         cursor.active && code == teclas::Return) {
         if (!down) ShowContextMenu(cursor.pixel);
     } else if (!down) {
@@ -293,14 +292,14 @@ bool TFrame_2D::ExecKeyDownUp(int& key, bool down) {
     } else if (code == teclas::Escape) {
         Aborta();
     } else if (code == teclas::Delete) {
-        visor_->Key_Delete();
+        view_->Key_Delete();
     } else if (code == teclas::PageUp) {
-        visor_->ZoomDins(nullptr, true, -1, -1);
+        view_->ZoomDins(nullptr, true, -1, -1);
     } else if (code == teclas::PageDown) {
-        visor_->ZoomFora(nullptr, true, -1, -1);
+        view_->ZoomFora(nullptr, true, -1, -1);
     } else if (code >= teclas::Left && code <= teclas::Down) {
         const double now = GetTickCountAdvD();
-        CursorFlechas_KeyUp(*visor_, code,
+        CursorFlechas_KeyUp(*view_, code,
                             int(std::min(now - std::exchange(last_arrow_, now), kLongestArrow)));
     } else {
         return false;
@@ -309,15 +308,15 @@ bool TFrame_2D::ExecKeyDownUp(int& key, bool down) {
 }
 
 void TFrame_2D::Anula_ZoomPan() {
-    if (!visor_) return;
+    if (!view_) return;
     EndEdgeRepeat();
-    visor_->Anula_ZoomPan();
+    view_->Anula_ZoomPan();
     Actu_Cursor_Arrow();
 }
 
 void TFrame_2D::Aborta() {
     Anula_ZoomPan();
-    if (visor_) visor_->Aborta2();
+    if (view_) view_->Aborta2();
 }
 
 // ---- What panels drag onto the map
@@ -338,30 +337,30 @@ bool TFrame_2D::DropFiles(TDragDropDataZKV& drag) {
 
 void TFrame_2D::PaintBoxGPSDragOver(TvclObject*, TvclObject* source, int x, int y, TDragState state,
                                     bool& accept) {
-    TElementoGPS* const e = visor_ && !visor_->Visor2DVacio() ? visor_->LeeElementoDrag_VCL(source) : nullptr;
+    TElementoGPS* const e = view_ && !view_->Visor2DVacio() ? view_->LeeElementoDrag_VCL(source) : nullptr;
     TPuntoCoord place;
     accept = e && state == TDragState::Over && CanBeDropped(*e) && idc_->cvar_inv(TPointIG(x, y), place);
     if (!e) return;
-    ViewPainter& painter = visor_->Tool<ViewPainter>();
+    ViewPainter& painter = view_->Tool<ViewPainter>();
     painter.draggedIn = accept ? e : nullptr;
     painter.draggedInAt = {x, y};
-    visor_->Repaint();
+    view_->Repaint();
 }
 
 void TFrame_2D::PaintBoxGPSDragDrop(TvclObject*, TvclObject* source, int x, int y) {
-    TElementoGPS* const e = visor_ ? visor_->LeeElementoDrag_VCL(source) : nullptr;
+    TElementoGPS* const e = view_ ? view_->LeeElementoDrag_VCL(source) : nullptr;
     TPuntoCoord place;
-    if (!e || !CanBeDropped(*e) || !visor_->GetCoordsPantallaSuperf(TPointIG(x, y), place)) return;
-    visor_->Tool<ViewPainter>().draggedIn = {};
-    if (e->Tipo() == OBJ_Icono_Libreria) {
+    if (!e || !CanBeDropped(*e) || !view_->GetCoordsPantallaSuperf(TPointIG(x, y), place)) return;
+    view_->Tool<ViewPainter>().draggedIn = {};
+    if (e->Tipo() == OBJ_LibraryIcon) {
         int cell = 0;
         TStringNomFitx file;
         if (const auto* icon = dynamic_cast<TDibIGyMask*>(e->GetIcon(cell, file)))
-            visor_->DropIconHere({x, y}, *icon);
+            view_->DropIconHere({x, y}, *icon);
         return;
     }
     // Afterwards: the panel that drags is built anew, and a signed track asks first.
-    visor_->Post([view = visor_, dropped = RefElemento(e), place]() mutable {
+    view_->Post([view = view_, dropped = RefElemento(e), place]() mutable {
         if (TElementoGPS* const e = dropped)
             ChangeElement(*view, *e, [&] { return e->Desplaza_a(place, -1, DESPL_Normal); });
     });

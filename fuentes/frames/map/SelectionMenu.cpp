@@ -29,7 +29,7 @@ bool IsSelected(const TPuntVol& point) { return point.Estado.selected; }
 }  // namespace
 
 SelectionMenu::SelectionMenu(TVisor_VarnoGPS& view, const TRectIG& pixels) : view_(view), pixels_(pixels) {
-    for (TElementoGPS& e : view.Datos().seleccion.elems) selected_.emplace_back(&e);
+    for (TElementoGPS& e : view.Datos().selection.elems) selected_.emplace_back(&e);
 }
 
 void SelectionMenu::ForEach(TTipoObjetoGPS kind, const std::function<void(TElementoGPS&)>& action) const {
@@ -57,7 +57,7 @@ bool SelectionMenu::Area(TRectCoordi& area) const {
 
 std::vector<SelectionMenu::Item> SelectionMenu::Items() const {
     using S = SelectionMenu;
-    const bool tracks = Count(OBJ_Track), waypoints = Count(OBJ_Baliza),
+    const bool tracks = Count(OBJ_Track), waypoints = Count(OBJ_Waypoint),
                elevations = HasMap(IsElevationModel),
                oneModel = elevations && view_.Datos().Relieves().Numero() == 1;
     const std::pair<bool, Item> all[] = {
@@ -70,7 +70,7 @@ std::vector<SelectionMenu::Item> SelectionMenu::Items() const {
         // "Save the waypoints as..."
         {waypoints, {PtrIdiomaDef->Menu[130], &S::PopupSelectGuardarCjtoBalizasClick}},
         // "Delete the lines and polygons"
-        {Count(OBJ_Polilinea) > 0, {PtrIdiomaDef->Menu[21502], &S::PopupSelectEliminarPoligClick}},
+        {Count(OBJ_Polyline) > 0, {PtrIdiomaDef->Menu[21502], &S::PopupSelectEliminarPoligClick}},
         {true, {PtrIdiomaDef->Menu[46], &S::PopupSelectBuscarMapaRectClick}},  // "Find a map of this area"
         // "Cut out this part of the map..."
         {HasMap(CanBeCut), {PtrIdiomaDef->Mapas[144], &S::PopupSelectCrearSubMapaClick}},
@@ -92,15 +92,15 @@ void SelectionMenu::Popup(TControl& map, const TPointIG& point) {
     wxMenu PopupMenuMultiSelect;
     for (int id = kFirstId; const Item& item : items)
         PopupMenuMultiSelect.Append(id++, DString(item.caption));
-    const int chosen = map.Ventana()->GetPopupMenuSelectionFromUser(
+    const int chosen = map.Window()->GetPopupMenuSelectionFromUser(
         PopupMenuMultiSelect, wxPoint(point.x, point.y) / map.PointsPerUnit());
     if (chosen >= kFirstId) (this->*items[chosen - kFirstId].action)();
     PostVaciaObjsSelect();
 }
 
 void SelectionMenu::EmptySelection() {
-    view_.Datos().seleccion.elems.Vacia();
-    view_.Datos().seleccion.actual = nullptr;
+    view_.Datos().selection.elems.Vacia();
+    view_.Datos().selection.actual = nullptr;
 }
 
 void SelectionMenu::PostVaciaObjsSelect() {
@@ -167,12 +167,12 @@ void SelectionMenu::Remove(TTipoObjetoGPS kind) {
     ForEach(kind, [&](TElementoGPS& e) { removed |= view_.Elimina_Objeto(e, removed); });
 }
 
-void SelectionMenu::PopupSelectEliminarWaypointsClick() { Remove(OBJ_Baliza); }
+void SelectionMenu::PopupSelectEliminarWaypointsClick() { Remove(OBJ_Waypoint); }
 
 void SelectionMenu::PopupSelectGuardarCjtoBalizasClick() {
     TBalizas file(nullptr);
-    ForEach(OBJ_Baliza, [&](TElementoGPS& waypoint) {
-        TElementoGPS::TParamsClonate clone{OBJ_Baliza, &file.Anyade()};
+    ForEach(OBJ_Waypoint, [&](TElementoGPS& waypoint) {
+        TElementoGPS::TParamsClonate clone{OBJ_Waypoint, &file.Anyade()};
         waypoint.Clonate(clone);
     });
     EmptySelection();

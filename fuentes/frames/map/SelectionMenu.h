@@ -30,7 +30,7 @@ public:
     void PopupSelectCerrarTracksClick();
     void PopupSelectEliminarWaypointsClick();
     void PopupSelectGuardarCjtoBalizasClick();
-    void PopupSelectEliminarPoligClick() { Remove(OBJ_Polilinea); }
+    void PopupSelectEliminarPoligClick() { Remove(OBJ_Polyline); }
     void PopupSelectBuscarMapaRectClick();
     void PopupSelectCrearSubMapaClick();
     void PopupSelectCreaSubDEMClick();
@@ -50,5 +50,5 @@ private:
     TVisor_VarnoGPS& view_;
     const TRectIG pixels_;
     std::vector<RefElemento> selected_;
-    TTipoObjetoGPS kept_ = OBJ_Ninguno;
+    TTipoObjetoGPS kept_ = OBJ_None;
 };

@@ -7,20 +7,20 @@
 
 void TCFrame_2D::Construct() {
     frame_ = new TFrame_2D(this);
-    frame_->Init(visor_);
+    frame_->Init(view_);
     frame_->after_paint = [](IDCcoord& dc) {
-        if (!VentanaPrincipal) return;
-        VentanaPrincipal->Frames().ParaCada([&dc](TFrameFlotante& panel) { panel.Pinta_2D(dc); });
+        if (!MainWindow) return;
+        MainWindow->Frames().ForEach([&dc](TFrameFlotante& panel) { panel.Pinta_2D(dc); });
     };
 }
 
 TFrame* TCFrame_2D::GetFrame() { return frame_; }
-void TCFrame_2D::InvalidateAll(const TTipoInvalidate* kind) { visor_.Invalidate(kind); }
+void TCFrame_2D::InvalidateAll(const TTipoInvalidate* kind) { view_.Invalidate(kind); }
 
 void TCFrame_2D::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados what) {
     if (what == DM_OnlyOnTop) return;
-    visor_.Tool<ViewPainter>().miniatureOld = true;
-    visor_.Invalidate(nullptr);
+    view_.Tool<ViewPainter>().miniatureOld = true;
+    view_.Invalidate(nullptr);
 }
 
 void TCFrame_2D::Actu_Paneles_Nocturno() { frame_->Actu_Paneles_Nocturno(); }

@@ -7,7 +7,7 @@ class TVisor_VarnoGPSwx;
 // The map area as a panel of the main window: its centre.
 class TCFrame_2D : public TFrameFlotante {
 public:
-    explicit TCFrame_2D(TVisor_VarnoGPSwx& controller) : visor_(controller) {}  // which outlives the panel
+    explicit TCFrame_2D(TVisor_VarnoGPSwx& controller) : view_(controller) {}  // which outlives the panel
     void Construct() override;
     void GetTitle(DString& title) override { title = ""; }
     TFrame* GetFrame() override;
@@ -24,6 +24,6 @@ public:
     bool ExecKeyDownUp(int& key, bool down) override;
 
 private:
-    TVisor_VarnoGPSwx& visor_;
+    TVisor_VarnoGPSwx& view_;
     TFrame_2D* frame_ = nullptr;
 };

@@ -23,7 +23,7 @@ constexpr TColorIG kRim(0x40, 0x52, 0x5E);
 void CopyPart(IDC& map, const TRectIG& part, TDibIG& cut, const TPointIG& at) {
     const int width = part.Ancho(), height = part.Alto();
     const auto row = [&](int y) { return reinterpret_cast<uint32_t*>(cut.mem->Row(at.y + y)) + at.x; };
-    if (map.EnOpenGL()) {
+    if (map.InOpenGL()) {
         std::vector<uint32_t> upsideDown(size_t(width) * height);
         glReadPixels(part.left, int(map.height) - part.bottom, width, height, GL_BGRA, GL_UNSIGNED_BYTE,
                      upsideDown.data());
@@ -43,7 +43,7 @@ TForm_Lupa::TForm_Lupa(TPaintBox& map)
     : map_(map),
       pixels_(Registro.EsModoProto()),
       factor_(Registro.EsModoProto() ? kPrototypeFactor : kFactor) {
-    DatosDFM.BorderStyle = 0;  // none
+    DfmData.BorderStyle = 0;  // none
     Create_wx();
     SetClientSize(kSide, kSide);
     MenuPixels->Visible = Registro.EsModoProto();

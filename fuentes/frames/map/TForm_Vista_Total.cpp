@@ -26,7 +26,7 @@ constexpr int kToolWindow = 4, kAlignClient = 5;
 TForm_Vista_Total::TForm_Vista_Total(TVisor_VarnoGPS& view, TControl& mapPanel)
     : view_(view), mapPanel_(mapPanel), size_(kUsual, kUsual) {
     HasDescription = false;
-    DatosDFM.BorderStyle = kToolWindow;
+    DfmData.BorderStyle = kToolWindow;
     Create_wx();
     MakeUnobtrusive(*this, true);
     SetMinClientSize({kSmallest, kSmallest});
@@ -74,7 +74,7 @@ void TForm_Vista_Total::Posiciona_Docked_o_Libre() {
     MakePaintBox();
     FitToData();
     const wxPoint stored(Config->Vistas.Pos_X_Mapa_Miniatura, Config->Vistas.Pos_Y_Mapa_Miniatura);
-    if (!docked_) Move(PulledIntoScreens({stored, GetSize()}, *mapPanel_.Ventana()));
+    if (!docked_) Move(PulledIntoScreens({stored, GetSize()}, *mapPanel_.Window()));
     RelayoutVCL();
     ShowWhenWanted();
     view_.Tool<ViewPainter>().miniatureOld = true;

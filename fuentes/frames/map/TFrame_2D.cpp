@@ -28,7 +28,7 @@ constexpr TPointIG kFailureText(20, 20);
 constexpr float kEnlarged = 1.1f;
 
 enum Bar { kBar2D, kBar3D, kBarEditing, kBars };
-constexpr ETipoComandasVarnoGPS kSetOfBar[kBars] = {TC_Botones2D, TC_Botones3D, TC_EditPolilineas};
+constexpr ETipoComandasVarnoGPS kSetOfBar[kBars] = {TC_Buttons2D, TC_Buttons3D, TC_EditPolylines};
 
 bool BarShows(int bar, TVisor_VarnoGPS& view) {
     if (!GetVectorComandas_porTipo(kSetOfBar[bar])->Numero()) return false;
@@ -53,15 +53,15 @@ TFrame_2D::TFrame_2D(TControl* parent) : TFrame(parent) {
 }
 
 TFrame_2D::~TFrame_2D() {
-    if (!visor_) return;
+    if (!view_) return;
     delete overview_.get();
     delete magnifier_.get();
     if (GetCaptureControl() == PaintBoxGPS) SetCaptureControl(nullptr);
-    visor_->Tool<FrameOfView>().frame = nullptr;
-    visor_->context.onRepinta = nullptr;
-    visor_->context.onSelect = nullptr;
-    visor_->context.scroll_callback = nullptr;
-    WindowCallbacks& window = visor_->Window();
+    view_->Tool<FrameOfView>().frame = nullptr;
+    view_->context.onRepaint = nullptr;
+    view_->context.onSelect = nullptr;
+    view_->context.scroll_callback = nullptr;
+    WindowCallbacks& window = view_->Window();
     window.onStartTimerPlay = nullptr;
     window.onCursor = window.onAborta = nullptr;
     PaintBoxGPS->Canvas->SetIDC(nullptr);
@@ -93,7 +93,7 @@ TFrame_2D* TFrame_2D::Of(TVisor_VarnoGPS& controller) { return controller.Tool<F
 
 void TFrame_2D::Init(TVisor_VarnoGPSwx& controller) {
     if (!PaintBoxGPS) return;  // without the program's data folder there is no description of this frame
-    visor_ = &controller;
+    view_ = &controller;
     idc_ = &controller.context;
     controller.Tool<FrameOfView>().frame = this;
     controller.Tool<ViewPainter>().openGLWindow = PaintBoxGPS;
@@ -104,7 +104,7 @@ void TFrame_2D::Init(TVisor_VarnoGPSwx& controller) {
     window.onStartTimerPlay = [this](bool on) { StartTimerPlay(on); };
     window.onCursor = [this] { Actu_Cursor_Arrow(); };
     window.onAborta = [this] { Aborta(); };
-    controller.context.onRepinta = [this] { Invalidate2(); };
+    controller.context.onRepaint = [this] { Invalidate2(); };
     controller.context.onSelect = [this](const TRectIG& pixels, const TPointIG& end) {
         Realizado_Select(pixels, end);
     };
@@ -129,14 +129,14 @@ void TFrame_2D::Init(TVisor_VarnoGPSwx& controller) {
 // ---- Painting
 
 void TFrame_2D::Invalidate2() {
-    if (visor_) PaintBoxGPS->Invalidate();
+    if (view_) PaintBoxGPS->Invalidate();
 }
 
 void TFrame_2D::Repintarse() {
     // for an export
     if (!idc_ || idc_->screen_scale > kEnlarged * float(PaintBoxGPS->PointsPerUnit())) return;
     static int failures = 0;
-    ViewPainter& painter = visor_->Tool<ViewPainter>();
+    ViewPainter& painter = view_->Tool<ViewPainter>();
     const bool first = painter.lastPaintEnd == 0;
     try {
         idc_->fonts_enabled = Config->General.View2DUseTNTTF;
@@ -163,18 +163,18 @@ void TFrame_2D::FollowView() {
         ClearHint();
     if (TForm_Vista_Total* overview = Overview()) overview->Repinta_Ventana_Miniatura();
     const int state = idc_->modo << 2 | idc_->Is_Zoom_In_Enabled() << 1 | idc_->Is_Zoom_Out_Enabled();
-    if (std::exchange(shownState_, state) != state) visor_->Actu_Checks_Global();
+    if (std::exchange(shownState_, state) != state) view_->Actu_Checks_Global();
 }
 
 void TFrame_2D::Actu_Paneles_Nocturno() {
-    if (!visor_) return;
+    if (!view_) return;
     const bool bars = Config->Vistas.View_Scrolls;
     ScrollBarVertical->Visible = bars;
     PanelScrollHoriz->Visible = bars;
     if (auto* corner = GetVCL_control<TPanel>("PanelHorizDerecha")) corner->Color = CurrentTheme.panel;
     toolbar->UseSkinColors();
-    visor_->Tool<ViewPainter>().miniatureOld = true;
-    visor_->Invalidate(nullptr);
+    view_->Tool<ViewPainter>().miniatureOld = true;
+    view_->Invalidate(nullptr);
 }
 
 wxSize TFrame_2D::MapSize() const { return PaintBoxGPS->GetClientSize() * PaintBoxGPS->PointsPerUnit(); }
@@ -186,10 +186,9 @@ void TFrame_2D::DoResize() {
     idc_->width = float(size.x);
     idc_->height = float(size.y);
     // Where the vehicle is held; further down when there is more to see ahead of it.
-    if (visor_->DatosC)
-        visor_->Tool<CameraFollow>().SetPixelPosMobile({size.x / 2, size.y / 2},
-                                                       {size.x / 2, size.y * 4 / 5});
-    visor_->Cambio_Tamanyo();
+    if (view_->DatosC)
+        view_->Tool<CameraFollow>().SetPixelPosMobile({size.x / 2, size.y / 2}, {size.x / 2, size.y * 4 / 5});
+    view_->SizeChanged();
     if (TForm_Vista_Total* overview = Overview()) overview->FormMainMoved();
 }
 
@@ -219,31 +218,31 @@ void TFrame_2D::ScrollBarHorizontalChange(TvclObject*) {
 // ---- The toolbar
 
 void TFrame_2D::Actu_Botones() {
-    if (!visor_) return;
+    if (!view_) return;
     for (int bar = 0; bar < kBars; bar++)
-        toolbar->Crea_Botones(bar, kSetOfBar[bar], nullptr, visor_, TFrame_ToolBarVarno::kButtonHeight, false,
-                              BarShows(bar, *visor_));
+        toolbar->Crea_Botones(bar, kSetOfBar[bar], nullptr, view_, TFrame_ToolBarVarno::kButtonHeight, false,
+                              BarShows(bar, *view_));
     toolbar->SetToolName(kBarEditing, PtrIdiomaDef->Relieves[50]);  // "Edit"
     SetComboEscala();
 }
 
 void TFrame_2D::Actu_Checks_Global_Frame() {
-    if (!visor_) return;
+    if (!view_) return;
     toolbar->Actu_Botones();
     toolbar->SetBarsVisible(
-        {BarShows(kBar2D, *visor_), BarShows(kBar3D, *visor_), BarShows(kBarEditing, *visor_)});
+        {BarShows(kBar2D, *view_), BarShows(kBar3D, *view_), BarShows(kBarEditing, *view_)});
     Actu_Cursor_Arrow();
 }
 
 void TFrame_2D::SetComboEscala() {
-    TCjtoCharts& maps = visor_->Datos().Mapas();
+    TCjtoCharts& maps = view_->Datos().Mapas();
     DString name;
     if (maps.HayChart()) maps.Nom_Primario(name);
-    toolbar->SetComboEscala(idc_->Escala(), OwnScale(*visor_), name);
+    toolbar->SetComboEscala(idc_->Escala(), OwnScale(*view_), name);
 }
 
 void TFrame_2D::onChangeComboEscala(float scale) {
-    if (visor_->Visor2DVacio()) return;
+    if (view_->Visor2DVacio()) return;
     idc_->base_image_old = true;
     idc_->ZoomProp(float(idc_->Escala() / scale), nullptr, true);
     PaintBoxGPS->SetFocus();
@@ -261,7 +260,7 @@ void TFrame_2D::RestoreWindows() {
 }
 
 void TFrame_2D::Click_Command_Vistas_Ver_MapaTotal() {
-    if (!overview_) overview_ = new TForm_Vista_Total(*visor_, *Panel_Mapa_2);
+    if (!overview_) overview_ = new TForm_Vista_Total(*view_, *Panel_Mapa_2);
     Overview()->Activa(!Overview()->Active());
 }
 
@@ -269,7 +268,7 @@ void TFrame_2D::Click_Command_Vistas_Ver_MapaTotal_Docked() {
     Config->Vistas.Dock_Miniature = !Config->Vistas.Dock_Miniature;
     // its own menu may be open
     if (overview_) Overview()->CallAfter(&TForm_Vista_Total::Posiciona_Docked_o_Libre);
-    visor_->Actu_Checks_Global();
+    view_->Actu_Checks_Global();
 }
 
 bool TFrame_2D::IsFreezeCommand(const char* param) { return param && std::string_view(param) == "2"; }
@@ -281,23 +280,23 @@ void TFrame_2D::Click_Command_Vistas_Ver_Lupa(const char* param) {
         if (!magnifier_) magnifier_ = new TForm_Lupa(*PaintBoxGPS);
         Magnifier()->Activa(!Magnifier()->Active());
         Config->Vistas.Ver_Vista_Lupa = Magnifier()->Active();
-        visor_->Repaint();
+        view_->Repaint();
     }
-    visor_->Actu_Checks_Global();
+    view_->Actu_Checks_Global();
 }
 
 // What OpenGL has painted can only be read during the paint; and what is dragged is about to be painted.
 void TFrame_2D::Actu_Form_Lupa2(const TPointIG& point) {
-    if (!magnifier_ || visor_->Visor2DVacio() || !Magnifier()->Actu_Vistas(point)) return;
-    if (idc_->EnOpenGL() || left_pressed_)
-        visor_->Repaint();
+    if (!magnifier_ || view_->Visor2DVacio() || !Magnifier()->Actu_Vistas(point)) return;
+    if (idc_->InOpenGL() || left_pressed_)
+        view_->Repaint();
     else
         Magnifier()->Crea_Vista_Lupa(*idc_);
 }
 
 // ---- Time
 
-bool TFrame_2D::EvTimer() { return visor_ && visor_->Tool<ViewAnimator>().EvTimer(); }
+bool TFrame_2D::EvTimer() { return view_ && view_->Tool<ViewAnimator>().EvTimer(); }
 
 void TFrame_2D::StartTimerPlay(bool on) {
     if (!on) return timer_.Stop();

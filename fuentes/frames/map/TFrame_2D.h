@@ -97,7 +97,7 @@ private:
 
     TScrollBar *ScrollBarVertical = nullptr, *ScrollBarHorizontal = nullptr;
     TPanel *PanelScrollHoriz = nullptr, *PanelToolBars = nullptr, *Panel_Mapa_2 = nullptr;
-    TVisor_VarnoGPSwx* visor_ = nullptr;
+    TVisor_VarnoGPSwx* view_ = nullptr;
     IDC_VarnoGPS* idc_ = nullptr;
     wxWeakRef<TForm> overview_, magnifier_;  // deleted with the frame, unless the toolkit was first
     wxTimer timer_;

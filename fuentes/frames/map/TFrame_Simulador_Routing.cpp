@@ -83,8 +83,8 @@ void TFrame_Simulador_Routing::BotSimularClick(TvclObject*) {
 // ---- The panel
 
 void TCFrame_Simulador::Muestra_Simulador_OnRoad(TVisor_VarnoGPS& view, TElementoGPS* element, bool isStart) {
-    if (!Registro.EsModoProto() || !VentanaPrincipal) return;
-    TGestorFormsPpal& panels = VentanaPrincipal->Frames();
+    if (!Registro.EsModoProto() || !MainWindow) return;
+    TGestorFormsPpal& panels = MainWindow->Frames();
     if (auto* open = panels.Find<TCFrame_Simulador>(); !open)
         panels.Muestra_Frame(new TCFrame_Simulador(view), CMD_RouteSimulator);
     else if (!element)

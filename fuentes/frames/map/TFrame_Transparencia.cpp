@@ -41,8 +41,8 @@ TMapa* TFrame_Transparencia::Map() const { return dynamic_cast<TMapa*>(static_ca
 
 void TFrame_Transparencia::Init(TMapa& map) {
     map_ = &map;
-    CheckBoxMult->Checked = map.opacity == TMapa::Multiply;
-    TrackBarTranspMapa->Position = std::max(TMapa::Opaque - map.opacity, 0);
+    CheckBoxMult->Checked = map.opacity == TMapa::kMultiply;
+    TrackBarTranspMapa->Position = std::max(TMapa::kOpaque - map.opacity, 0);
     TrackBarTranspMapa->Enabled = !CheckBoxMult->Checked;
     TrackBarTranspTrack->Position = Config->Tracks.TrackTransparency2;
     DString caption = PtrIdiomaDef->Mapas[10];  // "Map:"
@@ -53,7 +53,7 @@ void TFrame_Transparencia::Init(TMapa& map) {
 void TFrame_Transparencia::TrackBarTranspMapaChange(TvclObject*) {
     TMapa* const map = Map();
     if (!map) return;
-    map->opacity = CheckBoxMult->Checked ? TMapa::Multiply : TMapa::Opaque - TrackBarTranspMapa->Position;
+    map->opacity = CheckBoxMult->Checked ? TMapa::kMultiply : TMapa::kOpaque - TrackBarTranspMapa->Position;
     map->RecalcTransparente();
     TrackBarTranspMapa->Enabled = !CheckBoxMult->Checked;
     view_.InvalidateAll();
@@ -119,7 +119,7 @@ void TCFrame_Transparencia::Datos_Modificados(TElementoGPS*, EFlgaDatosModificad
     Map() ? frame->Init(*Map()) : CloseFrame8_delay();
 }
 
-void TCFrame_Transparencia::Traduce() {
+void TCFrame_Transparencia::TranslateTexts() {
     frame->TranslateCaptions();
     if (TMapa* map = Map()) frame->Init(*map);
 }

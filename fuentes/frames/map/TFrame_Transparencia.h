@@ -46,7 +46,7 @@ public:
     void GetRecomendedSizes(int& width, int& height) override;
     TFrame* GetFrame() override { return frame; }
     void Datos_Modificados(TElementoGPS*, EFlgaDatosModificados) override;
-    void Traduce() override;
+    void TranslateTexts() override;
 
     TFrame_Transparencia* frame = nullptr;
 

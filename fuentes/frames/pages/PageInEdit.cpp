@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr wxTextAttrAlignment alignments[] = {wxTEXT_ALIGNMENT_LEFT, wxTEXT_ALIGNMENT_CENTRE,
-                                              wxTEXT_ALIGNMENT_RIGHT, wxTEXT_ALIGNMENT_JUSTIFIED};
+constexpr wxTextAttrAlignment kAlignments[] = {wxTEXT_ALIGNMENT_LEFT, wxTEXT_ALIGNMENT_CENTRE,
+                                               wxTEXT_ALIGNMENT_RIGHT, wxTEXT_ALIGNMENT_JUSTIFIED};
 
 wxRichTextAttr Attributes(const RichPage::Style& style) {
     wxRichTextAttr attributes;
@@ -24,7 +24,7 @@ wxRichTextAttr Attributes(const RichPage::Style& style) {
 }
 
 int SizeOf(const wxRichTextAttr& attributes) {
-    return attributes.HasFontPixelSize() ? attributes.GetFontSize() : RichPage::BaseSize;
+    return attributes.HasFontPixelSize() ? attributes.GetFontSize() : RichPage::kBaseSize;
 }
 
 // The colours that the page is shown in anyway aren't the text's own.
@@ -45,8 +45,8 @@ RichPage::Style StyleOf(const wxRichTextAttr& attributes) {
 }
 
 wxImage ImageOf(const RichPage::Picture& picture, const TStringNomFitx& folder) {
-    constexpr int box = 48, grey = 200, widest_shown = 1024;
-    constexpr long long most_pixels = 100'000'000;
+    constexpr int kBox = 48, kGrey = 200, kWidestShown = 1024;
+    constexpr long long kMostPixels = 100'000'000;
     if (!wxImage::FindHandler(wxBITMAP_TYPE_JPEG)) wxInitAllImageHandlers();
     const wxLogNull quiet;
     wxImage image;
@@ -54,14 +54,14 @@ wxImage ImageOf(const RichPage::Picture& picture, const TStringNomFitx& folder) 
     int width = 0, height = 0, bits = 0;
     const bool readable = JoinInside(folder, picture.name, file) &&
                           TDibIGformat::Lee_Cabecera_File(file, width, height, bits) &&
-                          std::abs(1LL * width * height) < most_pixels;
+                          std::abs(1LL * width * height) < kMostPixels;
     if (!readable || !image.LoadFile(file)) {
-        image.Create(box, box);
-        image.Clear(grey);
+        image.Create(kBox, kBox);
+        image.Clear(kGrey);
     }
     wxSize size(picture.width ? picture.width : image.GetWidth(),
                 picture.height ? picture.height : image.GetHeight());
-    if (size.x > widest_shown) size = {widest_shown, std::max(1, size.y * widest_shown / size.x)};
+    if (size.x > kWidestShown) size = {kWidestShown, std::max(1, size.y * kWidestShown / size.x)};
     return size == image.GetSize() ? image : image.Scale(size.x, size.y, wxIMAGE_QUALITY_HIGH);
 }
 
@@ -95,8 +95,8 @@ void ForEach(wxRichTextCompositeObject& parent, Use use) {
 }
 
 void AppendParagraph(std::vector<RichPage::Line>& lines, wxRichTextParagraph& paragraph) {
-    const auto found = std::ranges::find(alignments, paragraph.GetAttributes().GetAlignment());
-    const auto alignment = RichPage::Alignment(found == std::end(alignments) ? 0 : found - alignments);
+    const auto found = std::ranges::find(kAlignments, paragraph.GetAttributes().GetAlignment());
+    const auto alignment = RichPage::Alignment(found == std::end(kAlignments) ? 0 : found - kAlignments);
     lines.push_back({alignment, {}});
     ForEach<wxRichTextObject>(paragraph, [&](wxRichTextObject& object) {
         if (const auto* image = dynamic_cast<wxRichTextImage*>(&object)) {
@@ -124,14 +124,14 @@ void UseSkinInEdit(wxRichTextCtrl& edit) {
 }
 
 void ShowPageInEdit(wxRichTextCtrl& edit, const RichPage& page, const TStringNomFitx& folder) {
-    constexpr int margin = 12;
+    constexpr int kMargin = 12;
     wxRichTextAttr basic = edit.GetBasicStyle();
     basic.Apply(Attributes({}));
     basic.SetFontFaceName("Arial");
     basic.SetParagraphSpacingAfter(0);
     edit.SetBasicStyle(basic);
     UseSkinInEdit(edit);
-    edit.SetMargins(margin, margin);
+    edit.SetMargins(kMargin, kMargin);
     edit.Clear();
 
     // Built in place: typing it in would lay all out again for each run.
@@ -139,7 +139,7 @@ void ShowPageInEdit(wxRichTextCtrl& edit, const RichPage& page, const TStringNom
     buffer.DeleteChildren();
     for (const RichPage::Line& line : page.lines) {
         wxRichTextAttr aligned;
-        aligned.SetAlignment(alignments[int(line.alignment)]);
+        aligned.SetAlignment(kAlignments[int(line.alignment)]);
         auto* paragraph = new wxRichTextParagraph(&buffer, &aligned);  // the buffer's, with its children
         buffer.AppendChild(paragraph);
         for (const RichPage::Run& run : line.runs) {
@@ -181,10 +181,10 @@ void InsertPicture(wxRichTextCtrl& edit, const RichPage::Picture& picture, const
 
 void ChangeFontSize(wxRichTextCtrl& edit, int pixels) {
     const auto changed = [&](int size) {
-        constexpr int smallest = 4;
+        constexpr int kSmallest = 4;
         wxRichTextAttr attributes;
         attributes.SetFontPixelSize(
-            size + pixels < smallest ? size : std::min(size + pixels, RichPage::LargestSize));
+            size + pixels < kSmallest ? size : std::min(size + pixels, RichPage::kLargestSize));
         return attributes;
     };
     if (!edit.HasSelection()) {

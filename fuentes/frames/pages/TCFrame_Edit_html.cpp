@@ -24,7 +24,7 @@ TCFrame_Edit_html* TCFrame_Edit_html::Open(TGestorFormsPpal& frames, const TStri
 
 void TCFrame_Edit_html::Construct() { frame_ = new TFrame_Edit_html(this); }
 TFrame* TCFrame_Edit_html::GetFrame() { return frame_; }
-void TCFrame_Edit_html::Traduce() { frame_->Traduce(); }
+void TCFrame_Edit_html::TranslateTexts() { frame_->TranslateTexts(); }
 bool TCFrame_Edit_html::Ejecuta_Comanda(int command, const char*) {
     return frame_->DoEjecutaComanda(command);
 }

@@ -17,14 +17,14 @@ public:
     void Construct() override;
     void SetFocus() override;
     void GetTitle(DString& title) override { title = file_.nom_fitx_ext(); }
-    void Actu_Botones() override { Traduce(); }
+    void Actu_Botones() override { TranslateTexts(); }
     int GetDefaultPos() override { return 2; }  // at the right
     TElementoGPS* GetMainElem() override { return owner_; }
     TFrame* GetFrame() override;
     void GetRecomendedSizes(int& width, int& height) override { width = 500, height = 300; }
     bool QueryClose() override;
     bool Ejecuta_Comanda(int command, const char*) override;
-    void Traduce() override;
+    void TranslateTexts() override;
 
 private:
     TCFrame_Edit_html(const TStringNomFitx& file, TElementoGPS* owner) : file_(file), owner_(owner) {}

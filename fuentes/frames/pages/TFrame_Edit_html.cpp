@@ -12,25 +12,25 @@
 
 namespace {
 
-constexpr int size_step = 2;
+constexpr int kSizeStep = 2;
 
 // Those that have a key come last: a narrow panel cuts the bar.
 constexpr struct Button {
     int command;
     char key = 0;  // with Ctrl
     bool styles = false;
-} buttons[] = {{CMD_EditorSave, 'S'},
-               {CMD_EditorBold, 'B', true},
-               {CMD_EditorUnderline, 'U', true},
-               {CMD_EditorItalic, 'I', true},
-               {CMD_EditorTextColour, 0, true},
-               {CMD_EditorInsertImage, 0, true},
-               {CMD_EditorLargerFont, 0, true},
-               {CMD_EditorSmallerFont, 0, true},
-               {CMD_EditorUndo, 'Z'},
-               {CMD_EditorCopy, 'C'},
-               {CMD_EditorCut, 'X'},
-               {CMD_EditorPaste, 'V'}};
+} kButtons[] = {{CMD_EditorSave, 'S'},
+                {CMD_EditorBold, 'B', true},
+                {CMD_EditorUnderline, 'U', true},
+                {CMD_EditorItalic, 'I', true},
+                {CMD_EditorTextColour, 0, true},
+                {CMD_EditorInsertImage, 0, true},
+                {CMD_EditorLargerFont, 0, true},
+                {CMD_EditorSmallerFont, 0, true},
+                {CMD_EditorUndo, 'Z'},
+                {CMD_EditorCopy, 'C'},
+                {CMD_EditorCut, 'X'},
+                {CMD_EditorPaste, 'V'}};
 
 }  // namespace
 
@@ -41,16 +41,16 @@ TFrame_Edit_html::TFrame_Edit_html(TControl* parent) : TFrame(parent) {
     toolbar->onState = [this](int command, const char*) {
         return CommandState{CanDo(command), IsOn(command)};
     };
-    Traduce();
+    TranslateTexts();
     RichEdit->Bind(wxEVT_UPDATE_UI, [this](wxUpdateUIEvent& e) { toolbar->Actu_Botones(), e.Skip(); });
     Bind(wxEVT_CHAR_HOOK, &TFrame_Edit_html::OnKey, this);
 }
 
 void TFrame_Edit_html::DeclareControls() { Find(RichEdit, "RichEdit"); }
 
-void TFrame_Edit_html::Traduce() {
+void TFrame_Edit_html::TranslateTexts() {
     TVectorComandas commands;
-    for (const Button& button : buttons) commands.Anyade_Comanda(button.command);
+    for (const Button& button : kButtons) commands.Anyade_Comanda(button.command);
     toolbar->UseSkinColors();
     UseSkinInEdit(*RichEdit);
     toolbar->Crea_Botones(0, TFrame_ToolBarVarno::kFixedSet, &commands, nullptr);
@@ -83,7 +83,7 @@ bool TFrame_Edit_html::CanDo(int command) {
     if (command == CMD_EditorUndo) return RichEdit->CanUndo();
     if (command == CMD_EditorCopy || command == CMD_EditorCut) return RichEdit->HasSelection();
     return page_.kind != RichPage::Kind::Text ||
-           !std::ranges::find(buttons, command, &Button::command)->styles;
+           !std::ranges::find(kButtons, command, &Button::command)->styles;
 }
 
 bool TFrame_Edit_html::IsOn(int command) {
@@ -94,7 +94,7 @@ bool TFrame_Edit_html::IsOn(int command) {
 
 // Here these keys are the editor's, not the main window's.
 void TFrame_Edit_html::OnKey(wxKeyEvent& e) {
-    for (const Button& button : buttons)
+    for (const Button& button : kButtons)
         if (button.key && e.GetModifiers() == wxMOD_CONTROL && e.GetKeyCode() == button.key)
             return void(DoEjecutaComanda(button.command));
     e.StopPropagation();
@@ -111,8 +111,8 @@ bool TFrame_Edit_html::DoEjecutaComanda(int command) {
         case CMD_EditorUnderline:   RichEdit->ApplyUnderlineToSelection(); break;
         case CMD_EditorItalic:      RichEdit->ApplyItalicToSelection(); break;
         case CMD_EditorInsertImage: InsertImageClick(); break;
-        case CMD_EditorLargerFont:  ChangeFontSize(*RichEdit, size_step); break;
-        case CMD_EditorSmallerFont: ChangeFontSize(*RichEdit, -size_step); break;
+        case CMD_EditorLargerFont:  ChangeFontSize(*RichEdit, kSizeStep); break;
+        case CMD_EditorSmallerFont: ChangeFontSize(*RichEdit, -kSizeStep); break;
         case CMD_EditorUndo:        RichEdit->Undo(); break;
         case CMD_EditorCopy:        RichEdit->Copy(); break;
         case CMD_EditorCut:         RichEdit->Cut(); break;

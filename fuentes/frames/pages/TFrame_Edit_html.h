@@ -17,7 +17,7 @@ public:
     bool DoEjecutaComanda(int command);  // false: it is none of the editor's
     bool Modified();
     bool Save();  // false: not wanted after all, or failed, which the user has been told
-    void Traduce();
+    void TranslateTexts();
 
     TRichEdit* RichEdit = nullptr;
     TFrame_ToolBarVarno* toolbar = nullptr;

@@ -42,7 +42,7 @@ std::vector<DString> Details(const TFoto& photo) {
 }
 
 TFotos* FolderOf(TElementoGPS* element) {
-    return dynamic_cast<TFotos*>(element && element->Tipo() == OBJ_Foto ? element->padre : element);
+    return dynamic_cast<TFotos*>(element && element->Tipo() == OBJ_Photo ? element->padre : element);
 }
 
 }  // namespace
@@ -164,7 +164,7 @@ void TFrame_Lista_Fotos::FrameMouseWheel(TvclObject*, TShiftState, int turn, TPo
 void TFrame_Lista_Fotos::ListBoxContextPopup(TvclObject*, const TPointIG& p, bool& handled) {
     handled = true;
     TVectorComandas commands;
-    view_.SetMenuPopup1(commands, CME_Arbol, nullptr);
+    view_.SetMenuPopup1(commands, CME_Tree, nullptr);
     if (commands.Numero()) ExecContextMenu(PaintBoxListaFotos, this, commands, p, &view_);
 }
 

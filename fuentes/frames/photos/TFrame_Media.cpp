@@ -64,7 +64,7 @@ void TFrame_Media::PaintBoxPaint(TvclObject*) {
     if (!picture_) return;
     drawn_ = dc.GetClientRect();
     drawn_.Reduce_Copiando_Aspecto(picture_->RectRot());
-    const TAdvStetchDIBitsData upright{.flags = TAdvStetchDIBitsData::Orienta, .color = {}};
+    const TAdvStetchDIBitsData upright{.flags = TAdvStetchDIBitsData::Orient, .color = {}};
     dc.SetHalftoneMode(true);
     dc.StretchDIBits_Adv(drawn_, {0, 0, picture_->Width(), std::abs(picture_->Height())}, *picture_,
                          &upright);

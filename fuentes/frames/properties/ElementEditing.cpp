@@ -8,9 +8,9 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/tools/FieldEdits.h"
 
-TDatos_VarnoGPS* DatosAbiertos() { return VentanaPrincipal ? VentanaPrincipal->Datos() : nullptr; }
+TDatos_VarnoGPS* OpenData() { return MainWindow ? MainWindow->Datos() : nullptr; }
 
-TVisor_VarnoGPS* MainView() { return VentanaPrincipal ? VentanaPrincipal->Visor() : nullptr; }
+TVisor_VarnoGPS* MainView() { return MainWindow ? MainWindow->View() : nullptr; }
 
 void ShowError(const DString& error) {
     if (error.Vista().starts_with('@'))
@@ -19,24 +19,24 @@ void ShowError(const DString& error) {
 }
 
 void Modificado_Objetos(TElementoGPS* e) {
-    if (TDatos_VarnoGPS* datos = DatosAbiertos()) datos->Modificado_Objetos(false, e);
+    if (TDatos_VarnoGPS* datos = OpenData()) datos->Modificado_Objetos(false, e);
 }
 
-void Selecciona_Objeto(TElementoGPS* e) {
-    TDatos_VarnoGPS* datos = DatosAbiertos();
+void SelectObject(TElementoGPS* e) {
+    TDatos_VarnoGPS* datos = OpenData();
     if (!datos || !e || datos->seleccionado == e) return;
     if (TVisor_VarnoGPS* view = MainView()) return view->SetObjetoSeleccionado(e, -1, true);
     datos->seleccionado = e;
-    VentanaPrincipal->Frames().ParaCada([e](TFrameFlotante& p) { p.Set_Seleccionado(*e, -1); });
-    VentanaPrincipal->Actu_Checks_Global();
+    MainWindow->Frames().ForEach([e](TFrameFlotante& p) { p.Set_Seleccionado(*e, -1); });
+    MainWindow->Actu_Checks_Global();
 }
 
-int Recuerda_Elemento(TElementoGPS& e) {
-    TDatos_VarnoGPS* datos = DatosAbiertos();
-    return datos && (&e == &datos->seleccion || datos->Verifica_Objeto(&e)) ? RememberWhole(datos->undo, e)
+int RememberElement(TElementoGPS& e) {
+    TDatos_VarnoGPS* datos = OpenData();
+    return datos && (&e == &datos->selection || datos->Verifica_Objeto(&e)) ? RememberWhole(datos->undo, e)
                                                                             : 0;
 }
 
 bool Modifica_Campo_Global3(TElementoGPS& e, TEnumCampo campo, TValCampo& val) {
-    return ChangeField(DatosAbiertos(), e, campo, val);
+    return ChangeField(OpenData(), e, campo, val);
 }

@@ -11,18 +11,18 @@ enum TEnumCampo : int;
 // What the user changes in panels. Changes of open data can be undone, and all panels hear of them; other
 // elements, such as pages of options, are simply changed. Main thread only.
 
-TDatos_VarnoGPS* DatosAbiertos();  // the document, or null
-TVisor_VarnoGPS* MainView();       // the controller of the window's map view, or null
+TDatos_VarnoGPS* OpenData();  // the document, or null
+TVisor_VarnoGPS* MainView();  // the controller of the window's map view, or null
 
 // Before something that a value only refers to is changed in place, such as a position: undo needs the
 // element as it was. Answers how many steps are new.
-int Recuerda_Elemento(TElementoGPS& e);
+int RememberElement(TElementoGPS& e);
 // Gives a field another value, in the user's units. False: refused, and the user knows why. A value with an
 // `objeto` has changed the element already: see above.
 bool Modifica_Campo_Global3(TElementoGPS& e, TEnumCampo campo, TValCampo& val);
 void Modificado_Objetos(TElementoGPS* e);  // tells all panels; null: anything
-void Selecciona_Objeto(TElementoGPS* e);   // in the window: all panels show it
+void SelectObject(TElementoGPS* e);        // in the window: all panels show it
 void ShowError(const DString& error);      // "" shows nothing
 
 // The element that is being dragged from one of the program's panels.
-inline RefElemento ElementoArrastrado;
+inline RefElemento DraggedElement;

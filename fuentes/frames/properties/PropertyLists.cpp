@@ -21,18 +21,18 @@
 
 namespace {
 
-enum { TeclaEnter = 13, TeclaArriba = 38, TeclaAbajo = 40 };
-enum { SinFondo = 4, Middle = 4 };
-constexpr int dato_textura = -2;
+enum { KeyEnter = 13, KeyUp = 38, KeyDown = 40 };
+enum { NoBackground = 4, Middle = 4 };
+constexpr int kTextureData = -2;
 
-bool Es_Icono_Wpt(int campo) { return campo == CAMPO_WaypointIcon || campo == CAMPO_LineIcon; }
+bool IsWaypointIcon(int campo) { return campo == CAMPO_WaypointIcon || campo == CAMPO_LineIcon; }
 
 // Colours stand in the list as "^" and their number, perhaps with "|" and a name.
-bool Es_Color(const DString& entrada) { return entrada[0] == '^'; }
+bool IsColour(const DString& entrada) { return entrada[0] == '^'; }
 
-DString Nombre_Icono(const DString& entrada) { return TStringNomFitx(entrada).nom_fitx_sinext(); }
+DString IconName(const DString& entrada) { return TStringNomFitx(entrada).nom_fitx_sinext(); }
 
-char Mayuscula(int c) { return char(c >= 'a' && c <= 'z' ? c - 'a' + 'A' : c); }
+char Upper(int c) { return char(c >= 'a' && c <= 'z' ? c - 'a' + 'A' : c); }
 
 void Rellena(IDC& dc, const TRectIG& r, const TColorIG& color) {
     dc.SetPen(color);
@@ -51,22 +51,22 @@ TPuntoCoord StartOf(const TElementoGPS* e) {
 // ---- Filling
 
 int TPropertyEditorZKV::Combo_AddObject(const DString& texto, double dato, TDibIG* dib) {
-    valores_.Anyade(new TValCampo(float(dato), texto, dib));
-    return valores_.Numero() - 1;
+    values_.Anyade(new TValCampo(float(dato), texto, dib));
+    return values_.Numero() - 1;
 }
 
-void TPropertyEditorZKV::Combo_SetSelection(int i) { ultima_ = i; }
+void TPropertyEditorZKV::Combo_SetSelection(int i) { last_ = i; }
 
 // The known take-off sites, the nearest first; another one may be typed.
 void TPropertyEditorZKV::Rellena_Combo_Despegues(const TRectIG& r, const DString& value) {
     VectorS<DString> names, labels;
-    BasedatosDespegues.Obten_Todos(names, labels, StartOf(elemento_), true);
-    Crea_Combo(r, false);
+    BasedatosDespegues.Obten_Todos(names, labels, StartOf(element_), true);
+    CreateCombo(r, false);
     for (int i = 0; i < names.Numero(); i++) {
         Combo_AddObject(names[i], i);
         combo_->Items->Add(labels[i]);
     }
-    combo_->ChangeValue(texto_previo_ = value);
+    combo_->ChangeValue(previousText_ = value);
     combo_->TControl::Visible = true;
     combo_->wxOwnerDrawnComboBox::SetFocus();
 }
@@ -74,60 +74,60 @@ void TPropertyEditorZKV::Rellena_Combo_Despegues(const TRectIG& r, const DString
 void TPropertyEditorZKV::Lee_Edit_Combo() {
     const int chosen = combo_->FindString(combo_->GetValue(), true);
     if (chosen < 0 && combo_->IsShown()) return;  // it is still being typed
-    const DString name = valores_.Existe(chosen) ? valores_[chosen].texto : DString(combo_->GetValue());
-    if (std::exchange(texto_previo_, name) == name) return;
+    const DString name = values_.Existe(chosen) ? values_[chosen].texto : DString(combo_->GetValue());
+    if (std::exchange(previousText_, name) == name) return;
     TValCampo val(0, name, nullptr);
     Modifica_Campo_Global2(val, true);
-    const TPuntoCoord start = StartOf(elemento_);
+    const TPuntoCoord start = StartOf(element_);
     if (name.strlen() && start.Rellenado() && !BasedatosDespegues.Busca_Despegue(start, name) &&
         AskYesNo(WithName(PtrIdiomaDef->Vuelos[163], name)))  // "Add %s to the known take-off sites?"
         BasedatosDespegues.Anyade_Despegue(start, name);
 }
 
-bool TPropertyEditorZKV::Abre_Lista(const TRectIG& r, const TValCampo& val) {
-    valores_.Vacia();
-    ultima_ = -1;
-    if (campo_ == CAMPO_TrackStartingPlace) return Rellena_Combo_Despegues(r, val.texto), true;
+bool TPropertyEditorZKV::OpenList(const TRectIG& r, const TValCampo& val) {
+    values_.Vacia();
+    last_ = -1;
+    if (field_ == CAMPO_TrackStartingPlace) return Rellena_Combo_Despegues(r, val.texto), true;
     bool dibujada = true;
-    switch (magnitud_) {
+    switch (magnitude_) {
         case MAG_Color:
             Rellena_Combo_Colores(val.texto);
             break;
-        case MAG_Escala_Mapa:
+        case MAG_MapScale:
             Rellena_Combo_Zooms(val.valor);
             break;
-        case MAG_Icono:
+        case MAG_Icon:
             Rellena_Combo_Iconos(val.texto);
             break;
-        case MAG_Tipo_Relleno:
-            Rellena_Combo_Relleno(val.AsInteger(), campo_ == CAMPO_LineFillStyle);
+        case MAG_FillStyle:
+            Rellena_Combo_Relleno(val.AsInteger(), field_ == CAMPO_LineFillStyle);
             break;
-        case MAG_Tipo_Linea:
-            Rellena_Combo_Tipo_Lineas(val, campo_ == CAMPO_LineStyle, campo_ == CAMPO_TrackLineStyle);
+        case MAG_LineStyle:
+            Rellena_Combo_Tipo_Lineas(val, field_ == CAMPO_LineStyle, field_ == CAMPO_TrackLineStyle);
             break;
-        case MAG_Booleano:
+        case MAG_Boolean:
             for (const auto& palabra : {TIdiomaWindows::No, TIdiomaWindows::Si}) {
                 DString t = palabra.c_str();
                 t.Elimina_Umpersand();
-                Combo_AddObject(t, valores_.Numero());
+                Combo_AddObject(t, values_.Numero());
             }
             Rellena_Combo_Valores(val);
             dibujada = false;
             break;
         default:
-            if (!elemento_->Get_Lista_Campo(Contexto(), campo_, valores_)) return false;
+            if (!element_->Get_Lista_Campo(Context(), field_, values_)) return false;
             Rellena_Combo_Valores(val);
             dibujada = false;
     }
-    Crea_Combo(r, dibujada);
+    CreateCombo(r, dibujada);
     Combo_Activate();
     return true;
 }
 
 void TPropertyEditorZKV::Rellena_Combo_Valores(const TValCampo& val) {
-    for (const bool por_numero : {true, false})
-        for (int i = 0; i < valores_.Numero(); i++)
-            if (por_numero ? std::abs(valores_[i].valor - val.valor) < 1e-6 : valores_[i].texto == val.texto)
+    for (const bool byNumber : {true, false})
+        for (int i = 0; i < values_.Numero(); i++)
+            if (byNumber ? std::abs(values_[i].valor - val.valor) < 1e-6 : values_[i].texto == val.texto)
                 return Combo_SetSelection(i);
 }
 
@@ -148,7 +148,7 @@ void TPropertyEditorZKV::Anyade_Color_Sistema(int codigo) {
 }
 
 void TPropertyEditorZKV::Rellena_Combo_Colores(const DString& valor) {
-    const int campo = campo_;
+    const int campo = field_;
     // "Transparent"
     const char* ninguno = campo == CAMPO_WaypointBackgroundColour ? PtrIdiomaDef->DudazUZI[54]
                           : campo == CAMPO_LineColour || campo == CAMPO_LineFillColour
@@ -159,94 +159,94 @@ void TPropertyEditorZKV::Rellena_Combo_Colores(const DString& valor) {
 
     const TColorIG actual = uint32_t(valor.atoi64());
     const TColorIG *ini = TColoresIG::predeterminados, *fin = ini + TColoresIG::num_colores_predeterminados;
-    if (ultima_ < 0 && std::find(ini, fin, actual) == fin) Anyade_Color(actual, true);
-    for (const TColorIG* c = ini; c != fin; c++) Anyade_Color(*c, ultima_ < 0 && *c == actual);
+    if (last_ < 0 && std::find(ini, fin, actual) == fin) Anyade_Color(actual, true);
+    for (const TColorIG* c = ini; c != fin; c++) Anyade_Color(*c, last_ < 0 && *c == actual);
     Combo_AddObject(PtrIdiomaDef->DudazUZI[119], 0);  // "Other colour..."
     if (Registro.EsModoProto())
         for (const int codigo : {15, 5, 8, 13, 14, 7, 4}) Anyade_Color_Sistema(codigo);
 }
 
 void TPropertyEditorZKV::Rellena_Combo_Zooms(double escala) {
-    const bool finest = campo_ == CAMPO_MapShowFromScale || campo_ == CAMPO_LayerShowFromScale;
-    Crea_Lista_Escalas_Norm(Contexto(), valores_, escala, finest);
+    const bool finest = field_ == CAMPO_MapShowFromScale || field_ == CAMPO_LayerShowFromScale;
+    Crea_Lista_Escalas_Norm(Context(), values_, escala, finest);
     Rellena_Combo_Valores(TValCampo(escala, "", nullptr));
 }
 
 void TPropertyEditorZKV::Rellena_Combo_Iconos(const DString& valor) {
-    bool de_waypoints = false;
-    switch (int(campo_)) {
+    bool ofWaypoints = false;
+    switch (int(field_)) {
         case CAMPO_TrackIcon:
-            CacheBMP->Get_Lista_Iconos_Tracks(valores_, true);
+            CacheBMP->Get_Lista_Iconos_Tracks(values_, true);
             break;
         case CAMPO_MobileIcon:
-            CacheBMP->Get_Lista_Iconos_Pointers(valores_, true);
+            CacheBMP->Get_Lista_Iconos_Pointers(values_, true);
             break;
         case CAMPO_NavIcon:
-            CacheBMP->Get_Lista_Iconos_PuntTracks(valores_, true);
+            CacheBMP->Get_Lista_Iconos_PuntTracks(values_, true);
             break;
         default:
-            if (elemento_->Get_Lista_Campo(Contexto(), campo_, valores_)) break;
-            de_waypoints = true;
-            TStringNomFitx pack = elemento_->GetPathIcons();
+            if (element_->Get_Lista_Campo(Context(), field_, values_)) break;
+            ofWaypoints = true;
+            TStringNomFitx pack = element_->GetPathIcons();
             if (pack.es_extension("zip") && !pack.Path_Absoluto()) pack.Set_Path_ExeD("symbols");
             if (pack.strlen())
-                CacheBMP->Get_Lista_Iconos(pack, valores_, true, true);
+                CacheBMP->Get_Lista_Iconos(pack, values_, true, true);
             else
-                CacheBMP->Get_Lista_Iconos_Wpts(valores_, true, true);
+                CacheBMP->Get_Lista_Iconos_Wpts(values_, true, true);
     }
     const char* por_defecto = PtrIdiomaDef->Balizas[26];  // "No icon"
-    if (de_waypoints && valores_.Numero() && !(valores_[0].texto == por_defecto))
-        valores_.Anyade(new TValCampo(0, por_defecto, nullptr), 0);
-    DString buscado = valor;
-    buscado.Saca_Espacios_AntesDespues();
-    buscado = Nombre_Icono(buscado);
-    for (int i = 0; i < valores_.Numero(); i++) {
-        valores_[i].valor = i;
-        if (ultima_ < 0 && Nombre_Icono(valores_[i].texto).Strcmpi(buscado) == 0) Combo_SetSelection(i);
+    if (ofWaypoints && values_.Numero() && !(values_[0].texto == por_defecto))
+        values_.Anyade(new TValCampo(0, por_defecto, nullptr), 0);
+    DString lookedFor = valor;
+    lookedFor.Saca_Espacios_AntesDespues();
+    lookedFor = IconName(lookedFor);
+    for (int i = 0; i < values_.Numero(); i++) {
+        values_[i].valor = i;
+        if (last_ < 0 && IconName(values_[i].texto).Strcmpi(lookedFor) == 0) Combo_SetSelection(i);
     }
 }
 
-void TPropertyEditorZKV::Rellena_Combo_Relleno(int estilo, bool con_ninguno) {
-    if (con_ninguno) Combo_AddObject(PtrIdiomaDef->Mapas[164], -1);  // "Not set"
+void TPropertyEditorZKV::Rellena_Combo_Relleno(int estilo, bool withNone) {
+    if (withNone) Combo_AddObject(PtrIdiomaDef->Mapas[164], -1);  // "Not set"
     VectorS<DString> nombres;
     RetornaStringTexturas(nombres);
     for (int i = 0; i < nombres.Numero(); i++) Combo_AddObject(nombres[i], i);
-    for (int i = 0; i < valores_.Numero(); i++)
-        if (valores_[i].AsInteger() == estilo) Combo_SetSelection(i);
+    for (int i = 0; i < values_.Numero(); i++)
+        if (values_[i].AsInteger() == estilo) Combo_SetSelection(i);
 }
 
-void TPropertyEditorZKV::Rellena_Combo_Tipo_Lineas(const TValCampo& val, bool con_patrones,
-                                                   bool con_textura) {
-    CacheBMP->Get_Lista_PenStyles(valores_, con_patrones);
-    if (con_textura) {
-        entrada_textura_ = PtrIdiomaDef->Menu[876];  // "Choose a texture..."
-        Combo_AddObject(entrada_textura_, -1);
+void TPropertyEditorZKV::Rellena_Combo_Tipo_Lineas(const TValCampo& val, bool withPatterns,
+                                                   bool withTexture) {
+    CacheBMP->Get_Lista_PenStyles(values_, withPatterns);
+    if (withTexture) {
+        textureEntry_ = PtrIdiomaDef->Menu[876];  // "Choose a texture..."
+        Combo_AddObject(textureEntry_, -1);
     }
     Rellena_Combo_Valores(val);
 }
 
 // ---- The list box
 
-void TPropertyEditorZKV::Crea_Combo(TRectIG r, bool dibujada) {
+void TPropertyEditorZKV::CreateCombo(TRectIG r, bool dibujada) {
     delete combo_.get();
     auto* combo = new TComboBox;
     combo_ = combo;
     combo->Style = dibujada                             ? csOwnerDrawFixed
-                   : campo_ == CAMPO_TrackStartingPlace ? csDropDown
+                   : field_ == CAMPO_TrackStartingPlace ? csDropDown
                                                         : csDropDownList;
     combo->ItemHeight = r.Alto() - 4;
     combo->TControl::Visible = false;
-    combo->Parent = padre_;
+    combo->Parent = parent_;
     r.Inflate(4, 4);
     combo->SetSize(r.left, r.top, r.Ancho(), r.Alto());
     combo->OnChange.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::ComboChange, this));
     combo->OnKeyDown.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::ComboBoxKeyDown, this));
     if (dibujada) combo->OnDraw.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::ComboDrawItem, this));
     combo->Items->BeginUpdate();
-    for (const TValCampo& v : valores_)  // the open list finds them by their first letters
-        combo->Items->Add(magnitud_ == MAG_Icono ? Nombre_Icono(v.texto) : v.texto);
+    for (const TValCampo& v : values_)  // the open list finds them by their first letters
+        combo->Items->Add(magnitude_ == MAG_Icon ? IconName(v.texto) : v.texto);
     combo->Items->EndUpdate();
-    combo->ItemIndex = ultima_;
+    combo->ItemIndex = last_;
     constexpr int kMargins = 50, kWidestList = 600;  // with the scroll bar
     int widest = 0;
     for (const wxString& text : combo->GetStrings()) widest = std::max(widest, combo->GetTextExtent(text).x);
@@ -265,40 +265,40 @@ void TPropertyEditorZKV::ShowComboPupup(void*) {
 }
 
 void TPropertyEditorZKV::ComboDrawItem(TControl*, int i, const TRectIG& r, TOwnerDrawState estado) {
-    if (!valores_.Existe(i) || !combo_ || !elemento_) return;
-    const TValCampo& entrada = valores_[i];
+    if (!values_.Existe(i) || !combo_ || !element_) return;
+    const TValCampo& entrada = values_[i];
     using Skin = TSkinVarnoGPS;
     constexpr int kSelected = 1;
     TColorIG fondo = SkinVarnoGPS[estado & kSelected ? Skin::MenuSelectedBackground : Skin::BackgroundWin];
-    TColorIG tinta = SkinVarnoGPS[estado & kSelected ? Skin::MenuSelectedText : Skin::TextWin];
+    TColorIG ink = SkinVarnoGPS[estado & kSelected ? Skin::MenuSelectedText : Skin::TextWin];
     IDCdir dc;
     dc.SetCanvas(combo_->Canvas);
     Rellena(dc, r, fondo);
-    dc.SetFont(f_lista_);
-    dc.SetTextColor(tinta);
+    dc.SetFont(listFont_);
+    dc.SetTextColor(ink);
     dc.SetBkColor(fondo);
-    const auto escribe = [&](const DString& t, TRectIG sitio) {
-        dc.SetBkMode(SinFondo);
-        dc.DrawTextA(t, sitio, Middle);
+    const auto escribe = [&](const DString& t, TRectIG place) {
+        dc.SetBkMode(NoBackground);
+        dc.DrawTextA(t, place, Middle);
     };
 
-    if (magnitud_ == MAG_Tipo_Linea || magnitud_ == MAG_Tipo_Relleno) {
+    if (magnitude_ == MAG_LineStyle || magnitude_ == MAG_FillStyle) {
         TValCampo val(std::lround(entrada.valor), entrada.texto, entrada.dib);
-        if (r.Alto() > 7) elemento_->PintaPropiedad(dc, r, fondo, tinta, campo_, &val, true);
-    } else if (magnitud_ == MAG_Color) {
+        if (r.Alto() > 7) element_->PintaPropiedad(dc, r, fondo, ink, field_, &val, true);
+    } else if (magnitude_ == MAG_Color) {
         TRectIG dentro = r;
         dentro.Inflate(-1, -1);
-        if (!Es_Color(entrada.texto)) return escribe(entrada.texto, dentro);
+        if (!IsColour(entrada.texto)) return escribe(entrada.texto, dentro);
         TColorIG color = uint32_t(entrada.texto.SubString(1).atoi64());
         color.DescodificaColorSistema();
         Rellena(dc, dentro, color);
         dc.SetTextColor(color.OppositeBW());
-        if (const int raya = entrada.texto.strchr('|'); raya >= 0)
-            escribe(entrada.texto.SubString(raya + 1), dentro);
+        if (const int bar = entrada.texto.strchr('|'); bar >= 0)
+            escribe(entrada.texto.SubString(bar + 1), dentro);
     } else {
         TRectIG texto(r.left + 10, r.top + 2, r.right, r.bottom);
         // "No icon"
-        const bool con_imagen = magnitud_ == MAG_Icono && !(entrada.texto == PtrIdiomaDef->Balizas[26]);
+        const bool con_imagen = magnitude_ == MAG_Icon && !(entrada.texto == PtrIdiomaDef->Balizas[26]);
         const TDibIG* dib = !con_imagen   ? nullptr
                             : entrada.dib ? entrada.dib
                                           : CacheBMP->Carga_DIB_searching(entrada.texto, true);
@@ -309,30 +309,30 @@ void TPropertyEditorZKV::ComboDrawItem(TControl*, int i, const TRectIG& r, TOwne
             dc.StretchDIBits_Transparent(destino, {0, 0, ancho, alto}, *dib);
             texto.left = destino.right + 5;
         }
-        escribe(con_imagen ? Nombre_Icono(entrada.texto) : entrada.texto, texto);
+        escribe(con_imagen ? IconName(entrada.texto) : entrada.texto, texto);
     }
 }
 
 // Up and down only choose; what is chosen counts when the edit ends.
 void TPropertyEditorZKV::ComboBoxKeyDown(TvclObject*, unsigned short& tecla, TShiftState) {
     const int i = combo_->ItemIndex;
-    if (tecla == TeclaEnter) {
+    if (tecla == KeyEnter) {
         tecla = 0;
         LeeCombo();
         ControlExit();
-    } else if (tecla == TeclaArriba || tecla == TeclaAbajo) {
-        const int otra = i + (tecla == TeclaArriba ? -1 : 1);
-        if (valores_.Existe(otra)) combo_->ItemIndex = otra;
+    } else if (tecla == KeyUp || tecla == KeyDown) {
+        const int otra = i + (tecla == KeyUp ? -1 : 1);
+        if (values_.Existe(otra)) combo_->ItemIndex = otra;
         tecla = 0;
-    } else if (tecla < 128 && isalnum(tecla) && campo_ != CAMPO_TrackStartingPlace) {
-        const char letra = Mayuscula(tecla);
-        if (Busca_Letra(letra, i + 1) || Busca_Letra(letra, 1)) tecla = 0;
+    } else if (tecla < 128 && isalnum(tecla) && field_ != CAMPO_TrackStartingPlace) {
+        const char letra = Upper(tecla);
+        if (FindLetter(letra, i + 1) || FindLetter(letra, 1)) tecla = 0;
     }
 }
 
-bool TPropertyEditorZKV::Busca_Letra(char letra, int desde) {
-    for (int i = desde; i < valores_.Numero(); i++)
-        if (Mayuscula(Nombre_Icono(valores_[i].texto)[0]) == letra) {
+bool TPropertyEditorZKV::FindLetter(char letra, int desde) {
+    for (int i = desde; i < values_.Numero(); i++)
+        if (Upper(IconName(values_[i].texto)[0]) == letra) {
             combo_->ItemIndex = i;
             return true;
         }
@@ -342,36 +342,36 @@ bool TPropertyEditorZKV::Busca_Letra(char letra, int desde) {
 // ---- Writing what was chosen
 
 void TPropertyEditorZKV::LeeCombo() {
-    if (combo_ && campo_ == CAMPO_TrackStartingPlace) return Lee_Edit_Combo();
+    if (combo_ && field_ == CAMPO_TrackStartingPlace) return Lee_Edit_Combo();
     const int i = combo_ ? int(combo_->ItemIndex) : -1;
-    if (!valores_.Existe(i) || i == ultima_) return;
-    if (magnitud_ == MAG_Color) {
-        ultima_ = i;
-        return Escribe_Color(DString(valores_[i].texto));
+    if (!values_.Existe(i) || i == last_) return;
+    if (magnitude_ == MAG_Color) {
+        last_ = i;
+        return WriteColour(DString(values_[i].texto));
     }
-    TValCampo val = valores_[i];
-    if (val.texto == entrada_textura_) {
+    TValCampo val = values_[i];
+    if (val.texto == textureEntry_) {
         TStringNomFitx nombre;
-        if (!Get_Nombre_Archivo(TA_Imagenes, nombre, GNA_Abrir, entrada_textura_)) {
-            combo_->ItemIndex = ultima_;
+        if (!Get_Nombre_Archivo(TA_Imagenes, nombre, GNA_Abrir, textureEntry_)) {
+            combo_->ItemIndex = last_;
             return;
         }
         val.texto = nombre;
-        val.valor = dato_textura;
+        val.valor = kTextureData;
         combo_->Hide();
     }
-    if (Es_Icono_Wpt(campo_) && val.texto[0] == '-') return;  // the line between the icons
-    ultima_ = i;
-    val.unidad = Unidades.Unidad_Internacional(magnitud_);
+    if (IsWaypointIcon(field_) && val.texto[0] == '-') return;  // the line between the icons
+    last_ = i;
+    val.unidad = Unidades.Unidad_Internacional(magnitude_);
     const DString elegido = val.texto;
     Modifica_Campo_Global2(val, true);
-    if (Es_Icono_Wpt(campo_) && elegido.strlen() && !(elegido == PtrIdiomaDef->Balizas[26]))  // "No icon"
+    if (IsWaypointIcon(field_) && elegido.strlen() && !(elegido == PtrIdiomaDef->Balizas[26]))  // "No icon"
         Config->Files.Recent_Symbols.Nuevo_Archivo(elegido);
 }
 
-void TPropertyEditorZKV::Escribe_Color(const DString& entrada) {
+void TPropertyEditorZKV::WriteColour(const DString& entrada) {
     TValCampo val(0, entrada, nullptr);
-    if (Es_Color(entrada)) {
+    if (IsColour(entrada)) {
         const uint32_t color = uint32_t(entrada.SubString(1).atoi64());
         val.texto = DString() << int(color);
         val.valor = int(color) == -1 ? 0 : color;
@@ -385,9 +385,9 @@ void TPropertyEditorZKV::Escribe_Color(const DString& entrada) {
 }
 
 void TPropertyEditorZKV::Muestra_Dlg_Color() {
-    if (!elemento_) return;
+    if (!element_) return;
     TValCampo val;
-    elemento_->Retorna_Val_Campo_Global1(campo_, val, false, true);
+    element_->Retorna_Val_Campo_Global1(field_, val, false, true);
     if (!dlg_color_) dlg_color_ = std::make_unique<TColorDialog>();
     TColoresIG::ExportaCustomColors_Dialog(dlg_color_->Data);
     dlg_color_->Color = uint32_t(val.texto.atoi64());

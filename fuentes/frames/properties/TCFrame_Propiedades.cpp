@@ -15,10 +15,10 @@
 
 namespace {
 
-constexpr double cierto = 0.5;
+constexpr double kTrueValue = 0.5;
 
 // A value is no command: whatever else stands there is taken for the name of a server.
-void Abre_Direccion(const DString& valor) {
+void OpenAddress(const DString& valor) {
     DString url = valor;
     url.Saca_EspaciosTabs_AntesDespues();
     const auto empieza = [&](const char* t) { return url.strncmp(t) == 0; };
@@ -26,7 +26,7 @@ void Abre_Direccion(const DString& valor) {
     if (valor.strlen()) Mac_ExecuteTask("", url, false);
 }
 
-void Abrevia(DString& camino) {
+void Abbreviate(DString& camino) {
     TStringNomFitx corto(camino);
     DString docs;
     Config->GetDirMyDocs(docs);
@@ -36,29 +36,29 @@ void Abrevia(DString& camino) {
 }  // namespace
 
 TCFrame_Propiedades::~TCFrame_Propiedades() {
-    editor.onCambio = nullptr;
+    editor.onChange = nullptr;
     delete frame;  // while what it refers to is still here
 }
 
 void TCFrame_Propiedades::Construct() {
     const DString abiertos = Config->Campos.Campos_Expandidos_Props.d_str();
-    expandidos_ << abiertos;
+    expanded_ << abiertos;
     if (!abiertos.strlen()) {
         const int general = BuscaCampoRegistrado("WPT:general");
         for (const int campo : {188, general >= 0 ? general : 732, 2345, 2346})
-            expandidos_.Anyade(TEnumCampo(campo));
+            expanded_.Anyade(TEnumCampo(campo));
     }
-    editor.onCambio = [this] { Actu_Propiedades(); };
+    editor.onChange = [this] { Actu_Propiedades(); };
     frame = new TFrame_Propiedades(this, *this);
     Actu_Propiedades();
 }
 
 TFrame* TCFrame_Propiedades::GetFrame() { return frame; }
-void TCFrame_Propiedades::GetTitle(DString& titulo) { NomComanda(CMD_Properties, titulo); }
+void TCFrame_Propiedades::GetTitle(DString& title) { NomComanda(CMD_Properties, title); }
 
-void TCFrame_Propiedades::Init(TElementoGPS* e, TVisor_VarnoGPS* v, bool propio) {
+void TCFrame_Propiedades::Init(TElementoGPS* e, TVisor_VarnoGPS* v, bool own) {
     visor = v;
-    propio_ = propio;
+    own_ = own;
     ReInit(e);
 }
 
@@ -83,16 +83,16 @@ void TCFrame_Propiedades::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados
     // What was removed may live on in the undo store.
     const TElementoGPS* e = elemento;
     const bool removable =
-        e && (e->Tipo() == OBJ_Baliza || e->Tipo() == OBJ_Balizas || e->Tipo() == OBJ_Track ||
-              e->Tipo() == OBJ_Ruta || e->Tipo() == OBJ_Conjunto || e->Tipo() == OBJ_Mapa ||
-              e->Tipo() == OBJ_Amigo || e->Tipo() == OBJ_Amigo_Mensaje);
+        e && (e->Tipo() == OBJ_Waypoint || e->Tipo() == OBJ_WaypointFile || e->Tipo() == OBJ_Track ||
+              e->Tipo() == OBJ_Route || e->Tipo() == OBJ_ElementSet || e->Tipo() == OBJ_Map ||
+              e->Tipo() == OBJ_Friend || e->Tipo() == OBJ_FriendMessage);
     const auto* several = dynamic_cast<const TElementoGPSMultipleProps*>(e);
     const bool gone = (removable && !e->padre) || (several && !several->elems.Numero());
-    ReInit(gone && !propio_ ? nullptr : elemento);
+    ReInit(gone && !own_ ? nullptr : elemento);
 }
 
 void TCFrame_Propiedades::Set_Seleccionado(TElementoGPS& e, long long) {
-    if (!propio_) ReInit(&e);
+    if (!own_) ReInit(&e);
 }
 
 void TCFrame_Propiedades::InvalidateAll(const TTipoInvalidate*) {
@@ -102,7 +102,7 @@ void TCFrame_Propiedades::InvalidateAll(const TTipoInvalidate*) {
 void TCFrame_Propiedades::NewPosition() {
     constexpr double kBetweenReadingsMs = 900;
     const TElementoGPS* e = elemento;
-    const bool live = e && (e->Tipo() == OBJ_Movil || e->Tipo() == OBJ_Navigation_Preview);
+    const bool live = e && (e->Tipo() == OBJ_Mobile || e->Tipo() == OBJ_Navigation_Preview);
     if (!live || editor.IsActive() || GetTickCountAdvD() - liveReadAt_ < kBetweenReadingsMs) return;
     liveReadAt_ = GetTickCountAdvD();
     Actu_Propiedades();
@@ -127,17 +127,17 @@ void TCFrame_Propiedades::Actu_Propiedades(int campo) {
         if (sel >= 0) tabla.SetSelected(sel);
         tabla.scroll = scroll;
     }
-    Actu_Nav();
+    UpdateNav();
     if (frame) frame->Actualiza();
 }
 
 void TCFrame_Propiedades::Anyade_Campos(const TCampos& campos, int nivel, TElementoGPS& e) {
-    constexpr int max_nivel = 10;  // elements may refer to each other
+    constexpr int kMaxLevel = 10;  // elements may refer to each other
     for (const TDatosCampo& d : campos) {
         if (!e.Campo_Global_Visible(d.campo)) continue;
         TPropertyItemZKV& fila = tabla.AddItem(nivel);
-        Rellena_Fila(fila, d, e);
-        if (nivel >= max_nivel) continue;
+        FillRow(fila, d, e);
+        if (nivel >= kMaxLevel) continue;
         if (d.subcampos) Anyade_Campos(*d.subcampos, nivel + 1, e);
         if (TElementoGPS* sub = e.Retorna_Val_Campo_Elemento(d.campo); sub && sub != &e) {
             TCampos suyos;
@@ -148,7 +148,7 @@ void TCFrame_Propiedades::Anyade_Campos(const TCampos& campos, int nivel, TEleme
     }
 }
 
-void TCFrame_Propiedades::Rellena_Fila(TPropertyItemZKV& fila, const TDatosCampo& d, TElementoGPS& e) {
+void TCFrame_Propiedades::FillRow(TPropertyItemZKV& fila, const TDatosCampo& d, TElementoGPS& e) {
     fila.campo = d.campo;
     fila.elemento = &e;
     if (d.etiqueta.strlen())
@@ -156,43 +156,43 @@ void TCFrame_Propiedades::Rellena_Fila(TPropertyItemZKV& fila, const TDatosCampo
     else
         Nombre_Campo(d.campo, fila.nombre, 1);
     Hint_Campo(d.campo, fila.hint);
-    AlturaProps_Campo(d.campo, fila.alto_fila, fila.alto_linea);
+    AlturaProps_Campo(d.campo, fila.rowHeight, fila.lineHeight);
     TValCampo val;
-    fila.con_valor = Retorna_Val_Campo_Global(e, d.campo, val);
+    fila.hasValue = Retorna_Val_Campo_Global(e, d.campo, val);
     fila.valor = val.texto;
-    fila.editable = e.Campo_Global_Editable(d.campo) && TPropertyEditorZKV::Hay_Editor(e, d.campo);
-    fila.expandido = expandidos_.Busca(d.campo) >= 0;
-    fila.borrable = e.PropiedadDeleteable(d.campo);
-    if (fila.con_valor && e.HayPintaPropiedad(d.campo))
-        fila.pinta = [](TEnumCampo campo, TElementoGPS* de, IDC& dc, const TRectIG& r, const TColorIG& fondo,
-                        const TColorIG& tinta) {
-            TColorIG f = fondo, t = tinta;
+    fila.editable = e.Campo_Global_Editable(d.campo) && TPropertyEditorZKV::HasEditor(e, d.campo);
+    fila.expandido = expanded_.Busca(d.campo) >= 0;
+    fila.deletable = e.PropiedadDeleteable(d.campo);
+    if (fila.hasValue && e.HayPintaPropiedad(d.campo))
+        fila.paint = [](TEnumCampo campo, TElementoGPS* de, IDC& dc, const TRectIG& r, const TColorIG& fondo,
+                        const TColorIG& ink) {
+            TColorIG f = fondo, t = ink;
             if (de) de->PintaPropiedad(dc, r, f, t, campo, nullptr, true);
         };
     switch (e.Magnitud_Campo(d.campo)) {
-        case MAG_Booleano:
-            fila.check = val.valor > cierto ? 1 : 2;
+        case MAG_Boolean:
+            fila.check = val.valor > kTrueValue ? 1 : 2;
             break;
-        case MAG_Campo_Comanda:
-            fila.boton = true;
+        case MAG_CommandField:
+            fila.button = true;
             break;
         case MAG_Path:
-            fila.texto_visible = val.texto;
-            Abrevia(fila.texto_visible);
+            fila.shownText = val.texto;
+            Abbreviate(fila.shownText);
             break;
-        case MAG_Nombre_Fichero:
+        case MAG_FileName:
             if (val.texto.strncmp("http://") == 0 || val.texto.strncmp("https://") == 0) break;
-            fila.texto_completo = val.texto;
-            fila.texto_visible = TStringNomFitx(val.texto).nom_fitx_ext();
+            fila.fullText = val.texto;
+            fila.shownText = TStringNomFitx(val.texto).nom_fitx_ext();
             break;
-        case MAG_Texto_Cifrado:
-            fila.oculto = 1;
+        case MAG_EncryptedText:
+            fila.hidden = 1;
             [[fallthrough]];
-        case MAG_Texto:
+        case MAG_Text:
             fila.enlace = true;
             break;
         case MAG_Void:
-            fila.titulo = true;
+            fila.title = true;
             break;
         default:
             break;
@@ -201,29 +201,29 @@ void TCFrame_Propiedades::Rellena_Fila(TPropertyItemZKV& fila, const TDatosCampo
 
 // ---- The elements beside this one
 
-static int Hermanos(TElementoGPS* e, VectorP<TElementoGPS>& lista) {  // its place among them, -1: none
+static int Siblings(TElementoGPS* e, VectorP<TElementoGPS>& lista) {  // its place among them, -1: none
     TElementoGPS* padre = e ? e->GetPadre() : nullptr;
     if (padre) padre->ObtenHijos_Adv(lista, nullptr);
     return lista.Busca_Numero(e);
 }
 
-void TCFrame_Propiedades::Actu_Nav() {
+void TCFrame_Propiedades::UpdateNav() {
     nav.Clear();
     TElementoGPS* e = elemento;
     if (!e) return;
     e->Nom__Elemento(nav.nombre);
-    VectorP<TElementoGPS> hermanos(100, 100, false);
-    const int i = Hermanos(e, hermanos);
-    nav.SetNav(i + 1, i < 0 ? 1 : hermanos.Numero());
+    VectorP<TElementoGPS> siblings(100, 100, false);
+    const int i = Siblings(e, siblings);
+    nav.SetNav(i + 1, i < 0 ? 1 : siblings.Numero());
 }
 
-void TCFrame_Propiedades::Otro_Elemento(int paso) {
-    VectorP<TElementoGPS> hermanos(100, 100, false);
-    const int i = Hermanos(elemento, hermanos);
-    if (i < 0 || !hermanos.Existe(i + paso)) return;
-    TElementoGPS* otro = &hermanos[i + paso];
+void TCFrame_Propiedades::OtherElement(int paso) {
+    VectorP<TElementoGPS> siblings(100, 100, false);
+    const int i = Siblings(elemento, siblings);
+    if (i < 0 || !siblings.Existe(i + paso)) return;
+    TElementoGPS* otro = &siblings[i + paso];
     ReInit(otro);
-    if (!propio_) Selecciona_Objeto(otro);
+    if (!own_) SelectObject(otro);
 }
 
 // ---- Mouse
@@ -231,45 +231,45 @@ void TCFrame_Propiedades::Otro_Elemento(int paso) {
 void TCFrame_Propiedades::OnMouseDown(const TPointIG& p, int) {
     EndEditors();
     TEnumCampo campo;
-    int expande;
-    const bool repinta = tabla.MouseDown(p, campo, expande);
-    if (expande) {
-        expandidos_.Elimina(campo);
-        if (expande > 0) expandidos_.Anyade(campo);
+    int expand;
+    const bool repaint = tabla.MouseDown(p, campo, expand);
+    if (expand) {
+        expanded_.Elimina(campo);
+        if (expand > 0) expanded_.Anyade(campo);
         DString abiertos;
-        expandidos_ >> abiertos;
+        expanded_ >> abiertos;
         Config->Campos.Campos_Expandidos_Props = abiertos.strlen() ? abiertos : DString(",");
     }
-    if (repinta) frame->Invalidate2();
+    if (repaint) frame->Invalidate2();
 }
 
 void TCFrame_Propiedades::OnMouseMove(const TPointIG& p, bool pulsado) {
     int cursor = 0;
     if (tabla.MouseMove(p, pulsado, cursor)) frame->Invalidate2();
-    frame->Pon_Cursor(cursor);
+    frame->SetCursorShape(cursor);
 }
 
-void TCFrame_Propiedades::OnMouseUp(const TPointIG& p, int boton) {
+void TCFrame_Propiedades::OnMouseUp(const TPointIG& p, int button) {
     TEnumCampo campo;
     int accion;
     if (tabla.MouseUp(p, campo, accion)) frame->Invalidate2();
-    const TPropertyItemZKV* fila = tabla.Seleccionada();
-    if (boton != 1 || !fila) return;
+    const TPropertyItemZKV* fila = tabla.Selected();
+    if (button != 1 || !fila) return;
     if (accion == AP_Check)
-        Cambia_Valor(TValCampo(fila->check == 1 ? 0 : 1, "", nullptr));
-    else if (accion == AP_Editar)
+        ChangeValue(TValCampo(fila->check == 1 ? 0 : 1, "", nullptr));
+    else if (accion == AP_Edit)
         frame->Start_Editor(0);
-    else if (accion == AP_Borrar)
+    else if (accion == AP_Delete)
         ClearValue();
-    else if (accion == AP_Enlace)
-        Abre_Direccion(fila->valor);
+    else if (accion == AP_Link)
+        OpenAddress(fila->valor);
 }
 
 void TCFrame_Propiedades::OnMouseDblClk() {
-    const TPropertyItemZKV* fila = tabla.Seleccionada();
+    const TPropertyItemZKV* fila = tabla.Selected();
     if (!fila || !fila->editable) return;
     if (fila->check)
-        Cambia_Valor(TValCampo(fila->check == 1 ? 0 : 1, "", nullptr));
+        ChangeValue(TValCampo(fila->check == 1 ? 0 : 1, "", nullptr));
     else
         frame->Start_Editor(0);
 }
@@ -285,8 +285,8 @@ bool TCFrame_Propiedades::OnMouseWheel(int giro) {
 }
 
 // Writes the selected row's field.
-void TCFrame_Propiedades::Cambia_Valor(TValCampo val) {
-    const TPropertyItemZKV* fila = tabla.Seleccionada();
+void TCFrame_Propiedades::ChangeValue(TValCampo val) {
+    const TPropertyItemZKV* fila = tabla.Selected();
     TElementoGPS* e = fila ? fila->elemento : nullptr;
     if (!TPropertyEditorZKV::Verifica_Elem_Modificable(e, fila ? fila->campo : TEnumCampo{})) return;
     if (val.texto.strlen() == 0 && fila->check) val.texto << int(val.valor);
@@ -295,11 +295,11 @@ void TCFrame_Propiedades::Cambia_Valor(TValCampo val) {
 }
 
 void TCFrame_Propiedades::ClearValue() {
-    if (const TPropertyItemZKV* fila = tabla.Seleccionada(); fila && fila->borrable) Cambia_Valor({});
+    if (const TPropertyItemZKV* fila = tabla.Selected(); fila && fila->deletable) ChangeValue({});
 }
 
 TElementoGPS* TCFrame_Propiedades::GetElem2() const {
-    const TPropertyItemZKV* fila = tabla.Seleccionada();
+    const TPropertyItemZKV* fila = tabla.Selected();
     TElementoGPS* e = fila ? fila->elemento : nullptr;
     return e && e->Campo_Global_Editable(fila->campo) ? e : nullptr;  // also where there is no editor
 }
@@ -313,7 +313,7 @@ bool TCFrame_Propiedades::DragOver(TDragDropDataZKV& datos) {
 
 bool TCFrame_Propiedades::DropFiles(TDragDropDataZKV& datos) {
     const DString texto = datos.files.Numero() ? DString(datos.files[0]) : datos.text;
-    if (!elemento || datos.source || !texto.strlen() || frame->FilaEn({datos.X, datos.Y}) < 0) return false;
+    if (!elemento || datos.source || !texto.strlen() || frame->RowAt({datos.X, datos.Y}) < 0) return false;
     TElementoGPS* e = GetElem2();
     if (e) editor.PasteStr(*e, GetSelCampo(), texto);
     return e;
@@ -321,40 +321,40 @@ bool TCFrame_Propiedades::DropFiles(TDragDropDataZKV& datos) {
 
 // ---- Commands
 
-bool TCFrame_Propiedades::Mio() const {
+bool TCFrame_Propiedades::IsMine() const {
     for (const wxWindow* w = wxWindow::FindFocus(); w; w = w->GetParent())
         if (w == this) return elemento;
     return false;
 }
 
-int TCFrame_Propiedades::Estado_Comanda(int id, const char*) {
-    if (!Mio()) return -1;
+int TCFrame_Propiedades::GetCommandState(int id, const char*) {
+    if (!IsMine()) return -1;
     switch (id) {
         case CMD_Paste:
-            return ComandaVisible |
+            return CommandVisible |
                    (GetElem2() && visor && visor->Tool<TClipboardObjsVarno>().Paste_Enabled_Text()
-                        ? ComandaActiva
+                        ? CommandActive
                         : 0);
         case CMD_MakeDefault:
-            return ComandaVisible | (elemento->PuedePredeterminar() ? ComandaActiva : 0);
+            return CommandVisible | (elemento->PuedePredeterminar() ? CommandActive : 0);
         case CMD_SaveAsWebPage:
         case CMD_Copy:
-        case ActionCopiaValor:
+        case kActionCopyValue:
         case CMD_ShowInFileBrowser:
-            return ComandaVisible | ComandaActiva;
+            return CommandVisible | CommandActive;
         default:
             return -1;
     }
 }
 
 bool TCFrame_Propiedades::Ejecuta_Comanda(int id, const char*) {
-    if (!Mio() || editor.IsActive()) return false;
+    if (!IsMine() || editor.IsActive()) return false;
     switch (id) {
         case CMD_SaveAsWebPage:
             frame->MenuExportWEBClick();
             return true;
         case CMD_Copy:
-        case ActionCopiaValor:
+        case kActionCopyValue:
             frame->MenuCopyClick();
             return true;
         case CMD_Paste:

@@ -16,14 +16,14 @@ class TCFrame_Propiedades : public TFrameFlotante {
 public:
     ~TCFrame_Propiedades() override;
     void Construct() override;
-    void GetTitle(DString& titulo) override;
+    void GetTitle(DString& title) override;
     int GetDefaultPos() override { return 2; }
     void GetRecomendedSizes(int& ancho, int& alto) override { ancho = 320, alto = 400; }
     TFrame* GetFrame() override;
     TElementoGPS* GetMainElem() override { return elemento; }
 
     // propio: it stays with this element, whatever is selected in the window.
-    void Init(TElementoGPS* e, TVisor_VarnoGPS* visor, bool propio);
+    void Init(TElementoGPS* e, TVisor_VarnoGPS* visor, bool own);
     void ReInit(TElementoGPS* e);  // shows another element; null: none
     void EndEditors() { editor.ControlExit(); }
     void EscapeCloses(wxWindow& form);      // unless a value is being edited
@@ -34,22 +34,22 @@ public:
     void Set_Seleccionado(TElementoGPS& e, long long sub) override;
     void InvalidateAll(const TTipoInvalidate*) override;
     void Actu_Paneles_Nocturno() override { InvalidateAll(nullptr); }
-    void Traduce() override { Actu_Propiedades(); }
-    int Estado_Comanda(int id, const char* param) override;
+    void TranslateTexts() override { Actu_Propiedades(); }
+    int GetCommandState(int id, const char* param) override;
     bool Ejecuta_Comanda(int id, const char* param) override;
     bool DropFiles(TDragDropDataZKV& datos) override;
     bool DragOver(TDragDropDataZKV& datos) override;
     bool QueryClose() override { return EndEditors(), true; }
 
     // Mouse in the table; boton: 1 left, 2 right.
-    void OnMouseDown(const TPointIG& p, int boton);
+    void OnMouseDown(const TPointIG& p, int button);
     void OnMouseMove(const TPointIG& p, bool pulsado);
-    void OnMouseUp(const TPointIG& p, int boton);
+    void OnMouseUp(const TPointIG& p, int button);
     void OnMouseDblClk();
     void OnMouseLeave();
     bool OnMouseWheel(int giro);
-    void BotIzqClick() { Otro_Elemento(-1); }
-    void BotDerClick() { Otro_Elemento(1); }
+    void BotIzqClick() { OtherElement(-1); }
+    void BotDerClick() { OtherElement(1); }
 
     void ClearValue();  // of the selected row, where it can be
     TEnumCampo GetSelCampo() const { return tabla.GetSelected(); }
@@ -57,7 +57,7 @@ public:
     // A field's value as the table shows it. False: there is none.
     static bool Retorna_Val_Campo_Global(TElementoGPS& e, TEnumCampo campo, TValCampo& val);
 
-    static constexpr int ActionCopiaValor = 1910;  // of its own menu: copies one value
+    static constexpr int kActionCopyValue = 1910;  // of its own menu: copies one value
 
     RefElemento elemento;
     TPropertyTableZKV tabla;
@@ -68,13 +68,13 @@ public:
 
 private:
     void Anyade_Campos(const TCampos& campos, int nivel, TElementoGPS& e);
-    void Rellena_Fila(TPropertyItemZKV& fila, const TDatosCampo& d, TElementoGPS& e);
-    void Actu_Nav();
-    void Otro_Elemento(int paso);
-    void Cambia_Valor(TValCampo val);
-    bool Mio() const;  // the user works in this panel
+    void FillRow(TPropertyItemZKV& fila, const TDatosCampo& d, TElementoGPS& e);
+    void UpdateNav();
+    void OtherElement(int paso);
+    void ChangeValue(TValCampo val);
+    bool IsMine() const;  // the user works in this panel
 
-    TCampos expandidos_;  // the groups that are open, also the next time
-    bool propio_ = false;
+    TCampos expanded_;  // the groups that are open, also the next time
+    bool own_ = false;
     double liveReadAt_ = 0;  // tick count
 };

@@ -11,19 +11,19 @@
 TForm_Propiedades::TForm_Propiedades(TElementoGPS& e, TVisor_VarnoGPS* visor)
     : propiedades(new TCFrame_Propiedades) {
     Create_wx();
-    DString titulo;
-    e.Nom__Elemento(titulo);
-    SetTitle(titulo);
+    DString title;
+    e.Nom__Elemento(title);
+    SetTitle(title);
     auto* ok = GetVCL_control<TButton>("BotOk");
     ok->Caption = PtrIdiomaDef->Windows.Aceptar;
     GetVCL_control<TButton>("BotCancel")->Caption = PtrIdiomaDef->Windows.Cancelar;
-    auto* sitio = GetVCL_control<TPanel>("PanelProps");
-    propiedades->Create(sitio->Ventana());
+    auto* place = GetVCL_control<TPanel>("PanelProps");
+    propiedades->Create(place->Window());
     propiedades->Construct();
-    propiedades->DatosDFM.Align = 5;
+    propiedades->DfmData.Align = 5;
     propiedades->frame->Modal(*ok);
     propiedades->EscapeCloses(*this);
-    sitio->RelayoutVCL();
+    place->RelayoutVCL();
     propiedades->Init(&e, visor, true);
 }
 
@@ -34,15 +34,15 @@ bool TForm_Propiedades::Ejecuta(TElementoGPS& e, TVisor_VarnoGPS* visor) {
     const auto estado = Menus::Estado;
     const auto ejecuta = Menus::Ejecuta;
     Menus::Estado = [&](int id, const char* param) {
-        const int suyo = form.propiedades->Estado_Comanda(id, param);
-        return suyo >= 0 ? suyo : estado ? estado(id, param) : 0;
+        const int itsOwn = form.propiedades->GetCommandState(id, param);
+        return itsOwn >= 0 ? itsOwn : estado ? estado(id, param) : 0;
     };
     Menus::Ejecuta = [&](int id, const char* param) {
         if (!form.propiedades->Ejecuta_Comanda(id, param) && ejecuta) ejecuta(id, param);
     };
-    const bool aceptado = form.ShowModal() == 1;
+    const bool accepted = form.ShowModal() == 1;
     Menus::Estado = estado;
     Menus::Ejecuta = ejecuta;
     form.propiedades->EndEditors();
-    return aceptado;
+    return accepted;
 }

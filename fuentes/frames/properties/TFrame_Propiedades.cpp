@@ -26,14 +26,22 @@
 
 namespace {
 
-enum { TeclaEnter = 13, RePag = 33, AvPag = 34, Izquierda = 37, Arriba = 38, Derecha = 39, TeclaAbajo = 40 };
-enum { CursorFlecha = -2, CursorDivisor = -4, CursorMano = -7 };
-constexpr int zoom_a_el = CMD_ZoomToElement;
+enum {
+    KeyEnter = 13,
+    KeyPageUp = 33,
+    KeyPageDown = 34,
+    Izquierda = 37,
+    Arriba = 38,
+    Derecha = 39,
+    KeyDown = 40
+};
+enum { CursorArrow = -2, CursorDivisor = -4, CursorMano = -7 };
+constexpr int kZoomToIt = CMD_ZoomToElement;
 
 // Several elements are selected together.
-TElementoGPSMultipleProps* Seleccion() {
-    TDatos_VarnoGPS* datos = DatosAbiertos();
-    return datos && datos->seleccion.elems.Numero() > 1 ? &datos->seleccion : nullptr;
+TElementoGPSMultipleProps* Selection() {
+    TDatos_VarnoGPS* datos = OpenData();
+    return datos && datos->selection.elems.Numero() > 1 ? &datos->selection : nullptr;
 }
 
 }  // namespace
@@ -84,18 +92,18 @@ void TFrame_Propiedades::Modal(TButton& ok) {
     ok.OnClick.AddEvent_RunTime(UEventFuncts(&TFrame_Propiedades::ModalOnClicl, this));
 }
 
-void TFrame_Propiedades::ModalOnClicl(TvclObject* boton) {
+void TFrame_Propiedades::ModalOnClicl(TvclObject* button) {
     panel_.EndEditors();
     DString error;
-    const bool mal = panel_.elemento && !panel_.elemento->Valida(error) && error.strlen();
-    if (auto* ok = dynamic_cast<TButton*>(boton)) ok->ModalResult = mal ? 0 : 1;
-    if (mal) ShowError(error);
+    const bool wrong = panel_.elemento && !panel_.elemento->Valida(error) && error.strlen();
+    if (auto* ok = dynamic_cast<TButton*>(button)) ok->ModalResult = wrong ? 0 : 1;
+    if (wrong) ShowError(error);
 }
 
 // ---- What is shown
 
 void TFrame_Propiedades::Actualiza() {
-    TElementoGPSMultipleProps* varios = Seleccion();
+    TElementoGPSMultipleProps* varios = Selection();
     TElementoGPS* e = panel_.elemento;
     if (varios && e != varios && varios->elems.Busca_Numero(e) < 0) varios = nullptr;
     constexpr int kMostToChooseFrom = 500;
@@ -119,8 +127,8 @@ void TFrame_Propiedades::Actualiza() {
 
 void TFrame_Propiedades::Invalidate2() { PaintBoxProps->Invalidate(); }
 
-void TFrame_Propiedades::Pon_Cursor(int cursor) {
-    PaintBoxProps->Cursor = cursor == 1 ? CursorDivisor : cursor == 2 ? CursorMano : CursorFlecha;
+void TFrame_Propiedades::SetCursorShape(int cursor) {
+    PaintBoxProps->Cursor = cursor == 1 ? CursorDivisor : cursor == 2 ? CursorMano : CursorArrow;
 }
 
 void TFrame_Propiedades::PaintBoxPropsPaint(TvclObject*) {
@@ -129,25 +137,25 @@ void TFrame_Propiedades::PaintBoxPropsPaint(TvclObject*) {
         IDCPaintBox dc(PaintBoxProps);
         panel_.tabla.Paint(dc);
     }
-    Actu_Scroll();
-    if (std::exchange(recoloca_, false)) PaintBoxProps->CallAfter([this] { Recoloca_Editor(); });
+    UpdateScroll();
+    if (std::exchange(placeAgain_, false)) PaintBoxProps->CallAfter([this] { PlaceEditorAgain(); });
 }
 
 // The bar follows the table, whose height is known once it has been painted.
-void TFrame_Propiedades::Actu_Scroll() {
-    const int vista = PaintBoxProps->GetClientSize().y, alto = panel_.tabla.contenido;
+void TFrame_Propiedades::UpdateScroll() {
+    const int vista = PaintBoxProps->GetClientSize().y, alto = panel_.tabla.content;
     const int scroll = std::clamp(panel_.tabla.scroll, 0, std::max(alto - vista, 0));
     if (std::exchange(panel_.tabla.scroll, scroll) != scroll) Invalidate2();
-    const bool hace_falta = alto > vista;
-    if (hace_falta && (ScrollBarProps->Max != alto || ScrollBarProps->PageSize != vista ||
-                       ScrollBarProps->Position != scroll)) {
+    const bool needed = alto > vista;
+    if (needed && (ScrollBarProps->Max != alto || ScrollBarProps->PageSize != vista ||
+                   ScrollBarProps->Position != scroll)) {
         ScrollBarProps->Max = alto;
         ScrollBarProps->PageSize = vista;
         ScrollBarProps->PostExecuteF(UEventFuncts(&TScrollBar::pe_iSetPosition),
                                      reinterpret_cast<void*>(intptr_t(scroll)));
     }
-    if (ScrollBarProps->Visible != hace_falta) {
-        ScrollBarProps->Visible = hace_falta;
+    if (ScrollBarProps->Visible != needed) {
+        ScrollBarProps->Visible = needed;
         PanelPaint->CallAfter([this] { PanelPaint->RelayoutVCL(); });
     }
 }
@@ -163,11 +171,11 @@ void TFrame_Propiedades::FrameResize(TvclObject*) {
     if (!PaintBoxProps) return;
     const wxSize lado = GetClientSize();
     panel_.tabla.Resize({0, 0, lado.x, lado.y});
-    recoloca_ = panel_.editor.IsActive();
+    placeAgain_ = panel_.editor.IsActive();
     Invalidate2();
 }
 
-void TFrame_Propiedades::Recoloca_Editor() {
+void TFrame_Propiedades::PlaceEditorAgain() {
     TEnumCampo campo;
     TRectIG r;
     RefElemento e;
@@ -185,13 +193,13 @@ bool TFrame_Propiedades::Start_Editor(int tecla) {
     return panel_.editor.Activate(r, e ? e : panel_.elemento, campo, *PaintBoxProps, panel_.visor, tecla);
 }
 
-void TFrame_Propiedades::FrameMouseWheel(TvclObject*, TShiftState, int giro, TPointIG&, bool& hecho) {
-    hecho = panel_.OnMouseWheel(giro);
+void TFrame_Propiedades::FrameMouseWheel(TvclObject*, TShiftState, int giro, TPointIG&, bool& done) {
+    done = panel_.OnMouseWheel(giro);
 }
 
-void TFrame_Propiedades::PaintBoxPropsMouseDown(TvclObject*, TMouseButton boton, TShiftState, int x, int y) {
+void TFrame_Propiedades::PaintBoxPropsMouseDown(TvclObject*, TMouseButton button, TShiftState, int x, int y) {
     PaintBoxProps->SetFocus();
-    if (boton == MouseLeft) panel_.OnMouseDown({x, y}, 1);
+    if (button == MouseLeft) panel_.OnMouseDown({x, y}, 1);
 }
 
 void TFrame_Propiedades::PaintBoxPropsMouseMove(TvclObject*, TShiftState teclas, int x, int y) {
@@ -201,14 +209,14 @@ void TFrame_Propiedades::PaintBoxPropsMouseMove(TvclObject*, TShiftState teclas,
     if (!(hint == hint_)) PaintBoxProps->SetToolTip(wxString(hint_ = hint));
 }
 
-void TFrame_Propiedades::PaintBoxPropsMouseUp(TvclObject*, TMouseButton boton, TShiftState, int x, int y) {
-    if (boton == MouseLeft) panel_.OnMouseUp({x, y}, 1);
+void TFrame_Propiedades::PaintBoxPropsMouseUp(TvclObject*, TMouseButton button, TShiftState, int x, int y) {
+    if (button == MouseLeft) panel_.OnMouseUp({x, y}, 1);
 }
 
 void TFrame_Propiedades::PaintBoxPropsMouseLeave(TvclObject*) { panel_.OnMouseLeave(); }
 void TFrame_Propiedades::PaintBoxPropsDblClick(TvclObject*) { panel_.OnMouseDblClk(); }
 
-int TFrame_Propiedades::FilaEn(const TPointIG& pantalla) {
+int TFrame_Propiedades::RowAt(const TPointIG& pantalla) {
     const TPointIG p = PaintBoxProps->ScreenToClientV(pantalla);
     panel_.OnMouseDown(p, 2);
     panel_.OnMouseUp(p, 2);
@@ -224,18 +232,18 @@ void TFrame_Propiedades::PaintBoxPropsKeyDown(TvclObject*, unsigned short& tecla
     tecla = static_cast<unsigned short>(k);
 }
 
-bool TFrame_Propiedades::ExecKeyDownUp(int& tecla, bool pulsada) {
-    if (!pulsada || panel_.editor.IsActive()) return false;
+bool TFrame_Propiedades::ExecKeyDownUp(int& tecla, bool pressed) {
+    if (!pressed || panel_.editor.IsActive()) return false;
     int paso = 0;
     switch (tecla) {
-        case TeclaEnter:
+        case KeyEnter:
             tecla = 0;
             panel_.OnMouseDblClk();
             return false;
-        case RePag:
+        case KeyPageUp:
             paso = -10;
             break;
-        case AvPag:
+        case KeyPageDown:
             paso = 10;
             break;
         case Izquierda:
@@ -243,7 +251,7 @@ bool TFrame_Propiedades::ExecKeyDownUp(int& tecla, bool pulsada) {
             paso = -1;
             break;
         case Derecha:
-        case TeclaAbajo:
+        case KeyDown:
             paso = 1;
             break;
         case WXK_DELETE:
@@ -291,27 +299,27 @@ void TFrame_Propiedades::PanelNavClick(TvclObject*) {
     VectorP<TElementoGPS> hijos(100, 100, false);
     padre->ObtenHijos_Adv(hijos, nullptr);
     if (hijos.Numero() < 2) return;
-    const DString pregunta = DString("Itroduce element #, (from 0 to ") << hijos.Numero() - 1 << ")";
-    const DString respuesta(wxGetTextFromUser(pregunta, DString(PtrIdiomaDef->ProgramName()), "", this));
+    const DString question = DString("Itroduce element #, (from 0 to ") << hijos.Numero() - 1 << ")";
+    const DString respuesta(wxGetTextFromUser(question, DString(PtrIdiomaDef->ProgramName()), "", this));
     if (!respuesta.is_numeric() || !hijos.Existe(respuesta.atoi())) return;
     panel_.ReInit(&hijos[respuesta.atoi()]);
-    Selecciona_Objeto(panel_.elemento);
-    if (VentanaPrincipal) VentanaPrincipal->Ejecuta_Comanda(zoom_a_el, nullptr);
+    SelectObject(panel_.elemento);
+    if (MainWindow) MainWindow->Ejecuta_Comanda(kZoomToIt, nullptr);
 }
 
 void TFrame_Propiedades::ComboBoxMultipleChange(TvclObject*) {
-    TElementoGPSMultipleProps* varios = Seleccion();
+    TElementoGPSMultipleProps* varios = Selection();
     const int i = ComboBoxMultiple->ItemIndex;
-    if (!varios || !varios->elems.Existe(i) || !DatosAbiertos()->Verifica_Objeto(&varios->elems[i])) return;
+    if (!varios || !varios->elems.Existe(i) || !OpenData()->Verifica_Objeto(&varios->elems[i])) return;
     varios->actual = &varios->elems[i];
     panel_.ReInit(varios->actual);
-    VentanaPrincipal->InvalidateAll(nullptr);
+    MainWindow->InvalidateAll(nullptr);
 }
 
 // ---- The menu of a row
 
-void TFrame_Propiedades::PaintBoxPropsContextPopup(TvclObject*, const TPointIG& p, bool& hecho) {
-    hecho = true;
+void TFrame_Propiedades::PaintBoxPropsContextPopup(TvclObject*, const TPointIG& p, bool& done) {
+    done = true;
     panel_.OnMouseDown(p, 2);
     panel_.OnMouseUp(p, 2);
     if (!panel_.elemento) return;
@@ -323,35 +331,35 @@ void TFrame_Propiedades::PaintBoxPropsContextPopup(TvclObject*, const TPointIG& 
 void TFrame_Propiedades::Carga_Menu_Popup(TVectorComandas& comandas) const {
     Carga_Menu_Popup2(panel_.GetSelCampo(), comandas);
     // The window runs these for what is selected in it, which may be another element than the one shown.
-    TDatos_VarnoGPS* datos = DatosAbiertos();
+    TDatos_VarnoGPS* datos = OpenData();
     TElementoGPS *e = panel_.elemento, *sel = datos ? datos->seleccionado : nullptr;
-    const bool entre_varios =
-        datos && sel == &datos->seleccion && datos->seleccion.elems.Busca_Numero(e) >= 0;
-    if (!sel || (sel != e && !entre_varios)) return;
-    TVectorComandas suyas;
-    sel->SetMenuPopup(suyas, CME_Solo_Elemento_Sin_Copia, -1);
-    suyas.Elimina_Comanda_Propiedades();
-    if (suyas.Numero()) {
+    const bool amongSeveral =
+        datos && sel == &datos->selection && datos->selection.elems.Busca_Numero(e) >= 0;
+    if (!sel || (sel != e && !amongSeveral)) return;
+    TVectorComandas theirOwn;
+    sel->SetMenuPopup(theirOwn, CME_OnlyElementWithoutCopy, -1);
+    theirOwn.Elimina_Comanda_Propiedades();
+    if (theirOwn.Numero()) {
         comandas.Anyade_Comanda(CMD_Separator);
-        comandas.Anyade(suyas, false);
+        comandas.Anyade(theirOwn, false);
     }
 }
 
-bool TFrame_Propiedades::Es_Fichero(TEnumCampo campo) const {
-    const TPropertyItemZKV* fila = panel_.tabla.Seleccionada();
+bool TFrame_Propiedades::IsFile(TEnumCampo campo) const {
+    const TPropertyItemZKV* fila = panel_.tabla.Selected();
     TElementoGPS* e = fila && fila->campo == campo ? fila->elemento : nullptr;
-    const int m = e ? e->Magnitud_Campo(campo) : MAG_Nula;
-    return m == MAG_Path || m == MAG_Nombre_Fichero;
+    const int m = e ? e->Magnitud_Campo(campo) : MAG_None;
+    return m == MAG_Path || m == MAG_FileName;
 }
 
 void TFrame_Propiedades::Carga_Menu_Popup2(TEnumCampo campo, TVectorComandas& comandas) const {
     TElementoGPS* e = panel_.elemento;
     comandas.Anyade_Comanda(CMD_SaveAsWebPage);
     if (e->PuedePredeterminar()) comandas.Anyade_Comanda(CMD_MakeDefault);
-    if (e->nombre.Path_Absoluto() || Es_Fichero(campo)) comandas.Anyade_Comanda(CMD_ShowInFileBrowser);
+    if (e->nombre.Path_Absoluto() || IsFile(campo)) comandas.Anyade_Comanda(CMD_ShowInFileBrowser);
     DString copia;
     NomComanda(CMD_Copy, copia);
-    comandas.Anyade_Comanda(TCFrame_Propiedades::ActionCopiaValor, false, copia);
+    comandas.Anyade_Comanda(TCFrame_Propiedades::kActionCopyValue, false, copia);
     if (panel_.GetElem2()) comandas.Anyade_Comanda(CMD_Paste);
 }
 
@@ -365,7 +373,7 @@ void TFrame_Propiedades::MenuPasteClick() {
 
 void TFrame_Propiedades::MenuViewExplorerClick() {
     DString nombre = panel_.elemento->nombre;
-    if (Es_Fichero(panel_.GetSelCampo())) nombre = panel_.tabla.GetSelValue();
+    if (IsFile(panel_.GetSelCampo())) nombre = panel_.tabla.GetSelValue();
     Mac_RevealInFinder(nombre);
 }
 
@@ -377,36 +385,36 @@ void TFrame_Propiedades::MenuExportWEBClick() {
     if (nombre.strlen()) nombre = DString(nombre) << ".html";
     // "Save as a web page"
     if (!e || !Get_Nombre_Archivo(TA_Html, nombre, GNA_Guardar, PtrIdiomaDef->Menu[51])) return;
-    TPaginaWEBTabla pagina("Properties", nombre);
-    pagina.Anyade_Header("", 50);
-    pagina.Anyade_Header("", 50);
+    TPaginaWEBTabla page("Properties", nombre);
+    page.Anyade_Header("", 50);
+    page.Anyade_Header("", 50);
     TCampos campos;
     e->Obten_Campos_Props(campos);
     e->InflaSubCampos(campos);
-    Anyade_Campos_WEB(0, campos, pagina);
-    pagina.Termina_Fichero();
+    Anyade_Campos_WEB(0, campos, page);
+    page.Termina_Fichero();
     DString error;
-    if (!pagina.Guarda(error)) ShowError(error);
+    if (!page.Guarda(error)) ShowError(error);
 }
 
-void TFrame_Propiedades::Anyade_Campos_WEB(int nivel, const TCampos& campos, TPaginaWEBTabla& pagina) const {
+void TFrame_Propiedades::Anyade_Campos_WEB(int nivel, const TCampos& campos, TPaginaWEBTabla& page) const {
     constexpr int kPictureSide = 32;
     for (const TDatosCampo& d : campos) {
         DString indent, name, error;
         for (int i = 0; i < nivel; i++) indent << "\u00A0\u00A0\u00A0\u00A0";
         Nombre_Campo(d.campo, name, 1);
-        pagina.Anyade_Item_Tabla(indent << name);
+        page.Anyade_Item_Tabla(indent << name);
 
         TValCampo val;
         TCFrame_Propiedades::Retorna_Val_Campo_Global(*panel_.elemento, d.campo, val);
         if (d.campo == CAMPO_TrackIcon3D) {
             DString icon =
                 val.texto.strlen() ? val.texto : Config->TiempoReal.Nom_3DIcon_MovingMap_Anim.d_str();
-            pagina.Anyade_Imagen_Tabla(icon << ".bmp", kPictureSide, kPictureSide);
-        } else if (!val.dib || !pagina.Anyade_Imagen_Tabla(*val.dib, error)) {
-            pagina.Anyade_Item_Tabla(val.texto);
+            page.Anyade_Imagen_Tabla(icon << ".bmp", kPictureSide, kPictureSide);
+        } else if (!val.dib || !page.Anyade_Imagen_Tabla(*val.dib, error)) {
+            page.Anyade_Item_Tabla(val.texto);
         }
-        pagina.Fin_Linea();
-        if (d.subcampos) Anyade_Campos_WEB(nivel + 1, *d.subcampos, pagina);
+        page.Fin_Linea();
+        if (d.subcampos) Anyade_Campos_WEB(nivel + 1, *d.subcampos, page);
     }
 }

@@ -21,13 +21,13 @@ public:
     ~TFrame_Propiedades() override;
     void DeclareControls() override;
 
-    void Modal(TButton& ok);      // in a dialog: its button asks whether the element can be accepted
-    void Actualiza();             // another element, or other rows: shows what is needed
-    void Invalidate2();           // the table is painted soon
-    void Pon_Cursor(int cursor);  // 0 normal, 1 moves the splitter, 2 over a link
+    void Modal(TButton& ok);          // in a dialog: its button asks whether the element can be accepted
+    void Actualiza();                 // another element, or other rows: shows what is needed
+    void Invalidate2();               // the table is painted soon
+    void SetCursorShape(int cursor);  // 0 normal, 1 moves the splitter, 2 over a link
     bool Start_Editor(int tecla);
-    bool ExecKeyDownUp(int& tecla, bool pulsada);
-    int FilaEn(const TPointIG& pantalla);  // selects the row there; its field, -1: none
+    bool ExecKeyDownUp(int& tecla, bool pressed);
+    int RowAt(const TPointIG& pantalla);  // selects the row there; its field, -1: none
 
     // Commands of a row
     void Carga_Menu_Popup(TVectorComandas& comandas) const;  // of the selected row and element
@@ -39,18 +39,18 @@ public:
 
 private:
     void FrameResize(TvclObject*);
-    void FrameMouseWheel(TvclObject*, TShiftState, int giro, TPointIG& pantalla, bool& hecho);
-    void PaintBoxPropsDragOver(TvclObject*, TvclObject*, int, int, TDragState, bool& acepta) {
-        acepta = true;
+    void FrameMouseWheel(TvclObject*, TShiftState, int giro, TPointIG& pantalla, bool& done);
+    void PaintBoxPropsDragOver(TvclObject*, TvclObject*, int, int, TDragState, bool& accepts) {
+        accepts = true;
     }
     void PanelNavClick(TvclObject*);
     void PaintBoxPropsPaint(TvclObject*);
-    void PaintBoxPropsMouseDown(TvclObject*, TMouseButton boton, TShiftState, int x, int y);
+    void PaintBoxPropsMouseDown(TvclObject*, TMouseButton button, TShiftState, int x, int y);
     void PaintBoxPropsMouseMove(TvclObject*, TShiftState teclas, int x, int y);
-    void PaintBoxPropsMouseUp(TvclObject*, TMouseButton boton, TShiftState, int x, int y);
+    void PaintBoxPropsMouseUp(TvclObject*, TMouseButton button, TShiftState, int x, int y);
     void PaintBoxPropsMouseLeave(TvclObject*);
     void PaintBoxPropsDblClick(TvclObject*);
-    void PaintBoxPropsContextPopup(TvclObject*, const TPointIG& p, bool& hecho);
+    void PaintBoxPropsContextPopup(TvclObject*, const TPointIG& p, bool& done);
     void PaintBoxPropsKeyDown(TvclObject*, unsigned short& tecla, TShiftState teclas);
     void ScrollBarPropsChange(TvclObject*);
     void PaintBoxNavPaint(TvclObject*);
@@ -59,15 +59,15 @@ private:
     void PaintBoxNavMouseUp(TvclObject*, TMouseButton, TShiftState, int x, int y);
     void FrameMouseLeave(TvclObject*);
     void ComboBoxMultipleChange(TvclObject*);
-    void ModalOnClicl(TvclObject* boton);
+    void ModalOnClicl(TvclObject* button);
 
-    bool Es_Fichero(TEnumCampo campo) const;
-    void Anyade_Campos_WEB(int nivel, const TCampos& campos, TPaginaWEBTabla& pagina) const;
-    void Actu_Scroll();
-    void Recoloca_Editor();  // over the selected row
+    bool IsFile(TEnumCampo campo) const;
+    void Anyade_Campos_WEB(int nivel, const TCampos& campos, TPaginaWEBTabla& page) const;
+    void UpdateScroll();
+    void PlaceEditorAgain();  // over the selected row
 
     TCFrame_Propiedades& panel_;
-    bool recoloca_ = false;  // the editor, once the rows stand in their new places
+    bool placeAgain_ = false;  // the editor, once the rows stand in their new places
     TPanel *PanelPaint = nullptr, *PanelNav2 = nullptr;
     TPaintBox *PaintBoxProps = nullptr, *PaintBoxNav = nullptr;
     DString hint_;  // shown at the mouse

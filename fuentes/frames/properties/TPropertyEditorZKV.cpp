@@ -22,29 +22,29 @@
 
 namespace {
 
-enum { TeclaEnter = 13, TeclaEscape = 27 };
-constexpr int ancho_fecha = 140;  // at least
+enum { KeyEnter = 13, KeyEscape = 27 };
+constexpr int kDateWidth = 140;  // at least
 
 // These open although the user has begun to type.
-bool Admite_Tecla(TEnumTipoMagnitudes m, TEnumCampo campo) {
+bool AcceptsKey(TEnumTipoMagnitudes m, TEnumCampo campo) {
     switch (m) {
-        case MAG_Tiempo:
-        case MAG_Escala_Mapa:
+        case MAG_TimeOfDay:
+        case MAG_MapScale:
         case MAG_Color:
-        case MAG_Fecha:
-        case MAG_Coordenada:
-        case MAG_Icono:
-        case MAG_Booleano:
-        case MAG_Contenedor:
-        case MAG_Nombre_Fichero:
-        case MAG_Tipo_Letra:
-        case MAG_Tipo_Relleno:
-        case MAG_Tipo_Linea:
-        case MAG_Tipo_Proyeccion:
-        case MAG_Imagen:
-        case MAG_Icono_3D:
-        case MAG_Hora:
-        case MAG_Hipsometrico:
+        case MAG_Date:
+        case MAG_Coordinate:
+        case MAG_Icon:
+        case MAG_Boolean:
+        case MAG_Attachments:
+        case MAG_FileName:
+        case MAG_Font:
+        case MAG_FillStyle:
+        case MAG_LineStyle:
+        case MAG_Projection:
+        case MAG_Picture:
+        case MAG_Icon3D:
+        case MAG_Time:
+        case MAG_ColourScale:
             return false;
         default:
             return campo != CAMPO_NavNextSymbol;
@@ -54,29 +54,26 @@ bool Admite_Tecla(TEnumTipoMagnitudes m, TEnumCampo campo) {
 // Where the slider of such a number ends; 0: it has none.
 int SliderEnd(TEnumTipoMagnitudes m) {
     constexpr int kFullTurn = 360, kWhole = 100, kInvisible = 255;
-    return m == MAG_Angulo          ? kFullTurn
-           : m == MAG_Porcentaje    ? kWhole
-           : m == MAG_Transparencia ? kInvisible
-                                    : 0;
+    return m == MAG_Angle ? kFullTurn : m == MAG_Percentage ? kWhole : m == MAG_Transparency ? kInvisible : 0;
 }
 
 // These are edited in a dialog of their own only.
-bool Quiere_Dialogo(TEnumTipoMagnitudes m) {
+bool WantsDialog(TEnumTipoMagnitudes m) {
     switch (m) {
-        case MAG_Coordenada:
-        case MAG_Coordenada_Angulo:
-        case MAG_Coordenada_Proyeccion:
-        case MAG_Tipo_Proyeccion:
-        case MAG_Direccion:
-        case MAG_Hipsometrico:
-        case MAG_Tipo_Letra:
+        case MAG_Coordinate:
+        case MAG_AngleCoordinate:
+        case MAG_ProjectedCoordinate:
+        case MAG_Projection:
+        case MAG_Address:
+        case MAG_ColourScale:
+        case MAG_Font:
             return true;
         default:
             return false;
     }
 }
 
-void Coloca(wxWindow& w, const TRectIG& r) { w.SetSize(r.left, r.top, r.Ancho(), r.Alto()); }
+void PlaceParts(wxWindow& w, const TRectIG& r) { w.SetSize(r.left, r.top, r.Ancho(), r.Alto()); }
 
 template <class T>
 bool Abierto(const wxWeakRef<T>& control) {
@@ -97,44 +94,44 @@ T* Nuevo(wxWeakRef<T>& control, TControl& padre) {
 
 }  // namespace
 
-TPropertyEditorZKV::TPropertyEditorZKV() : TwxVCLform(nullptr) { f_lista_.Create("Tahoma", 15, 1, false); }
+TPropertyEditorZKV::TPropertyEditorZKV() : TwxVCLform(nullptr) { listFont_.Create("Tahoma", 15, 1, false); }
 
 TPropertyEditorZKV::~TPropertyEditorZKV() {
-    onCambio = nullptr;
+    onChange = nullptr;
     ControlExit();
     delete memo_.get();
     delete combo_.get();
-    delete barra_.get();
-    delete fecha_.get();
+    delete bar_.get();
+    delete date_.get();
 }
 
-IDCcoord* TPropertyEditorZKV::Contexto() const { return visor_ ? &visor_->idc : nullptr; }
+IDCcoord* TPropertyEditorZKV::Context() const { return view_ ? &view_->idc : nullptr; }
 
 // ---- What may be changed
 
 bool TPropertyEditorZKV::Verifica_Elem_Modificable(TElementoGPS* e, TEnumCampo campo) {
     if (!e || !e->Campo_Global_Editable(campo)) return false;
-    const bool ofPoint = e->Tipo() == OBJ_Punto_Track && e->padre;
+    const bool ofPoint = e->Tipo() == OBJ_TrackPoint && e->padre;
     TElementoGPS& file = ofPoint ? *e->padre : *e;
     const bool breaksSignature =
         file.Tipo_Firma() == TVolGPS::kForeignSignature && (ofPoint || TVolGPS::IsSignedField(campo));
     return !breaksSignature || (!file.EsSoloLectura() && AskToLoseSignature(file));
 }
 
-bool TPropertyEditorZKV::Hay_Editor(TElementoGPS& e, TEnumCampo campo) {
+bool TPropertyEditorZKV::HasEditor(TElementoGPS& e, TEnumCampo campo) {
     const TEnumTipoMagnitudes m = e.Magnitud_Campo(campo);
-    if (m == MAG_Contenedor) return false;
-    if (m == MAG_Escala_Mapa) return e.Hay_Lista_Campo(campo);
-    return !Quiere_Dialogo(m) || Dialogos.contains(m);
+    if (m == MAG_Attachments) return false;
+    if (m == MAG_MapScale) return e.Hay_Lista_Campo(campo);
+    return !WantsDialog(m) || Dialogs.contains(m);
 }
 
-void TPropertyEditorZKV::Modifica_Campo_Global2(TValCampo& val, bool avisa) {
+void TPropertyEditorZKV::Modifica_Campo_Global2(TValCampo& val, bool tell) {
     static bool dentro = false;  // a change may cause others
-    TElementoGPS* e = elemento_;
+    TElementoGPS* e = element_;
     if (!e || dentro) return;
     dentro = true;
-    Modifica_Campo_Global3(*e, campo_, val);
-    if (avisa) Cambiado();
+    Modifica_Campo_Global3(*e, field_, val);
+    if (tell) Cambiado();
     dentro = false;
 }
 
@@ -146,20 +143,20 @@ void TPropertyEditorZKV::Paste(TElementoGPS& e, TEnumCampo campo) {
 
 void TPropertyEditorZKV::PasteStr(TElementoGPS& e, TEnumCampo campo, const DString& texto) {
     if (!Verifica_Elem_Modificable(&e, campo)) return;
-    elemento_ = &e;
-    campo_ = campo;
-    magnitud_ = e.Magnitud_Campo(campo);
+    element_ = &e;
+    field_ = campo;
+    magnitude_ = e.Magnitud_Campo(campo);
     TValCampo val(texto.atof(true), texto, nullptr);
-    if (magnitud_ == MAG_Coordenada || magnitud_ == MAG_Coordenada_Angulo) {
+    if (magnitude_ == MAG_Coordinate || magnitude_ == MAG_AngleCoordinate) {
         TPuntoGrados p;
         DString error;
         if (!p.LeeEx(texto, error)) return;
-        constexpr auto posicion = CAMPO_WaypointCoordinates;
-        e.Retorna_Val_Campo_Global1(posicion, val, false, true);
+        constexpr auto kPosition = CAMPO_WaypointCoordinates;
+        e.Retorna_Val_Campo_Global1(kPosition, val, false, true);
         auto* punto = static_cast<TPuntoCoord*>(val.objeto);
         if (!punto) return;
-        Recuerda_Elemento(e);
-        punto->Set_Grados(p.x, p.y);  // a pasted text tells no altitude
+        RememberElement(e);
+        punto->SetDegrees(p.x, p.y);  // a pasted text tells no altitude
         e.TeModifique();
     }
     Modifica_Campo_Global2(val, true);
@@ -170,42 +167,42 @@ void TPropertyEditorZKV::PasteStr(TElementoGPS& e, TEnumCampo campo, const DStri
 bool TPropertyEditorZKV::Activate(const TRectIG& r, TElementoGPS* e, TEnumCampo campo, TControl& padre,
                                   TVisor_VarnoGPS* visor, int tecla) {
     ControlExit();
-    if (!Verifica_Elem_Modificable(e, campo) || !Hay_Editor(*e, campo)) return false;
-    visor_ = visor;
-    padre_ = &padre;
-    elemento_ = e;
-    campo_ = campo;
-    magnitud_ = e->Magnitud_Campo(campo);
-    if (tecla && !Admite_Tecla(magnitud_, campo)) return false;
+    if (!Verifica_Elem_Modificable(e, campo) || !HasEditor(*e, campo)) return false;
+    view_ = visor;
+    parent_ = &padre;
+    element_ = e;
+    field_ = campo;
+    magnitude_ = e->Magnitud_Campo(campo);
+    if (tecla && !AcceptsKey(magnitude_, campo)) return false;
     TValCampo val;
     e->Retorna_Val_Campo_Global1(campo, val, false, true);
     if (EditFieldList()) return true;
-    switch (magnitud_) {
-        case MAG_Campo_Comanda:
-            return Ejecuta_Boton();
+    switch (magnitude_) {
+        case MAG_CommandField:
+            return RunButton();
         case MAG_Path:
-            return Elige_Carpeta(val), true;
-        case MAG_Nombre_Fichero:
-        case MAG_Imagen:
-        case MAG_Icono_3D:
-            return Elige_Fichero(val), true;
-        case MAG_Angulo:
-        case MAG_Porcentaje:
-        case MAG_Transparencia:
+            return ChooseFolder(val), true;
+        case MAG_FileName:
+        case MAG_Picture:
+        case MAG_Icon3D:
+            return ChooseFile(val), true;
+        case MAG_Angle:
+        case MAG_Percentage:
+        case MAG_Transparency:
             if (tecla && (tecla < '0' || tecla > '9')) return false;
-            tecla ? Abre_Texto(r, val.texto, tecla) : Abre_Barra(r, val, SliderEnd(magnitud_));
+            tecla ? OpenText(r, val.texto, tecla) : OpenBar(r, val, SliderEnd(magnitude_));
             break;
-        case MAG_Tiempo:
-        case MAG_Hora:
-            Abre_Fecha(r, val, dtkTime);
+        case MAG_TimeOfDay:
+        case MAG_Time:
+            OpenDate(r, val, dtkTime);
             break;
-        case MAG_Fecha:
-            Abre_Fecha(r, val, dtkDate);
+        case MAG_Date:
+            OpenDate(r, val, dtkDate);
             break;
         default:
-            if (Quiere_Dialogo(magnitud_)) return Ejecuta_Dialogo(val);
-            if (campo == CAMPO_NavNextSymbol) return Elige_Fichero(val), true;
-            if (!Abre_Lista(r, val)) Abre_Texto(r, val.texto, tecla);
+            if (WantsDialog(magnitude_)) return RunDialog(val);
+            if (campo == CAMPO_NavNextSymbol) return ChooseFile(val), true;
+            if (!OpenList(r, val)) OpenText(r, val.texto, tecla);
     }
     return true;
 }
@@ -214,61 +211,62 @@ bool TPropertyEditorZKV::Activate(const TRectIG& r, TElementoGPS* e, TEnumCampo 
 bool TPropertyEditorZKV::EditFieldList() {
     TstringConfig* offered = nullptr;
     TstringConfigRtng* chosen = nullptr;
-    if (!elemento_->Get_DataField_List(campo_, offered, chosen)) return false;
+    if (!element_->Get_DataField_List(field_, offered, chosen)) return false;
     if (TForm_Seleccion_Campos().Ejecuta_Generico(*offered, *chosen)) Cambiado(), Modificado_Objetos(nullptr);
     return true;
 }
 
-bool TPropertyEditorZKV::Ejecuta_Boton() {
+bool TPropertyEditorZKV::RunButton() {
     DString param;
-    const int comanda = elemento_->GetComandaCampo(campo_, param);
-    if (comanda < 0 || !VentanaPrincipal) return false;
-    VentanaPrincipal->Ejecuta_Comanda(comanda, param);
+    const int command = element_->GetComandaCampo(field_, param);
+    if (command < 0 || !MainWindow) return false;
+    MainWindow->Ejecuta_Comanda(command, param);
     return true;
 }
 
-bool TPropertyEditorZKV::Ejecuta_Dialogo(TValCampo& val) {
-    const TDialogo dialogo = Dialogos[magnitud_];
-    int steps = val.objeto || magnitud_ == MAG_Tipo_Letra ? Recuerda_Elemento(*elemento_) : 0;
-    if (!dialogo(*elemento_, campo_, val)) {
-        for (; steps > 0 && elemento_; steps--) DatosAbiertos()->undo.UndoCancel(*elemento_);
+bool TPropertyEditorZKV::RunDialog(TValCampo& val) {
+    const PropertyDialog dialog = Dialogs[magnitude_];
+    int steps = val.objeto || magnitude_ == MAG_Font ? RememberElement(*element_) : 0;
+    if (!dialog(*element_, field_, val)) {
+        for (; steps > 0 && element_; steps--) OpenData()->undo.UndoCancel(*element_);
         return false;
     }
     Modifica_Campo_Global2(val, true);
-    if (elemento_ && magnitud_ == MAG_Coordenada) elemento_->TeModifique();
+    if (element_ && magnitude_ == MAG_Coordinate) element_->TeModifique();
     return true;
 }
 
-bool TPropertyEditorZKV::Elige_Carpeta(TValCampo& val) {
-    DString titulo;
-    Nombre_Campo(campo_, titulo, 1);
-    if (!SelectDirectory(nullptr, titulo, val.texto)) return false;
+bool TPropertyEditorZKV::ChooseFolder(TValCampo& val) {
+    DString title;
+    Nombre_Campo(field_, title, 1);
+    if (!SelectDirectory(nullptr, title, val.texto)) return false;
     Modifica_Campo_Global2(val, true);
-    if (elemento_) elemento_->TeModifique();
+    if (element_) element_->TeModifique();
     return true;
 }
 
-bool TPropertyEditorZKV::Elige_Fichero(TValCampo& val) {
+bool TPropertyEditorZKV::ChooseFile(TValCampo& val) {
     ETipoArchivo tipo = TA_Cualquiera;
-    const char* titulo = "";
-    if (campo_ == CAMPO_TrackPolar)
+    const char* title = "";
+    if (field_ == CAMPO_TrackPolar)
         tipo = TA_Polares;
-    else if (campo_ == CAMPO_WaypointsDatabaseName)
+    else if (field_ == CAMPO_WaypointsDatabaseName)
         tipo = TA_DBF;
-    else if (campo_ == CAMPO_AlarmSoundFile)
+    else if (field_ == CAMPO_AlarmSoundFile)
         tipo = TA_Sonidos;
-    else if (magnitud_ == MAG_Icono_3D)
+    else if (magnitude_ == MAG_Icon3D)
         tipo = TA_Iconos3D;
-    else if (campo_ == CAMPO_NavNextSymbol ||
-             (magnitud_ == MAG_Imagen && (campo_ < CAMPO_AttachmentSlot0 || campo_ > CAMPO_AttachmentSlot10)))
-        tipo = TA_ImagenExportar, titulo = PtrIdiomaDef->Menu[138];  // "Choose a picture"
+    else if (field_ == CAMPO_NavNextSymbol ||
+             (magnitude_ == MAG_Picture &&
+              (field_ < CAMPO_AttachmentSlot0 || field_ > CAMPO_AttachmentSlot10)))
+        tipo = TA_ImagenExportar, title = PtrIdiomaDef->Menu[138];  // "Choose a picture"
 
     DString carpeta = TStringNomFitx(val.texto).Obten_Carpeta();
-    const TElementoGPS* fichero = elemento_->GetPersistentElem();
+    const TElementoGPS* fichero = element_->GetPersistentElem();
     if (!carpeta.strlen() && fichero && TFitxUtils::Verifica_Existencia_Archivo(fichero->nombre))
         carpeta = fichero->nombre.Obten_Carpeta();
     TStringNomFitx nombre;
-    if (!Get_Nombre_Archivo(tipo, nombre, GNA_Abrir, titulo, nullptr, carpeta)) return false;
+    if (!Get_Nombre_Archivo(tipo, nombre, GNA_Abrir, title, nullptr, carpeta)) return false;
     val.texto = nombre;
     Modifica_Campo_Global2(val, true);
     return true;
@@ -276,15 +274,15 @@ bool TPropertyEditorZKV::Elige_Fichero(TValCampo& val) {
 
 // ---- Controls
 
-void TPropertyEditorZKV::Abre_Texto(const TRectIG& r, const DString& texto, int tecla) {
+void TPropertyEditorZKV::OpenText(const TRectIG& r, const DString& texto, int tecla) {
     const bool nuevo = !memo_;
-    TMemo* memo = Nuevo(memo_, *padre_);
+    TMemo* memo = Nuevo(memo_, *parent_);
     if (nuevo) {
         memo->OnExit.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::MemoExit, this));
         memo->OnKeyDown.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::MemoKeyDown, this));
     }
-    Coloca(*memo, r);
-    texto_previo_ = texto;
+    PlaceParts(*memo, r);
+    previousText_ = texto;
     memo->ChangeValue(tecla ? wxString(wxUniChar(tecla)) : wxString(texto));
     memo->Show();
     memo->wxTextCtrl::SetFocus();
@@ -294,14 +292,14 @@ void TPropertyEditorZKV::Abre_Texto(const TRectIG& r, const DString& texto, int 
         memo->SelectAll();
 }
 
-void TPropertyEditorZKV::Abre_Barra(const TRectIG& r, const TValCampo& val, int max) {
-    const bool nueva = !barra_;
-    TTrackBar* barra = Nuevo(barra_, *padre_);
+void TPropertyEditorZKV::OpenBar(const TRectIG& r, const TValCampo& val, int max) {
+    const bool nueva = !bar_;
+    TTrackBar* barra = Nuevo(bar_, *parent_);
     if (nueva) barra->OnChange.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::TrackBarChange, this));
-    TRectIG sitio = r;
-    sitio.left = std::min(r.left + padre_->Ventana()->GetTextExtent(val.texto).x + 4, r.right - 20);
-    sitio.Inflate(0, std::max(barra->GetBestSize().y - sitio.Alto() + 1, 0) / 2);
-    Coloca(*barra, sitio);
+    TRectIG place = r;
+    place.left = std::min(r.left + parent_->Window()->GetTextExtent(val.texto).x + 4, r.right - 20);
+    place.Inflate(0, std::max(barra->GetBestSize().y - place.Alto() + 1, 0) / 2);
+    PlaceParts(*barra, place);
     barra->Min = 0;
     barra->Max = max;
     barra->Position = std::clamp(val.AsInteger(), 0, max);
@@ -309,14 +307,14 @@ void TPropertyEditorZKV::Abre_Barra(const TRectIG& r, const TValCampo& val, int 
     barra->wxSlider::SetFocus();
 }
 
-void TPropertyEditorZKV::Abre_Fecha(TRectIG r, const TValCampo& val, TDateTimeKind tipo) {
-    const bool nueva = !fecha_;
-    TDateTimePicker* fecha = Nuevo(fecha_, *padre_);
-    if (nueva) fecha->OnChange.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::FechaChange, this));
+void TPropertyEditorZKV::OpenDate(TRectIG r, const TValCampo& val, TDateTimeKind tipo) {
+    const bool nueva = !date_;
+    TDateTimePicker* fecha = Nuevo(date_, *parent_);
+    if (nueva) fecha->OnChange.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::DateChange, this));
     r.Inflate(0, 4);
     fecha->SetKind(tipo);
-    r.left = std::max(std::min(r.left, r.right - ancho_fecha), 0);
-    Coloca(*fecha, r);
+    r.left = std::max(std::min(r.left, r.right - kDateWidth), 0);
+    PlaceParts(*fecha, r);
     TTemps t(val.valor);
     if (val.valor <= 1) t.Set_Ahora();
     fecha->SetTemps(t);
@@ -325,8 +323,8 @@ void TPropertyEditorZKV::Abre_Fecha(TRectIG r, const TValCampo& val, TDateTimeKi
 }
 
 void TPropertyEditorZKV::MemoKeyDown(TvclObject*, unsigned short& tecla, TShiftState) {
-    if (tecla != TeclaEscape && tecla != TeclaEnter) return;
-    if (tecla == TeclaEnter && magnitud_ == MAG_Memo) {  // a new line
+    if (tecla != KeyEscape && tecla != KeyEnter) return;
+    if (tecla == KeyEnter && magnitude_ == MAG_Memo) {  // a new line
         memo_->SetSize(memo_->GetSize() + wxSize(0, 20));
         return;
     }
@@ -336,60 +334,60 @@ void TPropertyEditorZKV::MemoKeyDown(TvclObject*, unsigned short& tecla, TShiftS
 
 // The element follows the slider at once, which is no edit to be undone for each step.
 void TPropertyEditorZKV::TrackBarChange(TvclObject*) {
-    if (!elemento_ || !Abierto(barra_)) return;
-    const int posicion = barra_->Position;
+    if (!element_ || !Abierto(bar_)) return;
+    const int posicion = bar_->Position;
     TValCampo val(posicion, DString() << posicion, nullptr);
-    val.unidad = Unidades.Unidad_Por_Defecto(magnitud_);
-    val.Cambia_Unidades_SI(campo_);
+    val.unidad = Unidades.Unidad_Por_Defecto(magnitude_);
+    val.Cambia_Unidades_SI(field_);
     DString error;
-    elemento_->Modifica_Campo_Global2(campo_, val, error);
+    element_->Modifica_Campo_Global2(field_, val, error);
     Cambiado();
-    if (VentanaPrincipal) VentanaPrincipal->InvalidateAll(nullptr);
+    if (MainWindow) MainWindow->InvalidateAll(nullptr);
 }
 
-void TPropertyEditorZKV::FechaChange(TvclObject*) {
-    if (!Abierto(fecha_)) return;
+void TPropertyEditorZKV::DateChange(TvclObject*) {
+    if (!Abierto(date_)) return;
     TTemps t;
-    fecha_->GetTemps(t);
+    date_->GetTemps(t);
     TValCampo val(t.Segs1970(), "", nullptr);
     t.A_str_aaaa_mm_dd_hora(val.texto);
     Modifica_Campo_Global2(val, true);
 }
 
 bool TPropertyEditorZKV::IsActive() const {
-    return Abierto(memo_) || Abierto(combo_) || Abierto(barra_) || Abierto(fecha_);
+    return Abierto(memo_) || Abierto(combo_) || Abierto(bar_) || Abierto(date_);
 }
 
 void TPropertyEditorZKV::Resize(const TRectIG& r) {
-    if (Abierto(memo_)) Coloca(*memo_, r);
-    if (Abierto(combo_)) Coloca(*combo_, r);
-    if (Abierto(barra_)) Coloca(*barra_, r);
+    if (Abierto(memo_)) PlaceParts(*memo_, r);
+    if (Abierto(combo_)) PlaceParts(*combo_, r);
+    if (Abierto(bar_)) PlaceParts(*bar_, r);
 }
 
 void TPropertyEditorZKV::ControlExit() {
     if (!IsActive()) return;
     // The keys go to the table again, unless the user has gone elsewhere.
-    wxWindow *ventana = padre_->Ventana(), *foco = wxWindow::FindFocus();
-    while (foco && foco != ventana) foco = foco->GetParent();
-    if (foco) ventana->SetFocus();
+    wxWindow *ventana = parent_->Window(), *focus = wxWindow::FindFocus();
+    while (focus && focus != ventana) focus = focus->GetParent();
+    if (focus) ventana->SetFocus();
     if (Abierto(memo_)) {
         const DString texto(memo_->GetValue());
         Cierra(memo_);
         TValCampo val(texto.atof(true), texto, nullptr);
-        if (const int end = SliderEnd(magnitud_); end && (val.valor < 0 || val.valor > end))
+        if (const int end = SliderEnd(magnitude_); end && (val.valor < 0 || val.valor > end))
             (val.texto = "") << int(val.valor = std::clamp<double>(val.valor, 0, end));
-        if (!(texto == texto_previo_)) Modifica_Campo_Global2(val, true);
+        if (!(texto == previousText_)) Modifica_Campo_Global2(val, true);
     }
     if (Abierto(combo_)) {
         Cierra(combo_);
         LeeCombo();
     }
-    if (Abierto(fecha_)) {
-        Cierra(fecha_);
+    if (Abierto(date_)) {
+        Cierra(date_);
         Cambiado();
     }
-    if (Abierto(barra_)) {
-        Cierra(barra_);
+    if (Abierto(bar_)) {
+        Cierra(bar_);
         Cambiado();
     }
 }

@@ -24,15 +24,15 @@ class TPropertyEditorZKV : public TwxVCLform {
 public:
     // Dialogs for magnitudes that other rooms know (coordinates, projections ...): they change the value and
     // answer true, or false when the user cancels. A field whose dialog isn't here can't be edited.
-    using TDialogo = std::function<bool(TElementoGPS& e, TEnumCampo campo, TValCampo& val)>;
-    static inline std::map<TEnumTipoMagnitudes, TDialogo> Dialogos;
-    static bool Hay_Editor(TElementoGPS& e, TEnumCampo campo);
+    using PropertyDialog = std::function<bool(TElementoGPS& e, TEnumCampo campo, TValCampo& val)>;
+    static inline std::map<TEnumTipoMagnitudes, PropertyDialog> Dialogs;
+    static bool HasEditor(TElementoGPS& e, TEnumCampo campo);
 
     TPropertyEditorZKV();
     ~TPropertyEditorZKV() override;
     void DeclareControls() override {}
 
-    std::function<void()> onCambio;  // a value was written, or an edit has ended
+    std::function<void()> onChange;  // a value was written, or an edit has ended
 
     // Opens the editor at a place of `padre`. `tecla`: the letter or digit with which the user began to type;
     // 0: none. False: nothing opened, and nothing was done.
@@ -47,37 +47,37 @@ public:
     void PasteStr(TElementoGPS& e, TEnumCampo campo, const DString& texto);
 
 private:
-    void Modifica_Campo_Global2(TValCampo& val, bool avisa);
+    void Modifica_Campo_Global2(TValCampo& val, bool tell);
     void Cambiado() {
-        if (onCambio) onCambio();
+        if (onChange) onChange();
     }
-    IDCcoord* Contexto() const;  // of the map view, or null
+    IDCcoord* Context() const;  // of the map view, or null
     bool EditFieldList();
-    bool Ejecuta_Boton();
-    bool Ejecuta_Dialogo(TValCampo& val);
-    bool Elige_Carpeta(TValCampo& val);
-    bool Elige_Fichero(TValCampo& val);
+    bool RunButton();
+    bool RunDialog(TValCampo& val);
+    bool ChooseFolder(TValCampo& val);
+    bool ChooseFile(TValCampo& val);
 
     // Controls
-    void Abre_Texto(const TRectIG& r, const DString& texto, int tecla);
-    void Abre_Barra(const TRectIG& r, const TValCampo& val, int max);
-    void Abre_Fecha(TRectIG r, const TValCampo& val, TDateTimeKind tipo);
-    void Crea_Combo(TRectIG r, bool dibujada);
+    void OpenText(const TRectIG& r, const DString& texto, int tecla);
+    void OpenBar(const TRectIG& r, const TValCampo& val, int max);
+    void OpenDate(TRectIG r, const TValCampo& val, TDateTimeKind tipo);
+    void CreateCombo(TRectIG r, bool dibujada);
     void MemoExit(TvclObject*) { ControlExit(); }
     void MemoKeyDown(TvclObject*, unsigned short& tecla, TShiftState);
     void TrackBarChange(TvclObject*);
-    void FechaChange(TvclObject*);
+    void DateChange(TvclObject*);
 
     // Lists of values (PropertyLists.cpp)
-    bool Abre_Lista(const TRectIG& r, const TValCampo& val);  // false: the field has none
+    bool OpenList(const TRectIG& r, const TValCampo& val);  // false: the field has none
     void Rellena_Combo_Valores(const TValCampo& val);
     void Rellena_Combo_Despegues(const TRectIG& r, const DString& value);
     void Lee_Edit_Combo();
     void Rellena_Combo_Colores(const DString& valor);
     void Rellena_Combo_Zooms(double escala);
     void Rellena_Combo_Iconos(const DString& valor);
-    void Rellena_Combo_Relleno(int estilo, bool con_ninguno);
-    void Rellena_Combo_Tipo_Lineas(const TValCampo& val, bool con_patrones, bool con_textura);
+    void Rellena_Combo_Relleno(int estilo, bool withNone);
+    void Rellena_Combo_Tipo_Lineas(const TValCampo& val, bool withPatterns, bool withTexture);
     int Combo_AddObject(const DString& texto, double dato, TDibIG* dib = nullptr);
     void Anyade_Color(const TColorIG& color, bool elige, const char* nombre = nullptr);
     void Anyade_Color_Sistema(int codigo);
@@ -87,26 +87,26 @@ private:
     void ComboChange(TvclObject*) { LeeCombo(); }
     void ComboDrawItem(TControl*, int i, const TRectIG& r, TOwnerDrawState estado);
     void ComboBoxKeyDown(TvclObject*, unsigned short& tecla, TShiftState);
-    bool Busca_Letra(char letra, int desde);
+    bool FindLetter(char letra, int desde);
     void LeeCombo();
-    void Escribe_Color(const DString& entrada);
+    void WriteColour(const DString& entrada);
     void Muestra_Dlg_Color();
 
-    TVisor_VarnoGPS* visor_ = nullptr;
-    TControl* padre_ = nullptr;
-    RefElemento elemento_;
-    TEnumCampo campo_{};
-    TEnumTipoMagnitudes magnitud_ = MAG_Nula;
-    DString texto_previo_;
+    TVisor_VarnoGPS* view_ = nullptr;
+    TControl* parent_ = nullptr;
+    RefElemento element_;
+    TEnumCampo field_{};
+    TEnumTipoMagnitudes magnitude_ = MAG_None;
+    DString previousText_;
 
     // Made when first needed, the list for each edit. They go with the window that they lie on.
     wxWeakRef<TMemo> memo_;
     wxWeakRef<TComboBox> combo_;
-    wxWeakRef<TTrackBar> barra_;
-    wxWeakRef<TDateTimePicker> fecha_;
-    VectorP<TValCampo> valores_{10, 100};  // the list's entries
-    int ultima_ = -1;                      // the entry that was chosen last
-    DString entrada_textura_ = "Select a BMP Texture";
-    TFontIG f_lista_;
+    wxWeakRef<TTrackBar> bar_;
+    wxWeakRef<TDateTimePicker> date_;
+    VectorP<TValCampo> values_{10, 100};  // the list's entries
+    int last_ = -1;                       // the entry that was chosen last
+    DString textureEntry_ = "Select a BMP Texture";
+    TFontIG listFont_;
     std::unique_ptr<TColorDialog> dlg_color_;
 };

@@ -23,13 +23,13 @@ public:
     DString nombre;
 
 private:
-    enum EZona { Desactivada = 0, Fuera = 1, Izquierda = 3, Derecha = 4 };
-    EZona BuscaZonaXY(const TPointIG& p) const;
-    void Pinta_Flecha(IDC& dc, const TRectIG& r, EZona zona, bool desactivada) const;
+    enum EZone { Disabled = 0, Fuera = 1, Izquierda = 3, Derecha = 4 };
+    EZone BuscaZonaXY(const TPointIG& p) const;
+    void Pinta_Flecha(IDC& dc, const TRectIG& r, EZone zona, bool disabled) const;
 
-    int indice_ = 0, numero_ = 0;
-    int pulsada_ = 0, encima_ = 0;
-    bool primero_ = false, ultimo_ = false, boton_abajo_ = false;
-    TRectIG r_izq_, r_der_;
-    TFontIG f_nombre_, f_texto_;
+    int index_ = 0, number_ = 0;
+    int pressed_ = 0, above_ = 0;
+    bool first_ = false, last_ = false, buttonDown_ = false;
+    TRectIG leftRect_, rightRect_;
+    TFontIG nameFont_, textFont_;
 };

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int max_hint = 300, margen_divisor = 20;
+constexpr int kMaxHint = 300, kSplitterMargin = 20;
 
 bool Dentro(const TRectIG& r, const TPointIG& p) {
     return p.x >= r.left && p.x <= r.right && p.y >= r.top && p.y <= r.bottom;
@@ -18,33 +18,33 @@ bool Dentro(const TRectIG& r, const TPointIG& p) {
 // ---- A row
 
 DString TPropertyItemZKV::GetValue() const {
-    return oculto == 1              ? DString(PtrIdiomaDef->MovingMap[239])  // "Show"
-           : texto_visible.strlen() ? texto_visible
-                                    : valor;
+    return hidden == 1          ? DString(PtrIdiomaDef->MovingMap[239])  // "Show"
+           : shownText.strlen() ? shownText
+                                : valor;
 }
 
 EZonasPropertyItem TPropertyItemZKV::PuntoInterior(const TPointIG& p) const {
-    const bool en_valor = Dentro(r_valor, p);
-    if (!Dentro(r_fila, p) && !en_valor) return ZPI_Fuera;
-    if (Dentro(r_flecha, p)) return ZPI_Flecha;
+    const bool inValue = Dentro(valueRect, p);
+    if (!Dentro(rowRect, p) && !inValue) return ZPI_Outside;
+    if (Dentro(arrowRect, p)) return ZPI_Arrow;
     if (Dentro(r_check, p)) return ZPI_Check;
-    if (Dentro(r_editar, p) && editable) return ZPI_Editar;
-    if (en_valor) return ZPI_Valor;
-    return borrable && Dentro(r_borrar, p) ? ZPI_Borrar : ZPI_Nombre;
+    if (Dentro(editRect, p) && editable) return ZPI_Edit;
+    if (inValue) return ZPI_Value;
+    return deletable && Dentro(deleteRect, p) ? ZPI_Delete : ZPI_Name;
 }
 
 // ---- The rows
 
 TPropertyTableZKV::TPropertyTableZKV() {
-    f_nombre_ = f_valor_ = PanelFont();
-    f_grupo_ = PanelFont(true);
-    f_enlace_ = PanelFont(false, true);
+    nameFont_ = valueFont_ = PanelFont();
+    groupFont_ = PanelFont(true);
+    linkFont_ = PanelFont(false, true);
 }
 
 TPropertyItemZKV& TPropertyTableZKV::AddItem(int nivel) {
     auto* item = new TPropertyItemZKV;
     item->nivel = nivel;
-    nivel_max_ = std::max(nivel_max_, nivel);
+    maxLevel_ = std::max(maxLevel_, nivel);
     items_.Anyade(item);
     return *item;
 }
@@ -62,30 +62,30 @@ void TPropertyTableZKV::Done() {
         q.padre = p->padre;
     }
     // The mouse may come before the next painting.
-    for (int i = 0; i < items_.Numero() && antes_.Existe(i) && antes_[i].campo == items_[i].campo; i++) {
-        const TPropertyItemZKV& vieja = antes_[i];
+    for (int i = 0; i < items_.Numero() && before_.Existe(i) && before_[i].campo == items_[i].campo; i++) {
+        const TPropertyItemZKV& old = before_[i];
         TPropertyItemZKV& f = items_[i];
-        f.r_fila = vieja.r_fila;
-        f.r_valor = vieja.r_valor;
-        f.r_flecha = vieja.r_flecha;
-        f.r_borrar = vieja.r_borrar;
-        f.r_check = vieja.r_check;
-        f.r_editar = vieja.r_editar;
+        f.rowRect = old.rowRect;
+        f.valueRect = old.valueRect;
+        f.arrowRect = old.arrowRect;
+        f.deleteRect = old.deleteRect;
+        f.r_check = old.r_check;
+        f.editRect = old.editRect;
     }
-    antes_.Vacia();
+    before_.Vacia();
 }
 
 void TPropertyTableZKV::Clear() {
-    if (items_.Numero()) antes_ = std::exchange(items_, VectorP<TPropertyItemZKV>(100, 100));
-    sel_ = encima_ = nullptr;
-    zona_encima_ = pulsada_ = ZPI_Fuera;
-    nivel_max_ = scroll = contenido = 0;
-    marco_ = false;
+    if (items_.Numero()) before_ = std::exchange(items_, VectorP<TPropertyItemZKV>(100, 100));
+    sel_ = above_ = nullptr;
+    zoneAbove_ = pressed_ = ZPI_Outside;
+    maxLevel_ = scroll = content = 0;
+    frame_ = false;
 }
 
 void TPropertyTableZKV::Resize(const TRectIG& r) {
     divisor_ = r.Ancho() / 2;
-    divisor_elegido_ = false;
+    splitterChosen_ = false;
 }
 
 bool TPropertyTableZKV::Item_Visible(const TPropertyItemZKV& item) const {
@@ -111,7 +111,7 @@ TEnumCampo TPropertyTableZKV::GetSelected() const { return sel_ ? sel_->campo : 
 bool TPropertyTableZKV::GetSelectedEx(TEnumCampo& campo, TRectIG& valor, RefElemento& e) const {
     if (!sel_) return false;
     campo = sel_->campo;
-    valor = sel_->r_valor;
+    valor = sel_->valueRect;
     e = sel_->elemento;
     return true;
 }
@@ -124,73 +124,73 @@ bool TPropertyTableZKV::IsSelectEditable() const {
 
 // ---- Mouse and keys
 
-TPropertyItemZKV* TPropertyTableZKV::Busca_XY(const TPointIG& p, EZonasPropertyItem& zona) {
+TPropertyItemZKV* TPropertyTableZKV::FindXY(const TPointIG& p, EZonasPropertyItem& zona) {
     for (TPropertyItemZKV& item : items_)
-        if (Item_Visible(item) && (zona = item.PuntoInterior(p)) != ZPI_Fuera) return &item;
-    zona = ZPI_Fuera;
+        if (Item_Visible(item) && (zona = item.PuntoInterior(p)) != ZPI_Outside) return &item;
+    zona = ZPI_Outside;
     return nullptr;
 }
 
-bool TPropertyTableZKV::MouseDown(const TPointIG& p, TEnumCampo& campo, int& expande) {
+bool TPropertyTableZKV::MouseDown(const TPointIG& p, TEnumCampo& campo, int& expand) {
     campo = TEnumCampo(-1);
-    expande = 0;
-    pulsada_ = ZPI_Fuera;
-    moviendo_divisor_ = En_Divisor(p);
-    if (moviendo_divisor_) return false;
+    expand = 0;
+    pressed_ = ZPI_Outside;
+    movingSplitter_ = IsOnSplitter(p);
+    if (movingSplitter_) return false;
     EZonasPropertyItem zona;
-    TPropertyItemZKV* item = Busca_XY(p, zona);
+    TPropertyItemZKV* item = FindXY(p, zona);
     if (!item) return false;
     const bool otra = std::exchange(sel_, item) != item;
-    if (zona == ZPI_Flecha) {
+    if (zona == ZPI_Arrow) {
         item->expandido = !item->expandido;
-        expande = item->expandido ? 1 : -1;
+        expand = item->expandido ? 1 : -1;
         campo = item->campo;
-    } else if (zona == ZPI_Valor ? item->enlace : zona != ZPI_Nombre) {
-        pulsada_ = zona;
+    } else if (zona == ZPI_Value ? item->enlace : zona != ZPI_Name) {
+        pressed_ = zona;
     }
-    return otra || expande || pulsada_;
+    return otra || expand || pressed_;
 }
 
 bool TPropertyTableZKV::MouseMove(const TPointIG& p, bool pulsado, int& cursor) {
     cursor = 0;
-    if (moviendo_divisor_) {
-        divisor_ = std::max(margen_divisor, std::min(p.x, cliente_.Ancho() - margen_divisor));
-        divisor_elegido_ = true;
+    if (movingSplitter_) {
+        divisor_ = std::max(kSplitterMargin, std::min(p.x, client_.Ancho() - kSplitterMargin));
+        splitterChosen_ = true;
         cursor = 1;
         return true;
     }
     EZonasPropertyItem zona;
-    TPropertyItemZKV* item = Busca_XY(p, zona);
-    if (!pulsado) cursor = En_Divisor(p) ? 1 : item && item->enlace && zona == ZPI_Valor ? 2 : 0;
-    const bool otra = std::exchange(encima_, item) != item;
-    return (std::exchange(zona_encima_, zona) != zona) || otra;
+    TPropertyItemZKV* item = FindXY(p, zona);
+    if (!pulsado) cursor = IsOnSplitter(p) ? 1 : item && item->enlace && zona == ZPI_Value ? 2 : 0;
+    const bool otra = std::exchange(above_, item) != item;
+    return (std::exchange(zoneAbove_, zona) != zona) || otra;
 }
 
 bool TPropertyTableZKV::MouseUp(const TPointIG& p, TEnumCampo& campo, int& accion) {
     campo = TEnumCampo(-1);
-    accion = AP_Ninguna;
-    if (std::exchange(moviendo_divisor_, false)) return true;
-    const EZonasPropertyItem pulsada = std::exchange(pulsada_, ZPI_Fuera);
-    if (pulsada == ZPI_Fuera) return false;
+    accion = AP_None;
+    if (std::exchange(movingSplitter_, false)) return true;
+    const EZonasPropertyItem pressed = std::exchange(pressed_, ZPI_Outside);
+    if (pressed == ZPI_Outside) return false;
     EZonasPropertyItem zona;
-    if (Busca_XY(p, zona) != sel_ || zona != pulsada) return true;
-    if (zona == ZPI_Borrar)
-        accion = AP_Borrar;
+    if (FindXY(p, zona) != sel_ || zona != pressed) return true;
+    if (zona == ZPI_Delete)
+        accion = AP_Delete;
     else if (zona == ZPI_Check && sel_->editable && sel_->check)
         accion = AP_Check;
-    else if (zona == ZPI_Editar)
-        accion = AP_Editar;
-    else if (zona == ZPI_Valor && sel_->oculto)
-        sel_->oculto = 2;
-    else if (zona == ZPI_Valor)
-        accion = AP_Enlace;
+    else if (zona == ZPI_Edit)
+        accion = AP_Edit;
+    else if (zona == ZPI_Value && sel_->hidden)
+        sel_->hidden = 2;
+    else if (zona == ZPI_Value)
+        accion = AP_Link;
     if (accion) campo = sel_->campo;
     return true;
 }
 
 bool TPropertyTableZKV::MouseLeave() {
-    zona_encima_ = ZPI_Fuera;
-    return std::exchange(encima_, nullptr) != nullptr;
+    zoneAbove_ = ZPI_Outside;
+    return std::exchange(above_, nullptr) != nullptr;
 }
 
 bool TPropertyTableZKV::MouseWheel(int giro) {
@@ -198,7 +198,7 @@ bool TPropertyTableZKV::MouseWheel(int giro) {
     const int step = (giro > 0) - (giro < 0);
     if (sel_) return KeyArrow(step);
     const int before = scroll;
-    scroll = std::clamp(scroll + step * kPixelsOfStep, 0, std::max(contenido - cliente_.Alto(), 0));
+    scroll = std::clamp(scroll + step * kPixelsOfStep, 0, std::max(content - client_.Alto(), 0));
     return scroll != before;
 }
 
@@ -208,23 +208,23 @@ bool TPropertyTableZKV::KeyArrow(int paso) {
     while (items_.Existe(i) && !Item_Visible(items_[i])) i += paso;
     if (!items_.Existe(i)) return false;
     sel_ = &items_[i];
-    const int dy = scroll_pintado_ - scroll;  // keys may come faster than paintings
-    if (sel_->r_fila.top + dy < 0)
-        scroll += sel_->r_fila.top + dy;
-    else if (sel_->r_fila.bottom + dy > cliente_.bottom)
-        scroll += sel_->r_fila.bottom + dy - cliente_.bottom;
+    const int dy = paintedScroll_ - scroll;  // keys may come faster than paintings
+    if (sel_->rowRect.top + dy < 0)
+        scroll += sel_->rowRect.top + dy;
+    else if (sel_->rowRect.bottom + dy > client_.bottom)
+        scroll += sel_->rowRect.bottom + dy - client_.bottom;
     return true;
 }
 
 void TPropertyTableZKV::DoShowHint(DString& texto) const {
     // the others are never cut
-    if (encima_ && zona_encima_ == ZPI_Valor)
-        texto = encima_->texto_completo;
-    else if (encima_ && zona_encima_ == ZPI_Nombre)
-        texto = !encima_->name_cut       ? encima_->hint
-                : encima_->hint.strlen() ? DString(encima_->nombre) << "\n"
-                                                                    << encima_->hint
-                                         : encima_->nombre;
-    const bool shown = encima_ && !encima_->name_cut && texto == encima_->nombre;
-    if (texto.strlen() > max_hint || texto == " " || shown) texto = "";
+    if (above_ && zoneAbove_ == ZPI_Value)
+        texto = above_->fullText;
+    else if (above_ && zoneAbove_ == ZPI_Name)
+        texto = !above_->name_cut       ? above_->hint
+                : above_->hint.strlen() ? DString(above_->nombre) << "\n"
+                                                                  << above_->hint
+                                        : above_->nombre;
+    const bool shown = above_ && !above_->name_cut && texto == above_->nombre;
+    if (texto.strlen() > kMaxHint || texto == " " || shown) texto = "";
 }

@@ -18,45 +18,45 @@ struct TColorIG;
 enum TEnumCampo : int;
 
 enum EZonasPropertyItem {
-    ZPI_Fuera = 0,
-    ZPI_Nombre = 1,  // or the row outside of the other zones
-    ZPI_Valor = 2,
-    ZPI_Flecha = 3,  // of a group
-    ZPI_Borrar = 4,
+    ZPI_Outside = 0,
+    ZPI_Name = 1,  // or the row outside of the other zones
+    ZPI_Value = 2,
+    ZPI_Arrow = 3,  // of a group
+    ZPI_Delete = 4,
     ZPI_Check = 5,
-    ZPI_Editar = 6,  // also the face of a button row
+    ZPI_Edit = 6,  // also the face of a button row
 };
 
 // What a release of the mouse asks for.
-enum EAccionPropiedad { AP_Ninguna = 0, AP_Check = 1, AP_Editar = 2, AP_Borrar = 3, AP_Enlace = 4 };
+enum EPropertyAction { AP_None = 0, AP_Check = 1, AP_Edit = 2, AP_Delete = 3, AP_Link = 4 };
 
 class TPropertyItemZKV {
 public:
     // Paints a value that is no text.
-    using TPinta = std::function<void(TEnumCampo campo, TElementoGPS* e, IDC& dc, const TRectIG& r,
-                                      const TColorIG& fondo, const TColorIG& tinta)>;
+    using RowPainter = std::function<void(TEnumCampo campo, TElementoGPS* e, IDC& dc, const TRectIG& r,
+                                          const TColorIG& fondo, const TColorIG& ink)>;
 
     DString nombre, valor;
-    DString texto_completo;  // behind a shortened one, as hint of the value
-    DString texto_visible;   // shown instead of `valor`
-    DString hint;            // of the name
+    DString fullText;   // behind a shortened one, as hint of the value
+    DString shownText;  // shown instead of `valor`
+    DString hint;       // of the name
     TEnumCampo campo{};
-    int alto_fila = -1, alto_linea = -1;  // -1: as usual
+    int rowHeight = -1, lineHeight = -1;  // -1: as usual
     int nivel = 0;
     bool editable = false, expandido = false;
-    bool borrable = false;  // its value can be cleared
-    bool boton = false, titulo = false, enlace = false;
-    bool name_cut = false;   // when it was last painted
-    bool con_valor = false;  // there is a value to show
+    bool deletable = false;  // its value can be cleared
+    bool button = false, title = false, enlace = false;
+    bool name_cut = false;  // when it was last painted
+    bool hasValue = false;  // there is a value to show
     RefElemento elemento;
-    TPinta pinta;
+    RowPainter paint;
     int check = 0;   // 1 ticked, 2 not, 0 no check box
-    int oculto = 0;  // 1: the value is hidden until it is clicked, 2: it was
+    int hidden = 0;  // 1: the value is hidden until it is clicked, 2: it was
 
     DString GetValue() const;  // what is shown as the value
     EZonasPropertyItem PuntoInterior(const TPointIG& p) const;
 
-    TRectIG r_fila, r_valor, r_flecha, r_borrar, r_check{0, 0, 0, -10000}, r_editar;
+    TRectIG rowRect, valueRect, arrowRect, deleteRect, r_check{0, 0, 0, -10000}, editRect;
     TPropertyItemZKV *siguiente = nullptr, *hijo = nullptr, *padre = nullptr;  // set by Done
 };
 
@@ -73,7 +73,7 @@ public:
     void Resize(const TRectIG& r);  // the splitter goes to the middle
 
     // These answer whether the table is to be painted again. expande: 1 a group was opened, -1 closed.
-    bool MouseDown(const TPointIG& p, TEnumCampo& campo, int& expande);
+    bool MouseDown(const TPointIG& p, TEnumCampo& campo, int& expand);
     bool MouseMove(const TPointIG& p, bool pulsado, int& cursor);  // cursor: 1 moves the splitter, 2 a link
     bool MouseUp(const TPointIG& p, TEnumCampo& campo, int& accion);
     bool MouseLeave();
@@ -83,7 +83,7 @@ public:
     bool SetSelected(TEnumCampo campo);  // opens the groups around it; false: no such row
     TEnumCampo GetSelected() const;      // -1: none
     bool GetSelectedEx(TEnumCampo& campo, TRectIG& valor, RefElemento& e) const;  // where its value stands
-    const TPropertyItemZKV* Seleccionada() const { return sel_; }
+    const TPropertyItemZKV* Selected() const { return sel_; }
     DString GetSelValue() const;
     bool IsSelectEditable() const;  // in place
 
@@ -91,33 +91,33 @@ public:
     bool Item_Visible(const TPropertyItemZKV& item) const;
     TColorIG Color_Background() const;
 
-    int scroll = 0;     // pixels above the first one seen
-    int contenido = 0;  // height of all rows, known after painting
+    int scroll = 0;   // pixels above the first one seen
+    int content = 0;  // height of all rows, known after painting
 
 private:
-    struct Fila;  // the row that is being painted
-    void Coloca(IDC& dc, TPropertyItemZKV& item, int y, Fila& f) const;
-    void Pinta_Fila(IDC& dc, TPropertyItemZKV& item, int& y);
-    void Pinta_Nombre(IDC& dc, TPropertyItemZKV& item, Fila& f);
-    void Pinta_Valor(IDC& dc, TPropertyItemZKV& item, const Fila& f);
-    void Pinta_Botones(IDC& dc, TPropertyItemZKV& item, Fila& f);
-    void Pinta_Marco(IDC& dc, const TPropertyItemZKV& item, const TRectIG& fila, int& y);
-    bool Pulsada(const TPropertyItemZKV& item, EZonasPropertyItem zona) const;
-    TPropertyItemZKV* Busca_XY(const TPointIG& p, EZonasPropertyItem& zona);
-    bool En_Divisor(const TPointIG& p) const { return std::abs(p.x - divisor_) <= 3; }
+    struct Row;  // the row that is being painted
+    void PlaceParts(IDC& dc, TPropertyItemZKV& item, int y, Row& f) const;
+    void PaintRow(IDC& dc, TPropertyItemZKV& item, int& y);
+    void PaintName(IDC& dc, TPropertyItemZKV& item, Row& f);
+    void PaintValue(IDC& dc, TPropertyItemZKV& item, const Row& f);
+    void PaintButtons(IDC& dc, TPropertyItemZKV& item, Row& f);
+    void PaintFrame(IDC& dc, const TPropertyItemZKV& item, const TRectIG& fila, int& y);
+    bool IsPressed(const TPropertyItemZKV& item, EZonasPropertyItem zona) const;
+    TPropertyItemZKV* FindXY(const TPointIG& p, EZonasPropertyItem& zona);
+    bool IsOnSplitter(const TPointIG& p) const { return std::abs(p.x - divisor_) <= 3; }
 
     VectorP<TPropertyItemZKV> items_{100, 100};
-    VectorP<TPropertyItemZKV> antes_{100, 100};  // before Clear: they know where rows stand
+    VectorP<TPropertyItemZKV> before_{100, 100};  // before Clear: they know where rows stand
     int divisor_ = 100;
-    bool moviendo_divisor_ = false;
-    bool divisor_elegido_ = false;  // the user has put it there
-    int nivel_max_ = 0;             // 0: no groups
-    bool marco_ = false;            // a frame around rows has begun
-    int marco_y_ = 0;
-    int scroll_pintado_ = 0;  // the rows' places are those of this one
-    TRectIG cliente_;
-    TPropertyItemZKV *sel_ = nullptr, *encima_ = nullptr;
-    EZonasPropertyItem zona_encima_ = ZPI_Fuera;
-    EZonasPropertyItem pulsada_ = ZPI_Fuera;  // what the button went down on, in the selected row
-    TFontIG f_nombre_, f_grupo_, f_valor_, f_enlace_;
+    bool movingSplitter_ = false;
+    bool splitterChosen_ = false;  // the user has put it there
+    int maxLevel_ = 0;             // 0: no groups
+    bool frame_ = false;           // a frame around rows has begun
+    int frameY_ = 0;
+    int paintedScroll_ = 0;  // the rows' places are those of this one
+    TRectIG client_;
+    TPropertyItemZKV *sel_ = nullptr, *above_ = nullptr;
+    EZonasPropertyItem zoneAbove_ = ZPI_Outside;
+    EZonasPropertyItem pressed_ = ZPI_Outside;  // what the button went down on, in the selected row
+    TFontIG nameFont_, groupFont_, valueFont_, linkFont_;
 };

@@ -24,11 +24,11 @@ void Recolour(wxWindow& window) {
 
 void ApplyToAllSoon() {
     wxTheApp->CallAfter([] {
-        if (!VentanaPrincipal) return;
+        if (!MainWindow) return;
         ApplyAppearance();
-        ColourDocks(*VentanaPrincipal->Frames().Aui().GetArtProvider());
-        VentanaPrincipal->Actu_Botones_Configurables();
-        VentanaPrincipal->Frames().ParaCada([](TFrameFlotante& panel) { panel.Actu_Paneles_Nocturno(); });
+        ColourDocks(*MainWindow->Frames().Aui().GetArtProvider());
+        MainWindow->Actu_Botones_Configurables();
+        MainWindow->Frames().ForEach([](TFrameFlotante& panel) { panel.Actu_Paneles_Nocturno(); });
         for (wxWindow* window : wxTopLevelWindows) Recolour(*window), window->Refresh();
     });
 }
@@ -41,10 +41,10 @@ void ApplyAppearance() {
 }
 
 void ColourDocks(wxAuiDockArt& art) {
-    constexpr int ActiveLightness = 92, BorderLightness = 85;
+    constexpr int kActiveLightness = 92, kBorderLightness = 85;
     const wxColour panel = CurrentTheme.panel, text = CurrentTheme.text;
     for (const int id : {wxAUI_DOCKART_ACTIVE_CAPTION_COLOUR, wxAUI_DOCKART_ACTIVE_CAPTION_GRADIENT_COLOUR})
-        art.SetColour(id, panel.ChangeLightness(ActiveLightness));
+        art.SetColour(id, panel.ChangeLightness(kActiveLightness));
     for (const int id :
          {wxAUI_DOCKART_INACTIVE_CAPTION_COLOUR, wxAUI_DOCKART_INACTIVE_CAPTION_GRADIENT_COLOUR,
           wxAUI_DOCKART_BACKGROUND_COLOUR, wxAUI_DOCKART_SASH_COLOUR})
@@ -52,10 +52,10 @@ void ColourDocks(wxAuiDockArt& art) {
     for (const int id :
          {wxAUI_DOCKART_ACTIVE_CAPTION_TEXT_COLOUR, wxAUI_DOCKART_INACTIVE_CAPTION_TEXT_COLOUR})
         art.SetColour(id, text);
-    art.SetColour(wxAUI_DOCKART_BORDER_COLOUR, panel.ChangeLightness(BorderLightness));
+    art.SetColour(wxAUI_DOCKART_BORDER_COLOUR, panel.ChangeLightness(kBorderLightness));
 }
 
 void FollowAppearance(wxWindow& main) {
-    Config->Escucha(Config->Windows.Vision_Nocturna, ApplyToAllSoon);
+    Config->Listen(Config->Windows.Vision_Nocturna, ApplyToAllSoon);
     main.Bind(wxEVT_SYS_COLOUR_CHANGED, [](wxSysColourChangedEvent& e) { ApplyToAllSoon(), e.Skip(); });
 }

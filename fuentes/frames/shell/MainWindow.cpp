@@ -1,3 +1,3 @@
 #include "frames/shell/MainWindow.h"
 
-TVentanaPrincipal* VentanaPrincipal = nullptr;
+MainWindowBase* MainWindow = nullptr;

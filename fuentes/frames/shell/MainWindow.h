@@ -12,17 +12,17 @@ class TGestorFormsPpal;
 class TVisor_VarnoGPS;
 struct TTipoInvalidate;
 
-// The main window, as panels, dialogs and the map view know it. All on the main thread, but for PostComanda.
-class TVentanaPrincipal {
+// The main window, as panels, dialogs and the map view know it. All on the main thread, but for PostCommand.
+class MainWindowBase {
 public:
-    virtual ~TVentanaPrincipal() = default;
+    virtual ~MainWindowBase() = default;
 
     // Commands: 0 done, else an element that was created or opened.
     virtual intptr_t Ejecuta_Comanda(int id, const char* param) = 0;
     virtual intptr_t EvEjecutaComanda(int id, const char* param, DString& error) = 0;
-    virtual void PostComanda(int id, const char* param) = 0;  // after the present event
-    // ComandaActiva, ComandaMarcada, ComandaVisible
-    virtual int Estado_Comanda(int id, const char* param) = 0;
+    virtual void PostCommand(int id, const char* param) = 0;  // after the present event
+    // CommandActive, CommandTicked, CommandVisible
+    virtual int GetCommandState(int id, const char* param) = 0;
 
     // Tells all panels.
     virtual void Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados que) = 0;
@@ -33,11 +33,11 @@ public:
     virtual void Actu_Botones_Configurables() = 0;  // command sets were edited
 
     virtual void Estado(int campo, const char* texto) = 0;  // a field of the status bar, 0 to 2
-    virtual void AbreFicheros(VectorS<TStringNomFitx>& ficheros) = 0;
+    virtual void OpenFiles(VectorS<TStringNomFitx>& files) = 0;
 
     virtual TGestorFormsPpal& Frames() = 0;
-    virtual TDatos_VarnoGPS* Datos() = 0;                 // null until it stands
-    virtual TVisor_VarnoGPS* Visor() { return nullptr; }  // the controller of its map view
+    virtual TDatos_VarnoGPS* Datos() = 0;                // null until it stands
+    virtual TVisor_VarnoGPS* View() { return nullptr; }  // the controller of its map view
 };
 
-extern TVentanaPrincipal* VentanaPrincipal;  // null in tests, and before and after the window
+extern MainWindowBase* MainWindow;  // null in tests, and before and after the window

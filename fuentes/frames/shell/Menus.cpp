@@ -17,8 +17,8 @@
 
 namespace {
 
-constexpr TComandasVarnoGPS recientes = CMD_RecentFiles, reciente_1 = CMD_RecentFile1,
-                            editar_comandas = CMD_MenusToolbarsAndKeys;
+constexpr TComandasVarnoGPS kRecentFiles = CMD_RecentFiles, kRecent1 = CMD_RecentFile1,
+                            kEditCommands = CMD_MenusToolbarsAndKeys;
 
 DString Texto(const TItemComanda& item) {
     DString t = item.Nombre();
@@ -27,13 +27,13 @@ DString Texto(const TItemComanda& item) {
 }
 
 // A text with mnemonics in menus that have them; a name of data shows its "&".
-wxString Etiqueta(const TItemComanda& item, bool titulo) {
+wxString Label(const TItemComanda& item, bool title) {
     wxString t = Texto(item);
-    if (!titulo) t.Replace("&", "&&");
+    if (!title) t.Replace("&", "&&");
     return t.empty() ? wxString("?") : t;
 }
 
-const TItemComanda* Tecla_de(const TItemComanda& item, const TVectorComandas* teclas) {
+const TItemComanda* KeyOf(const TItemComanda& item, const TVectorComandas* teclas) {
     if (teclas && !item.param.strlen())
         for (const TItemComanda& t : *teclas)
             if (t.id == item.id && t.tecla && !t.param.strlen()) return &t;
@@ -48,11 +48,11 @@ bool IsAnswered(const TItemComanda& item) {
         return !item.submenu->Numero();  // it may be filled later
     }
     const auto& state = TMenuVarnoGPSCreator::Estado;
-    return item.id == recientes || TVisor_VarnoGPS::HasCommand(item.id) ||
-           (item.id != CMD_Separator && (!state || state(item.id, item.param) & ComandaVisible));
+    return item.id == kRecentFiles || TVisor_VarnoGPS::HasCommand(item.id) ||
+           (item.id != CMD_Separator && (!state || state(item.id, item.param) & CommandVisible));
 }
 
-wxImage Tira(const char* nombre) {
+wxImage Strip(const char* nombre) {
     TStringNomFitx f(nombre);
     f.Set_Path_ExeD("symbols/skins");
     wxImage imagen;
@@ -78,85 +78,85 @@ void AdaptInkToTheme(unsigned char* pixel) {
         pixel[c] = static_cast<unsigned char>(pixel[c] + kLight - brightest - brightest / 2);
 }
 
-wxBitmapBundle Icono_Comanda(TComandasVarnoGPS id, const DString& icono) {
-    static const wxImage tiras[] = {Tira("buttons24.png"), Tira("buttons48.png")};
+wxBitmapBundle CommandIcon(TComandasVarnoGPS id, const DString& icono) {
+    static const wxImage kStrips[] = {Strip("buttons24.png"), Strip("buttons48.png")};
     if (icono.strlen() && icono[0] != '.')
-        if (const wxImage propia = Tira(icono); propia.IsOk())
+        if (const wxImage propia = Strip(icono); propia.IsOk())
             return wxBitmapBundle::FromBitmap(wxBitmap(propia.Scale(24, 24, wxIMAGE_QUALITY_HIGH)));
     const int n = IDiconComanda(id);
-    wxVector<wxBitmap> imagenes;
-    for (const wxImage& t : tiras)
+    wxVector<wxBitmap> pictures;
+    for (const wxImage& t : kStrips)
         if (const int lado = t.IsOk() ? t.GetHeight() : 0; n >= 0 && lado && (n + 1) * lado <= t.GetWidth())
-            imagenes.push_back(wxBitmap(ForTheme(t.GetSubImage(wxRect(n * lado, 0, lado, lado)))));
-    return imagenes.empty() ? wxBitmapBundle() : wxBitmapBundle::FromBitmaps(imagenes);
+            pictures.push_back(wxBitmap(ForTheme(t.GetSubImage(wxRect(n * lado, 0, lado, lado)))));
+    return pictures.empty() ? wxBitmapBundle() : wxBitmapBundle::FromBitmaps(pictures);
 }
 
-int TMenuVarnoGPSCreator::Nueva(const TItemComanda& item, bool marcable) {
-    if (entradas_.size() >= max_entradas) return wxID_NONE;
-    entradas_.push_back({item.id, item.param, marcable});
-    return primero_ + static_cast<int>(entradas_.size()) - 1;
+int TMenuVarnoGPSCreator::Nueva(const TItemComanda& item, bool tickable) {
+    if (entries_.size() >= kMaxEntries) return wxID_NONE;
+    entries_.push_back({item.id, item.param, tickable});
+    return first_ + static_cast<int>(entries_.size()) - 1;
 }
 
 const TMenuVarnoGPSCreator::Entrada* TMenuVarnoGPSCreator::Busca(int item) const {
-    const int i = item - primero_;
-    return i >= 0 && i < static_cast<int>(entradas_.size()) ? &entradas_[i] : nullptr;
+    const int i = item - first_;
+    return i >= 0 && i < static_cast<int>(entries_.size()) ? &entries_[i] : nullptr;
 }
 
-void TMenuVarnoGPSCreator::Crea_Menu(wxMenu& menu, const TVectorComandas& comandas,
-                                     const TVectorComandas* teclas) {
-    const auto acaba_en_linea = [&] {
+void TMenuVarnoGPSCreator::FillMenu(wxMenu& menu, const TVectorComandas& comandas,
+                                    const TVectorComandas* teclas) {
+    const auto endsWithLine = [&] {
         const size_t n = menu.GetMenuItemCount();
         return n == 0 || menu.FindItemByPosition(n - 1)->IsSeparator();
     };
     for (const TItemComanda& item : comandas) {
         if (item.id == CMD_Separator) {
-            if (!acaba_en_linea()) menu.AppendSeparator();
+            if (!endsWithLine()) menu.AppendSeparator();
             continue;
         }
         if (!IsAnswered(item)) continue;
-        TVectorComandas propio;
+        TVectorComandas own;
         const TVectorComandas* submenu = item.submenu.get();
         // One level for the list of files, also when it stands alone below a title.
         const TItemComanda& lista = submenu && submenu->Numero() == 1 ? (*submenu)[0] : item;
-        if (!lista.submenu && lista.id == recientes) {
-            ObtenSubMenu_Boton(lista.id, lista.param, propio);
-            submenu = &propio;
+        if (!lista.submenu && lista.id == kRecentFiles) {
+            ObtenSubMenu_Boton(lista.id, lista.param, own);
+            submenu = &own;
         }
         if (submenu) {
             auto* hijo = new wxMenu;
-            Crea_Menu(*hijo, *submenu, teclas);
+            FillMenu(*hijo, *submenu, teclas);
             const bool vacio = hijo->GetMenuItemCount() == 0;
-            menu.AppendSubMenu(hijo, Etiqueta(item, true))->Enable(!vacio);
+            menu.AppendSubMenu(hijo, Label(item, true))->Enable(!vacio);
         } else if (item.id > 0) {
-            const bool marcable = ComandaMarcable(item.id);
-            wxString texto = Etiqueta(item, false);
-            const TItemComanda* t = Tecla_de(item, teclas);
-            const std::string tecla = t ? teclas::Texto_Menu(t->tecla) : "";
+            const bool tickable = IsTickableCommand(item.id);
+            wxString texto = Label(item, false);
+            const TItemComanda* t = KeyOf(item, teclas);
+            const std::string tecla = t ? teclas::MenuText(t->tecla) : "";
             const bool soloMuestra = t && teclas::BelongsToFocus(t->tecla);
             if (!tecla.empty() && !soloMuestra) texto << "\t" << tecla;
-            wxMenuItem* entrada = menu.Append(Nueva(item, marcable), texto, wxString(),
-                                              marcable ? wxITEM_CHECK : wxITEM_NORMAL);
+            wxMenuItem* entrada = menu.Append(Nueva(item, tickable), texto, wxString(),
+                                              tickable ? wxITEM_CHECK : wxITEM_NORMAL);
             if (!tecla.empty() && soloMuestra) ShowKeyInMenu(*entrada, tecla);
         }
     }
-    if (const size_t n = menu.GetMenuItemCount(); n && acaba_en_linea())
+    if (const size_t n = menu.GetMenuItemCount(); n && endsWithLine())
         menu.Destroy(menu.FindItemByPosition(n - 1));
 }
 
-void TMenuVarnoGPSCreator::Crea_MenuBar(wxMenuBar& barra, const TVectorComandas& comandas,
-                                        const TVectorComandas& teclas) {
+void TMenuVarnoGPSCreator::CreateMenuBar(wxMenuBar& barra, const TVectorComandas& comandas,
+                                         const TVectorComandas& teclas) {
     while (barra.GetMenuCount()) delete barra.Remove(barra.GetMenuCount() - 1);
     TVectorComandas loose;  // which the user has put beside the menus
     for (const TItemComanda& item : comandas)
         if (item.submenu) {
             auto* menu = new wxMenu;
-            Crea_Menu(*menu, *item.submenu, &teclas);
-            barra.Append(menu, Etiqueta(item, true));
+            FillMenu(*menu, *item.submenu, &teclas);
+            barra.Append(menu, Label(item, true));
         } else if (item.id > 0) {
             loose.Anyade(new TItemComanda(item));
         }
     auto more = std::make_unique<wxMenu>();
-    Crea_Menu(*more, loose, &teclas);
+    FillMenu(*more, loose, &teclas);
     if (more->GetMenuItemCount()) barra.Append(more.release(), PtrIdiomaDef->Menu[21520]);  // "More"
 }
 
@@ -166,8 +166,8 @@ void TMenuVarnoGPSCreator::Actualiza(wxMenu& menu) {
             Actualiza(*item->GetSubMenu());
         } else if (const Entrada* e = Busca(item->GetId())) {
             const int estado = Estado ? Estado(e->id, e->param) : 0;
-            if (const bool activa = estado & ComandaActiva; activa != item->IsEnabled()) item->Enable(activa);
-            if (const bool marca = estado & ComandaMarcada; e->marcable && marca != item->IsChecked())
+            if (const bool activa = estado & CommandActive; activa != item->IsEnabled()) item->Enable(activa);
+            if (const bool marca = estado & CommandTicked; e->tickable && marca != item->IsChecked())
                 item->Check(marca);
         }
     }
@@ -192,12 +192,12 @@ void TMenuVarnoGPSCreator::Init_Menu_VColor(TVectorComandas& comandas) {
 
 void ObtenSubMenu_Boton(TComandasVarnoGPS id, const char* param, TVectorComandas& comandas) {
     comandas.Vacia();
-    if (id == recientes) {
+    if (id == kRecentFiles) {
         TConfigRecent& lista = Config->GetConfigRecent(param);
         lista.ReadRecents();
         for (int i = 0; i < lista.Numero(); i++)
             if (const TStringNomFitx nombre = lista[i]; nombre.strlen())
-                comandas.Anyade_Comanda(reciente_1 + i, false, nombre.nom_fitx_ext(), param);
+                comandas.Anyade_Comanda(kRecent1 + i, false, nombre.nom_fitx_ext(), param);
         return;
     }
     // What stands as a submenu below this command in one of the sets.
@@ -209,20 +209,20 @@ void ObtenSubMenu_Boton(TComandasVarnoGPS id, const char* param, TVectorComandas
 
 void CreaMenuContextualToolBar(int tipo, TVectorComandas& comandas, TComandasVarnoGPS, const char*) {
     comandas.Vacia();
-    comandas.Anyade_Comanda(editar_comandas, false, nullptr, DString() << tipo);
+    comandas.Anyade_Comanda(kEditCommands, false, nullptr, DString() << tipo);
 }
 
 void ExecContextMenu(wxWindow* ventana, wxWindow*, const TVectorComandas& comandas, const TPointIG& punto,
                      TVisor_VarnoGPS* visor, bool) {
-    TMenuVarnoGPSCreator creador(26000);
+    TMenuVarnoGPSCreator creator(26000);
     wxMenu menu;
-    creador.Crea_Menu(menu, comandas);
+    creator.FillMenu(menu, comandas);
     if (!ventana || !menu.GetMenuItemCount()) return;
-    creador.Actualiza(menu);
+    creator.Actualiza(menu);
     const auto* control = dynamic_cast<TControl*>(ventana);
     const int item = ventana->GetPopupMenuSelectionFromUser(
         menu, wxPoint(punto.x, punto.y) / (control ? control->PointsPerUnit() : 1));
-    const TMenuVarnoGPSCreator::Entrada* e = creador.Busca(item);
+    const TMenuVarnoGPSCreator::Entrada* e = creator.Busca(item);
     if (e && e->id == CMD_Properties && visor && visor->DatosC)  // the window would close the panel
         visor->Ejecuta_Comanda_ObjD(e->id);
     else if (e && TMenuVarnoGPSCreator::Ejecuta)

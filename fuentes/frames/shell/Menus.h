@@ -18,19 +18,19 @@ public:
     struct Entrada {
         TComandasVarnoGPS id;
         DString param;
-        bool marcable;
+        bool tickable;
     };
-    static constexpr int max_entradas = 5000;
+    static constexpr int kMaxEntries = 5000;
 
-    // Filled by the main window: runs a command, and says in which state it is (ComandaActiva ...).
+    // Filled by the main window: runs a command, and says in which state it is (CommandActive ...).
     static inline std::function<void(int id, const char* param)> Ejecuta;
     static inline std::function<int(int id, const char* param)> Estado;
 
-    explicit TMenuVarnoGPSCreator(int primero = 20000) : primero_(primero) {}
+    explicit TMenuVarnoGPSCreator(int primero = 20000) : first_(primero) {}
 
-    void Vacia() { entradas_.clear(); }
-    void Crea_MenuBar(wxMenuBar& barra, const TVectorComandas& comandas, const TVectorComandas& teclas);
-    void Crea_Menu(wxMenu& menu, const TVectorComandas& comandas, const TVectorComandas* teclas = nullptr);
+    void Vacia() { entries_.clear(); }
+    void CreateMenuBar(wxMenuBar& barra, const TVectorComandas& comandas, const TVectorComandas& teclas);
+    void FillMenu(wxMenu& menu, const TVectorComandas& comandas, const TVectorComandas* teclas = nullptr);
 
     const Entrada* Busca(int item) const;  // null: none of ours
     // Greys and ticks what is no longer as it was. Items that the state calls invisible are greyed, too.
@@ -40,10 +40,10 @@ public:
     static void Init_Menu_VColor(TVectorComandas& comandas);  // of the legend of colours by value
 
 private:
-    int Nueva(const TItemComanda& item, bool marcable);
+    int Nueva(const TItemComanda& item, bool tickable);
 
-    const int primero_;
-    std::vector<Entrada> entradas_;
+    const int first_;
+    std::vector<Entrada> entries_;
 };
 
 // The menu that opens below a toolbar's button; empty when it has none.
@@ -57,4 +57,4 @@ void ExecContextMenu(wxWindow* ventana, wxWindow* padre, const TVectorComandas& 
 
 // On a dark ground, dark lines become light ones of the same hue: changes the three bytes of a colour.
 void AdaptInkToTheme(unsigned char* pixel);
-wxBitmapBundle Icono_Comanda(TComandasVarnoGPS id, const DString& icono = "");  // 24 pixels; may be empty
+wxBitmapBundle CommandIcon(TComandasVarnoGPS id, const DString& icono = "");  // 24 pixels; may be empty

@@ -30,86 +30,86 @@ TFrameFlotante::TFrameFlotante() {
 }
 
 TFrameFlotante::~TFrameFlotante() {
-    if (gestor_) gestor_->Quita(*this);
+    if (manager_) manager_->Remove(*this);
 }
 
 void TFrameFlotante::Close(bool force) {
-    if (!gestor_) {
+    if (!manager_) {
         Destroy();
     } else if (force || QueryClose()) {
         Closing();
-        gestor_->Quita(*this);
+        manager_->Remove(*this);
         Destroy();
     }
 }
 
-void TFrameFlotante::CloseFrame8_delay() { PostExecuteF(&TFrameFlotante::Cierra_Luego); }
-void TFrameFlotante::Cierra_Luego(void*) {
+void TFrameFlotante::CloseFrame8_delay() { PostExecuteF(&TFrameFlotante::CloseLater); }
+void TFrameFlotante::CloseLater(void*) {
     Close(true);
-    if (VentanaPrincipal) VentanaPrincipal->Actu_Checks_Global();  // its button
+    if (MainWindow) MainWindow->Actu_Checks_Global();  // its button
 }
 
 // The manager
 
-TGestorFormsPpal::TGestorFormsPpal(wxFrame& ventana) : ventana_(ventana) {
+TGestorFormsPpal::TGestorFormsPpal(wxFrame& ventana) : window_(ventana) {
     aui_.SetManagedWindow(&ventana);
-    constexpr double widest = 0.3, highest = 0.5;  // shares of the window that a new dock may take
-    aui_.SetDockSizeConstraint(widest, highest);
-    wxAuiDockArt& arte = *aui_.GetArtProvider();
-    ColourDocks(arte);
-    arte.SetMetric(wxAUI_DOCKART_GRADIENT_TYPE, wxAUI_GRADIENT_NONE);
-    arte.SetMetric(wxAUI_DOCKART_SASH_SIZE, ventana.FromDIP(5));
-    arte.SetMetric(wxAUI_DOCKART_CAPTION_SIZE, ventana.GetCharHeight() + ventana.FromDIP(6));
-    arte.SetFont(wxAUI_DOCKART_CAPTION_FONT, ventana.GetFont());
+    constexpr double kWidest = 0.3, kHighest = 0.5;  // shares of the window that a new dock may take
+    aui_.SetDockSizeConstraint(kWidest, kHighest);
+    wxAuiDockArt& art = *aui_.GetArtProvider();
+    ColourDocks(art);
+    art.SetMetric(wxAUI_DOCKART_GRADIENT_TYPE, wxAUI_GRADIENT_NONE);
+    art.SetMetric(wxAUI_DOCKART_SASH_SIZE, ventana.FromDIP(5));
+    art.SetMetric(wxAUI_DOCKART_CAPTION_SIZE, ventana.GetCharHeight() + ventana.FromDIP(6));
+    art.SetFont(wxAUI_DOCKART_CAPTION_FONT, ventana.GetFont());
     aui_.Bind(wxEVT_AUI_PANE_CLOSE, &TGestorFormsPpal::OnPaneClose, this);
 }
 
 TGestorFormsPpal::~TGestorFormsPpal() {
-    while (!paneles_.empty()) {
-        TFrameFlotante* p = paneles_.back();
+    while (!panels_.empty()) {
+        TFrameFlotante* p = panels_.back();
         p->Closing();
-        Quita(*p);
+        Remove(*p);
         delete p;
     }
     aui_.UnInit();
 }
 
 wxString TGestorFormsPpal::Nombre(const TFrameFlotante& panel) {
-    return wxString::Format("panel%d", panel.comanda);
+    return wxString::Format("panel%d", panel.command);
 }
 
-bool TGestorFormsPpal::Tiene(const TFrameFlotante* panel) const {
-    return std::ranges::count(paneles_, panel) > 0;
+bool TGestorFormsPpal::Has(const TFrameFlotante* panel) const {
+    return std::ranges::count(panels_, panel) > 0;
 }
 
 // Makes the panel's window and content. The content may refuse by closing itself.
 bool TGestorFormsPpal::Anyade(TFrameFlotante* panel, wxAuiPaneInfo info) {
-    if (!panel->GetHandle()) panel->Create(&ventana_);
-    panel->gestor_ = this;
-    paneles_.push_back(panel);
+    if (!panel->GetHandle()) panel->Create(&window_);
+    panel->manager_ = this;
+    panels_.push_back(panel);
     panel->Construct();
-    if (!Tiene(panel)) return false;
+    if (!Has(panel)) return false;
     aui_.AddPane(panel, info);
     aui_.Update();
     return true;
 }
 
-void TGestorFormsPpal::Quita(TFrameFlotante& panel) {
-    if (!Tiene(&panel)) return;
+void TGestorFormsPpal::Remove(TFrameFlotante& panel) {
+    if (!Has(&panel)) return;
     if (const wxAuiPaneInfo& info = aui_.GetPane(&panel); info.IsOk()) {
-        if (panel.comanda) sitios_[panel.comanda] = aui_.SavePaneInfo(const_cast<wxAuiPaneInfo&>(info));
+        if (panel.command) places_[panel.command] = aui_.SavePaneInfo(const_cast<wxAuiPaneInfo&>(info));
         aui_.DetachPane(&panel);
         aui_.Update();
     }
-    std::erase(paneles_, &panel);
-    panel.gestor_ = nullptr;
-    if (centro_ == &panel) centro_ = nullptr;
-    if (inferior_ == &panel) inferior_ = nullptr;
+    std::erase(panels_, &panel);
+    panel.manager_ = nullptr;
+    if (centre_ == &panel) centre_ = nullptr;
+    if (bottom_ == &panel) bottom_ = nullptr;
 }
 
-void TGestorFormsPpal::Set_Centro(TFrameFlotante* panel) {
-    if (centro_) centro_->Close(true);
-    if (Anyade(panel, wxAuiPaneInfo().Name("centro").CenterPane().PaneBorder(false))) centro_ = panel;
+void TGestorFormsPpal::SetCentre(TFrameFlotante* panel) {
+    if (centre_) centre_->Close(true);
+    if (Anyade(panel, wxAuiPaneInfo().Name("centro").CenterPane().PaneBorder(false))) centre_ = panel;
 }
 
 static wxAuiPaneInfo Info(TFrameFlotante& panel, const wxString& nombre, wxFrame& ventana) {
@@ -117,111 +117,111 @@ static wxAuiPaneInfo Info(TFrameFlotante& panel, const wxString& nombre, wxFrame
     panel.GetRecomendedSizes(ancho, alto);
     const wxSize area = ventana.GetClientSize();
     const wxSize tam(ancho > 0 ? ventana.FromDIP(ancho) : area.x, alto > 0 ? ventana.FromDIP(alto) : area.y);
-    DString titulo;
-    panel.GetTitle(titulo);
+    DString title;
+    panel.GetTitle(title);
     wxAuiPaneInfo info;
-    info.Name(nombre).Caption(titulo).CloseButton(panel.CanClose()).BestSize(tam).FloatingSize(tam);
+    info.Name(nombre).Caption(title).CloseButton(panel.CanClose()).BestSize(tam).FloatingSize(tam);
     info.MinSize(ventana.FromDIP(wxSize(80, 40)));
     return info;
 }
 
 bool TGestorFormsPpal::Set_Frame_Inferior_new(TFrameFlotante* panel) {
-    if (inferior_ && inferior_ != panel && !Cierra_Frame_new(inferior_)) {
+    if (bottom_ && bottom_ != panel && !Cierra_Frame_new(bottom_)) {
         delete panel;
         return false;
     }
-    if (!Anyade(panel, Info(*panel, Nombre(*panel), ventana_).Bottom())) return false;
-    inferior_ = panel;
+    if (!Anyade(panel, Info(*panel, Nombre(*panel), window_).Bottom())) return false;
+    bottom_ = panel;
     return true;
 }
 
 // A place that was kept, made to lie on a screen that is there.
-static void Pon_Sitio(wxAuiManager& aui, const wxString& sitio, wxAuiPaneInfo& info) {
+static void SetPlace(wxAuiManager& aui, const wxString& place, wxAuiPaneInfo& info) {
     const wxAuiPaneInfo antes = info;
-    aui.LoadPaneInfo(sitio, info);
+    aui.LoadPaneInfo(place, info);
     info.Caption(antes.caption).Name(antes.name).CloseButton(antes.HasCloseButton()).Show();
     if (info.dock_direction < wxAUI_DOCK_TOP || info.dock_direction > wxAUI_DOCK_LEFT) info = antes;
     if (wxDisplay::GetFromPoint(info.floating_pos) == wxNOT_FOUND) info.floating_pos = wxDefaultPosition;
 }
 
-bool TGestorFormsPpal::Muestra_Frame(TFrameFlotante* panel, int comanda) {
-    panel->comanda = comanda;
+bool TGestorFormsPpal::Muestra_Frame(TFrameFlotante* panel, int command) {
+    panel->command = command;
     const int lugar = panel->GetDefaultPos();
-    const auto sitio = sitios_.find(comanda);
-    if (lugar == 0 && sitio == sitios_.end()) return Set_Frame_Inferior_new(panel);
-    wxAuiPaneInfo info = Info(*panel, Nombre(*panel), ventana_);
+    const auto place = places_.find(command);
+    if (lugar == 0 && place == places_.end()) return Set_Frame_Inferior_new(panel);
+    wxAuiPaneInfo info = Info(*panel, Nombre(*panel), window_);
     if (lugar == 4)
         info.Left();
     else if (lugar == 1)
-        info.Bottom().Position(int(paneles_.size()));
+        info.Bottom().Position(int(panels_.size()));
     else
         info.Right().Position(lugar == 3 ? 1 : 0);
-    if (sitio != sitios_.end()) Pon_Sitio(aui_, sitio->second, info);
+    if (place != places_.end()) SetPlace(aui_, place->second, info);
     return Anyade(panel, info);
 }
 
 bool TGestorFormsPpal::Cierra_Frame_new(TFrameFlotante* panel) {
-    if (!Tiene(panel)) return true;
+    if (!Has(panel)) return true;
     panel->Close(false);
-    return !Tiene(panel);
+    return !Has(panel);
 }
 
 void TGestorFormsPpal::OnPaneClose(wxAuiManagerEvent& e) {
     e.Veto();  // the panel is closed by ourselves, once this event is over
-    for (TFrameFlotante* p : paneles_)
+    for (TFrameFlotante* p : panels_)
         if (p == e.GetPane()->window && p->QueryClose()) return p->CloseFrame8_delay();
 }
 
-TFrameFlotante* TGestorFormsPpal::Busca(int comanda) const {
-    const auto p = std::ranges::find(paneles_, comanda, &TFrameFlotante::comanda);
-    return p == paneles_.end() || !comanda ? nullptr : *p;
+TFrameFlotante* TGestorFormsPpal::Busca(int command) const {
+    const auto p = std::ranges::find(panels_, command, &TFrameFlotante::command);
+    return p == panels_.end() || !command ? nullptr : *p;
 }
 
-TFrameFlotante* TGestorFormsPpal::BuscaXY(const TPointIG& p) const {
-    TFrameFlotante* hallado = nullptr;
-    for (TFrameFlotante* panel : paneles_)
+TFrameFlotante* TGestorFormsPpal::FindXY(const TPointIG& p) const {
+    TFrameFlotante* found = nullptr;
+    for (TFrameFlotante* panel : panels_)
         if (panel->IsShownOnScreen() && panel->GetScreenRect().Contains(p.x, p.y)) {
-            hallado = panel;
-            if (wxGetTopLevelParent(panel) != &ventana_) break;  // floating ones lie above
+            found = panel;
+            if (wxGetTopLevelParent(panel) != &window_) break;  // floating ones lie above
         }
-    return hallado;
+    return found;
 }
 
-static TFrameFlotante* Con_Foco() {
+static TFrameFlotante* WithFocus() {
     for (wxWindow* w = wxWindow::FindFocus(); w; w = w->GetParent())
         if (auto* panel = dynamic_cast<TFrameFlotante*>(w)) return panel;
     return nullptr;
 }
 
 bool TGestorFormsPpal::Ejecuta_Comanda(int id, const char* param) {
-    TFrameFlotante* const primero = Con_Foco();
-    if (Tiene(primero) && primero->Ejecuta_Comanda(id, param)) return true;
-    bool hecho = false;
-    ParaCada([&](TFrameFlotante& p) { hecho = hecho || (&p != primero && p.Ejecuta_Comanda(id, param)); });
-    return hecho;
+    TFrameFlotante* const primero = WithFocus();
+    if (Has(primero) && primero->Ejecuta_Comanda(id, param)) return true;
+    bool done = false;
+    ForEach([&](TFrameFlotante& p) { done = done || (&p != primero && p.Ejecuta_Comanda(id, param)); });
+    return done;
 }
 
-int TGestorFormsPpal::Estado_Comanda(int id, const char* param) const {
-    if (TFrameFlotante* p = Con_Foco(); Tiene(p))
-        if (const int estado = p->Estado_Comanda(id, param); estado >= 0) return estado;
-    for (TFrameFlotante* p : paneles_)
-        if (const int estado = p->Estado_Comanda(id, param); estado >= 0) return estado;
+int TGestorFormsPpal::GetCommandState(int id, const char* param) const {
+    if (TFrameFlotante* p = WithFocus(); Has(p))
+        if (const int estado = p->GetCommandState(id, param); estado >= 0) return estado;
+    for (TFrameFlotante* p : panels_)
+        if (const int estado = p->GetCommandState(id, param); estado >= 0) return estado;
     return -1;
 }
 
-void TGestorFormsPpal::Traduce() {
-    ParaCada([&](TFrameFlotante& p) {
-        p.Traduce();
-        DString titulo;
-        p.GetTitle(titulo);
-        if (wxAuiPaneInfo& info = aui_.GetPane(&p); info.IsOk()) info.Caption(titulo);
+void TGestorFormsPpal::TranslateTexts() {
+    ForEach([&](TFrameFlotante& p) {
+        p.TranslateTexts();
+        DString title;
+        p.GetTitle(title);
+        if (wxAuiPaneInfo& info = aui_.GetPane(&p); info.IsOk()) info.Caption(title);
     });
     aui_.Update();
 }
 
 // Window managers only keep a window above its owner when they saw the owner first.
-void TGestorFormsPpal::Levanta_Flotantes() {
-    for (TFrameFlotante* p : paneles_)
+void TGestorFormsPpal::RaiseFloating() {
+    for (TFrameFlotante* p : panels_)
         if (const wxAuiPaneInfo& info = aui_.GetPane(p); info.IsOk() && info.frame && info.frame->IsShown()) {
             info.frame->Hide();
             info.frame->ShowWithoutActivating();
@@ -230,33 +230,33 @@ void TGestorFormsPpal::Levanta_Flotantes() {
 
 bool TGestorFormsPpal::QueryClose() {
     bool todos = true;
-    ParaCada([&](TFrameFlotante& p) { todos = todos && p.QueryClose(); });
+    ForEach([&](TFrameFlotante& p) { todos = todos && p.QueryClose(); });
     return todos;
 }
 
 // The layout in the settings: the open panels, where each stands or stood, and the toolkit's own text.
 
-static constexpr const char* seccion = "Panels";
+static constexpr const char* kSection = "Panels";
 
-void TGestorFormsPpal::GuardaDisposicion() {
+void TGestorFormsPpal::SaveLayout() {
     DString abiertos, conocidos;
-    for (const TFrameFlotante* p : paneles_)
-        if (p->comanda) {
-            abiertos << p->comanda << ",";
-            sitios_[p->comanda] = aui_.SavePaneInfo(aui_.GetPane(const_cast<TFrameFlotante*>(p)));
+    for (const TFrameFlotante* p : panels_)
+        if (p->command) {
+            abiertos << p->command << ",";
+            places_[p->command] = aui_.SavePaneInfo(aui_.GetPane(const_cast<TFrameFlotante*>(p)));
         }
-    for (const auto& [comanda, sitio] : sitios_) {
-        conocidos << comanda << ",";
-        Config->SetValorStr(seccion, DString() << "Panel" << comanda, DString(sitio));
+    for (const auto& [command, place] : places_) {
+        conocidos << command << ",";
+        Config->SetValorStr(kSection, DString() << "Panel" << command, DString(place));
     }
-    Config->SetValorStr(seccion, "Known", conocidos);
-    Config->SetValorStr(seccion, "Open", abiertos);
-    Config->SetValorStr(seccion, "Layout", DString(aui_.SavePerspective()));
+    Config->SetValorStr(kSection, "Known", conocidos);
+    Config->SetValorStr(kSection, "Open", abiertos);
+    Config->SetValorStr(kSection, "Layout", DString(aui_.SavePerspective()));
 }
 
-static std::vector<int> Numeros(const char* clave) {
+static std::vector<int> Numbers(const char* clave) {
     DString t;
-    Config->GetValorStr(seccion, clave, t);
+    Config->GetValorStr(kSection, clave, t);
     std::vector<int> v;
     for (const char* c = t.c_str(); *c; c++)
         if (const int n = atoi(c); n > 0) {
@@ -268,34 +268,34 @@ static std::vector<int> Numeros(const char* clave) {
 }
 
 bool TGestorFormsPpal::Faltan() const {
-    return std::ranges::any_of(Numeros("Open"), [this](int comanda) { return !Busca(comanda); });
+    return std::ranges::any_of(Numbers("Open"), [this](int command) { return !Busca(command); });
 }
 
-bool TGestorFormsPpal::LeeDisposicion(const std::function<void(int)>& abre) {
-    for (const int comanda : Numeros("Known")) {
-        DString sitio;
-        Config->GetValorStr(seccion, DString() << "Panel" << comanda, sitio);
-        if (sitio.strlen()) sitios_[comanda] = wxString(sitio);
+bool TGestorFormsPpal::ReadLayout(const std::function<void(int)>& open) {
+    for (const int command : Numbers("Known")) {
+        DString place;
+        Config->GetValorStr(kSection, DString() << "Panel" << command, place);
+        if (place.strlen()) places_[command] = wxString(place);
     }
-    DString disposicion;
-    for (const int comanda : Numeros("Open"))
-        if (!Busca(comanda)) abre(comanda);
-    Config->GetValorStr(seccion, "Layout", disposicion);
+    DString layout;
+    for (const int command : Numbers("Open"))
+        if (!Busca(command)) open(command);
+    Config->GetValorStr(kSection, "Layout", layout);
     // Sizes of the docks; only when the text tells all panels that are there now.
-    const wxString texto = disposicion;
-    const bool completa = std::ranges::all_of(paneles_, [&](const TFrameFlotante* p) {
-        return texto.Contains(p == centro_ ? wxString("name=centro;") : "name=" + Nombre(*p) + ";");
+    const wxString texto = layout;
+    const bool completa = std::ranges::all_of(panels_, [&](const TFrameFlotante* p) {
+        return texto.Contains(p == centre_ ? wxString("name=centro;") : "name=" + Nombre(*p) + ";");
     });
-    if (completa && !paneles_.empty()) {
+    if (completa && !panels_.empty()) {
         aui_.LoadPerspective(texto, false);
-        for (TFrameFlotante* p : paneles_)
+        for (TFrameFlotante* p : panels_)
             if (wxAuiPaneInfo& info = aui_.GetPane(p); info.IsOk()) {
                 info.Show();
                 if (info.IsFloating() && wxDisplay::GetFromPoint(info.floating_pos) == wxNOT_FOUND)
                     info.Dock();
             }
-        if (centro_) aui_.GetPane(centro_).CenterPane();
-        Traduce();
+        if (centre_) aui_.GetPane(centre_).CenterPane();
+        TranslateTexts();
     }
-    return disposicion.strlen() > 0;
+    return layout.strlen() > 0;
 }

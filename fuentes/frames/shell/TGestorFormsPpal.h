@@ -26,7 +26,7 @@
 //
 // All on the main thread.
 
-enum : int { ComandaActiva = 1, ComandaMarcada = 2, ComandaVisible = 4 };
+enum : int { CommandActive = 1, CommandTicked = 2, CommandVisible = 4 };
 
 class IDCcoord;
 class TDragDropDataZKV;
@@ -47,11 +47,11 @@ public:
     TFrameFlotante();
     ~TFrameFlotante() override;
 
-    int comanda = 0;  // the command that opened it, and closes it again
+    int command = 0;  // the command that opened it, and closes it again
 
     // What the panel is. Construct makes the inner frame; the container's window stands by then.
     virtual void Construct() = 0;
-    virtual void GetTitle(DString& titulo) = 0;
+    virtual void GetTitle(DString& title) = 0;
     // 0: the lower panel, in the place of the last one; 1: below, beside it; 2: right; 3: right, below; 4:
     // left
     virtual int GetDefaultPos() { return 0; }
@@ -67,9 +67,9 @@ public:
     void Close(bool force);    // force: without asking
     void CloseFrame8_delay();  // after the present event
 
-    // Commands. The state is a sum of ComandaActiva, ComandaMarcada and ComandaVisible, -1 for a command that
+    // Commands. The state is a sum of CommandActive, CommandTicked and CommandVisible, -1 for a command that
     // isn't this panel's; menus and toolbars show it.
-    virtual int Estado_Comanda(int, const char*) { return -1; }
+    virtual int GetCommandState(int, const char*) { return -1; }
     virtual bool Ejecuta_Comanda(int, const char*) { return false; }  // true: it was for this panel
 
     // What happens in the window.
@@ -83,7 +83,7 @@ public:
     virtual void Actu_Checks_Global_Frame() {}
     virtual void Actu_Botones() {}           // command sets were edited, or the theme has changed
     virtual void Actu_Paneles_Nocturno() {}  // day or night colours
-    virtual void Traduce() {}                // the language has changed; the title is seen to
+    virtual void TranslateTexts() {}         // the language has changed; the title is seen to
     virtual void FormMainMoved() {}
     virtual void Movido_Hwnd() {}  // the panel was docked, floated or moved
     virtual void Aborta() {}
@@ -93,8 +93,8 @@ public:
 
 private:
     friend class TGestorFormsPpal;
-    void Cierra_Luego(void*);
-    TGestorFormsPpal* gestor_ = nullptr;
+    void CloseLater(void*);
+    TGestorFormsPpal* manager_ = nullptr;
 };
 
 class TGestorFormsPpal {
@@ -105,41 +105,41 @@ public:
     TGestorFormsPpal& operator=(const TGestorFormsPpal&) = delete;
 
     // The manager takes the panels over. False: refused, and deleted.
-    void Set_Centro(TFrameFlotante* panel);  // the map; never floats or closes
-    TFrameFlotante* Centro() const { return centro_; }
+    void SetCentre(TFrameFlotante* panel);  // the map; never floats or closes
+    TFrameFlotante* Centro() const { return centre_; }
     bool Set_Frame_Inferior_new(TFrameFlotante* panel);      // in place of the lower panel, if that agrees
-    bool Muestra_Frame(TFrameFlotante* panel, int comanda);  // where it was last, or at its default place
+    bool Muestra_Frame(TFrameFlotante* panel, int command);  // where it was last, or at its default place
     bool Cierra_Frame_new(TFrameFlotante* panel);            // true: closed, or none of ours
 
-    TFrameFlotante* Busca(int comanda) const;  // null: not open
+    TFrameFlotante* Busca(int command) const;  // null: not open
     // the first open one of that class, or null
     template <class Panel>
     Panel* Find() const {
-        for (TFrameFlotante* panel : paneles_)
+        for (TFrameFlotante* panel : panels_)
             if (auto* found = dynamic_cast<Panel*>(panel)) return found;
         return nullptr;
     }
-    TFrameFlotante* BuscaXY(const TPointIG& pantalla) const;
-    bool Tiene(const TFrameFlotante* panel) const;
+    TFrameFlotante* FindXY(const TPointIG& pantalla) const;
+    bool Has(const TFrameFlotante* panel) const;
     // The focused panel first, then the others.
     bool Ejecuta_Comanda(int id, const char* param);
-    int Estado_Comanda(int id, const char* param) const;  // -1: no panel's command
+    int GetCommandState(int id, const char* param) const;  // -1: no panel's command
 
     // Walks a copy: panels may close meanwhile.
     template <class F>
-    void ParaCada(F f) {
-        const std::vector<TFrameFlotante*> copia = paneles_;
+    void ForEach(F f) {
+        const std::vector<TFrameFlotante*> copia = panels_;
         for (TFrameFlotante* p : copia)
-            if (Tiene(p)) f(*p);
+            if (Has(p)) f(*p);
     }
 
-    void Traduce();  // titles
+    void TranslateTexts();  // titles
     bool QueryClose();
-    void Levanta_Flotantes();  // above the main window, which has just been shown
-    void GuardaDisposicion();
+    void RaiseFloating();  // above the main window, which has just been shown
+    void SaveLayout();
     // Opens the panels that were open, by their commands. False: none was ever stored. An unreadable layout
     // is ignored.
-    bool LeeDisposicion(const std::function<void(int comanda)>& abre);
+    bool ReadLayout(const std::function<void(int command)>& open);
     bool Faltan() const;  // one of them isn't open
     wxAuiManager& Aui() { return aui_; }
 
@@ -147,12 +147,12 @@ private:
     friend class TFrameFlotante;
     void OnPaneClose(wxAuiManagerEvent& e);
     bool Anyade(TFrameFlotante* panel, wxAuiPaneInfo info);
-    void Quita(TFrameFlotante& panel);
+    void Remove(TFrameFlotante& panel);
     static wxString Nombre(const TFrameFlotante& panel);
 
-    wxFrame& ventana_;
+    wxFrame& window_;
     wxAuiManager aui_;
-    std::vector<TFrameFlotante*> paneles_;
-    TFrameFlotante *centro_ = nullptr, *inferior_ = nullptr;
-    std::map<int, wxString> sitios_;  // where panels were when they closed, by command
+    std::vector<TFrameFlotante*> panels_;
+    TFrameFlotante *centre_ = nullptr, *bottom_ = nullptr;
+    std::map<int, wxString> places_;  // where panels were when they closed, by command
 };

@@ -84,10 +84,12 @@ void TFrame_Control_Simulador::Cierra() {
 }
 
 void TFrame_Control_Simulador::BotIzquierdaClick(TvclObject*) {
-    simulator_->heading += TSimulador3D::TurnStep;
+    simulator_->heading += TSimulador3D::kTurnStep;
 }
 
-void TFrame_Control_Simulador::BotDerechaClick(TvclObject*) { simulator_->heading -= TSimulador3D::TurnStep; }
+void TFrame_Control_Simulador::BotDerechaClick(TvclObject*) {
+    simulator_->heading -= TSimulador3D::kTurnStep;
+}
 
 // A track that the user has closed meanwhile isn't continued.
 void TFrame_Control_Simulador::BotCrearTrackClick(TvclObject*) {
@@ -106,7 +108,7 @@ void TFrame_Control_Simulador::CheckBoxCentradoClick(TvclObject*) {
 }
 
 void TFrame_Control_Simulador::BotCentrarClick(TvclObject*) {
-    view_->Datos().ancla_camara = simulator_;
+    view_->Datos().cameraAnchor = simulator_;
     view_->Tool<CameraFollow>().Click_Command_MovingMap_CenterGPS_Recenter();
 }
 
@@ -117,7 +119,7 @@ void TCFrame_Control_Simulador::Toggle(TGestorFormsPpal& panels, TVisor_VarnoGPS
         panels.Cierra_Frame_new(open);
     } else if (auto* panel = view.Visor2DVacio() ? nullptr : new TCFrame_Control_Simulador;
                panel && panels.Muestra_Frame(panel, CMD_Simulator3D)) {
-        panel->frame->Activa(view.Datos().Simulador3D(), view);
+        panel->frame->Activa(view.Datos().Simulator3D(), view);
         StartSimulator3D(view);
         if (TFrame_2D* map = TFrame_2D::Of(view)) map->PaintBoxGPS->SetFocus();  // the keys steer
     }

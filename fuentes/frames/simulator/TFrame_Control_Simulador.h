@@ -49,7 +49,7 @@ public:
     void GetRecomendedSizes(int& width, int& height) override;
     void Closing() override { frame->Cierra(); }
     void Pinta_2D(IDCcoord&) override { frame->Actualiza_Datos(); }
-    void Traduce() override { frame->TranslateCaptions(); }
+    void TranslateTexts() override { frame->TranslateCaptions(); }
 
     TFrame_Control_Simulador* frame = nullptr;
 };

@@ -136,5 +136,5 @@ void TFrame_Combo_Escala::PanelEscalaPaint(TvclObject*) {
     TRectIG label(kCorner, 0, all.right - kArrowRoom, all.bottom);
     dc.SetFont(PanelFont());
     dc.SetTextColor(colours_.text);
-    dc.DrawTextA(LabelComboEscala, label, TextFormat::Right | TextFormat::MiddleVertical);
+    dc.DrawTextA(LabelComboEscala, label, TextFormat::kRight | TextFormat::kMiddleVertical);
 }

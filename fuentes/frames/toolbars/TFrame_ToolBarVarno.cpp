@@ -123,7 +123,7 @@ void TFrame_ToolBarVarno::RevisaHeight() {
     TControl* const parent = Parent;
     if (parent && HasLayout(*parent)) {
         Scale = 0;  // its sizes are pixels
-        (bars.vertical ? DatosDFM.LeastWidth : DatosDFM.LeastHeight) = thickness;
+        (bars.vertical ? DfmData.LeastWidth : DfmData.LeastHeight) = thickness;
         return RequestLayout(*this);
     }
     TControl& sized = parent ? *parent : *this;
@@ -159,7 +159,7 @@ void TFrame_ToolBarVarno::UseSkinColors() {
 }
 
 void TFrame_ToolBarVarno::SetComboEscala(double scale, double reference, const char* mapName) {
-    for (TControl& child : PaintBox->Controles())
+    for (TControl& child : PaintBox->ChildControls())
         if (auto* box = dynamic_cast<TFrame_Combo_Escala*>(&child))
             box->Set_Escala(scale, reference, mapName);
 }
@@ -181,7 +181,7 @@ bool TFrame_ToolBarVarno::Actu_Tool(TToolButtonZKV& button) {
         state = onState(item.id, item.param);
     } else if (TMenuVarnoGPSCreator::Estado) {
         const int bits = TMenuVarnoGPSCreator::Estado(item.id, item.param);
-        state = {bool(bits & ComandaActiva), bool(bits & ComandaMarcada)};
+        state = {bool(bits & CommandActive), bool(bits & CommandTicked)};
     } else if (view_) {
         state = view_->Obten_Estado_Boton_2(item.id, item.param);
     }
@@ -348,7 +348,7 @@ bool TFrame_ToolBarVarno::TakeDrag(TDragDropDataZKV& drag) {
 void TFrame_ToolBarVarno::PaintBoxDragOver(TvclObject*, TvclObject* source, int, int, TDragState,
                                            bool& accept) {
     const TElementoGPS* e = view_ ? view_->LeeElementoDrag_VCL(source) : nullptr;
-    accept = e && e->nombre.strlen() && TipoExtension(e->nombre) != OBJ_Ninguno;
+    accept = e && e->nombre.strlen() && TipoExtension(e->nombre) != OBJ_None;
 }
 
 void TFrame_ToolBarVarno::PaintBoxDragDrop(TvclObject*, TvclObject* source, int, int) {

@@ -44,7 +44,7 @@ bool Holds(const TRectIG& r, const TPointIG& point) {
 }
 
 void PaintText(IDC& dc, const DString& text, TRectIG room) {
-    dc.DrawTextA(text, room, TextFormat::MiddleVertical);
+    dc.DrawTextA(text, room, TextFormat::kMiddleVertical);
 }
 
 }  // namespace
@@ -60,7 +60,7 @@ void TToolButtonZKV::LoadIcon() {
     } else if (SkinVarnoGPS.GetCommandImage(cell, command.icono, icon_) && !command.icono.strlen()) {
         if (const TDibIG* large = TSkinVarnoGPS::CargaImagenSkin("buttons48.png")) {
             icon_.twice = std::make_unique<TDibIG>();
-            large->Copia_Trozo(*icon_.twice, TSkinVarnoGPS::Celda(*large, cell));
+            large->Copia_Trozo(*icon_.twice, TSkinVarnoGPS::Cell(*large, cell));
         }
     }
     ForEachPixel(icon_, AdaptInkToTheme);

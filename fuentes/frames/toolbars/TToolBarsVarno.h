@@ -58,7 +58,7 @@ public:
     std::vector<std::unique_ptr<TToolButtonZKV>> buttons;
     int height = 24;
     bool showCaptions = false, visible = true;
-    int kind = TC_Botones;  // of the set that it was built from; -1: one that can't be edited
+    int kind = TC_Buttons;  // of the set that it was built from; -1: one that can't be edited
     DString caption;
     TRectIG more;  // a place to ask for what has no room; empty: all has
 

@@ -58,10 +58,10 @@ bool WindowToolbars::MovingMapOn() const {
 void WindowToolbars::Rebuild() {
     top_->UseSkinColors();
     left_->UseSkinColors();
-    top_->Crea_Botones(kButtons, TC_Botones, nullptr, &view_, kMainButtonHeight, false,
+    top_->Crea_Botones(kButtons, TC_Buttons, nullptr, &view_, kMainButtonHeight, false,
                        CjtoComandas_Botones.Numero());
     top_->Crea_Botones(kMovingMap, TC_MovingMap, nullptr, &view_, kMainButtonHeight, false, MovingMapOn());
-    left_->Crea_Botones(0, TC_PanelIzq, nullptr, &view_, kLeftButtonHeight, false,
+    left_->Crea_Botones(0, TC_LeftPanel, nullptr, &view_, kLeftButtonHeight, false,
                         CjtoComandas_PanelIzq.Numero());
 }
 

@@ -17,14 +17,14 @@
 
 namespace {
 
-enum { ActionCambiaAjuste = 566, ActionElimina = 2617 };
-enum { Retroceso = 8, Arriba = 38, TeclaAbajo = 40, Suprimir = 46 };
+enum { ActionChangeSetting = 566, ActionDelete = 2617 };
+enum { KeyBackspace = 8, Arriba = 38, KeyDown = 40, KeyDelete = 46 };
 
 // A command may carry the name of a yes/no setting, "section|key".
-bool Ajuste(const char* param, DString& seccion, DString& clave, bool& valor) {
+bool Setting(const char* param, DString& section, DString& clave, bool& valor) {
     DString texto;
-    if (!DString(param).Separa_en_Dos_Por(seccion, clave, '|')) return false;
-    if (!Config->GetValorStr(seccion, clave, texto)) return false;
+    if (!DString(param).Separa_en_Dos_Por(section, clave, '|')) return false;
+    if (!Config->GetValorStr(section, clave, texto)) return false;
     valor = texto.atoi() != 0;
     return true;
 }
@@ -34,34 +34,34 @@ bool Ajuste(const char* param, DString& seccion, DString& clave, bool& valor) {
 TCFrame_Arbol_Datos::~TCFrame_Arbol_Datos() { delete frame; }  // while what it refers to is still here
 
 void TCFrame_Arbol_Datos::Construct() {
-    if (!onCambiaSelect) LeeAbiertos();
+    if (!onSelectionChange) ReadOpenPlaces();
     frame = new TFrame_Arbol_Datos(this, *this);
-    frame->arbol.seleccion_multiple = seleccion_multiple;
+    frame->arbol.multipleSelection = multipleSelection;
     frame->arbol.solo_lectura = solo_lectura;
     frame->arbol.OnDescribe = [this](TTreeNodeAdv& n) {
-        if (TElementoGPS* e = n.iGetData()) Nodo_de(n, *e);
+        if (TElementoGPS* e = n.iGetData()) FillNode(n, *e);
     };
     Regenera_Todo();
 }
 
 TFrame* TCFrame_Arbol_Datos::GetFrame() { return frame; }
-void TCFrame_Arbol_Datos::GetTitle(DString& titulo) { NomComanda(CMD_DataTree, titulo); }
+void TCFrame_Arbol_Datos::GetTitle(DString& title) { NomComanda(CMD_DataTree, title); }
 
 void TCFrame_Arbol_Datos::Init(TVisor_VarnoGPS* visor, TElementoGPS* raiz) {
-    visor_ = visor;
-    raiz_ = raiz;
-    de_todo_ = !raiz;
+    view_ = visor;
+    root_ = raiz;
+    ofAll_ = !raiz;
     if (!frame) return;
-    frame->arbol.seleccion_multiple = seleccion_multiple;
+    frame->arbol.multipleSelection = multipleSelection;
     frame->arbol.solo_lectura = solo_lectura;
     Regenera_Todo();
 }
 
-TElementoGPS* TCFrame_Arbol_Datos::Raiz() const {
-    TDatos_VarnoGPS* datos = DatosAbiertos();
-    if (!de_todo_) return raiz_;
+TElementoGPS* TCFrame_Arbol_Datos::Root() const {
+    TDatos_VarnoGPS* datos = OpenData();
+    if (!ofAll_) return root_;
     if (MainView()) return MainView();
-    return datos ? &datos->Cargados() : nullptr;
+    return datos ? &datos->Loaded() : nullptr;
 }
 
 // ---- What was open at the last end
@@ -72,32 +72,32 @@ TElementoGPS* TCFrame_Arbol_Datos::Raiz() const {
 static constexpr const char *kSection = "Panels", *kOpenNodes = "TreeOpen", *kClosed = "-";
 static constexpr char kBetween = '|';
 
-std::string TCFrame_Arbol_Datos::Sitio(const TTreeNodeAdv& n) {
+std::string TCFrame_Arbol_Datos::Place(const TTreeNodeAdv& n) {
     const TTreeNodeAdv* padre = n.iGetParent();
     if (!padre) return {};  // the root is always open
-    const std::string encima = Sitio(*padre);
-    return (encima.empty() ? encima : encima + "/") + n.iGetText().c_str();
+    const std::string above = Place(*padre);
+    return (above.empty() ? above : above + "/") + n.iGetText().c_str();
 }
 
-void TCFrame_Arbol_Datos::LeeAbiertos() {
+void TCFrame_Arbol_Datos::ReadOpenPlaces() {
     DString texto;
     Config->GetValorStr(kSection, kOpenNodes, texto);
-    std::istringstream sitios(texto.c_str());
-    for (std::string sitio; std::getline(sitios, sitio, kBetween);) abiertos_.insert(sitio);
+    std::istringstream places(texto.c_str());
+    for (std::string place; std::getline(places, place, kBetween);) openPlaces_.insert(place);
 }
 
 void TCFrame_Arbol_Datos::Closing() {
-    if (onCambiaSelect || !frame) return;
+    if (onSelectionChange || !frame) return;
     std::string texto;
-    const std::function<void(const TTreeNodeAdv&)> anota = [&](const TTreeNodeAdv& n) {
-        for (const auto& hijo : n.Hijos()) {
-            const bool rama = !n.iGetParent();
-            if (!hijo->con_hijos || (!hijo->Expandido() && !rama)) continue;
-            texto += (hijo->Expandido() ? "" : kClosed) + Sitio(*hijo) + kBetween;
-            if (hijo->Expandido()) anota(*hijo);
+    const std::function<void(const TTreeNodeAdv&)> note = [&](const TTreeNodeAdv& n) {
+        for (const auto& hijo : n.ChildNodes()) {
+            const bool branch = !n.iGetParent();
+            if (!hijo->hasChildren || (!hijo->IsExpanded() && !branch)) continue;
+            texto += (hijo->IsExpanded() ? "" : kClosed) + Place(*hijo) + kBetween;
+            if (hijo->IsExpanded()) note(*hijo);
         }
     };
-    for (const auto& raiz : frame->arbol.Raices()) anota(*raiz);
+    for (const auto& raiz : frame->arbol.Roots()) note(*raiz);
     Config->SetValorStr(kSection, kOpenNodes, texto.c_str());
 }
 
@@ -108,40 +108,41 @@ void TCFrame_Arbol_Datos::Get_Nom__Elemento(TElementoGPS& e, DString& nombre) {
     if (!nombre.strlen()) nombre = e.nombre;
 }
 
-void TCFrame_Arbol_Datos::Nodo_de(TTreeNodeAdv& n, TElementoGPS& e) const {
+void TCFrame_Arbol_Datos::FillNode(TTreeNodeAdv& n, TElementoGPS& e) const {
     DString nombre;
     Get_Nom__Elemento(e, nombre);
     n.iSetText(nombre);
-    const int check = !e.Visible_Modificable() ? TTreeNodeAdv::SinCheck
+    const int check = !e.Visible_Modificable() ? TTreeNodeAdv::NoCheck
                       : e.IsLoadChecked()      ? TTreeNodeAdv::Marcado
-                                               : TTreeNodeAdv::Vacio;
+                                               : TTreeNodeAdv::Empty;
     if (check != n.Check()) n.Set_Check(check);
-    n.con_hijos = e.TieneHijos();
-    n.herramienta = e.CanShowCloseX();
+    n.hasChildren = e.TieneHijos();
+    n.tool = e.CanShowCloseX();
 }
 
 TTreeNodeAdv* TCFrame_Arbol_Datos::Anyade(TTreeNodeAdv* padre, TElementoGPS& e) {
     TTreeNodeAdv* n = frame->arbol.Anyade(padre, "", &e);
-    if (padre && int(padre->Hijos().size()) > TTreeViewAdv::pagina && !n->Expandido() && !e.bits.expandido) {
-        n->por_describir = true;
+    if (padre && int(padre->ChildNodes().size()) > TTreeViewAdv::page && !n->IsExpanded() &&
+        !e.bits.expandido) {
+        n->toDescribe = true;
         return n;
     }
-    Nodo_de(*n, e);
-    if (n->con_hijos && !abiertos_.empty()) {
-        const std::string sitio = Sitio(*n);
-        if (abiertos_.erase(sitio)) e.bits.expandido = true;
-        if (abiertos_.erase(kClosed + sitio)) e.bits.expandido = false;
+    FillNode(*n, e);
+    if (n->hasChildren && !openPlaces_.empty()) {
+        const std::string place = Place(*n);
+        if (openPlaces_.erase(place)) e.bits.expandido = true;
+        if (openPlaces_.erase(kClosed + place)) e.bits.expandido = false;
     }
-    if (n->Expandido())
+    if (n->IsExpanded())
         Anyade_Hijos_Nodo(*n);
-    else if (e.bits.expandido && n->con_hijos)
+    else if (e.bits.expandido && n->hasChildren)
         n->Expand();
     return n;
 }
 
 void TCFrame_Arbol_Datos::Anyade_Hijos_Nodo(TTreeNodeAdv& n) {
     TElementoGPS* e = n.iGetData();
-    Olvida_Arrastre();
+    ForgetDrag();
     frame->arbol.Vacia(&n);
     if (!e) return;
     VectorP<TElementoGPS> hijos(100, 100, false);
@@ -167,18 +168,18 @@ void TCFrame_Arbol_Datos::ListChildren(TElementoGPS& e, VectorP<TElementoGPS>& c
         frame->arbol.Caja()->CallAfter([this] { Datos_Modificados(nullptr, {}); });
 }
 
-void TCFrame_Arbol_Datos::Olvida_Arrastre() { nodo_fuente = reordena = destino = nullptr; }
+void TCFrame_Arbol_Datos::ForgetDrag() { sourceNode = reorders = destino = nullptr; }
 
 void TCFrame_Arbol_Datos::Regenera_Todo() {
     if (!frame) return;
     TTreeViewAdv& arbol = frame->arbol;
     std::vector<RefElemento> elegidos;
-    for (const TTreeNodeAdv* n : arbol.Seleccion()) elegidos.emplace_back(n->iGetData());
+    for (const TTreeNodeAdv* n : arbol.Selection()) elegidos.emplace_back(n->iGetData());
     const RefElemento arriba = arbol.iGetTopItemA() ? arbol.iGetTopItemA()->iGetData() : nullptr;
-    const bool animaciones = std::exchange(arbol.animaciones, false);
-    Olvida_Arrastre();
+    const bool animations = std::exchange(arbol.animations, false);
+    ForgetDrag();
     arbol.Vacia(nullptr);
-    if (TElementoGPS* raiz = Raiz()) {
+    if (TElementoGPS* raiz = Root()) {
         TTreeNodeAdv* n = Anyade(nullptr, *raiz);
         n->Expand();
     }
@@ -186,30 +187,30 @@ void TCFrame_Arbol_Datos::Regenera_Todo() {
     for (const RefElemento& e : elegidos)
         if (TTreeNodeAdv* n = Busca_Nodo(e)) arbol.iSetSelected(n, false, !std::exchange(primero, false));
     if (TTreeNodeAdv* n = Busca_Nodo(arriba)) arbol.iSetTopItemA(n);
-    arbol.animaciones = animaciones;
+    arbol.animations = animations;
 }
 
 // Elements whose children are still the same only get their new texts.
 void TCFrame_Arbol_Datos::Actualiza(TTreeNodeAdv* n) {
-    TElementoGPS* e = n->por_describir ? nullptr : n->iGetData();
+    TElementoGPS* e = n->toDescribe ? nullptr : n->iGetData();
     if (!e) return;
-    Nodo_de(*n, *e);
-    if (!n->Expandido()) return frame->arbol.Vacia(n);  // read again when it is opened
+    FillNode(*n, *e);
+    if (!n->IsExpanded()) return frame->arbol.Vacia(n);  // read again when it is opened
     VectorP<TElementoGPS> hijos(100, 100, false);
     ListChildren(*e, hijos, false);
-    if (!hijos.Numero() && !e->bits.expandido && !frame->arbol.expandido_defecto) {  // it has closed itself
+    if (!hijos.Numero() && !e->bits.expandido && !frame->arbol.openByDefault) {  // it has closed itself
         frame->arbol.Vacia(n);
         return n->Expand(false);
     }
-    const auto& nodos = n->Hijos();
-    bool iguales = int(nodos.size()) == hijos.Numero();
-    for (size_t i = 0; iguales && i < nodos.size(); i++) iguales = nodos[i]->iGetData() == &hijos[int(i)];
-    if (!iguales) return Anyade_Hijos_Nodo(*n);
+    const auto& nodos = n->ChildNodes();
+    bool equal = int(nodos.size()) == hijos.Numero();
+    for (size_t i = 0; equal && i < nodos.size(); i++) equal = nodos[i]->iGetData() == &hijos[int(i)];
+    if (!equal) return Anyade_Hijos_Nodo(*n);
     for (const auto& hijo : nodos) Actualiza(hijo.get());
 }
 
 TTreeNodeAdv* TCFrame_Arbol_Datos::Busca_Nodo_Hijo(const TTreeNodeAdv& n, const TElementoGPS* e) {
-    for (const auto& hijo : n.Hijos()) {
+    for (const auto& hijo : n.ChildNodes()) {
         if (hijo->iGetData() == e) return hijo.get();
         if (TTreeNodeAdv* dentro = Busca_Nodo_Hijo(*hijo, e)) return dentro;
     }
@@ -218,7 +219,7 @@ TTreeNodeAdv* TCFrame_Arbol_Datos::Busca_Nodo_Hijo(const TTreeNodeAdv& n, const 
 
 TTreeNodeAdv* TCFrame_Arbol_Datos::Busca_Nodo(const TElementoGPS* e) const {
     if (!e || !frame) return nullptr;
-    for (const auto& n : frame->arbol.Raices()) {
+    for (const auto& n : frame->arbol.Roots()) {
         if (n->iGetData() == e) return n.get();
         if (TTreeNodeAdv* dentro = Busca_Nodo_Hijo(*n, e)) return dentro;
     }
@@ -242,7 +243,7 @@ void TCFrame_Arbol_Datos::Selecciona_Elemento(TElementoGPS& e) {
 
 void TCFrame_Arbol_Datos::AseguraSeleccionado() {
     TTreeViewAdv& arbol = frame->arbol;
-    if (arbol.Foco() && !arbol.Seleccionado(arbol.Foco())) arbol.iSetSelected(arbol.Foco(), true);
+    if (arbol.Focused() && !arbol.Selected(arbol.Focused())) arbol.iSetSelected(arbol.Focused(), true);
 }
 
 // ---- What happens in the window
@@ -253,23 +254,23 @@ void TCFrame_Arbol_Datos::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados
         changed_ = true;
         return;
     }
-    const auto& raices = frame->arbol.Raices();
-    if (raices.size() != 1 || raices[0]->iGetData() != Raiz()) return Regenera_Todo();
-    Actualiza(raices[0].get());
-    frame->arbol.texto_mas = PtrIdiomaDef->Menu[1152];  // "%d more..."
+    const auto& roots = frame->arbol.Roots();
+    if (roots.size() != 1 || roots[0]->iGetData() != Root()) return Regenera_Todo();
+    Actualiza(roots[0].get());
+    frame->arbol.moreText = PtrIdiomaDef->Menu[1152];  // "%d more..."
     frame->arbol.Cambiado();
 }
 
 void TCFrame_Arbol_Datos::Set_Seleccionado(TElementoGPS& e, long long) {
-    if (onCambiaSelect || !frame || e.Tipo() == OBJ_Multiple) return;
+    if (onSelectionChange || !frame || e.Tipo() == OBJ_Multiple) return;
     TTreeNodeAdv* n = Busca_Nodo(&e);
     // One that is not listed leaves no row marked: commands would seem to be for that row.
-    if (!n || !frame->arbol.Seleccionado(n)) frame->arbol.iSetSelected(n, false);
+    if (!n || !frame->arbol.Selected(n)) frame->arbol.iSetSelected(n, false);
 }
 
 // What the user chose for how panels look.
 void TCFrame_Arbol_Datos::Actu_Paneles_Nocturno() {
-    if (frame) frame->arbol.animaciones = Config->Vistas.Animations_Tree != 0;
+    if (frame) frame->arbol.animations = Config->Vistas.Animations_Tree != 0;
     InvalidateAll(nullptr);
 }
 
@@ -284,26 +285,26 @@ bool TCFrame_Arbol_Datos::DragOver(TDragDropDataZKV& datos) { return frame && fr
 
 void TCFrame_Arbol_Datos::OnSelChange(TTreeNodeAdv* n) {
     TElementoGPS* e = n ? n->iGetData() : nullptr;
-    if (onCambiaSelect) {
-        if (e) onCambiaSelect(e);
+    if (onSelectionChange) {
+        if (e) onSelectionChange(e);
         return;
     }
-    TDatos_VarnoGPS* datos = DatosAbiertos();
+    TDatos_VarnoGPS* datos = OpenData();
     if (!datos) return;
-    VectorP<TElementoGPS>& varios = datos->seleccion.elems;
+    VectorP<TElementoGPS>& varios = datos->selection.elems;
     varios.Vacia();
-    datos->seleccion.actual = e;
-    if (frame->arbol.iGetSelectionCount() < 2) return Selecciona_Objeto(e);
-    for (const TTreeNodeAdv* elegido : frame->arbol.Seleccion())
+    datos->selection.actual = e;
+    if (frame->arbol.iGetSelectionCount() < 2) return SelectObject(e);
+    for (const TTreeNodeAdv* elegido : frame->arbol.Selection())
         if (elegido->iGetData()) varios.Anyade(elegido->iGetData());
     datos->seleccionado = nullptr;  // another choice of several is news, too
-    Selecciona_Objeto(&datos->seleccion);
+    SelectObject(&datos->selection);
 }
 
 void TCFrame_Arbol_Datos::OnExpanding(TTreeNodeAdv& n, bool& permite) {
     TElementoGPS* e = n.iGetData();
     permite = e;
-    if (!e || !n.Hijos().empty()) return;
+    if (!e || !n.ChildNodes().empty()) return;
     e->bits.expandido = true;
     Anyade_Hijos_Nodo(n);
     permite = e->bits.expandido;  // one that has nothing to show may stay closed
@@ -318,11 +319,11 @@ void TCFrame_Arbol_Datos::OnCollapsed(TTreeNodeAdv& n) {
 }
 
 void TCFrame_Arbol_Datos::OnContextMenu(const TPointIG& p) {
-    if (onCambiaSelect) return;  // pages of options and the like
-    TDatos_VarnoGPS* datos = DatosAbiertos();
-    const TTreeNodeAdv* n = frame->arbol.Foco();
+    if (onSelectionChange) return;  // pages of options and the like
+    TDatos_VarnoGPS* datos = OpenData();
+    const TTreeNodeAdv* n = frame->arbol.Focused();
     TElementoGPS* e = n ? n->iGetData() : nullptr;
-    if (datos && frame->arbol.iGetSelectionCount() > 1) e = &datos->seleccion;
+    if (datos && frame->arbol.iGetSelectionCount() > 1) e = &datos->selection;
     if (!e) return;
     // Its commands act on the view's selection, which a tool of the map may have changed meanwhile.
     const TElementoGPS* selected = MainView() ? MainView()->GetObjetoSeleccionado() : e;
@@ -330,64 +331,64 @@ void TCFrame_Arbol_Datos::OnContextMenu(const TPointIG& p) {
         MainView()->SetObjetoSeleccionado(e, -1, true);
     TVectorComandas comandas;
     if (MainView())
-        MainView()->SetMenuPopup1(comandas, CME_Arbol, e);
+        MainView()->SetMenuPopup1(comandas, CME_Tree, e);
     else
-        e->SetMenuPopup(comandas, CME_Arbol, -1);
-    if (comandas.Numero()) ExecContextMenu(frame->arbol.Caja(), this, comandas, p, visor_);
+        e->SetMenuPopup(comandas, CME_Tree, -1);
+    if (comandas.Numero()) ExecContextMenu(frame->arbol.Caja(), this, comandas, p, view_);
 }
 
 // What the element's menu offers first, or else its children.
 void TCFrame_Arbol_Datos::OnMouseDblClk() {
-    TTreeNodeAdv* n = frame->arbol.Foco();
+    TTreeNodeAdv* n = frame->arbol.Focused();
     TElementoGPS* e = n ? n->iGetData() : nullptr;
     if (!e) return;
     TVectorComandas comandas;
-    if (!onCambiaSelect) e->SetMenuPopup(comandas, CME_Arbol, -1);
-    const int comanda = comandas.GetComandaDefault();
-    if (comanda == CMD_Properties && MainView())  // the window would close the panel
+    if (!onSelectionChange) e->SetMenuPopup(comandas, CME_Tree, -1);
+    const int command = comandas.GetComandaDefault();
+    if (command == CMD_Properties && MainView())  // the window would close the panel
         MainView()->Muestra_Propiedades(e);
-    else if (comanda > 0 && VentanaPrincipal &&
-             VentanaPrincipal->Estado_Comanda(comanda, nullptr) & ComandaActiva)
-        VentanaPrincipal->PostComanda(comanda, nullptr);
+    else if (command > 0 && MainWindow && MainWindow->GetCommandState(command, nullptr) & CommandActive)
+        MainWindow->PostCommand(command, nullptr);
     else
-        n->Expand(!n->Expandido());
+        n->Expand(!n->IsExpanded());
 }
 
 bool TCFrame_Arbol_Datos::StartDrag(TTreeNodeAdv& n, bool ctrl) {
     TElementoGPS* e = n.iGetData();
     if (!e || solo_lectura) return false;
     TElementoGPS* padre = e->GetPadre();
-    const int arrastrable = e->Dragable(2, -1);
-    const bool parte = e->Tipo() == OBJ_Baliza || e->Tipo() == OBJ_Carpeta || e->Tipo() == OBJ_Tramo_Track;
-    if (!(padre && padre->Desplaza_Orden_hijo(e, 0)) && !arrastrable && (parte || !e->nombre.Path_Absoluto()))
+    const int draggable = e->Dragable(2, -1);
+    const bool parte =
+        e->Tipo() == OBJ_Waypoint || e->Tipo() == OBJ_DataFolder || e->Tipo() == OBJ_TrackSection;
+    if (!(padre && padre->Desplaza_Orden_hijo(e, 0)) && !draggable && (parte || !e->nombre.Path_Absoluto()))
         return false;
     fuente = e;
-    nodo_fuente = &n;
-    copia = ctrl || arrastrable == 1;
+    sourceNode = &n;
+    copia = ctrl || draggable == 1;
     return true;
 }
 
 // ---- Keys
 
-bool TCFrame_Arbol_Datos::ExecKeyDownUp(int& tecla, bool pulsada) {
+bool TCFrame_Arbol_Datos::ExecKeyDownUp(int& tecla, bool pressed) {
     const int sola = tecla & 0xFFF;
-    if (pulsada) {
+    if (pressed) {
         alt = tecla & teclas::Alt;
         TShiftState con;
         if (tecla & teclas::Shift) con.flags = TShiftState::Shift;
-        if (!alt && sola == Retroceso && frame->arbol.Foco() && frame->arbol.Foco()->iGetParent())
-            frame->arbol.iSetSelected(frame->arbol.Foco()->iGetParent(), true);
-        else if (alt || !frame->arbol.Tecla(sola, con))
+        if (!alt && sola == KeyBackspace && frame->arbol.Focused() && frame->arbol.Focused()->iGetParent())
+            frame->arbol.iSetSelected(frame->arbol.Focused()->iGetParent(), true);
+        else if (alt || !frame->arbol.OnTreeKey(sola, con))
             return false;
         tecla = 0;
         return true;
     }
-    const bool con_alt = std::exchange(alt, false) || tecla & teclas::Alt;
-    if (con_alt && (sola == Arriba || sola == TeclaAbajo)) {
-        Mueve(sola == Arriba ? -1 : 1);
-    } else if (sola == Suprimir && !onCambiaSelect && VentanaPrincipal) {
+    const bool withAlt = std::exchange(alt, false) || tecla & teclas::Alt;
+    if (withAlt && (sola == Arriba || sola == KeyDown)) {
+        Move(sola == Arriba ? -1 : 1);
+    } else if (sola == KeyDelete && !onSelectionChange && MainWindow) {
         AseguraSeleccionado();
-        VentanaPrincipal->PostComanda(ActionElimina, nullptr);
+        MainWindow->PostCommand(ActionDelete, nullptr);
     } else {
         return false;
     }
@@ -396,31 +397,31 @@ bool TCFrame_Arbol_Datos::ExecKeyDownUp(int& tecla, bool pulsada) {
 }
 
 // The focused element, among its brothers.
-void TCFrame_Arbol_Datos::Mueve(int pasos) {
-    TTreeNodeAdv* n = frame->arbol.Foco();
-    TTreeNodeAdv* encima = n ? n->iGetParent() : nullptr;
-    const RefElemento e = n ? n->iGetData() : nullptr, padre = encima ? encima->iGetData() : nullptr;
+void TCFrame_Arbol_Datos::Move(int pasos) {
+    TTreeNodeAdv* n = frame->arbol.Focused();
+    TTreeNodeAdv* above = n ? n->iGetParent() : nullptr;
+    const RefElemento e = n ? n->iGetData() : nullptr, padre = above ? above->iGetData() : nullptr;
     if (!e || !padre || !padre->Desplaza_Orden_hijo(e, 0)) return;
     if (!TFrame_Arbol_Datos::Desplaza_Orden_hijo2(*padre, *e, pasos)) return;
-    Anyade_Hijos_Nodo(*encima);
+    Anyade_Hijos_Nodo(*above);
     Modificado_Objetos(padre);
     if (e) Selecciona_Elemento(*e);
 }
 
 // ---- The settings of the tree, in its menu
 
-int TCFrame_Arbol_Datos::Estado_Comanda(int id, const char* param) {
-    DString seccion, clave;
+int TCFrame_Arbol_Datos::GetCommandState(int id, const char* param) {
+    DString section, clave;
     bool valor;
-    if (id != ActionCambiaAjuste || !Ajuste(param, seccion, clave, valor)) return -1;
-    return ComandaVisible | ComandaActiva | (valor ? ComandaMarcada : 0);
+    if (id != ActionChangeSetting || !Setting(param, section, clave, valor)) return -1;
+    return CommandVisible | CommandActive | (valor ? CommandTicked : 0);
 }
 
 bool TCFrame_Arbol_Datos::Ejecuta_Comanda(int id, const char* param) {
-    DString seccion, clave;
+    DString section, clave;
     bool valor;
-    if (id != ActionCambiaAjuste || !Ajuste(param, seccion, clave, valor)) return false;
-    Config->SetValorStr(seccion, clave, valor ? "0" : "1");
+    if (id != ActionChangeSetting || !Setting(param, section, clave, valor)) return false;
+    Config->SetValorStr(section, clave, valor ? "0" : "1");
     Modificado_Objetos(nullptr);
     return true;
 }

@@ -18,14 +18,14 @@ public:
     ~TCFrame_Arbol_Datos() override;
     void Construct() override;
     void Closing() override;  // remembers which nodes are open
-    void GetTitle(DString& titulo) override;
+    void GetTitle(DString& title) override;
     int GetDefaultPos() override { return 4; }
     void GetRecomendedSizes(int& ancho, int& alto) override { ancho = 240, alto = 400; }
     TFrame* GetFrame() override;
 
     // Before Construct or Init: who hears which element was selected, instead of the whole window.
-    std::function<void(TElementoGPS*)> onCambiaSelect;
-    bool seleccion_multiple = true, solo_lectura = false;  // solo_lectura: names can't be changed
+    std::function<void(TElementoGPS*)> onSelectionChange;
+    bool multipleSelection = true, solo_lectura = false;  // solo_lectura: names can't be changed
 
     void Init(TVisor_VarnoGPS* visor, TElementoGPS* raiz);  // null: all open data
     void Selecciona_Elemento(TElementoGPS& e);              // and shows it
@@ -36,8 +36,8 @@ public:
     void Actu_Paneles_Nocturno() override;
     bool DropFiles(TDragDropDataZKV& datos) override;
     bool DragOver(TDragDropDataZKV& datos) override;
-    bool ExecKeyDownUp(int& tecla, bool pulsada) override;  // with the bits of Keys.h
-    int Estado_Comanda(int id, const char* param) override;
+    bool ExecKeyDownUp(int& tecla, bool pressed) override;  // with the bits of Keys.h
+    int GetCommandState(int id, const char* param) override;
     bool Ejecuta_Comanda(int id, const char* param) override;
 
     // For the frame
@@ -56,28 +56,28 @@ public:
     static void Get_Nom__Elemento(TElementoGPS& e, DString& nombre);
 
     RefElemento fuente;  // what is being dragged
-    TTreeNodeAdv* nodo_fuente = nullptr;
+    TTreeNodeAdv* sourceNode = nullptr;
     bool copia = false;
     bool alt = false;                  // held with a key of the tree: nothing is reordered
-    TTreeNodeAdv* reordena = nullptr;  // it will stand beside this one
+    TTreeNodeAdv* reorders = nullptr;  // it will stand beside this one
     TTreeNodeAdv* destino = nullptr;   // or go into this one
     TFrame_Arbol_Datos* frame = nullptr;
 
 private:
-    TElementoGPS* Raiz() const;
-    void Nodo_de(TTreeNodeAdv& n, TElementoGPS& e) const;  // text, check box and so on
-    void Actualiza(TTreeNodeAdv* n);                       // what lies below it; null: all
+    TElementoGPS* Root() const;
+    void FillNode(TTreeNodeAdv& n, TElementoGPS& e) const;  // text, check box and so on
+    void Actualiza(TTreeNodeAdv* n);                        // what lies below it; null: all
     TTreeNodeAdv* Anyade(TTreeNodeAdv* padre, TElementoGPS& e);
     void ListChildren(TElementoGPS& e, VectorP<TElementoGPS>& children, bool mayWait);
-    void Olvida_Arrastre();
-    void Mueve(int pasos);
-    void LeeAbiertos();
-    static std::string Sitio(const TTreeNodeAdv& n);
+    void ForgetDrag();
+    void Move(int pasos);
+    void ReadOpenPlaces();
+    static std::string Place(const TTreeNodeAdv& n);
 
-    TVisor_VarnoGPS* visor_ = nullptr;
-    RefElemento raiz_;
-    std::set<std::string> abiertos_;  // places that were open, and haven't been listed yet
-    bool de_todo_ = true;             // shows all open data
-    int listing_ = 0;                 // lists are being read
-    bool changed_ = false;            // something has, meanwhile
+    TVisor_VarnoGPS* view_ = nullptr;
+    RefElemento root_;
+    std::set<std::string> openPlaces_;  // places that were open, and haven't been listed yet
+    bool ofAll_ = true;                 // shows all open data
+    int listing_ = 0;                   // lists are being read
+    bool changed_ = false;              // something has, meanwhile
 };

@@ -19,36 +19,36 @@
 
 namespace {
 
-constexpr auto campo_nombre = CAMPO_FileName;
-constexpr int dos_lineas = 26, alto_linea = 16, todo = 3, cierra_fichero = CMD_CloseFile;
-enum { Elegida = 1, Encima = 2 };
-enum { SinAnd = 0x800 };
+constexpr auto kNameField = CAMPO_FileName;
+constexpr int kTwoLines = 26, kLineHeight = 16, kEverything = 3, kCloseFile = CMD_CloseFile;
+enum { Chosen = 1, Encima = 2 };
+enum { NoAnd = 0x800 };
 
 }  // namespace
 
 TFrame_Arbol_Datos::TFrame_Arbol_Datos(TControl* parent, TCFrame_Arbol_Datos& panel)
     : TFrame(parent), panel_(panel) {
     Create_wx(parent);
-    arbol.animaciones = Config->Vistas.Animations_Tree != 0;
+    arbol.animations = Config->Vistas.Animations_Tree != 0;
     arbol.Init(*TreeViewDatosOld);
     arbol.OnDrawItemAdv = [this](IDC& dc, TTreeNodeAdv& n, int estado, const TRectIG&, const TRectIG& texto,
                                  TColorIG& fondo) {
         return TreeViewA_OnDrawItemAdv(dc, n, estado, texto, fondo);
     };
     arbol.OnGetItemHeight = TreeViewA_OnGetItemHeight;
-    arbol.OnChecked = [this](TTreeNodeAdv& n, bool exclusivo) { TreeViewA_OnChecked(n, exclusivo); };
-    arbol.OnToolClick = [this](TTreeNodeAdv& n, int boton) { TreeViewA_OnToolClick(n, boton); };
+    arbol.OnChecked = [this](TTreeNodeAdv& n, bool exclusive) { TreeViewA_OnChecked(n, exclusive); };
+    arbol.OnToolClick = [this](TTreeNodeAdv& n, int button) { TreeViewA_OnToolClick(n, button); };
     arbol.OnGetNodeIcon = TreeViewA_OnGetNodeIcon;
-    arbol.OnGetDrawItemMode = [](TTreeNodeAdv&) { return todo; };
+    arbol.OnGetDrawItemMode = [](TTreeNodeAdv&) { return kEverything; };
     arbol.OnPostDraw = [this](IDC& dc, const TRectIG& area) { TreeViewA_OnPostDraw(dc, area); };
-    TPaintBox* caja = arbol.Caja();
-    caja->OnKeyDown.AddEvent_RunTime(UEventFuncts(&TFrame_Arbol_Datos::TreeViewDatosOldKeyDown, this));
-    caja->OnKeyUp.AddEvent_RunTime(UEventFuncts(&TFrame_Arbol_Datos::TreeViewDatosOldKeyUp, this));
-    caja->OnMouseWheel.AddEvent_RunTime(UEventFuncts(&TFrame_Arbol_Datos::FrameMouseWheel, this));
-    arbol.texto_mas = PtrIdiomaDef->Menu[1152];  // "%d more..."
+    TPaintBox* box = arbol.Caja();
+    box->OnKeyDown.AddEvent_RunTime(UEventFuncts(&TFrame_Arbol_Datos::TreeViewDatosOldKeyDown, this));
+    box->OnKeyUp.AddEvent_RunTime(UEventFuncts(&TFrame_Arbol_Datos::TreeViewDatosOldKeyUp, this));
+    box->OnMouseWheel.AddEvent_RunTime(UEventFuncts(&TFrame_Arbol_Datos::FrameMouseWheel, this));
+    arbol.moreText = PtrIdiomaDef->Menu[1152];  // "%d more..."
     arbol.opacidad = 64;
     arbol.ActivaAdv(true);
-    listo_ = true;
+    ready_ = true;
 }
 
 TFrame_Arbol_Datos::~TFrame_Arbol_Datos() { panel_.frame = nullptr; }
@@ -79,56 +79,56 @@ void TFrame_Arbol_Datos::DeclareControls() {
 bool TFrame_Arbol_Datos::TreeViewA_OnDrawItemAdv(IDC& dc, TTreeNodeAdv& n, int estado, const TRectIG& texto,
                                                  TColorIG& fondo) {
     TElementoGPS* e = n.iGetData();
-    const int alto = texto.Alto(), alto_texto = dc.GetTextExtent(n.iGetText()).cy;
-    const TDatos_VarnoGPS* datos = DatosAbiertos();
-    bool rellena = estado & (Elegida | Encima);
+    const int alto = texto.Alto(), textHeight = dc.GetTextExtent(n.iGetText()).cy;
+    const TDatos_VarnoGPS* datos = OpenData();
+    bool rellena = estado & (Chosen | Encima);
     const auto marca = [&](const TColorIG& color) {
         dc.SetPen(color);
         dc.SetBrush(color);
         fondo = color;
         rellena = true;
     };
-    if (e && datos && datos->borrando.Busca_Numero(e) >= 0) marca(TColoresIG::LtRed);
-    if (&n == panel_.destino && !panel_.reordena) marca(TColoresIG::LtGreen);
+    if (e && datos && datos->beingDeleted.Busca_Numero(e) >= 0) marca(TColoresIG::LtRed);
+    if (&n == panel_.destino && !panel_.reorders) marca(TColoresIG::LtGreen);
     if (rellena) dc.Rectangle(texto);
 
-    TRectIG sitio = texto;
-    if (alto < ScaledForText(dos_lineas)) {
-        sitio.top += (alto - alto_texto) / 2;
+    TRectIG place = texto;
+    if (alto < ScaledForText(kTwoLines)) {
+        place.top += (alto - textHeight) / 2;
     } else {
-        dc.SetFont(arbol.f_titulo);
-        sitio.bottom = std::min(sitio.top + ScaledForText(alto_linea + 4), texto.bottom);
+        dc.SetFont(arbol.titleFont);
+        place.bottom = std::min(place.top + ScaledForText(kLineHeight + 4), texto.bottom);
     }
-    if (!e || !e->Pinta_TreeItem(dc, sitio)) {
+    if (!e || !e->Pinta_TreeItem(dc, place)) {
         dc.PushClipRect(texto);
-        TRectIG r = sitio;
-        dc.DrawTextA(n.iGetText(), r, SinAnd);
+        TRectIG r = place;
+        dc.DrawTextA(n.iGetText(), r, NoAnd);
         if (Registro.EsModoProto() && e && e->IsFile() && e->Modificado()) {
-            r = sitio;
+            r = place;
             r.left += dc.GetTextExtent(n.iGetText()).cx + 10;
             dc.DrawTextA("*", r, 0);
         }
         dc.PopClipRect();
     }
-    if (alto < ScaledForText(dos_lineas) || !e) return true;
+    if (alto < ScaledForText(kTwoLines) || !e) return true;
 
-    dc.SetFont(arbol.f_texto);
-    sitio = {texto.left + 5, texto.top + alto_texto + 3, texto.right, texto.bottom};
+    dc.SetFont(arbol.textFont);
+    place = {texto.left + 5, texto.top + textHeight + 3, texto.right, texto.bottom};
     DString descripcion;
-    if (!e->Pinta_Descripcion_Listas(dc, sitio) && e->Retorna_Descripcion_Listas(descripcion) &&
+    if (!e->Pinta_Descripcion_Listas(dc, place) && e->Retorna_Descripcion_Listas(descripcion) &&
         descripcion.strlen()) {
         dc.PushClipRect(texto);
-        dc.DrawTextA(descripcion, sitio, SinAnd);
+        dc.DrawTextA(descripcion, place, NoAnd);
         dc.PopClipRect();
     }
     return true;
 }
 
 int TFrame_Arbol_Datos::TreeViewA_OnGetItemHeight(TTreeNodeAdv& n) {
-    constexpr double una = 1.1;
+    constexpr double kOnce = 1.1;
     TElementoGPS* e = n.iGetData();
     const double filas = e ? e->GetHeightOnTreeView() : -1;
-    return filas > una ? int(filas * alto_linea) : -1;
+    return filas > kOnce ? int(filas * kLineHeight) : -1;
 }
 
 TDibIG* TFrame_Arbol_Datos::TreeViewA_OnGetNodeIcon(TTreeNodeAdv& n, int& icono) {
@@ -140,15 +140,15 @@ TDibIG* TFrame_Arbol_Datos::TreeViewA_OnGetNodeIcon(TTreeNodeAdv& n, int& icono)
 
 // Where what is dragged will stand.
 void TFrame_Arbol_Datos::TreeViewA_OnPostDraw(IDC& dc, const TRectIG& area) {
-    const TTreeNodeAdv* sitio = panel_.reordena;
-    if (!sitio) return;
-    constexpr int largo = 150;
-    const TRectIG r = sitio->DisplayRect(TTreeNodeAdv::Texto);
+    const TTreeNodeAdv* place = panel_.reorders;
+    if (!place) return;
+    constexpr int kLength = 150;
+    const TRectIG r = place->DisplayRect(TTreeNodeAdv::Texto);
     const bool debajo =
-        !sitio->iGetParent() || (panel_.nodo_fuente && sitio->Indice() > panel_.nodo_fuente->Indice());
+        !place->iGetParent() || (panel_.sourceNode && place->Indice() > panel_.sourceNode->Indice());
     const int y = debajo ? r.bottom - 1 : r.top;
     dc.SetPen(TColoresIG::LtRed, 3);
-    dc.Line(r.left, y, r.left + largo, y);
+    dc.Line(r.left, y, r.left + kLength, y);
     dc.Line(r.left, y, r.left, y - 5);
     if (!panel_.fuente) return;
     DString nombre;
@@ -158,40 +158,40 @@ void TFrame_Arbol_Datos::TreeViewA_OnPostDraw(IDC& dc, const TRectIG& area) {
     dc.SetBkColor(TColoresIG::LtRed);
     dc.SetBkMode(5);
     const int medio = dc.GetTextExtent(nombre).cy / 2;
-    TRectIG texto(r.left + largo, y - medio, area.right, y + medio);
+    TRectIG texto(r.left + kLength, y - medio, area.right, y + medio);
     dc.DrawTextA(nombre, texto, 8);
     dc.SetBkMode(4);
 }
 
 // ---- Check boxes and buttons
 
-void TFrame_Arbol_Datos::TreeViewA_OnChecked(TTreeNodeAdv& n, bool exclusivo) {
+void TFrame_Arbol_Datos::TreeViewA_OnChecked(TTreeNodeAdv& n, bool exclusive) {
     TElementoGPS* e = n.iGetData();
     if (!e) return;
-    const auto marca = [](TTreeNodeAdv& nodo, const TElementoGPS& suyo) {
-        nodo.Set_Check(suyo.bits.visible ? TTreeNodeAdv::Marcado : TTreeNodeAdv::Vacio);
+    const auto marca = [](TTreeNodeAdv& node, const TElementoGPS& itsOwn) {
+        node.Set_Check(itsOwn.bits.visible ? TTreeNodeAdv::Marcado : TTreeNodeAdv::Empty);
     };
-    if (!exclusivo) {
+    if (!exclusive) {
         const RefElemento shown = e;  // a file is read, and the tree may be made anew meanwhile
         e->Modifica_Visible(!e->bits.visible);
         if (TTreeNodeAdv* node = shown ? panel_.Busca_Nodo(shown) : nullptr) marca(*node, *shown);
     } else if (const TTreeNodeAdv* padre = n.iGetParent()) {
         bool otro = false;
-        for (const auto& h : padre->Hijos())
+        for (const auto& h : padre->ChildNodes())
             otro |= h.get() != &n && h->iGetData() && h->iGetData()->bits.visible;
-        for (const auto& h : padre->Hijos())
-            if (TElementoGPS* suyo = h->iGetData()) {
-                suyo->bits.visible = h.get() == &n || !otro;
-                marca(*h, *suyo);
+        for (const auto& h : padre->ChildNodes())
+            if (TElementoGPS* itsOwn = h->iGetData()) {
+                itsOwn->bits.visible = h.get() == &n || !otro;
+                marca(*h, *itsOwn);
             }
     }
     Modificado_Objetos(nullptr);
 }
 
-void TFrame_Arbol_Datos::TreeViewA_OnToolClick(TTreeNodeAdv&, int boton) {
-    if (boton != 0) return;
+void TFrame_Arbol_Datos::TreeViewA_OnToolClick(TTreeNodeAdv&, int button) {
+    if (button != 0) return;
     panel_.AseguraSeleccionado();
-    if (VentanaPrincipal) VentanaPrincipal->PostComanda(cierra_fichero, nullptr);
+    if (MainWindow) MainWindow->PostCommand(kCloseFile, nullptr);
 }
 
 // ---- To the panel
@@ -208,33 +208,32 @@ void TFrame_Arbol_Datos::TreeViewDatosOldExpanded(TvclObject*, TTreeNode* n) {
 void TFrame_Arbol_Datos::TreeViewDatosOldCollapsed(TvclObject*, TTreeNode* n) {
     panel_.OnCollapsed(*arbol.BuscaNodeVCL(n));
 }
-void TFrame_Arbol_Datos::TreeViewDatosOldContextPopup(TvclObject*, const TPointIG& p, bool& hecho) {
-    hecho = true;
-    if (listo_) panel_.OnContextMenu(p);
+void TFrame_Arbol_Datos::TreeViewDatosOldContextPopup(TvclObject*, const TPointIG& p, bool& done) {
+    done = true;
+    if (ready_) panel_.OnContextMenu(p);
 }
 void TFrame_Arbol_Datos::TreeViewDatosOldDblClick(TvclObject*) { panel_.OnMouseDblClk(); }
 
 void TFrame_Arbol_Datos::TreeViewDatosOldKeyDown(TvclObject*, unsigned short& tecla, TShiftState teclas) {
-    tecla_ = tecla == WXK_DELETE ? 46 : tecla == WXK_F2 ? 113 : tecla;
-    int k = tecla_ | (teclas & TShiftState::Shift ? teclas::Shift : 0) |
+    key_ = tecla == WXK_DELETE ? 46 : tecla == WXK_F2 ? 113 : tecla;
+    int k = key_ | (teclas & TShiftState::Shift ? teclas::Shift : 0) |
             (teclas & TShiftState::Alt ? teclas::Alt : 0);
     panel_.ExecKeyDownUp(k, true);
     if (!k) tecla = 0;
 }
 
 void TFrame_Arbol_Datos::TreeViewDatosOldKeyUp(TvclObject*, unsigned short& tecla, TShiftState teclas) {
-    int k = std::exchange(tecla_, 0) | (teclas & TShiftState::Alt ? teclas::Alt : 0);
+    int k = std::exchange(key_, 0) | (teclas & TShiftState::Alt ? teclas::Alt : 0);
     panel_.ExecKeyDownUp(k, false);
     if (!k) tecla = 0;
 }
 
-void TFrame_Arbol_Datos::FrameMouseWheel(TvclObject*, TShiftState, int giro, TPointIG& pantalla,
-                                         bool& hecho) {
+void TFrame_Arbol_Datos::FrameMouseWheel(TvclObject*, TShiftState, int giro, TPointIG& pantalla, bool& done) {
     const TPointIG p = ScreenToClientV(pantalla);
     const wxSize lado = GetClientSize();
     TTreeNodeAdv* n = arbol.iGetTopItemA();
     if (!n || p.x < 0 || p.y < 0 || p.x > lado.x || p.y > lado.y) return;
-    hecho = true;
+    done = true;
     if (TTreeNodeAdv* otro = giro > 0 ? n->GetPrevVisible() : n->GetNextVisible()) arbol.iSetTopItemA(otro);
 }
 
@@ -242,10 +241,10 @@ void TFrame_Arbol_Datos::FrameMouseWheel(TvclObject*, TShiftState, int giro, TPo
 
 void TFrame_Arbol_Datos::TreeViewDatosOldEditing(TvclObject*, TTreeNode* n, bool& permite) {
     const TElementoGPS* e = arbol.BuscaNodeVCL(n)->iGetData();
-    permite = e && e->Campo_Global_Editable(campo_nombre);
+    permite = e && e->Campo_Global_Editable(kNameField);
 }
 
 void TFrame_Arbol_Datos::TreeViewDatosOldEdited(TvclObject*, TTreeNode* n, DString& texto) {
     TValCampo val(0, texto, nullptr);
-    if (TElementoGPS* e = arbol.BuscaNodeVCL(n)->iGetData()) Modifica_Campo_Global3(*e, campo_nombre, val);
+    if (TElementoGPS* e = arbol.BuscaNodeVCL(n)->iGetData()) Modifica_Campo_Global3(*e, kNameField, val);
 }

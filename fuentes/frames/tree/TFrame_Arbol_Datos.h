@@ -15,7 +15,7 @@ public:
 
     TTreeViewAdv arbol;
 
-    void SetExpandedDefault(char abierto) { arbol.expandido_defecto = abierto; }
+    void SetExpandedDefault(char abierto) { arbol.openByDefault = abierto; }
     void TreeViewDatos_SetFocus() { arbol.SetFocus(); }
     TControl* GetTreeControl() const { return arbol.GetVControl(); }
 
@@ -30,8 +30,8 @@ public:
 private:
     bool TreeViewA_OnDrawItemAdv(IDC& dc, TTreeNodeAdv& n, int estado, const TRectIG& texto, TColorIG& fondo);
     static int TreeViewA_OnGetItemHeight(TTreeNodeAdv& n);
-    void TreeViewA_OnChecked(TTreeNodeAdv& n, bool exclusivo);
-    void TreeViewA_OnToolClick(TTreeNodeAdv& n, int boton);
+    void TreeViewA_OnChecked(TTreeNodeAdv& n, bool exclusive);
+    void TreeViewA_OnToolClick(TTreeNodeAdv& n, int button);
     static TDibIG* TreeViewA_OnGetNodeIcon(TTreeNodeAdv& n, int& icono);
     void TreeViewA_OnPostDraw(IDC& dc, const TRectIG& area);
 
@@ -40,34 +40,34 @@ private:
     void TreeViewDatosOldExpanding(TvclObject*, TTreeNode* n, bool& permite);
     void TreeViewDatosOldExpanded(TvclObject*, TTreeNode* n);
     void TreeViewDatosOldCollapsed(TvclObject*, TTreeNode* n);
-    void TreeViewDatosOldContextPopup(TvclObject*, const TPointIG& p, bool& hecho);
+    void TreeViewDatosOldContextPopup(TvclObject*, const TPointIG& p, bool& done);
     void TreeViewDatosOldDblClick(TvclObject*);
-    void TreeViewDatosOldMouseDown(TvclObject*, TMouseButton boton, TShiftState teclas, int x, int y);
+    void TreeViewDatosOldMouseDown(TvclObject*, TMouseButton button, TShiftState teclas, int x, int y);
     void TreeViewDatosOldMouseMove(TvclObject*, TShiftState teclas, int x, int y);
     void TreeViewDatosOldMouseUp(TvclObject*, TMouseButton, TShiftState, int, int);
     void TreeViewDatosOldStartDrag(TvclObject*, TDragObject*&) {}
-    void TreeViewDatosDragOver2(TvclObject*, TvclObject* origen, int x, int y, TDragState, bool& acepta);
+    void TreeViewDatosDragOver2(TvclObject*, TvclObject* origen, int x, int y, TDragState, bool& accepts);
     void TreeViewDatosOldDragDrop(TvclObject*, TvclObject* origen, int x, int y);
     void TreeViewDatosOldEndDrag(TvclObject*, TvclObject*, int, int);
     void TreeViewDatosOldEditing(TvclObject*, TTreeNode* n, bool& permite);
     void TreeViewDatosOldEdited(TvclObject*, TTreeNode* n, DString& texto);
     void TreeViewDatosOldKeyDown(TvclObject*, unsigned short& tecla, TShiftState teclas);
     void TreeViewDatosOldKeyUp(TvclObject*, unsigned short& tecla, TShiftState teclas);
-    void FrameMouseWheel(TvclObject*, TShiftState, int giro, TPointIG& pantalla, bool& hecho);
+    void FrameMouseWheel(TvclObject*, TShiftState, int giro, TPointIG& pantalla, bool& done);
 
     bool Acepta(int x, int y);  // whether what is dragged may be dropped there
-    void Elige_Sitio(TTreeNodeAdv& n, int y);
-    void Marca_Dentro(TTreeNodeAdv* n);  // a "+" behind the name of what it goes into
-    void Reordena(TTreeNodeAdv& fuente, TTreeNodeAdv& sitio);
-    void Suelta_Varios(TElementoGPS& destino, DString& error);
-    bool Inserta(TElementoGPS& destino, TElementoGPS& fuente, TElementoGPS*& hecho, DString& error);
-    bool Inserta_Copia(TElementoGPS& destino, TElementoGPS& fuente, TElementoGPS*& hecho, DString& error);
+    void ChoosePlace(TTreeNodeAdv& n, int y);
+    void MarkInside(TTreeNodeAdv* n);  // a "+" behind the name of what it goes into
+    void Reordena(TTreeNodeAdv& fuente, TTreeNodeAdv& place);
+    void DropSeveral(TElementoGPS& destino, DString& error);
+    bool Inserta(TElementoGPS& destino, TElementoGPS& fuente, TElementoGPS*& done, DString& error);
+    bool InsertCopy(TElementoGPS& destino, TElementoGPS& fuente, TElementoGPS*& done, DString& error);
 
     TCFrame_Arbol_Datos& panel_;
     TTreeView* TreeViewDatosOld = nullptr;
-    TPointIG pulsado_;
-    RefElemento marcado_;
-    int tecla_ = 0;        // that went down last: releases come with numbers of the system's own
-    bool armado_ = false;  // the press may become a drag
-    bool listo_ = false;
+    TPointIG pressedAt_;
+    RefElemento marked_;
+    int key_ = 0;         // that went down last: releases come with numbers of the system's own
+    bool armed_ = false;  // the press may become a drag
+    bool ready_ = false;
 };

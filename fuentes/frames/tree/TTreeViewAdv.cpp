@@ -12,22 +12,22 @@
 
 namespace {
 
-constexpr int sangria = 16, hueco = 4, lado_icono = 20;
-constexpr double duracion = 140;     // of an animation, in milliseconds
-constexpr int espera_edicion = 500;  // a double click comes sooner
+constexpr int kIndent = 16, kGap = 4, kIconSide = 20;
+constexpr double kDuration = 140;  // of an animation, in milliseconds
+constexpr int kEditDelay = 500;    // a double click comes sooner
 enum {
-    TeclaEnter = 13,
-    TeclaEscape = 27,
-    TeclaEspacio = 32,
-    RePag,
-    AvPag,
+    KeyEnter = 13,
+    KeyEscape = 27,
+    KeySpace = 32,
+    KeyPageUp,
+    KeyPageDown,
     Fin,
     Inicio,
     Izquierda,
     Arriba,
     Derecha,
-    TeclaAbajo,
-    TeclaF2 = 113
+    KeyDown,
+    KeyF2 = 113
 };
 
 bool Dentro(const TRectIG& r, const TPointIG& p) {
@@ -40,316 +40,316 @@ void Rellena(IDC& dc, const TRectIG& r, const TColorIG& color) {
     dc.Rectangle(r);
 }
 
-void Pinta_En(IDC& dc, const TRectIG& r, const TDibIG& dib, const TRectIG& parte) {
+void PaintAt(IDC& dc, const TRectIG& r, const TDibIG& dib, const TRectIG& parte) {
     if (parte.Alto() <= 0) return;
-    TRectIG sitio = r;
+    TRectIG place = r;
     const double k = std::min({1.0, double(r.Ancho()) / parte.Ancho(), double(r.Alto()) / parte.Alto()});
-    sitio.Resize_Center(int(parte.Ancho() * k), int(parte.Alto() * k));
-    dc.StretchDIBits_Transparent(sitio, parte, dib);
+    place.Resize_Center(int(parte.Ancho() * k), int(parte.Alto() * k));
+    dc.StretchDIBits_Transparent(place, parte, dib);
 }
 
 }  // namespace
 
-TTreeViewAdv::TTreeViewAdv() : raiz_(new TTreeNodeAdv(*this, nullptr)) {
-    f_titulo.Create("Tahoma", 15, 1, true);
-    f_texto.Create("Tahoma", 15, 1, false);
-    reloj_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) {
-        if (!anima_ || Avance() >= 1) {
-            reloj_.Stop();
-            anima_ = nullptr;
-            colocadas_ = false;
+TTreeViewAdv::TTreeViewAdv() : root_(new TTreeNodeAdv(*this, nullptr)) {
+    titleFont.Create("Tahoma", 15, 1, true);
+    textFont.Create("Tahoma", 15, 1, false);
+    timer_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) {
+        if (!animated_ || Avance() >= 1) {
+            timer_.Stop();
+            animated_ = nullptr;
+            arranged_ = false;
         }
         Invalidate();
     });
-    reloj_edicion_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { Edita(std::exchange(por_editar_, nullptr)); });
+    editTimer_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { EditInPlace(std::exchange(toEdit_, nullptr)); });
 }
 
 TTreeViewAdv::~TTreeViewAdv() {
     delete edit_.get();
-    delete caja_.get();
-    delete barra_.get();
+    delete box_.get();
+    delete bar_.get();
 }
 
 void TTreeViewAdv::Init(TTreeView& plano) {
-    plano_ = &plano;
+    plain_ = &plano;
     TControl* padre = plano.Parent;
     auto* barra = new TScrollBar;
-    barra_ = barra;
+    bar_ = barra;
     barra->Kind = 1;
-    barra->DatosDFM.Width = 12;
-    barra->DatosDFM.Align = 4;
+    barra->DfmData.Width = 12;
+    barra->DfmData.Align = 4;
     barra->Visible = false;
     barra->Parent = padre;
-    barra->OnChange.AddEvent_RunTime(UEventFuncts(&TTreeViewAdv::OnBarra, this));
-    auto* caja = new TPaintBox;
-    caja_ = caja;
-    caja->DatosDFM.Width = caja->DatosDFM.Height = 100;
-    caja->DatosDFM.Align = 5;
-    caja->Parent = padre;
+    barra->OnChange.AddEvent_RunTime(UEventFuncts(&TTreeViewAdv::OnBar, this));
+    auto* box = new TPaintBox;
+    box_ = box;
+    box->DfmData.Width = box->DfmData.Height = 100;
+    box->DfmData.Align = 5;
+    box->Parent = padre;
     using T = TTreeViewAdv;
-    caja->OnPaint.AddEvent_RunTime(UEventFuncts(&T::Pinta, this));
-    caja->OnMouseDown.AddEvent_RunTime(UEventFuncts(&T::OnMouseDown, this));
-    caja->OnMouseMove.AddEvent_RunTime(UEventFuncts(&T::OnMouseMove, this));
-    caja->OnMouseUp.AddEvent_RunTime(UEventFuncts(&T::OnMouseUp, this));
-    caja->OnMouseLeave.AddEvent_RunTime(UEventFuncts(&T::OnMouseLeave, this));
-    caja->OnDblClick.AddEvent_RunTime(UEventFuncts(&T::OnDblClick, this));
-    caja->OnContextPopup.AddEvent_RunTime(UEventFuncts(&T::OnContextPopup, this));
-    caja->OnDragOver.AddEvent_RunTime(UEventFuncts(&T::OnDragOver, this));
-    caja->OnDragDrop.AddEvent_RunTime(UEventFuncts(&T::OnDragDrop, this));
-    caja->AddEvent_RunTime(this, UEventFuncts(&T::OnEndDrag), eOnEndDrag);
+    box->OnPaint.AddEvent_RunTime(UEventFuncts(&T::Pinta, this));
+    box->OnMouseDown.AddEvent_RunTime(UEventFuncts(&T::OnMouseDown, this));
+    box->OnMouseMove.AddEvent_RunTime(UEventFuncts(&T::OnMouseMove, this));
+    box->OnMouseUp.AddEvent_RunTime(UEventFuncts(&T::OnMouseUp, this));
+    box->OnMouseLeave.AddEvent_RunTime(UEventFuncts(&T::OnMouseLeave, this));
+    box->OnDblClick.AddEvent_RunTime(UEventFuncts(&T::OnDblClick, this));
+    box->OnContextPopup.AddEvent_RunTime(UEventFuncts(&T::OnContextPopup, this));
+    box->OnDragOver.AddEvent_RunTime(UEventFuncts(&T::OnDragOver, this));
+    box->OnDragDrop.AddEvent_RunTime(UEventFuncts(&T::OnDragDrop, this));
+    box->AddEvent_RunTime(this, UEventFuncts(&T::OnEndDrag), eOnEndDrag);
 }
 
 void TTreeViewAdv::ActivaAdv(bool pintado) {
-    plano_->Visible = !pintado;
-    caja_->Visible = pintado;
-    plano_->Parent->RelayoutVCL();
+    plain_->Visible = !pintado;
+    box_->Visible = pintado;
+    plain_->Parent->RelayoutVCL();
 }
 
 TControl* TTreeViewAdv::GetVControl() const {
-    return plano_->Visible ? static_cast<TControl*>(plano_) : caja_.get();
+    return plain_->Visible ? static_cast<TControl*>(plain_) : box_.get();
 }
 
 void TTreeViewAdv::Invalidate() {
-    if (caja_ && !std::exchange(por_pintar_, true)) caja_->Invalidate();  // for very many nodes it would cost
+    if (box_ && !std::exchange(toPaint_, true)) box_->Invalidate();  // for very many nodes it would cost
 }
 
 void TTreeViewAdv::SetFocus() {
-    if (caja_) caja_->SetFocus();
+    if (box_) box_->SetFocus();
 }
 
 // ---- To the handlers of the plain tree
 
-bool TTreeViewAdv::Avisa(eTipoEventos tipo, TTreeNodeAdv* n, const DString& texto) {
+bool TTreeViewAdv::TellAbout(eTipoEventos tipo, TTreeNodeAdv* n, const DString& texto) {
     TwxvclEventParams p;
-    p.Node = n ? &n->Plano() : nullptr;
+    p.Node = n ? &n->Plain() : nullptr;
     p.Text = texto;
-    plano_->DoEvent(tipo, static_cast<TControl*>(plano_), &p);
+    plain_->DoEvent(tipo, static_cast<TControl*>(plain_), &p);
     return p.Accept;
 }
 
-void TTreeViewAdv::Raton(eTipoEventos tipo, TShiftState teclas, int x, int y) {
+void TTreeViewAdv::OnPlainMouse(eTipoEventos tipo, TShiftState teclas, int x, int y) {
     TwxvclEventParams p;
     p.X = x, p.Y = y;
     p.Shift = teclas;
-    plano_->DoEvent(tipo, static_cast<TControl*>(plano_), &p);
+    plain_->DoEvent(tipo, static_cast<TControl*>(plain_), &p);
 }
 
 // ---- Selection
 
-bool TTreeViewAdv::Seleccionado(const TTreeNodeAdv* n) const { return std::ranges::count(seleccion_, n) > 0; }
+bool TTreeViewAdv::Selected(const TTreeNodeAdv* n) const { return std::ranges::count(selection_, n) > 0; }
 
-void TTreeViewAdv::iSetSelected(TTreeNodeAdv* n, bool avisa, bool anyade) {
-    if (!anyade || !seleccion_multiple) seleccion_.clear();
-    if (n && !Seleccionado(n)) seleccion_.push_back(n);
-    foco_ = ancla_ = n;
-    Muestra(n);
+void TTreeViewAdv::iSetSelected(TTreeNodeAdv* n, bool tell, bool add) {
+    if (!add || !multipleSelection) selection_.clear();
+    if (n && !Selected(n)) selection_.push_back(n);
+    focused_ = anchor_ = n;
+    Reveal(n);
     Invalidate();
-    if (avisa) Avisa(eOnChange, n);
+    if (tell) TellAbout(eOnChange, n);
 }
 
-void TTreeViewAdv::Pulsa(TTreeNodeAdv& n, TShiftState teclas) {
-    const bool ctrl = teclas & TShiftState::Ctrl && seleccion_multiple;
-    const bool tramo = teclas & TShiftState::Shift && seleccion_multiple && ancla_;
+void TTreeViewAdv::PressAt(TTreeNodeAdv& n, TShiftState teclas) {
+    const bool ctrl = teclas & TShiftState::Ctrl && multipleSelection;
+    const bool tramo = teclas & TShiftState::Shift && multipleSelection && anchor_;
     if (tramo) {
-        const int a = Busca_Fila(ancla_), b = Busca_Fila(&n);
-        seleccion_.clear();
+        const int a = FindRow(anchor_), b = FindRow(&n);
+        selection_.clear();
         for (int i = std::max(std::min(a, b), 0); i <= std::max(a, b); i++)
-            if (!filas_[size_t(i)].mas) seleccion_.push_back(filas_[size_t(i)].nodo);
-        foco_ = &n;
-    } else if (ctrl && Seleccionado(&n)) {
-        std::erase(seleccion_, &n);
-        foco_ = ancla_ = seleccion_.empty() ? nullptr : seleccion_.back();
+            if (!rows_[size_t(i)].more) selection_.push_back(rows_[size_t(i)].node);
+        focused_ = &n;
+    } else if (ctrl && Selected(&n)) {
+        std::erase(selection_, &n);
+        focused_ = anchor_ = selection_.empty() ? nullptr : selection_.back();
     } else if (ctrl) {
         return iSetSelected(&n, true, true);
-    } else if (Seleccionado(&n) && seleccion_.size() > 1) {
-        al_soltar_ = &n;  // all of them may be dragged
+    } else if (Selected(&n) && selection_.size() > 1) {
+        onRelease_ = &n;  // all of them may be dragged
         return;
-    } else if (Seleccionado(&n)) {
-        por_editar_ = &n;
+    } else if (Selected(&n)) {
+        toEdit_ = &n;
         return;
     } else {
         return iSetSelected(&n, true);
     }
     Invalidate();
-    Avisa(eOnChange, foco_);
+    TellAbout(eOnChange, focused_);
 }
 
 // ---- Mouse
 
-void TTreeViewAdv::OnMouseDown(TvclObject*, TMouseButton boton, TShiftState teclas, int x, int y) {
+void TTreeViewAdv::OnMouseDown(TvclObject*, TMouseButton button, TShiftState teclas, int x, int y) {
     SetFocus();
-    reloj_edicion_.Stop();
-    al_soltar_ = por_editar_ = boton_pulsado_ = nullptr;
-    const int i = Fila_En(y);
-    derecho_en_vacio_ = boton == MouseRight && i < 0;
+    editTimer_.Stop();
+    onRelease_ = toEdit_ = pressedButton_ = nullptr;
+    const int i = RowAt(y);
+    rightOnEmpty_ = button == MouseRight && i < 0;
     if (i >= 0) {
-        const TFila f = filas_[size_t(i)];
-        const TSitios sitios = Sitios(f);
+        const TreeRow f = rows_[size_t(i)];
+        const RowPlaces places = PlacesOf(f);
         const TPointIG p(x, y);
-        if (f.mas) {
-            f.nodo->mostrados_ += pagina;
+        if (f.more) {
+            f.node->shown_ += page;
             return Cambiado();
         }
-        if (boton == MouseLeft && Dentro(sitios.flecha, p)) return f.nodo->Expand(!f.nodo->Expandido());
-        if (boton == MouseLeft && Dentro(sitios.check, p)) {
-            if (OnChecked) OnChecked(*f.nodo, teclas & TShiftState::Ctrl);
+        if (button == MouseLeft && Dentro(places.arrow, p)) return f.node->Expand(!f.node->IsExpanded());
+        if (button == MouseLeft && Dentro(places.check, p)) {
+            if (OnChecked) OnChecked(*f.node, teclas & TShiftState::Ctrl);
             return;
         }
-        if (boton == MouseLeft && Dentro(sitios.boton, p)) {
-            boton_pulsado_ = f.nodo;
-            if (!Seleccionado(f.nodo)) iSetSelected(f.nodo, true);
+        if (button == MouseLeft && Dentro(places.button, p)) {
+            pressedButton_ = f.node;
+            if (!Selected(f.node)) iSetSelected(f.node, true);
             return Invalidate();
         }
-        if (boton == MouseLeft)
-            Pulsa(*f.nodo, teclas);
-        else if (!Seleccionado(f.nodo))
-            iSetSelected(f.nodo, true);
+        if (button == MouseLeft)
+            PressAt(*f.node, teclas);
+        else if (!Selected(f.node))
+            iSetSelected(f.node, true);
     }
-    Raton(eOnMouseDown, teclas, x, y);
+    OnPlainMouse(eOnMouseDown, teclas, x, y);
 }
 
 void TTreeViewAdv::OnMouseMove(TvclObject*, TShiftState teclas, int x, int y) {
-    raton_ = {x, y};
-    if (TTreeNodeAdv* n = GetNodeAt(x, y); std::exchange(encima_, n) != n) {
+    mouse_ = {x, y};
+    if (TTreeNodeAdv* n = GetNodeAt(x, y); std::exchange(above_, n) != n) {
         Invalidate();
-        Muestra_Entero(n);
+        RevealWhole(n);
     }
-    Raton(eOnMouseMove, teclas, x, y);
+    OnPlainMouse(eOnMouseMove, teclas, x, y);
 }
 
 // A text that is cut off stands in a tip.
-void TTreeViewAdv::Muestra_Entero(TTreeNodeAdv* n) {
+void TTreeViewAdv::RevealWhole(TTreeNodeAdv* n) {
     const wxString texto = n ? wxString(n->iGetText()) : wxString();
-    const wxFont letra = caja_->GetFont().Bold();
+    const wxFont letra = box_->GetFont().Bold();
     int ancho = 0, alto = 0;
-    caja_->GetTextExtent(texto, &ancho, &alto, nullptr, nullptr, &letra);
+    box_->GetTextExtent(texto, &ancho, &alto, nullptr, nullptr, &letra);
     if (n && ancho > n->DisplayRect(TTreeNodeAdv::Texto).Ancho())
-        caja_->SetToolTip(texto);
+        box_->SetToolTip(texto);
     else
-        caja_->UnsetToolTip();
+        box_->UnsetToolTip();
 }
 
-void TTreeViewAdv::OnMouseUp(TvclObject*, TMouseButton boton, TShiftState teclas, int x, int y) {
-    if (TTreeNodeAdv* n = std::exchange(boton_pulsado_, nullptr)) {
+void TTreeViewAdv::OnMouseUp(TvclObject*, TMouseButton button, TShiftState teclas, int x, int y) {
+    if (TTreeNodeAdv* n = std::exchange(pressedButton_, nullptr)) {
         Invalidate();
-        const int i = Busca_Fila(n);
-        if (i >= 0 && Dentro(Sitios(filas_[size_t(i)]).boton, {x, y}) && OnToolClick) OnToolClick(*n, 0);
+        const int i = FindRow(n);
+        if (i >= 0 && Dentro(PlacesOf(rows_[size_t(i)]).button, {x, y}) && OnToolClick) OnToolClick(*n, 0);
         return;
     }
-    if (TTreeNodeAdv* n = std::exchange(al_soltar_, nullptr); n && boton == MouseLeft) iSetSelected(n, true);
-    if (por_editar_ && Dentro(por_editar_->DisplayRect(TTreeNodeAdv::Texto), {x, y}))
-        reloj_edicion_.StartOnce(espera_edicion);
-    Raton(eOnMouseUp, teclas, x, y);
+    if (TTreeNodeAdv* n = std::exchange(onRelease_, nullptr); n && button == MouseLeft) iSetSelected(n, true);
+    if (toEdit_ && Dentro(toEdit_->DisplayRect(TTreeNodeAdv::Texto), {x, y}))
+        editTimer_.StartOnce(kEditDelay);
+    OnPlainMouse(eOnMouseUp, teclas, x, y);
 }
 
 void TTreeViewAdv::OnMouseLeave(TvclObject*) {
-    if (std::exchange(encima_, nullptr)) Invalidate();
+    if (std::exchange(above_, nullptr)) Invalidate();
 }
 
 void TTreeViewAdv::OnDblClick(TvclObject*) {
-    reloj_edicion_.Stop();
-    por_editar_ = nullptr;
-    const int i = Fila_En(raton_.y);
-    if (i < 0 || filas_[size_t(i)].mas) return;
-    const TSitios sitios = Sitios(filas_[size_t(i)]);
-    if (Dentro(sitios.texto, raton_) || Dentro(sitios.icono, raton_)) Raton(eOnDblClick, {}, 0, 0);
+    editTimer_.Stop();
+    toEdit_ = nullptr;
+    const int i = RowAt(mouse_.y);
+    if (i < 0 || rows_[size_t(i)].more) return;
+    const RowPlaces places = PlacesOf(rows_[size_t(i)]);
+    if (Dentro(places.texto, mouse_) || Dentro(places.icono, mouse_)) OnPlainMouse(eOnDblClick, {}, 0, 0);
 }
 
-void TTreeViewAdv::OnContextPopup(TvclObject*, const TPointIG& p, bool& hecho) {
-    if (std::exchange(derecho_en_vacio_, false)) return void(hecho = true);
+void TTreeViewAdv::OnContextPopup(TvclObject*, const TPointIG& p, bool& done) {
+    if (std::exchange(rightOnEmpty_, false)) return void(done = true);
     TwxvclEventParams params;
     params.MousePos = p;
-    plano_->DoEvent(eOnContextPopup, static_cast<TControl*>(plano_), &params);
-    hecho = params.Handled;
+    plain_->DoEvent(eOnContextPopup, static_cast<TControl*>(plain_), &params);
+    done = params.Handled;
 }
 
 // ---- Dragging
 
 void TTreeViewAdv::BeginDrag(const DString& texto) {
-    al_soltar_ = por_editar_ = nullptr;
-    if (caja_) caja_->BeginDrag(false, -1, texto);
+    onRelease_ = toEdit_ = nullptr;
+    if (box_) box_->BeginDrag(false, -1, texto);
 }
 
 void TTreeViewAdv::OnDragOver(TvclObject*, TvclObject* origen, int x, int y, TDragState estado,
-                              bool& acepta) {
+                              bool& accepts) {
     TwxvclEventParams p;
     p.Source = origen;
     p.X = x, p.Y = y;
     p.State = estado;
-    plano_->DoEvent(eOnDragOver, static_cast<TControl*>(plano_), &p);
-    acepta = p.Accept;
+    plain_->DoEvent(eOnDragOver, static_cast<TControl*>(plain_), &p);
+    accepts = p.Accept;
 }
 
 void TTreeViewAdv::OnDragDrop(TvclObject*, TvclObject* origen, int x, int y) {
     TwxvclEventParams p;
     p.Source = origen;
     p.X = x, p.Y = y;
-    plano_->DoEvent(eOnDragDrop, static_cast<TControl*>(plano_), &p);
+    plain_->DoEvent(eOnDragDrop, static_cast<TControl*>(plain_), &p);
 }
 
 void TTreeViewAdv::OnEndDrag(TvclObject*, TvclObject* destino, int x, int y) {
     TwxvclEventParams p;
     p.Source = destino;
     p.X = x, p.Y = y;
-    plano_->DoEvent(eOnEndDrag, static_cast<TControl*>(plano_), &p);
+    plain_->DoEvent(eOnEndDrag, static_cast<TControl*>(plain_), &p);
 }
 
 // ---- Keys
 
-bool TTreeViewAdv::Tecla(int tecla, TShiftState teclas) {
-    Coloca();
-    if (filas_.empty() || edit_) return false;
-    const int i = Busca_Fila(foco_), ultima = int(filas_.size()) - 1;
-    const auto ve = [&](int a) {
+bool TTreeViewAdv::OnTreeKey(int tecla, TShiftState teclas) {
+    PlaceParts();
+    if (rows_.empty() || edit_) return false;
+    const int i = FindRow(focused_), ultima = int(rows_.size()) - 1;
+    const auto go = [&](int a) {
         a = std::clamp(a, 0, ultima);
-        while (a > 0 && filas_[size_t(a)].mas) a--;
-        TTreeNodeAdv* n = filas_[size_t(a)].nodo;
-        if (n == foco_) return;
+        while (a > 0 && rows_[size_t(a)].more) a--;
+        TTreeNodeAdv* n = rows_[size_t(a)].node;
+        if (n == focused_) return;
         if (teclas & TShiftState::Shift)
-            Pulsa(*n, teclas), Muestra(n);
+            PressAt(*n, teclas), Reveal(n);
         else
             iSetSelected(n, true);
     };
-    const int por_pagina = std::max(caja_->GetClientSize().y / filas_[0].alto - 1, 1);
+    const int perPage = std::max(box_->GetClientSize().y / rows_[0].alto - 1, 1);
     switch (tecla) {
         case Arriba:
-            ve(i - 1);
+            go(i - 1);
             break;
-        case TeclaAbajo:
-            ve(i + 1);
+        case KeyDown:
+            go(i + 1);
             break;
-        case RePag:
-            ve(i - por_pagina);
+        case KeyPageUp:
+            go(i - perPage);
             break;
-        case AvPag:
-            ve(i + por_pagina);
+        case KeyPageDown:
+            go(i + perPage);
             break;
         case Inicio:
-            ve(0);
+            go(0);
             break;
         case Fin:
-            ve(ultima);
+            go(ultima);
             break;
         case Izquierda:
-            if (foco_ && foco_->Expandido() && !foco_->Hijos().empty())
-                foco_->Expand(false);
-            else if (foco_ && foco_->iGetParent())
-                iSetSelected(foco_->iGetParent(), true);
+            if (focused_ && focused_->IsExpanded() && !focused_->ChildNodes().empty())
+                focused_->Expand(false);
+            else if (focused_ && focused_->iGetParent())
+                iSetSelected(focused_->iGetParent(), true);
             break;
         case Derecha:
-            if (foco_ && !foco_->Expandido())
-                foco_->Expand();
-            else if (foco_ && !foco_->Hijos().empty())
-                ve(i + 1);
+            if (focused_ && !focused_->IsExpanded())
+                focused_->Expand();
+            else if (focused_ && !focused_->ChildNodes().empty())
+                go(i + 1);
             break;
-        case TeclaEspacio:
-            if (foco_ && foco_->Check() && OnChecked) OnChecked(*foco_, false);
+        case KeySpace:
+            if (focused_ && focused_->Check() && OnChecked) OnChecked(*focused_, false);
             break;
-        case TeclaEnter:
-            if (foco_) Raton(eOnDblClick, {}, 0, 0);
+        case KeyEnter:
+            if (focused_) OnPlainMouse(eOnDblClick, {}, 0, 0);
             break;
-        case TeclaF2:
-            Edita(foco_);
+        case KeyF2:
+            EditInPlace(focused_);
             break;
         default:
             return false;
@@ -359,13 +359,13 @@ bool TTreeViewAdv::Tecla(int tecla, TShiftState teclas) {
 
 // ---- Editing a name
 
-void TTreeViewAdv::Edita(TTreeNodeAdv* n) {
-    if (!n || solo_lectura || edit_ || !Avisa(eOnEditing, n)) return;
-    Muestra(n);
-    editado_ = n;
+void TTreeViewAdv::EditInPlace(TTreeNodeAdv* n) {
+    if (!n || solo_lectura || edit_ || !TellAbout(eOnEditing, n)) return;
+    Reveal(n);
+    edited_ = n;
     auto* edit = new TEdit;
     edit_ = edit;
-    edit->Parent = caja_.get();
+    edit->Parent = box_.get();
     TRectIG r = n->DisplayRect(TTreeNodeAdv::Texto);
     r.bottom = std::min(r.bottom, r.top + edit->GetBestSize().y);
     edit->SetSize(r.left - 2, r.top, r.Ancho(), r.Alto());
@@ -377,187 +377,185 @@ void TTreeViewAdv::Edita(TTreeNodeAdv* n) {
 }
 
 void TTreeViewAdv::OnEditKey(TvclObject*, unsigned short& tecla, TShiftState) {
-    if (tecla != TeclaEnter && tecla != TeclaEscape) return;
-    const bool guarda = tecla == TeclaEnter;
+    if (tecla != KeyEnter && tecla != KeyEscape) return;
+    const bool keep = tecla == KeyEnter;
     tecla = 0;
-    Acaba_Edicion(guarda);
+    EndEdit(keep);
     SetFocus();
 }
 
-void TTreeViewAdv::Acaba_Edicion(bool guarda) {
+void TTreeViewAdv::EndEdit(bool keep) {
     TEdit* edit = edit_;
     if (!edit) return;
     edit_ = nullptr;
     const DString texto = edit->Text;
     edit->Hide();
     edit->CallAfter([edit] { delete edit; });  // it may be in one of its events
-    TTreeNodeAdv* n = std::exchange(editado_, nullptr);
-    if (n && guarda && texto.strlen() && !(texto == n->iGetText())) Avisa(eOnEdited, n, texto);
+    TTreeNodeAdv* n = std::exchange(edited_, nullptr);
+    if (n && keep && texto.strlen() && !(texto == n->iGetText())) TellAbout(eOnEdited, n, texto);
 }
 
 // ---- Scrolling and animations
 
 void TTreeViewAdv::Desplaza(int y) {
-    Coloca();
-    const int vista = caja_ ? caja_->GetClientSize().y : 0;
-    Acaba_Edicion(true);
-    scroll_ = std::clamp(y, 0, std::max(alto_ - vista, 0));
+    PlaceParts();
+    const int vista = box_ ? box_->GetClientSize().y : 0;
+    EndEdit(true);
+    scroll_ = std::clamp(y, 0, std::max(height_ - vista, 0));
     Invalidate();
 }
 
-void TTreeViewAdv::OnBarra(TvclObject*) {
-    if (barra_->Position != scroll_) Desplaza(barra_->Position);
+void TTreeViewAdv::OnBar(TvclObject*) {
+    if (bar_->Position != scroll_) Desplaza(bar_->Position);
 }
 
-void TTreeViewAdv::Actu_Scroll() {
-    const int vista = caja_->GetClientSize().y;
-    if (const int max = std::max(alto_ - vista, 0); scroll_ > max) Desplaza(max);
-    const bool hace_falta = alto_ > vista;
-    if (hace_falta &&
-        (barra_->Max != alto_ || barra_->PageSize != vista || barra_->GetThumbPosition() != scroll_)) {
-        barra_->Max = alto_;
-        barra_->PageSize = vista;
-        barra_->PostExecuteF(UEventFuncts(&TScrollBar::pe_iSetPosition),
-                             reinterpret_cast<void*>(intptr_t(scroll_)));
+void TTreeViewAdv::UpdateScroll() {
+    const int vista = box_->GetClientSize().y;
+    if (const int max = std::max(height_ - vista, 0); scroll_ > max) Desplaza(max);
+    const bool needed = height_ > vista;
+    if (needed && (bar_->Max != height_ || bar_->PageSize != vista || bar_->GetThumbPosition() != scroll_)) {
+        bar_->Max = height_;
+        bar_->PageSize = vista;
+        bar_->PostExecuteF(UEventFuncts(&TScrollBar::pe_iSetPosition),
+                           reinterpret_cast<void*>(intptr_t(scroll_)));
     }
-    if (barra_->Visible == hace_falta) return;
-    barra_->Visible = hace_falta;
-    caja_->CallAfter([caja = caja_.get()] { caja->Parent->RelayoutVCL(); });
+    if (bar_->Visible == needed) return;
+    bar_->Visible = needed;
+    box_->CallAfter([box = box_.get()] { box->Parent->RelayoutVCL(); });
 }
 
-void TTreeViewAdv::Empieza_Animacion(TTreeNodeAdv& n, bool cierra) {
-    anima_ = nullptr;
-    if (!animaciones || !caja_ || !caja_->IsShownOnScreen() || n.hijos_.empty()) return;
-    anima_ = &n;
-    cerrando_ = cierra;
-    inicio_ = GetTickCountAdvD();
-    reloj_.Start(15);
+void TTreeViewAdv::StartAnimation(TTreeNodeAdv& n, bool close) {
+    animated_ = nullptr;
+    if (!animations || !box_ || !box_->IsShownOnScreen() || n.children_.empty()) return;
+    animated_ = &n;
+    closing_ = close;
+    start_ = GetTickCountAdvD();
+    timer_.Start(15);
 }
 
 double TTreeViewAdv::Avance() const {
-    return std::clamp((GetTickCountAdvD() - inicio_) / duracion, 0.0, 1.0);
+    return std::clamp((GetTickCountAdvD() - start_) / kDuration, 0.0, 1.0);
 }
 
 // ---- Painting
 
-TTreeViewAdv::TSitios TTreeViewAdv::Sitios(const TFila& f) const {
-    TSitios s;
-    const int ancho = caja_->GetClientSize().x, y = f.y - scroll_,
-              linea = std::min(f.alto, ScaledForText(24));
+TTreeViewAdv::RowPlaces TTreeViewAdv::PlacesOf(const TreeRow& f) const {
+    RowPlaces s;
+    const int ancho = box_->GetClientSize().x, y = f.y - scroll_, linea = std::min(f.alto, ScaledForText(24));
     s.fila = {0, y, ancho, y + f.alto};
-    int x = hueco + f.nivel * sangria;
-    const auto toma = [&](int lado) {
+    int x = kGap + f.nivel * kIndent;
+    const auto take = [&](int lado) {
         const TRectIG r(x, y, x + lado, y + linea);
         x += lado;
         return r;
     };
-    const TRectIG flecha = toma(sangria);
-    if (f.mas) {
+    const TRectIG arrow = take(kIndent);
+    if (f.more) {
         s.texto = {x, y, ancho, y + f.alto};
         return s;
     }
     enum { Icons = 1, CheckBoxes = 2 };
-    const int modo = OnGetDrawItemMode ? OnGetDrawItemMode(*f.nodo) : Icons;
-    if (f.nodo->con_hijos || !f.nodo->hijos_.empty()) s.flecha = flecha;
-    if (modo & CheckBoxes && f.nodo->check_) s.check = toma(sangria), x += hueco;
+    const int modo = OnGetDrawItemMode ? OnGetDrawItemMode(*f.node) : Icons;
+    if (f.node->hasChildren || !f.node->children_.empty()) s.arrow = arrow;
+    if (modo & CheckBoxes && f.node->check_) s.check = take(kIndent), x += kGap;
     if (modo & Icons) {  // a large picture fills a high row
         int icono = -1;
-        const TDibIG* const dib = f.alto > linea && OnGetNodeIcon ? OnGetNodeIcon(*f.nodo, icono) : nullptr;
+        const TDibIG* const dib = f.alto > linea && OnGetNodeIcon ? OnGetNodeIcon(*f.node, icono) : nullptr;
         const bool alto = dib && std::abs(dib->Height()) >= f.alto;
-        s.icono = toma(alto ? f.alto - hueco : lado_icono), x += hueco;
+        s.icono = take(alto ? f.alto - kGap : kIconSide), x += kGap;
         if (alto) s.icono.bottom = s.fila.bottom;
     }
     s.texto = {x, y, ancho, y + f.alto};
-    if (f.nodo->herramienta && (f.nodo == encima_ || Seleccionado(f.nodo))) {
-        s.boton = {ancho - lado_icono, y, ancho, y + linea};
-        s.texto.right = s.boton.left;
+    if (f.node->tool && (f.node == above_ || Selected(f.node))) {
+        s.button = {ancho - kIconSide, y, ancho, y + linea};
+        s.texto.right = s.button.left;
     }
     return s;
 }
 
 void TTreeViewAdv::Pinta(TvclObject*) {
-    por_pintar_ = false;
+    toPaint_ = false;
     SkinVarnoGPS.InitPropiedades();
-    Coloca();
+    PlaceParts();
     {
-        IDCPaintBox dc(caja_);
+        IDCPaintBox dc(box_);
         const TRectIG area = dc.GetClientRect();
         Rellena(dc, area, SkinVarnoGPS[TSkinVarnoGPS::BackgroundWin]);
         dc.SetBkMode(4);
 
         // While children slide in or out, they and all below stand higher.
-        size_t primera = filas_.size(), despues = filas_.size();
+        size_t primera = rows_.size(), despues = rows_.size();
         int sube = 0;
-        if (const int i = anima_ ? Busca_Fila(anima_) : -1; i >= 0) {
+        if (const int i = animated_ ? FindRow(animated_) : -1; i >= 0) {
             primera = despues = size_t(i) + 1;
-            while (despues < filas_.size() && filas_[despues].nivel > filas_[size_t(i)].nivel) despues++;
-            const int fin = despues < filas_.size() ? filas_[despues].y : alto_;
-            const double abierto = cerrando_ ? 1 - Avance() : Avance();
-            if (primera < filas_.size()) sube = int((1 - abierto) * (fin - filas_[primera].y));
+            while (despues < rows_.size() && rows_[despues].nivel > rows_[size_t(i)].nivel) despues++;
+            const int fin = despues < rows_.size() ? rows_[despues].y : height_;
+            const double abierto = closing_ ? 1 - Avance() : Avance();
+            if (primera < rows_.size()) sube = int((1 - abierto) * (fin - rows_[primera].y));
         }
-        for (size_t i = size_t(std::max(Fila_En(0), 0)); i < filas_.size(); i++) {
-            const TFila& f = filas_[i];
+        for (size_t i = size_t(std::max(RowAt(0), 0)); i < rows_.size(); i++) {
+            const TreeRow& f = rows_[i];
             const int dy = i < primera ? 0 : -sube;
             if (f.y + dy - scroll_ > area.bottom) break;
             if (i < primera || i >= despues) {
-                Pinta_Fila(dc, f, dy);
+                PaintRow(dc, f, dy);
                 continue;
             }
-            dc.PushClipRect({0, std::max(filas_[primera].y - scroll_, 0), area.right, area.bottom});
-            Pinta_Fila(dc, f, dy);
+            dc.PushClipRect({0, std::max(rows_[primera].y - scroll_, 0), area.right, area.bottom});
+            PaintRow(dc, f, dy);
             dc.PopClipRect();
         }
         if (OnPostDraw) OnPostDraw(dc, area);
     }
-    Actu_Scroll();
+    UpdateScroll();
 }
 
-void TTreeViewAdv::Pinta_Fila(IDC& dc, const TFila& f, int dy) {
+void TTreeViewAdv::PaintRow(IDC& dc, const TreeRow& f, int dy) {
     using S = TSkinVarnoGPS;
-    TSitios s = Sitios(f);
-    for (TRectIG* r : {&s.fila, &s.flecha, &s.check, &s.icono, &s.texto, &s.boton}) r->Desplaza(0, dy);
-    const TColorIG tinta = SkinVarnoGPS[S::TextWin];
-    dc.SetFont(f_texto);
-    dc.SetTextColor(tinta);
-    if (f.mas) {
+    RowPlaces s = PlacesOf(f);
+    for (TRectIG* r : {&s.fila, &s.arrow, &s.check, &s.icono, &s.texto, &s.button}) r->Desplaza(0, dy);
+    const TColorIG ink = SkinVarnoGPS[S::TextWin];
+    dc.SetFont(textFont);
+    dc.SetTextColor(ink);
+    if (f.more) {
         DString texto;
-        texto.Dsprintf(texto_mas, int(f.nodo->hijos_.size()) - f.nodo->mostrados_);
+        texto.Dsprintf(moreText, int(f.node->children_.size()) - f.node->shown_);
         dc.SetTextColor(SkinVarnoGPS[S::TextFaint]);
         return dc.DrawTextA(texto, s.texto, 4);
     }
 
-    TTreeNodeAdv& n = *f.nodo;
-    const bool elegida = Seleccionado(&n), encima = &n == encima_;
+    TTreeNodeAdv& n = *f.node;
+    const bool chosen = Selected(&n), above = &n == above_;
     TColorIG fondo = SkinVarnoGPS[S::BackgroundWin];
-    if (elegida)
+    if (chosen)
         Media_Colores(SkinVarnoGPS[S::MenuSelectedBackground], fondo, fondo, float(opacidad) / 255);
-    else if (encima)
+    else if (above)
         fondo = SkinVarnoGPS[S::BackgroundOver];
-    if (elegida || encima) Rellena(dc, s.fila, fondo);
+    if (chosen || above) Rellena(dc, s.fila, fondo);
 
-    if (s.flecha.Ancho()) {
-        const TDibIG& flecha = Abierto(n) ? SkinVarnoGPS.flecha_abierta : SkinVarnoGPS.flecha_cerrada;
-        Pinta_En(dc, s.flecha, flecha, S::Celda(flecha, 0));
+    if (s.arrow.Ancho()) {
+        const TDibIG& arrow = Abierto(n) ? SkinVarnoGPS.openArrow : SkinVarnoGPS.closedArrow;
+        PaintAt(dc, s.arrow, arrow, S::Cell(arrow, 0));
     }
-    if (s.check.Ancho()) Pinta_En(dc, s.check, SkinVarnoGPS.checks, S::Celda(SkinVarnoGPS.checks, n.check_));
+    if (s.check.Ancho()) PaintAt(dc, s.check, SkinVarnoGPS.checks, S::Cell(SkinVarnoGPS.checks, n.check_));
     if (s.icono.Ancho()) {
         int icono = -1;
         if (const TDibIG* dib = OnGetNodeIcon ? OnGetNodeIcon(n, icono) : nullptr; dib && dib->Height())
-            Pinta_En(dc, s.icono, *dib, {0, 0, dib->Width(), std::abs(dib->Height())});
-        else if (const TRectIG celda = S::Celda(SkinVarnoGPS.elementos, icono);
+            PaintAt(dc, s.icono, *dib, {0, 0, dib->Width(), std::abs(dib->Height())});
+        else if (const TRectIG celda = S::Cell(SkinVarnoGPS.elementos, icono);
                  icono >= 0 && celda.right <= SkinVarnoGPS.elementos.Width())
-            Pinta_En(dc, s.icono, SkinVarnoGPS.elementos, celda);
+            PaintAt(dc, s.icono, SkinVarnoGPS.elementos, celda);
     }
-    if (s.boton.Ancho()) {
-        const int flags = (Dentro(s.boton, raton_) && encima ? 4 : 0) | (&n == boton_pulsado_ ? 0x10 : 0);
-        TRectIG r = s.boton;
+    if (s.button.Ancho()) {
+        const int flags = (Dentro(s.button, mouse_) && above ? 4 : 0) | (&n == pressedButton_ ? 0x10 : 0);
+        TRectIG r = s.button;
         SkinVarnoGPS.Pinta_BotonCerrarX(dc, r, flags);
     }
     dc.SetPen(fondo);
     dc.SetBrush(fondo);
-    if (OnDrawItemAdv && OnDrawItemAdv(dc, n, (elegida ? 1 : 0) | (encima ? 2 : 0), s.fila, s.texto, fondo))
+    if (OnDrawItemAdv && OnDrawItemAdv(dc, n, (chosen ? 1 : 0) | (above ? 2 : 0), s.fila, s.texto, fondo))
         return;
-    dc.SetFont(f_texto);
-    dc.SetTextColor(tinta);
-    dc.DrawTextA(n.texto_, s.texto, 4);
+    dc.SetFont(textFont);
+    dc.SetTextColor(ink);
+    dc.DrawTextA(n.text_, s.texto, 4);
 }

@@ -15,12 +15,12 @@
 
 namespace {
 
-constexpr int umbral = 3;  // pixels that a press moves before it is a drag
+constexpr int kThreshold = 3;  // pixels that a press moves before it is a drag
 
 // As InsertWithUndo; a tree may also show elements that belong to no document.
 TElementoGPS* Insert(TElementoGPS& target, TElementoGPS& e, bool join, DString& error) {
     TUndoEditElementoGPS unused;
-    TDatos_VarnoGPS* document = DatosAbiertos();
+    TDatos_VarnoGPS* document = OpenData();
     return InsertWithUndo(document ? document->undo : unused, target, -1, e, join, error);
 }
 
@@ -28,119 +28,119 @@ TElementoGPS* Insert(TElementoGPS& target, TElementoGPS& e, bool join, DString& 
 
 // ---- Beginning
 
-void TFrame_Arbol_Datos::TreeViewDatosOldMouseDown(TvclObject*, TMouseButton boton, TShiftState teclas, int x,
-                                                   int y) {
-    pulsado_ = {x, y};
-    armado_ = false;
+void TFrame_Arbol_Datos::TreeViewDatosOldMouseDown(TvclObject*, TMouseButton button, TShiftState teclas,
+                                                   int x, int y) {
+    pressedAt_ = {x, y};
+    armed_ = false;
     panel_.fuente = {};
-    panel_.nodo_fuente = nullptr;
+    panel_.sourceNode = nullptr;
     TTreeNodeAdv* n = arbol.GetNodeAt(x, y);
     const bool ctrl = teclas & TShiftState::Ctrl;
-    TDatos_VarnoGPS* datos = DatosAbiertos();
+    TDatos_VarnoGPS* datos = OpenData();
     if (datos && arbol.iGetSelectionCount() >= 2) {
-        if (!n || !datos->seleccion.Dragable(2, -1)) return;
+        if (!n || !datos->selection.Dragable(2, -1)) return;
         panel_.copia = ctrl;
-        panel_.fuente = &datos->seleccion;
-        panel_.nodo_fuente = n;
-        armado_ = true;
-    } else if (boton == MouseLeft && n) {
-        armado_ = panel_.StartDrag(*n, ctrl);
+        panel_.fuente = &datos->selection;
+        panel_.sourceNode = n;
+        armed_ = true;
+    } else if (button == MouseLeft && n) {
+        armed_ = panel_.StartDrag(*n, ctrl);
     }
 }
 
 void TFrame_Arbol_Datos::TreeViewDatosOldMouseMove(TvclObject*, TShiftState teclas, int x, int y) {
-    if (!(teclas & TShiftState::Left) || !panel_.fuente || !armado_) return;
-    if (DistanciaTx(pulsado_, {x, y}) < umbral) return;
-    armado_ = false;
+    if (!(teclas & TShiftState::Left) || !panel_.fuente || !armed_) return;
+    if (DistanciaTx(pressedAt_, {x, y}) < kThreshold) return;
+    armed_ = false;
     if (teclas & TShiftState::Ctrl) panel_.copia = true;
     const TTreeNodeAdv* n = arbol.GetNodeAt(x, y);
-    if (!n) n = panel_.nodo_fuente;
+    if (!n) n = panel_.sourceNode;
     const TElementoGPS* e = n->iGetData();
-    ElementoArrastrado = panel_.fuente;
+    DraggedElement = panel_.fuente;
     arbol.BeginDrag(e && e->IsFile() ? DString(e->nombre) : n->iGetText());
-    ElementoArrastrado = {};
+    DraggedElement = {};
 }
 
 void TFrame_Arbol_Datos::TreeViewDatosOldMouseUp(TvclObject*, TMouseButton, TShiftState, int, int) {
-    if (std::exchange(armado_, false)) {
+    if (std::exchange(armed_, false)) {
         panel_.fuente = {};
-        panel_.nodo_fuente = nullptr;
+        panel_.sourceNode = nullptr;
     }
-    if (VentanaPrincipal) VentanaPrincipal->InvalidateAll(nullptr);
+    if (MainWindow) MainWindow->InvalidateAll(nullptr);
 }
 
 void TFrame_Arbol_Datos::TreeViewDatosOldEndDrag(TvclObject*, TvclObject*, int, int) {
-    panel_.reordena = panel_.destino = panel_.nodo_fuente = nullptr;
+    panel_.reorders = panel_.destino = panel_.sourceNode = nullptr;
     panel_.fuente = {};
-    Marca_Dentro(nullptr);
+    MarkInside(nullptr);
     arbol.Invalidate();
 }
 
 // ---- Over the tree
 
 void TFrame_Arbol_Datos::TreeViewDatosDragOver2(TvclObject*, TvclObject*, int x, int y, TDragState,
-                                                bool& acepta) {
-    const auto antes = std::pair(panel_.reordena, panel_.destino);
-    acepta = Acepta(x, y);
-    if (antes != std::pair(panel_.reordena, panel_.destino)) arbol.Invalidate();
+                                                bool& accepts) {
+    const auto antes = std::pair(panel_.reorders, panel_.destino);
+    accepts = Acepta(x, y);
+    if (antes != std::pair(panel_.reorders, panel_.destino)) arbol.Invalidate();
 }
 
 bool TFrame_Arbol_Datos::Acepta(int x, int y) {
-    panel_.reordena = panel_.destino = nullptr;
-    Marca_Dentro(nullptr);
+    panel_.reorders = panel_.destino = nullptr;
+    MarkInside(nullptr);
     TTreeNodeAdv* n = arbol.GetNodeAt(x, y);
     TElementoGPS* e = n ? n->iGetData() : nullptr;
     if (!e) return false;
     TElementoGPS* fuente = panel_.fuente;
-    if (!fuente || !panel_.nodo_fuente) {  // from another panel
-        fuente = ElementoArrastrado;
+    if (!fuente || !panel_.sourceNode) {  // from another panel
+        fuente = DraggedElement;
         if (!fuente || !e->Aceptas_Drag(*fuente, true)) return false;
         panel_.destino = n;
         return true;
     }
     if (e == fuente) return false;
 
-    const TTreeNodeAdv* encima = n->iGetParent();
-    TElementoGPS* padre = encima && encima->iGetData() ? encima->iGetData() : fuente->GetPadre();
-    bool acepta = false;
+    const TTreeNodeAdv* above = n->iGetParent();
+    TElementoGPS* padre = above && above->iGetData() ? above->iGetData() : fuente->GetPadre();
+    bool accepts = false;
     if (padre) {
         if (fuente->Tipo() != OBJ_Multiple && !panel_.alt && padre->Desplaza_Orden_hijo(fuente, 0)) {
-            if (encima == panel_.nodo_fuente->iGetParent()) {
-                panel_.reordena = n;
-                acepta = true;
+            if (above == panel_.sourceNode->iGetParent()) {
+                panel_.reorders = n;
+                accepts = true;
             } else if (e == padre) {
                 return false;
             }
         }
-        TElementoGPS* abuelo = padre->GetPadre();
-        if (abuelo && e == abuelo) return acepta;
-        if (abuelo && abuelo->GetPadre() && e == abuelo->GetPadre()) return false;
+        TElementoGPS* grandparent = padre->GetPadre();
+        if (grandparent && e == grandparent) return accepts;
+        if (grandparent && grandparent->GetPadre() && e == grandparent->GetPadre()) return false;
     }
     // What can't be moved there may still be copied.
     const bool dentro =
         e->Aceptas_Drag(*fuente, panel_.copia) || (!panel_.copia && e->Aceptas_Drag(*fuente, true));
-    if (!dentro) return acepta;
+    if (!dentro) return accepts;
     panel_.destino = n;
-    if (panel_.reordena) Elige_Sitio(*n, y);
+    if (panel_.reorders) ChoosePlace(*n, y);
     return true;
 }
 
 // Into the element over the middle of its row, beside it over the edges.
-void TFrame_Arbol_Datos::Elige_Sitio(TTreeNodeAdv& n, int y) {
-    const TRectIG r = n.DisplayRect(TTreeNodeAdv::Fila);
-    const int tercio = r.Alto() / 3;
-    if (y < r.top + tercio || y > r.bottom - tercio) return;
-    panel_.reordena = nullptr;
-    Marca_Dentro(&n);
+void TFrame_Arbol_Datos::ChoosePlace(TTreeNodeAdv& n, int y) {
+    const TRectIG r = n.DisplayRect(TTreeNodeAdv::Row);
+    const int third = r.Alto() / 3;
+    if (y < r.top + third || y > r.bottom - third) return;
+    panel_.reorders = nullptr;
+    MarkInside(&n);
 }
 
-void TFrame_Arbol_Datos::Marca_Dentro(TTreeNodeAdv* n) {
-    if (TTreeNodeAdv* antes = panel_.Busca_Nodo(marcado_)) {
+void TFrame_Arbol_Datos::MarkInside(TTreeNodeAdv* n) {
+    if (TTreeNodeAdv* antes = panel_.Busca_Nodo(marked_)) {
         DString nombre;
-        TCFrame_Arbol_Datos::Get_Nom__Elemento(*marcado_, nombre);
+        TCFrame_Arbol_Datos::Get_Nom__Elemento(*marked_, nombre);
         antes->iSetText(nombre);
     }
-    marcado_ = n ? n->iGetData() : nullptr;
+    marked_ = n ? n->iGetData() : nullptr;
     if (n) n->iSetText(DString(n->iGetText()) << "+");
 }
 
@@ -171,74 +171,74 @@ void TFrame_Arbol_Datos::TreeViewDatosOldDragDrop(TvclObject*, TvclObject*, int 
         panel_.fuente = {};
         return;
     }
-    TElementoGPS* arrastrado = ElementoArrastrado;
-    if (arrastrado && arrastrado->Tipo() == OBJ_Icono_Libreria) {
+    TElementoGPS* dragged = DraggedElement;
+    if (dragged && dragged->Tipo() == OBJ_LibraryIcon) {
         int icono;
         TStringNomFitx fichero;
-        const auto* dib = dynamic_cast<TDibIGyMask*>(arrastrado->GetIcon(icono, fichero));
+        const auto* dib = dynamic_cast<TDibIGyMask*>(dragged->GetIcon(icono, fichero));
         if (dib && MainView())
             ChangeElement(*MainView(), *destino, [&] { return destino->Asocia_Icono(*dib, -1, {}); });
-        if (VentanaPrincipal) VentanaPrincipal->InvalidateAll(nullptr);
+        if (MainWindow) MainWindow->InvalidateAll(nullptr);
         return;
     }
     if (!Acepta(x, y)) return;  // the toolkit has told that the drag left the tree
-    if (!panel_.fuente) panel_.fuente = arrastrado;
+    if (!panel_.fuente) panel_.fuente = dragged;
     panel_.alt = false;
-    TTreeNodeAdv *fuente = panel_.nodo_fuente, *sitio = std::exchange(panel_.reordena, nullptr);
-    if (fuente && sitio && fuente != sitio) {
-        Reordena(*fuente, *sitio);
+    TTreeNodeAdv *fuente = panel_.sourceNode, *place = std::exchange(panel_.reorders, nullptr);
+    if (fuente && place && fuente != place) {
+        Reordena(*fuente, *place);
         arbol.Invalidate();
         return;
     }
-    panel_.nodo_fuente = nullptr;
+    panel_.sourceNode = nullptr;
     TElementoGPS* e = panel_.fuente;
     if (!e) return;
     DString error;
     if (e->Tipo() == OBJ_Multiple)
-        Suelta_Varios(*destino, error);
+        DropSeveral(*destino, error);
     else
         TreeViewDatosDragDrop2(*destino, *e, false, error);
     panel_.fuente = {};
     ShowError(error);
 }
 
-void TFrame_Arbol_Datos::Reordena(TTreeNodeAdv& fuente, TTreeNodeAdv& sitio) {
+void TFrame_Arbol_Datos::Reordena(TTreeNodeAdv& fuente, TTreeNodeAdv& place) {
     TTreeNodeAdv* padre = fuente.iGetParent();
-    TElementoGPS *e = padre ? padre->iGetData() : nullptr, *movido = panel_.fuente;
-    if (padre != sitio.iGetParent() || !e || !movido) return;
-    if (!Desplaza_Orden_hijo2(*e, *movido, sitio.Indice() - fuente.Indice())) return;
+    TElementoGPS *e = padre ? padre->iGetData() : nullptr, *moved = panel_.fuente;
+    if (padre != place.iGetParent() || !e || !moved) return;
+    if (!Desplaza_Orden_hijo2(*e, *moved, place.Indice() - fuente.Indice())) return;
     panel_.Anyade_Hijos_Nodo(*padre);
     Modificado_Objetos(e);
-    panel_.Selecciona_Elemento(*movido);
+    panel_.Selecciona_Elemento(*moved);
 }
 
 bool TFrame_Arbol_Datos::Desplaza_Orden_hijo2(TElementoGPS& padre, TElementoGPS& hijo, int pasos) {
-    TDatos_VarnoGPS* datos = DatosAbiertos();
-    const bool apilado = datos && datos->undo.Empila(padre, TUndoEditElementoGPS::MODIFICA, false);
-    const bool hecho = padre.Desplaza_Orden_hijo(&hijo, pasos);
-    if (apilado && !hecho) datos->undo.UndoCancel(padre);
-    return hecho;
+    TDatos_VarnoGPS* datos = OpenData();
+    const bool pushed = datos && datos->undo.Empila(padre, TUndoEditElementoGPS::MODIFIES, false);
+    const bool done = padre.Desplaza_Orden_hijo(&hijo, pasos);
+    if (pushed && !done) datos->undo.UndoCancel(padre);
+    return done;
 }
 
-void TFrame_Arbol_Datos::Suelta_Varios(TElementoGPS& destino, DString& error) {
-    if (destino.GetPadreTipo(OBJ_Dispositivo)) {  // it takes them all at once, and asks once
+void TFrame_Arbol_Datos::DropSeveral(TElementoGPS& destino, DString& error) {
+    if (destino.GetPadreTipo(OBJ_Device)) {  // it takes them all at once, and asks once
         TParamsInsertaHijo how;
         how.copia = true;
-        destino.Inserta_Hijo(DatosAbiertos()->seleccion, how, error);
+        destino.Inserta_Hijo(OpenData()->selection, how, error);
         return;
     }
     std::vector<RefElemento> todos;
-    for (TElementoGPS& e : DatosAbiertos()->seleccion.elems) todos.emplace_back(&e);
-    bool alguno = false;
+    for (TElementoGPS& e : OpenData()->selection.elems) todos.emplace_back(&e);
+    bool any = false;
     const bool copia = panel_.copia;
     RefElemento padre;
     for (const RefElemento& e : todos)
         if (e) {
             panel_.copia = copia;  // that one can only be copied says nothing of the next
-            alguno |= TreeViewDatosDragDrop2(destino, *e, true, error);
+            any |= TreeViewDatosDragDrop2(destino, *e, true, error);
             padre = e ? e->GetPadre() : nullptr;
         }
-    if (!alguno || !padre) return;
+    if (!any || !padre) return;
     panel_.Regenera_Todo();
     panel_.Selecciona_Elemento(*padre);
 }
@@ -255,60 +255,60 @@ bool TFrame_Arbol_Datos::TreeViewDatosDragDrop2(TElementoGPS& destino, TElemento
         if (!varios && e) panel_.Selecciona_Elemento(*e);
     };
 
-    TElementoGPS* hecho = nullptr;
+    TElementoGPS* done = nullptr;
     const TTipoObjetoGPS tipo = destino.Tipo_Obj_Hijo();
-    if (MainView() && MainView()->Convierte_Objeto(&fuente, &destino, tipo, &hecho)) {
-        std::unique_ptr<TElementoGPS> made(hecho);
-        if (made && !(hecho = Insert(destino, *made, false, error))) return false;
+    if (MainView() && MainView()->Convierte_Objeto(&fuente, &destino, tipo, &done)) {
+        std::unique_ptr<TElementoGPS> made(done);
+        if (made && !(done = Insert(destino, *made, false, error))) return false;
         static_cast<void>(made.release());
         Modificado_Objetos(&destino);
-        muestra(hecho);
+        muestra(done);
         return true;
     }
-    if (!Inserta(destino, fuente, hecho, error)) return false;
+    if (!Inserta(destino, fuente, done, error)) return false;
     Modificado_Objetos(&destino);
-    muestra(hecho ? hecho : padre);
+    muestra(done ? done : padre);
     return true;
 }
 
 // Copies or moves it. False only when its parent doesn't let it go; other failures leave a text.
-bool TFrame_Arbol_Datos::Inserta(TElementoGPS& destino, TElementoGPS& fuente, TElementoGPS*& hecho,
+bool TFrame_Arbol_Datos::Inserta(TElementoGPS& destino, TElementoGPS& fuente, TElementoGPS*& done,
                                  DString& error) {
-    if (panel_.copia) return Inserta_Copia(destino, fuente, hecho, error);
-    TDatos_VarnoGPS* datos = DatosAbiertos();
+    if (panel_.copia) return InsertCopy(destino, fuente, done, error);
+    TDatos_VarnoGPS* datos = OpenData();
     TElementoGPS& padre = *fuente.GetPadre();
-    const bool apilado = datos && datos->undo.Empila(fuente, TUndoEditElementoGPS::BORRA, false);
-    const auto anula = [&] {
-        if (apilado) datos->undo.UndoCancel(fuente);
+    const bool pushed = datos && datos->undo.Empila(fuente, TUndoEditElementoGPS::DELETES, false);
+    const auto cancel = [&] {
+        if (pushed) datos->undo.UndoCancel(fuente);
     };
     TParamsInsertaHijo vuelta;
     vuelta.pos = padre.Indice_Subobjeto(&fuente);
     if (!padre.Saca_Hijo(fuente)) {
-        anula();
+        cancel();
         return false;
     }
-    if ((hecho = Insert(destino, fuente, apilado, error))) return true;
-    if (padre.Inserta_Hijo(fuente, vuelta, error)) anula();  // else undoing brings it back
+    if ((done = Insert(destino, fuente, pushed, error))) return true;
+    if (padre.Inserta_Hijo(fuente, vuelta, error)) cancel();  // else undoing brings it back
     return true;
 }
 
-bool TFrame_Arbol_Datos::Inserta_Copia(TElementoGPS& destino, TElementoGPS& fuente, TElementoGPS*& hecho,
-                                       DString& error) {
+bool TFrame_Arbol_Datos::InsertCopy(TElementoGPS& destino, TElementoGPS& fuente, TElementoGPS*& done,
+                                    DString& error) {
     TParamsInsertaHijo p;
     p.copia = 1;
     if (destino.Inserta_Hijo(fuente, p, error)) {
-        hecho = p.copiado;
+        done = p.copiado;
         return true;
     }
-    if (destino.GetPadreTipo(OBJ_Dispositivo)) return true;  // devices make their own copies
-    error = "";                                              // a copy made here may do
+    if (destino.GetPadreTipo(OBJ_Device)) return true;  // devices make their own copies
+    error = "";                                         // a copy made here may do
     std::unique_ptr<TElementoGPS> copia(ElementFactory ? ElementFactory(fuente.Tipo(), &destino) : nullptr);
     if (copia) {
-        TElementoGPS::TParamsClonate clon{fuente.Tipo(), copia.get()};
-        if (!fuente.Clonate(clon)) copia.reset();
+        TElementoGPS::TParamsClonate clone{fuente.Tipo(), copia.get()};
+        if (!fuente.Clonate(clone)) copia.reset();
     } else {
         copia.reset(fuente.CreaElementoToCopy(nullptr));
     }
-    if (copia && (hecho = Insert(destino, *copia, false, error))) static_cast<void>(copia.release());
+    if (copia && (done = Insert(destino, *copia, false, error))) static_cast<void>(copia.release());
     return true;
 }

@@ -13,4 +13,4 @@ void TCFrame_Warnings::NewWarining(int number, const DString& text) { frame_->Ne
 void TCFrame_Warnings::Construct() { frame_ = new TFrame_Warnings(this); }
 void TCFrame_Warnings::GetTitle(DString& title) { title = PtrIdiomaDef->Windows[20900]; }  // "Warnings..."
 TFrame* TCFrame_Warnings::GetFrame() { return frame_; }
-void TCFrame_Warnings::Traduce() { frame_->TranslateCaptions(); }
+void TCFrame_Warnings::TranslateTexts() { frame_->TranslateCaptions(); }

@@ -13,7 +13,7 @@ public:
     void GetTitle(DString& title) override;
     TFrame* GetFrame() override;
     void GetRecomendedSizes(int& width, int& height) override { width = 0, height = 50; }
-    void Traduce() override;
+    void TranslateTexts() override;
 
 private:
     TFrame_Warnings* frame_ = nullptr;

@@ -63,5 +63,5 @@ void TFrame_Warnings::MenuCopyAllClick(TvclObject*) {
 }
 
 void TFrame_Warnings::ListBoxWarningsContextPopup(TvclObject*, const TPointIG&, bool&) {
-    if (Selected() >= 0) MenuDebugNextTime->Checked = CallbackWarningsVarnoGPS.EnDebug(numbers_[Selected()]);
+    if (Selected() >= 0) MenuDebugNextTime->Checked = CallbackWarningsVarnoGPS.InDebug(numbers_[Selected()]);
 }

@@ -26,7 +26,7 @@ constexpr int kSpanish = 1;
 
 // It stays for good: the browser can't be unloaded.
 const WebViewModule* Module() {
-    static const WebViewModule* const module = []() -> const WebViewModule* {
+    static const WebViewModule* const kModule = []() -> const WebViewModule* {
         const wxLogNull quiet;
         const TStringNomFitx file = TStringNomFitx(TStringNomFitx::Ret_Path_AppMain()) << kWebViewModuleFile;
         wxDynamicLibrary library(wxString::FromUTF8(file), wxDL_NOW | wxDL_VERBATIM);
@@ -35,7 +35,7 @@ const WebViewModule* Module() {
         library.Detach();
         return static_cast<const WebViewModule*>(found);
     }();
-    return module;
+    return kModule;
 }
 
 TStringNomFitx ShippedPages() { return TStringNomFitx(TStringNomFitx::Ret_Path_Exe()) << "web"; }

@@ -11,8 +11,8 @@ void ClipaLineaPerspectiva(TPointIG& moved, const TPointIG& fixed, int row) {
     }
 }
 
-bool Clip_Segmento_W(const vector3D& a, const vector3D& b, bool flat, int bottomRow, TPointIG& outA,
-                     TPointIG& outB) {
+bool ClipSegmentW(const vector3D& a, const vector3D& b, bool flat, int bottomRow, TPointIG& outA,
+                  TPointIG& outB) {
     if (flat) {
         outA = TPointIG(a.vec2D());
         outB = TPointIG(b.vec2D());

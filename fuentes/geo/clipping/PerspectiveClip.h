@@ -11,8 +11,8 @@ void ClipaLineaPerspectiva(TPointIG& moved, const TPointIG& fixed, int row);
 
 // A segment between two points (x, y, w), not yet divided by w, to pixels. False when it lies
 // behind the viewer as a whole. flat: the view isn't tilted, w doesn't count.
-bool Clip_Segmento_W(const vector3D& a, const vector3D& b, bool flat, int bottomRow, TPointIG& outA,
-                     TPointIG& outB);
+bool ClipSegmentW(const vector3D& a, const vector3D& b, bool flat, int bottomRow, TPointIG& outA,
+                  TPointIG& outB);
 
 // A polyline or polygon with a flag for each point: 1 in front, 0 to be moved to the row. A corner
 // of a polygon that becomes two points needs room for one more in both arrays: mayInsert. It is

@@ -12,7 +12,7 @@ namespace {
 using Contours = std::vector<std::vector<vector2D>>;
 
 // Without vertices that are no numbers.
-Contours Finitos(const gpc_polygon& polygon) {
+Contours FiniteOnly(const gpc_polygon& polygon) {
     Contours out;
     for (const gpc_contour& contour : polygon) {
         auto& v = out.emplace_back(contour.vertex);
@@ -23,9 +23,9 @@ Contours Finitos(const gpc_polygon& polygon) {
 
 // Empty at first: everything lies outside of it.
 struct Caja : TRectIGd {
-    static constexpr double INF = std::numeric_limits<double>::infinity();
-    Caja() : TRectIGd(INF, -INF, -INF, INF) {}
-    void Crece(const Contours& contours) {
+    static constexpr double kInf = std::numeric_limits<double>::infinity();
+    Caja() : TRectIGd(kInf, -kInf, -kInf, kInf) {}
+    void GrowRoom(const Contours& contours) {
         for (const auto& contour : contours)
             for (const vector2D& p : contour) Crece_Incluyendo(p.x, p.y);
     }
@@ -33,7 +33,7 @@ struct Caja : TRectIGd {
 
 // Drops most vertices outside the box, which doesn't change what lies inside: where three in a row lie
 // beyond the same side, the middle one is needless.
-void Olvida_Fuera(Contours& contours, const TRectIGd& box) {
+void ForgetOutside(Contours& contours, const TRectIGd& box) {
     auto beyond = [&](const vector2D& p) {
         return (p.x < box.left) | (p.x > box.right) << 1 | (p.y < box.bottom) << 2 | (p.y > box.top) << 3;
     };
@@ -57,9 +57,9 @@ void Olvida_Fuera(Contours& contours, const TRectIGd& box) {
 
 // The library computes in whole numbers. They count from near the polygons' middle in steps of a power
 // of two, so that vertices come back as they were, and stay below 2^50, where doubles still hold them.
-class Rejilla {
+class Grid {
 public:
-    explicit Rejilla(const TRectIGd& box) {
+    explicit Grid(const TRectIGd& box) {
         int bits = std::ilogb(std::max({box.Ancho(), box.Alto(), 1e-200})) + 1;
         step_ = std::ldexp(1.0, bits - 50);
         // A middle with few digits: differences from it are exact.
@@ -94,30 +94,30 @@ private:
 }  // namespace
 
 bool gpc_polygon_clip(gpc_op op, const gpc_polygon& subject, const gpc_polygon& clip, gpc_polygon& result) {
-    constexpr ClipperLib::ClipType OPERATION[] = {ClipperLib::ctDifference, ClipperLib::ctIntersection,
-                                                  ClipperLib::ctXor, ClipperLib::ctUnion};
-    Contours a = Finitos(subject), b = Finitos(clip);
+    constexpr ClipperLib::ClipType kOperation[] = {ClipperLib::ctDifference, ClipperLib::ctIntersection,
+                                                   ClipperLib::ctXor, ClipperLib::ctUnion};
+    Contours a = FiniteOnly(subject), b = FiniteOnly(clip);
     Caja aroundA, aroundB, around;
     if (op == GPC_INT) {
-        aroundB.Crece(b);
-        Olvida_Fuera(a, aroundB);
+        aroundB.GrowRoom(b);
+        ForgetOutside(a, aroundB);
     }
     if (op == GPC_INT || op == GPC_DIFF) {
-        aroundA.Crece(a);
-        Olvida_Fuera(b, aroundA);
+        aroundA.GrowRoom(a);
+        ForgetOutside(b, aroundA);
     }
-    around.Crece(a);
-    around.Crece(b);
+    around.GrowRoom(a);
+    around.GrowRoom(b);
     result.clear();
     if (a.empty() && b.empty()) return true;
 
     try {
-        Rejilla grid(around);
+        Grid grid(around);
         ClipperLib::Clipper clipper(ClipperLib::ioReverseSolution | ClipperLib::ioPreserveCollinear);
         clipper.AddPaths(grid.Entra(a), ClipperLib::ptSubject, true);
         clipper.AddPaths(grid.Entra(b), ClipperLib::ptClip, true);
         ClipperLib::PolyTree tree;
-        if (!clipper.Execute(OPERATION[op], tree, ClipperLib::pftEvenOdd)) return false;
+        if (!clipper.Execute(kOperation[op], tree, ClipperLib::pftEvenOdd)) return false;
         for (ClipperLib::PolyNode* node = tree.GetFirst(); node; node = node->GetNext())
             result.push_back(grid.Sale(*node));
         return true;

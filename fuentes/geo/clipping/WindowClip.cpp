@@ -8,33 +8,33 @@ namespace {
 // The sides beyond which a point lies, as bits.
 enum { Izquierda = 1, Derecha = 2, Abajo = 4, Arriba = 8 };
 
-int Lados(const vector2D& p, const TRectIGd& r) {
+int SidesOf(const vector2D& p, const TRectIGd& r) {
     return (p.x < r.left) * Izquierda | (p.x > r.right) * Derecha | (p.y < r.bottom) * Abajo |
            (p.y > r.top) * Arriba;
 }
 
 // The sides beyond which any of the points lies, and those beyond which all of them do.
-void Lados(std::span<const vector2D> puntos, const TRectIGd& r, int& alguno, int& todos) {
-    alguno = 0, todos = Izquierda;
+void SidesOf(std::span<const vector2D> puntos, const TRectIGd& r, int& any, int& todos) {
+    any = 0, todos = Izquierda;
     if (puntos.empty()) return;
     vector2D menor = puntos[0], mayor = puntos[0];
     for (const vector2D& p : puntos) {
         menor.x = p.x < menor.x ? p.x : menor.x, mayor.x = p.x > mayor.x ? p.x : mayor.x;
         menor.y = p.y < menor.y ? p.y : menor.y, mayor.y = p.y > mayor.y ? p.y : mayor.y;
     }
-    alguno = Lados(menor, r) | Lados(mayor, r);
-    todos = Lados(menor, r) & Lados(mayor, r);
+    any = SidesOf(menor, r) | SidesOf(mayor, r);
+    todos = SidesOf(menor, r) & SidesOf(mayor, r);
 }
 
 // Shortens a segment to what lies inside (Liang and Barsky); false when nothing does.
-bool Acorta(vector2D& a, vector2D& b, const TRectIGd& r) {
+bool Shorten(vector2D& a, vector2D& b, const TRectIGd& r) {
     const vector2D d = b - a;
     double desde = 0, hasta = 1;
-    for (const auto& [paso, resto] :
+    for (const auto& [paso, rest] :
          {std::pair{-d.x, a.x - r.left}, {d.x, r.right - a.x}, {-d.y, a.y - r.bottom}, {d.y, r.top - a.y}}) {
-        if (paso < 0) desde = std::max(desde, resto / paso);
-        if (paso > 0) hasta = std::min(hasta, resto / paso);
-        if (paso == 0 && resto < 0) return false;
+        if (paso < 0) desde = std::max(desde, rest / paso);
+        if (paso > 0) hasta = std::min(hasta, rest / paso);
+        if (paso == 0 && rest < 0) return false;
     }
     if (desde > hasta) return false;
     if (hasta < 1) b = a + d * hasta;
@@ -43,32 +43,32 @@ bool Acorta(vector2D& a, vector2D& b, const TRectIGd& r) {
 }
 
 // What lies on the inner side of one border (Sutherland and Hodgman). eje: the coordinate that it limits.
-void Corta(const std::vector<vector2D>& entra, std::vector<vector2D>& sale, int eje, double limite,
-           double signo) {
-    sale.clear();
-    if (entra.empty()) return;
-    vector2D antes = entra.back();
-    double d_antes = signo * (antes[eje] - limite);
-    for (const vector2D& p : entra) {
-        const double d = signo * (p[eje] - limite);
-        if ((d < 0) != (d_antes < 0)) {
-            vector2D cruce = antes + (p - antes) * (d_antes / (d_antes - d));
-            cruce[eje] = limite;
-            sale.push_back(cruce);
+void Cut(const std::vector<vector2D>& entered, std::vector<vector2D>& out, int eje, double limit,
+         double sign) {
+    out.clear();
+    if (entered.empty()) return;
+    vector2D antes = entered.back();
+    double distanceBefore = sign * (antes[eje] - limit);
+    for (const vector2D& p : entered) {
+        const double d = sign * (p[eje] - limit);
+        if ((d < 0) != (distanceBefore < 0)) {
+            vector2D crossing = antes + (p - antes) * (distanceBefore / (distanceBefore - d));
+            crossing[eje] = limit;
+            out.push_back(crossing);
         }
-        if (d >= 0) sale.push_back(p);
-        antes = p, d_antes = d;
+        if (d >= 0) out.push_back(p);
+        antes = p, distanceBefore = d;
     }
 }
 
 }  // namespace
 
-void Recorta_Linea(std::span<const vector2D> linea, const TRectIGd& ventana, TTramos& tramos) {
-    int alguno, todos;
-    Lados(linea, ventana, alguno, todos);
+void ClipToWindow(std::span<const vector2D> linea, const TRectIGd& ventana, ClippedStretches& tramos) {
+    int any, todos;
+    SidesOf(linea, ventana, any, todos);
     if (todos || linea.size() < 2) return;
     std::vector<vector2D>& puntos = tramos.puntos;
-    if (!alguno) {
+    if (!any) {
         puntos.insert(puntos.end(), linea.begin(), linea.end());
         tramos.finales.push_back(puntos.size());
         return;
@@ -78,49 +78,48 @@ void Recorta_Linea(std::span<const vector2D> linea, const TRectIGd& ventana, TTr
         if (puntos.size() > inicio) tramos.finales.push_back(puntos.size());
         inicio = puntos.size();
     };
-    int lados = Lados(linea[0], ventana);
-    if (!lados) puntos.push_back(linea[0]);
+    int sides = SidesOf(linea[0], ventana);
+    if (!sides) puntos.push_back(linea[0]);
     for (size_t i = 1; i < linea.size(); i++) {
-        if (!lados) {  // all that follow inside
+        if (!sides) {  // all that follow inside
             size_t n = i;
-            while (n < linea.size() && !(lados = Lados(linea[n], ventana))) n++;
+            while (n < linea.size() && !(sides = SidesOf(linea[n], ventana))) n++;
             puntos.insert(puntos.end(), linea.begin() + i, linea.begin() + n);
             if (n == linea.size()) break;
             vector2D a = linea[n - 1], b = linea[n];
-            Acorta(a, b, ventana);
+            Shorten(a, b, ventana);
             puntos.push_back(b);
             termina();
             i = n;
             continue;
         }
-        const int antes = std::exchange(lados, Lados(linea[i], ventana));
+        const int antes = std::exchange(sides, SidesOf(linea[i], ventana));
         vector2D a = linea[i - 1], b = linea[i];
-        if ((lados & antes) || !Acorta(a, b, ventana)) continue;
+        if ((sides & antes) || !Shorten(a, b, ventana)) continue;
         puntos.push_back(a);
         puntos.push_back(b);
-        if (lados) termina();
+        if (sides) termina();
     }
     termina();
 }
 
-void Recorta_Anillo(std::span<const vector2D> anillo, const TRectIGd& ventana,
-                    std::vector<vector2D>& dentro) {
-    int alguno, todos;
-    Lados(anillo, ventana, alguno, todos);
+void ClipRing(std::span<const vector2D> anillo, const TRectIGd& ventana, std::vector<vector2D>& dentro) {
+    int any, todos;
+    SidesOf(anillo, ventana, any, todos);
     dentro.clear();
     if (todos) return;
     dentro.assign(anillo.begin(), anillo.end());
     std::vector<vector2D> otro;
     const struct {
         int lado, eje;
-        double limite, signo;
+        double limit, sign;
     } bordes[] = {{Izquierda, 0, ventana.left, 1},
                   {Derecha, 0, ventana.right, -1},
                   {Abajo, 1, ventana.bottom, 1},
                   {Arriba, 1, ventana.top, -1}};
     for (const auto& b : bordes) {
-        if (!(alguno & b.lado)) continue;
-        Corta(dentro, otro, b.eje, b.limite, b.signo);
+        if (!(any & b.lado)) continue;
+        Cut(dentro, otro, b.eje, b.limit, b.sign);
         dentro.swap(otro);
     }
 }

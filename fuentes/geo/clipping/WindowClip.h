@@ -9,14 +9,14 @@
 // Most lie wholly on one side of the border, which is found first. Points on the border are inside.
 // For polygons with holes, and where pieces have to come apart, see Tgpc_polygon.h.
 
-struct TTramos {
+struct ClippedStretches {
     std::vector<vector2D> puntos;  // of all pieces, one behind the other
     std::vector<size_t> finales;   // where each piece ends
 };
 
 // Appends the pieces of a line that lie inside.
-void Recorta_Linea(std::span<const vector2D> linea, const TRectIGd& ventana, TTramos& tramos);
+void ClipToWindow(std::span<const vector2D> linea, const TRectIGd& ventana, ClippedStretches& tramos);
 
 // What a filled ring covers inside, as one ring that may run along the border. Empty: nothing. The first
 // point isn't repeated at the end.
-void Recorta_Anillo(std::span<const vector2D> anillo, const TRectIGd& ventana, std::vector<vector2D>& dentro);
+void ClipRing(std::span<const vector2D> anillo, const TRectIGd& ventana, std::vector<vector2D>& dentro);

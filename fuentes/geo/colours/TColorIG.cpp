@@ -12,24 +12,24 @@ int TColoresIG::num_colores_predeterminados = 0;
 int TColoresIG::num_predeterminado_select = 0;
 
 namespace {
-constexpr uint32_t FIRST_THEME_COLOUR = 0x10000000;
+constexpr uint32_t kFirstThemeColour = 0x10000000;
 
 int Theme_Index(uint32_t color) { return color >> 24 & 0x7F; }
 
 // Applies f to red, green and blue, and keeps them between 0 and 255.
 template <class F>
-void Cambia_Canales(TColorIG& c, F f) {
+void ChangeChannels(TColorIG& c, F f) {
     auto channel = [&](int value) { return std::clamp(f(value), 0, 255); };
     c = TColorIG(channel(c.Red()), channel(c.Green()), channel(c.Blue()), c.Alpha());
 }
 }  // namespace
 
 void TColorIG::MultiplicaPor(float k) {
-    Cambia_Canales(*this, [k](int v) { return TruncInt(v * k); });
+    ChangeChannels(*this, [k](int v) { return TruncInt(v * k); });
 }
 
 void TColorIG::SumaPor(int k) {
-    Cambia_Canales(*this, [k](int v) { return SaturaInt(int64_t{v} + k); });
+    ChangeChannels(*this, [k](int v) { return SaturateInt(int64_t{v} + k); });
 }
 
 void TColorIG::SetRandom() {
@@ -50,7 +50,7 @@ TColorIG TColorIG::OppositeBW() const { return MediaGris() < 128 ? TColoresIG::W
 
 void TColorIG::Set_Premultiplied() {
     int alpha = Alpha();
-    if (alpha != 255) Cambia_Canales(*this, [alpha](int v) { return v * alpha >> 8; });
+    if (alpha != 255) ChangeChannels(*this, [alpha](int v) { return v * alpha >> 8; });
 }
 
 void TColorIG::Cancel_Premultiplied() {
@@ -88,7 +88,7 @@ bool TColorIG::Lee_StrNom(const char* name) {
     static constexpr struct {
         const char* name;
         TColorIG color;
-    } NAMES[] = {
+    } kNames[] = {
         {"cyan", TColoresIG::LtCyan},
         {"Light Gray", TColoresIG::LtGray},
         {"Black", TColoresIG::Black},
@@ -106,7 +106,7 @@ bool TColorIG::Lee_StrNom(const char* name) {
         {"Dark Cyan", TColoresIG::DarkCyan},
         {"White", TColoresIG::White},
     };
-    for (const auto& known : NAMES) {
+    for (const auto& known : kNames) {
         if (Dstrcmpi(name, known.name) != 0) continue;
         *this = known.color;
         return true;
@@ -115,7 +115,7 @@ bool TColorIG::Lee_StrNom(const char* name) {
 }
 
 void TColorIG::GetColorName(DString& text) const {
-    if (color < FIRST_THEME_COLOUR) return;
+    if (color < kFirstThemeColour) return;
     switch (Theme_Index(color)) {
         case 4:
             text = "COLOR_MENU";
@@ -142,7 +142,7 @@ void TColorIG::GetColorName(DString& text) const {
 }
 
 void TColorIG::DescodificaColorSistema() {
-    if (color < FIRST_THEME_COLOUR) return;
+    if (color < kFirstThemeColour) return;
     int index = Theme_Index(color);
     if (index > 50) return;
     switch (index) {
@@ -181,17 +181,17 @@ void Media_Colores(const TColorIG& a, const TColorIG& b, TColorIG& out, float f)
 
 namespace {
 template <class F>
-uint16_t Cambia_Campos565(uint16_t c, F f) {
+uint16_t ChangeFields565(uint16_t c, F f) {
     return uint16_t((f(c >> 11) & 31) << 11 | (f(c >> 5 & 63) & 63) << 5 | (f(c & 31) & 31));
 }
 }  // namespace
 
 void TColorIG16::MultiplicaPor8(int alpha) {
-    if (alpha != 255) color = Cambia_Campos565(color, [alpha](int v) { return v * alpha >> 8; });
+    if (alpha != 255) color = ChangeFields565(color, [alpha](int v) { return v * alpha >> 8; });
 }
 
 void TColorIG16::DividePor8(int alpha) {
-    if (alpha > 0) color = Cambia_Campos565(color, [alpha](int v) { return v * 256 / alpha; });
+    if (alpha > 0) color = ChangeFields565(color, [alpha](int v) { return v * 256 / alpha; });
 }
 
 void TColoresIG::Lee_Predeterminados(const char* text) {

@@ -5,10 +5,10 @@
 
 namespace {
 
-using TTablaGeoide = int[17][19];
+using GeoidTable = int[17][19];
 
 // clang-format off
-constexpr TTablaGeoide tabla_geoid_E = {
+constexpr GeoidTable tabla_geoid_E = {
     {33, 34, 28, 23, 17, 13, 9, 4, 4, 1, -2, -2, 0, 2, 3, 2, 1, 1, 3},
     {51, 42, 30, 20, 11, 3, -3, -9, -13, -13, -15, -9, -9, -6, -1, 2, 3, 4, 3},
     {47, 40, 19, 16, 11, 6, -4, -21, -31, -34, -34, -28, -17, 1, 12, 16, 14, 9, 0},
@@ -28,7 +28,7 @@ constexpr TTablaGeoide tabla_geoid_E = {
     {-4, -3, 1, 4, 4, 6, 8, 5, 4, -2, -14, -24, -34, -41, -49, -50, -54, -51, -53},
 };
 
-constexpr TTablaGeoide tabla_geoid_W = {
+constexpr GeoidTable tabla_geoid_W = {
     {33, 32, 32, 36, 34, 28, 18, 7, 15, 11, 3, 4, -1, -3, -2, 0, 1, 3, 3},
     {51, 56, 60, 57, 46, 30, 23, 3, -18, -26, -28, -25, -15, -8, -3, -1, -1, 1, 3},
     {47, 55, 61, 64, 49, 29, 5, -23, -42, -47, -42, -31, -16, 0, 11, 13, 15, 9, 0},
@@ -53,7 +53,7 @@ constexpr TTablaGeoide tabla_geoid_W = {
 
 double Calcula_Altura_Geoide(const TPuntoCoord& p) {
     const double lon = std::clamp(p.Lon(), -180.0, 180.0), lat = std::clamp(p.Lat(), -80.0, 80.0);
-    const TTablaGeoide& tabla = lon > 0 ? tabla_geoid_E : tabla_geoid_W;
+    const GeoidTable& tabla = lon > 0 ? tabla_geoid_E : tabla_geoid_W;
     const double x = std::fabs(lon) / 10, y = 8 - lat / 10;  // column, row
     const int j = std::min(static_cast<int>(x), 17), i = std::min(static_cast<int>(y), 15);
     const double fx = x - j, fy = y - i;

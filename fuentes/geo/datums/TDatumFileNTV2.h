@@ -20,16 +20,16 @@ public:
     DString nombre;
 
     bool Lee(TFicheroZKV& fichero, int registros);
-    bool Contains(double x, double y) const { return este_ <= x && x <= oeste_ && sur_ <= y && y <= norte_; }
+    bool Contains(double x, double y) const { return east_ <= x && x <= west_ && south_ <= y && y <= north_; }
     bool Convert(double& x, double& y, bool adelante) const;
     const Nodo& GetPuntMalla(int columna, int fila) const {
-        return nodos_[static_cast<size_t>(fila) * columnas_ + columna];
+        return nodes_[static_cast<size_t>(fila) * columns_ + columna];
     }
 
 private:
-    double este_ = 0, sur_ = 0, norte_ = 0, oeste_ = 0, paso_lat_ = 0, paso_lon_ = 0;
-    int filas_ = 0, columnas_ = 0;
-    std::vector<Nodo> nodos_;
+    double east_ = 0, south_ = 0, north_ = 0, west_ = 0, latStep_ = 0, lonStep_ = 0;
+    int rows_ = 0, columns_ = 0;
+    std::vector<Nodo> nodes_;
 };
 
 // An NTv2 grid file (*.gsb), which shifts points from one datum to another.
@@ -38,7 +38,7 @@ private:
 // whichever thread makes it. A damaged file converts nothing, ever.
 class TDatumFileNTV2 {
 public:
-    DString sistema_de, sistema_a, tipo;
+    DString fromSystem, toSystem, tipo;
 
     bool Lee(const TStringNomFitx& fichero, DString& error);
     // Forward adds the shifts, backward subtracts them. False: the point lies outside.
@@ -50,10 +50,10 @@ private:
     void LeeTodo();
     const TDatumSubRejilla* Busca_SubRejillaCoords(double x, double y) const;
 
-    TStringNomFitx fichero_;
-    int num_rejillas_ = 0, num_registros_ = 0;
+    TStringNomFitx file_;
+    int numGrids_ = 0, numRecords_ = 0;
     double factor_ = 3600;  // grid units in a degree
     bool error_ = true;
-    mutable std::once_flag leido_;
-    std::vector<TDatumSubRejilla> rejillas_;
+    mutable std::once_flag read_;
+    std::vector<TDatumSubRejilla> grids_;
 };

@@ -14,35 +14,35 @@ TListaDatums* Datums;
 namespace {
 
 // Other globals may ask for datums before main.
-struct TArranque {
-    TArranque() { Datums = new TListaDatums; }
+struct StartUp {
+    StartUp() { Datums = new TListaDatums; }
 } arranque __attribute__((init_priority(300)));
 
-constexpr int version_fichero = 3;
-constexpr int max_registros = 1000;
+constexpr int kFileVersion = 3;
+constexpr int kMaxRecords = 1000;
 
-bool Igual(const DString& a, const char* b) { return a.Strcmpi(b) == 0; }
+bool Equals(const DString& a, const char* b) { return a.Strcmpi(b) == 0; }
 
 }  // namespace
 
-TListaDatums::TListaDatums() : fichero_("datumsb.dat"), fichero_usuario_("datumsbp.dat") {
+TListaDatums::TListaDatums() : file_("datumsb.dat"), userFile_("datumsbp.dat") {
     TDatum* wgs84 = Nuevo();
     wgs84->nombre = "WGS 84";
     wgs84->codigo = 0;
     wgs84->inv_f = 298.257223563;
     wgs84->a = 6378137;
     wgs84->Calcula();
-    Publica({wgs84});
-    primer_usuario_ = 1;
+    Publish({wgs84});
+    firstUser_ = 1;
 }
 
 TListaDatums::~TListaDatums() = default;
 
 TDatum* TListaDatums::Nuevo() { return datums_.emplace_back(std::make_unique<TDatum>()).get(); }
 
-void TListaDatums::Publica(Punteros nueva) {
-    listas_.push_back(std::make_unique<const Punteros>(std::move(nueva)));
-    lista_.store(listas_.back().get(), std::memory_order_release);
+void TListaDatums::Publish(Pointers nueva) {
+    lists_.push_back(std::make_unique<const Pointers>(std::move(nueva)));
+    list_.store(lists_.back().get(), std::memory_order_release);
 }
 
 bool TListaDatums::Existe(int i) const {
@@ -52,36 +52,36 @@ bool TListaDatums::Existe(int i) const {
 
 const TDatum* TListaDatums::operator[](int i) const {
     if (i == -1) i = GeoHooks.Datum;
-    const Punteros& lista = Lista();
+    const Pointers& lista = Lista();
     if (static_cast<size_t>(i) >= lista.size()) Error_Vectores_DG_i(0, 9);
     return lista[static_cast<size_t>(i)];
 }
 
 TDatum* TListaDatums::operator[](int i) {
     if (i < 0) i = GeoHooks.Datum;
-    const Punteros& lista = Lista();
+    const Pointers& lista = Lista();
     if (static_cast<size_t>(i) >= lista.size()) Error_Vectores_DG_i(0, 7);
     return lista[static_cast<size_t>(i)];
 }
 
 bool TListaDatums::Lee(DString& error) {
-    Punteros lista;
-    fichero_ = "datumsb.dat";
-    fichero_.Set_Path_Exe();
-    DString motivo;
-    if (!LeeRegistros(fichero_, lista, motivo)) {
+    Pointers lista;
+    file_ = "datumsb.dat";
+    file_.Set_Path_Exe();
+    DString reason;
+    if (!ReadRecords(file_, lista, reason)) {
         error = "Error reading file DATUMSB.DAT ";
-        error << motivo;
+        error << reason;
         return false;
     }
-    const int primer_usuario = static_cast<int>(lista.size());
-    fichero_usuario_ = "datumsbp.dat";
-    fichero_usuario_.Set_Path_AppData();
-    LeeRegistros(fichero_usuario_, lista, motivo);
-    LeeRejillas(lista);
+    const int firstUser = static_cast<int>(lista.size());
+    userFile_ = "datumsbp.dat";
+    userFile_.Set_Path_AppData();
+    ReadRecords(userFile_, lista, reason);
+    ReadGrids(lista);
 
     // The settings go on naming the same datums; one that is gone becomes WGS 84.
-    const auto sigue = [&](int i) {
+    const auto follow = [&](int i) {
         const size_t n = static_cast<size_t>(i);
         const DString nombre = Existe(i) ? Ver(i).nombre : DString();
         if (n < lista.size() && (!nombre.strlen() || lista[n]->nombre == nombre)) return i;
@@ -89,36 +89,36 @@ bool TListaDatums::Lee(DString& error) {
                                      [&nombre](const TDatum* d) { return d->nombre == nombre; });
         return it == lista.end() ? 0 : static_cast<int>(it - lista.begin());
     };
-    const int interno = GeoHooks.Datum, mostrado = GeoHooks.DatumDisplay;
-    const int nuevo_interno = sigue(interno), nuevo_mostrado = mostrado == -1 ? -1 : sigue(mostrado);
-    Publica(std::move(lista));
-    primer_usuario_ = primer_usuario;
-    if (nuevo_interno != interno) GeoHooks.Set_Datum(nuevo_interno);
-    if (nuevo_mostrado != mostrado) GeoHooks.Set_DatumDisplay(nuevo_mostrado);
+    const int internalDatum = GeoHooks.Datum, mostrado = GeoHooks.DatumDisplay;
+    const int newInternal = follow(internalDatum), newShown = mostrado == -1 ? -1 : follow(mostrado);
+    Publish(std::move(lista));
+    firstUser_ = firstUser;
+    if (newInternal != internalDatum) GeoHooks.Set_Datum(newInternal);
+    if (newShown != mostrado) GeoHooks.Set_DatumDisplay(newShown);
     return true;
 }
 
 bool TListaDatums::LeeBin(const TStringNomFitx& fichero, DString& error) {
-    Punteros lista = Lista();
-    const bool bien = LeeRegistros(fichero, lista, error);
-    Publica(std::move(lista));
+    Pointers lista = Lista();
+    const bool bien = ReadRecords(fichero, lista, error);
+    Publish(std::move(lista));
     return bien;
 }
 
-bool TListaDatums::LeeRegistros(const TStringNomFitx& nombre, Punteros& lista, DString& error) {
+bool TListaDatums::ReadRecords(const TStringNomFitx& nombre, Pointers& lista, DString& error) {
     TFicheroZKV fichero;
-    if (!fichero.Abre(nombre, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario)) {
+    if (!fichero.Abre(nombre, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary)) {
         error = "Error opening ";
         error << nombre.nom_fitx_ext();
         return false;
     }
     int version = 0, n = 0;
     fichero >> version >> n;
-    if (version < 1 || version > version_fichero) {
+    if (version < 1 || version > kFileVersion) {
         error = "Version error in datumsb.dat";
         return false;
     }
-    if (n < 0 || n > max_registros) {
+    if (n < 0 || n > kMaxRecords) {
         error = "n error in datumsb.dat";
         return false;
     }
@@ -133,36 +133,35 @@ bool TListaDatums::LeeRegistros(const TStringNomFitx& nombre, Punteros& lista, D
 }
 
 // Each grid that leads to datum 0 goes to the datum it comes from.
-void TListaDatums::LeeRejillas(const Punteros& lista) {
+void TListaDatums::ReadGrids(const Pointers& lista) {
     TStringNomFitx patron("*.gsb");
     patron.Set_Path_ExeD("datumgrids");
     TIteradorFitx it(patron);
     while (it.Siguiente()) {
-        auto rejilla = std::make_unique<TDatumFileNTV2>();
+        auto grid = std::make_unique<TDatumFileNTV2>();
         DString error;
-        if (!rejilla->Lee(it, error)) {
+        if (!grid->Lee(it, error)) {
             Warning_VarnoGPS(44001, error, 1);
             continue;
         }
-        const int de = Busca(lista, rejilla->sistema_de), a = Busca(lista, rejilla->sistema_a);
+        const int de = Busca(lista, grid->fromSystem), a = Busca(lista, grid->toSystem);
         if (de < 0 || a != 0) {
             error.Dsprintf(de < 0 ? "File %s not usefull, first datum %s not found in the list."
                                   : "File %s not usefull, second datum %s not WGS84.",
-                           it.nom_fitx_ext().c_str(),
-                           (de < 0 ? rejilla->sistema_de : rejilla->sistema_a).c_str());
+                           it.nom_fitx_ext().c_str(), (de < 0 ? grid->fromSystem : grid->toSystem).c_str());
             Warning_VarnoGPS(44002, error, 1);
             continue;
         }
-        lista[static_cast<size_t>(de)]->rejilla = std::move(rejilla);
+        lista[static_cast<size_t>(de)]->grid = std::move(grid);
     }
 }
 
 bool TListaDatums::GuardaBin(const TStringNomFitx& nombre, int primero, int ultimo) const {
     TFicheroZKV fichero;
-    if (!fichero.Abre(nombre, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro))
+    if (!fichero.Abre(nombre, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | TFicheroZKV::MF_Safe))
         return false;
-    fichero.Version = version_fichero;
-    fichero << version_fichero << ultimo - primero + 1;
+    fichero.Version = kFileVersion;
+    fichero << kFileVersion << ultimo - primero + 1;
     for (int i = primero; i <= ultimo; i++) Ver(i).GuardaBin(fichero);
     return fichero.CierraEx();
 }
@@ -171,7 +170,7 @@ bool TListaDatums::Guarda() {
     TStringNomFitx nombre("datumsbp.dat");
     nombre.Set_Path_AppData();
     DString error;
-    return GuardaBin(nombre, primer_usuario_, Numero() - 1) && Lee(error);
+    return GuardaBin(nombre, firstUser_, Numero() - 1) && Lee(error);
 }
 
 void TListaDatums::Obten_Str(DString& texto, int i) const { texto = Ver(i).nombre; }
@@ -184,7 +183,7 @@ void TListaDatums::Indica_Datum_Usado_Internal(TFicheroZKV& fichero) const {
 
 int TListaDatums::Obten_Datum_Str(const char* nombre) const { return Busca(Lista(), nombre); }
 
-int TListaDatums::Busca(const Punteros& lista, const char* nombre) {
+int TListaDatums::Busca(const Pointers& lista, const char* nombre) {
     DString t(nombre);
     t.Saca_Espacios_AntesDespues();
     t.Sustituye('_', ' ');
@@ -193,17 +192,17 @@ int TListaDatums::Busca(const Punteros& lista, const char* nombre) {
     if (t == "WGS84" || t == "WGS-84" || t == "World Geodetic System 1984") t = "WGS 84";
     if (t.strncmp("Auto Shift") == 0) return GeoHooks.Datum;
 
-    auto busca = [&lista](auto cumple) {
-        auto it = std::find_if(lista.begin(), lista.end(), [&](const TDatum* d) { return cumple(*d); });
+    auto find = [&lista](auto matches) {
+        auto it = std::find_if(lista.begin(), lista.end(), [&](const TDatum* d) { return matches(*d); });
         return it == lista.end() ? -1 : static_cast<int>(it - lista.begin());
     };
-    int i = busca([&t](const TDatum& d) {
-        if (Igual(d.nombre, t)) return true;
-        for (const DString& otro : d.lista_otros_nombres)
-            if (Igual(otro, t)) return true;
+    int i = find([&t](const TDatum& d) {
+        if (Equals(d.nombre, t)) return true;
+        for (const DString& otro : d.otherNamesList)
+            if (Equals(otro, t)) return true;
         return false;
     });
-    return i >= 0 ? i : busca([&t](const TDatum& d) { return Igual(d.nombre_ecw, t); });
+    return i >= 0 ? i : find([&t](const TDatum& d) { return Equals(d.ecwName, t); });
 }
 
 int TListaDatums::Obten_Datum_Geotiff(const char* nombre) const {
@@ -220,32 +219,32 @@ int TListaDatums::Datum_Top_a_ZKV(int codigo) const {
 }
 
 int TListaDatums::Crea_Nuevo(const char* nombre) {
-    Punteros lista = Lista();
+    Pointers lista = Lista();
     TDatum* d = Nuevo();
     *d = *lista[0];
     d->nombre = nombre;
     lista.push_back(d);
-    Publica(std::move(lista));
+    Publish(std::move(lista));
     return Numero() - 1;
 }
 
 bool TListaDatums::Elimina(int i) {
-    const int interno = GeoHooks.Datum, mostrado = GeoHooks.DatumDisplay;
-    if (i <= 0 || i >= Numero() || i == interno) return false;
-    Punteros lista = Lista();
+    const int internalDatum = GeoHooks.Datum, mostrado = GeoHooks.DatumDisplay;
+    if (i <= 0 || i >= Numero() || i == internalDatum) return false;
+    Pointers lista = Lista();
     lista.erase(lista.begin() + i);
-    Publica(std::move(lista));
-    if (i < primer_usuario_) primer_usuario_--;
-    if (interno > i) GeoHooks.Set_Datum(interno - 1);
+    Publish(std::move(lista));
+    if (i < firstUser_) firstUser_--;
+    if (internalDatum > i) GeoHooks.Set_Datum(internalDatum - 1);
     if (mostrado >= i) GeoHooks.Set_DatumDisplay(mostrado == i ? 0 : mostrado - 1);
     return true;
 }
 
 bool TListaDatums::Vacate(int i) {
     if (i <= 0 || i >= Numero() || i == GeoHooks.Datum) return false;
-    Punteros list = Lista();
+    Pointers list = Lista();
     list[i] = Nuevo();
-    Publica(std::move(list));
+    Publish(std::move(list));
     if (GeoHooks.DatumDisplay == i) GeoHooks.Set_DatumDisplay(0);
     return true;
 }

@@ -33,7 +33,7 @@ public:
     bool GuardaBin(const TStringNomFitx& fichero, int primero, int ultimo) const;
 
     int Numero() const { return static_cast<int>(Lista().size()); }
-    int Primer_Usuario() const { return primer_usuario_; }
+    int FirstUser() const { return firstUser_; }
     bool Existe(int i) const;
     // A number that names no datum throws TXErrorVectoresDG.
     const TDatum* operator[](int i) const;
@@ -69,18 +69,18 @@ public:
     int Lee_Combo(TComboBox* combo) const;                    // [vcl]
 
 private:
-    using Punteros = std::vector<TDatum*>;
-    const Punteros& Lista() const { return *lista_.load(std::memory_order_acquire); }
-    void Publica(Punteros nueva);
+    using Pointers = std::vector<TDatum*>;
+    const Pointers& Lista() const { return *list_.load(std::memory_order_acquire); }
+    void Publish(Pointers nueva);
     TDatum* Nuevo();
-    bool LeeRegistros(const TStringNomFitx& fichero, Punteros& lista, DString& error);
-    void LeeRejillas(const Punteros& lista);
-    static int Busca(const Punteros& lista, const char* nombre);
+    bool ReadRecords(const TStringNomFitx& fichero, Pointers& lista, DString& error);
+    void ReadGrids(const Pointers& lista);
+    static int Busca(const Pointers& lista, const char* nombre);
 
-    TStringNomFitx fichero_, fichero_usuario_;
-    std::atomic<const Punteros*> lista_{nullptr};
-    int primer_usuario_ = 0;
-    std::vector<std::unique_ptr<const Punteros>> listas_;  // all that were ever published
+    TStringNomFitx file_, userFile_;
+    std::atomic<const Pointers*> list_{nullptr};
+    int firstUser_ = 0;
+    std::vector<std::unique_ptr<const Pointers>> lists_;  // all that were ever published
     std::vector<std::unique_ptr<TDatum>> datums_;
 };
 

@@ -21,14 +21,14 @@ using Place = bg::model::point<double, 2, bg::cs::cartesian>;
 using Box = bg::model::box<Corner>;
 using Value = std::pair<Box, BoxIndex::Id>;
 
-constexpr size_t BoxesPerNode = 16;
-constexpr double Farthest = 1e18;  // areas still fit a float
-constexpr float Infinity = std::numeric_limits<float>::infinity();
+constexpr size_t kBoxesPerNode = 16;
+constexpr double kFarthest = 1e18;  // areas still fit a float
+constexpr float kInfinity = std::numeric_limits<float>::infinity();
 
 float RoundDown(double v) {
-    v = std::clamp(v, -Farthest, Farthest);
+    v = std::clamp(v, -kFarthest, kFarthest);
     const float f = float(v);
-    return f > v ? std::nextafter(f, -Infinity) : f;
+    return f > v ? std::nextafter(f, -kInfinity) : f;
 }
 float RoundUp(double v) { return -RoundDown(-v); }
 
@@ -49,7 +49,7 @@ double Distance(const Box& stored, double x, double y) {
 
 }  // namespace
 
-struct BoxIndex::Tree : bgi::rtree<Value, bgi::quadratic<BoxesPerNode>> {
+struct BoxIndex::Tree : bgi::rtree<Value, bgi::quadratic<kBoxesPerNode>> {
     using rtree::rtree;
 
     // The nearest first; among equals the lower id.
@@ -132,9 +132,9 @@ std::vector<BoxIndex::Id> BoxIndex::Nearest(double x, double y, size_t count) co
 // The library's endless nearest search sorts all that it has seen at each step. Batches of growing size stay
 // at n log n. A batch may cut through boxes of equal distance: those at its last distance wait for the next.
 void BoxIndex::ForEachByDistance(double x, double y, const std::function<bool(Id, double)>& visit) const {
-    constexpr size_t FirstBatch = 8, Growth = 4;
+    constexpr size_t kFirstBatch = 8, kGrowth = 4;
     size_t visited = 0;
-    for (size_t count = FirstBatch; visited < Size(); count *= Growth) {
+    for (size_t count = kFirstBatch; visited < Size(); count *= kGrowth) {
         const auto batch = tree_->Nearest(x, y, count);
         if (batch.empty()) return;
         const bool complete = batch.size() == Size();

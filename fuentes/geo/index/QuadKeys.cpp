@@ -4,11 +4,11 @@
 #include "geo/plane/TRectIGd.h"
 
 namespace {
-constexpr double lado = 20037508.0;  // half the side of the world square
+constexpr double kSide = 20037508.0;  // half the side of the world square
 }
 
 bool QuadTreeStr_to_Rect(const char* clave, TRectIGd& r, char base) {
-    r = TRectIGd(-lado, lado, lado, -lado);
+    r = TRectIGd(-kSide, kSide, kSide, -kSide);
     for (const char* p = clave; *p; p++) {
         const int q = *p - base;
         if (q < 0 || q > 3) return false;
@@ -28,7 +28,7 @@ bool QuadTreeStr_to_Rect(const char* clave, TRectIGd& r, char base) {
 
 bool CoordM_to_QuadTreeStr(int niveles, const vector2D& p, DString& clave) {
     clave = "";
-    TRectIGd r(-lado, lado, lado, -lado);
+    TRectIGd r(-kSide, kSide, kSide, -kSide);
     for (int i = 0; i < niveles; i++) {
         const vector2D medio = r.Centro();
         const bool este = medio.x < p.x && p.x < r.right, norte = medio.y < p.y && p.y < r.top;

@@ -161,17 +161,17 @@ void TMatriz4::Lee16(const double* in) {
 }
 
 namespace {
-constexpr int PLANE[3] = {0, 1, 3};
+constexpr int kPlane[3] = {0, 1, 3};
 }
 
 void TMatriz4::SubMatrix3x3_xyt(TMatriz3& out) const {
     for (int i = 0; i < 3; i++)
-        for (int j = 0; j < 3; j++) out.m[i][j] = m[PLANE[i]][PLANE[j]];
+        for (int j = 0; j < 3; j++) out.m[i][j] = m[kPlane[i]][kPlane[j]];
 }
 
 void TMatriz4::Lee_SubMatrix3(const TMatriz3& in, int, int) {
     for (int i = 0; i < 3; i++)
-        for (int j = 0; j < 3; j++) m[PLANE[i]][PLANE[j]] = in.m[i][j];
+        for (int j = 0; j < 3; j++) m[kPlane[i]][kPlane[j]] = in.m[i][j];
 }
 
 TMatriz5 TMatriz5::operator*(const TMatriz5& b) const {
@@ -263,8 +263,8 @@ TMatriz5Desp::TMatriz5Desp(const vector3D& v) {
 }
 
 TMatriz5Giro::TMatriz5Giro(int plane, double angle) {
-    constexpr int AXES[4][2] = {{1, 2}, {0, 2}, {1, 3}, {0, 3}};
-    const int* axes = AXES[plane >= 0 && plane <= 2 ? plane : 3];
+    constexpr int kAxes[4][2] = {{1, 2}, {0, 2}, {1, 3}, {0, 3}};
+    const int* axes = kAxes[plane >= 0 && plane <= 2 ? plane : 3];
     Giro(*this, axes[0], axes[1], angle);
 }
 
@@ -282,22 +282,22 @@ bool TMatriz3int::CalcMatrixRectToRect(const TRectIG& dst, const TRectIG& src) {
     if (dst.Ancho() <= 0 || dst.Alto() <= 0 || src.left == src.right || src.top == src.bottom) return false;
     SetIdentidad();
     if (dst.Ancho() == src.Ancho() && dst.Alto() == src.Alto()) {
-        m[2] = SaturaInt((int64_t{dst.left} - src.left) * (int64_t{1} << shift));
-        m[5] = SaturaInt((int64_t{dst.top} - src.top) * (int64_t{1} << shift));
+        m[2] = SaturateInt((int64_t{dst.left} - src.left) * (int64_t{1} << shift));
+        m[5] = SaturateInt((int64_t{dst.top} - src.top) * (int64_t{1} << shift));
         return true;
     }
     int64_t unit = int64_t{1} << shift;
-    m[0] = SaturaInt(dst.Ancho() * unit / src.Ancho());
-    m[4] = SaturaInt(dst.Alto() * unit / src.Alto());
-    m[2] = SaturaInt(dst.left * unit - int64_t{m[0]} * src.left);
-    m[5] = SaturaInt(dst.top * unit - int64_t{m[4]} * src.top);
+    m[0] = SaturateInt(dst.Ancho() * unit / src.Ancho());
+    m[4] = SaturateInt(dst.Alto() * unit / src.Alto());
+    m[2] = SaturateInt(dst.left * unit - int64_t{m[0]} * src.left);
+    m[5] = SaturateInt(dst.top * unit - int64_t{m[4]} * src.top);
     return true;
 }
 
 TPointIG TMatriz3int::cvar(const TPointIG& p) const {
-    int64_t x = SumaSat(int64_t{m[0]} * p.x, int64_t{m[1]} * p.y);
-    int64_t y = SumaSat(int64_t{m[3]} * p.x, int64_t{m[4]} * p.y);
-    return {SaturaInt(SumaSat(x, m[2]) >> shift), SaturaInt(SumaSat(y, m[5]) >> shift)};
+    int64_t x = AddSaturated(int64_t{m[0]} * p.x, int64_t{m[1]} * p.y);
+    int64_t y = AddSaturated(int64_t{m[3]} * p.x, int64_t{m[4]} * p.y);
+    return {SaturateInt(AddSaturated(x, m[2]) >> shift), SaturateInt(AddSaturated(y, m[5]) >> shift)};
 }
 
 void TMatriz3int::cvar(const TRectIG& r, TRectIG& out) const {

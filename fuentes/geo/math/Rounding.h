@@ -23,14 +23,14 @@ constexpr int64_t TruncInt64(double x) {
 }
 
 // A 64-bit sum or product that has to fit into an int: what doesn't stays at the end of the range.
-constexpr int SaturaInt(int64_t x) {
+constexpr int SaturateInt(int64_t x) {
     if (x > std::numeric_limits<int>::max()) return std::numeric_limits<int>::max();
     if (x < std::numeric_limits<int>::min()) return std::numeric_limits<int>::min();
     return static_cast<int>(x);
 }
 
 // The same for the sum of two 64-bit products.
-constexpr int64_t SumaSat(int64_t a, int64_t b) {
+constexpr int64_t AddSaturated(int64_t a, int64_t b) {
     int64_t sum = 0;
     if (!__builtin_add_overflow(a, b, &sum)) return sum;
     return a > 0 ? std::numeric_limits<int64_t>::max() : std::numeric_limits<int64_t>::min();
@@ -45,7 +45,7 @@ inline double RoundIntD(double x) {
 constexpr int RoundIntI(double x) {
     int whole = TruncInt(x);
     double rest = x - whole;
-    return SaturaInt(int64_t{whole} + (rest > 0.5) - (rest <= -0.5));
+    return SaturateInt(int64_t{whole} + (rest > 0.5) - (rest <= -0.5));
 }
 
 // Whether x is a whole number, up to tol.

@@ -4,9 +4,9 @@
 
 double vectorN::operator*(const vectorN& b) const {
     if (Numero() != b.Numero()) throw "Error en prod. escalar";
-    double suma = 0;
-    for (int i = 0; i < Numero(); i++) suma += (*this)[i] * b[i];
-    return suma;
+    double sum = 0;
+    for (int i = 0; i < Numero(); i++) sum += (*this)[i] * b[i];
+    return sum;
 }
 
 void vectorN::Asigna_A(vector3D& out) const {
@@ -25,72 +25,72 @@ void vectorN::Fill3Dmas(const vector3D& p, double w) {
 }
 
 void TMatrizNM::Init(int filas, int columnas) {
-    filas_ = std::max(filas, 0);
-    columnas_ = std::max(columnas, 0);
-    v_.assign(static_cast<size_t>(filas_) * static_cast<size_t>(columnas_), 0);
+    rows_ = std::max(filas, 0);
+    columns_ = std::max(columnas, 0);
+    v_.assign(static_cast<size_t>(rows_) * static_cast<size_t>(columns_), 0);
 }
 
 const double* TMatrizNM::operator[](int fila) const {
-    if (fila < 0 || fila >= filas_) throw "Error en TMatrizNM::Elem";
-    return v_.data() + static_cast<size_t>(fila) * static_cast<size_t>(columnas_);
+    if (fila < 0 || fila >= rows_) throw "Error en TMatrizNM::Elem";
+    return v_.data() + static_cast<size_t>(fila) * static_cast<size_t>(columns_);
 }
 
 double* TMatrizNM::operator[](int fila) { return const_cast<double*>(std::as_const(*this)[fila]); }
 
 double TMatrizNM::Elem(int fila, int columna) const {
-    if (columna < 0 || columna >= columnas_) throw "Error en TMatrizNM::Elem";
+    if (columna < 0 || columna >= columns_) throw "Error en TMatrizNM::Elem";
     return (*this)[fila][columna];
 }
 
 double& TMatrizNM::Elem(int fila, int columna) {
-    if (columna < 0 || columna >= columnas_) throw "Error en TMatrizNM::Elem";
+    if (columna < 0 || columna >= columns_) throw "Error en TMatrizNM::Elem";
     return (*this)[fila][columna];
 }
 
 void TMatrizNM::SetTodos(double valor) { std::fill(v_.begin(), v_.end(), valor); }
 
 void TMatrizNM::SetFila(int fila, const double* valores) {
-    if (fila >= 0 && fila < filas_) std::copy_n(valores, columnas_, (*this)[fila]);
+    if (fila >= 0 && fila < rows_) std::copy_n(valores, columns_, (*this)[fila]);
 }
 
-void TMatrizNM::Set_Fila_2D(int fila, const vector2D& v, double resto) {
-    if (fila < 0 || fila >= filas_ || columnas_ < 2) return;
+void TMatrizNM::Set_Fila_2D(int fila, const vector2D& v, double rest) {
+    if (fila < 0 || fila >= rows_ || columns_ < 2) return;
     double* f = (*this)[fila];
     f[0] = v.x, f[1] = v.y;
-    std::fill(f + 2, f + columnas_, resto);
+    std::fill(f + 2, f + columns_, rest);
 }
 
 void TMatrizNM::GetFila(int fila, vectorN& out) const {
-    if (out.Numero() != columnas_) throw "Error en TMatrizNM::GetFila";
-    for (int j = 0; j < columnas_; j++) out[j] = (*this)[fila][j];
+    if (out.Numero() != columns_) throw "Error en TMatrizNM::GetFila";
+    for (int j = 0; j < columns_; j++) out[j] = (*this)[fila][j];
 }
 
 void TMatrizNM::GetColm(int columna, vectorN& out) const {
-    if (out.Numero() != filas_) throw "Error en TMatrizNM::GetColm";
-    for (int i = 0; i < filas_; i++) out[i] = Elem(i, columna);
+    if (out.Numero() != rows_) throw "Error en TMatrizNM::GetColm";
+    for (int i = 0; i < rows_; i++) out[i] = Elem(i, columna);
 }
 
 bool TMatrizNM::Transpuesta(TMatrizNM& out) const {
-    if (out.filas_ != columnas_ || out.columnas_ != filas_) return false;
-    for (int i = 0; i < filas_; i++)
-        for (int j = 0; j < columnas_; j++) out[j][i] = (*this)[i][j];
+    if (out.rows_ != columns_ || out.columns_ != rows_) return false;
+    for (int i = 0; i < rows_; i++)
+        for (int j = 0; j < columns_; j++) out[j][i] = (*this)[i][j];
     return true;
 }
 
 bool TMatrizNM::Asigna_A(TMatriz3& out) const {
-    if (filas_ != 3 || columnas_ != 3) return false;
+    if (rows_ != 3 || columns_ != 3) return false;
     for (int i = 0; i < 3; i++) std::copy_n((*this)[i], 3, out.m[i]);
     return true;
 }
 
 bool TMatrizNM::Fill(const TMatriz3& m) {
-    if (filas_ != 3 || columnas_ != 3) return false;
+    if (rows_ != 3 || columns_ != 3) return false;
     for (int i = 0; i < 3; i++) SetFila(i, m.m[i]);
     return true;
 }
 
 bool TMatrizNM::Inversa(TMatrizNM& out) const {
-    if (filas_ != 2 || columnas_ != 2 || out.filas_ != 2 || out.columnas_ != 2) return false;
+    if (rows_ != 2 || columns_ != 2 || out.rows_ != 2 || out.columns_ != 2) return false;
     const double det = Determinante();
     if (!(std::fabs(det) >= 1e-12)) return false;
     out.v_ = {v_[3] / det, -v_[1] / det, -v_[2] / det, v_[0] / det};
@@ -98,29 +98,29 @@ bool TMatrizNM::Inversa(TMatrizNM& out) const {
 }
 
 TMatrizNM TMatrizNM::operator*(const TMatrizNM& b) const {
-    if (columnas_ != b.filas_) throw "Error en TMatrizNM::operator * (const TMatrizNM &";
-    TMatrizNM c(filas_, b.columnas_);
-    damul(v_.data(), b.v_.data(), filas_, columnas_, b.columnas_, c.v_.data());
+    if (columns_ != b.rows_) throw "Error en TMatrizNM::operator * (const TMatrizNM &";
+    TMatrizNM c(rows_, b.columns_);
+    damul(v_.data(), b.v_.data(), rows_, columns_, b.columns_, c.v_.data());
     return c;
 }
 
 vectorN TMatrizNM::operator*(const vectorN& v) const {
-    if (columnas_ != v.Numero()) throw "Error en TMatrizNM::operator * (const vectorN&";
-    vectorN r(filas_);
-    for (int i = 0; i < filas_; i++) {
+    if (columns_ != v.Numero()) throw "Error en TMatrizNM::operator * (const vectorN&";
+    vectorN r(rows_);
+    for (int i = 0; i < rows_; i++) {
         r[i] = 0;
-        for (int j = 0; j < columnas_; j++) r[i] += (*this)[i][j] * v[j];
+        for (int j = 0; j < columns_; j++) r[i] += (*this)[i][j] * v[j];
     }
     return r;
 }
 
 double TMatrizNM::Determinante() const {
-    if (filas_ != columnas_ || !filas_) return 0;
-    if (filas_ == 1) return v_[0];
-    if (filas_ == 2) return v_[0] * v_[3] - v_[1] * v_[2];
+    if (rows_ != columns_ || !rows_) return 0;
+    if (rows_ == 1) return v_[0];
+    if (rows_ == 2) return v_[0] * v_[3] - v_[1] * v_[2];
     double det = 0;
-    TMatrizNM menor(filas_ - 1, columnas_ - 1);
-    for (int j = 0; j < columnas_; j++) {
+    TMatrizNM menor(rows_ - 1, columns_ - 1);
+    for (int j = 0; j < columns_; j++) {
         Asigna_Submatriz1(menor, 0, j);
         det += (j % 2 ? -1 : 1) * v_[static_cast<size_t>(j)] * menor.Determinante();
     }
@@ -128,8 +128,8 @@ double TMatrizNM::Determinante() const {
 }
 
 void TMatrizNM::Asigna_Submatriz1(TMatrizNM& out, int fila, int columna) const {
-    for (int i = 0; i < filas_ - 1; i++)
-        for (int j = 0; j < columnas_ - 1; j++) out.Elem(i, j) = Elem(i + (i >= fila), j + (j >= columna));
+    for (int i = 0; i < rows_ - 1; i++)
+        for (int j = 0; j < columns_ - 1; j++) out.Elem(i, j) = Elem(i + (i >= fila), j + (j >= columna));
 }
 
 bool Resuelve_Sistema_Equaciones(TMatrizNM A, vectorN b, vectorN& x) {
@@ -142,34 +142,34 @@ bool Resuelve_Sistema_Equaciones(TMatrizNM A, vectorN b, vectorN& x) {
 }
 
 bool sistema(double** filas, double* b, double* x, int n) {
-    std::vector<int> pivotes(static_cast<size_t>(n));
-    if (!lu(filas, n, pivotes.data())) return false;
-    resol(filas, x, b, n, pivotes.data());
+    std::vector<int> pivots(static_cast<size_t>(n));
+    if (!lu(filas, n, pivots.data())) return false;
+    resol(filas, x, b, n, pivots.data());
     return std::all_of(x, x + n, [](double v) { return std::isfinite(v); });
 }
 
 // Each pivot is the largest in proportion to its row. What is left of a row against its size at the start
 // tells whether it hangs on the others.
-bool lu(double** filas, int n, int* pivotes) {
+bool lu(double** filas, int n, int* pivots) {
     const auto mayor = [filas, n](int fila, int desde) {
         double v = 0;
         for (int k = desde; k < n; k++) v = std::max(v, std::fabs(filas[fila][k]));
         return v;
     };
-    std::vector<double> inicial;
-    for (int i = 0; i < n; i++) inicial.push_back(mayor(i, 0));
+    std::vector<double> initial;
+    for (int i = 0; i < n; i++) initial.push_back(mayor(i, 0));
     for (int i = 0; i < n; i++) {
         double mejor = 0;
-        pivotes[i] = i;
+        pivots[i] = i;
         for (int j = i; j < n; j++) {
-            const double razon = std::fabs(filas[j][i]) / mayor(j, i);
-            if (razon > mejor) mejor = razon, pivotes[i] = j;
+            const double ratio = std::fabs(filas[j][i]) / mayor(j, i);
+            if (ratio > mejor) mejor = ratio, pivots[i] = j;
         }
-        if (const int p = pivotes[i]; p != i) {
+        if (const int p = pivots[i]; p != i) {
             std::swap_ranges(filas[i], filas[i] + n, filas[p]);
-            std::swap(inicial[static_cast<size_t>(i)], inicial[static_cast<size_t>(p)]);
+            std::swap(initial[static_cast<size_t>(i)], initial[static_cast<size_t>(p)]);
         }
-        if (!(std::fabs(filas[i][i]) > 1e-15 * inicial[static_cast<size_t>(i)])) return false;
+        if (!(std::fabs(filas[i][i]) > 1e-15 * initial[static_cast<size_t>(i)])) return false;
         for (int k = i + 1; k < n; k++) {
             const double f = filas[k][i] /= filas[i][i];
             for (int l = i + 1; l < n; l++) filas[k][l] -= f * filas[i][l];
@@ -178,8 +178,8 @@ bool lu(double** filas, int n, int* pivotes) {
     return true;
 }
 
-void resol(const double* const* filas, double* x, double* b, int n, const int* pivotes) {
-    for (int i = 0; i < n; i++) std::swap(b[i], b[pivotes[i]]);
+void resol(const double* const* filas, double* x, double* b, int n, const int* pivots) {
+    for (int i = 0; i < n; i++) std::swap(b[i], b[pivots[i]]);
     for (int i = 0; i < n; i++)
         for (int k = 0; k < i; k++) b[i] -= filas[i][k] * b[k];
     for (int i = n - 1; i >= 0; i--) {
@@ -192,8 +192,8 @@ void resol(const double* const* filas, double* x, double* b, int n, const int* p
 void damul(const double* a, const double* b, int m, int n, int k, double* c) {
     for (int i = 0; i < m; i++)
         for (int j = 0; j < k; j++) {
-            double suma = 0;
-            for (int l = 0; l < n; l++) suma += a[i * n + l] * b[l * k + j];
-            c[i * k + j] = suma;
+            double sum = 0;
+            for (int l = 0; l < n; l++) sum += a[i * n + l] * b[l * k + j];
+            c[i * k + j] = sum;
         }
 }

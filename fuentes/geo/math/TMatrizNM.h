@@ -30,16 +30,16 @@ public:
     TMatrizNM(int filas, int columnas) { Init(filas, columnas); }
     void Init(int filas, int columnas);
 
-    int Filas() const { return filas_; }
-    int Columnas() const { return columnas_; }
+    int Filas() const { return rows_; }
+    int Columnas() const { return columns_; }
     double& Elem(int fila, int columna);
     double Elem(int fila, int columna) const;
     double* operator[](int fila);
     const double* operator[](int fila) const;
 
     void SetTodos(double valor);
-    void SetFila(int fila, const double* valores);                // nothing outside the matrix
-    void Set_Fila_2D(int fila, const vector2D& v, double resto);  // v.x, v.y, then `resto` up to the end
+    void SetFila(int fila, const double* valores);               // nothing outside the matrix
+    void Set_Fila_2D(int fila, const vector2D& v, double rest);  // v.x, v.y, then `rest` up to the end
     void GetFila(int fila, vectorN& out) const;
     void GetColm(int columna, vectorN& out) const;
 
@@ -55,7 +55,7 @@ public:
     void Asigna_Submatriz1(TMatrizNM& out, int fila, int columna) const;  // all but that row and column
 
 private:
-    int filas_ = 0, columnas_ = 0;
+    int rows_ = 0, columns_ = 0;
     std::vector<double> v_;  // row by row
 };
 
@@ -66,8 +66,8 @@ bool Resuelve_Sistema_Equaciones(TMatrizNM A, vectorN b, vectorN& x);
 //
 // lu leaves both triangles of the decomposition in the rows and what it exchanged in pivotes, of n entries;
 // false for a singular matrix. resol then solves for any b, which it spoils.
-bool lu(double** filas, int n, int* pivotes);
-void resol(const double* const* filas, double* x, double* b, int n, const int* pivotes);
+bool lu(double** filas, int n, int* pivots);
+void resol(const double* const* filas, double* x, double* b, int n, const int* pivots);
 bool sistema(double** filas, double* b, double* x, int n);
 
 // c (m x k) = a (m x n) b (n x k)

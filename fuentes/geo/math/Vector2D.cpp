@@ -42,9 +42,9 @@ double angulo(const vector2D& a, const vector2D& b) {
 }
 
 void Normaliza_Angulo_Radianes(float& angle) {
-    constexpr float half = std::numbers::pi_v<float>;
-    if (std::fabs(angle) <= half || !std::isfinite(angle)) return;
-    angle = std::remainder(angle, 2 * half);
+    constexpr float kHalf = std::numbers::pi_v<float>;
+    if (std::fabs(angle) <= kHalf || !std::isfinite(angle)) return;
+    angle = std::remainder(angle, 2 * kHalf);
 }
 
 void Normaliza_Angulo_Radianes_0_2PI(double& angle) {

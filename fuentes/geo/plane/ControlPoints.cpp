@@ -22,13 +22,13 @@ struct TNorma {
     }
     vector2D operator()(const vector2D& p) const { return (p - centro) * k; }
     TMatriz3 Ida() const { return TMatrizEscala(k) * TMatriz3Desp(-centro); }
-    TMatriz3 Vuelta() const { return TMatriz3Desp(centro) * TMatrizEscala(1 / k); }
+    TMatriz3 Back() const { return TMatriz3Desp(centro) * TMatrizEscala(1 / k); }
 };
 
 // The affine transformation with the least squares of errors; false when the points lie in a line.
-bool Afin(int n, const vector2D* origen, const vector2D* destino, TMatriz3& m) {
+bool Affine(int n, const vector2D* origen, const vector2D* destino, TMatriz3& m) {
     const TNorma norma(n, origen);
-    TMatriz3 N, inversa;
+    TMatriz3 N, inverse;
     vector3D bx(0, 0, 0), by(0, 0, 0);
     N.m[0][0] = N.m[1][1] = N.m[2][2] = 0;
     for (int k = 0; k < n; k++) {
@@ -38,16 +38,16 @@ bool Afin(int n, const vector2D* origen, const vector2D* destino, TMatriz3& m) {
         bx = bx + fila * (destino[k].x - destino[0].x);
         by = by + fila * (destino[k].y - destino[0].y);
     }
-    if (!N.Inversa(inversa)) return false;
+    if (!N.Inversa(inverse)) return false;
     TMatriz3 a;
-    a.Set_Fila(0, inversa * bx);
-    a.Set_Fila(1, inversa * by);
+    a.Set_Fila(0, inverse * bx);
+    a.Set_Fila(1, inverse * by);
     m = TMatriz3Desp(destino[0]) * a * norma.Ida();
     return true;
 }
 
 // Through four pairs: two equations each for the nine elements, whose common factor stays free.
-bool Proyectiva(const vector2D* origen, const vector2D* destino, TMatriz3& m) {
+bool Projective(const vector2D* origen, const vector2D* destino, TMatriz3& m) {
     const TNorma de(4, origen), a(4, destino);
     TMatriz3 h;
     double A[72], u[64], v[81];
@@ -59,7 +59,7 @@ bool Proyectiva(const vector2D* origen, const vector2D* destino, TMatriz3& m) {
     }
     if (!dluav(A, 8, 9, u, v, 1e-14)) return false;
     std::copy_n(v + 72, 9, &h.m[0][0]);
-    h = a.Vuelta() * h * de.Ida();
+    h = a.Back() * h * de.Ida();
     if (std::fabs(h.m[2][2]) > 1e-12 * (std::fabs(h.m[2][0]) + std::fabs(h.m[2][1]))) h = h * (1 / h.m[2][2]);
     h.projective = 1;
     double tamanyo = 0;
@@ -74,10 +74,10 @@ bool Proyectiva(const vector2D* origen, const vector2D* destino, TMatriz3& m) {
 
 bool Verifica_No_Linealidad_3(const vector2D* p) {
     vector2D d01 = p[0] - p[1], d12 = p[1] - p[2];
-    const double lado01 = d01.norma(), lado12 = d12.norma();
-    const double mayor = std::max({lado01, lado12, distancia(p[0], p[2])});
-    if (!(mayor >= 1e-9) || lado01 < 0.001 * mayor || lado12 < 0.001 * mayor) return false;
-    return std::fabs(Producto_Vectorial(d01 / lado01, d12 / lado12)) >= 0.001;
+    const double side01 = d01.norma(), side12 = d12.norma();
+    const double mayor = std::max({side01, side12, distancia(p[0], p[2])});
+    if (!(mayor >= 1e-9) || side01 < 0.001 * mayor || side12 < 0.001 * mayor) return false;
+    return std::fabs(Producto_Vectorial(d01 / side01, d12 / side12)) >= 0.001;
 }
 
 bool Puntos_Horiz_o_Vert_2(const vector2D* p) {
@@ -99,13 +99,14 @@ bool Crea_Matriz_Transf2_Girando(const vector2D* p, const vector2D* q, TMatriz3&
 
 bool Crea_Matriz_Transf(int n, const vector2D* p, const vector2D* q, TModiTransf modo, TMatriz3& m) {
     if (n < 2) return false;
-    if (n == 4 && modo == MT_Proyectiva && Proyectiva(p, q, m)) return true;
+    if (n == 4 && modo == MT_Projective && Projective(p, q, m)) return true;
     if (n >= 4) {
-        if (Afin(n, p, q, m)) return true;
+        if (Affine(n, p, q, m)) return true;
         Warning_VarnoGPS(37001, "Error Calculando Transf. Matrix punts>=4 ", 1);
     }
-    if (n >= 3 && Verifica_No_Linealidad_3(p) && Verifica_No_Linealidad_3(q) && Afin(3, p, q, m)) return true;
-    if (modo == MT_Girando || Puntos_Horiz_o_Vert_2(p) || Puntos_Horiz_o_Vert_2(q))
+    if (n >= 3 && Verifica_No_Linealidad_3(p) && Verifica_No_Linealidad_3(q) && Affine(3, p, q, m))
+        return true;
+    if (modo == MT_Turning || Puntos_Horiz_o_Vert_2(p) || Puntos_Horiz_o_Vert_2(q))
         return Crea_Matriz_Transf2_Girando(p, q, m);
     const double sx = (q[1].x - q[0].x) / (p[1].x - p[0].x), sy = (q[1].y - q[0].y) / (p[1].y - p[0].y);
     m = {};
@@ -126,13 +127,13 @@ bool Crea_Matriz_Transf3_3D_2D(const vector3D* p, const vector2D* q, TMatrizNM& 
 
     TMatrizNM T(3, 4), plano(3, 3);
     const double filas[3][4] = {{u.x, u.y, u.z, -(u * p[0])}, {v.x, v.y, v.z, -(v * p[0])}, {0, 0, 0, 1}};
-    vector2D en_plano[3];
+    vector2D inPlane[3];
     for (int i = 0; i < 3; i++) {
         T.SetFila(i, filas[i]);
-        en_plano[i] = {u * (p[i] - p[0]), v * (p[i] - p[0])};
+        inPlane[i] = {u * (p[i] - p[0]), v * (p[i] - p[0])};
     }
     TMatriz3 m;
-    const bool ok = Crea_Matriz_Transf(3, en_plano, q, MT_Girando, m);
+    const bool ok = Crea_Matriz_Transf(3, inPlane, q, MT_Turning, m);
     plano.Fill(m);
     out = plano * T;
     return ok;

@@ -6,9 +6,9 @@ class TMatrizNM;
 // Transformations of the plane that take control points to their counterparts: calibrated charts,
 // map cells, drawings, and one projection seen from another.
 enum TModiTransf : int {
-    MT_Girando = 0,    // two pairs: turned, with one scale
-    MT_Ejes = 1,       // two pairs: a scale for each axis, not turned
-    MT_Proyectiva = 2  // four pairs: through all of them, in perspective
+    MT_Turning = 0,    // two pairs: turned, with one scale
+    MT_Axes = 1,       // two pairs: a scale for each axis, not turned
+    MT_Projective = 2  // four pairs: through all of them, in perspective
 };
 
 // The richest transformation that n pairs allow: from four on an affine one by least squares, three fix an

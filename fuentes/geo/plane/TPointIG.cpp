@@ -2,7 +2,7 @@
 
 #include "geo/math/IntegerMath.h"
 
-int TPointIG::norma() const { return SaturaInt(IsqrtR64(SumaSat(int64_t{x} * x, int64_t{y} * y))); }
+int TPointIG::norma() const { return SaturateInt(IsqrtR64(AddSaturated(int64_t{x} * x, int64_t{y} * y))); }
 
 int Punto_Entre_Medio_i(const TPointIG& a, const TPointIG& p, const TPointIG& b, int tol) {
     int64_t margin = 100, end = 1000;

@@ -16,17 +16,17 @@ struct TPointIG {
     constexpr vector2D vec2D() const { return {double(x), double(y)}; }
 
     constexpr TPointIG& operator+=(const TPointIG& o) {
-        return *this = {SaturaInt(int64_t{x} + o.x), SaturaInt(int64_t{y} + o.y)};
+        return *this = {SaturateInt(int64_t{x} + o.x), SaturateInt(int64_t{y} + o.y)};
     }
     constexpr TPointIG& operator-=(const TPointIG& o) {
-        return *this = {SaturaInt(int64_t{x} - o.x), SaturaInt(int64_t{y} - o.y)};
+        return *this = {SaturateInt(int64_t{x} - o.x), SaturateInt(int64_t{y} - o.y)};
     }
     constexpr TPointIG& operator*=(double k) { return *this = {TruncInt(x * k), TruncInt(y * k)}; }
     constexpr bool operator==(const TPointIG&) const = default;
 
     double Modulo() const { return vec2D().norma(); }
     int norma() const;  // the length, to the nearest whole number
-    constexpr int norma2() const { return SaturaInt(SumaSat(int64_t{x} * x, int64_t{y} * y)); }
+    constexpr int norma2() const { return SaturateInt(AddSaturated(int64_t{x} * x, int64_t{y} * y)); }
 
     // Whether the point may be drawn with 16-bit coordinates.
     constexpr bool Escala16bits() const { return x >= -32000 && x <= 32000 && y >= -32000 && y <= 32000; }
@@ -53,13 +53,13 @@ constexpr int64_t Distancia2_64(const TPointIG& a, const TPointIG& b) {
     int64_t dx = int64_t{a.x} - b.x, dy = int64_t{a.y} - b.y;
     return (dx < 0 ? -dx : dx) + (dy < 0 ? -dy : dy);
 }
-constexpr int DistanciaTx(const TPointIG& a, const TPointIG& b) { return SaturaInt(Distancia2_64(a, b)); }
+constexpr int DistanciaTx(const TPointIG& a, const TPointIG& b) { return SaturateInt(Distancia2_64(a, b)); }
 
 constexpr int64_t Producto_Escalar_i(const TPointIG& a, const TPointIG& b) {
-    return SumaSat(int64_t{a.x} * b.x, int64_t{a.y} * b.y);
+    return AddSaturated(int64_t{a.x} * b.x, int64_t{a.y} * b.y);
 }
 constexpr int64_t Producto_Vectorial_i(const TPointIG& a, const TPointIG& b) {
-    return SumaSat(int64_t{a.x} * b.y, -(int64_t{a.y} * b.x));
+    return AddSaturated(int64_t{a.x} * b.y, -(int64_t{a.y} * b.x));
 }
 
 // Where p lies with respect to a and b: 0 outside, 1 between them, 2 at an end.

@@ -22,17 +22,17 @@ double TRectIG::Aspect() const {
 }
 
 void TRectIG::Inflate(int dx, int dy) {
-    left = SaturaInt(int64_t{left} - dx);
-    right = SaturaInt(int64_t{right} + dx);
-    top = SaturaInt(int64_t{top} - dy);
-    bottom = SaturaInt(int64_t{bottom} + dy);
+    left = SaturateInt(int64_t{left} - dx);
+    right = SaturateInt(int64_t{right} + dx);
+    top = SaturateInt(int64_t{top} - dy);
+    bottom = SaturateInt(int64_t{bottom} + dy);
 }
 
 void TRectIG::Desplaza(int dx, int dy) {
-    left = SaturaInt(int64_t{left} + dx);
-    right = SaturaInt(int64_t{right} + dx);
-    top = SaturaInt(int64_t{top} + dy);
-    bottom = SaturaInt(int64_t{bottom} + dy);
+    left = SaturateInt(int64_t{left} + dx);
+    right = SaturateInt(int64_t{right} + dx);
+    top = SaturateInt(int64_t{top} + dy);
+    bottom = SaturateInt(int64_t{bottom} + dy);
 }
 
 TRectIG& TRectIG::operator+=(const TSizeIG& d) {
@@ -41,7 +41,7 @@ TRectIG& TRectIG::operator+=(const TSizeIG& d) {
 }
 
 TRectIG& TRectIG::operator-=(const TSizeIG& d) {
-    Desplaza(SaturaInt(-int64_t{d.cx}), SaturaInt(-int64_t{d.cy}));
+    Desplaza(SaturateInt(-int64_t{d.cx}), SaturateInt(-int64_t{d.cy}));
     return *this;
 }
 
@@ -52,8 +52,8 @@ void TRectIG::Normalize() {
 
 void TRectIG::FlipaY(int height) {
     int oldTop = top;
-    top = SaturaInt(int64_t{height} - bottom);
-    bottom = SaturaInt(int64_t{height} - oldTop);
+    top = SaturateInt(int64_t{height} - bottom);
+    bottom = SaturateInt(int64_t{height} - oldTop);
 }
 
 void TRectIG::MultiplicatePor(double k) {
@@ -63,20 +63,20 @@ void TRectIG::MultiplicatePor(double k) {
 void TRectIG::Set_Center(const TPointIG& p) { Desplaza(p - Centro()); }
 
 void TRectIG::SetWidthCenter(int width, int centre) {
-    left = SaturaInt(int64_t{centre} - width / 2);
-    right = SaturaInt(int64_t{left} + width);
+    left = SaturateInt(int64_t{centre} - width / 2);
+    right = SaturateInt(int64_t{left} + width);
 }
 
 void TRectIG::SetHeightCenter(int height, int centre) {
-    top = SaturaInt(int64_t{centre} - height / 2);
-    bottom = SaturaInt(int64_t{top} + height);
+    top = SaturateInt(int64_t{centre} - height / 2);
+    bottom = SaturateInt(int64_t{top} + height);
 }
 
 void TRectIG::Resize_Center(int width, int height) {
-    left = SaturaInt(int64_t{left} - (int64_t{width} - Ancho()) / 2);
-    right = SaturaInt(int64_t{left} + width);
-    top = SaturaInt(int64_t{top} - (int64_t{height} - Alto()) / 2);
-    bottom = SaturaInt(int64_t{top} + height);
+    left = SaturateInt(int64_t{left} - (int64_t{width} - Ancho()) / 2);
+    right = SaturateInt(int64_t{left} + width);
+    top = SaturateInt(int64_t{top} - (int64_t{height} - Alto()) / 2);
+    bottom = SaturateInt(int64_t{top} + height);
 }
 
 TRectIG TRectIG::RectCuadradoInscrito() const {

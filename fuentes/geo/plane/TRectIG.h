@@ -18,8 +18,8 @@ struct TRectIG {
     constexpr TRectIG(const TPointIG& corner, const TSizeIG& size)
         : left(corner.x),
           top(corner.y),
-          right(SaturaInt(int64_t{corner.x} + size.cx)),
-          bottom(SaturaInt(int64_t{corner.y} + size.cy)) {}
+          right(SaturateInt(int64_t{corner.x} + size.cx)),
+          bottom(SaturateInt(int64_t{corner.y} + size.cy)) {}
     explicit TRectIG(const TRectIGd& r);
 
     // From the toolkit's rectangle: x, y, width, height.
@@ -30,8 +30,8 @@ struct TRectIG {
     }
     constexpr bool operator==(const TRectIG&) const = default;
 
-    constexpr int Ancho() const { return SaturaInt(int64_t{right} - left); }
-    constexpr int Alto() const { return SaturaInt(int64_t{bottom} - top); }
+    constexpr int Ancho() const { return SaturateInt(int64_t{right} - left); }
+    constexpr int Alto() const { return SaturateInt(int64_t{bottom} - top); }
     constexpr TPointIG Centro() const {
         return {int((int64_t{left} + right) / 2), int((int64_t{top} + bottom) / 2)};
     }
@@ -51,10 +51,10 @@ struct TRectIG {
     void SetWidthCenter(int width, int centre);
     void SetHeightCenter(int height, int centre);
     void Resize_Center(int width, int height);
-    void Align_Left(const TRectIG& r) { Desplaza(SaturaInt(int64_t{r.left} - left), 0); }
-    void Align_Right(const TRectIG& r) { Desplaza(SaturaInt(int64_t{r.right} - right), 0); }
-    void Align_Top(const TRectIG& r) { Desplaza(0, SaturaInt(int64_t{r.top} - top)); }
-    void Align_Bottom(const TRectIG& r) { Desplaza(0, SaturaInt(int64_t{r.bottom} - bottom)); }
+    void Align_Left(const TRectIG& r) { Desplaza(SaturateInt(int64_t{r.left} - left), 0); }
+    void Align_Right(const TRectIG& r) { Desplaza(SaturateInt(int64_t{r.right} - right), 0); }
+    void Align_Top(const TRectIG& r) { Desplaza(0, SaturateInt(int64_t{r.top} - top)); }
+    void Align_Bottom(const TRectIG& r) { Desplaza(0, SaturateInt(int64_t{r.bottom} - bottom)); }
 
     TRectIG RectCuadradoInscrito() const;  // the largest centred square
     // Splits into a left part a and a right part b at the given fraction of the width.

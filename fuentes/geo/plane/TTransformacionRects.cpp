@@ -11,7 +11,7 @@ void TTranformacionIntervals_i::Init(int c, int e, int f, int g) {
     a = b = 0;
     if (c == e || f == g) return;
     a = TruncInt64((double(f) - g) / (double(c) - e) * (1 << 20));
-    b = SaturaInt(f - (c * a >> 20));
+    b = SaturateInt(f - (c * a >> 20));
 }
 
 TTransformacionRects::TTransformacionRects(const TRectIG& from, const TRectIG& to) {

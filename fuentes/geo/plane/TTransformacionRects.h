@@ -17,7 +17,7 @@ struct TTranformacionIntervals_i {
     int b = 0;
 
     void Init(int c, int e, int f, int g);
-    int operator()(int value) const { return SaturaInt((value * a >> 20) + b); }
+    int operator()(int value) const { return SaturateInt((value * a >> 20) + b); }
 };
 
 struct TTransformacionRects {

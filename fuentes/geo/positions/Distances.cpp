@@ -7,46 +7,48 @@
 
 namespace {
 
-constexpr double pi = 3.141592653589793, dos_pi = 6.283185307179586;
-constexpr double rad = pi / 180;
-constexpr double radio = 6371000;
-constexpr double falso_norte_sur = 10000000;
+constexpr double kPi = 3.141592653589793, kTwoPi = 6.283185307179586;
+constexpr double kRadiansPerDegree = kPi / 180;
+constexpr double kRadius = 6371000;
+constexpr double kFalseNorthingSouth = 10000000;
 
 // b - a the short way round.
-double DifLon(double a, double b) {
+double LonDifference(double a, double b) {
     const double d = b - a;
     return std::fabs(d) > 180 ? std::remainder(d, 360) : d;
 }
 
-double Distancia_Plana(const TPuntoGrados& a, const TPuntoGrados& b) {
-    const double dx = DifLon(a.x, b.x) * std::cos(a.y * rad), dy = a.y - b.y;
-    return std::sqrt(dx * dx + dy * dy) * rad * radio;
+double PlaneDistance(const TPuntoGrados& a, const TPuntoGrados& b) {
+    const double dx = LonDifference(a.x, b.x) * std::cos(a.y * kRadiansPerDegree), dy = a.y - b.y;
+    return std::sqrt(dx * dx + dy * dy) * kRadiansPerDegree * kRadius;
 }
 
-double Distancia_Esfera(const TPuntoGrados& a, const TPuntoGrados& b) {
-    const double fa = a.y * rad, fb = b.y * rad;
-    const double x = std::sin(fa) * std::sin(fb) + std::cos(fa) * std::cos(fb) * std::cos((b.x - a.x) * rad);
+double SphereDistance(const TPuntoGrados& a, const TPuntoGrados& b) {
+    const double fa = a.y * kRadiansPerDegree, fb = b.y * kRadiansPerDegree;
+    const double x =
+        std::sin(fa) * std::sin(fb) + std::cos(fa) * std::cos(fb) * std::cos((b.x - a.x) * kRadiansPerDegree);
     if (x >= 1) return 0;
     if (x < 0.999999999999999) {
-        const double d = std::acos(std::max(x, -1.0)) * radio;
+        const double d = std::acos(std::max(x, -1.0)) * kRadius;
         if (d >= 10) return d;
     }
-    return Distancia_Plana(a, b);  // the cosine is too coarse here
+    return PlaneDistance(a, b);  // the cosine is too coarse here
 }
 
 // What distance and bearing on the ellipsoid share: half the chord and its parts along and
 // across the mean meridian. dif is the difference of longitudes, in degrees.
-struct TElipsoidal {
+struct Ellipsoidal {
     double fim, sen, w, v, D2, P, Q, s;
 
-    TElipsoidal(const TPuntoGrados& a, const TPuntoGrados& b, double dif, double e2) {
-        const double h = dif * rad / 2;
-        fim = (a.y + b.y) * rad / 2;
+    Ellipsoidal(const TPuntoGrados& a, const TPuntoGrados& b, double dif, double e2) {
+        const double h = dif * kRadiansPerDegree / 2;
+        fim = (a.y + b.y) * kRadiansPerDegree / 2;
         sen = std::sin(fim);
         const double cos = std::cos(fim), t2 = sen * sen / (cos * cos);
         v = e2 * cos * cos;
         w = 1 + v;
-        const double D = std::sin((b.y - a.y) * rad / (2 * w)) * std::cos(h), U = cos * std::sin(h);
+        const double D = std::sin((b.y - a.y) * kRadiansPerDegree / (2 * w)) * std::cos(h),
+                     U = cos * std::sin(h);
         D2 = D * D;
         P = D * (1 - v * U * U / 3 + v * D2 * (w - (5 - 4 * w) * t2) / 2);
         Q = U * (1 + v * D2 * ((2 * w + 7) * t2 + 1) / 6);
@@ -57,15 +59,15 @@ struct TElipsoidal {
     }
 };
 
-double Distancia_Elipsoide(const TPuntoGrados& a, const TPuntoGrados& b) {
+double EllipsoidDistance(const TPuntoGrados& a, const TPuntoGrados& b) {
     const TDatum& d = Datums->Ver(0);
-    const TElipsoidal t(a, b, DifLon(a.x, b.x), d.e2);
-    return t.s < 1 ? t.Distancia(d.a2_b) : Distancia_Esfera(a, b);  // the series fails from pole to pole
+    const Ellipsoidal t(a, b, LonDifference(a.x, b.x), d.e2);
+    return t.s < 1 ? t.Distancia(d.a2_b) : SphereDistance(a, b);  // the series fails from pole to pole
 }
 
-float Distancia_Rapida(const TPuntoGrados& a, const TPuntoGrados& b) {
+float QuickDistance(const TPuntoGrados& a, const TPuntoGrados& b) {
     return (std::fabs(static_cast<float>(a.y - b.y)) +
-            std::fabs(static_cast<float>(DifLon(a.x, b.x) * 0.7))) *
+            std::fabs(static_cast<float>(LonDifference(a.x, b.x) * 0.7))) *
            0.017453292f * 6371000.0f;
 }
 
@@ -76,22 +78,22 @@ double Altura(const TPuntoCoord& p) { return p.alt < -950 ? 0 : p.alt; }
 double Distancia_Grados(const TPuntoGrados& a, const TPuntoGrados& b, EAlgoritmoDistancia algoritmo) {
     switch (algoritmo) {
         case DIST_Normal:
-        case DIST_Esfera:
-            return Distancia_Esfera(a, b);
-        case DIST_Elipsoide:
-            return Distancia_Elipsoide(a, b);
-        case DIST_Plana:
-            return Distancia_Plana(a, b);
-        case DIST_Rapida:
-            return Distancia_Rapida(a, b);
+        case DIST_Sphere:
+            return SphereDistance(a, b);
+        case DIST_Ellipsoid:
+            return EllipsoidDistance(a, b);
+        case DIST_Plane:
+            return PlaneDistance(a, b);
+        case DIST_Quick:
+            return QuickDistance(a, b);
         default:
             return 0;
     }
 }
 
 double Distancia(const TPuntoCoord& a, const TPuntoCoord& b, EAlgoritmoDistancia algoritmo) {
-    constexpr int32_t vacio = 2147483631;
-    if (a.lat > vacio || b.lat > vacio) return -1;
+    constexpr int32_t kEmpty = 2147483631;
+    if (a.lat > kEmpty || b.lat > kEmpty) return -1;
     if (algoritmo == DIST_UTM) {
         TPuntoUTM ua, ub;
         a.A_UTM(ua), b.A_UTM(ub);
@@ -105,7 +107,7 @@ double Distancia_UTM(const TPuntoUTM& a, const TPuntoUTM& b) {
         TPuntoGrados ga, gb;
         DString error;
         if (!UTM_a_Grados(a, ga, -1, -1, error) || !UTM_a_Grados(b, gb, -1, -1, error)) return -1;
-        return Distancia_Grados(ga, gb, DIST_Esfera);
+        return Distancia_Grados(ga, gb, DIST_Sphere);
     }
     vector2D xy;
     return DistanciaXY(a, b, xy) ? xy.norma() : -1;
@@ -118,7 +120,7 @@ bool DistanciaXY(const TPuntoUTM& a, const TPuntoUTM& b, vector2D& xy) {
         xy = {0, 0};
         return false;
     }
-    xy = {c.x - a.x, c.y - a.y + (a.zona.Es_Sur() - c.zona.Es_Sur()) * falso_norte_sur};
+    xy = {c.x - a.x, c.y - a.y + (a.zona.Es_Sur() - c.zona.Es_Sur()) * kFalseNorthingSouth};
     return true;
 }
 
@@ -144,50 +146,50 @@ double DistanciaAlts(const TPuntoCoord& a, const TPuntoCoord& b, EAlgoritmoDista
 }
 
 int DistanciaRomb(const TPuntoCoord& a, const TPuntoCoord& b) {
-    constexpr int64_t lejos = 1 << 24, vuelta = 2LL * TPuntoCoord::Limite;
+    constexpr int64_t kFar = 1 << 24, kWholeTurn = 2LL * TPuntoCoord::Limit;
     int64_t dx = int64_t{a.lon} - b.lon;
-    if (std::abs(dx) > vuelta / 2) dx += dx > 0 ? -vuelta : vuelta;
+    if (std::abs(dx) > kWholeTurn / 2) dx += dx > 0 ? -kWholeTurn : kWholeTurn;
     dx = std::abs(dx * 11 >> 4);
     const int64_t dy = std::abs(int64_t{a.lat} - b.lat);
-    if (dx > lejos || dy > lejos) return -1;
+    if (dx > kFar || dy > kFar) return -1;
     return static_cast<int>(((dx + dy) >> 8) * 1221 >> 8);
 }
 
-double Demora_Coords(const TPuntoCoord& a, const TPuntoCoord& b, bool plana) {
-    return Demora_Grados({a.Lon(), a.Lat()}, {b.Lon(), b.Lat()}, plana);
+double Demora_Coords(const TPuntoCoord& a, const TPuntoCoord& b, bool plane) {
+    return Demora_Grados({a.Lon(), a.Lat()}, {b.Lon(), b.Lat()}, plane);
 }
 
-double Demora_Grados(const TPuntoGrados& a, const TPuntoGrados& b, bool plana) {
-    double demora = -1;
-    if (plana) {
-        const double x = DifLon(a.x, b.x) * std::cos(a.y * rad), y = b.y - a.y;
+double Demora_Grados(const TPuntoGrados& a, const TPuntoGrados& b, bool plane) {
+    double bearing = -1;
+    if (plane) {
+        const double x = LonDifference(a.x, b.x) * std::cos(a.y * kRadiansPerDegree), y = b.y - a.y;
         if (std::fabs(x) >= 1e-8 || std::fabs(y) >= 1e-8)
-            demora = Normaliza_AnguloRad(AnguloMat_a_Rumbo(std::atan2(y, x)));
+            bearing = Normaliza_AnguloRad(AnguloMat_a_Rumbo(std::atan2(y, x)));
     } else {
         double distancia;
-        Demora_Dist_Grados(a, b, distancia, demora);
+        Demora_Dist_Grados(a, b, distancia, bearing);
     }
-    return static_cast<float>(demora);
+    return static_cast<float>(bearing);
 }
 
-bool Demora_Dist_Grados(const TPuntoGrados& a, const TPuntoGrados& b, double& distancia, double& demora) {
-    distancia = demora = -1;
+bool Demora_Dist_Grados(const TPuntoGrados& a, const TPuntoGrados& b, double& distancia, double& bearing) {
+    distancia = bearing = -1;
     const TDatum& d = Datums->Ver(-1);
-    const double dif = DifLon(a.x, b.x);  // positive: b lies to the east
-    const TElipsoidal t(a, b, -dif, d.e2);
+    const double dif = LonDifference(a.x, b.x);  // positive: b lies to the east
+    const Ellipsoidal t(a, b, -dif, d.e2);
     if (!d.Valido() || !(1 - t.s * t.s >= 0)) return false;
     distancia = t.Distancia(d.a2_b);
 
     const double k = t.v * t.D2 / 6;
     const double A = std::atan(t.Q / (t.P + 1e-13));
-    const double H =
-        std::atan(t.sen * std::tan(t.w * -dif * rad / 2) / std::cos((b.y - a.y) * rad / 2) * (1 + k));
+    const double H = std::atan(t.sen * std::tan(t.w * -dif * kRadiansPerDegree / 2) /
+                               std::cos((b.y - a.y) * kRadiansPerDegree / 2) * (1 + k));
     const double E = A - H / std::sqrt(t.w);  // from the meridian, but in which quarter?
     double K = E;
-    if (dif > 0 && E != 0) K = E < 0 ? -E : pi - E;
-    if (dif < 0 && E != 0) K = E > 0 ? dos_pi - E : pi - E;
-    if (K == 0) K = t.P > 0 ? dos_pi : t.P < 0 ? pi : 0;
-    demora = K;
+    if (dif > 0 && E != 0) K = E < 0 ? -E : kPi - E;
+    if (dif < 0 && E != 0) K = E > 0 ? kTwoPi - E : kPi - E;
+    if (K == 0) K = t.P > 0 ? kTwoPi : t.P < 0 ? kPi : 0;
+    bearing = K;
     return true;
 }
 
@@ -198,12 +200,12 @@ double Demora_Proys(const vector3D& a, const vector3D& b) {
 }
 
 void Calcula_Punto_con_Rumbo_y_Dist(const TPuntoGrados& a, TPuntoGrados& b, double rumbo, double distancia) {
-    const double f1 = a.y * rad, l1 = a.x * rad, delta = distancia / radio;
-    const double seno = std::sin(f1) * std::cos(delta) + std::cos(f1) * std::sin(delta) * std::cos(rumbo);
-    b.y = std::asin(std::clamp(seno, -1.0, 1.0)) / rad;
+    const double f1 = a.y * kRadiansPerDegree, l1 = a.x * kRadiansPerDegree, delta = distancia / kRadius;
+    const double sine = std::sin(f1) * std::cos(delta) + std::cos(f1) * std::sin(delta) * std::cos(rumbo);
+    b.y = std::asin(std::clamp(sine, -1.0, 1.0)) / kRadiansPerDegree;
     b.x = (l1 + std::atan2(std::sin(rumbo) * std::sin(delta) * std::cos(f1),
-                           std::cos(delta) - std::sin(f1) * seno)) /
-          rad;
+                           std::cos(delta) - std::sin(f1) * sine)) /
+          kRadiansPerDegree;
 }
 
 void Calcula_Punto_con_Rumbo_y_Dist(const TPuntoCoord& a, TPuntoCoord& b, double rumbo, double distancia) {
@@ -214,20 +216,20 @@ void Calcula_Punto_con_Rumbo_y_Dist(const TPuntoCoord& a, TPuntoCoord& b, double
 }
 
 void Calcula_Punto_con_Rumbo_y_Dist(const vector3D& a, vector3D& b, double rumbo, double distancia) {
-    const double angulo = pi / 2 - rumbo;
+    const double angulo = kPi / 2 - rumbo;
     b = {a.x + distancia * std::cos(angulo), a.y + distancia * std::sin(angulo), a.z};
 }
 
-double AnguloMat_a_Rumbo(double angulo) { return pi / 2 - angulo; }
+double AnguloMat_a_Rumbo(double angulo) { return kPi / 2 - angulo; }
 
 double Normaliza_AnguloRad(double angulo) {
-    if (std::fabs(angulo) > 100) angulo = std::remainder(angulo, dos_pi);
-    while (angulo > dos_pi) angulo -= dos_pi;
-    while (angulo < 0) angulo += dos_pi;
+    if (std::fabs(angulo) > 100) angulo = std::remainder(angulo, kTwoPi);
+    while (angulo > kTwoPi) angulo -= kTwoPi;
+    while (angulo < 0) angulo += kTwoPi;
     return angulo;
 }
 
-double Diferencia_Rumbos(double a, double b) { return std::remainder(a - b, dos_pi); }
+double Diferencia_Rumbos(double a, double b) { return std::remainder(a - b, kTwoPi); }
 double Diferencia_Rumbos(float a, float b) { return std::remainder(a - b, 6.2831855f); }
 
 int Diferencia_Rumbos_Grados(int a, int b) {

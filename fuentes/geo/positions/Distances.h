@@ -7,11 +7,11 @@ struct vector3D;
 // north. All work across the date line.
 enum EAlgoritmoDistancia : int {
     DIST_UTM = 0,        // on the UTM plane
-    DIST_Normal = 1,     // as DIST_Esfera
-    DIST_Esfera = 2,     // great circle, radius 6371 km
-    DIST_Elipsoide = 3,  // that of datum 0
-    DIST_Plana = 4,      // short distances
-    DIST_Rapida = 5,     // |dx| + |dy|, for ordering only
+    DIST_Normal = 1,     // as DIST_Sphere
+    DIST_Sphere = 2,     // great circle, radius 6371 km
+    DIST_Ellipsoid = 3,  // that of datum 0
+    DIST_Plane = 4,      // short distances
+    DIST_Quick = 5,      // |dx| + |dy|, for ordering only
 };
 
 double Distancia(const TPuntoCoord& a, const TPuntoCoord& b, EAlgoritmoDistancia algoritmo = DIST_Normal);
@@ -29,9 +29,9 @@ bool DistanciaXY(const TPuntoCoord& a, const TPuntoCoord& b, vector2D& xy);
 bool DistanciaXY(const TPuntoUTM& a, const TPuntoUTM& b, vector2D& xy);
 
 // Flat: quicker, for near points, -1 when they are the same.
-double Demora_Coords(const TPuntoCoord& a, const TPuntoCoord& b, bool plana);
-double Demora_Grados(const TPuntoGrados& a, const TPuntoGrados& b, bool plana);
-bool Demora_Dist_Grados(const TPuntoGrados& a, const TPuntoGrados& b, double& distancia, double& demora);
+double Demora_Coords(const TPuntoCoord& a, const TPuntoCoord& b, bool plane);
+double Demora_Grados(const TPuntoGrados& a, const TPuntoGrados& b, bool plane);
+bool Demora_Dist_Grados(const TPuntoGrados& a, const TPuntoGrados& b, double& distancia, double& bearing);
 double Demora_Proys(const vector3D& a, const vector3D& b);  // on a plane, not normalised
 
 void Calcula_Punto_con_Rumbo_y_Dist(const TPuntoGrados& a, TPuntoGrados& b, double rumbo, double distancia);

@@ -9,10 +9,10 @@
 
 namespace {
 
-constexpr double falso_norte_sur = 10000000;
+constexpr double kFalseNorthingSouth = 10000000;
 
 // Latitude and longitude may come in either order.
-bool Lee_Palabras(TPuntoCoord& p, const char* zona, const char* a, const char* b, EProyeccion forma) {
+bool ReadWords(TPuntoCoord& p, const char* zona, const char* a, const char* b, EProyeccion forma) {
     double x = Lee_Angulo(a), y = Lee_Angulo(b);
     if (*a && std::strpbrk(a + 1, "NS")) std::swap(x, y);
     return p.Lee_ProyStandard(forma, zona, x, y);
@@ -20,15 +20,15 @@ bool Lee_Palabras(TPuntoCoord& p, const char* zona, const char* a, const char* b
 
 }  // namespace
 
-void TPuntoCoord::Coord_a_String(DString& texto, bool compacto, int datum) const {
-    Coord_a_String(static_cast<EProyeccion>(GeoHooks.Sistema.load()), texto, compacto, datum);
+void TPuntoCoord::Coord_a_String(DString& texto, bool compact, int datum) const {
+    Coord_a_String(static_cast<EProyeccion>(GeoHooks.Sistema.load()), texto, compact, datum);
 }
 
-void TPuntoCoord::Coord_a_String(EProyeccion sistema, DString& texto, bool compacto, int datum) const {
+void TPuntoCoord::Coord_a_String(EProyeccion sistema, DString& texto, bool compact, int datum) const {
     texto = "";
     if (!Rellenado()) return;
     if (sistema == PROY_LatLon) {
-        TPuntoGrados(Lon(), Lat()).A_Str(texto, compacto);
+        TPuntoGrados(Lon(), Lat()).A_Str(texto, compact);
         return;
     }
     const TProyeccionVirtual* proyeccion = ListaProyecciones->Proyeccion_Tipo(sistema);
@@ -40,7 +40,7 @@ void TPuntoCoord::Coord_a_String(EProyeccion sistema, DString& texto, bool compa
         if (sistema == PROY_UTM) {
             u.Str_X(x);
             u.Str_Y(y);
-            texto << u.zona.Str() << (compacto ? "\t" : "  x=") << x << (compacto ? "\t" : "  y=") << y;
+            texto << u.zona.Str() << (compact ? "\t" : "  x=") << x << (compact ? "\t" : "  y=") << y;
         } else if (proyeccion) {
             p.x = u.x, p.y = u.y, p.zona = u.zona.Str(), p.norte = !u.zona.Es_Sur();
             proyeccion->Proy_a_Str(p, texto);
@@ -65,10 +65,10 @@ void TPuntoCoord::Coord_a_String(EProyeccion sistema, DString& texto, bool compa
     }
     texto = "";
     if (p.zona.strlen())
-        texto << p.zona << (compacto ? "\t" : "  ") << "x=";
-    else if (!compacto)
+        texto << p.zona << (compact ? "\t" : "  ") << "x=";
+    else if (!compact)
         texto << "x=";
-    texto << TruncInt(p.x + 0.5) << (compacto ? "\t" : "  y=") << TruncInt(p.y + 0.5);
+    texto << TruncInt(p.x + 0.5) << (compact ? "\t" : "  y=") << TruncInt(p.y + 0.5);
 }
 
 void TPuntoCoord::Coord_a_String_Debug(DString& texto) const { texto << " x=" << Lon() << " y=" << Lat(); }
@@ -105,7 +105,7 @@ bool TPuntoCoord::A_ProyStandard(EProyeccion forma, DString& zona, double& x, do
     A_UTM(u);
     zona = u.zona.Str();
     x = u.x;
-    y = u.y + (u.zona.Es_Sur() ? falso_norte_sur : 0);
+    y = u.y + (u.zona.Es_Sur() ? kFalseNorthingSouth : 0);
     return true;
 }
 
@@ -117,9 +117,9 @@ void TPuntoCoord::Graba_Str(DString& texto, const char* separadores, EProyeccion
     texto << zona << sep;
     texto.SetPrecision_Floats(forma == PROY_LatLon ? 8 : 1);
     if (forma == PROY_LatLon) {
-        const char* signo = TPuntoGrados::CharGrados();
-        texto << std::fabs(y) << signo << (y >= 0 ? 'N' : 'S') << sep;
-        texto << std::fabs(x) << signo << (x >= 0 ? 'E' : 'W');
+        const char* sign = TPuntoGrados::CharGrados();
+        texto << std::fabs(y) << sign << (y >= 0 ? 'N' : 'S') << sep;
+        texto << std::fabs(x) << sign << (x >= 0 ? 'E' : 'W');
     } else {
         texto << x << sep << y;
     }
@@ -137,11 +137,11 @@ bool TPuntoCoord::Lee_Str(const char* linea, const char* separadores, EProyeccio
 }
 
 bool TPuntoCoord::Lee_Str(const VectorS<DString>& p, int i, EProyeccion forma) {
-    return p.Numero() >= i + 3 && Lee_Palabras(*this, p[i], p[i + 1], p[i + 2], forma);
+    return p.Numero() >= i + 3 && ReadWords(*this, p[i], p[i + 1], p[i + 2], forma);
 }
 
 bool TPuntoCoord::Lee_Str(const TPalabrasStr& p, int i, EProyeccion forma) {
-    return p.Numero >= i + 3 && Lee_Palabras(*this, p[i], p[i + 1], p[i + 2], forma);
+    return p.Numero >= i + 3 && ReadWords(*this, p[i], p[i + 1], p[i + 2], forma);
 }
 
 bool TPuntoCoord::Lee_ProyStandard(EProyeccion forma, const char* zona, double x, double y, int) {
@@ -151,6 +151,6 @@ bool TPuntoCoord::Lee_ProyStandard(EProyeccion forma, const char* zona, double x
     }
     if (forma != PROY_UTM) return false;
     const TZona z(zona);
-    *this = TPuntoUTM(x, z.Es_Sur() ? y - falso_norte_sur : y, z);
+    *this = TPuntoUTM(x, z.Es_Sur() ? y - kFalseNorthingSouth : y, z);
     return true;
 }

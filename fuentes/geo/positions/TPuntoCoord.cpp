@@ -6,17 +6,17 @@
 #include "geo/math/Vector3D.h"
 #include "geo/plane/TPointIG.h"
 
-void TPuntoCoord::Set_Grados(double longitud, double latitud) {
+void TPuntoCoord::SetDegrees(double longitud, double latitud) {
     if (std::fabs(longitud) < 360 && std::fabs(latitud) < 360) {
-        lon = Grados_a_Unidades(longitud);
-        lat = Grados_a_Unidades(latitud);
+        lon = DegreesToUnits(longitud);
+        lat = DegreesToUnits(latitud);
     } else {
         lon = 0, lat = INT_MAX;
     }
 }
 
 TPuntoCoord& TPuntoCoord::operator=(const TPuntoGrados& g) {
-    Set_Grados(g.x, g.y);
+    SetDegrees(g.x, g.y);
     alt = g.alt;
     return *this;
 }
@@ -25,7 +25,7 @@ TPuntoCoord& TPuntoCoord::operator=(const TPuntoUTM& u) {
     TPuntoGrados g;
     DString error;
     if (UTM_a_Grados(u, g, -1, -1, error))
-        Set_Grados(g.x, g.y);
+        SetDegrees(g.x, g.y);
     else
         lon = 0, lat = INT_MAX;
     alt = u.alt;
@@ -35,15 +35,15 @@ TPuntoCoord& TPuntoCoord::operator=(const TPuntoUTM& u) {
 void TPuntoCoord::Set_UTM(const char* zona, double x, double y) { *this = TPuntoUTM(x, y, TZona(zona)); }
 
 void TPuntoCoord::Set_xy(const vector2D& grados) {
-    lon = Grados_a_Unidades(grados.x);
-    lat = Grados_a_Unidades(grados.y);
+    lon = DegreesToUnits(grados.x);
+    lat = DegreesToUnits(grados.y);
 }
 
 void TPuntoCoord::Set_xy(const vector2Df& grados) { Set_xy(ToVector2Dd(grados)); }
-void TPuntoCoord::Set_xy_i(const TPointIG& unidades) { lon = unidades.x, lat = unidades.y; }
+void TPuntoCoord::Set_xy_i(const TPointIG& units) { lon = units.x, lat = units.y; }
 
 bool TPuntoCoord::Verifica_NoAberrante() const { return TPuntoGrados(Lon(), Lat()).Verifica_NoAberrante(); }
-void TPuntoCoord::Asegura_LimitesY() { lat = std::clamp(lat, -Limite, Limite); }
+void TPuntoCoord::Asegura_LimitesY() { lat = std::clamp(lat, -Limit, Limit); }
 
 bool TPuntoCoord::A_Grados(TPuntoGrados& g, int) const {
     g.x = Lon(), g.y = Lat(), g.alt = alt;
@@ -59,7 +59,7 @@ bool TPuntoCoord::A_UTM(TPuntoUTM& u, int datum) const {
 void TPuntoCoord::Get_xy(vector2D& grados) const { grados.x = Lon(), grados.y = Lat(); }
 void TPuntoCoord::Get_xyz(vector3D& grados) const { grados = {Lon(), Lat(), alt}; }
 
-void TPuntoCoord::Convierte_Datum(int de, int a) { TCambioDatum(de, a).Convierte({this, 1}); }
+void TPuntoCoord::Convierte_Datum(int de, int a) { DatumShift(de, a).Convierte({this, 1}); }
 
 bool TPuntoCoord::Efectua_Offset(const vector3D& metros) {
     TPuntoUTM u;

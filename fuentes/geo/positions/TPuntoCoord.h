@@ -20,8 +20,8 @@ class VectorS;
 // back at the top of their unit. What was read back and is stored again stays the same, also
 // after a text with seven decimals or a pass through UTM: hence the 0.3. Degrees beyond int end
 // at its limits.
-inline int32_t Grados_a_Unidades(double grados) { return TruncInt(grados * 5965232.355555556 - 0.3); }
-inline double Unidades_a_Grados(int32_t u) {
+inline int32_t DegreesToUnits(double grados) { return TruncInt(grados * 5965232.355555556 - 0.3); }
+inline double UnitsToDegrees(int32_t u) {
     return static_cast<int32_t>(static_cast<uint32_t>(u) + (u > 0)) * 1.6763806343078613e-7;
 }
 
@@ -36,7 +36,7 @@ struct TPuntoCoord {
     int32_t lon = 0;            // east positive
     int32_t lat = INT_MAX;      // north positive; INT_MAX: empty
 
-    static constexpr int32_t Limite = 1 << 30;  // 180 degrees
+    static constexpr int32_t Limit = 1 << 30;  // 180 degrees
 
     TPuntoCoord() = default;
     explicit TPuntoCoord(const TPuntoGrados& g) { *this = g; }
@@ -45,20 +45,20 @@ struct TPuntoCoord {
     TPuntoCoord& operator=(const TPuntoGrados& g);
     TPuntoCoord& operator=(const TPuntoUTM& u);
     void Set_UTM(const char* zona, double x, double y);
-    void Set_Grados(double longitud, double latitud);  // beyond 360: empty
+    void SetDegrees(double longitud, double latitud);  // beyond 360: empty
     void Set_xy(const vector2D& grados);               // no test of the range
     void Set_xy(const vector2Df& grados);
-    void Set_xy_i(const TPointIG& unidades);
+    void Set_xy_i(const TPointIG& units);
     bool operator==(const TPuntoCoord& p) const { return lon == p.lon && lat == p.lat; }
 
-    bool Rellenado() const { return lat > -Limite && lat < Limite; }
+    bool Rellenado() const { return lat > -Limit && lat < Limit; }
     bool Verifica_NoAberrante() const;
     bool Es_Region_Polar() const { return false; }
     void Asegura_LimitesY();
     void Asegura_LimitesX() {}
 
-    double Lon() const { return Unidades_a_Grados(lon); }  // degrees
-    double Lat() const { return Unidades_a_Grados(lat); }
+    double Lon() const { return UnitsToDegrees(lon); }  // degrees
+    double Lat() const { return UnitsToDegrees(lat); }
     bool A_Grados(TPuntoGrados& g, int datum = -1) const;  // always on the internal datum
     bool A_UTM(TPuntoUTM& u, int datum = -1) const;        // in its own zone
     void Get_xy(vector2D& grados) const;
@@ -83,8 +83,8 @@ struct TPuntoCoord {
     void Graba(TFicheroZKV& fichero, EProyeccion forma) const;
 
     // For the user, in the coordinate system of his choice; compact: parts separated by tabs.
-    void Coord_a_String(DString& texto, bool compacto = false, int datum = -1) const;
-    void Coord_a_String(EProyeccion sistema, DString& texto, bool compacto = false, int datum = -1) const;
+    void Coord_a_String(DString& texto, bool compact = false, int datum = -1) const;
+    void Coord_a_String(EProyeccion sistema, DString& texto, bool compact = false, int datum = -1) const;
     void Coord_a_String_X(DString& texto) const;
     void Coord_a_String_Y(DString& texto) const;
     void Coord_a_String_Debug(DString& texto) const;

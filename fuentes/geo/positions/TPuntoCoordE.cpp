@@ -7,12 +7,12 @@
 
 namespace {
 
-constexpr double norte_maximo = 9886785;  // from the equator
-constexpr double falso_norte_sur = 10000000;
+constexpr double kMaxNorthing = 9886785;  // from the equator
+constexpr double kFalseNorthingSouth = 10000000;
 
 // The northing of p as the zone of z counts it.
-double Norte_Como(const TPuntoCoordE& p, const TPuntoCoordE& z) {
-    return p.y + (z.zona.Es_Sur() - p.zona.Es_Sur()) * falso_norte_sur;
+double NorthingAs(const TPuntoCoordE& p, const TPuntoCoordE& z) {
+    return p.y + (z.zona.Es_Sur() - p.zona.Es_Sur()) * kFalseNorthingSouth;
 }
 
 // b in a's system; false when it can't be brought there.
@@ -21,7 +21,7 @@ bool Como(const TPuntoCoordE& a, const TPuntoCoordE& b, TPuntoCoordE& r) {
     return r.Set_Tipo_Coords(a.Tipo(), true);
 }
 
-int Signo(double a, double b) { return (a > b) - (a < b); }
+int Sign(double a, double b) { return (a > b) - (a < b); }
 
 }  // namespace
 
@@ -77,8 +77,8 @@ bool TPuntoCoordE::A_UTM(TPuntoUTM& u, int datum) const {
     return A_Grados(g, datum) && Grados_a_UTM(g, u, datum, datum, error);
 }
 
-bool TPuntoCoordE::Set_Tipo_Coords(EProyeccion codigo, bool convierte, int datum) {
-    if (convierte && codigo != Tipo()) {
+bool TPuntoCoordE::Set_Tipo_Coords(EProyeccion codigo, bool convert, int datum) {
+    if (convert && codigo != Tipo()) {
         TPuntoGrados g;
         if (!A_Grados(g, datum)) return false;
         if (codigo == PROY_UTM) {
@@ -99,8 +99,8 @@ bool TPuntoCoordE::Set_Tipo_Coords(EProyeccion codigo, bool convierte, int datum
     return true;
 }
 
-void TPuntoCoordE::Set_Zona_UTM(const TZona& z, bool convierte) {
-    if (!convierte) {
+void TPuntoCoordE::Set_Zona_UTM(const TZona& z, bool convert) {
+    if (!convert) {
         zona = z;
         return;
     }
@@ -126,7 +126,7 @@ bool TPuntoCoordE::A_PuntoCoord(TPuntoCoord& p, int datum) const {
 }
 
 void TPuntoCoordE::Convierte_Datum(int de, int a) {
-    const TCambioDatum cambio(de, a);
+    const DatumShift cambio(de, a);
     TPuntoGrados g;
     if (cambio.Nulo() || !A_Grados(g, de) || std::fabs(g.y) > 89.9 || !cambio(g.x, g.y)) return;
     TPuntoCoordE nuevo = *this;
@@ -138,8 +138,8 @@ void TPuntoCoordE::Asegura_LimitesY() {
     if (tipo == PROY_LatLon) {
         y = std::clamp(y, -90.0, 90.0);
     } else if (tipo == PROY_UTM) {
-        const double ecuador = zona.Es_Sur() ? falso_norte_sur : 0;
-        if (std::fabs(y - ecuador) > norte_maximo) y = ecuador + std::copysign(norte_maximo - 1, y - ecuador);
+        const double ecuador = zona.Es_Sur() ? kFalseNorthingSouth : 0;
+        if (std::fabs(y - ecuador) > kMaxNorthing) y = ecuador + std::copysign(kMaxNorthing - 1, y - ecuador);
     }
 }
 
@@ -173,26 +173,26 @@ TPuntoCoordE maximo_CoordX(const TPuntoCoordE& a, const TPuntoCoordE& b) {
 double minimo_CoordY(const TPuntoCoordE& a, const TPuntoCoordE& b) {
     TPuntoCoordE c;
     if (a.tipo != b.tipo) return Como(a, b, c) ? minimo_CoordY(a, c) : a.y;
-    return std::min(a.y, a.tipo == PROY_UTM ? Norte_Como(b, a) : b.y);
+    return std::min(a.y, a.tipo == PROY_UTM ? NorthingAs(b, a) : b.y);
 }
 
 double maximo_CoordY(const TPuntoCoordE& a, const TPuntoCoordE& b) {
     TPuntoCoordE c;
     if (a.tipo != b.tipo) return Como(a, b, c) ? maximo_CoordY(a, c) : a.y;
-    return std::max(a.y, a.tipo == PROY_UTM ? Norte_Como(b, a) : b.y);
+    return std::max(a.y, a.tipo == PROY_UTM ? NorthingAs(b, a) : b.y);
 }
 
 int Compara_CoordX(const TPuntoCoordE& a, const TPuntoCoordE& b) {
     TPuntoCoordE c;
-    if (b.tipo == PROY_LatLon && a.tipo != PROY_LatLon && Como(b, a, c)) return Signo(c.x, b.x);
-    if (a.tipo == b.tipo && a.tipo != PROY_UTM) return Signo(a.x, b.x);
+    if (b.tipo == PROY_LatLon && a.tipo != PROY_LatLon && Como(b, a, c)) return Sign(c.x, b.x);
+    if (a.tipo == b.tipo && a.tipo != PROY_UTM) return Sign(a.x, b.x);
     TPuntoUTM ua, ub;
     a.A_UTM(ua), b.A_UTM(ub);
     return Compara_UTMX(ua, ub);
 }
 
 int Compara_CoordY(const TPuntoCoordE& a, const TPuntoCoordE& b) {
-    if (a.tipo == b.tipo && a.tipo != PROY_UTM) return Signo(a.y, b.y);
+    if (a.tipo == b.tipo && a.tipo != PROY_UTM) return Sign(a.y, b.y);
     TPuntoUTM ua, ub;
     a.A_UTM(ua), b.A_UTM(ub);
     return Compara_UTMY(ua, ub);

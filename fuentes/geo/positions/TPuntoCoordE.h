@@ -28,9 +28,9 @@ struct TPuntoCoordE : vector2D {
     void Vacia();
 
     EProyeccion Tipo() const { return static_cast<EProyeccion>(static_cast<uint8_t>(tipo)); }
-    // Without `convierte` only the label changes. False: no such conversion, the point stays.
-    bool Set_Tipo_Coords(EProyeccion codigo, bool convierte, int datum = -1);
-    void Set_Zona_UTM(const TZona& z, bool convierte);
+    // Without `convert` only the label changes. False: no such conversion, the point stays.
+    bool Set_Tipo_Coords(EProyeccion codigo, bool convert, int datum = -1);
+    void Set_Zona_UTM(const TZona& z, bool convert);
     void Set_xy(const vector2D& v) { x = v.x, y = v.y; }
     void Set_xy(const vector2Df& v) { x = v.x, y = v.y; }
     void Set_x(double v) { x = v; }

@@ -10,8 +10,8 @@
 
 namespace {
 
-double Grads(bool es_latitud, double grados) {
-    return (es_latitud ? grados : grados - grados_latitud_paris) * 100 / 90;
+double Grads(bool isLatitude, double grados) {
+    return (isLatitude ? grados : grados - grados_latitud_paris) * 100 / 90;
 }
 
 }  // namespace
@@ -24,16 +24,16 @@ double TPuntoGrados::MinutosX_fl() const { return std::fabs(x) * 60 - GradosX() 
 bool TPuntoGrados::Verifica_NoAberrante() const { return !(std::fabs(x) > 200 || std::fabs(y) > 92); }
 
 const char* TPuntoGrados::CharGrados() {
-    const char* signo = pCharGrados;
-    if (!signo) pCharGrados = signo = DUString::default_codepage == 65001 ? "\xC2\xBA" : "\xBA";
-    return signo;
+    const char* sign = pCharGrados;
+    if (!sign) pCharGrados = sign = DUString::default_codepage == 65001 ? "\xC2\xBA" : "\xBA";
+    return sign;
 }
 
-void TPuntoGrados::A_Str(DString& texto, bool tabulador, int modo) const {
+void TPuntoGrados::A_Str(DString& texto, bool tab, int modo) const {
     DString lon;
     A_Str_Y(texto, modo);
     A_Str_X(lon, modo);
-    texto << (tabulador ? '\t' : ' ') << lon;
+    texto << (tab ? '\t' : ' ') << lon;
 }
 
 void TPuntoGrados::A_Str_Y(DString& texto, int modo) const {
@@ -54,43 +54,43 @@ void TPuntoGrados::A_Str_X_GGMMSS(DString& grados, DString& minutos, DString& se
     A_Str_Coord_GGMMSS(false, std::fabs(x), grados, minutos, segundos);
 }
 
-void TPuntoGrados::A_Str2Format(DString& texto, double valor, int decimales, int limite, int& acarreo) {
+void TPuntoGrados::A_Str2Format(DString& texto, double valor, int decimals, int limit, int& carry) {
     int p = 1;
-    for (int i = 0; i < decimales; i++) p *= 10;
+    for (int i = 0; i < decimals; i++) p *= 10;
     int entero = TruncInt(valor);
     double fraccion = (valor - entero) * p + 0.5;
-    acarreo = 0;
+    carry = 0;
     if (!(fraccion < p)) {
         fraccion = 0;
-        acarreo = ++entero == limite;
-        if (acarreo) entero = 0;
+        carry = ++entero == limit;
+        if (carry) entero = 0;
     }
-    texto.Dsprintf("%02d.%0*d", entero, decimales, TruncInt(fraccion));
+    texto.Dsprintf("%02d.%0*d", entero, decimals, TruncInt(fraccion));
 }
 
-void TPuntoGrados::A_Str_Coord_GGMMSS(bool es_latitud, double valor, DString& grados, DString& minutos,
+void TPuntoGrados::A_Str_Coord_GGMMSS(bool isLatitude, double valor, DString& grados, DString& minutos,
                                       DString& segundos, int modo) {
     grados = minutos = segundos = "";
     if (modo < 0) modo = GeoHooks.Modo_Grados_Min_Seg;
-    int g = TruncInt(valor), acarreo = 0;
+    int g = TruncInt(valor), carry = 0;
     double m = (valor - g) * 60;
     switch (modo) {
         case 0:
             grados.Dsprintf("%0.6f", valor);
             return;
         case 1:
-            A_Str2Format(minutos, m, 3, 60, acarreo);
+            A_Str2Format(minutos, m, 3, 60, carry);
             break;
         case 2: {
-            int m_entero = TruncInt(m);
-            A_Str2Format(segundos, (m - m_entero) * 60, 1, 60, acarreo);
-            m_entero += acarreo;
-            acarreo = m_entero >= 60;
-            minutos.Dsprintf("%02d", acarreo ? 0 : m_entero);
+            int wholeMinutes = TruncInt(m);
+            A_Str2Format(segundos, (m - wholeMinutes) * 60, 1, 60, carry);
+            wholeMinutes += carry;
+            carry = wholeMinutes >= 60;
+            minutos.Dsprintf("%02d", carry ? 0 : wholeMinutes);
             break;
         }
         case 3:
-            grados.Dsprintf("%.7f", Grads(es_latitud, valor));
+            grados.Dsprintf("%.7f", Grads(isLatitude, valor));
             return;
         case 4:
             grados.Dsprintf("%.7f", valor);
@@ -98,13 +98,13 @@ void TPuntoGrados::A_Str_Coord_GGMMSS(bool es_latitud, double valor, DString& gr
         default:
             return;
     }
-    grados.Dsprintf(es_latitud ? "%02d" : "%03d", g + acarreo);
+    grados.Dsprintf(isLatitude ? "%02d" : "%03d", g + carry);
 }
 
-void TPuntoGrados::A_Str_Coord(bool es_latitud, DString& texto, double valor, char letra, int modo) {
+void TPuntoGrados::A_Str_Coord(bool isLatitude, DString& texto, double valor, char letra, int modo) {
     if (modo < 0) modo = GeoHooks.Modo_Grados_Min_Seg;
     DString g, m, s;
-    A_Str_Coord_GGMMSS(es_latitud, valor, g, m, s, modo);
+    A_Str_Coord_GGMMSS(isLatitude, valor, g, m, s, modo);
     switch (modo) {
         case 0:
             texto << g << CharGrados() << letra;
@@ -125,9 +125,9 @@ void TPuntoGrados::A_Str_Coord(bool es_latitud, DString& texto, double valor, ch
 }
 
 void TPuntoGrados::A_Str_IGC(DString& texto) const {
-    auto partes = [](double v, int& grados, int& minutos, int& milesimas) {
+    auto partes = [](double v, int& grados, int& minutos, int& thousandths) {
         int total = TruncInt(std::fabs(v) * 60000 + 0.001);
-        grados = total / 60000, minutos = total / 1000 % 60, milesimas = total % 1000;
+        grados = total / 60000, minutos = total / 1000 % 60, thousandths = total % 1000;
     };
     int g, m, k, G, M, K;
     partes(y, g, m, k);

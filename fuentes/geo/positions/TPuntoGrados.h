@@ -33,19 +33,19 @@ struct TPuntoGrados : vector2D {
     bool Verifica_NoAberrante() const;  // |longitude| <= 200 and |latitude| <= 92
 
     // Latitude, a tab or a blank, longitude. A_Str, A_Str_Y and A_Str_X replace the text.
-    void A_Str(DString& texto, bool tabulador, int modo = -1) const;
+    void A_Str(DString& texto, bool tab, int modo = -1) const;
     void A_Str_Y(DString& texto, int modo = -1) const;
     void A_Str_X(DString& texto, int modo = -1) const;
     void A_Str_Y_GGMMSS(DString& grados, DString& minutos, DString& segundos) const;
     void A_Str_X_GGMMSS(DString& grados, DString& minutos, DString& segundos) const;
 
     // One coordinate without its sign. Modes 0 to 2 append to the text.
-    static void A_Str_Coord(bool es_latitud, DString& texto, double valor, char letra, int modo = -1);
-    static void A_Str_Coord_GGMMSS(bool es_latitud, double valor, DString& grados, DString& minutos,
+    static void A_Str_Coord(bool isLatitude, DString& texto, double valor, char letra, int modo = -1);
+    static void A_Str_Coord_GGMMSS(bool isLatitude, double valor, DString& grados, DString& minutos,
                                    DString& segundos, int modo = -1);
     // "07.250": two digits at least, rounded; a value that reaches the limit starts at 0 again, with
     // acarreo 1.
-    static void A_Str2Format(DString& texto, double valor, int decimales, int limite, int& acarreo);
+    static void A_Str2Format(DString& texto, double valor, int decimals, int limit, int& carry);
 
     // The degree sign in the program's code page, chosen at its first use.
     static const char* CharGrados();
@@ -53,13 +53,13 @@ struct TPuntoGrados : vector2D {
 
     // Two coordinates in either order, each with its hemisphere letter.
     bool Lee_X_Y(const char* a, const char* b, DString& error);
-    static bool Lee_Coord(const char* texto, bool& es_latitud, double& valor, DString& error);
+    static bool Lee_Coord(const char* texto, bool& isLatitude, double& valor, DString& error);
     // The fields of a dialog, in the user's mode; signo < 0 means south or west.
-    static bool Lee_GGMMSS(bool es_latitud, double& valor, const char* grados, const char* minutos,
-                           const char* segundos, double signo, DString& error, bool coma);
-    bool Lee_X_Y_GGMMSS(const char* lon_grados, const char* lon_minutos, const char* lon_segundos,
-                        double lon_signo, const char* lat_grados, const char* lat_minutos,
-                        const char* lat_segundos, double lat_signo, DString& error);
+    static bool Lee_GGMMSS(bool isLatitude, double& valor, const char* grados, const char* minutos,
+                           const char* segundos, double sign, DString& error, bool comma);
+    bool Lee_X_Y_GGMMSS(const char* lonDegrees, const char* lonMinutes, const char* lonSeconds,
+                        double lonSign, const char* latDegrees, const char* latMinutes,
+                        const char* latSeconds, double latSign, DString& error);
 
     void A_Str_IGC(DString& texto) const;  // 4130000N00215000W
     bool Lee_IGC(const char* texto, DString& error);

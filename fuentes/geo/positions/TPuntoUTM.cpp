@@ -10,13 +10,13 @@
 
 namespace {
 
-constexpr double norte_maximo = 9886785;  // beyond the pole
-constexpr double falso_norte_sur = 10000000;
+constexpr double kMaxNorthing = 9886785;  // beyond the pole
+constexpr double kFalseNorthingSouth = 10000000;
 
-void Str_Metros(DString& texto, double v) {
+void MetresText(DString& texto, double v) {
     texto = "";
-    if (const int decimales = GeoHooks.Precision_Display; decimales > 0) {
-        texto.SetPrecision_Floats(decimales);
+    if (const int decimals = GeoHooks.Precision_Display; decimals > 0) {
+        texto.SetPrecision_Floats(decimals);
         texto << v;
     } else {
         texto << RoundIntI(v);
@@ -24,11 +24,11 @@ void Str_Metros(DString& texto, double v) {
 }
 
 // Northing from the equator, whichever side the zone counts from.
-double Norte_Real(const TPuntoUTM& u) { return u.zona.Es_Sur() ? u.y - falso_norte_sur : u.y; }
+double TrueNorthing(const TPuntoUTM& u) { return u.zona.Es_Sur() ? u.y - kFalseNorthingSouth : u.y; }
 
 // a, moved to b's easting and zone.
-TPuntoUTM En_X_De(const TPuntoUTM& a, const TPuntoUTM& b) {
-    return {b.x, Norte_Real(a) + (b.zona.Es_Sur() ? falso_norte_sur : 0), b.zona, a.alt};
+TPuntoUTM WithXOf(const TPuntoUTM& a, const TPuntoUTM& b) {
+    return {b.x, TrueNorthing(a) + (b.zona.Es_Sur() ? kFalseNorthingSouth : 0), b.zona, a.alt};
 }
 
 }  // namespace
@@ -38,8 +38,8 @@ TPuntoUTM& TPuntoUTM::operator=(const vector2D& v) {
     return *this;
 }
 
-void TPuntoUTM::Str_X(DString& texto) const { Str_Metros(texto, x); }
-void TPuntoUTM::Str_Y(DString& texto) const { Str_Metros(texto, y); }
+void TPuntoUTM::Str_X(DString& texto) const { MetresText(texto, x); }
+void TPuntoUTM::Str_Y(DString& texto) const { MetresText(texto, y); }
 
 bool TPuntoUTM::Lee_X_Y(const char* tx, const char* ty, int numero, char hemisferio, DString&) {
     x = Datof(tx), y = Datof(ty);
@@ -55,7 +55,7 @@ bool TPuntoUTM::Lee_X_Y(const char* tx, const char* ty, const char* tzona, DStri
         error = "Error in the UTM zome. It must be a value between 1 and 60";
         return false;
     }
-    if (std::fabs(y) > (zona.Es_Sur() ? falso_norte_sur : norte_maximo)) {
+    if (std::fabs(y) > (zona.Es_Sur() ? kFalseNorthingSouth : kMaxNorthing)) {
         error = "Error in the Y Coordinate";
         error << "(" << y << ")";
         return false;
@@ -82,7 +82,7 @@ void TPuntoUTM::Set_Zona_UTM(const TZona& z) {
 
 void TPuntoUTM::SetBaseNorte() {
     if (!zona.Es_Sur()) return;
-    y -= falso_norte_sur;
+    y -= kFalseNorthingSouth;
     zona.letra = 'T';
 }
 
@@ -92,15 +92,15 @@ int Compara_UTMX(const TPuntoUTM& a, const TPuntoUTM& b) {
 }
 
 int Compara_UTMY(const TPuntoUTM& a, const TPuntoUTM& b) {
-    const double ya = Norte_Real(a), yb = Norte_Real(b);
+    const double ya = TrueNorthing(a), yb = TrueNorthing(b);
     return (ya > yb) - (ya < yb);
 }
 
 TPuntoUTM minimo_UTMX(const TPuntoUTM& a, const TPuntoUTM& b) {
-    return Compara_UTMX(a, b) > 0 ? En_X_De(a, b) : a;
+    return Compara_UTMX(a, b) > 0 ? WithXOf(a, b) : a;
 }
 TPuntoUTM maximo_UTMX(const TPuntoUTM& a, const TPuntoUTM& b) {
-    return Compara_UTMX(a, b) < 0 ? En_X_De(a, b) : a;
+    return Compara_UTMX(a, b) < 0 ? WithXOf(a, b) : a;
 }
 
 bool Grados_a_UTM(const TPuntoGrados& grados, TPuntoUTM& utm, int de, int a, DString& error,
@@ -120,7 +120,7 @@ bool Grados_a_UTM(const TPuntoGrados& grados, TPuntoUTM& utm, int de, int a, DSt
 }
 
 bool UTM_a_Grados(const TPuntoUTM& utm, TPuntoGrados& grados, int de, int a, DString& error) {
-    if (std::fabs(utm.y) > (utm.zona.Es_Sur() ? 2 : 1) * norte_maximo) {
+    if (std::fabs(utm.y) > (utm.zona.Es_Sur() ? 2 : 1) * kMaxNorthing) {
         error = "utm.y superior a 9886785";
         return false;
     }

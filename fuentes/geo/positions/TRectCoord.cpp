@@ -9,11 +9,11 @@
 
 namespace {
 
-constexpr double grados_por_metro = 180 / 3.141592653589793 / 6300000;
-constexpr int max_cajas = 4096;
+constexpr double kDegreesPerMetre = 180 / 3.141592653589793 / 6300000;
+constexpr int kMaxBoxes = 4096;
 
 // Brings UTM points to one way of counting northings, so that they can be compared.
-void Misma_Base(std::initializer_list<TPuntoCoordE*> puntos) {
+void ToSameBase(std::initializer_list<TPuntoCoordE*> puntos) {
     const bool sur = (*puntos.begin())->zona.Es_Sur();
     if (std::all_of(puntos.begin(), puntos.end(), [sur](auto* p) { return p->zona.Es_Sur() == sur; })) return;
     for (TPuntoCoordE* p : puntos) {
@@ -23,8 +23,8 @@ void Misma_Base(std::initializer_list<TPuntoCoordE*> puntos) {
     }
 }
 
-TPuntoCoordE Con_Y_De(TPuntoCoordE a, TPuntoCoordE b) {
-    if (a.tipo == PROY_UTM && b.tipo == PROY_UTM) Misma_Base({&a, &b});
+TPuntoCoordE WithYOf(TPuntoCoordE a, TPuntoCoordE b) {
+    if (a.tipo == PROY_UTM && b.tipo == PROY_UTM) ToSameBase({&a, &b});
     a.y = b.y;
     return a;
 }
@@ -62,7 +62,7 @@ bool TRectCoord::Enorme() const {
     return SW.tipo == PROY_LatLon || std::abs(SW.zona.numero - NE.zona.numero) > 2;
 }
 
-bool TRectCoord::EnUTM() const {
+bool TRectCoord::InUtm() const {
     return SW.tipo == PROY_UTM && std::abs(SW.zona.numero - NE.zona.numero) <= 2;
 }
 bool TRectCoord::Grados(TPuntoGrados& sw, TPuntoGrados& ne) const {
@@ -81,11 +81,11 @@ bool TRectCoord::UTM(TPuntoUTM& sw, TPuntoUTM& ne) const {
 }
 
 void TRectCoord::Normalizate() {
-    if (EnUTM()) {
+    if (InUtm()) {
         TPuntoUTM sw, ne;
         SW.A_UTM(sw), NE.A_UTM(ne);
         if (Compara_UTMX(sw, ne) > 0) std::swap(SW, NE);
-        Misma_Base({&SW, &NE});
+        ToSameBase({&SW, &NE});
     } else if (SW.x > NE.x) {
         std::swap(SW.x, NE.x);
     }
@@ -134,8 +134,8 @@ void TRectCoord::Exporta_Perimetro(TPuntoCoord esquinas[4]) const {
     esquinas[3].lon = sw.lon;
 }
 
-TPuntoCoord TRectCoord::ExtremoNW() const { return Con_Y_De(SW, NE).coord(); }
-TPuntoCoord TRectCoord::ExtremoSE() const { return Con_Y_De(NE, SW).coord(); }
+TPuntoCoord TRectCoord::ExtremoNW() const { return WithYOf(SW, NE).coord(); }
+TPuntoCoord TRectCoord::ExtremoSE() const { return WithYOf(NE, SW).coord(); }
 
 TPuntoCoord TRectCoord::Centro() const {
     const TPuntoCoord a = ExtremoNW(), b = ExtremoSE();
@@ -144,7 +144,7 @@ TPuntoCoord TRectCoord::Centro() const {
 
 bool TRectCoord::PuntoCentral(TPuntoCoord& p) const {
     if (!lleno) return false;
-    if (!EnUTM()) {
+    if (!InUtm()) {
         TPuntoGrados a, b;
         if (!Grados(a, b)) return false;
         p = TPuntoGrados((a.x + b.x) / 2, (a.y + b.y) / 2);
@@ -157,9 +157,9 @@ bool TRectCoord::PuntoCentral(TPuntoCoord& p) const {
 }
 
 double TRectCoord::Ancho() const {
-    if (!EnUTM()) {
+    if (!InUtm()) {
         TPuntoGrados a, b;
-        return Grados(a, b) ? Ancho_Grados(a, b) : -1;
+        return Grados(a, b) ? WidthInDegrees(a, b) : -1;
     }
     TPuntoUTM a, b;
     return UTM(a, b) ? std::fabs(a.x - b.x) : -1;
@@ -184,8 +184,8 @@ double TRectCoord::Distancia(const TPuntoCoord& p) const {
     return static_cast<float>(::Distancia(p, centro));
 }
 
-void TRectCoord::Incrementa(const TPuntoCoord& p, double margen, bool verifica) {
-    if (verifica && !p.Verifica_NoAberrante()) return;
+void TRectCoord::Incrementa(const TPuntoCoord& p, double margen, bool verify) {
+    if (verify && !p.Verifica_NoAberrante()) return;
     if (!lleno) {
         SW = p, NE = p;
         lleno = true;
@@ -195,7 +195,7 @@ void TRectCoord::Incrementa(const TPuntoCoord& p, double margen, bool verifica) 
     if (margen < 0.1) margen = 0;
     if (!q.Set_Tipo_Coords(tipo, true) || !SW.Set_Tipo_Coords(tipo, true) || !NE.Set_Tipo_Coords(tipo, true))
         return;
-    if (tipo == PROY_UTM) Misma_Base({&q, &SW, &NE});
+    if (tipo == PROY_UTM) ToSameBase({&q, &SW, &NE});
 
     // x goes with its zone, y and the altitude are each corner's own
     TPuntoCoordE sw = q, ne = q;
@@ -204,11 +204,11 @@ void TRectCoord::Incrementa(const TPuntoCoord& p, double margen, bool verifica) 
     sw.y = std::min(q.y - margen, SW.y), ne.y = std::max(q.y + margen, NE.y);
     sw.alt = std::min(p.alt, SW.alt), ne.alt = std::max(p.alt, NE.alt);
     SW = sw, NE = ne;
-    if (verifica) Asegura_Limites();
+    if (verify) Asegura_Limites();
 }
 
-void TRectCoord::Incrementa(const TPuntoCoordE& p, double margen, bool verifica) {
-    Incrementa(p.coord(), margen, verifica);
+void TRectCoord::Incrementa(const TPuntoCoordE& p, double margen, bool verify) {
+    Incrementa(p.coord(), margen, verify);
 }
 
 void TRectCoord::Incrementa(const TPuntoUTM& p) { Incrementa(TPuntoCoord(p)); }
@@ -236,41 +236,41 @@ bool TRectCoord::Incrementa(const TRectCoordi& r) {
 }
 
 void TRectCoord::Expandete(float metros) {
-    const double m = SW.tipo == PROY_UTM ? metros : metros * grados_por_metro;
+    const double m = SW.tipo == PROY_UTM ? metros : metros * kDegreesPerMetre;
     SW.x -= m, SW.y -= m;
     NE.x += m, NE.y += m;
     Asegura_Limites();
 }
 
 void TRectCoord::Despazate(float dx, float dy) {
-    const double k = SW.tipo == PROY_UTM ? 1 : grados_por_metro;
+    const double k = SW.tipo == PROY_UTM ? 1 : kDegreesPerMetre;
     SW.x += dx * k, SW.y += dy * k;
     NE.x += dx * k, NE.y += dy * k;
     Asegura_Limites();
 }
 
 // Replaces a corner by the point, at the corner's own y.
-void TRectCoord::CambiaX(TPuntoCoordE& esquina, const TPuntoCoord& p) {
+void TRectCoord::ChangeX(TPuntoCoordE& esquina, const TPuntoCoord& p) {
     TPuntoCoordE q(p);
     if (!q.Set_Tipo_Coords(esquina.Tipo(), true)) return;
-    if (q.tipo == PROY_UTM) Misma_Base({&q, &esquina});
+    if (q.tipo == PROY_UTM) ToSameBase({&q, &esquina});
     q.y = esquina.y;
     esquina = q;
 }
 
-void TRectCoord::CambiaY(TPuntoCoordE& esquina, const TPuntoCoord& p) {
+void TRectCoord::ChangeY(TPuntoCoordE& esquina, const TPuntoCoord& p) {
     TPuntoCoordE q(p);
     if (!q.Set_Tipo_Coords(esquina.Tipo(), true)) return;
-    if (q.tipo == PROY_UTM) Misma_Base({&q, &esquina});
+    if (q.tipo == PROY_UTM) ToSameBase({&q, &esquina});
     esquina.y = q.y;
 }
 
-void TRectCoord::SetExtremoW(const TPuntoCoord& p) { CambiaX(SW, p); }
-void TRectCoord::SetExtremoE(const TPuntoCoord& p) { CambiaX(NE, p); }
-void TRectCoord::SetExtremoN(const TPuntoCoord& p) { CambiaY(NE, p); }
-void TRectCoord::SetExtremoS(const TPuntoCoord& p) { CambiaY(SW, p); }
+void TRectCoord::SetExtremoW(const TPuntoCoord& p) { ChangeX(SW, p); }
+void TRectCoord::SetExtremoE(const TPuntoCoord& p) { ChangeX(NE, p); }
+void TRectCoord::SetExtremoN(const TPuntoCoord& p) { ChangeY(NE, p); }
+void TRectCoord::SetExtremoS(const TPuntoCoord& p) { ChangeY(SW, p); }
 
-void TRectCoord::Limita(double lon0, double lon1, double lat0, double lat1) {
+void TRectCoord::Limit(double lon0, double lon1, double lat0, double lat1) {
     TPuntoGrados a, b;
     if (!Grados(a, b)) return;
     for (TPuntoGrados* g : {&a, &b}) {
@@ -281,8 +281,8 @@ void TRectCoord::Limita(double lon0, double lon1, double lat0, double lat1) {
 }
 
 void TRectCoord::Excluye_Polos(double grados) { Excluye_Lats(grados - 90, 90 - grados); }
-void TRectCoord::Excluye_Lats(double desde, double hasta) { Limita(-HUGE_VAL, HUGE_VAL, desde, hasta); }
-void TRectCoord::Excluye_Longs(double desde, double hasta) { Limita(desde, hasta, -HUGE_VAL, HUGE_VAL); }
+void TRectCoord::Excluye_Lats(double desde, double hasta) { Limit(-HUGE_VAL, HUGE_VAL, desde, hasta); }
+void TRectCoord::Excluye_Longs(double desde, double hasta) { Limit(desde, hasta, -HUGE_VAL, HUGE_VAL); }
 
 bool TRectCoord::Punto_Interior(const TPuntoCoord& p) const {
     if (SW.tipo == PROY_UTM && NE.tipo == PROY_UTM && SW.zona == NE.zona) {
@@ -319,14 +319,14 @@ bool TRectCoord::Rect_Contacto(const TRectCoordi& r) const {
     return c.Incrementa(r) && Rect_Contacto(c);
 }
 
-void TRectCoord::Divide_en_Cajas(VectorS<TRectCoord>& cajas, int n) const {
+void TRectCoord::Divide_en_Cajas(VectorS<TRectCoord>& boxes, int n) const {
     if (!lleno) return;
     const double ancho = Ancho(), alto = Alto();
-    int columnas = 1, filas = std::clamp(n, 1, max_cajas);  // without width: one column
+    int columnas = 1, filas = std::clamp(n, 1, kMaxBoxes);  // without width: one column
     if (ancho > 0) {
         const double g = alto / ancho, s = std::sqrt(std::max(n, 0) * g);
-        columnas = std::clamp(TruncInt(g * s + 1), 1, max_cajas);
-        filas = std::clamp(TruncInt(s + 1), 1, max_cajas / columnas);
+        columnas = std::clamp(TruncInt(g * s + 1), 1, kMaxBoxes);
+        filas = std::clamp(TruncInt(s + 1), 1, kMaxBoxes / columnas);
     } else if (!(alto > 0)) {
         filas = 1;
     }
@@ -334,19 +334,19 @@ void TRectCoord::Divide_en_Cajas(VectorS<TRectCoord>& cajas, int n) const {
     const double x0 = sw.Lon(), y0 = sw.Lat(), dx = (ne.Lon() - x0) / columnas, dy = (ne.Lat() - y0) / filas;
     for (int j = 0; j < filas; j++)
         for (int i = 0; i < columnas; i++) {
-            TRectCoord caja;
-            caja.Incrementa(Punto(x0 + dx * i, y0 + dy * j));
-            caja.Incrementa(Punto(x0 + dx * (i + 1), y0 + dy * (j + 1)));
-            cajas.Anyade(caja);
+            TRectCoord box;
+            box.Incrementa(Punto(x0 + dx * i, y0 + dy * j));
+            box.Incrementa(Punto(x0 + dx * (i + 1), y0 + dy * (j + 1)));
+            boxes.Anyade(box);
         }
 }
 
 void TRectCoord::Divide_Mitad(TRectCoord& otra) {
-    const bool a_lo_ancho = Ancho() > Alto();
+    const bool isWide = Ancho() > Alto();
     SW.Set_Tipo_Coords(PROY_LatLon, true);
     NE.Set_Tipo_Coords(PROY_LatLon, true);
     otra = *this;
-    if (a_lo_ancho)
+    if (isWide)
         NE.x = otra.SW.x = (SW.x + NE.x) / 2;
     else
         NE.y = otra.SW.y = (SW.y + NE.y) / 2;

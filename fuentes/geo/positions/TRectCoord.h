@@ -41,7 +41,7 @@ struct TRectCoord {
     bool Exporta_Rect(TRectIGd& r, const TProyeccion& proyeccion) const;
     void Exporta_Perimetro(TPolilinea3D& linea, const TProyeccion& proyeccion) const;  // [polylines]
     // Where the line from a to b first crosses the border.
-    bool Interseccion(const TPuntoCoord& a, const TPuntoCoord& b, TPuntoCoord& cruce,
+    bool Interseccion(const TPuntoCoord& a, const TPuntoCoord& b, TPuntoCoord& crossing,
                       const TProyeccion& proyeccion) const;
 
     TPuntoCoord ExtremoSW() const { return SW.coord(); }
@@ -60,10 +60,10 @@ struct TRectCoord {
     bool Llega_Polos() const { return false; }
     double Distancia(const TPuntoCoord& p) const;  // from the centre; -1 inside
 
-    // Grows to hold a point with a margin in metres. `verifica`: implausible points are
+    // Grows to hold a point with a margin in metres. `verify`: implausible points are
     // passed over and latitudes kept within the poles.
-    void Incrementa(const TPuntoCoord& p, double margen = 0, bool verifica = true);
-    void Incrementa(const TPuntoCoordE& p, double margen = 0, bool verifica = true);
+    void Incrementa(const TPuntoCoord& p, double margen = 0, bool verify = true);
+    void Incrementa(const TPuntoCoordE& p, double margen = 0, bool verify = true);
     void Incrementa(const TPuntoUTM& p);
     bool Incrementa(const TRectCoord& r);  // false: r is empty
     bool Incrementa(const TRectCoordf& r);
@@ -86,17 +86,17 @@ struct TRectCoord {
     bool Rect_Contacto(const TRectCoordi& r) const;
 
     // Appends about n boxes that cover it, row by row from the south-west; at most 4096.
-    void Divide_en_Cajas(VectorS<TRectCoord>& cajas, int n) const;
+    void Divide_en_Cajas(VectorS<TRectCoord>& boxes, int n) const;
     // Cuts it across its longer side; this keeps the western or southern half.
     void Divide_Mitad(TRectCoord& otra);
 
 private:
-    bool EnUTM() const;
+    bool InUtm() const;
     bool Grados(TPuntoGrados& sw, TPuntoGrados& ne) const;
     bool UTM(TPuntoUTM& sw, TPuntoUTM& ne) const;
-    static void CambiaX(TPuntoCoordE& esquina, const TPuntoCoord& p);
-    static void CambiaY(TPuntoCoordE& esquina, const TPuntoCoord& p);
-    void Limita(double lon0, double lon1, double lat0, double lat1);
+    static void ChangeX(TPuntoCoordE& esquina, const TPuntoCoord& p);
+    static void ChangeY(TPuntoCoordE& esquina, const TPuntoCoord& p);
+    void Limit(double lon0, double lon1, double lat0, double lat1);
 };
 
 // What two extents share, cut in a projection.

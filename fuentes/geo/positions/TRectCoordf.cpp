@@ -6,19 +6,20 @@
 #include "geo/positions/TRectCoord.h"
 
 namespace {
-constexpr double rad = 3.141592653589793 / 180;
+constexpr double kRadiansPerDegree = 3.141592653589793 / 180;
 }
 
-double Ancho_Grados(const TPuntoGrados& sw, const TPuntoGrados& ne) {
+double WidthInDegrees(const TPuntoGrados& sw, const TPuntoGrados& ne) {
     const double lat = (sw.y < 0) != (ne.y < 0) ? 0 : std::min(std::fabs(sw.y), std::fabs(ne.y));
-    return std::fabs(sw.x - ne.x) * Datums->Actual()->a * std::cos(lat * rad) * rad;
+    return std::fabs(sw.x - ne.x) * Datums->Actual()->a * std::cos(lat * kRadiansPerDegree) *
+           kRadiansPerDegree;
 }
 
 // In degrees, single precision.
 
 TRectCoordf& TRectCoordf::operator=(const TRectCoordi& r) {
-    w = static_cast<float>(Unidades_a_Grados(r.w)), s = static_cast<float>(Unidades_a_Grados(r.s));
-    e = static_cast<float>(Unidades_a_Grados(r.e)), n = static_cast<float>(Unidades_a_Grados(r.n));
+    w = static_cast<float>(UnitsToDegrees(r.w)), s = static_cast<float>(UnitsToDegrees(r.s));
+    e = static_cast<float>(UnitsToDegrees(r.e)), n = static_cast<float>(UnitsToDegrees(r.n));
     return *this;
 }
 
@@ -84,17 +85,16 @@ bool TRectCoordf::PuntoCentral(TPuntoCoord& p) const {
     return Lleno();
 }
 
-double TRectCoordf::Ancho() const { return Ancho_Grados({w, s}, {e, n}); }
-double TRectCoordf::Alto() const { return std::fabs(double{s} - n) * Datums->Actual()->a * rad; }
+double TRectCoordf::Ancho() const { return WidthInDegrees({w, s}, {e, n}); }
+double TRectCoordf::Alto() const {
+    return std::fabs(double{s} - n) * Datums->Actual()->a * kRadiansPerDegree;
+}
 double TRectCoordf::Tamanyo() const { return std::max(Ancho(), Alto()); }
 
 // In the units of stored points.
 
 TRectCoordi::TRectCoordi(const TRectCoordf& r)
-    : w(Grados_a_Unidades(r.w)),
-      s(Grados_a_Unidades(r.s)),
-      e(Grados_a_Unidades(r.e)),
-      n(Grados_a_Unidades(r.n)) {}
+    : w(DegreesToUnits(r.w)), s(DegreesToUnits(r.s)), e(DegreesToUnits(r.e)), n(DegreesToUnits(r.n)) {}
 
 void TRectCoordi::Exporta_RectCoord(TRectCoord& r) const {
     r.lleno = Lleno();

@@ -48,7 +48,7 @@ struct TRectCoordi {
     explicit TRectCoordi(const TRectCoordf& r);
 
     void Vacia() { *this = TRectCoordi(); }
-    bool Lleno() const { return s > -TPuntoCoord::Limite && s < TPuntoCoord::Limite; }
+    bool Lleno() const { return s > -TPuntoCoord::Limit && s < TPuntoCoord::Limit; }
     void Exporta_RectCoord(TRectCoord& r) const;
     void Importa_RectCoord(const TRectCoord& r);
 
@@ -66,4 +66,4 @@ struct TRectCoordi {
 };
 
 // Metres from west to east where the extent is widest.
-double Ancho_Grados(const TPuntoGrados& sw, const TPuntoGrados& ne);
+double WidthInDegrees(const TPuntoGrados& sw, const TPuntoGrados& ne);

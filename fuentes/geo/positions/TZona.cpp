@@ -38,13 +38,13 @@ void TZona::Set_Letra_Grados(double latitud) {
 }
 
 void TZona::Set_Letra_UTMs(double y, bool norte) {
-    static constexpr double limites[] = {884308,  1768957, 2654263, 3540490, 4427834,
+    static constexpr double kLimits[] = {884308,  1768957, 2654263, 3540490, 4427834,
                                          5316405, 6206218, 7097190, 7989151};
-    int banda = 0;
+    int band = 0;
     if (norte) {
         if (!(y > 0)) return;
-        while (banda < 9 && y > limites[banda]) banda++;
-        letra = y > 9328381 ? 'Z' : "NPQRSTUVWX"[banda];
+        while (band < 9 && y > kLimits[band]) band++;
+        letra = y > 9328381 ? 'Z' : "NPQRSTUVWX"[band];
         return;
     }
     double d = 10000000 - y;
@@ -53,7 +53,7 @@ void TZona::Set_Letra_UTMs(double y, bool norte) {
     else if (d > 8881849)
         letra = 'A';
     else if (d >= 0 && d < 8881849) {
-        while (banda < 9 && d >= limites[banda]) banda++;
-        letra = "MLKJHGFEDC"[banda];
+        while (band < 9 && d >= kLimits[band]) band++;
+        letra = "MLKJHGFEDC"[band];
     }
 }

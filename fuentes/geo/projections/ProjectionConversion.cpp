@@ -11,32 +11,32 @@
 namespace {
 
 // Projected metres to what the map file counts in, and back.
-struct TUnidadesMapa {
+struct MapUnits {
     double k = 1, x = 0, y = 0, factor_z = 1;
 
-    explicit TUnidadesMapa(const TOffsetsProyeccion& o) {
-        if (!o.con_offsets) return;
-        k = Unidades.Convierte(1, MAG_Distancia, UNI_Metro, o.unidad_xy);
+    explicit MapUnits(const TOffsetsProyeccion& o) {
+        if (!o.withOffsets) return;
+        k = Unidades.Convierte(1, MAG_Distance, UNI_Metre, o.xyUnit);
         x = o.offsets.x, y = o.offsets.y;
         factor_z = o.factor_z;
     }
     template <class Vector>
-    void Aplica(Vector& v) const {
+    void Apply(Vector& v) const {
         v.x = v.x * k - x, v.y = v.y * k - y;
     }
-    vector3D Quita(const vector3D& v) const { return {(v.x + x) / k, (v.y + y) / k, v.z}; }
+    vector3D Remove(const vector3D& v) const { return {(v.x + x) / k, (v.y + y) / k, v.z}; }
 };
 
-constexpr int fuera_de_rango = 2147483631;  // the latitude of an empty point, and beyond
+constexpr int kOutOfRange = 2147483631;  // the latitude of an empty point, and beyond
 
 }  // namespace
 
 bool TProyeccion::Coords_a_Proyeccion(const TPuntoCoord& p, vector3D& v, int datum) const {
     if (!def_ || !p.Rellenado()) return false;
-    const TUnidadesMapa u(def_->offsets);
+    const MapUnits u(def_->offsets);
     v.z = p.alt * u.factor_z;
     if (!def_->Grados_a_Proyeccion({p.Lon(), p.Lat(), static_cast<float>(v.z)}, v, datum)) return false;
-    u.Aplica(v);
+    u.Apply(v);
     return true;
 }
 
@@ -49,22 +49,22 @@ bool TProyeccion::Coords_a_Proyeccion(const TPuntoCoord& p, vector2D& v, int dat
 
 bool TProyeccion::Coords_a_Proyeccion(const TPuntoCoordE& punto, vector3D& v, int datum) const {
     if (!def_) return false;
-    const TUnidadesMapa u(def_->offsets);
+    const MapUnits u(def_->offsets);
     TPuntoCoordE p = punto;
     p.alt = static_cast<float>(p.alt * u.factor_z);
     v.z = p.alt;
     if (!def_->Coords_a_Proyeccion(p, v, datum)) return false;
-    u.Aplica(v);
+    u.Apply(v);
     return true;
 }
 
 bool TProyeccion::Coords_a_Proyeccion(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy,
                                       int datum) const {
     if (!def_) return false;
-    const bool ok = def_->Proyecta(puntos, xy, datum);
-    if (def_->offsets.con_offsets) {
-        const TUnidadesMapa u(def_->offsets);
-        for (vector2D& v : xy.first(puntos.size())) u.Aplica(v);
+    const bool ok = def_->Project(puntos, xy, datum);
+    if (def_->offsets.withOffsets) {
+        const MapUnits u(def_->offsets);
+        for (vector2D& v : xy.first(puntos.size())) u.Apply(v);
     }
     return ok;
 }
@@ -82,13 +82,13 @@ bool TProyeccion::Coords_a_Proyeccion(const TRectCoord& r, TRectIGd& v, int datu
 
 bool TProyeccion::Proyeccion_a_Coords(const vector3D& v, TPuntoCoord& p, int datum) const {
     if (!def_ || !(std::fabs(v.x) <= 1e15 && std::fabs(v.y) <= 1e15)) return false;
-    const TUnidadesMapa u(def_->offsets);
+    const MapUnits u(def_->offsets);
     TPuntoGrados g;
     g.alt = static_cast<float>(v.z);
-    if (!def_->Proyeccion_a_Grados(u.Quita(v), g, datum)) return false;
+    if (!def_->Proyeccion_a_Grados(u.Remove(v), g, datum)) return false;
     p = g;
     p.alt = static_cast<float>(p.alt / u.factor_z);
-    return p.lat <= fuera_de_rango;
+    return p.lat <= kOutOfRange;
 }
 
 bool TProyeccion::Proyeccion_a_Coords(const vector2D& v, TPuntoCoord& p, int datum) const {
@@ -97,8 +97,8 @@ bool TProyeccion::Proyeccion_a_Coords(const vector2D& v, TPuntoCoord& p, int dat
 
 bool TProyeccion::Proyeccion_a_Coords(const vector3D& v, TPuntoCoordE& p, int datum) const {
     if (!def_) return false;
-    const TUnidadesMapa u(def_->offsets);
-    if (!def_->Proyeccion_a_Coords(u.Quita(v), p, datum)) return false;
+    const MapUnits u(def_->offsets);
+    if (!def_->Proyeccion_a_Coords(u.Remove(v), p, datum)) return false;
     p.alt = static_cast<float>(p.alt / u.factor_z);
     return true;
 }
@@ -129,7 +129,7 @@ bool TProyeccion::ProyZona_a_Coords(const TPuntoProyZona& v, TPuntoCoord& p, int
 }
 
 bool Crea_Matriz_Transf_Proys(const TRectIGd& r, const TProyeccion& de, int datum_de, const TProyeccion& a,
-                              int datum_a, TMatriz3& m, bool cuatro_puntos) {
+                              int datum_a, TMatriz3& m, bool fourPoints) {
     if (datum_de == datum_a && de == a) {
         m.SetIdentidad();
         return true;
@@ -142,8 +142,8 @@ bool Crea_Matriz_Transf_Proys(const TRectIGd& r, const TProyeccion& de, int datu
         p.Convierte_Datum(datum_de, datum_a);
         if (!a.Coords_a_Proyeccion(p, destino[i], datum_a)) return false;
     }
-    return cuatro_puntos ? Crea_Matriz_Transf(4, origen, destino, MT_Proyectiva, m)
-                         : Crea_Matriz_Transf(3, origen, destino, MT_Girando, m);
+    return fourPoints ? Crea_Matriz_Transf(4, origen, destino, MT_Projective, m)
+                      : Crea_Matriz_Transf(3, origen, destino, MT_Turning, m);
 }
 
 // Extents
@@ -169,7 +169,7 @@ bool TRectCoord::Exporta_Rect(TRectIGd& r, const TProyeccion& proyeccion) const 
     return true;
 }
 
-bool TRectCoord::Interseccion(const TPuntoCoord& a, const TPuntoCoord& b, TPuntoCoord& cruce,
+bool TRectCoord::Interseccion(const TPuntoCoord& a, const TPuntoCoord& b, TPuntoCoord& crossing,
                               const TProyeccion& proyeccion) const {
     TRectIGd r;
     vector2D pa, pb, p;
@@ -181,7 +181,8 @@ bool TRectCoord::Interseccion(const TPuntoCoord& a, const TPuntoCoord& b, TPunto
     r.Exporta_Perimetro(esquinas);
     for (const vector2D& e : esquinas) borde.Anyade(e);
     borde.Cierrate();
-    return ::Interseccion(borde, segmento2D(pa, pb - pa), p) && proyeccion.Proyeccion_a_Coords(p, cruce, -1);
+    return ::Interseccion(borde, segmento2D(pa, pb - pa), p) &&
+           proyeccion.Proyeccion_a_Coords(p, crossing, -1);
 }
 
 TRectCoord Interseccion_Rect_Coord(const TRectCoord& a, const TRectCoord& b, const TProyeccion& proyeccion) {

@@ -11,13 +11,13 @@
 
 namespace {
 
-bool Falla(DString& error, const char* motivo, const char* texto = "") {
-    error = motivo;
+bool Fail(DString& error, const char* reason, const char* texto = "") {
+    error = reason;
     error << texto;
     return false;
 }
 
-TEnumUnidades Unidad(const char* nombre) { return *nombre ? Unidades.Busca_Unidad(nombre) : UNI_Metro; }
+TEnumUnidades Unidad(const char* nombre) { return *nombre ? Unidades.Busca_Unidad(nombre) : UNI_Metre; }
 
 DString Cifras(double v) {
     DString t;
@@ -37,43 +37,43 @@ void TProyeccion::Guarda_IMP(DString& texto) const {
     def_->Guarda_IMP(t);
     if (TieneOffsets()) {
         const TOffsetsProyeccion& o = Offsets();
-        t << "|" << Unidades.Nombre_Unidad(o.unidad_xy) << "," << Unidades.Nombre_Unidad(o.unidad_z) << ","
+        t << "|" << Unidades.Nombre_Unidad(o.xyUnit) << "," << Unidades.Nombre_Unidad(o.zUnit) << ","
           << o.factor_z << "," << o.offsets.x << "," << o.offsets.y;
     }
     texto << t;
 }
 
 bool TProyeccion::Lee_IMP(const char* texto, DString& error) {
-    DString t = texto, resto;
+    DString t = texto, rest;
     if (const int barra = t.strchr('|'); barra > 0) {
-        resto = t.SubString(barra + 1);
+        rest = t.SubString(barra + 1);
         t = t.SubString(0, barra);
     }
-    if (!t.strlen()) return Falla(error, "Projection not found");
+    if (!t.strlen()) return Fail(error, "Projection not found");
     if (Disdigit(t[0])) {
-        const int coma = t.strchr(',');
-        if (coma < 0 || coma == t.strlen() - 1)
+        const int comma = t.strchr(',');
+        if (comma < 0 || comma == t.strlen() - 1)
             return Set_Proyeccion(static_cast<EProyeccion>(t.atoi())) ||
-                   Falla(error, "Error reading IMP file, projection not accepted: ", t);
-        t = t.SubString(coma + 1);  // the name tells, numbers may differ
+                   Fail(error, "Error reading IMP file, projection not accepted: ", t);
+        t = t.SubString(comma + 1);  // the name tells, numbers may differ
     }
     const TPalabrasStr palabras(t, ",");
     if (!Set_Proyeccion(palabras[0]))
-        return Falla(error, "Error reading IMP file, projection not accepted: ", palabras[0]);
-    bool ok = Propia()->Lee_IMP(palabras);
+        return Fail(error, "Error reading IMP file, projection not accepted: ", palabras[0]);
+    bool ok = Own()->Lee_IMP(palabras);
 
-    const TPalabrasStr o(resto, ",", -1, true);
+    const TPalabrasStr o(rest, ",", -1, true);
     if (ok && o.Numero >= 5) {
         const TEnumUnidades xy = Unidad(o[0]), z = Unidad(o[1]);
         const double factor_z = Datof(o[2]);
-        ok = xy != UNI_Nula && z != UNI_Nula && factor_z != 0;
+        ok = xy != UNI_None && z != UNI_None && factor_z != 0;
         if (ok)
-            Cambia_Offsets([&](TOffsetsProyeccion& nuevos) {
+            ChangeOffsets([&](TOffsetsProyeccion& nuevos) {
                 nuevos = {xy, z, {Datof(o[3]), Datof(o[4]), 0}, static_cast<float>(factor_z)};
             });
     }
     Verifica_TM_a_UTM();
-    return ok || Falla(error, "Error reading IMP file: ", palabras[0]);
+    return ok || Fail(error, "Error reading IMP file: ", palabras[0]);
 }
 
 bool TProyeccion::Guarda_Ozi(DString& nombre, DString& parametros, DString& error) const {
@@ -83,19 +83,19 @@ bool TProyeccion::Guarda_Ozi(DString& nombre, DString& parametros, DString& erro
     else if (Get_Proyeccion() == PROY_UTM)
         nombre = "(UTM) Universal Transverse Mercator";
     else
-        return Falla(error, "This VarnoGPS version does not accept saving this projection for Ozi");
+        return Fail(error, "This VarnoGPS version does not accept saving this projection for Ozi");
     return true;
 }
 
 bool TProyeccion::Lee_OZI(const char* proyeccion, const char* parametros, DString& error) {
     const DString linea = proyeccion, valores = parametros;
     const TPalabrasStr p(linea, ",");
-    if (p.Numero < 2) return Falla(error, "Error reading MAP file.");
+    if (p.Numero < 2) return Fail(error, "Error reading MAP file.");
     if (!Set_Proyeccion(p[1]))
-        return Falla(error, "Error reading MAP file: projection not compatible with Varno-GPS: ", p[1]);
-    Cambia_Offsets([](TOffsetsProyeccion& o) { o = {}; });
-    if (def_->sistema_publico) return true;  // a national grid: its parameters are known, the file has none
-    return Propia()->Lee_OZI(TPalabrasStr(valores, ",", -1, true)) || Falla(error, "Error reading MAP file.");
+        return Fail(error, "Error reading MAP file: projection not compatible with Varno-GPS: ", p[1]);
+    ChangeOffsets([](TOffsetsProyeccion& o) { o = {}; });
+    if (def_->publicSystem) return true;  // a national grid: its parameters are known, the file has none
+    return Own()->Lee_OZI(TPalabrasStr(valores, ",", -1, true)) || Fail(error, "Error reading MAP file.");
 }
 
 void TProyeccion::Guarda_ZNA(TFicheroZKV& fichero) const { fichero << static_cast<int>(Get_Proyeccion()); }
@@ -112,7 +112,7 @@ bool TProyeccion::Grava_PRJ(const TStringNomFitx& nombre, DString& error, int da
     TStringNomFitx prj = nombre;
     prj.Cambia_Ext("PRJ");
     TFicheroZKV f;
-    const int modo = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto | TFicheroZKV::MF_SinBOM;
+    const int modo = TFicheroZKV::MF_Write | TFicheroZKV::MF_Text | TFicheroZKV::MF_WithoutBom;
     if (!f.Abre(prj, modo, &error)) return false;
     return Grava_PRJ(f, error, datum) && f.CierraEx(true, &error);
 }
@@ -124,11 +124,11 @@ bool TProyeccion::Grava_PRJ(TFicheroZKV& f, DString&, int datum) const {
         f.PonTokenBin(t.c_str(), t.strlen());
     };
     const bool grados = Get_Proyeccion() == PROY_LatLon;
-    DString imp, nombre_datum;
+    DString imp, datumName;
     Guarda_IMP(imp);
     if (grados) {
         linea("Projection", "GEOGRAPHIC");
-    } else if (Get_Proyeccion() == PROY_UTM && Offsets().unidad_xy == UNI_Metro) {
+    } else if (Get_Proyeccion() == PROY_UTM && Offsets().xyUnit == UNI_Metre) {
         const TZona zona = Get_Zona_UTM();
         DString t;
         linea("Projection", "UTM");
@@ -136,8 +136,8 @@ bool TProyeccion::Grava_PRJ(TFicheroZKV& f, DString&, int datum) const {
     } else {
         linea("Projection", imp);
     }
-    Datums->Obten_Str(nombre_datum, datum);
-    linea("Datum", nombre_datum);
+    Datums->Obten_Str(datumName, datum);
+    linea("Datum", datumName);
     linea("Zunits", "METERS");
     linea("Units", grados ? "DD" : "METERS");
     const vector3D& v = Offsets().offsets;
@@ -150,7 +150,7 @@ bool TProyeccion::Grava_PRJ(TFicheroZKV& f, DString&, int datum) const {
 
 bool TProyeccion::Lee_PRJ(const TStringNomFitx& nombre, DString& error, int& datum) {
     TFicheroZKV f;
-    return f.Abre(nombre, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, &error) && Lee_PRJ(f, error, datum);
+    return f.Abre(nombre, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error) && Lee_PRJ(f, error, datum);
 }
 
 bool TProyeccion::Lee_PRJ(TFicheroZKV& f, DString& error, int& datum) {
@@ -162,7 +162,7 @@ bool TProyeccion::Lee_PRJ(TFicheroZKV& f, DString& error, int& datum) {
 }
 
 bool TProyeccion::Lee_PRJ_DEM(TFicheroZKV& f, DString& error, int& datum) {
-    bool hay_proyeccion = false, hay_datum = false;
+    bool hasProjection = false, hasDatum = false;
     TProyeccionUTM zona;
     vector3D desplazamiento(0, 0, 0);
     for (DString linea; f.get_linea_CR(linea);) {
@@ -172,12 +172,12 @@ bool TProyeccion::Lee_PRJ_DEM(TFicheroZKV& f, DString& error, int& datum) {
         clave.Saca_EspaciosTabs_AntesDespues();
         valor.Saca_EspaciosTabs_AntesDespues();
         if (clave == "Projection") {
-            hay_proyeccion = Lee_DEM_HDR(valor, error) || (valor.strchr(',') >= 0 && Lee_IMP(valor, error));
-            if (!hay_proyeccion) return false;
+            hasProjection = Lee_DEM_HDR(valor, error) || (valor.strchr(',') >= 0 && Lee_IMP(valor, error));
+            if (!hasProjection) return false;
         } else if (clave == "Datum") {
             datum = Datums->Obten_Datum_Str(valor);
-            hay_datum = datum >= 0;
-            if (!hay_datum) return Falla(error, PtrIdiomaDef->DudazUZI[56], valor);  // "Unknown datum: "
+            hasDatum = datum >= 0;
+            if (!hasDatum) return Fail(error, PtrIdiomaDef->DudazUZI[56], valor);  // "Unknown datum: "
         } else if (clave == "Zone") {
             zona.Lee_TXT(valor);
         } else if (clave == "Xshift") {
@@ -186,7 +186,7 @@ bool TProyeccion::Lee_PRJ_DEM(TFicheroZKV& f, DString& error, int& datum) {
             desplazamiento.y = valor.atof();
         }
     }
-    if (!hay_proyeccion || !hay_datum) return Falla(error, "Data not found in PRJ file.");
+    if (!hasProjection || !hasDatum) return Fail(error, "Data not found in PRJ file.");
     if (zona.zona.numero) Set_Zona_UTM(zona.zona);
     if (desplazamiento.norma() > 0) Set_offsets(desplazamiento);
     Verifica_TM_a_UTM();
@@ -195,40 +195,40 @@ bool TProyeccion::Lee_PRJ_DEM(TFicheroZKV& f, DString& error, int& datum) {
 
 namespace {
 
-constexpr double pie = 0.3048;
+constexpr double kFoot = 0.3048;
 
 // The number of a child such as UNIT["Meter",1]; `ninguno` when it has none.
-double Numero(const TItemXML& nodo, const char* nombre, double ninguno) {
-    for (int i = 0; i < nodo.Numero(); i++)
-        if (nodo[i].Nombre == nombre && nodo[i]["float"][0]) return Datof(nodo[i]["float"]);
+double Numero(const TItemXML& node, const char* nombre, double ninguno) {
+    for (int i = 0; i < node.Numero(); i++)
+        if (node[i].Nombre == nombre && node[i]["float"][0]) return Datof(node[i]["float"]);
     return ninguno;
 }
 
 // The unit of the projected coordinates, in metres: 1, or a foot of one kind or another.
-bool Lee_Unidad(const TItemXML& proyeccion, double& metros, DString& error) {
+bool ReadUnit(const TItemXML& proyeccion, double& metros, DString& error) {
     metros = Numero(proyeccion, "UNIT", 1);
-    return std::fabs(metros - 1) < 1e-6 || std::fabs(metros - pie) < 1e-6 ||
-           Falla(error, "Unknown length unit in WKT prj file: ", proyeccion["UNIT"]);
+    return std::fabs(metros - 1) < 1e-6 || std::fabs(metros - kFoot) < 1e-6 ||
+           Fail(error, "Unknown length unit in WKT prj file: ", proyeccion["UNIT"]);
 }
 
 // Other angles than degrees from Greenwich would put everything elsewhere.
-bool Son_Grados(const TItemXML& geografico, DString& error) {
-    constexpr double grado = 0.017453292519943295;
-    if (std::fabs(Numero(geografico, "UNIT", grado) - grado) > 1e-6)
-        return Falla(error, "Unknown angle unit in WKT prj file: ", geografico["UNIT"]);
-    return std::fabs(Numero(geografico, "PRIMEM", 0)) < 1e-6 ||
-           Falla(error, "Unknown prime meridian in WKT prj file: ", geografico["PRIMEM"]);
+bool AreDegrees(const TItemXML& geographicItem, DString& error) {
+    constexpr double kDegree = 0.017453292519943295;
+    if (std::fabs(Numero(geographicItem, "UNIT", kDegree) - kDegree) > 1e-6)
+        return Fail(error, "Unknown angle unit in WKT prj file: ", geographicItem["UNIT"]);
+    return std::fabs(Numero(geographicItem, "PRIMEM", 0)) < 1e-6 ||
+           Fail(error, "Unknown prime meridian in WKT prj file: ", geographicItem["PRIMEM"]);
 }
 
 // Brings the parameters from feet to metres. Those of surveyors are longer by some millionths, which goes
 // into the scale.
-void Convierte_Pies(TItemXML& proyeccion, double metros) {
+void ConvertFeet(TItemXML& proyeccion, double metros) {
     for (int i = 0; i < proyeccion.Numero(); i++) {
         TItemXML& p = proyeccion[i];
         if (p.Nombre != "PARAMETER" || p.Numero() != 1) continue;
         const bool escala = Dstrcmpi(p.Valor, "scale_factor") == 0;
         if (!escala && Dstrcmpi(p.Valor, "false_easting") && Dstrcmpi(p.Valor, "false_northing")) continue;
-        const double v = p[0].Valor.atof() * (escala ? pie / metros : pie);
+        const double v = p[0].Valor.atof() * (escala ? kFoot / metros : kFoot);
         p[0].Valor.Dsprintf("%.12f", v);
     }
 }
@@ -241,53 +241,53 @@ bool TProyeccion::Lee_PRJ_SHP(TFicheroZKV& f, DString& error, int& datum) {
     TItemXML* proyeccion = raiz.Busca_Item("PROJCS");
     if (proyeccion) {
         DString nombre = (*proyeccion)["PROJECTION"];
-        if (!nombre.strlen()) return Falla(error, "PROJECTION tag not found");
+        if (!nombre.strlen()) return Fail(error, "PROJECTION tag not found");
         nombre.Sustituye('_', ' ');
         if (!Set_Proyeccion(ProjectionOfMethod(nombre, *proyeccion)))
-            return Falla(error, "WKT Projection not found ", nombre);
+            return Fail(error, "WKT Projection not found ", nombre);
         double metros;
-        if (!Lee_Unidad(*proyeccion, metros, error)) return false;
-        const bool en_pies = metros < 0.5;
-        if (en_pies) Convierte_Pies(*proyeccion, metros);
+        if (!ReadUnit(*proyeccion, metros, error)) return false;
+        const bool inFeet = metros < 0.5;
+        if (inFeet) ConvertFeet(*proyeccion, metros);
         error = "";
-        if (!Propia()->Lee_Params_WKT(*proyeccion, error) &&
-            (error.strlen() || !ReadParameters(*Propia(), *proyeccion, error)))
-            return error.strlen() ? false : Falla(error, "Cannot read this proyection params.");
-        Set_unidad_xy(en_pies ? UNI_Pie : UNI_Metro);
+        if (!Own()->Lee_Params_WKT(*proyeccion, error) &&
+            (error.strlen() || !ReadParameters(*Own(), *proyeccion, error)))
+            return error.strlen() ? false : Fail(error, "Cannot read this proyection params.");
+        Set_unidad_xy(inFeet ? UNI_Pie : UNI_Metre);
         Verifica_TM_a_UTM();
     } else {
         Set_Proyeccion(PROY_LatLon);
     }
 
-    const TItemXML* geografico = raiz.Busca_Item("GEOGCS");
-    if (!geografico) return Falla(error, "Datum info not found in WKT prj file");
-    if (!Son_Grados(*geografico, error)) return false;
-    datum = Datums->Obten_Datum_Geotiff(geografico->Valor);
+    const TItemXML* geographicItem = raiz.Busca_Item("GEOGCS");
+    if (!geographicItem) return Fail(error, "Datum info not found in WKT prj file");
+    if (!AreDegrees(*geographicItem, error)) return false;
+    datum = Datums->Obten_Datum_Geotiff(geographicItem->Valor);
     if (datum < 0 && proyeccion) datum = Datums->Obten_Datum_Geotiff((*proyeccion)["DATUM"]);
-    if (datum < 0) datum = Datums->Obten_Datum_Geotiff((*geografico)["DATUM"]);
-    return datum >= 0 || Falla(error, "Unknown Datum in WKT prj file:", geografico->Valor);
+    if (datum < 0) datum = Datums->Obten_Datum_Geotiff((*geographicItem)["DATUM"]);
+    return datum >= 0 || Fail(error, "Unknown Datum in WKT prj file:", geographicItem->Valor);
 }
 
 // Other headers
 
 bool TProyeccion::Lee_ECW(const char* nombre, DString& error) {
     if (!Set_Proyeccion(std::strcmp(nombre, "MERCATOR") ? nombre : "Elliptical Mercator"))
-        return Falla(error, "Error reading ECW, projection not accepted: ", nombre);
+        return Fail(error, "Error reading ECW, projection not accepted: ", nombre);
     error = "";
     return true;
 }
 
 bool TProyeccion::Lee_DEM_HDR(const char* nombre, DString& error) {
-    return Set_Proyeccion(nombre) || Falla(error, "Error reading DEM, projection not accepted: ", nombre);
+    return Set_Proyeccion(nombre) || Fail(error, "Error reading DEM, projection not accepted: ", nombre);
 }
 
 bool TProyeccion::Lee_DEM_AUX(const char* texto, DString& error) {
     const DString t = texto;
     const TPalabrasStr p(t, " ", 3);
-    if (!Set_Proyeccion(p[0])) return Falla(error, "Error reading DEM, projection not accepted: ", texto);
+    if (!Set_Proyeccion(p[0])) return Fail(error, "Error reading DEM, projection not accepted: ", texto);
     if (std::strcmp(p[0], "UTM")) return true;
     TProyeccionUTM zona;
-    if (!zona.Lee_TXT(p[1])) return Falla(error, "Error reading DEM, projection 1");
+    if (!zona.Lee_TXT(p[1])) return Fail(error, "Error reading DEM, projection 1");
     Set_Zona_UTM(zona.zona);
     return true;
 }

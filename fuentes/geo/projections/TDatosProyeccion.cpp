@@ -7,29 +7,29 @@
 namespace {
 
 double Angulo(const char* texto) {
-    bool es_latitud;
+    bool isLatitude;
     double v;
     DString error;
-    return TPuntoGrados::Lee_Coord(texto, es_latitud, v, error) ? v : Datof(texto);
+    return TPuntoGrados::Lee_Coord(texto, isLatitude, v, error) ? v : Datof(texto);
 }
 
 }  // namespace
 
-bool TDatosProyeccion::Lee(const TStringNomFitx& nombre_fichero, DString& error) {
+bool TDatosProyeccion::Lee(const TStringNomFitx& fileName, DString& error) {
     TFicheroZKV fichero;
-    if (!fichero.Abre(nombre_fichero, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, &error)) return false;
+    if (!fichero.Abre(fileName, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error)) return false;
     *this = TDatosProyeccion();
     bool vacio = true;
     for (DString linea; fichero.get_linea_CR(linea);) {
         if (!linea.strlen()) continue;
-        if (!LeeLinea(linea, error)) return false;
+        if (!ReadLine(linea, error)) return false;
         vacio = false;
     }
     if (vacio) error = "TDatosProyeccion Err 1";
     return !vacio;
 }
 
-bool TDatosProyeccion::LeeLinea(const DString& linea, DString& error) {
+bool TDatosProyeccion::ReadLine(const DString& linea, DString& error) {
     DString clave, valor;
     if (!linea.Separa_Por_Asignacion(clave, valor)) {
         error = "TDatosProyeccion Err 2";
@@ -41,33 +41,33 @@ bool TDatosProyeccion::LeeLinea(const DString& linea, DString& error) {
             error = "TDatosProyeccion Err 3";
             return false;
         }
-        claves |= CL_Version;
+        keys |= CL_Version;
     } else if (clave == "PROJECTION") {
-        proyeccion = valor, claves |= CL_Proyeccion;
+        proyeccion = valor, keys |= CL_Projection;
     } else if (clave == "NAME") {
-        nombre = valor, claves |= CL_Nombre;
+        nombre = valor, keys |= CL_Name;
     } else if (clave == "LON_ORIGIN") {
-        lon_origen = Angulo(valor), claves |= CL_Lon_Origen;
+        originLon = Angulo(valor), keys |= CL_OriginLon;
     } else if (clave == "LAT_ORIGIN") {
-        lat_origen = Angulo(valor), claves |= CL_Lat_Origen;
+        originLat = Angulo(valor), keys |= CL_OriginLat;
     } else if (clave == "SCALE_FACTOR") {
-        escala = valor.atof(), claves |= CL_Escala;
+        escala = valor.atof(), keys |= CL_Scale;
     } else if (clave == "FN") {
-        falso_norte = valor.atof(), claves |= CL_Falso_Norte;
+        falseNorthing = valor.atof(), keys |= CL_FalseNorthing;
     } else if (clave == "FE") {
-        falso_este = valor.atof(), claves |= CL_Falso_Este;
+        falseEasting = valor.atof(), keys |= CL_FalseEasting;
     } else if (clave == "LAT1") {
-        lat1 = Angulo(valor), claves |= CL_Lat1;
+        lat1 = Angulo(valor), keys |= CL_Lat1;
     } else if (clave == "LAT2") {
-        lat2 = Angulo(valor), claves |= CL_Lat2;
+        lat2 = Angulo(valor), keys |= CL_Lat2;
     } else if (clave == "PREFERED_DATUM") {
-        datum_preferido = Datums->Obten_Datum_Str(valor);
+        preferredDatum = Datums->Obten_Datum_Str(valor);
     } else if (clave == "OTHER_NAMES") {
-        otros_nombres << valor << ";";
+        otherNames << valor << ";";
     } else if (clave == "VERIF_POINT") {
-        puntos_comprobacion << valor << ";";
+        checkPoints << valor << ";";
     } else if (clave == "UNIT") {
-        unidad_xy = valor.Strcmpi("FEET") == 0 ? UNI_Pie : UNI_Metro;
+        xyUnit = valor.Strcmpi("FEET") == 0 ? UNI_Pie : UNI_Metre;
     } else {
         error = "TDatosProyeccion Err 4";
         return false;

@@ -8,35 +8,35 @@ class TStringNomFitx;
 // derives from, and its parameters. Lines are KEY=VALUE; angles may have a hemisphere letter.
 class TDatosProyeccion {
 public:
-    enum : int {  // bits of `claves`
+    enum : int {  // bits of `keys`
         CL_Version = 1 << 0,
-        CL_Proyeccion = 1 << 1,
-        CL_Nombre = 1 << 2,
-        CL_Lon_Origen = 1 << 3,
-        CL_Lat_Origen = 1 << 4,
-        CL_Escala = 1 << 5,
-        CL_Falso_Norte = 1 << 6,
-        CL_Falso_Este = 1 << 7,
+        CL_Projection = 1 << 1,
+        CL_Name = 1 << 2,
+        CL_OriginLon = 1 << 3,
+        CL_OriginLat = 1 << 4,
+        CL_Scale = 1 << 5,
+        CL_FalseNorthing = 1 << 6,
+        CL_FalseEasting = 1 << 7,
         CL_Lat1 = 1 << 8,
         CL_Lat2 = 1 << 9,
-        CL_Sin_Paralelos = 255,  // all but Lat1 and Lat2
-        CL_Todas = 1023,
+        CL_WithoutParallels = 255,  // all but Lat1 and Lat2
+        CL_All = 1023,
     };
 
     DString nombre;      // NAME
     DString proyeccion;  // PROJECTION
-    double lon_origen = 0, lat_origen = 0;
-    double falso_norte = 0, falso_este = 0;
+    double originLon = 0, originLat = 0;
+    double falseNorthing = 0, falseEasting = 0;
     double escala = 1;
-    double lat1 = 0, lat2 = 0;    // standard parallels
-    int claves = 0;               // which keys the file has
-    DString otros_nombres;        // each followed by ";"
-    DString puntos_comprobacion;  // "longitude,latitude,x,y", each followed by ";"
-    int datum_preferido = -1;
-    TEnumUnidades unidad_xy = UNI_Metro;
+    double lat1 = 0, lat2 = 0;  // standard parallels
+    int keys = 0;               // which keys the file has
+    DString otherNames;         // each followed by ";"
+    DString checkPoints;        // "longitude,latitude,x,y", each followed by ";"
+    int preferredDatum = -1;
+    TEnumUnidades xyUnit = UNI_Metre;
 
     bool Lee(const TStringNomFitx& fichero, DString& error);
 
 private:
-    bool LeeLinea(const DString& linea, DString& error);
+    bool ReadLine(const DString& linea, DString& error);
 };

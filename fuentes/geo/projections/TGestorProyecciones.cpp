@@ -11,23 +11,23 @@ TGestorProyecciones::TGestorProyecciones() {
     Anyade(new TProyeccionMercator);
 }
 
-int TGestorProyecciones::Guarda(TProyeccionVirtual* definicion) {
-    std::unique_ptr<TProyeccionVirtual> p(definicion);
+int TGestorProyecciones::Guarda(TProyeccionVirtual* definition) {
+    std::unique_ptr<TProyeccionVirtual> p(definition);
     const size_t n = static_cast<size_t>(n_);
-    if (n >= definiciones_.size()) return 0;
-    definiciones_[n].store(p.release(), std::memory_order_release);
+    if (n >= definitions_.size()) return 0;
+    definitions_[n].store(p.release(), std::memory_order_release);
     return n_++;
 }
 
-int TGestorProyecciones::Anyade(TProyeccionVirtual* definicion) {
-    const std::lock_guard cerrado(cerrojo_);
-    return Guarda(definicion);
+int TGestorProyecciones::Anyade(TProyeccionVirtual* definition) {
+    const std::lock_guard cerrado(lock_);
+    return Guarda(definition);
 }
 
-unsigned short TGestorProyecciones::Busca_o_Crea(const TProyeccionVirtual* definicion) {
-    if (!definicion) return 0;
-    const std::lock_guard cerrado(cerrojo_);
+unsigned short TGestorProyecciones::Busca_o_Crea(const TProyeccionVirtual* definition) {
+    if (!definition) return 0;
+    const std::lock_guard cerrado(lock_);
     for (int i = 1; i < n_; i++)
-        if (*Ver(static_cast<unsigned short>(i)) == *definicion) return static_cast<unsigned short>(i);
-    return static_cast<unsigned short>(Guarda(definicion->CreaCopia()));
+        if (*Ver(static_cast<unsigned short>(i)) == *definition) return static_cast<unsigned short>(i);
+    return static_cast<unsigned short>(Guarda(definition->CreaCopia()));
 }

@@ -15,16 +15,16 @@ public:
     TGestorProyecciones(const TGestorProyecciones&) = delete;
     TGestorProyecciones& operator=(const TGestorProyecciones&) = delete;
 
-    int Anyade(TProyeccionVirtual* definicion);  // takes it over; 0 when all numbers are taken
-    unsigned short Busca_o_Crea(const TProyeccionVirtual* definicion);  // 0 for null
-    const TProyeccionVirtual* Ver(unsigned short numero) const { return definiciones_[numero]; }  // or null
+    int Anyade(TProyeccionVirtual* definition);  // takes it over; 0 when all numbers are taken
+    unsigned short Busca_o_Crea(const TProyeccionVirtual* definition);                           // 0 for null
+    const TProyeccionVirtual* Ver(unsigned short numero) const { return definitions_[numero]; }  // or null
 
 private:
-    int Guarda(TProyeccionVirtual* definicion);  // with the lock held
+    int Guarda(TProyeccionVirtual* definition);  // with the lock held
 
-    std::array<std::atomic<const TProyeccionVirtual*>, 65536> definiciones_{};
+    std::array<std::atomic<const TProyeccionVirtual*>, 65536> definitions_{};
     int n_ = 0;
-    std::mutex cerrojo_;
+    std::mutex lock_;
 };
 
 extern TGestorProyecciones GestorProyecciones;

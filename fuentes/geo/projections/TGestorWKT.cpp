@@ -5,21 +5,21 @@
 
 namespace {
 
-constexpr int max_niveles = 64;
+constexpr int kMaxLevels = 64;
 
-bool Falla(DString& error, const char* motivo) {
-    error = motivo;
+bool Fail(DString& error, const char* reason) {
+    error = reason;
     return false;
 }
 
-constexpr const char* orden_malo = "Token type error reading WKT";
+constexpr const char* kBadOrder = "Token type error reading WKT";
 
 }  // namespace
 
-char TGestorWKT::LeeCarac(TFicheroZKV& f, bool crudo) {
+char TGestorWKT::LeeCarac(TFicheroZKV& f, bool raw) {
     for (;;) {
         const char c = static_cast<char>(f.fgetc());
-        if (crudo || f.eof() || !c || !std::strchr(" \t\r\n", c)) return c;
+        if (raw || f.eof() || !c || !std::strchr(" \t\r\n", c)) return c;
     }
 }
 
@@ -34,53 +34,53 @@ bool TGestorWKT::VerificaFloat(const DString& texto) {
 
 bool TGestorWKT::LeeToken(TFicheroZKV& f, DString& texto, Token& tipo, DString& error) {
     texto = "";
-    if (f.eof()) return Falla(error, "EOF");
+    if (f.eof()) return Fail(error, "EOF");
     char c = LeeCarac(f, false);
-    tipo = c == '[' ? Abre : c == ']' ? Cierra : c == ',' ? Separador : c == '"' ? Texto : Palabra;
+    tipo = c == '[' ? Abre : c == ']' ? Cierra : c == ',' ? Separador : c == '"' ? Texto : Word;
     if (tipo == Texto) {
         while (!f.eof()) {
             if ((c = LeeCarac(f, true)) == '"') return true;
             texto << c;
         }
-        return Falla(error, "EOF");
+        return Fail(error, "EOF");
     }
-    if (tipo != Palabra) return true;
+    if (tipo != Word) return true;
     for (;; c = LeeCarac(f, false)) {
-        if (c == '"') return Falla(error, "Syntax error");
+        if (c == '"') return Fail(error, "Syntax error");
         if (c == ',' || c == '[' || c == ']') break;
         texto << c;
-        if (f.eof()) return Falla(error, "EOF");
+        if (f.eof()) return Fail(error, "EOF");
     }
     f.Unget(c);
     if (VerificaFloat(texto)) tipo = Numero;
     return true;
 }
 
-bool TGestorWKT::Lee(TFicheroZKV& f, TItemXML& nodo, DString& error) {
+bool TGestorWKT::Lee(TFicheroZKV& f, TItemXML& node, DString& error) {
     DString nombre;
     Token tipo;
     if (!LeeToken(f, nombre, tipo, error)) return false;
-    return tipo == Palabra ? LeeNodo(f, nombre, nodo, 1, error) : Falla(error, orden_malo);
+    return tipo == Word ? ReadNode(f, nombre, node, 1, error) : Fail(error, kBadOrder);
 }
 
-bool TGestorWKT::LeeNodo(TFicheroZKV& f, const DString& nombre, TItemXML& nodo, int nivel, DString& error) {
+bool TGestorWKT::ReadNode(TFicheroZKV& f, const DString& nombre, TItemXML& node, int nivel, DString& error) {
     DString t;
     Token tipo;
-    if (nivel > max_niveles) return Falla(error, "Too many levels in WKT");
+    if (nivel > kMaxLevels) return Fail(error, "Too many levels in WKT");
     if (!LeeToken(f, t, tipo, error)) return false;
-    if (tipo != Abre) return Falla(error, orden_malo);
+    if (tipo != Abre) return Fail(error, kBadOrder);
     if (!LeeToken(f, t, tipo, error)) return false;
-    if (tipo != Texto && tipo != Numero) return Falla(error, orden_malo);
-    nodo.Nombre = nombre;
-    nodo.Valor = t;
+    if (tipo != Texto && tipo != Numero) return Fail(error, kBadOrder);
+    node.Nombre = nombre;
+    node.Valor = t;
     for (bool primero = true;; primero = false) {
         if (!LeeToken(f, t, tipo, error)) return false;
         if (tipo == Cierra) return true;
         if (tipo == Separador) continue;
-        if (primero || tipo == Abre) return Falla(error, orden_malo);
-        if (tipo != Palabra)
-            nodo.AddStr(tipo == Texto ? "value" : "float", t);
-        else if (!LeeNodo(f, t, *nodo.NewItem(""), nivel + 1, error))
+        if (primero || tipo == Abre) return Fail(error, kBadOrder);
+        if (tipo != Word)
+            node.AddStr(tipo == Texto ? "value" : "float", t);
+        else if (!ReadNode(f, t, *node.NewItem(""), nivel + 1, error))
             return false;
     }
 }

@@ -12,13 +12,13 @@ class TItemXML;
 // further values children named "value" (texts) and "float" (numbers).
 class TGestorWKT {
 public:
-    enum Token { Palabra = 0, Abre = 1, Cierra = 2, Texto = 3, Separador = 4, Numero = 5 };
+    enum Token { Word = 0, Abre = 1, Cierra = 2, Texto = 3, Separador = 4, Numero = 5 };
 
-    bool Lee(TFicheroZKV& fichero, TItemXML& nodo, DString& error);  // one node with all in it
+    bool Lee(TFicheroZKV& fichero, TItemXML& node, DString& error);  // one node with all in it
     bool LeeToken(TFicheroZKV& fichero, DString& texto, Token& tipo, DString& error);
-    char LeeCarac(TFicheroZKV& fichero, bool crudo);  // crudo: white space counts
+    char LeeCarac(TFicheroZKV& fichero, bool raw);    // crudo: white space counts
     static bool VerificaFloat(const DString& texto);  // digits, "-" and at most one "."
 
 private:
-    bool LeeNodo(TFicheroZKV& fichero, const DString& nombre, TItemXML& nodo, int nivel, DString& error);
+    bool ReadNode(TFicheroZKV& fichero, const DString& nombre, TItemXML& node, int nivel, DString& error);
 };

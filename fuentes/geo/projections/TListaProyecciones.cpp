@@ -22,19 +22,19 @@ TListaProyecciones* ListaProyecciones;
 namespace {
 
 // Other globals may ask for projections before main.
-struct TArranque {
-    TArranque() { ListaProyecciones = new TListaProyecciones; }
+struct StartUp {
+    StartUp() { ListaProyecciones = new TListaProyecciones; }
 } arranque __attribute__((init_priority(300)));
 
-constexpr int sin_ordenar = 6;  // the usual ones stay at the top
+constexpr int kUnsorted = 6;  // the usual ones stay at the top
 
-template <class... Clases>
-void Anyade_Todas(TListaProyecciones& lista) {
-    (lista.Anyade(new Clases), ...);
+template <class... Kinds>
+void AddAll(TListaProyecciones& lista) {
+    (lista.Anyade(new Kinds), ...);
 }
 
 // A projection that a file derives from a built-in one.
-TProyeccionVirtual* Lee_Definicion(const TListaProyecciones& lista, const TStringNomFitx& fichero,
+TProyeccionVirtual* ReadDefinition(const TListaProyecciones& lista, const TStringNomFitx& fichero,
                                    EProyeccion codigo, DString& error) {
     TDatosProyeccion datos;
     if (!datos.Lee(fichero, error)) return nullptr;
@@ -46,10 +46,10 @@ TProyeccionVirtual* Lee_Definicion(const TListaProyecciones& lista, const TStrin
     }
     std::unique_ptr<TProyeccionVirtual> p(base->CreaCopia());
     if (!p->LeeDatosStandard(datos, codigo, error)) return nullptr;
-    p->offsets.unidad_xy = datos.unidad_xy;
-    p->offsets.con_offsets = p->offsets.TieneOffsets();
-    p->puntos_comprobacion = datos.puntos_comprobacion;
-    p->otros_nombres = datos.otros_nombres;
+    p->offsets.xyUnit = datos.xyUnit;
+    p->offsets.withOffsets = p->offsets.TieneOffsets();
+    p->checkPoints = datos.checkPoints;
+    p->otherNames = datos.otherNames;
     p->fichero = fichero.nom_fitx_ext();
     return p.release();
 }
@@ -58,40 +58,40 @@ TProyeccionVirtual* Lee_Definicion(const TListaProyecciones& lista, const TStrin
 
 bool TListaProyecciones::Init(DString& error) {
     Vacia();
-    Anyade_Todas<TProyeccionDefault, TProyeccionUTM, TProyeccionLatLon, TProyeccionMercator,
-                 TProyeccionMercatorElliptical, TProyeccionTransversalMercator, TProyeccionLambert_2SP,
-                 TProyeccionLambert_1SP, TProyeccion_TM_BNG, TProyeccion_TM_Irish, TProyeccionLambert_I,
-                 TProyeccionLambert_II, TProyeccionLambert_III, TProyeccionLambert_IV,
-                 TProyeccionLambert_II_etendu, TProyeccionLambert_93, TProyeccionSuiza, TProyeccionPolyconic,
-                 TProyeccionAlbers, TProyeccionLambert_AzimuthalEqualArea, TProyeccionStereographic,
-                 TProyeccionEquirectangular, TProyeccionObliqueStereographic, TProyeccionMGRS>(*this);
+    AddAll<TProyeccionDefault, TProyeccionUTM, TProyeccionLatLon, TProyeccionMercator,
+           TProyeccionMercatorElliptical, TProyeccionTransversalMercator, TProyeccionLambert_2SP,
+           TProyeccionLambert_1SP, TProyeccion_TM_BNG, TProyeccion_TM_Irish, TProyeccionLambert_I,
+           TProyeccionLambert_II, TProyeccionLambert_III, TProyeccionLambert_IV, TProyeccionLambert_II_etendu,
+           TProyeccionLambert_93, TProyeccionSuiza, TProyeccionPolyconic, TProyeccionAlbers,
+           TProyeccionLambert_AzimuthalEqualArea, TProyeccionStereographic, TProyeccionEquirectangular,
+           TProyeccionObliqueStereographic, TProyeccionMGRS>(*this);
     if (!Lee_Dir_Projections("projections.zip")) {
         Warning_VarnoGPS(58001, "Error: file projections.zip not found", 1);
         Lee_Dir_Projections("projections");
     }
-    QuickSortF(sin_ordenar, Numero() - 1, FuncComparaProysNom);
+    QuickSortF(kUnsorted, Numero() - 1, FuncComparaProysNom);
 
     std::vector<const TProyeccionVirtual*> todas;
     for (const TProyeccionVirtual& p : *this) todas.push_back(&p);
     std::sort(todas.begin(), todas.end(),
               [](auto* a, auto* b) { return FuncComparaProysNom(*a, *b, nullptr) < 0; });
     const auto doble = std::adjacent_find(todas.begin(), todas.end(),
-                                          [](auto* a, auto* b) { return a->nombre_id == b->nombre_id; });
+                                          [](auto* a, auto* b) { return a->idName == b->idName; });
     if (doble == todas.end()) return true;
     error = "Error: duplicated projections: ";
-    error << doble[0]->nombre_id << " (" << doble[0]->fichero << ")  (" << doble[1]->fichero << ") ";
+    error << doble[0]->idName << " (" << doble[0]->fichero << ")  (" << doble[1]->fichero << ") ";
     return false;
 }
 
 bool TListaProyecciones::Lee_Dir_Projections(const char* carpeta) {
-    int codigo = PROY_Primera_De_Fichero;
+    int codigo = PROY_FirstOfFile;
     for (const TProyeccionVirtual& p : *this) codigo = std::max(codigo, p.codigo + 1);
-    const auto ficheros = [carpeta](const char* patron) {
+    const auto files = [carpeta](const char* patron) {
         TStringNomFitx t = TStringNomFitx::Ret_Path_Exe();
         return TIteradorFitx(t << carpeta << patron);
     };
     bool hay = false;
-    for (TIteradorFitx f = ficheros("VarnoTMProy_*.dat"); f.Siguiente(); hay = true) {
+    for (TIteradorFitx f = files("VarnoTMProy_*.dat"); f.Siguiente(); hay = true) {
         auto p = std::make_unique<TProyeccion_TM_File>(static_cast<EProyeccion>(codigo));
         DString error;
         if (p->Lee(f, error)) {
@@ -102,9 +102,9 @@ bool TListaProyecciones::Lee_Dir_Projections(const char* carpeta) {
         DString aviso = "Error reading TM proy:  ";
         Warning_VarnoGPS(58002, aviso << f.c_str() << "\r\n " << error, 1);
     }
-    for (TIteradorFitx f = ficheros("VarnoProy_*.dat"); f.Siguiente(); hay = true) {
+    for (TIteradorFitx f = files("VarnoProy_*.dat"); f.Siguiente(); hay = true) {
         DString error;
-        if (TProyeccionVirtual* p = Lee_Definicion(*this, f, static_cast<EProyeccion>(codigo), error)) {
+        if (TProyeccionVirtual* p = ReadDefinition(*this, f, static_cast<EProyeccion>(codigo), error)) {
             Anyade(p);
             codigo++;
             continue;
@@ -119,7 +119,7 @@ const TProyeccionVirtual* TListaProyecciones::Proyeccion_Nombre(const char* nomb
     if (!*nombre) return nullptr;
     for (const TProyeccionVirtual& p : *this) {
         if (Dstrcmpi(p.Nombre_ID(), nombre) == 0 || Dstrcmpi(p.Nombre_Trad(), nombre) == 0) return &p;
-        const TPalabrasStr otros(p.otros_nombres, ";");
+        const TPalabrasStr otros(p.otherNames, ";");
         for (int i = 0; i < otros.Numero; i++)
             if (Dstrcmpi(otros[i], nombre) == 0) return &p;
     }

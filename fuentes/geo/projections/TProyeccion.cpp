@@ -14,41 +14,41 @@ int DatumExport = -1;
 
 TProyeccion& TProyeccion::operator=(const TProyeccion& p) {
     if (this == &p) return *this;
-    Pon(std::unique_ptr<TProyeccionVirtual>(p.def_ ? p.def_->CreaCopia() : nullptr));
+    Set(std::unique_ptr<TProyeccionVirtual>(p.def_ ? p.def_->CreaCopia() : nullptr));
     return *this;
 }
 
-void TProyeccion::Pon(std::unique_ptr<TProyeccionVirtual> nueva) {
-    propia_ = std::move(nueva);
-    def_ = propia_.get();
-    clave_ = 0;
+void TProyeccion::Set(std::unique_ptr<TProyeccionVirtual> nueva) {
+    own_ = std::move(nueva);
+    def_ = own_.get();
+    key_ = 0;
 }
 
-void TProyeccion::Vacia() { Pon(nullptr); }
+void TProyeccion::Vacia() { Set(nullptr); }
 
-void TProyeccion::Usa_Comun(unsigned short clave) {
+void TProyeccion::UseShared(unsigned short clave) {
     def_ = GestorProyecciones.Ver(clave);
-    clave_ = clave;
+    key_ = clave;
 }
 
-TProyeccionVirtual* TProyeccion::Propia() {
-    if (def_ && !propia_) Pon(std::unique_ptr<TProyeccionVirtual>(def_->CreaCopia()));
-    clave_ = 0;
-    return propia_.get();
+TProyeccionVirtual* TProyeccion::Own() {
+    if (def_ && !own_) Set(std::unique_ptr<TProyeccionVirtual>(def_->CreaCopia()));
+    key_ = 0;
+    return own_.get();
 }
 
-int TProyeccion::GetHandle() const { return clave_ ? clave_.load() : GetHandle2(); }
-int TProyeccion::GetHandle2() const { return clave_ = GestorProyecciones.Busca_o_Crea(def_); }
+int TProyeccion::GetHandle() const { return key_ ? key_.load() : GetHandle2(); }
+int TProyeccion::GetHandle2() const { return key_ = GestorProyecciones.Busca_o_Crea(def_); }
 
 bool TProyeccion::operator==(const TProyeccion& p) const {
     return def_ == p.def_ || (def_ && p.def_ && *def_ == *p.def_);
 }
 
-bool Misma_Proy(const TProyeccion& a, const TProyeccion& b, bool estricto) {
-    return a == b || (!estricto && a.Get_Proyeccion() == PROY_LatLon && b.Get_Proyeccion() == PROY_LatLon);
+bool Misma_Proy(const TProyeccion& a, const TProyeccion& b, bool strict) {
+    return a == b || (!strict && a.Get_Proyeccion() == PROY_LatLon && b.Get_Proyeccion() == PROY_LatLon);
 }
 
-bool TProyeccion::GetUsaMetros() const { return Get_Proyeccion() != PROY_LatLon || def_->usa_metros; }
+bool TProyeccion::GetUsaMetros() const { return Get_Proyeccion() != PROY_LatLon || def_->usesMetres; }
 
 const TOffsetsProyeccion& TProyeccion::Offsets() const {
     static const TOffsetsProyeccion ninguno;
@@ -65,16 +65,16 @@ bool TProyeccion::Set_Proyeccion(EProyeccion codigo) {
             nueva = std::make_unique<TProyeccionUTM>(GeoHooks.Default_UTM_Zone);
             break;
         case PROY_LatLon:
-        case PROY_LatLonGrados:
+        case PROY_LatLonDegrees:
             nueva = std::make_unique<TProyeccionLatLon>();
             break;
         case PROY_Mercator:
             nueva = std::make_unique<TProyeccionMercator>();
             break;
-        case PROY_TransversalMercator:
+        case PROY_TransverseMercator:
             nueva = std::make_unique<TProyeccionTransversalMercator>();
             break;
-        case PROY_Automatica:
+        case PROY_Automatic:
             nueva = std::make_unique<TProyeccionDefault>();
             break;
         case PROY_Mercator_Elliptical:
@@ -84,7 +84,7 @@ bool TProyeccion::Set_Proyeccion(EProyeccion codigo) {
             if (const TProyeccionVirtual* p = ListaProyecciones->Proyeccion_Tipo(codigo))
                 nueva.reset(p->CreaCopia());
     }
-    Pon(std::move(nueva));
+    Set(std::move(nueva));
     return def_;
 }
 
@@ -96,7 +96,7 @@ std::unique_ptr<TProyeccionVirtual> Nueva(Args... args) {
 }
 
 // What files call projections that have another name here.
-std::unique_ptr<TProyeccionVirtual> Por_Nombre_Ajeno(const CDString& nombre) {
+std::unique_ptr<TProyeccionVirtual> ByForeignName(const CDString& nombre) {
     const auto es = [&nombre](auto... nombres) { return ((nombre == nombres) || ...); };
     if (es("(UTM) Universal Transverse Mercator", "Universal Transverse Mercator", "UTM") ||
         nombre.strncmp("(UTM)") == 0)
@@ -122,36 +122,36 @@ std::unique_ptr<TProyeccionVirtual> Por_Nombre_Ajeno(const CDString& nombre) {
 bool TProyeccion::Set_Proyeccion(const char* texto) {
     const DString nombre(texto);  // it may be a part of what goes now
     const TProyeccionVirtual* conocida = ListaProyecciones->Proyeccion_Nombre(nombre);
-    Pon(conocida ? std::unique_ptr<TProyeccionVirtual>(conocida->CreaCopia()) : Por_Nombre_Ajeno(nombre));
+    Set(conocida ? std::unique_ptr<TProyeccionVirtual>(conocida->CreaCopia()) : ByForeignName(nombre));
     return def_;
 }
 
 void TProyeccion::Set_Proyeccion_TM_en(double longitud) {
     auto tm = std::make_unique<TProyeccionTransversalMercator>();
-    tm->datos.lon_origen = longitud;
-    Pon(std::move(tm));
+    tm->datos.originLon = longitud;
+    Set(std::move(tm));
 }
 
 void TProyeccion::Verifica_TM_a_UTM() {
     const auto* tm = dynamic_cast<const TProyeccionTransversalMercator*>(def_);
     if (!tm) return;
-    const auto igual = [](double a, double b) { return std::fabs(a - b) < 1e-7; };
+    const auto equal = [](double a, double b) { return std::fabs(a - b) < 1e-7; };
     const TDatosProyTransversalMercator& d = tm->datos;
-    const double zona = (d.lon_origen + 3) / 6 + 30;
+    const double zona = (d.originLon + 3) / 6 + 30;
     const int numero = static_cast<int>(std::lround(std::fmax(0, std::fmin(zona, 100))));
-    const bool norte = igual(d.falso_norte, 0);
-    if (!igual(d.lat_origen, 0) || !igual(d.falso_este, 500000) || !igual(d.escala, 0.9996) ||
-        !(norte || igual(d.falso_norte, 10000000)) || !igual(zona, numero) || numero < 1 || numero > 60)
+    const bool norte = equal(d.falseNorthing, 0);
+    if (!equal(d.originLat, 0) || !equal(d.falseEasting, 500000) || !equal(d.escala, 0.9996) ||
+        !(norte || equal(d.falseNorthing, 10000000)) || !equal(zona, numero) || numero < 1 || numero > 60)
         return;
     auto utm = std::make_unique<TProyeccionUTM>(numero, norte);
     utm->offsets = tm->offsets;
-    Pon(std::move(utm));
+    Set(std::move(utm));
 }
 
 // Its parameters
 
 void TProyeccion::Set_Zona_UTM(const TZona& zona) {
-    if (TProyeccionVirtual* p = Propia()) p->Set_Zona_UTM(zona);
+    if (TProyeccionVirtual* p = Own()) p->Set_Zona_UTM(zona);
 }
 
 TZona TProyeccion::Get_Zona_UTM() const {
@@ -161,39 +161,39 @@ TZona TProyeccion::Get_Zona_UTM() const {
 }
 
 void TProyeccion::SetZonaOptima(const TPuntoCoord& punto) {
-    if (TProyeccionVirtual* p = Propia()) p->SetZonaOptima(punto);
+    if (TProyeccionVirtual* p = Own()) p->SetZonaOptima(punto);
 }
 
 void TProyeccion::SetUnidadMetros(bool metros) {
-    if (Get_Proyeccion() == PROY_LatLon) Propia()->SetUnidadMetros(metros);
+    if (Get_Proyeccion() == PROY_LatLon) Own()->SetUnidadMetros(metros);
 }
 
-void TProyeccion::Cambia_Offsets(const std::function<void(TOffsetsProyeccion&)>& cambia) {
-    TProyeccionVirtual* p = Propia();
+void TProyeccion::ChangeOffsets(const std::function<void(TOffsetsProyeccion&)>& cambia) {
+    TProyeccionVirtual* p = Own();
     if (!p) return;
     cambia(p->offsets);
-    p->offsets.con_offsets = p->offsets.TieneOffsets();
+    p->offsets.withOffsets = p->offsets.TieneOffsets();
 }
 
 void TProyeccion::Set_propz(double factor_z) {
-    Cambia_Offsets([=](TOffsetsProyeccion& o) { o.factor_z = static_cast<float>(factor_z); });
+    ChangeOffsets([=](TOffsetsProyeccion& o) { o.factor_z = static_cast<float>(factor_z); });
 }
 void TProyeccion::Set_unidad_z(TEnumUnidades unidad) {
-    Cambia_Offsets([=](TOffsetsProyeccion& o) { o.unidad_z = unidad; });
+    ChangeOffsets([=](TOffsetsProyeccion& o) { o.zUnit = unidad; });
 }
 void TProyeccion::Set_unidad_xy(TEnumUnidades unidad) {
-    Cambia_Offsets([=](TOffsetsProyeccion& o) { o.unidad_xy = unidad; });
+    ChangeOffsets([=](TOffsetsProyeccion& o) { o.xyUnit = unidad; });
 }
 void TProyeccion::Set_offsets(const vector3D& v) {
-    Cambia_Offsets([=](TOffsetsProyeccion& o) { o.offsets = v; });
+    ChangeOffsets([=](TOffsetsProyeccion& o) { o.offsets = v; });
 }
 
 void TProyeccion::GetParams(TParamsProy& parametros) {
-    if (TProyeccionVirtual* p = Propia()) p->GetParams(parametros, true);
+    if (TProyeccionVirtual* p = Own()) p->GetParams(parametros, true);
 }
 
 bool TProyeccion::Calculos() {
-    TProyeccionVirtual* p = Propia();
+    TProyeccionVirtual* p = Own();
     return p && p->Calculos();
 }
 

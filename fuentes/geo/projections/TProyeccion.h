@@ -35,12 +35,12 @@ public:
     int GetHandle2() const;
 
     // The definition, null when empty.
-    const TProyeccionVirtual* Definicion() const { return def_; }
-    EProyeccion Get_Proyeccion() const { return def_ ? def_->codigo : PROY_Ninguna; }
+    const TProyeccionVirtual* Definition() const { return def_; }
+    EProyeccion Get_Proyeccion() const { return def_ ? def_->codigo : PROY_None; }
     const char* Nombre_ID() const { return def_ ? def_->Nombre_ID() : ""; }
     const char* Nombre_Trad() const { return def_ ? def_->Nombre_Trad() : ""; }
     DString Descripcion() const { return def_ ? def_->Descripcion() : DString(); }
-    int Datum_Preferido() const { return def_ ? def_->datum_preferido : -1; }
+    int Datum_Preferido() const { return def_ ? def_->preferredDatum : -1; }
     bool GetUsaMetros() const;  // false only for latitude and longitude in degrees
     bool TieneOffsets() const { return def_ && def_->offsets.TieneOffsets(); }
     const TOffsetsProyeccion& Offsets() const;
@@ -108,31 +108,31 @@ public:
 
 protected:
     // A definition of the registry, which stays there: it is copied before the first change.
-    void Usa_Comun(unsigned short clave);
+    void UseShared(unsigned short clave);
 
 private:
-    void Pon(std::unique_ptr<TProyeccionVirtual> nueva);
-    void Cambia_Offsets(const std::function<void(TOffsetsProyeccion&)>& cambia);
-    TProyeccionVirtual* Propia();  // to change it; null when empty
+    void Set(std::unique_ptr<TProyeccionVirtual> nueva);
+    void ChangeOffsets(const std::function<void(TOffsetsProyeccion&)>& cambia);
+    TProyeccionVirtual* Own();  // to change it; null when empty
 
-    std::unique_ptr<TProyeccionVirtual> propia_;
-    const TProyeccionVirtual* def_ = nullptr;  // propia_, or in the registry
-    mutable std::atomic<int> clave_{0};
+    std::unique_ptr<TProyeccionVirtual> own_;
+    const TProyeccionVirtual* def_ = nullptr;  // own_, or in the registry
+    mutable std::atomic<int> key_{0};
 };
 
 // The projection behind a number that GetHandle gave.
 class TProyeccionStock : public TProyeccion {
 public:
-    explicit TProyeccionStock(unsigned short clave) { Usa_Comun(clave); }
+    explicit TProyeccionStock(unsigned short clave) { UseShared(clave); }
 };
 
-// The same projection. Unless `estricto`, degrees and metres of latitude and longitude are the same.
-bool Misma_Proy(const TProyeccion& a, const TProyeccion& b, bool estricto);
+// The same projection. Unless `strict`, degrees and metres of latitude and longitude are the same.
+bool Misma_Proy(const TProyeccion& a, const TProyeccion& b, bool strict);
 
 // The matrix that takes a rectangle from one projection and datum to another, as well as a matrix can:
 // an affine one, or one through all four corners.
 bool Crea_Matriz_Transf_Proys(const TRectIGd& r, const TProyeccion& de, int datum_de, const TProyeccion& a,
-                              int datum_a, TMatriz3& m, bool cuatro_puntos);
+                              int datum_a, TMatriz3& m, bool fourPoints);
 
 // In what exported coordinates are written; the user chooses it before an export.
 extern TProyeccion ProyeccionExport;

@@ -4,13 +4,13 @@
 #include "geo/projections/TDatosProyeccion.h"
 
 bool TOffsetsProyeccion::TieneOffsets() const {
-    return unidad_xy != UNI_Metro || unidad_z != UNI_Metro || std::fabs(factor_z - 1) > 0.001 ||
+    return xyUnit != UNI_Metre || zUnit != UNI_Metre || std::fabs(factor_z - 1) > 0.001 ||
            std::fabs(offsets.x) > 0.001 || std::fabs(offsets.y) > 0.001;
 }
 
 bool TOffsetsProyeccion::operator==(const TOffsetsProyeccion& o) const {
-    if (!con_offsets && !o.con_offsets) return true;
-    return unidad_xy == o.unidad_xy && unidad_z == o.unidad_z && std::fabs(factor_z - o.factor_z) <= 0.001 &&
+    if (!withOffsets && !o.withOffsets) return true;
+    return xyUnit == o.xyUnit && zUnit == o.zUnit && std::fabs(factor_z - o.factor_z) <= 0.001 &&
            std::fabs(offsets.x - o.offsets.x) <= 0.001 && std::fabs(offsets.y - o.offsets.y) <= 0.001;
 }
 
@@ -19,20 +19,20 @@ bool TParamProy::operator==(const TParamProy& p) const {
     switch (tipo) {
         case Angulo:
         case Real:
-            return valor && p.valor && es_latitud == p.es_latitud && std::fabs(*valor - *p.valor) <= 1e-6;
-        case Entero:
+            return valor && p.valor && isLatitude == p.isLatitude && std::fabs(*valor - *p.valor) <= 1e-6;
+        case Integer:
             return entero && p.entero && *entero == *p.entero;
         case NorteSur:
             return norte && p.norte && *norte == *p.norte;
         case Caracter:
-            return caracter && p.caracter && *caracter == *p.caracter;
+            return character && p.character && *character == *p.character;
     }
     return false;
 }
 
-void TParamsProy::Anyade_Coord(double& valor, const char* nombre, bool es_latitud) {
+void TParamsProy::Anyade_Coord(double& valor, const char* nombre, bool isLatitude) {
     TParamProy& p = Nuevo(TParamProy::Angulo, nombre);
-    p.valor = &valor, p.es_latitud = es_latitud;
+    p.valor = &valor, p.isLatitude = isLatitude;
 }
 
 void TParamsProy::Anyade_Double(double& valor, const char* nombre) {
@@ -40,13 +40,13 @@ void TParamsProy::Anyade_Double(double& valor, const char* nombre) {
 }
 
 void TParamsProy::Anyade_int(int& valor, const char* nombre, int minimo, int maximo) {
-    TParamProy& p = Nuevo(TParamProy::Entero, nombre);
+    TParamProy& p = Nuevo(TParamProy::Integer, nombre);
     p.entero = &valor, p.minimo = minimo, p.maximo = maximo;
 }
 
 void TParamsProy::Anyade_char(char& valor, const char* nombre, int minimo, int maximo) {
     TParamProy& p = Nuevo(TParamProy::Caracter, nombre);
-    p.caracter = &valor, p.minimo = minimo, p.maximo = maximo;
+    p.character = &valor, p.minimo = minimo, p.maximo = maximo;
 }
 
 void TParamsProy::Anyade_NS(bool& norte, const char* nombre) {
@@ -79,8 +79,8 @@ bool TProyeccionVirtual::Proyeccion_a_Coords(const vector3D& v, TPuntoCoordE& p,
     return true;
 }
 
-bool TProyeccionVirtual::Proyecta(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy,
-                                  int datum) const {
+bool TProyeccionVirtual::Project(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy,
+                                 int datum) const {
     bool todos = true;
     for (size_t i = 0; i < puntos.size(); i++) {
         vector3D v;
@@ -94,9 +94,9 @@ bool TProyeccionVirtual::Proyecta(std::span<const TPuntoCoord> puntos, std::span
 
 void TProyeccionVirtual::Get_Zona_UTM(TZona& zona) const { zona.numero = 0; }
 
-bool TProyeccionVirtual::LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion nuevo_codigo, DString&) {
-    codigo = nuevo_codigo;
-    nombre_id = datos.nombre;
+bool TProyeccionVirtual::LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion newCode, DString&) {
+    codigo = newCode;
+    idName = datos.nombre;
     return true;
 }
 
@@ -117,10 +117,10 @@ bool TProyeccionVirtual::ProyZona_a_Coords(const TPuntoProyZona& p, TPuntoCoordE
 
 bool TProyeccionVirtual::Get_Puntos_Comprovacion(VectorS<TPuntoGrados>& grados, VectorS<vector2D>& puntos,
                                                  int& datum) const {
-    if (datum_preferido < 0) return false;
-    datum = datum_preferido;
+    if (preferredDatum < 0) return false;
+    datum = preferredDatum;
     VectorS<DString> t;
-    puntos_comprobacion.Separa_En_Palabras(",;", t);
+    checkPoints.Separa_En_Palabras(",;", t);
     for (int i = 0; i + 4 <= t.Numero(); i += 4) {
         TPuntoGrados g;
         DString error;
@@ -134,8 +134,8 @@ bool TProyeccionVirtual::Get_Puntos_Comprovacion(VectorS<TPuntoGrados>& grados, 
 TProyeccionVirtual* TProyeccionVirtual::CreaCopia() const {
     TProyeccionVirtual* p = Crea_Copia();
     p->offsets = offsets;
-    p->offsets.con_offsets = offsets.TieneOffsets();
-    p->puntos_comprobacion = puntos_comprobacion;
+    p->offsets.withOffsets = offsets.TieneOffsets();
+    p->checkPoints = checkPoints;
     return p;
 }
 
@@ -174,7 +174,7 @@ bool TProyeccionVirtual::Verifica(DString& texto) const {
     return true;
 }
 
-bool TProyeccionVirtual::Marca_Vacios(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy) {
+bool TProyeccionVirtual::MarkEmpty(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy) {
     bool todos = true;
     for (size_t i = 0; i < puntos.size(); i++) {
         if (puntos[i].Rellenado()) continue;
@@ -184,26 +184,26 @@ bool TProyeccionVirtual::Marca_Vacios(std::span<const TPuntoCoord> puntos, std::
     return todos;
 }
 
-void TProyeccionVirtual::GuardaValores(DString& texto, std::initializer_list<double> valores) {
+void TProyeccionVirtual::SaveValues(DString& texto, std::initializer_list<double> valores) {
     for (const double v : valores) texto << v << ",";
 }
 
-bool TProyeccionVirtual::LeeValores(const TPalabrasStr& palabras, std::initializer_list<double*> valores) {
+bool TProyeccionVirtual::ReadValues(const TPalabrasStr& palabras, std::initializer_list<double*> valores) {
     if (palabras.Numero <= static_cast<int>(valores.size())) return false;
     int i = 0;
     for (double* v : valores) *v = Datof(palabras[++i]);
     return Calculos();
 }
 
-bool TProyeccionVirtual::LeeComun(const TDatosProyeccion& datos, EProyeccion nuevo_codigo, int claves,
-                                  DString& error) {
-    if (datos.claves != claves) {
+bool TProyeccionVirtual::ReadShared(const TDatosProyeccion& datos, EProyeccion newCode, int keys,
+                                    DString& error) {
+    if (datos.keys != keys) {
         error = "parameter mask error";
         return false;
     }
-    codigo = nuevo_codigo;
-    nombre_id = datos.nombre;
-    datum_preferido = datos.datum_preferido;
-    sistema_publico = true;
+    codigo = newCode;
+    idName = datos.nombre;
+    preferredDatum = datos.preferredDatum;
+    publicSystem = true;
     return true;
 }

@@ -19,11 +19,11 @@ struct TZona;
 
 // Units and shift of the projected coordinates as a map file holds them.
 struct TOffsetsProyeccion {
-    TEnumUnidades unidad_xy = UNI_Metro;
-    TEnumUnidades unidad_z = UNI_Metro;
+    TEnumUnidades xyUnit = UNI_Metre;
+    TEnumUnidades zUnit = UNI_Metre;
     vector3D offsets{0, 0, 0};  // taken off projected x and y; z isn't used
     float factor_z = 1;         // altitudes times this are projected z
-    bool con_offsets = false;   // what TieneOffsets() answered last
+    bool withOffsets = false;   // what TieneOffsets() answered last
 
     bool TieneOffsets() const;  // anything but plain metres
     bool operator==(const TOffsetsProyeccion& o) const;
@@ -31,17 +31,17 @@ struct TOffsetsProyeccion {
 
 // One parameter of a projection as a dialog edits it: it points into the definition.
 struct TParamProy {
-    enum Tipo { Angulo = 1, Real = 2, Entero = 3, NorteSur = 4, Caracter = 5 };
+    enum Tipo { Angulo = 1, Real = 2, Integer = 3, NorteSur = 4, Caracter = 5 };
 
     Tipo tipo = Real;
     double* valor = nullptr;  // Angulo, Real
     int* entero = nullptr;
     int minimo = 0, maximo = 0;  // Entero, Caracter
-    bool es_latitud = false;     // Angulo
+    bool isLatitude = false;     // Angulo
     DString nombre;
     void* control = nullptr;  // the dialog's
     bool* norte = nullptr;
-    char* caracter = nullptr;
+    char* character = nullptr;
 
     bool operator==(const TParamProy& p) const;
 };
@@ -49,7 +49,7 @@ struct TParamProy {
 class TParamsProy : public VectorP<TParamProy> {
 public:
     TParamsProy() = default;
-    void Anyade_Coord(double& valor, const char* nombre, bool es_latitud);
+    void Anyade_Coord(double& valor, const char* nombre, bool isLatitude);
     void Anyade_Double(double& valor, const char* nombre);
     void Anyade_int(int& valor, const char* nombre, int minimo, int maximo);
     void Anyade_char(char& valor, const char* nombre, int minimo, int maximo);
@@ -72,14 +72,14 @@ public:
     virtual ~TProyeccionVirtual() = default;
 
     EProyeccion codigo;
-    bool usa_metros = true;  // false: latitude and longitude in degrees
-    DString otros_nombres;   // separated by ";"
+    bool usesMetres = true;  // false: latitude and longitude in degrees
+    DString otherNames;      // separated by ";"
     DString fichero;         // the definition file, empty for built-in ones
     TOffsetsProyeccion offsets;
-    bool sistema_publico = false;  // belongs to a public grid system
-    DString puntos_comprobacion;
-    DString nombre_id;
-    int datum_preferido = -1;
+    bool publicSystem = false;  // belongs to a public grid system
+    DString checkPoints;
+    DString idName;
+    int preferredDatum = -1;
 
     // Parameters as words of a map file, each followed by ",".
     virtual void Guarda_IMP(DString&) const {}
@@ -90,10 +90,10 @@ public:
     virtual bool Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const = 0;
     virtual bool Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const = 0;
     // Many points at once. Those that have no place there become NaN, and the answer false.
-    virtual bool Proyecta(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy, int datum) const;
+    virtual bool Project(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy, int datum) const;
 
-    virtual const char* Nombre_ID() const { return nombre_id; }
-    virtual const char* Nombre_Trad() const { return nombre_id; }
+    virtual const char* Nombre_ID() const { return idName; }
+    virtual const char* Nombre_Trad() const { return idName; }
     virtual DString Descripcion() const { return Nombre_Trad(); }
     virtual void GetParams(TParamsProy&, bool) {}
     virtual bool Coords_a_Proyeccion(const TPuntoCoordE& p, vector3D& v, int datum) const;
@@ -127,10 +127,10 @@ public:
     bool Verifica(DString& texto) const;  // the self-test with the check points
 
 protected:
-    static bool Marca_Vacios(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy);  // for Proyecta
-    static void GuardaValores(DString& texto, std::initializer_list<double> valores);
+    static bool MarkEmpty(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy);  // for Proyecta
+    static void SaveValues(DString& texto, std::initializer_list<double> valores);
     // The words behind the first one; false when one is missing or the projection can't be worked out.
-    bool LeeValores(const TPalabrasStr& palabras, std::initializer_list<double*> valores);
+    bool ReadValues(const TPalabrasStr& palabras, std::initializer_list<double*> valores);
     // What all definition files have in common. False: the file hasn't just these keys.
-    bool LeeComun(const TDatosProyeccion& datos, EProyeccion codigo, int claves, DString& error);
+    bool ReadShared(const TDatosProyeccion& datos, EProyeccion codigo, int keys, DString& error);
 };

@@ -33,10 +33,10 @@ struct Method {
 template <class Definition>
 Method Usual(const char* name, Definition& d, std::vector<Parameter> further) {
     Method method{name,
-                  {{"False_Easting", &d.falso_este},
-                   {"False_Northing", &d.falso_norte},
-                   {"Central_Meridian", &d.lon_origen},
-                   {"Latitude_Of_Origin", &d.lat_origen}}};
+                  {{"False_Easting", &d.falseEasting},
+                   {"False_Northing", &d.falseNorthing},
+                   {"Central_Meridian", &d.originLon},
+                   {"Latitude_Of_Origin", &d.originLat}}};
     method.parameters.insert(method.parameters.end(), further.begin(), further.end());
     return method;
 }
@@ -50,15 +50,15 @@ Method MethodOf(TProyeccionVirtual& definition) {
         return Usual("Transverse_Mercator", d->datos, {{"Scale_Factor", &d->datos.escala}});
     if (auto* d = dynamic_cast<TProyeccionLambert_2SP*>(&definition))
         return Usual("Lambert_Conformal_Conic", *d,
-                     {{"Standard_Parallel_1", &d->paralelo1}, {"Standard_Parallel_2", &d->paralelo2}});
+                     {{"Standard_Parallel_1", &d->parallel1}, {"Standard_Parallel_2", &d->parallel2}});
     if (auto* d = dynamic_cast<TProyeccionLambert_1SP*>(&definition))
         return Usual("Lambert_Conformal_Conic", *d,
-                     {{"Standard_Parallel_1", &d->lat_origen}, {"Scale_Factor", &d->escala}});
+                     {{"Standard_Parallel_1", &d->originLat}, {"Scale_Factor", &d->escala}});
     if (auto* d = dynamic_cast<TProyeccionLambert_AzimuthalEqualArea*>(&definition))
         return Usual("Lambert_Azimuthal_Equal_Area", *d, {});
     if (auto* d = dynamic_cast<TProyeccionAlbers*>(&definition))
         return Usual("Albers", *d,
-                     {{"Standard_Parallel_1", &d->paralelo1}, {"Standard_Parallel_2", &d->paralelo2}});
+                     {{"Standard_Parallel_1", &d->parallel1}, {"Standard_Parallel_2", &d->parallel2}});
     if (auto* d = dynamic_cast<TProyeccionObliqueStereographic*>(&definition))
         return Usual("Double_Stereographic", *d, {{"Scale_Factor", &d->escala}});
     if (dynamic_cast<TProyeccionMercator*>(&definition)) {
@@ -102,13 +102,13 @@ DString Geographic(const TDatum& datum) {
 
 // The number of PARAMETER["Central_Meridian",3]; some programs call it otherwise.
 const TItemXML* Find(const TItemXML& parameters, const char* name) {
-    constexpr std::pair<const char*, const char*> Same[] = {{"Central_Meridian", "Longitude_Of_Center"},
-                                                            {"Latitude_Of_Origin", "Latitude_Of_Center"}};
+    constexpr std::pair<const char*, const char*> kSame[] = {{"Central_Meridian", "Longitude_Of_Center"},
+                                                             {"Latitude_Of_Origin", "Latitude_Of_Center"}};
     for (int i = 0; i < parameters.Numero(); i++) {
         const TItemXML& p = parameters[i];
         if (p.Nombre != "PARAMETER" || p.Numero() != 1) continue;
         if (p.Valor.Strcmpi(name) == 0) return &p[0];
-        for (const auto& [one, other] : Same)
+        for (const auto& [one, other] : kSame)
             if (std::string_view(name) == one && p.Valor.Strcmpi(other) == 0) return &p[0];
     }
     return nullptr;
@@ -120,8 +120,8 @@ DString WellKnownText(const TProyeccion& projection, int datum, DString& error) 
     const DString geographic = Geographic(Datums->Ver(datum));
     if (projection.Es_NULL() || projection.Get_Proyeccion() == PROY_LatLon) return geographic;
     DString name = projection.Nombre_ID();
-    std::unique_ptr<TProyeccionVirtual> definition(projection.Definicion()->CreaCopia());
-    if (const auto* utm = dynamic_cast<const TProyeccionUTM*>(projection.Definicion());
+    std::unique_ptr<TProyeccionVirtual> definition(projection.Definition()->CreaCopia());
+    if (const auto* utm = dynamic_cast<const TProyeccionUTM*>(projection.Definition());
         utm && utm->zona.numero > 0) {
         auto zone = std::make_unique<TProyeccionTransversalMercator>();
         zone->datos.Set_UTM(utm->zona);
@@ -142,7 +142,7 @@ DString WellKnownText(const TProyeccion& projection, int datum, DString& error) 
 }
 
 DString ProjectionOfMethod(const DString& method, const TItemXML& parameters) {
-    constexpr std::pair<const char*, const char*> Names[] = {
+    constexpr std::pair<const char*, const char*> kNames[] = {
         {"Lambert Conformal Conic", "Lambert 2SP"},
         {"Lambert Conformal Conic 2SP", "Lambert 2SP"},
         {"Lambert Conformal Conic 1SP", "Lambert 1SP"},
@@ -154,20 +154,20 @@ DString ProjectionOfMethod(const DString& method, const TItemXML& parameters) {
         {"Mercator 1SP", "Elliptical Mercator"},
         {"Hotine Oblique Mercator Azimuth Center", "Swiss Grid"}};
     const auto* known =
-        std::ranges::find_if(Names, [&](const auto& n) { return method.Strcmpi(n.first) == 0; });
-    if (known == std::end(Names)) return method;
-    const bool oneParallel = known == Names && !Find(parameters, "Standard_Parallel_2");
+        std::ranges::find_if(kNames, [&](const auto& n) { return method.Strcmpi(n.first) == 0; });
+    if (known == std::end(kNames)) return method;
+    const bool oneParallel = known == kNames && !Find(parameters, "Standard_Parallel_2");
     return oneParallel ? "Lambert 1SP" : known->second;
 }
 
 bool ReadParameters(TProyeccionVirtual& definition, const TItemXML& parameters, DString& error) {
-    constexpr double Equal = 1e-6;
+    constexpr double kEqual = 1e-6;
     const Method method = MethodOf(definition);
     for (const Parameter& p : method.parameters) {
         const TItemXML* number = Find(parameters, p.name);
         const double value = number ? number->Valor.atof() : 0;
         if (p.value && number) *p.value = value;
-        if (p.value ? number != nullptr : !number || std::fabs(value - p.fixed) < Equal) continue;
+        if (p.value ? number != nullptr : !number || std::fabs(value - p.fixed) < kEqual) continue;
         error = DString("WKT parameters needed for projection ") << definition.Nombre_ID();
         return false;
     }

@@ -4,7 +4,7 @@
 struct TTipoInvalidate {
     bool imagen = true;    // the picture of the view
     bool paneles = true;   // what the window shows around it
-    bool callado = false;  // only note the change: somebody repaints later
+    bool quietly = false;  // only note the change: somebody repaints later
 };
 
 inline constexpr TTipoInvalidate InvTodo;

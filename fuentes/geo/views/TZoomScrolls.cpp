@@ -7,17 +7,17 @@
 #include "geo/plane/TTransformacionRects.h"
 
 namespace {
-constexpr double NO_PAN = -10000;
-constexpr int SMALLEST_ZOOM_WINDOW = 40;
-constexpr double FASTEST_GLIDE = 2;     // pixels per millisecond
-constexpr double LONGEST_PAUSE = 1000;  // of the timer, in milliseconds
-constexpr double LONGEST_STEP = 300;
+constexpr double kNoPan = -10000;
+constexpr int kSmallestZoomWindow = 40;
+constexpr double kFastestGlide = 2;     // pixels per millisecond
+constexpr double kLongestPause = 1000;  // of the timer, in milliseconds
+constexpr double kLongestStep = 300;
 
-bool Bastante_Grande(const TRectIG& r) {
-    return r.Ancho() >= SMALLEST_ZOOM_WINDOW && r.Alto() >= SMALLEST_ZOOM_WINDOW;
+bool IsLargeEnough(const TRectIG& r) {
+    return r.Ancho() >= kSmallestZoomWindow && r.Alto() >= kSmallestZoomWindow;
 }
 
-double Fraccion(double part, double whole) { return whole > 0 ? std::clamp(part / whole, 0.0, 1.0) : 0; }
+double Fraction(double part, double whole) { return whole > 0 ? std::clamp(part / whole, 0.0, 1.0) : 0; }
 }  // namespace
 
 void TZoomScrolls::LButtonDown(int button, const TPointIG& p, double, TModoScrolls newMode) {
@@ -25,8 +25,8 @@ void TZoomScrolls::LButtonDown(int button, const TPointIG& p, double, TModoScrol
     inertia_active = braked = sampling = false;
     velocity = {0, 0};
     speed = 0;
-    if (button == 1) return Empieza_Dos_Dedos(p);
-    if (mode == PAN || mode == GIRO || mode == PAN_3D) {
+    if (button == 1) return StartTwoFingers(p);
+    if (mode == PAN || mode == TURN || mode == PAN_3D) {
         last_mouse = drag_start = p.vec2D();
         move_time = sample_time = GetTickCountAdvD();
         sample_point = p;
@@ -39,10 +39,10 @@ void TZoomScrolls::LButtonDown(int button, const TPointIG& p, double, TModoScrol
 bool TZoomScrolls::MouseMove(int button, const TPointIG& p, bool held, TModoScrolls newMode, bool inertial,
                              double) {
     button_down = held;
-    if (mode == DOS_DEDOS) return Mueve_Dos_Dedos(button, p);
+    if (mode == TWO_FINGERS) return MoveTwoFingers(button, p);
     mode = newMode ? newMode : default_mode;
     if (button == 1) {
-        Empieza_Dos_Dedos(p);
+        StartTwoFingers(p);
         return true;
     }
     if (!held) return false;
@@ -50,17 +50,17 @@ bool TZoomScrolls::MouseMove(int button, const TPointIG& p, bool held, TModoScro
     vector2D d = p.vec2D() - last_mouse;
     switch (mode) {
         case PAN:
-            if (drag_start.x == NO_PAN) return false;
+            if (drag_start.x == kNoPan) return false;
             last_mouse = p.vec2D();
             move_time = GetTickCountAdvD();
             if (inertial && !braked) {  // the timer moves the view
-                if (!inertia_active) Empieza_Inercia(move_time);
+                if (!inertia_active) StartInertia(move_time);
                 return false;
             }
-            Mueve_Imagen(d);
+            MovePicture(d);
             Realizando_Panning2(d, true, nullptr);
             break;
-        case GIRO:
+        case TURN:
             last_mouse = p.vec2D();
             Realizando_GirosA(d, false);
             break;
@@ -75,10 +75,10 @@ bool TZoomScrolls::MouseMove(int button, const TPointIG& p, bool held, TModoScro
         case ZOOM:
             zoom_rect = {anchor, p};
             if (show_zoom_rect) {
-                Borra_Goma();
-                Pinta_Goma(zoom_rect, TColoresIG::Black, 1, false);
+                EraseRubberBand();
+                PaintRubberBand(zoom_rect, TColoresIG::Black, 1, false);
             }
-            Realizando_Zoom_Window(zoom_rect, Bastante_Grande(zoom_rect));
+            Realizando_Zoom_Window(zoom_rect, IsLargeEnough(zoom_rect));
             return true;
         default:
             return false;
@@ -93,37 +93,37 @@ bool TZoomScrolls::LButtonUp(int, const TPointIG& p, int tolerance, bool inertia
         case PAN: {
             vector2D start = drag_start, d = p.vec2D() - last_mouse;
             if (inertia_active && !braked) {  // the timer ends it
-                drag_start.x = NO_PAN;
+                drag_start.x = kNoPan;
                 return false;
             }
-            if (start.x == NO_PAN) return false;
+            if (start.x == kNoPan) return false;
             if (d.norma2() > 0) {
                 pan_offset = pan_offset - d;
                 Actualiza_Scrolls();
             }
             bool click = std::fabs(p.x - start.x) <= tolerance && std::fabs(p.y - start.y) <= tolerance;
             if (!click && inertial && !braked && speed > 0.1) {
-                Empieza_Inercia(GetTickCountAdvD());
+                StartInertia(GetTickCountAdvD());
                 Calcula_Deceleracion();
             } else {
                 Realizado_Panning(!click);
             }
-            drag_start.x = NO_PAN;
+            drag_start.x = kNoPan;
             return !click;
         }
-        case DOS_DEDOS:
-            mode = NADA;
+        case TWO_FINGERS:
+            mode = NONE;
             Realizado_Panning(true);
             return true;
         case ZOOM: {
-            Borra_Goma();
+            EraseRubberBand();
             TRectIG r(anchor, p);
             bool zoomed = ZoomWindow(r, true, true, nullptr, true);
             Realizado_Zoom_Ventana(zoomed);
             return zoomed;
         }
         case SELECT:
-            Borra_Goma();
+            EraseRubberBand();
             selection_rect = {anchor, p};
             Realizado_Select(selection_rect, p);
             return false;
@@ -138,13 +138,13 @@ void TZoomScrolls::GetMouseStateNOW(bool& held, TPointIG& p, double& time) const
     time = move_time;
 }
 
-void TZoomScrolls::Empieza_Dos_Dedos(const TPointIG& p) {
-    mode = DOS_DEDOS;
+void TZoomScrolls::StartTwoFingers(const TPointIG& p) {
+    mode = TWO_FINGERS;
     touch_a = last_mouse;
     touch_b = p.vec2D();
 }
 
-bool TZoomScrolls::Mueve_Dos_Dedos(int button, const TPointIG& p) {
+bool TZoomScrolls::MoveTwoFingers(int button, const TPointIG& p) {
     vector2D oldArm = touch_b - touch_a, oldMiddle = (touch_a + touch_b) / 2;
     (button == 1 ? touch_b : touch_a) = p.vec2D();
     vector2D arm = touch_b - touch_a, middle = (touch_a + touch_b) / 2;
@@ -159,7 +159,7 @@ bool TZoomScrolls::Mueve_Dos_Dedos(int button, const TPointIG& p) {
 bool TZoomScrolls::ZoomWindow(TRectIG& r, bool demandMinimum, bool animate, const TTipoInvalidate* kind,
                               bool saveView) {
     Obten_Tamanyo_Viewport();
-    if (demandMinimum && !Bastante_Grande(r)) return false;
+    if (demandMinimum && !IsLargeEnough(r)) return false;
     if (viewport.Ancho() < 1 || viewport.Alto() < 1) return false;
     r.Crece_Copiando_Aspecto(viewport);
     if (r.Ancho() <= 1) return false;
@@ -188,19 +188,19 @@ void TZoomScrolls::ZoomProp(float k, const TPointIG* p, bool saveView) {
     PosicionaP({view_center, 0}, nullptr, -1, nullptr);
 }
 
-void TZoomScrolls::Mueve_Imagen(const vector2D& step) {
+void TZoomScrolls::MovePicture(const vector2D& step) {
     pan_offset = pan_offset - step;
     image_extent.Desplaza(TPointIG(step));
 }
 
-void TZoomScrolls::Panea(const vector2D& step) {
+void TZoomScrolls::Pan(const vector2D& step) {
     Realizando_Panning2(step, true, nullptr);
     Realizado_Panning(true);
     pan_offset = pan_offset - step;
 }
 
 void TZoomScrolls::Desplaza(const TPointIG& d) {
-    Panea(d.vec2D());
+    Pan(d.vec2D());
     Actualiza_Scrolls();
 }
 
@@ -226,7 +226,7 @@ void TZoomScrolls::Tecla_Right(double fraction) {
 
 void TZoomScrolls::Panning_a_Punt_Central(const TPointIG& p) {
     Obten_Tamanyo_Viewport();
-    Panea(vector2D(viewport.Ancho() * 0.5, viewport.Alto() * 0.5) - p.vec2D());
+    Pan(vector2D(viewport.Ancho() * 0.5, viewport.Alto() * 0.5) - p.vec2D());
     Actualiza_Scrolls();
 }
 
@@ -235,7 +235,7 @@ void TZoomScrolls::MovidoScrollH(double position) {
     int hidden = TruncInt(std::max(0, image_extent.Ancho() - viewport.Ancho()) * position);
     vector2D step(-double(image_extent.left) - hidden, 0);
     image_extent.Desplaza(TPointIG(step));
-    Panea(step);
+    Pan(step);
 }
 
 void TZoomScrolls::MovidoScrollV(double position) {
@@ -243,7 +243,7 @@ void TZoomScrolls::MovidoScrollV(double position) {
     int hidden = TruncInt(std::max(0, image_extent.Alto() - viewport.Alto()) * position);
     vector2D step(0, double(viewport.top) - image_extent.top - hidden);
     image_extent.Desplaza(TPointIG(step));
-    Panea(step);
+    Pan(step);
 }
 
 void TZoomScrolls::Actualiza_Scrolls() {
@@ -251,8 +251,8 @@ void TZoomScrolls::Actualiza_Scrolls() {
     Obten_Tamanyo_Viewport();
     double width = image_extent.Ancho(), height = image_extent.Alto();
     if (height <= 0) return;
-    double v = Fraccion(double(viewport.top) - image_extent.top, height - viewport.Alto());
-    double h = Fraccion(double(viewport.left) - image_extent.left, width - viewport.Ancho());
+    double v = Fraction(double(viewport.top) - image_extent.top, height - viewport.Alto());
+    double h = Fraction(double(viewport.left) - image_extent.left, width - viewport.Ancho());
     double vPage = viewport.Alto() / height, hPage = viewport.Ancho() / std::max(width, 1e-6);
     updating_scrolls = true;
     if (scroll_callback) scroll_callback(float(h), float(hPage), float(v), float(vPage));
@@ -277,12 +277,12 @@ void TZoomScrolls::ActivaPanningInercial(int, double, const vector2D&) {
     Calcula_Deceleracion();
 }
 
-void TZoomScrolls::Empieza_Inercia(double now) {
+void TZoomScrolls::StartInertia(double now) {
     step_time = now;
     inertia_active = true;
 }
 
-void TZoomScrolls::Acaba_Inercia() {
+void TZoomScrolls::EndInertia() {
     inertia_active = false;
     velocity = {0, 0};
     speed = 0;
@@ -292,15 +292,15 @@ void TZoomScrolls::Acaba_Inercia() {
 void TZoomScrolls::Calcula_Deceleracion() {
     if (speed <= 0) return;
     vector2D direction = velocity / speed;
-    if (speed > FASTEST_GLIDE) {
-        velocity = direction * FASTEST_GLIDE;
-        speed = FASTEST_GLIDE;
+    if (speed > kFastestGlide) {
+        velocity = direction * kFastestGlide;
+        speed = kFastestGlide;
     }
     decel = direction * (-(4 * GeoHooks.Friction_Inertial_Panning + 200) * 0.000001);
 }
 
 // How fast the mouse drags the view, while the button is held and once after.
-void TZoomScrolls::Mide_Velocidad(double minInterval) {
+void TZoomScrolls::MeasureSpeed(double minInterval) {
     vector2D d = (TPointIG(last_mouse) - sample_point).vec2D();
     double interval = std::max(move_time - sample_time, minInterval);
     sample_point = TPointIG(last_mouse);
@@ -328,18 +328,18 @@ void TZoomScrolls::Mide_Velocidad(double minInterval) {
 
 void TZoomScrolls::TimerPanningInercia(double now, double minInterval) {
     if (!inertia_active) return;
-    if (button_down || sampling) Mide_Velocidad(minInterval);
+    if (button_down || sampling) MeasureSpeed(minInterval);
     double elapsed = now - step_time;
     if (braked || elapsed < 1) return;
-    if (elapsed > LONGEST_PAUSE) return Acaba_Inercia();
-    elapsed = std::min(elapsed, LONGEST_STEP);
+    if (elapsed > kLongestPause) return EndInertia();
+    elapsed = std::min(elapsed, kLongestStep);
 
     vector2D before = velocity;
     velocity = velocity + decel * elapsed;
     speed = velocity.norma();
-    if (before * velocity < 0.00001) return Acaba_Inercia();  // stands still, or would turn back
+    if (before * velocity < 0.00001) return EndInertia();  // stands still, or would turn back
     vector2D step = velocity * elapsed;
-    Mueve_Imagen(step);
+    MovePicture(step);
     TTipoInvalidate silent{false, false, true};
     Realizando_Panning2(step, false, &silent);
     Actualiza_Scrolls();
@@ -361,6 +361,6 @@ void TZoomScrolls::Calcula_Rect_Minatura(const TRectIG& box, TRectIG& fitted, TR
 
 void TZoomScrolls::Pinta_Elementos_ZoomScrooll(TColorIG color) {
     if (!button_down || default_mode != ZOOM) return;
-    bool large = Bastante_Grande(zoom_rect);
-    Pinta_Goma(zoom_rect, color, large ? 2 : 1, large);
+    bool large = IsLargeEnough(zoom_rect);
+    PaintRubberBand(zoom_rect, color, large ? 2 : 1, large);
 }

@@ -14,7 +14,7 @@
 class TZoomScrolls {
 public:
     using TModoScrolls = int;  // what the mouse does
-    enum : int { NADA = 0, ZOOM = 1, PAN = 2, SELECT = 3, GIRO = 5, PAN_3D = 6, DOS_DEDOS = 7 };
+    enum : int { NONE = 0, ZOOM = 1, PAN = 2, SELECT = 3, TURN = 5, PAN_3D = 6, TWO_FINGERS = 7 };
 
     virtual ~TZoomScrolls() = default;
 
@@ -83,15 +83,15 @@ public:
     virtual void PosicionaP(const vector3D&, const TPointIG*, float /*scale*/, const TTipoInvalidate*) {}
     // Draw a rubber band over the picture, with a light blue veil (alpha 51) inside where the context
     // can, and take it away (IDC::Borra_Over1).
-    virtual void Pinta_Goma(const TRectIG&, TColorIG, int /*width*/, bool /*veil*/) = 0;
-    virtual void Borra_Goma() = 0;
+    virtual void PaintRubberBand(const TRectIG&, TColorIG, int /*width*/, bool /*veil*/) = 0;
+    virtual void EraseRubberBand() = 0;
 
     TRectIG image_extent;  // where the whole picture lies
     TRectIG viewport;      // the part of the window that shows it
     vector2D view_center{0, 0};
     TRectIG selection_rect, zoom_rect;
     vector2D pan_offset{0, 0};  // less each pan
-    TModoScrolls default_mode = NADA, mode = NADA;
+    TModoScrolls default_mode = NONE, mode = NONE;
     bool show_zoom_rect = false;
     bool button_down = false;
     bool inertia_active = false;
@@ -101,14 +101,14 @@ public:
     std::function<void(float, float, float, float)> scroll_callback;
 
 private:
-    void Empieza_Dos_Dedos(const TPointIG& p);
-    bool Mueve_Dos_Dedos(int button, const TPointIG& p);
-    void Empieza_Inercia(double now);
-    void Acaba_Inercia();
-    void Mide_Velocidad(double minInterval);
+    void StartTwoFingers(const TPointIG& p);
+    bool MoveTwoFingers(int button, const TPointIG& p);
+    void StartInertia(double now);
+    void EndInertia();
+    void MeasureSpeed(double minInterval);
     void Calcula_Deceleracion();
-    void Panea(const vector2D& step);
-    void Mueve_Imagen(const vector2D& step);
+    void Pan(const vector2D& step);
+    void MovePicture(const vector2D& step);
 
     vector2D touch_a, touch_b;  // the two fingers
     TPointIG anchor;            // where a zoom window or a selection began

@@ -12,7 +12,7 @@ using Creator = TIndiceGeoCodesMPVFCreator;
 namespace {
 
 // Each language of the program, and what the sources call it.
-constexpr std::array<std::string_view, 3> Languages[] = {
+constexpr std::array<std::string_view, 3> kLanguages[] = {
     {"en", "eng"},        {"es", "spa"}, {"fr", "fra", "fre"}, {"it", "ita"},
     {"de", "deu", "ger"}, {"ja", "jpn"}, {"pt", "por"},        {"pl", "pol"},
     {"ca", "cat"},        {"ar", "ara"}, {"eu", "eus", "bak"}, {"zh", "zho", "chi"},
@@ -62,7 +62,7 @@ std::string ComparisonName(DString name) {
 
 bool Creator::LangCodeConversion(DString& code) {
     code.A_Minusculas();
-    for (const auto& names : Languages)
+    for (const auto& names : kLanguages)
         if (code.strlen() && std::ranges::count(names, code.Vista())) return code = names[0].data(), true;
     return false;
 }
@@ -90,7 +90,7 @@ bool Creator::CreateAdministrativeTree(TMonitorProc&, TMapaVectorial* map) {
 bool Creator::Lee_Arbol_Admin_Xml(const TStringNomFitx& file) {
     TItemXML top;
     if (DString error; !TGestorXML().Lee(file, top, error)) {
-        Warning_VarnoGPS(SourceWarning, error, 1);
+        Warning_VarnoGPS(kSourceWarning, error, 1);
         return false;
     }
     for (int i = 0; i < top.Numero(); i++)
@@ -101,14 +101,14 @@ bool Creator::Lee_Arbol_Admin_Xml(const TStringNomFitx& file) {
 }
 
 void Creator::Lee_Item_XML(const TItemXML& item, TAreaAdmin_CRT& parent, size_t depth) {
-    constexpr int utf8 = 65001;
+    constexpr int kUtf8 = 65001;
     for (int i = 0; i < item.Numero(); i++) {
         if (item[i].Nombre != "Area") continue;
         if (depth >= state_->categories.size())
             throw std::runtime_error(std::string("There is no Category for the Area ") + item[i]["name"]);
         AreaDescription area;
         area.code = item[i]["id"];
-        area.name = InPage(item[i]["name"], utf8);
+        area.name = InPage(item[i]["name"], kUtf8);
         area.level = state_->categories[depth].level;
         Lee_Item_XML(item[i], AddChild(parent, area), depth + 1);
     }

@@ -17,7 +17,7 @@ struct TIndiceGeoCodesMPVFCreator::State {
     // The words before or behind the names of streets, each once.
     class TypeList {
     public:
-        int16_t BuscaTipoAdd(std::string_view text);
+        int16_t FindOrAddType(std::string_view text);
         std::vector<std::string> texts;
 
     private:
@@ -43,7 +43,7 @@ struct TIndiceGeoCodesMPVFCreator::State {
         TTramoCalle_v2 segment;
         TRectCoordf extent;
     };
-    static constexpr size_t MostWaiting = 1 << 18;
+    static constexpr size_t kMostWaiting = 1 << 18;
     std::vector<WaitingPiece> waiting;
     std::string waitingNames;  // each with its zero
 

@@ -11,16 +11,16 @@ using namespace addressindex;
 
 namespace {
 
-constexpr size_t LongestName = 63, SpareNameBytes = 10, StreetAlignment = 8, PostcodeAlignment = 4;
-constexpr size_t UsualGroupSize = 262144;
-constexpr double GroupTolerance = 1.2;
-constexpr int ExtendedAreasWarning = 26002;
+constexpr size_t kLongestName = 63, kSpareNameBytes = 10, kStreetAlignment = 8, kPostcodeAlignment = 4;
+constexpr size_t kUsualGroupSize = 262144;
+constexpr double kGroupTolerance = 1.2;
+constexpr int kExtendedAreasWarning = 26002;
 
 // Never within a letter.
 std::string_view Cut(std::string_view text, size_t most, int codepage) {
     if (text.size() <= most) return text;
     for (size_t kept = 0;;) {
-        const size_t letter = TCodePageHelper::Bytes_Caracter(&text[kept], int(text.size() - kept), codepage);
+        const size_t letter = TCodePageHelper::CharacterBytes(&text[kept], int(text.size() - kept), codepage);
         if (kept + letter > most) return text.substr(0, kept);
         kept += letter;
     }
@@ -31,14 +31,14 @@ size_t Padded(size_t length, size_t alignment) { return (length / alignment + 1)
 
 std::string Compressed(std::string_view bytes) {
     int size;
-    const TBuferFitx stored = Enzipa_MEM_MEM(bytes.data(), int(bytes.size()), size);
+    const FileBuffer stored = Enzipa_MEM_MEM(bytes.data(), int(bytes.size()), size);
     if (!stored) throw std::runtime_error("The address index could not be compressed");
     return {reinterpret_cast<const char*>(stored.get()), size_t(size)};
 }
 
 // Rounded outwards, as the reader will compute it.
 void Quantise(float low, float high, float origin, float end, uint16_t& lowSteps, uint16_t& highSteps) {
-    const float step = (end - origin) / RectangleSteps;
+    const float step = (end - origin) / kRectangleSteps;
     const auto steps = [&](float edge) {
         return step > 0 ? std::clamp(int((edge - origin) / step), 0, UINT16_MAX) : 0;
     };
@@ -100,17 +100,17 @@ private:
 void Compiler::ListAreas(const TAreaAdmin_CRT& area, int parent) {
     const int number = int(areas_.size());
     areas_.push_back({&area, parent, parent > 0 ? areas_[parent].top : number,
-                      Cut(area.name.Vista(), LongestName, in_.codepage), area.rect});
+                      Cut(area.name.Vista(), kLongestName, in_.codepage), area.rect});
     areas_[number].rect.Incrementa(area.streetExtent);
     for (const TAreaAdmin_CRT& child : area.children) ListAreas(child, number);
     if (parent >= 0) areas_[parent].rect.Incrementa(areas_[number].rect);
 }
 
 void Compiler::CheckAreaCount() const {
-    if (std::ssize(areas_) >= (in_.version >= WithPostcodes ? MostAreas : ExtendedAreas))
+    if (std::ssize(areas_) >= (in_.version >= WithPostcodes ? kMostAreas : kExtendedAreas))
         throw std::runtime_error("Error Saving Geocode Areas. More areas than alloud");
-    if (areas_.size() >= ExtendedAreas)
-        Warning_VarnoGPS(ExtendedAreasWarning, DString("Using extended areas ") << areas_.size(), 1);
+    if (areas_.size() >= kExtendedAreas)
+        Warning_VarnoGPS(kExtendedAreasWarning, DString("Using extended areas ") << areas_.size(), 1);
 }
 
 // ---- Streets
@@ -120,7 +120,7 @@ void Compiler::Exporta(const StreetName& name, const TCalle_CRT& street, const A
     DistinctSegments(street, segments);
     const size_t segmentSize = TTramoCalle_v2::StoredSize(in_.version), start = streets_.bytes.size();
     const size_t size =
-        sizeof(StreetHead) + segments.size() * segmentSize + Padded(name.bare.size(), StreetAlignment);
+        sizeof(StreetHead) + segments.size() * segmentSize + Padded(name.bare.size(), kStreetAlignment);
     if (size > UINT16_MAX) throw std::runtime_error("Too big street: " + name.bare);
     if (start + size > INT32_MAX) throw std::runtime_error("The streets of a map may not exceed 2 GB");
     streets_ << StreetHead{uint16_t(size), uint16_t(segments.size()), path, name.prefix, name.suffix};
@@ -139,8 +139,8 @@ void Compiler::Rellena_Calles() {
 
 void Compiler::GroupStreets() {
     const std::string& data = streets_.bytes;
-    const size_t planned = data.size() / UsualGroupSize + 1,
-                 target = size_t(double(data.size() / planned) * GroupTolerance);
+    const size_t planned = data.size() / kUsualGroupSize + 1,
+                 target = size_t(double(data.size() / planned) * kGroupTolerance);
     groups_.emplace_back();
     for (size_t offset = 0; offset < data.size();) {
         StreetHead head;
@@ -177,12 +177,12 @@ void Compiler::WriteStreets() {
 // ---- The other parts, in the order of the file
 
 void Compiler::WriteHead() {
-    constexpr uint8_t reservedBytes = 4;
+    constexpr uint8_t kReservedBytes = 4;
     out_ << in_.version;
-    if (in_.version >= WithCompressionMode) out_ << UsualCompression;
+    if (in_.version >= WithCompressionMode) out_ << kUsualCompression;
     out_ << uint32_t(sizeof(TTramoCalle_v2)) << uint32_t(sizeof(TGrupoCalles))
          << uint32_t(in_.version >= WithPostcodes ? sizeof(TAreaAdmin_CMP_v2) : sizeof(TAreaAdmin_CMP_v1))
-         << reservedBytes << std::string(reservedBytes, '\0') << int32_t(in_.prefixes.size());
+         << kReservedBytes << std::string(kReservedBytes, '\0') << int32_t(in_.prefixes.size());
     if (in_.version >= WithSuffixes) out_ << int32_t(in_.suffixes.size());
     out_ << int32_t(areas_.size()) << int32_t(figures_.streets) << int32_t(groups_.size()) << streets_.Size();
 }
@@ -208,7 +208,7 @@ void Compiler::Guarda_Areas_v1() {
                                  int16_t(area.source->level),
                                  uint16_t(area.parent),
                                  {area.rect.w, area.rect.s, area.rect.e, area.rect.n}};
-        area.name.copy(record.name.data(), LongestName);
+        area.name.copy(record.name.data(), kLongestName);
         area.source->code.Vista().copy(record.code.data(), record.code.size() - 1);
         out_ << record;
     }
@@ -222,8 +222,8 @@ void Compiler::Guarda_Areas_v2() {
     std::string names;
     for (const Area& area : areas_) {
         Record record{uint32_t(names.size()), int8_t(area.source->level), 0, uint16_t(area.parent), {}};
-        if (areas_.size() >= ExtendedAreas)
-            record.flags = area.parent >> Record::ParentBitsShift & Record::ParentBitsMask;
+        if (areas_.size() >= kExtendedAreas)
+            record.flags = area.parent >> Record::kParentBitsShift & Record::kParentBitsMask;
         if (auto& [west, south, east, north] = record.rect; area.rect.Lleno()) {
             Quantise(area.rect.w, area.rect.e, bounds.w, bounds.e, west, east);
             Quantise(area.rect.s, area.rect.n, bounds.s, bounds.n, south, north);
@@ -231,7 +231,7 @@ void Compiler::Guarda_Areas_v2() {
         records.push_back(record);
         names.append(area.name).push_back('\0');
     }
-    names.append(SpareNameBytes, '\0');
+    names.append(kSpareNameBytes, '\0');
     figures_.namesSize = std::ssize(names);
     out_ << int32_t(names.size()) << bounds;
     if (in_.version >= WithCompressedTables) out_ << int32_t((names = Compressed(names)).size());
@@ -248,7 +248,7 @@ void Compiler::Crea_IndexAreas() {
         const Area& area = areas_[number];
         if (area.name.empty()) continue;
         const std::string head = Normalised(areas_[area.top].name, in_.codepage) +
-                                 (area.source->level < CityLevel ? RegionSeparator : CitySeparator);
+                                 (area.source->level < CityLevel ? kRegionSeparator : kCitySeparator);
         if (in_.postcodesAsNames)
             for (const auto& [postcode, metres] : area.source->postcodes)
                 tree.add(head, Normalised(postcode, in_.codepage), number);
@@ -264,12 +264,12 @@ void Compiler::Crea_IndexAreas() {
 
 void Compiler::Guarda_Zips() {
     std::vector<std::tuple<int, double, std::string_view>> postcodes;  // area, distance and text
-    size_t width = PostcodeAlignment;
+    size_t width = kPostcodeAlignment;
     for (int area = 0; area < std::ssize(areas_); area++)
         for (const auto& [text, metres] : areas_[area].source->postcodes) {
             if (in_.version >= WithCompressedTables || area <= UINT16_MAX)
                 postcodes.emplace_back(area, metres, text);
-            width = std::max(width, Padded(text.size(), PostcodeAlignment));
+            width = std::max(width, Padded(text.size(), kPostcodeAlignment));
         }
     std::ranges::sort(postcodes);
     out_ << int32_t(postcodes.size()) << uint32_t(width);
@@ -290,7 +290,7 @@ void Compiler::Guarda_Zips() {
     if (compressed) {
         TEncoderPacketBits bits;
         int size;
-        const TBuferFitx packed = (bits << series).EndDynamic(size);
+        const FileBuffer packed = (bits << series).EndDynamic(size);
         areas.bytes.assign(packed.get(), packed.get() + size);
         out_ << size;
     }

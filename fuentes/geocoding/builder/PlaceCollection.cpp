@@ -8,7 +8,7 @@
 using namespace addressindex;
 
 namespace {
-constexpr int ManyBranches = 32768, ManyBranchesWarning = 26001, HeadSize = 16;
+constexpr int kManyBranches = 32768, kManyBranchesWarning = 26001, kHeadSize = 16;
 }
 
 void PlaceCollection::AddPOI(std::string name, int category, const TPuntoCoord& position) {
@@ -22,7 +22,7 @@ void PlaceCollection::AddPOI(std::string name, int category, const TPuntoCoord& 
 
 auto PlaceCollection::Serialize(long long position, const TRectCoordi& rect, bool packed) const -> Section {
     const PoiGrid grid = PoiGrid::CalculaBitsCoordenada(rect);
-    const std::string noCategory(withCategories ? CategoryDigits : 0, '0');
+    const std::string noCategory(withCategories ? kCategoryDigits : 0, '0');
     Section section;
     TernarySearchTree tree(POIIdx);
     TPOI poi;
@@ -32,11 +32,11 @@ auto PlaceCollection::Serialize(long long position, const TRectCoordi& rect, boo
             return !rect.Rect_Contacto({p.lon, p.lat, p.lon, p.lat});
         });
         if (poi.points.empty()) continue;
-        if (poi.points.size() > ManyBranches)
+        if (poi.points.size() > kManyBranches)
             Warning_VarnoGPS(
-                ManyBranchesWarning,
+                kManyBranchesWarning,
                 DString("El poi ") << poi.name.c_str() << " tiene " << poi.points.size() << " elementos", 1);
-        const long long record = position + HeadSize + std::ssize(section.records);
+        const long long record = position + kHeadSize + std::ssize(section.records);
         if (record >> POIIdx.BitsSize)
             throw std::runtime_error("The places must lie within the first 1 GB of a map");
         poi.Serialize(section.records, grid);
@@ -44,12 +44,12 @@ auto PlaceCollection::Serialize(long long position, const TRectCoordi& rect, boo
             tree.add(place.category.empty() ? noCategory : place.category, words, int(record));
         });
     }
-    const long long treePosition = position + HeadSize + std::ssize(section.records);
-    if (treePosition > INT32_MAX - HeadSize)
+    const long long treePosition = position + kHeadSize + std::ssize(section.records);
+    if (treePosition > INT32_MAX - kHeadSize)
         throw std::runtime_error("The places must lie within the first 2 GB of a map");
     section.tree = tree.Serialize(treePosition, packed);
     SectionBytes head;
-    head << int32_t(treePosition) << uint8_t(withCategories ? PoiKeysHaveCategory : 0) << grid.lonBits
+    head << int32_t(treePosition) << uint8_t(withCategories ? kPoiKeysHaveCategory : 0) << grid.lonBits
          << grid.latBits << grid.shift << grid.lon << grid.lat;
     section.head = std::move(head.bytes);
     return section;

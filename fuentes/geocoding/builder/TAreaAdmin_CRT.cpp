@@ -42,9 +42,9 @@ void TAreaAdmin_CRT::Anyade_Tramo(StreetName name, const TTramoCalle_v2& segment
         street = streets.emplace_hint(street, std::move(name), TCalle_CRT());
     const bool numbered =
         std::ranges::any_of(segment.sides, [](auto side) { return side.first > 0 || side.last > 0; });
-    constexpr size_t usualPieces = 4;
+    constexpr size_t kUsualPieces = 4;
     std::vector<TTramoCalle_v2>& segments = street->second.segments;
-    segments.reserve(usualPieces);
+    segments.reserve(kUsualPieces);
     if (numbered || segments.empty()) segments.push_back(segment);
     streetExtent.Incrementa(extent);
 }
@@ -79,9 +79,9 @@ bool TAreaAdmin_CRT::IsWithin(const TAreaAdmin_CRT& area) const {
 }
 
 bool TAreaAdmin_CRT::IsNQExceptcionNQ() const {
-    constexpr std::pair<long long, const char*> greatCities[] = {
+    constexpr std::pair<long long, const char*> kGreatCities[] = {
         {20337454, "LONDON"}, {20292413, "EDINBURGH"}, {20207798, "BRUSSEL"}, {20207798, "BRUXELLES"}};
-    return level == addressindex::CityLevel - 1 && std::ranges::any_of(greatCities, [&](const auto& city) {
+    return level == addressindex::CityLevel - 1 && std::ranges::any_of(kGreatCities, [&](const auto& city) {
                return id == city.first && name == city.second;
            });
 }

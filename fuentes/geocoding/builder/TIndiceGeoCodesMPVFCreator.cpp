@@ -13,8 +13,8 @@ using Creator = TIndiceGeoCodesMPVFCreator;
 
 namespace {
 
-constexpr double UnknownDistance = 10000;  // of a postcode from the centre of its area
-constexpr int LowestCategory = 0x1000, HighestCategory = 0xFFFF;
+constexpr double kUnknownDistance = 10000;  // of a postcode from the centre of its area
+constexpr int kLowestCategory = 0x1000, kHighestCategory = 0xFFFF;
 
 TAreaAdmin_CRT* TownOf(TAreaAdmin_CRT* area) {
     while (area && area->level > CityLevel) area = area->parent;
@@ -57,8 +57,8 @@ Creator::TIndiceGeoCodesMPVFCreator(TRedMapa* roads, int sourceCodepage, int cod
 Creator::~TIndiceGeoCodesMPVFCreator() = default;
 
 int Creator::GetVersion(int mapVersion) {
-    constexpr int lastPlannedMap = 35;
-    if (mapVersion < mpvf::WithIds || mapVersion > lastPlannedMap) return WithSuffixes;
+    constexpr int kLastPlannedMap = 35;
+    if (mapVersion < mpvf::WithIds || mapVersion > kLastPlannedMap) return WithSuffixes;
     return std::min<int>(WithPostcodes + mapVersion - mpvf::WithIds, Newest);
 }
 
@@ -72,7 +72,7 @@ DString Creator::InIndexPage(const DString& text) const {
 
 // ---- Streets
 
-int16_t Creator::State::TypeList::BuscaTipoAdd(std::string_view text) {
+int16_t Creator::State::TypeList::FindOrAddType(std::string_view text) {
     const auto [known, isNew] = numbers_.try_emplace(std::string(text), int16_t(texts.size()));
     if (isNew) texts.emplace_back(text);
     if (texts.size() > INT16_MAX) throw std::runtime_error("A map may not have more than 32767 street types");
@@ -109,20 +109,20 @@ bool Creator::AddToTowns(const StreetPiece& piece, TAreaAdmin_CRT* first, TAreaA
 
     State& state = *state_;
     state.waiting.push_back({first, state.waitingNames.size(),
-                             state.prefixes.BuscaTipoAdd(InIndexPage(piece.prefix).Vista()),
-                             state.suffixes.BuscaTipoAdd(suffix.Vista()), piece.segment, piece.extent});
+                             state.prefixes.FindOrAddType(InIndexPage(piece.prefix).Vista()),
+                             state.suffixes.FindOrAddType(suffix.Vista()), piece.segment, piece.extent});
     state.waitingNames.append(InIndexPage(piece.name).Vista()).push_back('\0');
     if (second != first && state.flags & StreetsInBothAreas) {
         state.waiting.push_back(state.waiting.back());
         state.waiting.back().town = second;
     }
-    if (state.waiting.size() >= State::MostWaiting) HandOverStreets();
+    if (state.waiting.size() >= State::kMostWaiting) HandOverStreets();
 
     const auto addPostcode = [&](TAreaAdmin_CRT& town, const DString& postcode) {
         if (!postcode.strlen()) return;
         const bool placed = town.rect.Lleno() && piece.extent.Lleno();
         town.Anyade_Zip(InIndexPage(postcode),
-                        placed ? Distancia(town.rect.Centro(), piece.extent.Centro()) : UnknownDistance);
+                        placed ? Distancia(town.rect.Centro(), piece.extent.Centro()) : kUnknownDistance);
     };
     addPostcode(*first, piece.firstPostcode);
     if (second != first && piece.secondPostcode != piece.firstPostcode)
@@ -155,17 +155,17 @@ void Creator::AddPOI(const DString& name, int category, const TPuntoCoord& posit
 void Creator::AddPOIs(TMapa& map, TMonitorProc& monitor, bool byLayer) {
     const TMapaVectorial* vectors = map.GetMapaVectorialEd();
     if (!vectors) return;
-    monitor.Detalle = "Generando el indice de POI's";
+    monitor.Detail = "Generando el indice de POI's";
     monitor.Start(vectors->Numero());
     for (const TPolilineaCoords& feature : vectors->features.lineas) {
         monitor.Incre();
         if (feature.tipo != POLIL__PUNTO || !feature.nombre.strlen() || feature.Vertices().empty()) continue;
-        if (byLayer && (feature.capa_id < LowestCategory || feature.capa_id > HighestCategory))
+        if (byLayer && (feature.capa_id < kLowestCategory || feature.capa_id > kHighestCategory))
             throw std::runtime_error("POI con capa incorrecta. 0x1000 <= layerid <= 0x4000 " +
                                      std::to_string(feature.capa_id));
         AddPOI(feature.nombre, byLayer ? feature.capa_id : -1, feature.Vertices().back());
     }
-    monitor.Detalle = "";
+    monitor.Detail = "";
 }
 
 // ---- Compiling and writing

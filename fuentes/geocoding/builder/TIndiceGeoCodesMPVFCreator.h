@@ -99,7 +99,7 @@ public:
 protected:
     std::vector<LocalizedNameList> Countries() override;
 
-    static constexpr int SourceWarning = 12001;
+    static constexpr int kSourceWarning = 12001;
     const int sourceCodepage_;
 
 private:

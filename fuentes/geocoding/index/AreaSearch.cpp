@@ -33,7 +33,7 @@ void AddressSearch::SearchAreaTree(std::string_view typed, SearchData& search) {
     else if (areas.Has(0))
         for (const int country : areas.Children(0)) countries.insert(Normalised(areas.Name(country)));
     for (const std::string& country : countries)
-        search.SearchSpellings(tables_.bytes, tables_.areaTree, country + CitySeparator, std::string(typed));
+        search.SearchSpellings(tables_.bytes, tables_.areaTree, country + kCitySeparator, std::string(typed));
     for (const auto* items : {&search.exact, &search.results})
         for (const TstItem& item : *items)
             for (const int area : item.entries) Require(areas.Has(area), "area of a name");
@@ -48,7 +48,7 @@ TPuntoCoord AddressSearch::CentreOf(int area) {
     const TRectCoordf& rect = areas.GetRectCoordArea(framed);
     TPuntoCoord centre;
     if (!index_.locateTown || !index_.locateTown(TRectCoordi(rect), Text(areas.Name(area)), centre))
-        centre.Set_Grados((double(rect.w) + rect.e) / 2, (double(rect.s) + rect.n) / 2);
+        centre.SetDegrees((double(rect.w) + rect.e) / 2, (double(rect.s) + rect.n) / 2);
     return centre;
 }
 
@@ -108,7 +108,7 @@ int AddressSearch::Busca_Area_Idx() {
     if (!typed.empty())
         for (const auto& [district, rank, place, area] : listed) found.push_back(GetAreaData(area));
     if (std::ssize(listed) >= limit_ || search.Full())
-        if (TGeoCode* marker = AddMarker(typed)) marker->city = TGeoCode::MoreMarker;
+        if (TGeoCode* marker = AddMarker(typed)) marker->city = TGeoCode::kMoreMarker;
     return query_.area_index < 0 ? search.total : int(listed.size());
 }
 

@@ -4,8 +4,8 @@ using namespace addressindex;
 
 AreaTable::AreaTable(std::span<const TAreaAdmin_CMP_v2> records, std::string names, const TRectCoordf& bounds)
     : names_(std::move(names)) {
-    const float across = (bounds.e - bounds.w) / RectangleSteps,
-                down = (bounds.n - bounds.s) / RectangleSteps;
+    const float across = (bounds.e - bounds.w) / kRectangleSteps,
+                down = (bounds.n - bounds.s) / kRectangleSteps;
     const auto edge = TAreaAdmin_CMP_v2::Edge;
     areas_.reserve(records.size());
     for (const TAreaAdmin_CMP_v2& record : records) {
@@ -24,7 +24,7 @@ AreaTable::AreaTable(std::span<const TAreaAdmin_CMP_v1> records) {
     for (const TAreaAdmin_CMP_v1& record : records) {
         const auto& [west, south, east, north] = record.rect;
         areas_.push_back({uint32_t(names_.size()),
-                          record.parent == ExtendedAreas ? -1 : record.parent,
+                          record.parent == kExtendedAreas ? -1 : record.parent,
                           record.level,
                           {west, south, east, north}});
         names_.append(record.name.begin(), std::ranges::find(record.name, '\0')).push_back('\0');
@@ -107,13 +107,13 @@ AreaPath AreaTable::PathOf(int area) const {
 // A path has only 16 bits of each number, and a zero may be a number too. Where that leaves a choice, the
 // areas above tell them apart, and streets lie in towns.
 int AreaTable::AreaOf(const AreaPath& path, int least) const {
-    constexpr int wrap = 1 << 16;
-    int last = PathLength - 1;
+    constexpr int kWrap = 1 << 16;
+    int last = kPathLength - 1;
     while (last > 0 && !path[last]) last--;
     // whether it is no town, and its number
-    std::pair best{true, Count() > wrap ? INT_MAX : int(path[last])};
-    for (int slot = last; Count() > wrap && slot < std::min(last + 2, PathLength); slot++)
-        for (int area = path[slot]; area < Count(); area += wrap)
+    std::pair best{true, Count() > kWrap ? INT_MAX : int(path[last])};
+    for (int slot = last; Count() > kWrap && slot < std::min(last + 2, kPathLength); slot++)
+        for (int area = path[slot]; area < Count(); area += kWrap)
             if (area >= least && PathOf(area) == path)
                 best = std::min(best, {StoredLevel(area) < CityLevel, area});
     Require(best.second >= least && best.second < Count(), "area of a street");

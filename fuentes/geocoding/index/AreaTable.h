@@ -58,7 +58,7 @@ template <class ParentOf>
 addressindex::AreaPath PathOfArea(int area, ParentOf parentOf) {
     addressindex::AreaPath path{};
     int length = 0;
-    for (; area > 0 && length < addressindex::PathLength; area = parentOf(area))
+    for (; area > 0 && length < addressindex::kPathLength; area = parentOf(area))
         path[length++] = uint16_t(area);
     std::reverse(path.begin(), path.begin() + length);
     return path;

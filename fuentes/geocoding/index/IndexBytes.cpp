@@ -6,7 +6,7 @@
 using addressindex::Require;
 
 namespace {
-constexpr long long PageSize = 4096, CachedPages = 512;
+constexpr long long kPageSize = 4096, kCachedPages = 512;
 }  // namespace
 
 IndexBytes::IndexBytes(TFicheroThreaded& file, long long begin, long long size)
@@ -25,10 +25,10 @@ std::string IndexBytes::Read(long long position, long long size) {
 }
 
 std::string_view IndexBytes::PageAt(long long number) {
-    pages_.resize(CachedPages);
-    Page& page = pages_[number % CachedPages];
-    const long long start = begin_ + number * PageSize;
-    if (page.number != number) page = {number, Read(start, std::min(PageSize, end_ - start))};
+    pages_.resize(kCachedPages);
+    Page& page = pages_[number % kCachedPages];
+    const long long start = begin_ + number * kPageSize;
+    if (page.number != number) page = {number, Read(start, std::min(kPageSize, end_ - start))};
     return page.bytes;
 }
 
@@ -37,10 +37,10 @@ std::string_view IndexBytes::Peek(long long position, size_t size) {
     const long long offset = position - begin_;
     if (!file_) return std::string_view(memory_).substr(offset, size);
     size = std::min<size_t>(size, end_ - position);
-    const std::string_view first = PageAt(offset / PageSize).substr(offset % PageSize, size);
+    const std::string_view first = PageAt(offset / kPageSize).substr(offset % kPageSize, size);
     if (first.size() == size) return first;
     joined_ = first;
-    for (long long page = offset / PageSize + 1; joined_.size() < size; page++)
+    for (long long page = offset / kPageSize + 1; joined_.size() < size; page++)
         joined_ += PageAt(page).substr(0, size - joined_.size());
     return joined_;
 }
@@ -64,8 +64,8 @@ void IndexCursor::Skip(long long size) {
 
 std::string IndexCursor::Bytes(long long size) {
     Skip(size);
-    return size && size < PageSize ? std::string(bytes_.Peek(position - size, size))
-                                   : bytes_.Read(position - size, size);
+    return size && size < kPageSize ? std::string(bytes_.Peek(position - size, size))
+                                    : bytes_.Read(position - size, size);
 }
 
 std::string IndexCursor::Text() {

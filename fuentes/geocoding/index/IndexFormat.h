@@ -28,14 +28,14 @@ enum Level : int {
     DeepestLevel = 10
 };
 
-inline constexpr int UsualCompression = 1, PathLength = 4;
-inline constexpr int ExtendedAreas = 0xFFFF, MostAreas = 0x7FFFF;  // also: no parent, in 16 and in 19 bits
-inline constexpr float RectangleSteps = 65526;
-inline constexpr int PoiShift = 16, PoiKeysHaveCategory = 1, CategoryDigits = 4;
-inline constexpr char CitySeparator = '#', RegionSeparator = '@';  // in a key, behind the country
+inline constexpr int kUsualCompression = 1, kPathLength = 4;
+inline constexpr int kExtendedAreas = 0xFFFF, kMostAreas = 0x7FFFF;  // also: no parent, in 16 and in 19 bits
+inline constexpr float kRectangleSteps = 65526;
+inline constexpr int kPoiShift = 16, kPoiKeysHaveCategory = 1, kCategoryDigits = 4;
+inline constexpr char kCitySeparator = '#', kRegionSeparator = '@';  // in a key, behind the country
 
 // The low 16 bits of the numbers of a street's area and of those above it, from the top; then zeros.
-using AreaPath = std::array<uint16_t, PathLength>;
+using AreaPath = std::array<uint16_t, kPathLength>;
 
 // The bytes of an index contradict each other.
 struct Damage : std::runtime_error {
@@ -48,7 +48,7 @@ inline void Require(bool sound, const char* part) {
 }  // namespace addressindex
 
 struct TAreaAdmin_CMP_v2 {
-    static constexpr int ParentBitsShift = 11, ParentBitsMask = 0xE0;
+    static constexpr int kParentBitsShift = 11, kParentBitsMask = 0xE0;
     uint32_t name = 0;  // an offset into the block of names
     int8_t level = 0;
     uint8_t flags = 0;
@@ -57,9 +57,9 @@ struct TAreaAdmin_CMP_v2 {
 
     int GetParent(int areas) const {  // -1: none
         using namespace addressindex;
-        if (areas < ExtendedAreas) return parent == ExtendedAreas ? -1 : parent;
-        const int whole = parent | (flags & ParentBitsMask) << ParentBitsShift;
-        return whole == MostAreas ? -1 : whole;
+        if (areas < kExtendedAreas) return parent == kExtendedAreas ? -1 : parent;
+        const int whole = parent | (flags & kParentBitsMask) << kParentBitsShift;
+        return whole == kMostAreas ? -1 : whole;
     }
     static float Edge(float origin, float step, int steps) { return origin + float(steps) * step; }
 };

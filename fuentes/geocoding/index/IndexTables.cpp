@@ -5,8 +5,8 @@
 using namespace addressindex;
 
 namespace {
-constexpr size_t CachedStreetBytes = 8 << 20;
-constexpr int ReservedBytes = 4;
+constexpr size_t kCachedStreetBytes = 8 << 20;
+constexpr int kReservedBytes = 4;
 }  // namespace
 
 // ---- Where the parts lie
@@ -41,8 +41,8 @@ void IndexTables::ReadHead(IndexCursor& in) {
     Require(in.Read<uint32_t>() ==
                 (version >= WithPostcodes ? sizeof(TAreaAdmin_CMP_v2) : sizeof(TAreaAdmin_CMP_v1)),
             "size of an area");
-    Require(in.Read<uint8_t>() == ReservedBytes, "err5");
-    in.Skip(ReservedBytes);
+    Require(in.Read<uint8_t>() == kReservedBytes, "err5");
+    in.Skip(kReservedBytes);
     prefixCount_ = in.Count();
     if (version >= WithSuffixes) suffixCount_ = in.Count();
     areaCount = in.Count();
@@ -147,8 +147,9 @@ auto IndexTables::LoadCache(int group) -> HeldGroup {
     const auto loaded =
         std::make_shared<StreetGroup>(std::move(records), version, Areas(), firstAreas_[group]);
     size_t used = 0;
-    std::erase_if(
-        cached_, [&](const auto& entry) { return (used += entry.second->MemoryUsed()) > CachedStreetBytes; });
+    std::erase_if(cached_, [&](const auto& entry) {
+        return (used += entry.second->MemoryUsed()) > kCachedStreetBytes;
+    });
     cached_.emplace_front(group, loaded);
     return loaded;
 }

@@ -8,9 +8,9 @@ using namespace addressindex;
 
 namespace {
 
-constexpr double BranchReach = 50000;  // metres
-constexpr int ThisBranch = 1;          // as `poi_detail`: the one at the query's position
-constexpr int LowestCategory = 0x1000, HighestCategory = 0xFFFF, GroupMask = 0xFF, CoordinateBits = 32;
+constexpr double kBranchReach = 50000;  // metres
+constexpr int kThisBranch = 1;          // as `poi_detail`: the one at the query's position
+constexpr int kLowestCategory = 0x1000, kHighestCategory = 0xFFFF, kGroupMask = 0xFF, kCoordinateBits = 32;
 
 struct PlaceSection {
     long long tree;
@@ -22,19 +22,19 @@ PlaceSection ReadHead(IndexCursor in) {
     PlaceSection section;
     PoiGrid& grid = section.grid;
     section.tree = in.Count();
-    section.withCategories = in.Read<uint8_t>() & PoiKeysHaveCategory;
+    section.withCategories = in.Read<uint8_t>() & kPoiKeysHaveCategory;
     for (uint8_t* field : {&grid.lonBits, &grid.latBits, &grid.shift}) *field = in.Read<uint8_t>();
     for (int32_t* field : {&grid.lon, &grid.lat}) *field = in.Read<int32_t>();
-    Require(std::max({grid.lonBits, grid.latBits, grid.shift}) < CoordinateBits, "places");
+    Require(std::max({grid.lonBits, grid.latBits, grid.shift}) < kCoordinateBits, "places");
     section.empty = section.tree == in.position;
     return section;
 }
 
 // A category that ends in 00 stands for its whole group.
 std::string CategoryPattern(int category) {
-    if (category < LowestCategory || category > HighestCategory) return std::string(CategoryDigits, '?');
+    if (category < kLowestCategory || category > kHighestCategory) return std::string(kCategoryDigits, '?');
     const std::string digits = DString().Dsprintf("%X", category).c_str();
-    return category & GroupMask ? digits : digits.substr(0, 2) + "??";
+    return category & kGroupMask ? digits : digits.substr(0, 2) + "??";
 }
 
 // The `most` nearest; beyond the reach only while there are too few.
@@ -42,7 +42,7 @@ std::vector<TPuntoCoord> NearestBranches(const TPOI& poi, const TPuntoCoord& cen
     std::vector<std::pair<double, int>> near;
     for (int i = 0; i < std::ssize(poi.points); i++)
         if (const double metres = Distancia(centre, poi.points[i]);
-            metres <= BranchReach || near.size() < most)
+            metres <= kBranchReach || near.size() < most)
             near.emplace_back(metres, i);
     std::ranges::sort(near);
     std::vector<TPuntoCoord> branches;
@@ -76,11 +76,11 @@ int AddressSearch::Busca_POIs(const TPuntoCoord& reference, const DString& mapNa
         if (!seen.insert(record).second) return;
         const TPOI poi = TPOI::Read({tables_.bytes, record}, section.grid, wantsBranches);
         const int category =
-            section.withCategories ? DString(item.key.c_str(), CategoryDigits).ahextoi() : -1;
+            section.withCategories ? DString(item.key.c_str(), kCategoryDigits).ahextoi() : -1;
         if (!wantsBranches)
             return places.push_back(
                 {poi.name, category, poi.count, poi.points[0], Distancia(reference, poi.points[0])});
-        const bool thisOne = query_.poi_detail == ThisBranch;
+        const bool thisOne = query_.poi_detail == kThisBranch;
         if (Folded(poi.name) != Folded(name) || !(thisOne || query_.poi_detail == poi.count)) return;
         // The branches of a chain are listed from the farthest; one that is asked for again comes first.
         const TPuntoCoord& centre = thisOne ? query_.position : reference;
@@ -104,6 +104,6 @@ int AddressSearch::Busca_POIs(const TPuntoCoord& reference, const DString& mapNa
         result.distance = place.branches > 1 ? -1 : Distancia(reference, place.position);
     }
     if (std::ssize(places) >= most || std::ssize(search.results) >= most)
-        if (TGeoCode* marker = AddMarker(name)) marker->poi_name = TGeoCode::MoreMarker;
+        if (TGeoCode* marker = AddMarker(name)) marker->poi_name = TGeoCode::kMoreMarker;
     return search.total;
 }

@@ -29,7 +29,7 @@ std::vector<RoadAtJunction> RoadsAlong(TRedMapa& network, const TTramoCalle_v2& 
         TNodoMapa3 node;
         for (int i = 0, ways = network.GetNodo3(nodes[visited], node); i < ways; i++) {
             const int neighbour = node.vecinos_node(i);
-            if (neighbour == NoNode) continue;
+            if (neighbour == kNoNode) continue;
             if (node.Link(i).segment == segment.segment) {
                 if (!std::ranges::count(nodes, neighbour)) nodes.push_back(neighbour);
             } else if (TPolilineaCoords line; network.GetPolilineaMapa(

@@ -84,7 +84,7 @@ void NextCharacters::AddFirstOf(std::string_view text) {
         return;
     }
     const std::string_view letter =
-        text.substr(0, TCodePageHelper::Bytes_Caracter(text.data(), int(text.size()), codepage_));
+        text.substr(0, TCodePageHelper::CharacterBytes(text.data(), int(text.size()), codepage_));
     if (!others_.contains(letter)) others_.emplace(letter);
 }
 

@@ -6,10 +6,10 @@ using namespace addressindex;
 
 namespace {
 
-constexpr size_t LeastTyped = 2;  // for any to be listed when there are too many
+constexpr size_t kLeastTyped = 2;  // for any to be listed when there are too many
 
 // -1: any
-int BuscaTipo(const std::vector<std::string>& types, const DString& wanted) {
+int FindType(const std::vector<std::string>& types, const DString& wanted) {
     const auto found = wanted.strlen() ? std::ranges::find(types, wanted.Vista()) : types.end();
     return found == types.end() ? -1 : int(found - types.begin());
 }
@@ -113,7 +113,7 @@ TGeoCode AddressSearch::StreetAddress(const TCalleCMP& street, int town) {
 
 int AddressSearch::Busca_Tramo_por_cruce(const TCalleCMP& street, int town) {
     if (tables_.version < WithPostcodes || !index_.network) return 0;
-    const bool any = query_.crossing == TGeoCode::AnyCrossing || query_.crossing == " ";
+    const bool any = query_.crossing == TGeoCode::kAnyCrossing || query_.crossing == " ";
     const std::string typed = any ? "" : Folded(query_.crossing.Vista());
     const TGeoCode own = StreetAddress(street, town);
     std::set<std::string> known{"", Folded(own.street.Vista()), Folded(street.Name())};
@@ -134,8 +134,8 @@ int AddressSearch::Busca_Tramo_por_cruce(const TCalleCMP& street, int town) {
 int AddressSearch::Busca_Calles(int town) {
     const std::string typed =
         Folded((query_.street_short.strlen() ? query_.street_short : query_.street).Vista());
-    const int prefix = BuscaTipo(tables_.Types().prefixes, query_.prefix),
-              suffix = BuscaTipo(tables_.Types().suffixes, query_.suffix);
+    const int prefix = FindType(tables_.Types().prefixes, query_.prefix),
+              suffix = FindType(tables_.Types().suffixes, query_.suffix);
     StreetMatches matches = FindStreets(town, typed, prefix, suffix);
     if (!matches.count && prefix < 0 && suffix < 0) matches = FindStreetsWithType(town, typed);
     next = matches.next.Text();
@@ -143,9 +143,9 @@ int AddressSearch::Busca_Calles(int town) {
         return Busca_Tramo_por_cruce(matches.whole[0], town);
 
     const bool tooMany = matches.count > limit_;
-    const size_t most = !tooMany                    ? matches.count
-                        : typed.size() < LeastTyped ? 0
-                                                    : 2 * size_t(std::max(limit_, 0));
+    const size_t most = !tooMany                     ? matches.count
+                        : typed.size() < kLeastTyped ? 0
+                                                     : 2 * size_t(std::max(limit_, 0));
     std::vector<TCalleCMP> listed(matches.whole.rbegin(), matches.whole.rend());
     listed.insert(listed.end(), matches.ending.rbegin(), matches.ending.rend());
     if (!tooMany) listed.insert(listed.end(), matches.others.begin(), matches.others.end());
@@ -156,7 +156,7 @@ int AddressSearch::Busca_Calles(int town) {
         std::ranges::stable_sort(found, {}, [](const TGeoCode& result) { return result.street.strlen(); });
 
     if (TGeoCode* marker = std::ssize(found) < matches.count ? AddMarker(typed) : nullptr) {
-        marker->street = TGeoCode::MoreMarker;
+        marker->street = TGeoCode::kMoreMarker;
         marker->city = query_.city, marker->district = query_.district, marker->area_index = town;
     }
     return matches.count;

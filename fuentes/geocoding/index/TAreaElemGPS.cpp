@@ -10,25 +10,25 @@
 
 namespace {
 
-constexpr int AreaIcon = 19;
+constexpr int kAreaIcon = 19;
 
 enum Field { Name, Level, Number, SubAreas, Streets, Keyboard, Postcode, Rectangle };
 constexpr struct {
     const char *key, *label;
     TEnumTipoMagnitudes magnitude;
-} Fields[] = {{"IndexGC::Name", "{L6}", MAG_Nula},            // "Name"
-              {"IndexGC::Level", "{K421}", MAG_Nula},         // "Level"
-              {"IndexGC::narea", "{K438}", MAG_Contador},     // "Number of the area"
-              {"IndexGC::Numero", "{K439}", MAG_Contador},    // "Number of areas in it"
-              {"IndexGC::nstreets", "{K440}", MAG_Contador},  // "Number of streets"
-              {"IndexGC::keyboard", "{K441}", MAG_Nula},      // "Keyboard"
-              {"IndexGC::zip", "{E280}", MAG_Nula},           // "Postcode"
-              {"IndexGC::rect", "{K419}", MAG_Nula}};         // "Extent"
+} kFields[] = {{"IndexGC::Name", "{L6}", MAG_None},           // "Name"
+               {"IndexGC::Level", "{K421}", MAG_None},        // "Level"
+               {"IndexGC::narea", "{K438}", MAG_Counter},     // "Number of the area"
+               {"IndexGC::Numero", "{K439}", MAG_Counter},    // "Number of areas in it"
+               {"IndexGC::nstreets", "{K440}", MAG_Counter},  // "Number of streets"
+               {"IndexGC::keyboard", "{K441}", MAG_None},     // "Keyboard"
+               {"IndexGC::zip", "{E280}", MAG_None},          // "Postcode"
+               {"IndexGC::rect", "{K419}", MAG_None}};        // "Extent"
 
 }  // namespace
 
 TAreaElemGPS::TAreaElemGPS(TIndiceGeoCodesMPVF& index, int area, TElementoGPS* parent)
-    : TElementoGPS(OBJ_Otro, parent), index_(index), area_(area) {
+    : TElementoGPS(OBJ_Other, parent), index_(index), area_(area) {
     nombre = area ? index.DescribeArea(area).name : DString("Areas");
 }
 
@@ -61,7 +61,7 @@ bool TAreaElemGPS::Incre_Extremos(TRectCoord& rect) {
 }
 
 TDibIG* TAreaElemGPS::GetIcon(int& icon, TStringNomFitx& file) {
-    icon = AreaIcon;
+    icon = kAreaIcon;
     file = "";
     return nullptr;
 }
@@ -85,7 +85,7 @@ void TAreaElemGPS::Pinta_Elemento(IDCcoord& idc, TParamsSubTDib*, TTElementoGPS_
 }
 
 void TAreaElemGPS::Obten_Campos_Props(TCampos& fields) {
-    for (const auto& field : Fields)
+    for (const auto& field : kFields)
         fields.Anyade(RegistraCampo(field.key, field.label, field.magnitude, -1, -1, 1));
 }
 
@@ -97,11 +97,11 @@ bool TAreaElemGPS::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value,
     if (field == CAMPO_ElementMemoryInUse) return number(index_.Memoria_Estimada());
     const char* key = IDCampoRegistrado(field);
     const auto* known =
-        std::ranges::find(Fields, std::string_view(key ? key : ""), [](const auto& f) { return f.key; });
-    if (known == std::end(Fields)) return false;
+        std::ranges::find(kFields, std::string_view(key ? key : ""), [](const auto& f) { return f.key; });
+    if (known == std::end(kFields)) return false;
     const TIndiceGeoCodesMPVF::AreaFacts area = index_.DescribeArea(area_);
     const TRectCoordf& r = area.rect;
-    switch (Field(known - Fields)) {
+    switch (Field(known - kFields)) {
         case Name:
             return text(nombre);
         case Level:

@@ -15,8 +15,8 @@ using namespace addressindex;
 
 namespace {
 
-constexpr int DamageWarning = 12001;
-constexpr double RoadMargin = 0.0002;  // degrees: a map's cells shift its roads a little
+constexpr int kDamageWarning = 12001;
+constexpr double kRoadMargin = 0.0002;  // degrees: a map's cells shift its roads a little
 
 struct SegmentInTown {
     int town = -1;
@@ -28,7 +28,7 @@ struct SegmentInTown {
 std::vector<int> TownsAround(IndexTables& tables, const TPuntoCoord& point) {
     const AreaTable& areas = tables.Areas();
     std::vector<std::pair<double, int>> towns;
-    for (const int area : tables.Areas().Around(point, RoadMargin))
+    for (const int area : tables.Areas().Around(point, kRoadMargin))
         if (areas.StoredLevel(area) == CityLevel)
             towns.emplace_back(Distancia(areas.GetRectCoordArea(area).Centro(), point), area);
     std::ranges::stable_sort(towns, std::greater(), &std::pair<double, int>::first);
@@ -89,7 +89,7 @@ void GetAreaIdInfo(IndexTables& tables, int area, int codepage, TGeoCode& addres
 }  // namespace
 
 TIndiceGeoCodesMPVF::TIndiceGeoCodesMPVF(TRedMapa* network, int codepage, const char* mapName)
-    : network(network), codepage_(TCodePageHelper::Normaliza(codepage)), mapName_(mapName) {}
+    : network(network), codepage_(TCodePageHelper::Normalise(codepage)), mapName_(mapName) {}
 
 TIndiceGeoCodesMPVF::~TIndiceGeoCodesMPVF() = default;
 
@@ -102,7 +102,7 @@ Result TIndiceGeoCodesMPVF::Guarded(Result none, Search search) {
     } catch (const Damage& damage) {
         damaged_ = true;
         lock.unlock();
-        Warning_VarnoGPS(DamageWarning,
+        Warning_VarnoGPS(kDamageWarning,
                          DString("Error Reading the geocodes index ") << mapName_ << ": " << damage.what(),
                          1);
         return none;

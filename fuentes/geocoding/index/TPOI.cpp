@@ -7,9 +7,9 @@ using namespace addressindex;
 
 PoiGrid PoiGrid::CalculaBitsCoordenada(const TRectCoordi& rect) {
     const auto bits = [](int64_t span) {
-        return uint8_t(std::bit_width(uint64_t(std::max<int64_t>(span, 0)) >> PoiShift));
+        return uint8_t(std::bit_width(uint64_t(std::max<int64_t>(span, 0)) >> kPoiShift));
     };
-    return {bits(int64_t(rect.e) - rect.w), bits(int64_t(rect.n) - rect.s), PoiShift, rect.w, rect.s};
+    return {bits(int64_t(rect.e) - rect.w), bits(int64_t(rect.n) - rect.s), kPoiShift, rect.w, rect.s};
 }
 
 TPOI TPOI::Read(IndexCursor in, const PoiGrid& grid, bool allPoints) {
@@ -32,7 +32,7 @@ TPOI TPOI::Read(IndexCursor in, const PoiGrid& grid, bool allPoints) {
 
 void TPOI::Serialize(std::string& out, const PoiGrid& grid) const {
     const auto length = uint16_t(std::min<size_t>(name.size(), INT16_MAX));
-    const auto stored = uint16_t(std::min<size_t>(points.size(), MostPoints));
+    const auto stored = uint16_t(std::min<size_t>(points.size(), kMostPoints));
     out.append(reinterpret_cast<const char*>(&length), sizeof length).append(name, 0, length).push_back('\0');
     out.append(reinterpret_cast<const char*>(&stored), sizeof stored);
     TEncoderPacketBits bits;
@@ -41,6 +41,6 @@ void TPOI::Serialize(std::string& out, const PoiGrid& grid) const {
         bits.CodificaBits2(int((int64_t(point.lat) - grid.lat) >> grid.shift), grid.latBits, false);
     }
     int size;
-    const TBuferFitx packed = bits.EndDynamic(size);
+    const FileBuffer packed = bits.EndDynamic(size);
     if (size) out.append(reinterpret_cast<const char*>(packed.get()), size);
 }

@@ -16,7 +16,7 @@ struct PoiGrid {
 
 // A named place, or all branches of one name and category.
 struct TPOI {
-    static constexpr int MostPoints = 0xFFFF;
+    static constexpr int kMostPoints = 0xFFFF;
 
     std::string name;  // as searches compare it
     std::vector<TPuntoCoord> points;

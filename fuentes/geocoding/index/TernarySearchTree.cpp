@@ -9,15 +9,15 @@ using addressindex::Require;
 
 namespace {
 
-constexpr int ByteBits = 8, FlagBits = 3, OffsetBits = 26, LengthBits = 15;
+constexpr int kByteBits = 8, kFlagBits = 3, kOffsetBits = 26, kLengthBits = 15;
 enum NodeFlags { HasEqual = 1, HasLower = 2, HasHigher = 4 };
-constexpr char TopBit = char(0x80);
-constexpr int MostPlainEntries = 32768, MostEntriesRead = 100, CutItemWarning = 30001, Utf8 = 65001;
-constexpr int RootField = sizeof(int32_t);
+constexpr char kTopBit = char(0x80);
+constexpr int kMostPlainEntries = 32768, kMostEntriesRead = 100, kCutItemWarning = 30001, kUtf8 = 65001;
+constexpr int kRootField = sizeof(int32_t);
 
 constexpr size_t NodeSize(int flags) { return 2 + (flags & HasLower ? 3 : 0) + (flags & HasHigher ? 3 : 0); }
 constexpr size_t PlainBitsSize(TreeIdx values, size_t count) {
-    return (values.BitsQuantity + 1 + values.BitsSize * count + ByteBits - 1) / ByteBits;
+    return (values.BitsQuantity + 1 + values.BitsSize * count + kByteBits - 1) / kByteBits;
 }
 
 template <class T>
@@ -27,7 +27,7 @@ void Append(std::string& out, T value, size_t size = sizeof(T)) {
 
 std::string BytesOf(TEncoderPacketBits& bits) {
     int size;
-    const TBuferFitx bytes = bits.EndDynamic(size);
+    const FileBuffer bytes = bits.EndDynamic(size);
     return {reinterpret_cast<const char*>(bytes.get()), size_t(size)};
 }
 
@@ -37,7 +37,7 @@ std::string SeriesItem(TreeIdx values, const std::vector<int>& numbers) {
     for (const int number : numbers) series << number;
     bits.CodificaBits2(int(numbers.size()), values.BitsQuantity, false);
     bits.CodificaBits2(1, 1, false);
-    bits.CodificaBits2(0, LengthBits, false);
+    bits.CodificaBits2(0, kLengthBits, false);
     std::string item = BytesOf(bits << series);
     uint32_t head;
     std::memcpy(&head, item.data(), sizeof head);
@@ -51,7 +51,7 @@ void AppendPlainBits(TreeIdx values, const std::vector<int>& numbers, std::strin
     int bits = values.BitsQuantity + 1;
     for (const int number : numbers) {
         waiting |= uint64_t(number) << bits;
-        for (bits += values.BitsSize; bits >= ByteBits; bits -= ByteBits, waiting >>= ByteBits)
+        for (bits += values.BitsSize; bits >= kByteBits; bits -= kByteBits, waiting >>= kByteBits)
             out += char(waiting);
     }
     if (bits) out += char(waiting);
@@ -64,15 +64,15 @@ struct Node {
 };
 
 Node ReadNode(IndexBytes& bytes, long long position) {
-    constexpr uint64_t offsetMask = (1 << OffsetBits) - 1;
+    constexpr uint64_t kOffsetMask = (1 << kOffsetBits) - 1;
     uint64_t word = 0;
     const std::string_view raw = bytes.Peek(position, sizeof word);
     std::memcpy(&word, raw.data(), raw.size());
-    Node node{char(word), int(word >> ByteBits) & ((1 << FlagBits) - 1), 0, 0};
+    Node node{char(word), int(word >> kByteBits) & ((1 << kFlagBits) - 1), 0, 0};
     Require(NodeSize(node.flags) <= raw.size(), "name tree");
-    word >>= ByteBits + FlagBits;
-    node.lower = word & offsetMask;
-    node.higher = (node.flags & HasLower ? word >> OffsetBits : word) & offsetMask;
+    word >>= kByteBits + kFlagBits;
+    node.lower = word & kOffsetMask;
+    node.higher = (node.flags & HasLower ? word >> kOffsetBits : word) & kOffsetMask;
     return node;
 }
 
@@ -83,9 +83,9 @@ Node ReadNode(IndexBytes& bytes, long long position) {
 void TernarySearchTree::add(std::string_view head, std::string_view rest, int value) {
     Entry entry{0, keys_.size(), uint32_t(head.size() + rest.size() + 1), value};
     keys_.append(head).append(rest).push_back('\0');
-    for (size_t i = entry.offset; i < keys_.size(); i++) keys_[i] ^= TopBit;
+    for (size_t i = entry.offset; i < keys_.size(); i++) keys_[i] ^= kTopBit;
     for (size_t i = 0; i < sizeof entry.start; i++)
-        entry.start = entry.start << ByteBits | uint8_t(i < entry.length ? keys_[entry.offset + i] : 0);
+        entry.start = entry.start << kByteBits | uint8_t(i < entry.length ? keys_[entry.offset + i] : 0);
     entries_.push_back(entry);
 }
 
@@ -96,14 +96,14 @@ std::string TernarySearchTree::Serialize(long long position, bool packed) {
         return order ? order < 0 : a.value < b.value;
     });
     std::string out;
-    Append(out, int32_t(entries_.empty() ? -1 : position + RootField));
+    Append(out, int32_t(entries_.empty() ? -1 : position + kRootField));
     WriteNodes(entries_, 0, packed, out);
     return out;
 }
 
 // The entries share their first `depth` bytes. The one in the middle gives the node its byte.
 void TernarySearchTree::WriteNodes(Entries entries, size_t depth, bool packed, std::string& out) const {
-    const auto byteOf = [&](const Entry& entry) { return char(keys_[entry.offset + depth] ^ TopBit); };
+    const auto byteOf = [&](const Entry& entry) { return char(keys_[entry.offset + depth] ^ kTopBit); };
     while (!entries.empty()) {
         const char byte = byteOf(entries[entries.size() / 2]);
         const Entries equal = std::ranges::equal_range(entries, byte, {}, byteOf);
@@ -111,7 +111,7 @@ void TernarySearchTree::WriteNodes(Entries entries, size_t depth, bool packed, s
         const int flags =
             (byte ? HasEqual : 0) | (lower.empty() ? 0 : HasLower) | (higher.empty() ? 0 : HasHigher);
         const size_t position = out.size();
-        uint64_t word = uint8_t(byte) | flags << ByteBits;
+        uint64_t word = uint8_t(byte) | flags << kByteBits;
         Append(out, word, NodeSize(flags));
         if (flags == HasEqual) {
             depth++;
@@ -121,13 +121,13 @@ void TernarySearchTree::WriteNodes(Entries entries, size_t depth, bool packed, s
             WriteNodes(equal, depth + 1, packed, out);
         else
             WriteItem(equal, packed, out);
-        int shift = ByteBits + FlagBits;
+        int shift = kByteBits + kFlagBits;
         for (const Entries& side : {lower, higher}) {
             if (side.empty()) continue;
-            const uint64_t offset = out.size() - RootField;
-            if (offset >> OffsetBits)
+            const uint64_t offset = out.size() - kRootField;
+            if (offset >> kOffsetBits)
                 throw std::runtime_error("Too many names: a name tree may not exceed 64 MB");
-            word |= offset << std::exchange(shift, shift + OffsetBits);
+            word |= offset << std::exchange(shift, shift + kOffsetBits);
             WriteNodes(side, depth, packed, out);
         }
         std::memcpy(&out[position], &word, NodeSize(flags));
@@ -140,13 +140,13 @@ void TernarySearchTree::WriteItem(Entries entries, bool packed, std::string& out
     for (const Entry& entry : entries)
         if (numbers.empty() || numbers.back() != entry.value) numbers.push_back(entry.value);
     if (!packed) {
-        if (numbers.size() > MostPlainEntries) throw std::runtime_error("Not enougth size");
+        if (numbers.size() > kMostPlainEntries) throw std::runtime_error("Not enougth size");
         Append(out, uint16_t(numbers.size()));
         for (const int number : numbers) Append(out, number);
         return;
     }
     if (numbers.size() >> values_.BitsQuantity) {
-        Warning_VarnoGPS(CutItemWarning,
+        Warning_VarnoGPS(kCutItemWarning,
                          DString("TstItem.Serialize Not enougth size for ")
                              << numbers.size() << " using " << values_.BitsQuantity << " bits",
                          1);
@@ -154,7 +154,7 @@ void TernarySearchTree::WriteItem(Entries entries, bool packed, std::string& out
     }
     const std::string series = numbers.size() > 1 ? SeriesItem(values_, numbers) : "";
     if (!series.empty() &&
-        series.size() < std::min<size_t>(PlainBitsSize(values_, numbers.size()), 1 << LengthBits))
+        series.size() < std::min<size_t>(PlainBitsSize(values_, numbers.size()), 1 << kLengthBits))
         out += series;
     else
         AppendPlainBits(values_, numbers, out);
@@ -166,7 +166,7 @@ SearchData::SearchData(TreeIdx values, bool packed, int limit, int codepage)
     : next(codepage),
       values_(values),
       packed_(packed),
-      utf8_(TCodePageHelper::Normaliza(codepage) == Utf8),
+      utf8_(TCodePageHelper::Normalise(codepage) == kUtf8),
       limit_(limit),
       codepage_(codepage) {}
 
@@ -184,23 +184,24 @@ long long SearchData::Collect(IndexBytes& bytes, long long position, const std::
         TDecoderPacketBits head(start.data(), int(start.size()));
         count = head.DecodificaBits(values_.BitsQuantity, false);
         const bool isSeries = head.DecodificaBits(1, false);
-        const size_t size = isSeries ? head.DecodificaBits(LengthBits, false) : PlainBitsSize(values_, count);
+        const size_t size =
+            isSeries ? head.DecodificaBits(kLengthBits, false) : PlainBitsSize(values_, count);
         in.Skip(size);
         const std::string_view raw = bytes.Peek(position, size);
         TDecoderPacketBits bits(raw.data(), int(raw.size()));
-        bits.DecodificaBits(head.PosBits(), false);
+        bits.DecodificaBits(head.BitPos(), false);
         if (TDecoderPacketBits::TSerieRead series{count, false, {}}; isSeries) {
             bits >> series;
             item.entries = std::move(series.valores);
-            item.entries.resize(std::min(count, MostEntriesRead));
+            item.entries.resize(std::min(count, kMostEntriesRead));
         }
-        while (std::ssize(item.entries) < std::min(count, MostEntriesRead))
+        while (std::ssize(item.entries) < std::min(count, kMostEntriesRead))
             item.entries.push_back(bits.DecodificaBits(values_.BitsSize, false));
         Require(!bits.Fallo(), "name tree");
     } else {
         count = in.Read<uint16_t>();
         item.entries = in.Records<int32_t>(count);
-        item.entries.resize(std::min(count, MostEntriesRead));
+        item.entries.resize(std::min(count, kMostEntriesRead));
     }
     Require(count > 0, "name tree");
     total = int(std::min<long long>(0LL + total + count, INT_MAX));

@@ -9,7 +9,7 @@
 #include "vectormaps/TMapaVectorial.h"
 
 namespace {
-constexpr int EightBitPage = 1;
+constexpr int kEightBitPage = 1;
 }
 
 TStringNomFitx SourceFile(const TStringNomFitx& folder, const char* name) {
@@ -21,7 +21,7 @@ TStringNomFitx SourceFile(const TStringNomFitx& folder, const char* name) {
 
 bool SourceTable::Open(const TStringNomFitx& name, int codepage) {
     DString error;
-    table_.codepage = codepage ? codepage : EightBitPage;
+    table_.codepage = codepage ? codepage : kEightBitPage;
     return table_.Abre(name, error, false);
 }
 

@@ -23,7 +23,7 @@ bool OpenMap(SourceShapes& shapes, const TStringNomFitx& file, int codepage, TMo
 bool Creator::CreateAdministrativeTree(TMonitorProc& monitor, TMapaVectorial* map) {
     if (!administrativeTree.strlen()) return true;
     if (!map) return false;
-    monitor.Detalle = PtrIdiomaDef->Fendrilo[0];  // "Making the tree of areas"
+    monitor.Detail = PtrIdiomaDef->Fendrilo[0];  // "Making the tree of areas"
     const auto beside = [&](const DString& name) {
         return SourceFile(map->nombre.npath(), DString(name) << ".imp");
     };
@@ -33,7 +33,7 @@ bool Creator::CreateAdministrativeTree(TMonitorProc& monitor, TMapaVectorial* ma
         VectorS<DString> parts;
         item.Separa_En_Palabras("|", parts, -1, true);
         if (parts.Numero() != 2) {
-            Warning_VarnoGPS(SourceWarning, DString("Incorrect administrative map definition ") << item, 1);
+            Warning_VarnoGPS(kSourceWarning, DString("Incorrect administrative map definition ") << item, 1);
             return false;
         }
         if (!ReadAreas(beside(parts[0]), parts[1].atoi(), monitor)) return false;
@@ -43,10 +43,11 @@ bool Creator::CreateAdministrativeTree(TMonitorProc& monitor, TMapaVectorial* ma
 }
 
 bool Creator::ReadAreas(const TStringNomFitx& file, int level, TMonitorProc& monitor) {
-    constexpr int missingMap = 2;  // the kind of warning
+    constexpr int kMissingMap = 2;  // the kind of warning
     SourceShapes shapes;
     if (!OpenMap(shapes, file, sourceCodepage_, monitor)) {
-        Warning_VarnoGPS(SourceWarning, DString("Fichero no encontraro (index areas) ") << file, missingMap);
+        Warning_VarnoGPS(kSourceWarning, DString("Fichero no encontraro (index areas) ") << file,
+                         kMissingMap);
         return false;
     }
     for (int i = 0; i < shapes.Count(); i++) {

@@ -8,11 +8,11 @@
 
 bool TIndiceGeoCodesMPVFCreatorMP::CreateAdministrativeTree(TMonitorProc& monitor, TMapaVectorial* map) {
     if (!map) return false;
-    monitor.Detalle = PtrIdiomaDef->Fendrilo[0];  // "Making the tree of areas"
+    monitor.Detail = PtrIdiomaDef->Fendrilo[0];  // "Making the tree of areas"
     TMpReader reader(map->nombre, sourceCodepage_, monitor);
     std::vector<TMpReader::Area> areas;
     if (!reader.GetAdminAreas(areas)) {
-        Warning_VarnoGPS(SourceWarning, DString(map->nombre) << ": " << reader.error, 1);
+        Warning_VarnoGPS(kSourceWarning, DString(map->nombre) << ": " << reader.error, 1);
         return false;
     }
     for (const TMpReader::Area& area : areas) Anyade_Area(area, area.parentId);

@@ -10,19 +10,19 @@ using Creator = TIndiceGeoCodesMPVFCreatorNavteq;
 
 namespace {
 
-constexpr int SourceLevels = 5;
-constexpr int NoTableWarning = 25013, NoOutlineWarning = 25019, ByNameWarning = 25020,
-              NotAddedWarning = 25021;
+constexpr int kSourceLevels = 5;
+constexpr int kNoTableWarning = 25013, kNoOutlineWarning = 25019, kByNameWarning = 25020,
+              kNotAddedWarning = 25021;
 // Our level for each of the source's.
-constexpr std::array<int, SourceLevels> OfFourLevels{0, 1, 8, 9, 9}, OfFiveLevels{0, 1, 7, 8, 9};
+constexpr std::array<int, kSourceLevels> kOfFourLevels{0, 1, 8, 9, 9}, kOfFiveLevels{0, 1, 7, 8, 9};
 
 struct Outlines {
-    std::array<TMapaAdminBndy, SourceLevels> boundaries;
+    std::array<TMapaAdminBndy, kSourceLevels> boundaries;
     TMapaNamedPlc places;
     int byStreet = 0, missing = 0;
 
     void Read(const TStringNomFitx& folder, int codepage, TMonitorProc& monitor) {
-        for (int i = 0; i < SourceLevels; i++)
+        for (int i = 0; i < kSourceLevels; i++)
             boundaries[i].Lee(SourceFile(folder, DString("AdminBndy") << i + 1 << ".shp"), monitor, codepage);
         places.Lee(SourceFile(folder, "NamedPlc.shp"), monitor, codepage);
         places.LeeStreets(SourceFile(folder, "Streets.dbf"), monitor);
@@ -46,13 +46,13 @@ struct Outlines {
         if (byStreet) text << "Idx NamedPlc " << byStreet << " areas.";
         text << "Encontrado poligono por nombre ";
         int byName = places.foundByName;
-        for (int i = 0; i < SourceLevels; i++)
+        for (int i = 0; i < kSourceLevels; i++)
             if (const int found = boundaries[i].foundByName)
                 byName += found, text << "AdminBndy" << i + 1 << ' ' << found << " areas ";
         if (places.foundByName) text << "namedPlc " << places.foundByName << " areas ";
-        if (byName) Warning_VarnoGPS(ByNameWarning, text << "Total " << byName << " areas ", 1);
+        if (byName) Warning_VarnoGPS(kByNameWarning, text << "Total " << byName << " areas ", 1);
         if (missing)
-            Warning_VarnoGPS(NoOutlineWarning,
+            Warning_VarnoGPS(kNoOutlineWarning,
                              DString("Not poligon found for  ") << missing << " areas of " << records, 1);
     }
 };
@@ -64,18 +64,18 @@ DString AreaCode(SourceTable& table, int row, int sourceLevel) {
 }  // namespace
 
 int Creator::NumeroNivelesAdminPais(int countryCode) {
-    constexpr int withFourLevels[] = {10, 16, 17, 20, 23, 44, 107, 108, 120};
-    return SourceLevels - int(std::ranges::count(withFourLevels, countryCode));
+    constexpr int kWithFourLevels[] = {10, 16, 17, 20, 23, 44, 107, 108, 120};
+    return kSourceLevels - int(std::ranges::count(kWithFourLevels, countryCode));
 }
 
 bool Creator::CreateAdministrativeTree(TMonitorProc& monitor, TMapaVectorial*) {
-    monitor.Detalle = PtrIdiomaDef->Fendrilo[0];  // "Making the tree of areas"
+    monitor.Detail = PtrIdiomaDef->Fendrilo[0];  // "Making the tree of areas"
     Outlines outlines;
     outlines.Read(folder, sourceCodepage_, monitor);
     monitor.Proceso = "Reading MtdArea";
     SourceTable table;
     if (!table.Open(SourceFile(folder, "MtdArea.dbf"), sourceCodepage_)) {
-        Warning_VarnoGPS(NoTableWarning, "Error abriendo MtdArea.dbf", 1);
+        Warning_VarnoGPS(kNoTableWarning, "Error abriendo MtdArea.dbf", 1);
         return false;
     }
 
@@ -90,16 +90,16 @@ bool Creator::CreateAdministrativeTree(TMonitorProc& monitor, TMapaVectorial*) {
             AddOtherName(area.id, area.name, area.language);
             continue;
         }
-        const int level = int(std::clamp<long long>(table.Number(row, "ADMIN_LVL"), 0, SourceLevels + 1));
+        const int level = int(std::clamp<long long>(table.Number(row, "ADMIN_LVL"), 0, kSourceLevels + 1));
         if (area.id == previous || (level == 1 && !outlines.boundaries[0].Exists(area.id))) continue;
         previous = area.id;
-        if (level < 1 || level > SourceLevels) {
+        if (level < 1 || level > kSourceLevels) {
             refused++;
             continue;
         }
-        area.level = (NumeroNivelesAdminPais(AreaCode(table, row, 1).atoi()) == SourceLevels
-                          ? OfFiveLevels
-                          : OfFourLevels)[level - 1];
+        area.level = (NumeroNivelesAdminPais(AreaCode(table, row, 1).atoi()) == kSourceLevels
+                          ? kOfFiveLevels
+                          : kOfFourLevels)[level - 1];
         area.code = AreaCode(table, row, level);
         outlines.Find(area, level);
         DString parentPath;
@@ -111,7 +111,7 @@ bool Creator::CreateAdministrativeTree(TMonitorProc& monitor, TMapaVectorial*) {
     outlines.Report(table.Count());
     if (refused)
         Warning_VarnoGPS(
-            NotAddedWarning,
+            kNotAddedWarning,
             DString("Not added ") << refused << " areas and " << added << " added of " << table.Count(), 1);
     return true;
 }

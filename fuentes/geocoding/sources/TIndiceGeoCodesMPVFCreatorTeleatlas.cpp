@@ -11,8 +11,8 @@ using Creator = TIndiceGeoCodesMPVFCreatorTeleatlas;
 
 namespace {
 
-constexpr int IndexAreaFeature = 9200, Containment = 3, SubmunicipalityClass = 10, OrphansWarning = 28000;
-constexpr int ProvinceLevel = 7;
+constexpr int kIndexAreaFeature = 9200, kContainment = 3, kSubmunicipalityClass = 10, kOrphansWarning = 28000;
+constexpr int kProvinceLevel = 7;
 
 struct Source {
     const TStringNomFitx& folder;
@@ -67,16 +67,16 @@ DString OrderCode(SourceTable& table, int row, int level) {
 bool Creator::CreateAdministrativeTree(TMonitorProc& monitor, TMapaVectorial*) {
     Anyade_Categoria_Area("Pais", CountryLevel);
     Anyade_Categoria_Area("Comunidad Autónoma", RegionLevel);
-    Anyade_Categoria_Area("Provincia", ProvinceLevel);
+    Anyade_Categoria_Area("Provincia", kProvinceLevel);
     Anyade_Categoria_Area("Municipio", CityLevel);
-    monitor.Detalle = PtrIdiomaDef->Fendrilo[15];  // "Reading the areas"
+    monitor.Detail = PtrIdiomaDef->Fendrilo[15];  // "Reading the areas"
     for (int level = CountryLevel; level <= DistrictLevel; level++) Anyade_Areas_Nivel(level, monitor);
     AddAreasOtherNames("an.dbf", false, monitor);
     Anyade_Index_Areas(monitor);
     AddAreasOtherNames("oanm.dbf", true, monitor);
     if (useSubmunicipalities) Anyade_SM_como_A9(monitor);
     relations.clear();
-    monitor.Detalle = "";
+    monitor.Detail = "";
     return true;
 }
 
@@ -107,7 +107,7 @@ void Creator::Anyade_Areas_Nivel(int level, TMonitorProc& monitor) {
 void Creator::AddAreasOtherNames(const char* name, bool ofIndexAreas, TMonitorProc& monitor) {
     Source{folder, sourceCodepage_, monitor}.ForEachRow(
         name, "Leyendo acronimos areas", [&](SourceTable& table, int row) {
-            if (!ofIndexAreas || table.Number(row, "FEATTYP") == IndexAreaFeature)
+            if (!ofIndexAreas || table.Number(row, "FEATTYP") == kIndexAreaFeature)
                 AddOtherName(table.Number(row, "ID"), table.Text(row, "NAME"), table.Text(row, "NAMELC"));
         });
 }
@@ -119,7 +119,8 @@ void Creator::Anyade_SM_como_A9(TMonitorProc& monitor) {
         const long long centre = table.Number(row, "ID"), town = table.Number(row, "AXID"),
                         kind = table.Number(row, "ADMINCLASS");
         if (OnTheMap(area) && area.id > 0 && town > 0 &&
-            (kind == SubmunicipalityClass || (kind == CityLevel && area.name != table.Text(row, "AXNAME")))) {
+            (kind == kSubmunicipalityClass ||
+             (kind == CityLevel && area.name != table.Text(row, "AXNAME")))) {
             Anyade_Area(area, town);
             relations.emplace(centre, area.id);
         }
@@ -143,16 +144,16 @@ struct Creator::IndexAreas {
     void LeeFicheroPP(const Source& source) {
         source.ForEachRow(
             "pp.dbf", "Leyendo fichero PP (Place within Place)", [&](SourceTable& table, int row) {
-                if (table.Number(row, "CLASS") == Containment)
+                if (table.Number(row, "CLASS") == kContainment)
                     containers.try_emplace(table.Number(row, "PLID"),
                                            Container{table.Number(row, "BELPLID"),
-                                                     table.Number(row, "BELPLTYP") != IndexAreaFeature});
+                                                     table.Number(row, "BELPLTYP") != kIndexAreaFeature});
             });
     }
 
     void LeeFicheroCN(const Source& source) {
         source.ForEachRow("cn.dbf", "Leyendo fichero CN", [&](SourceTable& table, int row) {
-            if (table.Number(row, "FEATTYP") == IndexAreaFeature && table.Text(row, "TABEXT") == "OA06")
+            if (table.Number(row, "FEATTYP") == kIndexAreaFeature && table.Text(row, "TABEXT") == "OA06")
                 connections[table.Number(row, "ID")].push_back(table.Number(row, "TOID"));
         });
     }
@@ -184,14 +185,14 @@ void Creator::LeeFicheroIndexAreas(IndexAreas& found, TMonitorProc& monitor) {
 // One whose container isn't in the tree is another id of an area that it is connected with; or else its
 // container may be known under another id.
 bool Creator::PlaceOrphan(const AreaDescription& area, const IndexAreas& found) {
-    constexpr int exactly = 0, byItsEnd = 2;
+    constexpr int kExactly = 0, kByItsEnd = 2;
     for (const long long other : found.ConnectedWith(area.id))
         if (TAreaAdmin_CRT* same = Busca_Area_Id64_f9(other, DeepestLevel))
             return AddOtherId(*same, area.id), true;
     const auto container = found.containers.find(area.id);
     if (container == found.containers.end()) return false;
     const TAreaAdmin_CRT* parent = SearchDuplicatedAreaId(
-        container->second.id, area.level, container->second.administrative ? byItsEnd : exactly);
+        container->second.id, area.level, container->second.administrative ? kByItsEnd : kExactly);
     return parent && Anyade_Area(area, parent->id);
 }
 
@@ -212,10 +213,10 @@ void Creator::Anyade_Index_Areas(TMonitorProc& monitor) {
                 orphans.push_back(&area);
         }
         for (const AreaDescription* area : orphans)
-            if (!PlaceOrphan(*area, found)) lost++, lostTowns += level >= ProvinceLevel;
+            if (!PlaceOrphan(*area, found)) lost++, lostTowns += level >= kProvinceLevel;
     }
     if (lost)
-        Warning_VarnoGPS(OrphansWarning,
+        Warning_VarnoGPS(kOrphansWarning,
                          DString("Index Areas without parent: ") << lost << "  ||  (lvl >=7): " << lostTowns,
                          1);
 

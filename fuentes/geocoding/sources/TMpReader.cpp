@@ -10,8 +10,8 @@ using namespace addressindex;
 
 namespace {
 
-constexpr int LongestLine = 10'000'000, MostMaps = 255, MapShift = 18, EightBitPage = 1;
-constexpr float CityRadius = 10000;  // metres around a city that has only one point
+constexpr int kLongestLine = 10'000'000, kMostMaps = 255, kMapShift = 18, kEightBitPage = 1;
+constexpr float kCityRadius = 10000;  // metres around a city that has only one point
 
 // The number behind the prefix; empty when the key doesn't begin so.
 std::optional<int> NumberOf(const DString& key, std::string_view prefix) {
@@ -44,21 +44,21 @@ struct TMpReader::RecordForm {
 TMpReader::TMpReader(const TStringNomFitx& name, int codepage, TMonitorProc& monitor)
     : monitor_(monitor), codepageGiven_(codepage) {
     monitor.Proceso = PtrIdiomaDef->Mapas[250];  // "Reading the vector map"
-    if (!file_.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto))
+    if (!file_.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text))
         throw std::runtime_error((DString("Error reading file ") << name).c_str());
-    if (!file_.Codepage) file_.Codepage = codepage ? codepage : EightBitPage;
+    if (!file_.Codepage) file_.Codepage = codepage ? codepage : kEightBitPage;
     monitor.Start(file_.FileSize());
-    do file_.get_linea(line_, LongestLine);
+    do file_.get_linea(line_, kLongestLine);
     while (line_.strlen() && !line_.Vista().starts_with('['));
 }
 
 int TMpReader::GetNodeId(int number, AreaType type, int maps) {
     if (number < 0 || number > UINT16_MAX) throw std::runtime_error("Invalid region Id");
-    return maps << MapShift | type | number;
+    return maps << kMapShift | type | number;
 }
 
 bool TMpReader::GetAdminAreas(std::vector<Area>& areas) {
-    monitor_.Detalle = PtrIdiomaDef->Fendrilo[15];  // "Reading the areas"
+    monitor_.Detail = PtrIdiomaDef->Fendrilo[15];  // "Reading the areas"
     Lines lines;
     for (DString header; NextSection(lines, header);) {
         if (header == "[Countries]") ReadCountries(lines);
@@ -76,20 +76,20 @@ bool TMpReader::NextSection(Lines& lines, DString& header) {
     if (!line_.Vista().starts_with('[')) return error << "Error: Line with not [", false;
     header = line_;
     lines.clear();
-    while (file_.get_linea(line_, LongestLine), !line_.Vista().starts_with('[')) {
+    while (file_.get_linea(line_, kLongestLine), !line_.Vista().starts_with('[')) {
         if (!line_.strlen()) return error << "EOF not expected", false;
         if (DString key, value; line_.Separa_Por_Asignacion(key, value))
             lines.emplace_back(std::move(key), std::move(value));
     }
     if (!NumberOf(line_, "[END")) return error << "[END] expected in block " << header, false;
-    file_.get_linea(line_, LongestLine);
+    file_.get_linea(line_, kLongestLine);
     const int position = file_.PosActual();
     monitor_.Incre(position - std::exchange(reported_, position));
     return true;
 }
 
 void TMpReader::ReadImgId(const Lines& lines) {
-    if (++maps_ > MostMaps) throw std::runtime_error("Too much prefixes");
+    if (++maps_ > kMostMaps) throw std::runtime_error("Too much prefixes");
     for (const auto& [key, value] : lines)
         if (!codepageGiven_ && !key.Strcmpi("CodePage") && value.atoi() > 0 &&
             TCodePageHelper::AbreCodepage(value.atoi()))
@@ -150,6 +150,6 @@ void TMpReader::ReadCitiePOI(const Lines& lines, bool isCity) {
     city.SetOutline(outline);
     if (outline.Vertices().size() != 1) return;
     TRectCoord around(outline.Vertices()[0], outline.Vertices()[0]);
-    around.Expandete(CityRadius);
+    around.Expandete(kCityRadius);
     city.rect.Importa_RectCoord(around);
 }

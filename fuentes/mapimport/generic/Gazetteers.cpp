@@ -20,7 +20,7 @@ CPOIData ParseGeoNames(const DString& line) {
     const TPalabrasStr fields(line, "\t", -1, true);
     if (fields.Numero <= FeatureCode) return {};
     CPOIData place{fields[Name], fields[FeatureCode], {}};
-    place.point.Set_Grados(Datof(fields[Longitude]), Datof(fields[Latitude]));
+    place.point.SetDegrees(Datof(fields[Longitude]), Datof(fields[Latitude]));
     place.point.alt = float(DString(fields[Elevation]).atoi());
     return place;
 }
@@ -31,12 +31,12 @@ public:
     BDNymeParser() { lambert_.Set_Proyeccion(PROY_Lambert_II_etendu); }
 
     CPOIData operator()(const DString& line) const {
-        constexpr int X = 13, Y = 19, Name = 25, Type = 95, TypeEnd = 99, LineLength = 114,
-                      MetresPerUnit = 10;
-        if (line.strlen() < LineLength) return {};
-        CPOIData place{line.SubString(Name, Type), line.SubString(Type, TypeEnd), {}};
+        constexpr int kX = 13, kY = 19, kName = 25, kType = 95, kTypeEnd = 99, kLineLength = 114,
+                      kMetresPerUnit = 10;
+        if (line.strlen() < kLineLength) return {};
+        CPOIData place{line.SubString(kName, kType), line.SubString(kType, kTypeEnd), {}};
         const vector2D metres =
-            vector2D(line.SubString(X, Y).atoi(), line.SubString(Y, Name).atoi()) * MetresPerUnit;
+            vector2D(line.SubString(kX, kY).atoi(), line.SubString(kY, kName).atoi()) * kMetresPerUnit;
         if (!lambert_.Proyeccion_a_Coords(metres, place.point, datum_)) return {};
         place.point.Convierte_Datum(datum_, 0);
         return place;
@@ -60,22 +60,22 @@ bool NextLine(TFicheroZKV& file, DString& line) {
 
 void ReadGazetteer(const TStringNomFitx& name, const JobSettings& job, TCjtoPolilineasCoords& places,
                    TMonitorProc& monitor) {
-    constexpr int LeftOutWarning = 20101, EightBitPage = 1, Steps = 1000;
+    constexpr int kLeftOutWarning = 20101, kEightBitPage = 1, kSteps = 1000;
     if (job.POIMapFormat != "GeoNames" && job.POIMapFormat != "BDNyme") return;
     std::function<CPOIData(const DString&)> parse = ParseGeoNames;
     if (job.POIMapFormat == "BDNyme") parse = BDNymeParser();
     TDatosPRT pattern;
     TFicheroZKV file;
     if (!pattern.Lee_PRT(WithExtension(name, "prt"))) FailMissingFile(WithExtension(name, "prt"));
-    if (!file.Abre(name, file.MF_Lee | file.MF_Binario)) FailMissingFile(name);
+    if (!file.Abre(name, file.MF_Read | file.MF_Binary)) FailMissingFile(name);
 
-    monitor.Detalle = "Reading file";
-    monitor.Start(Steps);
+    monitor.Detail = "Reading file";
+    monitor.Start(kSteps);
     int leftOut = 0;
     DString firstLeftOut;
     for (DString line; (job.maxItems < 1 || places.Numero() < job.maxItems) && NextLine(file, line);
          StopIfCancelled(monitor)) {
-        monitor.Posicion = int(Steps * file.PosActual64() / file.FileSize64());
+        monitor.Posicion = int(kSteps * file.PosActual64() / file.FileSize64());
         CPOIData place = parse(line);
         place.name.Saca_EspaciosTabs_AntesDespues(), place.type.Saca_EspaciosTabs_AntesDespues();
         DString translated = place.type;
@@ -88,11 +88,11 @@ void ReadGazetteer(const TStringNomFitx& name, const JobSettings& job, TCjtoPoli
             continue;
         }
         TPolilineaCoords& feature = places.NewFeature();
-        place.name.SetCodepage(job.codepage ? job.codepage : EightBitPage, DString().GetCodepage());
+        place.name.SetCodepage(job.codepage ? job.codepage : kEightBitPage, DString().GetCodepage());
         feature.tipo = POLIL__PUNTO, feature.capa_id = layer, feature.nombre = place.name;
         feature.AddVertex(place.point);
     }
     places.Crea_Rects();
     if (leftOut)
-        WarnJob(LeftOutWarning, DString("Could'nt add line : ") << firstLeftOut << " (" << leftOut << ")");
+        WarnJob(kLeftOutWarning, DString("Could'nt add line : ") << firstLeftOut << " (" << leftOut << ")");
 }

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int UnknownPlacesWarning = 25005, CutRoadsWarning = 25022;
+constexpr int kUnknownPlacesWarning = 25005, kCutRoadsWarning = 25022;
 
 DString FirstWord(const DString& text) {
     const std::vector<DString> words = WordsOf(text, "#|");
@@ -26,7 +26,7 @@ void TMapImportCM::PrepareWorkFiles() {
     if (IntermodeRed0 &&
         (roadRestrictionsMap.strlen() ||
          (Has(JOB_AddressIndex) && (administrativeTree.strlen() || formatoFuentes == SourceFormat::Polish))))
-        WarnJob(CutRoadsWarning, PtrIdiomaDef->Fendrilo[22507]);
+        WarnJob(kCutRoadsWarning, PtrIdiomaDef->Fendrilo[22507]);
 }
 
 // ---- Places
@@ -42,7 +42,7 @@ bool TMapImportCM::TakePoint(TPolilineaCoords& feature, bool settlements) const 
 
 void TMapImportCM::Crea_Mapa_PI(TCjtoPolilineasCoords& places) {
     for (const DString& name : WordsOf(mapListPOIs)) {
-        monitor.Detalle = DString("POI's ") << name << '.' << GetMapExtension();
+        monitor.Detail = DString("POI's ") << name << '.' << GetMapExtension();
         std::set<int> unknownCodes;
         Load(Calibrated(name), places, [&](SourceReader&, TPolilineaCoords& feature, int) {
             if (formatoFuentes == SourceFormat::OpenStreetMap)
@@ -54,15 +54,15 @@ void TMapImportCM::Crea_Mapa_PI(TCjtoPolilineasCoords& places) {
             return feature.capa_id > 0 && !excluded;
         });
         if (!unknownCodes.empty())
-            WarnJob(UnknownPlacesWarning, DString("Unknown POIs layers not used ")
-                                              << ListOfCodes(unknownCodes));
+            WarnJob(kUnknownPlacesWarning, DString("Unknown POIs layers not used ")
+                                               << ListOfCodes(unknownCodes));
     }
     if (POIMap.strlen()) ReadGazetteer(WorkFile(POIMap, GetMapExtension()), *this, places, monitor);
 }
 
 void TMapImportCM::Crea_Mapa_SM(TCjtoPolilineasCoords& settlements) {
     if (!localityMap.strlen()) return;
-    monitor.Detalle = DString("Localities: ") << localityMap << '.' << GetMapExtension();
+    monitor.Detail = DString("Localities: ") << localityMap << '.' << GetMapExtension();
     Load(Calibrated(localityMap), settlements,
          [&](SourceReader&, TPolilineaCoords& feature, int) { return TakePoint(feature, true); });
 }
@@ -84,7 +84,7 @@ bool TMapImportCM::ClassifyRoad(TPolilineaCoords& line) const {
         line.capa_id = MapMPLayers(line.capa_id);
     }
     const bool main = line.tipo == POLIL__LINEA && IsMainRoad(line);
-    if (main) line.RoutingInfo().flags |= InFastNetwork;
+    if (main) line.RoutingInfo().flags |= kInFastNetwork;
     return main;
 }
 

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int BadDefinitionWarning = 111000;
+constexpr int kBadDefinitionWarning = 111000;
 
 long long NodePair(long long first, long long last) { return first << 32 | uint32_t(last); }
 
@@ -69,7 +69,7 @@ void TRedCreatorCM::Lee_Info_Geocodes(TMapaVectorial&, RoadPieces& pieces, TIndi
 
 void TRedCreatorCM::Ban(RoadPieces& pieces, long long fromId, long long toId) {
     const int from = segments_.Teleatlas64_a_Varno32(fromId), to = segments_.Teleatlas64_a_Varno32(toId);
-    if (const int node = Get_Vectors_Intersec(pieces, from, to); node != NoNode)
+    if (const int node = Get_Vectors_Intersec(pieces, from, to); node != kNoNode)
         Anyade_Maniobra_Prohibida(from, node, to);
 }
 
@@ -94,7 +94,7 @@ void TRedCreatorCM::ReadLinkedBans(const std::vector<DString>& own, const std::v
                                    RoadPieces& pieces, TMonitorProc& monitor) {
     enum OwnWord { OwnTable, CodeColumn, OwnKeyColumn };
     enum LinkedWord { LinkTable, KeyColumn, TypeColumn, RoadColumn };
-    constexpr int ProhibitedTurn = 2103;
+    constexpr int kProhibitedTurn = 2103;
     SourceTable paths, manoeuvres;
     OpenRequired(paths, linked[LinkTable], "Error reading");
     OpenRequired(manoeuvres, own[OwnTable], "Error reading");
@@ -111,22 +111,22 @@ void TRedCreatorCM::ReadLinkedBans(const std::vector<DString>& own, const std::v
     std::map<long long, bool> prohibited;  // by all rows of its key
     ForEachRow(manoeuvres, monitor, [&](int row) {
         prohibited.try_emplace(manoeuvres.Number(row, own[OwnKeyColumn]), true).first->second &=
-            manoeuvres.Number(row, own[CodeColumn]) == ProhibitedTurn;
+            manoeuvres.Number(row, own[CodeColumn]) == kProhibitedTurn;
     });
     for (const auto& [key, banned] : prohibited)
         if (const LinkedManoeuvre& turn = byKey[key]; banned && turn.via < 0) Ban(pieces, turn.from, turn.to);
 }
 
 void TRedCreatorCM::Trata_Maniobras_Prohibidas(RoadPieces& pieces, TMonitorProc& monitor) {
-    constexpr size_t WordsOfTable = 4;
+    constexpr size_t kWordsOfTable = 4;
     const std::vector<DString> parts = WordsOf(job_.roadRestrictionsMap, "#");
     if (parts.empty()) return;
-    monitor.Detalle = PtrIdiomaDef->Fendrilo[14];  // "Reading the turn restrictions"
+    monitor.Detail = PtrIdiomaDef->Fendrilo[14];  // "Reading the turn restrictions"
     if (parts.size() == 1) return ReadPlainBans(parts[0], pieces, monitor);
     const std::vector<DString> own = WordsOf(parts[0], "|"), linked = WordsOf(parts[1], "|");
-    if (std::min(own.size(), linked.size()) < WordsOfTable)
-        return WarnJob(BadDefinitionWarning, DString(" roadRestrictionsMap bad defined ")
-                                                 << job_.roadRestrictionsMap);
+    if (std::min(own.size(), linked.size()) < kWordsOfTable)
+        return WarnJob(kBadDefinitionWarning, DString(" roadRestrictionsMap bad defined ")
+                                                  << job_.roadRestrictionsMap);
     ReadLinkedBans(own, linked, pieces, monitor);
 }
 
@@ -139,7 +139,7 @@ void TRedCreatorMP::NoteRoad(const TPolilineaCoords& line, int segment) {
 
 void TRedCreatorMP::Trata_Maniobras_Prohibidas(RoadPieces& pieces, TMonitorProc& monitor) {
     if (!job_.roadRestrictionsMap.strlen()) return;
-    monitor.Detalle = PtrIdiomaDef->Fendrilo[14];  // "Reading the turn restrictions"
+    monitor.Detail = PtrIdiomaDef->Fendrilo[14];  // "Reading the turn restrictions"
     // Of two roads between the same nodes, the one that is drawn this way.
     const auto between = [&](int a, int b) {
         const int along = roads_.Teleatlas64_a_Varno32(NodePair(a, b));

@@ -3,18 +3,18 @@
 
 namespace {
 
-constexpr int NoConditionsWarning = 25011, NoSignsWarning = 25012;
+constexpr int kNoConditionsWarning = 25011, kNoSignsWarning = 25012;
 
 double ClockwiseFrom(double from, double to) {
-    constexpr double FullTurn = 2 * std::numbers::pi;
-    return std::fmod(to - from + 2 * FullTurn, FullTurn);
+    constexpr double kFullTurn = 2 * std::numbers::pi;
+    return std::fmod(to - from + 2 * kFullTurn, kFullTurn);
 }
 
 }  // namespace
 
 // Manoeuvres over more than two links are left out.
 void TRedCreator_Navteq::Trata_Maniobras_Prohibidas(RoadPieces& pieces, TMonitorProc& monitor) {
-    if (!conditions_) return WarnJob(NoConditionsWarning, "Error abriendo Cmds.dbf");
+    if (!conditions_) return WarnJob(kNoConditionsWarning, "Error abriendo Cmds.dbf");
     SourceTable table;
     OpenRequired(table, "Rdms", "Error abriendo Rmds.dbf");
     monitor.Proceso = "Parseando Rdms.dbf";
@@ -29,7 +29,7 @@ void TRedCreator_Navteq::Trata_Maniobras_Prohibidas(RoadPieces& pieces, TMonitor
         if (const auto key = keyOf(row); longer.contains(key) || !conditions_->turnBans.contains(key.second))
             return;
         const int from = SegmentOf(table, row, "LINK_ID"), to = SegmentOf(table, row, "MAN_LINKID");
-        if (const int node = Get_Vectors_Intersec(pieces, from, to); node != NoNode)
+        if (const int node = Get_Vectors_Intersec(pieces, from, to); node != kNoNode)
             Anyade_Maniobra_Prohibida(from, node, to);
     });
     BanTurnsAcrossDividers(pieces, monitor);
@@ -62,7 +62,7 @@ void TRedCreator_Navteq::BanTurnsAcrossDivider(const TCarretera3& arriving,
 
 void TRedCreator_Navteq::BanTurnsAcrossDividers(RoadPieces& pieces, TMonitorProc& monitor) {
     auto roads =
-        pieces | std::views::filter([](const TCarretera3& piece) { return piece.segment != NoSegment; });
+        pieces | std::views::filter([](const TCarretera3& piece) { return piece.segment != kNoSegment; });
     std::unordered_map<int, std::vector<const TCarretera3*>> atNode;
     for (const TCarretera3& piece : roads)
         if (streets_[piece.segment].divided) atNode[piece.end];
@@ -77,7 +77,7 @@ void TRedCreator_Navteq::BanTurnsAcrossDividers(RoadPieces& pieces, TMonitorProc
 
 // Each row is a destination, made of parts that begin with their kind.
 DString TRedCreator_Navteq::Get_Signpost_Info(SourceTable& signs, int first, int end) const {
-    constexpr char Place = '1', RouteNumber = '2', ExitNumber = '4';
+    constexpr char kPlace = '1', kRouteNumber = '2', kExitNumber = '4';
     DString text;
     bool hasExit = false;
     for (int row = first; row < end; row++) {
@@ -86,21 +86,21 @@ DString TRedCreator_Navteq::Get_Signpost_Info(SourceTable& signs, int first, int
             if (value.strlen()) text << std::exchange(separator, "~") << kind << value;
             return value.strlen() > 0;
         };
-        if (!hasExit) hasExit = add(ExitNumber, signs.Text(row, "EXIT_NUM"));
-        add(RouteNumber, signs.Text(row, "BR_RTEID"));
+        if (!hasExit) hasExit = add(kExitNumber, signs.Text(row, "EXIT_NUM"));
+        add(kRouteNumber, signs.Text(row, "BR_RTEID"));
         if (const DString type = signs.Text(row, "SIGN_TXTTP"); type == "B" || type == "T") {
             DString place = signs.Text(row, "SIGN_TEXT");
             place.ProperCase();
-            add(Place, place);
+            add(kPlace, place);
         }
-        add(RouteNumber, signs.Text(row, "TOW_RTEID"));
+        add(kRouteNumber, signs.Text(row, "TOW_RTEID"));
     }
     return text;
 }
 
 void TRedCreator_Navteq::Trata_Signpost_Info(RoadPieces& pieces, TMonitorProc& monitor) {
     SourceTable signs;
-    if (!Open(signs, "Signs")) return WarnJob(NoSignsWarning, "Error abriendo Signs.dbf");
+    if (!Open(signs, "Signs")) return WarnJob(kNoSignsWarning, "Error abriendo Signs.dbf");
     monitor.Proceso = "Parseando SignPost Info";
     const auto keyOf = [&](int row) {
         return std::array{signs.Number(row, "SIGN_ID"), signs.Number(row, "SRC_LINKID"),
@@ -110,7 +110,7 @@ void TRedCreator_Navteq::Trata_Signpost_Info(RoadPieces& pieces, TMonitorProc& m
     ForEachRow(signs, monitor, [&](int row) {
         if (row + 1 < signs.Count() && keyOf(row + 1) == keyOf(row)) return;
         const int from = SegmentOf(signs, row, "SRC_LINKID"), to = SegmentOf(signs, row, "DST_LINKID");
-        if (const int node = Get_Vectors_Intersec(pieces, from, to); node != NoNode)
+        if (const int node = Get_Vectors_Intersec(pieces, from, to); node != kNoNode)
             Anyade_Info_Signpost_Nodo(from, node, to, Get_Signpost_Info(signs, first, row + 1));
         first = row + 1;
     });

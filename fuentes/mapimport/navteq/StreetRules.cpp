@@ -8,22 +8,22 @@ bool NavteqStreet::Is(const char* column, const char* value) const {
 }
 
 void NavteqStreet::Ajusta_Velocidad_Routing() const {
-    constexpr int Slowest = 10, Step = 10, NeutralClass = 3, LeastClass = 5;
+    constexpr int kSlowest = 10, kStep = 10, kNeutralClass = 3, kLeastClass = 5;
     TExtRoutingInfo* road = line.ext_routing.get();
     if (!road || !road->speed) return;
-    const int roadClass = line.capa_id >= 1 && line.capa_id < LeastClass ? line.capa_id : LeastClass;
-    int speed = Is("POIACCESS") ? Slowest : road->speed + (NeutralClass - roadClass) * Step;
-    if (Is("RAMP") || road->flags & road->Roundabout) speed -= Step;
-    road->speed = uint8_t(std::clamp<int>(speed, Slowest, UINT8_MAX));
+    const int roadClass = line.capa_id >= 1 && line.capa_id < kLeastClass ? line.capa_id : kLeastClass;
+    int speed = Is("POIACCESS") ? kSlowest : road->speed + (kNeutralClass - roadClass) * kStep;
+    if (Is("RAMP") || road->flags & road->Roundabout) speed -= kStep;
+    road->speed = uint8_t(std::clamp<int>(speed, kSlowest, UINT8_MAX));
 }
 
 bool NavteqStreet::Calcula_Capa_Navteq() const {
-    constexpr int LeastTollClass = 3;
+    constexpr int kLeastTollClass = 3;
     // By the functional class; 0 stands for any other.
-    constexpr int InTowns[] = {LAYER_MinorStreet,    LAYER_MajorRoad,     LAYER_MajorRoad,
-                               LAYER_OtherMajorRoad, LAYER_SecondaryRoad, LAYER_Street};
-    constexpr int Elsewhere[] = {LAYER_ConnectingRoad, LAYER_MajorRoad,     LAYER_MajorRoad,
-                                 LAYER_OtherMajorRoad, LAYER_SecondaryRoad, LAYER_ConnectingRoad};
+    constexpr int kInTowns[] = {LAYER_MinorStreet,    LAYER_MajorRoad,     LAYER_MajorRoad,
+                                LAYER_OtherMajorRoad, LAYER_SecondaryRoad, LAYER_Street};
+    constexpr int kElsewhere[] = {LAYER_ConnectingRoad, LAYER_MajorRoad,     LAYER_MajorRoad,
+                                  LAYER_OtherMajorRoad, LAYER_SecondaryRoad, LAYER_ConnectingRoad};
     const int roadClass = line.capa_id;
     const bool walkers = Is("AR_PEDEST"), traffic = Is("AR_TRAFF");
     if (Is("FERRY_TYPE", "B"))
@@ -37,13 +37,13 @@ bool NavteqStreet::Calcula_Capa_Navteq() const {
     else if (Is("PAVED", "N"))
         line.capa_id = LAYER_Unpaved;
     else if (line.ext_routing && line.ext_routing->flags & TExtRoutingInfo::Toll &&
-             roadClass <= LeastTollClass)
+             roadClass <= kLeastTollClass)
         line.capa_id = LAYER_Motorway;
     else if (Is("CONTRACC"))
         line.capa_id = roadClass == 1 ? LAYER_Motorway : LAYER_MajorRoad;
     else
         line.capa_id =
-            (Is("URBAN") ? InTowns : Elsewhere)[size_t(roadClass) < std::size(InTowns) ? roadClass : 0];
+            (Is("URBAN") ? kInTowns : kElsewhere)[size_t(roadClass) < std::size(kInTowns) ? roadClass : 0];
     return true;
 }
 

@@ -9,21 +9,21 @@ namespace {
 
 // The template has made the rank of a capital its layer.
 int Cambia_Capa_SM(int capitalRank, long long population) {
-    constexpr int LeastOfTown = 10000, LeastOfCity = 100000;
+    constexpr int kLeastOfTown = 10000, kLeastOfCity = 100000;
     if (capitalRank == 1) return LAYER_Capital;
     if (capitalRank == 2 || capitalRank == 3) return LAYER_GreatCity;
-    return population >= LeastOfCity   ? LAYER_City
-           : population >= LeastOfTown ? LAYER_Town
-           : population > 0            ? LAYER_Village
-                                       : LAYER_Hamlet;
+    return population >= kLeastOfCity   ? LAYER_City
+           : population >= kLeastOfTown ? LAYER_Town
+           : population > 0             ? LAYER_Village
+                                        : LAYER_Hamlet;
 }
 
 // 0: none is known.
 int SpeedLimit(SourceTable& table, int row) {
-    constexpr int Highest = 160;
+    constexpr int kHighest = 160;
     const long long from = table.Number(row, "FR_SPD_LIM"), to = table.Number(row, "TO_SPD_LIM");
     const long long limit = from && to ? std::min(from, to) : from + to;
-    return limit > Highest ? 0 : int(limit);
+    return limit > kHighest ? 0 : int(limit);
 }
 
 }  // namespace
@@ -39,7 +39,7 @@ bool TMapImportNavteq::Repeats(const TPolilineaCoords& feature) {
 
 void TMapImportNavteq::Crea_Mapa_PI(TCjtoPolilineasCoords& places) {
     for (const DString& name : WordsOf(mapListPOIs)) {
-        monitor.Detalle = DString("POI's ") << name << ".shp";
+        monitor.Detail = DString("POI's ") << name << ".shp";
         if (!Exists(WorkFile(name, "shp"))) continue;  // a delivery has only the kinds that its region has
         Copy_File(Inside(formatsFolder, "poi.prt"), WorkFile(name, "prt"));
         Load(Calibrated(name), places, [](SourceReader& source, TPolilineaCoords&, int row) {
@@ -104,6 +104,6 @@ bool TMapImportNavteq::PrepareForCells(SourceReader& source, TPolilineaCoords& f
     if (drawing_ == Drawing::Railways) feature.capa_id = LAYER_Railway;
     if (drawing_ != Drawing::Streets) return true;
     NavteqStreet{feature, source.table, row}.Calcula_Capa_Navteq();
-    extra.speed = std::max(InKmh(SpeedLimit(source.table, row)), NoSpeedLimit);
+    extra.speed = std::max(InKmh(SpeedLimit(source.table, row)), kNoSpeedLimit);
     return true;
 }

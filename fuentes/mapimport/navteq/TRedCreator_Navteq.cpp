@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int NoLevelsWarning = 25010, NoOutlineWarning = 25015, NoConditionsWarning = 25017;
+constexpr int kNoLevelsWarning = 25010, kNoOutlineWarning = 25015, kNoConditionsWarning = 25017;
 
 float Heading(const TPuntoCoord& from, const TPuntoCoord& to) {
     return float(std::atan2((to.Lon() - from.Lon()) * std::cos(from.Lat() * std::numbers::pi / 180),
@@ -65,7 +65,7 @@ void TRedCreator_Navteq::FuncAnyadir_Street_NQ(const NavteqStreet& street, RoadP
 
 void TRedCreator_Navteq::ReadLevels(RoadPieces& pieces, TMonitorProc& monitor) {
     SourceTable table;
-    if (!Open(table, "zlevels")) return WarnJob(NoLevelsWarning, "Error abriendo dbf_zlevels.dbf");
+    if (!Open(table, "zlevels")) return WarnJob(kNoLevelsWarning, "Error abriendo dbf_zlevels.dbf");
     monitor.Proceso = "Lee ZLEVELS.DBF";
     ForEachRow(table, monitor, [&](int row) {
         const long long level = table.Number(row, "Z_LEVEL");
@@ -81,7 +81,7 @@ void TRedCreator_Navteq::Rellena_Vector_TCarretera3(TMapaVectorial&, RoadPieces&
     if (SourceTable table; Open(table, "Cdms"))
         conditions_.emplace(table, monitor);
     else
-        WarnJob(NoConditionsWarning, "Error abriendo Cmds.dbf");
+        WarnJob(kNoConditionsWarning, "Error abriendo Cmds.dbf");
     SourceReader roads(job_.networkFile, job_);
     pieces.reserve(roads.table.Count());
     streets_.resize(roads.table.Count());
@@ -94,7 +94,7 @@ void TRedCreator_Navteq::Rellena_Vector_TCarretera3(TMapaVectorial&, RoadPieces&
 void TRedCreator_Navteq::Calcula_Extremos_Frontera(LineEnds& ends, RoadPieces& pieces,
                                                    TMonitorProc& monitor) {
     if (!Exists(job_.WorkFile("CartoCountry", "shp")))
-        return WarnJob(NoOutlineWarning, "Error abriendo CartoCountry.imp");
+        return WarnJob(kNoOutlineWarning, "Error abriendo CartoCountry.imp");
     monitor.Proceso = "CarToCountry. Calc. puntos frontera NQ";
     TCjtoPolilineasCoords outlines;
     SourceReader(job_.Calibrated("CartoCountry"), job_).ForEach(monitor, [&](TPolilineaCoords& outline, int) {
@@ -114,7 +114,7 @@ void TRedCreator_Navteq::Calcula_Extremos_Frontera(LineEnds& ends, RoadPieces& p
 
 bool TRedCreator_Navteq::Lee_Extras_TMC(TRedMapa& network, TMapa&, TMonitorProc& monitor,
                                         RoadPieces& pieces) {
-    monitor.Detalle = "Step 5.752 : Abre tabla RD para TMC";
+    monitor.Detail = "Step 5.752 : Abre tabla RD para TMC";
     SourceTable table;
     if (!Open(table, "Traffic")) return false;
     std::map<int, std::vector<std::string>> codes;

@@ -16,7 +16,7 @@ enum ElementType {
     ComplexShape = 14,
     Text = 17
 };
-constexpr int HeadBytes = 4, BodyPlace = 36;
+constexpr int kHeadBytes = 4, kBodyPlace = 36;
 
 // One element's bytes. What lies beyond them reads as zeros.
 struct Element {
@@ -28,11 +28,11 @@ struct Element {
     int Long(size_t place) const { return int(unsigned(Word(place)) << 16 | Word(place + 2)); }
     // A VAX number: sign, 8 bits of exponent, 55 of fraction.
     double Real(size_t place) const {
-        constexpr int FractionBits = 55, Bias = 129;
+        constexpr int kFractionBits = 55, kBias = 129;
         const uint64_t bits = uint64_t(uint32_t(Long(place))) << 32 | uint32_t(Long(place + 4)),
-                       one = uint64_t{1} << FractionBits;
-        const int exponent = bits >> FractionBits & 0xFF;
-        return exponent ? std::ldexp(double(one | (bits & (one - 1))), exponent - Bias - FractionBits) *
+                       one = uint64_t{1} << kFractionBits;
+        const int exponent = bits >> kFractionBits & 0xFF;
+        return exponent ? std::ldexp(double(one | (bits & (one - 1))), exponent - kBias - kFractionBits) *
                               (bits >> 63 ? -1 : 1)
                         : 0;
     }
@@ -42,9 +42,10 @@ struct Element {
     bool IsMember() const { return Byte(0) & 0x80; }  // of a complex element
     bool IsDeleted() const { return Byte(1) & 0x80; }
     std::string LookName() const {
-        constexpr int StylePlace = 34, ColourPlace = 35;
+        constexpr int kStylePlace = 34, kColourPlace = 35;
         return DString()
-            .Dsprintf("%d-%d-%d-%d", Level(), Byte(ColourPlace), Byte(StylePlace) >> 3, Byte(StylePlace) & 7)
+            .Dsprintf("%d-%d-%d-%d", Level(), Byte(kColourPlace), Byte(kStylePlace) >> 3,
+                      Byte(kStylePlace) & 7)
             .c_str();
     }
 };
@@ -69,11 +70,11 @@ public:
                 chain_ = &Begin(e, e.Type() == ComplexShape ? POLIL__POLIGONO : POLIL__LINEA);
                 return true;
             case Line:
-                return AddVertices(e, BodyPlace, 2, 0);
+                return AddVertices(e, kBodyPlace, 2, 0);
             case LineString:
             case Shape:
             case Curve:  // whose first and last two vertices only give its directions
-                return AddVertices(e, BodyPlace + 2, e.Word(BodyPlace), e.Type() == Curve ? 2 : 0);
+                return AddVertices(e, kBodyPlace + 2, e.Word(kBodyPlace), e.Type() == Curve ? 2 : 0);
             case Text:
                 return AddText(e);
             default:
@@ -83,12 +84,12 @@ public:
 
 private:
     bool ReadHeader(const Element& e) {
-        constexpr int SubunitsPlace = 1112, UnitsPlace = 1116, FlagsPlace = 1214, WithHeights = 0x40,
-                      OriginPlace = 1240;
-        unitsPerMaster_ = double(e.Long(SubunitsPlace)) * e.Long(UnitsPlace);
-        dimensions_ = e.Byte(FlagsPlace) & WithHeights ? 3 : 2;
-        origin_ = vector3D(e.Real(OriginPlace), e.Real(OriginPlace + sizeof(double)),
-                           e.Real(OriginPlace + 2 * sizeof(double)));
+        constexpr int kSubunitsPlace = 1112, kUnitsPlace = 1116, kFlagsPlace = 1214, kWithHeights = 0x40,
+                      kOriginPlace = 1240;
+        unitsPerMaster_ = double(e.Long(kSubunitsPlace)) * e.Long(kUnitsPlace);
+        dimensions_ = e.Byte(kFlagsPlace) & kWithHeights ? 3 : 2;
+        origin_ = vector3D(e.Real(kOriginPlace), e.Real(kOriginPlace + sizeof(double)),
+                           e.Real(kOriginPlace + 2 * sizeof(double)));
         return unitsPerMaster_ > 0;
     }
 
@@ -121,19 +122,19 @@ private:
     }
 
     bool AddText(const Element& e) {
-        constexpr int HeightPlace = 42, AnglePlace = 46, EightBitPage = 1;
-        constexpr double UnitsPerHeightStep = 0.006, StepsPerDegree = 360000;
+        constexpr int kHeightPlace = 42, kAnglePlace = 46, kEightBitPage = 1;
+        constexpr double kUnitsPerHeightStep = 0.006, kStepsPerDegree = 360000;
         const size_t origin = dimensions_ == 3 ? 62 : 50, length = origin + dimensions_ * sizeof(int32_t),
                      letters = length + 2;
         if (letters + e.Byte(length) > e.bytes.size()) return false;
         TPolilineaCoords& label = Begin(e, POLIL__PUNTO);
         AddVertex(label, e, origin);
         label.nombre = DString(e.bytes.data() + letters, e.Byte(length));
-        label.nombre.SetCodepage(EightBitPage, DString().GetCodepage());
+        label.nombre.SetCodepage(kEightBitPage, DString().GetCodepage());
         TAttrFont& font = label.Act_AttrFont();
         font.tamanyo = int16_t(std::clamp<double>(
-            e.Long(HeightPlace) * UnitsPerHeightStep / unitsPerMaster_ + 0.5, 0, INT16_MAX));
-        font.angulo = int16_t(dimensions_ == 3 ? 0 : e.Long(AnglePlace) / StepsPerDegree);
+            e.Long(kHeightPlace) * kUnitsPerHeightStep / unitsPerMaster_ + 0.5, 0, INT16_MAX));
+        font.angulo = int16_t(dimensions_ == 3 ? 0 : e.Long(kAnglePlace) / kStepsPerDegree);
         return true;
     }
 
@@ -151,18 +152,18 @@ private:
 
 void ReadDgn(const TStringNomFitx& name, const TProyeccion& projection, int datum,
              TCjtoPolilineasCoords& target, TMonitorProc& monitor) {
-    constexpr int EndMark = 0xFFFF;
+    constexpr int kEndMark = 0xFFFF;
     TFicheroZKV file;
-    if (DString error; !file.Abre(name, file.MF_Lee | file.MF_Binario, &error)) FailJob(error);
+    if (DString error; !file.Abre(name, file.MF_Read | file.MF_Binary, &error)) FailJob(error);
     Reader reader(projection, datum, target);
     Element element;
     for (int number = 1; number == 1 || !file.eof(); number++, StopIfCancelled(monitor)) {
-        element.bytes.assign(HeadBytes, '\0');
-        const bool whole = file.LeeHasta(element.bytes.data(), HeadBytes) == HeadBytes;
-        if (number > 1 && element.Word(0) == EndMark) break;
-        element.bytes.resize(HeadBytes + 2 * element.Word(2));
+        element.bytes.assign(kHeadBytes, '\0');
+        const bool whole = file.ReadUpTo(element.bytes.data(), kHeadBytes) == kHeadBytes;
+        if (number > 1 && element.Word(0) == kEndMark) break;
+        element.bytes.resize(kHeadBytes + 2 * element.Word(2));
         if (!whole ||
-            !file.LeeTokenBin(element.bytes.data() + HeadBytes, std::ssize(element.bytes) - HeadBytes) ||
+            !file.LeeTokenBin(element.bytes.data() + kHeadBytes, std::ssize(element.bytes) - kHeadBytes) ||
             !reader.Take(element))
             FailJob(WithNames(PtrIdiomaDef->Fendrilo[22502], name,
                               DString() << number));  // "%s is damaged at record %s"

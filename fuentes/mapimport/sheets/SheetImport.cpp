@@ -19,8 +19,8 @@ using Map = std::unique_ptr<TMapaVectorial>;
 constexpr struct {
     double highestScale;
     int divisor, bits;
-} Levels[] = {{12, 1, 11}, {46, 9, 11}, {150, 27, 12}, {500, 81, 12}, {1000, 250, 12}};
-constexpr int LastLevel = int(std::size(Levels)) - 1;
+} kLevels[] = {{12, 1, 11}, {46, 9, 11}, {150, 27, 12}, {500, 81, 12}, {1000, 250, 12}};
+constexpr int kLastLevel = int(std::size(kLevels)) - 1;
 
 // One writing of the sheets into the map.
 struct Pass {
@@ -47,14 +47,14 @@ Map Abre_MPV(const TStringNomFitx& file, DString& error, TMonitorProc& monitor) 
 
 // The layers on which a contour line of that height is drawn.
 std::vector<int> LayersOfContour(int height, int own) {
-    constexpr int Minor = 50, Main = 100, Greatest = 500;
+    constexpr int kMinor = 50, kMain = 100, kGreatest = 500;
     const bool depression = own == SHEET_DepressionContour;
     if (!height) return {};
-    if (height % Minor) return {own};
-    if (height % Main) return {depression ? SHEET_HalfHundredContour : SHEET_OtherHalfHundredContour};
+    if (height % kMinor) return {own};
+    if (height % kMain) return {depression ? SHEET_HalfHundredContour : SHEET_OtherHalfHundredContour};
     std::vector<int> layers =
         depression ? std::vector{own} : std::vector<int>{SHEET_HundredContour, SHEET_HundredContourLabel};
-    if (height % Greatest == 0) layers.push_back(SHEET_NearMainContour);
+    if (height % kGreatest == 0) layers.push_back(SHEET_NearMainContour);
     return layers;
 }
 
@@ -79,7 +79,7 @@ public:
     void Run() {
         StartMap();
         WriteFinestLevel();
-        for (int level = 1; level <= LastLevel; level++) WriteCoarserLevel(level);
+        for (int level = 1; level <= kLastLevel; level++) WriteCoarserLevel(level);
         DString error;
         Require(writer_.Cierra(&monitor_, error), monitor_, error);
         MoveOver(unfinished_, target);
@@ -109,7 +109,7 @@ private:
     }
 
     void StartMap() {
-        constexpr int CellMetres = 2000;
+        constexpr int kCellMetres = 2000;
         DString error;
         const TStringNomFitx baseFile =
             Inside(auxiliary_, keys_["mapa_base"].strlen() ? keys_["mapa_base"] : DString("spain.mpv"));
@@ -121,9 +121,9 @@ private:
         TRectCoord rect;
         rect.Importa_LatLon84(west_, south_, east_, north_);
         mercator_.Set_Proyeccion(PROY_Mercator);
-        const int across = std::max(TruncInt(rect.Ancho() / CellMetres), 1),
-                  down = std::max(TruncInt(rect.Alto() / CellMetres), 1);
-        for (double reached = 0; const auto& level : Levels) {
+        const int across = std::max(TruncInt(rect.Ancho() / kCellMetres), 1),
+                  down = std::max(TruncInt(rect.Alto() / kCellMetres), 1);
+        for (double reached = 0; const auto& level : kLevels) {
             params_.Anyade(reached, level.highestScale, across / level.divisor, down / level.divisor,
                            level.bits);
             reached = level.highestScale;
@@ -147,15 +147,15 @@ private:
     }
 
     void WriteFinestLevel() {
-        constexpr double LineTolerance = 2, ContourTolerance = 2.2;
+        constexpr double kLineTolerance = 2, kContourTolerance = 2.2;
         const int rows = params_.levels[0].down, height = rows / keys_["pinceladas"].atoi() + 1;
         int saved = 0;
         for (int first = 0; first < rows; first += height) {
             const int end = std::min(first + height, rows);
-            const Pass pass{{0, first, end - 1}, LatitudeOfRow(first), LatitudeOfRow(end), LineTolerance};
+            const Pass pass{{0, first, end - 1}, LatitudeOfRow(first), LatitudeOfRow(end), kLineTolerance};
             Guarda_Poligonos_MPVF(*base_, pass, true);
             saved += Anyade_Carpeta_DGNs(planimetry_, pass);
-            Anyade_Carpeta_DGNs(altimetry_, {pass.band, pass.south, pass.north, ContourTolerance, true});
+            Anyade_Carpeta_DGNs(altimetry_, {pass.band, pass.south, pass.north, kContourTolerance, true});
             Save(pass.band);
         }
         if (!saved)
@@ -163,15 +163,15 @@ private:
     }
 
     void WriteCoarserLevel(int level) {
-        constexpr double TolerancePixels = 5;
-        const Pass pass{{level}, south_, north_, params_.levels[level].lowestScale * TolerancePixels};
+        constexpr double kTolerancePixels = 5;
+        const Pass pass{{level}, south_, north_, params_.levels[level].lowestScale * kTolerancePixels};
         Guarda_Poligonos_MPVF(*base_, pass, true);
         if (level <= std::max(keys_["ncapas1"].atoi(), 1)) Anyade_Carpeta_DGNs(planimetry_, pass);
         Save(pass.band);
     }
 
     void Save(const Band& band) {
-        monitor_.Detalle = DString("Saving L") << band.level;
+        monitor_.Detail = DString("Saving L") << band.level;
         DString error;
         Require(writer_.Guarda_Pincelada(band.level, &monitor_, band.firstRow, band.lastRow, error), monitor_,
                 error);
@@ -193,8 +193,8 @@ private:
         int saved = 0;
         monitor_.Start(int(files.size()));
         for (const TStringNomFitx& file : files) {
-            monitor_.Detalle = DString("L") << pass.band.level << "  " << file.nom_fitx_ext() << "    "
-                                            << pass.south << "-" << pass.north;
+            monitor_.Detail = DString("L") << pass.band.level << "  " << file.nom_fitx_ext() << "    "
+                                           << pass.south << "-" << pass.north;
             TMonitorProcHijo progress(&monitor_, 1);
             saved += AddSheet(file, pass, progress);
         }
@@ -204,14 +204,14 @@ private:
     }
 
     bool AddSheet(const TStringNomFitx& file, const Pass& pass, TMonitorProc& progress) {
-        constexpr int LeastZone = 2;
+        constexpr int kLeastZone = 2;
         THusoHojaCnig* sheet = index_.BuscaHoja(file);
         if (!sheet) return false;
         sheet->used[pass.altimetry] = true;
         const auto inBand = [&] {
             return !sheet->placed || sheet->MapaRectOk(pass.south, pass.north, west_, east_);
         };
-        if (sheet->zones[pass.altimetry] < LeastZone || !inBand()) return false;
+        if (sheet->zones[pass.altimetry] < kLeastZone || !inBand()) return false;
 
         // The two folders may name a sheet alike.
         const DString name =
@@ -241,9 +241,9 @@ private:
     }
 
     Map ReadSheet(const TStringNomFitx& file, int zone, TMonitorProc& progress) {
-        constexpr int FirstMainlandZone = 29, AfricanSheets[] = {1110, 1111};
+        constexpr int kFirstMainlandZone = 29, kAfricanSheets[] = {1110, 1111};
         const bool world =
-            zone < FirstMainlandZone || std::ranges::count(AfricanSheets, index_.GetNumHoja(file));
+            zone < kFirstMainlandZone || std::ranges::count(kAfricanSheets, index_.GetNumHoja(file));
         Map map = std::make_unique<TMapaVectorial>(nullptr);
         map->datum = 0, map->automaticLabels = false;
         map->features.capas = style_;
@@ -302,7 +302,7 @@ private:
     }
 
     void Guarda_Poligonos_MPVF(const TMapaVectorial& map, const Pass& pass, bool keepWater) {
-        constexpr int LetterHeightPixels = 8;  // below which a label isn't shown
+        constexpr int kLetterHeightPixels = 8;  // below which a label isn't shown
         TPolilineaCoords feature;
         for (int id = 0; id < map.Numero(); id++, StopIfCancelled(monitor_)) {
             feature.CopyExactly(map.features[id]);
@@ -310,7 +310,7 @@ private:
                 !Simplify(feature, pass.tolerance))
                 continue;
             if (feature.attr_font)
-                feature.Act_AttrLines().max_mpix = float(feature.attr_font->tamanyo / LetterHeightPixels);
+                feature.Act_AttrLines().max_mpix = float(feature.attr_font->tamanyo / kLetterHeightPixels);
             for (const int layer : LayersOf(feature, pass)) {
                 feature.capa_id = layer != SHEET_AnyScaleContour ? layer
                                   : pass.band.level              ? SHEET_FarMainContour

@@ -5,16 +5,16 @@
 
 namespace {
 
-constexpr double TouchingMetres = 1, NearMetres = 50;
-constexpr int NoContinuation = -1;
+constexpr double kTouchingMetres = 1, kNearMetres = 50;
+constexpr int kNoContinuation = -1;
 
 // How well a line of that layer continues a river: the lower, the better.
 int RankOf(int layer) {
-    constexpr int Crossings[] = {16, 17, 20, 211};
-    return IsSheetRiver(layer)                    ? 0
-           : layer == SHEET_HiddenRiver           ? 1
-           : std::ranges::count(Crossings, layer) ? 2
-                                                  : NoContinuation;
+    constexpr int kCrossings[] = {16, 17, 20, 211};
+    return IsSheetRiver(layer)                     ? 0
+           : layer == SHEET_HiddenRiver            ? 1
+           : std::ranges::count(kCrossings, layer) ? 2
+                                                   : kNoContinuation;
 }
 
 double EndsApart(const TPolilineaCoords& line) {
@@ -25,7 +25,7 @@ class RiverJoiner {
 public:
     explicit RiverJoiner(TCjtoPolilineasCoords& set) : set_(set) {
         for (int i = 0; i < set.Numero(); i++)
-            if (RankOf(set[i].capa_id) != NoContinuation && set[i].puntos.Numero() > 1) NoteEnds(i);
+            if (RankOf(set[i].capa_id) != kNoContinuation && set[i].puntos.Numero() > 1) NoteEnds(i);
     }
 
     void Extend(int river) {
@@ -35,10 +35,10 @@ public:
                       after = LocalizaOtraPolilineaAgua(river, line.Vertices().back());
             if (before >= 0) Absorb(line, before, false);
             if (after >= 0 && after != before) Absorb(line, after, true);
-            grows = (before >= 0 || after >= 0) && EndsApart(line) >= TouchingMetres;
+            grows = (before >= 0 || after >= 0) && EndsApart(line) >= kTouchingMetres;
         }
         NoteEnds(river);
-        if (EndsApart(line) < NearMetres) line.tipo = POLIL__POLIGONO;
+        if (EndsApart(line) < kNearMetres) line.tipo = POLIL__POLIGONO;
     }
 
 private:
@@ -50,8 +50,8 @@ private:
 
     // The only one of the best kind among those that touch the point, or else among those near it; -1: none.
     int LocalizaOtraPolilineaAgua(int river, const TPuntoCoord& point) const {
-        constexpr double MetresPerDegree = 110000;
-        const double reach = NearMetres / MetresPerDegree / std::cos(point.Lat() * std::numbers::pi / 180);
+        constexpr double kMetresPerDegree = 110000;
+        const double reach = kNearMetres / kMetresPerDegree / std::cos(point.Lat() * std::numbers::pi / 180);
         std::map<std::pair<bool, int>, std::set<int>> found;
         for (const BoxIndex::Id id :
              ends_.TouchingSorted(IndexBox::Around(point.Lon(), point.Lat(), reach))) {
@@ -59,7 +59,7 @@ private:
             if (i == river || !set_.lineas.Existe(i)) continue;
             const double metres = std::min(Distancia(point, set_[i].Vertices().front()),
                                            Distancia(point, set_[i].Vertices().back()));
-            if (metres < NearMetres) found[{metres >= TouchingMetres, RankOf(set_[i].capa_id)}].insert(i);
+            if (metres < kNearMetres) found[{metres >= kTouchingMetres, RankOf(set_[i].capa_id)}].insert(i);
         }
         return found.empty() || found.begin()->second.size() > 1 ? -1 : *found.begin()->second.begin();
     }
@@ -80,17 +80,17 @@ private:
 }  // namespace
 
 bool IsSheetRiver(int layer) {
-    constexpr int Rivers[] = {271, 282, 287};
-    return std::ranges::count(Rivers, layer);
+    constexpr int kRivers[] = {271, 282, 287};
+    return std::ranges::count(kRivers, layer);
 }
 
 void CNIG_Unir_Rios(TCjtoPolilineasCoords& set) {
-    constexpr int FewestPoints = 4;
+    constexpr int kFewestPoints = 4;
     set.lineas.DropIndex();
     RiverJoiner joiner(set);
     for (int i = 0; i < set.Numero(); i++)
         if (set.lineas.Existe(i) && IsSheetRiver(set[i].capa_id) && set[i].tipo == POLIL__LINEA &&
-            set[i].puntos.Numero() >= FewestPoints)
+            set[i].puntos.Numero() >= kFewestPoints)
             joiner.Extend(i);
     set.CloseGaps();
     set.Crea_Rects();

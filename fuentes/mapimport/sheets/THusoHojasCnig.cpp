@@ -4,23 +4,23 @@
 
 namespace {
 
-constexpr int CodeLength = 6, NumberLength = 4;
-constexpr double LeastLatitude = 1;
+constexpr int kCodeLength = 6, kNumberLength = 4;
+constexpr double kLeastLatitude = 1;
 
 THusoHojaCnig SheetOf(const TPalabrasStr& fields) {
     enum Field { Code, Zone, South, North, West, East, AltimetryZone };
-    constexpr int FirstZone = 27, FirstMainlandZone = 29, UsualZone = 30, LastZone = 31;
-    constexpr double MainlandWest = -11;
+    constexpr int kFirstZone = 27, kFirstMainlandZone = 29, kUsualZone = 30, kLastZone = 31;
+    constexpr double kMainlandWest = -11;
     THusoHojaCnig sheet;
-    sheet.code = DString(fields[Code]).SubString(0, CodeLength);
+    sheet.code = DString(fields[Code]).SubString(0, kCodeLength);
     sheet.zones.fill(DString(fields[Zone]).atoi());
     if (fields.Numero <= East) return sheet;
     sheet.south = Datof(fields[South]), sheet.north = Datof(fields[North]), sheet.west = Datof(fields[West]),
     sheet.east = Datof(fields[East]);
-    if (std::min(sheet.west, sheet.east) < MainlandWest && sheet.zones[0] >= FirstMainlandZone)
-        sheet.zones[0] = UsualZone, sheet.south = sheet.north = 0;
-    sheet.placed = sheet.south > LeastLatitude;
-    if (const int zone = DString(fields[AltimetryZone]).atoi(); zone >= FirstZone && zone <= LastZone)
+    if (std::min(sheet.west, sheet.east) < kMainlandWest && sheet.zones[0] >= kFirstMainlandZone)
+        sheet.zones[0] = kUsualZone, sheet.south = sheet.north = 0;
+    sheet.placed = sheet.south > kLeastLatitude;
+    if (const int zone = DString(fields[AltimetryZone]).atoi(); zone >= kFirstZone && zone <= kLastZone)
         sheet.zones[1] = zone;
     return sheet;
 }
@@ -29,7 +29,7 @@ THusoHojaCnig SheetOf(const TPalabrasStr& fields) {
 
 void THusoHojasCnig::Lee(const TStringNomFitx& folder) {
     TFicheroZKV file;
-    if (!file.Abre(Inside(folder, "hojas.txt"), file.MF_Lee | file.MF_Texto))
+    if (!file.Abre(Inside(folder, "hojas.txt"), file.MF_Read | file.MF_Text))
         FailJob(DString("Error en hojas.txt: ") << folder);
     for (DString line; file.get_linea_CR(line) && line.strlen();) {
         const TPalabrasStr fields(std::as_const(line), "\t");
@@ -40,14 +40,14 @@ void THusoHojasCnig::Lee(const TStringNomFitx& folder) {
 }
 
 THusoHojaCnig* THusoHojasCnig::BuscaHoja(const TStringNomFitx& file) {
-    DString code = file.nom_fitx_sinext().Mid(1, CodeLength);
+    DString code = file.nom_fitx_sinext().Mid(1, kCodeLength);
     code.A_Mayusculas();
     const auto found = byCode_.find(code.c_str());
     return found == byCode_.end() ? nullptr : &sheets_[found->second];
 }
 
 int THusoHojasCnig::GetNumHoja(const TStringNomFitx& file) {
-    return file.nom_fitx_sinext().Mid(1, NumberLength).atoi();
+    return file.nom_fitx_sinext().Mid(1, kNumberLength).atoi();
 }
 
 DString THusoHojasCnig::Reporta_Uso() const {
@@ -55,7 +55,7 @@ DString THusoHojasCnig::Reporta_Uso() const {
     for (const bool altimetry : {false, true}) {
         DString codes;
         for (const THusoHojaCnig& sheet : sheets_)
-            if (!sheet.used[altimetry] && sheet.south > LeastLatitude) codes << sheet.code << ",";
+            if (!sheet.used[altimetry] && sheet.south > kLeastLatitude) codes << sheet.code << ",";
         if (codes.strlen())
             report << "Hojas no encontradas " << (altimetry ? "ALTIM: " : "PLANIM: ") << codes << "\r\n";
     }

@@ -6,19 +6,20 @@ namespace {
 
 using namespace addressindex;
 enum AreaType { Municipality = 1119, District, BuiltUpArea = 3110, IndexArea = 9200 };
-constexpr int StreetsWithoutAreaWarning = 28100, ElementsWithoutAreaWarning = 28101;
+constexpr int kStreetsWithoutAreaWarning = 28100, kElementsWithoutAreaWarning = 28101;
 
 bool IsUsed(long long type, int indexVersion) {
-    constexpr int FirstWithDistricts = 7, FirstWithoutBuiltUpAreas = 5;
+    constexpr int kFirstWithDistricts = 7, kFirstWithoutBuiltUpAreas = 5;
     if (type == Municipality || type == IndexArea) return true;
-    return (indexVersion >= FirstWithDistricts && (type == District || type == BuiltUpArea)) ||
-           (indexVersion < FirstWithoutBuiltUpAreas && type == BuiltUpArea);
+    return (indexVersion >= kFirstWithDistricts && (type == District || type == BuiltUpArea)) ||
+           (indexVersion < kFirstWithoutBuiltUpAreas && type == BuiltUpArea);
 }
 
 const TAreaAdmin_CRT* FindArea(const TIndiceGeoCodesMPVFCreator& index, long long id, long long type) {
-    constexpr int AnyLevel = 10, Exactly = 0, ByItsEnd = 2;
-    const TAreaAdmin_CRT* area = index.Busca_Area_Id64(id, AnyLevel);
-    return area ? area : index.SearchDuplicatedAreaId(id, AnyLevel, type == IndexArea ? Exactly : ByItsEnd);
+    constexpr int kAnyLevel = 10, kExactly = 0, kByItsEnd = 2;
+    const TAreaAdmin_CRT* area = index.Busca_Area_Id64(id, kAnyLevel);
+    return area ? area
+                : index.SearchDuplicatedAreaId(id, kAnyLevel, type == IndexArea ? kExactly : kByItsEnd);
 }
 
 }  // namespace
@@ -43,8 +44,8 @@ auto TRedCreator_Teleatlas::LeeTA(TIndiceGeoCodesMPVFCreator& index, TMonitorPro
     });
     if (const auto without = std::erase_if(
             areas, [](const auto& element) { return element.second[0] < 0 && element.second[1] < 0; }))
-        WarnJob(ElementsWithoutAreaWarning, DString("Geocoding without area found ")
-                                                << without << " (" << relations << ")");
+        WarnJob(kElementsWithoutAreaWarning, DString("Geocoding without area found ")
+                                                 << without << " (" << relations << ")");
     return areas;
 }
 
@@ -75,6 +76,6 @@ void TRedCreator_Teleatlas::Lee_Info_Geocodes(TMapaVectorial&, RoadPieces& piece
             const auto [left, right] = sides->second;
             index.Anyade_Tramo(street, left < 0 ? right : left, right < 0 ? left : right, true);
         });
-    if (withoutArea) WarnJob(StreetsWithoutAreaWarning, DString("Geocoding without area ") << withoutArea);
+    if (withoutArea) WarnJob(kStreetsWithoutAreaWarning, DString("Geocoding without area ") << withoutArea);
     index.Borra_Barrios(job_.Has(JOB_DropNeighbourhoods), CityLevel);
 }

@@ -5,13 +5,13 @@
 
 namespace {
 
-constexpr int UnknownLanesWarning = 101001;
+constexpr int kUnknownLanesWarning = 101001;
 
 // The digit with which a part of a sign begins; 0: it isn't shown.
 char KindOfSignPart(const DString& type) {
-    constexpr std::pair<const char*, char> Kinds[] = {{"4I", '1'}, {"9D", '1'}, {"6T", '1'}, {"RN", '2'},
-                                                      {"4E", '4'}, {"4G", '5'}, {"4H", '6'}};
-    for (const auto& [name, kind] : Kinds)
+    constexpr std::pair<const char*, char> kKinds[] = {{"4I", '1'}, {"9D", '1'}, {"6T", '1'}, {"RN", '2'},
+                                                       {"4E", '4'}, {"4G", '5'}, {"4H", '6'}};
+    for (const auto& [name, kind] : kKinds)
         if (type == name) return kind;
     return 0;
 }
@@ -20,19 +20,19 @@ char KindOfSignPart(const DString& type) {
 
 // Paths of more than three elements, and those over unknown ones, are left out.
 auto TRedCreator_Teleatlas::ReadPaths(SourceTable& table, TMonitorProc& monitor) const -> Paths {
-    constexpr int Longest = 3, Absent = -2;
-    std::unordered_map<long long, std::array<int, Longest + 1>> steps;
+    constexpr int kLongest = 3, kAbsent = -2;
+    std::unordered_map<long long, std::array<int, kLongest + 1>> steps;
     ForEachRow(table, monitor, [&](int row) {
-        auto& own = steps.try_emplace(table.Number(row, "ID"), std::array{Absent, Absent, Absent, Absent})
+        auto& own = steps.try_emplace(table.Number(row, "ID"), std::array{kAbsent, kAbsent, kAbsent, kAbsent})
                         .first->second;
-        own[std::clamp<long long>(table.Number(row, "SEQNR") - 1, 0, Longest)] =
+        own[std::clamp<long long>(table.Number(row, "SEQNR") - 1, 0, kLongest)] =
             segments_.Teleatlas64_a_Varno32(table.Number(row, "TRPELID"));
     });
     Paths paths;
     for (const auto& [id, own] : steps) {
         const auto [first, second, third, further] = own;
-        if (first >= 0 && second >= 0 && third != -1 && further == Absent)
-            paths[id] = third == Absent ? Path{first, -1, second} : Path{first, second, third};
+        if (first >= 0 && second >= 0 && third != -1 && further == kAbsent)
+            paths[id] = third == kAbsent ? Path{first, -1, second} : Path{first, second, third};
     }
     return paths;
 }
@@ -105,7 +105,7 @@ DString TRedCreator_Teleatlas::Get_Signpost_Info(SourceTable& texts, std::vector
 }
 
 void TRedCreator_Teleatlas::Anyade_Signpost_Info(RoadPieces& pieces, TMonitorProc& monitor) {
-    monitor.Detalle = "Step 7.5: Abre tabla SG Signpost";
+    monitor.Detail = "Step 7.5: Abre tabla SG Signpost";
     SourceTable signs, steps, texts;
     if (!Open(signs, "sg") || !signs.Count()) return;
     OpenRequired(steps, "sp", "Error SP.DBF");
@@ -126,14 +126,14 @@ void TRedCreator_Teleatlas::Anyade_Lane_Info(TMonitorProc& monitor) {
     constexpr struct {
         const char *table, *column, *vehicles;
         void (Lanes::*take)(const DString&, int);
-    } Tables[] = {{"ll", "DIVIDERTYP", nullptr, &Lanes::Anyade_Registro_LL},
-                  {"ld", "DIRECTION", nullptr, &Lanes::Anyade_Registro_LD},
-                  {"lf", "DFLANE", "VT", &Lanes::Anyade_Registro_LF},
-                  {"le", "LANEEND", nullptr, &Lanes::Anyade_Registro_LE}};
-    for (const auto& kind : Tables) {
+    } kTables[] = {{"ll", "DIVIDERTYP", nullptr, &Lanes::Anyade_Registro_LL},
+                   {"ld", "DIRECTION", nullptr, &Lanes::Anyade_Registro_LD},
+                   {"lf", "DFLANE", "VT", &Lanes::Anyade_Registro_LF},
+                   {"le", "LANEEND", nullptr, &Lanes::Anyade_Registro_LE}};
+    for (const auto& kind : kTables) {
         SourceTable table;
         if (!Open(table, kind.table)) continue;
-        monitor.Detalle = DString("Step 5.8 : Abre tabla ") << kind.table;
+        monitor.Detail = DString("Step 5.8 : Abre tabla ") << kind.table;
         ForEachRoadRow(table, monitor, [&](int row, int segment) {
             if (!kind.vehicles || !table.Number(row, kind.vehicles))
                 (source_.lanes[segment].*kind.take)(table.Text(row, "VALIDITY"),
@@ -148,7 +148,7 @@ void TRedCreator_Teleatlas::Anyade_Relaciones_Carriles(RoadPieces& pieces, TMoni
         long long junction;
         std::set<int> lanes{};  // that lead into the turn; emptied once they are stored
     };
-    monitor.Detalle = "Step 7.5: Abre tabla LN Carriles";
+    monitor.Detail = "Step 7.5: Abre tabla LN Carriles";
     SourceTable table, steps;
     if (!Open(table, "ln") || !Open(steps, "lp")) return;
     std::unordered_map<long long, TLaneInfoData> connections;
@@ -173,5 +173,5 @@ void TRedCreator_Teleatlas::Anyade_Relaciones_Carriles(RoadPieces& pieces, TMoni
     });
     DString list;
     for (const auto& [arrows, count] : unknown) list << DString().Dsprintf("0x%02X: %d || ", arrows, count);
-    if (list.strlen()) WarnJob(UnknownLanesWarning, DString("Unknown lane combinations ") << list);
+    if (list.strlen()) WarnJob(kUnknownLanesWarning, DString("Unknown lane combinations ") << list);
 }

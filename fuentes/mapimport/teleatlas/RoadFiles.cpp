@@ -10,39 +10,39 @@ namespace {
 
 // A shapefile's record of a plain line in one part; its points follow.
 struct LineHead {
-    static constexpr int PlainLine = 3;
+    static constexpr int kPlainLine = 3;
     int32_t type, box[8], parts, points, firstOfPart;
 };
 
 // The points that stay keep their bytes.
 void Simplificar_Capa_NW(std::string& record, const SourceReader& source, const TProyeccion& projection) {
-    constexpr double Tolerance = 2;
-    constexpr size_t PointBytes = 2 * sizeof(double);
+    constexpr double kTolerance = 2;
+    constexpr size_t kPointBytes = 2 * sizeof(double);
     LineHead head;
     if (record.size() < sizeof head) return;
     std::memcpy(&head, record.data(), sizeof head);
-    if (head.type != head.PlainLine || head.parts != 1 || head.points < 3 ||
-        record.size() != sizeof head + head.points * PointBytes)
+    if (head.type != head.kPlainLine || head.parts != 1 || head.points < 3 ||
+        record.size() != sizeof head + head.points * kPointBytes)
         return;
 
     TPolilineaCoords line;
-    for (size_t place = sizeof head; place < record.size(); place += PointBytes) {
+    for (size_t place = sizeof head; place < record.size(); place += kPointBytes) {
         double xy[2];
-        std::memcpy(xy, &record[place], PointBytes);
+        std::memcpy(xy, &record[place], kPointBytes);
         TPuntoCoord point;
         if (!source.projection.Proyeccion_a_Coords(vector2D(xy[0], xy[1]), point, source.datum)) return;
         point.SetAux(int64_t(place));
         line.AddVertex(point);
     }
-    line.Reduccion_Douglas_Peucker(projection, Tolerance, Tolerance * Tolerance);
+    line.Reduccion_Douglas_Peucker(projection, kTolerance, kTolerance * kTolerance);
     head.points = line.puntos.Numero();
     std::string thinned(reinterpret_cast<const char*>(&head), sizeof head);
-    for (const TPuntoCoord& point : line.Vertices()) thinned.append(record, size_t(point.Aux()), PointBytes);
+    for (const TPuntoCoord& point : line.Vertices()) thinned.append(record, size_t(point.Aux()), kPointBytes);
     record = std::move(thinned);
 }
 
 int MergedRoadClass(int featureType, int backRoad, int form, int roadClass) {
-    if (featureType == FerryElement) return LAYER_Ferry;
+    if (featureType == kFerryElement) return LAYER_Ferry;
     if (backRoad) return LAYER_Unpaved;
     if (form == FOW_ParkingPlace || form == FOW_ParkingGarage || form == FOW_ParkingEntrance)
         return LAYER_ServiceRoad;
@@ -51,15 +51,15 @@ int MergedRoadClass(int featureType, int backRoad, int form, int roadClass) {
 }
 
 const char* RouteNumberColumn(const DString& edition) {
-    constexpr std::string_view Older[] = {"07q2", "08t1", "08t2", "08t3", "08Q1", "08Q2", "08Q3"};
-    return std::ranges::count(Older, edition.Vista()) ? "ROUTENUM" : "SHIELDNUM";
+    constexpr std::string_view kOlder[] = {"07q2", "08t1", "08t2", "08t3", "08Q1", "08Q2", "08Q3"};
+    return std::ranges::count(kOlder, edition.Vista()) ? "ROUTENUM" : "SHIELDNUM";
 }
 
 }  // namespace
 
-void TMapImportTeleatlas::Simplifica_SHP(const TStringNomFitx& original, const TStringNomFitx& target,
-                                         const DString& name) {
-    monitor.Detalle = DString("Simplificando ") << original.nom_fitx_ext();
+void TMapImportTeleatlas::SimplifyShp(const TStringNomFitx& original, const TStringNomFitx& target,
+                                      const DString& name) {
+    monitor.Detail = DString("Simplificando ") << original.nom_fitx_ext();
     Crea_Archivo_IMP(WorkFile(name, "imp"), original);
     SourceReader source(WorkFile(name, "imp"), *this);
     ShapeWriter thinned(target);
@@ -72,17 +72,17 @@ void TMapImportTeleatlas::Simplifica_SHP(const TStringNomFitx& original, const T
 
 // Beside "x_nw.shp" comes the thinned "x_r-nw.shp".
 void TMapImportTeleatlas::PrepareSourceFolders() {
-    constexpr int KindLetters = 2;
+    constexpr int kKindLetters = 2;
     for (const TStringNomFitx& folder : preparedFolders)
         for (const DString& name : WordsOf(simplifiedMapList)) {
             const FileNames found = FilesLike(folder, DString("*_") << name << ".shp");
             if (found.empty()) continue;
             DString thinned = found[0].nom_fitx_sinext();
-            thinned.Inserta("r-", thinned.strlen() - KindLetters);
+            thinned.Inserta("r-", thinned.strlen() - kKindLetters);
             const TStringNomFitx target = Inside(folder, thinned << ".shp"),
                                  table = WithExtension(found[0], "dbf");
             if (!Exists(table)) FailMissingFile(table);
-            MakeIfOutdated(target, {found[0], table}, [&] { Simplifica_SHP(found[0], target, name); });
+            MakeIfOutdated(target, {found[0], table}, [&] { SimplifyShp(found[0], target, name); });
         }
 }
 

@@ -4,16 +4,16 @@
 
 namespace {
 
-constexpr int Arrows = 0x1FF, HighestArrow = 0x100, DividerShift = 9, DividerTypes = 15;
-constexpr int OpenForwards = 1 << 13, OpenBackwards = 1 << 14, Ends = 1 << 15;
-constexpr char ClosedLane = 'z';
+constexpr int kArrows = 0x1FF, kHighestArrow = 0x100, kDividerShift = 9, kDividerTypes = 15;
+constexpr int kOpenForwards = 1 << 13, kOpenBackwards = 1 << 14, kEnds = 1 << 15;
+constexpr char kClosedLane = 'z';
 
 // 0: it has none.
 char GetLaneIcon(int arrows, bool selected) {
-    constexpr int FromA[] = {0,   1,  2,  4,   8,  16,  32, 64,  128, 3,   5,  9,
-                             129, 65, 33, 130, 68, 131, 69, 132, 66,  136, 34, 256};
-    const auto found = std::ranges::find(FromA, arrows);
-    return found == std::end(FromA) ? '\0' : char((selected ? 'A' : 'a') + (found - FromA));
+    constexpr int kFromA[] = {0,   1,  2,  4,   8,  16,  32, 64,  128, 3,   5,  9,
+                              129, 65, 33, 130, 68, 131, 69, 132, 66,  136, 34, 256};
+    const auto found = std::ranges::find(kFromA, arrows);
+    return found == std::end(kFromA) ? '\0' : char((selected ? 'A' : 'a') + (found - kFromA));
 }
 
 // Arrows without a letter are told one by one, from the highest; of a lane that isn't selected only until the
@@ -21,7 +21,7 @@ char GetLaneIcon(int arrows, bool selected) {
 void AddLetters(DString& text, int arrows, bool selected, std::map<int, int>& unknown) {
     if (const char letter = GetLaneIcon(arrows, selected)) return void(text << letter);
     unknown[arrows]++;
-    for (int bit = HighestArrow; bit; bit >>= 1) {
+    for (int bit = kHighestArrow; bit; bit >>= 1) {
         if (!(arrows & bit)) continue;
         text << GetLaneIcon(bit, selected);
         arrows ^= bit;
@@ -30,8 +30,8 @@ void AddLetters(DString& text, int arrows, bool selected, std::map<int, int>& un
 }
 
 char DividerDigit(int word, bool forwards) {
-    enum Type { SolidOnTheLeft = 4, SolidOnTheRight, Last, None = DividerTypes };
-    int type = word >> DividerShift & DividerTypes;
+    enum Type { SolidOnTheLeft = 4, SolidOnTheRight, Last, None = kDividerTypes };
+    int type = word >> kDividerShift & kDividerTypes;
     if (type > Last && type != None) FailJob(DString("Unexistent lane separator ") << type);
     if (!forwards && (type == SolidOnTheLeft || type == SolidOnTheRight))
         type = SolidOnTheLeft + SolidOnTheRight - type;
@@ -48,39 +48,39 @@ void TInfoCarrilesVia::Change(const DString& validity, int cleared, int set) {
 }
 
 void TInfoCarrilesVia::Anyade_Registro_LL(const DString& validity, int type) {
-    Change(validity, DividerTypes << DividerShift, (type & DividerTypes) << DividerShift);
+    Change(validity, kDividerTypes << kDividerShift, (type & kDividerTypes) << kDividerShift);
 }
 
 void TInfoCarrilesVia::Anyade_Registro_LD(const DString& validity, int arrows) {
-    Change(validity, 0, arrows & Arrows);
+    Change(validity, 0, arrows & kArrows);
 }
 
 void TInfoCarrilesVia::Anyade_Registro_LF(const DString& validity, int flow) {
     enum Flow { ClosedForwards = 2, ClosedBackwards, Closed };
-    constexpr int Both = OpenForwards | OpenBackwards;
-    Change(validity, Both,
-           flow == ClosedForwards    ? OpenBackwards
-           : flow == ClosedBackwards ? OpenForwards
+    constexpr int kBoth = kOpenForwards | kOpenBackwards;
+    Change(validity, kBoth,
+           flow == ClosedForwards    ? kOpenBackwards
+           : flow == ClosedBackwards ? kOpenForwards
            : flow == Closed          ? 0
-                                     : Both);
+                                     : kBoth);
 }
 
 void TInfoCarrilesVia::Anyade_Registro_LE(const DString& validity, int laneEnd) {
-    Change(validity, Ends, laneEnd > 0 ? Ends : 0);
+    Change(validity, kEnds, laneEnd > 0 ? kEnds : 0);
 }
 
 DString TInfoCarrilesVia::Get_Lane_Info(const std::set<int>& selected, bool forwards,
                                         std::map<int, int>& unknown) const {
     const int count = int(words.size());
-    int common = Arrows;  // of the selected lanes
+    int common = kArrows;  // of the selected lanes
     for (int lane = 0; lane < count; lane++)
         if (selected.contains(lane + 1)) common &= words[lane];
 
     DString text = "#";
     for (int k = 0; k < count; k++) {
-        const int lane = forwards ? count - 1 - k : k, arrows = words[lane] & Arrows;
-        if (!(words[lane] & (forwards ? OpenForwards : OpenBackwards))) {
-            text << ClosedLane;
+        const int lane = forwards ? count - 1 - k : k, arrows = words[lane] & kArrows;
+        if (!(words[lane] & (forwards ? kOpenForwards : kOpenBackwards))) {
+            text << kClosedLane;
         } else if (!selected.contains(lane + 1)) {
             AddLetters(text, arrows, false, unknown);
         } else {

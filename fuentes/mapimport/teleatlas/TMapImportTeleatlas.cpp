@@ -9,22 +9,23 @@ namespace {
 
 // The template has made a settlement's display class its layer.
 int Cambia_Capa_SM(int displayClass) {
-    constexpr std::pair<int, int> UpToClass[] = {{0, LAYER_Hamlet}, {2, LAYER_Capital}, {4, LAYER_GreatCity},
-                                                 {8, LAYER_City},   {10, LAYER_Town},   {11, LAYER_Village}};
-    for (const auto& [last, layer] : UpToClass)
+    constexpr std::pair<int, int> kUpToClass[] = {{0, LAYER_Hamlet}, {2, LAYER_Capital}, {4, LAYER_GreatCity},
+                                                  {8, LAYER_City},   {10, LAYER_Town},   {11, LAYER_Village}};
+    for (const auto& [last, layer] : kUpToClass)
         if (displayClass <= last) return layer;
     return LAYER_Hamlet;
 }
 
 // The layer that one extended attribute gives its place; 0: none.
 int Trata_Registro_PIEA(long long featureType, const DString& attribute, int value) {
-    constexpr int Restaurant = 7315, Station = 7380, LastKitchen = 253, OtherKitchen = 255, Underground = 3;
-    if (featureType == Station && attribute == "RY")
-        return value == Underground ? LAYER_Underground : LAYER_RailwayStation;
-    if (featureType != Restaurant || attribute != "9F") return 0;
-    return value == OtherKitchen                ? LAYER_OtherKitchen
-           : value >= 1 && value <= LastKitchen ? LAYER_Restaurant + value
-                                                : 0;
+    constexpr int kRestaurant = 7315, kStation = 7380, kLastKitchen = 253, kOtherKitchen = 255,
+                  kUnderground = 3;
+    if (featureType == kStation && attribute == "RY")
+        return value == kUnderground ? LAYER_Underground : LAYER_RailwayStation;
+    if (featureType != kRestaurant || attribute != "9F") return 0;
+    return value == kOtherKitchen                ? LAYER_OtherKitchen
+           : value >= 1 && value <= kLastKitchen ? LAYER_Restaurant + value
+                                                 : 0;
 }
 
 }  // namespace
@@ -34,7 +35,7 @@ void TMapImportTeleatlas::PrepareWorkFiles() {
         if (Exists(WorkFile(areas, "shp"))) Calibrated(areas);
     for (const DString& name : WordsOf(DString(mapListPoligons) << ',' << mapListPoligonsFar))
         Copy_File(Inside(formatsFolder, "polygon.prt"), WorkFile(name, "prt"));
-    monitor.Detalle = "2.1 Fusionar las tablas FRC y TOW";
+    monitor.Detail = "2.1 Fusionar las tablas FRC y TOW";
     Fusiona_Campos_FRC_TOW();
 }
 
@@ -58,7 +59,7 @@ TTablaTeleAtlasVarno TMapImportTeleatlas::LayersOfPlaces() {
 void TMapImportTeleatlas::Crea_Mapa_PI(TCjtoPolilineasCoords& places) {
     const bool bySubcategory = !additionalFolders.empty();
     const TTablaTeleAtlasVarno special = bySubcategory ? TTablaTeleAtlasVarno() : LayersOfPlaces();
-    monitor.Detalle = bySubcategory ? " Reading POI Data " : " Leyendo PI y relacionado con PIEA";
+    monitor.Detail = bySubcategory ? " Reading POI Data " : " Leyendo PI y relacionado con PIEA";
     Load(Calibrated("pi"), places, [&](SourceReader& source, TPolilineaCoords& place, int row) {
         const int layer = bySubcategory ? place.RoutingInfo().id
                                         : special.Teleatlas64_a_Varno32(source.table.Number(row, "ID"));
@@ -97,14 +98,14 @@ std::unique_ptr<TIndiceGeoCodesMPVFCreator> TMapImportTeleatlas::SetCreatorIndex
 }
 
 void TMapImportTeleatlas::LoadMainRoads(TCjtoPolilineasCoords& roads) {
-    constexpr long long HighestSpeed = 150;
+    constexpr long long kHighestSpeed = 150;
     Load(networkFile, roads, [&](SourceReader& source, TPolilineaCoords& line, int row) {
         if (capasNoUsar.contains(line.capa_id) || !IsMainRoad(line) ||
             (zone.lleno && (line.Crea_Rects(), !zone.Rect_Contacto(line.rect))))
             return false;
         TExtRoutingInfo& road = line.RoutingInfo();
         if (source.table.Number(row, "FOW") == FOW_Roundabout) road.flags |= road.Roundabout;
-        road.speed = uint8_t(std::clamp(source.table.Number(row, "KPH"), 0LL, HighestSpeed));
+        road.speed = uint8_t(std::clamp(source.table.Number(row, "KPH"), 0LL, kHighestSpeed));
         return true;
     });
 }
@@ -119,7 +120,7 @@ bool TMapImportTeleatlas::PrepareForCells(SourceReader& source, TPolilineaCoords
     if (!drawingRoads_) return true;
     SourceTable& table = source.table;
     if (simplific.BuscaVector(table.Number(row, "ID"), line) == simplific.SentBefore) return false;
-    extra.speed = std::max<int>(row < std::ssize(speedLimits) ? speedLimits[row] : 0, NoSpeedLimit);
+    extra.speed = std::max<int>(row < std::ssize(speedLimits) ? speedLimits[row] : 0, kNoSpeedLimit);
     extra.lanes = table.Has("LANES") ? int(table.Number(row, "LANES")) : 0;
     extra.extraMark = table.Number(row, "FOW") == FOW_SlipRoad || table.Number(row, "PJ") == 1;
     if (const auto own = lanes.find(row); own != lanes.end()) extra.laneWords = own->second.words;

@@ -17,7 +17,7 @@ public:
 private:
     // RoadFiles.cpp
     void PrepareSourceFolders() override;
-    void Simplifica_SHP(const TStringNomFitx& source, const TStringNomFitx& target, const DString& name);
+    void SimplifyShp(const TStringNomFitx& source, const TStringNomFitx& target, const DString& name);
     void Fusiona_Campos_FRC_TOW();
     // TMapImportTeleatlas.cpp
     void PrepareWorkFiles() override;
@@ -47,4 +47,4 @@ enum FormOfWay : int {
     FOW_Walkway,
     FOW_ForAuthorities = 20,
 };
-inline constexpr int FerryElement = 4130;
+inline constexpr int kFerryElement = 4130;

@@ -7,7 +7,7 @@ namespace {
 int CategoryOf(const TPolilineaCoords& line, SourceTable& table, int row, bool toll) {
     const long long form = table.Number(row, "FOW");
     if (table.Has("ONEWAY") && table.Text(row, "ONEWAY") == "N") return ROAD_Walking;
-    if (table.Number(row, "FEATTYP") == FerryElement) return ROAD_Ferry;
+    if (table.Number(row, "FEATTYP") == kFerryElement) return ROAD_Ferry;
     if (form == FOW_Motorway) return toll ? ROAD_Toll : ROAD_Highway;
     if (form == FOW_Roundabout) return ROAD_Roundabout;
     if (line.capa_id == LAYER_Unpaved) return ROAD_Backroad;
@@ -20,18 +20,18 @@ TCarretera2::Direction DirectionOf(const TPolilineaCoords& line) {
 }
 
 TCarretera3 PieceOfElement(const TPolilineaCoords& line, SourceTable& table, int row) {
-    constexpr int LeastClass = 3, SlipRoadSlowing = 10, LongestInJunction = 30, JunctionKinds = 3;
+    constexpr int kLeastClass = 3, kSlipRoadSlowing = 10, kLongestInJunction = 30, kJunctionKinds = 3;
     TCarretera3 piece;
     piece.segment = row, piece.direction = DirectionOf(line);
     piece.length = float(table.Text(row, "METERS").atof());
     piece.layerClass = uint8_t(
-        line.ext_routing ? std::min<unsigned>(line.ext_routing->net_category, LeastClass) : LeastClass);
+        line.ext_routing ? std::min<unsigned>(line.ext_routing->net_category, kLeastClass) : kLeastClass);
     const DString toll = table.Text(row, "TOLLRD");
     piece.toll = toll.strlen() && toll != "0";
     piece.category = uint8_t(CategoryOf(line, table, row, piece.toll));
-    const long long speed = table.Number(row, "KPH") - (piece.category == ROAD_Ramp ? SlipRoadSlowing : 0);
-    piece.speed = uint8_t(std::clamp<long long>(speed / KmhPerSpeedCode, 1, HighestSpeedCode));
-    piece.pj = piece.length > LongestInJunction ? 0 : table.Number(row, "PJ") & JunctionKinds;
+    const long long speed = table.Number(row, "KPH") - (piece.category == ROAD_Ramp ? kSlipRoadSlowing : 0);
+    piece.speed = uint8_t(std::clamp<long long>(speed / kKmhPerSpeedCode, 1, kHighestSpeedCode));
+    piece.pj = piece.length > kLongestInJunction ? 0 : table.Number(row, "PJ") & kJunctionKinds;
     return piece;
 }
 
@@ -74,7 +74,7 @@ void TRedCreator_Teleatlas::FuncAnyadir_vec2(TPolilineaCoords& line, SourceTable
 void TRedCreator_Teleatlas::Rellena_Vector_TCarretera3(TMapaVectorial&, RoadPieces& pieces,
                                                        TMonitorProc& monitor, const Options&) {
     source_.simplific.Lee(job_.WorkFile("TablaSimplif", "tabla_sim"));
-    monitor.Detalle = "RED: Step1: Lee Archivo NW => vec2";
+    monitor.Detail = "RED: Step1: Lee Archivo NW => vec2";
     SourceReader roads(job_.networkFile, job_);
     pieces.reserve(roads.table.Count());
     junctions_.assign(roads.table.Count(), {-1, -1});
@@ -87,8 +87,8 @@ void TRedCreator_Teleatlas::Rellena_Vector_TCarretera3(TMapaVectorial&, RoadPiec
 
 // Junctions without a road make no end, and roads that lack one are dropped.
 LineEnds TRedCreator_Teleatlas::MakeEnds(RoadPieces& pieces, TMonitorProc& monitor, const Options&) {
-    constexpr int RoadJunction = 4120, BorderCrossing = 4, FirstMapWithBorders = 20;
-    monitor.Detalle = "RED: Step1: Lee Archivo JC";
+    constexpr int kRoadJunction = 4120, kBorderCrossing = 4, kFirstMapWithBorders = 20;
+    monitor.Detail = "RED: Step1: Lee Archivo JC";
     LineEnds all;
     TTablaTeleAtlasVarno places;
     SourceReader source(job_.Calibrated("jc"), job_);
@@ -96,13 +96,13 @@ LineEnds TRedCreator_Teleatlas::MakeEnds(RoadPieces& pieces, TMonitorProc& monit
         const TPuntoCoord& point = junction.puntos[0];
         const long long id = source.table.Number(row, "ID");
         if ((area.lleno && !area.Punto_Interior(point)) ||
-            source.table.Number(row, "FEATTYP") != RoadJunction || source_.simplific.HasJunction(id))
+            source.table.Number(row, "FEATTYP") != kRoadJunction || source_.simplific.HasJunction(id))
             return;
         if (places.AnyadeEq(id, int(all.size()))) all.emplace_back();
         TExtremoLinea& end = all[places.Teleatlas64_a_Varno32(id)];
         end.exactPosition = {point.lon, point.lat}, end.position = {float(point.Lon()), float(point.Lat())};
         end.international |=
-            source.table.Number(row, "JNCTTYP") == BorderCrossing && mapVersion >= FirstMapWithBorders;
+            source.table.Number(row, "JNCTTYP") == kBorderCrossing && mapVersion >= kFirstMapWithBorders;
     });
     if (all.empty()) FailJob("Error: No hay extremos en JC");
     places.Guarda(job_.WorkFile("TablaJC64", "txt"));
@@ -114,10 +114,10 @@ LineEnds TRedCreator_Teleatlas::MakeEnds(RoadPieces& pieces, TMonitorProc& monit
         return piece.start < 0 || piece.end < 0 || piece.start == piece.end;
     });
     LineEnds ends;
-    std::vector<int> numbers(all.size(), NoNode);
+    std::vector<int> numbers(all.size(), kNoNode);
     for (int i = 0; i < std::ssize(pieces); i++)
         for (int* node : {&pieces[i].start, &pieces[i].end}) {
-            if (numbers[*node] == NoNode) numbers[*node] = int(ends.size()), ends.push_back(all[*node]);
+            if (numbers[*node] == kNoNode) numbers[*node] = int(ends.size()), ends.push_back(all[*node]);
             ends[*node = numbers[*node]].pieces.push_back(i);
         }
     return ends;
@@ -132,7 +132,7 @@ void TRedCreator_Teleatlas::Calcula_Extremos_Frontera(LineEnds& ends, RoadPieces
 
 bool TRedCreator_Teleatlas::Lee_Extras_TMC(TRedMapa& network, TMapa&, TMonitorProc& monitor,
                                            RoadPieces& pieces) {
-    monitor.Detalle = "Step 5.752 : Abre tabla RD para TMC";
+    monitor.Detail = "Step 5.752 : Abre tabla RD para TMC";
     SourceTable table;
     if (!Open(table, "rd")) return false;
     std::map<int, std::vector<std::string>> codes;
@@ -144,18 +144,18 @@ bool TRedCreator_Teleatlas::Lee_Extras_TMC(TRedMapa& network, TMapa&, TMonitorPr
 
 // A fast road is driven halfway between its usual speed and its limit.
 void TRedCreator_Teleatlas::Anyade_Velocidades_Maximas(RoadPieces& pieces, TMonitorProc& monitor) {
-    constexpr int RecommendedSpeed = 9, FastLimit = 76, FastRoad = 51;
-    monitor.Detalle = "Step 5.7 : Abre tabla SR Speed Restrictions";
+    constexpr int kRecommendedSpeed = 9, kFastLimit = 76, kFastRoad = 51;
+    monitor.Detail = "Step 5.7 : Abre tabla SR Speed Restrictions";
     source_.speedLimits.assign(junctions_.size(), 0);
     SourceTable table;
     if (!Open(table, "sr")) return;
     ForEachRoadRow(table, monitor, [&](int row, int segment) {
         const int limit = job_.InKmh(int(std::clamp<long long>(table.Number(row, "SPEED"), 0, UINT8_MAX)));
-        if (table.Number(row, "SPEEDTYP") != RecommendedSpeed)
+        if (table.Number(row, "SPEEDTYP") != kRecommendedSpeed)
             source_.speedLimits[segment] = uint8_t(std::min<int>(limit, UINT8_MAX));
         TCarretera3& piece = *PieceOf(pieces, segment);
-        if (const int usual = piece.speed * KmhPerSpeedCode;
-            usual < limit && limit >= FastLimit && usual >= FastRoad)
-            piece.speed = uint8_t(std::min((usual + limit) / 2 / KmhPerSpeedCode, HighestSpeedCode));
+        if (const int usual = piece.speed * kKmhPerSpeedCode;
+            usual < limit && limit >= kFastLimit && usual >= kFastRoad)
+            piece.speed = uint8_t(std::min((usual + limit) / 2 / kKmhPerSpeedCode, kHighestSpeedCode));
     });
 }

@@ -4,7 +4,7 @@
 #include "mapimport/JobWork.h"
 
 namespace {
-constexpr int Magic = 31415, RecordBytes = 42;
+constexpr int kMagic = 31415, kRecordBytes = 42;
 }
 
 // ---- Junctions
@@ -17,10 +17,10 @@ bool TTablaSimplific::HasJunction(long long id) const {
 
 bool TTablaSimplific::Lee(const TStringNomFitx& name) {
     TFicheroZKV file;
-    if (!file.Abre(name, file.MF_Lee | file.MF_Binario)) return false;
+    if (!file.Abre(name, file.MF_Read | file.MF_Binary)) return false;
     int magic, count;
     file >> magic >> count;
-    if (magic != Magic || count < 0 || count > (file.FileSize64() - file.PosActual64()) / RecordBytes)
+    if (magic != kMagic || count < 0 || count > (file.FileSize64() - file.PosActual64()) / kRecordBytes)
         FailJob(DString("Error en la tabla simplificada ") << name);
     junctions_.resize(count);
     for (TTripet& t : junctions_)
@@ -32,8 +32,8 @@ bool TTablaSimplific::Lee(const TStringNomFitx& name) {
 
 void TTablaSimplific::Guarda(const TStringNomFitx& name) const {
     TFicheroZKV file;
-    if (file.Abre(name, file.MF_Escribe | file.MF_Binario)) {
-        file << Magic << int(junctions_.size());
+    if (file.Abre(name, file.MF_Write | file.MF_Binary)) {
+        file << kMagic << int(junctions_.size());
         for (const TTripet& t : junctions_)
             file << t.junction << t.elementA << t.elementB << t.farA << t.farB << t.signA << t.signB;
     }

@@ -35,10 +35,10 @@ TMonitorProcessPlugInPriv2::TMonitorProcessPlugInPriv2(TMonitorProc* monitor) {
 
 const char* InOwnWords(const DString& told) {
     // "This TIFF doesn't tell where its map lies...."
-    if (told == reason::noGeoreference) return PtrIdiomaDef->Mapas[21107];
+    if (told == reason::kNoGeoreference) return PtrIdiomaDef->Mapas[21107];
     // "This GeoTIFF is placed by a matrix, as..."
-    if (told == reason::turnedByMatrix) return PtrIdiomaDef->Mapas[21108];
+    if (told == reason::kTurnedByMatrix) return PtrIdiomaDef->Mapas[21108];
     // "This GeoTIFF tells where one of its points..."
-    if (told == reason::tooFewPoints) return PtrIdiomaDef->Mapas[21109];
+    if (told == reason::kTooFewPoints) return PtrIdiomaDef->Mapas[21109];
     return told.c_str();
 }

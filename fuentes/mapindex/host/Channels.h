@@ -6,8 +6,8 @@ class TMonitorProc;
 
 // The host's ends of the channels to a plug-in, and the guard around a call. Each lives for one call.
 
-inline constexpr const char* NoPlugInForExtension = "There is No plugIn for this extension";
-inline constexpr const char* NoPlugInForThis = "There is No plugIn for this...";
+inline constexpr const char* kNoPlugInForExtension = "There is No plugIn for this extension";
+inline constexpr const char* kNoPlugInForThis = "There is No plugIn for this...";
 
 // Receives a text.
 struct TStringPlugInPriv : TStringPlugIn {

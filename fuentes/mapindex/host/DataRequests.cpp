@@ -9,15 +9,16 @@ namespace {
 
 char* new_char_len(int bytes) { return bytes < 0 ? nullptr : new (std::nothrow) char[size_t(bytes)]; }
 
-TDataPointPlugIn RecordOf(const TPuntVol& point, const TCambioDatum& toWgs84) {
-    constexpr float ZeroCelsius = 273.15f;
+TDataPointPlugIn RecordOf(const TPuntVol& point, const DatumShift& toWgs84) {
+    constexpr float kZeroCelsius = 273.15f;
     TDataPointPlugIn record;
     point.Guarda_PlugIn(record);
     double longitude = record.longitude, latitude = record.latitude;
     if (toWgs84(longitude, latitude)) record.longitude = longitude, record.latitude = latitude;
     if (point.TieneHRMPulso()) record.heartRate = point.GetHRMPulso();
     if (point.TieneRPMCadencia()) record.cadence = point.GetRPMCadencia();
-    if (point.TieneTemperatura()) record.temperature = int(std::lround(point.GetTemperatura() - ZeroCelsius));
+    if (point.TieneTemperatura())
+        record.temperature = int(std::lround(point.GetTemperatura() - kZeroCelsius));
     return record;
 }
 
@@ -40,7 +41,7 @@ bool TListaMapasPlugIn::Lee_DEMf(const TStringNomFitx& file, DString& header, DS
                                  std::unique_ptr<char[]>& data, DString& error, bool loadData,
                                  TMonitorProc* monitor) const {
     const TFormatMapaPlugIn* plugIn = PlugIn(Serving(PLUGIN_TYPE_Elevation, file));
-    if (!plugIn) return Refuse(error, NoPlugInForExtension);
+    if (!plugIn) return Refuse(error, kNoPlugInForExtension);
     if (!plugIn->entry.Lee_DEM) return Refuse(error, "VarnoPlugIn_Lee_DEM not present");
 
     TStringPlugInPriv headerText, projectionText;
@@ -59,7 +60,7 @@ bool TListaMapasPlugIn::Lee_DEMf(const TStringNomFitx& file, DString& header, DS
 bool TListaMapasPlugIn::Lee_Track(const TStringNomFitx& file, DString& text, DString& error,
                                   TDataLoaderPlugIn& loader) const {
     const TFormatMapaPlugIn* plugIn = PlugIn(Serving(PLUGIN_TYPE_Track, file));
-    if (!plugIn) return Refuse(error, NoPlugInForExtension);
+    if (!plugIn) return Refuse(error, kNoPlugInForExtension);
     const EntryPoints& entry = plugIn->entry;
     if (!entry.Read_Data && !entry.Read_Track2 && !entry.Read_Track)
         return Refuse(error, "VarnoPlugIn_Read_Track not present");
@@ -69,7 +70,7 @@ bool TListaMapasPlugIn::Lee_Track(const TStringNomFitx& file, DString& text, DSt
 bool TListaMapasPlugIn::Lee_Wpts(const TStringNomFitx& file, DString& text, DString& error,
                                  TDataLoaderPlugIn& loader) const {
     const TFormatMapaPlugIn* plugIn = PlugIn(Serving(PLUGIN_TYPE_Waypoints, file));
-    if (!plugIn) return Refuse(error, NoPlugInForExtension);
+    if (!plugIn) return Refuse(error, kNoPlugInForExtension);
     const EntryPoints& entry = plugIn->entry;
     if (!entry.Read_Data && !entry.Read_Wpts2 && !entry.Read_Wpts)
         return Refuse(error, "VarnoPlugIn_Read_Wpts not present");
@@ -79,7 +80,7 @@ bool TListaMapasPlugIn::Lee_Wpts(const TStringNomFitx& file, DString& text, DStr
 bool TListaMapasPlugIn::Lee_Datos(const TStringNomFitx& file, DString& error,
                                   TDataLoaderPlugIn& loader) const {
     const TFormatMapaPlugIn* plugIn = PlugIn(Serving(PLUGIN_TYPE_CalibratedMap, file));
-    if (!plugIn) return Refuse(error, NoPlugInForExtension);
+    if (!plugIn) return Refuse(error, kNoPlugInForExtension);
     if (!plugIn->entry.Read_Data) return Refuse(error, "VarnoPlugIn_Read_Data not present");
     DString none;
     return ReadPoints(*plugIn, nullptr, nullptr, file, none, error, loader);
@@ -87,11 +88,11 @@ bool TListaMapasPlugIn::Lee_Datos(const TStringNomFitx& file, DString& error,
 
 bool TListaMapasPlugIn::Guarda_Track(const TVolGPS& track, const TStringNomFitx& file, DString& error,
                                      TMonitorProc*) const {
-    constexpr int InternalDatum = -1, Wgs84 = 0;
+    constexpr int kInternalDatum = -1, kWgs84 = 0;
     TDataHeaderPlugIn header;
     TDataLoaderPlugIn loader;
     if (!Save_Track_Open(file, header, loader, error)) return false;
-    const TCambioDatum toWgs84(InternalDatum, Wgs84);
+    const DatumShift toWgs84(kInternalDatum, kWgs84);
     bool written = true;
     for (int i = 0; written && i < track.NumeroPuntos(); i++) {
         TDataPointPlugIn record = RecordOf(track.puntos[i], toWgs84);

@@ -90,7 +90,7 @@ bool TListaMapasPlugIn::Descarga_Mapa_PlugIn(const char* fileName, const char* d
                                              TMonitorProc* monitor, DString& error,
                                              DString& secondResult) const {
     const TFormatMapaPlugIn* plugIn = PlugIn(BuscaPlugInNombre(fileName));
-    if (!plugIn) return Refuse(error, NoPlugInForThis);
+    if (!plugIn) return Refuse(error, kNoPlugInForThis);
     if (!plugIn->entry.Download_Map) return Refuse(error, "This plugIn does not have a download function");
     area.downloadNumber = int(Config->Mapa.Num_Map_Download);
     TStringPlugInPriv first, second;

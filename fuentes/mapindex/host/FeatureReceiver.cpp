@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr float Opaque = 255;
+constexpr float kOpaque = 255;
 
 FeatureReceiver& Self(TReadVectorMapPlugIn* record) { return *static_cast<FeatureReceiver*>(record); }
 
@@ -41,19 +41,19 @@ void TakeStyle(const TLineAttributesPlugIn& record, TAttrLines& style) {
     style.ancho_metros = record.realWidth;
     style.estilo_relleno = record.fillType;
     style.estilo_linea = record.lineType;
-    style.alfa = record.opacity < 0 ? int16_t(-1) : int16_t(TruncInt(record.opacity * Opaque));
+    style.alfa = record.opacity < 0 ? int16_t(-1) : int16_t(TruncInt(record.opacity * kOpaque));
 }
 
 bool HasOwnStyle(const TLineAttributesPlugIn& record) {
-    constexpr float Least = 0.001f;
+    constexpr float kLeast = 0.001f;
     return record.icon || record.colour != -1 || record.fillColour != -1 || record.pixelWidth > 1 ||
-           record.realWidth > Least || record.fillType != TAttrLines::NoFillStyle || record.lineType != -1 ||
-           record.opacity > -Least || TAttrLines::IsAltitude(record.firstHeight) ||
+           record.realWidth > kLeast || record.fillType != TAttrLines::kNoFillStyle ||
+           record.lineType != -1 || record.opacity > -kLeast || TAttrLines::IsAltitude(record.firstHeight) ||
            TAttrLines::IsAltitude(record.secondHeight);
 }
 
 void TakeRouting(const TLineAttributesPlugIn& record, TExtRoutingInfo& road) {
-    constexpr int Unpaved = 32;
+    constexpr int kUnpaved = 32;
     using Road = TExtRoutingInfo;
     road.id = record.number - 1;
     road.speed = uint8_t(record.maxSpeed);
@@ -66,7 +66,7 @@ void TakeRouting(const TLineAttributesPlugIn& record, TExtRoutingInfo& road) {
     const std::pair<bool, int> flags[] = {
         {record.toll & 1, Road::Toll},      {record.banned[PLUGIN_BAN_Truck] & 1, Road::NoTrucks},
         {record.tunnel != 0, Road::Tunnel}, {record.roundabout != 0, Road::Roundabout},
-        {record.ramp != 0, Road::Ramp},     {record.unpaved != 0, Unpaved}};
+        {record.ramp != 0, Road::Ramp},     {record.unpaved != 0, kUnpaved}};
     for (const auto& [set, flag] : flags)
         if (set) road.flags |= uint8_t(flag);
 }
@@ -119,10 +119,10 @@ int FeatureReceiver::AddLayer(const TLineAttributesPlugIn& record) {
 }
 
 int FeatureReceiver::AddLine(const TLineAttributesPlugIn& record) {
-    constexpr int LayerIdBits = 0xFFFFFF, MostReserved = 1 << 20;  // the count may come from a damaged file
+    constexpr int kLayerIdBits = 0xFFFFFF, kMostReserved = 1 << 20;  // the count may come from a damaged file
     TPolilineaCoords& feature = set_.NewFeature();
     feature.tipo = KindOf(record);
-    feature.capa_id = record.layerId & LayerIdBits;
+    feature.capa_id = record.layerId & kLayerIdBits;
     feature.nivel = uint8_t(record.level);
     feature.id_origen = record.number;
     feature.tipo_dato_aux = uint8_t(record.extraKind);
@@ -138,7 +138,7 @@ int FeatureReceiver::AddLine(const TLineAttributesPlugIn& record) {
         feature.Act_AttrFont() = {"Arial", int16_t(TruncInt(font->height)),
                                   int16_t(TruncInt(font->secondValue)), uint8_t(font->style)};
     if (record.hasRouting) TakeRouting(record, feature.RoutingInfo());
-    feature.puntos.Num_Maximo(std::min(int(record.pointCount), MostReserved), true);
+    feature.puntos.Num_Maximo(std::min(int(record.pointCount), kMostReserved), true);
     previous_.reset();
     return set_.Numero() - 1;
 }
@@ -171,9 +171,9 @@ int FeatureReceiver::AddIsland(int line) {
 }
 
 void FeatureReceiver::EndLine(int line) {
-    constexpr int FewestWithIslands = 6;
+    constexpr int kFewestWithIslands = 6;
     TPolilineaCoords& feature = set_[line];
-    if (feature.poly_counts || feature.puntos.Numero() >= FewestWithIslands) feature.CalculaPolyCounts();
+    if (feature.poly_counts || feature.puntos.Numero() >= kFewestWithIslands) feature.CalculaPolyCounts();
     if (feature.puntos.Numero() && (!set_.acceptLine || set_.acceptLine(set_, feature)))
         feature.puntos.Compacta(true);
     else

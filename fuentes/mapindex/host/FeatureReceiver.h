@@ -25,6 +25,6 @@ private:
     TCjtoPolilineasCoords& set_;
     const TProyeccion& projection_;
     const int datum_;
-    const TCambioDatum toInternal_;
+    const DatumShift toInternal_;
     std::optional<vector3D> previous_;  // in this ring
 };

@@ -24,7 +24,7 @@ auto TypesOf(const TListaMapasPlugIn& list, std::initializer_list<int> kinds) {
 bool IsHidden(const Type& type) { return type.description[0] == '$'; }
 
 void Offer(const Type& type, TVecDatosSubtipo& formats, DString& filter, const char* folder = "") {
-    formats.AnyadePlugIn(type.description, type.extension, folder, filter);
+    formats.AddPlugIn(type.description, type.extension, folder, filter);
 }
 
 }  // namespace
@@ -87,7 +87,7 @@ TFormatMapaPlugIn* TListaMapasPlugIn::GetPlugInComm(const char* protocol) const 
 
 void TListaMapasPlugIn::FillHooks() {
     using List = TListaMapasPlugIn;
-    TFormatosPlugIn& hooks = FormatosPlugIn;
+    PlugInFormatHooks& hooks = PlugInFormats;
     hooks.GetListaFormatosTrack = std::bind_front(&List::GetListaFormatosTrack, this);
     hooks.GetListaFormatosWpts = std::bind_front(&List::GetListaFormatosWpts, this);
     hooks.GetListaFormatosRaster = std::bind_front(&List::GetListaFormatosRaster, this);
@@ -118,8 +118,8 @@ void TListaMapasPlugIn::FillHooks() {
 
     DrawingHooks.EsFicheroRaster = std::bind_front(&List::EsFicheroRaster, this);
     DrawingHooks.Guarda_Raster = std::bind_front(&List::Guarda_Raster, this);
-    DrawingHooks.NuevoVisorPlugIn = [] { return std::make_unique<TVisorPlugInRasters>(); };
-    DrawingHooks.Usar_Cache_Params = [](TVisorGrandesBitmaps& reader, TParamsCacheVisor& params) {
+    DrawingHooks.NewPlugInReader = [] { return std::make_unique<TVisorPlugInRasters>(); };
+    DrawingHooks.Usar_Cache_Params = [](TVisorGrandesBitmaps& reader, CellCacheParams& params) {
         const auto* own = dynamic_cast<TVisorPlugInRasters*>(&reader);
         return own && own->Usar_Cache_Params(params);
     };

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int Wgs84 = 0, InternalDatum = -1;
+constexpr int kWgs84 = 0, kInternalDatum = -1;
 enum ReadMode { READ_Pois = 0, READ_Depth = 1, READ_Coverage = 3 };
 
 DString Trimmed(const char* text, int codepage) {
@@ -63,7 +63,7 @@ std::optional<double> ChartValue(TBaliza& answer, const char* name) {
 bool TBaliza::Lee_PlugIn(const TDataPointPlugIn& record, int codepage) {
     double longitude = record.longitude, latitude = record.latitude;
     TPuntoCoord place;
-    if (TCambioDatum(Wgs84, InternalDatum)(longitude, latitude)) place.Set_Grados(longitude, latitude);
+    if (DatumShift(kWgs84, kInternalDatum)(longitude, latitude)) place.SetDegrees(longitude, latitude);
     if (!place.Rellenado()) return false;
     Coord = place;
     Coord.alt = float(record.altitude);
@@ -87,7 +87,7 @@ bool TBaliza::Lee_PlugIn(const TDataPointPlugIn& record, int codepage) {
 void TBaliza::Grava_PlugIn(TDataPointPlugIn& record, DString& name, DString& description,
                            DString& symbol) const {
     TPuntoCoord place = Coord;
-    place.Convierte_Datum(InternalDatum, Wgs84);
+    place.Convierte_Datum(kInternalDatum, kWgs84);
     record.longitude = place.Lon(), record.latitude = place.Lat(), record.altitude = Coord.alt;
     record.secondAltitude = record.time = 0;
     record.waypointValue = Radio.AsFloat();
@@ -100,7 +100,7 @@ bool TBalizas::Lee_Wpts_PlugIn(const TStringNomFitx& file, DString& error, TMoni
     TDataLoaderPlugIn loader{.hostContext = this, .NewPoint = VarnoPCallbackNewWpt};
     DString text;
     if (!ListaMapasPlugIn->Lee_Wpts(file, text, error, loader)) return false;
-    TFicheroZKVdatos lines(TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, text);
+    TFicheroZKVdatos lines(TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, text);
     if (text.strlen() && !Lee_WPT(lines, error, monitor, false)) return false;
     nombre = file;
     TeGuarde();
@@ -121,9 +121,9 @@ bool TMapa::Lee_POIs_En_Coord(const TStringNomFitx& file, const TPuntoCoord& poi
 
 bool TMapa::Lee_Profundidad_En_Coord(const TStringNomFitx& file, const TPuntoCoord& point, double& shallowest,
                                      double& deepest) {
-    constexpr double Radius = 15;
+    constexpr double kRadius = 15;
     TBaliza answer;
-    if (!AskChart(file, point, Radius, READ_Depth,
+    if (!AskChart(file, point, kRadius, READ_Depth,
                   {.hostContext = &answer, .NewPoint = VarnoPCallbackGetDepth}))
         return false;
     const auto least = ChartValue(answer, "DRVAL1"), most = ChartValue(answer, "DRVAL2");

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int DeepestPalette = 15, WordsPerColour = 48;
+constexpr int kDeepestPalette = 15, kWordsPerColour = 48;
 
 int EvOnExecCommand(TDatosDibPlugIn* map, int command, const char* parameter) {
     const auto& handler = static_cast<TListaMapasPlugIn*>(map->commandContext)->commandHandler;
@@ -20,7 +20,7 @@ int EvOnExecCommand(TDatosDibPlugIn* map, int command, const char* parameter) {
 
 int CallbackCreateDIB(TDatosZonaPlugIn* zone) {
     TDibIG& bitmap = *static_cast<TDibIG*>(zone->hostBitmap);
-    if (zone->bitsPerPixel > DeepestPalette && !zone->coloursOrLayout)
+    if (zone->bitsPerPixel > kDeepestPalette && !zone->coloursOrLayout)
         zone->coloursOrLayout = PLUGIN_LAYOUT_Default;
     const bool made =
         bitmap.Crea(zone->width, zone->height, zone->bitsPerPixel, zone->coloursOrLayout, zone->palette);
@@ -30,9 +30,9 @@ int CallbackCreateDIB(TDatosZonaPlugIn* zone) {
 
 // The name with the extension that the options ask it to be read as.
 TStringNomFitx ChoosingName(TStringNomFitx file, const char* options) {
-    constexpr std::string_view Key = "/ftype=";
-    if (const char* type = options ? std::strstr(options, Key.data()) : nullptr) {
-        type += Key.size();
+    constexpr std::string_view kKey = "/ftype=";
+    if (const char* type = options ? std::strstr(options, kKey.data()) : nullptr) {
+        type += kKey.size();
         file.Cambia_Ext(DString(type, int(std::strcspn(type, ";\r"))));
     }
     return file;
@@ -40,33 +40,33 @@ TStringNomFitx ChoosingName(TStringNomFitx file, const char* options) {
 
 // A broken server must not flood the log.
 void LogZoneFailure(const DString& error) {
-    constexpr int MostLogged = 19;
+    constexpr int kMostLogged = 19;
     static std::atomic<int> logged = 0;
-    if (error.strlen() && logged < MostLogged && logged++ < MostLogged) RegistraComun(error, true);
+    if (error.strlen() && logged < kMostLogged && logged++ < kMostLogged) RegistraComun(error, true);
 }
 
 bool MakeBlankZone(TDibIG& target) {
-    constexpr int Side = 16, Depth = 16;
-    if (!target.Crea(Side, -Side, Depth, PLUGIN_LAYOUT_565)) return false;
+    constexpr int kSide = 16, kDepth = 16;
+    if (!target.Crea(kSide, -kSide, kDepth, PLUGIN_LAYOUT_565)) return false;
     target.SetAllPixels(TColoresIG::LtGray);
     return true;
 }
 
 void TellErrorPage(const TStringNomFitx& file, DString& error) {
-    constexpr size_t Opening = 6, Skipped = 8, Shown = 40;
+    constexpr size_t kOpening = 6, kSkipped = 8, kShown = 40;
     TFicheroZKV page;
-    std::string start(Opening + Skipped + Shown, '\0');
-    if (!page.Abre(file, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario)) return;
-    page.LeeHasta(start.data(), std::ssize(start));
-    if (start[0] == '<' || start.find("<h") < Opening)
-        error = DString("html error: ") << &start[Opening + Skipped];
+    std::string start(kOpening + kSkipped + kShown, '\0');
+    if (!page.Abre(file, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary)) return;
+    page.ReadUpTo(start.data(), std::ssize(start));
+    if (start[0] == '<' || start.find("<h") < kOpening)
+        error = DString("html error: ") << &start[kOpening + kSkipped];
 }
 
 void TurnAsNamed(const TStringNomFitx& file, TDibIG& picture) {
-    constexpr std::string_view Mark = "rotated";
+    constexpr std::string_view kMark = "rotated";
     const DString name = file.nom_fitx_ext();
-    const int mark = name.strstr(Mark.data());
-    const char direction = mark < 0 ? 'N' : name[mark + Mark.size()];
+    const int mark = name.strstr(kMark.data());
+    const char direction = mark < 0 ? 'N' : name[mark + kMark.size()];
     TDibIG turned;
     if ((direction == 'E' || direction == 'S' || direction == 'W') &&
         turned.Copia_Girando_NSEW(picture, direction, TColoresIG::Black, true, TColoresIG::Black))
@@ -79,7 +79,7 @@ bool TakeZoneFile(const TDatosZonaPlugIn& zone, TDibIG& target, TParamsSubTDib& 
     TDibIGformat picture;
     const bool read = picture.Lee(file, params.texto_error, params.monitor, "/notiles");
     if (read) {
-        if (picture.Bits_Per_Pixel() == WordsPerColour) picture.ConvertDIB_48_24();
+        if (picture.Bits_Per_Pixel() == kWordsPerColour) picture.ConvertDIB_48_24();
         target.Swap(picture);
         TurnAsNamed(file, target);
         if (zone.height == -1) target.SetYDirection(false);
@@ -97,12 +97,12 @@ bool TakeZoneFile(const TDatosZonaPlugIn& zone, TDibIG& target, TParamsSubTDib& 
 
 // Rows as a plug-in takes them.
 bool ConvertRows(const TDibIG& rows, const TDatosSaveDibPlugIn& saving, TDibIG& converted) {
-    constexpr int Packed = 16, Bytes = 24;
+    constexpr int kPacked = 16, kBytes = 24;
     if (!converted.Asigna(rows)) return false;
     if (converted.Bits_Per_Pixel() != saving.wantedBitsPerPixel)
         converted.ConvertDIB_Bits(saving.wantedBitsPerPixel);
-    const bool blueFirst = converted.blue_first || rows.Bits_Per_Pixel() == Packed;
-    if (converted.Bits_Per_Pixel() >= Bytes && !blueFirst) converted.Invierte_Rojo_Azul();
+    const bool blueFirst = converted.blue_first || rows.Bits_Per_Pixel() == kPacked;
+    if (converted.Bits_Per_Pixel() >= kBytes && !blueFirst) converted.Invierte_Rojo_Azul();
     converted.SetYDirection(saving.wantedRowOrder > 0);
     return converted.GetBits() != nullptr;
 }
@@ -114,7 +114,7 @@ bool TListaMapasPlugIn::AbreRaster(const TStringNomFitx& file, TDatosDibPlugIn& 
                                    TMonitorProc* monitor) {
     const int index = Serving(PLUGIN_TYPE_Raster, ChoosingName(file, options));
     const TFormatMapaPlugIn* plugIn = PlugIn(index);
-    if (!plugIn) return Refuse(error, NoPlugInForExtension);
+    if (!plugIn) return Refuse(error, kNoPlugInForExtension);
 
     TStringPlugInPriv lines, reason;
     TMonitorProcessPlugInPriv2 progress(monitor);
@@ -161,18 +161,18 @@ bool TListaMapasPlugIn::AbreZona(TDatosDibPlugIn& map, const TRectIG& rect, int 
 
     params.dato_fuente = zone.value;
     if (answer == PLUGIN_ZONE_NoImage) return MakeBlankZone(target);
-    if (target.Bits_Per_Pixel() == WordsPerColour) target.ConvertDIB_48_24();
+    if (target.Bits_Per_Pixel() == kWordsPerColour) target.ConvertDIB_48_24();
     return answer == PLUGIN_ZONE_Delivered;
 }
 
 void TListaMapasPlugIn::CierraRaster(TDatosDibPlugIn& map) const {
-    constexpr int ClosingWarning = 9001;
+    constexpr int kClosingWarning = 9001;
     if (const TFormatMapaPlugIn* plugIn = PlugIn(map.plugInIndex)) {
         try {
             plugIn->entry.Cierra_Raster(&map);
         } catch (...) {
             Warning_VarnoGPS(
-                ClosingWarning,
+                kClosingWarning,
                 DString("Exception in ") << plugIn->nombre.nom_fitx_ext() << " VarnoPlugIn_Cierra_Raster", 1);
         }
     }
@@ -183,7 +183,7 @@ bool TListaMapasPlugIn::GetCalibracionMapa(const TStringNomFitx& file, DString& 
                                            DString& error) const {
     const TFormatMapaPlugIn* plugIn = PlugIn(Serving(PLUGIN_TYPE_CalibratedMap, file));
     if (!plugIn) plugIn = PlugIn(Serving(PLUGIN_TYPE_Raster, file));
-    if (!plugIn) return Refuse(error, NoPlugInForExtension);
+    if (!plugIn) return Refuse(error, kNoPlugInForExtension);
     if (!plugIn->entry.Lee_Calibracion) return Refuse(error, "VarnoPlugIn_Lee_Calibracion not present");
 
     TStringPlugInPriv text, reason;
@@ -201,17 +201,17 @@ bool TListaMapasPlugIn::GetCalibracionMapa(const TStringNomFitx& file, DString& 
 }
 
 bool TListaMapasPlugIn::PlaceName(TDatosDibPlugIn& map, const TPuntoCoord& point, DString& text) const {
-    constexpr int Capacity = 1000;
+    constexpr int kCapacity = 1000;
     const TFormatMapaPlugIn* plugIn = PlugIn(map.plugInIndex);
     if (!plugIn || !plugIn->entry.GetLocalizacion) return false;
     int32_t request = PLUGIN_PlaceRequest;
-    char name[Capacity + 2] = {};
+    char name[kCapacity + 2] = {};
     TStringPlugInPriv reason;
     bool found = false;
     map.placeRequest = &request;
     try {
-        found = plugIn->entry.GetLocalizacion(&map, point.Lon(), point.Lat(), 0, 0, name, Capacity, &reason);
-        text = found ? DString(name, Capacity) : DString("Err1 ") << reason.text;
+        found = plugIn->entry.GetLocalizacion(&map, point.Lon(), point.Lat(), 0, 0, name, kCapacity, &reason);
+        text = found ? DString(name, kCapacity) : DString("Err1 ") << reason.text;
     } catch (...) {
         text = "Err2 T-PlugIn::Coords_a_Geocode";
     }

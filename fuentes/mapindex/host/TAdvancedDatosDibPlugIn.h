@@ -5,7 +5,7 @@
 
 // How a plug-in wants one of its raster maps to be kept and shown: what its "key=value" lines said.
 struct TAdvancedDatosDibPlugIn {
-    static constexpr int MostParallelZones = 10;
+    static constexpr int kMostParallelZones = 10;
 
     void Lee(const DString& lines);  // keys that aren't there keep their values
 

@@ -17,7 +17,7 @@ bool TFormatMapaPlugIn::Init_DLL(const TStringNomFitx& path, const char* user, c
 }
 
 bool TFormatMapaPlugIn::Handshake(const char* user, const char* password, DString& error) {
-    constexpr int HostCodepage = 1;
+    constexpr int kHostCodepage = 1;
     const DString name = nombre.nom_fitx_ext();
     if (!entry.Version)
         return Refuse(error, DString("Error: Function VarnoPlugIn_Version not found. ") << name);
@@ -27,7 +27,7 @@ bool TFormatMapaPlugIn::Handshake(const char* user, const char* password, DStrin
                                  << name);
 
     if (entry.GetCodepage) codepage = entry.GetCodepage();
-    if (codepage == HostCodepage) codepage = 0;
+    if (codepage == kHostCodepage) codepage = 0;
     if (entry.VersionStr) description = entry.VersionStr();
     if (entry.VersionPriv) ownVersion = entry.VersionPriv();
     if (entry.SetTempFolder) entry.SetTempFolder(InItsCodepage(Config->Directorios.Temporal.d_str()));
@@ -88,7 +88,7 @@ DString TFormatMapaPlugIn::InItsCodepage(const CDString& text) const {
 }
 
 TDibIG* TFormatMapaPlugIn::GetIcon(int& icon, TStringNomFitx& file) {
-    icon = Icon;
+    icon = kIcon;
     file = "";
     return nullptr;
 }

@@ -15,9 +15,9 @@ struct TTipotFitxPlugIn {
 // may use it.
 class TFormatMapaPlugIn : public TElementoGPS {
 public:
-    static constexpr int Icon = 35;
+    static constexpr int kIcon = 35;
 
-    explicit TFormatMapaPlugIn(TElementoGPS* parent) : TElementoGPS(OBJ_Ninguno, parent) {}
+    explicit TFormatMapaPlugIn(TElementoGPS* parent) : TElementoGPS(OBJ_None, parent) {}
     ~TFormatMapaPlugIn() override { Cierra(); }
 
     bool Init_DLL(const TStringNomFitx& path, const char* user, const char* password, DString& error);

@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr int LongestReplyText = 98, LongestError = 90;
+constexpr int kLongestReplyText = 98, kLongestError = 90;
 
 void CopyText(const DString& text, char* to, int most) {
     to[text.Vista().copy(to, size_t(std::max(most, 0)))] = '\0';
@@ -15,8 +15,8 @@ bool IntoFile(TInternetZKV& client, TInternetPlugInData& request, DString& error
     if (!client.DescargaHTTP_ZKV_File(request.url, TStringNomFitx(request.file), error, monitor, &name,
                                       &type))
         return false;
-    CopyText(name, request.suggestedName, LongestReplyText);
-    CopyText(type, request.contentType, LongestReplyText);
+    CopyText(name, request.suggestedName, kLongestReplyText);
+    CopyText(type, request.contentType, kLongestReplyText);
     return true;
 }
 
@@ -47,6 +47,6 @@ int TInternetPlugInPriv::Func_DownloadHTTP(void* self, TInternetPlugInData* requ
     auto* monitor = static_cast<TMonitorProc*>(request->monitor ? request->monitor->hostMonitor : nullptr);
     DString error;
     if ((request->toFile ? IntoFile : IntoBuffer)(client, *request, error, monitor)) return 1;
-    CopyText(error, request->error, LongestError);
+    CopyText(error, request->error, kLongestError);
     return 0;
 }

@@ -7,7 +7,7 @@
 
 TListaMapasPlugIn* const ListaMapasPlugIn = new TListaMapasPlugIn;
 
-TListaMapasPlugIn::TListaMapasPlugIn() : TElementoGPS(OBJ_Ninguno, nullptr) {}
+TListaMapasPlugIn::TListaMapasPlugIn() : TElementoGPS(OBJ_None, nullptr) {}
 TListaMapasPlugIn::~TListaMapasPlugIn() { Cierra(); }
 
 void TListaMapasPlugIn::Init1(const char* user, const char* password, DString&) {
@@ -50,8 +50,8 @@ int TListaMapasPlugIn::Lee_PlugIns_Dir(const TStringNomFitx& pattern, DString& e
 }
 
 void TListaMapasPlugIn::WaintUntillAllLoaded(TMonitorProc* monitor) const {
-    constexpr int PollMs = 100;
-    while (loading_ && !TMonitorProc::HayStop(monitor)) TMonitorProc::Sleep(monitor, PollMs);
+    constexpr int kPollMs = 100;
+    while (loading_ && !TMonitorProc::HayStop(monitor)) TMonitorProc::Sleep(monitor, kPollMs);
 }
 
 void TListaMapasPlugIn::Cierra() {
@@ -108,7 +108,7 @@ DString TListaMapasPlugIn::Descripcion() const {
 }
 
 TDibIG* TListaMapasPlugIn::GetIcon(int& icon, TStringNomFitx& file) {
-    icon = TFormatMapaPlugIn::Icon;
+    icon = TFormatMapaPlugIn::kIcon;
     file = "";
     return nullptr;
 }

@@ -36,11 +36,11 @@ void CompleteLayers(TCjtoPolilineasCoords& set) {
 }
 
 TLineAttributesPlugIn RecordOf(const TAttrLines& style) {
-    constexpr float Opaque = 255;
+    constexpr float kOpaque = 255;
     return {.colour = int(style.color.color),
             .fillColour = int(style.color_relleno.color),
             .pixelWidth = float(style.ancho_pix),
-            .opacity = style.alfa < 0 ? -1 : style.alfa / Opaque,
+            .opacity = style.alfa < 0 ? -1 : style.alfa / kOpaque,
             .lineType = style.estilo_linea,
             .fillType = style.estilo_relleno,
             .realWidth = style.ancho_metros};

@@ -60,18 +60,18 @@ bool TVisorPlugInRasters::Lee_Zona_Ex(const TRectIG& source, const TRectIG& targ
 
     TDibIG separate;
     const Turn turn(*this);
-    if (!ListaMapasPlugIn->AbreZona(map_, source, columns, rows, params.por_copia ? separate : *params.dib,
+    if (!ListaMapasPlugIn->AbreZona(map_, source, columns, rows, params.byCopy ? separate : *params.dib,
                                     params))
         return false;
-    KeepPalette(params.por_copia ? separate : *params.dib);
-    if (params.por_copia) params.dib->Swap(separate);
+    KeepPalette(params.byCopy ? separate : *params.dib);
+    if (params.byCopy) params.dib->Swap(separate);
     params.pintado = 1;
     return true;
 }
 
 void TVisorPlugInRasters::KeepPalette(const TDibIG& zone) {
-    constexpr int DeepestPalette = 8;
-    if (!zone.mem || map_.bitsPerPixel > DeepestPalette || !wishes_.constantPalette) return;
+    constexpr int kDeepestPalette = 8;
+    if (!zone.mem || map_.bitsPerPixel > kDeepestPalette || !wishes_.constantPalette) return;
     const uint32_t* colours = zone.TDibIG::GetPallete();
     const std::lock_guard lock(mutex_);
     if (colours && firstPalette_.empty() && zone.TDibIG::Bits_Per_Pixel() == map_.bitsPerPixel)
@@ -89,9 +89,9 @@ int TVisorPlugInRasters::GetNumColorsPallete() const {
     return wishes_.palette.empty() ? int(firstPalette_.size()) : wishes_.colours;
 }
 
-bool TVisorPlugInRasters::Usar_Cache_Params(TParamsCacheVisor& params) const {
+bool TVisorPlugInRasters::Usar_Cache_Params(CellCacheParams& params) const {
     if (!wishes_.cache) return false;
-    params.usar_threads = wishes_.multithread;
+    params.useThreads = wishes_.multithread;
     params.calidad = wishes_.quality;
     params.celda_ancho = wishes_.cellWidth, params.celda_alto = wishes_.cellHeight;
     params.barritas = params.muestra_error = wishes_.progressBars;  // else what lies behind shows through

@@ -6,7 +6,7 @@
 #include "mapindex/host/TAdvancedDatosDibPlugIn.h"
 #include "mapindex/host/TInternetPlugInPriv.h"
 
-struct TParamsCacheVisor;
+struct CellCacheParams;
 
 // A big image whose pixels come from a plug-in, or go to one: a GeoTIFF file, a web map.
 //
@@ -21,7 +21,7 @@ public:
     bool Abierto() const override { return open_; }
     bool Lee_Zona_Ex(const TRectIG& source, const TRectIG& target, TParamsSubTDib& params) override;
     bool ReadsInParallel() const override { return wishes_.parallelZones > 1; }
-    bool Usar_Cache_Params(TParamsCacheVisor& params) const;  // false: it wants no cache
+    bool Usar_Cache_Params(CellCacheParams& params) const;  // false: it wants no cache
 
     bool RecomendableLeerloTodo() const override { return map_.readWhole; }
     int Bits_Per_Pixel() const override { return map_.bitsPerPixel; }

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr const char* CannotSave = "The plugin has no vector map saving functions.";
+constexpr const char* kCannotSave = "The plugin has no vector map saving functions.";
 
 // Names the program's folder in the record for as long as it lives.
 struct FolderInRecord {
@@ -94,11 +94,11 @@ DString TListaMapasPlugIn::LayerConfiguration(const TStringNomFitx& file) {
 bool TListaMapasPlugIn::Vector_Open(const TStringNomFitx& file, TVectorMapPlugIn& map, DString& error) const {
     map.plugInIndex = Serving(PLUGIN_TYPE_VectorMap, file);
     const TFormatMapaPlugIn* plugIn = PlugIn(map.plugInIndex);
-    if (!plugIn) return Refuse(error, NoPlugInForThis);
+    if (!plugIn) return Refuse(error, kNoPlugInForThis);
     const EntryPoints& entry = plugIn->entry;
     if (!entry.Open_Vector_Map || !entry.Close_Vector_Map)
         return Refuse(error, "The plugin has no vector map open functions.");
-    if (map.create && !entry.Add_Poliline_Vector_Map) return Refuse(error, CannotSave);
+    if (map.create && !entry.Add_Poliline_Vector_Map) return Refuse(error, kCannotSave);
     const FolderInRecord folder(map);
     return CallPlugIn(error, "Exception in VarnoPlugIn_Open_Vector_Map", [&](TStringPlugIn* err) {
         return entry.Open_Vector_Map(plugIn->InItsCodepage(file), &map, err);
@@ -131,7 +131,7 @@ bool TListaMapasPlugIn::Vector_Guarda_Capa(TVectorMapPlugIn& map, TLineAttribute
 bool TListaMapasPlugIn::Vector_Guarda_Polilinea(TVectorMapPlugIn& map, TLineAttributesPlugIn& element,
                                                 std::span<TVectorPointPlugIn> points, DString& error) const {
     const auto add = PlugIn(map.plugInIndex)->entry.Add_Poliline_Vector_Map;
-    if (!add) return Refuse(error, CannotSave);
+    if (!add) return Refuse(error, kCannotSave);
     return CallPlugIn(error, "Exception in VarnoPlugIn_Add_Poliline_Vector_Map", [&](TStringPlugIn* err) {
         return add(&map, &element, int(points.size()), points.data(), err);
     });
@@ -178,7 +178,7 @@ bool TListaMapasPlugIn::Open_F_Vector_Map(const TStringNomFitx& file, TVectorMap
                                           DString& error) const {
     map.plugInIndex = Serving(PLUGIN_TYPE_FastVectorMap, file);
     const TFormatMapaPlugIn* plugIn = PlugIn(map.plugInIndex);
-    if (!plugIn) return Refuse(error, NoPlugInForThis);
+    if (!plugIn) return Refuse(error, kNoPlugInForThis);
     const EntryPoints& entry = plugIn->entry;
     if (!entry.Open_F_Vector_Map || !entry.ReadCell_F_Vector_Map || !entry.Close_F_Vector_Map)
         return Refuse(error, "The plugin has no vector map reading functions.");

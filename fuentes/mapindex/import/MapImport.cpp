@@ -22,7 +22,7 @@ namespace {
 
 // The rows of several drawings, in a table that has the columns of all.
 class JoinedRows {
-    static constexpr int Utf8 = 65001;
+    static constexpr int kUtf8 = 65001;
 
 public:
     bool Open(std::span<const TStringNomFitx> sources, DString& error) {
@@ -32,7 +32,7 @@ public:
             if (TParserDBF table; FindSideFile(source, "dbf", file) && table.Abre(file, ignored, false))
                 table_.CompatibleHeader(table);
         }
-        table_.codepage = Utf8;
+        table_.codepage = kUtf8;
         return !table_.columns.Numero() || table_.Crea(file_ = GestorArchivosTemporales.Nuevo("dbf"), error);
     }
 
@@ -54,7 +54,7 @@ public:
         FileTransaction page;
         TStringNomFitx side = file_;
         side.Cambia_Ext("cpg");
-        return table_.Cierra(&error) && TShapesDBFParser::StageCodepage(side, Utf8, page, error) &&
+        return table_.Cierra(&error) && TShapesDBFParser::StageCodepage(side, kUtf8, page, error) &&
                page.Commit(error) && map.Abre_DBF(file_, nullptr, error, false);
     }
 
@@ -103,14 +103,14 @@ bool WriteVectorMap(std::span<const TStringNomFitx> sources, const TStringNomFit
 
 bool WriteMapFile(const TStringNomFitx& source, const TStringNomFitx& target, const VectorImport& import,
                   DString& error) {
-    constexpr int FramePixels = 1000;
+    constexpr int kFramePixels = 1000;
     TRectIGd extent;
     if (!ListaMapasPlugIn->Lee_Header_Vectorial(source, extent, error, nullptr)) return false;
     const TProyeccion projection = InFileUnits(import.projection);
     TRectCoord frame;
     frame.Importa_Rect(extent, projection, import.datum);
     TMapa map;
-    if (!map.Set_Vacia2(frame, FramePixels, FramePixels, projection))
+    if (!map.Set_Vacia2(frame, kFramePixels, kFramePixels, projection))
         return Refuse(error, "Error in Coordinates");
     map.placeholder = false;
     map.nombre = target;
@@ -124,7 +124,7 @@ bool WriteMapFile(const TStringNomFitx& source, const TStringNomFitx& target, co
 std::vector<TStringNomFitx> FilesLike(const TStringNomFitx& file) {
     std::vector<TStringNomFitx> files{file};
     for (TIteradorFitx other(file.Obten_Carpeta()); other.Siguiente();)
-        if (!other.EsCarpeta && other.es_extension(file.extension()) &&
+        if (!other.IsFolder && other.es_extension(file.extension()) &&
             other.nom_fitx_ext() != file.nom_fitx_ext())
             files.push_back(other);
     return files;
@@ -186,7 +186,7 @@ bool func_Guarda_MPV(void* data, DString& error, TMonitorProc* monitor) {
 }
 
 void AddSpeedCameras(TMapaVectorial& map, const std::vector<TBalizasBase*>& files) {
-    constexpr double FarthestLatitude = 85;
+    constexpr double kFarthestLatitude = 85;
     TStringNomFitx icons = "radares.zip";
     icons.Set_Path_ExeD("symbols");
     map.SetPathIcons(icons);
@@ -194,7 +194,7 @@ void AddSpeedCameras(TMapaVectorial& map, const std::vector<TBalizasBase*>& file
     for (TBalizasBase* file : files)
         for (TBaliza& camera : *file) {
             if (!layers.Busca(camera.Codigo)) layers.Anyade(camera.Codigo, true, 0, nullptr, nullptr, 1);
-            if (camera.Coord.Rellenado() && std::abs(camera.Coord.Lat()) < FarthestLatitude)
+            if (camera.Coord.Rellenado() && std::abs(camera.Coord.Lat()) < kFarthestLatitude)
                 Convierte_Baliza_Polilinea(camera, map.features.NewFeature(), camera.Codigo);
         }
     layers.LinkaGarmin();

@@ -14,7 +14,7 @@ class TDemIndex;
 // A file of tracks, routes or waypoints.
 struct TIndexElemRect {
     TStringNomFitx file;
-    TTipoObjetoGPS kind = OBJ_Ninguno;
+    TTipoObjetoGPS kind = OBJ_None;
     TRectCoord extent;
     TTempsUTC date;                       // of the file, when it was read
     std::optional<TVolGPSresum> summary;  // of a track

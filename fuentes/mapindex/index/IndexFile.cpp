@@ -8,9 +8,9 @@
 
 namespace {
 
-constexpr int Version = 15, MostCountries = 500, DateBytes = 28;
-constexpr int Reading = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario,
-              Writing = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario;
+constexpr int kVersion = 15, kMostCountries = 500, kDateBytes = 28;
+constexpr int kReading = TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary,
+              kWriting = TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary;
 
 TTemps BordersDate() {
     TStringNomFitx borders = "borders.dat";
@@ -42,7 +42,7 @@ bool ReadMaps(TFicheroZKV& file, IndexContents& contents, DString& error) {
         TChartIndex& map = *contents.maps.emplace_back(std::make_shared<TChartIndex>());
         file >> map.nombre;
         map.nombre.DescodificaNomFitx();
-        if (!map.Lee_IMP_Binario(file, error) || Left(file) < DateBytes) {
+        if (!map.Lee_IMP_Binario(file, error) || Left(file) < kDateBytes) {
             error << " [ fails reading map bin: " << map.nombre << " ]";
             return false;
         }
@@ -62,7 +62,7 @@ bool ReadModels(TFicheroZKV& file, IndexContents& contents, DString& error) {
         TStringNomFitx name;
         file >> name;
         name.DescodificaNomFitx();
-        if (!model.Lee_Cabecera_Binario(file) || Left(file) < DateBytes) {
+        if (!model.Lee_Cabecera_Binario(file) || Left(file) < kDateBytes) {
             error << " fails reading dem bin: " << name;
             return false;
         }
@@ -76,7 +76,7 @@ bool ReadModels(TFicheroZKV& file, IndexContents& contents, DString& error) {
 
 bool ReadCountries(TFicheroZKV& file, IndexContents& contents, DString& error) {
     int count = 0;
-    if (!ReadCount(file, count) || count > MostCountries) {
+    if (!ReadCount(file, count) || count > kMostCountries) {
         error << " fails, npaises=" << count;
         return false;
     }
@@ -107,11 +107,11 @@ bool ReadObjects(TFicheroZKV& file, IndexContents& contents) {
 
 IndexFileState ReadAll(TFicheroZKV& file, IndexContents& contents, DString& error) {
     using enum IndexFileState;
-    constexpr double SameBordersSeconds = 86400;
+    constexpr double kSameBordersSeconds = 86400;
     int version;
     DString language;
     file >> version;
-    if (version != Version) {
+    if (version != kVersion) {
         error << "version != VERSION_ACTUAL "
               << " version= " << version;
         return Damaged;
@@ -122,8 +122,8 @@ IndexFileState ReadAll(TFicheroZKV& file, IndexContents& contents, DString& erro
 
     TTemps borders;
     file >> borders;
-    if (const double apart = Diferencia_Temps(borders, BordersDate());
-        !(std::abs(apart) <= SameBordersSeconds)) {
+    if (const double apart = TimeDifference(borders, BordersDate());
+        !(std::abs(apart) <= kSameBordersSeconds)) {
         error << " fails in fechaBorders dif=" << apart;
         return Outdated;
     }
@@ -134,7 +134,7 @@ IndexFileState ReadAll(TFicheroZKV& file, IndexContents& contents, DString& erro
 
 // A map whose calibration has no record is left out, and found anew by each scan.
 std::string MapRecord(TChartIndex& map) {
-    TFicheroZKVdatos record(Writing);
+    TFicheroZKVdatos record(kWriting);
     TStringNomFitx name = map.nombre;
     name.CodificaNomFitx();
     record << name;
@@ -142,7 +142,7 @@ std::string MapRecord(TChartIndex& map) {
     if (map.datum < 0 || !map.Guarda_IMP_Binario(record, ignored)) return {};
     record << map.fileDate;
     int size = 0;
-    const TBuferFitx bytes = record.Cierra_Retornando_Ptr(size);
+    const FileBuffer bytes = record.Cierra_Retornando_Ptr(size);
     return bytes ? std::string(reinterpret_cast<const char*>(bytes.get()), size_t(size)) : std::string();
 }
 
@@ -168,7 +168,7 @@ void WriteObject(TFicheroZKV& file, const TIndexElemRect& entry) {
 
 IndexFileState Abre_Fichero_Indice(const TStringNomFitx& name, IndexContents& contents, DString& error) {
     TFicheroZKV file;
-    if (!file.Abre(name, Reading)) {
+    if (!file.Abre(name, kReading)) {
         error = "Error opening index file";
         return IndexFileState::Absent;
     }
@@ -192,11 +192,11 @@ bool Guarda_Fichero_Indice(const TStringNomFitx& name, const IndexContents& cont
         count += !record.empty();
     }
     TFicheroZKV file;
-    if (!file.Abre(name, Writing | TFicheroZKV::MF_Seguro, &error)) return false;
-    file << Version << TIdiomaDef::NomCurtIdioma2() << count + models << count;
+    if (!file.Abre(name, kWriting | TFicheroZKV::MF_Safe, &error)) return false;
+    file << kVersion << TIdiomaDef::NomCurtIdioma2() << count + models << count;
     file.PonTokenBin(maps.data(), std::ssize(maps));
 
-    const int countries = std::min(int(contents.countries.size()), MostCountries);
+    const int countries = std::min(int(contents.countries.size()), kMostCountries);
     file << BordersDate() << countries;
     for (const TPaisIndice& country : std::span(contents.countries).first(size_t(countries)))
         file << country.name << country.file << country.internationalId << country.seriesId

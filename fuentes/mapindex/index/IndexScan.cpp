@@ -22,8 +22,8 @@ struct FoundFile {
 };
 
 bool SameDate(const TTemps& stored, const TTemps& present) {
-    constexpr double ToleranceSeconds = 60;
-    return !present.Es_NULL() && std::abs(Diferencia_Temps(stored, present)) <= ToleranceSeconds;
+    constexpr double kToleranceSeconds = 60;
+    return !present.Es_NULL() && std::abs(TimeDifference(stored, present)) <= kToleranceSeconds;
 }
 
 // Lists each folder once, however it is linked.
@@ -45,11 +45,11 @@ private:
         if (!unreachable && !entered_.insert(real).second) return;
         folder.Set_Final_Slash();
         for (TIteradorFitx entry(folder, monitor_); entry.Siguiente();) {
-            if (!entry.EsCarpeta && wanted_(entry)) {
+            if (!entry.IsFolder && wanted_(entry)) {
                 FoundFile& file = found_.emplace_back(FoundFile{entry, {}});
                 TFitxUtils::Obten_Fecha(file.name, file.date);
             }
-            if (entry.EsCarpeta && entry.strstrpos("_RTMAP", 1, false, true) < 0)
+            if (entry.IsFolder && entry.strstrpos("_RTMAP", 1, false, true) < 0)
                 Enter(entry);  // those hold tiles
         }
     }
@@ -68,8 +68,8 @@ void ReadAll(const std::vector<FoundFile>& files, const char* doing, TMonitorPro
         [&](size_t i) {
             const TElemsIO::Unattended unattended;
             if (monitor)
-                monitor->Detalle = DString(doing) << " " << i + 1 << "/" << files.size() << " "
-                                                  << files[i].name.nom_fitx_ext();
+                monitor->Detail = DString(doing) << " " << i + 1 << "/" << files.size() << " "
+                                                 << files[i].name.nom_fitx_ext();
             try {
                 read(i);
             } catch (...) {  // it costs only this file its entry
@@ -201,13 +201,11 @@ bool ScanModels(IndexContents& contents, std::vector<FoundFile> files, bool read
 
 // ---- Tracks, routes and waypoints
 
-TTipoObjetoGPS KindOf(const TStringNomFitx& file) {
-    return TipoExtension(file, OBJ_Ninguno, TA_Ninguno, true);
-}
+TTipoObjetoGPS KindOf(const TStringNomFitx& file) { return TipoExtension(file, OBJ_None, TA_None, true); }
 
 bool IsObjectFile(const TStringNomFitx& file) {
     const TTipoObjetoGPS kind = KindOf(file);
-    return kind == OBJ_Track || kind == OBJ_Ruta || kind == OBJ_Balizas || kind == OBJ_Intercambio;
+    return kind == OBJ_Track || kind == OBJ_Route || kind == OBJ_WaypointFile || kind == OBJ_Exchange;
 }
 
 // For files that hold no summary of their track.
@@ -222,7 +220,7 @@ std::optional<TIndexElemRect> ReadObject(const FoundFile& file) {
     TIndexElemRect entry{file.name, KindOf(file.name), {}, file.date, {}};
     VectorP<TElementoGPS> read;
     DString ignored;
-    if (entry.kind != OBJ_Intercambio) read.Anyade(CreateElement(entry.kind, nullptr));
+    if (entry.kind != OBJ_Exchange) read.Anyade(CreateElement(entry.kind, nullptr));
     if (!(read.Numero() ? read[0].LeeEx(file.name, ignored, nullptr, true, nullptr)
                         : ReadFile(entry.kind, file.name, nullptr, read, ignored, nullptr)))
         return {};
@@ -263,15 +261,15 @@ void IndexContents::SortMaps() {
 }
 
 bool Extension_Mapa_Soportada(const TStringNomFitx& file) {
-    constexpr const char* Extensions[] = {"IMP", "MAP", "TIF",  "ECW",  "MPV",  "MPR",
-                                          "KAP", "DBX", "RMAP", "MPVF", "HMAP", "VMAP"};
-    return std::ranges::any_of(Extensions, [&](const char* e) { return file.es_extension(e); }) ||
-           FormatosPlugIn.EsFicheroMapa(file);
+    constexpr const char* kExtensions[] = {"IMP", "MAP", "TIF",  "ECW",  "MPV",  "MPR",
+                                           "KAP", "DBX", "RMAP", "MPVF", "HMAP", "VMAP"};
+    return std::ranges::any_of(kExtensions, [&](const char* e) { return file.es_extension(e); }) ||
+           PlugInFormats.EsFicheroMapa(file);
 }
 
 bool EsFitxRelieve(const TStringNomFitx& file) {
-    return file.es_extension("HDR") || file.es_extension("VDEM") || FormatosPlugIn.EsFicheroDEMf(file) ||
-           FormatosPlugIn.EsFicheroDEMp(file);
+    return file.es_extension("HDR") || file.es_extension("VDEM") || PlugInFormats.EsFicheroDEMf(file) ||
+           PlugInFormats.EsFicheroDEMp(file);
 }
 
 MapEntry ReadIndexEntry(const TStringNomFitx& file, std::vector<TPaisIndice>& countries, DString& error) {

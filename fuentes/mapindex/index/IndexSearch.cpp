@@ -10,11 +10,11 @@
 
 namespace {
 
-constexpr unsigned AnyKind = 0xFFFF;
+constexpr unsigned kAnyKind = 0xFFFF;
 
 // Lower is better; nothing: not eligible.
 std::optional<double> Cost(TMapa& map, const TPuntoCoord& point, float target, int mode) {
-    constexpr double FinerMargin = 0.0001, CoarserMargin = 0.06001, UnchartedShare = 0.1;
+    constexpr double kFinerMargin = 0.0001, kCoarserMargin = 0.06001, kUnchartedShare = 0.1;
     const double scale = map.Escala_pixM(&point);
     const auto ifPositive = [](double value, double cost) {
         return value > 0 ? std::optional(cost) : std::nullopt;
@@ -24,13 +24,13 @@ std::optional<double> Cost(TMapa& map, const TPuntoCoord& point, float target, i
         case BEST_FinestAnywhere:
             return ifPositive(scale, -scale);
         case BEST_FinestCharted:
-            return ifPositive(scale, -scale * (map.check_Navionics(point) ? 1 : UnchartedShare));
+            return ifPositive(scale, -scale * (map.check_Navionics(point) ? 1 : kUnchartedShare));
         case BEST_Closest:
             return std::abs(target - scale);
         case BEST_NextFiner:
-            return ifPositive(scale - target - FinerMargin, scale);
+            return ifPositive(scale - target - kFinerMargin, scale);
         case BEST_NextCoarser:
-            return ifPositive(target - scale - CoarserMargin, -scale);
+            return ifPositive(target - scale - kCoarserMargin, -scale);
         default:
             return {};
     }
@@ -176,14 +176,14 @@ std::vector<TDemIndex*> TIndiceMapas::Busca_Lista_Dems_En(const TPuntoCoord& poi
 std::vector<const TIndexElemRect*> TIndiceMapas::Busca_Lista_Objetos_EnK(const TPuntoCoord& point,
                                                                          const char* filter,
                                                                          float radius) const {
-    constexpr float Anywhere = -0.5f;
+    constexpr float kAnywhere = -0.5f;
     const NameFilter passes(filter);
     TRectCoord around;
     around.Incrementa(point);
     if (radius > 0) around.Expandete(radius);
     std::vector<const TIndexElemRect*> found;
     for (const TIndexElemRect& entry : contents_.objects)
-        if ((radius < Anywhere || (entry.extent.lleno && entry.extent.Rect_Contacto(around))) &&
+        if ((radius < kAnywhere || (entry.extent.lleno && entry.extent.Rect_Contacto(around))) &&
             passes(entry.file))
             found.push_back(&entry);
     return found;
@@ -191,10 +191,10 @@ std::vector<const TIndexElemRect*> TIndiceMapas::Busca_Lista_Objetos_EnK(const T
 
 std::vector<TItemElemRectRet> TIndiceMapas::Busca_Lista_Objetos_En(const TPuntoCoord& point,
                                                                    const char* filter, float radius) const {
-    constexpr float LeastRadius = 0.5f;
-    const bool anywhere = radius < LeastRadius;
+    constexpr float kLeastRadius = 0.5f;
+    const bool anywhere = radius < kLeastRadius;
     VectorP<TMapa> maps(10, 10, false);
-    Busca_Lista_Mapas_En(point, maps, true, filter, anywhere, AnyKind);
+    Busca_Lista_Mapas_En(point, maps, true, filter, anywhere, kAnyKind);
     std::vector<TItemElemRectRet> items;
     for (TMapa& map : maps) {
         TItemElemRectRet& item = items.emplace_back();
@@ -228,13 +228,14 @@ void TIndiceMapas::Pintar_Marcos_Charts(IDCcoord& idc) const {
 }
 
 TChartIndex* TIndiceMapas::Localiza_Extremo_Chart_Proximo(const TPointIG& pixel, IDCcoord& idc) const {
-    constexpr int Reach = 4;  // pixels
+    constexpr int kReach = 4;  // pixels
     TRectCoord around;
     if (!ShowsFrames(idc) ||
-        !idc.cvar_inv(TRectIG(pixel.x - Reach, pixel.y - Reach, pixel.x + Reach, pixel.y + Reach), around))
+        !idc.cvar_inv(TRectIG(pixel.x - kReach, pixel.y - kReach, pixel.x + kReach, pixel.y + kReach),
+                      around))
         return nullptr;
     TChartIndex* nearest = nullptr;
-    double least = Reach;
+    double least = kReach;
     for (const int position : Near(BoxOf(around)))
         if (const double distance = DistanceToFrame(Map(position), pixel, idc);
             distance < least && HasFrame(Map(position)))

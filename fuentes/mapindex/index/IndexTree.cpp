@@ -26,8 +26,8 @@ Group GroupOf(const TMapa& map) {
 }  // namespace
 
 TDibIG* TIndiceMapas::GetIcon(int& icon, TStringNomFitx& file) {
-    constexpr int OpenFolder = 63, ClosedFolder = 9;
-    icon = bits.expandido ? OpenFolder : ClosedFolder;
+    constexpr int kOpenFolder = 63, kClosedFolder = 9;
+    icon = bits.expandido ? kOpenFolder : kClosedFolder;
     file = "";
     return nullptr;
 }
@@ -61,7 +61,7 @@ bool TIndiceMapas::Busca_Elemento_GPS(const TElementoGPS& element) const {
 }
 
 bool TIndiceMapas::Aceptas_Drag(TElementoGPS& element, bool drop) {
-    return drop && folders.strlen() && (element.Tipo() == OBJ_Mapa || element.Tipo() == OBJ_Relieve);
+    return drop && folders.strlen() && (element.Tipo() == OBJ_Map || element.Tipo() == OBJ_ElevationModel);
 }
 
 // The folder above copies the file in.

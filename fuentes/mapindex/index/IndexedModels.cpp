@@ -45,16 +45,16 @@ void TIndiceMapas::Anyade_Chart_Lista_DEMs(const TStringNomFitx& file) {
 
 // One that is clearly finer wins; of those that are alike, the one that needs less memory.
 int TIndiceMapas::Busca_Mejor_DEM(const TPuntoCoord& point, bool skipIgnored) const {
-    constexpr double Coarsest = 5000, Finer = 0.9, Coarser = 1.1;
+    constexpr double kCoarsest = 5000, kFiner = 0.9, kCoarser = 1.1;
     int best = -1;
-    double cell = Coarsest;
+    double cell = kCoarsest;
     long long memory = 0;
     for (int i = 0; i < ModelCount(); i++) {
         const TDemIndex& model = Model(i);
         if ((skipIgnored && model.ignored) || !model.extent.lleno || !model.extent.Punto_Interior(point))
             continue;
-        if (model.meanCell < Finer * cell ||
-            (model.meanCell < Coarser * cell && model.Tamanyo_Memoria() < memory))
+        if (model.meanCell < kFiner * cell ||
+            (model.meanCell < kCoarser * cell && model.Tamanyo_Memoria() < memory))
             best = i, cell = model.meanCell, memory = model.Tamanyo_Memoria();
     }
     return best;

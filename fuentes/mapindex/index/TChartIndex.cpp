@@ -5,10 +5,10 @@
 #include "files/translations/TIdiomaDef.h"
 
 namespace {
-constexpr int LinkWarning = 24004;
+constexpr int kLinkWarning = 24004;
 }
 
-TChartIndex::TChartIndex() : TMapa(nullptr, OBJ_Indice_Mapa) { bits.visible = false; }
+TChartIndex::TChartIndex() : TMapa(nullptr, OBJ_IndexedMap) { bits.visible = false; }
 
 std::string TChartIndex::KeyOf(const TStringNomFitx& name) {
     TStringNomFitx slashed = name;
@@ -21,8 +21,8 @@ std::string TChartIndex::KeyOf(const TStringNomFitx& name) {
 
 void TChartIndex::Settle() {
     // For edges that bend, and for another datum.
-    constexpr double MarginShare = 0.1, LeastMargin = 0.02;
-    constexpr IndexBox Everywhere{-360, -180, 360, 180};
+    constexpr double kMarginShare = 0.1, kLeastMargin = 0.02;
+    constexpr IndexBox kEverywhere{-360, -180, 360, 180};
     bits.visible = false;
     if (imageFile.strlen()) {
         TStringNomFitx path = imageFile;
@@ -30,18 +30,19 @@ void TChartIndex::Settle() {
         imageKey = KeyOf(path);
     }
     backdrop = TStringNomFitx(nombre).Resta_Path(TStringNomFitx::Ret_Path_Exe());
-    box = Everywhere;
+    box = kEverywhere;
     if (TRectCoord extent; !worldMap && Incre_Extremos(extent) && extent.lleno) {
         extent.Exporta_LatLon84(box.minX, box.minY, box.maxX, box.maxY);
-        const double margin = LeastMargin + MarginShare * std::max(box.maxX - box.minX, box.maxY - box.minY);
+        const double margin =
+            kLeastMargin + kMarginShare * std::max(box.maxX - box.minX, box.maxY - box.minY);
         box = {box.minX - margin, box.minY - margin, box.maxX + margin, box.maxY + margin};
-        if (!box.Valid()) box = Everywhere;
+        if (!box.Valid()) box = kEverywhere;
     }
 }
 
 bool TChartIndex::Load() {
     if (loaded) {
-        Warning_VarnoGPS(LinkWarning, "TChartIndex::Load elemL!=NULL", 1);
+        Warning_VarnoGPS(kLinkWarning, "TChartIndex::Load elemL!=NULL", 1);
         return true;
     }
     const RefElemento self = this;  // a scan may replace it meanwhile
@@ -53,7 +54,7 @@ bool TChartIndex::Load() {
 
 bool TChartIndex::UnLoad() {
     if (loaded) return loaded->UnLoad();
-    Warning_VarnoGPS(LinkWarning, "TChartIndex::UpLoad elemL==NULL", 1);
+    Warning_VarnoGPS(kLinkWarning, "TChartIndex::UpLoad elemL==NULL", 1);
     bits.visible = false;
     return true;
 }
@@ -67,8 +68,8 @@ int TChartIndex::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS fl
 }
 
 bool SetMenuPopupIndex(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, TElementoGPS& entry) {
-    if (flags & CME_Solo_Elemento) return false;
-    if (!(flags & CME_Arbol)) {
+    if (flags & CME_OnlyElement) return false;
+    if (!(flags & CME_Tree)) {
         menu.Anyade_Comanda(CMD_OpenThisMap, true,
                             DString(PtrIdiomaDef->Mapas[104])
                                 << ": \"" << entry.nombre.nom_fitx_ext() << "\"");  // "Open map"
@@ -76,12 +77,12 @@ bool SetMenuPopupIndex(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, TE
         menu.Anyade_Comanda(CMD_FramesOfIndexedMaps);
         return true;
     }
-    if (TElementoGPS* index = entry.padre; index && index->padre && index->padre->Tipo() == OBJ_Dispositivo)
+    if (TElementoGPS* index = entry.padre; index && index->padre && index->padre->Tipo() == OBJ_Device)
         menu.Anyade_Comanda(CMD_FindMapsOfThisFolder);
     menu.Anyade_Comanda(CMD_OpenThisMap, true);
     for (const TComandasVarnoGPS id : {CMD_Properties, CMD_ZoomToElement, CMD_ShowInFileBrowser})
         menu.Anyade_Comanda(id);
-    TElementoGPS::Anyade_Command_Popup_SendTo(menu, &entry, OBJ_Ninguno);
+    TElementoGPS::Anyade_Command_Popup_SendTo(menu, &entry, OBJ_None);
     menu.Anyade_Comanda(CMD_DeleteFromDisk);
     return true;
 }

@@ -4,14 +4,14 @@
 #include "mapindex/index/TChartIndex.h"
 
 TDemIndex::TDemIndex() {
-    bits.tipo = OBJ_Indice_Mapa;
+    bits.tipo = OBJ_IndexedMap;
     bits.visible = false;
 }
 
 bool TDemIndex::Load() {
-    constexpr int LinkWarning = 24005;
+    constexpr int kLinkWarning = 24005;
     if (loaded) {
-        Warning_VarnoGPS(LinkWarning, "TDemIndex::Load elemL!=NULL", 1);
+        Warning_VarnoGPS(kLinkWarning, "TDemIndex::Load elemL!=NULL", 1);
         return true;
     }
     const RefElemento self = this;  // a scan may drop it meanwhile

@@ -23,23 +23,23 @@ void Append(const VectorS<DString>& folders, std::vector<DString>& to) {
 }
 
 bool ScanIsDue(bool fileRead) {
-    constexpr double Never = 22895000;  // seconds
+    constexpr double kNever = 22895000;  // seconds
     const double interval = TDifTemps(Config->Mapa.Scan_forMaps_Interval);
     TTemps now;
     now.Set_Ahora();
-    return (!fileRead && interval < Never) || interval < 1 ||
-           Diferencia_Temps(now, Config->Mapa.LastTime_Scan_forMaps) > interval ||
+    return (!fileRead && interval < kNever) || interval < 1 ||
+           TimeDifference(now, Config->Mapa.LastTime_Scan_forMaps) > interval ||
            Config->Mapa.Scan_forMaps_NextTime;
 }
 
 // One message, however many.
 void ReportFailures(const std::vector<DString>& failures) {
-    constexpr size_t MostShown = 5;
+    constexpr size_t kMostShown = 5;
     if (failures.empty()) return;
     DString text = PtrIdiomaDef->Mapas[21101];  // "Maps that could not be read and are not in..."
     text.Sustituye("%d", DString() << failures.size());
-    for (size_t i = 0; i < std::min(failures.size(), MostShown); i++) text << "\n" << failures[i];
-    Warning_VarnoGPS(WARNING_DamagedMaps, text << (failures.size() > MostShown ? "\n..." : ""), 1);
+    for (size_t i = 0; i < std::min(failures.size(), kMostShown); i++) text << "\n" << failures[i];
+    Warning_VarnoGPS(WARNING_DamagedMaps, text << (failures.size() > kMostShown ? "\n..." : ""), 1);
 }
 
 std::string Lowered(const TStringNomFitx& file) {
@@ -76,7 +76,7 @@ struct TIndiceMapas::Build {
     ScanResult result;
 };
 
-TIndiceMapas::TIndiceMapas(TElementoGPS* parent) : TElementoGPS(OBJ_Ninguno, parent) {}
+TIndiceMapas::TIndiceMapas(TElementoGPS* parent) : TElementoGPS(OBJ_None, parent) {}
 
 TIndiceMapas::~TIndiceMapas() {
     for (const auto& map : contents_.maps) map->padre = nullptr;
@@ -262,8 +262,8 @@ bool TIndiceMapas::HayMapasRutablesOnRoad() const {
 }
 
 long long TIndiceMapas::Memoria_Total_Lista_Mapas() const {
-    constexpr long long BytesOfModel = 320;
-    long long bytes = BytesOfModel * ModelCount();
+    constexpr long long kBytesOfModel = 320;
+    long long bytes = kBytesOfModel * ModelCount();
     for (const auto& map : contents_.maps) bytes += map->Memoria_Total_Usada(false);
     return bytes;
 }

@@ -9,7 +9,7 @@
 namespace {
 
 // A straight edge of the image is curved on the ground: long ones get vertices in between.
-constexpr double LongestPlainEdgeMetres = 400000, EdgeStepMetres = 200000;
+constexpr double kLongestPlainEdgeMetres = 400000, kEdgeStepMetres = 200000;
 
 vector2D FlipY(const vector2D& p) { return {p.x, -p.y}; }
 
@@ -25,7 +25,7 @@ void InsertaIntermedios(const TChartBase& map, std::vector<TPuntoCoord>& outline
     TPuntoCoord middle;
     if (!map.bitmap_a_Coord((fromPixel + toPixel) / 2, middle)) return;
     const double length = Distancia(outline.back(), middle) + Distancia(middle, end);
-    const int steps = length > LongestPlainEdgeMetres ? int(length / EdgeStepMetres) : 0;
+    const int steps = length > kLongestPlainEdgeMetres ? int(length / kEdgeStepMetres) : 0;
     for (int i = 1; i < steps; i++) {
         TPuntoCoord point;
         if (map.bitmap_a_Coord(fromPixel + (toPixel - fromPixel) * i / steps, point))
@@ -88,10 +88,10 @@ bool TChartBase::HasSubMaps() const { return subMaps && subMaps->maps.Numero() >
 bool TChartBase::Calcula_Proyecciones_Calibracion(DString& error) {
     if (points.Numero() <= 1) return false;
     const EProyeccion code = projection.Get_Proyeccion();
-    if ((code == PROY_UTM || code == PROY_Automatica) && projection.Get_Zona_UTM().numero < 1)
+    if ((code == PROY_UTM || code == PROY_Automatic) && projection.Get_Zona_UTM().numero < 1)
         ChooseUtmZone(*this);
     if (code == PROY_LatLon) {
-        if (points.Numero() == 2) fitMode = MT_Ejes;
+        if (points.Numero() == 2) fitMode = MT_Axes;
         if (projection.GetUsaMetros()) projectedPoints = false;
     }
 

@@ -74,21 +74,21 @@ void AddIfThere(VectorS<TStringNomFitx>& files, const TStringNomFitx& file, cons
 
 int TMapa::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
     const bool named = nombre.strlen() && !(nombre == EmptyMapName());
-    if (flags & CME_Solo_Elemento_2) {
+    if (flags & CME_OnlyElement2) {
         Add(menu, {CMD_Properties});
-    } else if (flags & MenuOfSearchResult) {
+    } else if (flags & kMenuOfSearchResult) {
         Add(menu, {CMD_Properties, CMD_ZoomToThisPoint});
-    } else if (flags & CME_Solo_Elemento) {
+    } else if (flags & CME_OnlyElement) {
         return false;
-    } else if (padre && padre->Tipo() == OBJ_Mapa) {
+    } else if (padre && padre->Tipo() == OBJ_Map) {
         Add(menu, {CMD_PropertiesOfThisMap, CMD_ZoomToThisPoint});
         if (!padre->bits.solo_lectura) Add(menu, {CMD_TakeMapOffView});
-    } else if (!named && flags & CME_Arbol) {
+    } else if (!named && flags & CME_Tree) {
         return false;
-    } else if (flags & MenuOfMapList) {
-        Add(menu, {CommandOpenListedMap, CMD_PropertiesOfThisMap, CMD_ZoomToThisPoint});
+    } else if (flags & kMenuOfMapList) {
+        Add(menu, {kCommandOpenListedMap, CMD_PropertiesOfThisMap, CMD_ZoomToThisPoint});
     } else {
-        AddFullMenu(*this, menu, named, flags & CME_Arbol, flags & CME_3D);
+        AddFullMenu(*this, menu, named, flags & CME_Tree, flags & CME_3D);
     }
     return true;
 }
@@ -124,19 +124,21 @@ bool TMapa::Aceptas_Drag(TElementoGPS& element, bool ontoVectors) {
     if (!ontoVectors) {
         const bool packed =
             nombre.es_extension("HMAP") || TStringNomFitx(nombre.npath()).es_extension("HMAP");
-        return type == OBJ_Fotos || (subMaps && !packed && (type == OBJ_Mapa || type == OBJ_Relieve) &&
-                                     !element.Busca_Elemento_GPS(*this));
+        return type == OBJ_PhotoFolder ||
+               (subMaps && !packed && (type == OBJ_Map || type == OBJ_ElevationModel) &&
+                !element.Busca_Elemento_GPS(*this));
     }
     if (Es_Vacio()) return false;
-    if (!vectorMap) return type == OBJ_Fotos;
-    return type == OBJ_Track || type == OBJ_Ruta || type == OBJ_Baliza || type == OBJ_Balizas ||
-           (type == OBJ_Tramo_Track && !Registro.EsVarnoGPS_Ulsen());
+    if (!vectorMap) return type == OBJ_PhotoFolder;
+    return type == OBJ_Track || type == OBJ_Route || type == OBJ_Waypoint || type == OBJ_WaypointFile ||
+           (type == OBJ_TrackSection && !Registro.EsVarnoGPS_Ulsen());
 }
 
 bool TMapa::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& params, DString& error) {
     auto* map = dynamic_cast<TMapa*>(&child);
     if (params.copia || (map && map->Busca_Elemento_GPS(*this))) return false;
-    if (!map && child.Tipo() != OBJ_Fotos) return vectorMap && vectorMap->Inserta_Hijo(child, params, error);
+    if (!map && child.Tipo() != OBJ_PhotoFolder)
+        return vectorMap && vectorMap->Inserta_Hijo(child, params, error);
 
     if (!subMaps) subMaps = std::make_unique<TVecSubMapas>();
     child.SetPadre(this);
@@ -222,11 +224,11 @@ bool TMapa::NombreElemNatural() const {
 }
 
 bool TMapa::PuedeSerPrimario() const {
-    constexpr float LeastFarLimit = 1000;
-    return coarsestScale <= 0 || coarsestScale > LeastFarLimit;
+    constexpr float kLeastFarLimit = 1000;
+    return coarsestScale <= 0 || coarsestScale > kLeastFarLimit;
 }
 
-int TMapa::PuedeCopiarCortarPegarBorrar() { return MayCopyCutPasteDelete; }
+int TMapa::PuedeCopiarCortarPegarBorrar() { return kMayCopyCutPasteDelete; }
 
 void TMapa::Visible_Modificado() {
     if (padre) padre->Visible_Modificado();

@@ -6,8 +6,8 @@
 // Numbers that only the maps, their set and their tiles use.
 
 // Where a context menu is asked for, beside EFlagsContextMenuElemGPS.
-inline constexpr unsigned MenuOfMapList = 0x040, MenuOfSearchResult = 0x200;
-inline constexpr TComandasVarnoGPS CommandOpenListedMap = 343;
+inline constexpr unsigned kMenuOfMapList = 0x040, kMenuOfSearchResult = 0x200;
+inline constexpr TComandasVarnoGPS kCommandOpenListedMap = 343;
 
 // Cells of the data tree's strip of icons.
 enum MapIcon : int {
@@ -19,12 +19,12 @@ enum MapIcon : int {
 };
 
 // The bits of TElementoGPS::PuedeCopiarCortarPegarBorrar.
-inline constexpr int MayPaste = 4, MayCopyCutPasteDelete = 15;
+inline constexpr int kMayPaste = 4, kMayCopyCutPasteDelete = 15;
 
 // The bits of a selection mask, and the pens that show them.
-inline constexpr int SelectedBit = 1, SecondSelectionBit = 2, MarkedBit = 4;
+inline constexpr int kSelectedBit = 1, kSecondSelectionBit = 2, kMarkedBit = 4;
 struct FramePen {
     unsigned colour;
     int width, style;
 };
-inline constexpr FramePen SelectedFrame{0xFF00F0, 8, 1241}, SecondFrame{0xFF0000, 2, 0};
+inline constexpr FramePen kSelectedFrame{0xFF00F0, 8, 1241}, kSecondFrame{0xFF0000, 2, 0};

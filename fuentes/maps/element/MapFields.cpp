@@ -18,8 +18,8 @@
 
 namespace {
 
-constexpr double DegreesPerRadian = 180 / std::numbers::pi;
-constexpr double LeastShownLimit = 0.0001, LeastReloadSeconds = 60;
+constexpr double kDegreesPerRadian = 180 / std::numbers::pi;
+constexpr double kLeastShownLimit = 0.0001, kLeastReloadSeconds = 60;
 
 enum class Answer { None, Final, ToFormat };
 
@@ -48,7 +48,7 @@ Answer Size(TValCampo& value, TSizeIG size) {
 }
 
 Answer Limit(TValCampo& value, float metresPerPixel) {
-    if (metresPerPixel >= LeastShownLimit) return Number(value, metresPerPixel);
+    if (metresPerPixel >= kLeastShownLimit) return Number(value, metresPerPixel);
     value.texto = PtrIdiomaDef->DudazUZI[143];  // "No limit"
     return Answer::None;
 }
@@ -71,8 +71,8 @@ Answer IsPrimary(TMapa& map, TValCampo& value, TParamsRetValCampo& params) {
 }
 
 Answer LevelToDraw(int level, TValCampo& value) {
-    value.valor = level == TMapa::NoLevel ? level : std::max(level, -1);
-    if (level == TMapa::NoLevel) return Text(value, "N/A");
+    value.valor = level == TMapa::kNoLevel ? level : std::max(level, -1);
+    if (level == TMapa::kNoLevel) return Text(value, "N/A");
     return level < 0 ? Printed(value, "automatic: %d", -1 - level) : Printed(value, "forced %d", level);
 }
 
@@ -111,23 +111,23 @@ Answer GeneralField(TMapa& map, TEnumCampo field, TValCampo& value, TParamsRetVa
         case CAMPO_MapTransparentColour:
             value.valor = map.transparentColour;
             // "None"
-            if (map.transparentColour == TMapa::NoColour) return Text(value, PtrIdiomaDef->DudazUZI[163]);
+            if (map.transparentColour == TMapa::kNoColour) return Text(value, PtrIdiomaDef->DudazUZI[163]);
             return Answer::ToFormat;
         case CAMPO_MapColourTolerance:
             return Number(value, map.colourTolerance);
         case CAMPO_MapTransparent:
             return Number(value, map.opacity);
         case CAMPO_MapReloadEvery:
-            value.unidad = UNI_Minuto;
+            value.unidad = UNI_Minute;
             return Number(value, map.reloadPeriod);
         case CAMPO_MapShowFromScale:
             return Limit(value, map.finestScale);
         case CAMPO_MapShowUpToScale:
             return Limit(value, map.coarsestScale);
         case CAMPO_MapOrientation:
-            return Printed(value, "%.1f%s %.1f", map.orientation * DegreesPerRadian,
+            return Printed(value, "%.1f%s %.1f", map.orientation * kDegreesPerRadian,
                            PtrIdiomaDef->DudazUZI[97],  // "°"
-                           map.orientationHalfRange * DegreesPerRadian);
+                           map.orientationHalfRange * kDegreesPerRadian);
         case CAMPO_MapLevel:
             return LevelToDraw(map.levelToDraw, value);
         case CAMPO_MapIconSet:
@@ -156,15 +156,15 @@ Answer CalibrationField(TMapa& map, TEnumCampo field, TValCampo& value) {
         case CAMPO_MapSizeInPixels:
             return Size(value, {map.imageWidth, map.imageHeight});
         case CAMPO_MapSizeOnGround: {
-            constexpr double LeastScale = 0.00001;
+            constexpr double kLeastScale = 0.00001;
             const double scale = map.Escala_pixM();
-            if (scale <= LeastScale) return Answer::None;
+            if (scale <= kLeastScale) return Answer::None;
             return Printed(value, "%.1fm x %.1fm", map.imageWidth / scale, map.imageHeight / scale);
         }
         case CAMPO_MapRotationOfImage:
             value.valor = map.Calc_Angulo_Proyeccion();
             // "°"
-            return Printed(value, "%.3f%s", value.valor * DegreesPerRadian, PtrIdiomaDef->DudazUZI[97]);
+            return Printed(value, "%.3f%s", value.valor * kDegreesPerRadian, PtrIdiomaDef->DudazUZI[97]);
         case CAMPO_MapMatrix:
             for (const auto& row : map.pixelToProj.m)
                 value.texto << DString().Dsprintf("%.8f  %.8f  %.8f\r\n", row[0], row[1], row[2]);
@@ -213,7 +213,7 @@ Answer ImageField(const TDibIGformat* image, TEnumCampo field, TValCampo& value)
 
 // A formula over the columns of a vector map's table: only features for which it is true are shown.
 TEnumCampo FilterField() {
-    return RegistraCampo("VectorMap::Filter", PtrIdiomaDef->Mapas[21404], MAG_Nula, -1, -1, 1);  // "Filter"
+    return RegistraCampo("VectorMap::Filter", PtrIdiomaDef->Mapas[21404], MAG_None, -1, -1, 1);  // "Filter"
 }
 
 TMapaVectorial* WithTable(const TMapa& map) {
@@ -359,13 +359,13 @@ bool TMapa::AnyadeSubCampos(TCampos& fields, TEnumCampo group) {
 }
 
 TEnumTipoMagnitudes TMapa::Magnitud_Campo(TEnumCampo field) const {
-    return field == CAMPO_MapIconSet && VectorialEditable() ? MAG_Contador : ::Magnitud_Campo(field);
+    return field == CAMPO_MapIconSet && VectorialEditable() ? MAG_Counter : ::Magnitud_Campo(field);
 }
 
 bool TMapa::Get_Lista_Campo(IDCcoord* idc, TEnumCampo field, VectorP<TValCampo>& choices) {
     if (field == CAMPO_MapLevel) {
         const int count = image ? image->GetNumLevels() : vectorMap ? vectorMap->GetNumLevels() : -1;
-        AddChoice(choices, count < 1 ? NoLevel : -1, count < 1 ? "-1, N/A" : "-1, automatic");
+        AddChoice(choices, count < 1 ? kNoLevel : -1, count < 1 ? "-1, N/A" : "-1, automatic");
         for (int level = 0; level < count; level++) AddChoice(choices, level, DString() << level);
         return true;
     }
@@ -374,7 +374,7 @@ bool TMapa::Get_Lista_Campo(IDCcoord* idc, TEnumCampo field, VectorP<TValCampo>&
     all.Set_Path_ExeD("symbols");
     int number = 0;
     for (TIteradorFitx file(all); file.Siguiente();)
-        if (!file.EsCarpeta && file.es_extension("ZIP")) AddChoice(choices, number++, file.nom_fitx_ext());
+        if (!file.IsFolder && file.es_extension("ZIP")) AddChoice(choices, number++, file.nom_fitx_ext());
     return true;
 }
 
@@ -422,7 +422,7 @@ bool TMapa::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& 
             TeModifique();
             return AplicaFiltros();
         case CAMPO_MapReloadEvery:
-            reloadPeriod = std::max(value.valor * 60, LeastReloadSeconds);
+            reloadPeriod = std::max(value.valor * 60, kLeastReloadSeconds);
             TeModifique();
             return true;
         case CAMPO_MapShowFromScale:
@@ -432,8 +432,8 @@ bool TMapa::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& 
             coarsestScale = float(value.valor);
             return true;
         case CAMPO_MapTransparent:
-            opacity =
-                TruncInt(value.valor) == Multiply ? Multiply : std::clamp(TruncInt(value.valor), 0, Opaque);
+            opacity = TruncInt(value.valor) == kMultiply ? kMultiply
+                                                         : std::clamp(TruncInt(value.valor), 0, kOpaque);
             RecalcTransparente();
             return true;
         case CAMPO_MapLevel:

@@ -12,8 +12,8 @@
 
 namespace {
 
-constexpr float LeastScale = 1e-7f;
-constexpr double EquatorRadiusMetres = 6378137;
+constexpr float kLeastScale = 1e-7f;
+constexpr double kEquatorRadiusMetres = 6378137;
 
 bool ToCoords(const TMapa& map, const vector2D (&pixels)[4], TPuntoCoord (&coords)[4]) {
     for (int i = 0; i < 4; i++) {
@@ -30,15 +30,15 @@ bool Refit(TMapa& map, DString& error) {
 
 // Of the present UTM zone and its two neighbours, takes the one in which the points agree best.
 bool ChooseBestZone(TMapa& map, DString& error) {
-    constexpr double GoodEnough = 1e-6;
-    constexpr int Zones = 60;
+    constexpr double kGoodEnough = 1e-6;
+    constexpr int kZones = 60;
     DString ignored;
-    if (!Refit(map, ignored) || map.residual <= GoodEnough) return true;
+    if (!Refit(map, ignored) || map.residual <= kGoodEnough) return true;
     const TZona first = map.projection.Get_Zona_UTM();
     TZona best = first;
     double least = map.residual;
     for (int step : {-1, 1}) {
-        const TZona zone((first.numero - 1 + step + Zones) % Zones + 1, first.letra);
+        const TZona zone((first.numero - 1 + step + kZones) % kZones + 1, first.letra);
         map.projection.Set_Zona_UTM(zone);
         if (Refit(map, ignored) && map.residual < least) best = zone, least = map.residual;
     }
@@ -52,7 +52,7 @@ float WorldMapScale(const TMapa& map) {
     if (!map.Coord_a_bitmap(TPuntoCoord(TPuntoGrados(90, 0)), east) ||
         !map.Coord_a_bitmap(TPuntoCoord(TPuntoGrados(-90, 0)), west))
         return 0;
-    return float(distancia(east, west) / (EquatorRadiusMetres * std::numbers::pi));
+    return float(distancia(east, west) / (kEquatorRadiusMetres * std::numbers::pi));
 }
 
 float ScaleOfFirstPoints(const TMapa& map) {
@@ -84,7 +84,7 @@ bool TMapa::Calcula_Coordenadas_Calibracion(DString& error) {
         return false;
     }
     if (!Calcula_Proyecciones_Calibracion(error)) return false;
-    return projection.Get_Proyeccion() != PROY_Automatica || ChooseBestZone(*this, error);
+    return projection.Get_Proyeccion() != PROY_Automatic || ChooseBestZone(*this, error);
 }
 
 bool TMapa::Verifica_Proyeccion_Multipunto(DString& error) {
@@ -106,9 +106,9 @@ bool TMapa::Verifica_Proyeccion_Multipunto(DString& error) {
 
 void TMapa::Crea_Puntos_De_Matrix(double a, double d, double b, double e, double c, double f, int width,
                                   int height) {
-    constexpr int UnknownSide = 100;
-    imageWidth = width > 0 && height ? width : UnknownSide;
-    imageHeight = width > 0 && height ? std::abs(height) : UnknownSide;
+    constexpr int kUnknownSide = 100;
+    imageWidth = width > 0 && height ? width : kUnknownSide;
+    imageHeight = width > 0 && height ? std::abs(height) : kUnknownSide;
     points.Vacia();
     for (const vector2D& pixel :
          {vector2D(0, 0), vector2D(imageWidth, imageHeight), vector2D(imageWidth, 0)}) {
@@ -116,7 +116,7 @@ void TMapa::Crea_Puntos_De_Matrix(double a, double d, double b, double e, double
         point.pixel = pixel;
         point.projected = {a * pixel.x + b * pixel.y + c, d * pixel.x + e * pixel.y + f};
     }
-    fitMode = MT_Girando;
+    fitMode = MT_Turning;
     projectedPoints = true;
 }
 
@@ -141,7 +141,7 @@ bool TMapa::Crea_Calibracion_Centro(const TPuntoCoord& centre, const TProyeccion
     }
     points.At(0).pixel = middle, points[0].coord = centre;
     points.At(1).pixel = {0, 0}, points[1].coord = corner;
-    fitMode = MT_Ejes;
+    fitMode = MT_Axes;
     projectedPoints = false;
     return true;
 }
@@ -156,15 +156,15 @@ void TMapa::Actu_Proyeccion_Calibrando() {
 }
 
 void TMapa::Calculos_Mundiales() {
-    constexpr double FarLatitude = 70, FarLongitude = 175;
+    constexpr double kFarLatitude = 70, kFarLongitude = 175;
     worldMap = false;
     const EProyeccion code = projection.Get_Proyeccion();
     TPuntoCoord corners[4];
     if ((code != PROY_LatLon && code != PROY_Mercator) || !Calcula_extremos(corners)) return;
     const auto [south, north] = std::ranges::minmax(corners, {}, &TPuntoCoord::lat);
     const auto [west, east] = std::ranges::minmax(corners, {}, &TPuntoCoord::lon);
-    worldMap = north.Lat() > FarLatitude && south.Lat() < -FarLatitude && east.Lon() > FarLongitude &&
-               west.Lon() < -FarLongitude;
+    worldMap = north.Lat() > kFarLatitude && south.Lat() < -kFarLatitude && east.Lon() > kFarLongitude &&
+               west.Lon() < -kFarLongitude;
 }
 
 // ---- Extents
@@ -259,13 +259,13 @@ TPolilineaCoords* TMapa::GetZonaUtil(bool force) const {
 // ---- Scales
 
 float TMapa::Escala_Dib_pixM(int mode) const {
-    constexpr int For3D = 1, CoarseRasterization = 1;
-    constexpr double FinestMetresIn3D = 5;
+    constexpr int kFor3D = 1, kCoarseRasterization = 1;
+    constexpr double kFinestMetresIn3D = 5;
     if (vectorMap) {
         double metres = vectorMap->Escala_Mpix();
-        if (mode == For3D && Config->_3D.RasterizationMode == CoarseRasterization)
-            metres = std::max(metres, FinestMetresIn3D);
-        return metres > LeastScale ? float(1 / metres) : 1;
+        if (mode == kFor3D && Config->_3D.RasterizationMode == kCoarseRasterization)
+            metres = std::max(metres, kFinestMetresIn3D);
+        return metres > kLeastScale ? float(1 / metres) : 1;
     }
     if (calibrationMode) return 1;
     if (HasSubMaps()) {
@@ -276,13 +276,13 @@ float TMapa::Escala_Dib_pixM(int mode) const {
     if (const float scale = worldMap ? WorldMapScale(*this) : 0; scale > 0) return scale;
     if (cachedScale_ > 0) return cachedScale_;
     const float scale = ScaleOfFirstPoints(*this);
-    return scale >= LeastScale ? cachedScale_ = scale : 1;
+    return scale >= kLeastScale ? cachedScale_ = scale : 1;
 }
 
 float TMapa::Escala_Dib_pixM_C(int mode, const TPuntoCoord* at) {
     DString ignored;
     if (at && !image && (imageXml || imageXmlText.strlen()))
-        Crea__TDib(ignored, false, nullptr, Tipo() == OBJ_Indice_Mapa ? "/nocache" : nullptr);
+        Crea__TDib(ignored, false, nullptr, Tipo() == OBJ_IndexedMap ? "/nocache" : nullptr);
     vector2D pixel;
     const bool byLevels = at && image && image->EsDinamico() && Coord_a_bitmap(*at, pixel);
     return std::ldexp(Escala_Dib_pixM(mode),
@@ -295,7 +295,7 @@ float TMapa::Escala_Mpix() const {
     if (calibrationMode) return 1;
     if (vectorMap && !vectorMap->EsVacia()) return float(vectorMap->Escala_Mpix());
     const float scale = Escala_Dib_pixM(0);
-    return scale > LeastScale ? 1 / scale : scale;
+    return scale > kLeastScale ? 1 / scale : scale;
 }
 
 float TMapa::Get_Angulo_Proy_BMP() const {
@@ -304,8 +304,8 @@ float TMapa::Get_Angulo_Proy_BMP() const {
 }
 
 double TMapa::Calc_Angulo_Proyeccion() const {
-    constexpr double LeastLength = 0.0001;
+    constexpr double kLeastLength = 0.0001;
     const vector2D edge =
         PixelsToProjected() * vector2D(imageWidth, 0) - PixelsToProjected() * vector2D(0, 0);
-    return std::max(std::abs(edge.x), std::abs(edge.y)) > LeastLength ? edge.Angulo() : 0;
+    return std::max(std::abs(edge.x), std::abs(edge.y)) > kLeastLength ? edge.Angulo() : 0;
 }

@@ -20,10 +20,10 @@
 
 namespace {
 
-constexpr float JustOpened = 0.0001f;  // of `completion`
-constexpr int HalfTransparent = 128;
-constexpr double HyperMapSide = 10000;
-constexpr long long PageableBytes = 8'000'000;
+constexpr float kJustOpened = 0.0001f;  // of `completion`
+constexpr int kHalfTransparent = 128;
+constexpr double kHyperMapSide = 10000;
+constexpr long long kPageableBytes = 8'000'000;
 
 bool IsAddress(const TStringNomFitx& name) { return name.strstr("://") > 0 || !name.strncmp("vgfile:"); }
 
@@ -137,7 +137,7 @@ bool TMapa::LoadSubMaps(DString& error, bool inBackground, TMonitorProc* monitor
 bool TMapa::FrameSubMaps() {
     TRectCoord extent;
     return Incre_Extremos(extent) &&
-           Set_Vacia(extent, HyperMapSide, HyperMapSide, &subMaps->maps[0].projection);
+           Set_Vacia(extent, kHyperMapSide, kHyperMapSide, &subMaps->maps[0].projection);
 }
 
 bool TMapa::LoadDescribedImage(DString& error, const char* options) {
@@ -188,7 +188,7 @@ void TMapa::TakeImage(std::unique_ptr<TDibIGformat> loaded) {
     Delete_Dib();
     const TThreadBlockElem block(*this, true, "TMapa::TakeImage");
     image = std::move(loaded);
-    if (image->EsDinamico()) completion = JustOpened;
+    if (image->EsDinamico()) completion = kJustOpened;
     if (imageWidth <= 0 || imageHeight <= 0)
         imageWidth = image->Width(), imageHeight = std::abs(image->Height());
     AplicaFiltros();
@@ -224,11 +224,11 @@ bool TMapa::AplicaFiltros() {
     halved::Forget(image.get());
     if (!image) return true;
     const bool clipped = explicitZone && zonePixels.Numero() > 0;
-    if ((transparentColour != NoColour || clipped) && !image->EsDinamico() && !image->FragmentaEnCeldas())
+    if ((transparentColour != kNoColour || clipped) && !image->EsDinamico() && !image->FragmentaEnCeldas())
         return false;
     if (image->EsDinamico()) {
         image->SetTransparentColor({uint32_t(transparentColour), colourTolerance,
-                                    clipped ? &zonePixels : nullptr, beingCalibrated ? HalfTransparent : 0});
+                                    clipped ? &zonePixels : nullptr, beingCalibrated ? kHalfTransparent : 0});
     }
     RecalcTransparente();
     return true;
@@ -236,7 +236,7 @@ bool TMapa::AplicaFiltros() {
 
 void TMapa::RecalcTransparente() {
     transparent =
-        opacity != Opaque || transparentColour != NoColour || (image && image->Bits_Per_Pixel() == 32);
+        opacity != kOpaque || transparentColour != kNoColour || (image && image->Bits_Per_Pixel() == 32);
 }
 
 void TMapa::Verifica_Bits_Per_Pixel() {
@@ -285,13 +285,13 @@ bool TMapa::EsSoloGrises() const {
 }
 
 bool TMapa::DibPaginable() const {
-    return image && (image->EsDinamico() || image->MemoriaUsada() > PageableBytes);
+    return image && (image->EsDinamico() || image->MemoriaUsada() > kPageableBytes);
 }
 
 // ---- Memory
 
 long long TMapa::Memoria_Estimada() {
-    constexpr int UnknownDepth = 3;
+    constexpr int kUnknownDepth = 3;
     if (Es_Vacio() || remote) return 0;
     if (memoryUse >= 0) return memoryUse;
     if (vectorMap) return vectorMap->Memoria_Estimada(false);
@@ -299,7 +299,7 @@ long long TMapa::Memoria_Estimada() {
     for (const char* readByCells : {"ECW", "SID", "JP2", "RMAP", "RTMAP", "TIF"})
         if (file.es_extension(readByCells)) return 0;
     if (imageWidth <= 0 || imageHeight <= 0) return 0;
-    return TruncInt64(double(imageWidth) * imageHeight * (bitsPerPixel > 0 ? bitsPerPixel : UnknownDepth) /
+    return TruncInt64(double(imageWidth) * imageHeight * (bitsPerPixel > 0 ? bitsPerPixel : kUnknownDepth) /
                       8);
 }
 

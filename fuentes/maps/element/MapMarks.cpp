@@ -13,7 +13,7 @@ void TMapa::Pinta_Elemento(IDCcoord& idc, TParamsSubTDib* params, TTElementoGPS_
     if (idc.modo != VIEW_Flat) return;
     if (const int mask = selection ? int(selection->flags_pintar) : 0) {
         Pinta_Marcos(idc, mask);
-        if (mask & MarkedBit) Pinta(idc, true, nullptr, params);
+        if (mask & kMarkedBit) Pinta(idc, true, nullptr, params);
     }
     if (vectorMap) vectorMap->Pinta_Elemento(idc, params, selection);
 }
@@ -25,9 +25,9 @@ void TMapa::Pinta_Marcos(IDCcoord& idc, int selectionMask) {
     if (zoneCoords->Vertices().empty()) return;
 
     const FramePen plain{unsigned(Config->Colores.Color_Marco_Mapas) & 0xFFFFFF, 1, 0};
-    const FramePen& pen = selectionMask & SelectedBit          ? SelectedFrame
-                          : selectionMask & SecondSelectionBit ? SecondFrame
-                                                               : plain;
+    const FramePen& pen = selectionMask & kSelectedBit          ? kSelectedFrame
+                          : selectionMask & kSecondSelectionBit ? kSecondFrame
+                                                                : plain;
     TAttrLines& style = zoneCoords->Act_AttrLines();
     style.color = pen.colour;
     style.ancho_pix = pen.width;
@@ -37,8 +37,8 @@ void TMapa::Pinta_Marcos(IDCcoord& idc, int selectionMask) {
 }
 
 void TMapa::Pinta_Punto_Chart_Ex(IDCcoord& idc, int index, bool byCoordinates) {
-    constexpr int FontSize = 25, Bold = 33, NoBackground = 4;
-    constexpr TPointIG NumberOffset(17, -10);
+    constexpr int kFontSize = 25, kBold = 33, kNoBackground = 4;
+    constexpr TPointIG kNumberOffset(17, -10);
     if (!points.Existe(index) || points[index].pixel.x < -0.5 || points[index].pixel.y < -0.5) return;
     TPuntoCoord coord = points[index].coord.coord(datum);
     coord.Convierte_Datum(datum, -1);
@@ -49,9 +49,9 @@ void TMapa::Pinta_Punto_Chart_Ex(IDCcoord& idc, int index, bool byCoordinates) {
     const char* symbol = index == selectedPoint ? "punto_cal_select.bmp" : "punto_cal.bmp";
     if (const TDibIGyMask* mark = CacheBMP ? CacheBMP->Carga_DIB_symbols_internal(symbol) : nullptr)
         idc.Pinta_Icono_2D(at, *mark, false);
-    idc.SetFont("Arial", FontSize, 0, 0, 0, Bold);
-    idc.SetBkMode(NoBackground);
-    idc.TextOut(at.x + NumberOffset.x, at.y + NumberOffset.y, DString() << index + 1);
+    idc.SetFont("Arial", kFontSize, 0, 0, 0, kBold);
+    idc.SetBkMode(kNoBackground);
+    idc.TextOut(at.x + kNumberOffset.x, at.y + kNumberOffset.y, DString() << index + 1);
 }
 
 int TMapa::Localiza_Punto_Calibracion(IDCcoord& idc, int tolerance, const TPointIG& point) const {

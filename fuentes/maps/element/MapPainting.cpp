@@ -19,10 +19,10 @@
 
 namespace {
 
-constexpr double WarpTolerance = 0.5;    // pixels
-constexpr double CoordinateGrain = 0.1;  // metres: stored positions are no finer than a few times this
-constexpr int LargestTexture = 2048;
-constexpr float LeastLimit = 0.000001f;
+constexpr double kWarpTolerance = 0.5;    // pixels
+constexpr double kCoordinateGrain = 0.1;  // metres: stored positions are no finer than a few times this
+constexpr int kLargestTexture = 2048;
+constexpr float kLeastLimit = 0.000001f;
 
 // Charts of this kind come with their lettering upright for each of four headings.
 char ColourMode(const TMapa& map, double heading) {
@@ -41,7 +41,7 @@ public:
         if (idc_.modo != VIEW_Flat) return PaintInPerspective(client);
         if (OnViewPlane()) return PaintFlat({client, idc_.world_to_screen * map_.PixelsToProjected()});
 
-        const double tolerance = std::max(WarpTolerance, CoordinateGrain * idc_.Escala());
+        const double tolerance = std::max(kWarpTolerance, kCoordinateGrain * idc_.Escala());
         const std::vector<WarpPiece> pieces =
             CutIntoPieces(ScreenBounds(client), size_, tolerance,
                           [&](const vector2D& p) { return PixelAt(idc_.screen_to_world * p); });
@@ -58,7 +58,7 @@ public:
 
     bool SamePlane() const {
         return idc_.calibrating || map_.calibrationMode || !idc_.Proyeccion() ||
-               (map_.projection == *idc_.Proyeccion() && TCambioDatum(map_.datum, -1).Nulo());
+               (map_.projection == *idc_.Proyeccion() && DatumShift(map_.datum, -1).Nulo());
     }
 
     double Completion() const { return requests_ ? completions_ / requests_ : 1; }
@@ -69,28 +69,28 @@ private:
     // The pixel at a point of the view's plane. Beyond its domain a projection may answer anything, so the
     // way back is checked.
     std::optional<vector2D> PixelAt(const vector2D& plane) const {
-        constexpr double GreatestMissMetres = 2000;
+        constexpr double kGreatestMissMetres = 2000;
         vector2D pixel, back;
         if (samePlane_) return map_.Proy_a_bitmap(plane, pixel), pixel;
         const TProyeccion& view = *idc_.Proyeccion();
         TPuntoCoord coord;
         if (view.Proyeccion_a_Coords(plane, coord, -1) && view.Coords_a_Proyeccion(coord, back, -1) &&
-            distancia(plane, back) < GreatestMissMetres && map_.Coord_a_bitmap(coord, pixel))
+            distancia(plane, back) < kGreatestMissMetres && map_.Coord_a_bitmap(coord, pixel))
             return pixel;
         return {};
     }
 
     // Around the image in the view's plane; none when a part of it has no place there.
     std::optional<TRectIGd> PlaneBounds() const {
-        constexpr int Steps = 8;
-        constexpr double Margin = 0.05;
+        constexpr int kSteps = 8;
+        constexpr double kMargin = 0.05;
         if (map_.worldMap || samePlane_) return {};
         std::optional<TRectIGd> box;
-        for (int i = 0; i <= Steps; i++) {
-            for (int j = 0; j <= Steps; j++) {
+        for (int i = 0; i <= kSteps; i++) {
+            for (int j = 0; j <= kSteps; j++) {
                 TPuntoCoord coord;
                 vector2D p;
-                if (!map_.bitmap_a_Coord({double(size_.cx) * i / Steps, double(size_.cy) * j / Steps},
+                if (!map_.bitmap_a_Coord({double(size_.cx) * i / kSteps, double(size_.cy) * j / kSteps},
                                          coord) ||
                     !idc_.Proyeccion()->Coords_a_Proyeccion(coord, p, -1))
                     return {};
@@ -98,7 +98,7 @@ private:
                 box->Crece_Incluyendo(p.x, p.y);
             }
         }
-        box->Inflate(box->Ancho() * Margin, box->Alto() * Margin);
+        box->Inflate(box->Ancho() * kMargin, box->Alto() * kMargin);
         return box;
     }
 
@@ -117,7 +117,7 @@ private:
 
     // One matrix for all that is in sight, which is best where the camera looks.
     std::optional<TMatriz3> ImageToPlane() const {
-        constexpr int Attempts = 6;
+        constexpr int kAttempts = 6;
         if (OnViewPlane()) return map_.PixelsToProjected();
         TRectIGd area = idc_.limited_box;
         if (const std::optional<TRectIGd> box = PlaneBounds();
@@ -126,7 +126,7 @@ private:
         const vector2D focus(std::clamp(idc_.target.x, area.left, area.right),
                              std::clamp(idc_.target.y, area.bottom, area.top));
         std::optional<AffineFit> fit;
-        for (int i = 0; i < Attempts && (!fit || fit->error * idc_.Escala() > 1); i++) {
+        for (int i = 0; i < kAttempts && (!fit || fit->error * idc_.Escala() > 1); i++) {
             fit = FitAffine(area, [&](const vector2D& p) { return PixelAt(p); });
             area = {(focus + vector2D(area.left, area.bottom)) / 2,
                     (focus + vector2D(area.right, area.top)) / 2};
@@ -200,7 +200,7 @@ private:
     // Shown small it is painted from a smaller copy, in which each pixel is the mean of several.
     bool PaintWhole(const TRectIG& source, const TRectIG& dest, const TMatriz3& toScreen) {
         const double shrunk = 1 / std::sqrt(std::max(std::abs(toScreen.Determinante()), 1e-12));
-        const bool smooth = Config->Mapa.Pintar_mapas_halftone && !map_.Es_Dem() && !idc_.EnOpenGL();
+        const bool smooth = Config->Mapa.Pintar_mapas_halftone && !map_.Es_Dem() && !idc_.InOpenGL();
         int halvings = smooth && shrunk >= 2 ? std::ilogb(shrunk) : 0;
         const TDibIG& image = halved::Get(*map_.image, halvings);
         const double size = std::ldexp(1, halvings);
@@ -224,14 +224,14 @@ private:
 };
 
 void FillBehindCalibration(IDCcoord& idc) {
-    constexpr int Diagonal = 4;
+    constexpr int kDiagonal = 4;
     const TRectIG client = idc.GetClientRect();
     const TPointIG corners[] = {{client.left, client.top},
                                 {client.right, client.top},
                                 {client.right, client.bottom},
                                 {client.left, client.bottom}};
     idc.SetPen(TColoresIG::LtRed);
-    idc.SetHatchBrush(TColoresIG::LtBlue, Diagonal);
+    idc.SetHatchBrush(TColoresIG::LtBlue, kDiagonal);
     idc.Polygon(corners, 4);
     idc.SetBrush(TColoresIG::White);
 }
@@ -259,8 +259,8 @@ bool TMapa::Visible(double metresPerPixel, double heading) const {
         std::abs(Diferencia_Rumbos(heading, double(orientation))) >= orientationHalfRange)
         return false;
     const float scale = float(metresPerPixel);
-    return !(coarsestScale > LeastLimit && scale > coarsestScale) &&
-           !(finestScale > LeastLimit && scale < finestScale);
+    return !(coarsestScale > kLeastLimit && scale > coarsestScale) &&
+           !(finestScale > kLeastLimit && scale < finestScale);
 }
 
 bool TMapa::Pinta(IDCcoord& idc, bool halftone, TMonitorProc* monitor, TParamsSubTDib* params, int what) {
@@ -284,7 +284,7 @@ bool TMapa::Pinta_Mapa_Raster(IDCcoord& idc, bool halftone, TMonitorProc* monito
     if (!image) return false;
     if (calibrationDisplay) FillBehindCalibration(idc);
     const bool tooLarge =
-        idc.EnOpenGL() && std::max(image->Width(), std::abs(image->Height())) > LargestTexture;
+        idc.InOpenGL() && std::max(image->Width(), std::abs(image->Height())) > kLargestTexture;
     if (idc.modo == VIEW_Scene || tooLarge) image->FragmentaEnCeldas();
 
     TParamsSubTDib own;
@@ -329,19 +329,19 @@ bool TMapa::ScreenRect_To_BmpRect(const IDCcoord& idc, const TRectIG& screen, TR
 }
 
 bool TMapa::Pintaria_Toda_Pantalla(IDCcoord& idc) {
-    constexpr int Steps = 4;
+    constexpr int kSteps = 4;
     if (!image || Es_Vacio() || transparent || image->EsTransparente() || idc.modo != VIEW_Flat ||
         !Visible(idc.EscalaMpix(), idc.Rumbo()) || (Es_Dem() && !Config->DEM.Pintar_Grid_Todo__DEM))
         return false;
 
     const TRectIG client = idc.GetClientRect();
     std::optional<TRectIGd> seen;
-    for (int i = 0; i <= Steps; i++) {
-        for (int j = 0; j <= Steps; j++) {
+    for (int i = 0; i <= kSteps; i++) {
+        for (int j = 0; j <= kSteps; j++) {
             vector2D pixel;
             if (!CVar_WIN_a_BMP(idc,
-                                vector2D(client.left + client.Ancho() * i / Steps,
-                                         client.top + client.Alto() * j / Steps),
+                                vector2D(client.left + client.Ancho() * i / kSteps,
+                                         client.top + client.Alto() * j / kSteps),
                                 pixel))
                 return false;
             if (!seen) seen.emplace(pixel, pixel);
@@ -357,7 +357,7 @@ TMapa::Transparency TMapa::GetTransparencia() const {
     result.opacity = opacity;
     if (image) {
         result.transparent = result.alphaChannel =
-            image->EsDinamico() ? transparentColour != NoColour
+            image->EsDinamico() ? transparentColour != kNoColour
                                 : image->Bits_Per_Pixel() == 32 && !imageFile.es_extension("bmp");
     }
     if (!transparent && vectorMap) {

@@ -11,9 +11,9 @@
 
 namespace {
 
-constexpr float LeastSideMetres = 50;
-constexpr double UnknownSidePixels = 1000, LeastMetresPerPixel = 1e-6;
-constexpr int FirstLayerId = 16378;
+constexpr float kLeastSideMetres = 50;
+constexpr double kUnknownSidePixels = 1000, kLeastMetresPerPixel = 1e-6;
+constexpr int kFirstLayerId = 16378;
 
 // The map's own, else the default one beside it, else the program's.
 bool FindLayerStyles(const TStringNomFitx& mapFile, TStringNomFitx& styles) {
@@ -56,22 +56,22 @@ void TMapa::SetNewMapaVectorial() {
     if (vectorMap) return;
     if (vectorFile.es_extension("mpvf") || vectorFile.es_extension("vmap"))
         vectorMap = std::make_unique<TMapaVectorialFast>(this);
-    else if (FormatosPlugIn.EsFicheroVectFast(vectorFile))
+    else if (PlugInFormats.EsFicheroVectFast(vectorFile))
         vectorMap = std::make_unique<TMapaVectorialFastPlugIn>(this);
     else
         vectorMap = std::make_unique<TMapaVectorial>(this);
 }
 
 bool TMapa::Set_Extremos_Mapa_Vectorial() {
-    constexpr double LargestSidePixels = 1e9;
+    constexpr double kLargestSidePixels = 1e9;
     TRectCoord extent;
     if (!vectorMap || !vectorMap->Incre_Extremos(extent) || !extent.lleno) return false;
-    if (extent.Ancho() < LeastSideMetres || extent.Alto() < LeastSideMetres)
-        extent.Expandete(LeastSideMetres);
+    if (extent.Ancho() < kLeastSideMetres || extent.Alto() < kLeastSideMetres)
+        extent.Expandete(kLeastSideMetres);
     const double metres = vectorMap->Escala_Mpix();
     const auto pixels = [&](double side) {
-        return metres > LeastMetresPerPixel && side > 0 ? std::clamp(side / metres, 1.0, LargestSidePixels)
-                                                        : UnknownSidePixels;
+        return metres > kLeastMetresPerPixel && side > 0 ? std::clamp(side / metres, 1.0, kLargestSidePixels)
+                                                         : kUnknownSidePixels;
     };
 
     const TStringNomFitx name = nombre, ownImage = imageFile;
@@ -116,7 +116,7 @@ TMapaVectorial* TMapa::Crea_Mapa_Vectorial(const TStringNomFitx& file, DString& 
     vectors.datum = Config->Coordenadas.Datum;
     if (wanted) vectors.Set_Proyeccion_Display(*wanted);
     if (rect) vectors.extent = *rect;
-    vectors.GetCapas()->Anyade("0", true, 0, &TColoresIG::Black, &TColoresIG::White, 0, FirstLayerId);
+    vectors.GetCapas()->Anyade("0", true, 0, &TColoresIG::Black, &TColoresIG::White, 0, kFirstLayerId);
     vectorMap = std::move(made);
     vectorsLoaded_ = true;
     if (!Set_Extremos_Mapa_Vectorial() && rect) {

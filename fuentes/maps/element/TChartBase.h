@@ -80,7 +80,7 @@ public:
     int datum = 0;  // of the calibration points; -1: none given
     TPuntosUnion points;
     bool projectedPoints = false;  // the points were given projected: their coordinates follow from that
-    TModiTransf fitMode = MT_Girando;
+    TModiTransf fitMode = MT_Turning;
     vector2D offset{0, 0};  // shifts the image, in projected units
     TProyeccion projection;
     std::unique_ptr<TProyeccion> viewProjection;  // in which it asks to be shown; may be null

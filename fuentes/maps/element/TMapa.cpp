@@ -16,17 +16,17 @@
 
 namespace {
 
-constexpr double LeastExtent = 0.0001, LeastScale = 1e-8;
-constexpr int ThreePointImageSide = 299;
+constexpr double kLeastExtent = 0.0001, kLeastScale = 1e-8;
+constexpr int kThreePointImageSide = 299;
 
 bool IsPolar(const TPuntoCoord& point) {
-    constexpr double PolarLatitude = 72.1;  // 8,000 km from the equator
-    return std::abs(point.Lat()) > PolarLatitude;
+    constexpr double kPolarLatitude = 72.1;  // 8,000 km from the equator
+    return std::abs(point.Lat()) > kPolarLatitude;
 }
 
 // Makes these the only calibration points, in a projection of the map's own.
 bool Calibrate(TMapa& map, std::initializer_list<std::pair<TPuntoCoord, vector2D>> pairs) {
-    map.fitMode = MT_Ejes;
+    map.fitMode = MT_Axes;
     map.datum = Config->Coordenadas.Datum;
     map.projectedPoints = false;
     map.points.Vacia();
@@ -167,15 +167,15 @@ bool TMapa::Set_Vacia(const TRectCoord& rect, double width, double height, const
     if (!Calibrate(*this, {{southWest, {0, 0}}, {northEast, {0, 0}}})) return false;
 
     const vector2D diagonal = points[1].projected - points[0].projected;
-    const vector2D extent(std::max(std::abs(diagonal.x), LeastExtent),
-                          std::max(std::abs(diagonal.y), LeastExtent));
+    const vector2D extent(std::max(std::abs(diagonal.x), kLeastExtent),
+                          std::max(std::abs(diagonal.y), kLeastExtent));
     const double scale = std::min(width / extent.x, height / extent.y);
-    if (scale < LeastScale) return false;
-    constexpr double Slack = 1e-6;
+    if (scale < kLeastScale) return false;
+    constexpr double kSlack = 1e-6;
     points[0].pixel = {0, extent.y * scale};
     points[1].pixel = {extent.x * scale, 0};
-    imageWidth = TruncInt(points[1].pixel.x + Slack);
-    imageHeight = TruncInt(points[0].pixel.y + Slack);
+    imageWidth = TruncInt(points[1].pixel.x + kSlack);
+    imageHeight = TruncInt(points[0].pixel.y + kSlack);
     if (!subMaps) BecomePlaceholder(*this);
     return Crea_Matriz();
 }
@@ -197,7 +197,7 @@ bool TMapa::Set_Vacia3(const TPuntoCoord& coord1, const vector2D& pixel1, const 
     nombre = "";
     projection = TProyeccion(wanted);
     if (!Calibrate(*this, {{coord1, pixel1}, {coord2, pixel2}, {coord3, pixel3}})) return false;
-    imageWidth = imageHeight = ThreePointImageSide;
+    imageWidth = imageHeight = kThreePointImageSide;
     imageFile = "";
     Crea_Matriz();
     return true;

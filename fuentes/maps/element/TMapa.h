@@ -26,11 +26,11 @@ inline constexpr int PAINT_Raster = 0x01, PAINT_All = 0xFF;
 // or save a map while the main thread waits; all else belongs to the main thread.
 class TMapa : public TChartBase, public MapOfLayers {
 public:
-    static constexpr int Opaque = 255, Multiply = 257;  // of `opacity`
-    static constexpr int NoColour = -1;
-    static constexpr int NoLevel = -9999;
+    static constexpr int kOpaque = 255, kMultiply = 257;  // of `opacity`
+    static constexpr int kNoColour = -1;
+    static constexpr int kNoLevel = -9999;
 
-    explicit TMapa(TElementoGPS* parent = nullptr, TTipoObjetoGPS type = OBJ_Mapa);
+    explicit TMapa(TElementoGPS* parent = nullptr, TTipoObjetoGPS type = OBJ_Map);
     ~TMapa() override;
 
     // ---- Kind, name, empty maps (TMapa.cpp) ----
@@ -48,7 +48,7 @@ public:
     virtual TRelieve* AsRelieve() { return nullptr; }
     virtual bool EsSoloParaIndice() const { return false; }  // an entry of the map index
     bool Es_Raster() const;
-    bool Es_Dem() const { return Tipo() == OBJ_Relieve; }
+    bool Es_Dem() const { return Tipo() == OBJ_ElevationModel; }
     bool Es_Vectorial() const { return vectorMap != nullptr; }
     bool VectorialEditable() const;
     bool EsRecalibrable() const { return image != nullptr; }
@@ -151,7 +151,7 @@ public:
     bool ScreenRect_To_BmpRect(const IDCcoord& idc, const TRectIG& screen, TRectIG& pixels) const;
     struct Transparency {
         bool transparent = false, vector = false, alphaChannel = false;
-        int opacity = Opaque;
+        int opacity = kOpaque;
     };
     Transparency GetTransparencia() const;
     TColorIG GetColor(const TPuntoCoord& point, TParamsSubTDib* params) const;  // white outside
@@ -215,7 +215,7 @@ public:
     bool Lee_Chart_IMP2_str(const TStringNomFitx& name, const DString& text, DString& error,
                             bool& projectionKnown);
     bool Lee_Chart_OZI(const TStringNomFitx& file, DString& error);
-    bool Lee_Chart_RMAP(const TStringNomFitx& file, DString& error);
+    bool ReadRmapChart(const TStringNomFitx& file, DString& error);
     bool Lee_Chart_PlugIn(const TStringNomFitx& file, DString& error, bool& projectionKnown);
     bool Lee_Hdr_Chart_Vectorial(const TStringNomFitx& file, DString& error, TMonitorProc* monitor);
     bool Lee_Mapa_HMAP(const TStringNomFitx& file, DString& error, bool headerOnly = false);
@@ -257,16 +257,16 @@ public:
     DString displayName, description;
 
     // After a change call AplicaFiltros, or for the opacity RecalcTransparente.
-    int transparentColour = NoColour;  // a TColorIG
+    int transparentColour = kNoColour;  // a TColorIG
     uint8_t colourTolerance = 0;
-    int opacity = Opaque;
+    int opacity = kOpaque;
     bool transparent = false;
 
     // It shows between these scales, in metres per pixel, and while the view's heading is near; -1: always.
     float coarsestScale = -1, finestScale = -1;
     float coarsestInFile = -1, finestInFile = -1;       // as its own file has them
     float orientation = -1, orientationHalfRange = -1;  // radians
-    int levelToDraw = NoLevel;  // 0 and more: forced; v below 0: level -1 - v was chosen
+    int levelToDraw = kNoLevel;  // 0 and more: forced; v below 0: level -1 - v was chosen
 
     double reloadPeriod = 0;  // seconds; 0: never
     TTempsUTC lastLoad;

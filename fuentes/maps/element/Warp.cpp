@@ -2,9 +2,9 @@
 
 namespace {
 
-constexpr int SmallestPiece = 4;     // on the edge of what a projection can show
-constexpr int LargestHopeless = 64;  // no larger piece is given up because its samples have no pixel
-constexpr double WorstSmallPiece = 4;
+constexpr int kSmallestPiece = 4;     // on the edge of what a projection can show
+constexpr int kLargestHopeless = 64;  // no larger piece is given up because its samples have no pixel
+constexpr double kWorstSmallPiece = 4;
 
 class Cutter {
 public:
@@ -16,14 +16,14 @@ public:
         const int longest = std::max(rect.Ancho(), rect.Alto());
         const std::optional<AffineFit> fit = FitAffine(area, toImage_);
         if (fit && !MayShowImage(rect, *fit)) return;
-        if (fit && fit->error <= (longest > SmallestPiece ? tolerance_ : WorstSmallPiece))
+        if (fit && fit->error <= (longest > kSmallestPiece ? tolerance_ : kWorstSmallPiece))
             return pieces.push_back({rect, fit->fromImage});
-        if (longest <= SmallestPiece || (!fit && longest <= LargestHopeless && !AnyCornerHasPixel(area)))
+        if (longest <= kSmallestPiece || (!fit && longest <= kLargestHopeless && !AnyCornerHasPixel(area)))
             return;
 
         const bool across =
-            rect.Alto() <= SmallestPiece ||
-            (rect.Ancho() > SmallestPiece && (fit ? fit->bentAcross : rect.Ancho() == longest));
+            rect.Alto() <= kSmallestPiece ||
+            (rect.Ancho() > kSmallestPiece && (fit ? fit->bentAcross : rect.Ancho() == longest));
         TRectIG first = rect, second = rect;
         if (across)
             first.right = second.left = rect.Centro().x;

@@ -24,7 +24,7 @@ enum RecordVersion {
     WithWorldFlag = 13,
     Newest = 13,
 };
-constexpr int MostPoints = 1000, DeepestNesting = 16;
+constexpr int kMostPoints = 1000, kDeepestNesting = 16;
 
 bool Fail(DString& error, const DString& text) {
     error = text;
@@ -58,7 +58,7 @@ bool ReadSubMaps(TChartBase& map, TFicheroZKV& file, DString& error, int depth) 
     int count;
     file >> count;
     // "The map file includes itself:"
-    if (count > 0 && depth >= DeepestNesting)
+    if (count > 0 && depth >= kDeepestNesting)
         return Fail(error, DString(PtrIdiomaDef->Mapas[20702]) << " " << file.Nombre());
     for (int i = 0; i < count; i++) {
         auto layer = std::make_unique<TMapa>(&map);
@@ -91,7 +91,7 @@ bool TChartBase::Lee_IMP_Binario(TFicheroZKV& file, DString& error, int depth) {
 
     if (file.eof()) return Fail(error, DString("The file is cut short: ") << file.Nombre());
     file >> pointCount;
-    if (pointCount < 0 || pointCount > MostPoints) return false;
+    if (pointCount < 0 || pointCount > kMostPoints) return false;
     projectedPoints = false;
     for (int i = 0; i < pointCount; i++) points.At(i).Lee_IMP_Binario(file, system);
     if (version >= WithImageXml) file >> imageXmlText;

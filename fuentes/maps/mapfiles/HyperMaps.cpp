@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr float LeastLimit = 1e-6f;
+constexpr float kLeastLimit = 1e-6f;
 
 bool Fail(DString& error, const DString& text) {
     error = text;
@@ -33,13 +33,13 @@ std::vector<TStringNomFitx> LayerFiles(const TMapa& map, TStringNomFitx named) {
     for (TIteradorFitx file(folder); file.Siguiente();) {
         DString bare = file.nom_fitx_ext();
         bare.A_Minusculas();
-        if (!file.EsCarpeta && (pattern == "*.*" || Cumple_Patron(bare, pattern))) files.emplace_back(file);
+        if (!file.IsFolder && (pattern == "*.*" || MatchesPattern(bare, pattern))) files.emplace_back(file);
     }
     return files;
 }
 
 void AddLimit(TItemXML& layer, const char* key, float limit, float inItsFile, bool ownFileCounts) {
-    if (ownFileCounts ? limit != inItsFile : limit > LeastLimit) layer.AddFloat(key, limit, 3);
+    if (ownFileCounts ? limit != inItsFile : limit > kLeastLimit) layer.AddFloat(key, limit, 3);
 }
 
 // The files to be packed, by their names within the archive.
@@ -73,7 +73,7 @@ bool ListEntries(TMapa& map, const TStringNomFitx& base, std::vector<TStringNomF
 
 bool TMapa::Lee_Mapa_HMAP(const TStringNomFitx& file, DString& error, bool headerOnly) {
     TStringNomFitx main = file;
-    main << HyperMapMainFile;
+    main << kHyperMapMainFile;
     TMonitorProc monitor;
     return LeeEx(main, error, &monitor, headerOnly, nullptr);
 }
@@ -105,9 +105,10 @@ bool TMapa::Lee_HiperMapLayers(const TItemXML& layers, bool headerOnly, const ch
 bool TMapa::Lee_HLayer(const TStringNomFitx& file, bool headerOnly, const char* options, DString& error) {
     const TTipoObjetoGPS type = TipoExtension(file);
     std::unique_ptr<TElementoGPS> layer;
-    if (type == OBJ_Mapa)
+    if (type == OBJ_Map)
         layer = std::make_unique<TMapa>(this);
-    else if (type == OBJ_Track || type == OBJ_Balizas || type == OBJ_Relieve || type == OBJ_Fotos)
+    else if (type == OBJ_Track || type == OBJ_WaypointFile || type == OBJ_ElevationModel ||
+             type == OBJ_PhotoFolder)
         layer.reset(CreateElement(type, this));
     if (!layer) {
         return Fail(error, DString("Hipermap layer cannot be created: ")
@@ -164,12 +165,12 @@ bool TMapa::Gravate_HMAP(const TStringNomFitx& target, DString& error, TMonitorP
         if (!archive.AddFile(file, entry, error, &copying)) return false;
     }
 
-    TFicheroZKVdatos text(WriteText);
+    TFicheroZKVdatos text(kWriteText);
     Guarda_IMP2(text, base);
     int length = 0;
-    const TBuferFitx bytes = text.Cierra_Retornando_Ptr(length);
+    const FileBuffer bytes = text.Cierra_Retornando_Ptr(length);
     TStringNomFitx stored;
-    if (!archive.AddFile(HyperMapMainFile, bytes.get(), length, stored, error) ||
+    if (!archive.AddFile(kHyperMapMainFile, bytes.get(), length, stored, error) ||
         !archive.CloseCreate(&error))
         return false;
     TeGuarde();

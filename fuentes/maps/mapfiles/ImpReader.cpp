@@ -17,10 +17,10 @@
 
 namespace {
 
-constexpr double RadiansPerDegree = std::numbers::pi / 180;
-constexpr int LongestLine = 20000, MostPoints = 1000, NewestOldVersion = 2;
-constexpr int WarningNoImageOld = 11001, WarningNoContent = 11002;
-constexpr char NoImage[] = "Map does not specify a image file name.";
+constexpr double kRadiansPerDegree = std::numbers::pi / 180;
+constexpr int kLongestLine = 20000, kMostPoints = 1000, kNewestOldVersion = 2;
+constexpr int kWarningNoImageOld = 11001, kWarningNoContent = 11002;
+constexpr char kNoImage[] = "Map does not specify a image file name.";
 
 // The keys that only set a member.
 struct PlainKey {
@@ -29,7 +29,7 @@ struct PlainKey {
 };
 
 // clang-format off
-constexpr PlainKey HeaderKeys[] = {
+constexpr PlainKey kHeaderKeys[] = {
     {"MaxZoomLevel", [](TMapa& map, const DString& v) { map.coarsestScale = float(v.atof()); }},
     {"MinZoomLevel", [](TMapa& map, const DString& v) { map.finestScale = float(v.atof()); }},
     {"Type", [](TMapa& map, const DString& v) { map.kind = v.atoi(); }},
@@ -37,7 +37,7 @@ constexpr PlainKey HeaderKeys[] = {
     {"Description", [](TMapa& map, const DString& v) { map.description = v; }},
 };
 
-constexpr PlainKey MapKeys[] = {
+constexpr PlainKey kMapKeys[] = {
     {"Bitmap", [](TMapa& map, const DString& v) { map.imageFile = v; }},
     {"BitmapWidth", [](TMapa& map, const DString& v) { map.imageWidth = v.atoi(); }},
     {"BitmapHeight", [](TMapa& map, const DString& v) { map.imageHeight = v.atoi(); }},
@@ -50,8 +50,8 @@ constexpr PlainKey MapKeys[] = {
     {"TransparentColor", [](TMapa& map, const DString& v) { map.transparentColour = int(v.atoi64()); }},
     {"TolTransparentColor", [](TMapa& map, const DString& v) { map.colourTolerance = uint8_t(std::clamp(v.atoi(), 0, 255)); }},
     {"ReloadTime", [](TMapa& map, const DString& v) { map.reloadPeriod = v.atoi(); }},
-    {"Orientation", [](TMapa& map, const DString& v) { map.orientation = float(v.atof() * RadiansPerDegree); }},
-    {"OrientationRange", [](TMapa& map, const DString& v) { map.orientationHalfRange = float(v.atof() / 2 * RadiansPerDegree); }},
+    {"Orientation", [](TMapa& map, const DString& v) { map.orientation = float(v.atof() * kRadiansPerDegree); }},
+    {"OrientationRange", [](TMapa& map, const DString& v) { map.orientationHalfRange = float(v.atof() / 2 * kRadiansPerDegree); }},
 };
 // clang-format on
 
@@ -67,7 +67,7 @@ public:
         map_.datum = -1;
         map_.projectedPoints = false;
         for (DString line; !file_.eof();) {
-            file_.get_linea(line, LongestLine);
+            file_.get_linea(line, kLongestLine);
             if (!(line.Vista().starts_with('<') ? ReadTag(line) : ReadKey(line))) return false;
         }
         return Finish();
@@ -84,7 +84,7 @@ private:
     }
 
     bool ReadTag(const DString& tag) {
-        static constexpr std::pair<const char*, Section> Sections[] = {
+        static constexpr std::pair<const char*, Section> kSections[] = {
             {"<Header>", Section::Header},
             {"<Map>", Section::Map},
             {"<Calibration>", Section::Calibration},
@@ -95,8 +95,8 @@ private:
         if (tag == "<BitmapData>" || tag == "<HiperMapLayers>" || tag == "<Properties>")
             return ReadElement(tag);
         const auto found =
-            std::ranges::find_if(Sections, [&](const auto& section) { return tag == section.first; });
-        section_ = found == std::end(Sections) ? Section::None : found->second;
+            std::ranges::find_if(kSections, [&](const auto& section) { return tag == section.first; });
+        section_ = found == std::end(kSections) ? Section::None : found->second;
         return true;
     }
 
@@ -143,9 +143,9 @@ private:
             case Section::None:
                 return key != "File" || Include(value);
             case Section::Header:
-                return SetPlain(HeaderKeys, key, value), ReadHeaderKey(key, value);
+                return SetPlain(kHeaderKeys, key, value), ReadHeaderKey(key, value);
             case Section::Map:
-                return SetPlain(MapKeys, key, value), true;
+                return SetPlain(kMapKeys, key, value), true;
             case Section::Calibration:
                 return ReadCalibrationKey(key, value);
             default:
@@ -193,7 +193,7 @@ private:
 
     bool ReadCalibrationKey(const DString& key, const DString& value) {
         if (key.Vista().starts_with('P')) {
-            return (pointCount_ < MostPoints && map_.points.At(pointCount_++).Lee_IMP2(value, system_)) ||
+            return (pointCount_ < kMostPoints && map_.points.At(pointCount_++).Lee_IMP2(value, system_)) ||
                    Fail("Error reading calibration point IMP2");
         }
         if (const std::vector<DString> fields = CommaFields(value); key == "Offset" && fields.size() >= 2)
@@ -227,9 +227,9 @@ private:
     bool Finish() {
         const bool withImage = map_.imageFile.strlen() || map_.imageXml;
         if (!withImage && !map_.vectorFile.strlen() && !map_.subMaps) {
-            Warning_VarnoGPS(WarningNoContent, "Chart Error. Emty name or empty vector name with no submap",
+            Warning_VarnoGPS(kWarningNoContent, "Chart Error. Emty name or empty vector name with no submap",
                              1);
-            return Fail(NoImage);
+            return Fail(kNoImage);
         }
         if (withImage && !map_.vectorFile.strlen()) map_.vectorMap = nullptr;  // only told how one would look
         if (!projectionKnown) {
@@ -240,7 +240,7 @@ private:
         if (projectionKnown && !map_.Calcula_Coordenadas_Calibracion(error_)) {
             if (withImage || !map_.vectorFile.strlen()) return false;
             // Vectors need no calibration, and plug-ins give them none that could be used.
-            error_ = NoImage;
+            error_ = kNoImage;
             return true;
         }
         if (!zoneInDegrees_.empty()) {
@@ -266,8 +266,8 @@ private:
 // Each generation of the old file has more lines than the one before.
 bool ReadOldFile(TMapa& map, TFicheroZKV& file, const DString& imageName, DString& error) {
     if (!imageName.strlen()) {
-        Warning_VarnoGPS(WarningNoImageOld, "Chart Error. Emty name", 1);
-        error = NoImage;
+        Warning_VarnoGPS(kWarningNoImageOld, "Chart Error. Emty name", 1);
+        error = kNoImage;
         return false;
     }
     const auto next = [&] {
@@ -299,11 +299,11 @@ bool ReadOldFile(TMapa& map, TFicheroZKV& file, const DString& imageName, DStrin
     map.points[1].coord.Set_Zona_UTM(secondZone.strlen() ? TZona(secondZone.c_str()) : zone);
 
     const int version = next().atoi();
-    if (version > NewestOldVersion) {
+    if (version > kNewestOldVersion) {
         error = DString("m1 ") << PtrIdiomaDef->DudazUZI[49];  // "This needs a newer version of the program"
         return false;
     }
-    const int count = version > 0 ? std::min(next().atoi(), MostPoints) : 0;
+    const int count = version > 0 ? std::min(next().atoi(), kMostPoints) : 0;
     for (int i = 0; i < count && !file.eof(); i++) map.points.At(i).Lee_IMP(file, true);
     if (version > 1) map.bitsPerPixel = next().atoi();
     return map.Calcula_Proyecciones_Calibracion(error);
@@ -313,16 +313,16 @@ bool ReadOldFile(TMapa& map, TFicheroZKV& file, const DString& imageName, DStrin
 
 bool TMapa::Lee_Chart_IMP(const TStringNomFitx& name, DString& error, bool headerOnly, const char* options) {
     TFicheroZKV file;
-    fitMode = MT_Girando;
-    if (!file.Abre(name, ReadText, &error)) {
+    fitMode = MT_Turning;
+    if (!file.Abre(name, kReadText, &error)) {
         imageFile = "";
         return false;
     }
     nombre = name;
     file.Lee_BOM();
     DString first;
-    file.get_linea(first, LongestLine);
-    if (first != MapFileTitle) return ReadOldFile(*this, file, first, error);
+    file.get_linea(first, kLongestLine);
+    if (first != kMapFileTitle) return ReadOldFile(*this, file, first, error);
     bool projectionKnown = true;
     return Lee_Chart_IMP2(name, file, error, projectionKnown, headerOnly, options) && projectionKnown;
 }
@@ -337,6 +337,6 @@ bool TMapa::Lee_Chart_IMP2(const TStringNomFitx& name, TFicheroZKV& file, DStrin
 
 bool TMapa::Lee_Chart_IMP2_str(const TStringNomFitx& name, const DString& text, DString& error,
                                bool& projectionKnown) {
-    TFicheroZKVdatos file(ReadText, text);
+    TFicheroZKVdatos file(kReadText, text);
     return Lee_Chart_IMP2(name, file, error, projectionKnown, false, nullptr);
 }

@@ -14,8 +14,8 @@
 
 namespace {
 
-constexpr double DegreesPerRadian = 180 / std::numbers::pi;
-constexpr double LeastOffset = 1e-6;
+constexpr double kDegreesPerRadian = 180 / std::numbers::pi;
+constexpr double kLeastOffset = 1e-6;
 
 void MakeTileNamesRelative(TItemXML& item, const TStringNomFitx& target) {
     for (int i = 0; i < item.Numero(); i++) MakeTileNamesRelative(item[i], target);
@@ -28,7 +28,7 @@ public:
         : map_(map), file_(file), target_(target), selfContained_(selfContained) {}
 
     void Write() {
-        Line(MapFileTitle);
+        Line(kMapFileTitle);
         Header();
         if (!map_.HasSubMaps()) {
             Content();
@@ -86,16 +86,16 @@ private:
         }
         if (map_.vectorFile.strlen()) Vectors();
         file_.fprintf("BitmapWidth=%d\r\nBitmapHeight=%d\r\n", map_.imageWidth, map_.imageHeight);
-        if (map_.transparentColour != TMapa::NoColour) {
+        if (map_.transparentColour != TMapa::kNoColour) {
             file_.fprintf("TransparentColor=%u\r\nTolTransparentColor=%d\r\n",
                           unsigned(map_.transparentColour), map_.colourTolerance);
         }
         if (map_.reloadPeriod > 1 && !selfContained_) file_.fprintf("ReloadTime=%.1f\r\n", map_.reloadPeriod);
         if (map_.remote && !selfContained_) Key("Remote", "1");
         if (map_.orientation != -1)
-            file_.fprintf("Orientation=%.3f\r\n", map_.orientation * DegreesPerRadian);
+            file_.fprintf("Orientation=%.3f\r\n", map_.orientation * kDegreesPerRadian);
         if (map_.orientationHalfRange != -1)
-            file_.fprintf("OrientationRange=%.3f\r\n", 2 * map_.orientationHalfRange * DegreesPerRadian);
+            file_.fprintf("OrientationRange=%.3f\r\n", 2 * map_.orientationHalfRange * kDegreesPerRadian);
         map_.CalcTipoMapa();
         file_.fprintf("Type=%d\r\n", map_.kind);
         Line("</Map>");
@@ -118,7 +118,7 @@ private:
             map_.points[i].Grava_IMP2(point, PointSystem(), map_.datum);
             Key(DString("P") << i, point);
         }
-        if (std::abs(map_.offset.x) > LeastOffset || std::abs(map_.offset.y) > LeastOffset)
+        if (std::abs(map_.offset.x) > kLeastOffset || std::abs(map_.offset.y) > kLeastOffset)
             file_.fprintf("Offset=%.8f,%.8f\r\n", map_.offset.x, map_.offset.y);
         Line("</Calibration>");
     }
@@ -179,9 +179,9 @@ void TMapa::Guarda_IMP2(TFicheroZKV& file, const TStringNomFitx& target, bool se
 }
 
 DString TMapa::Guarda_Calibracion_a_Str(const TStringNomFitx& rmapName) {
-    TFicheroZKVdatos file(WriteText);
+    TFicheroZKVdatos file(kWriteText);
     Guarda_IMP2(file, rmapName, true);
     int length = 0;
-    const TBuferFitx bytes = file.Cierra_Retornando_Ptr(length);
+    const FileBuffer bytes = file.Cierra_Retornando_Ptr(length);
     return DString(reinterpret_cast<const char*>(bytes.get()), length);
 }

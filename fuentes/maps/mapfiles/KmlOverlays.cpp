@@ -42,7 +42,7 @@ std::unique_ptr<TElementoGPS> Lee_KML_GroundOverlay(const TItemXML& overlay, con
 bool Post_Process_KMZ(VectorP<TElementoGPS>& elements, DString& error, TMonitorProc* monitor) {
     std::vector<int> maps;
     for (int i = 0; i < elements.Numero(); i++)
-        if (elements[i].Tipo() == OBJ_Mapa) maps.push_back(i);
+        if (elements[i].Tipo() == OBJ_Map) maps.push_back(i);
     if (maps.size() < 2) {
         DString later;  // is told when the map is shown
         for (const int i : maps) FitToPicture(static_cast<TMapa&>(elements[i]), later);

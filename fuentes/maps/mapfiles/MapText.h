@@ -10,10 +10,10 @@ class TMapa;
 
 // What the readers and writers of the maps' text files share.
 
-inline constexpr char MapFileTitle[] = "VarnoGPS MAP File";
-inline constexpr char HyperMapMainFile[] = "mainfile.imp";
-inline constexpr int ReadText = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto;
-inline constexpr int WriteText = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto | TFicheroZKV::MF_Seguro;
+inline constexpr char kMapFileTitle[] = "VarnoGPS MAP File";
+inline constexpr char kHyperMapMainFile[] = "mainfile.imp";
+inline constexpr int kReadText = TFicheroZKV::MF_Read | TFicheroZKV::MF_Text;
+inline constexpr int kWriteText = TFicheroZKV::MF_Write | TFicheroZKV::MF_Text | TFicheroZKV::MF_Safe;
 
 // The fields between commas, trimmed; empty ones count.
 std::vector<DString> CommaFields(const DString& line);

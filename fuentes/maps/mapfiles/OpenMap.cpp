@@ -19,15 +19,15 @@
 
 namespace {
 
-constexpr size_t DeepestNesting = 16;
-constexpr double LongestBorderSegment = 200000;
+constexpr size_t kDeepestNesting = 16;
+constexpr double kLongestBorderSegment = 200000;
 
 // Notes that this thread is reading a map file, to tell one that includes itself.
 class ReadingFile {
 public:
     explicit ReadingFile(const TStringNomFitx& file) {
         const std::filesystem::path path = std::filesystem::path(file.c_str()).lexically_normal();
-        loops = open_.size() >= DeepestNesting || std::ranges::find(open_, path) != open_.end();
+        loops = open_.size() >= kDeepestNesting || std::ranges::find(open_, path) != open_.end();
         open_.push_back(path);
     }
     ~ReadingFile() { open_.pop_back(); }
@@ -54,7 +54,7 @@ bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitor
         return map.Lee_Chart_IMP(file, error, headerOnly, options) &&
                (headerOnly || map.vectorMap || map.LeeImagen(false, error, monitor, options));
     }
-    if (FormatosPlugIn.EsFicheroMapa(file)) {
+    if (PlugInFormats.EsFicheroMapa(file)) {
         if (const TStringNomFitx own = MapFileOf(file); TFitxUtils::Verifica_Existencia_Archivo(own)) {
             const bool read = map.Lee_Chart_IMP(own, error, headerOnly, options);
             map.nombre = file;
@@ -65,10 +65,10 @@ bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitor
     }
     if (file.es_extension("MAP")) return map.Lee_Chart_OZI(file, error);
     if (file.es_extension("HMAP")) return map.Lee_Mapa_HMAP(file, error, headerOnly);
-    if (HasExtension(file, {"RMAP", "RTMAP"})) return map.Lee_Chart_RMAP(file, error);
+    if (HasExtension(file, {"RMAP", "RTMAP"})) return map.ReadRmapChart(file, error);
     // "TOP50 maps can't be opened:"
     if (file.es_extension("TOP50")) return Refuse(error, DString(PtrIdiomaDef->Mapas[20701]) << " " << file);
-    if (FormatosPlugIn.EsFicheroVectImport(file)) {
+    if (PlugInFormats.EsFicheroVectImport(file)) {
         if (const TStringNomFitx own = MapFileOf(file); TFitxUtils::Verifica_Existencia_Archivo(own))
             return map.Lee_Chart_IMP(own, error, false, nullptr);
         if (!map.Lee_Hdr_Chart_Vectorial(file, error, monitor)) return false;
@@ -76,7 +76,7 @@ bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitor
         return true;
     }
     if (!HasExtension(file, {"MPV", "DBX", "TXT", "GML", "MPVF", "VMAP"}) &&
-        !FormatosPlugIn.EsFicheroVectFast(file))
+        !PlugInFormats.EsFicheroVectFast(file))
         return Refuse(error, DString(PtrIdiomaDef->Mapas[24]) << " " << file);  // "Unknown kind of file:"
     if (!map.Lee_Hdr_Chart_Vectorial(file, error, monitor)) return false;
     map.bits.nuevo = !file.es_extension("MPV");
@@ -125,7 +125,7 @@ bool TMapa::LeeEx(const TStringNomFitx& name, DString& error, TMonitorProc* moni
     return false;
 }
 
-bool TMapa::Lee_Chart_RMAP(const TStringNomFitx& file, DString& error) {
+bool TMapa::ReadRmapChart(const TStringNomFitx& file, DString& error) {
     TVisorVarnoGPSFormat rmap;
     DString text;
     bool projectionKnown = true;
@@ -146,14 +146,14 @@ bool TMapa::Lee_Chart_PlugIn(const TStringNomFitx& file, DString& error, bool& p
 bool TMapa::Lee_Hdr_Chart_Vectorial(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) {
     if (!vectorMap) vectorFile = file;
     SetNewMapaVectorial();
-    const bool imported = FormatosPlugIn.EsFicheroVectImport(file);
+    const bool imported = PlugInFormats.EsFicheroVectImport(file);
     if (!(imported ? Lee_Mapa_Prj(file, error)
                    : vectorMap->Lee_Cabecera(file, error, monitor, *zoneCoords, EsSoloParaIndice()))) {
         vectorMap = nullptr;
         return false;
     }
     bits.nuevo = bits.nuevo || vectorMap->bits.nuevo;
-    if (!zoneCoords->Vertices().empty()) zoneCoords->DetallaRectasInsertando(LongestBorderSegment);
+    if (!zoneCoords->Vertices().empty()) zoneCoords->DetallaRectasInsertando(kLongestBorderSegment);
     kind = vectorMap->flags;
     CalcTipoMapa();
 

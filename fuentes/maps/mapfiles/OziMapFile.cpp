@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr int HeaderLines = 8, WrittenPoints = 30;
-constexpr double WorstResidual = 0.05, LeastMagnification = 0.01;
+constexpr int kHeaderLines = 8, kWrittenPoints = 30;
+constexpr double kWorstResidual = 0.05, kLeastMagnification = 0.01;
 
 // The fields of a "Point" line.
 enum PointField : size_t {
@@ -36,8 +36,8 @@ double Angle(const std::vector<DString>& fields, size_t first, std::string_view 
 }
 
 bool HasOwnGrid(EProyeccion code) {
-    return code == PROY_TransversalMercator || (code >= PROY_BNG && code <= PROY_Lambert_IV) ||
-           code == PROY_Suiza;
+    return code == PROY_TransverseMercator || (code >= PROY_BNG && code <= PROY_Lambert_IV) ||
+           code == PROY_Swiss;
 }
 
 bool ReadProjection(TMapa& map, const std::vector<DString>& lines, DString& error) {
@@ -121,8 +121,8 @@ void WritePoints(const TMapa& map, TFicheroZKV& file) {
     std::vector<const TPuntoUnion*> points;
     for (const TPuntoUnion& point : map.points)
         if (point.Correcto()) points.push_back(&point);
-    points.resize(WrittenPoints);
-    for (int i = 0; i < WrittenPoints; i++)
+    points.resize(kWrittenPoints);
+    for (int i = 0; i < kWrittenPoints; i++)
         file.fprintf("Point%02d,xy,%s\r\n", i + 1, PointFields(map, points[size_t(i)]).c_str());
 }
 
@@ -173,23 +173,23 @@ bool TPuntoUnion::Lee_OZI(const DString& line, const TProyeccion& projection, in
 
 bool TMapa::Lee_Chart_OZI(const TStringNomFitx& name, DString& error) {
     TFicheroZKV file;
-    if (!file.Abre(name, ReadText)) {
+    if (!file.Abre(name, kReadText)) {
         imageFile = "";
         return Fail(error, "Map file not found.");
     }
     nombre = name;
     file.Lee_BOM();
-    DString header[HeaderLines];
+    DString header[kHeaderLines];
     for (DString& line : header) file.get_linea_CR(line);
     if (header[0].strstr("OziExplorer") < 0)
         return Fail(error, "This .MAP seems not to be an OziExplorer map file");
-    if (UTF8::Parte_Valida(header[2].Vista()) != header[2].Vista().size()) header[2].SetCodepage(1, 0);
+    if (UTF8::ValidPart(header[2].Vista()) != header[2].Vista().size()) header[2].SetCodepage(1, 0);
     imageFile = Pon_Path_Archivo_Mapa(header[2]);
     const DString datumName = CommaFields(header[4])[0];
     datum = Datums->Obten_Datum_Str(datumName);
     if (datum < 0) return Fail(error, DString(PtrIdiomaDef->DudazUZI[56]) << datumName);  // "Unknown datum: "
     const double factor = StartsWith(header[5], "MSF,") ? header[5].SubString(4).atof() : 1;
-    const double magnification = factor >= LeastMagnification ? factor : 1;
+    const double magnification = factor >= kLeastMagnification ? factor : 1;
 
     std::vector<DString> lines(header + 5, std::end(header));
     while (!file.eof()) file.get_linea(lines.emplace_back());
@@ -199,10 +199,10 @@ bool TMapa::Lee_Chart_OZI(const TStringNomFitx& name, DString& error) {
     ReadSizeAndZone(*this, lines, magnification);
 
     const EProyeccion code = projection.Get_Proyeccion();
-    fitMode = code == PROY_LatLon || code == PROY_Mercator ? MT_Ejes : MT_Girando;
+    fitMode = code == PROY_LatLon || code == PROY_Mercator ? MT_Axes : MT_Turning;
     projectedPoints = false;
     if (!Fit(*this, error)) return false;
-    if (residual <= WorstResidual || code != PROY_LatLon) return true;
+    if (residual <= kWorstResidual || code != PROY_LatLon) return true;
     projection.Set_Proyeccion(PROY_UTM);  // such files often name no projection of their own
     return Fit(*this, error);
 }
@@ -216,7 +216,7 @@ bool TMapa::Gravate_MAP_ozi(const TStringNomFitx& target, DString& error) {
     Calculos_Mundiales();
     Obten_Path_Dib(imagePath);
     Datums->Obten_Str(datumName, datum);
-    if (!file.Abre(target, WriteText | TFicheroZKV::MF_SinBOM, &error)) return false;
+    if (!file.Abre(target, kWriteText | TFicheroZKV::MF_WithoutBom, &error)) return false;
 
     file.fprintf("OziExplorer Map Data File Version 2.2\r\n%s\r\n%s\r\n1 ,Map Code,\r\n",
                  imagePath.nom_fitx_ext().c_str(), RelativeTo(imagePath, target).c_str());

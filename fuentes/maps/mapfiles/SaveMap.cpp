@@ -35,15 +35,15 @@ bool UnknownTarget(DString& error) {
 }
 
 bool IsImportable(const TStringNomFitx& file) {
-    return HasExtension(file, {"dxf", "dwg"}) || FormatosPlugIn.EsFicheroVectImport(file);
+    return HasExtension(file, {"dxf", "dwg"}) || PlugInFormats.EsFicheroVectImport(file);
 }
 
 // The part to be saved that the options name; empty: all.
 TRectCoord WantedPart(const char* options) {
-    constexpr double LeastLatitude = 0.001;
+    constexpr double kLeastLatitude = 0.001;
     const auto number = [&](const char* key) { return DString(options).GetParam(key, " ").atof(); };
     TRectCoord part;
-    if (std::abs(number("/lat1=")) >= LeastLatitude)
+    if (std::abs(number("/lat1=")) >= kLeastLatitude)
         part.Importa_LatLon84(number("/lon1="), number("/lat1="), number("/lon2="), number("/lat2="));
     return part;
 }
@@ -89,7 +89,7 @@ TStringNomFitx FreeNameFor(const TStringNomFitx& map, const char* extension) {
 
 bool StageMapFile(TMapa& map, const TStringNomFitx& target, FileTransaction& files, DString& error) {
     TFicheroZKV file;
-    if (!file.Abre(files.Stage(target), WriteText, &error)) return false;
+    if (!file.Abre(files.Stage(target), kWriteText, &error)) return false;
     map.Guarda_IMP2(file, target);
     return CloseStaged(file, true, target, error);
 }
@@ -152,7 +152,7 @@ bool TMapa::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc
 bool TMapa::GravateComo_Raster(const TStringNomFitx& target, DString& error, TMonitorProc* monitor,
                                const char* options) {
     const TStringNomFitx folder = target.npath();
-    if (folder.es_extension("HMAP") && target.nom_fitx_ext() == HyperMapMainFile)
+    if (folder.es_extension("HMAP") && target.nom_fitx_ext() == kHyperMapMainFile)
         return Gravate_HMAP(folder, error, monitor);
     if (HasExtension(target, {"tfw", "jgw", "pgw", "sdw"})) return Gravate_TFW(target, error);
     if (HasExtension(target, {"RMAP", "RTMAP"})) return GuardaComo_RMAP(target, error, monitor, options);

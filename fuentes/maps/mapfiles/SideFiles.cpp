@@ -12,12 +12,12 @@ namespace {
 struct WorldFileKind {
     const char *extension, *imageExtension;
 };
-constexpr WorldFileKind WorldFiles[] = {{"sdw", "sid"}, {"TFW", "tif"}, {"TIFW", "tif"},
-                                        {"JGW", "jpg"}, {"BPW", "BMP"}, {"JPGW", "jpg"},
-                                        {"rsw", "rs"},  {"pgw", "png"}, {"wld", "tif"}};
+constexpr WorldFileKind kWorldFiles[] = {{"sdw", "sid"}, {"TFW", "tif"}, {"TIFW", "tif"},
+                                         {"JGW", "jpg"}, {"BPW", "BMP"}, {"JPGW", "jpg"},
+                                         {"rsw", "rs"},  {"pgw", "png"}, {"wld", "tif"}};
 
 // World files tell where the first pixel's centre lies; the program counts from its corner.
-constexpr double PixelCentre = 0.5;
+constexpr double kPixelCentre = 0.5;
 
 TStringNomFitx SideFileName(const TStringNomFitx& file, const char* extension) {
     TStringNomFitx name = file;
@@ -27,7 +27,7 @@ TStringNomFitx SideFileName(const TStringNomFitx& file, const char* extension) {
 
 // The image itself, when the user chose its world file.
 TStringNomFitx ImageOf(const TStringNomFitx& chosen) {
-    for (const WorldFileKind& kind : WorldFiles)
+    for (const WorldFileKind& kind : kWorldFiles)
         if (chosen.es_extension(kind.extension)) return SideFileName(chosen, kind.imageExtension);
     return chosen;
 }
@@ -55,7 +55,7 @@ bool TMapa::Lee_Mapa_Prj(const TStringNomFitx& beside, DString& error) {
 
 bool TMapa::Lee_Calibracion_TFW(const TStringNomFitx& name, DString& error, int width, int height) {
     TFicheroZKV file;
-    if (!file.Abre(name, ReadText, &error)) return false;
+    if (!file.Abre(name, kReadText, &error)) return false;
     file.Lee_BOM();
     double n[6];
     for (double& number : n) {
@@ -64,7 +64,7 @@ bool TMapa::Lee_Calibracion_TFW(const TStringNomFitx& name, DString& error, int 
         number = line.atof(true);
     }
     const auto& [a, d, b, e, x, y] = n;
-    Crea_Puntos_De_Matrix(a, d, b, e, x - (a + b) * PixelCentre, y - (d + e) * PixelCentre, width, height);
+    Crea_Puntos_De_Matrix(a, d, b, e, x - (a + b) * kPixelCentre, y - (d + e) * kPixelCentre, width, height);
     imageWidth = imageHeight = -1;
     DString ignored;
     Lee_Mapa_Prj(name, ignored);
@@ -73,7 +73,7 @@ bool TMapa::Lee_Calibracion_TFW(const TStringNomFitx& name, DString& error, int 
 
 bool TMapa::Lee_Calibracion_APRS(const TStringNomFitx& name, DString& error) {
     TFicheroZKV file;
-    if (!file.Abre(name, ReadText, &error)) return false;
+    if (!file.Abre(name, kReadText, &error)) return false;
     TPuntoGrados corners[2];
     for (TPuntoGrados& corner : corners) {
         DString line;
@@ -88,7 +88,7 @@ bool TMapa::Lee_Calibracion_APRS(const TStringNomFitx& name, DString& error) {
     points.Vacia();
     points.At(0).pixel = {0, 0}, points[0].coord = corners[0];
     points.At(1).pixel = vector2D(imageWidth, imageHeight), points[1].coord = corners[1];
-    fitMode = MT_Girando;
+    fitMode = MT_Turning;
     projectedPoints = false;
     return true;
 }
@@ -99,7 +99,7 @@ bool TMapa::Busca_Calibraciones(const TStringNomFitx& chosen, DString& error) {
     if (!TDibIGformat::Lee_Cabecera_File(picture, width, height, depth)) width = height = -1;
 
     TStringNomFitx side;
-    for (const WorldFileKind& world : WorldFiles) {
+    for (const WorldFileKind& world : kWorldFiles) {
         if (!FindSideFile(picture, world.extension, side) || !Lee_Calibracion_TFW(side, error, width, height))
             continue;
         imageFile = picture;
@@ -107,7 +107,7 @@ bool TMapa::Busca_Calibraciones(const TStringNomFitx& chosen, DString& error) {
     }
     if (FindSideFile(picture, "INF", side) && Lee_Calibracion_APRS(side, error)) return true;
     if (bool projectionKnown = true;
-        FormatosPlugIn.EsFicheroMapa(picture) && Lee_Chart_PlugIn(picture, error, projectionKnown))
+        PlugInFormats.EsFicheroMapa(picture) && Lee_Chart_PlugIn(picture, error, projectionKnown))
         return true;
     error = PtrIdiomaDef->Mapas[56];  // "No calibration was found for the image"
     return false;
@@ -129,8 +129,8 @@ bool TMapa::Gravate_TFW(const TStringNomFitx& target, DString& error) {
         }
     }
     TFicheroZKV file;
-    if (!file.Abre(target, WriteText | TFicheroZKV::MF_SinBOM, &error)) return false;
-    const vector2D first = m * vector2D(PixelCentre, PixelCentre);
+    if (!file.Abre(target, kWriteText | TFicheroZKV::MF_WithoutBom, &error)) return false;
+    const vector2D first = m * vector2D(kPixelCentre, kPixelCentre);
     for (double number : {m.m[0][0], m.m[1][0], m.m[0][1], m.m[1][1], first.x, first.y})
         file.fprintf("%.15f\r\n", number);
     return file.CierraEx(true, &error);

@@ -11,9 +11,9 @@
 
 namespace {
 
-constexpr char RoutingMapName[] = "/routingmap";
-constexpr int NearlyInvisible = 32;  // of a map's opacity
-constexpr float LineSearchFactor = 10;
+constexpr char kRoutingMapName[] = "/routingmap";
+constexpr int kNearlyInvisible = 32;  // of a map's opacity
+constexpr float kLineSearchFactor = 10;
 
 template <class Maps, class Test>
 int CountIf(const Maps& maps, Test test) {
@@ -131,7 +131,7 @@ TMapa* TCjtoCharts::Busca_Mapa(const TStringNomFitx& file) {
 }
 
 TMapa* TCjtoCharts::Busca_Mapa_nomfitx(const char* name) {
-    if (DString(name) == RoutingMapName) return GetDefaultRoutingMapM(ROUTING_Pois);
+    if (DString(name) == kRoutingMapName) return GetDefaultRoutingMapM(ROUTING_Pois);
     for (TMapa& map : maps_)
         if (!map.nombre.nom_fitx_ext().Strcmpi(name)) return &map;
     return nullptr;
@@ -145,13 +145,13 @@ bool TCjtoCharts::Busca_Elemento_GPS(const TElementoGPS& element) const {
 TMapa* TCjtoCharts::Busca_Mapa_En(const TPuntoCoord& point, float tolerance, unsigned short projection,
                                   long long* elementId, int flags) {
     const auto takesPart = [&](TMapa& map) {
-        return map.IsVisible() && (!(flags & OnlyTiledMaps) || map.GetManagerTiles());
+        return map.IsVisible() && (!(flags & kOnlyTiledMaps) || map.GetManagerTiles());
     };
     TMapa* exact = FirstOf(displayOrder_, [&](TMapa& map) {
-        if (!takesPart(map) || map.opacity <= NearlyInvisible || !map.Punto_Interior(point, 0)) return false;
+        if (!takesPart(map) || map.opacity <= kNearlyInvisible || !map.Punto_Interior(point, 0)) return false;
         if (!elementId || !map.vectorMap) return true;
         const TDatosBuscarPunto found =
-            NearestLine(*map.vectorMap, point, projection, false, tolerance * LineSearchFactor, tolerance);
+            NearestLine(*map.vectorMap, point, projection, false, tolerance * kLineSearchFactor, tolerance);
         if (found.idx_poli == -1 && found.idx_poli2 == -1) return false;
         *elementId =
             static_cast<long long>(uint64_t(uint32_t(found.idx_poli2)) << 32 | uint32_t(found.idx_poli));
@@ -273,7 +273,7 @@ void TCjtoCharts::GetCategoriesPOIS(int flags, const TPuntoCoord& point, const D
 void TCjtoCharts::GetProximityPOIS(const TPuntoCoord& point, int category, const DString& mapName,
                                    VectorP<TGeoCode>& addresses, VectorP<TElementoGPS>& elements,
                                    TMonitorProc* monitor) {
-    const bool byName = mapName.strlen() && mapName != RoutingMapName;
+    const bool byName = mapName.strlen() && mapName != kRoutingMapName;
     const TMapa* named = byName ? Busca_Mapa_nomfitx(mapName) : nullptr;
     for (TMapa* map : displayOrder_) {
         if (map->vectorMap &&

@@ -55,7 +55,7 @@ TDibIG* TCjtoCharts::GetIcon(int& icon, TStringNomFitx& file) {
     return nullptr;
 }
 
-int TCjtoCharts::PuedeCopiarCortarPegarBorrar() { return MayPaste; }
+int TCjtoCharts::PuedeCopiarCortarPegarBorrar() { return kMayPaste; }
 
 void TCjtoCharts::Obten_Campos_Props(TCampos& fields) {
     for (TEnumCampo field : {CAMPO_OpenMaps, CAMPO_MapProjection, CAMPO_MapMemoryInUse, CAMPO_MapListMemory,
@@ -130,8 +130,8 @@ void TCjtoCharts::Propiedades_Charts(DString& text) {
 }
 
 int TCjtoCharts::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
-    if (flags & MenuOfMapList) {
-        menu.Anyade_Comanda(CommandOpenListedMap);
+    if (flags & kMenuOfMapList) {
+        menu.Anyade_Comanda(kCommandOpenListedMap);
         return true;
     }
     for (TComandasVarnoGPS command : {CMD_Properties, CMD_OpenMap, CMD_CloseAllMaps, CMD_OpenIndexMap,

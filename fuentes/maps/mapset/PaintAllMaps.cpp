@@ -15,8 +15,8 @@
 
 namespace {
 
-constexpr unsigned SlowPaintMs = 3000, LatelyPaintedMs = 10000;
-constexpr int MostSlowPaintLines = 10, PaletteSize = 256;
+constexpr unsigned kSlowPaintMs = 3000, kLatelyPaintedMs = 10000;
+constexpr int kMostSlowPaintLines = 10, kPaletteSize = 256;
 
 void AddShown(TMapa& map, std::vector<TMapa*>& shown) {
     if (!map.IsVisible()) return;
@@ -26,7 +26,7 @@ void AddShown(TMapa& map, std::vector<TMapa*>& shown) {
 
 void LogSlowPaint(const TMapa& map, unsigned ms) {
     static std::atomic<int> logged = 0;
-    if (EsModoProto() && ms > SlowPaintMs && logged++ < MostSlowPaintLines)
+    if (EsModoProto() && ms > kSlowPaintMs && logged++ < kMostSlowPaintLines)
         RegistraGPS(DString("SlowRepaint Pinta_Mapa_Raster_pda : ")
                         << ms << " " << map.nombre.nom_fitx_ext() << "\n",
                     true);
@@ -70,15 +70,15 @@ private:
 
     TParamsSubTDib NewRequest() const {
         TParamsSubTDib request = request_ ? *request_ : TParamsSubTDib();
-        request.pendientes = request.dem_refresco_min = 0;
+        request.pending = request.dem_refresco_min = 0;
         if (idc_.miniature) request.multithread = false;
         return request;
     }
 
     void Account(const TParamsSubTDib& request) {
-        params_.pendingWork += request.pendientes + (request.dem_refresco_min != 0);
+        params_.pendingWork += request.pending + (request.dem_refresco_min != 0);
         if (!request_) return;
-        request_->pendientes += request.pendientes;
+        request_->pending += request.pending;
         request_->proporcion = std::min(request_->proporcion, request.proporcion);
         if (request.texto_error.strlen()) request_->texto_error = request.texto_error;
     }
@@ -90,7 +90,7 @@ private:
             idc_.underlay = ownAlpha ? 0 : Underlay();
             idc_.underlay_mode = ownAlpha                          ? 0
                                  : params_.forcedUnderlayMode >= 0 ? params_.forcedUnderlayMode
-                                                                   : IDCcoord::VectorsOverRasters;
+                                                                   : IDCcoord::kVectorsOverRasters;
         }
         TParamsSubTDib request = NewRequest();
         const unsigned start = GetTickCount();
@@ -105,9 +105,9 @@ private:
         for (TMapa* map : maps_) {
             if (!map->Es_Dem()) continue;
             TParamsSubTDib request = NewRequest();
-            request.tipo_filtro = TCeldaRaster_BASE::ReliefShading;
+            request.tipo_filtro = TCeldaRaster_BASE::kReliefShading;
             request.usar_madre = false;
-            const int opacity = std::exchange(map->opacity, TMapa::Multiply);
+            const int opacity = std::exchange(map->opacity, TMapa::kMultiply);
             map->Pinta(idc_, params_.halftone, nullptr, &request);
             map->opacity = opacity;
             Account(request);
@@ -154,7 +154,7 @@ void TCjtoCharts::Pinta(IDCcoord& idc, TParamsPintarCharts& params, TParamsSubTD
 }
 
 bool TCjtoCharts::EstadoProcesos(double& progress, DString& names, double& download, bool& reloading) {
-    constexpr double Complete = 99.9999, NearlyComplete = 99;
+    constexpr double kComplete = 99.9999, kNearlyComplete = 99;
     Mean loaded, downloaded;
     names = "";
     reloading = false;
@@ -162,20 +162,20 @@ bool TCjtoCharts::EstadoProcesos(double& progress, DString& names, double& downl
         reloading |= map->reloadPeriod > 0;
         map->ReloadWhenDue();
         if (!map->image || !map->image->EsDinamico() ||
-            GetTickCount() - map->lastPaintTick >= LatelyPaintedMs) {
+            GetTickCount() - map->lastPaintTick >= kLatelyPaintedMs) {
             loaded.Add(100);
             continue;
         }
         const double percent = 100.0 * map->completion;
         loaded.Add(percent);
-        if (percent < NearlyComplete) names << map->nombre.nom_fitx_ext() << " ";
+        if (percent < kNearlyComplete) names << map->nombre.nom_fitx_ext() << " ";
         if (map->sourceNumber < 0) continue;
         downloaded.Add(100.0 * map->sourceNumber);
         if (!names.strlen()) names = map->nombre.nom_fitx_ext();
     }
     progress = loaded.Value(0);
     download = downloaded.Value(-1);
-    return loaded.count && progress <= Complete;
+    return loaded.count && progress <= kComplete;
 }
 
 void TCjtoCharts::ActuVisNocturna() {
@@ -217,7 +217,7 @@ bool TCjtoCharts::EsSoloGrises() const {
 bool TCjtoCharts::GetBitsPaletas(int& bitsPerPixel, int& colourCount, uint32_t (&palette)[256]) const {
     std::vector<uint32_t> colours;
     if (EsSoloGrises()) {
-        for (uint32_t grey = 0; grey < PaletteSize; grey++) colours.push_back(grey * 0x010101);
+        for (uint32_t grey = 0; grey < kPaletteSize; grey++) colours.push_back(grey * 0x010101);
     } else {
         for (const TMapa& map : maps_) {
             const uint32_t* own = map.image ? map.image->GetPallete() : nullptr;
@@ -227,14 +227,14 @@ bool TCjtoCharts::GetBitsPaletas(int& bitsPerPixel, int& colourCount, uint32_t (
             }
             const bool first = colours.empty();
             for (uint32_t colour : std::span(own, own ? size_t(map.image->GetNumColorsPallete()) : 0))
-                if (colours.size() < PaletteSize &&
+                if (colours.size() < kPaletteSize &&
                     (first || std::ranges::find(colours, colour) == colours.end()))
                     colours.push_back(colour);
         }
     }
     colourCount = int(colours.size());
     bitsPerPixel = colourCount ? 8 : 24;
-    colours.resize(PaletteSize);
+    colours.resize(kPaletteSize);
     std::ranges::copy(colours, palette);
     return colourCount > 0;
 }

@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int FirstOpenedIsPrimary = 2;  // of the setting "PrimaryMapMode"
+constexpr int kFirstOpenedIsPrimary = 2;  // of the setting "PrimaryMapMode"
 
 // The image's real size counts, whatever the map's file says.
 void TakeSizeOfImage(TMapa& map) {
@@ -50,7 +50,7 @@ void PlaceRelief(TRelieve& relief, std::vector<TMapa*>& order) {
 
 }  // namespace
 
-TCjtoCharts::TCjtoCharts(TElementoGPS* parent) : TElementoGPS(OBJ_Cjto_Mapas, parent) {
+TCjtoCharts::TCjtoCharts(TElementoGPS* parent) : TElementoGPS(OBJ_MapSet, parent) {
     InstallRasterHooks();
     nombre = "Charts";
     bits.visible = true;
@@ -280,7 +280,7 @@ bool TCjtoCharts::Desplaza_Orden_hijo(TElementoGPS* child, int steps) {
 }
 
 int TCjtoCharts::PrimaryPosition() const {
-    return Config->Mapa.PrimaryMapMode == FirstOpenedIsPrimary ? 0 : maps_.Numero() - 1;
+    return Config->Mapa.PrimaryMapMode == kFirstOpenedIsPrimary ? 0 : maps_.Numero() - 1;
 }
 
 TMapa* TCjtoCharts::Primario() {

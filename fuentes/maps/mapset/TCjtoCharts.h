@@ -100,7 +100,7 @@ public:
     TMapa* Busca_Mapa_nomfitx(const char* name);  // without folder; or "/routingmap"
     bool Busca_Elemento_GPS(const TElementoGPS& element) const override;
     // `tolerance` in metres. With `elementId` a vector map only counts where it has a line.
-    static constexpr int OnlyTiledMaps = 1;  // of `flags`
+    static constexpr int kOnlyTiledMaps = 1;  // of `flags`
     TMapa* Busca_Mapa_En(const TPuntoCoord& point, float tolerance, unsigned short projection,
                          long long* elementId, int flags);
     TColorIG GetColor(const TPuntoCoord& point, IDCcoord& idc);

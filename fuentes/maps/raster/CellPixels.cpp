@@ -4,8 +4,8 @@
 
 namespace {
 
-constexpr uint32_t OpaqueBits = 0xFF000000, White = 0xFFFFFF;
-constexpr int BlueFirst = 321, Packed565 = 565;
+constexpr uint32_t kOpaqueBits = 0xFF000000, kWhite = 0xFFFFFF;
+constexpr int kBlueFirst = 321, kPacked565 = 565;
 
 uint32_t From565(uint32_t v) {
     const uint32_t c = (v & 0x1F) << 3 | (v << 5 & 0xFC00) | (v << 8 & 0xF80000);
@@ -22,12 +22,12 @@ uint32_t EachChannel(uint32_t c, Change change) {
 uint32_t Unmultiplied(uint32_t c) {
     const uint32_t alpha = c >> 24;
     if (alpha == 0 || alpha == 255) return c;
-    return (c & OpaqueBits) | EachChannel(c, [&](uint32_t v) { return std::min(v * 255 / alpha, 255u); });
+    return (c & kOpaqueBits) | EachChannel(c, [&](uint32_t v) { return std::min(v * 255 / alpha, 255u); });
 }
 
 uint32_t OnWhite(uint32_t c) {
     const uint32_t alpha = c >> 24;
-    return alpha == 255 ? c & White
+    return alpha == 255 ? c & kWhite
                         : EachChannel(c, [&](uint32_t v) { return 255 - (255 - v) * alpha / 255; });
 }
 
@@ -72,7 +72,7 @@ void ReadColours(const TDibIG& dib, int x, int y, std::span<uint32_t> colours) {
         case 48:  // words: red, green, blue
             for (size_t i = 0; i < count; i++) {
                 const uint8_t* p = row + 6 * (first + i);
-                colours[i] = OpaqueBits | p[1] << 16 | p[3] << 8 | p[5];
+                colours[i] = kOpaqueBits | p[1] << 16 | p[3] << 8 | p[5];
             }
             break;
         case 32:
@@ -81,7 +81,7 @@ void ReadColours(const TDibIG& dib, int x, int y, std::span<uint32_t> colours) {
         case 24:
             for (size_t i = 0; i < count; i++) {
                 const uint8_t* p = row + 3 * (first + i);
-                colours[i] = OpaqueBits | p[2] << 16 | p[1] << 8 | p[0];
+                colours[i] = kOpaqueBits | p[2] << 16 | p[1] << 8 | p[0];
             }
             break;
         case 16:
@@ -94,7 +94,7 @@ void ReadColours(const TDibIG& dib, int x, int y, std::span<uint32_t> colours) {
             break;
         default:
             for (size_t i = 0; i < count; i++)
-                colours[i] = OpaqueBits | pixels.palette[GetColorIndexLine(row, x + int(i), pixels.bits)];
+                colours[i] = kOpaqueBits | pixels.palette[GetColorIndexLine(row, x + int(i), pixels.bits)];
     }
     if (dib.premultiplied)
         for (uint32_t& c : colours) c = Unmultiplied(c);
@@ -116,7 +116,7 @@ bool PixelFormat::Matches(const TDibIG& dib) const {
 
 bool PixelFormat::Create(TDibIG& dib, int width, int height) const {
     dib.premultiplied = false;
-    if (bits > 8) return dib.Crea(width, height, bits, bits == 16 ? Packed565 : BlueFirst);
+    if (bits > 8) return dib.Crea(width, height, bits, bits == 16 ? kPacked565 : kBlueFirst);
     dib.mem = nullptr;  // the same size again would keep the old palette
     return dib.Crea(width, height, bits, palette ? colourCount : 0, palette);
 }
@@ -134,7 +134,7 @@ bool ConvertPixels(const TDibIG& source, const PixelFormat& format, TDibIG& resu
 
 void FillWhite(TDibIG& dib) {
     if (!dib.GetBits() || !dib.Height()) return;
-    const std::vector<uint32_t> row(size_t(dib.Width()), White);
+    const std::vector<uint32_t> row(size_t(dib.Width()), kWhite);
     RowWriter(dib).Write(0, row);
     for (int y = 1; y < dib.mem->Rows(); y++)
         std::memcpy(dib.mem->Row(y), dib.mem->Row(0), size_t(dib.mem->row_bytes));

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr unsigned SlowReadMs = 10000;
+constexpr unsigned kSlowReadMs = 10000;
 
 // How many pixels of the level a side of an image stands for.
 int Covered(int image, int tile, int inside, bool cutBorders) {
@@ -52,7 +52,7 @@ bool CellRead::Run(TMonitorProc& monitor) {
         read = false;
     }
     if (!read && !error.strlen()) error = "Error Reading Tile Image";
-    if (const unsigned took = GetTickCount() - start; took > SlowReadMs)
+    if (const unsigned took = GetTickCount() - start; took > kSlowReadMs)
         RegistraComun(DString("::Lee_Raster_2  End dt=") << took, true);
     return read;
 }

@@ -12,9 +12,9 @@
 
 namespace {
 
-constexpr int MaxGridSide = 128;
-constexpr int FlatGridSide = 9;  // so that an eighth of a flat cell can stand in for a finer one
-constexpr int NotAsked = -1, Unknown = -2;
+constexpr int kMaxGridSide = 128;
+constexpr int kFlatGridSide = 9;  // so that an eighth of a flat cell can stand in for a finer one
+constexpr int kNotAsked = -1, kUnknown = -2;
 
 // The setting "3DRenderMode".
 enum RenderMode { Textured = 0, Wires = 3, ColouredWithWires = 4, TexturedWithWires = 5 };
@@ -39,7 +39,7 @@ void CellTerrain::Calcula_DibDem(const TCeldaRaster_BASE& cell, TParamsSubTDib& 
         withModels_ = withModels;
         dem.Deletea();
         dib_sombras.Deletea();
-        alt_centro = NotAsked;
+        alt_centro = kNotAsked;
         heightsChanged_ = true;
         dem_refresco = withModels ? 1 : 0;
     }
@@ -47,9 +47,9 @@ void CellTerrain::Calcula_DibDem(const TCeldaRaster_BASE& cell, TParamsSubTDib& 
 
     int resolution = 0;
     if (!server->RestartTimer()) {
-        if (alt_centro == NotAsked) {
+        if (alt_centro == kNotAsked) {
             vector3D centre(toProjected * vector2D(imageSize.cx / 2.0, imageSize.cy / 2.0), 0);
-            alt_centro = server->FillAltsProys(&centre, 1, resolution) ? int(centre.z) : Unknown;
+            alt_centro = server->FillAltsProys(&centre, 1, resolution) ? int(centre.z) : kUnknown;
             heightsChanged_ = true;
         }
         dem_refresco = now + 1;
@@ -94,7 +94,8 @@ void CellTerrain::Shade(const TCeldaRaster_BASE& cell, TAltServer& server, const
 }
 
 TSizeIG CellTerrain::GridSize() const {
-    return dem.GetBits() ? TSizeIG{dem.Width(), std::abs(dem.Height())} : TSizeIG{FlatGridSide, FlatGridSide};
+    return dem.GetBits() ? TSizeIG{dem.Width(), std::abs(dem.Height())}
+                         : TSizeIG{kFlatGridSide, kFlatGridSide};
 }
 
 vector3D CellTerrain::Vertex(int column, int row) const {
@@ -169,7 +170,7 @@ void CellTerrain::DrawWires(IDCOpenGL& gl, const TRectIG& quads) const {
 bool CellTerrain::Pinta_Celda_OpenGL(const TCeldaRaster_BASE& cell, TParamsSubTDib& params,
                                      const TRectIG& part, const TDibIG& image, const TMatriz3& toSource) {
     auto* idc = dynamic_cast<IDCvar*>(params.idc);
-    IDCOpenGL* gl = idc ? idc->EnOpenGL() : nullptr;
+    IDCOpenGL* gl = idc ? idc->InOpenGL() : nullptr;
     const TSizeIG size{image.Width(), std::abs(image.Height())};
     TMatriz3 toImage;
     if (!gl || !params.matriz_gl || size.cx <= 0 || size.cy <= 0 || !toSource.Inversa(toImage)) return false;
@@ -177,7 +178,7 @@ bool CellTerrain::Pinta_Celda_OpenGL(const TCeldaRaster_BASE& cell, TParamsSubTD
     const TMatriz3 toProjected = *params.matriz_gl * toSource;
     Calcula_DibDem(cell, params, toProjected, size);
     const TSizeIG grid = GridSize();
-    if (std::min(grid.cx, grid.cy) < 2 || std::max(grid.cx, grid.cy) > MaxGridSide) return false;
+    if (std::min(grid.cx, grid.cy) < 2 || std::max(grid.cx, grid.cy) > kMaxGridSide) return false;
 
     const int mode = Config->_3D._3DRenderMode;
     const bool textured = mode == Textured || mode == TexturedWithWires;

@@ -16,7 +16,7 @@ struct Halves {
     std::vector<std::unique_ptr<TDibIG>> smaller;
 };
 
-constexpr size_t MostImages = 8;
+constexpr size_t kMostImages = 8;
 std::list<Halves> kept;  // the last painted first
 std::mutex list;         // a worker may load other maps meanwhile
 
@@ -32,7 +32,7 @@ Halves& HalvesOf(const TDibIG& image) {
     } else {
         Remove(&image);
         kept.push_front({&image, image.GetBits(), {}});
-        if (kept.size() > MostImages) kept.pop_back();
+        if (kept.size() > kMostImages) kept.pop_back();
     }
     return kept.front();
 }
@@ -40,15 +40,15 @@ Halves& HalvesOf(const TDibIG& image) {
 }  // namespace
 
 const TDibIG& halved::Get(const TDibIG& image, int& halvings) {
-    constexpr int LeastSide = 64, ColourBits = 24;
+    constexpr int kLeastSide = 64, kColourBits = 24;
     if (halvings <= 0) return image;
     std::vector<std::unique_ptr<TDibIG>>& smaller = HalvesOf(image).smaller;
     const TDibIG* last = smaller.empty() ? &image : smaller.back().get();
-    while (int(smaller.size()) < halvings && std::min(last->Width(), std::abs(last->Height())) > LeastSide) {
+    while (int(smaller.size()) < halvings && std::min(last->Width(), std::abs(last->Height())) > kLeastSide) {
         auto half = std::make_unique<TDibIG>();
         if (!half->Asigna(*last)) break;
         // a palette lacks the mixed colours
-        if (half->Bits_Per_Pixel() < 16) half->ConvertDIB_Bits(ColourBits);
+        if (half->Bits_Per_Pixel() < 16) half->ConvertDIB_Bits(kColourBits);
         half->ReduceHalfSize();
         if (half->Width() != last->Width() / 2) break;
         last = smaller.emplace_back(std::move(half)).get();

@@ -4,13 +4,13 @@
 #include "files/Warning_VarnoGPS.h"
 
 namespace {
-constexpr int WarningNotBlocked = 1210, WarningBlockedTwice = 1211;
+constexpr int kWarningNotBlocked = 1210, kWarningBlockedTwice = 1211;
 }
 
 TBlockedCell::TBlockedCell() : tick_blocked(GetTickCount()) {}
 
 void TBlockerCelda::Block(TBlockedCell* cell) {
-    if (celda) Warning_VarnoGPS(WarningBlockedTwice, "TBlockerCelda::Block => celda != NULL", 1);
+    if (celda) Warning_VarnoGPS(kWarningBlockedTwice, "TBlockerCelda::Block => celda != NULL", 1);
     celda = cell;
     if (!cell) return;
     cell->tick_blocked.store(GetTickCount(), std::memory_order_relaxed);
@@ -22,6 +22,6 @@ void TBlockerCelda::UnBlock() {
     if (celda->InUse())
         celda->blocked_use--;
     else
-        Warning_VarnoGPS(WarningNotBlocked, "~TBlockerCelda() => celda->blocked_use<0", 1);
+        Warning_VarnoGPS(kWarningNotBlocked, "~TBlockerCelda() => celda->blocked_use<0", 1);
     celda = nullptr;
 }

@@ -17,12 +17,12 @@ TCacheCeldas_GENERAL& _CacheCeldas_GENERAL = *new TCacheCeldas_GENERAL;
 
 namespace {
 
-constexpr unsigned LocalWaitMs = 1000, RemoteWaitMs = 10000, PurgeEveryMs = 120000;
-constexpr unsigned RecentUseMs = 1000, SlowDownloadMs = 10000;
-constexpr int RemoteReaders = 10, BelowNormalPriority = 2, MaxTextureLevelsUp = 4;
-constexpr double EvictFrom = 0.9, EvictDownTo = 0.9 * 1.2;  // of the setting
-constexpr auto CancelPoll = std::chrono::milliseconds(100);
-constexpr int WarningCannotEvict = 1009, WarningOverCached = 1080;
+constexpr unsigned kLocalWaitMs = 1000, kRemoteWaitMs = 10000, kPurgeEveryMs = 120000;
+constexpr unsigned kRecentUseMs = 1000, kSlowDownloadMs = 10000;
+constexpr int kRemoteReaders = 10, kBelowNormalPriority = 2, kMaxTextureLevelsUp = 4;
+constexpr double kEvictFrom = 0.9, kEvictDownTo = 0.9 * 1.2;  // of the setting
+constexpr auto kCancelPoll = std::chrono::milliseconds(100);
+constexpr int kWarningCannotEvict = 1009, kWarningOverCached = 1080;
 
 uint64_t Key(int y, int x) { return uint64_t(uint32_t(y)) << 32 | uint32_t(x); }
 
@@ -47,13 +47,13 @@ public:
 
     bool EsperandoThread() const override { return pendiente; }
     void GetPorcentajeDescarga(float& fraction, DString& text) const override {
-        constexpr float Least = 0.02f, Most = 0.97f, MarginMs = 500, FirstGuessMs = 4000;
+        constexpr float kLeast = 0.02f, kMost = 0.97f, kMarginMs = 500, kFirstGuessMs = 4000;
         const std::lock_guard lock(cache_.crit);
         const int last = cache_.tiempo_lectura;
-        const float expected = last ? float(last) + MarginMs : FirstGuessMs;
+        const float expected = last ? float(last) + kMarginMs : kFirstGuessMs;
         text = texto_estado;
-        fraction = monitor     ? std::clamp(float(GetTickCount() - tick_inicio) / expected, Least, Most)
-                   : pendiente ? Least
+        fraction = monitor     ? std::clamp(float(GetTickCount() - tick_inicio) / expected, kLeast, kMost)
+                   : pendiente ? kLeast
                                : 1;
     }
     using TCeldaRaster_BASE::AddMemory;
@@ -64,7 +64,7 @@ public:
     bool dropped = false;                // its viewer and level may be gone
     char modo_pedido = ' ';
     DString texto_estado;
-    unsigned tick_uso = 0, tick_pedido = 0, tick_inicio = 0;
+    unsigned tick_uso = 0, requestTick = 0, tick_inicio = 0;
     std::list<TCeldaRaster_GENERAL*>::iterator placeByUse, placeInQueue;
     TCacheCeldas_GENERAL::Readers* queuedIn = nullptr;
 
@@ -78,7 +78,7 @@ class TCacheCeldas_GENERAL::ReaderThread : public TThreadZKV {
 public:
     ReaderThread(TCacheCeldas_GENERAL& cache, Readers& readers)
         : TThreadZKV(readers.name), cache_(cache), readers_(readers) {}
-    ~ReaderThread() override { Espera_Fin(); }
+    ~ReaderThread() override { WaitForEnd(); }
     void Run() override { cache_.Serve(readers_, Parar); }
 
 private:
@@ -87,8 +87,8 @@ private:
 };
 
 TCacheCeldas_GENERAL::TCacheCeldas_GENERAL() {
-    local_.name = "TThreadCacheGlobal", local_.maxWaitMs = LocalWaitMs;
-    remote_.name = "TThreadCacheCelda", remote_.maxWaitMs = RemoteWaitMs;
+    local_.name = "TThreadCacheGlobal", local_.maxWaitMs = kLocalWaitMs;
+    remote_.name = "TThreadCacheCelda", remote_.maxWaitMs = kRemoteWaitMs;
 }
 
 TCacheCeldas_GENERAL::~TCacheCeldas_GENERAL() {
@@ -183,13 +183,13 @@ TCeldaRaster_BASE* TCacheCeldas_GENERAL::Busca_o_Crea(TLevelRaster_BASE& level, 
 void TCacheCeldas_GENERAL::Descarga_Antiguo() {
     std::erase_if(dropped_, [](const auto& cell) { return !cell->InUse(); });
     const unsigned now = GetTickCount();
-    if (now - tick_purga > PurgeEveryMs) {
+    if (now - tick_purga > kPurgeEveryMs) {
         tick_purga = now;
         PurgeFailed();
     }
 
     const double setting = Config->Mapa.Maximum_MegaRAM_Cache_Maps_v25 * double(1 << 20);
-    if (setting <= 0 || byUse_.size() < 2 || double(memory_) <= setting * EvictFrom) return;
+    if (setting <= 0 || byUse_.size() < 2 || double(memory_) <= setting * kEvictFrom) return;
     bool evicted = false, tooRecent = false;
     for (auto next = byUse_.end(); next != byUse_.begin();) {
         Cell& cell = **std::prev(next);
@@ -197,14 +197,14 @@ void TCacheCeldas_GENERAL::Descarga_Antiguo() {
             --next;
             continue;
         }
-        tooRecent |= now - cell.tick_uso < RecentUseMs && cell.tick_pedido;
+        tooRecent |= now - cell.tick_uso < kRecentUseMs && cell.requestTick;
         evicted |= cell.leida;  // one that was never read frees next to nothing
         Remove(cell);
-        if (evicted && double(memory_) <= setting * EvictDownTo) break;
+        if (evicted && double(memory_) <= setting * kEvictDownTo) break;
     }
-    if (tooRecent && !std::exchange(avisado_exceso, true)) Warn(WarningOverCached, "Raster Over-Cached");
+    if (tooRecent && !std::exchange(avisado_exceso, true)) Warn(kWarningOverCached, "Raster Over-Cached");
     if (!evicted && !warnedFull_)
-        Warn(WarningCannotEvict, "TCacheCeldas_GENERAL::Descarga_Antiguo : no puede descargar!");
+        Warn(kWarningCannotEvict, "TCacheCeldas_GENERAL::Descarga_Antiguo : no puede descargar!");
     warnedFull_ = !evicted;
 }
 
@@ -269,7 +269,7 @@ TLevelRaster_BASE* TCacheCeldas_GENERAL::Busca_Capa_Nom(const char* name, int le
 
 TCeldaRaster_BASE* TCacheCeldas_GENERAL::Busca_Celda_T(TLevelRaster_BASE& first, int& levelsUp, int y, int x,
                                                        TBlockerCelda& blocker, bool refresh) {
-    for (TLevelRaster_BASE* level = &first; level && levelsUp <= MaxTextureLevelsUp;
+    for (TLevelRaster_BASE* level = &first; level && levelsUp <= kMaxTextureLevelsUp;
          level = level->madre, levelsUp++, y >>= 1, x >>= 1) {
         if (TCeldaRaster_BASE* cell = Busca(*level, y, x, blocker, refresh); cell && cell->leida) return cell;
         blocker.UnBlock();
@@ -282,19 +282,19 @@ TCeldaRaster_BASE* TCacheCeldas_GENERAL::Busca_Celda_T(TLevelRaster_BASE& first,
 void TCacheCeldas_GENERAL::Enqueue(Cell& cell) {
     const int limit = cell.visor->max_threads;
     Readers& readers = limit > 0 ? remote_ : local_;
-    cell.tick_pedido = cell.tick_uso;
+    cell.requestTick = cell.tick_uso;
     if (cell.queuedIn)
         readers.queue.splice(readers.queue.begin(), readers.queue, cell.placeInQueue);
     else
         cell.placeInQueue = readers.queue.insert(readers.queue.begin(), &cell);
     cell.queuedIn = &readers;
 
-    static const int localReaders = std::max(WorkerCount(), 2);
-    readers.allowed = limit > 0 ? std::max(readers.allowed, limit) : localReaders;
-    const size_t most = size_t(limit > 0 ? std::max(limit, RemoteReaders) : localReaders);
+    static const int kLocalReaders = std::max(WorkerCount(), 2);
+    readers.allowed = limit > 0 ? std::max(readers.allowed, limit) : kLocalReaders;
+    const size_t most = size_t(limit > 0 ? std::max(limit, kRemoteReaders) : kLocalReaders);
     if (readers.threads.size() < std::min(most, readers.queue.size() + size_t(readers.active))) {
         auto thread = std::make_unique<ReaderThread>(*this, readers);
-        if (limit <= 0) thread->SetPriority(BelowNormalPriority);
+        if (limit <= 0) thread->SetPriority(kBelowNormalPriority);
         if (thread->Start()) readers.threads.push_back(std::move(thread));
     }
     readers.work.notify_one();
@@ -310,7 +310,7 @@ bool TCacheCeldas_GENERAL::CanRead(const Cell& cell) const {
 
 TCeldaRaster_GENERAL* TCacheCeldas_GENERAL::Busca_Mas_Reciente_Flag_Threaded(Readers& readers) {
     const unsigned now = GetTickCount();
-    while (!readers.queue.empty() && now - readers.queue.back()->tick_pedido > readers.maxWaitMs)
+    while (!readers.queue.empty() && now - readers.queue.back()->requestTick > readers.maxWaitMs)
         Dequeue(*readers.queue.back());
     if (readers.active >= readers.allowed) return nullptr;
     const auto found = std::ranges::find_if(readers.queue, [&](const Cell* cell) { return CanRead(*cell); });
@@ -336,7 +336,7 @@ void TCacheCeldas_GENERAL::Serve(Readers& readers, const std::atomic<bool>& stop
         }
         tiempo_lectura = int(GetTickCount() - start);
         if (&readers == &remote_) {  // a server that answers gets more requests at once
-            readers.allowed = std::max(readers.allowed, RemoteReaders);
+            readers.allowed = std::max(readers.allowed, kRemoteReaders);
             readers.work.notify_all();
         }
         lock.unlock();
@@ -355,7 +355,7 @@ bool TCacheCeldas_GENERAL::ReadNow(Lock& lock, Cell& cell, TParamsSubTDib& param
             Lee_Raster(lock, cell, monitor);
             break;
         }
-        readEnded_.wait_for(lock, CancelPoll);
+        readEnded_.wait_for(lock, kCancelPoll);
     }
     return cell.leida;
 }
@@ -460,7 +460,7 @@ const TCeldaRaster_GENERAL* TCacheCeldas_GENERAL::OldestRead() const {
 bool TCacheCeldas_GENERAL::isDownloadsOk() const {
     const Lock lock(crit);
     const Cell* cell = OldestRead();
-    return !cell || GetTickCount() - cell->tick_inicio < SlowDownloadMs;
+    return !cell || GetTickCount() - cell->tick_inicio < kSlowDownloadMs;
 }
 
 DString TCacheCeldas_GENERAL::GetStatusString() const {
@@ -472,14 +472,14 @@ DString TCacheCeldas_GENERAL::GetStatusString() const {
 }
 
 void TCacheCeldas_GENERAL::Get_Debug_Status(DString& text) const {
-    constexpr unsigned SecondsFromMs = 3000;
+    constexpr unsigned kSecondsFromMs = 3000;
     const DString process = GetStatusString();
     const Lock lock(crit);
     const Cell* cell = OldestRead();
     text = cell ? "Downloading.... " : "None...";
     if (!cell) return;
     const unsigned ms = GetTickCount() - cell->tick_inicio;
-    if (ms >= SecondsFromMs)
+    if (ms >= kSecondsFromMs)
         text << ms / 1000 << "s";
     else
         text << ms << "ms";

@@ -31,8 +31,8 @@ void TCeldaRaster_BASE::GetPorcentajeDescarga(float& fraction, DString& text) co
 
 TDibIG* TCeldaRaster_BASE::GetDibFiltered(TMonitorProc* monitor, int type) {
     if (!leida) return nullptr;
-    if (type == Unfiltered || !visor->cellFilter) return &dib;
-    FilteredImage& slot = filtered_[type == Filtered ? 0 : 1];
+    if (type == kUnfiltered || !visor->cellFilter) return &dib;
+    FilteredImage& slot = filtered_[type == kFiltered ? 0 : 1];
     if (slot.state == FilteredImage::Missing || slot.state == FilteredImage::Stale)
         ApplyFilter(slot, monitor, type);
     if (slot.dib) return slot.dib.get();

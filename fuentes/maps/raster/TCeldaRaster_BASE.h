@@ -16,7 +16,7 @@ struct TMatriz3;
 class TCeldaRaster_BASE : public TBlockedCell, public TDibIGModifyEvent {
 public:
     // Kinds of filtered images; filters know more.
-    static constexpr int Unfiltered = -2, FilteredKeepingDepth = -1, Filtered = 1, ReliefShading = 2;
+    static constexpr int kUnfiltered = -2, kFilteredKeepingDepth = -1, kFiltered = 1, kReliefShading = 2;
 
     TCeldaRaster_BASE(TVisorVarnoGPSFormat_BASE* viewer, TLevelRaster_BASE* level, int column, int row);
     ~TCeldaRaster_BASE() override;

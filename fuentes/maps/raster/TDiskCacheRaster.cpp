@@ -11,9 +11,9 @@ TDiskCacheRaster& DiskCacheRaster = *new TDiskCacheRaster;  // never destroyed: 
 
 namespace {
 
-constexpr double MaxAgeSeconds = 30 * 24 * 3600;
-constexpr size_t OldestRemembered = 100, DeletedAtOnce = 11;
-constexpr char NoteExtension[] = "extt", ImageExtension[] = "exti", MissingExtension[] = "xxxx";
+constexpr double kMaxAgeSeconds = 30 * 24 * 3600;
+constexpr size_t kOldestRemembered = 100, kDeletedAtOnce = 11;
+constexpr char kNoteExtension[] = "extt", kImageExtension[] = "exti", kMissingExtension[] = "xxxx";
 
 TStringNomFitx Folder() { return Config->Directorios.CacheWebMaps.d_str(); }
 
@@ -24,14 +24,14 @@ TStringNomFitx WithExtension(TStringNomFitx name, const char* extension) {
 
 TStringNomFitx NoteName(const TStringNomFitx& viewerName, int level, int x, int y) {
     DString bare = viewerName.nom_fitx_sinext();
-    bare << "-" << level << "-" << x << "-" << y << "." << NoteExtension;
+    bare << "-" << level << "-" << x << "-" << y << "." << kNoteExtension;
     TStringNomFitx name = Folder();
     name << bare;
     return name;
 }
 
 bool IsTileFile(const TStringNomFitx& file) {
-    if (!file.es_extension(NoteExtension) && !file.es_extension(ImageExtension)) return false;
+    if (!file.es_extension(kNoteExtension) && !file.es_extension(kImageExtension)) return false;
     const DString bare = file.nom_fitx_sinext();
     std::string_view name = bare.Vista();
     for (int number = 0; number < 3; number++) {
@@ -48,7 +48,7 @@ bool EachTileFile(TMonitorProc* monitor, Visit visit) {
     TStringNomFitx folder = Folder();
     folder.Set_Final_Slash();
     for (TIteradorFitx file(folder, monitor); file.Siguiente();)
-        if (!file.EsCarpeta && IsTileFile(file)) visit(static_cast<const TStringNomFitx&>(file));
+        if (!file.IsFolder && IsTileFile(file)) visit(static_cast<const TStringNomFitx&>(file));
     return !TMonitorProc::HayStop(monitor);
 }
 
@@ -56,7 +56,7 @@ bool EachTileFile(TMonitorProc* monitor, Visit visit) {
 DString ReadNote(const TStringNomFitx& name) {
     TFicheroZKV file;
     DString extension;
-    if (file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto)) file.get_linea(extension);
+    if (file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text)) file.get_linea(extension);
     const bool plain =
         std::ranges::all_of(extension.Vista(), [](unsigned char c) { return std::isalnum(c); });
     return plain ? extension : DString();
@@ -70,12 +70,13 @@ bool TDiskCacheRaster::ReadFile(const TStringNomFitx& viewerName, int level, int
     const DString extension = ReadNote(cacheName);
     DString error, options;
     options << "/ftype=" << extension;
-    if (extension.strlen() && (image.Lee(WithExtension(cacheName, ImageExtension), error, nullptr, options) ||
-                               image.Lee(WithExtension(cacheName, extension), error))) {
+    if (extension.strlen() &&
+        (image.Lee(WithExtension(cacheName, kImageExtension), error, nullptr, options) ||
+         image.Lee(WithExtension(cacheName, extension), error))) {
         image.SetYDirection(viewerHeight > 0);
         return true;
     }
-    cacheName.Cambia_Ext(MissingExtension);
+    cacheName.Cambia_Ext(kMissingExtension);
     return false;
 }
 
@@ -87,12 +88,12 @@ void TDiskCacheRaster::NewFile(const TStringNomFitx& stored, TMonitorProc* monit
     const std::lock_guard lock(crit_disco);
     if (medir) Mide_Tamanyo_Cache_Ocupado(monitor);
     const long long size = TFitxUtils::Tamanyo_Archivo_b(stored);
-    if (size <= 0 || !TFitxUtils::Move_File(stored, WithExtension(stored, ImageExtension))) return;
+    if (size <= 0 || !TFitxUtils::Move_File(stored, WithExtension(stored, kImageExtension))) return;
     kb_ocupados += size / 1024;
 
     TFicheroZKV note;
-    if (note.Abre(WithExtension(stored, NoteExtension),
-                  TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto | TFicheroZKV::MF_SinBOM)) {
+    if (note.Abre(WithExtension(stored, kNoteExtension),
+                  TFicheroZKV::MF_Write | TFicheroZKV::MF_Text | TFicheroZKV::MF_WithoutBom)) {
         note.fprintf("%s;", stored.extension().c_str());
         note.CierraEx();
     }
@@ -101,8 +102,8 @@ void TDiskCacheRaster::NewFile(const TStringNomFitx& stored, TMonitorProc* monit
 
 void TDiskCacheRaster::KeepWithinBudget(TMonitorProc* monitor) {
     if (kb_ocupados / 1024 <= Config->Directorios.MaxCacheWebMaps) return;
-    if (oldest_.size() < DeletedAtOnce) return Mide_Tamanyo_Cache_Ocupado(monitor);
-    for (size_t i = 0; i < DeletedAtOnce; i++) {
+    if (oldest_.size() < kDeletedAtOnce) return Mide_Tamanyo_Cache_Ocupado(monitor);
+    for (size_t i = 0; i < kDeletedAtOnce; i++) {
         TFitxUtils::Delete_File(oldest_.front().fitx);
         kb_ocupados -= oldest_.front().tamanyo / 1024;
         oldest_.pop_front();
@@ -118,11 +119,11 @@ void TDiskCacheRaster::Mide_Tamanyo_Cache_Ocupado(TMonitorProc* monitor) {
     medir = !EachTileFile(monitor, [&](const TStringNomFitx& file) {
         TTempsUTC changed;
         if (!TFitxUtils::Obten_Fecha(file, changed)) return;
-        if (now - changed > MaxAgeSeconds) return void(TFitxUtils::Delete_File(file));
+        if (now - changed > kMaxAgeSeconds) return void(TFitxUtils::Delete_File(file));
         const TFileDateCacheRaster tile{file, changed.Segs1970(), TFitxUtils::Tamanyo_Archivo_b(file)};
         kb_ocupados += tile.tamanyo / 1024;
         oldest_.insert(std::ranges::lower_bound(oldest_, tile.fecha, {}, &TFileDateCacheRaster::fecha), tile);
-        if (oldest_.size() > OldestRemembered) oldest_.pop_back();
+        if (oldest_.size() > kOldestRemembered) oldest_.pop_back();
     });
 }
 

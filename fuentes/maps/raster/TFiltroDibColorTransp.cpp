@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr uint32_t ColourBits = 0xFFFFFF;
+constexpr uint32_t kColourBits = 0xFFFFFF;
 
 struct Run {
     int y, from, to;  // without the last column
@@ -43,7 +43,7 @@ void ClearColour(TDibIG& dib, TColorIG colour, uint8_t tolerance) {
     colour.Invierte_Rojo_Azul();  // as it stands in memory
     for (int y = 0; y < dib.mem->Rows(); y++)
         for (uint32_t& pixel : std::span(Pixels(dib, y), size_t(dib.Width())))
-            if (Compara_Colores(pixel & ColourBits, colour, tolerance)) pixel &= ColourBits;
+            if (Compara_Colores(pixel & kColourBits, colour, tolerance)) pixel &= kColourBits;
 }
 
 }  // namespace
@@ -61,6 +61,6 @@ bool TFiltroDibColorTransp::Aplica_Filtro(const TDibIG& source, TDibIG& result, 
     if (color != -1) ClearColour(result, uint32_t(color), tolerancia);
     for (const Run& run : outside)
         for (uint32_t& pixel : std::span(Pixels(result, run.y) + run.from, size_t(run.to - run.from)))
-            pixel = (pixel & ColourBits) | std::min(pixel >> 24, uint32_t(alpha_fuera)) << 24;
+            pixel = (pixel & kColourBits) | std::min(pixel >> 24, uint32_t(alpha_fuera)) << 24;
     return true;
 }

@@ -56,7 +56,7 @@ bool TLevelRaster_BASE::TooManyCells(const TRectIGd& zone, const TParamsSubTDib&
     const bool forced = params.nivel_forzado && *params.nivel_forzado >= 0;
     if (!params.idc || params.modo_3d || (!params.multithread && !forced)) return false;
     const TRectIG range = CellRange(zone);
-    return range.Ancho() >= 0 && (range.Ancho() + 1.0) * (range.Alto() + 1.0) > MaxCellsPainted;
+    return range.Ancho() >= 0 && (range.Ancho() + 1.0) * (range.Alto() + 1.0) > kMaxCellsPainted;
 }
 
 bool TLevelRaster_BASE::Lee_Zona_Ex(const TRectIGd& zone, const TRectIG& dest, TParamsSubTDib& params) {
@@ -74,7 +74,7 @@ TColorIG TLevelRaster_BASE::GetPixel(int x, int y) {
     TBlockerCelda blocker;
     TCeldaRaster_BASE* cell = visor->CacheCeldas->Busca_o_Crea(*this, y / visor->block_alto,
                                                                x / visor->block_ancho, params, blocker);
-    const TDibIG* image = cell ? cell->GetDibFiltered(nullptr, TCeldaRaster_BASE::Filtered) : nullptr;
+    const TDibIG* image = cell ? cell->GetDibFiltered(nullptr, TCeldaRaster_BASE::kFiltered) : nullptr;
     if (!image) return {};
     const TPointIG pixel = cell->ImagePixel(x, y);
     return ColourAt(*image, pixel.x, pixel.y);
@@ -82,8 +82,8 @@ TColorIG TLevelRaster_BASE::GetPixel(int x, int y) {
 
 int TLevelRaster_BASE::GetPixelIndex(int x, int y, Missing missing, TBlockerCeldaCelda* memo,
                                      TMonitorProc* monitor) {
-    constexpr int NoSample = TVisorVarnoGPSFormat_Cache::NoSample;
-    if (x < 0 || y < 0) return NoSample;
+    constexpr int kNoSample = TVisorVarnoGPSFormat_Cache::kNoSample;
+    if (x < 0 || y < 0) return kNoSample;
     const int column = visor->exp_ancho ? x >> visor->exp_ancho : x / visor->block_ancho;
     const int row = visor->exp_alto ? y >> visor->exp_alto : y / visor->block_alto;
 
@@ -98,7 +98,7 @@ int TLevelRaster_BASE::GetPixelIndex(int x, int y, Missing missing, TBlockerCeld
             params.monitor = monitor;
             cell = visor->CacheCeldas->Busca_o_Crea(*this, row, column, params, blocker);
         }
-        if (!cell || !cell->leida) return NoSample;
+        if (!cell || !cell->leida) return kNoSample;
         if (memo && memo->guardar) {
             std::swap(memo->blocker.celda, blocker.celda);
             memo->celda = cell;
@@ -111,7 +111,7 @@ int TLevelRaster_BASE::GetPixelIndex(int x, int y, Missing missing, TBlockerCeld
         return reinterpret_cast<const int16_t*>(cell->dib.GetBits())[index];
     }
     const TPointIG pixel = cell->ImagePixel(x, y);
-    if (pixel.x >= cell->dib.Width() || pixel.y >= std::abs(cell->dib.Height())) return NoSample;
+    if (pixel.x >= cell->dib.Width() || pixel.y >= std::abs(cell->dib.Height())) return kNoSample;
     const int sample = cell->dib.GetPixelIndex(pixel.x, pixel.y);
     return cell->dib.Bits_Per_Pixel() == 16 ? int16_t(sample) : sample;
 }

@@ -22,7 +22,7 @@ public:
 // One zoom level of a raster image: a grid of cells of its viewer's block size.
 class TLevelRaster_BASE : public TCapaDeCeldas_BASE {
 public:
-    static constexpr int MaxCellsPainted = 1024;  // in one flat picture that doesn't wait for them
+    static constexpr int kMaxCellsPainted = 1024;  // in one flat picture that doesn't wait for them
 
     // `height` has the sign of the viewer's.
     TLevelRaster_BASE(TVisorVarnoGPSFormat_BASE& viewer, int number, int width, int height);

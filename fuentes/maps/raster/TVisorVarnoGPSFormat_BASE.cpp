@@ -10,30 +10,30 @@
 
 namespace {
 
-constexpr float DefaultQuality3D = 2;
-constexpr int MaxPaletteColours = 256;
+constexpr float kDefaultQuality3D = 2;
+constexpr int kMaxPaletteColours = 256;
 
 std::unique_ptr<TDibIG> LoadErrorImage() {
-    constexpr int Side = 64, Grey = 0xDB;
+    constexpr int kSide = 64, kGrey = 0xDB;
     TStringNomFitx file = "dib_error.png";
     file.Set_Path_ExeD("symbols/internal");
     TDibIGformat read;
     DString error;
     auto image = std::make_unique<TDibIG>();
     if (!read.Lee(file, error) || !ConvertPixels(read, {}, *image)) {
-        PixelFormat().Create(*image, Side, -Side);
-        image->SetAllBytes8(Grey);
+        PixelFormat().Create(*image, kSide, -kSide);
+        image->SetAllBytes8(kGrey);
     }
     return image;
 }
 
 // Source pixels to a pixel of the screen at that point; 0 when it can't be told.
 double LocalRatio(const TMatriz3& toScreen, const TPointIG& at) {
-    constexpr double Step = 10;
+    constexpr double kStep = 10;
     TMatriz3 toSource;
     toSource.projective = 1;
     if (!toScreen.Inversa(toSource)) return 0;
-    return distancia(toSource * at.vec2D(), toSource * (at.vec2D() + vector2D(Step, 0))) / Step;
+    return distancia(toSource * at.vec2D(), toSource * (at.vec2D() + vector2D(kStep, 0))) / kStep;
 }
 
 }  // namespace
@@ -64,8 +64,8 @@ void TVisorVarnoGPSFormat_BASE::Calcula_Exp2BlockLen() {
 }
 
 void TVisorVarnoGPSFormat_BASE::SetPalette(const uint32_t* colours, int count) {
-    num_colores = colours ? std::clamp(count, 0, MaxPaletteColours) : 0;
-    auto copy = num_colores ? std::make_unique<uint32_t[]>(MaxPaletteColours) : nullptr;
+    num_colores = colours ? std::clamp(count, 0, kMaxPaletteColours) : 0;
+    auto copy = num_colores ? std::make_unique<uint32_t[]>(kMaxPaletteColours) : nullptr;
     std::copy_n(colours, num_colores, copy.get());
     paleta = std::move(copy);
 }
@@ -102,7 +102,7 @@ float TVisorVarnoGPSFormat_BASE::CalculaPropZoomMatrix(float ratio, const TRectI
                                                        const TParamsSubTDib& params) {
     if (params.modo_3d == VIEW_Scene) {
         const float quality = Config->_3D.RasterQuality3D;
-        return (quality < 0 ? DefaultQuality3D : quality) * params.factor_zoom;
+        return (quality < 0 ? kDefaultQuality3D : quality) * params.factor_zoom;
     }
     if (!params.matriz_pantalla || !params.idc) return ratio;
     const float local = float(LocalRatio(*params.matriz_pantalla, dest.Centro()));
@@ -111,6 +111,6 @@ float TVisorVarnoGPSFormat_BASE::CalculaPropZoomMatrix(float ratio, const TRectI
 }
 
 int TVisorVarnoGPSFormat_BASE::LevelForRatio(float ratio, float bias) {
-    constexpr double Tolerance = 0.01;
-    return ratio > 0 ? std::max(TruncInt(std::log2(ratio) - bias - Tolerance + 1), 0) : 0;
+    constexpr double kTolerance = 0.01;
+    return ratio > 0 ? std::max(TruncInt(std::log2(ratio) - bias - kTolerance + 1), 0) : 0;
 }

@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr int SmallestLevelLog2 = 6;  // the coarsest level has 128 to 255 pixels along its longer side
-constexpr int MaxLevels = 31;
+constexpr int kSmallestLevelLog2 = 6;  // the coarsest level has 128 to 255 pixels along its longer side
+constexpr int kMaxLevels = 31;
 
 int Log2(int n) { return int(std::bit_width(unsigned(std::max(n, 1)))) - 1; }
 
@@ -34,13 +34,13 @@ TMatriz3 RectToRect(const TRectIG& source, const TRectIG& dest, bool bottomUp) {
 }  // namespace
 
 TVisorVarnoGPSFormat_Cache::TVisorVarnoGPSFormat_Cache(std::unique_ptr<TVisorGrandesBitmaps> source,
-                                                       const TParamsCacheVisor& params, int border)
+                                                       const CellCacheParams& params, int border)
     : sesgo_zoom(float(params.calidad)), bordes_cortados(params.bordes_cortados) {
     fuente = std::move(source);
     CacheCeldas = &_CacheCeldas_GENERAL;
     borde = border;
     SetTileSize(params.celda_ancho, params.celda_alto);
-    usa_threads = params.usar_threads;
+    usa_threads = params.useThreads;
     max_threads = params.max_threads;
     usa_cache_disco = params.usa_cache_disco && Config->Directorios.use_cache_webmaps;
     muestra_error = params.muestra_error;
@@ -69,9 +69,9 @@ bool TVisorVarnoGPSFormat_Cache::Abre(const TStringNomFitx& name, DString& error
 }
 
 void TVisorVarnoGPSFormat_Cache::BuildLevels() {
-    int count = Log2(std::max(width, std::abs(height))) - SmallestLevelLog2;
+    int count = Log2(std::max(width, std::abs(height))) - kSmallestLevelLog2;
     if (max_niveles > 0) count = std::min(count, max_niveles);
-    if (const int stated = fuente->RetornaNumeroNiveles(); stated > 0) count = std::min(stated, MaxLevels);
+    if (const int stated = fuente->RetornaNumeroNiveles(); stated > 0) count = std::min(stated, kMaxLevels);
 
     niveles.push_back(std::make_unique<TLevelRaster_BASE>(*this, 0, width, height));
     const auto half = [](int side) { return std::abs(side) > 1 ? side / 2 : side; };
@@ -162,10 +162,10 @@ bool TVisorVarnoGPSFormat_Cache::Lee_Zona_Ex(const TRectIG& source, const TRectI
 // Only the nearest cells of a level are painted in 3D: coarser levels reach farther.
 void TVisorVarnoGPSFormat_Cache::PaintCoarseUnderlay(int level, const TRectIG& source, const TRectIG& dest,
                                                      TParamsSubTDib& params) {
-    if (params.idc->EnOpenGL()) IDCOpenGL::CancelClipRectXY();
+    if (params.idc->InOpenGL()) IDCOpenGL::CancelClipRectXY();
     auto* server = static_cast<TAltServer*>(params.AltServer);
     const int step = std::max<int>(Config->_3D.MultiResolution3DProp, 1), last = GetNumLevels() - 1;
-    for (int pass = std::min<int>(Config->_3D.MultiResolution3DLevels, MaxLevels); pass > 0; pass--) {
+    for (int pass = std::min<int>(Config->_3D.MultiResolution3DLevels, kMaxLevels); pass > 0; pass--) {
         if (level + step * (pass - 1) >= last) continue;  // the next pass shows the coarsest one
         if (server) server->SetMultiResLevelTimer(pass);
         Lee_Zona_Ex_2(level + step * pass, source, dest, params);
@@ -188,38 +188,38 @@ TColorIG TVisorVarnoGPSFormat_Cache::GetPixel(int x, int y, int zoom) {
 }
 
 TColorIG TVisorVarnoGPSFormat_Cache::GetPixelL(int x, int y, TParamsSubTDib& params) {
-    return GetPixel(x, y, 1 << std::clamp(params.nivel, 0, MaxLevels - 1));
+    return GetPixel(x, y, 1 << std::clamp(params.nivel, 0, kMaxLevels - 1));
 }
 
 int TVisorVarnoGPSFormat_Cache::GetPixelIndex(int x, int y, int zoom, int* tries, TBlockerCeldaCelda* memo,
                                               TMonitorProc* monitor) {
     using Missing = TLevelRaster_BASE::Missing;
-    constexpr int MaxTries = 3;
-    if (niveles.empty()) return fuente ? fuente->GetPixelIndex(x, y, zoom, tries, memo, monitor) : NoSample;
+    constexpr int kMaxTries = 3;
+    if (niveles.empty()) return fuente ? fuente->GetPixelIndex(x, y, zoom, tries, memo, monitor) : kNoSample;
     int ownCount;
     int& count = tries ? *tries : ownCount;
     count = 0;
     for (const auto& level : niveles) {
         const bool fits = zoom < 2 || !level->madre;
         const Missing missing = !fits ? Missing::Ignore : tries ? Missing::Request : Missing::Wait;
-        if (const int sample = level->GetPixelIndex(x, y, missing, memo, monitor); sample != NoSample)
+        if (const int sample = level->GetPixelIndex(x, y, missing, memo, monitor); sample != kNoSample)
             return sample;
-        if (fits && ++count > MaxTries) break;
+        if (fits && ++count > kMaxTries) break;
         x >>= 1, y >>= 1, zoom >>= 1;
     }
-    return NoSample;
+    return kNoSample;
 }
 
 bool TVisorVarnoGPSFormat_Cache::GetExtremIndexes(const TRectIG& rect, int& min, int& max) {
-    constexpr int FewCells = 4, MostCells = 10;
+    constexpr int kFewCells = 4, kMostCells = 10;
     if (niveles.empty()) return false;
     TLevelRaster_BASE* level = Level(0);
     TRectIG cells = level->CellRange(ZoneAt(*level, rect));
     if (cells.Ancho() < 0 || cells.Alto() < 0) return false;
     const auto count = [&] { return (cells.Ancho() + 1.0) * (cells.Alto() + 1.0); };
-    for (; count() > FewCells && level->madre; level = level->madre)
+    for (; count() > kFewCells && level->madre; level = level->madre)
         cells = {cells.left >> 1, cells.top >> 1, cells.right >> 1, cells.bottom >> 1};
-    if (count() > MostCells) return false;
+    if (count() > kMostCells) return false;
 
     bool found = false;
     for (int y = cells.top; y <= cells.bottom; y++) {

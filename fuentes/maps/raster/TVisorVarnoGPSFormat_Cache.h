@@ -4,7 +4,7 @@
 #include "maps/raster/TVisorVarnoGPSFormat_BASE.h"
 
 class TLevelRaster_BASE;
-struct TParamsCacheVisor;
+struct CellCacheParams;
 struct TRectIGd;
 
 // Shows any big image through zoom levels of cells, which are read on threads and kept in one cache for the
@@ -14,9 +14,9 @@ struct TRectIGd;
 // off it waits for them. One thread at a time paints; any may ask for unfiltered pixels and samples.
 class TVisorVarnoGPSFormat_Cache : public TVisorVarnoGPSFormat_BASE {
 public:
-    static constexpr int NoSample = -32767;
+    static constexpr int kNoSample = -32767;
 
-    TVisorVarnoGPSFormat_Cache(std::unique_ptr<TVisorGrandesBitmaps> source, const TParamsCacheVisor& params,
+    TVisorVarnoGPSFormat_Cache(std::unique_ptr<TVisorGrandesBitmaps> source, const CellCacheParams& params,
                                int border = 0);
     ~TVisorVarnoGPSFormat_Cache() override;
 
@@ -32,7 +32,7 @@ public:
     // ---- Single pixels. `zoom`: source pixels to one of the answer. ----
     TColorIG GetPixel(int x, int y, int zoom) override;
     TColorIG GetPixelL(int x, int y, TParamsSubTDib& params) override;
-    // A palette index or height from the finest level that has it, or NoSample. With `tries` it never waits
+    // A palette index or height from the finest level that has it, or kNoSample. With `tries` it never waits
     // for a cell, and counts the levels that were passed over.
     int GetPixelIndex(int x, int y, int zoom, int* tries, TBlockerCeldaCelda* memo,
                       TMonitorProc* monitor) override;

@@ -17,9 +17,9 @@
 
 namespace {
 
-constexpr float FractionUnasked = 0.02f;
-constexpr double LeastProportion = 0.05;
-constexpr int DefaultCells3D = 8, SmallTile = 256, LeastSideForMark = 50;
+constexpr float kFractionUnasked = 0.02f;
+constexpr double kLeastProportion = 0.05;
+constexpr int kDefaultCells3D = 8, kSmallTile = 256, kLeastSideForMark = 50;
 
 // What is shown in the place of one cell: its own image, a part of a coarser one, or the error image.
 struct Picture {
@@ -71,8 +71,8 @@ private:
 
     std::vector<TPointIG> FarToNear() const {
         int limit = Config->_3D.MaxTilesDrawing3D;
-        if (limit <= 0) limit = DefaultCells3D;
-        if (viewer_.tile_ancho <= SmallTile) limit *= 2;
+        if (limit <= 0) limit = kDefaultCells3D;
+        if (viewer_.tile_ancho <= kSmallTile) limit *= 2;
 
         vector2D points[5];
         for (int i = 0; i < 5; i++)
@@ -99,13 +99,13 @@ private:
             return false;
         }
         DString text = params_.texto_estado;
-        float fraction = picture.cell || text.strlen() ? 1 : FractionUnasked;
+        float fraction = picture.cell || text.strlen() ? 1 : kFractionUnasked;
         const bool coming = picture.cell && picture.cell->EsperandoThread();
         if (picture.cell && picture.cell->leida) {
             picture.own = Show(picture, *picture.cell);
         } else {
             if (picture.cell) picture.cell->GetPorcentajeDescarga(fraction, text);
-            if (coming) params_.pendientes++, fraction = std::min(fraction, 0.97f);
+            if (coming) params_.pending++, fraction = std::min(fraction, 0.97f);
             if (params_.usar_madre) ShowStandIn(picture);
         }
         fractions_ += fraction;
@@ -176,7 +176,7 @@ private:
         const vector2D a = toScreen * vector2D(part.left, part.top),
                        b = toScreen * vector2D(part.right, part.bottom);
         const TDibIG* mark = CacheBMP ? CacheBMP->Carga_DIB_symbols_internal("error.png") : nullptr;
-        if (!mark || distancia(a, b) < LeastSideForMark * std::sqrt(2.0)) return;
+        if (!mark || distancia(a, b) < kLeastSideForMark * std::sqrt(2.0)) return;
         TRectIG place = WholeOf(*mark);
         place.Set_Center(TPointIG((a + b) / 2));
         params_.idc->StretchDIBits_Transparent(place, WholeOf(*mark), *mark);
@@ -216,10 +216,10 @@ private:
         };
         TMatriz3 toImage;
         if (from.x >= to.x || from.y >= to.y || !picture.toSource.Inversa(toImage)) return true;
-        constexpr double Slack = 1e-6;
+        constexpr double kSlack = 1e-6;
         const vector2D a = toImage * (from * level_.escala), b = toImage * (to * level_.escala);
-        TRectIG part(int(a.x + Slack), int(a.y + Slack), int(std::ceil(b.x - Slack)),
-                     int(std::ceil(b.y - Slack)));
+        TRectIG part(int(a.x + kSlack), int(a.y + kSlack), int(std::ceil(b.x - kSlack)),
+                     int(std::ceil(b.y - kSlack)));
         part.ClipWith(WholeOf(*picture.image));
 
         TDibIG converted;
@@ -231,7 +231,7 @@ private:
     }
 
     bool Finish(size_t cellCount) {
-        params_.proporcion = cellCount ? std::max(fractions_ / double(cellCount), LeastProportion) : 1;
+        params_.proporcion = cellCount ? std::max(fractions_ / double(cellCount), kLeastProportion) : 1;
         params_.dato_fuente = viewer_.dato_fuente;
         if (params_.idc && params_.modo_3d) params_.pintado = PAINTED_Context;
         if (params_.pintado) return true;
@@ -239,7 +239,7 @@ private:
         if (!params_.idc && cellCount && viewer_.EsTransparente()) return CreateBitmap(TDibIG());
         if (!params_.texto_error.strlen())
             params_.texto_error = params_.texto_estado.strlen() ? params_.texto_estado.c_str()
-                                  : params_.pendientes          ? ""
+                                  : params_.pending             ? ""
                                                                 : "TLevelRaster_BASE::Lee_Zona_Ex err2";
         return false;
     }
@@ -258,8 +258,8 @@ private:
 
 // A bright map would blind.
 int NightVeil(const IDC& idc, const TDibIG& image) {
-    constexpr int Opacity = 136;
-    return Config->Windows.Vision_Nocturna && !idc.IsPrinter() && !image.Tiene_Alphas() ? Opacity : 0;
+    constexpr int kOpacity = 136;
+    return Config->Windows.Vision_Nocturna && !idc.IsPrinter() && !image.Tiene_Alphas() ? kOpacity : 0;
 }
 
 // Over exactly what the image covers: where the veils of two tiles overlapped, a dark line would show.
@@ -267,10 +267,11 @@ static void DrawVeil(IDC& idc, const TRectIG& bounds, const TRectIG& part, const
                      int opacity) {
     TRect4d corners;
     corners.Importa(part);
-    if (idc.EnOpenGL()) {
+    if (idc.InOpenGL()) {
         TPointIG outline[4];
         for (int i = 0; i < 4; i++) outline[i] = TPointIG(toScreen * corners.corner[i]);
-        const TColorIG avoided = std::exchange(idc.avoid_color, SinColor);  // the background may be black too
+        // the background may be black too
+        const TColorIG avoided = std::exchange(idc.avoid_color, kNoColour);
         idc.SetBrush(TColoresIG::Black);
         idc.AlphaBlend_Polygon_i(outline, 4, opacity);
         idc.avoid_color = avoided;
@@ -292,7 +293,7 @@ bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibI
                const TMatriz3& toScreen, int alpha) {
     TAdvStetchDIBitsData options;
     options.flags = TAdvStetchDIBitsData::Alpha;
-    if (Config->Mapa.UseTrapezoidMatrix) options.flags |= TAdvStetchDIBitsData::Proyectiva;
+    if (Config->Mapa.UseTrapezoidMatrix) options.flags |= TAdvStetchDIBitsData::Projective;
     options.alpha = alpha;
     options.matriz = &toScreen;
     const bool drawn = idc.StretchDIBits_Adv(bounds, part, image, &options);

@@ -24,7 +24,7 @@ bool TVisorVarnoGPSFormat::WriteCopy(const TStringNomFitx& target, const DString
     const TStringNomFitx staged = transaction.Stage(target);
     TFicheroZKV copy;
     std::unique_lock lock(crit_fichero);
-    if (!copy.Abre(staged, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario) || !fichero.Posicionate64(0) ||
+    if (!copy.Abre(staged, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary) || !fichero.Posicionate64(0) ||
         !fichero.CopyFileData(copy, fichero.FileSize64(), monitor) || !copy.CierraEx()) {
         // "The file %s can't be written"
         if (!TMonitorProc::HayStop(monitor)) error.Dsprintf(PtrIdiomaDef->DudazUZI[51], target.c_str());
@@ -51,7 +51,7 @@ bool TVisorVarnoGPSFormat::WriteHalfSize(const TStringNomFitx& target, const DSt
         !half.InitCrea(target, model, error, sameTiles, tipo_celda))
         return false;
 
-    TMonitorProc::Start(monitor, SaturaInt(1LL * niveles[0].ncells_x * niveles[0].ncells_y / 3 + 1));
+    TMonitorProc::Start(monitor, SaturateInt(1LL * niveles[0].ncells_x * niveles[0].ncells_y / 3 + 1));
     if (GetNumLevels() == 1 && !half.CreaSubcapa(0, *this, 0, error, monitor)) return false;
     for (int number = 1; number < GetNumLevels(); number++) {
         const TCapaRaster *level = half.LevelToWrite(number - 1), &source = niveles[size_t(number)];

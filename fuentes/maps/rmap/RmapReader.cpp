@@ -7,8 +7,8 @@
 
 namespace {
 
-constexpr int DefaultTile = 256;
-constexpr float LevelBias = 0.75;
+constexpr int kDefaultTile = 256;
+constexpr float kLevelBias = 0.75;
 
 template <class T>
 T Next(TFicheroZKV& file) {
@@ -44,7 +44,7 @@ long long RecordSize(ByteReader start) {
 
 }  // namespace
 
-TVisorVarnoGPSFormat::TVisorVarnoGPSFormat() { SetTileSize(DefaultTile, DefaultTile); }
+TVisorVarnoGPSFormat::TVisorVarnoGPSFormat() { SetTileSize(kDefaultTile, kDefaultTile); }
 TVisorVarnoGPSFormat::~TVisorVarnoGPSFormat() { TVisorVarnoGPSFormat::Deletea(); }
 
 void TVisorVarnoGPSFormat::Deletea() {
@@ -60,10 +60,10 @@ void TVisorVarnoGPSFormat::Deletea() {
 }
 
 bool TVisorVarnoGPSFormat::OpenFile(bool readOnly, DString* error) {
-    constexpr int Reading = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario;
+    constexpr int kReading = TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary;
     if (fichero.Abierto()) fichero.CierraEx();
-    solo_lectura = readOnly || !fichero.Abre(nombre, Reading | TFicheroZKV::MF_EnSitio);
-    return !solo_lectura || fichero.Abre(nombre, Reading, error);
+    solo_lectura = readOnly || !fichero.Abre(nombre, kReading | TFicheroZKV::MF_InPlace);
+    return !solo_lectura || fichero.Abre(nombre, kReading, error);
 }
 
 bool TVisorVarnoGPSFormat::Reabre_Lectura_Escritura() {
@@ -89,25 +89,25 @@ bool TVisorVarnoGPSFormat::Abre(const TStringNomFitx& name, DString& error, bool
 }
 
 bool TVisorVarnoGPSFormat::ReadHeader(DString& error) {
-    char magic[rmap::Magic.size() + 1] = {};
-    fichero.LeeHasta(magic, rmap::Magic.size());
-    if (magic != rmap::Magic) {
+    char magic[rmap::kMagic.size() + 1] = {};
+    fichero.ReadUpTo(magic, rmap::kMagic.size());
+    if (magic != rmap::kMagic) {
         for (char& c : magic)
             if (c && !std::isprint(static_cast<unsigned char>(c))) c = '?';
         error = DString("Wrong File Header, the file is corrupted. ") << magic;
         return false;
     }
     fichero >> version_rmap;
-    if (version_rmap < rmap::OldestVersion) {
+    if (version_rmap < rmap::kOldestVersion) {
         error = DString(PtrIdiomaDef->DudazUZI[253]) << " " << version_rmap;  // "The format is not supported"
         return false;
     }
-    if (version_rmap > rmap::NewestVersion) {
+    if (version_rmap > rmap::kNewestVersion) {
         error = PtrIdiomaDef->DudazUZI[49];  // "This needs a newer version of the program"
         return false;
     }
-    if (version_rmap >= rmap::CellKindVersion) fichero >> tipo_celda;
-    if (version_rmap >= rmap::CodingVersion && Next<int>(fichero) != 0) {
+    if (version_rmap >= rmap::kCellKindVersion) fichero >> tipo_celda;
+    if (version_rmap >= rmap::kCodingVersion && Next<int>(fichero) != 0) {
         error = DString(PtrIdiomaDef->Mapas[20700]) << " " << nombre;  // "Enciphered maps can't be opened:"
         return false;
     }
@@ -116,12 +116,12 @@ bool TVisorVarnoGPSFormat::ReadHeader(DString& error) {
     fichero >> width >> height >> bits_pixel >> reserved >> tileWidth >> tileHeight;
     pos_campo_extra = fichero.PosActual64();
     fichero >> pos_extra_data >> colours;
-    uint32_t palette[rmap::MaxPaletteColours];
+    uint32_t palette[rmap::kMaxPaletteColours];
     if (width <= 0 || height == 0 || height == INT_MIN || NColors(bits_pixel) < 0 || bits_pixel <= 0 ||
-        !rmap::IsTileSize(tileWidth, tileHeight) || colours > rmap::MaxPaletteColours ||
+        !rmap::IsTileSize(tileWidth, tileHeight) || colours > rmap::kMaxPaletteColours ||
         (colours > 0 && !fichero.LeeTokenBin(palette, 4 * colours)))
         return Corrupted(nombre, "header", error);
-    vdem_v4 = version_rmap == rmap::OldestVersion && height > 0 && nombre.es_extension("vdem");
+    vdem_v4 = version_rmap == rmap::kOldestVersion && height > 0 && nombre.es_extension("vdem");
     if (vdem_v4) height = -height;
     SetTileSize(tileWidth, tileHeight);
     SetPalette(palette, bits_pixel <= 8 ? std::min(colours, 1 << bits_pixel) : colours);
@@ -131,7 +131,7 @@ bool TVisorVarnoGPSFormat::ReadHeader(DString& error) {
 // The levels up to the first one that was never written.
 bool TVisorVarnoGPSFormat::ReadLevels(DString& error) {
     const int count = Next<int>(fichero);
-    if (count <= 0 || count > rmap::MaxLevels || BytesLeft(fichero) < 8 * count)
+    if (count <= 0 || count > rmap::kMaxLevels || BytesLeft(fichero) < 8 * count)
         return Corrupted(nombre, "levels", error);
     std::vector<long long> blocks(static_cast<size_t>(count));
     for (long long& block : blocks) fichero >> block;
@@ -158,14 +158,14 @@ RmapCellFormat TVisorVarnoGPSFormat::CellFormat() const {
 }
 
 bool TVisorVarnoGPSFormat::ReadRecord(long long position, std::vector<uint8_t>& record) {
-    constexpr long long SlackBytes = 1 << 20, MostBytesPerPixel = 16;
+    constexpr long long kSlackBytes = 1 << 20, kMostBytesPerPixel = 16;
     uint8_t start[16] = {};
     const long long left = fichero.FileSize64() - position;
     if (position <= 0 || left < 4 ||
         !fichero.LeeBytesPos(position, start, std::min<long long>(left, sizeof start)))
         return false;
     const long long size = RecordSize(ByteReader(start, sizeof start));
-    if (size < 4 || size > std::min(left, MostBytesPerPixel * tile_ancho * tile_alto + SlackBytes))
+    if (size < 4 || size > std::min(left, kMostBytesPerPixel * tile_ancho * tile_alto + kSlackBytes))
         return false;
     record.resize(size_t(size));
     return fichero.LeeBytesPos(position, record.data(), size);
@@ -192,7 +192,7 @@ bool TVisorVarnoGPSFormat::Lee_Zona_Ex(const TRectIG& source, const TRectIG& des
     if (dest.Ancho() <= 0 || !params.dib || source.left < 0 || source.top < 0 || niveles.empty())
         return false;
     const float ratio = float(source.Ancho()) / float(dest.Ancho());
-    const int level = std::min(LevelForRatio(ratio, LevelBias), GetNumLevels() - 1);
+    const int level = std::min(LevelForRatio(ratio, kLevelBias), GetNumLevels() - 1);
     TCeldaRaster cell;
     if (!CargaCeldaDirecta(level, (source.top >> level) / tile_alto, (source.left >> level) / tile_ancho,
                            false, cell, params.texto_error))
@@ -203,7 +203,7 @@ bool TVisorVarnoGPSFormat::Lee_Zona_Ex(const TRectIG& source, const TRectIG& des
 }
 
 bool TVisorVarnoGPSFormat::Lee_Extra_Texto(DString& text, DString& error) {
-    constexpr int MaxTextBytes = 64 << 20;
+    constexpr int kMaxTextBytes = 64 << 20;
     if (pos_extra_data <= 0) {
         error = "This image has no exta data section";
         return false;
@@ -211,7 +211,7 @@ bool TVisorVarnoGPSFormat::Lee_Extra_Texto(DString& text, DString& error) {
     const std::lock_guard lock(crit_fichero);
     const bool found = pos_extra_data < fichero.FileSize64() && fichero.Posicionate64(pos_extra_data);
     const int kind = Next<int>(fichero), length = Next<int>(fichero);
-    if (!found || kind != rmap::TextSection || length < 0 || length > MaxTextBytes ||
+    if (!found || kind != rmap::kTextSection || length < 0 || length > kMaxTextBytes ||
         length > BytesLeft(fichero)) {
         error = "Error in the extra data section";
         return false;
@@ -224,9 +224,9 @@ bool TVisorVarnoGPSFormat::Lee_Extra_Texto(DString& text, DString& error) {
 }
 
 void TVisorVarnoGPSFormat::GetCompresionStr(DString& text) const {
-    static constexpr std::pair<int, const char*> Names[] = {
+    static constexpr std::pair<int, const char*> kNames[] = {
         {CELL_Zlib, "2, zlib"}, {CELL_Jpeg, "7, jpeg"}, {CELL_Ecw, "8, ecw"}, {CELL_Dem9, "9, dems"}};
-    for (const auto& [kind, name] : Names)
+    for (const auto& [kind, name] : kNames)
         if (kind == tipo_celda) text = name;
 }
 

@@ -8,17 +8,17 @@
 
 namespace {
 
-constexpr int DefaultTile = 256, Dem9Tile = 128, SmallestAskedTile = 16, SmallestJpegImage = 256;
-constexpr int SmallestLevelLog2 = 6;
-constexpr long long BatchPixels = 16 << 20;  // packed at once
-constexpr int MostBatchCells = 4096;
+constexpr int kDefaultTile = 256, kDem9Tile = 128, kSmallestAskedTile = 16, kSmallestJpegImage = 256;
+constexpr int kSmallestLevelLog2 = 6;
+constexpr long long kBatchPixels = 16 << 20;  // packed at once
+constexpr int kMostBatchCells = 4096;
 
 int NumberOption(const char* options, const char* key) { return DString(options).GetParam(key, " ").atoi(); }
 
 int HalfRoundedUp(int side) { return side < 0 ? -HalfRoundedUp(-side) : side / 2 + side % 2; }
 
 int CellsPerBatch(int tileWidth, int tileHeight) {
-    return int(std::clamp<long long>(BatchPixels / tileWidth / tileHeight, 1, MostBatchCells));
+    return int(std::clamp<long long>(kBatchPixels / tileWidth / tileHeight, 1, kMostBatchCells));
 }
 
 bool CannotWrite(const TStringNomFitx& name, DString& error) {
@@ -49,7 +49,7 @@ bool ReadPart(TDibIG& source, TRectIG rect, TDibIG& part, DString& error, TMonit
     params.dib = &part;
     params.monitor = &reading;
     params.multithread = params.usar_madre = false;
-    params.tipo_filtro = TCeldaRaster_BASE::Unfiltered;
+    params.tipo_filtro = TCeldaRaster_BASE::kUnfiltered;
     TRectIG target(0, 0, rect.Ancho(), rect.Alto());
     if (source.Genera_SubTdib2(target, rect, params)) return true;
     if (!reading.HayStop()) error = DString("Error in dibtot.Genera_SubTdib2 ") << params.texto_error;
@@ -61,26 +61,27 @@ bool ReadPart(TDibIG& source, TRectIG rect, TDibIG& part, DString& error, TMonit
 // ---- The header
 
 void TVisorVarnoGPSFormat::ChooseCells(int kind, TSizeIG tile, const char* options) {
-    const bool photo = bits_pixel >= 24 && std::min(width, std::abs(height)) >= SmallestJpegImage;
+    const bool photo = bits_pixel >= 24 && std::min(width, std::abs(height)) >= kSmallestJpegImage;
     tipo_celda = kind >= 0 ? kind : photo ? CELL_Jpeg : CELL_Zlib;
-    const int usual = tipo_celda == CELL_Dem9 ? Dem9Tile : DefaultTile;
+    const int usual = tipo_celda == CELL_Dem9 ? kDem9Tile : kDefaultTile;
     SetTileSize(usual, usual);
-    if (std::min(tile.cx, tile.cy) >= SmallestAskedTile && rmap::IsTileSize(tile.cx, tile.cy))
+    if (std::min(tile.cx, tile.cy) >= kSmallestAskedTile && rmap::IsTileSize(tile.cx, tile.cy))
         SetTileSize(tile.cx, tile.cy);
     const int across = NumberOption(options, "/tilex="), down = NumberOption(options, "/tiley=");
     if (rmap::IsTileSize(across, down)) SetTileSize(across, down);
 
     const int log2 = int(std::bit_width(unsigned(std::max(width, std::abs(height))))) - 1;
-    num_niveles = std::max(log2 - SmallestLevelLog2, 1);
+    num_niveles = std::max(log2 - kSmallestLevelLog2, 1);
     if (const int asked = NumberOption(options, "/numlayers="); asked > 0)
         num_niveles = std::min(num_niveles, asked);
-    version_rmap = options && std::strstr(options, "/version9") ? rmap::Utf8Version - 1 : rmap::NewestVersion;
+    version_rmap =
+        options && std::strstr(options, "/version9") ? rmap::kUtf8Version - 1 : rmap::kNewestVersion;
 }
 
 void TVisorVarnoGPSFormat::WriteHeader() {
-    constexpr int PlainCoding = 0, Reserved = 1;
-    fichero.PonTokenBin(rmap::Magic.data(), rmap::Magic.size());
-    fichero << version_rmap << tipo_celda << PlainCoding << width << height << bits_pixel << Reserved
+    constexpr int kPlainCoding = 0, kReserved = 1;
+    fichero.PonTokenBin(rmap::kMagic.data(), rmap::kMagic.size());
+    fichero << version_rmap << tipo_celda << kPlainCoding << width << height << bits_pixel << kReserved
             << tile_ancho << tile_alto;
     pos_campo_extra = fichero.PosActual64();
     fichero << 0LL << num_colores;
@@ -110,7 +111,7 @@ bool TVisorVarnoGPSFormat::InitCrea(const TStringNomFitx& name, const TDibIG& mo
 
     staged_ = std::make_unique<FileTransaction>();
     if (!fichero.Abre(staged_->Stage(name),
-                      TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_EnSitio, &error)) {
+                      TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | TFicheroZKV::MF_InPlace, &error)) {
         Deletea();
         return false;
     }
@@ -200,7 +201,7 @@ bool TVisorVarnoGPSFormat::RellenaBits(TDibIG& source, DString& error, TMonitorP
     const TCapaRaster* level = LevelToWrite(nivel_actual);
     if (!level) return CannotWrite(nombre, error);
     const int rows = std::abs(level->height), batch = CellsPerBatch(tile_ancho, tile_alto);
-    TMonitorProc::Start(monitor, SaturaInt(1LL * level->ncells_x * level->ncells_y));
+    TMonitorProc::Start(monitor, SaturateInt(1LL * level->ncells_x * level->ncells_y));
     if (!source.EsDinamico())
         return WriteCut(source, {0, 0}, {0, 0, level->ncells_x, level->ncells_y}, false, error, monitor);
 
@@ -269,7 +270,8 @@ bool TVisorVarnoGPSFormat::CreaSubcapa(int number, TVisorVarnoGPSFormat& from, i
 
 bool TVisorVarnoGPSFormat::GeneraSubcapas(int lastLevel, DString& error, TMonitorProc* monitor) {
     if (TMonitorProc::HayStop(monitor)) return false;
-    TMonitorProc::Start(monitor, SaturaInt(1LL * niveles.back().ncells_x * niveles.back().ncells_y / 3 + 1));
+    TMonitorProc::Start(monitor,
+                        SaturateInt(1LL * niveles.back().ncells_x * niveles.back().ncells_y / 3 + 1));
     for (int number = GetNumLevels(); number <= std::min(lastLevel, num_niveles - 1); number++)
         if (!CreaSubcapa(number, *this, number - 1, error, monitor)) return false;
     return true;
@@ -285,7 +287,7 @@ static DString StoredText(DString text, int version) {
 bool TVisorVarnoGPSFormat::WriteExtraSection(const DString& text) {
     const DString stored = StoredText(text, version_rmap);
     if (!fichero.Posicionate64(pos_extra_data)) return false;
-    fichero << rmap::TextSection << stored.strlen() + 1;
+    fichero << rmap::kTextSection << stored.strlen() + 1;
     return fichero.PonTokenBin(stored.c_str(), stored.strlen() + 1);
 }
 
@@ -320,8 +322,8 @@ bool TVisorVarnoGPSFormat::Guarda_Extra_Texto(const DString& text, DString& erro
     // place.
     const std::lock_guard lock(crit_fichero);
     const long long place = pos_extra_data, end = fichero.FileSize64();
-    constexpr int SectionHead = 8;  // bytes: kind and length
-    const long long placeEnd = place + SectionHead + StoredText(text, version_rmap).strlen() + 1;
+    constexpr int kSectionHead = 8;  // bytes: kind and length
+    const long long placeEnd = place + kSectionHead + StoredText(text, version_rmap).strlen() + 1;
     const auto closed = [&] { return fichero.CierraEx(true, &error); };
     const auto writeAt = [&](long long position) {
         pos_extra_data = position;
@@ -349,11 +351,11 @@ bool TVisorVarnoGPSFormat::Guarda_Extra_Texto(const DString& text, DString& erro
 
 bool TVisorVarnoGPSFormat::Crea(TDibIG& source, const TStringNomFitx& name, DString& error,
                                 TMonitorProc* monitor, const char* options, int kind) {
-    constexpr int FirstLevelShare = 3;  // the others together hold a third of its pixels
+    constexpr int kFirstLevelShare = 3;  // the others together hold a third of its pixels
     if (!InitCrea(name, source, error, options, kind)) return false;
-    TMonitorProc::Start(monitor, FirstLevelShare + 1);
+    TMonitorProc::Start(monitor, kFirstLevelShare + 1);
     if (monitor) monitor->Proceso = "Level 0";
-    if (TMonitorProcHijo first(monitor, FirstLevelShare); !RellenaBits(source, error, &first)) {
+    if (TMonitorProcHijo first(monitor, kFirstLevelShare); !RellenaBits(source, error, &first)) {
         Deletea();
         return false;
     }

@@ -8,14 +8,14 @@
 
 namespace {
 
-constexpr int MaxLoggedErrors = 10;
-constexpr int64_t MaxBytesPerPixel = 300, AlwaysTriedBytes = 100;
-constexpr int16_t Hole = 32766;  // in heights: no source gave this one
+constexpr int kMaxLoggedErrors = 10;
+constexpr int64_t kMaxBytesPerPixel = 300, kAlwaysTriedBytes = 100;
+constexpr int16_t kHole = 32766;  // in heights: no source gave this one
 
 bool Refuse(DString& error, const DString& text) {
     static std::atomic<int> logged = 0;
     error = text;
-    if (logged++ < MaxLoggedErrors) RegistraComun(text, true);
+    if (logged++ < kMaxLoggedErrors) RegistraComun(text, true);
     return false;
 }
 
@@ -34,22 +34,22 @@ bool FitsTile(int width, int64_t height, const RmapCellFormat& format) {
 }
 
 bool ReadBmp(ByteReader& record, const RmapCellFormat& format, TDibIG& dib, DString& error) {
-    constexpr int SizeOffset = 18;
+    constexpr int kSizeOffset = 18;
     const std::span<const uint8_t> bytes = record.Bytes(int64_t(record.Left()));
     ByteReader header(bytes);
-    header.Seek(SizeOffset);
+    header.Seek(kSizeOffset);
     const int width = header.I32(), height = header.I32();
     if (!header.Ok() || !FitsTile(width, height, format)) return Damaged(error);
-    TFicheroZKVdatos file(TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, bytes.data(), int(bytes.size()));
+    TFicheroZKVdatos file(TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, bytes.data(), int(bytes.size()));
     return dib.Read_BMP_FicheroZKV(file, true, error);
 }
 
 bool ReadJpeg(ByteReader& record, const RmapCellFormat& format, TDibIG& dib, DString& error) {
     const std::span<const uint8_t> bytes = record.Bytes(record.I32());
-    TDatosImagen header;
+    ImageData header;
     if (!record.Ok()) return Damaged(error);
-    if (!Lee_Cabecera_JPEG(bytes, header, error)) return false;
-    return FitsTile(header.width, header.height, format) ? Lee_JPEG(bytes, dib, error) : Damaged(error);
+    if (!ReadJpegHeader(bytes, header, error)) return false;
+    return FitsTile(header.width, header.height, format) ? DecodeJpeg(bytes, dib, error) : Damaged(error);
 }
 
 bool ReadRows(int kind, ByteReader& record, const RmapCellFormat& format, TDibIG& dib, DString& error) {
@@ -58,7 +58,7 @@ bool ReadRows(int kind, ByteReader& record, const RmapCellFormat& format, TDibIG
     if (!record.Ok() || !FitsTile(width, storedHeight, format)) return Damaged(error);
     const int height = format.forceTopDown ? -std::abs(storedHeight) : storedHeight;
     const int64_t length = int64_t(bytes.size());
-    if (length > std::max(MaxBytesPerPixel * width * std::abs(height), AlwaysTriedBytes) ||
+    if (length > std::max(kMaxBytesPerPixel * width * std::abs(height), kAlwaysTriedBytes) ||
         !format.pixels.Create(dib, width, height))
         return Damaged(error);
 
@@ -77,13 +77,13 @@ bool ReadRows(int kind, ByteReader& record, const RmapCellFormat& format, TDibIG
 }
 
 bool Pack(int kind, TDibIG& dib, std::vector<uint8_t>& payload, DString& error) {
-    if (kind == CELL_Jpeg) return Guarda_JPEG(dib, payload, error);
-    if (kind == CELL_Dem9) return DrawingHooks.ComprimeDEM9 && DrawingHooks.ComprimeDEM9(dib, payload);
+    if (kind == CELL_Jpeg) return SaveJpeg(dib, payload, error);
+    if (kind == CELL_Dem9) return DrawingHooks.CompressDem9 && DrawingHooks.CompressDem9(dib, payload);
 
     int size = 0;
-    TBuferFitx bytes;
+    FileBuffer bytes;
     if (kind == CELL_Bmp) {
-        TFicheroZKVdatos file(TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario, dib.BitsSize());
+        TFicheroZKVdatos file(TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary, dib.BitsSize());
         if (dib.Save_BMP_FicheroZKV(file, true)) bytes = file.Cierra_Retornando_Ptr(size);
     } else if (kind == CELL_Zlib || kind == CELL_ZlibShuffled) {
         if (kind == CELL_ZlibShuffled && dib.Bits_Per_Pixel() == 16) Shuffle(BytesOf(dib));
@@ -102,14 +102,14 @@ std::span<int16_t> Samples(const TDibIG& dib, int y) {
 }
 
 void FillWithHoles(TDibIG& dib) {
-    for (int y = 0; y < dib.mem->Rows(); y++) std::ranges::fill(Samples(dib, y), Hole);
+    for (int y = 0; y < dib.mem->Rows(); y++) std::ranges::fill(Samples(dib, y), kHole);
 }
 
 // Each takes the height at its left.
 void CloseHoles(TDibIG& dib) {
     for (int y = 0; y < dib.mem->Rows(); y++) {
         int16_t left = 0;
-        for (int16_t& sample : Samples(dib, y)) left = sample = sample == Hole ? left : sample;
+        for (int16_t& sample : Samples(dib, y)) left = sample = sample == kHole ? left : sample;
     }
 }
 
@@ -142,11 +142,12 @@ void ReadJoinedRow(const TDibIG* const (&upper)[4], const TSizeIG& tile, int y, 
 }
 
 uint32_t Mean(uint32_t a, uint32_t b, uint32_t c, uint32_t d) {
-    constexpr uint32_t Even = 0x00FF00FF, Half = 0x00020002;
+    constexpr uint32_t kEven = 0x00FF00FF, kHalf = 0x00020002;
     const auto sum = [&](int shift) {
-        return (a >> shift & Even) + (b >> shift & Even) + (c >> shift & Even) + (d >> shift & Even) + Half;
+        return (a >> shift & kEven) + (b >> shift & kEven) + (c >> shift & kEven) + (d >> shift & kEven) +
+               kHalf;
     };
-    return (sum(0) >> 2 & Even) | (sum(8) >> 2 & Even) << 8;
+    return (sum(0) >> 2 & kEven) | (sum(8) >> 2 & kEven) << 8;
 }
 
 void AverageColours(const TDibIG* const (&upper)[4], const TSizeIG& tile, TSizeIG covered, TDibIG& result) {
@@ -221,12 +222,12 @@ bool TCeldaRaster::CreaSubCelda(const TDibIG* const (&upper)[4], TSizeIG covered
 }
 
 void TCeldaRaster::CreaSubCelda2(const TDibIG* const (&tiles)[4], TDibIG& result) {
-    constexpr int HalfTile = 64;
+    constexpr int kHalfTile = 64;
     const int width = (tiles[0]->Width() + tiles[2]->Width()) / 2;
     const int height = (std::abs(tiles[0]->Height()) + std::abs(tiles[1]->Height())) / 2;
     if (!PixelFormat{.bits = 16}.Create(result, width, -height)) return;
     FillWithHoles(result);
-    const int x = std::min(width, HalfTile), y = std::min(height, HalfTile);
+    const int x = std::min(width, kHalfTile), y = std::min(height, kHalfTile);
     const TRectIG quarters[] = {{0, 0, x, y}, {0, y, x, height}, {x, 0, width, y}, {x, y, width, height}};
     for (int i = 0; i < 4; i++)
         if (quarters[i].Ancho() > 0 && quarters[i].Alto() > 0)

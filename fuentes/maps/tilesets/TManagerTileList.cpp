@@ -15,10 +15,10 @@
 
 namespace {
 
-constexpr int SmallestOutlinedTile = 256, MostOutlines = 20000;
+constexpr int kSmallestOutlinedTile = 256, kMostOutlines = 20000;
 
 TEnumCampo CountField(const char* key, const char* name) {
-    return RegistraCampo(key, name, MAG_Contador, -1, -1, 1);
+    return RegistraCampo(key, name, MAG_Counter, -1, -1, 1);
 }
 TEnumCampo FieldTileCount() { return CountField("MngTiles::NumTiles", "Number of Tiles"); }
 TEnumCampo FieldColumn() { return CountField("MngTiles::Pos_X", "X Position"); }
@@ -89,7 +89,7 @@ bool TManagerTile::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value,
 }
 
 int TManagerTile::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int index) {
-    const bool inTree = flags & CME_Arbol;
+    const bool inTree = flags & CME_Tree;
     TVectorComandas own;
     if (installed) {
         if (inTree) own.Anyade_Comanda(CMD_ZoomToThisPoint);
@@ -110,31 +110,31 @@ int TManagerTile::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS f
 }
 
 void TManagerTile::Pinta_Elemento(IDCcoord& idc, TParamsSubTDib*, TTElementoGPS_Sels* selection) {
-    const unsigned mask = selection ? selection->flags_pintar & (SelectedBit | SecondSelectionBit) : 0;
+    const unsigned mask = selection ? selection->flags_pintar & (kSelectedBit | kSecondSelectionBit) : 0;
     TPointIG outline[5];
     if (!mask || !placed_ || idc.modo != VIEW_Flat || !ScreenOutline(list_.map, idc, area_, outline)) return;
-    const FramePen& pen = mask & SelectedBit ? SelectedFrame : SecondFrame;
+    const FramePen& pen = mask & kSelectedBit ? kSelectedFrame : kSecondFrame;
     idc.SetPen(pen.colour, pen.width, pen.style);
     idc.Polyline(outline, 5, nullptr, pen.width);
 }
 
 void TManagerTile::PintaMarked(IDCcoord& idc, const TColorIG& colour, const char* status) const {
-    constexpr double LargestMarked = 4999, SmallestLabelled = 501;  // squared diagonals
-    constexpr int Alpha = 102, WithBackground = 5, SmallFont = 2;
+    constexpr double kLargestMarked = 4999, kSmallestLabelled = 501;  // squared diagonals
+    constexpr int kAlpha = 102, kWithBackground = 5, kSmallFont = 2;
     TPointIG outline[5];
     if (!placed_ || !ScreenOutline(list_.map, idc, area_, outline)) return;
     TRectIG box(outline[0], outline[2]);
     box.Crece_Incluyendo(TRectIG(outline[1], outline[3]));
     const double diagonal = Distancia2(outline[0].vec2D(), outline[2].vec2D());
-    if (!box.Touches(idc.GetClientRect()) || diagonal > LargestMarked) return;
+    if (!box.Touches(idc.GetClientRect()) || diagonal > kLargestMarked) return;
 
     idc.SetBrush(colour);
-    idc.AlphaBlend_Polygon_i(outline, 4, Alpha);
-    if (diagonal < SmallestLabelled) return;
+    idc.AlphaBlend_Polygon_i(outline, 4, kAlpha);
+    if (diagonal < kSmallestLabelled) return;
     const DString name = nombre.nom_fitx_ext();
     idc.SetBkColor(colour);
-    idc.SetBkMode(WithBackground);
-    idc.SetFontStock(SmallFont);
+    idc.SetBkMode(kWithBackground);
+    idc.SetFontStock(kSmallFont);
     idc.TextOut(outline[0].x + 1, outline[0].y + 1, name);
     idc.TextOut(outline[0].x + 1, outline[0].y + 1 + idc.GetTextExtent(name).cy, status);
 }
@@ -142,7 +142,7 @@ void TManagerTile::PintaMarked(IDCcoord& idc, const TColorIG& colour, const char
 // ---- The list
 
 TManagerTileList::TManagerTileList(TMapa& map, TRasterFileTilesMultLayer& set, double metresPerPixel)
-    : TElementoGPS(OBJ_Lista_Tiles, &map), map(map), set(set), metresPerPixel(metresPerPixel) {
+    : TElementoGPS(OBJ_TileList, &map), map(map), set(set), metresPerPixel(metresPerPixel) {
     nombre = PtrIdiomaDef->Menu[173];  // "Tiles"
     for (auto& spare : spares_) spare = std::make_unique<TManagerTile>(*this, "", false);
 }
@@ -211,7 +211,7 @@ void TManagerTileList::PaintOutlines(IDCcoord& idc, bool sameProjection) const {
     const TRectIG files(seen.left / level.filetilex, seen.top / level.filetiley, seen.right / level.filetilex,
                         seen.bottom / level.filetiley);
     if ((level.matrixEx.empty() && !sameProjection) ||
-        (files.Ancho() + 1.0) * (files.Alto() + 1.0) > MostOutlines)
+        (files.Ancho() + 1.0) * (files.Alto() + 1.0) > kMostOutlines)
         return;
 
     idc.SetPen(TColoresIG::LtRed);
@@ -228,7 +228,7 @@ void TManagerTileList::PaintOutlines(IDCcoord& idc, bool sameProjection) const {
 
 void TManagerTileList::PintaRectsTiles(IDCcoord& idc, bool sameProjection) {
     const TSizeIG size = set.GetTileSize(true);
-    if (std::min(size.cx, size.cy) < SmallestOutlinedTile) return;
+    if (std::min(size.cx, size.cy) < kSmallestOutlinedTile) return;
     PaintOutlines(idc, sameProjection);
     ScanAllTiles(nullptr);
     for (const auto& tile : tiles_) tile->PintaMarked(idc, TColoresIG::LtGreen, "Insalado ok");

@@ -9,9 +9,9 @@
 
 namespace {
 
-constexpr size_t OpenFiles = 4;
-constexpr int RowFirstOrder = 2, SmallestReducedTile = 32, MaxLevel = 30, MaxCellSide = 8192;
-constexpr int WarningWrongSize = 52001;
+constexpr size_t kOpenFiles = 4;
+constexpr int kRowFirstOrder = 2, kSmallestReducedTile = 32, kMaxLevel = 30, kMaxCellSide = 8192;
+constexpr int kWarningWrongSize = 52001;
 
 }  // namespace
 
@@ -29,9 +29,9 @@ bool TRasterFileTiles::Abre(const TItemXML& level, const TStringNomFitx& descrip
                                                     {"dtx", dtx},
                                                     {"dty", dty}};
     for (const auto& [key, value] : numbers) value = DString(level[key]).atoi();
-    rowFirst_ = DString(level["txyorder"]).atoi() == RowFirstOrder;
-    if (nlevel < 0 || nlevel > MaxLevel || std::min({filetilex, filetiley, tilex, tiley}) < 0 ||
-        std::max(tilex, tiley) > MaxCellSide) {
+    rowFirst_ = DString(level["txyorder"]).atoi() == kRowFirstOrder;
+    if (nlevel < 0 || nlevel > kMaxLevel || std::min({filetilex, filetiley, tilex, tiley}) < 0 ||
+        std::max(tilex, tiley) > kMaxCellSide) {
         error = DString("Wrong sizes in a level of ") << description;
         return false;
     }
@@ -51,7 +51,7 @@ bool TRasterFileTiles::Abre(const TItemXML& level, const TStringNomFitx& descrip
     }
     if (!path.Path_Absoluto()) patron.PutInFront(description.Obten_Carpeta().Vista());
 
-    if (std::min(filetilex, tilex) >= SmallestReducedTile) {
+    if (std::min(filetilex, tilex) >= kSmallestReducedTile) {
         limite_reduccion = std::max(filetilex / tilex, 1);
         niveles_reduccion = std::has_single_bit(unsigned(limite_reduccion))
                                 ? std::countr_zero(unsigned(limite_reduccion))
@@ -102,7 +102,7 @@ bool TRasterFileTiles::GetTileFileData(const TStringNomFitx& file, int& column, 
     int x, y;
     if (!IsNumbered() || !patron.ReadNumbers(file.nom_fitx_ext().Vista(), x, y)) return false;
     if (rowFirst_) std::swap(x, y);
-    column = SaturaInt((int64_t{x} - tx0) / dtx), row = SaturaInt((int64_t{y} - ty0) / dty);
+    column = SaturateInt((int64_t{x} - tx0) / dtx), row = SaturateInt((int64_t{y} - ty0) / dty);
     area = {vector2D(double(column) * filetilex, double(row) * filetiley),
             TSizeIGd{double(filetilex), double(filetiley)}};
     return true;
@@ -124,7 +124,7 @@ std::shared_ptr<TRasterFileTiles::TDibIGTileFitx> TRasterFileTiles::AbreFitxTile
             file->tile = tile;
         }
         tiles.push_front(file);
-        if (tiles.size() > OpenFiles) {
+        if (tiles.size() > kOpenFiles) {
             closing = std::move(tiles.back());
             tiles.pop_back();
         }
@@ -138,7 +138,7 @@ std::shared_ptr<TRasterFileTiles::TDibIGTileFitx> TRasterFileTiles::AbreFitxTile
             return;
         if (EsModoProto() && nlevel == 0 && image->Width() != filetilex &&
             std::abs(image->Height()) != filetiley)
-            Warning_VarnoGPS(WarningWrongSize, DString("Wrong rtile size: ") << name, 1);
+            Warning_VarnoGPS(kWarningWrongSize, DString("Wrong rtile size: ") << name, 1);
         image->SetYDirection(false);
         if (image->EsDinamico() || image->FragmentaEnCeldas()) file->imagen = std::move(image);
     });

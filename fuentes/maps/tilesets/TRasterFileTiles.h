@@ -16,7 +16,7 @@ struct TParamsSubTDib;
 // One level of a tiled set: a grid of image files. Any thread may read from it.
 class TRasterFileTiles {
 public:
-    static constexpr int AnyReduction = 9999;
+    static constexpr int kAnyReduction = 9999;
 
     explicit TRasterFileTiles(TileFinder& finder);
     ~TRasterFileTiles();
@@ -37,13 +37,13 @@ public:
     bool GetTileFileData(const TStringNomFitx& file, int& column, int& row, TRectIGd& area) const;
     TStringNomFitx Folder() const;  // that holds all its files, with a final "/"
 
-    int nlevel = 0;                        // its pixels are 2^nlevel of the image's
-    int filetilex = 0, filetiley = 0;      // the size of a file
-    int tilex = 0, tiley = 0;              // that of the cells in which files are read
-    int fitx_nx = 1, fitx_ny = 1;          // whole files across and down
-    int niveles_reduccion = AnyReduction;  // the levels that a file offers below its own
-    std::vector<uint8_t> matrixEx;         // a bit for each file; empty: not told
-    DString filename;                      // as written
+    int nlevel = 0;                         // its pixels are 2^nlevel of the image's
+    int filetilex = 0, filetiley = 0;       // the size of a file
+    int tilex = 0, tiley = 0;               // that of the cells in which files are read
+    int fitx_nx = 1, fitx_ny = 1;           // whole files across and down
+    int niveles_reduccion = kAnyReduction;  // the levels that a file offers below its own
+    std::vector<uint8_t> matrixEx;          // a bit for each file; empty: not told
+    DString filename;                       // as written
 
 private:
     // A file that is open, or failed to.
@@ -58,7 +58,7 @@ private:
     TileNamePattern patron;
     int tx0 = 0, ty0 = 0, dtx = 0, dty = 0;
     bool rowFirst_ = false;
-    int limite_reduccion = AnyReduction;
+    int limite_reduccion = kAnyReduction;
     std::mutex crit_nivel;
     std::deque<std::shared_ptr<TDibIGTileFitx>> tiles;  // the last used first
 };

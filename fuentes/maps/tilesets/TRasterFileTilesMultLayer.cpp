@@ -5,7 +5,7 @@
 #include "files/translations/TIdiomaDef.h"
 
 namespace {
-constexpr size_t MaxListedTiles = 10000;
+constexpr size_t kMaxListedTiles = 10000;
 }
 
 bool TRasterFileTilesMultLayer::Abre(const TStringNomFitx& name, DString& error, bool, const char*,
@@ -126,7 +126,7 @@ std::vector<TStringNomFitx> TRasterFileTilesMultLayer::GetTilesNames(bool fullPa
     const std::vector<TStringNomFitx> files = finder_.FilesBelow(niveles[0]->Folder());
     TMonitorProc::Start(monitor, int(files.size()));
     for (const TStringNomFitx& file : files) {
-        if (names.size() == MaxListedTiles || (monitor && !monitor->Incre())) break;
+        if (names.size() == kMaxListedTiles || (monitor && !monitor->Incre())) break;
         if (std::ranges::any_of(niveles, [&](const auto& level) { return level->IsFileMaskOk(file); }))
             names.push_back(fullPaths ? file : TStringNomFitx(file.nom_fitx_sinext()));
     }

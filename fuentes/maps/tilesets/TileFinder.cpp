@@ -36,11 +36,10 @@ const TileFinder::Listing& TileFinder::List(const TStringNomFitx& folder) {
     const auto [listing, isNew] = listings_.try_emplace(folder.c_str());
     TStringNomFitx real;
     if (isNew && FindInAnyCase(folder.npath(), real)) {
-        Recorre_Carpeta(real, true, false,
-                        [&files = listing->second](const TStringNomFitx& file, bool isFolder) {
-                            if (!isFolder) files.emplace(Key(file), file.c_str());
-                            return false;
-                        });
+        WalkFolder(real, true, false, [&files = listing->second](const TStringNomFitx& file, bool isFolder) {
+            if (!isFolder) files.emplace(Key(file), file.c_str());
+            return false;
+        });
     }
     return listing->second;
 }
@@ -54,7 +53,7 @@ bool TileFinder::Find(TStringNomFitx& name) {
         const Listing& files = List(place.Obten_Carpeta());
         for (auto file = files.lower_bound(start); file != files.end() && file->first.starts_with(start);
              ++file) {
-            if (!Cumple_Patron(file->first.c_str(), key.c_str())) continue;
+            if (!MatchesPattern(file->first.c_str(), key.c_str())) continue;
             name = file->second.c_str();
             return true;
         }

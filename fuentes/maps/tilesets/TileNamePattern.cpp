@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int MaxWidth = 20;
+constexpr int kMaxWidth = 20;
 
 int Base(char letter) { return letter == 'x' || letter == 'X' ? 16 : 10; }
 
@@ -36,10 +36,10 @@ bool TileNamePattern::Parse(std::string_view pattern) {
         if (count == 2) return false;
         Conversion& conversion = conversions_[count++];
         if (at(i) == '0') conversion.padding = '0';
-        for (; Disdigit(at(i)) && conversion.width <= MaxWidth; i++)
+        for (; Disdigit(at(i)) && conversion.width <= kMaxWidth; i++)
             conversion.width = conversion.width * 10 + (at(i) - '0');
         conversion.letter = at(i);
-        if (conversion.width > MaxWidth || !at(i) || !std::strchr("diuxX", at(i))) return false;
+        if (conversion.width > kMaxWidth || !at(i) || !std::strchr("diuxX", at(i))) return false;
     }
     plain_ = false;
     return count == 2;

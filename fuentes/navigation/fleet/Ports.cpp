@@ -16,7 +16,7 @@ bool IsPort(int port) { return port >= 0 && port < PORT_Count; }
 
 // A job may read what the user has open on a thread of its own.
 bool IsHeldByJob(const TElementoGPS* e) {
-    return e && (Procesos_Lentos_On() || TThreadBlockElem::Bloqueado(*e));
+    return e && (Procesos_Lentos_On() || TThreadBlockElem::IsBlocked(*e));
 }
 
 }  // namespace
@@ -215,7 +215,7 @@ GpsState TControlFlota::GetEstadoGPS() const {
 
 int TControlFlota::GetEstadoFriends(DString* text) const {
     if (!Config->GPRS.GPRS_Sending_Email.d_str().strlen()) return 0;
-    constexpr int friendsAreThere = 5;
+    constexpr int kFriendsAreThere = 5;
     const auto& service = TProtocolo_cPosServer::Get();
     if (!EsActivoAmigos()) {
         if (text) *text << "off";
@@ -225,5 +225,5 @@ int TControlFlota::GetEstadoFriends(DString* text) const {
     const auto status = service.GetStatus();
     const bool somebody =
         status == TProtocolo_cPosServer::STATUS_Waiting && TFriends::Of(document_).GetNumeroConnected();
-    return somebody ? friendsAreThere : status;
+    return somebody ? kFriendsAreThere : status;
 }

@@ -105,11 +105,11 @@ bool TDatos_VarnoGPS::Ev_Timer_Animador(TDatosMovilMovingMap& mobile, TDatosGPSA
     using D = TDatosPuntoTrack;
     isNew = false;
     TTrackRutaBase* const line = mobile.GetAnimationTrack();
-    if (animador.pausado || !line) return false;
+    if (animator.paused || !line) return false;
 
-    const TTempsUTC& now = animador.tiempo;
+    const TTempsUTC& now = animator.tiempo;
     const bool underWay = !(line->Hora__Salida() > now) && !(now > line->Hora__Llegada());
-    if (line != animador.track && !(underWay && line->bits.visible))
+    if (line != animator.track && !(underWay && line->bits.visible))
         return mobile.Tiene_Posicion = false, true;
 
     D there;
@@ -119,6 +119,6 @@ bool TDatos_VarnoGPS::Ev_Timer_Animador(TDatosMovilMovingMap& mobile, TDatosGPSA
     if (!isNew) return true;
     fix = FixFrom(there, now);
     if (!mobile.Ruta_Nav) mobile.Dist_Ruta = there.distance;
-    ReportAttachments(Flota(), static_cast<Player&>(mobile), there, animador.Get_Velocidad_Anim());
+    ReportAttachments(Flota(), static_cast<Player&>(mobile), there, animator.Get_Velocidad_Anim());
     return true;
 }

@@ -37,7 +37,7 @@ TCampos Limits() {
 }  // namespace
 
 TAlarmaCampo::TAlarmaCampo(const char* section, TElementoGPS* parent)
-    : TElementoGPS(OBJ_Otro, parent), section_(section) {
+    : TElementoGPS(OBJ_Other, parent), section_(section) {
     bits.visible = true;
 }
 
@@ -209,7 +209,7 @@ bool TAlarmaCampo::Campo_Global_Visible(TEnumCampo property) const {
 }
 
 int TAlarmaCampo::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
-    if (!(flags & CME_Solo_Elemento_2)) return false;
+    if (!(flags & CME_OnlyElement2)) return false;
     menu.Anyade_Comanda(CMD_Properties);
     return true;
 }

@@ -58,7 +58,7 @@ private:
 // The alarms of a document.
 class TListaAlarmas : public TElementoGPS {
 public:
-    explicit TListaAlarmas(TElementoGPS* parent) : TElementoGPS(OBJ_Flota, parent) {}
+    explicit TListaAlarmas(TElementoGPS* parent) : TElementoGPS(OBJ_Fleet, parent) {}
     ~TListaAlarmas() override { Vacia(); }
 
     VectorP<TAlarmaCampo> alarms;

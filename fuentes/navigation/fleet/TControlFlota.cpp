@@ -12,7 +12,7 @@ constexpr float kMarginOfOnePoint = 500;
 }  // namespace
 
 TControlFlota::TControlFlota(TElementoGPS* parent, TDatos_VarnoGPS& document)
-    : TElementoGPS(OBJ_Flota, parent), document_(document) {
+    : TElementoGPS(OBJ_Fleet, parent), document_(document) {
     bits.visible = true;
     for (TDatosGPSActual& state : states_) state.Estado = TDatosGPSActual::kNoData;
     CreaMovil0();
@@ -112,7 +112,7 @@ bool TControlFlota::Saca_Hijo(TElementoGPS& child) {
 }
 
 void TControlFlota::Cancela_Referencias_A(const TElementoGPS* e) {
-    if (e->Tipo() == OBJ_Punto_Track || e->Tipo() == OBJ_Tramo_Track) return;  // come and go by the thousand
+    if (e->Tipo() == OBJ_TrackPoint || e->Tipo() == OBJ_TrackSection) return;  // come and go by the thousand
     std::vector<Mobile*> idle;
     for (Mobile& mobile : mobiles_) {
         mobile.Cancela_Referencias_A(e);
@@ -178,10 +178,10 @@ void TControlFlota::SaveRecordings(bool onlyDue) {
 
 void TControlFlota::ReportSaveFailure(const DString& error) {
     saveFailure_ = error;
-    if (document_.evento_gps) document_.evento_gps->Post_MessageNew(kLiveMessage, LIVE_SaveFailed, 0);
+    if (document_.gpsEvent) document_.gpsEvent->Post_MessageNew(kLiveMessage, LIVE_SaveFailed, 0);
 }
 
-void TControlFlota::GuardaDatosAcumulados() {
+void TControlFlota::SaveTotals() {
     Mobile* const receiver = ofPort_[PORT_Gps];
     if (!receiver) return;
     auto& live = Config->TiempoReal;

@@ -109,7 +109,7 @@ public:
     void SaveRecordings(bool onlyDue);
     void ReportSaveFailure(const DString& error);  // the window is told by LIVE_SaveFailed
     DString TakeSaveFailure() { return std::exchange(saveFailure_, ""); }
-    void GuardaDatosAcumulados();  // odometers, maxima and the chronometer, in the settings
+    void SaveTotals();  // odometers, maxima and the chronometer, in the settings
 
     void Actualiza_Cronometro();  // it runs while the trip is recorded
     void Reset_Cronometro() { chronometer_ = decltype(chronometer_)(); }

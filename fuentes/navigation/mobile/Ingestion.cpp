@@ -107,16 +107,16 @@ bool TDatosMovilMovingMap::Anyade(bool force, const TDatosGPSActual& received) {
 }
 
 void TDatosMovilMovingMap::Verifica_Alturas(TDatosGPSActual& fix) {
-    constexpr float none = TDatosGPSActual::kNoAltitude;
-    if (!std::isfinite(fix.Coord.alt)) fix.Coord.alt = none;
+    constexpr float kNone = TDatosGPSActual::kNoAltitude;
+    if (!std::isfinite(fix.Coord.alt)) fix.Coord.alt = kNone;
     for (float* measured : {&fix.Velocidad, &fix.Rumbo})
         if (!std::isfinite(*measured)) *measured = -1;
     if (Config->TiempoReal.Modo_Altura_Grabacion == kAltitudeOfGround && fix.Coord.Rellenado())
-        if (const float ground = Datos.Altura_Suelo(fix.Coord, false, none); ground > kLowestAltitude)
+        if (const float ground = Datos.Altura_Suelo(fix.Coord, false, kNone); ground > kLowestAltitude)
             fix.Coord.alt = ground;
     if (fix.Coord.alt >= kLowestAltitude || Ultimo_Fix.Coord.alt < kLowestAltitude) return;
     if (fix.Sentencia.strstr("RMC") >= 0) fix.Coord.alt = Ultimo_Fix.Coord.alt;  // which never has one
-    fix.Altura_Baro = fix.Altura_Extra = none;
+    fix.Altura_Baro = fix.Altura_Extra = kNone;
 }
 
 // A jump is believed once the next fix lies near it.
@@ -240,8 +240,8 @@ void TDatosMovilMovingMap::Calcula_Viento(TPuntVol& point) {
     }
     if (!Calc_Viento) Calc_Viento = std::make_unique<TCalcVientoDir>();
     Calc_Viento->Recalcula(Velocidad, Rumbo_Real, Viento_Movil_Vel, Viento_Movil_Dir, point.Temps);
-    point.SetVelViento(Viento_Movil_Vel);
-    point.SetDirViento(int(Viento_Movil_Dir * 90 / kRightAngle));
+    point.SetWindSpeed(Viento_Movil_Vel);
+    point.SetWindDirection(int(Viento_Movil_Dir * 90 / kRightAngle));
     if (!Track_Grabacion) return;
     for (const TEnumCampo field : {CAMPO_WindSpeed, CAMPO_WindDirection})
         Track_Grabacion->campos_punto.Anyade(field, kWindColumns);
@@ -250,7 +250,7 @@ void TDatosMovilMovingMap::Calcula_Viento(TPuntVol& point) {
 void TDatosMovilMovingMap::GuardaDatosExtra(TPuntVol& point) {
     constexpr int kColumns = 6;
     if (!Campos_Extra || !Track_Grabacion) return;
-    point.CreateExtraCampos() = *Campos_Extra;
+    point.CreateExtraFields() = *Campos_Extra;
     for (const auto& entry : Campos_Extra->datos) Track_Grabacion->campos_punto.Anyade(entry.campo, kColumns);
 }
 

@@ -22,12 +22,12 @@ constexpr unsigned kLongestExtrapolationMs = 1000;
 constexpr float kHighestAcceleration = 11.11f;
 
 unsigned short SearchProjection() {
-    static const unsigned short handle = [] {
+    static const unsigned short kHandle = [] {
         TProyeccion mercator;
         mercator.Set_Proyeccion(PROY_Mercator);
         return static_cast<unsigned short>(mercator.GetHandle());
     }();
-    return handle;
+    return kHandle;
 }
 
 TBalizasBase& WaypointsOf(const TTrackRutaBase& line) { return *line.waypoint_holder; }
@@ -169,7 +169,7 @@ bool TDatosMovilMovingMap::Calcula_Navegacion(int skip) {
         timed = MeasureTraining(meanSpeed);
     }
     if (target && !Ruta_Nav) {
-        Trail.puntos.Last().SetDistAcum2(float(-Dist_Siguiente));
+        Trail.puntos.Last().SetDistanceSoFar2(float(-Dist_Siguiente));
         Wpt_Anterior = Wpt_Destino;
         Dist_A_Ruta = -1;
     }
@@ -212,7 +212,7 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
     if (IsOnRoad() && progress.bearing >= 0) Rumbo_Tramo = progress.bearing;
     Dist_Ruta_Mostrada = Dist_Ruta;
     Tick_Extrapolacion = std::max(GetTickCountAdv(), 1u);
-    Trail.puntos.Last().SetDistAcum2(float(Dist_Ruta));
+    Trail.puntos.Last().SetDistanceSoFar2(float(Dist_Ruta));
 
     const int leg = int(std::floor(Indice_Ruta)), count = WaypointsOf(line).Numero();
     TBaliza* const passed = leg > legBefore && !skip ? WaypointAhead(-1) : nullptr;

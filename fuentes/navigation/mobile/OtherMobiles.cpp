@@ -36,14 +36,14 @@ bool TDatosMovilMovingMapPlayTrack::GetCoordsView(int mode, TPuntoCoord& p, floa
                                                   float& speed, EPreferedPosView& place, int ms,
                                                   float& zoom) {
     using D = TDatosPuntoTrack;
-    const TAnimador09& play = Datos.animador;
+    const TAnimador09& play = Datos.animator;
     D ahead;
     ahead.wanted = D::kPosition | D::kCourse | D::kAsBearing | D::kSpeed;
     if (!played || !ms ||
         !played->Datos_Por_Tiempo(play.tiempo + TDifTemps(ms * play.Get_Velocidad_Anim() / 1000), ahead))
         return TDatosMovilMovingMap::GetCoordsView(mode, p, course, stopped, speed, place, ms, zoom);
     p = ahead.position, course = ahead.course, speed = ahead.speed;
-    place = POSV_Abajo;
+    place = POSV_Bottom;
     return true;
 }
 
@@ -94,7 +94,7 @@ bool TDatosMovilMovingMapFriend::AppendTrackLog(const DString& log) {
     text.Sustituye(";|", "\r\n");
     TVolGPS sent;
     DString error;
-    TFicheroZKVdatos file(TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, text.c_str(), text.strlen());
+    TFicheroZKVdatos file(TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, text.c_str(), text.strlen());
     if (!sent.LeeFitx(file, error, nullptr) || !sent.NumeroPuntos()) return false;
     const TThreadBlockElem block(Track_Grabacion, true, "TDatosMovilMovingMapFriend::AppendTrackLog");
     Track_Grabacion->Importa_Puntos_Merge(sent);

@@ -272,7 +272,7 @@ void TDatosMovilMovingMap::Painter::Pinta_Ultimo_Tramo() {
     vector2D end;
     if (!m.head_ || m.interrupted_ || Is3D() || !dc.cvar(track->puntos[last].Coord, end)) return;
     const TDatosTramoTrack* const section = track->puntos[track->Punto_Inicio_Tramo(last)].DatosTramo();
-    dc.SetPen(section && section->Color != SinColor ? section->Color : track->color,
+    dc.SetPen(section && section->Color != kNoColour ? section->Color : track->color,
               track->Espesor_Punto(dc, last, request));
     Line(at, end);
 }

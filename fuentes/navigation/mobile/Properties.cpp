@@ -141,7 +141,7 @@ void TDatosMovilMovingMap::Lee_Entradas(const DString& text) {
         TValCampo value(reading.atoi(), reading, nullptr);
         Calibrate(name, label, value);
         if (!Campos_Extra) Campos_Extra = std::make_unique<TDatosExtraCampos>(nullptr);
-        Campos_Extra->Modifica_Campo_Global2(RegistraCampo(name, label, MAG_Escalar, OBJ_Movil, -1, 1), value,
+        Campos_Extra->Modifica_Campo_Global2(RegistraCampo(name, label, MAG_Scalar, OBJ_Mobile, -1, 1), value,
                                              error);
     }
 }

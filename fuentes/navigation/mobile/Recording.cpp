@@ -44,7 +44,7 @@ bool OpenFlightOfFleet(const char* id, const TTempsLocal& day, TVolGPS& track, D
 }
 
 TDatosTramoTrack& LastSection(TVolGPS& track) {
-    return track.puntos[track.Punto_Inicio_Tramo(track.NumeroPuntos() - 1)].CreateDatosTramo();
+    return track.puntos[track.Punto_Inicio_Tramo(track.NumeroPuntos() - 1)].CreateSectionData();
 }
 
 }  // namespace
@@ -190,7 +190,7 @@ void TDatosMovilMovingMap::Keep(TVolGPS& track, TPuntVol point) {
     const bool broken =
         (!isHead && std::exchange(interrupted_, false)) || point.Temps - lastSeen >= ContinuityWindow();
     point.Estado.joined = !before || !broken;
-    point.SetDistAcum2(UltimoV().DistAcum2());
+    point.SetDistanceSoFar2(UltimoV().DistAcum2());
     head_.reset();
     if (track.Anyade_Punto_Temps_cp(point, 0) == before) Calcula_Odometro_Ultimo_Punto();
 }
@@ -237,7 +237,7 @@ bool TDatosMovilMovingMap::Save(TVolGPS& track) {
     const bool saved = Registro.EsVarnoGPS_Ulsen() ? track.GravateI(error, nullptr)
                                                    : track.GravateAppendReduciendo(error, keep);
     Hora_Grabado = UtcNow();
-    if (IsOwnReceiver()) fleet.GuardaDatosAcumulados();
+    if (IsOwnReceiver()) fleet.SaveTotals();
 
     DString line = DString("Ends recording MovingMap track t=")
                    << GetTickCountAdv() - start << "ms,n=" << track.NumeroPuntos();

@@ -32,14 +32,14 @@ void TStatsPuntoParado::Anyade(const TPuntoCoord& position, float speed) {
 bool TStatsPuntoParado::GetCoordsParado(TPuntoCoord& mean) const {
     if (count < kLeastPositionsForMean) return false;
     const float altitude = mean.alt;
-    mean.Set_Grados(std::remainder(firstLon + lonSum / count, 360), latSum / count);
+    mean.SetDegrees(std::remainder(firstLon + lonSum / count, 360), latSum / count);
     mean.alt = altitude;
     return true;
 }
 
 TDatosMovilMovingMap::TDatosMovilMovingMap(TDatos_VarnoGPS& document, TControlFlota& owner, int port,
                                            const char* id, TTipoMovingMap kind)
-    : TElementoGPS(OBJ_Movil, &owner),
+    : TElementoGPS(OBJ_Mobile, &owner),
       Datos(document),
       fleet(owner),
       Tipo_Movil(kind),
@@ -172,7 +172,7 @@ bool TDatosMovilMovingMap::Incre_Extremos(TRectCoord& r) {
 bool TDatosMovilMovingMap::GetCoordsView(int mode, TPuntoCoord& p, float& course, bool& stopped, float& speed,
                                          EPreferedPosView& place, int, float&) {
     constexpr double kSteadySeconds = 5;
-    place = POSV_Abajo;
+    place = POSV_Bottom;
     if (Ultimo_Fix.Estado == TDatosGPSActual::kNoData) return false;
     viewedTick_ = 0;
     p = Ultimo(true, SNAP_Both, false, mode & kFollowsIn3D);
@@ -214,9 +214,9 @@ void TDatosMovilMovingMap::Nom__Elemento_InMap(DString& text) {
 }
 
 void TDatosMovilMovingMap::Find3DIcon(TStringNomFitx& file) {
-    file.Anyade_dir_sinotiene(Config->dir_symbols_3D);
+    file.Anyade_dir_sinotiene(Config->symbols3DFolder);
     if (TStringNomFitx found; !TFitxUtils::Verifica_Existencia_Archivo(file) &&
-                              Busca_Archivo_Carpetas(Config->dir_symbols_3D, file.nom_fitx_ext(), found))
+                              Busca_Archivo_Carpetas(Config->symbols3DFolder, file.nom_fitx_ext(), found))
         file = found;
 }
 
@@ -232,7 +232,7 @@ bool TDatosMovilMovingMap::Busca_Elemento_GPS(const TElementoGPS& e) const {
 
 int TDatosMovilMovingMap::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
     const bool several = fleet.Numero() > 1, selected = fleet.MovilSeleccionado() == this;
-    if (flags & CME_Solo_Elemento || (!several && EsPrimario() && !(flags & CME_Arbol))) return false;
+    if (flags & CME_OnlyElement || (!several && EsPrimario() && !(flags & CME_Tree))) return false;
     if (several) menu.Anyade_Comanda(CMD_SelectThisMobile, !selected);
     menu.Anyade_Comanda(CMD_PropertiesOfMobile, selected);
     menu.Anyade_Comanda(CMD_ListOfMobiles);

@@ -537,7 +537,7 @@ bool TDatosMovilMovingMap::Values::DistanceToNotice(int slot) {
 
 // A route that only the navigation has made says nothing to the user: he knows where he is going.
 bool TDatosMovilMovingMap::Values::NavigatingTo() {
-    if (TGeoCode end; m.Ruta_Nav && m.Ruta_Nav->nombre == TVecRutas::navigationName &&
+    if (TGeoCode end; m.Ruta_Nav && m.Ruta_Nav->nombre == TVecRutas::kNavigationName &&
                       m.fleet.MovilSeleccionado() == &m && m.fleet.GetDestination(end) &&
                       end.A_StrTot(value.texto))
         return true;
@@ -619,7 +619,7 @@ Answer TDatosMovilMovingMap::Values::Way() {
         case CAMPO_NavSpeedLimitOfNextNotice: {
             const TWptOverRoute* const camera = m.GetWptOverRoute(0);
             if (!camera || !m.Datos.Verifica_Objeto(camera->waypoint)) return Empty(-100);
-            return Number(camera->waypoint->Modo.Velocidad * TModoPresentacion::KmhPerSpeed / kKmhPerMs);
+            return Number(camera->waypoint->Modo.Velocidad * TModoPresentacion::kKmhPerSpeed / kKmhPerMs);
         }
         case CAMPO_NavNavigatingTo:
             return NavigatingTo();
@@ -644,7 +644,7 @@ bool TDatosMovilMovingMap::Values::TargetDescription(const TBaliza& target) {
 
 bool TDatosMovilMovingMap::Values::TargetHeights(const TBaliza* target) {
     const bool toEnd = field == CAMPO_NavClimbToDestination || field == CAMPO_NavGlideRatioToDestination;
-    const float there = !target ? TBaliza::NoAltitude : toEnd ? m.Destino().alt : target->Coord.alt;
+    const float there = !target ? TBaliza::kNoAltitude : toEnd ? m.Destino().alt : target->Coord.alt;
     if (std::min(there, Altitude()) < kLowestAltitude) return Empty();
     const double above = Altitude() - there;
     if (field == CAMPO_NavAltitudeOverNextPoint) return Number(above);

@@ -23,9 +23,9 @@ TTempsLocal LocalNow() {
 }
 
 const char* SectorOf(double course) {
-    constexpr double pi = std::numbers::pi;
-    if (!(course <= 2 * pi)) return "  ";
-    return kSectors[int((std::max(course, 0.0) + pi / 8) / (pi / 4))];
+    constexpr double kPi = std::numbers::pi;
+    if (!(course <= 2 * kPi)) return "  ";
+    return kSectors[int((std::max(course, 0.0) + kPi / 8) / (kPi / 4))];
 }
 
 }  // namespace

@@ -20,7 +20,7 @@ TThreadPitidos theOne;
 std::string ContentOf(const TStringNomFitx& name) {
     const TStringNomFitx found = TThreadPitidos::FindSound(name);
     TFicheroZKV file;
-    if (!found.strlen() || !file.Abre(found, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario) ||
+    if (!found.strlen() || !file.Abre(found, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary) ||
         file.FileSize64() > kLargestSound)
         return {};
     std::string bytes(size_t(file.FileSize64()), '\0');

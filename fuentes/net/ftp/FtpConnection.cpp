@@ -4,9 +4,9 @@
 
 namespace {
 
-constexpr int UsualPort = 21, SilenceMs = 60'000, BriefMs = 150;
-constexpr int BlockBytes = 256 * 1024;
-constexpr size_t LongestLine = 8192, CodeLength = 3;
+constexpr int kUsualPort = 21, kSilenceMs = 60'000, kBriefMs = 150;
+constexpr int kBlockBytes = 256 * 1024;
+constexpr size_t kLongestLine = 8192, kCodeLength = 3;
 
 // Lends a socket a monitor.
 class Watching {
@@ -24,7 +24,7 @@ private:
 // Of "227 Entering Passive Mode (h1,h2,h3,h4,p1,p2)"; 0 when it is something else.
 int PassivePort(const std::string& reply) {
     unsigned high = 0, low = 0;
-    const size_t numbers = reply.find_first_of("0123456789", CodeLength);
+    const size_t numbers = reply.find_first_of("0123456789", kCodeLength);
     if (numbers == reply.npos || sscanf(&reply[numbers], "%*u,%*u,%*u,%*u,%u,%u", &high, &low) != 2) return 0;
     return high <= UINT8_MAX && low <= UINT8_MAX ? int(high << 8 | low) : 0;
 }
@@ -32,13 +32,13 @@ int PassivePort(const std::string& reply) {
 }  // namespace
 
 bool FtpConnection::Send(const char* verb, std::string_view argument) {
-    if (argument.find_first_of("\r\n") != argument.npos || argument.size() > LongestLine) {
+    if (argument.find_first_of("\r\n") != argument.npos || argument.size() > kLongestLine) {
         reply_ = "This name can't be sent to the server";
         return false;
     }
     const std::string line = verb + std::string(argument.empty() ? "" : " ").append(argument) + "\r\n";
     DString error;
-    if (control_.Send(line.data(), int(line.size()), error, SilenceMs)) return true;
+    if (control_.Send(line.data(), int(line.size()), error, kSilenceMs)) return true;
     reply_ = error.c_str();
     control_.Close();
     return false;
@@ -47,10 +47,10 @@ bool FtpConnection::Send(const char* verb, std::string_view argument) {
 bool FtpConnection::ReadLine(int timeout) {
     size_t end;
     while ((end = pending_.find('\n')) == pending_.npos) {
-        std::array<char, LongestLine> block;
+        std::array<char, kLongestLine> block;
         int count = block.size();
         DString error;
-        if (pending_.size() > LongestLine || !control_.Recv(block.data(), count, error, timeout) || !count)
+        if (pending_.size() > kLongestLine || !control_.Recv(block.data(), count, error, timeout) || !count)
             return false;
         pending_.append(block.data(), size_t(count));
     }
@@ -61,14 +61,14 @@ bool FtpConnection::ReadLine(int timeout) {
 
 bool FtpConnection::ReadReply(int timeout) {
     if (!ReadLine(timeout)) return false;
-    if (reply_.size() <= CodeLength || reply_[CodeLength] != '-') return true;
-    for (const std::string last = reply_.substr(0, CodeLength) + ' '; !reply_.starts_with(last);)
-        if (!ReadLine(SilenceMs)) return false;
+    if (reply_.size() <= kCodeLength || reply_[kCodeLength] != '-') return true;
+    for (const std::string last = reply_.substr(0, kCodeLength) + ' '; !reply_.starts_with(last);)
+        if (!ReadLine(kSilenceMs)) return false;
     return true;
 }
 
 bool FtpConnection::Expect(EReply kind) {
-    if (ReadReply(SilenceMs)) return reply_.starts_with(kind);
+    if (ReadReply(kSilenceMs)) return reply_.starts_with(kind);
     reply_ = "The server doesn't answer";
     control_.Close();
     return false;
@@ -89,7 +89,7 @@ bool FtpConnection::FtpConnect(const char* host, int port) {
     const int colon = name.Cuenta_Caracter(':') == 1 ? name.strchr(':') : -1;
     if (port <= 0 && colon >= 0) port = name.SubString(colon + 1).atoi();
     control_.host = colon < 0 ? name : name.SubString(0, colon);
-    control_.port = port > 0 ? port : UsualPort;
+    control_.port = port > 0 ? port : kUsualPort;
     pending_.clear();
     owedReplies_ = 0;
     DString error;
@@ -103,7 +103,7 @@ bool FtpConnection::FtpLogin(const char* user, const char* password) {
 }
 
 void FtpConnection::FtpQuit() {
-    if (Connected() && Send("QUIT", {})) ReadReply(BriefMs);
+    if (Connected() && Send("QUIT", {})) ReadReply(kBriefMs);
     control_.Close();
 }
 
@@ -144,15 +144,15 @@ void FtpConnection::Abort(TSocketZKV& data) {
     const bool sent = Send("ABOR", {});
     data.Close();
     if (!sent) return;
-    if (!ReadReply(BriefMs)) owedReplies_++;
-    abortOpen_ = owedReplies_ || !ReadReply(BriefMs);
+    if (!ReadReply(kBriefMs)) owedReplies_++;
+    abortOpen_ = owedReplies_ || !ReadReply(kBriefMs);
 }
 
 bool FtpConnection::Receive(TSocketZKV& data, const Sink& sink) {
-    std::vector<char> block(BlockBytes);
+    std::vector<char> block(kBlockBytes);
     DString error;
     for (int count; !TMonitorProc::HayStop(data.monitor) &&
-                    data.Recv(block.data(), count = BlockBytes, error, SilenceMs);) {
+                    data.Recv(block.data(), count = kBlockBytes, error, kSilenceMs);) {
         if (data.PeerClosed()) return FtpCloseD(data);
         if (!count) break;
         if (sink({block.data(), size_t(count)})) continue;
@@ -179,11 +179,11 @@ bool FtpConnection::FtpPut_ZKV(const Source& source, const char* path, const TMo
     TSocketZKV data;
     const Watching watchControl(control_, monitor), watchData(data, monitor);
     if (!*path || !FtpAccess("STOR", path, Binary, 0, data)) return false;
-    std::vector<char> block(BlockBytes);
+    std::vector<char> block(kBlockBytes);
     DString error;
     for (int count; !TMonitorProc::HayStop(monitor) && (count = source(block)) >= 0;) {
         if (!count) return FtpCloseD(data);
-        if (!data.Send(block.data(), count, error, SilenceMs)) break;
+        if (!data.Send(block.data(), count, error, kSilenceMs)) break;
     }
     Abort(data);
     return false;

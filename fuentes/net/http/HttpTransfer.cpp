@@ -11,11 +11,11 @@
 
 namespace {
 
-constexpr long ConnectSeconds = 15, SilentSeconds = 60, MostRedirects = 20, BufferBytes = 512 * 1024;
-constexpr int CancelCheckMs = 50;
-constexpr int FirstErrorStatus = 400, RequestTimeout = 408, FirstServerError = 500;
-constexpr size_t LongestErrorPage = 1 << 20;
-constexpr char DefaultUserAgent[] = "VarnoGPS/7.5";
+constexpr long kConnectSeconds = 15, kSilentSeconds = 60, kMostRedirects = 20, kBufferBytes = 512 * 1024;
+constexpr int kCancelCheckMs = 50;
+constexpr int kFirstErrorStatus = 400, kRequestTimeout = 408, kFirstServerError = 500;
+constexpr size_t kLongestErrorPage = 1 << 20;
+constexpr char kDefaultUserAgent[] = "VarnoGPS/7.5";
 
 std::string Small(std::string_view text) {
     std::string small(text);
@@ -45,10 +45,10 @@ DString PartOfUrl(const char* url, CURLUPart part) {
 class Connections {
 public:
     Connections() {
-        static const CURLcode started = curl_global_init(CURL_GLOBAL_DEFAULT);
+        static const CURLcode kStarted = curl_global_init(CURL_GLOBAL_DEFAULT);
         const std::lock_guard lock(Idle().mutex);
         if (Idle().sets.empty()) {
-            set_ = started == CURLE_OK ? curl_multi_init() : nullptr;
+            set_ = kStarted == CURLE_OK ? curl_multi_init() : nullptr;
             return;
         }
         set_ = Idle().sets.back();
@@ -68,7 +68,7 @@ public:
                 result = end->data.result;
                 break;
             }
-            curl_multi_poll(set_, nullptr, 0, CancelCheckMs, nullptr);
+            curl_multi_poll(set_, nullptr, 0, kCancelCheckMs, nullptr);
         }
         curl_multi_remove_handle(set_, transfer);
         return result;
@@ -98,10 +98,10 @@ void UseProxy(CURL* handle) {
 }
 
 void AppendSize(DString& text, long long bytes) {
-    constexpr long long KB = 1024, MB = KB * KB, GB = MB * KB;
-    const auto [unit, name] = bytes > GB   ? std::pair{GB, "GB"}
-                              : bytes > MB ? std::pair{MB, "MB"}
-                                           : std::pair{KB, "KB"};
+    constexpr long long kKb = 1024, kMb = kKb * kKb, kGb = kMb * kKb;
+    const auto [unit, name] = bytes > kGb   ? std::pair{kGb, "GB"}
+                              : bytes > kMb ? std::pair{kMb, "MB"}
+                                            : std::pair{kKb, "KB"};
     text << DString().Dsprintf("%.2f (%s)", double(bytes) / double(unit), name);
 }
 
@@ -125,8 +125,8 @@ struct HttpTransfer::Callbacks {
     }
 
     static size_t Receive(char* bytes, size_t, size_t size, HttpTransfer* t) {
-        if (t->status_ >= FirstErrorStatus)
-            return t->errorPage_.append(bytes, size).size() > LongestErrorPage ? 0 : size;
+        if (t->status_ >= kFirstErrorStatus)
+            return t->errorPage_.append(bytes, size).size() > kLongestErrorPage ? 0 : size;
         t->refused_ = t->receive && !t->receive({bytes, size});
         return t->refused_ ? 0 : size;
     }
@@ -158,17 +158,17 @@ void HttpTransfer::Prepare(void* handle) {
     handle_ = handle;
     const auto set = [handle](CURLoption option, auto value) { curl_easy_setopt(handle, option, value); };
     set(CURLOPT_URL, url.c_str());
-    set(CURLOPT_USERAGENT, userAgent.strlen() ? userAgent.c_str() : DefaultUserAgent);
+    set(CURLOPT_USERAGENT, userAgent.strlen() ? userAgent.c_str() : kDefaultUserAgent);
     set(CURLOPT_PROTOCOLS_STR, "http,https");
     set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
     set(CURLOPT_FOLLOWLOCATION, 1L);
-    set(CURLOPT_MAXREDIRS, MostRedirects);
-    set(CURLOPT_CONNECTTIMEOUT, ConnectSeconds);
+    set(CURLOPT_MAXREDIRS, kMostRedirects);
+    set(CURLOPT_CONNECTTIMEOUT, kConnectSeconds);
     set(CURLOPT_LOW_SPEED_LIMIT, 1L);
-    set(CURLOPT_LOW_SPEED_TIME, SilentSeconds);
+    set(CURLOPT_LOW_SPEED_TIME, kSilentSeconds);
     set(CURLOPT_NOSIGNAL, 1L);
     set(CURLOPT_QUICK_EXIT, 1L);  // a cancel doesn't wait for the name service
-    set(CURLOPT_BUFFERSIZE, BufferBytes);
+    set(CURLOPT_BUFFERSIZE, kBufferBytes);
     if (const char* store = getenv("SSL_CERT_FILE"); store && *store) set(CURLOPT_CAINFO, store);
     if (mayBeCompressed) set(CURLOPT_ACCEPT_ENCODING, "");
     UseProxy(handle);
@@ -214,9 +214,9 @@ bool HttpTransfer::Run(DString& error) {
 
 bool HttpTransfer::Explain(int result, const char* detail, DString& error) {
     if (refused_ || (result != CURLE_OK && TMonitorProc::HayStop(monitor))) return false;
-    if (status_ >= FirstErrorStatus) {
+    if (status_ >= kFirstErrorStatus) {
         error.Dsprintf("HTTP %d", status_);
-        worthAnotherTry_ = status_ >= FirstServerError || status_ == RequestTimeout;
+        worthAnotherTry_ = status_ >= kFirstServerError || status_ == kRequestTimeout;
         return false;
     }
     if (result == CURLE_OK) return true;
@@ -239,11 +239,11 @@ DString HttpTransfer::MimeType() const {
 }
 
 DString HttpTransfer::SuggestedName() const {
-    constexpr std::string_view Key = "filename=";
+    constexpr std::string_view kKey = "filename=";
     const std::string disposition = Header("content-disposition");
-    const size_t at = Small(disposition).find(Key);
+    const size_t at = Small(disposition).find(kKey);
     if (at == disposition.npos) return PlainFileName(PartOfUrl(finalUrl_.c_str(), CURLUPART_PATH).Vista());
-    const std::string_view name = std::string_view(disposition).substr(at + Key.size());
+    const std::string_view name = std::string_view(disposition).substr(at + kKey.size());
     return PlainFileName(
         Trimmed(name.substr(0, name.starts_with('"') ? name.find('"', 1) : name.find(';')), " \""));
 }
@@ -276,11 +276,11 @@ void ShowTransferProgress(TMonitorProc* monitor, long long position, long long t
     monitor->Numero = known ? int(total / scale) : 0;
     monitor->Posicion = int(position / scale);
     if (NetOptions.ProgressText) {
-        monitor->Detalle = NetOptions.ProgressText(position, known ? total : 0);
+        monitor->Detail = NetOptions.ProgressText(position, known ? total : 0);
         return;
     }
     DString detail;
     AppendSize(detail, position);
     if (known) AppendSize(detail << "/", total);
-    monitor->Detalle = detail;
+    monitor->Detail = detail;
 }

@@ -6,15 +6,15 @@
 
 namespace {
 
-constexpr int NonceLength = 16, DigestBytes = 20;
+constexpr int kNonceLength = 16, kDigestBytes = 20;
 
 void AppendBase64(std::span<const unsigned char> bytes, DString& out) {
-    constexpr char Digits[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+    constexpr char kDigits[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
     for (size_t i = 0; i < bytes.size(); i += 3) {
         const size_t count = std::min<size_t>(3, bytes.size() - i);
         unsigned group = 0;
         for (size_t k = 0; k < 3; k++) group = group << 8 | (k < count ? bytes[i + k] : 0);
-        for (size_t k = 0; k < 4; k++) out << (k <= count ? Digits[group >> (18 - 6 * k) & 63] : '=');
+        for (size_t k = 0; k < 4; k++) out << (k <= count ? kDigits[group >> (18 - 6 * k) & 63] : '=');
     }
 }
 
@@ -35,7 +35,7 @@ DString& OAuth::SetToken(DString& text) const { return text << "oauth_token=" <<
 void OAuth::CompleteRequest(DString& address, const char* method, bool sign) const {
     sign |= tokenSecret_.strlen() > 0;
     DString nonce;
-    nonce.RandomText(NonceLength);
+    nonce.RandomText(kNonceLength);
     address.URLEncode();
     address << "oauth_consumer_key=" << Encoded(key_) << "&oauth_nonce=" << nonce;
     if (sign) address << "&oauth_signature_method=HMAC-SHA1";
@@ -64,7 +64,7 @@ void SHA1::ToString(const DString& key, const char* data, int size, DString& out
     keyAndData[0].len = size_t(key.strlen());
     keyAndData[1].data = const_cast<char*>(data);
     keyAndData[1].len = size_t(size);
-    std::array<unsigned char, DigestBytes> digest{};
+    std::array<unsigned char, kDigestBytes> digest{};
     gcry_md_hash_buffers(GCRY_MD_SHA1, GCRY_MD_FLAG_HMAC, digest.data(), keyAndData.data(),
                          keyAndData.size());
     AppendBase64(digest, out);

@@ -40,7 +40,7 @@ void Elimina_Agujeros_HGT(const TStringNomFitx& file) {
     Tdem grid;
     DString ignored;
     if (grid.LeeEx(file, ignored, nullptr, false, "/nofilter") &&
-        grid.Elimina_Agujeros_de_3DR(nullptr, Tdem::LowestHeight, ignored, nullptr))
+        grid.Elimina_Agujeros_de_3DR(nullptr, Tdem::kLowestHeight, ignored, nullptr))
         grid.Grava_DEM(ignored, nullptr);
 }
 

@@ -59,7 +59,7 @@ void PaintBadge(TDibIGyMask& picture, const TRectIG& place, const DString& numbe
     dc.SetFont("Arial", size * 2 / 3);
     dc.SetTextColor(TColoresIG::White);
     TRectIG box(0, 0, size, size);
-    dc.DrawTextA(number, box, TextFormat::Center | TextFormat::MiddleVertical);
+    dc.DrawTextA(number, box, TextFormat::kCenter | TextFormat::kMiddleVertical);
     if (!dc.EndPaintDib(drawn)) return;
 
     TDibIGyMask badge = picture;
@@ -132,10 +132,10 @@ TDibIG* TFriend::GetDibCara(bool onMap) {
 }
 
 DString TFriend::FaceOnMap(TDibIGyMask* copy) {
-    constexpr int largest = 64;
+    constexpr int kLargest = 64;
     const TDibIG* const face = GetDibCara(true);
     if (!face) return "";
-    if (copy) *copy = Fitted(*face, largest);
+    if (copy) *copy = Fitted(*face, kLargest);
     return DString(face->nom_fitx) << "#" << faceVersion_;
 }
 
@@ -149,9 +149,9 @@ DString TFriend::CalculaStatDibArbol() const {
 }
 
 TDibIG* TFriend::GetIcon(int& index, TStringNomFitx& file) {
-    constexpr int withoutPicture = -12345, plainIcon = 35;
-    const bool wanted = index != withoutPicture;
-    index = plainIcon;
+    constexpr int kWithoutPicture = -12345, kPlainIcon = 35;
+    const bool wanted = index != kWithoutPicture;
+    index = kPlainIcon;
     file = "";
     TFriends* const friends = GetFriends();
     if (!wanted || !friends || !friends->GetDibStatus0()) return nullptr;
@@ -164,11 +164,11 @@ TDibIG* TFriend::GetIcon(int& index, TStringNomFitx& file) {
 }
 
 void TFriend::PaintTreeIcon(TFriends& friends) {
-    constexpr int margin = 4;
+    constexpr int kMargin = 4;
     treeIcon_ = std::make_unique<TDibIGyMask>(*friends.GetDibStatus0());
     const int size = treeIcon_->Width();
     if (face_) {
-        const TDibIGyMask face = Fitted(*face_, size - 2 * margin);
+        const TDibIGyMask face = Fitted(*face_, size - 2 * kMargin);
         const TPointIG corner((size - face.Width()) / 2, (size - std::abs(face.Height())) / 2);
         treeIcon_->SetAllPixels(TColoresIG::White);
         treeIcon_->SetAllAlphas(0);

@@ -9,49 +9,49 @@ constexpr int kMasterBit = 0x8000;
 
 struct Row {
     const char *key, *label;
-    TEnumTipoMagnitudes magnitude = MAG_Nula;
+    TEnumTipoMagnitudes magnitude = MAG_None;
     int noticeBit = 0;
 };
 
 // In the order of FriendField.
 constexpr Row kRows[] = {
-    {"CFriend::Phone", "{H791}"},                        // "Telephone or e-mail"
-    {"CFriend::Name", "{Q110}"},                         // "Name"
-    {"CFriend::Descr", "{L5}"},                          // "Description"
-    {"CFriend::icon", "{I24}", MAG_Imagen},              // "Icon"
-    {"CFriend::Facebook", "{Q111}", MAG_Texto},          // "Social network"
-    {"CFriend::mid", "{H794}", MAG_Escalar},             // "Number in the service"
-    {"CFriend::MyPos", "{H792}"},                        // "My position"
-    {"CFriend::HisPos", "{H793}"},                       // "His or her position"
-    {"CFriend::MyPosTEnd", "{Q118}", MAG_Hora},          // "Shared until"
-    {"CFriend::SinPaq_Pos", "{Q120}", MAG_Dif_Tiempo},   // "Time since the last position"
-    {"CFriend::SinPaq_Conn", "{Q121}", MAG_Dif_Tiempo},  // "Time since the last connection"
-    {"CFriends::Timing", "{H786}", MAG_Contador},        // "Seconds between positions"
-    {"CFriends::ActvSt", "{H787}", MAG_Booleano},        // "Connect at the start"
-    {"CFriends::Host", "{Q112}"},                        // "Server of the friends service"
-    {"CFriends::PushToken", "Token Push", MAG_Texto_Cifrado},
-    {"CFriends::intTel", "{Q113}"},                              // "Code of your country"
-    {"CFriends::IconSize", "{Q114}", MAG_Contador},              // "Size of the faces on the map"
-    {"CFriends::Status", "{Q115}"},                              // "State of the service"
-    {"CFriends::Ok", "{Q119}", MAG_Booleano},                    // "Registered"
-    {"CFriends::NumMsg", "{Q116}", MAG_Contador},                // "Number of messages"
-    {"CFriend::NumShFiles", "{Q117}", MAG_Contador},             // "Number of shared files"
-    {"CFriends::NotifConnect", "{Q100}", MAG_Booleano, 1},       // "When connecting"
-    {"CFriends::NotifMoving", "{Q101}", MAG_Booleano, 2},        // "When starting to move"
-    {"CFriends::NotifMessage", "{Q102}", MAG_Booleano, 4},       // "When there are unread messages"
-    {"CFriends::NotifProxim", "{Q103}", MAG_Booleano, 8},        // "When passing near me"
-    {"CFriends::NotifState", "{Q104}", MAG_Booleano, 16},        // "When the state changes"
-    {"CFriends::NotifMain", "{H862}", MAG_Nula, kMasterBit},     // "Notices"
-    {"CFriends::NotifAll", "{H862}", MAG_Booleano, kMasterBit},  // "Notices"
-    {"CFriendsCita::Where", "{Q105}", MAG_Direccion},            // "Where?"
-    {"CFriendsCita::Comment", "{Q107}"},                         // "Comment"
-    {"CFriendsCita::WhenF", "{Q108}", MAG_Fecha},                // "When? Date"
-    {"CFriendsCita::WhenH", "{Q109}", MAG_Tiempo},               // "When? Time"
+    {"CFriend::Phone", "{H791}"},                      // "Telephone or e-mail"
+    {"CFriend::Name", "{Q110}"},                       // "Name"
+    {"CFriend::Descr", "{L5}"},                        // "Description"
+    {"CFriend::icon", "{I24}", MAG_Picture},           // "Icon"
+    {"CFriend::Facebook", "{Q111}", MAG_Text},         // "Social network"
+    {"CFriend::mid", "{H794}", MAG_Scalar},            // "Number in the service"
+    {"CFriend::MyPos", "{H792}"},                      // "My position"
+    {"CFriend::HisPos", "{H793}"},                     // "His or her position"
+    {"CFriend::MyPosTEnd", "{Q118}", MAG_Time},        // "Shared until"
+    {"CFriend::SinPaq_Pos", "{Q120}", MAG_Duration},   // "Time since the last position"
+    {"CFriend::SinPaq_Conn", "{Q121}", MAG_Duration},  // "Time since the last connection"
+    {"CFriends::Timing", "{H786}", MAG_Counter},       // "Seconds between positions"
+    {"CFriends::ActvSt", "{H787}", MAG_Boolean},       // "Connect at the start"
+    {"CFriends::Host", "{Q112}"},                      // "Server of the friends service"
+    {"CFriends::PushToken", "Token Push", MAG_EncryptedText},
+    {"CFriends::intTel", "{Q113}"},                             // "Code of your country"
+    {"CFriends::IconSize", "{Q114}", MAG_Counter},              // "Size of the faces on the map"
+    {"CFriends::Status", "{Q115}"},                             // "State of the service"
+    {"CFriends::Ok", "{Q119}", MAG_Boolean},                    // "Registered"
+    {"CFriends::NumMsg", "{Q116}", MAG_Counter},                // "Number of messages"
+    {"CFriend::NumShFiles", "{Q117}", MAG_Counter},             // "Number of shared files"
+    {"CFriends::NotifConnect", "{Q100}", MAG_Boolean, 1},       // "When connecting"
+    {"CFriends::NotifMoving", "{Q101}", MAG_Boolean, 2},        // "When starting to move"
+    {"CFriends::NotifMessage", "{Q102}", MAG_Boolean, 4},       // "When there are unread messages"
+    {"CFriends::NotifProxim", "{Q103}", MAG_Boolean, 8},        // "When passing near me"
+    {"CFriends::NotifState", "{Q104}", MAG_Boolean, 16},        // "When the state changes"
+    {"CFriends::NotifMain", "{H862}", MAG_None, kMasterBit},    // "Notices"
+    {"CFriends::NotifAll", "{H862}", MAG_Boolean, kMasterBit},  // "Notices"
+    {"CFriendsCita::Where", "{Q105}", MAG_Address},             // "Where?"
+    {"CFriendsCita::Comment", "{Q107}"},                        // "Comment"
+    {"CFriendsCita::WhenF", "{Q108}", MAG_Date},                // "When? Date"
+    {"CFriendsCita::WhenH", "{Q109}", MAG_TimeOfDay},           // "When? Time"
 };
 
 }  // namespace
 
-TEnumCampo CampoOf(FriendField field) {
+TEnumCampo FieldNumberOf(FriendField field) {
     const Row& row = kRows[field];
     return RegistraCampo(row.key, row.label, row.magnitude, -1, -1, 1);
 }
@@ -64,7 +64,7 @@ FriendField FriendFieldOf(TEnumCampo field) {
 }
 
 void AddFriendFields(TCampos& fields, std::initializer_list<FriendField> added) {
-    for (const FriendField field : added) fields.Anyade(CampoOf(field));
+    for (const FriendField field : added) fields.Anyade(FieldNumberOf(field));
 }
 
 int NoticeBit(FriendField field) { return field == FF_None ? 0 : kRows[field].noticeBit; }

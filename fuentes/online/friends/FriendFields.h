@@ -40,7 +40,7 @@ enum FriendField : int {
     FF_Time,
 };
 
-TEnumCampo CampoOf(FriendField field);
+TEnumCampo FieldNumberOf(FriendField field);
 FriendField FriendFieldOf(TEnumCampo field);  // FF_None: another one
 void AddFriendFields(TCampos& fields, std::initializer_list<FriendField> added);
 

@@ -50,7 +50,7 @@ private:
 template <class Read>
 bool ForEach(const TItemXML& list, const char* name, const Read& read) {
     for (int i = 0; i < list.Numero(); i++)
-        if (list[i].Nombre == name && !list[i].EsAtributo && !read(list[i])) return false;
+        if (list[i].Nombre == name && !list[i].IsAttribute && !read(list[i])) return false;
     return true;
 }
 
@@ -131,7 +131,7 @@ bool LeeCoordcPos(const DString& text, TPuntoCoord& position) {
     if (words.Numero() > 2 && !Parse(words[2].Vista(), altitude)) return false;
     if (!(std::abs(lon) <= 180 && std::abs(lat) <= 90) || !std::isfinite(altitude)) return false;
     TPuntoCoord place;
-    place.Set_Grados(lon, lat);
+    place.SetDegrees(lon, lat);
     place.alt = float(altitude);
     place.Convierte_Datum(kWgs84, kInternalDatum);
     position = place;

@@ -156,7 +156,7 @@ bool TCPosClient::TransRec(const DString& request, DString& reply, DString& erro
 
     const TemporaryFile large("txt");
     TFicheroZKV text;
-    if (!text.Abre(large.name, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario) ||
+    if (!text.Abre(large.name, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary) ||
         !text.PonTokenBin(coded.c_str(), coded.strlen()) || !text.CierraEx()) {
         error = "cPos internal error in large TX command";
         return false;
@@ -168,7 +168,7 @@ bool TCPosClient::TransRecX(const TItemXML& request, TItemXML& reply, DString& e
                             const TStringNomFitx& file) {
     if (!HasServer(error)) return false;
     TGestorXML xml;
-    xml.Cabecera = false;
+    xml.Header = false;
     DString sent, received;
     if (!xml.Guarda_aStr(sent, request, error)) return false;
     for (int tries = 1; error = "", !TransRec(sent, received, error, monitor, file); tries++) {

@@ -26,7 +26,7 @@ int MeasureHeight(IDC& dc, const TFontIG& font, const DString& text, int width) 
     if (!text.strlen()) return 0;
     TRectIG box(0, 0, width, kUnlimited);
     dc.SetFont(font);
-    dc.DrawTextA(text, box, TextFormat::BreakLines | TextFormat::OnlyMeasure);
+    dc.DrawTextA(text, box, TextFormat::kBreakLines | TextFormat::kOnlyMeasure);
     return box.Alto();
 }
 
@@ -42,7 +42,7 @@ int StatusCell(int status) {
 }  // namespace
 
 TFrMessage::TFrMessage(TFriends* friends, int id)
-    : TElementoGPS(OBJ_Amigo_Mensaje, friends), serverId(id), friends_(friends) {
+    : TElementoGPS(OBJ_FriendMessage, friends), serverId(id), friends_(friends) {
     linkAreas_.fill(kNowhere);
 }
 
@@ -81,7 +81,7 @@ void TFrMessage::PrepareText() {
     rich_ = link_ = "";
     const DString said = Readable();
     if (richtext::IsRich(said))
-        richtext::AppendText(rich_ = richtext::Marker, said.Vista());
+        richtext::AppendText(rich_ = richtext::kMarker, said.Vista());
     else if (!FlatStringToRTFwithLinks(said, rich_, link_) && !(said == text))
         rich_ = said;
 }
@@ -109,8 +109,8 @@ void TFrMessage::Nom__Elemento(DString& name) {
 }
 
 int TFrMessage::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
-    constexpr unsigned ofPage = 0x40;
-    if (flags & ofPage) return false;
+    constexpr unsigned kOfPage = 0x40;
+    if (flags & kOfPage) return false;
     menu.Anyade_Comanda(CMD_Copy);
     if (attachment.address.strlen()) menu.Anyade_Comanda(CMD_DownloadAttachment);
     return true;
@@ -147,9 +147,9 @@ struct TFrMessage::Layout {
 };
 
 int TFrMessage::PintaGloboChat(IDC& dc, const TRectIG& area, TFriendChat& chat, bool measureOnly) {
-    constexpr int narrowest = 10;
+    constexpr int kNarrowest = 10;
     PrepareText();
-    if (measureOnly && area.Ancho() < narrowest) return 0;
+    if (measureOnly && area.Ancho() < kNarrowest) return 0;
     Layout l(dc, area, chat.InitObjs(), outgoing);
     l.textHeight = MeasureHeight(dc, l.look.textFont, rich_.strlen() ? rich_ : text, l.text.Ancho());
     l.nameHeight = MeasureHeight(dc, l.look.linkFont, attachment.name, l.text.Ancho());
@@ -179,26 +179,26 @@ void TFrMessage::PaintFace(IDC& dc, const Layout& l) const {
     dc.SetBrush(TColoresIG::White);
     dc.Rectangle(place);
     TAdvStetchDIBitsData how;
-    how.flags = TAdvStetchDIBitsData::Transparente | TAdvStetchDIBitsData::Orienta;
+    how.flags = TAdvStetchDIBitsData::Transparente | TAdvStetchDIBitsData::Orient;
     dc.StretchDIBits_Adv(place, {0, 0, width, height}, *face, &how);
 }
 
 void TFrMessage::PaintText(IDC& dc, const Layout& l) {
-    constexpr std::string_view opening = "\\u;\\color:", closing = "\\-u;\\color:";
+    constexpr std::string_view kOpening = "\\u;\\color:", kClosing = "\\-u;\\color:";
     const DString& shown = rich_.strlen() ? rich_ : text;
     if (!shown.strlen()) return;
     TRectIG box = l.text;
     box.bottom += kUnlimited;  // it has been measured: nothing is cut
     dc.SetFont(l.look.textFont);
     dc.SetTextColor(TColoresIG::Black);
-    int format = TextFormat::BreakLines | (outgoing ? TextFormat::Right : 0);
+    int format = TextFormat::kBreakLines | (outgoing ? TextFormat::kRight : 0);
     TCursorTTF& marked = TCursorTTF::Get();
     const TCursorTTF before = marked;
     if (link_.strlen()) {
-        format |= TextFormat::TellCursor;
+        format |= TextFormat::kTellCursor;
         marked = {};
-        marked.start = int(rich_.Vista().find(opening) + opening.find('\\', 1));
-        marked.end = int(rich_.Vista().find(closing));
+        marked.start = int(rich_.Vista().find(kOpening) + kOpening.find('\\', 1));
+        marked.end = int(rich_.Vista().find(kClosing));
     }
     dc.DrawTextA(shown, box, format);
     if (link_.strlen()) linkAreas_ = {marked.first_part, marked.middle_part, marked.last_part};
@@ -217,7 +217,7 @@ void TFrMessage::PaintAttachment(IDC& dc, const Layout& l) {
     if (width < line.Ancho()) outgoing ? line.left = line.right - width : line.right = line.left + width;
     TRectIG name = line;
     dc.SetTextColor(TColoresIG::LtBlue);
-    dc.DrawTextA(attachment.name, name, TextFormat::BreakLines);
+    dc.DrawTextA(attachment.name, name, TextFormat::kBreakLines);
     if (attachment.size > 0 && width <= l.text.Ancho()) {
         TRectIG behind(line.left + nameWidth, line.top, line.right + 1, line.bottom);
         dc.SetFont(l.look.textFont);
@@ -243,7 +243,7 @@ void TFrMessage::PaintTime(IDC& dc, const Layout& l) {
         local.A_str_aaaa_mm_dd_hora(shown, false);
     dc.SetFont(l.look.smallFont);
     dc.SetTextColor(SkinVarnoGPS.IsDark() ? SkinVarnoGPS[TSkinVarnoGPS::TextWin] : TColoresIG::Black);
-    dc.DrawTextA(shown, column, TextFormat::BreakLines | TextFormat::Center);
+    dc.DrawTextA(shown, column, TextFormat::kBreakLines | TextFormat::kCenter);
 }
 
 bool TFrMessage::IsOnLink(int x, int y) const {

@@ -33,7 +33,7 @@ double UtcNow() {
 
 }  // namespace
 
-TFriend::TFriend(TFriends* root, int id, Kind kind) : TElementoGPS(OBJ_Amigo, root), id(id), kind(kind) {
+TFriend::TFriend(TFriends* root, int id, Kind kind) : TElementoGPS(OBJ_Friend, root), id(id), kind(kind) {
     nombre = "aFriend";
     bits.visible = true;
 }
@@ -62,8 +62,8 @@ void TFriend::Nom__Elemento(DString& name) { name = nombre.strlen() ? DString(no
 // ---- When and where
 
 double TFriend::LastTime() const {
-    constexpr double unknown = 1;  // or below
-    return connectionTime > unknown ? std::max(connectionTime, positionTime) : positionTime;
+    constexpr double kUnknown = 1;  // or below
+    return connectionTime > kUnknown ? std::max(connectionTime, positionTime) : positionTime;
 }
 
 bool TFriend::EstaConectado() const { return UtcNow() - LastTime() < kConnectedSeconds; }
@@ -81,10 +81,10 @@ float TFriend::GetDistance() {
 
 // Requests and unread messages come first, then who was heard of last.
 float TFriend::GetValorSortDefault() const {
-    constexpr double silence0 = 1000, last = 999, forRequest = 600, forMessages = 300;
-    double value = std::max(0.0, UtcNow() - LastTime()) + silence0;
-    if (myMode == SHARE_Asked) value = std::min(value - forRequest, last);
-    if (unread) value = std::min(value - forMessages, last);
+    constexpr double kSilence0 = 1000, kLast = 999, kForRequest = 600, kForMessages = 300;
+    double value = std::max(0.0, UtcNow() - LastTime()) + kSilence0;
+    if (myMode == SHARE_Asked) value = std::min(value - kForRequest, kLast);
+    if (unread) value = std::min(value - kForMessages, kLast);
     return float(value);
 }
 
@@ -97,7 +97,7 @@ bool TFriend::GetCoordsView(int, TPuntoCoord& p, float&, bool&, float&, EPrefere
                             float&) {
     if (!ZoomToEnabled()) return false;
     p = position;
-    place = POSV_Centro;
+    place = POSV_Centre;
     return true;
 }
 
@@ -196,7 +196,7 @@ bool TFriend::Busca_Elemento_GPS(const TElementoGPS& e) const {
 }
 
 bool TFriend::Aceptas_Drag(TElementoGPS& e, bool) {
-    return kind == KIND_Friend && e.Tipo() != OBJ_Relieve && e.Tipo() != OBJ_Mapa;
+    return kind == KIND_Friend && e.Tipo() != OBJ_ElevationModel && e.Tipo() != OBJ_Map;
 }
 
 // ---- Menus
@@ -207,11 +207,11 @@ static void Add(TVectorComandas& menu, std::initializer_list<TComandasVarnoGPS> 
 
 int TFriend::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
     const bool onMap = ZoomToEnabled();
-    if (flags & CME_Solo_Elemento_2) {
+    if (flags & CME_OnlyElement2) {
         menu.Anyade_Comanda(unread > 0 ? CMD_Chat : CMD_Properties, true);
     } else if (flags & MENU_Map) {
         Add(menu, {CMD_Properties, CMD_ZoomToThisPoint});
-    } else if (flags & CME_Solo_Elemento) {
+    } else if (flags & CME_OnlyElement) {
         Add(menu, {CMD_RemoveFriend, CMD_Chat});
     } else if (flags & MENU_Page) {
         menu.Anyade_Comanda(CMD_ConnectWithFriends, false, nullptr, "0");
@@ -233,8 +233,8 @@ void TFriend::Anyade_Submenu_OrderBy(TVectorComandas& menu) {
 }
 
 int TFriendMyself::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
-    if (flags & CME_Solo_Elemento_2) return menu.Anyade_Comanda(CMD_Properties, true), true;
-    if (flags & (MENU_Map | CME_Solo_Elemento)) return false;
+    if (flags & CME_OnlyElement2) return menu.Anyade_Comanda(CMD_Properties, true), true;
+    if (flags & (MENU_Map | CME_OnlyElement)) return false;
     if (flags & MENU_Page) {
         menu.Anyade_Comanda(CMD_ConnectWithFriends, false, nullptr, "0");
         Add(menu, {CMD_AddFriend, CMD_Properties});

@@ -10,18 +10,18 @@
 // ---- The look
 
 ChatLook::ChatLook() : states_(CacheBMP->Carga_DIB_symbols_skins("chat_messages_status")) {
-    constexpr int border = 10, textSize = 16, smallSize = 10;
-    textFont.Create("Arial", textSize, 1, false);
-    linkFont.Create("Arial", textSize, 1, false, 0, true);
-    smallFont.Create("Arial", smallSize, 1, false);
+    constexpr int kBorder = 10, kTextSize = 16, kSmallSize = 10;
+    textFont.Create("Arial", kTextSize, 1, false);
+    linkFont.Create("Arial", kTextSize, 1, false, 0, true);
+    smallFont.Create("Arial", kSmallSize, 1, false);
     const TDibIGyMask* const skin = CacheBMP->Carga_DIB_symbols_skins("chat_bubble");
     if (!skin) return;
     picture_ = mirroredPicture_ = *skin;
     mirroredPicture_.FlipX();
     bubble_.dib = &picture_;
     mirroredBubble_.dib = &mirroredPicture_;
-    bubble_.Init(border);
-    mirroredBubble_.Init(border);
+    bubble_.Init(kBorder);
+    mirroredBubble_.Init(kBorder);
 }
 
 void ChatLook::PaintBubble(IDC& dc, const TRectIG& place, bool mirrored, const TColorIG& plain) const {
@@ -41,7 +41,7 @@ int ChatLook::PaintStatus(IDC& dc, int cell, int middle, int top, float scale) c
 
 // ---- The talk
 
-TFriendChat::TFriendChat(TFriend& parent) : TElementoGPS(OBJ_Amigo_Chat, &parent) {}
+TFriendChat::TFriendChat(TFriend& parent) : TElementoGPS(OBJ_FriendChat, &parent) {}
 
 TFriendChat::~TFriendChat() = default;
 
@@ -86,8 +86,8 @@ void TFriendChat::ShowFailure(const DString& error) {
 // ---- Painting
 
 void TFriendChat::Measure(IDC& dc, const TRectIG& area, int minimumHeight) {
-    constexpr int scaleSteps = 100;  // widths and scales that differ have different keys
-    const int key = 1 + area.Ancho() * 10 * scaleSteps + int(dc.GetFontScreenScale() * scaleSteps);
+    constexpr int kScaleSteps = 100;  // widths and scales that differ have different keys
+    const int key = 1 + area.Ancho() * 10 * kScaleSteps + int(dc.GetFontScreenScale() * kScaleSteps);
     if (!tops_.empty() && key == measuredFor_) return;
     measuredFor_ = key;
     tops_.assign(1, 0);

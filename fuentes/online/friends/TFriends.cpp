@@ -65,7 +65,7 @@ TFriends::~TFriends() {
 }
 
 TFriends& TFriends::Of(TDatos_VarnoGPS& document) {
-    return static_cast<TFriends&>(*document.Coleccion(OBJ_Amigos));
+    return static_cast<TFriends&>(*document.Collection(OBJ_Amigos));
 }
 
 TFriends* TFriends::Current() { return current; }
@@ -80,8 +80,8 @@ int TFriends::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams*
         if (loading_) children.Anyade(loading_.get());
         return children.Numero() - before;
     }
-    static const bool told = (RegistraComun("TFriends::ObtenHijos_Adv is_connect"), true);
-    (void)told;
+    static const bool kTold = (RegistraComun("TFriends::ObtenHijos_Adv is_connect"), true);
+    (void)kTold;
     children.Anyade(&myself);
     for (TFriend& person : friends_) children.Anyade(person);
     return children.Numero() - before;
@@ -96,17 +96,17 @@ bool TFriends::Busca_Elemento_GPS(const TElementoGPS& e) const {
 }
 
 TDibIG* TFriends::GetIcon(int& index, TStringNomFitx& file) {
-    constexpr int friendsIcon = 62;
-    index = friendsIcon;
+    constexpr int kFriendsIcon = 62;
+    index = kFriendsIcon;
     file = "";
     return nullptr;
 }
 
 int TFriends::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
-    constexpr unsigned ofPage = 0x40;
+    constexpr unsigned kOfPage = 0x40;
     if (!loaded_) return false;
-    if (flags & CME_Solo_Elemento) return true;
-    if (!(flags & ofPage)) {
+    if (flags & CME_OnlyElement) return true;
+    if (!(flags & kOfPage)) {
         menu.Anyade_Comanda(CMD_Properties);
         menu.Anyade_Comanda(CMD_AddFriend);
         TFriend::Anyade_Submenu_OrderBy(menu);
@@ -176,7 +176,7 @@ void TFriends::Desconectado() {
 void TFriends::Retire(std::unique_ptr<TElementoGPS> e) {
     if (!e || !document_) return;
     e->PreDelete();
-    document_->basura.Push(*e.release());
+    document_->garbage.Push(*e.release());
 }
 
 void TFriends::Vacia() {
@@ -210,11 +210,11 @@ int TFriends::GetNumeroConnected() const {
 }
 
 void TFriends::SortBy_Config() {
-    constexpr int unsorted = -1, aroundUser = 0;
+    constexpr int kUnsorted = -1, kAroundUser = 0;
     auto& how = Config->GPRS.Ordenar;
-    if (how.Campo == unsorted) return;
+    if (how.Campo == kUnsorted) return;
     TPuntoCoord centre = how.Coords, user;
-    if (how.KindPos == aroundUser && GetCoordProximityCenter(user)) centre = user;
+    if (how.KindPos == kAroundUser && GetCoordProximityCenter(user)) centre = user;
     SortBy(TEnumCampo(int(how.Campo)), how.Sentido, centre.Rellenado() ? &centre : nullptr);
 }
 
@@ -261,13 +261,13 @@ bool TFriends::Remove(TFriend& person, DString& error) {
 }
 
 bool TFriends::SendInvitation(const DString& address, DString& error, DString& text) {
-    constexpr int byMail = 2;
+    constexpr int kByMail = 2;
     DString invitation, title;
     int delivery = 0;
     if (!Service().wCreateInvitation(address, invitation, title, delivery, error)) return false;
     // "Send this text to your friend:"
     const DString byHand = DString(PtrIdiomaDef->Menu[841]) << "\r\n\r\n" << invitation;
-    if (delivery != byMail) return text = byHand, true;
+    if (delivery != kByMail) return text = byHand, true;
     Mac_SendMailFull("", address, title, invitation, [byHand] {
         RunOnMainThread(
             [byHand] { ElemsIO.MessageBoxIO(byHand, PtrIdiomaDef->ProgramName(), MB_Information); });

@@ -24,12 +24,12 @@ TManagerCita& TManagerCita::GetGlobalManagerCita() {
 }
 
 void TManagerCita::Reset(TDatos_VarnoGPS& document, TFriend* invited) {
-    constexpr double ahead = 7200;
+    constexpr double kAhead = 7200;
     document_ = &document;
     invited_.clear();
     if (invited) invited_.emplace_back(invited);
     time.Set_Ahora();
-    time += TDifTemps(ahead);
+    time += TDifTemps(kAhead);
 }
 
 std::vector<TFriend*> TManagerCita::Invited() const {
@@ -80,7 +80,7 @@ DString TManagerCita::Readable(const DString& text) {
 
 TEnumCampo TManagerCita::GetCampoFriendN(int n) {
     const DString label = DString().Dsprintf(PtrIdiomaDef->TrackServer[106], n + 1);  // "Who? (%d)"
-    return RegistraCampo(DString("CFriendsCita::Who") << n, label, MAG_Contador, -1, -1, 1);
+    return RegistraCampo(DString("CFriendsCita::Who") << n, label, MAG_Counter, -1, -1, 1);
 }
 
 int TManagerCita::SlotOf(TEnumCampo field) const {

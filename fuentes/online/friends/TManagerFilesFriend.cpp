@@ -12,7 +12,7 @@
 #include "online/friends/TProtocolo_cPosServer.h"
 
 TManagerFilesFriend::TManagerFilesFriend(TFriend& owner)
-    : TManagerFilesMain(&owner, OBJ_Ninguno), friend_(owner) {
+    : TManagerFilesMain(&owner, OBJ_None), friend_(owner) {
     nom_mostrado = PtrIdiomaDef->Menu[950];  // "Shared files"
     opciones_carga = "/OpenView /passive";   // it may be a script
     sin_borrar = true;
@@ -33,7 +33,7 @@ bool TManagerFilesFriend::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo&
 }
 
 int TManagerFilesFriend::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) {
-    constexpr int warningNoList = 53003;
+    constexpr int kWarningNoList = 53003;
     if (listed_ != friend_.sharedFiles && !asking_ && !failed_) {
         asking_ = true;
         TItemXML files;
@@ -41,7 +41,7 @@ int TManagerFilesFriend::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenH
         failed_ = !TProtocolo_cPosServer::Get().wGetSharedFilesList(friend_.id, files, error);
         asking_ = false;
         if (failed_) {
-            Warning_VarnoGPS(warningNoList, error, 1);
+            Warning_VarnoGPS(kWarningNoList, error, 1);
         } else {
             listed_ = friend_.sharedFiles;
             for (int i = files.Numero() - 1; i >= 0; i--)  // a friend can't name a file of this computer
@@ -58,9 +58,9 @@ bool TManagerFilesFriend::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& 
 
 bool TManagerFilesFriend::SetMenuPopup2(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int,
                                         TManagerFiles& node) {
-    constexpr unsigned ofPage = 0x40;
-    if (!(flags & CME_Arbol) || &node == this) return false;
+    constexpr unsigned kOfPage = 0x40;
+    if (!(flags & CME_Tree) || &node == this) return false;
     menu.Anyade_Comanda(CMD_ShowFile, true);
-    if (IsOwn() && !(flags & ofPage)) menu.Anyade_Comanda(CMD_StopSharingWithFriends);
+    if (IsOwn() && !(flags & kOfPage)) menu.Anyade_Comanda(CMD_StopSharingWithFriends);
     return true;
 }

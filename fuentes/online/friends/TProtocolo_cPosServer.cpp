@@ -205,7 +205,7 @@ void TProtocolo_cPosServer::Wait(TMonitorProc* monitor) {
     const auto tell = [&](void (*function)(void*)) {
         const TMonitorProcCritSect lock;
         monitor->FuncCancel = function;
-        monitor->DatosCancel = &wake_;
+        monitor->CancelData = &wake_;
     };
     tell([](void* event) { static_cast<TEventZKV*>(event)->SetEvent(); });
     if (!monitor->HayStop()) wake_.WaitForSingleObject(kLongestWaitMs);
@@ -231,7 +231,7 @@ struct Job {
     std::atomic<bool> ended = false;
 };
 
-struct JobData : TObjetoBorrable {
+struct JobData : DeletableObject {
     std::function<bool(DString&, TMonitorProc*)> run;
     static bool Run(void* data, DString& error, TMonitorProc* monitor) {
         return static_cast<JobData*>(data)->run(error, monitor);

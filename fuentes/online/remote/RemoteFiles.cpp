@@ -34,22 +34,20 @@ TStringNomFitx FolderOfType(const DString& type) {
     return folder;
 }
 
-TTipoObjetoGPS KindOf(const TStringNomFitx& file) {
-    return TipoExtension(file, OBJ_Ninguno, TA_Ninguno, true);
-}
+TTipoObjetoGPS KindOf(const TStringNomFitx& file) { return TipoExtension(file, OBJ_None, TA_None, true); }
 
 const char* TypeOfKind(TTipoObjetoGPS kind) {
     switch (kind) {
         case OBJ_Track:
-        case OBJ_Intercambio:
+        case OBJ_Exchange:
             return "Track";
-        case OBJ_Ruta:
+        case OBJ_Route:
             return "Route";
-        case OBJ_Balizas:
+        case OBJ_WaypointFile:
             return "Wpts";
-        case OBJ_Relieve:
-        case OBJ_Mapa:
-        case OBJ_Espacio:
+        case OBJ_ElevationModel:
+        case OBJ_Map:
+        case OBJ_Workspace:
             return "Map";
         default:
             return "Other";
@@ -57,8 +55,8 @@ const char* TypeOfKind(TTipoObjetoGPS kind) {
 }
 
 bool OpensByItself(const TStringNomFitx& file) {
-    constexpr TTipoObjetoGPS kKinds[] = {OBJ_Track, OBJ_Balizas, OBJ_Relieve,
-                                         OBJ_Mapa,  OBJ_Espacio, OBJ_Intercambio};
+    constexpr TTipoObjetoGPS kKinds[] = {OBJ_Track, OBJ_WaypointFile, OBJ_ElevationModel,
+                                         OBJ_Map,   OBJ_Workspace,    OBJ_Exchange};
     return std::ranges::count(kKinds, KindOf(file));
 }
 
@@ -207,7 +205,7 @@ bool DownloadRemoteData::DownloadFilesAndRegister(const DString& productList, DS
     Fetch(job, error, nullptr);
     Files files;
     for (const TStringNomFitx& file : job.toOpen)
-        if (const auto kind = KindOf(file); kind == OBJ_Track || kind == OBJ_Mapa || kind == OBJ_Intercambio)
+        if (const auto kind = KindOf(file); kind == OBJ_Track || kind == OBJ_Map || kind == OBJ_Exchange)
             files.Anyade(file);
     Open(files, item);
     return true;

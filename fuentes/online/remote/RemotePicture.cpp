@@ -46,8 +46,8 @@ void RemotePicture::FuncEndDownloadImage(void* picture, TDownloadData& request, 
     if (done && self.cache_.strlen() && TFitxUtils::Crea_Carpeta(self.cache_, true))
         TFitxUtils::Copy_File(request.file, self.cache_);
     GestorArchivosTemporales.Fin(request.file);
-    if (!done || !TProcesosLentosCB::Publica) return;
-    TProcesosLentosCB::Publica([known = std::weak_ptr(self.owner_)] {
+    if (!done || !TProcesosLentosCB::Publish) return;
+    TProcesosLentosCB::Publish([known = std::weak_ptr(self.owner_)] {
         if (const auto owner = known.lock()) (*owner)->Post_DatosModificados(*owner);
     });
 }

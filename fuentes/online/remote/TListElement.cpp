@@ -55,7 +55,7 @@ double TListElement::GetHeightOnTreeView() {
 }
 
 TRemoteNotification::TRemoteNotification(TElementoGPS* parent, const RemoteEntry& listed)
-    : TListElement(parent, listed, OBJ_Remoto) {}
+    : TListElement(parent, listed, OBJ_Remote) {}
 
 TRemoteNotification::TRemoteNotificationType TRemoteNotification::Type() const {
     return !entry.level.Strcmpi("ERROR") ? Error : !entry.level.Strcmpi("WARNING") ? Warning : Information;

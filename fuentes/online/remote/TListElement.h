@@ -6,7 +6,7 @@
 // A line of a service's list in the data tree. Its name is any text, and no file's.
 class TListElement : public TElementoGPS {
 public:
-    TListElement(TElementoGPS* parent, const RemoteEntry& entry, TTipoObjetoGPS type = OBJ_Elem_Lista);
+    TListElement(TElementoGPS* parent, const RemoteEntry& entry, TTipoObjetoGPS type = OBJ_ListElement);
 
     const RemoteEntry entry;
 

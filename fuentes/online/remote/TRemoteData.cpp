@@ -24,10 +24,10 @@ RemoteEntry NamedEntry(RemoteEntry::Kind kind, const DString& name = {}) {
 }  // namespace
 
 RemoteBranch::RemoteBranch(TElementoGPS* parent)
-    : TListElement(parent, NamedEntry(RemoteEntry::Folder), OBJ_Remoto), client(this) {}
+    : TListElement(parent, NamedEntry(RemoteEntry::Folder), OBJ_Remote), client(this) {}
 
 RemoteBranch::RemoteBranch(RemoteBranch& parent, const RemoteEntry& listed, const DString& providerId)
-    : TListElement(&parent, listed, OBJ_Remoto), providerId_(providerId) {
+    : TListElement(&parent, listed, OBJ_Remote), providerId_(providerId) {
     client.SetFromOther(parent.client);
     bits.expandido = false;
 }
@@ -113,7 +113,7 @@ bool RemoteBranch::Refresh() {
 }
 
 int RemoteBranch::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
-    if (flags & CME_Arbol) menu.Anyade_Comanda(CMD_Refresh);
+    if (flags & CME_Tree) menu.Anyade_Comanda(CMD_Refresh);
     return menu.Numero();
 }
 
@@ -145,7 +145,7 @@ bool TRemoteProvider::CanDoObtenHijos_Adv_Delayed() {
 
 int TRemoteProvider::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int index) {
     RemoteBranch::SetMenuPopup(menu, flags, index);
-    if ((flags & CME_Arbol) && !(flags & kMenuOfPage) && entry.needsCredentials &&
+    if ((flags & CME_Tree) && !(flags & kMenuOfPage) && entry.needsCredentials &&
         Credentials(entry.id, client).IsLogIn())
         menu.Anyade_Comanda(CMD_SignOut, false, nullptr, entry.id);
     return menu.Numero();

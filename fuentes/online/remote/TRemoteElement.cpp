@@ -57,7 +57,7 @@ int32_t StoredUnits(double degrees) {
 }  // namespace
 
 TRemoteElement::TRemoteElement(RemoteBranch& parent, const RemoteEntry& listed)
-    : TListElement(&parent, listed, OBJ_Remoto), branch_(parent) {}
+    : TListElement(&parent, listed, OBJ_Remote), branch_(parent) {}
 
 void TRemoteElement::GetExtraData(bool inList) {
     DString error;
@@ -117,21 +117,24 @@ void TRemoteElement::Obten_Campos_Props(TCampos& fields) {
 DString TRemoteElement::DescriptionFields() const { return Config->Campos.Fields_List_RemoteElement.d_str(); }
 
 TListElement::Icon TRemoteElement::StockIcon() const {
-    constexpr std::pair<TTipoObjetoGPS, Icon> kIcons[] = {
-        {OBJ_Track, ICON_Track},      {OBJ_Intercambio, ICON_Track}, {OBJ_Ruta, ICON_Route},
-        {OBJ_Mapa, ICON_Map},         {OBJ_Balizas, ICON_Waypoints}, {OBJ_Relieve, ICON_Elevations},
-        {OBJ_Espacio, ICON_Workspace}};
-    TTipoObjetoGPS kind = OBJ_Ninguno;
+    constexpr std::pair<TTipoObjetoGPS, Icon> kIcons[] = {{OBJ_Track, ICON_Track},
+                                                          {OBJ_Exchange, ICON_Track},
+                                                          {OBJ_Route, ICON_Route},
+                                                          {OBJ_Map, ICON_Map},
+                                                          {OBJ_WaypointFile, ICON_Waypoints},
+                                                          {OBJ_ElevationModel, ICON_Elevations},
+                                                          {OBJ_Workspace, ICON_Workspace}};
+    TTipoObjetoGPS kind = OBJ_None;
     for (const DString& name : {entry.name, entry.id, Text(CAMPO_Name)})
-        if (kind == OBJ_Ninguno) kind = TipoExtension(name, OBJ_Ninguno, TA_Ninguno, true);
+        if (kind == OBJ_None) kind = TipoExtension(name, OBJ_None, TA_None, true);
     for (const auto& [known, icon] : kIcons)
         if (known == kind) return icon;
     return ICON_File;
 }
 
 int TRemoteElement::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
-    if (flags & (CME_Arbol | kMenuOfPage)) menu.Anyade_Comanda(CMD_ShowFile, true);
-    if (!(flags & CME_Solo_Elemento)) menu.Anyade_Comanda(CMD_Properties);
+    if (flags & (CME_Tree | kMenuOfPage)) menu.Anyade_Comanda(CMD_ShowFile, true);
+    if (!(flags & CME_OnlyElement)) menu.Anyade_Comanda(CMD_Properties);
     if (const DString page = Text(CAMPO_ElementLink); IsWebAddress(page.Vista()))
         menu.Anyade_Comanda(CMD_WebBrowser, false, PtrIdiomaDef->Menu[1186], page);  // "Open its web page"
     return menu.Numero();

@@ -15,19 +15,19 @@ constexpr std::string_view kPrefix = "CMyFace::", kMessage = "CMyFace::MsgPre", 
 struct Row {
     std::string_view key;
     const char* label;
-    TEnumTipoMagnitudes magnitude = MAG_Nula;
+    TEnumTipoMagnitudes magnitude = MAG_None;
     int command = -1;
 };
 
 constexpr Row kRows[] = {
     {kMessage, "{H477}"},  // "Information"
     {kStatus, "{Q300}"},   // "State"
-    {kLogin, "", MAG_Campo_Comanda, CMD_SignInToSocialNetwork},
-    {"CMyFace::Name", "{L6}"},                    // "Name"
-    {kIcon, "{I24}", MAG_Imagen},                 // "Icon"
-    {kUserName, "{E84}"},                         // "User"
-    {"CMyFace::Amigos", "{Q301}", MAG_Booleano},  // "Joined with the friends service"
-    {"CMyFace::Screen", "", MAG_Campo_Comanda, CMD_PostPictureOfView},
+    {kLogin, "", MAG_CommandField, CMD_SignInToSocialNetwork},
+    {"CMyFace::Name", "{L6}"},                   // "Name"
+    {kIcon, "{I24}", MAG_Picture},               // "Icon"
+    {kUserName, "{E84}"},                        // "User"
+    {"CMyFace::Amigos", "{Q301}", MAG_Boolean},  // "Joined with the friends service"
+    {"CMyFace::Screen", "", MAG_CommandField, CMD_PostPictureOfView},
     {"CMyFace::emsil", "{Q302}"},  // "E-mail address"
 };
 

@@ -17,7 +17,7 @@ public:
 // The account as a page of properties. The view owns it, and it is in no tree.
 class TFacebookElem : public TElementoGPS, public TFacebookClient {
 public:
-    explicit TFacebookElem(TElementoGPS& parent) : TElementoGPS(OBJ_Otro, &parent) {}
+    explicit TFacebookElem(TElementoGPS& parent) : TElementoGPS(OBJ_Other, &parent) {}
 
     DString message;  // the page's first row, unless empty
     DString userName;

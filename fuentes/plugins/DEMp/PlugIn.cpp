@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int tileSize = 128;
+constexpr int kTileSize = 128;
 
 // Tiles lie in square blocks, a folder each, counted from 180 W and 80 N.
 struct TileName {
@@ -20,22 +20,22 @@ struct TileName {
 };
 
 TileName NameOf(int64_t left, int64_t top, int64_t step) {
-    constexpr int tilesPerBlock = 75, degreesPerFinestBlock = 8, west = -180, north = 80;
-    const int64_t column = left / (tileSize * step), row = top / (tileSize * step);
-    const int64_t blockDegrees = degreesPerFinestBlock * step;
+    constexpr int kTilesPerBlock = 75, kDegreesPerFinestBlock = 8, kWest = -180, kNorth = 80;
+    const int64_t column = left / (kTileSize * step), row = top / (kTileSize * step);
+    const int64_t blockDegrees = kDegreesPerFinestBlock * step;
     const std::string zoom = std::to_string(std::bit_width(uint64_t(step)) - 1);
-    const std::string blockWest = std::to_string(west + column / tilesPerBlock * blockDegrees);
-    const std::string blockNorth = std::to_string(north - row / tilesPerBlock * blockDegrees);
+    const std::string blockWest = std::to_string(kWest + column / kTilesPerBlock * blockDegrees);
+    const std::string blockNorth = std::to_string(kNorth - row / kTilesPerBlock * blockDegrees);
     const std::string place =
-        std::to_string(column % tilesPerBlock) + "-" + std::to_string(row % tilesPerBlock);
+        std::to_string(column % kTilesPerBlock) + "-" + std::to_string(row % kTilesPerBlock);
     return {zoom + "/" + blockWest + "/" + blockNorth + "/", "DEM-" + place + ".dem9",
             "DEM-" + zoom + "-" + blockWest + "-" + blockNorth + "-" + place + "_"};
 }
 
 int DeliverEmptyTile(const ZoneRequest& request) {
-    constexpr char empty[4] = {};
+    constexpr char kEmpty[4] = {};
     const std::string file = TemporaryFile("DEM-empty", "dem9");
-    if (!std::ofstream(file, std::ios::binary).write(empty, sizeof empty).flush())
+    if (!std::ofstream(file, std::ios::binary).write(kEmpty, sizeof kEmpty).flush())
         return request.Failure("Error opening temporary file");
     return request.Deliver(file);
 }
@@ -43,10 +43,10 @@ int DeliverEmptyTile(const ZoneRequest& request) {
 class TDatosDEMpMaps : public WebMap {
 public:
     bool Read(const std::string& path, std::string& error) override {
-        if (!definition.Read(path, demSection, error)) return false;
+        if (!definition.Read(path, kDemSection, error)) return false;
         if (definition.Lacks("WEB")) return Fail(error, "Error in demp file.");
         bitsPerPixel = definition.Integer("BPP", 16);
-        return ReadSize(tileSize, error);
+        return ReadSize(kTileSize, error);
     }
 
     std::string CacheOptions() const override {
@@ -60,8 +60,8 @@ public:
         std::string server, error;
         if (!FindServer(bridge, monitor, server, error)) return request.Failure(error);
 
-        const int64_t step = (request.right - request.left) / tileSize;
-        if (request.width != tileSize || request.height != tileSize || step < 1) return PLUGIN_ZONE_Failed;
+        const int64_t step = (request.right - request.left) / kTileSize;
+        if (request.width != kTileSize || request.height != kTileSize || step < 1) return PLUGIN_ZONE_Failed;
         if (!CreateBitmap(request)) return request.Failure("Err dib.CallbackCreateDIB");
 
         const TileName name = NameOf(request.left, request.top, step);
@@ -69,18 +69,18 @@ public:
         if (!bridge.DescargaHTTP_ZKV_File(server + name.folder + name.file, file, error, monitor))
             return error.find("HTTP 404") != error.npos ? DeliverEmptyTile(request) : request.Failure(error);
 
-        constexpr std::string_view pageStart = "<html";
-        const std::optional<std::string> start = ReadWholeFile(file, pageStart.size());
+        constexpr std::string_view kPageStart = "<html";
+        const std::optional<std::string> start = ReadWholeFile(file, kPageStart.size());
         if (!start) return request.Failure("Error opening temporary file");
-        if (*start != pageStart) return request.Deliver(file);
+        if (*start != kPageStart) return request.Deliver(file);
         std::remove(file.c_str());
         return DeliverEmptyTile(request);
     }
 
 private:
     static bool CreateBitmap(const ZoneRequest& request) {
-        request.zone.width = tileSize;
-        request.zone.height = -tileSize;
+        request.zone.width = kTileSize;
+        request.zone.height = -kTileSize;
         request.zone.bitsPerPixel = request.map.bitsPerPixel;
         request.zone.CallbackCreateDIB(&request.zone);
         return request.zone.pixels;
@@ -89,11 +89,11 @@ private:
     // The definition names a locator, which answers with the tile server's address.
     bool FindServer(const TInternetEnPlugIn& bridge, TMonitorProcessPlugIn2* monitor, std::string& server,
                     std::string& error) {
-        constexpr int longest = 1000;
+        constexpr int kLongest = 1000;
         const std::lock_guard lock(mutex_);
         if (server_.empty()) {
             std::string reply;
-            if (!bridge.DescargaHTTP_ZKV_Str(definition.Text("WEB"), reply, longest, error, monitor))
+            if (!bridge.DescargaHTTP_ZKV_Str(definition.Text("WEB"), reply, kLongest, error, monitor))
                 return false;
             const std::vector<std::string_view> lines = text::Lines(reply);
             if (lines.empty() || lines[0].starts_with('<')) return Fail(error, "DEM server out of service");
@@ -120,7 +120,7 @@ const char* VarnoPlugIn_GetTipoArchivos() {
 }
 
 bool VarnoPlugIn_Lee_Calibracion(const char* path, TStringPlugIn* calibration, TStringPlugIn* err) {
-    const std::optional<std::string> section = EmbeddedCalibration(path, demSection);
+    const std::optional<std::string> section = EmbeddedCalibration(path, kDemSection);
     if (!section) return Fail(err, "Error reading calibration");
     SetText(calibration, *section);
     return true;

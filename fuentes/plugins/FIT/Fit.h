@@ -14,14 +14,14 @@
 // "invalid".
 namespace fit {
 
-constexpr std::string_view signature = ".FIT";
-constexpr size_t shortHeaderSize = 12, headerSize = 14, checksumSize = 2;
-constexpr int64_t epoch = 631065600;  // 1989-12-31, in seconds since 1970
-constexpr double semicirclesPerDegree = 2147483648.0 / 180;
-constexpr double altitudeScale = 5, altitudeOffset = 500, hundredths = 100;
+constexpr std::string_view kSignature = ".FIT";
+constexpr size_t kShortHeaderSize = 12, kHeaderSize = 14, kChecksumSize = 2;
+constexpr int64_t kEpoch = 631065600;  // 1989-12-31, in seconds since 1970
+constexpr double kSemicirclesPerDegree = 2147483648.0 / 180;
+constexpr double kAltitudeScale = 5, kAltitudeOffset = 500, kHundredths = 100;
 
 // The first byte of a message.
-constexpr uint8_t compressedTimeFlag = 0x80, definitionFlag = 0x40, developerFlag = 0x20,
+constexpr uint8_t kCompressedTimeFlag = 0x80, kDefinitionFlag = 0x40, kDeveloperFlag = 0x20,
                   localNumberMask = 0x0F;
 
 enum Message : uint16_t { FileId = 0, Session = 18, Record = 20 };
@@ -44,7 +44,7 @@ struct Field {
     constexpr int64_t Invalid() const { return (int64_t(1) << (8 * size - Signed())) - 1; }
 };
 
-// The fields of a record, by their place in recordFields. Those before EnhancedAltitude are written.
+// The fields of a record, by their place in kRecordFields. Those before EnhancedAltitude are written.
 enum RecordField {
     Timestamp,
     Latitude,
@@ -60,13 +60,13 @@ enum RecordField {
     EnhancedAltitude,
     RecordFieldCount
 };
-constexpr Field recordFields[RecordFieldCount] = {
+constexpr Field kRecordFields[RecordFieldCount] = {
     {253, 4, Uint32}, {0, 4, Sint32}, {1, 4, Sint32}, {2, 2, Uint16}, {3, 1, Uint8},  {4, 1, Uint8},
     {7, 2, Uint16},   {9, 2, Sint16}, {10, 1, Uint8}, {12, 1, Uint8}, {13, 1, Sint8}, {78, 4, Uint32}};
 
 // CRC-16 with the reflected polynomial 0xA001. Over bytes and their checksum it gives 0.
 inline uint16_t Checksum(std::string_view bytes) {
-    static constexpr auto table = [] {
+    static constexpr auto kTable = [] {
         std::array<uint16_t, 256> t{};
         for (unsigned byte = 0; byte < t.size(); byte++) {
             unsigned crc = byte;
@@ -76,7 +76,7 @@ inline uint16_t Checksum(std::string_view bytes) {
         return t;
     }();
     uint16_t crc = 0;
-    for (const char byte : bytes) crc = crc >> 8 ^ table[uint8_t(crc ^ byte)];
+    for (const char byte : bytes) crc = crc >> 8 ^ kTable[uint8_t(crc ^ byte)];
     return crc;
 }
 

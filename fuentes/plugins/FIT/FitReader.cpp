@@ -20,17 +20,17 @@ struct Layout {
 
     template <RecordField which>
     std::optional<int64_t> Value(const uint8_t* message) const {
-        constexpr Field field = recordFields[which];
+        constexpr Field kField = kRecordFields[which];
         if (offset[which] < 0) return {};
         const uint8_t* bytes = message + offset[which];
         int64_t value = 0;
-        for (int i = 0; i < field.size; i++) value = value << 8 | bytes[bigEndian ? i : field.size - 1 - i];
-        if (value == field.Invalid()) return {};
-        return value > field.Invalid() ? value - (int64_t(1) << 8 * field.size) : value;
+        for (int i = 0; i < kField.size; i++) value = value << 8 | bytes[bigEndian ? i : kField.size - 1 - i];
+        if (value == kField.Invalid()) return {};
+        return value > kField.Invalid() ? value - (int64_t(1) << 8 * kField.size) : value;
     }
 };
 
-constexpr uint8_t sportField = 5, subSportField = 6;  // of a session, one byte each
+constexpr uint8_t kSportField = 5, kSubSportField = 6;  // of a session, one byte each
 
 Layout ReadDefinition(ByteReader& in, bool developerFields) {
     Layout layout;
@@ -45,10 +45,10 @@ Layout ReadDefinition(ByteReader& in, bool developerFields) {
         const uint8_t number = in.U8(), size = in.U8();
         in.Skip(1);
         for (int i = 0; i < RecordFieldCount; i++)
-            if (recordFields[i].number == number && recordFields[i].size == size)
+            if (kRecordFields[i].number == number && kRecordFields[i].size == size)
                 layout.offset[i] = int(layout.size);
-        if (layout.message == Session && number == sportField) layout.sport = int(layout.size);
-        if (layout.message == Session && number == subSportField) layout.subSport = int(layout.size);
+        if (layout.message == Session && number == kSportField) layout.sport = int(layout.size);
+        if (layout.message == Session && number == kSubSportField) layout.subSport = int(layout.size);
         layout.size += size;
     }
     for (int fields = developerFields ? in.U8() : 0; fields > 0; fields--) {
@@ -65,25 +65,25 @@ const char* SportName(uint8_t sport, uint8_t subSport) {
         uint8_t sport;
         const char* name;
     };
-    constexpr uint8_t running = 1, cycling = 2, trail = 3, road = 7, mountain = 8;
-    constexpr Name names[] = {{running, "running"},   {cycling, "cycling"},
-                              {5, "other"},  // swimming
-                              {11, "walking"},        {12, "cross-country skiing"},
-                              {13, "alpine skiing"},  {14, "alpine skiing"},  // on a snowboard
-                              {15, "kayaking"},                               // rowing
-                              {16, "mountaineering"}, {17, "hiking"},
-                              {18, "multisport"},     {19, "kayaking"},  // any paddling
-                              {20, "flying"},         {21, "e-biking"},
-                              {22, "motorcycling"},   {23, "boating"},
-                              {24, "driving"},        {26, "hang gliding"},
-                              {27, "horse riding"},   {31, "climbing"},
-                              {32, "sailing"},        {35, "snowshoeing"},
-                              {41, "kayaking"}};
-    if (sport == running && subSport == trail) return "trail running";
-    if (sport == cycling && subSport == road) return "road biking";
-    if (sport == cycling && subSport == mountain) return "mountain biking";
-    const auto* found = std::ranges::find(names, sport, &Name::sport);
-    return found == std::end(names) ? nullptr : found->name;
+    constexpr uint8_t kRunning = 1, kCycling = 2, kTrail = 3, kRoad = 7, kMountain = 8;
+    constexpr Name kNames[] = {{kRunning, "running"},  {kCycling, "cycling"},
+                               {5, "other"},  // swimming
+                               {11, "walking"},        {12, "cross-country skiing"},
+                               {13, "alpine skiing"},  {14, "alpine skiing"},  // on a snowboard
+                               {15, "kayaking"},                               // rowing
+                               {16, "mountaineering"}, {17, "hiking"},
+                               {18, "multisport"},     {19, "kayaking"},  // any paddling
+                               {20, "flying"},         {21, "e-biking"},
+                               {22, "motorcycling"},   {23, "boating"},
+                               {24, "driving"},        {26, "hang gliding"},
+                               {27, "horse riding"},   {31, "climbing"},
+                               {32, "sailing"},        {35, "snowshoeing"},
+                               {41, "kayaking"}};
+    if (sport == kRunning && subSport == kTrail) return "trail running";
+    if (sport == kCycling && subSport == kRoad) return "road biking";
+    if (sport == kCycling && subSport == kMountain) return "mountain biking";
+    const auto* found = std::ranges::find(kNames, sport, &Name::sport);
+    return found == std::end(kNames) ? nullptr : found->name;
 }
 
 // Turns the messages of one file into points.
@@ -105,15 +105,15 @@ private:
         for (ByteReader in(messages); !in.AtEnd();) {
             const size_t place = in.Position();
             const uint8_t head = in.U8();
-            const bool compressed = head & compressedTimeFlag;
+            const bool compressed = head & kCompressedTimeFlag;
             Layout& layout =
-                layouts_[compressed ? head >> timeBits & compressedLocalMask : head & localNumberMask];
-            if (!compressed && head & definitionFlag) {
-                layout = ReadDefinition(in, head & developerFlag);
+                layouts_[compressed ? head >> kTimeBits & kCompressedLocalMask : head & localNumberMask];
+            if (!compressed && head & kDefinitionFlag) {
+                layout = ReadDefinition(in, head & kDeveloperFlag);
             } else if (!layout.defined) {
                 return Fail(reason, "message without a definition at byte " + std::to_string(place));
             } else if (const uint8_t* message = in.Bytes(int64_t(layout.size)).data(); in.Ok()) {
-                if (compressed) timestamp_ += (head - timestamp_) & timeMask;
+                if (compressed) timestamp_ += (head - timestamp_) & kTimeMask;
                 timestamp_ = layout.Value<Timestamp>(message).value_or(timestamp_);
                 if (layout.message == Record) OnRecord(layout, message);
                 if (layout.sport >= 0) OnSession(layout, message);
@@ -123,12 +123,12 @@ private:
         return true;
     }
 
-    static constexpr int timeBits = 5, timeMask = (1 << timeBits) - 1, compressedLocalMask = 3;
-    static constexpr double noAltitude = -9000;         // the program takes -999 or less for unknown
-    static constexpr int64_t lastDeviceTime = 1 << 28;  // up to here: seconds since it was switched on
+    static constexpr int kTimeBits = 5, kTimeMask = (1 << kTimeBits) - 1, kCompressedLocalMask = 3;
+    static constexpr double kNoAltitude = -9000;         // the program takes -999 or less for unknown
+    static constexpr int64_t kLastDeviceTime = 1 << 28;  // up to here: seconds since it was switched on
 
     void OnRecord(const Layout& layout, const uint8_t* message) {
-        if (timestamp_ > lastDeviceTime) time_ = double(timestamp_ + epoch);
+        if (timestamp_ > kLastDeviceTime) time_ = double(timestamp_ + kEpoch);
         const auto latitude = layout.Value<Latitude>(message), longitude = layout.Value<Longitude>(message);
         if (!latitude || !longitude || !loader_.NewPoint) return;
         auto altitude = layout.Value<Altitude>(message);
@@ -136,17 +136,17 @@ private:
 
         HandOver();
         last_ = TDataPointPlugIn{
-            .longitude = double(*longitude) / semicirclesPerDegree,
-            .latitude = double(*latitude) / semicirclesPerDegree,
-            .altitude = altitude ? double(*altitude) / altitudeScale - altitudeOffset : noAltitude,
-            .secondAltitude = noAltitude,
+            .longitude = double(*longitude) / kSemicirclesPerDegree,
+            .latitude = double(*latitude) / kSemicirclesPerDegree,
+            .altitude = altitude ? double(*altitude) / kAltitudeScale - kAltitudeOffset : kNoAltitude,
+            .secondAltitude = kNoAltitude,
             .time = time_,
             .heartRate = int32_t(layout.Value<HeartRate>(message).value_or(0)),
             .cadence = int32_t(layout.Value<Cadence>(message).value_or(0)),
             .power = int32_t(layout.Value<Power>(message).value_or(0)),
-            .grade = double(layout.Value<Grade>(message).value_or(0)) / hundredths,
+            .grade = double(layout.Value<Grade>(message).value_or(0)) / kHundredths,
             .resistance = int32_t(layout.Value<Resistance>(message).value_or(0)),
-            .cycleLength = double(layout.Value<CycleLength>(message).value_or(0)) / hundredths,
+            .cycleLength = double(layout.Value<CycleLength>(message).value_or(0)) / kHundredths,
             .temperature = int32_t(layout.Value<Temperature>(message).value_or(0)),
         };
     }
@@ -174,16 +174,16 @@ private:
 
 // The messages of each of the chained files; empty when one is damaged. What follows them is ignored.
 std::vector<std::string_view> CheckedFiles(std::string_view bytes) {
-    constexpr size_t versionBytes = 3;
+    constexpr size_t kVersionBytes = 3;
     std::vector<std::string_view> files;
     for (;;) {
         ByteReader header(bytes);
         const size_t start = header.U8();
-        header.Skip(versionBytes);
+        header.Skip(kVersionBytes);
         const size_t size = header.U32();
-        if (header.Text(signature.size()) != signature) return files;
-        const size_t end = start + size + checksumSize;
-        if (start < shortHeaderSize || end > bytes.size() || Checksum(bytes.substr(0, end)) != 0) return {};
+        if (header.Text(kSignature.size()) != kSignature) return files;
+        const size_t end = start + size + kChecksumSize;
+        if (start < kShortHeaderSize || end > bytes.size() || Checksum(bytes.substr(0, end)) != 0) return {};
         files.push_back(bytes.substr(start, size));
         bytes.remove_prefix(end);
     }

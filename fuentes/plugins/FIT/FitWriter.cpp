@@ -13,20 +13,20 @@ void Put(std::string& bytes, int64_t value, size_t size) {
 }
 
 void PutDefinition(std::string& bytes, LocalNumber local, Message message, std::span<const Field> fields) {
-    constexpr char reserved = 0, littleEndian = 0;
-    bytes += {char(definitionFlag | local), reserved, littleEndian};
+    constexpr char kReserved = 0, kLittleEndian = 0;
+    bytes += {char(kDefinitionFlag | local), kReserved, kLittleEndian};
     Put(bytes, message, sizeof message);
     bytes += char(fields.size());
     for (const Field& field : fields) bytes += {char(field.number), char(field.size), char(field.type)};
 }
 
 void PutFileId(std::string& bytes) {
-    constexpr int activity = 4, manufacturer = 15, product = 0, serialNumber = 465464;
-    constexpr Field fields[] = {{0, 1, Enum}, {1, 2, Uint16}, {2, 2, Uint16}, {3, 4, Uint32z}};
-    constexpr int values[] = {activity, manufacturer, product, serialNumber};
-    PutDefinition(bytes, FileIdLocal, FileId, fields);
+    constexpr int kActivity = 4, kManufacturer = 15, kProduct = 0, kSerialNumber = 465464;
+    constexpr Field kFields[] = {{0, 1, Enum}, {1, 2, Uint16}, {2, 2, Uint16}, {3, 4, Uint32z}};
+    constexpr int kValues[] = {kActivity, kManufacturer, kProduct, kSerialNumber};
+    PutDefinition(bytes, FileIdLocal, FileId, kFields);
     bytes += char(FileIdLocal);
-    for (size_t i = 0; i < std::size(fields); i++) Put(bytes, values[i], fields[i].size);
+    for (size_t i = 0; i < std::size(kFields); i++) Put(bytes, kValues[i], kFields[i].size);
 }
 
 // Cut towards zero; what the field can't hold becomes invalid.
@@ -43,8 +43,8 @@ double Measured(double value) { return value == 0 ? NAN : std::round(value); }
 
 bool Writer::Open(const char* path) {
     PutFileId(messages_);
-    PutDefinition(messages_, RecordLocal, Record, std::span(recordFields).first(EnhancedAltitude));
-    return file_.Abre(path, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro);
+    PutDefinition(messages_, RecordLocal, Record, std::span(kRecordFields).first(EnhancedAltitude));
+    return file_.Abre(path, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | TFicheroZKV::MF_Safe);
 }
 
 void Writer::Add(const TDataPointPlugIn& given) {
@@ -52,32 +52,32 @@ void Writer::Add(const TDataPointPlugIn& given) {
     std::memcpy(static_cast<void*>(&point), &given, std::clamp<int>(given.size, 0, sizeof point));
 
     double values[EnhancedAltitude];
-    values[Timestamp] = point.time - epoch;
-    values[Latitude] = point.latitude * semicirclesPerDegree;
+    values[Timestamp] = point.time - kEpoch;
+    values[Latitude] = point.latitude * kSemicirclesPerDegree;
     values[Longitude] =
-        (point.longitude >= 180 ? point.longitude - 360 : point.longitude) * semicirclesPerDegree;
-    values[Altitude] = std::round((point.altitude + altitudeOffset) * altitudeScale);
+        (point.longitude >= 180 ? point.longitude - 360 : point.longitude) * kSemicirclesPerDegree;
+    values[Altitude] = std::round((point.altitude + kAltitudeOffset) * kAltitudeScale);
     values[HeartRate] = Measured(point.heartRate);
     values[Cadence] = Measured(point.cadence);
     values[Power] = Measured(point.power);
-    values[Grade] = Measured(point.grade * hundredths);
+    values[Grade] = Measured(point.grade * kHundredths);
     values[Resistance] = Measured(point.resistance);
-    values[CycleLength] = Measured(point.cycleLength * hundredths);
+    values[CycleLength] = Measured(point.cycleLength * kHundredths);
     values[Temperature] = Measured(point.temperature);
 
     messages_ += char(RecordLocal);
-    for (size_t i = 0; i < std::size(values); i++) PutValue(messages_, recordFields[i], values[i]);
+    for (size_t i = 0; i < std::size(values); i++) PutValue(messages_, kRecordFields[i], values[i]);
 }
 
 bool Writer::Close() {
-    constexpr int protocolVersion = 0x10, profileVersion = 2100;
-    std::string bytes = {char(headerSize), protocolVersion};
-    Put(bytes, profileVersion, sizeof(uint16_t));
+    constexpr int kProtocolVersion = 0x10, kProfileVersion = 2100;
+    std::string bytes = {char(kHeaderSize), kProtocolVersion};
+    Put(bytes, kProfileVersion, sizeof(uint16_t));
     Put(bytes, int64_t(messages_.size()), sizeof(uint32_t));
-    bytes += signature;
-    Put(bytes, Checksum(bytes), checksumSize);
+    bytes += kSignature;
+    Put(bytes, Checksum(bytes), kChecksumSize);
     bytes += messages_;
-    Put(bytes, Checksum(bytes), checksumSize);
+    Put(bytes, Checksum(bytes), kChecksumSize);
     return file_.PonTokenBin(bytes.data(), std::ssize(bytes)) && file_.CierraEx();
 }
 

@@ -16,58 +16,58 @@ enum MapType { Roads, Satellite, Relief, MapTypeCount };
 // Fetched once for all maps; one that didn't come is asked for again.
 std::string AddressTemplate(MapType type, const TInternetEnPlugIn& internet,
                             TMonitorProcessPlugIn2* monitor) {
-    constexpr const char* names[MapTypeCount] = {"url_google_map", "url_google_ortho", "url_google_relief"};
-    constexpr int longest = 2000;
+    constexpr const char* kNames[MapTypeCount] = {"url_google_map", "url_google_ortho", "url_google_relief"};
+    constexpr int kLongest = 2000;
     static std::mutex mutex;
     static std::string templates[MapTypeCount];
 
     const std::lock_guard lock(mutex);
     for (int i = 0; i < MapTypeCount; i++) {
         if (!templates[i].empty()) continue;
-        const std::string url = text::WithFinalSlash(plugInServer.Value()) + "plugins/" + names[i] + ".php";
+        const std::string url = text::WithFinalSlash(kPlugInServer.Value()) + "plugins/" + kNames[i] + ".php";
         std::string ignored;
-        internet.DescargaHTTP_ZKV_Str(url, templates[i], longest, ignored, monitor);
+        internet.DescargaHTTP_ZKV_Str(url, templates[i], kLongest, ignored, monitor);
     }
     return templates[type];
 }
 
 // The way from the whole world down to a tile, a letter for each quarter; empty beyond the poles.
 std::string QuadtreeKey(int level, int64_t column, int64_t row) {
-    constexpr int wholeWorldLevel = 17;
-    if (level > wholeWorldLevel) return {};
-    const int64_t span = int64_t(1) << (wholeWorldLevel - level);
+    constexpr int kWholeWorldLevel = 17;
+    if (level > kWholeWorldLevel) return {};
+    const int64_t span = int64_t(1) << (kWholeWorldLevel - level);
     if (row < 0 || row >= span) return {};
-    constexpr char quarters[2][2] = {{'q', 'r'}, {'t', 's'}};
+    constexpr char kQuarters[2][2] = {{'q', 'r'}, {'t', 's'}};
     std::string key = "t";
     for (int64_t half = span / 2; half > 0; half /= 2)
-        key += quarters[(row & half) != 0][(column & half) != 0];
+        key += kQuarters[(row & half) != 0][(column & half) != 0];
     return key;
 }
 
 class TDatosWebMapsG : public WebMap {
 public:
     bool Read(const std::string& path, std::string& error) override {
-        if (!definition.Read(path, impSection, error)) return false;
+        if (!definition.Read(path, kImpSection, error)) return false;
         if (definition.Lacks("SERVIDOR_PRINCIPAL") || definition.Lacks("SERVIDOR_SECUNDARI"))
             return Fail(error, "Error in onmp file.");
         server_ = definition.Text("SERVIDOR_SECUNDARI");
         type_ = definition.Integer("TIPO");
         format = definition.Text("FORMAT", "jpg");
-        return ReadSize(cellSize, error);
+        return ReadSize(kCellSize, error);
     }
 
     int Zone(const ZoneRequest& request) override {
-        const int64_t step = (request.right - request.left) / tileSize;
+        const int64_t step = (request.right - request.left) / kTileSize;
         if (type_ < 0 || type_ >= MapTypeCount || step < 1) return PLUGIN_ZONE_NoImage;
         const std::string start = server_ + AddressTemplate(MapType(type_), internet, request.monitor);
         const int level = int(std::bit_width(uint64_t(step))) - 1;
-        const int64_t span = step * tileSize;
+        const int64_t span = step * kTileSize;
 
         if (type_ == Satellite) {
             const std::string key = QuadtreeKey(level, request.left / span, request.top / span);
-            return key.empty() ? beyondThePoles : Download(start + key, request);
+            return key.empty() ? kBeyondThePoles : Download(start + key, request);
         }
-        if (type_ == Relief && level < finestReliefLevel) return PLUGIN_ZONE_NoImage;
+        if (type_ == Relief && level < kFinestReliefLevel) return PLUGIN_ZONE_NoImage;
         const auto nearest = [span](int64_t pixel) { return text::Fixed(double(pixel) / double(span), 0); };
         return Download(start + "x=" + nearest(request.left) + "&y=" + nearest(request.top) +
                             "&zoom=" + std::to_string(level),
@@ -75,8 +75,8 @@ public:
     }
 
 private:
-    static constexpr int tileSize = 256, cellSize = 512, finestReliefLevel = 2;
-    static constexpr int beyondThePoles = -1;  // a failure without a text
+    static constexpr int kTileSize = 256, kCellSize = 512, kFinestReliefLevel = 2;
+    static constexpr int kBeyondThePoles = -1;  // a failure without a text
 
     int Download(const std::string& url, const ZoneRequest& request) const {
         const std::string file = TemporaryFile("varno_wgom_temp", format);
@@ -105,7 +105,7 @@ int VarnoPlugIn_InitLogin(const char*, const char*) { return true; }
 
 bool VarnoPlugIn_Lee_Calibracion(const char* path, TStringPlugIn* calibration, TStringPlugIn* err) {
     if (std::string error; !TDatosWebMapsG().Read(path, error)) return Fail(err, error);
-    const std::optional<std::string> section = EmbeddedCalibration(path, impSection);
+    const std::optional<std::string> section = EmbeddedCalibration(path, kImpSection);
     if (!section) return false;
     if (section->find("Remote=") == section->npos)
         return Fail(err, "Error in " + std::string(path) +

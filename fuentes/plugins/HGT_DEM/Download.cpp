@@ -17,11 +17,11 @@ struct TZonaHGT {
     double west, south, east, north;
 };
 
-constexpr TZonaHGT oneSecondZones[] = {{"Region_01", -125, 38, -111, 49}, {"Region_02", -111, 38, -97, 49},
-                                       {"Region_03", -97, 38, -83, 49},   {"Region_04", -123, 28, -100, 37},
-                                       {"Region_05", -100, 25, -83, 37},  {"Region_06", -83, 17, -64, 37},
-                                       {"Region_07", -180, -15, -130, 60}};
-constexpr TZonaHGT threeSecondZones[] = {
+constexpr TZonaHGT kOneSecondZones[] = {{"Region_01", -125, 38, -111, 49}, {"Region_02", -111, 38, -97, 49},
+                                        {"Region_03", -97, 38, -83, 49},   {"Region_04", -123, 28, -100, 37},
+                                        {"Region_05", -100, 25, -83, 37},  {"Region_06", -83, 17, -64, 37},
+                                        {"Region_07", -180, -15, -130, 60}};
+constexpr TZonaHGT kThreeSecondZones[] = {
     {"Eurasia", -20, 36, 180, 60},        {"Eurasia", 60, -10, 180, 36}, {"North_America", -180, 15, -40, 60},
     {"South_America", -85, -60, -30, 15}, {"Africa", -30, -36, 60, 35},  {"Australia", 110, -45, 160, -10},
     {"Islands", -179, -80, 179, 80}};
@@ -44,7 +44,7 @@ std::string TileName(const TGeoRectPlugInData& point) {
 
 // The index has two lines: "VOID", or else a notice for the user, and the address.
 bool FindTileServer(const char* index, std::string& server, std::string& error) {
-    const std::string url = text::WithFinalSlash(plugInServer.Value()) + index;
+    const std::string url = text::WithFinalSlash(kPlugInServer.Value()) + index;
     DString reply, ignored;
     if (!OwnClient().DescargaHTTP_ZKV_Str(url.c_str(), reply, ignored))
         return Fail(error, "Error conecting to Internet.");
@@ -74,9 +74,9 @@ bool DownloadByFtp(std::string_view address, TStringNomFitx& file, DString& erro
 }
 
 bool Download(const std::string& url, TStringNomFitx& file, DString& error) {
-    constexpr std::string_view ftp = "ftp://";
-    return url.starts_with(ftp) ? DownloadByFtp(url.substr(ftp.size()), file, error)
-                                : OwnClient().DescargaHTTP_ZKV_File(url.c_str(), file, error);
+    constexpr std::string_view kFtp = "ftp://";
+    return url.starts_with(kFtp) ? DownloadByFtp(url.substr(kFtp.size()), file, error)
+                                 : OwnClient().DescargaHTTP_ZKV_File(url.c_str(), file, error);
 }
 
 }  // namespace
@@ -85,7 +85,7 @@ bool VarnoPlugIn_Download_Map(const char* name, TGeoRectPlugInData* area, const 
                               TStringPlugIn* result, TStringPlugIn* err, TMonitorProcessPlugIn2*,
                               TStringPlugIn* secondResult) {
     const bool fine = name && std::string_view(name) == "dem30";
-    const TZonaHGT* zone = Busca_Zona_Rect(fine ? oneSecondZones : threeSecondZones, *area);
+    const TZonaHGT* zone = Busca_Zona_Rect(fine ? kOneSecondZones : kThreeSecondZones, *area);
     if (!zone) return Fail(err, "Sorry, this area is not avaible in the SRTM server. z");
     std::string server;
     if (std::string error; !FindTileServer(fine ? "dir_hgt30.dat?" : "dir_hgt100.dat?", server, error))

@@ -7,8 +7,8 @@
 
 namespace {
 
-constexpr int bytesPerSample = 2;
-constexpr int samplesPerSide[] = {1201, 3601};
+constexpr int kBytesPerSample = 2;
+constexpr int kSamplesPerSide[] = {1201, 3601};
 
 struct Corner {
     int longitude, latitude;
@@ -49,11 +49,11 @@ bool VarnoPlugIn_Lee_DEM(const char* path, TDemPlugIn* dem, TStringPlugIn* err, 
     if (!corner) return Fail(err, "Wrong HGT file name");
 
     TFicheroZKV file;
-    if (!file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario))
+    if (!file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary))
         return Fail(err, std::string("Error opening file: ") + path);
     const long long size = file.FileSize64();
-    const int* side = std::ranges::find(samplesPerSide, size, [](int n) { return n * n * bytesPerSample; });
-    if (side == std::end(samplesPerSide)) return Fail(err, std::string("Size error in file: ") + path);
+    const int* side = std::ranges::find(kSamplesPerSide, size, [](int n) { return n * n * kBytesPerSample; });
+    if (side == std::end(kSamplesPerSide)) return Fail(err, std::string("Size error in file: ") + path);
 
     if (loadData) {
         dem->data = dem->new_char_len(int(size));

@@ -7,11 +7,11 @@
 
 namespace {
 
-constexpr int longestLine = 10'000'000, noNode = -1;
+constexpr int kLongestLine = 10'000'000, kNoNode = -1;
 
 int GetSpeed(int speedClass) {
-    constexpr int kmh[] = {10, 20, 40, 56, 72, 93, 108, 128};
-    return kmh[speedClass >= 0 && speedClass < std::ssize(kmh) ? speedClass : 0];
+    constexpr int kKmh[] = {10, 20, 40, 56, 72, 93, 108, 128};
+    return kKmh[speedClass >= 0 && speedClass < std::ssize(kKmh) ? speedClass : 0];
 }
 
 // Without the codes for road signs and line breaks.
@@ -30,7 +30,7 @@ int LevelOf(std::string_view key) {
 bool MapReader::Read(TFicheroZKV& file, Progress progress, std::string& error) {
     DString line;
     const auto next = [&] {
-        file.get_linea(line, longestLine);
+        file.get_linea(line, kLongestLine);
         return line.Vista();
     };
     progress.Start(file.FileSize64());
@@ -84,15 +84,15 @@ void MapReader::ReadMapHeader() {
         const int page = text::Integer(value);
         // Many files that call themselves Western are UTF-8.
         if (page > 0 && TCodePageHelper::AbreCodepage(page))
-            codePage_ = page == western ? westernOrUtf8 : page;
+            codePage_ = page == kWestern ? kWesternOrUtf8 : page;
     }
 }
 
 bool MapReader::UniqueNode(std::string_view number, int& id) const {
-    constexpr int nodeBits = 23, mostMaps = 255;
+    constexpr int kNodeBits = 23, kMostMaps = 255;
     const auto node = text::Leading<int64_t>(number);
-    if (node < 0 || node >= 1 << nodeBits || maps_ > mostMaps) return false;
-    id = maps_ << nodeBits | int(node);
+    if (node < 0 || node >= 1 << kNodeBits || maps_ > kMostMaps) return false;
+    id = maps_ << kNodeBits | int(node);
     return true;
 }
 
@@ -131,7 +131,7 @@ void MapReader::ReadObject(int kind) {
 }
 
 bool MapReader::ReadAttribute(const Entry& entry, Object& object) {
-    constexpr int mostCities = 0xFFFF, cityMark = 0x20000, cityBits = 18;
+    constexpr int kMostCities = 0xFFFF, kCityMark = 0x20000, kCityBits = 18;
     const auto& [key, value] = entry;
     if (key == "Type") {
         object.typeCode = value.starts_with("0x") ? text::Hexadecimal(value) : Object().typeCode;
@@ -147,8 +147,8 @@ bool MapReader::ReadAttribute(const Entry& entry, Object& object) {
         object.record.direction = text::Integer(value);
     } else if (key == "CityIdx") {
         const auto city = text::Leading<int64_t>(value);
-        if (city > mostCities) return false;
-        object.record.leftCity = object.record.rightCity = int64_t(maps_) << cityBits | cityMark | city;
+        if (city > kMostCities) return false;
+        object.record.leftCity = object.record.rightCity = int64_t(maps_) << kCityBits | kCityMark | city;
     } else if (key == "RouteParam") {
         ReadRouting(value, object.record);
     } else if (text::StartsInAnyCase(key, "Nod")) {
@@ -161,12 +161,12 @@ bool MapReader::ReadAttribute(const Entry& entry, Object& object) {
 
 void MapReader::ReadRouting(std::string_view parameters, TLineAttributesPlugIn& record) {
     enum { SpeedClass, RoadClass, OneWay, Toll, FirstBan };
-    constexpr int highestRoadClass = 4;
+    constexpr int kHighestRoadClass = 4;
     text::Split(parameters, ',', words_);
     const auto field = [this](size_t i) { return i < words_.size() ? text::Leading<int16_t>(words_[i]) : 0; };
     record.hasRouting = true;
     record.maxSpeed = GetSpeed(field(SpeedClass));
-    record.usableForRouting = highestRoadClass - field(RoadClass);
+    record.usableForRouting = kHighestRoadClass - field(RoadClass);
     record.oneWay = field(OneWay) == 1;
     record.toll = field(Toll) == 1;
     for (int ban = 0; ban < PLUGIN_BAN_Count; ban++) record.banned[ban] = field(FirstBan + ban) == 1;
@@ -207,7 +207,7 @@ bool MapReader::CreaLineas(const Object& object) {
     record.pixelWidth = -1;
 
     const int lastPoint = int(points_.size()) - 1;
-    int start = 0, node = noNode;
+    int start = 0, node = kNoNode;
     for (const std::string_view line : nodes_) {
         text::Split(line, ',', words_);
         if (words_.empty()) continue;

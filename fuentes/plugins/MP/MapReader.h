@@ -18,7 +18,7 @@ public:
     bool Read(TFicheroZKV& file, Progress progress, std::string& error);
 
 private:
-    static constexpr int western = 1252, westernOrUtf8 = 1;  // code pages
+    static constexpr int kWestern = 1252, kWesternOrUtf8 = 1;  // code pages
 
     struct Entry {
         std::string_view key, value;
@@ -26,7 +26,7 @@ private:
 
     // An object as far as its section has described it.
     struct Object {
-        TLineAttributesPlugIn record = blankRecord;
+        TLineAttributesPlugIn record = kBlankRecord;
         int typeCode = 0xFFFF;
         std::string_view label, phone, street, houseNumber, coordinates;
     };
@@ -49,7 +49,7 @@ private:
     const TTablaCapas& layers_;
     VectorSink& sink_;
     int maps_ = 0, lines_ = 0;
-    int codePage_ = westernOrUtf8;
+    int codePage_ = kWesternOrUtf8;
 
     // Of the current section; members, so that their memory serves the next one.
     std::string body_, label_;

@@ -8,20 +8,20 @@
 
 namespace {
 
-constexpr const char* cannotSave =
+constexpr const char* kCannotSave =
     "This MP plugin cannot save maps. This will be available in future versions.";
 
 bool OpenText(TFicheroZKV& file, const char* path, TStringPlugIn* err) {
-    return file.Abre(path, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto) ||
+    return file.Abre(path, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text) ||
            Fail(err, std::string("VarnoPlugIn_MP could not open file ") + path);
 }
 
 std::string DatumOf(TFicheroZKV& file) {
-    constexpr int linesSearched = 1000;
+    constexpr int kLinesSearched = 1000;
     std::string datum = "WGS84";
     bool inHeader = false;
     DString line;
-    for (int i = 0; i < linesSearched; i++) {
+    for (int i = 0; i < kLinesSearched; i++) {
         file.get_linea(line);
         const std::string_view t = line.Vista();
         if (t.empty() || (inHeader && t[0] == '[')) break;
@@ -40,7 +40,7 @@ const char* VarnoPlugIn_GetTipoArchivos() {
 }
 
 bool VarnoPlugIn_Open_Vector_Map(const char* path, TVectorMapPlugIn* map, TStringPlugIn* err) {
-    if (map->create) return Fail(err, cannotSave);
+    if (map->create) return Fail(err, kCannotSave);
     auto file = std::make_unique<TFicheroZKV>();
     if (!OpenText(*file, path, err)) return false;
     map->handle = file.release();
@@ -72,7 +72,7 @@ bool VarnoPlugIn_Close_Vector_Map(TVectorMapPlugIn* map, TStringPlugIn*) {
 bool VarnoPlugIn_Add_Layer(TVectorMapPlugIn*, TLineAttributesPlugIn*, TStringPlugIn*) { return true; }
 bool VarnoPlugIn_Add_Poliline_Vector_Map(TVectorMapPlugIn*, TLineAttributesPlugIn*, int, TVectorPointPlugIn*,
                                          TStringPlugIn* err) {
-    return Fail(err, cannotSave);
+    return Fail(err, kCannotSave);
 }
 
 bool VarnoPlugIn_Lee_Calibracion(const char* path, TStringPlugIn* calibration, TStringPlugIn* err) {

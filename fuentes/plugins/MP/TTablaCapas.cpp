@@ -38,7 +38,7 @@ enum Item {
     Unpaved
 };
 
-const std::map<std::string_view, int> kindOfGroup = {
+const std::map<std::string_view, int> kKindOfGroup = {
     {"POI", PLUGIN_KIND_Point},       {"[RGN10]", PLUGIN_KIND_Point},  {"Cities", PLUGIN_KIND_Point},
     {"[RGN20]", PLUGIN_KIND_Point},   {"Polyline", PLUGIN_KIND_Line},  {"[RGN40]", PLUGIN_KIND_Line},
     {"Polygon", PLUGIN_KIND_Polygon}, {"[RGN80]", PLUGIN_KIND_Polygon}};
@@ -56,10 +56,10 @@ struct Items {
 };
 
 void ReadRoadItems(const Items& items, TLineAttributesPlugIn& record) {
-    constexpr double kmhPerMetreSecond = 3.6;
+    constexpr double kKmhPerMetreSecond = 3.6;
     record.realWidth = items.Decimal(RealWidth);
     record.usableForRouting = items.Integer(UsableForRouting);
-    record.maxSpeed = int(items.Integer(MaxSpeed) / kmhPerMetreSecond);
+    record.maxSpeed = int(items.Integer(MaxSpeed) / kKmhPerMetreSecond);
     record.hasRouting = items.Flag(HasRouting);
     record.tunnel = items.Flag(Tunnel);
     record.roundabout = items.Flag(Roundabout);
@@ -86,7 +86,7 @@ const TTablaCapas* TTablaCapas::Init(const std::string& file, VectorSink& sink, 
 bool TTablaCapas::Read(const std::string& path, std::string& error) {
     const TStringNomFitx name = path.c_str();
     TFicheroZKV file;
-    if (!file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario))
+    if (!file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary))
         return Fail(error, "File " + std::string(name.nom_fitx_ext()) + " not found!");
     TItemXML root;
     if (DString reason; !TGestorXML().Lee(file, root, reason))
@@ -94,8 +94,8 @@ bool TTablaCapas::Read(const std::string& path, std::string& error) {
 
     for (int g = 0; g < root.Numero(); g++) {
         const TItemXML& group = root[g];
-        const auto kind = kindOfGroup.find(group["id"]);
-        if (kind == kindOfGroup.end()) continue;
+        const auto kind = kKindOfGroup.find(group["id"]);
+        if (kind == kKindOfGroup.end()) continue;
         for (int i = 0; i < group.Numero(); i++)
             if (group[i].Nombre == "layer" && !trataLayer(group[i], kind->second, error))
                 return Fail(error, WithFile(error, path));
@@ -138,14 +138,14 @@ const TCapaMP* TTablaCapas::BuscaPtr(int kind, int typeCode) const {
 }
 
 void Trata_Capas(VectorSink& sink) {
-    constexpr float farZooms[] = {0, 4, 26.666666f, 166.66667f};
-    for (int level = 0; level < std::ssize(farZooms); level++) {
+    constexpr float kFarZooms[] = {0, 4, 26.666666f, 166.66667f};
+    for (int level = 0; level < std::ssize(kFarZooms); level++) {
         const std::string name = "Level-" + std::to_string(level);
-        TLineAttributesPlugIn record = blankRecord;
+        TLineAttributesPlugIn record = kBlankRecord;
         record.name = name.c_str();
         record.layerId = -1;
         record.level = level + 1;
-        record.farZoom = farZooms[level];
+        record.farZoom = kFarZooms[level];
         sink.Layer(record);
     }
 }

@@ -8,13 +8,13 @@
 class TItemXML;
 
 // Records of this plug-in carry no night colours.
-inline constexpr TLineAttributesPlugIn blankRecord{.size =
-                                                       VARNO_SIZE_THROUGH(TLineAttributesPlugIn, drawTexts)};
+inline constexpr TLineAttributesPlugIn kBlankRecord{.size =
+                                                        VARNO_SIZE_THROUGH(TLineAttributesPlugIn, drawTexts)};
 
 // The layer of one kind and type code of objects.
 struct TCapaMP {
     std::string name, icon;
-    TLineAttributesPlugIn record = blankRecord;  // points at the two texts
+    TLineAttributesPlugIn record = kBlankRecord;  // points at the two texts
 };
 
 // The table that gives each type code its layer. It is read once, whole or not at all, and serves all maps.

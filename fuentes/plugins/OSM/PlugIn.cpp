@@ -7,13 +7,13 @@ namespace {
 class TDatosWebMapsO : public WebMap {
 public:
     bool Read(const std::string& path, std::string& error) override {
-        if (!definition.Read(path, impSection, error)) return false;
+        if (!definition.Read(path, kImpSection, error)) return false;
         if (definition.Lacks("WEB")) return Fail(error, "error reading file: " + path);
         server_ = definition.Text("WEB");
         finestZoom_ = definition.Integer("MAXZOOMLEVEL");
         format = definition.Text("FORMAT", "png");
         bitsPerPixel = 8;
-        return ReadSize(tileSize, error);
+        return ReadSize(kTileSize, error);
     }
 
     int Zone(const ZoneRequest& request) override {
@@ -25,7 +25,7 @@ public:
     }
 
 private:
-    static constexpr int tileSize = 256;
+    static constexpr int kTileSize = 256;
 
     std::string server_;
     int64_t finestZoom_ = 0;

@@ -6,11 +6,11 @@ namespace {
 
 using Places = std::span<const PointXML>;
 
-constexpr std::string_view roads[] = {
+constexpr std::string_view kRoads[] = {
     "highway_motorway",     "highway_trunk", "highway_primary", "highway_secondary", "highway_tertiary",
     "highway_unclassified", "highway_road",  "highway_track",   "highway_service",   "highway_residential"};
-constexpr std::string_view otherTunnels[] = {"highway_path", "highway_drain", "highway_pedestrian",
-                                             "highway_footway"};
+constexpr std::string_view kOtherTunnels[] = {"highway_path", "highway_drain", "highway_pedestrian",
+                                              "highway_footway"};
 
 // The layers of one key, sought once. Null: not shown.
 struct KeyLayers {
@@ -83,8 +83,8 @@ private:
     }
 
     KeyLayers LayersOf(const std::string& key) const {
-        const bool road = std::ranges::count(roads, key),
-                   mayTunnel = road || std::ranges::count(otherTunnels, key);
+        const bool road = std::ranges::count(kRoads, key),
+                   mayTunnel = road || std::ranges::count(kOtherTunnels, key);
         return {Shown(style_.searchLayer(key, Lookup::Area),
                       {PLUGIN_KIND_Polygon, PLUGIN_KIND_TaggedArea, PLUGIN_KIND_Building}),
                 LineLayer(key),
@@ -141,12 +141,12 @@ private:
     // A second line over a path, for its grade.
     void Difficulty(const WayXML& way) {
         const LayerXML* layer = nullptr;
-        if (way.mtbUphillScale != WayXML::notGiven) {
+        if (way.mtbUphillScale != WayXML::kNotGiven) {
             layer = LineLayer("highway_mtb:scale:uphill_" + std::to_string(way.mtbUphillScale));
-            if (way.mtbScale != WayXML::notGiven) std::ranges::reverse(places_);
-        } else if (way.mtbScale != WayXML::notGiven) {
+            if (way.mtbScale != WayXML::kNotGiven) std::ranges::reverse(places_);
+        } else if (way.mtbScale != WayXML::kNotGiven) {
             layer = LineLayer("highway_mtb:scale_" + std::to_string(way.mtbScale));
-        } else if (way.sacScale != WayXML::notGiven) {
+        } else if (way.sacScale != WayXML::kNotGiven) {
             const std::string id = "highway_sac_scale_" + std::to_string(way.sacScale);
             layer = LineLayer(style_.Find(id, Lookup::Line) ? id : "highway_sac_scale_0");
         }
@@ -157,8 +157,8 @@ private:
         element.pointCount = int32_t(places.size());
         sink_.Element(element);
         for (const PointXML& place : places)
-            sink_.Point({.x = place.longitude / PointXML::perDegree,
-                         .y = place.latitude / PointXML::perDegree,
+            sink_.Point({.x = place.longitude / PointXML::kPerDegree,
+                         .y = place.latitude / PointXML::kPerDegree,
                          .id = -1},
                         &place == &places.back());
     }

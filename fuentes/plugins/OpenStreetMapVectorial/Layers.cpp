@@ -92,7 +92,7 @@ bool parserLayersXML::parseLayersXML(const std::string& path, std::string& error
 }
 
 void parserLayersXML::start_element(std::string_view name, const char** attributes) {
-    constexpr double kmhPerMetreSecond = 3.6;
+    constexpr double kKmhPerMetreSecond = 3.6;
     if (name != "layer") return;
     LayerXML& layer = layers_.emplace_back();
     for (; *attributes; attributes += 2) {
@@ -100,7 +100,7 @@ void parserLayersXML::start_element(std::string_view name, const char** attribut
         if (const auto reader = attributeReaders.find(attributes[0]); reader != attributeReaders.end())
             reader->second(layer, {attributes[1]});
     }
-    layer.record.maxSpeed = int(layer.speedKmh / kmhPerMetreSecond);
+    layer.record.maxSpeed = int(layer.speedKmh / kKmhPerMetreSecond);
     if (const std::optional<Lookup> lookup = LookupOf(layer.record.kind); lookup && !layer.id.empty())
         byId_[size_t(*lookup)].emplace(layer.id, &layer);
 }

@@ -23,7 +23,7 @@ enum class WayTag {
     MaxSpeed
 };
 
-const std::unordered_map<std::string_view, WayTag> wayTags = [] {
+const std::unordered_map<std::string_view, WayTag> kWayTags = [] {
     std::unordered_map<std::string_view, WayTag> tags = {
         {"name", WayTag::Name},          {"ref", WayTag::Number},
         {"mtb:scale", WayTag::MtbScale}, {"mtb:scale:uphill", WayTag::MtbUphillScale},
@@ -43,17 +43,17 @@ const std::unordered_map<std::string_view, WayTag> wayTags = [] {
 int8_t Grade(std::string_view value) { return int8_t(std::clamp(text::Integer(value), -1, INT8_MAX)); }
 
 int8_t HikingGrade(std::string_view value) {
-    constexpr std::string_view words[] = {
+    constexpr std::string_view kWords[] = {
         "hiking",        "mountain_hiking",         "demanding_mountain_hiking",
         "alpine_hiking", "demanding_alpine_hiking", "difficult_alpine_hiking"};
-    const auto word = std::ranges::find(words, value);
-    return word == std::end(words) ? Grade(value) : int8_t(word - words + 1);
+    const auto word = std::ranges::find(kWords, value);
+    return word == std::end(kWords) ? Grade(value) : int8_t(word - kWords + 1);
 }
 
 uint8_t SpeedKmh(std::string_view value) {
-    constexpr double kmPerMile = 1.609344;
+    constexpr double kKmPerMile = 1.609344;
     return uint8_t(
-        std::clamp(std::round(text::Decimal(value) * (value.ends_with("mph") ? kmPerMile : 1)), 0., 255.));
+        std::clamp(std::round(text::Decimal(value) * (value.ends_with("mph") ? kKmPerMile : 1)), 0., 255.));
 }
 
 const char* Attribute(const char** attributes, const char* name) {
@@ -70,17 +70,17 @@ int64_t Id(const char** attributes, const char* name) {
 std::optional<int32_t> Angle(std::string_view degrees, double limit) {
     const double value = text::Decimal(degrees);
     if (degrees.empty() || std::abs(value) > limit) return {};
-    return int32_t(value * PointXML::perDegree + std::copysign(0.5, value));
+    return int32_t(value * PointXML::kPerDegree + std::copysign(0.5, value));
 }
 
 }  // namespace
 
 bool parser::parse(std::FILE* file, Progress& progress, std::string& error) {
     // Room that is never written takes no memory, while growing would need the old array and the new one.
-    constexpr int64_t bytesOfShortNode = 48;
+    constexpr int64_t kBytesOfShortNode = 48;
     std::fseek(file, 0, SEEK_END);
     const int64_t size = std::max(std::ftell(file), 0L);
-    data_.nodes.reserve(size_t(std::min<int64_t>(size / bytesOfShortNode, INT32_MAX / sizeof(PointXML))));
+    data_.nodes.reserve(size_t(std::min<int64_t>(size / kBytesOfShortNode, INT32_MAX / sizeof(PointXML))));
     progress.Text("Reading map");
     progress.Start(size);
     if (!ParseXml(file, *this, progress, error)) return false;
@@ -124,10 +124,10 @@ void parser::parse_line(const char** attributes) {
 }
 
 void parser::parse_tagNode(std::string_view key, std::string_view value) {
-    constexpr std::string_view typeKeys[] = {"amenity", "highway", "tourism", "atm", "place", "natural"};
+    constexpr std::string_view kTypeKeys[] = {"amenity", "highway", "tourism", "atm", "place", "natural"};
     if (key == "name" || (key == "ref" && !nodeName_)) {
         nodeName_ = Keep(value);
-    } else if (std::ranges::find(typeKeys, key) != std::end(typeKeys)) {
+    } else if (std::ranges::find(kTypeKeys, key) != std::end(kTypeKeys)) {
         if (nodeHasType_ && key == "atm") return;  // a bank with "atm=yes" stays a bank
         if (!nodeHasType_) data_.typedNodes.push_back({data_.nodes.back()});
         nodeHasType_ = true;
@@ -137,15 +137,15 @@ void parser::parse_tagNode(std::string_view key, std::string_view value) {
 }
 
 void parser::parse_tagWay(std::string_view key, std::string_view value) {
-    constexpr size_t longestKey = 4095;
-    const auto tag = wayTags.find(key);
-    if (tag == wayTags.end()) return;
+    constexpr size_t kLongestKey = 4095;
+    const auto tag = kWayTags.find(key);
+    if (tag == kWayTags.end()) return;
     WayXML& way = data_.ways.back();
     const bool yes = value == "yes";
     switch (tag->second) {
         case WayTag::Layer:
             key_.assign(key).append("_").append(value);
-            data_.wayKeys.push_back(NumberOf(std::string_view(key_).substr(0, longestKey)));
+            data_.wayKeys.push_back(NumberOf(std::string_view(key_).substr(0, kLongestKey)));
             way.keyCount++;
             break;
         case WayTag::Name:

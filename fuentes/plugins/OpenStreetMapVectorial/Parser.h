@@ -12,7 +12,7 @@
 // What an OpenStreetMap file holds, in flat arrays; relations are left out.
 
 struct PointXML {
-    static constexpr double perDegree = 1e7;
+    static constexpr double kPerDegree = 1e7;
 
     int64_t id = 0;
     int32_t longitude = 0, latitude = 0;
@@ -28,7 +28,7 @@ struct TypedNode {
 };
 
 struct WayXML {
-    static constexpr int8_t notGiven = -1;
+    static constexpr int8_t kNotGiven = -1;
 
     int64_t id = 0;
     size_t firstNode = 0, firstKey = 0;  // into wayNodes and wayKeys
@@ -36,7 +36,7 @@ struct WayXML {
     TextOffset name = 0;
     uint8_t speedKmh = 0;  // 0: not given
     int8_t direction = 0;  // 1: along its nodes only; -1: against them
-    int8_t mtbScale = notGiven, mtbUphillScale = notGiven, sacScale = notGiven;
+    int8_t mtbScale = kNotGiven, mtbUphillScale = kNotGiven, sacScale = kNotGiven;
     bool roundabout = false, tunnel = false, area = false, toll = false;
 };
 

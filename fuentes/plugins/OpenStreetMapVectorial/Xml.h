@@ -17,7 +17,7 @@ using OpenFile = std::unique_ptr<std::FILE, CloseFile>;
 // are names and values in turn, ended by null. False without a text after a cancel.
 template <class Handler>
 bool ParseXml(std::FILE* file, Handler& handler, Progress& progress, std::string& error) {
-    constexpr size_t blockSize = 1 << 16;
+    constexpr size_t kBlockSize = 1 << 16;
     const std::unique_ptr<XML_ParserStruct, decltype(&XML_ParserFree)> xml(XML_ParserCreate(nullptr),
                                                                            XML_ParserFree);
     if (!xml) throw std::bad_alloc();
@@ -42,11 +42,11 @@ bool ParseXml(std::FILE* file, Handler& handler, Progress& progress, std::string
     });
 
     std::rewind(file);
-    for (size_t read = blockSize; read == blockSize;) {
-        void* block = XML_GetBuffer(xml.get(), blockSize);
+    for (size_t read = kBlockSize; read == kBlockSize;) {
+        void* block = XML_GetBuffer(xml.get(), kBlockSize);
         if (!block) throw std::bad_alloc();
-        read = std::fread(block, 1, blockSize, file);
-        const bool parsed = XML_ParseBuffer(xml.get(), int(read), read < blockSize) == XML_STATUS_OK;
+        read = std::fread(block, 1, kBlockSize, file);
+        const bool parsed = XML_ParseBuffer(xml.get(), int(read), read < kBlockSize) == XML_STATUS_OK;
         if (context.thrown) std::rethrow_exception(context.thrown);
         if (!parsed) return Fail(error, "Error de Parsing file");
         if (!progress.Advance(int64_t(read))) return false;

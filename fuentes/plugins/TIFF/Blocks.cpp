@@ -12,10 +12,10 @@ const uint8_t* BlockCache::Find(const Key& key) {
 }
 
 uint8_t* BlockCache::Add(const Key& key, size_t size) {
-    constexpr size_t mostBlocks = 1 << 16;
+    constexpr size_t kMostBlocks = 1 << 16;
     std::vector<uint8_t> bytes;
-    while (blocks_.size() >= SampleLayout::mostUsed &&
-           (used_ + size > budget_ || blocks_.size() >= mostBlocks)) {
+    while (blocks_.size() >= SampleLayout::kMostUsed &&
+           (used_ + size > budget_ || blocks_.size() >= kMostBlocks)) {
         bytes = std::move(blocks_.back().bytes);
         used_ -= bytes.size();
         byKey_.erase(blocks_.back().key);
@@ -50,9 +50,9 @@ TiffLevel::TiffLevel(std::string path, const TiffFile& file)
 }
 
 bool TiffLevel::Valid() const {
-    constexpr uint64_t largestBlock = 1 << 29;
+    constexpr uint64_t kLargestBlock = 1 << 29;
     return layout.Valid() && width > 0 && width <= INT32_MAX && height <= INT32_MAX && rowsPerStrip_ > 0 &&
-           rowBytes_ > 0 && blockHeight > 0 && rowBytes_ <= largestBlock / blockHeight;
+           rowBytes_ > 0 && blockHeight > 0 && rowBytes_ <= kLargestBlock / blockHeight;
 }
 
 bool TiffLevel::Rows(BlockCache& cache, uint32_t blockColumn, uint32_t y, PlaneRows& rows,

@@ -62,5 +62,5 @@ private:
     int directory_;
     uint32_t rowsPerStrip_;
     uint64_t rowBytes_;
-    std::array<Decoder, SampleLayout::mostUsed> decoders_;
+    std::array<Decoder, SampleLayout::kMostUsed> decoders_;
 };

@@ -51,11 +51,11 @@ std::span<const double> Doubles(const TiffFile& file, uint32_t tag) {
 }
 
 void ReadTags(const TiffFile& file, TDatosGeoTiffDLL& keys) {
-    constexpr size_t valuesPerPoint = 6, mostPoints = 4;
+    constexpr size_t kValuesPerPoint = 6, kMostPoints = 4;
     keys.width = int(file.Field<uint32_t>(TIFFTAG_IMAGEWIDTH));
     keys.height = int(file.Field<uint32_t>(TIFFTAG_IMAGELENGTH));
     for (auto v = Doubles(file, TIFFTAG_GEOTIEPOINTS);
-         v.size() >= valuesPerPoint && keys.tiePoints.size() < mostPoints; v = v.subspan(valuesPerPoint))
+         v.size() >= kValuesPerPoint && keys.tiePoints.size() < kMostPoints; v = v.subspan(kValuesPerPoint))
         keys.tiePoints.push_back({v[0], v[1], v[3], v[4]});
     if (const auto scale = Doubles(file, TIFFTAG_GEOPIXELSCALE); scale.size() >= 2)
         keys.pixelScale = {scale[0], scale[1]};
@@ -103,7 +103,7 @@ bool Lee_GeoTIFF(const std::string& path, TDatosGeoTiffDLL& keys, std::string& e
     const std::unique_ptr<GTIF, decltype(&GTIFFree)> owned(
         GTIFNewEx(static_cast<TIFF*>(file), IgnoreError, nullptr), GTIFFree);
     GTIF* directory = owned.get();
-    if (!directory) return Fail(error, reason::noGeoreference);
+    if (!directory) return Fail(error, reason::kNoGeoreference);
 
     ReadTags(file, keys);
     keys.geographic = Code(directory, GTModelTypeGeoKey) == ModelTypeGeographic;

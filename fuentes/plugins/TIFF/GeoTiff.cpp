@@ -26,7 +26,7 @@ std::vector<TPuntCal> CalibrationPoints(const TDatosGeoTiffDLL& keys) {
 bool GeoTiff_To_IMP(const TDatosGeoTiffDLL& keys, const std::string& path, std::string& calibration,
                     std::string& error) {
     if (keys.tiePoints.empty() && !keys.pixelScale && !keys.hasMatrix)
-        return Fail(error, reason::noGeoreference);
+        return Fail(error, reason::kNoGeoreference);
     CoordinateSystem system = keys.system;
     if (keys.projectedCode && !keys.geographic) {
         if (!wkt_zelm.Interpreta(keys.projectedCode, system, error)) return false;
@@ -35,7 +35,8 @@ bool GeoTiff_To_IMP(const TDatosGeoTiffDLL& keys, const std::string& path, std::
     std::string datum = Obten_Datum_Geotiff(keys.system.datum.empty() ? system.datum : keys.system.datum);
     const ProgramProjection projection = TProyeccion_Lee_Geotif(keys, system, datum);
     const std::vector<TPuntCal> points = CalibrationPoints(keys);
-    if (points.size() < 2) return Fail(error, keys.hasMatrix ? reason::turnedByMatrix : reason::tooFewPoints);
+    if (points.size() < 2)
+        return Fail(error, keys.hasMatrix ? reason::kTurnedByMatrix : reason::kTooFewPoints);
 
     std::string& t = calibration = "VarnoGPS MAP File\r\n<Header>\r\nVersion=2\r\nVerVarnoGPS=6.2.n\r\n";
     t += "Projection=" + projection.text + "\r\nCoordinates=" + (projection.degrees ? "1" : "-1") + "\r\n";

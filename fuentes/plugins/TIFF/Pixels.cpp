@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr uint32_t full = 255, greyStep = 0x010101;
+constexpr uint32_t kFull = 255, kGreyStep = 0x010101;
 
 template <class T>
 T Load(const uint8_t* row, size_t index) {
@@ -29,7 +29,7 @@ std::vector<uint32_t> ColourMap(const TiffFile& file, size_t count) {
     uint16_t *red, *green, *blue;
     if (!TIFFGetField(file, TIFFTAG_COLORMAP, &red, &green, &blue)) return colours;
     const auto wide = [count](const uint16_t* values) {
-        return *std::max_element(values, values + count) > full;
+        return *std::max_element(values, values + count) > kFull;
     };
     const int shift = wide(red) || wide(green) || wide(blue) ? 8 : 0;
     for (size_t i = 0; i < count; i++)
@@ -81,8 +81,8 @@ void PixelConverter::ReadPalette(const TiffFile& file) {
     if (layout_.photometric == PHOTOMETRIC_PALETTE) {
         colours_ = ColourMap(file, size_t(1) << layout_.bits);
     } else {
-        const uint32_t brightest = layout_.bits == 1 ? 1 : full;
-        for (uint32_t i = 0; i <= brightest; i++) colours_.push_back(i * full / brightest * greyStep);
+        const uint32_t brightest = layout_.bits == 1 ? 1 : kFull;
+        for (uint32_t i = 0; i <= brightest; i++) colours_.push_back(i * kFull / brightest * kGreyStep);
         if (layout_.photometric == PHOTOMETRIC_MINISWHITE) std::ranges::reverse(colours_);
     }
     if (depth_ > 8) return;
@@ -119,10 +119,10 @@ double PixelConverter::Value(uint64_t raw) const {
 }
 
 void PixelConverter::Measure(const PlaneRows& rows, uint32_t width) {
-    constexpr double noDataBelow = -9998, noDataAbove = 1e30;
+    constexpr double kNoDataBelow = -9998, kNoDataAbove = 1e30;
     for (uint32_t column = 0; column < width; column++) {
         const double value = Value(Raw(rows, column, 0));
-        if (!(value > noDataBelow && value < noDataAbove)) continue;
+        if (!(value > kNoDataBelow && value < kNoDataAbove)) continue;
         if (highest_ < lowest_) lowest_ = highest_ = value;
         lowest_ = std::min(lowest_, value);
         highest_ = std::max(highest_, value);
@@ -132,9 +132,9 @@ void PixelConverter::Measure(const PlaneRows& rows, uint32_t width) {
 uint8_t PixelConverter::Brightness(uint64_t raw) const {
     if (!NeedsRange())
         return uint8_t(layout_.bits >= 8 ? raw >> (layout_.bits - 8)
-                                         : raw * full / ((1u << layout_.bits) - 1));
+                                         : raw * kFull / ((1u << layout_.bits) - 1));
     const double share = (Value(raw) - lowest_) / (highest_ - lowest_);
-    return share > 0 ? uint8_t(std::min(share, 1.) * full) : 0;
+    return share > 0 ? uint8_t(std::min(share, 1.) * kFull) : 0;
 }
 
 uint32_t PixelConverter::Index(const PlaneRows& rows, uint32_t column) const {
@@ -150,9 +150,9 @@ void PixelConverter::PutColour(const PlaneRows& rows, uint32_t column, uint8_t* 
         for (int i = 0; i < 3; i++) out[i] = uint8_t(colour >> 8 * i);
     }
     if (depth_ < 32) return;
-    out[3] = layout_.alpha ? Brightness(Raw(rows, column, layout_.Colours())) : full;
+    out[3] = layout_.alpha ? Brightness(Raw(rows, column, layout_.Colours())) : kFull;
     if (layout_.premultiplied && out[3])
-        for (int i = 0; i < 3; i++) out[i] = uint8_t(std::min(full, out[i] * full / out[3]));
+        for (int i = 0; i < 3; i++) out[i] = uint8_t(std::min(kFull, out[i] * kFull / out[3]));
 }
 
 void PixelConverter::Convert(const PlaneRows& rows, std::span<const uint32_t> columns, uint8_t* out,

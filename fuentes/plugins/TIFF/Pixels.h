@@ -8,7 +8,7 @@
 
 // How the samples of one picture of a file lie, once decoded.
 struct SampleLayout {
-    static constexpr int mostUsed = 4;
+    static constexpr int kMostUsed = 4;
 
     explicit SampleLayout(const TiffFile& file);
     bool operator==(const SampleLayout&) const = default;
@@ -23,7 +23,7 @@ struct SampleLayout {
     bool Valid() const;
 };
 
-using PlaneRows = std::array<const uint8_t*, SampleLayout::mostUsed>;  // one row of each plane that is used
+using PlaneRows = std::array<const uint8_t*, SampleLayout::kMostUsed>;  // one row of each plane that is used
 
 // Turns a file's samples into the pixels of a bitmap: 1, 4 or 8 bits with a palette, or 24 or 32, blue first.
 class PixelConverter {

@@ -8,21 +8,21 @@
 namespace {
 
 bool ReadsWhole(const TiffImage& image, std::string_view options) {
-    constexpr uint64_t mostPixels = 100'000'000;
+    constexpr uint64_t kMostPixels = 100'000'000;
     if (image.Full().tiled || options.find("/nobits") != options.npos ||
         options.find("/forcetiles") != options.npos)
         return false;
-    return uint64_t(image.Full().width) * image.Full().height <= mostPixels || image.Depth() < 8;
+    return uint64_t(image.Full().width) * image.Full().height <= kMostPixels || image.Depth() < 8;
 }
 
 std::string CacheOptions(const TiffImage& image) {
-    constexpr uint32_t stripCellWidth = 512, stripCellHeight = 256;
+    constexpr uint32_t kStripCellWidth = 512, kStripCellHeight = 256;
     const TiffLevel& full = image.Full();
     const std::string standard =
         "constant_palete=1\r\ncache_it=1\r\ncutsborder=1\r\ncache_canRecell=1\r\ncache_multithread="
         "1\r\ncache_dx=" +
-        std::to_string(full.tiled ? full.blockWidth : stripCellWidth) +
-        "\r\ncache_dy=" + std::to_string(full.tiled ? full.blockHeight : stripCellHeight) + "\r\n";
+        std::to_string(full.tiled ? full.blockWidth : kStripCellWidth) +
+        "\r\ncache_dy=" + std::to_string(full.tiled ? full.blockHeight : kStripCellHeight) + "\r\n";
     std::string options;
     const std::string given = ReadWholeFile(DataFile("varno_tif.ini")).value_or(standard);
     for (const std::string_view line : text::Lines(given)) options.append(line) += "\r\n";
@@ -91,10 +91,10 @@ bool VarnoPlugIn_Lee_Calibracion(const char* path, TStringPlugIn* calibration, T
 }
 
 bool VarnoPlugIn_Save_Raster_Create(const char* path, TDatosSaveDibPlugIn* file, TStringPlugIn* err) {
-    constexpr int topRowFirst = -1;
+    constexpr int kTopRowFirst = -1;
     auto writer = std::make_unique<TiffWriter>();
     if (!writer->Create(path, *file)) return Fail(err, "Error creating TIF file");
-    file->wantedRowOrder = topRowFirst;
+    file->wantedRowOrder = kTopRowFirst;
     file->wantedBitsPerPixel = writer->Depth();
     file->resultFlag = false;
     file->firstValue = file->secondValue = 1;

@@ -5,10 +5,10 @@
 
 namespace {
 
-constexpr double degree = std::numbers::pi / 180, wgs84Radius = 6378137;
-constexpr const char *latitude = "latitude_of_origin", *longitude = "central_meridian",
-                     *scale = "scale_factor", *easting = "false_easting", *northing = "false_northing",
-                     *parallel1 = "standard_parallel_1", *parallel2 = "standard_parallel_2";
+constexpr double kDegree = std::numbers::pi / 180, kWgs84Radius = 6378137;
+constexpr const char *kLatitude = "latitude_of_origin", *kLongitude = "central_meridian",
+                     *kScale = "scale_factor", *kEasting = "false_easting", *kNorthing = "false_northing",
+                     *kParallel1 = "standard_parallel_1", *kParallel2 = "standard_parallel_2";
 
 // A projection that the program has with all its parameters.
 struct Match {
@@ -16,23 +16,24 @@ struct Match {
     std::vector<const char*> parameters;
 };
 
-const std::map<std::string_view, Match> matches = {
-    {"Transverse_Mercator", {"3,Transversal Mercator,", {longitude, latitude, northing, easting, scale}}},
-    {"Lambert_Conformal_Conic_1SP", {"9,Lambert 1SP,", {latitude, longitude, easting, northing, scale}}},
+const std::map<std::string_view, Match> kMatches = {
+    {"Transverse_Mercator",
+     {"3,Transversal Mercator,", {kLongitude, kLatitude, kNorthing, kEasting, kScale}}},
+    {"Lambert_Conformal_Conic_1SP", {"9,Lambert 1SP,", {kLatitude, kLongitude, kEasting, kNorthing, kScale}}},
     {"Lambert_Conformal_Conic_2SP",
-     {"9,Lambert 2SP,", {parallel1, parallel2, latitude, longitude, easting, northing}}},
+     {"9,Lambert 2SP,", {kParallel1, kParallel2, kLatitude, kLongitude, kEasting, kNorthing}}},
     {"France Lambert II étendu",
-     {"13,France Lambert II étendu,", {latitude, longitude, easting, northing, scale}}},
+     {"13,France Lambert II étendu,", {kLatitude, kLongitude, kEasting, kNorthing, kScale}}},
     {"Albers_Conic_Equal_Area",
-     {"25,Albers,", {parallel1, parallel2, latitude, longitude, easting, northing}}},
+     {"25,Albers,", {kParallel1, kParallel2, kLatitude, kLongitude, kEasting, kNorthing}}},
     {"Lambert_Azimuthal_Equal_Area",
-     {"26,Lambert AzimuthalEqualArea,", {latitude, longitude, easting, northing}}},
+     {"26,Lambert AzimuthalEqualArea,", {kLatitude, kLongitude, kEasting, kNorthing}}},
     {"Oblique_Stereographic",
-     {"31,Oblique Stereographic,", {latitude, longitude, easting, northing, scale}}}};
+     {"31,Oblique Stereographic,", {kLatitude, kLongitude, kEasting, kNorthing, kScale}}}};
 
 // Datums by the start of their names, where the program's list knows them by another. Those of WGS 84 lie
 // within a metre or two of it.
-constexpr std::pair<std::string_view, const char*> datumNames[] = {
+constexpr std::pair<std::string_view, const char*> kDatumNames[] = {
     {"World Geodetic System 1984", "WGS 84"},
     {"European Terrestrial Reference System 1989", "WGS 84"},
     {"ETRS89", "WGS 84"},
@@ -79,52 +80,53 @@ bool IsSphere(const CoordinateSystem& s) {
 // Takes off the false origin, scales, and puts the origin at (x, y).
 ProgramProjection Moved(std::string text, const CoordinateSystem& s, double scaleX, double scaleY, double x,
                         double y) {
-    return {std::move(text), s.metresPerUnit * scaleX, s.metresPerUnit * scaleY, x - s[easting] * scaleX,
-            y - s[northing] * scaleY};
+    return {std::move(text), s.metresPerUnit * scaleX, s.metresPerUnit * scaleY, x - s[kEasting] * scaleX,
+            y - s[kNorthing] * scaleY};
 }
 
 // The program's Mercators have no parameters. Its spheres have the radius of WGS 84.
 ProgramProjection Mercator(const CoordinateSystem& s) {
-    const double radius = s.semiMajor > 0 ? s.semiMajor : wgs84Radius;
+    const double radius = s.semiMajor > 0 ? s.semiMajor : kWgs84Radius;
     const double eccentricity2 = s.semiMajor > 0 ? 1 - std::pow(s.semiMinor / s.semiMajor, 2) : 0;
-    const double trueAt = s[parallel1] * degree;
-    const double k = s[scale] > 0 && trueAt == 0
-                         ? s[scale]
+    const double trueAt = s[kParallel1] * kDegree;
+    const double k = s[kScale] > 0 && trueAt == 0
+                         ? s[kScale]
                          : std::cos(trueAt) / std::sqrt(1 - eccentricity2 * std::pow(std::sin(trueAt), 2));
-    const double own = IsSphere(s) ? wgs84Radius : radius, factor = own / (radius * k);
+    const double own = IsSphere(s) ? kWgs84Radius : radius, factor = own / (radius * k);
     return Moved(IsSphere(s) ? "2,Mercator," : "30,Elliptical Mercator,", s, factor, factor,
-                 own * s[longitude] * degree, 0);
+                 own * s[kLongitude] * kDegree, 0);
 }
 
 // It is latitude and longitude, at another scale.
 ProgramProjection Equirectangular(const CoordinateSystem& s) {
-    const double degreesPerMetre = 1 / (s.semiMajor * degree);
-    ProgramProjection projection = Moved("1,Lat/Long", s, degreesPerMetre / std::cos(s[parallel1] * degree),
-                                         degreesPerMetre, s[longitude], s[latitude]);
+    const double degreesPerMetre = 1 / (s.semiMajor * kDegree);
+    ProgramProjection projection = Moved("1,Lat/Long", s, degreesPerMetre / std::cos(s[kParallel1] * kDegree),
+                                         degreesPerMetre, s[kLongitude], s[kLatitude]);
     projection.degrees = true;
     return projection;
 }
 
 ProgramProjection OnSphere(CoordinateSystem s) {
-    const double factor = wgs84Radius / s.semiMajor / (s[scale] > 0 ? s[scale] : 1);
+    const double factor = kWgs84Radius / s.semiMajor / (s[kScale] > 0 ? s[kScale] : 1);
     if (s.method == "Polyconic")
-        return Moved(WithValues("18,Polyconic,", s, {longitude}), s, factor, factor, 0,
-                     wgs84Radius * (std::numbers::pi + s[latitude] * degree));
-    return Moved(WithValues("28,Stereographic,", s, {latitude, longitude}) + "0,0,", s, factor, factor, 0, 0);
+        return Moved(WithValues("18,Polyconic,", s, {kLongitude}), s, factor, factor, 0,
+                     kWgs84Radius * (std::numbers::pi + s[kLatitude] * kDegree));
+    return Moved(WithValues("28,Stereographic,", s, {kLatitude, kLongitude}) + "0,0,", s, factor, factor, 0,
+                 0);
 }
 
 bool IsSwissGrid(const CoordinateSystem& s) {
-    constexpr double bernLatitude = 46.9524055556, bernLongitude = 7.4395833333;
+    constexpr double kBernLatitude = 46.9524055556, kBernLongitude = 7.4395833333;
     return s.method == "Hotine_Oblique_Mercator_Azimuth_Center" &&
-           std::hypot(s[latitude] - bernLatitude, s[longitude] - bernLongitude) < 1e-5;
+           std::hypot(s[kLatitude] - kBernLatitude, s[kLongitude] - kBernLongitude) < 1e-5;
 }
 
 ProgramProjection OfSystem(const CoordinateSystem& s, std::string& datum) {
-    constexpr double bernEasting = 600000, bernNorthing = 200000;
-    if (const auto match = matches.find(s.method); match != matches.end())
+    constexpr double kBernEasting = 600000, kBernNorthing = 200000;
+    if (const auto match = kMatches.find(s.method); match != kMatches.end())
         return {WithValues(match->second.start, s, match->second.parameters), s.metresPerUnit,
                 s.metresPerUnit};
-    if (IsSwissGrid(s)) return Moved("14,Swiss Grid,", s, 1, 1, bernEasting, bernNorthing);
+    if (IsSwissGrid(s)) return Moved("14,Swiss Grid,", s, 1, 1, kBernEasting, kBernNorthing);
 
     ProgramProjection projection;
     if (s.method == "Mercator_1SP" || s.method == "Mercator_2SP")
@@ -167,14 +169,14 @@ std::string Obten_Datum_Geotiff(std::string name) {
         if (name.starts_with(prefix)) name.erase(0, prefix.size());
     std::ranges::replace(name, '_', ' ');
     if (name.starts_with('(') && name.ends_with(')')) name = name.substr(1, name.size() - 2);
-    for (const auto& [start, known] : datumNames)
+    for (const auto& [start, known] : kDatumNames)
         if (name.starts_with(start)) return known;
     return name;
 }
 
 ProgramProjection TProyeccion_Lee_Geotif(const TDatosGeoTiffDLL& keys, const CoordinateSystem& system,
                                          std::string& datum) {
-    constexpr int sphericalMercator = 6;
+    constexpr int kSphericalMercator = 6;
     if (keys.geographic)
         return {"1,Lat/Long", keys.degreesPerUnit, keys.degreesPerUnit, keys.primeMeridian, 0, true};
     if (keys.projectedCode) return OfSystem(system, datum);
@@ -182,10 +184,10 @@ ProgramProjection TProyeccion_Lee_Geotif(const TDatosGeoTiffDLL& keys, const Coo
     const std::string name = NameOf(keys);
     const double unit = system.metresPerUnit;
     if (const std::string utm = UtmOfName(name, datum); !utm.empty()) return {utm, unit, unit};
-    if (keys.transformationCode == sphericalMercator) return {"2,Mercator,", unit, unit};
+    if (keys.transformationCode == kSphericalMercator) return {"2,Mercator,", unit, unit};
     if (keys.transformationCode || !system.method.empty() || name.empty()) return OfSystem(system, datum);
     // Only a name: the program may know it.
     return {WithValues("99," + name + ",", system,
-                       {parallel1, parallel2, latitude, longitude, easting, northing}),
+                       {kParallel1, kParallel2, kLatitude, kLongitude, kEasting, kNorthing}),
             unit, unit};
 }

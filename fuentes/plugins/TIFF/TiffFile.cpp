@@ -6,17 +6,17 @@
 
 namespace {
 
-constexpr tmsize_t largestAllocation = tmsize_t(1) << 31;
-constexpr int handled = 1;
+constexpr tmsize_t kLargestAllocation = tmsize_t(1) << 31;
+constexpr int kHandled = 1;
 
 int KeepError(TIFF*, void* text, const char* module, const char* format, va_list arguments) {
     char message[1000];
     std::vsnprintf(message, sizeof message, format, arguments);
     *static_cast<std::string*>(text) = module ? std::string(module) + ": " + message : message;
-    return handled;
+    return kHandled;
 }
 
-int IgnoreWarning(TIFF*, void*, const char*, const char*, va_list) { return handled; }
+int IgnoreWarning(TIFF*, void*, const char*, const char*, va_list) { return kHandled; }
 
 }  // namespace
 
@@ -26,7 +26,7 @@ bool TiffFile::Open(const std::string& path, const char* mode) {
     Close();
     TIFFOpenOptions* options = TIFFOpenOptionsAlloc();
     if (!options) return false;
-    TIFFOpenOptionsSetMaxSingleMemAlloc(options, largestAllocation);
+    TIFFOpenOptionsSetMaxSingleMemAlloc(options, kLargestAllocation);
     TIFFOpenOptionsSetErrorHandlerExtR(options, KeepError, &lastError_);
     TIFFOpenOptionsSetWarningHandlerExtR(options, IgnoreWarning, nullptr);
     tiff_ = TIFFOpenExt(path.c_str(), mode, options);

@@ -6,7 +6,7 @@
 namespace {
 
 // Cells that lie side by side share the rows of strips, so a screen's height of whole rows is worth keeping.
-constexpr size_t budgetForRows = 256 << 20, budgetForTiles = 32 << 20;
+constexpr size_t kBudgetForRows = 256 << 20, kBudgetForTiles = 32 << 20;
 
 // Neighbouring pixels of a bitmap that come from one column, or one row, of blocks.
 struct Run {
@@ -44,8 +44,8 @@ bool TiffImage::Open(const std::string& path, std::string& error) {
 }
 
 void TiffImage::FindOverviews(TiffFile& file) {
-    constexpr int mostDirectories = 64;
-    for (int i = 1; i < mostDirectories && TIFFReadDirectory(file); i++) {
+    constexpr int kMostDirectories = 64;
+    for (int i = 1; i < kMostDirectories && TIFFReadDirectory(file); i++) {
         const auto type = file.Field<uint32_t>(TIFFTAG_SUBFILETYPE);
         if (type & FILETYPE_MASK) continue;
         if (!(type & FILETYPE_REDUCEDIMAGE)) return;  // another page
@@ -55,14 +55,14 @@ void TiffImage::FindOverviews(TiffFile& file) {
 }
 
 void TiffImage::MeasureRange() {
-    constexpr uint64_t rowsMeasured = 16;
+    constexpr uint64_t kRowsMeasured = 16;
     TiffLevel& level = LevelFor(Full().width);
-    cache_.SetBudget(budgetForTiles);
+    cache_.SetBudget(kBudgetForTiles);
     std::string ignored;
     PlaneRows rows;
-    for (uint64_t i = 0; i < rowsMeasured; i++)
+    for (uint64_t i = 0; i < kRowsMeasured; i++)
         for (uint32_t x = 0; x < level.width; x += level.blockWidth) {
-            const auto y = uint32_t((2 * i + 1) * level.height / (2 * rowsMeasured));
+            const auto y = uint32_t((2 * i + 1) * level.height / (2 * kRowsMeasured));
             if (!level.Rows(cache_, x / level.blockWidth, y, rows, ignored)) return;
             converter_->Measure(rows, std::min(level.blockWidth, level.width - x));
         }
@@ -87,7 +87,7 @@ bool TiffImage::Read(const Rectangle& zone, const Bitmap& bitmap, Progress progr
     const std::vector<Run> bands = RunsOf(double(zone.top) * scaleY, double(zone.bottom) * scaleY,
                                           bitmap.height, level.height, level.blockHeight);
     const bool wholeRows = zone.left <= 0 && zone.right >= Full().width;
-    cache_.SetBudget(level.tiled ? budgetForTiles : wholeRows ? 0 : budgetForRows);
+    cache_.SetBudget(level.tiled ? kBudgetForTiles : wholeRows ? 0 : kBudgetForRows);
 
     progress.Start(std::ssize(bands) * std::ssize(columns));
     PlaneRows rows;

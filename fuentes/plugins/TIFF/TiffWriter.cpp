@@ -3,13 +3,13 @@
 #include <vector>
 
 bool TiffWriter::Create(const char* path, const TDatosSaveDibPlugIn& picture) {
-    constexpr double dotsPerInch = 72, largestClassicFile = 4e9;
+    constexpr double kDotsPerInch = 72, kLargestClassicFile = 4e9;
     if (picture.width < 1 || picture.height == 0 || picture.bitsPerPixel < 1) return false;
     const bool indexed = picture.bitsPerPixel <= 8;
     depth_ = indexed ? picture.bitsPerPixel : 24;
     width_ = uint32_t(picture.width);
     height_ = uint32_t(std::abs(picture.height));
-    const bool big = double(width_) * height_ * depth_ / 8 > largestClassicFile;
+    const bool big = double(width_) * height_ * depth_ / 8 > kLargestClassicFile;
     if (!file_.Open(transaction_.Stage(path).c_str(), big ? "w8" : "w")) return false;
 
     const std::pair<uint32_t, uint32_t> fields[] = {
@@ -26,22 +26,22 @@ bool TiffWriter::Create(const char* path, const TDatosSaveDibPlugIn& picture) {
         {TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH}};
     for (const auto& [tag, value] : fields) TIFFSetField(file_, tag, value);
     for (const uint32_t tag : {TIFFTAG_XRESOLUTION, TIFFTAG_YRESOLUTION})
-        TIFFSetField(file_, tag, dotsPerInch);
+        TIFFSetField(file_, tag, kDotsPerInch);
     if (indexed) WriteColourMap(picture);
     return true;
 }
 
 // A picture without a palette is grey.
 void TiffWriter::WriteColourMap(const TDatosSaveDibPlugIn& picture) {
-    constexpr uint16_t byteToWord = 0x101;
+    constexpr uint16_t kByteToWord = 0x101;
     const int count = 1 << depth_;
     const bool given = picture.palette && picture.colours > 0;
     std::vector<uint16_t> red(count), green(count), blue(count);
     for (int i = 0; i < (given ? std::min(count, int(picture.colours)) : count); i++) {
         const uint32_t colour = given ? picture.palette[i] : i * 255 / (count - 1) * 0x010101;
-        red[i] = uint8_t(colour >> 16) * byteToWord;
-        green[i] = uint8_t(colour >> 8) * byteToWord;
-        blue[i] = uint8_t(colour) * byteToWord;
+        red[i] = uint8_t(colour >> 16) * kByteToWord;
+        green[i] = uint8_t(colour >> 8) * kByteToWord;
+        blue[i] = uint8_t(colour) * kByteToWord;
     }
     TIFFSetField(file_, TIFFTAG_COLORMAP, red.data(), green.data(), blue.data());
 }

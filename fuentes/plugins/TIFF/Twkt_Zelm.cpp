@@ -22,7 +22,7 @@ struct Node {
 };
 
 CoordinateSystem SystemOf(std::string_view wkt) {
-    constexpr double degree = std::numbers::pi / 180;
+    constexpr double kDegree = std::numbers::pi / 180;
     const std::string_view projected = text::After(wkt, "PROJECTION[");
     const Node ellipsoid(wkt, "SPHEROID");
     CoordinateSystem system;
@@ -34,7 +34,8 @@ CoordinateSystem SystemOf(std::string_view wkt) {
     const bool sphere = ellipsoid.Second() == 0 || wkt.find("+a=6378137 +b=6378137") != wkt.npos;
     system.semiMinor = sphere ? system.semiMajor : system.semiMajor * (1 - 1 / ellipsoid.Second());
 
-    const double degreesPerUnit = Node(wkt.substr(0, wkt.find("PROJECTION[")), "UNIT").First(degree) / degree;
+    const double degreesPerUnit =
+        Node(wkt.substr(0, wkt.find("PROJECTION[")), "UNIT").First(kDegree) / kDegree;
     for (Node p(projected, "PARAMETER"); !p.name.empty(); p = Node(p.numbers, "PARAMETER")) {
         const std::string name = p.name == "latitude_of_center"    ? "latitude_of_origin"
                                  : p.name == "longitude_of_center" ? "central_meridian"
@@ -53,7 +54,7 @@ CoordinateSystem SystemOf(std::string_view wkt) {
 bool Twkt_Zelm::Interpreta(int epsgCode, CoordinateSystem& system, std::string& error) const {
     const std::string path = DataFile("wkt_zelm.dat"), wanted = "EPSG=" + std::to_string(epsgCode);
     TFicheroZKV file;
-    if (!file.Abre(path.c_str(), TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto))
+    if (!file.Abre(path.c_str(), TFicheroZKV::MF_Read | TFicheroZKV::MF_Text))
         return Fail(error, "File not found: " + path);
     DString line;
     do file.get_linea(line);

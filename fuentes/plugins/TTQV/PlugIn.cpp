@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int mostPoints = 9;
+constexpr int kMostPoints = 9;
 
 struct Values : std::map<std::string, std::string> {
     std::string Get(const std::string& key, const char* standard = "") const {
@@ -27,7 +27,7 @@ Values ReadValues(const std::vector<std::string_view>& lines) {
 }
 
 std::string SupportSentence() {
-    return ". Please tell us at " + supportSite.Value() + ", with the reference 1001.";
+    return ". Please tell us at " + kSupportSite.Value() + ", with the reference 1001.";
 }
 
 // "proj=lcc lat_1=45 ..."
@@ -70,11 +70,11 @@ bool Projection(const Values& values, std::string& projection, std::string& erro
 
 // One of x, y, lon and lat of all points.
 struct Series {
-    double value[mostPoints] = {};
+    double value[kMostPoints] = {};
     int count = 0;
 
     Series(const Values& values, const char* suffix) {
-        for (int i = 0; i < mostPoints; i++) {
+        for (int i = 0; i < kMostPoints; i++) {
             const std::string key = "c" + std::to_string(i + 1) + suffix;
             value[i] = text::Decimal(values.Get(key));
             count += values.contains(key) && (i == 0 || value[i] != 0);
@@ -86,14 +86,14 @@ struct Series {
 class GridLines {
 public:
     size_t IndexOf(double pixel) {
-        const auto near = [pixel](double known) { return std::abs(known - pixel) < tolerance; };
+        const auto near = [pixel](double known) { return std::abs(known - pixel) < kTolerance; };
         const size_t index = std::ranges::find_if(pixels_, near) - pixels_.begin();
         if (index == pixels_.size()) pixels_.push_back(pixel);
         return index;
     }
 
 private:
-    static constexpr double tolerance = 10;
+    static constexpr double kTolerance = 10;
     std::vector<double> pixels_;
 };
 
@@ -103,7 +103,7 @@ std::string PointLines(const Values& values) {
     const std::string zone =
         values.Get("proj_mode") == "utm" ? values.Get("utm_zone") + values.Get("utm_letter") : "A";
     int points = 1;
-    while (points < mostPoints && (x.value[points] != 0 || y.value[points] != 0)) points++;
+    while (points < kMostPoints && (x.value[points] != 0 || y.value[points] != 0)) points++;
     // Points on the picture's left or top edge have a zero that isn't counted.
     const auto forEachPoint = [points](const Series& place, const Series& pixel) {
         return place.count == pixel.count || place.count == points;
@@ -149,10 +149,10 @@ bool VarnoPlugIn_Abre_Raster(const char*, TDatosDibPlugIn* map, TStringPlugIn*) 
 }
 
 bool VarnoPlugIn_Lee_Calibracion(const char* path, TStringPlugIn* calibration, TStringPlugIn* err) {
-    constexpr int eightBitPage = 1;
+    constexpr int kEightBitPage = 1;
     std::optional<std::string> content = ReadWholeFile(path);
     if (!content) return Fail(err, std::string("Error opening calibration map: ") + path);
-    if (std::string utf8; TCodePageHelper::Convierte(*content, eightBitPage, PLUGIN_CodePageUtf8, utf8))
+    if (std::string utf8; TCodePageHelper::Convierte(*content, kEightBitPage, PLUGIN_CodePageUtf8, utf8))
         content = utf8;
     const std::vector<std::string_view> lines = text::Lines(*content);
     if (lines.empty() || !lines[0].starts_with("; Calibration File for QV Map"))

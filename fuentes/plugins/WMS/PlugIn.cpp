@@ -20,7 +20,7 @@ public:
              std::string& token, std::string& error) {
         const std::lock_guard lock(mutex_);
         const Clock::time_point now = Clock::now();
-        const bool expired = !stamp_ || now - *stamp_ > lifetime;
+        const bool expired = !stamp_ || now - *stamp_ > kLifetime;
         if (expired) stamp_ = now;
         if ((expired || token_.empty()) && !Renew(accessKey, internet, monitor, error)) return false;
         token = token_;
@@ -29,11 +29,11 @@ public:
 
 private:
     using Clock = std::chrono::system_clock;  // goes on while the machine sleeps
-    static constexpr std::chrono::seconds lifetime{540};
+    static constexpr std::chrono::seconds kLifetime{540};
 
     bool Renew(const std::string& accessKey, const TInternetEnPlugIn& internet,
                TMonitorProcessPlugIn2* monitor, std::string& error) {
-        const std::string url = text::WithFinalSlash(tokenServer.Value()) + "getToken?key=" + accessKey;
+        const std::string url = text::WithFinalSlash(kTokenServer.Value()) + "getToken?key=" + accessKey;
         const std::string file = TemporaryFile("prova_ign", "temp");
         if (!internet.DescargaHTTP_ZKV_File(url, file, error, monitor)) return false;
         TItemXML root("Token IGN");
@@ -58,11 +58,11 @@ std::string AccessKeyFor(const std::string& server) {
     const auto withoutScheme = [](std::string_view url) {
         return url.find("://") == url.npos ? url : text::After(url, "://");
     };
-    const std::string setting = tokenMapServer.Value();
+    const std::string setting = kTokenMapServer.Value();
     const std::string_view address = withoutScheme(server), service = withoutScheme(setting);
     const bool same =
         address.starts_with(service) && text::Before(address, '/') == text::Before(service, '/');
-    return same ? tokenAccessKey.Value() : "";
+    return same ? kTokenAccessKey.Value() : "";
 }
 
 class TDatosWebMaps : public WebMap {
@@ -77,10 +77,10 @@ public:
         south_ = definition.Decimal("LAT1", -70);
         east_ = definition.Decimal("LON2", 180);
         north_ = definition.Decimal("LAT2", 70);
-        coordinates_ = definition.Integer("COORDS", inDegrees);
-        pixelSize_ = definition.Decimal("SCALE", 15) / (coordinates_ == inDegrees ? metresPerDegree : 1);
+        coordinates_ = definition.Integer("COORDS", kInDegrees);
+        pixelSize_ = definition.Decimal("SCALE", 15) / (coordinates_ == kInDegrees ? kMetresPerDegree : 1);
         if (definition.Integer("MAPID") == 0) accessKey_ = AccessKeyFor(server_);
-        return SetSize((east_ - west_) / pixelSize_, (north_ - south_) / pixelSize_, cellSize, error);
+        return SetSize((east_ - west_) / pixelSize_, (north_ - south_) / pixelSize_, kCellSize, error);
     }
 
     std::string CacheOptions() const override {
@@ -120,8 +120,8 @@ public:
     }
 
 private:
-    static constexpr int inDegrees = 1, cellSize = 512;
-    static constexpr double metresPerDegree = std::numbers::pi / 180 * 6378137;
+    static constexpr int kInDegrees = 1, kCellSize = 512;
+    static constexpr double kMetresPerDegree = std::numbers::pi / 180 * 6378137;
 
     // "x,y" in the units of the corners.
     std::string Pixels_A_Coords(int64_t x, int64_t y) const {
@@ -143,7 +143,7 @@ private:
 
     std::string server_, parameters_, accessKey_;
     double west_ = 0, south_ = 0, east_ = 0, north_ = 0, pixelSize_ = 0;
-    int coordinates_ = inDegrees;
+    int coordinates_ = kInDegrees;
 };
 
 }  // namespace

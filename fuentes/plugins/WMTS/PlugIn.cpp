@@ -8,7 +8,7 @@ namespace {
 class WMTSData : public WebMap {
 public:
     bool Read(const std::string& path, std::string& error) override {
-        if (!definition.Read(path, impSection, error)) return false;
+        if (!definition.Read(path, kImpSection, error)) return false;
         if (definition.Lacks("WEB")) return Fail(error, "error reading file: " + path);
         format = definition.Text("FORMAT", "png");
         bitsPerPixel = 8;
@@ -23,7 +23,7 @@ public:
         zeroZoomId_ = definition.Integer("ZEROZOOMLEVEL");
         firstRow_ = definition.Integer("TILEROWMIN");
         firstColumn_ = definition.Integer("TILECOLMIN");
-        return ReadSize(tileSize, error);
+        return ReadSize(kTileSize, error);
     }
 
     int Zone(const ZoneRequest& request) override {
@@ -40,7 +40,7 @@ public:
     }
 
 private:
-    static constexpr int tileSize = 256;
+    static constexpr int kTileSize = 256;
 
     std::string request_, matrixIds_;
     int64_t finestZoom_ = 0, coarsestZoom_ = 0, zeroZoomId_ = 0;

@@ -10,7 +10,7 @@
 
 std::optional<std::string> ReadWholeFile(const std::string& path, long long limit) {
     TFicheroZKV file;
-    if (!file.Abre(path.c_str(), TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario)) return {};
+    if (!file.Abre(path.c_str(), TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary)) return {};
     const long long size = limit < 0 ? file.FileSize64() : std::min(file.FileSize64(), limit);
     std::string bytes(size_t(size), '\0');
     if (!file.LeeTokenBin(bytes.data(), size)) return {};
@@ -18,14 +18,14 @@ std::optional<std::string> ReadWholeFile(const std::string& path, long long limi
 }
 
 std::string DataFile(const std::string& name) {
-    static const auto plugInFolder = std::filesystem::path(FileOfThisModule()).parent_path();
-    return plugInFolder.parent_path() / "data" / name;
+    static const auto kPlugInFolder = std::filesystem::path(FileOfThisModule()).parent_path();
+    return kPlugInFolder.parent_path() / "data" / name;
 }
 
 std::string Setting::Value() const {
-    const std::string folder(Carpetas_del_Sistema().appdata);
+    const std::string folder(GetSystemFolders().appdata);
     for (const std::string& file : {folder + "/gps.ini", DataFile("gps.default")}) {
-        const TTextoIni settings(ReadWholeFile(file).value_or(""));
+        const IniText settings(ReadWholeFile(file).value_or(""));
         std::string room;
         if (const char* value = settings.Lee(section, key, room)) return ClearSecret(value, folder).c_str();
     }

@@ -17,8 +17,8 @@ struct Setting {
     std::string Value() const;
 };
 
-inline constexpr Setting plugInServer{"Server", "https://www.varnogps.invalid/"};
-inline constexpr Setting supportSite{"SupportSite", "https://support.varnogps.invalid/"};
-inline constexpr Setting tokenMapServer{"TokenMapServer", "maps.token-service.invalid"};
-inline constexpr Setting tokenServer{"TokenServer", "https://token-service.invalid/"};
-inline constexpr Setting tokenAccessKey{"AccessKey", ""};
+inline constexpr Setting kPlugInServer{"Server", "https://www.varnogps.invalid/"};
+inline constexpr Setting kSupportSite{"SupportSite", "https://support.varnogps.invalid/"};
+inline constexpr Setting kTokenMapServer{"TokenMapServer", "maps.token-service.invalid"};
+inline constexpr Setting kTokenServer{"TokenServer", "https://token-service.invalid/"};
+inline constexpr Setting kTokenAccessKey{"AccessKey", ""};

@@ -36,7 +36,7 @@ public:
 
     void Start(int64_t steps) {
         unit_ = steps / INT32_MAX + 1;
-        batch_ = std::max(steps / reports, unit_);
+        batch_ = std::max(steps / kReports, unit_);
         pending_ = 0;
         Call(PLUGIN_PROGRESS_Start, steps / unit_);
     }
@@ -51,7 +51,7 @@ public:
     }
 
 private:
-    static constexpr int64_t reports = 2000;
+    static constexpr int64_t kReports = 2000;
 
     int Call(int code, intptr_t value) {
         return monitor_ && monitor_->FuncMonitor ? monitor_->FuncMonitor(monitor_, code, value) : 0;
@@ -91,10 +91,10 @@ private:
 // The layer table that the host's configuration text names, else `standard` below the program's "plugins".
 inline std::string LayerTablePath(const char* programFolder, const char* configuration,
                                   const char* standard) {
-    constexpr std::string_view key = "layers_config=";
+    constexpr std::string_view kKey = "layers_config=";
     std::string_view named = configuration ? configuration : "";
-    const size_t start = named.find(key);
-    named = start == named.npos ? "" : named.substr(start + key.size());
+    const size_t start = named.find(kKey);
+    named = start == named.npos ? "" : named.substr(start + kKey.size());
     named = named.substr(0, named.find("@@"));
     if (!named.empty()) return std::string(named);
     return std::string(programFolder ? programFolder : ".") + "/plugins/" + standard;

@@ -4,8 +4,8 @@
 
 namespace {
 
-constexpr int countOffset = 4, fixedHeaderSize = 32;
-constexpr std::string_view deletedMark = "*", endMark = "\x1A";
+constexpr int kCountOffset = 4, kFixedHeaderSize = 32;
+constexpr std::string_view kDeletedMark = "*", kEndMark = "\x1A";
 
 std::string CountBytes(int64_t count) {
     return {char(count), char(count >> 8), char(count >> 16), char(count >> 24)};
@@ -16,38 +16,38 @@ std::string CountBytes(int64_t count) {
 AttributeRows::AttributeRows(std::string name) : file_(std::move(name)) {
     TFicheroZKV file;
     std::string header;
-    if (!file.Abre(file_.c_str(), readingMode) || !GetBytes(file, 0, fixedHeaderSize, header)) return;
+    if (!file.Abre(file_.c_str(), kReadingMode) || !GetBytes(file, 0, kFixedHeaderSize, header)) return;
     ByteReader in(header);
-    in.Skip(countOffset);
+    in.Skip(kCountOffset);
     count_ = in.U32();
     headerSize_ = in.U16();
     rowSize_ = in.U16();
-    if (headerSize_ < fixedHeaderSize || Offset(count_ + 1) > file.FileSize64()) rowSize_ = 0;
+    if (headerSize_ < kFixedHeaderSize || Offset(count_ + 1) > file.FileSize64()) rowSize_ = 0;
 }
 
 bool AttributeRows::GrowTo(int64_t count) {
     if (!Exist() || count <= count_) return true;
     const std::string blanks(size_t((count - count_) * rowSize_), ' ');
-    if (!WriteInPlace(file_, Offset(count_ + 1), blanks + std::string(endMark))) return false;
+    if (!WriteInPlace(file_, Offset(count_ + 1), blanks + std::string(kEndMark))) return false;
     count_ = count;
-    return WriteInPlace(file_, countOffset, CountBytes(count));
+    return WriteInPlace(file_, kCountOffset, CountBytes(count));
 }
 
 bool AttributeRows::MarkDeleted(int number) const {
-    return !Exist() || number > count_ || WriteInPlace(file_, Offset(number), deletedMark);
+    return !Exist() || number > count_ || WriteInPlace(file_, Offset(number), kDeletedMark);
 }
 
 bool AttributeRows::CopyWithout(const std::set<int>& numbers, const std::string& copy) const {
     if (!Exist()) return true;
     TFicheroZKV from, to;
     std::string bytes;
-    if (!from.Abre(file_.c_str(), readingMode) || !GetBytes(from, 0, headerSize_, bytes) ||
-        !to.Abre(copy.c_str(), writingMode))
+    if (!from.Abre(file_.c_str(), kReadingMode) || !GetBytes(from, 0, headerSize_, bytes) ||
+        !to.Abre(copy.c_str(), kWritingMode))
         return false;
-    PutBytes(to, bytes.replace(countOffset, sizeof(uint32_t), CountBytes(count_ - std::ssize(numbers))));
+    PutBytes(to, bytes.replace(kCountOffset, sizeof(uint32_t), CountBytes(count_ - std::ssize(numbers))));
     for (int number = 1; number <= count_; number++)
         if (!numbers.contains(number) &&
             !(GetBytes(from, Offset(number), rowSize_, bytes) && PutBytes(to, bytes)))
             return false;
-    return PutBytes(to, endMark) && to.CierraEx();
+    return PutBytes(to, kEndMark) && to.CierraEx();
 }

@@ -26,7 +26,7 @@ bool TPrivateDataSHP::StartEditing(std::string& error) {
                TFitxUtils::Copy_File(file.c_str(), (file + ".bak").c_str());
     };
     const bool backedUp = TFitxUtils::Verifica_Existencia_Archivo((files_.main + ".bak").c_str());
-    editing_ = !Solo_Lectura(files_.main.c_str()) && !Solo_Lectura(files_.index.c_str()) &&
+    editing_ = !IsReadOnly(files_.main.c_str()) && !IsReadOnly(files_.index.c_str()) &&
                (backedUp || (backUp(files_.table) && backUp(files_.index) && backUp(files_.main)));
     return editing_ || Fail(error, "Error: Cannot open " + files_.main + " for saving.");
 }
@@ -64,7 +64,7 @@ bool TPrivateDataSHP::Append(const ShapeHeader& header, std::string_view content
     if (entry.offset < ShapeHeader::size || std::abs(entry.offset - header.length) > IndexEntry::size)
         return Fail(error, "Error corrupt data in SHP-SHX");
 
-    if (entry.End() > largestShapefile ||
+    if (entry.End() > kLargestShapefile ||
         !WriteInPlace(files_.main, entry.offset, entry.RecordHeader(number).append(content)))
         return FailWriting(error, files_.main);
     if (!WriteInPlace(files_.index, indexLength - IndexEntry::size, entry.Bytes()))
@@ -88,7 +88,7 @@ bool TPrivateDataSHP::ReadContent(TFicheroZKV& main, int number, std::string& co
 bool TPrivateDataSHP::Replace(ShapeHeader header, int number, ShapePoints points, std::string& error) {
     TFicheroZKV main;
     ShapeWriter writer(files_);
-    main.Abre(files_.main.c_str(), readingMode);
+    main.Abre(files_.main.c_str(), kReadingMode);
     if (!writer.Open(error)) return false;
     std::string content;
     for (int n = 1; Exists(n); n++) {
@@ -108,7 +108,7 @@ bool TPrivateDataSHP::Delete(int number, std::string& error) {
     // It keeps its length, and with it the others their places: many go as quickly as one.
     TFicheroZKV main;
     std::string content;
-    main.Abre(files_.main.c_str(), readingMode);
+    main.Abre(files_.main.c_str(), kReadingMode);
     if (!ReadContent(main, number, content, error)) return false;
     main.CierraEx(false);
     if (!WriteInPlace(files_.main, index_[size_t(number - 1)].offset + IndexEntry::size,
@@ -124,12 +124,12 @@ bool TPrivateDataSHP::DropDeleted(std::string& error) {
     // Beside a table that can't follow, the null shapes keep the others in step with it.
     const AttributeRows rows(files_.table);
     const bool follows =
-        rows.Exist() && rows.Count() >= *deleted_.rbegin() && !Solo_Lectura(files_.table.c_str());
+        rows.Exist() && rows.Count() >= *deleted_.rbegin() && !IsReadOnly(files_.table.c_str());
     if (!follows && TFitxUtils::Verifica_Existencia_Archivo(files_.table.c_str())) return true;
 
     TFicheroZKV main;
     ShapeWriter writer(files_);
-    main.Abre(files_.main.c_str(), readingMode);
+    main.Abre(files_.main.c_str(), kReadingMode);
     if (!writer.Open(error)) return false;
     std::string content;
     for (int n = 1; Exists(n); n++)

@@ -17,14 +17,14 @@ std::optional<SearchPoint> SearchPointOf(const char* options) {
 
 bool TPrivateDataSHP::Open(std::string& error) {
     files_.Recover();
-    if (!TFicheroZKV().Abre(files_.main.c_str(), readingMode))
+    if (!TFicheroZKV().Abre(files_.main.c_str(), kReadingMode))
         return Fail(error, "Error: File " + files_.main + " not found.");
     hasIndex_ = TFitxUtils::Verifica_Existencia_Archivo(files_.index.c_str());
     return true;
 }
 
 bool TPrivateDataSHP::ReadHeaders(TFicheroZKV& main, std::string& error) {
-    if (!main.Abre(files_.main.c_str(), readingMode))
+    if (!main.Abre(files_.main.c_str(), kReadingMode))
         return Fail(error, "Error: File " + files_.main + " not found.");
     std::string bytes;
     if (!GetBytes(main, 0, ShapeHeader::size, bytes) ||
@@ -37,7 +37,7 @@ bool TPrivateDataSHP::ReadHeaders(TFicheroZKV& main, std::string& error) {
 // The main file's header says where the shapes end. What an interrupted append left beyond that doesn't
 // count, and an entry that the index's own header doesn't count yet does.
 bool TPrivateDataSHP::ReadIndex(std::string& error) {
-    constexpr int64_t allowedSlack = 8;
+    constexpr int64_t kAllowedSlack = 8;
     const std::string bytes = ReadWholeFile(files_.index).value_or("");
     const ShapeHeader own = ShapeHeader::Of(bytes);
     const bool sameType = own.type == header_.type || own.type == ShapeType::Null;
@@ -56,7 +56,7 @@ bool TPrivateDataSHP::ReadIndex(std::string& error) {
         index_.push_back(entry);
     }
     if (index_.empty() || index_.back().offset == 0 || index_.back().contentLength == 0) return true;
-    return std::abs(index_.back().End() - header_.length) <= allowedSlack ||
+    return std::abs(index_.back().End() - header_.length) <= kAllowedSlack ||
            Fail(error, "Error: FileSize error in the SHP - SHX header.");
 }
 

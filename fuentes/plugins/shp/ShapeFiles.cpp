@@ -73,8 +73,8 @@ bool ShapeWriter::Open(std::string& error) {
     const std::string placeHolder(ShapeHeader::size, '\0');
     for (const auto& [file, name] : {std::pair(&main_, files_.main), std::pair(&index_, files_.index)}) {
         std::error_code ignored;
-        const bool protectedFile = fs::exists(name, ignored) && Solo_Lectura(name.c_str());
-        if (protectedFile || !file->Abre(ShapeFiles::Staged(name).c_str(), writingMode) ||
+        const bool protectedFile = fs::exists(name, ignored) && IsReadOnly(name.c_str());
+        if (protectedFile || !file->Abre(ShapeFiles::Staged(name).c_str(), kWritingMode) ||
             !PutBytes(*file, placeHolder))
             return FailWriting(error, name);
     }
@@ -84,7 +84,7 @@ bool ShapeWriter::Open(std::string& error) {
 bool ShapeWriter::Add(std::string_view content, std::string& error) {
     const IndexEntry entry{main_.PosActual64(), std::ssize(content)};
     entries_.push_back(entry);
-    if (entry.End() > largestShapefile || !PutBytes(main_, entry.RecordHeader(int(entries_.size()))) ||
+    if (entry.End() > kLargestShapefile || !PutBytes(main_, entry.RecordHeader(int(entries_.size()))) ||
         !PutBytes(main_, content))
         return FailWriting(error, files_.main);
     return PutBytes(index_, entry.Bytes()) || FailWriting(error, files_.index);
@@ -110,7 +110,7 @@ bool GetBytes(TFicheroZKV& file, int64_t position, int64_t count, std::string& b
 
 bool WriteInPlace(const std::string& name, int64_t position, std::string_view bytes) {
     TFicheroZKV file;
-    return file.Abre(name.c_str(), readingMode | TFicheroZKV::MF_EnSitio) && file.Posicionate64(position) &&
+    return file.Abre(name.c_str(), kReadingMode | TFicheroZKV::MF_InPlace) && file.Posicionate64(position) &&
            PutBytes(file, bytes) && file.CierraEx();
 }
 

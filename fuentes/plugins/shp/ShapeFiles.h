@@ -42,9 +42,9 @@ private:
     bool committing_ = false;
 };
 
-constexpr int64_t largestShapefile = int64_t(INT32_MAX) * 2;
-constexpr int readingMode = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario;
-constexpr int writingMode = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro;
+constexpr int64_t kLargestShapefile = int64_t(INT32_MAX) * 2;
+constexpr int kReadingMode = TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary;
+constexpr int kWritingMode = TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | TFicheroZKV::MF_Safe;
 
 inline bool PutBytes(TFicheroZKV& file, std::string_view bytes) {
     return file.PonTokenBin(bytes.data(), std::ssize(bytes));

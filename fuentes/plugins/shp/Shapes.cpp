@@ -6,8 +6,8 @@
 
 namespace {
 
-constexpr int wordSize = 2, heightsOffset = 10;
-constexpr size_t pairSize = 2 * sizeof(double), boxSize = 2 * pairSize, unusedHeaderBytes = 20;
+constexpr int kWordSize = 2, kHeightsOffset = 10;
+constexpr size_t kPairSize = 2 * sizeof(double), kBoxSize = 2 * kPairSize, kUnusedHeaderBytes = 20;
 
 template <class... T>
 void Put(std::string& bytes, T... values) {
@@ -21,8 +21,8 @@ void PutBigEndian(std::string& bytes, int64_t value) {
 // The coordinates of a record with many points, in the record's own bytes.
 class PointArrays {
 public:
-    PointArrays(ByteReader& in, size_t count, bool heights) : places_(in.Block(int64_t(count * pairSize))) {
-        if (heights && in.Skip(pairSize)) heights_ = in.Block(int64_t(count * sizeof(double)));
+    PointArrays(ByteReader& in, size_t count, bool heights) : places_(in.Block(int64_t(count * kPairSize))) {
+        if (heights && in.Skip(kPairSize)) heights_ = in.Block(int64_t(count * sizeof(double)));
     }
 
     TVectorPointPlugIn Next() {
@@ -41,8 +41,8 @@ bool DeliverPoint(ShapeType type, ByteReader& in, int number, VectorSink& sink) 
     if (Flat(type) == ShapeType::Point) {
         point = {.x = in.F64(), .y = in.F64(), .z = HasHeights(type) ? in.F64() : 0};
     } else {
-        in.Skip(boxSize);
-        const size_t count = in.Count(pairSize);
+        in.Skip(kBoxSize);
+        const size_t count = in.Count(kPairSize);
         if (!count) return in.Ok();
         point = PointArrays(in, count, HasHeights(type)).Next();
     }
@@ -67,7 +67,7 @@ bool DeliverParts(ShapeType type, ByteReader& in, int number, const std::optiona
     if (search &&
         !(box.west < search->x && search->x < box.east && box.south < search->y && search->y < box.north))
         return true;
-    const size_t parts = in.Count(sizeof(int32_t)), count = in.Count(pairSize);
+    const size_t parts = in.Count(sizeof(int32_t)), count = in.Count(kPairSize);
     if (!count) return in.Ok();
     ByteReader starts = in.Block(int64_t(parts * sizeof(int32_t)));
     PointArrays points(in, count, HasHeights(type));
@@ -119,8 +119,8 @@ Parts SplitIntoParts(ShapePoints points, bool rings) {
 
 Parts WithUnseenPoints(ShapeType type, ShapePoints points, ByteReader former) {
     Parts all{{points.begin(), points.end()}, {}};
-    former.Skip(sizeof type + boxSize);
-    const size_t count = former.Count(pairSize);
+    former.Skip(sizeof type + kBoxSize);
+    const size_t count = former.Count(kPairSize);
     PointArrays old(former, count, HasHeights(type));
     old.Next();
     for (size_t i = 1; i < count; i++) all.points.push_back(old.Next());
@@ -131,7 +131,7 @@ Parts WithUnseenPoints(ShapeType type, ShapePoints points, ByteReader former) {
 
 bool HasHeights(ShapeType type) { return type >= ShapeType::PointZ && type <= ShapeType::MultiPointZ; }
 
-ShapeType Flat(ShapeType type) { return HasHeights(type) ? ShapeType(int(type) - heightsOffset) : type; }
+ShapeType Flat(ShapeType type) { return HasHeights(type) ? ShapeType(int(type) - kHeightsOffset) : type; }
 
 void ShapeBox::Include(ShapePoints points) {
     for (const TVectorPointPlugIn point : points) {
@@ -147,8 +147,8 @@ ShapeHeader ShapeHeader::Of(std::string_view bytes) {
     ByteReader in(bytes, std::endian::big);
     ShapeHeader header;
     header.fileCode = in.I32();
-    in.Skip(unusedHeaderBytes);
-    header.length = int64_t(in.U32()) * wordSize;
+    in.Skip(kUnusedHeaderBytes);
+    header.length = int64_t(in.U32()) * kWordSize;
     in.SetOrder(std::endian::little);
     header.version = in.I32();
     header.type = ShapeType(in.I32());
@@ -162,8 +162,8 @@ ShapeHeader ShapeHeader::Of(std::string_view bytes) {
 std::string ShapeHeader::Bytes(int64_t fileLength) const {
     std::string bytes;
     PutBigEndian(bytes, fileCode);
-    bytes.append(unusedHeaderBytes, '\0');
-    PutBigEndian(bytes, fileLength / wordSize);
+    bytes.append(kUnusedHeaderBytes, '\0');
+    PutBigEndian(bytes, fileLength / kWordSize);
     Put(bytes, version, type, box.west, box.south, box.east, box.north, box.low, box.high, lowMeasure,
         highMeasure);
     return bytes;
@@ -171,15 +171,15 @@ std::string ShapeHeader::Bytes(int64_t fileLength) const {
 
 IndexEntry IndexEntry::Read(ByteReader& in) {
     in.SetOrder(std::endian::big);
-    return {int64_t(in.U32()) * wordSize, int64_t(in.U32()) * wordSize};
+    return {int64_t(in.U32()) * kWordSize, int64_t(in.U32()) * kWordSize};
 }
 
-std::string IndexEntry::Bytes() const { return RecordHeader(int(offset / wordSize)); }
+std::string IndexEntry::Bytes() const { return RecordHeader(int(offset / kWordSize)); }
 
 std::string IndexEntry::RecordHeader(int number) const {
     std::string bytes;
     PutBigEndian(bytes, number);
-    PutBigEndian(bytes, contentLength / wordSize);
+    PutBigEndian(bytes, contentLength / kWordSize);
     return bytes;
 }
 
@@ -198,8 +198,8 @@ bool DeliverShape(ShapeType type, ByteReader content, int number, const std::opt
 }
 
 ShapeType TypeForNewFile(int kind, ShapePoints points) {
-    constexpr double lowestRealHeight = 2;
-    const bool heights = std::ranges::any_of(points, [](const auto& p) { return p.z > lowestRealHeight; });
+    constexpr double kLowestRealHeight = 2;
+    const bool heights = std::ranges::any_of(points, [](const auto& p) { return p.z > kLowestRealHeight; });
     switch (kind & ~PLUGIN_KIND_NoAltitude) {
         case PLUGIN_KIND_Line:
             return heights ? ShapeType::LineZ : ShapeType::Line;
@@ -223,9 +223,9 @@ std::string ComposeShape(ShapeType type, ShapePoints points, std::string_view fo
     Put(bytes, points.empty() ? ShapeType::Null : type);
     if (points.empty()) return bytes;
     if (Flat(type) == ShapeType::Point) {
-        constexpr double measure = 0;
+        constexpr double kMeasure = 0;
         Put(bytes, points[0].x, points[0].y);
-        if (HasHeights(type)) Put(bytes, points[0].z, measure);
+        if (HasHeights(type)) Put(bytes, points[0].z, kMeasure);
         return bytes;
     }
 

@@ -5,17 +5,17 @@
 #include "plugins/common/Text.h"
 
 bool Definition::Read(const std::string& path, std::string_view sectionLine, std::string& error) {
-    constexpr size_t shortestLine = 3;
-    constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
+    constexpr size_t kShortestLine = 3;
+    constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
     std::optional<std::string> content = ReadWholeFile(path);
     if (!content) return Fail(error, "error reading file: " + path);
-    if (content->starts_with(byteOrderMark)) content->erase(0, byteOrderMark.size());
+    if (content->starts_with(kByteOrderMark)) content->erase(0, kByteOrderMark.size());
 
     for (const std::string_view line : text::Lines(*content)) {
         hasSection_ = line == sectionLine;
         if (hasSection_) break;
         const size_t equals = line.find('=');
-        if (line.size() < shortestLine || equals == 0 || equals == line.npos)
+        if (line.size() < kShortestLine || equals == 0 || equals == line.npos)
             return Fail(error, "Error in file map");
         values_[text::Capitals(line.substr(0, equals))] = line.substr(equals + 1);
     }

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-inline constexpr std::string_view impSection = "[IMP]", demSection = "[DEM_DATA]";
+inline constexpr std::string_view kImpSection = "[IMP]", kDemSection = "[DEM_DATA]";
 
 // The text file that describes a web map: lines KEY=VALUE, then perhaps a section line and the calibration.
 // Keys are asked for in capitals; the last of equal ones counts.

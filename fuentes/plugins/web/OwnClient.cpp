@@ -28,7 +28,7 @@ TInternetZKV OwnClient() {
 
 bool DownloadFromPlugInServer(const char* name, const char* folder, TStringPlugIn* result,
                               TStringPlugIn* err) {
-    const std::string url = text::WithFinalSlash(plugInServer.Value()) + "plugins/" + name;
+    const std::string url = text::WithFinalSlash(kPlugInServer.Value()) + "plugins/" + name;
     const std::string file = text::WithFinalSlash(folder) + PlainFileName(name).c_str();
     DString error;
     if (!OwnClient().DescargaHTTP_ZKV_File(url.c_str(), file.c_str(), error)) return Fail(err, error.c_str());

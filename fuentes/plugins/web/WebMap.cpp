@@ -36,27 +36,28 @@ std::optional<Tile> TileOf(const ZoneRequest& request) {
 }
 
 std::string TemporaryFile(const std::string& prefix, const std::string& extension) {
-    static const std::string thisRun = text::Padded(std::random_device()(), 8, 16);
+    static const std::string kThisRun = text::Padded(std::random_device()(), 8, 16);
     static std::atomic<uint64_t> requests;
-    return temporaryFolder + prefix + std::to_string(++requests) + "_" + thisRun + "." +
+    return temporaryFolder + prefix + std::to_string(++requests) + "_" + kThisRun + "." +
            PlainFileName(extension).c_str();
 }
 
 bool GiveEmbeddedCalibration(const std::string& path, TStringPlugIn* calibration, TStringPlugIn* err) {
-    const std::optional<std::string> section = EmbeddedCalibration(path, impSection);
+    const std::optional<std::string> section = EmbeddedCalibration(path, kImpSection);
     if (!section) return Fail(err, "Error reading calibration on file " + path);
     SetText(calibration, text::Replaced(*section, "FILE_NAME", path));
     return true;
 }
 
 bool WebMap::SetSize(double pixelsWide, double pixelsHigh, int standardCell, std::string& error) {
-    constexpr int largestCell = 8192;
+    constexpr int kLargestCell = 8192;
     cellWidth = definition.Integer("CACHEDX", standardCell);
     cellHeight = definition.Integer("CACHEDY", standardCell);
     if (!(pixelsWide >= 0 && pixelsWide <= INT32_MAX && pixelsHigh >= 0 && pixelsHigh <= INT32_MAX))
         return Fail(error, "The size of this web map is negative, or beyond 2147483647 pixels.");
-    if (std::min(cellWidth, cellHeight) < 1 || std::max(cellWidth, cellHeight) > largestCell)
-        return Fail(error, "CACHEDX and CACHEDY must lie between 1 and " + std::to_string(largestCell) + ".");
+    if (std::min(cellWidth, cellHeight) < 1 || std::max(cellWidth, cellHeight) > kLargestCell)
+        return Fail(error,
+                    "CACHEDX and CACHEDY must lie between 1 and " + std::to_string(kLargestCell) + ".");
     width = int(pixelsWide);
     height = int(pixelsHigh);
     return true;
@@ -78,15 +79,15 @@ std::string WebMap::CacheOptions() const {
 }
 
 int WebMap::DownloadTile(const std::string& url, const char* filePrefix, const ZoneRequest& request) const {
-    constexpr std::string_view pageStart = "<!DOC";
+    constexpr std::string_view kPageStart = "<!DOC";
     const std::string file = TemporaryFile(filePrefix, format);
     std::string error;
     if (!internet.DescargaHTTP_ZKV_File(url, file, error, request.monitor))
         return request.Failure(error + url);
 
-    const std::optional<std::string> start = ReadWholeFile(file, pageStart.size());
+    const std::optional<std::string> start = ReadWholeFile(file, kPageStart.size());
     if (!start) return request.Failure("Error opening file " + file);
-    if (*start != pageStart) return request.Deliver(file);
+    if (*start != kPageStart) return request.Deliver(file);
     std::remove(file.c_str());
     return request.Failure("still unvailable " + url);
 }

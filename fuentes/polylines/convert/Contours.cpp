@@ -8,12 +8,12 @@
 
 namespace {
 
-constexpr double Lift = 0.001;  // of all heights, so that no node lies on a level
-constexpr int Hole = INT_MIN;
-constexpr double MostLevels = 1e9;
-constexpr size_t MostCrossings = 200'000'000;
-constexpr int WideEvery = 500;  // metres
-constexpr double WidePixels = 3;
+constexpr double kLift = 0.001;  // of all heights, so that no node lies on a level
+constexpr int kHole = INT_MIN;
+constexpr double kMostLevels = 1e9;
+constexpr size_t kMostCrossings = 200'000'000;
+constexpr int kWideEvery = 500;  // metres
+constexpr double kWidePixels = 3;
 
 void ShowStage(TMonitorProc& monitor, const char* stage) {
     DString text;
@@ -39,9 +39,9 @@ public:
         std::swap(above_, below_);
         grid_.readRow(y, below_.heights);
         for (int x = 0; x < grid_.columns; x++) {
-            const double level = (below_.heights[x] + Lift) / interval_;
-            tooMany_ |= std::isfinite(below_.heights[x]) && std::abs(level) > MostLevels;
-            below_.bands[x] = std::abs(level) <= MostLevels ? int(std::floor(level)) : Hole;
+            const double level = (below_.heights[x] + kLift) / interval_;
+            tooMany_ |= std::isfinite(below_.heights[x]) && std::abs(level) > kMostLevels;
+            below_.bands[x] = std::abs(level) <= kMostLevels ? int(std::floor(level)) : kHole;
         }
         for (int x = 0; x + 1 < grid_.columns; x++) below_.edges[x] = Cross(below_, x, below_, x + 1, y, 0);
         if (y == 0) return;
@@ -75,10 +75,10 @@ private:
 
     Edge Cross(const Row& from, int x0, const Row& to, int x1, int y, int down) {
         const auto [low, high] = std::minmax(from.bands[x0], to.bands[x1]);
-        if (low == high || low == Hole) return 0;
-        if ((tooMany_ |= vertices_.size() + size_t(high - low) > MostCrossings)) return 0;
+        if (low == high || low == kHole) return 0;
+        if ((tooMany_ |= vertices_.size() + size_t(high - low) > kMostCrossings)) return 0;
         const Edge edge = Edge(vertices_.size()) - (low + 1);
-        const double start = from.heights[x0] + Lift, rise = double(to.heights[x1]) - from.heights[x0];
+        const double start = from.heights[x0] + kLift, rise = double(to.heights[x1]) - from.heights[x0];
         for (int level = low + 1; level <= high; level++) {
             const double share = (level * interval_ - start) / rise;
             vertices_.push_back({float(x0 + (x1 - x0) * share), float(y + down * share), level});
@@ -90,7 +90,7 @@ private:
     // Edge i runs from corner i to the next, around the cell.
     void LinkCell(const std::array<int, 4>& corners, const std::array<Edge, 4>& edges) {
         const auto [low, high] = std::ranges::minmax(corners);
-        if (low == Hole || tooMany_) return;
+        if (low == kHole || tooMany_) return;
         for (int level = low + 1; level <= high; level++) {
             int waiting = -1;
             for (int i = 0; i < 4; i++) {
@@ -115,7 +115,7 @@ private:
         TPolilinea9& line = lines.emplace_back();
         line.vertices = points_;
         line.altura = float(height);
-        if (TruncInt(height) % WideEvery == 0) line.grosor = WidePixels;
+        if (TruncInt(height) % kWideEvery == 0) line.grosor = kWidePixels;
     }
 
     const HeightGrid& grid_;
@@ -127,7 +127,7 @@ private:
     bool tooMany_ = false;
 };
 
-constexpr size_t LinesPerRun = 64;
+constexpr size_t kLinesPerRun = 64;
 
 }  // namespace
 
@@ -159,7 +159,7 @@ bool TraceContours(const HeightGrid& grid, double interval, TDibujoVectorial& dr
         for (size_t i = begin; i < end; i++)
             for (vector3D& p : lines[i].vertices) p = {grid.place(p.x, p.y), p.z};
     };
-    if (!ParallelRuns(lines.size(), LinesPerRun, place, &monitor)) return false;
+    if (!ParallelRuns(lines.size(), kLinesPerRun, place, &monitor)) return false;
     std::ranges::move(lines, std::back_inserter(drawing.polylines));
     return true;
 }
@@ -174,11 +174,11 @@ bool AddContours(const HeightGrid& grid, const TProyeccion& projection, double i
             lines[i] = std::make_unique<TPolilineaCoords>();
             lines[i]->Importa_Polilinea9(std::exchange(drawing.polylines[i], {}), projection, -1);
             // the layer's
-            lines[i]->attr_lines->color = lines[i]->attr_lines->color_relleno = TAttrLines::NoColour;
+            lines[i]->attr_lines->color = lines[i]->attr_lines->color_relleno = TAttrLines::kNoColour;
             lines[i]->capa_id = LAYER_Contours;
         }
     };
-    if (!ParallelRuns(lines.size(), LinesPerRun, convert, &monitor)) return false;
+    if (!ParallelRuns(lines.size(), kLinesPerRun, convert, &monitor)) return false;
 
     if (!set.Numero()) set.proyeccion = projection;
     const TColorIG colour = Config->Colores.Color_Linea_Nivel.GetValor();

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int Kilometres = TPolilineaCoords::KilometreValues;
+constexpr int kKilometres = TPolilineaCoords::kKilometreValues;
 
 // A feature that is filled first, and then goes into a set.
 std::unique_ptr<TPolilineaCoords> NewInLayer(int id) {
@@ -37,12 +37,12 @@ TPuntoCoord PlaceOf(const TPuntVol& point) {
 }
 
 std::optional<double> KilometreOf(const TPuntVol& point) {
-    constexpr std::string_view mark = "PK ";
+    constexpr std::string_view kMark = "PK ";
     if (point.Baliza())
         for (const int text : {TBaliza::Description, TBaliza::Name})
             if (const std::string_view comment = point.Baliza()->GetSubString(text);
-                comment.starts_with(mark))
-                return Datof(comment.data() + mark.size());
+                comment.starts_with(kMark))
+                return Datof(comment.data() + kMark.size());
     return std::nullopt;
 }
 
@@ -88,7 +88,7 @@ void StyleAsRoute(const TRuta& route, TPolilineaCoords& feature, int width) {
 // ---- Tracks
 
 void Importa_Atributos_Track(const TVolGPS& track, int point, TPolilineaCoords& feature) {
-    constexpr int polygonTrack = 10, alarmZoneTrack = 20;
+    constexpr int kPolygonTrack = 10, kAlarmZoneTrack = 20;
     TAttrLines& style = feature.Act_AttrLines();
     feature.tipo = POLIL__LINEA;
     feature.nombre = track.nombre.nom_fitx_sinext();
@@ -102,7 +102,7 @@ void Importa_Atributos_Track(const TVolGPS& track, int point, TPolilineaCoords& 
         if (section->Nombre.strlen()) feature.nombre = section->Nombre;
     }
     const auto [type, fillStyle, fillColour] = track.ozi_atributos;
-    if (type != polygonTrack && type != alarmZoneTrack) return;
+    if (type != kPolygonTrack && type != kAlarmZoneTrack) return;
     feature.tipo = POLIL__POLIGONO;
     style.estilo_relleno = uint8_t(fillStyle);
     style.color_relleno = uint32_t(fillColour);
@@ -130,7 +130,7 @@ void Convierte_Track_Polilinea(const TVolGPS& track, TPolilineaCoords& feature, 
     Importa_Atributos_Track(track, first, feature);
     for (int i = first; i <= last; i++) {
         const std::optional<double> kilometre = KilometreOf(track.puntos[i]);
-        if (kilometre) feature.SetTipoDatoAux(Kilometres);
+        if (kilometre) feature.SetTipoDatoAux(kKilometres);
         (feature.puntos.Anyade() = PlaceOf(track.puntos[i]))
             .SetDatoAux(feature.tipo_dato_aux, kilometre.value_or(-1));
     }
@@ -148,7 +148,7 @@ void Exportar_Polilinea_a_Track(const TPolilineaCoords& feature, const TCapaPoli
         if (style.ancho_pix >= 0) track.ancho = std::min(style.ancho_pix, kWidestTrack);
         track.ancho_metros = style.ancho_metros;
     } else if (track.puntos.Existe(start)) {
-        TDatosTramoTrack& section = track.puntos[start].CreateDatosTramo();
+        TDatosTramoTrack& section = track.puntos[start].CreateSectionData();
         section.Color = ColourOf(feature, layer);
         section.AnchoPx = int16_t(std::min(style.ancho_pix, kWidestTrack));
         section.Nombre = feature.nombre;
@@ -249,13 +249,13 @@ void Convierte_Ruta_Polilinea(const TRuta& route, TPolilineaCoords& feature) {
 }
 
 void Exportar_Polilinea_a_Ruta(const TPolilineaCoords& feature, TRuta& route) {
-    constexpr int routeWidth = 5;
+    constexpr int kRouteWidth = 5;
     if (feature.puntos.Numero() < 2) return;
     auto path = std::make_unique<TPolilineaCoords>(feature);  // the feature may be the route's own
     route.Vacia();
     route.Anyade_coord(path->Vertices().front(), "Start");
     route.Anyade_coord(path->Vertices().back(), "End");
     for (TBaliza& waypoint : route) waypoint.Radio = short_float10(0);
-    route.width = routeWidth;
+    route.width = kRouteWidth;
     route.Inserta_Polilinea(path.release(), 0, false);
 }

@@ -10,7 +10,7 @@
 
 bool Guarda_Dibujo_Vectorial(const TStringNomFitx& file, const TDibujoVectorial& drawing, DString& error,
                              TMonitorProc* monitor) {
-    if (FormatosPlugIn.EsFicheroVectImport(file)) return SaveDrawingByPlugIn(file, drawing, error, monitor);
+    if (PlugInFormats.EsFicheroVectImport(file)) return SaveDrawingByPlugIn(file, drawing, error, monitor);
     error = NeedsMissingPlugIn(file)
                 ? GetErrorAcad(file)
                 : DString(" Guarda_Dibujo_Vectorial: extension no reconocida: ") << file.nom_fitx_ext();
@@ -24,7 +24,7 @@ TProyeccion ProjectionForExport(const TStringNomFitx& file, const TRectCoord& ex
     if (projection.Get_Proyeccion() == PROY_UTM && projection.Get_Zona_UTM().numero < 1 && extent.lleno)
         projection.SetZonaOptima(extent.Centro());
     if (file.es_extension("SHP") && projection.TieneOffsets()) {  // its projection file tells none
-        projection.Set_unidad_xy(UNI_Metro), projection.Set_unidad_z(UNI_Metro);
+        projection.Set_unidad_xy(UNI_Metre), projection.Set_unidad_z(UNI_Metre);
         projection.Set_propz(1), projection.Set_offsets({0, 0, 0});
     }
     return projection;
@@ -41,7 +41,7 @@ TStringNomFitx ShapefileParts::Part(const char* extension) const {
 
 bool ShapefileParts::Write(const TDibujoVectorial& drawing, const TProyeccion& projection, int datum,
                            DString& error, TMonitorProc* monitor) {
-    constexpr int Text = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario;
+    constexpr int kText = TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary;
     const TStringNomFitx shapes = files.Stage(shapes_);
     files.StageWith(shapes, "shx", Part("shx"));
     if (!Guarda_Dibujo_Vectorial(shapes, drawing, error, monitor))
@@ -52,7 +52,7 @@ bool ShapefileParts::Write(const TDibujoVectorial& drawing, const TProyeccion& p
     TFicheroZKV prj;
     const TStringNomFitx name = Part("prj");
     const DString text = WellKnownText(projection, datum, error);
-    return text.strlen() && prj.Abre(files.Stage(name), Text, &error) &&
+    return text.strlen() && prj.Abre(files.Stage(name), kText, &error) &&
            CloseStaged(prj, prj.PonTokenBin(text.c_str(), text.strlen()), name, error);
 }
 
@@ -65,9 +65,9 @@ DString GetErrorAcad(const TStringNomFitx& file) {
 }
 
 bool NeedsMissingPlugIn(const TStringNomFitx& file) {
-    constexpr const char* Formats[] = {"DWG", "DXF", "DGN", "E00", "MIF", "TAB", "SHP", "ECW", "SID"};
-    return std::ranges::any_of(Formats,
+    constexpr const char* kFormats[] = {"DWG", "DXF", "DGN", "E00", "MIF", "TAB", "SHP", "ECW", "SID"};
+    return std::ranges::any_of(kFormats,
                                [&](const char* extension) { return file.es_extension(extension); }) &&
-           !FormatosPlugIn.EsFicheroVectImport(file) &&
+           !PlugInFormats.EsFicheroVectImport(file) &&
            !(DrawingHooks.EsFicheroRaster && DrawingHooks.EsFicheroRaster(file, false));
 }

@@ -23,10 +23,10 @@ ETipoPolil KindOf(const TPolilinea9& entity) {
 }
 
 bool PlaceOf(const vector3D& point, const TProyeccion& projection, int datum, TPuntoCoord& place) {
-    constexpr double highest = 100000;
+    constexpr double kHighest = 100000;
     if (!projection.Proyeccion_a_Coords(point.vec2D(), place, datum)) return false;
     if (datum != -1) place.Convierte_Datum(datum, -1);
-    place.alt = std::abs(point.z) <= highest ? float(point.z) : 0;
+    place.alt = std::abs(point.z) <= kHighest ? float(point.z) : 0;
     return true;
 }
 

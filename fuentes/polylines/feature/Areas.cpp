@@ -8,13 +8,13 @@ namespace {
 
 using Ring = std::span<const TPuntoCoord>;
 
-constexpr double RadiansPerUnit = std::numbers::pi / TPuntoCoord::Limite;
+constexpr double kRadiansPerUnit = std::numbers::pi / TPuntoCoord::Limit;
 
 // The WGS 84 ellipsoid's surface between the equator and a latitude, for each radian of longitude.
 double SurfaceUpTo(int32_t latitude) {
-    constexpr double semiMinor = 6356752.314245, eccentricity = 0.0818191908426215;
-    const double s = std::sin(latitude * RadiansPerUnit), es = eccentricity * s;
-    return semiMinor * semiMinor / 2 * (s / (1 - es * es) + std::atanh(es) / eccentricity);
+    constexpr double kSemiMinor = 6356752.314245, kEccentricity = 0.0818191908426215;
+    const double s = std::sin(latitude * kRadiansPerUnit), es = kEccentricity * s;
+    return kSemiMinor * kSemiMinor / 2 * (s / (1 - es * es) + std::atanh(es) / kEccentricity);
 }
 
 // Positive when it runs clockwise. Summed on an equal-area plane, so it is right for a continent too.
@@ -27,7 +27,7 @@ double RingArea(Ring ring) {
         sum += (p.lon - formerX) * (y + formerY);
         formerX = p.lon, formerY = y;
     }
-    return sum * RadiansPerUnit / 2;
+    return sum * kRadiansPerUnit / 2;
 }
 
 // Whether the edge crosses the parallel of p to the west of it. Its lower end belongs to it, the upper

@@ -12,7 +12,7 @@ int PartAt(TPolilineaCoords& feature, const TPointIG& pixel, IDCcoord& dc) {
     TDatosBuscarPunto search;
     search.proyeccion = static_cast<unsigned short>(dc.hProyeccion());
     search.flags = TDatosBuscarPunto::Vertices | TDatosBuscarPunto::SegmentsIfNoVertex;
-    search.dist_max = float(Config->Tolerancia_Pixels * dc.EscalaMpix());
+    search.dist_max = float(Config->PickTolerancePixels * dc.EscalaMpix());
     if (!dc.cvar_inv(pixel, place) || !feature.Localiza_Punto_Polilinea(place, search)) return -1;
     return search.idx_punto >= 0 ? search.idx_punto : search.idx_segmento;
 }
@@ -49,7 +49,7 @@ int TPolilineaCoords::Click_Edit(TPuntoCoord& p, long long& index, TElementoGPS*
                                  unsigned short projection) {
     const int count = puntos.Numero();
     if (count && tipo == POLIL__PUNTO) return false;
-    if (count && index == FindPlace) {
+    if (count && index == kFindPlace) {
         int segment, vertex;
         if (!Localiza_Segmento_Polilinea(p, segment, vertex, 0, projection)) return false;
         index = segment >= 0 ? segment : vertex;
@@ -75,7 +75,7 @@ void TPolilineaCoords::Pinta_Drag(IDCcoord& dc, const TPointIG& cursor, int vert
 
 bool TPolilineaCoords::Desplaza_a(TPuntoCoord& p, int vertex, EFlagsDesplazaObj flags) {
     if (!puntos.Existe(vertex)) return false;
-    if (flags & DESPL_Prueba) return true;
+    if (flags & DESPL_Try) return true;
     const TPuntoCoord place = p;
     const auto move = [&](TPuntoCoord& own) {
         own.lon = place.lon, own.lat = place.lat, own.alt = place.alt;
@@ -127,7 +127,7 @@ void TPolilineaCoords::Busca_Estremos_Puntos_Rect(const TRectIG& r, int& first, 
 
 void TPolilineaCoords::Incluye_Polilinea_Dragada(VectorP<vector3D>& stroke, IDCcoord& dc, int vertex,
                                                  const TPointIG& end, int operation) {
-    constexpr int strokeSpacing = 10;
+    constexpr int kStrokeSpacing = 10;
     if (tipo == POLIL__POLIGONO) {
         TPolilineaCoords drawn;
         drawn.tipo = POLIL__POLIGONO;
@@ -149,14 +149,14 @@ void TPolilineaCoords::Incluye_Polilinea_Dragada(VectorP<vector3D>& stroke, IDCc
     }
     std::optional<TPointIG> former;
     if (TPointIG p; vertex >= 0 && dc.cvar(puntos[vertex], p)) former = p;
-    InsertVertices(vertex + 1, PlacesOf(stroke, dc, strokeSpacing, former));
+    InsertVertices(vertex + 1, PlacesOf(stroke, dc, kStrokeSpacing, former));
     TeModifique();
     Calcula_Puntos_Proy(proy_puntos);
 }
 
 bool TPolilineaCoords::GetEditStringParam(int vertex, DString& label, DString& value) {
-    if (tipo_dato_aux != KilometreValues || !puntos.Existe(vertex)) return false;
-    const double kilometre = puntos[vertex].GetDatoAux(KilometreValues);
+    if (tipo_dato_aux != kKilometreValues || !puntos.Existe(vertex)) return false;
+    const double kilometre = puntos[vertex].GetDatoAux(kKilometreValues);
     label = "Pk";
     value << (std::isnan(kilometre) ? -1.0 : kilometre);  // a vertex that was added later has none
     return true;
@@ -178,6 +178,6 @@ int TPolilineaCoords::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemG
 }
 
 int TPolilineaCoords::PuedeCopiarCortarPegarBorrar() {
-    constexpr int copy = 1, cut = 2, paste = 4;
-    return copy | cut | (EsModoProto() ? paste : 0);
+    constexpr int kCopy = 1, kCut = 2, kPaste = 4;
+    return kCopy | kCut | (EsModoProto() ? kPaste : 0);
 }

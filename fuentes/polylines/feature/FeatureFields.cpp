@@ -11,15 +11,15 @@
 
 namespace {
 
-constexpr TEnumCampo LevelField = CAMPO_PhotoZoomLevel;
-constexpr double KmhPerMs = 3.6;
-constexpr int LastPlainPenStyle = 5;  // the later ones are drawn in two colours
+constexpr TEnumCampo kLevelField = CAMPO_PhotoZoomLevel;
+constexpr double kKmhPerMs = 3.6;
+constexpr int kLastPlainPenStyle = 5;  // the later ones are drawn in two colours
 
 const char* UnsetText() { return PtrIdiomaDef->Mapas[164]; }    // "Not set"
 const char* NoIconText() { return PtrIdiomaDef->Balizas[26]; }  // "No icon"
 
 using Style = TAttrLines;
-constexpr NumberField<Style> StyleFields[] = {
+constexpr NumberField<Style> kStyleFields[] = {
     MemberField<&Style::color>(CAMPO_LineColour),
     MemberField<&Style::color_relleno>(CAMPO_LineFillColour),
     {CAMPO_LineFillStyle, [](const Style& s) -> double { return s.FillStyle(); },
@@ -37,8 +37,8 @@ using Road = TExtRoutingInfo;
 
 template <uint8_t Road::*member>
 constexpr NumberField<Road> SpeedField(TEnumCampo field) {
-    return {field, [](const Road& road) { return road.*member / KmhPerMs; },
-            [](Road& road, double value) { StoreNumber(road.*member, value * KmhPerMs + 0.001); }};
+    return {field, [](const Road& road) { return road.*member / kKmhPerMs; },
+            [](Road& road, double value) { StoreNumber(road.*member, value * kKmhPerMs + 0.001); }};
 }
 
 template <int16_t Road::*member>
@@ -55,7 +55,7 @@ constexpr NumberField<Road> FlagField(TEnumCampo field) {
             }};
 }
 
-constexpr NumberField<Road> RoadFields[] = {
+constexpr NumberField<Road> kRoadFields[] = {
     MemberField<&Road::id>(CAMPO_RoadId),
     SpeedField<&Road::speed>(CAMPO_RoadSpeed),
     MemberField<&Road::start_restrict_1>(CAMPO_RoadStartRestriction1),
@@ -88,7 +88,7 @@ bool IsColour(TEnumCampo field) { return field == CAMPO_LineColour || field == C
 
 bool IsInShapefile(const TPolilineaCoords& feature) {
     const TElementoGPS* holder = feature.padre;
-    if (holder && holder->Tipo() == OBJ_Cjto_Polilineas && !holder->nombre.strlen()) holder = holder->padre;
+    if (holder && holder->Tipo() == OBJ_PolylineSet && !holder->nombre.strlen()) holder = holder->padre;
     return holder && holder->nombre.es_extension("SHP");
 }
 
@@ -100,7 +100,7 @@ void AddStyleFields(const TPolilineaCoords& feature, TCampos& list) {
     const Style style = feature.attr_lines ? *feature.attr_lines : Style();
     const bool point = feature.tipo == POLIL__PUNTO, area = feature.IsArea();
     list.Anyade(CAMPO_LineColour);
-    if (area || style.estilo_linea > LastPlainPenStyle) list.Anyade(CAMPO_LineFillColour);
+    if (area || style.estilo_linea > kLastPlainPenStyle) list.Anyade(CAMPO_LineFillColour);
     if (area) list.Anyade(CAMPO_LineFillStyle);
     if (area && style.FillStyle() <= 0) list.Anyade(CAMPO_LineTransparency);
     point ? Add(list, {CAMPO_LineIcon, CAMPO_LineFont}) : Add(list, {CAMPO_LineStyle});
@@ -143,7 +143,7 @@ bool ReadStyleField(TPolilineaCoords& feature, const NumberField<Style>& row, TV
 
 // The fields that are a number with a unit; none for any other.
 std::optional<double> PlainNumber(TPolilineaCoords& feature, TEnumCampo field) {
-    if (const auto* row = FindField(RoadFields, field))
+    if (const auto* row = FindField(kRoadFields, field))
         return feature.ext_routing ? row->get(*feature.ext_routing) : 0;
     switch (field) {
         case CAMPO_LineLength:
@@ -172,12 +172,12 @@ void ChangeLayer(TPolilineaCoords& feature, int id) {
 
 // False: the field isn't the feature's own.
 bool ChangeField(TPolilineaCoords& feature, TEnumCampo field, const TValCampo& value) {
-    if (const auto* row = FindField(StyleFields, field)) {
+    if (const auto* row = FindField(kStyleFields, field)) {
         const double colour = value.texto == UnsetText() ? -1
                               : value.texto.is_numeric() ? double(value.texto.atoi64())
                                                          : value.valor;
         row->set(feature.Act_AttrLines(), IsColour(field) ? colour : value.valor);
-    } else if (const auto* road = FindField(RoadFields, field)) {
+    } else if (const auto* road = FindField(kRoadFields, field)) {
         road->set(feature.RoutingInfo(), value.valor);
     } else if (const auto text = RoadText(field)) {
         feature.RoutingInfo().*text = value.texto;
@@ -189,7 +189,7 @@ bool ChangeField(TPolilineaCoords& feature, TEnumCampo field, const TValCampo& v
         feature.tipo = ETipoPolil(uint8_t(TruncInt(value.valor)));
     } else if (field == CAMPO_LineDirection) {
         StoreNumber(feature.sentido, value.valor);
-    } else if (field == LevelField) {
+    } else if (field == kLevelField) {
         StoreNumber(feature.nivel, value.valor);
     } else if (field == CAMPO_LineLayer || field == CAMPO_LineLayerId) {
         ChangeLayer(feature, TruncInt(value.valor));
@@ -206,8 +206,8 @@ bool ChangeField(TPolilineaCoords& feature, TEnumCampo field, const TValCampo& v
 
 DString AltitudeText(double metres) {
     DString text;
-    text << TruncInt(std::round(Unidades.Convierte_a_Usuario(metres, MAG_Altitud))) << ' '
-         << Unidades.Nombre_Unidad_Mag(MAG_Altitud);
+    text << TruncInt(std::round(Unidades.Convierte_a_Usuario(metres, MAG_Altitude))) << ' '
+         << Unidades.Nombre_Unidad_Mag(MAG_Altitude);
     return text;
 }
 
@@ -240,7 +240,7 @@ void TPolilineaCoords::Obten_Campos_Props(TCampos& fields) {
     const bool shapefile = IsInShapefile(*this), hasRow = datos_dbf && datos_dbf->parser;
     TCampos& own = shapefile || hasRow ? fields.Anyade(CAMPO_LineGroupGeneral)->GetCampos() : fields;
     Add(own, {CAMPO_LineDescription, CAMPO_LineType, CAMPO_LineLayer});
-    if (nivel != NoLevel) own.Anyade(LevelField);
+    if (nivel != kNoLevel) own.Anyade(kLevelField);
     if (!shapefile) AddStyleFields(*this, own);
     if (IsArea())
         Add(own, {CAMPO_LineNumberOfPoints, CAMPO_LinePerimeter, CAMPO_LineArea});
@@ -253,10 +253,10 @@ void TPolilineaCoords::Obten_Campos_Props(TCampos& fields) {
 }
 
 bool TPolilineaCoords::Campo_Global_Editable(TEnumCampo field) const {
-    constexpr TEnumCampo derived[] = {CAMPO_LineLength,   CAMPO_LineArea,     CAMPO_LineNumberOfPoints,
-                                      CAMPO_LineFont,     CAMPO_LineRouting,  CAMPO_LineGroupGeneral,
-                                      CAMPO_LineGroupDbf, CAMPO_LinePerimeter};
-    if (bits.solo_lectura || IsReadOnlyElement(this) || std::ranges::count(derived, field)) return false;
+    constexpr TEnumCampo kDerived[] = {CAMPO_LineLength,   CAMPO_LineArea,     CAMPO_LineNumberOfPoints,
+                                       CAMPO_LineFont,     CAMPO_LineRouting,  CAMPO_LineGroupGeneral,
+                                       CAMPO_LineGroupDbf, CAMPO_LinePerimeter};
+    if (bits.solo_lectura || IsReadOnlyElement(this) || std::ranges::count(kDerived, field)) return false;
     if (field == CAMPO_LineDescription && IsInShapefile(*this))  // it needs a column
         return datos_dbf && datos_dbf->HoldsName();
     return !datos_dbf || datos_dbf->Campo_Global_Editable(field);
@@ -265,7 +265,7 @@ bool TPolilineaCoords::Campo_Global_Editable(TEnumCampo field) const {
 bool TPolilineaCoords::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
     value.texto = "";
     value.valor = 0;
-    if (const auto* row = FindField(StyleFields, field)) return ReadStyleField(*this, *row, value, p);
+    if (const auto* row = FindField(kStyleFields, field)) return ReadStyleField(*this, *row, value, p);
     if (const std::optional<double> number = PlainNumber(*this, field)) {
         value.valor = *number;
         if (field == CAMPO_RoadNetCategory) value.texto = TruncInt(*number);
@@ -290,8 +290,8 @@ bool TPolilineaCoords::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& va
             value.texto = sentido > 0 ? "+1" : sentido < 0 ? "-1" : "0";
             return true;
         case CAMPO_LineLayer:
-        case LevelField:
-            value.valor = field == LevelField ? nivel : capa_id;
+        case kLevelField:
+            value.valor = field == kLevelField ? nivel : capa_id;
             GetValorStringCampo(field, value);
             return true;
         case CAMPO_LineLayerId:
@@ -340,7 +340,7 @@ bool TPolilineaCoords::Get_Lista_Campo(IDCcoord* dc, TEnumCampo field, VectorP<T
             return true;
         }
         case CAMPO_LineLayer:
-        case LevelField:
+        case kLevelField:
             return padre && padre->Get_Lista_Campo(dc, field, values);
         case CAMPO_LineStyle:
             CacheBMP->Get_Lista_PenStyles(values, true);

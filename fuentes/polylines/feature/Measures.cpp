@@ -8,11 +8,11 @@ namespace {
 
 using Line = std::span<const TPuntoCoord>;
 
-constexpr double FullTurn = 2 * std::numbers::pi;
-constexpr double ShortestSegment = 0.1;  // metres; nothing is placed within a shorter one
-constexpr double NoKilometre = -1;
+constexpr double kFullTurn = 2 * std::numbers::pi;
+constexpr double kShortestSegment = 0.1;  // metres; nothing is placed within a shorter one
+constexpr double kNoKilometre = -1;
 
-bool HasKilometre(const TPuntoCoord& p) { return p.GetDatoAux(TPolilineaCoords::KilometreValues) > -0.01; }
+bool HasKilometre(const TPuntoCoord& p) { return p.GetDatoAux(TPolilineaCoords::kKilometreValues) > -0.01; }
 
 // `share` 0 is at a, 1 at b. The rest comes from b.
 TPuntoCoord Between(const TPuntoCoord& a, const TPuntoCoord& b, double share) {
@@ -35,16 +35,16 @@ int SegmentAt(std::span<const float> lengths, double distance) {
 }
 
 double BearingOr(const TPuntoCoord& from, const TPuntoCoord& to, double fallback) {
-    constexpr double tooNear = 5;
-    return from.Rellenado() && to.Rellenado() && Distancia(from, to) > tooNear
+    constexpr double kTooNear = 5;
+    return from.Rellenado() && to.Rellenado() && Distancia(from, to) > kTooNear
                ? Demora_Coords(from, to, false)
                : fallback;
 }
 
 // From heading a towards b, the short way round.
 double Turn(double a, double b, double share) {
-    const double heading = a + std::remainder(b - a, FullTurn) * share;
-    return heading - FullTurn * std::floor(heading / FullTurn);
+    const double heading = a + std::remainder(b - a, kFullTurn) * share;
+    return heading - kFullTurn * std::floor(heading / kFullTurn);
 }
 
 bool Walk(Line line, double metres, TPuntoCoord& position) {
@@ -62,13 +62,13 @@ bool Walk(Line line, double metres, TPuntoCoord& position) {
 }  // namespace
 
 float TPolilineaCoords::Calcula_Longitud(bool withAltitudes) {
-    constexpr float lowestGround = -1000;
+    constexpr float kLowestGround = -1000;
     const Line line = Vertices();
     double total = 0;
     ForEachRing([&](int first, int count) {
         for (int i = first + 1; i < first + count; i++) {
             const TPuntoCoord &a = line[i - 1], &b = line[i];
-            const bool climbs = withAltitudes && a.alt > lowestGround && b.alt > lowestGround;
+            const bool climbs = withAltitudes && a.alt > kLowestGround && b.alt > kLowestGround;
             const double flat = Distancia(a, b);
             total += climbs ? std::hypot(flat, b.alt - a.alt) : flat;
         }
@@ -88,7 +88,7 @@ void TPolilineaCoords::MeasureSegments() {
 }
 
 void TPolilineaCoords::Calcula_Longitud_Tramos(unsigned short) {
-    if (!longitudes || int(longitudes->Bloque().size()) != puntos.Numero()) MeasureSegments();
+    if (!longitudes || int(longitudes->Block().size()) != puntos.Numero()) MeasureSegments();
 }
 
 double TPolilineaCoords::Longitud_Tramo(int from, int to) const {
@@ -97,11 +97,11 @@ double TPolilineaCoords::Longitud_Tramo(int from, int to) const {
 }
 
 double TPolilineaCoords::RumboPunto(int fromEnd, float distance) const {
-    constexpr float usualDistance = 20, tooShort = 0.5;
+    constexpr float kUsualDistance = 20, kTooShort = 0.5;
     const Line line = Vertices();
     const int last = int(line.size()) - 1;
     if (last < 1) return 0;
-    if (distance < 0) distance = usualDistance;
+    if (distance < 0) distance = kUsualDistance;
     if (!fromEnd) {
         int i = 1;
         while (i < last && Distancia(line[0], line[i]) < distance) i++;
@@ -110,7 +110,7 @@ double TPolilineaCoords::RumboPunto(int fromEnd, float distance) const {
     if (distance == 0) return 0;
     int i = last - 1;
     while (i > 0 && Distancia(line[i], line[last]) < distance) i--;
-    return Distancia(line[i], line[last]) < tooShort ? 0 : Demora_Coords(line[i], line[last], false);
+    return Distancia(line[i], line[last]) < kTooShort ? 0 : Demora_Coords(line[i], line[last], false);
 }
 
 bool TPolilineaCoords::Extrapola_Posicion(float distance, TPuntoCoord& position, float& heading,
@@ -118,12 +118,12 @@ bool TPolilineaCoords::Extrapola_Posicion(float distance, TPuntoCoord& position,
     const Line line = Vertices();
     if (line.size() < 2) return false;
     Calcula_Longitud_Tramos();
-    const std::span<const float> lengths = longitudes->Bloque();
+    const std::span<const float> lengths = longitudes->Block();
     if (!(distance >= 0 && distance <= lengths.back())) return false;
 
     const int i = SegmentAt(lengths, distance);
     const double own = Demora_Coords(line[i], line[i + 1], false), length = lengths[i + 1] - lengths[i];
-    if (length < ShortestSegment) {
+    if (length < kShortestSegment) {
         position = line[i];
         heading = float(own);
         return true;
@@ -139,18 +139,18 @@ bool TPolilineaCoords::Extrapola_Posicion(float distance, TPuntoCoord& position,
 }
 
 void TPolilineaCoords::CopiaTramoA(TPolilineaCoords& target, float from, float to) {
-    constexpr double slack = 0.01;
+    constexpr double kSlack = 0.01;
     Calcula_Longitud_Tramos();
     const Line line = Vertices();
-    const std::span<const float> lengths = longitudes->Bloque();
-    const double start = from - slack, end = to + slack;
+    const std::span<const float> lengths = longitudes->Block();
+    const double start = from - kSlack, end = to + kSlack;
     if (line.empty() || !(start < end) || end <= 0 || start >= lengths.back()) return;
 
     std::vector<TPuntoCoord> piece;
     const auto addPlace = [&](double distance) {
         const int i = SegmentAt(lengths, distance);
         const double length = lengths[i + 1] - lengths[i];
-        if (length > slack)
+        if (length > kSlack)
             piece.push_back(BetweenWithAltitude(line[i], line[i + 1], (distance - lengths[i]) / length));
     };
     if (start >= 0) addPlace(start);
@@ -164,8 +164,8 @@ void TPolilineaCoords::CopiaTramoA(TPolilineaCoords& target, float from, float t
 
 bool TPolilineaCoords::Get_Coords_Pk(double kilometre, TPuntoCoord& position) {
     const Line line = Vertices();
-    for (size_t i = tipo_dato_aux == KilometreValues ? line.size() : 0; i-- > 0;) {
-        const double post = line[i].GetDatoAux(KilometreValues);
+    for (size_t i = tipo_dato_aux == kKilometreValues ? line.size() : 0; i-- > 0;) {
+        const double post = line[i].GetDatoAux(kKilometreValues);
         if (!HasKilometre(line[i]) || post > kilometre) continue;
         if (Walk(line.subspan(i), (kilometre - post) * 1000, position)) return true;
         break;
@@ -179,12 +179,12 @@ bool TPolilineaCoords::Get_Coords_Prop_Geocoding(float fraction, bool, TPuntoCoo
     position = line[0];
     if (!(fraction >= 0.00001f) || line.size() == 1) return true;
     Calcula_Longitud_Tramos();
-    const std::span<const float> lengths = longitudes->Bloque();
+    const std::span<const float> lengths = longitudes->Block();
     const float target = fraction * lengths.back();
     const int i = SegmentAt(lengths, target);
     const double length = lengths[i + 1] - lengths[i];
     position = line[i + 1];
-    if (length < ShortestSegment) return true;
+    if (length < kShortestSegment) return true;
     position = Between(line[i], line[i + 1], (target - lengths[i]) / length);
     position.alt = 0;
     return true;
@@ -193,15 +193,15 @@ bool TPolilineaCoords::Get_Coords_Prop_Geocoding(float fraction, bool, TPuntoCoo
 bool TPolilineaCoords::KilometrePostAt(int vertex, int& post, double& metresPast) const {
     if (tipo != POLIL__LINEA || !EsModoProto() || !puntos.Existe(vertex)) return false;
     const Line line = Vertices();
-    const auto isPost = [&](int i) { return tipo_dato_aux == KilometreValues && HasKilometre(line[i]); };
+    const auto isPost = [&](int i) { return tipo_dato_aux == kKilometreValues && HasKilometre(line[i]); };
     metresPast = 0;
     for (; vertex > 0 && !isPost(vertex); vertex--) metresPast += Distancia(line[vertex - 1], line[vertex]);
-    post = isPost(vertex) ? TruncInt(line[vertex].GetDatoAux(KilometreValues) + 0.001) : 0;
+    post = isPost(vertex) ? TruncInt(line[vertex].GetDatoAux(kKilometreValues) + 0.001) : 0;
     return true;
 }
 
 void TPolilineaCoords::SetTipoDatoAux(int kind) {
-    if (kind != KilometreValues || tipo_dato_aux == KilometreValues) return;
-    tipo_dato_aux = KilometreValues;
-    for (TPuntoCoord& p : Vertices()) p.SetDatoAux(KilometreValues, NoKilometre);
+    if (kind != kKilometreValues || tipo_dato_aux == kKilometreValues) return;
+    tipo_dato_aux = kKilometreValues;
+    for (TPuntoCoord& p : Vertices()) p.SetDatoAux(kKilometreValues, kNoKilometre);
 }

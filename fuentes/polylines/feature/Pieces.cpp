@@ -90,13 +90,13 @@ int Une_Polilineas(VectorP<TPolilineaCoords>& pieces) {
     struct Joint {
         bool atStart, reversed;
     };
-    constexpr Joint joints[] = {{true, true}, {true, false}, {false, true}, {false, false}};
+    constexpr Joint kJoints[] = {{true, true}, {true, false}, {false, true}, {false, false}};
     while (!waiting.empty()) {
         size_t nearest = 0;
         Joint how{false, false};
         double least = HUGE_VAL;
         for (size_t i = 0; i < waiting.size() && whole.puntos.Numero(); i++)
-            for (const Joint& joint : joints) {
+            for (const Joint& joint : kJoints) {
                 const std::span<const TPuntoCoord> own = whole.Vertices(), other = waiting[i]->Vertices();
                 const double gap = Distancia(joint.atStart ? own.front() : own.back(),
                                              joint.atStart == joint.reversed ? other.front() : other.back());

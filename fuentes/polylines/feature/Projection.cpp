@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int FewestChunks = 4;  // shorter lines have none
+constexpr int kFewestChunks = 4;  // shorter lines have none
 
 // A vertex that is no place takes that of its neighbour. -> how many did, or -1 when one is left.
 int RepairVertices(std::span<TPuntoCoord> vertices) {
@@ -21,11 +21,11 @@ int RepairVertices(std::span<TPuntoCoord> vertices) {
 }
 
 std::vector<IndexBox> ChunkBoxes(std::span<const vector2D> points) {
-    constexpr size_t size = TPolilineaCoords::ChunkSize;
+    constexpr size_t kSize = TPolilineaCoords::kChunkSize;
     std::vector<IndexBox> boxes;
-    for (size_t first = 0; first + size < points.size(); first += size) {
+    for (size_t first = 0; first + kSize < points.size(); first += kSize) {
         IndexBox box = IndexBox::Around(points[first].x, points[first].y);
-        for (const vector2D& p : points.subspan(first + 1, size))
+        for (const vector2D& p : points.subspan(first + 1, kSize))
             box = {std::min(box.minX, p.x), std::min(box.minY, p.y), std::max(box.maxX, p.x),
                    std::max(box.maxY, p.y)};
         boxes.push_back(box);
@@ -57,20 +57,20 @@ bool TPolilineaCoords::ProjectNow(const TProyeccion& projection, unsigned short 
     if (repaired || !rect.Lleno()) Crea_Rects();
 
     chunks_.reset();
-    if (puntos_proy.Bloque().size() != vertices.size()) {
+    if (puntos_proy.Block().size() != vertices.size()) {
         puntos_proy.Vacia();
         puntos_proy.Num_Maximo(int(vertices.size()), true);
         for (size_t i = 0; i < vertices.size(); i++) puntos_proy.Anyade();
     }
     proy_puntos = handle;
     proy_error =
-        repaired < 0 || !rect.Lleno() || !projection.Coords_a_Proyeccion(vertices, puntos_proy.Bloque(), -1);
+        repaired < 0 || !rect.Lleno() || !projection.Coords_a_Proyeccion(vertices, puntos_proy.Block(), -1);
     if (proy_error) {
         puntos_proy.Vacia();
         return false;
     }
-    if (vertices.size() > FewestChunks * ChunkSize)
-        chunks_ = std::make_unique<std::vector<IndexBox>>(ChunkBoxes(puntos_proy.Bloque()));
+    if (vertices.size() > kFewestChunks * kChunkSize)
+        chunks_ = std::make_unique<std::vector<IndexBox>>(ChunkBoxes(puntos_proy.Block()));
     if (longitudes) MeasureSegments();
     return true;
 }
@@ -112,11 +112,11 @@ bool TPolilineaCoords::Incre_Extremos2(TRectCoordProy& r) {
 }
 
 double TPolilineaCoords::Calcula_Escala() const {
-    constexpr double pixelsApart = 15, shortest = 0.1;
+    constexpr double kPixelsApart = 15, kShortest = 0.1;
     const std::span<const TPuntoCoord> vertices = Vertices();
     double length = 0;
     for (size_t i = 1; i < vertices.size(); i++) length += Distancia(vertices[i - 1], vertices[i]);
-    return length < shortest ? 0 : double(vertices.size()) / length * pixelsApart;
+    return length < kShortest ? 0 : double(vertices.size()) / length * kPixelsApart;
 }
 
 void TPolilineaCoords::GetPointXY(int i, vector2D& p, bool projected) const {

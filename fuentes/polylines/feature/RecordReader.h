@@ -5,7 +5,7 @@
 // values are 0: read the whole record, and ask Ok() once.
 class RecordReader {
 public:
-    explicit RecordReader(TFicheroZKV& file) : file_(file), binary_(!(file.Modo() & TFicheroZKV::MF_Texto)) {}
+    explicit RecordReader(TFicheroZKV& file) : file_(file), binary_(!(file.Modo() & TFicheroZKV::MF_Text)) {}
 
     bool Ok() const { return ok_; }
     bool Fail() { return ok_ = false; }
@@ -21,9 +21,9 @@ public:
 
     // Whether room may be taken for so many items: they are few, or the file is long enough. Fails when not.
     bool MayReserve(long long count, long long itemSize) {
-        constexpr int few = 1000;  // asking for the file's size is slow
+        constexpr int kFew = 1000;  // asking for the file's size is slow
         if (!ok_ || count < 0) return Fail();
-        return count < few || count * (binary_ ? itemSize : 1) <= file_.FileSize64() - file_.PosActual64() ||
+        return count < kFew || count * (binary_ ? itemSize : 1) <= file_.FileSize64() - file_.PosActual64() ||
                Fail();
     }
 
@@ -36,7 +36,7 @@ public:
 
     DString Text() {  // one that is cut leaves the file at its end
         DString text;
-        Take(file_.AnchoLongitud + 1, [&] { file_ >> text; });
+        Take(file_.LengthWidth + 1, [&] { file_ >> text; });
         return text;
     }
 

@@ -24,14 +24,14 @@ enum Version {
 };
 enum Blocks { HasStyle = 1, HasFont = 2, HasRings = 4, HasRouting = 8 };
 
-constexpr int StreamVersion = WithFlags;
-constexpr int GpxStream = 3;
-constexpr size_t RoutingBlockSize = 38;
-constexpr int UtmVertexSize = 22, DegreesVertexSize = 24;
-constexpr int MostVertices = 15'000'000;  // that one block holds
+constexpr int kStreamVersion = WithFlags;
+constexpr int kGpxStream = 3;
+constexpr size_t kRoutingBlockSize = 38;
+constexpr int kUtmVertexSize = 22, kDegreesVertexSize = 24;
+constexpr int kMostVertices = 15'000'000;  // that one block holds
 
 bool HasVertexValues(const TPolilineaCoords& feature, const TFicheroZKV& file) {
-    return feature.tipo_dato_aux == TPolilineaCoords::KilometreValues && file.Version >= WithVertexValues;
+    return feature.tipo_dato_aux == TPolilineaCoords::kKilometreValues && file.Version >= WithVertexValues;
 }
 
 void WriteVertices(const TPolilineaCoords& feature, std::span<const TPuntoCoord> vertices, TFicheroZKV& file,
@@ -106,7 +106,7 @@ bool RingsFit(const TPolilineaCoords& feature) {
 
 // The block ends within the right area's id.
 void ReadRouting(RecordReader& in, TFicheroZKV& file, TExtRoutingInfo& road) {
-    uint8_t bytes[RoutingBlockSize];
+    uint8_t bytes[kRoutingBlockSize];
     if (!in.Ok() || !file.LeeTokenBin(bytes, sizeof bytes)) return void(in.Fail());
     ByteReader block(bytes, sizeof bytes);
     for (int* id : {&road.id, &road.start_restrict_1, &road.start_restrict_2, &road.end_restrict_1,
@@ -198,8 +198,8 @@ bool TPolilineaCoords::Lee_Fitx(TFicheroZKV& file, EProyeccion form) {
     RecordReader in(file);
     const int kind = in.Read<int>(), count = in.Read<int>();
     const bool withValues = HasVertexValues(*this, file);
-    const int size = form == PROY_UTM ? UtmVertexSize : DegreesVertexSize;
-    if (!in.MayReserve(count, size) || count > MostVertices) return false;
+    const int size = form == PROY_UTM ? kUtmVertexSize : kDegreesVertexSize;
+    if (!in.MayReserve(count, size) || count > kMostVertices) return false;
 
     tipo = ETipoPolil(uint8_t(kind));
     puntos.Num_Maximo(puntos.Numero() + count, true);
@@ -244,12 +244,12 @@ void TPolilineaCoords::Guarda_Fitx_AttrLines(TFicheroZKV& file, const TAttrLines
 }
 
 bool TPolilineaCoords::GravaStream(TFicheroStreamElementoGPS& s) {
-    if (s.formato == GpxStream) return false;
+    if (s.formato == kGpxStream) return false;
     TFicheroZKV& file = *s.fichero;
-    file.SetModoToken(true);
-    file << StreamVersion;
-    file.Version = StreamVersion;
-    Guarda_Fitx_Polig(file, PROY_LatLon, StreamVersion);
+    file.SetTokenMode(true);
+    file << kStreamVersion;
+    file.Version = kStreamVersion;
+    Guarda_Fitx_Polig(file, PROY_LatLon, kStreamVersion);
     file << (capa.get() != nullptr);
     if (capa) {
         file << capa->fitx_icono;
@@ -259,9 +259,9 @@ bool TPolilineaCoords::GravaStream(TFicheroStreamElementoGPS& s) {
 }
 
 bool TPolilineaCoords::LeeStream(TFicheroStreamElementoGPS& s) {
-    if (s.formato == GpxStream) return false;
+    if (s.formato == kGpxStream) return false;
     TFicheroZKV& file = *s.fichero;
-    file.SetModoToken(true);
+    file.SetTokenMode(true);
     RecordReader in(file);
     const int version = in.Read<int>();
     if (version != WithPenStyle && version != WithIcon && version != WithFlags) {

@@ -9,7 +9,7 @@ namespace {
 
 using Line = std::span<const TPuntoCoord>;
 
-constexpr double RadiansPerDegree = std::numbers::pi / 180;
+constexpr double kRadiansPerDegree = std::numbers::pi / 180;
 
 // Drops the vertices that `keeps` refuses; rings shrink with them.
 template <class Keeps>
@@ -121,17 +121,17 @@ bool TPolilineaCoords::Anyade_Flecha(const TPolilineaCoords* other, int dropped)
 
 void TPolilineaCoords::Anyade_Arco(const TPuntoCoord& centre, bool clockwise, double radius,
                                    double fromDegrees, double toDegrees) {
-    constexpr double stepDegrees = 9, widestSweep = 720;
+    constexpr double kStepDegrees = 9, kWidestSweep = 720;
     const double sense = clockwise ? 1 : -1;
     double sweep = (toDegrees - fromDegrees) * sense;
     if (sweep <= 0) sweep += 360;
     const auto add = [&](double bearing) {
         TPuntoCoord p;
-        Calcula_Punto_con_Rumbo_y_Dist(centre, p, bearing * RadiansPerDegree, radius);
+        Calcula_Punto_con_Rumbo_y_Dist(centre, p, bearing * kRadiansPerDegree, radius);
         AddVertex(p);
     };
     add(fromDegrees);
-    for (double done = stepDegrees; done < std::min(sweep, widestSweep); done += stepDegrees)
+    for (double done = kStepDegrees; done < std::min(sweep, kWidestSweep); done += kStepDegrees)
         add(fromDegrees + sense * done);
     add(toDegrees);
 }
@@ -139,8 +139,8 @@ void TPolilineaCoords::Anyade_Arco(const TPuntoCoord& centre, bool clockwise, do
 void TPolilineaCoords::Anyade_Arco(const TPuntoCoord& centre, bool clockwise, const TPuntoCoord& from,
                                    const TPuntoCoord& to) {
     Anyade_Arco(centre, clockwise, Distancia(centre, from),
-                Demora_Coords(centre, from, false) / RadiansPerDegree,
-                Demora_Coords(centre, to, false) / RadiansPerDegree);
+                Demora_Coords(centre, from, false) / kRadiansPerDegree,
+                Demora_Coords(centre, to, false) / kRadiansPerDegree);
 }
 
 void TPolilineaCoords::Separate_Por(int from, TPolilineaCoords& other, int to) {
@@ -218,9 +218,9 @@ void TPolilineaCoords::ApoyaSuelo(TAltServer& heights, int* pending) {
 }
 
 bool TPolilineaCoords::Valida(DString& error) {
-    constexpr size_t checked = 6;
+    constexpr size_t kChecked = 6;
     const Line all = Vertices();
-    if (std::ranges::all_of(all.first(std::min(all.size(), checked)), &TPuntoCoord::Rellenado))
+    if (std::ranges::all_of(all.first(std::min(all.size(), kChecked)), &TPuntoCoord::Rellenado))
         return all.size() > 2;
     error = "Error in Coordinates";
     return false;
@@ -228,7 +228,7 @@ bool TPolilineaCoords::Valida(DString& error) {
 
 bool TPolilineaCoords::Reduccion_Douglas_Peucker(const TProyeccion& projection, double tolerance,
                                                  double smallArea) {
-    constexpr int collapsedRing = 3;
+    constexpr int kCollapsedRing = 3;
     CalculaPolyCounts();
     if (!Project(projection)) return false;
 
@@ -236,7 +236,7 @@ bool TPolilineaCoords::Reduccion_Douglas_Peucker(const TProyeccion& projection, 
     bool outerRingCollapses = false;
     ForEachRing([&](int first, int count) {
         const std::span<char> marks = std::span(needed).subspan(first, count);
-        if (MarkNeeded(puntos_proy.Bloque().subspan(first, count), tolerance, marks) > collapsedRing) return;
+        if (MarkNeeded(puntos_proy.Block().subspan(first, count), tolerance, marks) > kCollapsedRing) return;
         if (!poly_counts || tipo != POLIL__POLIGONO) return;
         outerRingCollapses |= first == 0;
         std::ranges::fill(marks, false);
@@ -259,7 +259,7 @@ void TPolilineaCoords::DetallaRectasInsertando(double longestSegment) {
         const size_t ringStart = dense.size();
         dense.push_back(all[first]);
         for (int i = first + 1; i < first + count; i++) {
-            const double length = Distancia(all[i - 1], all[i], DIST_Rapida);
+            const double length = Distancia(all[i - 1], all[i], DIST_Quick);
             const int added = length > longestSegment ? TruncInt(length / longestSegment) : 0;
             for (int k = 1; k <= added; k++)
                 dense.emplace_back().InterpolaCoord(all[i], float(k) / float(added + 1), all[i - 1]);

@@ -2,7 +2,7 @@
 
 namespace {
 
-constexpr int FewestOfClosedRing = 4;
+constexpr int kFewestOfClosedRing = 4;
 
 std::vector<int> RingCounts(const TPolilineaCoords& feature) {
     std::vector<int> counts;
@@ -16,7 +16,7 @@ std::vector<int> DetectRings(std::span<const TPuntoCoord> vertices) {
     std::vector<int> counts;
     int start = 0;
     for (int i = 1; i < total - 1; i++) {
-        if (i - start + 1 < FewestOfClosedRing || !(vertices[i] == vertices[start])) continue;
+        if (i - start + 1 < kFewestOfClosedRing || !(vertices[i] == vertices[start])) continue;
         counts.push_back(i - start + 1);
         start = i + 1;
     }
@@ -39,8 +39,8 @@ void TPolyCounts::Incre(int n) {
 }
 
 std::span<TPuntoCoord> TPolilineaCoords::Vertices() {
-    if (puntos.Bloque().empty() && puntos.Numero()) puntos.Compacta(true);
-    return puntos.Bloque();
+    if (puntos.Block().empty() && puntos.Numero()) puntos.Compacta(true);
+    return puntos.Block();
 }
 
 std::span<const TPuntoCoord> TPolilineaCoords::Vertices() const {
@@ -104,7 +104,7 @@ std::vector<TPuntoCoord> TPolilineaCoords::ClosedRings() const {
     ForEachRing([&](int first, int count) {
         closed.insert(closed.end(), all.begin() + first, all.begin() + first + count);
         // What is left of a ring must still be long enough to be found again.
-        for (; count < FewestOfClosedRing || !(closed.back() == all[first]); count++)
+        for (; count < kFewestOfClosedRing || !(closed.back() == all[first]); count++)
             closed.push_back(all[first]);
     });
     return closed;

@@ -47,10 +47,10 @@ public:
 
 private:
     int SkipFarChunks(int i) const {
-        constexpr int size = TPolilineaCoords::ChunkSize;
-        while (i % size == 0 && i / size < int(chunks_.size()) &&
-               !chunks_[i / size].Touches(IndexBox::Around(from_.x, from_.y, std::sqrt(best_))))
-            i += size;
+        constexpr int kSize = TPolilineaCoords::kChunkSize;
+        while (i % kSize == 0 && i / kSize < int(chunks_.size()) &&
+               !chunks_[i / kSize].Touches(IndexBox::Around(from_.x, from_.y, std::sqrt(best_))))
+            i += kSize;
         return i;
     }
 
@@ -88,10 +88,10 @@ void DescribeFind(TPolilineaCoords& feature, const NearestSearch& found, Search&
 }  // namespace
 
 void TDatosBuscarPunto::CalcDistMax() {
-    constexpr float defaultMetres = 10;
-    constexpr double halfMeridian = std::numbers::pi * 6'500'000;
-    if (dist_max < 0) dist_max = defaultMetres;
-    dist_max_grados = float(dist_max * 180.0 / halfMeridian);
+    constexpr float kDefaultMetres = 10;
+    constexpr double kHalfMeridian = std::numbers::pi * 6'500'000;
+    if (dist_max < 0) dist_max = kDefaultMetres;
+    dist_max_grados = float(dist_max * 180.0 / kHalfMeridian);
     if (!proyeccion || !TProyeccionStock(proyeccion).GetUsaMetros()) dist_max = dist_max_grados;
     dist_max2 = dist_max * dist_max;
 }
@@ -115,7 +115,7 @@ bool TPolilineaCoords::Localiza_Punto_Polilinea(const vector2D& projected, TDato
         return false;
 
     NearestSearch nearest = search.proyeccion
-                                ? NearestSearch(puntos_proy.Bloque(), Chunks(), projected, search.dist_max2)
+                                ? NearestSearch(puntos_proy.Block(), Chunks(), projected, search.dist_max2)
                                 : NearestSearch(degrees, {}, projected, search.dist_max2);
     if (search.flags & Search::Vertices) nearest.TryVertices();
     if (search.flags & Search::Segments || (search.flags & Search::SegmentsIfNoVertex && !nearest.Found())) {
@@ -134,10 +134,10 @@ bool TPolilineaCoords::Localiza_Punto_Polilinea(const vector2D& projected, TDato
 
 bool TPolilineaCoords::Localiza_Segmento_Polilinea(const TPuntoCoord& p, int& segment, int& vertex, double,
                                                    unsigned short projection, TPuntoCoord*) {
-    constexpr float anywhere = 10'000'000;
+    constexpr float kAnywhere = 10'000'000;
     Search search{.proyeccion = projection,
                   .flags = Search::Vertices | Search::Segments,
-                  .dist_max = anywhere,
+                  .dist_max = kAnywhere,
                   .punto = {}};
     if (!Localiza_Punto_Polilinea(p, search)) return false;
     segment = search.idx_segmento;
@@ -151,14 +151,14 @@ bool TPolilineaCoords::Localiza_Segmento_Polilinea(const TPuntoCoord& p, int& se
 }
 
 int TPolilineaCoords::Numero_Intersecciones_Proy(const vector3D& a, const vector3D& b) const {
-    constexpr int crossInside = 1;
+    constexpr int kCrossInside = 1;
     const int total = puntos_proy.Numero();
     if (total < 2 || total != puntos.Numero()) return 0;
     const segmento2D probe(a.vec2D(), b.vec2D() - a.vec2D());
     const auto crosses = [&](int from, int to) {
         vector2D place;
         return Interseccion(segmento2D(puntos_proy[from], puntos_proy[to] - puntos_proy[from]), probe, place,
-                            -1) == crossInside;
+                            -1) == kCrossInside;
     };
     int crossings = tipo == POLIL__LINEA_CERRADA && total > 2 && crosses(0, total - 1);
     ForEachRing([&](int first, int count) {
@@ -172,8 +172,8 @@ bool TPolilineaCoords::Contact(TPolilineaCoords& other) {
     search.proyeccion = other.proy_puntos;
     search.flags = Search::Vertices | Search::Segments;
     return std::ranges::any_of(other.Vertices(), [&](const TPuntoCoord& p) {
-        constexpr float touchingMetres = 5;
-        search.dist_max = touchingMetres;
+        constexpr float kTouchingMetres = 5;
+        search.dist_max = kTouchingMetres;
         return Localiza_Punto_Polilinea(p, search);
     });
 }

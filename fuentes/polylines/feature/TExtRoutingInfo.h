@@ -7,7 +7,7 @@
 // are seen from there.
 struct TExtRoutingInfo {
     enum Flags : uint8_t { NoTrucks = 1, Ramp = 2, Roundabout = 4, Tunnel = 8, Toll = 16 };
-    static constexpr int8_t NoCategory = 7;
+    static constexpr int8_t kNoCategory = 7;
 
     int id = 0;
     // The ids of roads of the same set into which one may not turn; 0: none.

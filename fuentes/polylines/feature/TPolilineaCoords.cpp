@@ -38,7 +38,7 @@ bool TAttrLines::operator==(const TAttrLines& o) const {
            alfa == o.alfa && altura == o.altura && altura_techo == o.altura_techo && max_mpix == o.max_mpix;
 }
 
-TPolilineaCoords::TPolilineaCoords(TElementoGPS* parent) : TElementoGPS(OBJ_Polilinea, parent) {}
+TPolilineaCoords::TPolilineaCoords(TElementoGPS* parent) : TElementoGPS(OBJ_Polyline, parent) {}
 
 TPolilineaCoords::TPolilineaCoords(const TPolilineaCoords& other) : TPolilineaCoords() { CopyExactly(other); }
 
@@ -104,7 +104,7 @@ void TPolilineaCoords::Vacia() {
 }
 
 bool TPolilineaCoords::Clonate(TParamsClonate& p) const {
-    if (p.tipo != OBJ_Polilinea || !p.destino) return false;
+    if (p.tipo != OBJ_Polyline || !p.destino) return false;
     auto& copy = static_cast<TPolilineaCoords&>(*p.destino);
     copy = *this;
     copy.tipo_dato_aux = tipo_dato_aux;
@@ -118,7 +118,7 @@ size_t TPolilineaCoords::MemoriaUsada() {
 
 double TPolilineaCoords::Altura_Defecto() const {
     if (attr_lines && TAttrLines::IsAltitude(attr_lines->altura)) return attr_lines->altura;
-    return puntos.Existe(0) ? puntos[0].alt : TAttrLines::NoAltitude;
+    return puntos.Existe(0) ? puntos[0].alt : TAttrLines::kNoAltitude;
 }
 
 TCjtoPolilineasCoords* TPolilineaCoords::OwnerSet() const { return list_ ? &list_->set : nullptr; }

@@ -54,15 +54,15 @@ enum PolygonOperation : int { POLY_Union = 0, POLY_Difference = 1, POLY_Intersec
 // radians, and projections are named by their handles. One thread uses a feature at a time.
 class TPolilineaCoords : public TElementoGPS {
 public:
-    static constexpr uint8_t NoLevel = 255;
-    static constexpr uint8_t KilometreValues = 2;  // of `tipo_dato_aux`; -1: a vertex has none
-    static constexpr long long FindPlace = -2;     // as the index of Click_Edit
+    static constexpr uint8_t kNoLevel = 255;
+    static constexpr uint8_t kKilometreValues = 2;  // of `tipo_dato_aux`; -1: a vertex has none
+    static constexpr long long kFindPlace = -2;     // as the index of Click_Edit
     enum Winding : uint8_t { UnknownWinding = 0, CounterClockwise = 4, Clockwise = 8 };
 
     VectorQ<TPuntoCoord> puntos{2, 2, true, true};
     ETipoPolil tipo = POLIL__LINEA;
-    uint8_t nivel = NoLevel;  // 0 to 9: one of the set's levels
-    int8_t sentido = 0;       // one-way: positive along the vertices, negative against them
+    uint8_t nivel = kNoLevel;  // 0 to 9: one of the set's levels
+    int8_t sentido = 0;        // one-way: positive along the vertices, negative against them
     uint8_t polygon_gl = UnknownWinding;
     int capa_id = 0;
     LayerRef capa;  // the layer of that id
@@ -127,8 +127,8 @@ public:
     bool Calcula_Puntos_Proy(unsigned short projection, bool force = false);
     bool Project(const TProyeccion& projection);    // the same, quicker for many features
     void UseProjection(unsigned short projection);  // for what follows; nothing is computed yet
-    // Of a long projected line: box k holds the vertices from k * ChunkSize to (k + 1) * ChunkSize.
-    static constexpr int ChunkSize = 64;
+    // Of a long projected line: box k holds the vertices from k * kChunkSize to (k + 1) * kChunkSize.
+    static constexpr int kChunkSize = 64;
     std::span<const IndexBox> Chunks() const;
     void Crea_Rects();
     bool Incre_Extremos(TRectCoord& r) override;

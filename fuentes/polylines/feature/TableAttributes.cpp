@@ -45,7 +45,7 @@ bool ReadRoad(TExtRoutingInfo& road, const TDatosShapeDBF& row) {
     road.start_restrict_1 = bans[0], road.start_restrict_2 = bans[1];
     road.end_restrict_1 = bans[2], road.end_restrict_2 = bans[3];
 
-    road.net_category = Road::NoCategory;
+    road.net_category = Road::kNoCategory;
     if (short category; row.GetNetworkCategory(category)) road.net_category = int8_t(category), any = true;
     if (int speed; row.GetRoutingSpeed(speed)) road.speed = uint8_t(speed), any = true;
     if (int limit; row.GetSpeedLimit(limit)) road.speed_limit = uint8_t(limit), any = true;

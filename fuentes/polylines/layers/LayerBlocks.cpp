@@ -31,13 +31,13 @@ enum Version {
 };
 static_assert(Newest == 18);
 
-constexpr int MostLayers = 100000, ShortestRecord = 21;
-constexpr int BinaryStream = 1;
-constexpr int ReadText = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto;
+constexpr int kMostLayers = 100000, kShortestRecord = 21;
+constexpr int kBinaryStream = 1;
+constexpr int kReadText = TFicheroZKV::MF_Read | TFicheroZKV::MF_Text;
 
 int Nesting(const TElementoGPS& e) {
-    return e.padre && (e.padre->Tipo() == OBJ_Capa || e.padre->Tipo() == OBJ_Capas)
-               ? Nesting(*e.padre) + (e.Tipo() == OBJ_Capas)
+    return e.padre && (e.padre->Tipo() == OBJ_Layer || e.padre->Tipo() == OBJ_LayerList)
+               ? Nesting(*e.padre) + (e.Tipo() == OBJ_LayerList)
                : 0;
 }
 
@@ -80,8 +80,8 @@ bool ReadList(TCapasPolilineas& list, TFicheroZKV& file, DString& error, TListaI
         return false;
     }
     const int count = in.Read<int>();
-    if (count > MostLayers || !in.MayReserve(count, ShortestRecord) ||
-        Nesting(list) > TCapasPolilineas::DeepestNesting)
+    if (count > kMostLayers || !in.MayReserve(count, kShortestRecord) ||
+        Nesting(list) > TCapasPolilineas::kDeepestNesting)
         return Damaged(file, error);
     for (int i = 0; i < count; i++)
         if (!list.AddLayer(LAYER_NotSet).LeeL(file, version, error, nullptr, languages, nullptr, true))
@@ -180,7 +180,7 @@ bool TCapaPolilineas::LeeL(TFicheroZKV& file, int version, DString& error, const
 }
 
 bool TCapaPolilineas::GravaStream(TFicheroStreamElementoGPS& s) {
-    s.fichero->SetModoToken(true);
+    s.fichero->SetTokenMode(true);
     DString options("layer=");
     options << idcapa;
     TFicheroStreamElementoGPS features(s);
@@ -189,7 +189,7 @@ bool TCapaPolilineas::GravaStream(TFicheroStreamElementoGPS& s) {
 }
 
 bool TCapaPolilineas::LeeStream(TFicheroStreamElementoGPS& s) {
-    s.fichero->SetModoToken(true);
+    s.fichero->SetTokenMode(true);
     return false;
 }
 
@@ -213,15 +213,15 @@ bool TCapasPolilineas::LeeL(TFicheroZKV& file, DString& error, const char*, TLis
 }
 
 bool TCapasPolilineas::GravaStream(TFicheroStreamElementoGPS& s) {
-    if (s.formato != BinaryStream) return false;
-    s.fichero->SetModoToken(true);
+    if (s.formato != kBinaryStream) return false;
+    s.fichero->SetTokenMode(true);
     GuardaL(*s.fichero, Newest, 0);
     return true;
 }
 
 bool TCapasPolilineas::LeeStream(TFicheroStreamElementoGPS& s) {
-    if (s.formato != BinaryStream) return false;
-    s.fichero->SetModoToken(true);
+    if (s.formato != kBinaryStream) return false;
+    s.fichero->SetTokenMode(true);
     TListaIdiomasCapas languages;
     return LeeL(*s.fichero, s.error, nullptr, languages, s.monitor, false);
 }
@@ -229,7 +229,7 @@ bool TCapasPolilineas::LeeStream(TFicheroStreamElementoGPS& s) {
 TStringNomFitx TCapasPolilineas::Get_Nom_Guardar_Como() const {
     TStringNomFitx name = nombre;
     if (!name.strlen() && padre)
-        if (const TElementoGPS* const map = padre->GetPadreTipo(OBJ_Mapa)) name = map->nombre;
+        if (const TElementoGPS* const map = padre->GetPadreTipo(OBJ_Map)) name = map->nombre;
     name.Cambia_Ext("vlay");
     return name;
 }
@@ -301,20 +301,20 @@ bool TCapasPolilineasMain::LeeX(const TStringNomFitx& name, DString& error, cons
                                 TMonitorProc* monitor) {
     TFicheroZKV file;
     if (name.es_extension("vlayb")) {
-        if (file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario))
+        if (file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary))
             return LeeL(file, error, icons, monitor, false);
         error.Dsprintf(PtrIdiomaDef->DudazUZI[50], name.c_str());  // "File not found: %s"
         return false;
     }
     if (!name.es_extension("vlay")) return UnknownFormat(name, error);
-    if (!file.Abre(name, ReadText, &error)) return false;
+    if (!file.Abre(name, kReadText, &error)) return false;
     if (ReadLayerText(*this, file)) return true;
     error.Dsprintf(PtrIdiomaDef->Mapas[20601], name.c_str());  // "The file %s holds no layers."
     return false;
 }
 
 bool TCapasPolilineasMain::Lee_vlay_Str(const char* text) {
-    TFicheroZKVdatos file(ReadText, DString(text));
+    TFicheroZKVdatos file(kReadText, DString(text));
     return ReadLayerText(*this, file);
 }
 
@@ -323,8 +323,8 @@ bool TCapasPolilineasMain::GravateComo(const TStringNomFitx& name, DString& erro
     const bool binary = name.es_extension("vlayb");
     if (!binary && !name.es_extension("vlay")) return UnknownFormat(name, error);
     TFicheroZKV file;
-    const int form = binary ? TFicheroZKV::MF_Binario : TFicheroZKV::MF_Texto;
-    if (!file.Abre(name, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Seguro | form, &error)) return false;
+    const int form = binary ? TFicheroZKV::MF_Binary : TFicheroZKV::MF_Text;
+    if (!file.Abre(name, TFicheroZKV::MF_Write | TFicheroZKV::MF_Safe | form, &error)) return false;
     binary ? GuardaL(file, Newest, nullptr, 0) : Guarda_IMP(file, 0, &idiomas);
     return file.CierraEx(true, &error);
 }

@@ -12,7 +12,7 @@ namespace {
 
 using Layer = TCapaPolilineas;
 
-constexpr NumberField<TAttrLines> StyleFields[] = {
+constexpr NumberField<TAttrLines> kStyleFields[] = {
     MemberField<&TAttrLines::color>(CAMPO_LayerColour),
     MemberField<&TAttrLines::color_relleno>(CAMPO_LayerFillColour),
     MemberField<&TAttrLines::ancho_pix>(CAMPO_LayerWidthPixels),
@@ -23,13 +23,13 @@ constexpr NumberField<TAttrLines> StyleFields[] = {
     MemberField<&TAttrLines::estilo_linea>(CAMPO_LayerLineStyle),
 };
 
-constexpr NumberField<TAttrFont> FontFields[] = {
+constexpr NumberField<TAttrFont> kFontFields[] = {
     MemberField<&TAttrFont::tamanyo>(CAMPO_LayerFontSize),
     MemberField<&TAttrFont::justificacion>(CAMPO_LayerFontJust),
     MemberField<&TAttrFont::angulo>(CAMPO_LayerFontOrientation),
 };
 
-constexpr NumberField<Layer> OwnFields[] = {
+constexpr NumberField<Layer> kOwnFields[] = {
     {CAMPO_LayerVisible, [](const Layer& layer) -> double { return layer.bits.visible; },
      [](Layer& layer, double value) { layer.bits.visible = TruncInt(value) & 1; }},
     MemberField<&Layer::zoom_dist>(CAMPO_LayerShowUpToScale),
@@ -46,9 +46,9 @@ const char* UnsetText() { return PtrIdiomaDef->Mapas[164]; }    // "Not set"
 const char* NoIconText() { return PtrIdiomaDef->Balizas[26]; }  // "No icon"
 
 std::optional<double> NumberOf(Layer& layer, TEnumCampo field) {
-    if (const auto* row = FindField(StyleFields, field)) return row->get(*layer.AttrLines());
-    if (const auto* row = FindField(FontFields, field)) return row->get(layer.attr_font);
-    if (const auto* row = FindField(OwnFields, field)) return row->get(layer);
+    if (const auto* row = FindField(kStyleFields, field)) return row->get(*layer.AttrLines());
+    if (const auto* row = FindField(kFontFields, field)) return row->get(layer.attr_font);
+    if (const auto* row = FindField(kOwnFields, field)) return row->get(layer);
     if (field == CAMPO_LayerNumberOfObjects) return layer.NumEntidadesTotal();
     if (field == CAMPO_LayerDimension) return layer.dim;
     if (field == CAMPO_ElementMemoryInUse) return double(layer.MemoriaUsada());
@@ -72,11 +72,11 @@ void ChangeIcon(Layer& layer, const TStringNomFitx& file) {
 
 bool ChangeField(Layer& layer, TEnumCampo field, const TValCampo& value) {
     const int whole = value.texto.strlen() ? value.texto.atoi() : TruncInt(value.valor);
-    if (const auto* style = FindField(StyleFields, field)) {
+    if (const auto* style = FindField(kStyleFields, field)) {
         style->set(*layer.AttrLinesModif(), value.valor);
-    } else if (const auto* font = FindField(FontFields, field)) {
+    } else if (const auto* font = FindField(kFontFields, field)) {
         font->set(layer.attr_font, value.valor);
-    } else if (const auto* own = FindField(OwnFields, field)) {
+    } else if (const auto* own = FindField(kOwnFields, field)) {
         own->set(layer, value.valor);
     } else if (field == CAMPO_LayerType) {
         ChangeId(layer, whole);

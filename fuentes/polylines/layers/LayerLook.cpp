@@ -6,8 +6,8 @@
 
 namespace {
 
-constexpr float LeastLimit = 0.00001f;
-constexpr int LayerPicture = 6, ActiveLayerPicture = 12;  // of the data tree
+constexpr float kLeastLimit = 0.00001f;
+constexpr int kLayerPicture = 6, kActiveLayerPicture = 12;  // of the data tree
 
 // The layer and all above it are switched on, and those with limits are `inRange`.
 template <class Layer, class InRange>
@@ -24,7 +24,7 @@ void SetFixedPointLimits(TCapaPolilineas& layer, int shift) {
 }
 
 std::unique_ptr<TDibIGyMask> Tinted(const TDibIGyMask& icon) {
-    constexpr int tint = 64;
+    constexpr int kTint = 64;
     const TRectIG all(0, 0, icon.Width(), std::abs(icon.Height()));
     IDC dc;
     auto tinted = std::make_unique<TDibIGyMask>();
@@ -32,7 +32,7 @@ std::unique_ptr<TDibIGyMask> Tinted(const TDibIGyMask& icon) {
     dc.Clear(TColoresIG::White);
     dc.StretchDIBits_Transparent(all, all, icon);
     dc.SetBrush(TColoresIG::LtRed);
-    dc.RectangleA(all, tint);
+    dc.RectangleA(all, kTint);
     if (!dc.EndPaintDib(*tinted)) return nullptr;
     if (tinted->Bits_Per_Pixel() == 32) tinted->ConvertDIB_32_24();
     return tinted;
@@ -74,13 +74,13 @@ bool TCapaPolilineas::EsPintablePixMi(int pixelsPerMetre, int shift) {
 }
 
 void TCapaPolilineas::UpdateEscalasMPix() {
-    constexpr int usualShift = 16;
-    hay_prox = zoom_prox > LeastLimit;
-    hay_dist = zoom_dist > LeastLimit;
+    constexpr int kUsualShift = 16;
+    hay_prox = zoom_prox > kLeastLimit;
+    hay_dist = zoom_dist > kLeastLimit;
     hay_zoom = hay_prox || hay_dist;
     pixm_prox = hay_prox ? 1 / zoom_prox : 0;
     pixm_dist = hay_dist ? 1 / zoom_dist : 0;
-    SetFixedPointLimits(*this, usualShift);
+    SetFixedPointLimits(*this, kUsualShift);
 }
 
 TAttrLines* TCapaPolilineas::AttrLinesModif() {
@@ -118,7 +118,7 @@ void TCapaPolilineas::Load_Icon() {
 
 TDibIG* TCapaPolilineas::GetIcon(int& index, TStringNomFitx& file) {
     TDibIGyMask* icon = AttrLines()->icono;
-    index = icon ? -1 : activa ? ActiveLayerPicture : LayerPicture;
+    index = icon ? -1 : activa ? kActiveLayerPicture : kLayerPicture;
     file = icon ? icon->nom_fitx.c_str() : "";
     if (!icon || !activa) return icon;
     if (std::exchange(tintedFrom_, icon) != icon) icono_activa = Tinted(*icon);
@@ -126,10 +126,10 @@ TDibIG* TCapaPolilineas::GetIcon(int& index, TStringNomFitx& file) {
 }
 
 bool TCapaPolilineas::Pinta_Descripcion_Listas(IDC& dc, const TRectIG& r) {
-    constexpr int widest = 8, length = 100;
+    constexpr int kWidest = 8, kLength = 100;
     if (!EsModoProto()) return false;
-    const TPointIG sample[] = {{r.left, r.Centro().y}, {r.left + length, r.Centro().y}};
-    const int width = std::min(attr_dia.ancho_pix, widest);
+    const TPointIG sample[] = {{r.left, r.Centro().y}, {r.left + kLength, r.Centro().y}};
+    const int width = std::min(attr_dia.ancho_pix, kWidest);
     dc.SetBrush(attr_dia.color_relleno);
     dc.SetPen(attr_dia.color, width, attr_dia.estilo_linea);
     dc.Polyline(sample, 2, nullptr, width);
@@ -139,13 +139,13 @@ bool TCapaPolilineas::Pinta_Descripcion_Listas(IDC& dc, const TRectIG& r) {
 double TCapaPolilineas::GetHeightOnTreeView() { return EsModoProto() ? 2 : 1; }
 
 bool TCapaPolilineas::HideElement() {
-    if (GetPadreTipo(OBJ_Cjto_Balizas)) return false;
+    if (GetPadreTipo(OBJ_WaypointSet)) return false;
     if (subcapas) {
         for (TCapaPolilineas& layer : subcapas->lista)
             if (!layer.HideElement()) return false;
         return true;
     }
-    const TElementoGPS* map = GetPadreTipo(OBJ_Mapa);
+    const TElementoGPS* map = GetPadreTipo(OBJ_Map);
     // an empty layer of the user's map is yet to be filled
     return !num_entidades && (!map || !map->FreeToCopy());
 }
@@ -194,13 +194,13 @@ void TCapasPolilineas::ResetVisible2() {
 }
 
 TDibIG* TCapasPolilineas::GetIcon(int& index, TStringNomFitx& file) {
-    index = LayerPicture;
+    index = kLayerPicture;
     file = "";
     return nullptr;
 }
 
 bool TCapasPolilineasMain::HasTransparency32() {
-    if (transparencia32 == NotKnown) transparencia32 = CalcHayTransparency32();
+    if (transparencia32 == kNotKnown) transparencia32 = CalcHayTransparency32();
     return transparencia32;
 }
 

@@ -63,7 +63,7 @@ void ReadLook(TCapaPolilineas& layer, const Values& v) {
 }
 
 void ReadLaterValues(TCapaPolilineas& layer, const Values& v) {
-    constexpr int wordDigits = 8;
+    constexpr int kWordDigits = 8;
     if (v.Has(Speed)) {
         layer.attr_dia.estilo_linea = int16_t(v.Int(PenStyle));
         layer.clase_ruta = uint8_t(v.Int(RoadClass));
@@ -73,9 +73,9 @@ void ReadLaterValues(TCapaPolilineas& layer, const Values& v) {
     if (v.Has(Labelled)) layer.etiquetar = uint8_t(v.Int(Labelled));
     if (v.Has(FeatureCount)) layer.num_entidades = v.Int(FeatureCount);
     if (v.Has(ShowsSublayers)) layer.ver_subcapas = v.Int(ShowsSublayers);
-    if (v.Has(FirstFeature) && v.Text(FirstFeature).strlen() >= wordDigits) {
-        layer.codigo_hex[0] = v.Text(FirstFeature).SubString(0, wordDigits).ahextoi();
-        layer.codigo_hex[1] = v.Text(FirstFeature).SubString(wordDigits).ahextoi();
+    if (v.Has(FirstFeature) && v.Text(FirstFeature).strlen() >= kWordDigits) {
+        layer.codigo_hex[0] = v.Text(FirstFeature).SubString(0, kWordDigits).ahextoi();
+        layer.codigo_hex[1] = v.Text(FirstFeature).SubString(kWordDigits).ahextoi();
     }
     if (v.Has(FillOptions)) layer.opciones_relleno = v.Int(FillOptions);
     if (v.Has(Height)) layer.altura = v.Real(Height);
@@ -178,8 +178,8 @@ bool TCapasPolilineas::Lee_IMP(TFicheroZKV& file, const char* icons, TListaIdiom
             list.Lee_Styles(file, languages);
         } else if (line == "<Layers>") {
             if (!list.TieneHijos()) continue;
-            open.push_back(open.size() > DeepestNesting ? &list
-                                                        : &list.lista[list.lista.Numero() - 1].Sublayers());
+            open.push_back(open.size() > kDeepestNesting ? &list
+                                                         : &list.lista[list.lista.Numero() - 1].Sublayers());
             if (open.back() != &list) open.back()->Vacia();
         } else if (line.Vista().starts_with('L') &&
                    !list.AddLayer(LAYER_NotSet).Lee_IMP(line, icons, languages)) {

@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr int TreeDrag = 2;  // the kind of dragging
-constexpr int CopyAndPaste = 5;
+constexpr int kTreeDrag = 2;  // the kind of dragging
+constexpr int kCopyAndPaste = 5;
 
 bool LiesIn(const TElementoGPS* e, const TElementoGPS& ancestor) {
     while (e && e != &ancestor) e = e->padre;
@@ -33,11 +33,11 @@ int TCapaPolilineas::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijos
 
 bool TCapaPolilineas::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) {
     if (p.copia || LiesIn(this, child)) return false;
-    if (child.Tipo() == OBJ_Capa) return Sublayers().Inserta_Hijo(child, p, error);
+    if (child.Tipo() == OBJ_Layer) return Sublayers().Inserta_Hijo(child, p, error);
 
-    TElementoGPS* holder = GetPolilineas() ? GetPolilineas() : GetPadreTipo(OBJ_Mapa_Vectorial);
+    TElementoGPS* holder = GetPolilineas() ? GetPolilineas() : GetPadreTipo(OBJ_VectorMap);
     if (!holder) return false;
-    if (child.Tipo() == OBJ_Polilinea) {
+    if (child.Tipo() == OBJ_Polyline) {
         static_cast<TPolilineaCoords&>(child).capa_id = idcapa;
         return holder->Inserta_Hijo(child, p, error);
     }
@@ -58,14 +58,14 @@ bool TCapaPolilineas::Desplaza_Orden_hijo(TElementoGPS* child, int steps) {
     return subcapas && subcapas->Desplaza_Orden_hijo(child, steps);
 }
 
-int TCapaPolilineas::Dragable(int kind, int) { return kind == TreeDrag && !es_clase; }
+int TCapaPolilineas::Dragable(int kind, int) { return kind == kTreeDrag && !es_clase; }
 
 bool TCapaPolilineas::Aceptas_Drag(TElementoGPS& e, bool copy) {
     if (es_clase || LiesIn(this, e)) return false;
-    if (e.Tipo() == OBJ_Capa)
+    if (e.Tipo() == OBJ_Layer)
         return copy ? e.padre != padre : static_cast<TCapaPolilineas&>(e).GetMapa() == GetMapa();
-    return copy && (e.Tipo() == OBJ_Track || e.Tipo() == OBJ_Tramo_Track || e.Tipo() == OBJ_Baliza ||
-                    e.Tipo() == OBJ_Balizas);
+    return copy && (e.Tipo() == OBJ_Track || e.Tipo() == OBJ_TrackSection || e.Tipo() == OBJ_Waypoint ||
+                    e.Tipo() == OBJ_WaypointFile);
 }
 
 int TCapaPolilineas::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
@@ -82,7 +82,7 @@ int TCapaPolilineas::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGP
     return true;
 }
 
-int TCapaPolilineas::PuedeCopiarCortarPegarBorrar() { return es_clase ? 0 : CopyAndPaste; }
+int TCapaPolilineas::PuedeCopiarCortarPegarBorrar() { return es_clase ? 0 : kCopyAndPaste; }
 
 TElementoGPS* TCapaPolilineas::CreaElementoToCopy(const char*) {
     return GetPolilineas() ? GetPolilineas()->CreaElementoToCopy(DString("layer=") << idcapa) : nullptr;
@@ -90,7 +90,7 @@ TElementoGPS* TCapaPolilineas::CreaElementoToCopy(const char*) {
 
 void TCapaPolilineas::TeModifique(TeModifiqueParam* p) {
     if (auto* top = dynamic_cast<TCapasPolilineasMain*>(GetCapasMain()))
-        top->transparencia32 = TCapasPolilineasMain::NotKnown;
+        top->transparencia32 = TCapasPolilineasMain::kNotKnown;
     if (!padre || !padre->SaveElement(this)) TElementoGPS::TeModifique(p);
 }
 
@@ -107,7 +107,7 @@ void TCapasPolilineas::Nom__Elemento(DString& text) {
 int TCapasPolilineas::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) {
     for (TCapaPolilineas& layer : lista) {
         children.Anyade(layer);
-        if (p && p->recursivo) layer.ObtenHijos_Adv(children, p);
+        if (p && p->recursive) layer.ObtenHijos_Adv(children, p);
     }
     return children.Numero();
 }
@@ -120,10 +120,10 @@ bool TCapasPolilineas::Busca_Elemento_GPS(const TElementoGPS& e) const {
 
 bool TCapasPolilineas::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString&) {
     if (p.copia || LiesIn(this, child)) return false;
-    if (child.Tipo() == OBJ_Capa) {
+    if (child.Tipo() == OBJ_Layer) {
         lista.Anyade(static_cast<TCapaPolilineas&>(child));
         child.padre = this;
-    } else if (child.Tipo() == OBJ_Capas) {
+    } else if (child.Tipo() == OBJ_LayerList) {
         TakeLayersOf(static_cast<TCapasPolilineas&>(child));
         delete &child;
     } else {
@@ -134,7 +134,7 @@ bool TCapasPolilineas::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, 
 }
 
 bool TCapasPolilineas::Saca_Hijo(TElementoGPS& child) {
-    if (child.Tipo() != OBJ_Capa ||
+    if (child.Tipo() != OBJ_Layer ||
         !lista.Elimina_sinDelete(lista.Busca_Numero(static_cast<TCapaPolilineas*>(&child))))
         return false;
     child.padre = nullptr;
@@ -151,12 +151,12 @@ bool TCapasPolilineas::Desplaza_Orden_hijo(TElementoGPS* child, int steps) {
     return true;
 }
 
-int TCapasPolilineas::Dragable(int kind, int) { return kind == TreeDrag && !es_clase; }
+int TCapasPolilineas::Dragable(int kind, int) { return kind == kTreeDrag && !es_clase; }
 
 bool TCapasPolilineas::Aceptas_Drag(TElementoGPS& e, bool copy) {
     if (es_clase || LiesIn(this, e)) return false;
-    if (e.Tipo() == OBJ_Capas) return copy;
-    return e.Tipo() == OBJ_Capa && e.padre != this &&
+    if (e.Tipo() == OBJ_LayerList) return copy;
+    return e.Tipo() == OBJ_Layer && e.padre != this &&
            (copy || static_cast<TCapaPolilineas&>(e).GetMapa() == GetMapa());
 }
 
@@ -179,9 +179,9 @@ int TCapasPolilineasMain::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuE
     return true;
 }
 
-int TCapasPolilineasMain::PuedeCopiarCortarPegarBorrar() { return fija ? 0 : CopyAndPaste; }
+int TCapasPolilineasMain::PuedeCopiarCortarPegarBorrar() { return fija ? 0 : kCopyAndPaste; }
 
 void TCapasPolilineasMain::TeModifique(TeModifiqueParam* p) {
-    transparencia32 = NotKnown;
+    transparencia32 = kNotKnown;
     TElementoGPS::TeModifique(p);
 }

@@ -7,23 +7,23 @@
 namespace {
 
 // The names of the built-in ids are a series of texts, in this order.
-constexpr int NamedIds[] = {1000,  101,   3000,  3001,  3002,  3010,  3020,  3030,  3090,
-                            3040,  3050,  3060,  3070,  4000,  5000,  6000,  7000,  8001,
-                            9000,  10000, 10010, 10020, 10031, 10032, 10033, 10034, 10040,
-                            10050, 10060, 11000, 12000, 13000, 15000, 16000};
+constexpr int kNamedIds[] = {1000,  101,   3000,  3001,  3002,  3010,  3020,  3030,  3090,
+                             3040,  3050,  3060,  3070,  4000,  5000,  6000,  7000,  8001,
+                             9000,  10000, 10010, 10020, 10031, 10032, 10033, 10034, 10040,
+                             10050, 10060, 11000, 12000, 13000, 15000, 16000};
 
 TCapasPolilineas* ListOf(const TCapaPolilineas& layer) {
-    return layer.padre && layer.padre->Tipo() == OBJ_Capas ? static_cast<TCapasPolilineas*>(layer.padre)
-                                                           : nullptr;
+    return layer.padre && layer.padre->Tipo() == OBJ_LayerList ? static_cast<TCapasPolilineas*>(layer.padre)
+                                                               : nullptr;
 }
 
 }  // namespace
 
 const char* GetNombreCapa(ECapas id) {
-    const int* place = std::ranges::find(NamedIds, id);
+    const int* place = std::ranges::find(kNamedIds, id);
     // "Layer 1000"
-    return place == std::end(NamedIds) ? nullptr
-                                       : TIdiomaDefGPS::Layers(0).Next(int(place - NamedIds)).c_str();
+    return place == std::end(kNamedIds) ? nullptr
+                                        : TIdiomaDefGPS::Layers(0).Next(int(place - kNamedIds)).c_str();
 }
 
 bool GetNombreCapa(ECapas id, DString& text) {
@@ -37,7 +37,7 @@ LayerRef::LayerRef(TCapaPolilineas* layer) {
 }
 
 TCapaPolilineas::TCapaPolilineas(TElementoGPS* parent, bool isLevel)
-    : TElementoGPS(OBJ_Capa, parent), es_clase(isLevel), self_(std::make_shared<TCapaPolilineas*>(this)) {}
+    : TElementoGPS(OBJ_Layer, parent), es_clase(isLevel), self_(std::make_shared<TCapaPolilineas*>(this)) {}
 
 TCapaPolilineas::TCapaPolilineas(const TCapaPolilineas& other) : TCapaPolilineas(nullptr, other.es_clase) {
     *this = other;
@@ -98,7 +98,7 @@ TCapasPolilineas* TCapaPolilineas::GetCapasMain() const {
 
 TCapaPolilineas* TCapaPolilineas::GetCapaMadre() const {
     TElementoGPS* above = ListOf(*this) ? padre->padre : padre;
-    return above && above->Tipo() == OBJ_Capa ? static_cast<TCapaPolilineas*>(above) : nullptr;
+    return above && above->Tipo() == OBJ_Layer ? static_cast<TCapaPolilineas*>(above) : nullptr;
 }
 
 bool TCapaPolilineas::EsCapaIdoParents(int id) const {

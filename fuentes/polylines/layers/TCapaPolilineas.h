@@ -128,7 +128,7 @@ public:
     // ---- In the data tree (LayerTree.cpp) ----
     bool TieneHijos() const override;
     int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) override;
-    TTipoObjetoGPS Tipo_Obj_Hijo() const override { return OBJ_Polilinea; }
+    TTipoObjetoGPS Tipo_Obj_Hijo() const override { return OBJ_Polyline; }
     // A layer, a feature, or a track, which is deleted once it has become lines.
     bool Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) override;
     bool Saca_Hijo(TElementoGPS& child) override;

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr const char* PoiRoot = "POIs";
+constexpr const char* kPoiRoot = "POIs";
 
 template <class Matches>
 const TCapaPolilineas* FindLayer(const TCapasPolilineas& list, const Matches& matches) {
@@ -57,7 +57,7 @@ void TListaIdiomasCapas::Filtra(DString& name, DString& whole) const {
 // ---- Any list
 
 TCapasPolilineas::TCapasPolilineas(TElementoGPS* parent, bool isLevelTable)
-    : TElementoGPS(OBJ_Capas, parent), es_clase(isLevelTable) {}
+    : TElementoGPS(OBJ_LayerList, parent), es_clase(isLevelTable) {}
 
 TCapasPolilineas::~TCapasPolilineas() {
     for (TCapaPolilineas& layer : lista) layer.padre = nullptr;
@@ -125,8 +125,8 @@ bool TCapasPolilineas::Verifica_Rango_idcapas(int lowest, int highest) const {
 
 TCapasPolilineas* TCapasPolilineas::GetCapasMain() {
     TCapasPolilineas* top = this;
-    for (TElementoGPS* e = padre; e && (e->Tipo() == OBJ_Capa || e->Tipo() == OBJ_Capas); e = e->padre)
-        if (e->Tipo() == OBJ_Capas) top = static_cast<TCapasPolilineas*>(e);
+    for (TElementoGPS* e = padre; e && (e->Tipo() == OBJ_Layer || e->Tipo() == OBJ_LayerList); e = e->padre)
+        if (e->Tipo() == OBJ_LayerList) top = static_cast<TCapasPolilineas*>(e);
     return top;
 }
 
@@ -141,7 +141,7 @@ TCjtoPolilineasCoords* TCapasPolilineas::GetPolilineas() { return GetCapasMain()
 void TCapasPolilineas::GetCategoriesPOIS(VectorP<TElementoGPS>& categories) {
     ForEachLayer([&](TCapaPolilineas& layer) {
         const TCapaPolilineas* above = layer.GetCapaMadre();
-        if (above && !above->nombre.Strcmp(PoiRoot) && layer.nombre.Strcmp("POI no seleccionable"))
+        if (above && !above->nombre.Strcmp(kPoiRoot) && layer.nombre.Strcmp("POI no seleccionable"))
             categories.Anyade(layer);
     });
 }
@@ -219,7 +219,7 @@ void TCapasPolilineas::Reset_num_entidades() {
 
 TCapasPolilineasMain& TCapasPolilineasMain::operator=(const TCapasPolilineasMain& other) {
     idiomas = other.idiomas;
-    transparencia32 = NotKnown;
+    transparencia32 = kNotKnown;
     TCapasPolilineas::operator=(other);
     return *this;
 }
@@ -227,5 +227,5 @@ TCapasPolilineasMain& TCapasPolilineasMain::operator=(const TCapasPolilineasMain
 void TCapasPolilineasMain::GetCategoriesPOIS(VectorP<TElementoGPS>& categories, bool onlyRoot) {
     if (!onlyRoot) return GetCategoriesPOIS(categories);
     for (TCapaPolilineas& layer : lista)
-        if (!layer.nombre.Strcmp(PoiRoot)) return void(categories.Anyade(layer));
+        if (!layer.nombre.Strcmp(kPoiRoot)) return void(categories.Anyade(layer));
 }

@@ -22,7 +22,7 @@ struct TListaIdiomasCapas {
 // read of a block leaves the list as it was. Main thread only.
 class TCapasPolilineas : public TElementoGPS {
 public:
-    static constexpr int DeepestNesting = 64;  // that is read from a file
+    static constexpr int kDeepestNesting = 64;  // that is read from a file
 
     VectorQ<TCapaPolilineas> lista;
     bool es_clase = false;                        // a table of levels

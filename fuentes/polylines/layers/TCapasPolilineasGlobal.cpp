@@ -17,12 +17,12 @@ TColorIG FromHex(const DString& cell) {
 }
 
 void ReadDimension(Type& type, const DString& cell) {
-    constexpr int hiddenBit = 0x8000;
+    constexpr int kHiddenBit = 0x8000;
     DString digits = cell;
     const bool hidden = cell[1] == 'N';
     if (hidden) digits[1] = '9';
     type.dim = int16_t(digits.atoi());
-    if (hidden || digits.atoi() & hiddenBit) type.bits.visible = false;
+    if (hidden || digits.atoi() & kHiddenBit) type.bits.visible = false;
 }
 
 void ReadCodes(Type& type, const DString& cell) {
@@ -49,8 +49,8 @@ constexpr std::pair<const char*, void (*)(Type&, const DString&)> Columns[] = {
 
 // Such an id holds its code in the low 16 bits, and from bit 20 on what kind of feature it is for.
 int FamilyOfGarminId(int id) {
-    constexpr int points = 0, lines = 10, polygons = 20;
-    return id >> 20 == 0 ? lines : id >> 20 == 1 ? polygons : points;
+    constexpr int kPoints = 0, kLines = 10, kPolygons = 20;
+    return id >> 20 == 0 ? kLines : id >> 20 == 1 ? kPolygons : kPoints;
 }
 
 }  // namespace
@@ -66,13 +66,13 @@ void TCapaPolilineas::Lee_DBF(TParserDBF& table, int record) {
 }
 
 bool TCapasPolilineasGlobal::Load_Types_dbf(TMonitorProc* monitor) {
-    constexpr int windowsLatin = 1252;
+    constexpr int kWindowsLatin = 1252;
     if (usa_tipos_globales || fija) return usa_tipos_globales;
     if (monitor) monitor->Proceso = "Reading types.dbf";
     TStringNomFitx file("types.dbf");
     file.Set_Path_Exe();
     TParserDBF table;
-    table.codepage = windowsLatin;
+    table.codepage = kWindowsLatin;
     DString error;
     usa_tipos_globales = table.Abre(file, error, false);
     fija = !usa_tipos_globales;
@@ -112,6 +112,6 @@ TCapasPolilineas* TCapasPolilineas::LinkaCapasGlobal(TCapasPolilineasGlobal& typ
 TCapasPolilineasMain* TCapasPolilineasMain::Linka(int mode, TMonitorProc* monitor) {
     if (usa_tipos_globales) CapasGlobal.Load_Types_dbf(monitor);
     LinkaCapasGlobal(CapasGlobal, mode);
-    transparencia32 = NotKnown;
+    transparencia32 = kNotKnown;
     return this;
 }

@@ -5,13 +5,13 @@
 // that other files embed. What can't be read leaves the layers as they are.
 class TCapasPolilineasMain : public TCapasPolilineas {
 public:
-    static constexpr uint8_t NotKnown = 255;
+    static constexpr uint8_t kNotKnown = 255;
 
     TStringNomFitx nombre_fitx;  // of the layer file that several maps share; see TGestorCapas
     int num_usos = 0;            // by so many maps
     TStringNomFitx path_iconos;
     TListaIdiomasCapas idiomas;
-    uint8_t transparencia32 = NotKnown;
+    uint8_t transparencia32 = kNotKnown;
 
     explicit TCapasPolilineasMain(TElementoGPS* parent = nullptr) : TCapasPolilineas(parent, false) {}
     TCapasPolilineasMain& operator=(const TCapasPolilineasMain& other);  // layers and languages

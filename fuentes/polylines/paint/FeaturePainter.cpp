@@ -13,14 +13,14 @@
 
 namespace {
 
-constexpr int LastDashStyle = 5, DottedStyle = 3, MarkedStyle = 9, OtherMarkedStyle = 11;  // of pens
-constexpr int HollowBrush = 1;
-constexpr int Opaque = 255;
-constexpr int TransparentText = 4, OpaqueText = 5;
-constexpr int SmallFont = 2;
-constexpr int WidestPen = 4000;
-constexpr int ArrowheadVertices = 4;
-constexpr double SpacedVertices = 20;  // pixels; closer ones leave no room for marks
+constexpr int kLastDashStyle = 5, kDottedStyle = 3, kMarkedStyle = 9, kOtherMarkedStyle = 11;  // of pens
+constexpr int kHollowBrush = 1;
+constexpr int kOpaque = 255;
+constexpr int kTransparentText = 4, kOpaqueText = 5;
+constexpr int kSmallFont = 2;
+constexpr int kWidestPen = 4000;
+constexpr int kArrowheadVertices = 4;
+constexpr double kSpacedVertices = 20;  // pixels; closer ones leave no room for marks
 
 bool IsEditing(int mode) { return mode == PAINT_Editing || mode == PAINT_Editing3D; }
 
@@ -28,7 +28,7 @@ TColorIG ColourOfKind(ETipoPolil kind) {
     return kind == POLIL__RIO      ? TColoresIG::LtBlue
            : kind == POLIL__ARISTA ? TColoresIG::Black
            : kind == POLIL__NIVEL  ? TColorIG(Config->Colores.Color_Linea_Nivel)
-                                   : TAttrLines::NoColour;
+                                   : TAttrLines::kNoColour;
 }
 
 TColorIG FirstSet(std::initializer_list<TColorIG> colours) {
@@ -64,41 +64,41 @@ struct FeaturePainter::Look {
         fill = FirstSet({own.color_relleno, layer.color_relleno, plainFill});
         penStyle = std::max<int>(OwnOrLayers(own.estilo_linea, layer.estilo_linea), 0);
         brushStyle = std::max(OwnOrLayers(own.FillStyle(), layer.FillStyle()), 0);
-        const auto translucent = [](int alpha) { return alpha > 0 && alpha < Opaque; };
-        opacity = translucent(own.alfa) ? own.alfa : translucent(layer.alfa) ? layer.alfa : Opaque;
-        width = std::min(OwnOrLayers(own.ancho_pix, layer.ancho_pix), WidestPen);
+        const auto translucent = [](int alpha) { return alpha > 0 && alpha < kOpaque; };
+        opacity = translucent(own.alfa) ? own.alfa : translucent(layer.alfa) ? layer.alfa : kOpaque;
+        width = std::min(OwnOrLayers(own.ancho_pix, layer.ancho_pix), kWidestPen);
         if (width < 0) width = 1;
         metres = OwnOrLayers(own.ancho_metros, layer.ancho_metros);
         icon = own.icono ? own.icono : layer.icono;
     }
 
     void WidenSelected() {
-        if (width && (penStyle < 1 || penStyle > LastDashStyle)) width += 2;
+        if (width && (penStyle < 1 || penStyle > kLastDashStyle)) width += 2;
     }
 
     void WidenToGround(double scale) {
-        width = std::clamp(TruncInt(scale * metres), width, std::max(width, WidestPen));
+        width = std::clamp(TruncInt(scale * metres), width, std::max(width, kWidestPen));
     }
 
     Look Inside() const {  // of a road, as a plain line
-        constexpr float share = 0.75;
+        constexpr float kShare = 0.75;
         Look inside = *this;
         inside.line = fill;
-        inside.metres *= share;
+        inside.metres *= kShare;
         inside.penStyle = 0;
         return inside;
     }
 
     // Lines of two colours need room.
     void FitPenStyle(Stroke stroke) {
-        constexpr int narrowest = 3;
-        if (penStyle == CasedRoad && width < narrowest) {
+        constexpr int kNarrowest = 3;
+        if (penStyle == kCasedRoad && width < kNarrowest) {
             if (fill != TColoresIG::White) line = fill;
             penStyle = 0;
-        } else if (penStyle == CasedRoad && stroke != Stroke::Whole) {
-            penStyle = stroke == Stroke::Inside ? IDC::EstiloInterior : 0;
-        } else if (penStyle > LastDashStyle && penStyle != MarkedStyle && penStyle != OtherMarkedStyle) {
-            width = std::max(width, narrowest);
+        } else if (penStyle == kCasedRoad && stroke != Stroke::Whole) {
+            penStyle = stroke == Stroke::Inside ? IDC::kInnerStyle : 0;
+        } else if (penStyle > kLastDashStyle && penStyle != kMarkedStyle && penStyle != kOtherMarkedStyle) {
+            width = std::max(width, kNarrowest);
         }
     }
 };
@@ -116,8 +116,8 @@ bool FeaturePainter::Paint(TPolilineaCoords& feature, const TAttrLines* layerSty
     if (!count || !feature.bits.visible || feature.puntos_proy.Numero() != count) return false;
     const Look look(feature, layerStyle, TColoresIG::Black);
     const bool area = feature.IsArea() || mode == PAINT_FillOnly;
-    const bool in3D = dc_.EnOpenGL() && dc_.modo == 2;
-    if (request.stroke == Stroke::Inside && (area || in3D || count == 1 || look.penStyle != CasedRoad))
+    const bool in3D = dc_.InOpenGL() && dc_.modo == 2;
+    if (request.stroke == Stroke::Inside && (area || in3D || count == 1 || look.penStyle != kCasedRoad))
         return false;
 
     if (in3D) {
@@ -125,7 +125,7 @@ bool FeaturePainter::Paint(TPolilineaCoords& feature, const TAttrLines* layerSty
     } else if (count == 1) {
         PaintPoint(feature, look, mode);
     } else {
-        if (area && mode != PAINT_Editing && mode != PAINT_Highlighted && look.brushStyle != HollowBrush) {
+        if (area && mode != PAINT_Editing && mode != PAINT_Highlighted && look.brushStyle != kHollowBrush) {
             const bool filled = Fill(feature, layerStyle, mode);
             if (mode == PAINT_Normal || mode == PAINT_FillOnly) return filled;
         }
@@ -162,12 +162,12 @@ bool FeaturePainter::Fill(TPolilineaCoords& feature, const TAttrLines* layerStyl
 }
 
 void FeaturePainter::FillQuadrilaterals(TPolilineaCoords& feature) {
-    constexpr int corners = 4;
-    for (int first = 0; first + corners <= feature.puntos.Numero(); first += corners) {
-        TPointIG pixels[corners];
+    constexpr int kCorners = 4;
+    for (int first = 0; first + kCorners <= feature.puntos.Numero(); first += kCorners) {
+        TPointIG pixels[kCorners];
         bool seen = true;
-        for (int i = 0; i < corners; i++) seen &= PixelOf(feature, first + i, pixels[i]);
-        if (seen) dc_.Polygon(pixels, corners);
+        for (int i = 0; i < kCorners; i++) seen &= PixelOf(feature, first + i, pixels[i]);
+        if (seen) dc_.Polygon(pixels, kCorners);
     }
 }
 
@@ -176,7 +176,7 @@ void FeaturePainter::FillQuadrilaterals(TPolilineaCoords& feature) {
 // `leastWidth` above 0: the line is as wide on the ground as its style says, which varies in perspective.
 void FeaturePainter::StrokePath(const Look& look, int leastWidth) {
     if (path_.points.size() == 1 && look.width <= 2) return dc_.SetPixel(path_.points[0], look.line);
-    if (look.penStyle > LastDashStyle) dc_.SetBrush(look.fill);
+    if (look.penStyle > kLastDashStyle) dc_.SetBrush(look.fill);
     dc_.SetPen(look.line, look.width, look.penStyle);
     const TPointIG* piece = path_.points.data();
     for (const int count : path_.counts) {
@@ -192,13 +192,13 @@ void FeaturePainter::StrokePath(const Look& look, int leastWidth) {
 }
 
 void FeaturePainter::PaintLine(TPolilineaCoords& feature, Look look, const Request& request) {
-    constexpr size_t mostWidePoints = 15000;
+    constexpr size_t kMostWidePoints = 15000;
     const int mode = request.mode;
     if (mode == PAINT_Editing) look.WidenSelected();
     const int leastWidth = std::max(look.width, 1);
     look.WidenToGround(scale_);
     path_.TraceLines(feature, look.width);
-    if (path_.points.size() > mostWidePoints) look.width = 1;
+    if (path_.points.size() > kMostWidePoints) look.width = 1;
     if (mode == PAINT_Highlighted) {
         look.line = look.line.Negative2();
         look.fill = look.fill.Negative2();
@@ -208,42 +208,42 @@ void FeaturePainter::PaintLine(TPolilineaCoords& feature, Look look, const Reque
     }
     const bool tapered = dc_.modo != 0 && look.metres > 0.5;
     const bool outside = request.stroke != Stroke::Inside;
-    const bool inside = look.penStyle == IDC::EstiloInterior || (tapered && look.penStyle == CasedRoad);
+    const bool inside = look.penStyle == IDC::kInnerStyle || (tapered && look.penStyle == kCasedRoad);
     if (outside && (look.width > 0 || tapered)) StrokePath(look, tapered ? leastWidth : 0);
     if (inside) tapered ? StrokePath(look.Inside(), std::max(leastWidth - 2, 1)) : StrokePath(look, 0);
     if (!outside) return;
 
     if (mode == PAINT_Arrow) PaintArrowhead(feature, look.line);
-    if (feature.tipo_dato_aux == TPolilineaCoords::KilometreValues) PaintKilometres(feature);
+    if (feature.tipo_dato_aux == TPolilineaCoords::kKilometreValues) PaintKilometres(feature);
     if (path_.points.size() > 1) Annotate(feature, look, mode);
     if (IsEditing(mode)) PaintSelection(feature, look, request);
 }
 
 void FeaturePainter::PaintArrowhead(TPolilineaCoords& feature, TColorIG colour) {
-    TPointIG head[ArrowheadVertices];
-    for (int i = 0; i < ArrowheadVertices; i++)
-        if (!PixelOf(feature, feature.puntos.Numero() - ArrowheadVertices + i, head[i])) return;
+    TPointIG head[kArrowheadVertices];
+    for (int i = 0; i < kArrowheadVertices; i++)
+        if (!PixelOf(feature, feature.puntos.Numero() - kArrowheadVertices + i, head[i])) return;
     dc_.SetBrush(colour);
-    dc_.Polygon(head, ArrowheadVertices);
+    dc_.Polygon(head, kArrowheadVertices);
 }
 
 void FeaturePainter::PaintKilometres(TPolilineaCoords& feature) {
-    constexpr double leastScale = 0.1;
-    if (scale_ <= leastScale) return;
-    dc_.SetFontStock(SmallFont);
+    constexpr double kLeastScale = 0.1;
+    if (scale_ <= kLeastScale) return;
+    dc_.SetFontStock(kSmallFont);
     dc_.SetTextColor(TColoresIG::Black);
     dc_.SetBkColor(TColoresIG::White);
-    dc_.SetBkMode(OpaqueText);
+    dc_.SetBkMode(kOpaqueText);
     dc_.SetTextAlign(0);
     dc_.SetBrush(TColoresIG::LtRed);
     for (int i = 0; i < feature.puntos.Numero(); i++) {
-        const double kilometre = feature.puntos[i].GetDatoAux(TPolilineaCoords::KilometreValues);
+        const double kilometre = feature.puntos[i].GetDatoAux(TPolilineaCoords::kKilometreValues);
         TPointIG p;
         if (!(kilometre > -0.5) || !PixelOf(feature, i, p) || !dc_.GetClientRectV().Touches({p, p})) continue;
         dc_.CircleSolid(p, 4);
         dc_.TextOut(p + TPointIG(3, 3), DString("pk") << TruncInt(kilometre + 0.1));
     }
-    dc_.SetBkMode(TransparentText);
+    dc_.SetBkMode(kTransparentText);
 }
 
 // Direction, name and what routing knows go with the longest piece in sight.
@@ -261,8 +261,8 @@ void FeaturePainter::Annotate(TPolilineaCoords& feature, const Look& look, int m
         if (length > longestLength) longestLength = length, longest = {piece, size_t(count)};
         piece += count;
     }
-    const bool spaced = longestLength > SpacedVertices * double(longest.size());
-    if (spaced ? labelled : feature.nombre.strlen() && longestLength > RoomForName)
+    const bool spaced = longestLength > kSpacedVertices * double(longest.size());
+    if (spaced ? labelled : feature.nombre.strlen() && longestLength > kRoomForName)
         labels_.push_back({&feature,
                            {longest.begin(), longest.end()},
                            look.line,
@@ -290,16 +290,16 @@ void FeaturePainter::PaintSelection(TPolilineaCoords& feature, const Look& look,
     if (look.width > 5) {  // where it really runs
         Look axis = look;
         axis.width = 1;
-        axis.penStyle = DottedStyle;
+        axis.penStyle = kDottedStyle;
         axis.line = look.line.Negative();
         StrokePath(axis, 0);
     }
-    constexpr int plain = 1, selected = 2;
+    constexpr int kPlain = 1, kSelected = 2;
     const bool withAltitudes = feature.tipo == POLIL__ARISTA || feature.tipo == POLIL__RIO;
     TPointIG previous(INT_MIN, INT_MIN);
     for (int i = 0; i < feature.puntos.Numero(); i++)
-        feature.Pinta_Punto(dc_, i, i == first || (i > first && i <= last) ? selected : plain, withAltitudes,
-                            previous);
+        feature.Pinta_Punto(dc_, i, i == first || (i > first && i <= last) ? kSelected : kPlain,
+                            withAltitudes, previous);
 }
 
 // ---- Points
@@ -310,7 +310,7 @@ void FeaturePainter::PaintPoint(TPolilineaCoords& feature, const Look& look, int
     const int iconWidth = look.icon ? dc_.Pinta_Icono_2D(centre, *look.icon, false) : 0;
     const bool named =
         feature.nombre.strlen() && (mode != PAINT_Normal || !feature.capa || feature.capa->etiquetar);
-    if (named && (mode != PAINT_Normal || labels_.size() < 4 * TEtiquetasIDC::max_etiquetas))
+    if (named && (mode != PAINT_Normal || labels_.size() < 4 * DcLabels::kMaxLabels))
         labels_.push_back(
             {&feature, {centre + TPointIG(iconWidth / 2, 0)}, look.line, 0, 0, mode != PAINT_Normal});
     if (!named && !look.icon) {
@@ -325,36 +325,36 @@ void FeaturePainter::PaintPoint(TPolilineaCoords& feature, const Look& look, int
 }
 
 void FeaturePainter::PaintPointLabel(const Label& label) {
-    constexpr double pixelsPerFontMetre = 1.6;
-    constexpr int smallest = 8, largest = 400, gap = 9;
-    constexpr int measureOnly = 0x400, plainAmpersand = 0x800;
+    constexpr double kPixelsPerFontMetre = 1.6;
+    constexpr int kSmallest = 8, kLargest = 400, kGap = 9;
+    constexpr int kMeasureOnly = 0x400, kPlainAmpersand = 0x800;
     const TAttrFont* font = label.feature->attr_font.get();
     if (font) {
-        const int height = TruncInt(font->tamanyo * pixelsPerFontMetre * scale_);
-        if (height < smallest) return;
-        dc_.SetFont(font->fuente ? font->fuente : "Arial", std::min(height, largest));
+        const int height = TruncInt(font->tamanyo * kPixelsPerFontMetre * scale_);
+        if (height < kSmallest) return;
+        dc_.SetFont(font->fuente ? font->fuente : "Arial", std::min(height, kLargest));
     } else {
-        dc_.SetFontStock(SmallFont);
+        dc_.SetFontStock(kSmallFont);
     }
     dc_.SetTextColor(label.selected ? TColoresIG::Black : label.colour);
     const DString text = label.feature->LabelText();
-    const TPointIG start = label.points[0] + TPointIG(TruncInt(gap * dc_.screen_scale), 0);
+    const TPointIG start = label.points[0] + TPointIG(TruncInt(kGap * dc_.screen_scale), 0);
     if (font && font->angulo && !label.selected) {
         const double angle = font->angulo * std::numbers::pi / 180;
         const vector2D along(std::cos(angle), -std::sin(angle));
         const TurnedText turned(dc_, text);
-        turned.Paint(label.points[0].vec2D() + along * (gap + turned.Width() / 2.0), along);
+        turned.Paint(label.points[0].vec2D() + along * (kGap + turned.Width() / 2.0), along);
         return;
     }
 
-    TRectIG box(0, 0, WidestPen, WidestPen);
-    dc_.DrawTextA(text, box, measureOnly | plainAmpersand);
+    TRectIG box(0, 0, kWidestPen, kWidestPen);
+    dc_.DrawTextA(text, box, kMeasureOnly | kPlainAmpersand);
     box.Desplaza(start.x - box.left, start.y - box.Centro().y);
     if (!dc_.InsertLabel(box) && !label.selected) return;
     dc_.SetBkColor(TColoresIG::Yellow);
-    dc_.SetBkMode(label.selected ? OpaqueText : TransparentText);
-    dc_.DrawTextA(text, box, plainAmpersand);
-    dc_.SetBkMode(TransparentText);
+    dc_.SetBkMode(label.selected ? kOpaqueText : kTransparentText);
+    dc_.DrawTextA(text, box, kPlainAmpersand);
+    dc_.SetBkMode(kTransparentText);
 }
 
 // Places are named before lines, and what lies on top before what lies below.
@@ -374,9 +374,9 @@ void FeaturePainter::PaintLabels() {
 // ---- With OpenGL
 
 void FeaturePainter::PaintIn3D(TPolilineaCoords& feature, const Look& look, int mode) {
-    constexpr int lineStrip = 3, triangleFan = 6, doubles = 0x140A;
+    constexpr int kLineStrip = 3, kTriangleFan = 6, kDoubles = 0x140A;
     const auto draw = [&](std::span<vector3D> points, int kind) {
-        dc_.EnOpenGL()->DrawElementsV_c(points.data(), doubles, nullptr, int(points.size()), kind);
+        dc_.InOpenGL()->DrawElementsV_c(points.data(), kDoubles, nullptr, int(points.size()), kind);
     };
     const double lift = mode == PAINT_Arrow ? 1 : 0;
     const auto vertex = [&](int i) { return vector3D(feature.puntos_proy[i], feature.puntos[i].alt + lift); };
@@ -388,7 +388,7 @@ void FeaturePainter::PaintIn3D(TPolilineaCoords& feature, const Look& look, int 
         vector3D wall[] = {vertex(0), vertex(1), vertex(1), vertex(0)};
         wall[2].z = wall[3].z = own->altura;
         dc_.SetPen(TColoresIG::LtGreen);
-        return draw(wall, triangleFan);
+        return draw(wall, kTriangleFan);
     }
 
     Look pen = look;
@@ -399,14 +399,14 @@ void FeaturePainter::PaintIn3D(TPolilineaCoords& feature, const Look& look, int 
     feature.ForEachRing([&](int first, int count) {
         points.clear();
         for (int i = first; i < first + count; i++) points.push_back(vertex(i));
-        if (mode == PAINT_Arrow && count >= ArrowheadVertices) {
-            draw(std::span(points).last(ArrowheadVertices), triangleFan);
-            points.resize(count - ArrowheadVertices + 1);
+        if (mode == PAINT_Arrow && count >= kArrowheadVertices) {
+            draw(std::span(points).last(kArrowheadVertices), kTriangleFan);
+            points.resize(count - kArrowheadVertices + 1);
         } else if (area || feature.IsClosedKind()) {
             points.push_back(vertex(first));
         }
         ground.Follow(points);
-        draw(points, lineStrip);
+        draw(points, kLineStrip);
     });
 }
 
@@ -429,9 +429,11 @@ int TPolilineaCoords::Pinta(IDCcoord& dc, int mode, int firstSelected, int lastS
 }
 
 void TPolilineaCoords::Pinta_Elemento(IDCcoord& dc, TParamsSubTDib*, TTElementoGPS_Sels* selection) {
-    constexpr unsigned selected = 1, pointedAt = 2;
+    constexpr unsigned kSelected = 1, kPointedAt = 2;
     const unsigned state = selection ? selection->flags_pintar : 0;
-    const int mode = state & selected ? PAINT_Editing : state & pointedAt ? PAINT_Highlighted : PAINT_Normal;
+    const int mode = state & kSelected    ? PAINT_Editing
+                     : state & kPointedAt ? PAINT_Highlighted
+                                          : PAINT_Normal;
     Pinta(dc, mode, selection ? int(selection->indice_sub) : -1, -1, nullptr, true);
 }
 
@@ -441,11 +443,11 @@ int TPolilineaCoords::Pinta_Poligono(IDCcoord& dc, const TAttrLines* layerStyle,
 }
 
 void TPolilineaCoords::Pinta_Punto(IDCcoord& dc, int i, int state, bool withAltitude, TPointIG& previous) {
-    constexpr int markerSpacing = 7, selected = 2;
+    constexpr int kMarkerSpacing = 7, kSelected = 2;
     TPointIG p;
     if (!state || !puntos_proy.Existe(i) || !dc.cvar_matrix(puntos_proy[i], p)) return;
-    const bool crowded = DistanciaTx(p, std::exchange(previous, p)) <= markerSpacing;
-    if ((crowded && state != selected) || !dc.GetClientRectV().Touches({p, p})) return;
+    const bool crowded = DistanciaTx(p, std::exchange(previous, p)) <= kMarkerSpacing;
+    if ((crowded && state != kSelected) || !dc.GetClientRectV().Touches({p, p})) return;
 
     const auto square = [&](int half, TColorIG colour) {
         dc.SetBrush(colour);
@@ -454,7 +456,7 @@ void TPolilineaCoords::Pinta_Punto(IDCcoord& dc, int i, int state, bool withAlti
     int twin;
     const bool endsRing = Complex_Punto_Doble(i, twin), last = i == puntos.Numero() - 1;
     const TColorIG fill = endsRing ? TColoresIG::LtRed : last ? TColoresIG::Gray : TColoresIG::LtGray;
-    if (state != selected) {
+    if (state != kSelected) {
         square(2, fill);
     } else {
         const bool end = i == 0 || last;
@@ -463,5 +465,5 @@ void TPolilineaCoords::Pinta_Punto(IDCcoord& dc, int i, int state, bool withAlti
     }
     if (!withAltitude || !(puntos[i].alt > -0.5)) return;
     dc.SetBkColor(TColoresIG::White);
-    dc.TextOut(p + TPointIG(markerSpacing, 0), DString() << puntos[i].alt);
+    dc.TextOut(p + TPointIG(kMarkerSpacing, 0), DString() << puntos[i].alt);
 }

@@ -8,7 +8,7 @@
 // feature covers them.
 class FeaturePainter {
 public:
-    static constexpr int CasedRoad = 6;  // the pen style of a road with an outline
+    static constexpr int kCasedRoad = 6;  // the pen style of a road with an outline
     // Such roads may be painted twice: all outlines, then all insides.
     enum class Stroke { Whole, Outline, Inside };
 

@@ -7,8 +7,8 @@
 
 namespace {
 
-constexpr int AgainstThePoints = 0x80;
-constexpr int TransparentText = 4, OpaqueText = 5;
+constexpr int kAgainstThePoints = 0x80;
+constexpr int kTransparentText = 4, kOpaqueText = 5;
 
 TPointIG Between(const TPointIG& a, const TPointIG& b, double share) {
     return TPointIG(a.vec2D() + (b - a).vec2D() * share);
@@ -20,24 +20,24 @@ TPointIG Scaled(vector2D direction, double length) {
 
 // Pale casings by day and dark ones by night make no letters that one could read.
 TColorIG Legible(TColorIG colour) {
-    constexpr float lightestByDay = 85, darkestByNight = 190, white = 255;
+    constexpr float kLightestByDay = 85, kDarkestByNight = 190, kWhite = 255;
     const float grey = float(colour.MediaGrisQuick());
     if (!Config->Windows.Vision_Nocturna) {
-        if (grey > lightestByDay) Media_Colores(colour, TColoresIG::Black, colour, lightestByDay / grey);
-    } else if (grey < darkestByNight) {
-        Media_Colores(colour, TColoresIG::White, colour, (white - darkestByNight) / (white - grey));
+        if (grey > kLightestByDay) Media_Colores(colour, TColoresIG::Black, colour, kLightestByDay / grey);
+    } else if (grey < kDarkestByNight) {
+        Media_Colores(colour, TColoresIG::White, colour, (kWhite - kDarkestByNight) / (kWhite - grey));
     }
     return colour;
 }
 
 // The ends of the longest run of segments that is hardly longer than its chord.
 std::pair<TPointIG, TPointIG> StraightStretch(const TPointIG* points, int n) {
-    constexpr double mostDetour = 1.5;  // pixels
+    constexpr double kMostDetour = 1.5;  // pixels
     std::pair best(points[0], points[0]);
     double bestChord = 0, length = 0;
     for (int first = 0, last = 1; last < n; last++) {
         length += (points[last] - points[last - 1]).Modulo();
-        for (; first + 1 < last && length - (points[last] - points[first]).Modulo() > mostDetour; first++)
+        for (; first + 1 < last && length - (points[last] - points[first]).Modulo() > kMostDetour; first++)
             length -= (points[first + 1] - points[first]).Modulo();
         if (const double chord = (points[last] - points[first]).Modulo(); chord > bestChord)
             bestChord = chord, best = {points[first], points[last]};
@@ -46,8 +46,8 @@ std::pair<TPointIG, TPointIG> StraightStretch(const TPointIG* points, int n) {
 }
 
 void PaintOneWayArrow(IDC& dc, TPointIG from, TPointIG to, int size, bool against) {
-    constexpr int longestInHeads = 4;
-    if (const TPointIG shaft = Scaled((to - from).vec2D(), longestInHeads * size);
+    constexpr int kLongestInHeads = 4;
+    if (const TPointIG shaft = Scaled((to - from).vec2D(), kLongestInHeads * size);
         shaft.norma2() < Distancia2(from, to)) {
         from = Between(from, to, 0.5) - shaft * 0.5;
         to = from + shaft;
@@ -62,8 +62,8 @@ void PaintOneWayArrow(IDC& dc, TPointIG from, TPointIG to, int size, bool agains
 // Above the segment, and larger beside a wide line.
 void PaintName(IDC& dc, const TPointIG& from, const TPointIG& to, int lineWidth, double room,
                const char* name, int codepage) {
-    constexpr double widthPerTextHeight = 1.2, mostGrowth = 4;
-    constexpr int smallest = 5;
+    constexpr double kWidthPerTextHeight = 1.2, kMostGrowth = 4;
+    constexpr int kSmallest = 5;
     vector2D along = (to - from).vec2D();
     if (!along.Normalizate()) return;
     if (along.x < 0) along = -along;
@@ -71,10 +71,10 @@ void PaintName(IDC& dc, const TPointIG& from, const TPointIG& to, int lineWidth,
     TFontIG font = Config->Graficas.Fuente.f();
     dc.SetFont(font);
     const int height = dc.GetTextExtent(name, -1, codepage).cy;
-    if (height < smallest) return;
-    const double growth = lineWidth / (widthPerTextHeight * height);
+    if (height < kSmallest) return;
+    const double growth = lineWidth / (kWidthPerTextHeight * height);
     if (growth > 1) {
-        font.lfHeight = TruncInt(font.lfHeight * std::min(growth, mostGrowth));
+        font.lfHeight = TruncInt(font.lfHeight * std::min(growth, kMostGrowth));
         dc.SetFont(font);
     }
     const TurnedText text(dc, name, codepage);
@@ -90,64 +90,64 @@ void PaintName(IDC& dc, const TPointIG& from, const TPointIG& to, int lineWidth,
 
 void Pinta_Flechas_y_Labels(IDC& dc, const TPointIG* points, int n, int size, double spacing, TColorIG colour,
                             int oneWay, const char* name, int codepage) {
-    constexpr int roomForArrow = 20;
+    constexpr int kRoomForArrow = 20;
     if (n < 2) return;
     const int anchor = n / 3;
     const int arrowSize = std::min(size, TruncInt(spacing / 2));
-    if (uint8_t(oneWay) && arrowSize > 2 && spacing > roomForArrow) {
+    if (uint8_t(oneWay) && arrowSize > 2 && spacing > kRoomForArrow) {
         const TPointIG &from = points[anchor], &to = points[anchor + 1];
         PaintOneWayArrow(dc, from, n == 2 ? Between(from, to, 0.5) : to, arrowSize,
-                         oneWay & AgainstThePoints);
+                         oneWay & kAgainstThePoints);
     }
     if (!name || !*name) return;
-    constexpr double overhang = 1.25;  // a name may reach a little beyond its stretch
+    constexpr double kOverhang = 1.25;  // a name may reach a little beyond its stretch
     const auto [from, to] = StraightStretch(points, n);
     const double straight = (to - from).Modulo();
-    if (straight <= RoomForName) return;
+    if (straight <= kRoomForName) return;
     dc.SetTextColor(Legible(colour));
-    PaintName(dc, from, to, size, spacing > RoomForName ? (n - 1) * spacing : overhang * straight, name,
+    PaintName(dc, from, to, size, spacing > kRoomForName ? (n - 1) * spacing : kOverhang * straight, name,
               codepage);
 }
 
 void Pinta_Bola_NumStreet(IDC& dc, const TPointIG& centre, int, int number, const TColorIG& colour) {
-    constexpr TColorIG ball = 0xEAEAEA;
+    constexpr TColorIG kBall = 0xEAEAEA;
     dc.ClearLabels();
     DString text;
     text << number;
     const TSizeIG size = dc.GetTextExtent(text);
     const TPointIG half(size.cx / 2, size.cy / 2);
     const float radius = float(TruncInt(half.Modulo()) + 2);
-    dc.SetBrush(ball);
+    dc.SetBrush(kBall);
     dc.CircleSolid(centre, radius);
     dc.SetPen(colour);
     dc.Circle(centre, radius);
     dc.SetTextColor(TColoresIG::Black);
     dc.SetTextAlign(0);
-    dc.SetBkColor(ball);
-    dc.SetBkMode(OpaqueText);
+    dc.SetBkColor(kBall);
+    dc.SetBkMode(kOpaqueText);
     dc.TextOut(centre - half, text);
-    dc.SetBkMode(TransparentText);
+    dc.SetBkMode(kTransparentText);
 }
 
 void Pinta_Bolas_NumStreet(IDC& dc, const TPointIG& end, const TPointIG& anchor, const TPointIG& direction,
                            int left, int right, int width) {
-    constexpr TColorIG grey = 0x6F6E6F;
-    constexpr int smallFont = 2;
+    constexpr TColorIG kGrey = 0x6F6E6F;
+    constexpr int kSmallFont = 2;
     const TPointIG leftwards = Scaled(direction.vec2D().perpendicular(), 3 * width);
     for (const auto& [number, centre] :
          {std::pair(left, anchor + leftwards), std::pair(right, anchor - leftwards)}) {
         if (number == 0 || number == -1) continue;
-        dc.SetFontStock(smallFont);
-        dc.SetPen(grey);
+        dc.SetFontStock(kSmallFont);
+        dc.SetPen(kGrey);
         dc.Line(centre, end);
-        Pinta_Bola_NumStreet(dc, centre, 0, uint16_t(number), grey);
+        Pinta_Bola_NumStreet(dc, centre, 0, uint16_t(number), kGrey);
     }
 }
 
 void Pinta_Info_ExtRouting2(IDCcoord& dc, const TPointIG* points, int n, int width,
                             const TExtRoutingInfo* road) {
-    constexpr int tooShortSquared = 50;
-    if (n < 2 || !road || !road->TieneStreetNums() || Distancia2(points[0], points[n - 1]) < tooShortSquared)
+    constexpr int kTooShortSquared = 50;
+    if (n < 2 || !road || !road->TieneStreetNums() || Distancia2(points[0], points[n - 1]) < kTooShortSquared)
         return;
     const double inwards = n == 2 ? 0.25 : 0.5;
     const TPointIG &first = points[0], &second = points[1], &lastButOne = points[n - 2],
@@ -180,7 +180,7 @@ void TPolilineaCoords::Pinta_Info_ExtRouting(IDCcoord& dc, const TPointIG* point
 
 void TPolilineaCoords::Pinta_Restriccion(IDCcoord& dc, bool atStart, const TPointIG* points, int n, int width,
                                          int id) {
-    constexpr int touchingSquared = 2;
+    constexpr int kTouchingSquared = 2;
     const TCjtoPolilineasCoords* set = OwnerSet();
     const int position = id && set && n >= 2 ? set->Busca_Polilinea_Id(id) : -1;
     if (position < 0) return;
@@ -190,7 +190,7 @@ void TPolilineaCoords::Pinta_Restriccion(IDCcoord& dc, bool atStart, const TPoin
 
     const TPointIG &junction = points[atStart ? 0 : n - 1], &before = points[atStart ? 1 : n - 2];
     const int toFirst = Distancia2(junction, first), toLast = Distancia2(junction, last);
-    if (toFirst == toLast || std::min(toFirst, toLast) > touchingSquared) return;
+    if (toFirst == toLast || std::min(toFirst, toLast) > kTouchingSquared) return;
     if (dc.cvar(other[toFirst < toLast ? 1 : other.size() - 2], next))
         Pinta_Restriccion2(dc, width, junction, before, toFirst < toLast ? first : last, next);
 }

@@ -8,7 +8,7 @@ struct TExtRoutingInfo;
 
 // What is drawn along a line whose pixels are known: its direction and name, house numbers, forbidden turns.
 
-constexpr int RoomForName = 70;  // pixels; a shorter line goes without its name
+constexpr int kRoomForName = 70;  // pixels; a shorter line goes without its name
 
 // `size`: the line's width. `spacing`: the mean length of its segments. `oneWay`: 0 no arrow, bit 7 against
 // the points. The name goes on the longest straight stretch, and is left out where another text stands.

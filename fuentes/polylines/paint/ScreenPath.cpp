@@ -6,13 +6,13 @@
 
 namespace {
 
-constexpr int Margin = 100;  // pixels around the screen: symbols and names reach in from there
-constexpr double Far = 1e15;
-constexpr TRectIGd Everywhere(-Far, Far, Far, -Far);
+constexpr int kMargin = 100;  // pixels around the screen: symbols and names reach in from there
+constexpr double kFar = 1e15;
+constexpr TRectIGd kEverywhere(-kFar, kFar, kFar, -kFar);
 
 }  // namespace
 
-ScreenPath::ScreenPath(IDCcoord& dc) : dc_(dc), window_(Everywhere) {
+ScreenPath::ScreenPath(IDCcoord& dc) : dc_(dc), window_(kEverywhere) {
     if (dc.modo != 0) {
         if (!(dc.visible_box.Ancho() > 0 && dc.visible_box.Alto() > 0)) return;
         window_ = dc.visible_box;
@@ -20,7 +20,7 @@ ScreenPath::ScreenPath(IDCcoord& dc) : dc_(dc), window_(Everywhere) {
         return;
     }
     TRectIG screen = dc.GetClientRectV();
-    screen.Inflate(Margin, Margin);
+    screen.Inflate(kMargin, kMargin);
     TRect4d corners;
     corners.Importa(screen);
     for (vector2D& corner : corners.corner)
@@ -30,23 +30,23 @@ ScreenPath::ScreenPath(IDCcoord& dc) : dc_(dc), window_(Everywhere) {
 }
 
 TRectCoordi ScreenPath::GroundInSight() const {
-    constexpr int32_t limit = TPuntoCoord::Limite - 1;
-    const TRectCoordi world(INT32_MIN, -limit, INT32_MAX, limit);
+    constexpr int32_t kLimit = TPuntoCoord::Limit - 1;
+    const TRectCoordi world(INT32_MIN, -kLimit, INT32_MAX, kLimit);
     // Wide views hold poles and edges of the projection, which their border doesn't tell of.
-    constexpr double widestRegular = 3'000'000;
-    if (!dc_.Proyeccion() || std::max(window_.Ancho(), window_.Alto()) > widestRegular) return world;
+    constexpr double kWidestRegular = 3'000'000;
+    if (!dc_.Proyeccion() || std::max(window_.Ancho(), window_.Alto()) > kWidestRegular) return world;
 
-    constexpr int steps = 4;
+    constexpr int kSteps = 4;
     TRectCoordi seen;
-    for (int row = 0; row <= steps; row++)
-        for (int column = 0; column <= steps; column++) {
-            const vector2D p(window_.left + window_.Ancho() * column / steps,
-                             window_.bottom + window_.Alto() * row / steps);
+    for (int row = 0; row <= kSteps; row++)
+        for (int column = 0; column <= kSteps; column++) {
+            const vector2D p(window_.left + window_.Ancho() * column / kSteps,
+                             window_.bottom + window_.Alto() * row / kSteps);
             TPuntoCoord place;
             if (!dc_.Proyeccion()->Proyeccion_a_Coords(p, place, -1) || !place.Rellenado()) return world;
             seen.Incrementa(place);
         }
-    return int64_t(seen.e) - seen.w > limit ? world : seen;
+    return int64_t(seen.e) - seen.w > kLimit ? world : seen;
 }
 
 void ScreenPath::TraceLines(const TPolilineaCoords& feature, int width) { Trace(feature, width, false); }
@@ -62,7 +62,7 @@ void ScreenPath::TraceLine(std::span<const vector2D> line) {
 void ScreenPath::TraceRing(std::span<const vector2D> ring) {
     points.clear();
     counts.clear();
-    Recorta_Anillo(ring, window_, ring_);
+    ClipRing(ring, window_, ring_);
     slack_ = 0;
     AddPiece(ring_, true);
     slack_ = 1;
@@ -71,7 +71,7 @@ void ScreenPath::TraceRing(std::span<const vector2D> ring) {
 void ScreenPath::AddClipped(std::span<const vector2D> line, const TRectIGd& window) {
     pieces_.puntos.clear();
     pieces_.finales.clear();
-    Recorta_Linea(line, window, pieces_);
+    ClipToWindow(line, window, pieces_);
     size_t start = 0;
     for (const size_t end : pieces_.finales) {
         AddPiece(std::span(pieces_.puntos).subspan(start, end - start), false);
@@ -82,22 +82,22 @@ void ScreenPath::AddClipped(std::span<const vector2D> line, const TRectIGd& wind
 void ScreenPath::Trace(const TPolilineaCoords& feature, int width, bool filled) {
     points.clear();
     counts.clear();
-    const std::span<const vector2D> all = feature.puntos_proy.Bloque();
+    const std::span<const vector2D> all = feature.puntos_proy.Block();
     if (all.size() != feature.Vertices().size()) return;
     TRectIGd window = window_;
-    if (width > Margin) window.Inflate(width * pixel_, width * pixel_);
+    if (width > kMargin) window.Inflate(width * pixel_, width * pixel_);
     const bool closed = filled || feature.IsClosedKind();
 
     feature.ForEachRing([&](int first, int count) {
         if (dc_.modo == 2 || dc_.use4_for_3d) return AddLifted(feature, first, count, closed);
         const std::span<const vector2D> ring = all.subspan(first, count);
-        if (count <= TPolilineaCoords::ChunkSize &&
+        if (count <= TPolilineaCoords::kChunkSize &&
             std::ranges::all_of(ring, [&](const vector2D& p) { return window.Contains(p); }))
             return AddPiece(ring, closed);
 
         Gather(feature, first, count, window);
         if (filled) {
-            Recorta_Anillo(gathered_, window, ring_);
+            ClipRing(gathered_, window, ring_);
             return AddPiece(ring_, true);
         }
         if (closed) gathered_.push_back(ring[0]);
@@ -107,8 +107,8 @@ void ScreenPath::Trace(const TPolilineaCoords& feature, int width, bool filled) 
 
 // The way from a chunk's first vertex straight to its last stays in its box, so it may stand for the chunk.
 void ScreenPath::Gather(const TPolilineaCoords& feature, int first, int count, const TRectIGd& window) {
-    constexpr int size = TPolilineaCoords::ChunkSize;
-    const std::span<const vector2D> all = feature.puntos_proy.Bloque();
+    constexpr int kSize = TPolilineaCoords::kChunkSize;
+    const std::span<const vector2D> all = feature.puntos_proy.Block();
     const std::span<const IndexBox> chunks = feature.Chunks();
     const IndexBox seen{window.left, window.bottom, window.right, window.top};
     const auto negligible = [&](const IndexBox& box) {
@@ -118,8 +118,9 @@ void ScreenPath::Gather(const TPolilineaCoords& feature, int first, int count, c
     const int end = first + count;
     for (int i = first; i < end;) {
         gathered_.push_back(all[i]);
-        i += i % size == 0 && i + size < end && i / size < int(chunks.size()) && negligible(chunks[i / size])
-                 ? size
+        i += i % kSize == 0 && i + kSize < end && i / kSize < int(chunks.size()) &&
+                     negligible(chunks[i / kSize])
+                 ? kSize
                  : 1;
     }
 }

@@ -40,7 +40,7 @@ private:
     double pixel_ = 0;  // its size there; 0 in perspective
     int slack_ = 1;     // a point within so many pixels of the one before is left out
     std::vector<vector2D> gathered_, ring_;
-    TTramos pieces_;
+    ClippedStretches pieces_;
     std::vector<TPointIG> pixels_;
     std::vector<char> inFront_;
 };

@@ -12,9 +12,9 @@ using Stroke = FeaturePainter::Stroke;
 
 // The first picture of a large set projects it on all cores.
 void ProjectAhead(Features features, const TProyeccion& projection) {
-    constexpr size_t runLength = 4096;
-    if (features.size() < 4 * runLength || features[features.size() / 2]->puntos_proy.Numero()) return;
-    ParallelRuns(features.size(), runLength, [&](size_t begin, size_t end) {
+    constexpr size_t kRunLength = 4096;
+    if (features.size() < 4 * kRunLength || features[features.size() / 2]->puntos_proy.Numero()) return;
+    ParallelRuns(features.size(), kRunLength, [&](size_t begin, size_t end) {
         for (TPolilineaCoords* feature : features.subspan(begin, end - begin)) {
             // Repairing a vertex would change the set's index.
             if (std::ranges::all_of(feature->Vertices(), &TPuntoCoord::Verifica_NoAberrante))
@@ -38,7 +38,7 @@ void TCjtoPolilineasCoords::Pinta(IDCcoord& dc) {
     for (size_t next = 0; next < seen.size();) {
         const TCapaPolilineas* layer = seen[next]->capa;
         const TAttrLines* style = layer ? layer->AttrLines() : nullptr;
-        const bool cased = ordenado_por_capa && style && style->estilo_linea == FeaturePainter::CasedRoad;
+        const bool cased = ordenado_por_capa && style && style->estilo_linea == FeaturePainter::kCasedRoad;
         const size_t first = next;
         for (; next < seen.size() && seen[next]->capa == layer; next++)
             if (seen[next]->Project(projection))

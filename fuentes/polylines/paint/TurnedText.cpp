@@ -6,8 +6,7 @@
 
 TurnedText::TurnedText(IDC& dc, const char* text, int codepage) : dc_(dc) {
     DUString wide(text, -1, codepage);
-    if (std::ranges::any_of(std::u16string_view(wide.c_str()), DUString::De_Derecha_A_Izquierda))
-        wide.ReverseFrase();
+    if (std::ranges::any_of(std::u16string_view(wide.c_str()), DUString::IsRightToLeft)) wide.ReverseFrase();
     letters_ = wide.c_str();
     std::ranges::replace_if(
         letters_, [](char16_t c) { return c < u' '; }, u' ');
@@ -40,7 +39,7 @@ bool TurnedText::Paint(const vector2D& centre, const vector2D& along) const {
             placing.Set_Fila(0, {along.x, down.x, origin.x});
             placing.Set_Fila(1, {along.y, down.y, origin.y});
             TAdvStetchDIBitsData how;
-            how.flags = TAdvStetchDIBitsData::Colorea;
+            how.flags = TAdvStetchDIBitsData::Colour;
             how.color = dc_.text_color;
             how.matriz = &placing;
             TRectIG bounds{TPointIG(pen), TPointIG(pen)};

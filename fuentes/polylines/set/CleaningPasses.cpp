@@ -12,8 +12,8 @@ using Set = TCjtoPolilineasCoords;
 using Params = TFuncDivisibleParams;
 using Place = LineEndIndex::Place;
 
-constexpr int UntouchedLayer = 26;  // its lines are neither merged nor shortened
-constexpr double BorderMetres = 10;
+constexpr int kUntouchedLayer = 26;  // its lines are neither merged nor shortened
+constexpr double kBorderMetres = 10;
 
 // One run of a pass, over a cell or the whole set. The gaps that it leaves are closed at its end, or after
 // the last cell.
@@ -43,10 +43,10 @@ public:
     template <class Visit>
     void ForEachInCell(Visit visit) {
         if (monitor_.HayStop()) return;
-        constexpr size_t stride = 256;
-        monitor_.Start(int(cell_.size() / stride) + 1);
+        constexpr size_t kStride = 256;
+        monitor_.Start(int(cell_.size() / kStride) + 1);
         for (size_t i = 0; i < cell_.size(); i++) {
-            if (i % stride == 0 && !monitor_.Incre()) return;
+            if (i % kStride == 0 && !monitor_.Incre()) return;
             if (set.lineas.Existe(cell_[i])) visit(cell_[i]);
         }
     }
@@ -86,7 +86,7 @@ public:
     explicit LineMerger(PassRun& run) : run_(run), set_(run.set), ends_(run.Ends()) {}
 
     bool Extend(int line) {  // whether anything changed
-        if (!ends_.Has(line) || set_[line].capa_id == UntouchedLayer) return false;
+        if (!ends_.Has(line) || set_[line].capa_id == kUntouchedLayer) return false;
         changed_ = false;
         for (bool again = true; again;) again = Continue(line, false) || Continue(line, true);
         if (before_.empty() && after_.empty()) return changed_;
@@ -108,7 +108,7 @@ private:
         ends_.LinesAt(here, meeting_);
         int count = 0, neighbour = -1;
         for (const int other : meeting_) {
-            if (other == line || set_[other].capa_id == UntouchedLayer) continue;
+            if (other == line || set_[other].capa_id == kUntouchedLayer) continue;
             const Place far = ends_.End(other, ends_.End(other, false) == here);
             if (far == there && set_[other].capa_id >= set_[line].capa_id && run_.MayChange(set_[other])) {
                 run_.Remove(other);
@@ -204,7 +204,7 @@ void CollapseShortSection(PassRun& run, int section, double longestLoop) {
     Set& set = run.set;
     const LineEndIndex& ends = run.Ends();
     std::vector<RoadEnd> roads;
-    const auto counts = [&](int line) { return line != section && set[line].capa_id != UntouchedLayer; };
+    const auto counts = [&](int line) { return line != section && set[line].capa_id != kUntouchedLayer; };
     AddEndsAt(ends, ends.End(section, false), roads, counts);
     if (ends.End(section, false) != ends.End(section, true))
         AddEndsAt(ends, ends.End(section, true), roads, counts);
@@ -267,7 +267,7 @@ BoxIndex IndexRoadEnds(const VectorI<TExtremoLinea>& ends, std::span<const int> 
     std::vector<BoxIndex::Entry> entries;
     for (const int i : positions)
         if (ends.Existe(i))
-            entries.push_back({BoxOf(BoxAround(PlaceOf(ends[i]), BorderMetres)), BoxIndex::Id(i)});
+            entries.push_back({BoxOf(BoxAround(PlaceOf(ends[i]), kBorderMetres)), BoxIndex::Id(i)});
     BoxIndex index;
     index.Build(entries);
     return index;
@@ -307,10 +307,10 @@ std::vector<int> FeaturesIn(Set& set, const TRectCoordi& box, const Params& para
 
 // The features of a box, which is halved while it is crowded and that helps. The other halves are appended.
 std::vector<int> NarrowBox(Set& set, std::vector<TRectCoordi>& boxes, size_t i, const Params& params) {
-    constexpr int smallestSide = 64;  // about a metre
+    constexpr int kSmallestSide = 64;  // about a metre
     std::vector<int> cell = FeaturesIn(set, boxes[i], params);
     while (std::ssize(cell) > params.max_por_caja &&
-           std::max(int64_t(boxes[i].e) - boxes[i].w, int64_t(boxes[i].n) - boxes[i].s) > smallestSide) {
+           std::max(int64_t(boxes[i].e) - boxes[i].w, int64_t(boxes[i].n) - boxes[i].s) > kSmallestSide) {
         const auto [kept, other] = Halves(boxes[i]);
         std::vector<int> half = FeaturesIn(set, kept, params);
         // most lie in both
@@ -346,8 +346,8 @@ void Set::Divide_y_Venceras(Pass pass, Params& params, TMonitorProc& monitor, DS
         const std::vector<BoxIndex::Id> near = roadEnds.TouchingSorted(BoxOf(boxes[i]));
         const std::vector<int> ends(near.begin(), near.end());
         if (cell.empty() || (params.extremos_red && ends.empty())) continue;
-        monitor.Detalle = DString(text) << " Caja " << i << " de " << boxes.size() << " (" << cell.size()
-                                        << ") numvects=" << Numero();
+        monitor.Detail = DString(text) << " Caja " << i << " de " << boxes.size() << " (" << cell.size()
+                                       << ") numvects=" << Numero();
         run.indices = cell.data();
         run.num_indices = int(cell.size());
         run.idx_extremos = ends.data();
@@ -373,16 +373,16 @@ void Set::Elimina_Rotondas(TMonitorProc& monitor, Params& params) {
 }
 
 void Set::Elimina_Tramos_Cortos(TMonitorProc& monitor, Params& params) {
-    constexpr double loopFactor = 10;
+    constexpr double kLoopFactor = 10;
     PassRun run(*this, monitor, params);
     std::unordered_set<int> shortSections;  // as they are before any end moves
     run.ForEachInCell([&](int line) {
-        if (lineas[line].capa_id != UntouchedLayer && run.Ends().Has(line) &&
+        if (lineas[line].capa_id != kUntouchedLayer && run.Ends().Has(line) &&
             lineas[line].Calcula_Longitud() < float(params.long_min))
             shortSections.insert(line);
     });
     run.ForEachInCell([&](int line) {
-        if (shortSections.contains(line)) CollapseShortSection(run, line, loopFactor * params.long_min);
+        if (shortSections.contains(line)) CollapseShortSection(run, line, kLoopFactor * params.long_min);
     });
 }
 
@@ -398,7 +398,7 @@ void Set::Calcula_Extremos_Frontera(TMonitorProc& monitor, Params& params) {
         for (const TPuntoCoord& p : lineas[border].Vertices())
             if (const IndexBox place = IndexBox::Around(p.lon, p.lat); all.Touches(place))
                 for (const BoxIndex::Id i : index.TouchingSorted(place))
-                    if (BoxAround(PlaceOf(ends[int(i)]), BorderMetres).Punto_Interior(p))
+                    if (BoxAround(PlaceOf(ends[int(i)]), kBorderMetres).Punto_Interior(p))
                         ends[int(i)].international = true;
     });
 }

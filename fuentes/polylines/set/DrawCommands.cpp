@@ -4,14 +4,14 @@
 namespace {
 
 void AddLine(TCjtoPolilineasCoords& set, const VectorS<DString>& words) {
-    constexpr int firstCoordinate = 3, fewestWords = 7;
-    if (words.Numero() < fewestWords) return;
+    constexpr int kFirstCoordinate = 3, kFewestWords = 7;
+    if (words.Numero() < kFewestWords) return;
     const int count = words[1].atoi();
-    if (count > (words.Numero() - firstCoordinate) / 2) return;
+    if (count > (words.Numero() - kFirstCoordinate) / 2) return;
     TPolilineaCoords& line = set.NewFeature();
     TAttrLines& style = line.Act_AttrLines();
     style.color = style.color_relleno = uint32_t(words[2].atoi());
-    for (int i = 0, word = firstCoordinate; i < count; i++, word += 2)
+    for (int i = 0, word = kFirstCoordinate; i < count; i++, word += 2)
         line.puntos.Anyade().Set_xy(vector2D(words[word].atof(), words[word + 1].atof()));
     line.Crea_Rects();
 }

@@ -2,7 +2,7 @@
 
 namespace {
 
-constexpr int FewestIndexed = 64;  // fewer are simply walked
+constexpr int kFewestIndexed = 64;  // fewer are simply walked
 
 IndexBox BoxOf(const TRectCoordi& r) { return {double(r.w), double(r.s), double(r.e), double(r.n)}; }
 BoxIndex::Id IdOf(const TPolilineaCoords& feature) { return reinterpret_cast<BoxIndex::Id>(&feature); }
@@ -145,9 +145,9 @@ void FeatureList::RectChanged(TPolilineaCoords& feature, const TRectCoordi& form
 
 std::vector<TPolilineaCoords*> FeatureList::Touching(const TRectCoordi& box) {
     std::vector<TPolilineaCoords*> found;
-    if (Numero() >= FewestIndexed) {
+    if (Numero() >= kFewestIndexed) {
         BuildIndex();
-        const size_t many = FewestIndexed + Numero() / 16;  // from here on, walking is quicker than sorting
+        const size_t many = kFewestIndexed + Numero() / 16;  // from here on, walking is quicker than sorting
         const bool few = index_.ForEachTouching(BoxOf(box), [&](BoxIndex::Id id) {
             if (FeatureOf(id)->rect.Rect_Contacto(box)) found.push_back(FeatureOf(id));
             return found.size() < many;
@@ -178,12 +178,12 @@ TRectCoordi FeatureList::Extent() {
         int visited = 0;
         index_.ForEachTouching(side, [&](BoxIndex::Id id) {
             Grow(all, FeatureOf(id)->rect);
-            return ++visited < FewestIndexed;
+            return ++visited < kFewestIndexed;
         });
     }
     return all;
 }
 
 void FeatureList::PrepareEdits() {
-    if (Numero() >= FewestIndexed) BuildIndex();
+    if (Numero() >= kFewestIndexed) BuildIndex();
 }

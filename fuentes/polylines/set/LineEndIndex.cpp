@@ -3,7 +3,7 @@
 #include "polylines/set/FeatureList.h"
 
 LineEndIndex::LineEndIndex(const FeatureList& features)
-    : ends_(features.Numero(), {Nowhere, Nowhere}),
+    : ends_(features.Numero(), {kNowhere, kNowhere}),
       buckets_(std::bit_ceil(2 * ends_.size() + 2), -1),
       shift_(64 - std::countr_zero(buckets_.size())) {
     entries_.reserve(3 * ends_.size());
@@ -21,7 +21,7 @@ void LineEndIndex::Move(int line, bool last, Place place) {
 
 void LineEndIndex::LinesAt(Place place, std::vector<int>& lines) const {
     lines.clear();
-    if (place == Nowhere) return;
+    if (place == kNowhere) return;
     for (int i = buckets_[Bucket(place)]; i >= 0; i = entries_[i].next) {
         const int line = entries_[i].line;
         if (ends_[line][0] == place || ends_[line][1] == place) lines.push_back(line);

@@ -18,15 +18,15 @@ public:
 
     explicit LineEndIndex(const FeatureList& features);
 
-    bool Has(int line) const { return size_t(line) < ends_.size() && ends_[line][0] != Nowhere; }
+    bool Has(int line) const { return size_t(line) < ends_.size() && ends_[line][0] != kNowhere; }
     Place End(int line, bool last) const { return ends_[line][last]; }
     void LinesAt(Place place, std::vector<int>& lines) const;  // replaces them; in list order, each once
 
     void Move(int line, bool last, Place place);
-    void Remove(int line) { ends_[line] = {Nowhere, Nowhere}; }
+    void Remove(int line) { ends_[line] = {kNowhere, kNowhere}; }
 
 private:
-    static constexpr Place Nowhere = INT32_MAX;  // an empty point's
+    static constexpr Place kNowhere = INT32_MAX;  // an empty point's
     struct Entry {
         int line, next;
     };

@@ -172,7 +172,7 @@ bool TCjtoPolilineasCoords::Click_Mover_Linea(const TPointIG& mouse, int line, i
 
 bool TCjtoPolilineasCoords::Click_Crecer_Linea(const TPuntoCoord& p, int line, int vertex, IDCcoord& dc,
                                                bool snapToItself) {
-    constexpr float noAltitudeBelow = -999;
+    constexpr float kNoAltitudeBelow = -999;
     dc.Borra_Over1();
     TPolilineaCoords* feature = Selected();
     if (!feature || InsertionPlace(*this) < -1) return false;
@@ -191,7 +191,7 @@ bool TCjtoPolilineasCoords::Click_Crecer_Linea(const TPuntoCoord& p, int line, i
         added.SetAux(TPuntoCoord().Aux());
     } else {
         if (const TPuntoCoord* target = VertexOf(*this, line, vertex)) added = *target;
-        if (line >= 0 || added.alt < noAltitudeBelow) added.alt = float(feature->Altura_Defecto());
+        if (line >= 0 || added.alt < kNoAltitudeBelow) added.alt = float(feature->Altura_Defecto());
     }
     feature->InsertVertices(after + 1, {&added, 1});
     punto_ini_sel = after + 1;

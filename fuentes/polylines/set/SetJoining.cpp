@@ -12,10 +12,10 @@ struct Partner {
 };
 
 Partner NearestEnd(TCjtoPolilineasCoords& set, const TPolilineaCoords& own, const TPuntoCoord& place) {
-    constexpr double reach = 5;
+    constexpr double kReach = 5;
     Partner best;
-    double least = std::nextafter(reach, HUGE_VAL);
-    for (TPolilineaCoords* line : set.lineas.Touching(BoxAround(place, reach))) {
+    double least = std::nextafter(kReach, HUGE_VAL);
+    for (TPolilineaCoords* line : set.lineas.Touching(BoxAround(place, kReach))) {
         if (line == &own || line->puntos.Numero() < 2) continue;
         for (const bool last : {false, true})
             if (const double gap =
@@ -27,11 +27,11 @@ Partner NearestEnd(TCjtoPolilineasCoords& set, const TPolilineaCoords& own, cons
 }
 
 Partner NearerEnd(TPolilineaCoords& line, const TPuntoCoord& place) {
-    constexpr double reach = 1;
+    constexpr double kReach = 1;
     if (!line.puntos.Numero()) return {};
     const double toFirst = Distancia(line.Vertices().front(), place),
                  toLast = Distancia(line.Vertices().back(), place);
-    return std::min(toFirst, toLast) > reach ? Partner() : Partner{&line, toLast <= toFirst};
+    return std::min(toFirst, toLast) > kReach ? Partner() : Partner{&line, toLast <= toFirst};
 }
 
 void AddStretch(TCjtoPolilineasCoords& set, const TPolilineaCoords& whole, int first, int last) {
@@ -122,13 +122,13 @@ void TCjtoPolilineasCoords::Recorta_Por_Polilineas_Nuevas(const TPolilineaCoords
                                                           TCjtoPolilineasCoords& off,
                                                           TCjtoPolilineasCoords& along,
                                                           unsigned short projection) {
-    constexpr float reach = 1;
+    constexpr float kReach = 1;
     std::vector<char> onSet;
     for (const TPuntoCoord& p : line.Vertices()) {
         Search search;
         search.proyeccion = projection;
         search.flags = Search::Vertices;
-        onSet.push_back(Localiza_Polilinea(p, search, reach, 0) >= 0);
+        onSet.push_back(Localiza_Polilinea(p, search, kReach, 0) >= 0);
     }
     const int count = int(onSet.size());
     for (int first = 0, end = 0; first < count; first = end) {

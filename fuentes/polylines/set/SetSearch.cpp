@@ -6,11 +6,11 @@ namespace {
 
 using Search = TDatosBuscarPunto;
 
-constexpr float FallbackMetres = 100;
+constexpr float kFallbackMetres = 100;
 
 float Reach(float tolerance, float scale) {
-    const float metres = tolerance >= 0 ? tolerance : Config->Tolerancia_Pixels * scale;
-    return metres > 0 ? metres : FallbackMetres;
+    const float metres = tolerance >= 0 ? tolerance : Config->PickTolerancePixels * scale;
+    return metres > 0 ? metres : kFallbackMetres;
 }
 
 bool Encloses(TPolilineaCoords& feature, const TPuntoCoord& p) {
@@ -49,7 +49,7 @@ long long TCjtoPolilineasCoords::Localiza_Polilinea(const TPuntoCoord& p, TDatos
 
 bool TCjtoPolilineasCoords::Localiza_Punto_Polilinea(const TPuntoCoord& p, TDatosBuscarPunto& search) {
     if (!lineas.Existe(search.idx_poli) || !lineas[search.idx_poli].proy_puntos) return false;
-    search.dist_max = FallbackMetres;
+    search.dist_max = kFallbackMetres;
     return lineas[search.idx_poli].Localiza_Punto_Polilinea(p, search);
 }
 
@@ -85,8 +85,8 @@ void TCjtoPolilineasCoords::Localiza_Polilinea_Rect(const TRectIG& r, int& line,
     line = first = last = -1;
     TPuntoCoord centre;
     if (!dc.cvar_inv(r.Centro(), centre)) return;
-    constexpr double anywhere = 2e7;  // in perspective, pixels tell no distance
-    const double metres = dc.modo ? anywhere : std::hypot(r.Ancho(), r.Alto()) * dc.EscalaMpix();
+    constexpr double kAnywhere = 2e7;  // in perspective, pixels tell no distance
+    const double metres = dc.modo ? kAnywhere : std::hypot(r.Ancho(), r.Alto()) * dc.EscalaMpix();
     ShownFilter filter(*this, float(dc.EscalaMpix()));
     for (TPolilineaCoords* feature : lineas.Touching(BoxAround(centre, metres))) {
         if (filter.Shows(*feature)) feature->Busca_Estremos_Puntos_Rect(r, first, last, dc);

@@ -7,7 +7,7 @@
 class ShownFilter {
 public:
     ShownFilter(TCjtoPolilineasCoords& set, float scale) : set_(set), scale_(scale) {
-        for (int level = 0; level < TCjtoPolilineasCoords::LevelCount; level++)
+        for (int level = 0; level < TCjtoPolilineasCoords::kLevelCount; level++)
             hiddenLevels_[level] = !set.niveles.EsPintable(scale, level);
     }
 
@@ -33,8 +33,8 @@ private:
 
 // The box that reaches so many metres from a place, and a little more.
 inline TRectCoordi BoxAround(const TPuntoCoord& p, double metres) {
-    constexpr double unitsPerMetre = 54.5, radiansPerUnit = 3.14159265358979 / TPuntoCoord::Limite;
-    const double north = metres * unitsPerMetre + 1;
-    const double east = north / std::max(std::cos((std::abs(double(p.lat)) + north) * radiansPerUnit), 1e-6);
+    constexpr double kUnitsPerMetre = 54.5, kRadiansPerUnit = 3.14159265358979 / TPuntoCoord::Limit;
+    const double north = metres * kUnitsPerMetre + 1;
+    const double east = north / std::max(std::cos((std::abs(double(p.lat)) + north) * kRadiansPerUnit), 1e-6);
     return {TruncInt(p.lon - east), TruncInt(p.lat - north), TruncInt(p.lon + east), TruncInt(p.lat + north)};
 }

@@ -26,10 +26,10 @@ Shape ShapeOf(ETipoPolil kind) {
 }  // namespace
 
 TCjtoPolilineasCoords::TCjtoPolilineasCoords(TElementoGPS* parent)
-    : TElementoGPS(OBJ_Cjto_Polilineas, parent), niveles(nullptr, true) {
+    : TElementoGPS(OBJ_PolylineSet, parent), niveles(nullptr, true) {
     capas.featureSet = niveles.featureSet = this;
     SetPadre(parent);
-    for (int level = 0; level < LevelCount; level++) niveles.AddLayer(level).nombre = DString() << level;
+    for (int level = 0; level < kLevelCount; level++) niveles.AddLayer(level).nombre = DString() << level;
     if (ListaProyecciones) proyeccion.Set_Proyeccion(PROY_UTM);
     fuente_puntos.Create("Arial", 12, 1, false);
 }
@@ -119,7 +119,7 @@ void TCjtoPolilineasCoords::Uncount(TPolilineaCoords& feature) {
 }
 
 bool TCjtoPolilineasCoords::Saca_Hijo(TElementoGPS& child) {
-    if (child.Tipo() != OBJ_Polilinea) return false;
+    if (child.Tipo() != OBJ_Polyline) return false;
     auto& feature = static_cast<TPolilineaCoords&>(child);
     const int position = lineas.Busca_Numero(&feature);
     if (position < 0) return false;
@@ -259,7 +259,7 @@ void TCjtoPolilineasCoords::Cambia_Datums_Todo(int from, int to) {
 }
 
 double TCjtoPolilineasCoords::Calcula_Escala() const {
-    constexpr double pixelsPerSegment = 3, ofPoints = 1000;
+    constexpr double kPixelsPerSegment = 3, kOfPoints = 1000;
     double length = 0;
     size_t segments = 0;
     bool points = false;
@@ -269,9 +269,9 @@ double TCjtoPolilineasCoords::Calcula_Escala() const {
         for (size_t i = 1; i < vertices.size(); i++, segments++)
             length += Distancia(vertices[i - 1], vertices[i]);
     }
-    if (!segments) return points ? ofPoints : 1;
+    if (!segments) return points ? kOfPoints : 1;
     const double mean = length / double(segments);
-    return mean < 0.000001 ? 1 : pixelsPerSegment / mean;
+    return mean < 0.000001 ? 1 : kPixelsPerSegment / mean;
 }
 
 bool TCjtoPolilineasCoords::Calcula_Puntos_Proy(unsigned short projection) {
@@ -324,12 +324,12 @@ bool TCjtoPolilineasCoords::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo
         Anyade(feature);
         if (feature.datos_dbf && (!dbf || feature.datos_dbf->parser != dbf.get())) feature.datos_dbf.reset();
     };
-    if (child.Tipo() == OBJ_Polilinea) {
+    if (child.Tipo() == OBJ_Polyline) {
         auto& feature = static_cast<TPolilineaCoords&>(child);
         if (feature.OwnerSet() == this) return LayerOf(feature), true;
         if (feature.OwnerSet()) feature.OwnerSet()->Saca_Hijo(feature);
         take(feature);
-    } else if (child.Tipo() == OBJ_Cjto_Polilineas) {
+    } else if (child.Tipo() == OBJ_PolylineSet) {
         const std::unique_ptr<TCjtoPolilineasCoords> other(static_cast<TCjtoPolilineasCoords*>(&child));
         std::vector<TPolilineaCoords*> features;
         for (TPolilineaCoords& feature : other->lineas) features.push_back(&feature);
@@ -348,8 +348,8 @@ bool TCjtoPolilineasCoords::Get_Lista_Campo(IDCcoord* dc, TEnumCampo field, Vect
 }
 
 bool TCjtoPolilineasCoords::GravaStream(TFicheroStreamElementoGPS& s) {
-    constexpr int gpxStream = 3, version = 22;
-    if (s.formato == gpxStream) return false;
+    constexpr int kGpxStream = 3, kVersion = 22;
+    if (s.formato == kGpxStream) return false;
     TDiccionarioZKV options;
     options.Lee_Lineas(s.opciones);
     const DString layer = options["layer"];
@@ -358,11 +358,11 @@ bool TCjtoPolilineasCoords::GravaStream(TFicheroStreamElementoGPS& s) {
         if (!layer.strlen() || feature.capa_id == layer.atoi()) chosen.push_back(&feature);
 
     TFicheroZKV& file = *s.fichero;
-    file << version;
+    file << kVersion;
     capas.GuardaL(file, 0, nullptr, 0);
     file << int(chosen.size());
     for (const TPolilineaCoords* feature : chosen) {
-        feature->Guarda_Fitx_Polig(file, PROY_LatLon, version);
+        feature->Guarda_Fitx_Polig(file, PROY_LatLon, kVersion);
         if (s.monitor && !s.monitor->Incre()) return false;
     }
     return true;

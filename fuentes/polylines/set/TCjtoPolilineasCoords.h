@@ -22,7 +22,7 @@ struct TMatriz3;
 // One thread uses a set at a time.
 class TCjtoPolilineasCoords : public TElementoGPS {
 public:
-    static constexpr int LevelCount = 10;
+    static constexpr int kLevelCount = 10;
 
     // What is being edited; -1: nothing.
     int linea_sel = -1;

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int MostEdits = 20;
+constexpr int kMostEdits = 20;
 
 // All that there is to a feature.
 struct Snapshot {
@@ -33,9 +33,9 @@ struct Snapshot {
 // A layer with its sublayers, and its place.
 struct DeletedLayer {
     TCapaPolilineas layer;
-    int above = NoLayer, index = 0;
+    int above = kNoLayer, index = 0;
 
-    static constexpr int NoLayer = INT_MIN;
+    static constexpr int kNoLayer = INT_MIN;
 
     explicit DeletedLayer(const TCapaPolilineas& original) : layer(original) {
         if (const TCapaPolilineas* parent = original.GetCapaMadre()) above = parent->idcapa;
@@ -46,7 +46,7 @@ struct DeletedLayer {
         return layer.es_clase ? set.niveles : static_cast<TCapasPolilineas&>(set.capas);
     }
     void ComeBack(TCjtoPolilineasCoords& set) const {
-        TCapaPolilineas* const parent = above == NoLayer ? nullptr : All(set).Busca(above);
+        TCapaPolilineas* const parent = above == kNoLayer ? nullptr : All(set).Busca(above);
         TCapasPolilineas& list = parent ? parent->Sublayers() : All(set);
         list.AddLayer(layer.idcapa) = layer;
         const int last = list.lista.Numero() - 1;
@@ -57,21 +57,21 @@ struct DeletedLayer {
 };
 
 // A feature's number stays its own for good, as neither its address nor its position do.
-TPolilineaCoords* FeatureIn(const TCjtoPolilineasCoords& set, TNumeroElem number) {
-    auto* feature = static_cast<TPolilineaCoords*>(Elemento_Numerado(number));
+TPolilineaCoords* FeatureIn(const TCjtoPolilineasCoords& set, ElementNumber number) {
+    auto* feature = static_cast<TPolilineaCoords*>(NumberedElement(number));
     return feature && feature->OwnerSet() == &set ? feature : nullptr;
 }
 
 }  // namespace
 
 struct TUndoEditLineas::TUnUndoEditLineas {
-    TNumeroElem linea = 0;
+    ElementNumber linea = 0;
     std::unique_ptr<Snapshot> copia = {};
     std::unique_ptr<DeletedLayer> capa = {};  // in the place of a feature
     int lugar = -1;                           // only its place has changed
     bool borrada = false, anyadida = false, encadenada = false;
     int sel_punto = -1;
-    TNumeroElem sel_linea = 0;
+    ElementNumber sel_linea = 0;
     int edit = 0;
 };
 
@@ -87,7 +87,7 @@ void TUndoEditLineas::Verifica_Lineas(TCjtoPolilineasCoords& set) {
 
 void TUndoEditLineas::Empila_Linea(TCjtoPolilineasCoords& set, TPolilineaCoords& feature, bool deleted,
                                    bool added, bool chained) {
-    Push(set, {.linea = Numero_Elemento(&feature),
+    Push(set, {.linea = NumberOfElement(&feature),
                .copia = std::make_unique<Snapshot>(feature),
                .borrada = deleted,
                .anyadida = added,
@@ -99,7 +99,7 @@ void TUndoEditLineas::Empila_Capa(TCjtoPolilineasCoords& set, const TCapaPolilin
 }
 
 void TUndoEditLineas::Empila_Lugar(TCjtoPolilineasCoords& set, TPolilineaCoords& feature) {
-    Push(set, {.linea = Numero_Elemento(&feature), .lugar = set.lineas.Busca_Numero(&feature)});
+    Push(set, {.linea = NumberOfElement(&feature), .lugar = set.lineas.Busca_Numero(&feature)});
 }
 
 void TUndoEditLineas::Push(TCjtoPolilineasCoords& set, TUnUndoEditLineas step) {
@@ -107,10 +107,10 @@ void TUndoEditLineas::Push(TCjtoPolilineasCoords& set, TUnUndoEditLineas step) {
     rehacer.clear();
     step.encadenada = step.encadenada && !pasos.empty();
     step.sel_punto = set.punto_ini_sel;
-    step.sel_linea = Numero_Elemento(set.Selected());
+    step.sel_linea = NumberOfElement(set.Selected());
     step.edit = step.encadenada ? LastEdit() : ++edits_;
     pasos.push_back(std::make_unique<TUnUndoEditLineas>(std::move(step)));
-    while (pasos.front()->edit <= edits_ - MostEdits) pasos.pop_front();
+    while (pasos.front()->edit <= edits_ - kMostEdits) pasos.pop_front();
 }
 
 int TUndoEditLineas::LastEdit() const { return pasos.empty() ? 0 : pasos.back()->edit; }
@@ -126,7 +126,7 @@ void TUndoEditLineas::CancelBehind(int edit) {
 // The feature is a new one, and takes the number of the old one, by which all steps know it.
 void TUndoEditLineas::Restore(TCjtoPolilineasCoords& set, TUnUndoEditLineas& step) {
     TPolilineaCoords& feature = set[set.Anyade(*new TPolilineaCoords(step.copia->feature))];
-    Pasa_Numero(step.linea, feature);
+    PassNumber(step.linea, feature);
     step.copia->WriteTo(feature);
     returned_.emplace_back(&feature, step.copia->rank);
 }
@@ -137,7 +137,7 @@ void TUndoEditLineas::PutBack(TCjtoPolilineasCoords& set) {
 
 void TUndoEditLineas::Apply(TCjtoPolilineasCoords& set, TUnUndoEditLineas& step, bool undoing) {
     if (step.capa) return undoing ? step.capa->ComeBack(set) : step.capa->Go(set);
-    const TNumeroElem selected = Numero_Elemento(set.Selected());
+    const ElementNumber selected = NumberOfElement(set.Selected());
     const int selectedVertex = set.punto_ini_sel;
     TPolilineaCoords* feature = FeatureIn(set, step.linea);
     if (step.lugar >= 0) {

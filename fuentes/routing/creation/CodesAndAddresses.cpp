@@ -26,19 +26,19 @@ int LocationCode(std::string_view text) {
 }
 
 bool WriteLocations(TStringNomFitx name, std::vector<Location> locations) {
-    constexpr uint8_t One = 1;
-    constexpr uint16_t TableNumber = 3601, Padding = 0;  // a record has 20 bytes
-    constexpr int HeadBytes = 10;
-    constexpr double UnitsPerDegree = 100000;
+    constexpr uint8_t kOne = 1;
+    constexpr uint16_t kTableNumber = 3601, kPadding = 0;  // a record has 20 bytes
+    constexpr int kHeadBytes = 10;
+    constexpr double kUnitsPerDegree = 100000;
     name.Cambia_Ext("TMCTables.dat");
     TFicheroZKV file;
-    if (!name.Path_Absoluto() || !file.Abre(name, file.MF_Escribe | file.MF_Binario)) return false;
+    if (!name.Path_Absoluto() || !file.Abre(name, file.MF_Write | file.MF_Binary)) return false;
     std::ranges::stable_sort(locations, {}, &Location::code);
-    file << One << One << TableNumber << uint16_t(locations.size()) << HeadBytes;
+    file << kOne << kOne << kTableNumber << uint16_t(locations.size()) << kHeadBytes;
     for (const auto& [code, centre] : locations)
         file << uint16_t(code) << uint16_t(code) << uint16_t(code)
-             << int(float(centre.Lat() * UnitsPerDegree)) << int(float(centre.Lon() * UnitsPerDegree)) << 0
-             << Padding;
+             << int(float(centre.Lat() * kUnitsPerDegree)) << int(float(centre.Lon() * kUnitsPerDegree)) << 0
+             << kPadding;
     return file.CierraEx();
 }
 

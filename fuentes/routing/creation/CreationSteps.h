@@ -16,11 +16,11 @@ public:
     CreationStep(TMonitorProc& monitor, const char* text, size_t count);
 
     void Next() {
-        if (++done_ % ItemsBetweenLooks == 0) Look();
+        if (++done_ % kItemsBetweenLooks == 0) Look();
     }
 
 private:
-    static constexpr int ItemsBetweenLooks = 256;
+    static constexpr int kItemsBetweenLooks = 256;
 
     void Look();
 

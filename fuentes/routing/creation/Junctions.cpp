@@ -21,7 +21,7 @@ bool AreNear(TPointIG a, TPointIG b, double tolerance) {
 template <class Visit>
 void ForEachNearPair(std::vector<TPuntAuxLnk>& points, double tolerance, CreationStep& step, Visit visit) {
     const auto reach = int64_t(std::max(std::ceil(tolerance), 1.0));
-    for (TPuntAuxLnk& point : points) point.row = int((int64_t{point.place.y} + TPuntoCoord::Limite) / reach);
+    for (TPuntAuxLnk& point : points) point.row = int((int64_t{point.place.y} + TPuntoCoord::Limit) / reach);
     const auto key = [](int64_t row, int64_t x) { return (row << 32) + x; };
     const auto keyOf = [&](const TPuntAuxLnk& point) { return key(point.row, point.place.x); };
     std::ranges::stable_sort(points, {}, keyOf);
@@ -67,8 +67,8 @@ void MarkMeetings(const RoadPieces& pieces, double tolerance, TMonitorProc& moni
 
 // `along`: the metres to each vertex.
 void HalveLongParts(std::set<int>& cuts, std::pair<int, int> loop, const std::vector<double>& along) {
-    constexpr double LargestShare = 0.45;
-    const double longest = (along[loop.second] - along[loop.first]) * LargestShare;
+    constexpr double kLargestShare = 0.45;
+    const double longest = (along[loop.second] - along[loop.first]) * kLargestShare;
     for (auto part = cuts.find(loop.first); *part != loop.second;) {
         const int from = *part, to = *std::next(part);
         if (to - from < 2 || along[to] - along[from] <= longest) {
@@ -160,10 +160,10 @@ LineEnds JoinEnds(RoadPieces& pieces, double tolerance, TMonitorProc& monitor) {
 }
 
 void MarkBorderEnds(LineEnds& ends, const RoadPieces& pieces, const TRedMapa& reference) {
-    constexpr double SamePlaceDegrees = 1e-6;
+    constexpr double kSamePlaceDegrees = 1e-6;
     BoxIndex borders;
     for (const TNodoMapaEx& border : reference.borderNodes)
-        borders.Insert(IndexBox::Around(border.position.x, border.position.y, SamePlaceDegrees), 0);
+        borders.Insert(IndexBox::Around(border.position.x, border.position.y, kSamePlaceDegrees), 0);
     for (TExtremoLinea& end : ends)
         end.international |=
             !borders.TouchingSorted(IndexBox::Around(end.position.x, end.position.y)).empty() ||
@@ -173,7 +173,7 @@ void MarkBorderEnds(LineEnds& ends, const RoadPieces& pieces, const TRedMapa& re
 // Its twin at the same place takes the other roads. They are one junction for the instructions.
 void Separa_Nodos_8(LineEnds& ends, RoadPieces& pieces) {
     for (int node = 0; node < std::ssize(ends); node++) {
-        const size_t most = MostEntries - ends[node].international;
+        const size_t most = kMostEntries - ends[node].international;
         if (ends[node].pieces.size() <= most) continue;
         TExtremoLinea twin = ends[node];
         TCarretera3 connector;

@@ -22,8 +22,8 @@ struct TRedCreatorBase::Manoeuvre {
     // An entry that wasn't found is stored as the one that no node has.
     void AddText(const DString& text, bool toEarlierOne) const {
         if (from < 0 && to < 0) return;
-        const TDataCeldaNodos::Signpost added{uint32_t(node), uint32_t(from < 0 ? MostEntries : from),
-                                              uint32_t(to < 0 ? MostEntries : to), text};
+        const TDataCeldaNodos::Signpost added{uint32_t(node), uint32_t(from < 0 ? kMostEntries : from),
+                                              uint32_t(to < 0 ? kMostEntries : to), text};
         auto& all = cell->signposts;
         const auto first =
             std::ranges::lower_bound(all, node, {}, [](const auto& signpost) { return int(signpost.node); });
@@ -91,14 +91,15 @@ void TRedCreatorBase::Anyade_LaneInfo_Nodo(int from, int node, int to, const DSt
 }
 
 void TRedCreatorBase::Anula_Giros_V(int node, std::span<const float> headings) {
-    constexpr double Narrowest = 50 * std::numbers::pi / 180;
+    constexpr double kNarrowest = 50 * std::numbers::pi / 180;
     const std::span<TVecinoCarrEx> entries = Find(-1, node, -1).entries;
     const int count = int(std::min(entries.size(), headings.size()));
     for (int to = 0; count > 1 && to < count; to++)
         for (int from = 0; from < count; from++)
-            entries[to].SetTurnFrom(
-                from, std::abs(Diferencia_Rumbos(headings[to], headings[from])) > Narrowest ? TURN_Allowed
-                                                                                            : TURN_Forbidden);
+            entries[to].SetTurnFrom(from,
+                                    std::abs(Diferencia_Rumbos(headings[to], headings[from])) > kNarrowest
+                                        ? TURN_Allowed
+                                        : TURN_Forbidden);
 }
 
 int TRedCreatorBase::IdTramo_to_IdVec2(const RoadPieces& pieces, int segment) {

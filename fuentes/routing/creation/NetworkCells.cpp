@@ -16,7 +16,7 @@ public:
     Division(const LineEnds& ends, int maxNodes, TMonitorProc& monitor)
         : order(ends.size()),
           ends_(ends),
-          most_(2 * int64_t{maxNodes} < std::ssize(ends) ? maxNodes : Cell::MostNodes),
+          most_(2 * int64_t{maxNodes} < std::ssize(ends) ? maxNodes : Cell::kMostNodes),
           step_(monitor, "Step 8b2. ....", ends.size()) {
         for (size_t i = 0; i < ends.size(); i++) order[i] = {ends[i].exactPosition, int(i)};
         const vector2D first = DegreesOf(ends[0].exactPosition);
@@ -38,16 +38,16 @@ private:
     }
 
     bool Fits(std::span<const End> some) const {
-        if (std::ssize(some) > std::min(most_, Cell::MostNodes)) return false;
+        if (std::ssize(some) > std::min(most_, Cell::kMostNodes)) return false;
         std::vector<int> pieces;
         size_t borders = 0;
         for (const End& end : some) {
             pieces.insert(pieces.end(), ends_[end.index].pieces.begin(), ends_[end.index].pieces.end());
             borders += ends_[end.index].international;
         }
-        if (pieces.size() + borders <= Cell::MostLinks) return true;
+        if (pieces.size() + borders <= Cell::kMostLinks) return true;
         std::ranges::sort(pieces);
-        return std::unique(pieces.begin(), pieces.end()) - pieces.begin() + borders <= Cell::MostLinks;
+        return std::unique(pieces.begin(), pieces.end()) - pieces.begin() + borders <= Cell::kMostLinks;
     }
 
     void Divide_Celdas(std::span<End> some, const IndexBox& rect, bool first) {
@@ -127,11 +127,11 @@ private:
     }
 
     int TmcIndex(int code, const TExtremoLinea& end) {
-        constexpr int Warning = 30001;
+        constexpr int kWarning = 30001;
         if (cell_.tmc.empty()) cell_.tmc = {0};
         const int index = int(std::ranges::find(cell_.tmc, code) - cell_.tmc.begin());
-        if (index == Cell::MostTmcCodes) {
-            Warning_VarnoGPS(Warning,
+        if (index == Cell::kMostTmcCodes) {
+            Warning_VarnoGPS(kWarning,
                              DString().Dsprintf("Problema TMC: faltan bits!! x: %f y: %f celda: %d",
                                                 end.position.x, end.position.y, number_),
                              1);

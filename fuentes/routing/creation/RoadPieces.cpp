@@ -3,17 +3,17 @@
 #include "polylines/feature/TPolilineaCoords.h"
 
 void TCarretera3::Rellena_cx(const TPolilineaCoords& source) {
-    constexpr int LeastClass = 3;
+    constexpr int kLeastClass = 3;
     line = &source;
     direction = source.sentido > 0 ? Forward : source.sentido < 0 ? Backward : BothWays;
-    layerClass = uint8_t(std::min<unsigned>(source.capa_id, LeastClass));
+    layerClass = uint8_t(std::min<unsigned>(source.capa_id, kLeastClass));
     const TExtRoutingInfo* road = source.ext_routing.get();
     if (!road) return;
-    if (road->speed) speed = uint8_t(std::min(road->speed / KmhPerSpeedCode, HighestSpeedCode));
+    if (road->speed) speed = uint8_t(std::min(road->speed / kKmhPerSpeedCode, kHighestSpeedCode));
     if (road->flags & road->Roundabout) category = ROAD_Roundabout;
     if (road->flags & road->Ramp) category = ROAD_Ramp;
     toll |= (road->flags & road->Toll) != 0;
-    levelUp = road->flags & InFastNetwork;
+    levelUp = road->flags & kInFastNetwork;
     layerClass = std::min(layerClass, uint8_t(road->net_category));
     restrictionId = road->id;
     if (road->id)

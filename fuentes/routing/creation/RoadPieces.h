@@ -11,15 +11,15 @@ class TPolilineaCoords;
 // What a road network is made of: pieces of the map's lines, and the ends where they meet. The two name each
 // other by their places in their lists.
 
-inline constexpr int InFastNetwork = 0x40;  // among the flags of a line's TExtRoutingInfo
+inline constexpr int kInFastNetwork = 0x40;  // among the flags of a line's TExtRoutingInfo
 
 // A stretch of road between two ends: it becomes a link.
 struct TCarretera2 {
     enum Direction : int8_t { BothWays = 0, Forward = 1, Backward = -1 };
 
-    int segment = NoSegment;
+    int segment = kNoSegment;
     float length = 0;  // metres
-    int start = NoNode, end = NoNode;
+    int start = kNoNode, end = kNoNode;
     Direction direction = BothWays;
     uint8_t category = ROAD_Street, speed = 0, layerClass = 0, pj = 0;  // as in TUnion2
     bool toll = false, levelUp = false;

@@ -12,17 +12,17 @@ public:
 
     void Elimina_Union(int piece) {
         for (int* node : {&pieces_[piece].start, &pieces_[piece].end}) {
-            if (*node != NoNode) std::erase(ends_[*node].pieces, piece);
-            *node = NoNode;
+            if (*node != kNoNode) std::erase(ends_[*node].pieces, piece);
+            *node = kNoNode;
         }
     }
 
     void FuseWithNearNodes(int node) {
-        constexpr float NearMetres = 200;
+        constexpr float kNearMetres = 200;
         while (!ends_[node].international) {
             const auto near = std::ranges::find_if(ends_[node].pieces, [&](int piece) {
                 const int other = pieces_[piece].Nodo_Contrario(node);
-                return pieces_[piece].length < NearMetres && other > node && !ends_[other].international;
+                return pieces_[piece].length < kNearMetres && other > node && !ends_[other].international;
             });
             if (near == ends_[node].pieces.end()) return;
             const TCarretera2 between = pieces_[*near];
@@ -37,7 +37,7 @@ public:
         for (size_t later = 1; later < own.size(); later++)
             for (size_t earlier = 0; earlier < later; earlier++) {
                 const TCarretera2 &a = pieces_[own[earlier]], &b = pieces_[own[later]];
-                if (a.start != NoNode && b.start != NoNode &&
+                if (a.start != kNoNode && b.start != kNoNode &&
                     a.Nodo_Contrario(node) == b.Nodo_Contrario(node) && a.category == b.category &&
                     a.toll == b.toll && a.speed && b.speed)
                     Elimina_Union(own[a.length / a.speed > b.length / b.speed ? earlier : later]);
@@ -45,8 +45,8 @@ public:
     }
 
     void DropIfPassedThrough(int node) {
-        constexpr double LongMetres = 500, OffLineMetres = 300,
-                         MetresPerDegree = 0.017453292519943295 * 6400000;
+        constexpr double kLongMetres = 500, kOffLineMetres = 300,
+                         kMetresPerDegree = 0.017453292519943295 * 6400000;
         if (ends_[node].pieces.size() != 2 || ends_[node].international) return;
         const int kept = ends_[node].pieces[0], gone = ends_[node].pieces[1];
         TCarretera2 &a = pieces_[kept], &b = pieces_[gone];
@@ -54,27 +54,27 @@ public:
         if (a.speed != b.speed || before == after) return;
         segmento2D chord;
         chord.SetExtremos(ends_[before].position, ends_[after].position);
-        if (std::min(a.length, b.length) > LongMetres &&
-            Distancia_Punto_Segmento_X(ToVector2Dd(ends_[node].position), chord) * MetresPerDegree >=
-                OffLineMetres)
+        if (std::min(a.length, b.length) > kLongMetres &&
+            Distancia_Punto_Segmento_X(ToVector2Dd(ends_[node].position), chord) * kMetresPerDegree >=
+                kOffLineMetres)
             return;
         a.length += b.length;
         (a.start == node ? a.start : a.end) = after;
         std::ranges::replace(ends_[after].pieces, gone, kept);
-        b.start = b.end = NoNode;
+        b.start = b.end = kNoNode;
         ends_[node].pieces.clear();
     }
 
     void Compacta_Vectores_Grafo() {
-        std::erase_if(pieces_, [](const TCarretera3& piece) { return piece.start == NoNode; });
+        std::erase_if(pieces_, [](const TCarretera3& piece) { return piece.start == kNoNode; });
         std::vector<int> numbers;
         for (int count = 0; const TExtremoLinea& end : ends_)
-            numbers.push_back(end.pieces.empty() ? NoNode : count++);
+            numbers.push_back(end.pieces.empty() ? kNoNode : count++);
         std::erase_if(ends_, [](const TExtremoLinea& end) { return end.pieces.empty(); });
         for (TExtremoLinea& end : ends_) end.pieces.clear();
         for (int i = 0; i < std::ssize(pieces_); i++)
             for (int* node : {&pieces_[i].start, &pieces_[i].end}) {
-                if ((*node = numbers[*node]) == NoNode)
+                if ((*node = numbers[*node]) == kNoNode)
                     throw std::runtime_error(node == &pieces_[i].start ? "Error Grafo 3" : "Error Grafo 4");
                 ends_[*node].pieces.push_back(i);
             }
@@ -114,8 +114,8 @@ private:
 }  // namespace
 
 void ConectaFerrys(LineEnds& ends, RoadPieces& pieces, TMonitorProc& monitor) {
-    constexpr double FarthestMetres = 8000, MetresPerDegree = 111000;
-    constexpr int FerrySpeed = 2, LeastClass = 3;
+    constexpr double kFarthestMetres = 8000, kMetresPerDegree = 111000;
+    constexpr int kFerrySpeed = 2, kLeastClass = 3;
     CreationStep step(monitor, "Conectando ferry huerfanos", ends.size());
     const auto onlyFerries = [&](const TExtremoLinea& end) {
         return std::ranges::all_of(end.pieces,
@@ -132,33 +132,33 @@ void ConectaFerrys(LineEnds& ends, RoadPieces& pieces, TMonitorProc& monitor) {
         if (orphan.pieces.empty() || !onlyFerries(orphan) ||
             (orphan.pieces.size() == 2 && !orphan.international))
             continue;
-        monitor.Detalle = DString() << ++orphans << " Huerfanos ";
+        monitor.Detail = DString() << ++orphans << " Huerfanos ";
         TCarretera3 connector;
-        connector.length = FarthestMetres;
+        connector.length = kFarthestMetres;
         const double reach =
-            FarthestMetres / MetresPerDegree / std::cos(orphan.position.y * std::numbers::pi / 180);
+            kFarthestMetres / kMetresPerDegree / std::cos(orphan.position.y * std::numbers::pi / 180);
         for (const BoxIndex::Id other :
              index.TouchingSorted(IndexBox::Around(orphan.position.x, orphan.position.y, reach)))
             if (const double metres =
                     Distancia(PlaceAt(orphan.exactPosition), PlaceAt(ends[other].exactPosition));
                 metres < connector.length)
                 connector.length = float(metres), connector.end = int(other);
-        if (connector.end == NoNode) continue;
+        if (connector.end == kNoNode) continue;
         connector.start = node, connector.length = std::max(connector.length, 1.f);
-        connector.category = ROAD_Ferry, connector.speed = FerrySpeed, connector.layerClass = LeastClass,
+        connector.category = ROAD_Ferry, connector.speed = kFerrySpeed, connector.layerClass = kLeastClass,
         connector.levelUp = true;
         if (orphan.pieces.size() == 1) orphan.international = false;
         for (const int end : {connector.start, connector.end}) ends[end].pieces.push_back(int(pieces.size()));
         pieces.push_back(connector);
     }
-    monitor.Detalle = "";
+    monitor.Detail = "";
 }
 
 void Elimina_Nodos1_Cortos(LineEnds& ends, RoadPieces& pieces) {
-    constexpr float ShortMetres = 5000;
+    constexpr float kShortMetres = 5000;
     Graph graph(ends, pieces);
     for (const TExtremoLinea& end : ends | std::views::reverse)
-        if (!end.international && end.pieces.size() == 1 && pieces[end.pieces[0]].length < ShortMetres)
+        if (!end.international && end.pieces.size() == 1 && pieces[end.pieces[0]].length < kShortMetres)
             graph.Elimina_Union(end.pieces[0]);
     graph.Compacta_Vectores_Grafo();
 }

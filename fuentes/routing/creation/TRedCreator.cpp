@@ -7,15 +7,16 @@
 
 namespace {
 
-constexpr double DegreesPerMetre = 90 / 1e7, UnitsPerDegree = (1 << 30) / 180.0;
+constexpr double kDegreesPerMetre = 90 / 1e7, kUnitsPerDegree = (1 << 30) / 180.0;
 
 double ToleranceUnits(const TRedCreator::Options& options) {
-    return std::max(options.tolerance, 0.0) * DegreesPerMetre * UnitsPerDegree;
+    return std::max(options.tolerance, 0.0) * kDegreesPerMetre * kUnitsPerDegree;
 }
 
 int SpeedCodeOf(const TCapaPolilineas& layer) {
-    const double steps = layer.velocidad / SpeedStep;
-    return steps >= 0 && steps <= HighestSpeedCode ? std::max(int(std::lround(steps)), 1) : HighestSpeedCode;
+    const double steps = layer.velocidad / kSpeedStep;
+    return steps >= 0 && steps <= kHighestSpeedCode ? std::max(int(std::lround(steps)), 1)
+                                                    : kHighestSpeedCode;
 }
 
 void EmptyButForVersion(TRedMapa& network) {
@@ -38,7 +39,7 @@ void Simplify(LineEnds& ends, RoadPieces& pieces, TMonitorProc& monitor) {
 
 // Start would take back a cancel.
 CreationStep::CreationStep(TMonitorProc& monitor, const char* text, size_t count) : monitor_(monitor) {
-    monitor.Numero = SaturaInt(int64_t(count));
+    monitor.Numero = SaturateInt(int64_t(count));
     monitor.Proceso = std::string_view(text).ends_with('(') ? DString(text) << count << ")" : DString(text);
     Look();
 }
@@ -56,7 +57,8 @@ void TRedCreator::Rellena_Vector_TCarretera3(TMapaVectorial& map, RoadPieces& pi
         TPolilineaCoords& line = map.features[i];
         const auto layer = layers.find(line.capa_id);
         if (!IsRoad(line) || layer == layers.end() || !layer->second->clase_ruta ||
-            (options.level != AllLevels && (line.nivel == line.NoLevel ? 0 : line.nivel) != options.level) ||
+            (options.level != kAllLevels &&
+             (line.nivel == line.kNoLevel ? 0 : line.nivel) != options.level) ||
             (area.lleno && !area.Rect_Contacto(line.rect)))
             continue;
         AddPieces(line, *layer->second, firstSegment + (useLineIds ? line.id_origen : i), options, pieces);
@@ -69,15 +71,15 @@ bool TRedCreator::IsRoad(const TPolilineaCoords& line) {
 
 void TRedCreator::AddPieces(const TPolilineaCoords& line, const TCapaPolilineas& layer, int segment,
                             const Options& options, RoadPieces& pieces) const {
-    constexpr int FerryLayer = 26;
+    constexpr int kFerryLayer = 26;
     TCarretera3 piece;
     piece.category = layer.clase_ruta;
     piece.speed = uint8_t(SpeedCodeOf(layer));
     piece.Rellena_cx(line);
     piece.segment = segment;
-    if (piece.segment < 0 || piece.segment >= NoSegment)
+    if (piece.segment < 0 || piece.segment >= kNoSegment)
         throw std::runtime_error("The map has too many lines for a road network");
-    if (options.level == 1 && line.capa_id == FerryLayer)
+    if (options.level == 1 && line.capa_id == kFerryLayer)
         piece.levels = {-1, -1}, piece.category = ROAD_Ferry;
     line.ForEachRing([&](int first, int count) {
         if (count < 2) return;
@@ -104,17 +106,18 @@ void TRedCreator::Run(TMapa& map, TRedMapa& network, TMonitorProc& monitor, cons
     if (reference) MarkBorderEnds(ends, pieces, *reference);
     if (options.level > 0) Simplify(ends, pieces, monitor);
     Separa_Nodos_8(ends, pieces);
-    if (ends.size() > NodeMask) throw std::runtime_error("The map has too many junctions for a road network");
+    if (ends.size() > kNodeMask)
+        throw std::runtime_error("The map has too many junctions for a road network");
     if (options.createTMC && network.detailed) Lee_Extras_TMC(network, map, monitor, pieces);
 
     if (!ends.empty()) {  // nothing may be left of a few main roads
-        cells_ = Separa_Por_Celdas(ends, pieces, options.maxNodes < 1 ? UsualCellNodes : options.maxNodes,
+        cells_ = Separa_Por_Celdas(ends, pieces, options.maxNodes < 1 ? kUsualCellNodes : options.maxNodes,
                                    monitor);
         Crea_RedDefinitiva(network, cells_, std::exchange(ends, {}), pieces, monitor);
         monitor.Proceso = "Step 9a.";
         Trata_Maniobras_Prohibidas(pieces, monitor);
         Trata_Signpost_Info(pieces, monitor);
-        network.tolerance = options.tolerance * DegreesPerMetre;
+        network.tolerance = options.tolerance * kDegreesPerMetre;
         network.SetCells(std::exchange(cells_, {}));
         monitor.Proceso = "Guarda la red en archivo temporal";
         if (!network.Guarda_En_Temporal(compression, &monitor))

@@ -51,13 +51,13 @@ private:
 // overrides the hooks. Pieces stand in the order of their lines.
 class TRedCreator : public TRedCreatorBase {
 public:
-    static constexpr int AllLevels = -1, UsualCellNodes = 1000;
+    static constexpr int kAllLevels = -1, kUsualCellNodes = 1000;
 
     struct Options {
-        int level = AllLevels;          // only lines of that level; above 0 the network is simplified
+        int level = kAllLevels;         // only lines of that level; above 0 the network is simplified
         double tolerance = 0.5;         // metres within which ends are one
         bool useIntersections = false;  // lines are also joined at inner vertices
-        int maxNodes = UsualCellNodes;
+        int maxNodes = kUsualCellNodes;
         bool createTMC = false;
     };
 
@@ -69,7 +69,7 @@ public:
     bool useLineIds = false;
     TRectCoord area;                      // when filled: only the lines that touch it
     const TRedMapa* reference = nullptr;  // the detailed network, whose border nodes the fast one gets too
-    int compression = TRedMapa::BitPacked;
+    int compression = TRedMapa::kBitPacked;
 
     // The address index. Without a builder of the caller's, the map gets a new index when a level is given.
     TIndiceGeoCodesMPVFCreator* indexBuilder = nullptr;

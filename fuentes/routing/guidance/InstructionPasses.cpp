@@ -9,14 +9,14 @@
 
 namespace {
 
-constexpr int JunctionMark = 10000;    // on the symbols of a junction's ends, until their arrow is drawn
-constexpr int AtStart = 0, AtEnd = 1;  // of a line, for its heading
-constexpr float UsualHeadingMetres = 20;
+constexpr int kJunctionMark = 10000;     // on the symbols of a junction's ends, until their arrow is drawn
+constexpr int kAtStart = 0, kAtEnd = 1;  // of a line, for its heading
+constexpr float kUsualHeadingMetres = 20;
 
 // An end in the middle of a link is forgotten after the request; the link's other node then stands for it.
 int NodeAfter(TRedMapaRedes& networks, const TRutaOnRoad& path, int k) {
     const int next = path[k + 1].node;
-    if (next != TPseudoRed::End || networks.pseudo.GetNodo(next)) return next;
+    if (next != TPseudoRed::kEnd || networks.pseudo.GetNodo(next)) return next;
     TNodoMapa3 view;
     networks.GetNodo3(path[k].node, view);
     return networks.SetMaskNodos(view.vecinos_node_tramo(path[k].leg.link), *view.network);
@@ -50,13 +50,14 @@ private:
     }
 
     void Judge(int k) {
-        constexpr int Silent[] = {NAV_None,           NAV_JunctionFirst,    NAV_JunctionLast,
-                                  NAV_JunctionInside, NAV_RoundaboutNoExit, NAV_RoundaboutExitPassed};
+        constexpr int kSilent[] = {NAV_None,           NAV_JunctionFirst,    NAV_JunctionLast,
+                                   NAV_JunctionInside, NAV_RoundaboutNoExit, NAV_RoundaboutExitPassed};
         const int symbol = route_[k].Codigo;
-        needless_[k - first_] =
-            symbol % JunctionMark == NAV_Doubtful ? !DecideByBend(k) : std::ranges::count(Silent, symbol) > 0;
-        if (!Needless(k) || symbol < JunctionMark) return;
-        if (const int next = NextKept(k); route_[next].Codigo == NAV_JunctionLast + JunctionMark &&
+        needless_[k - first_] = symbol % kJunctionMark == NAV_Doubtful
+                                    ? !DecideByBend(k)
+                                    : std::ranges::count(kSilent, symbol) > 0;
+        if (!Needless(k) || symbol < kJunctionMark) return;
+        if (const int next = NextKept(k); route_[next].Codigo == NAV_JunctionLast + kJunctionMark &&
                                           size_t(next - first_) < needless_.size())
             needless_[next - first_] = true;
     }
@@ -65,20 +66,20 @@ private:
         TPolilineaCoords ahead;
         do {
             if (route_[k].Polilinea) ahead.Anyade_Puntos_Final(*route_[k].Polilinea);
-        } while (ahead.longitud < UsualHeadingMetres && Needless(++k));
-        return ahead.RumboPunto(AtStart, UsualHeadingMetres);
+        } while (ahead.longitud < kUsualHeadingMetres && Needless(++k));
+        return ahead.RumboPunto(kAtStart, kUsualHeadingMetres);
     }
 
     // False: there is nothing to say.
     bool DecideByBend(int k) {
-        constexpr double LeastBend = 40, BeforeRoundaboutMetres = 30;
+        constexpr double kLeastBend = 40, kBeforeRoundaboutMetres = 30;
         if (!route_[k - 1].Polilinea) return false;
         const double bend =
-            TurnDegrees(route_[k - 1].Polilinea->RumboPunto(AtEnd, UsualHeadingMetres), HeadingFrom(k));
-        if (std::abs(bend) < LeastBend) return false;
+            TurnDegrees(route_[k - 1].Polilinea->RumboPunto(kAtEnd, kUsualHeadingMetres), HeadingFrom(k));
+        if (std::abs(bend) < kLeastBend) return false;
         const TBaliza& next = route_[NextKept(k)];
-        if (route_[k].Codigo >= JunctionMark && EsSimboloEntraRotonda(next.Codigo, false) &&
-            Distancia(route_[k].Coord, next.Coord, DIST_Rapida) < BeforeRoundaboutMetres)
+        if (route_[k].Codigo >= kJunctionMark && EsSimboloEntraRotonda(next.Codigo, false) &&
+            Distancia(route_[k].Coord, next.Coord, DIST_Quick) < kBeforeRoundaboutMetres)
             return false;
         route_[k].Codigo = bend > 0 ? NAV_TurnRight : NAV_TurnLeft;
         return true;
@@ -121,7 +122,7 @@ public:
     }
 
 private:
-    static constexpr int HeadVertices = 5;
+    static constexpr int kHeadVertices = 5;
 
     // The leg before an undecided waypoint may still grow.
     bool IsDue(int k) const {
@@ -129,25 +130,25 @@ private:
             return route_[leg].Polilinea && route_[leg].Polilinea->puntos.Numero() > 1;
         };
         const int symbol = route_[k].Codigo;
-        return path_[k].arrows != TPuntRutaOnRoad::ArrowMerged && isLine(k - 1) && isLine(k) &&
+        return path_[k].arrows != TPuntRutaOnRoad::kArrowMerged && isLine(k - 1) && isLine(k) &&
                symbol != NAV_None &&
-               (route_[k + 1].Codigo != NAV_Undecided || symbol >= JunctionMark ||
+               (route_[k + 1].Codigo != NAV_Undecided || symbol >= kJunctionMark ||
                 symbol == NAV_RoundaboutExitTaken);
     }
 
     void Make(int k) {
-        constexpr float ArrowMetres = 30, RoundaboutHeadingMetres = 60;
+        constexpr float kArrowMetres = 30, kRoundaboutHeadingMetres = 60;
         TBaliza& turn = route_[k];
         TPolilineaCoords &in = *route_[k - 1].Polilinea, &out = *turn.Polilinea;
-        float tail = ArrowMetres, head = ArrowMetres;
-        if (turn.Codigo >= JunctionMark) {
-            turn.Codigo -= JunctionMark;
+        float tail = kArrowMetres, head = kArrowMetres;
+        if (turn.Codigo >= kJunctionMark) {
+            turn.Codigo -= kJunctionMark;
             turn.Codigo == NAV_JunctionLast ? tail = 0 : head = out.longitud;
         } else if (turn.Codigo == NAV_RoundaboutExitTaken) {
-            exit_ = &turn, exitHeading_ = out.RumboPunto(AtStart, RoundaboutHeadingMetres);
+            exit_ = &turn, exitHeading_ = out.RumboPunto(kAtStart, kRoundaboutHeadingMetres);
             tail = 0;
         } else if (EsSimboloEntraRotonda(turn.Codigo, false)) {
-            ShowWayThrough(turn, in.RumboPunto(AtEnd, RoundaboutHeadingMetres));
+            ShowWayThrough(turn, in.RumboPunto(kAtEnd, kRoundaboutHeadingMetres));
             head = out.longitud;
         }
         auto arrow = std::make_unique<TPolilineaCoords>();
@@ -172,15 +173,15 @@ private:
     }
 
     static void AddHead(TPolilineaCoords& arrow) {
-        constexpr double BarbRadians = 2.4434612, BarbMetres = 14.424, TipMetres = 8, HeadingMetres = 1;
-        constexpr std::pair<double, double> Corners[HeadVertices] = {{BarbRadians, BarbMetres},
-                                                                     {0, TipMetres},
-                                                                     {-BarbRadians, BarbMetres},
-                                                                     {std::numbers::pi, TipMetres},
-                                                                     {BarbRadians, BarbMetres}};
+        constexpr double kBarbRadians = 2.4434612, kBarbMetres = 14.424, kTipMetres = 8, kHeadingMetres = 1;
+        constexpr std::pair<double, double> kCorners[kHeadVertices] = {{kBarbRadians, kBarbMetres},
+                                                                       {0, kTipMetres},
+                                                                       {-kBarbRadians, kBarbMetres},
+                                                                       {std::numbers::pi, kTipMetres},
+                                                                       {kBarbRadians, kBarbMetres}};
         const TPuntoCoord end = arrow.Vertices().back();
-        const double heading = arrow.RumboPunto(AtEnd, HeadingMetres);
-        for (const auto& [turn, metres] : Corners) {
+        const double heading = arrow.RumboPunto(kAtEnd, kHeadingMetres);
+        for (const auto& [turn, metres] : kCorners) {
             TPuntoCoord corner;
             Calcula_Punto_con_Rumbo_y_Dist(end, corner, heading + turn, metres);
             arrow.AddVertex(corner);
@@ -189,11 +190,11 @@ private:
     }
 
     bool JoinLater(int k) {
-        if (later_ < 0 || !path_[k].geometry->Anyade_Flecha(path_[later_].geometry.get(), HeadVertices))
+        if (later_ < 0 || !path_[k].geometry->Anyade_Flecha(path_[later_].geometry.get(), kHeadVertices))
             return false;
         TPuntRutaOnRoad& merged = path_[std::exchange(later_, -1)];
         merged.geometry = nullptr;
-        merged.arrows = TPuntRutaOnRoad::ArrowMerged;
+        merged.arrows = TPuntRutaOnRoad::kArrowMerged;
         return true;
     }
 
@@ -208,17 +209,17 @@ private:
 
 // The farthest first. The flag asks to add what comes after the turn.
 std::vector<TAvisoProximidad> Warnings(const TRuta& route, int k) {
-    constexpr float Far = 800, Middle = 300, RoomForBoth = 500, NearWhenFast = 100, NearWhenSlow = 60;
+    constexpr float kFar = 800, kMiddle = 300, kRoomForBoth = 500, kNearWhenFast = 100, kNearWhenSlow = 60;
     if (!k)
         return route[k].Codigo == NAV_Start ? std::vector<TAvisoProximidad>()
-                                            : std::vector<TAvisoProximidad>{{NearWhenSlow, true}};
+                                            : std::vector<TAvisoProximidad>{{kNearWhenSlow, true}};
     const TBaliza& before = route[k - 1];
-    const float near = (*route.roadPath)[k - 1].leg.fast ? NearWhenFast : NearWhenSlow;
+    const float near = (*route.roadPath)[k - 1].leg.fast ? kNearWhenFast : kNearWhenSlow;
     const float leg =
         before.Polilinea ? before.Polilinea->longitud : float(Distancia(before.Coord, route[k].Coord));
     const float rounded = leg > 100 ? std::floor(leg / 100) * 100 : std::floor(leg);
-    if (leg > RoomForBoth) return {{std::min(rounded, Far), false}, {Middle, true}, {near, false}};
-    if (leg > Middle) return {{rounded, true}, {near, false}};
+    if (leg > kRoomForBoth) return {{std::min(rounded, kFar), false}, {kMiddle, true}, {near, false}};
+    if (leg > kMiddle) return {{rounded, true}, {near, false}};
     return {{leg > near ? near : rounded, true}};
 }
 
@@ -239,13 +240,13 @@ void Calcula_PJs(TRedMapaRedes& networks, TRuta& route, int from, int to, bool i
         int last = first + 1;
         while (last <= to && route[last].Codigo == NAV_JunctionInside) last++;
         if (last > to || route[last].Codigo != NAV_JunctionLast) continue;
-        const int next = last < to ? NodeAfter(networks, path, last) : NoNode;
+        const int next = last < to ? NodeAfter(networks, path, last) : kNoNode;
         int previous = path[first].previousNode;
-        if (previous == TPseudoRed::Start) previous = networks.pseudo.BeyondStart(path[first].node);
+        if (previous == TPseudoRed::kStart) previous = networks.pseudo.BeyondStart(path[first].node);
         const int junction = networks.CreaPseudoNodoPJ(path[first].node, next, path[last].node);
         route[first].Codigo = GetAccionEnNodo(networks, {junction, previous, next}, ignoreRestrictions);
         if (Config->TiempoReal.DrawOnRoadRouteArrows && route[first].Codigo != NAV_None)
-            route[first].Codigo += JunctionMark, route[last].Codigo += JunctionMark;
+            route[first].Codigo += kJunctionMark, route[last].Codigo += kJunctionMark;
         first = last;
     }
 }
@@ -261,21 +262,21 @@ void Calcula_Rotondas(TRuta& route, int from, int to) {
             exits += passed == NAV_RoundaboutExitPassed || passed == NAV_RoundaboutExitTaken;
             if (passed != NAV_RoundaboutExitPassed) break;
         }
-        if (exits >= 1 && exits <= MostRoundaboutExits)
+        if (exits >= 1 && exits <= kMostRoundaboutExits)
             symbol =
                 (symbol == NAV_RoundaboutEntry ? NAV_RoundaboutExit1 : NAV_LeftRoundaboutExit1) + exits - 1;
     }
 }
 
 int Calcula_Giro_Rotonda(double headingIn, double headingOut, int entrySymbol) {
-    constexpr double BackDegrees = 150, StraightDegrees = 45;
+    constexpr double kBackDegrees = 150, kStraightDegrees = 45;
     const bool left = EsSimboloEntraRotonda(entrySymbol, true);
     const bool firstExit = entrySymbol == (left ? NAV_LeftRoundaboutExit1 : NAV_RoundaboutExit1);
     const double turn = TurnDegrees(headingIn, headingOut);
-    const int symbol = std::abs(turn) > BackDegrees && !firstExit ? NAV_RoundaboutUTurn
-                       : std::abs(turn) < StraightDegrees         ? NAV_RoundaboutStraight
-                       : turn > 0                                 ? NAV_RoundaboutRight
-                                                                  : NAV_RoundaboutLeft;
+    const int symbol = std::abs(turn) > kBackDegrees && !firstExit ? NAV_RoundaboutUTurn
+                       : std::abs(turn) < kStraightDegrees         ? NAV_RoundaboutStraight
+                       : turn > 0                                  ? NAV_RoundaboutRight
+                                                                   : NAV_RoundaboutLeft;
     return left ? symbol - NAV_RoundaboutStraight + NAV_LeftRoundaboutStraight : symbol;
 }
 
@@ -289,6 +290,6 @@ void Genera_Indicaciones(TRuta& route, int from, int& to) {
     for (int k = from; k <= to; k++) {
         SetNavigationSymbolWpt(route[k]);
         AddWords(route, k);
-        route[k].Radio.Set(TRedMapaRutas::WaypointRadius);
+        route[k].Radio.Set(TRedMapaRutas::kWaypointRadius);
     }
 }

@@ -6,7 +6,7 @@ class TRuta;
 
 // What the driver is told: first at each node alone, then along a stretch of the route.
 
-// How a route goes through a node. Ids are joined ones, NoNode or -1 when unknown.
+// How a route goes through a node. Ids are joined ones, kNoNode or -1 when unknown.
 struct Passage {
     int node, previous, next;
     int previousSegment = -1, nextSegment = -1;

@@ -16,48 +16,48 @@ struct SymbolFiles {
 };
 
 // Those of numbered exits are put together.
-constexpr SymbolFiles Files[] = {{NAV_Straight, "strait", "straight"},
-                                 {NAV_BearRight, "right_light", "bearright"},
-                                 {NAV_TurnRight, "right", "turnright"},
-                                 {NAV_SharpRight, "right_strong", "turnright"},
-                                 {NAV_RightLane, "right_lane", "lnright"},
-                                 {NAV_BearLeft, "left_light", "bearleft"},
-                                 {NAV_TurnLeft, "left", "turnleft"},
-                                 {NAV_SharpLeft, "left_strong", "turnleft"},
-                                 {NAV_LeftLane, "left_lane", "lnright"},
-                                 {NAV_Start, "start"},
-                                 {NAV_End, "end", "arrive"},
-                                 {NAV_RoundaboutStraight, "Roundpoint_straight"},
-                                 {NAV_RoundaboutRight, "Roundpoint_right"},
-                                 {NAV_RoundaboutLeft, "Roundpoint_left"},
-                                 {NAV_RoundaboutUTurn, "Roundpoint_Uturn"},
-                                 {NAV_LeftRoundaboutStraight, "Roundpoint_straight_L"},
-                                 {NAV_LeftRoundaboutRight, "Roundpoint_right_L"},
-                                 {NAV_LeftRoundaboutLeft, "Roundpoint_left_L"},
-                                 {NAV_LeftRoundaboutUTurn, "Roundpoint_Uturn_L"},
-                                 {NAV_Then, nullptr, "then"},
-                                 {NAV_EnterHighway, "enter_hw_right", "mwenter"},
-                                 {NAV_HighwayExitRight, "right_hw_exit", "mwexitright"},
-                                 {NAV_HighwayExitLeft, "left_hw_exit", "mwexitleft"},
-                                 {NAV_KeepRight, "follow_hw_right", "bearright"},
-                                 {NAV_KeepLeft, "follow_hw_left", "bearleft"},
-                                 {NAV_NowOnRoad, "now_onroad", "onroad"},
-                                 {NAV_NowOffRoad, "now_offroad", "offroad"},
-                                 {NAV_ContinueRight, "continue_derecha"},
-                                 {NAV_ContinueLeft, "continue_izquierda"},
-                                 {NAV_StayInLeftLane, "permanezca_carril_izquierdo"},
-                                 {NAV_StayInRightLane, "permanezca_carril_derecho"},
-                                 {NAV_FirstRight, "tome_primera_derecha"},
-                                 {NAV_SecondRight, "tome_segunda_derecha"},
-                                 {NAV_ThirdRight, "tome_tercera_derecha"},
-                                 {NAV_FirstLeft, "tome_primera_izquierda"},
-                                 {NAV_SecondLeft, "tome_segunda_izquierda"},
-                                 {NAV_ThirdLeft, "tome_tercera_izquierda"},
-                                 {NAV_ExitLeft, "tome_salida_izquierda"},
-                                 {NAV_ExitRight, "tome_salida_derecha"},
-                                 {NAV_Ferry, "tome_coja_ferry"},
-                                 {NAV_WaypointReached, "waypoint_default", "arrivalwpt"},
-                                 {NAV_SecondLeftRoundabout, "Roundpoint2_L"}};
+constexpr SymbolFiles kFiles[] = {{NAV_Straight, "strait", "straight"},
+                                  {NAV_BearRight, "right_light", "bearright"},
+                                  {NAV_TurnRight, "right", "turnright"},
+                                  {NAV_SharpRight, "right_strong", "turnright"},
+                                  {NAV_RightLane, "right_lane", "lnright"},
+                                  {NAV_BearLeft, "left_light", "bearleft"},
+                                  {NAV_TurnLeft, "left", "turnleft"},
+                                  {NAV_SharpLeft, "left_strong", "turnleft"},
+                                  {NAV_LeftLane, "left_lane", "lnright"},
+                                  {NAV_Start, "start"},
+                                  {NAV_End, "end", "arrive"},
+                                  {NAV_RoundaboutStraight, "Roundpoint_straight"},
+                                  {NAV_RoundaboutRight, "Roundpoint_right"},
+                                  {NAV_RoundaboutLeft, "Roundpoint_left"},
+                                  {NAV_RoundaboutUTurn, "Roundpoint_Uturn"},
+                                  {NAV_LeftRoundaboutStraight, "Roundpoint_straight_L"},
+                                  {NAV_LeftRoundaboutRight, "Roundpoint_right_L"},
+                                  {NAV_LeftRoundaboutLeft, "Roundpoint_left_L"},
+                                  {NAV_LeftRoundaboutUTurn, "Roundpoint_Uturn_L"},
+                                  {NAV_Then, nullptr, "then"},
+                                  {NAV_EnterHighway, "enter_hw_right", "mwenter"},
+                                  {NAV_HighwayExitRight, "right_hw_exit", "mwexitright"},
+                                  {NAV_HighwayExitLeft, "left_hw_exit", "mwexitleft"},
+                                  {NAV_KeepRight, "follow_hw_right", "bearright"},
+                                  {NAV_KeepLeft, "follow_hw_left", "bearleft"},
+                                  {NAV_NowOnRoad, "now_onroad", "onroad"},
+                                  {NAV_NowOffRoad, "now_offroad", "offroad"},
+                                  {NAV_ContinueRight, "continue_derecha"},
+                                  {NAV_ContinueLeft, "continue_izquierda"},
+                                  {NAV_StayInLeftLane, "permanezca_carril_izquierdo"},
+                                  {NAV_StayInRightLane, "permanezca_carril_derecho"},
+                                  {NAV_FirstRight, "tome_primera_derecha"},
+                                  {NAV_SecondRight, "tome_segunda_derecha"},
+                                  {NAV_ThirdRight, "tome_tercera_derecha"},
+                                  {NAV_FirstLeft, "tome_primera_izquierda"},
+                                  {NAV_SecondLeft, "tome_segunda_izquierda"},
+                                  {NAV_ThirdLeft, "tome_tercera_izquierda"},
+                                  {NAV_ExitLeft, "tome_salida_izquierda"},
+                                  {NAV_ExitRight, "tome_salida_derecha"},
+                                  {NAV_Ferry, "tome_coja_ferry"},
+                                  {NAV_WaypointReached, "waypoint_default", "arrivalwpt"},
+                                  {NAV_SecondLeftRoundabout, "Roundpoint2_L"}};
 
 // "": it has none.
 DString NameOf(int symbol, const char* SymbolFiles::*kind) {
@@ -66,8 +66,8 @@ DString NameOf(int symbol, const char* SymbolFiles::*kind) {
                << symbol -
                       (EsSimboloEntraRotonda(symbol, true) ? NAV_LeftRoundaboutExit1 : NAV_RoundaboutExit1) +
                       1;
-    const SymbolFiles* row = std::ranges::find(Files, symbol, &SymbolFiles::symbol);
-    return row != std::end(Files) && row->*kind ? row->*kind : "";
+    const SymbolFiles* row = std::ranges::find(kFiles, symbol, &SymbolFiles::symbol);
+    return row != std::end(kFiles) && row->*kind ? row->*kind : "";
 }
 
 TStringNomFitx PictureArchive() {
@@ -99,7 +99,7 @@ void Say(const char* name, VectorS<TStringNomFitx>& files) {
 }  // namespace
 
 bool EsSimboloEntraRotonda(int symbol, bool onlyLeft) {
-    const auto from = [&](int first) { return symbol >= first && symbol < first + MostRoundaboutExits; };
+    const auto from = [&](int first) { return symbol >= first && symbol < first + kMostRoundaboutExits; };
     return from(NAV_LeftRoundaboutExit1) || (!onlyLeft && from(NAV_RoundaboutExit1));
 }
 
@@ -137,24 +137,24 @@ bool GetNavigateSound(int symbol, TStringNomFitx& file) {
 }
 
 bool GetNavigateSounds(int symbol, VectorS<TStringNomFitx>& files, int second) {
-    constexpr const char* Turns[] = {"straight", "turnright", "turnleft", "takethe"};
+    constexpr const char* kTurns[] = {"straight", "turnright", "turnleft", "takethe"};
     const DString name = NameOf(symbol, &SymbolFiles::words);
     if (EsSimboloEntraRotonda(symbol, false)) {
         Say("rbcross", files);
         if (second >= NAV_RoundaboutStraight && second <= NAV_LeftRoundaboutUTurn)
-            Say(Turns[(second - NAV_RoundaboutStraight) % std::size(Turns)], files);
+            Say(kTurns[(second - NAV_RoundaboutStraight) % std::size(kTurns)], files);
     }
     if (name.strlen()) Say(name, files);
     return name.strlen();
 }
 
 bool GetDistanceSounds(float metres, VectorS<TStringNomFitx>& files) {
-    constexpr float Kilometre = 1000, SomeKilometres = 1500, NearerToEighty = 65;
-    constexpr int MostHundreds = 8;
+    constexpr float kKilometre = 1000, kSomeKilometres = 1500, kNearerToEighty = 65;
+    constexpr int kMostHundreds = 8;
     Say("after", files);
-    if (metres >= Kilometre) return Say(metres > SomeKilometres ? "3Km" : "1Km", files), true;
-    const int hundreds = std::min(int(metres + 1) / 100, MostHundreds);
-    Say(DString() << (hundreds > 0 ? hundreds * 100 : metres > NearerToEighty ? 80 : 50), files);
+    if (metres >= kKilometre) return Say(metres > kSomeKilometres ? "3Km" : "1Km", files), true;
+    const int hundreds = std::min(int(metres + 1) / 100, kMostHundreds);
+    Say(DString() << (hundreds > 0 ? hundreds * 100 : metres > kNearerToEighty ? 80 : 50), files);
     Say("meters", files);
     return true;
 }

@@ -66,7 +66,7 @@ enum TEnumSymbolsNav : int {
     NAV_Doubtful = 2000,  // the road's bend decides
     NAV_SecondLeftRoundabout,
 };
-inline constexpr int MostRoundaboutExits = 8;
+inline constexpr int kMostRoundaboutExits = 8;
 
 bool EsSimboloEntraRotonda(int symbol, bool onlyLeft);  // with a numbered exit
 

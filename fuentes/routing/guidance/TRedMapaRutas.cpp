@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr float OffRoadSpeed = 1;
+constexpr float kOffRoadSpeed = 1;
 
 const char* StartName() { return PtrIdiomaDef->OLC[21]; }       // "Start"
 const char* EndName() { return PtrIdiomaDef->MovingMap[191]; }  // "Destination"
@@ -31,7 +31,7 @@ void SetLeg(TRuta& route, int from, std::unique_ptr<TPolilineaCoords> road) {
 }
 
 void AddOffRoadPoint(TRutaOnRoad& path, int fingerprint) {
-    path.Anyade(NoNode, -1, 0, OffRoadSpeed, 0, fingerprint);
+    path.Anyade(kNoNode, -1, 0, kOffRoadSpeed, 0, fingerprint);
 }
 
 }  // namespace
@@ -46,7 +46,7 @@ TBaliza& TRedMapaRutas::AddWaypoint(TRuta& route, const TPuntoCoord& place, cons
     waypoint->Coord = place;
     waypoint->SetAllSubStrings(name, "", "");
     waypoint->Codigo = symbol;
-    waypoint->Radio.Set(WaypointRadius);
+    waypoint->Radio.Set(kWaypointRadius);
     waypoint->Modo.Mostrar = ShowSymbol;
     waypoint->Modo.FondoSimbolo = BackgroundNone;
     SetNavigationSymbolWpt(*waypoint);
@@ -97,7 +97,7 @@ void TRedMapaRutas::Crea_Wpts_Ruta(TDadesCamiCurt& request) {
 
 // The legs beside a start and an end in the middle of a link can only be made now.
 bool TRedMapaRutas::Crea_Polilinea_Camino(TDadesCamiCurt& request, bool bare) {
-    constexpr int LeastDetailed = 3;
+    constexpr int kLeastDetailed = 3;
     TRuta& route = *request.Ruta;
     const unsigned began = GetTickCount();
     if (bare)
@@ -110,7 +110,7 @@ bool TRedMapaRutas::Crea_Polilinea_Camino(TDadesCamiCurt& request, bool bare) {
     if (bare) return true;
     if (const int lastOnRoad = route.Numero() - 2 - request.endsOffRoad; lastOnRoad >= 0)
         DetailLeg(route, lastOnRoad);
-    int upTo = request.Puntos_Detalle > 0 ? std::max(request.Puntos_Detalle, LeastDetailed) : route.Numero();
+    int upTo = request.Puntos_Detalle > 0 ? std::max(request.Puntos_Detalle, kLeastDetailed) : route.Numero();
     const bool whole = DetailUpTo(route, upTo, request.Monitor);
     request.Tiempos.detailing = int(GetTickCount() - made);
     return whole;
@@ -122,7 +122,8 @@ bool TRedMapaRutas::Crea_Polilinea_Camino(TDadesCamiCurt& request, bool bare) {
 bool TRedMapaRutas::DetailLeg(TRuta& route, int from) {
     TRutaOnRoad& path = *route.roadPath;
     const int node = path[from].node, next = path[from + 1].node;
-    if (node == NoNode || next == NoNode || (route[from].Polilinea && std::min(node, next) < 0)) return false;
+    if (node == kNoNode || next == kNoNode || (route[from].Polilinea && std::min(node, next) < 0))
+        return false;
     TNodoMapa3 view;
     networks_.GetNodo3(node, view);
     const int entry = networks_.EntryTo(view, next, path[from].leg.link);
@@ -166,11 +167,11 @@ bool TRedMapaRutas::DetailUpTo(TRuta& route, int& upTo, TMonitorProc* monitor) {
 }
 
 bool TRedMapaRutas::Detalla_Ruta(TRuta& route, int& upTo, TMonitorProc* monitor) try {
-    constexpr int LegsOfStretch = 10;
+    constexpr int kLegsOfStretch = 10;
     const TRutaOnRoad* path = route.roadPath.get();
     if (!path || !path->Numero() || path->Numero() != route.Numero()) return false;
     const TRedMapaRedes::Use use(networks_);
-    if (upTo == NextStretch) upTo = path->detailedLegs + LegsOfStretch;
+    if (upTo == kNextStretch) upTo = path->detailedLegs + kLegsOfStretch;
     return networks_.InitPreDetallar((*path)[0].leg.value) && DetailUpTo(route, upTo, monitor);
 } catch (const TXErrorRouting&) {
     return false;
@@ -193,12 +194,12 @@ int TRedMapaRutas::Decidir_Alternativa(const TAlternativasRuta& ways, float head
 }
 
 bool TRedMapaRutas::Crea_Ruta_Virtual(TRuta& route, int count, float heading, TMonitorProc* monitor) {
-    constexpr int MostLinks = 10000;
+    constexpr int kMostLinks = 10000;
     TRutaOnRoad& path = *route.roadPath;
     DString name;
     double metres = 0;
     TAlternativasRuta ways;
-    for (int i = 0; i < count || (metres < Config->TiempoReal.OnRoadVirtualRouteDist_p && i < MostLinks);
+    for (int i = 0; i < count || (metres < Config->TiempoReal.OnRoadVirtualRouteDist_p && i < kMostLinks);
          i++) {
         if (TMonitorProc::HayStop(monitor)) return false;
         networks_.GetAlternativasNodo(path[i].node, ways, false);
@@ -212,7 +213,7 @@ bool TRedMapaRutas::Crea_Ruta_Virtual(TRuta& route, int count, float heading, TM
         SetLeg(route, i, std::make_unique<TPolilineaCoords>(way.Polilinea));
         path[i].leg.distance = path[i].leg.duration = way.Polilinea.longitud;
         const int node = path[i].node;
-        path.Anyade(way.Id_Nodo, -1, 0, OffRoadSpeed, 0, path[0].leg.value).previousNode = node;
+        path.Anyade(way.Id_Nodo, -1, 0, kOffRoadSpeed, 0, path[0].leg.value).previousNode = node;
         metres += way.Polilinea.longitud;
         heading = float(Normaliza_AnguloRad(way.Polilinea.RumboPunto(1, -1)));
         name = way.Polilinea.nombre;

@@ -16,12 +16,12 @@ struct TPuntoCoord;
 // which never waits for a search. Who shares the route blocks it meanwhile.
 class TRedMapaRutas {
 public:
-    static constexpr int NextStretch = -1;
-    static constexpr float WaypointRadius = 0.001f;  // metres: they are passed, not reached
+    static constexpr int kNextStretch = -1;
+    static constexpr float kWaypointRadius = 0.001f;  // metres: they are passed, not reached
 
     explicit TRedMapaRutas(TRedMapaRedes& networks);
 
-    // Up to that waypoint, or NextStretch; `upTo` then names the last one covered. False: cancelled, the
+    // Up to that waypoint, or kNextStretch; `upTo` then names the last one covered. False: cancelled, the
     // route's map isn't open or is damaged, or it has no road path. The monitor may be null.
     bool Detalla_Ruta(TRuta& route, int& upTo, TMonitorProc* monitor);
 

@@ -5,20 +5,20 @@
 
 namespace {
 
-constexpr int MotorwayType = 0, LastMainType = 1, StreetType = 6;
-constexpr double SlightDegrees = 40, SharpDegrees = 120, StraightDegrees = 20, AlsoAhead = 45;
+constexpr int kMotorwayType = 0, kLastMainType = 1, kStreetType = 6;
+constexpr double kSlightDegrees = 40, kSharpDegrees = 120, kStraightDegrees = 20, kAlsoAhead = 45;
 
 bool IsHighway(int category) { return category == ROAD_Highway || category == ROAD_Toll; }
 
 // Lower for more important roads.
 int Rank(int lineType) {
-    constexpr int Ranks[] = {0, 0, 2, 3, 3, 6, 6, 6};
-    return size_t(lineType) < std::size(Ranks) ? Ranks[lineType] : lineType;
+    constexpr int kRanks[] = {0, 0, 2, 3, 3, 6, 6, 6};
+    return size_t(lineType) < std::size(kRanks) ? kRanks[lineType] : lineType;
 }
 
 TEnumSymbolsNav Turn(double degrees, bool right) {
-    return TEnumSymbolsNav((right ? NAV_BearRight : NAV_BearLeft) + (degrees >= SlightDegrees) +
-                           (degrees >= SharpDegrees));
+    return TEnumSymbolsNav((right ? NAV_BearRight : NAV_BearLeft) + (degrees >= kSlightDegrees) +
+                           (degrees >= kSharpDegrees));
 }
 
 class Datos_Calculo {
@@ -41,7 +41,7 @@ public:
 
 private:
     bool OnRoundabout(int i) const { return i >= 0 && node_.vecinos_cat(i) == ROAD_Roundabout; }
-    bool InJunction(int i) const { return i >= 0 && node_.id != TPseudoRed::Junction && node_.Link(i).pj; }
+    bool InJunction(int i) const { return i >= 0 && node_.id != TPseudoRed::kJunction && node_.Link(i).pj; }
     bool Drivable(int i) const { return ignoreRestrictions_ || node_.vecinos_speed(i); }
     bool Open(int i) const {
         return Drivable(i) && (ignoreRestrictions_ || node_.GetPermisos(in_, i) != TURN_Forbidden);
@@ -57,7 +57,7 @@ private:
     }
 
     TEnumSymbolsNav comprobar_rotondas_PJs() const {
-        if (node_.id == TPseudoRed::Junction) return NAV_Undecided;
+        if (node_.id == TPseudoRed::kJunction) return NAV_Undecided;
         if (OnRoundabout(in_))
             return !OnRoundabout(out_)          ? NAV_RoundaboutExitTaken
                    : node_.Numero_Salidas() < 2 ? NAV_RoundaboutNoExit
@@ -93,7 +93,7 @@ private:
         if (!alternatives_) return false;
         if (continuation < 0 && ways_[in_].name.strlen() && !amongMainRoads_ && permission > TURN_WithLanes) {
             continuation = ContinuationByName();
-            if (ways_[out_].name.strlen() && std::max(Type(in_), Type(out_)) <= LastMainType)
+            if (ways_[out_].name.strlen() && std::max(Type(in_), Type(out_)) <= kLastMainType)
                 amongMainRoads_ = ways_[in_].name != ways_[out_].name;
         }
         return ontoRamp_ || continuation != out_;
@@ -102,7 +102,7 @@ private:
     // Answers the one that the map prefers, or -1.
     int CountAlternatives() {
         const auto motorwayRamp = [&](int i) {
-            return Type(i) == MotorwayType && node_.vecinos_cat(i) == ROAD_Ramp;
+            return Type(i) == kMotorwayType && node_.vecinos_cat(i) == ROAD_Ramp;
         };
         int preferred = -1;
         for (int i = 0; i < node_.Numero(); i++) {
@@ -112,24 +112,24 @@ private:
             if (node_.GetPermisos(in_, i) == TURN_Preferred) preferred = i;
             amongMainRoads_ |=
                 motorwayRamp(in_) || motorwayRamp(out_) ||
-                (std::max(Type(i), Type(out_)) <= LastMainType && node_.vecinos_cat(i) != ROAD_Ramp);
+                (std::max(Type(i), Type(out_)) <= kLastMainType && node_.vecinos_cat(i) != ROAD_Ramp);
             alternatives_++;
         }
         return preferred;
     }
 
     int ContinuationByName() const {
-        constexpr double WidestBend = 45;
+        constexpr double kWidestBend = 45;
         const auto continues = [&](int i) {
             return ways_[i].name == ways_[in_].name && Rank(Type(i)) <= Rank(Type(in_));
         };
-        const bool only = node_.id == TPseudoRed::Junction || !AnyOther(continues);
-        return continues(out_) && only && std::abs(Angle(out_)) <= WidestBend ? out_ : -1;
+        const bool only = node_.id == TPseudoRed::kJunction || !AnyOther(continues);
+        return continues(out_) && only && std::abs(Angle(out_)) <= kWidestBend ? out_ : -1;
     }
 
     // False: no other road could be taken for the route's.
     bool calcular_angulos() {
-        constexpr double NearlyStraight = 30, Backwards = 90, ClearBend = 75;
+        constexpr double kNearlyStraight = 30, kBackwards = 90, kClearBend = 75;
         vector2D mean(0, 0);  // x ahead, y to the right
         for (int i = 0; i < node_.Numero(); i++) {
             vector2D way;
@@ -139,11 +139,11 @@ private:
         fromMean_ = TurnDegrees((mean.x < 0 ? -mean : mean).Angulo(), Angle(out_) * std::numbers::pi / 180);
         const double turn = std::abs(Angle(out_));
         if (!AnyOther([&](int i) {
-                return Open(i) && (turn >= NearlyStraight || std::abs(Angle(i)) < Backwards);
+                return Open(i) && (turn >= kNearlyStraight || std::abs(Angle(i)) < kBackwards);
             }) ||
             turn == 0)
             return false;
-        doubtful_ |= turn >= ClearBend;
+        doubtful_ |= turn >= kClearBend;
         return true;
     }
 
@@ -151,44 +151,45 @@ private:
         return !amongMainRoads_ && !ignoreRestrictions_ && Rank(Type(in_)) <= Rank(Type(out_)) &&
                !AnyOther([&](int i) {
                    return Drivable(i) &&
-                          (Rank(Type(i)) <= Rank(Type(out_)) || (ontoRamp_ && Type(i) <= StreetType));
+                          (Rank(Type(i)) <= Rank(Type(out_)) || (ontoRamp_ && Type(i) <= kStreetType));
                });
     }
 
     bool AnotherAhead() const {
-        return AnyOther([&](int i) { return Open(i) && std::abs(Angle(i)) < AlsoAhead; });
+        return AnyOther([&](int i) { return Open(i) && std::abs(Angle(i)) < kAlsoAhead; });
     }
 
     TEnumSymbolsNav tratar_alternativas() const {
-        constexpr double NarrowFork = 10, WideFork = 75, NoTurn = 10;
+        constexpr double kNarrowFork = 10, kWideFork = 75, kNoTurn = 10;
         if (StaysOnMostImportantRoad()) return NAV_None;
         const double turn = std::abs(Angle(out_)), fork = std::abs(fromMean_);
         const bool right = (alternatives_ == 1 ? fromMean_ : Angle(out_)) > 0;
-        if (leavingHighway_ && Type(out_) != MotorwayType)
+        if (leavingHighway_ && Type(out_) != kMotorwayType)
             return right ? NAV_HighwayExitRight : NAV_HighwayExitLeft;
         if (leavingHighway_ || amongMainRoads_) return OnMainRoads(turn, right);
         if (alternatives_ > 1)
-            return turn < StraightDegrees && !AnyOther([&](int i) { return std::abs(Angle(i)) < AlsoAhead; })
+            return turn < kStraightDegrees &&
+                           !AnyOther([&](int i) { return std::abs(Angle(i)) < kAlsoAhead; })
                        ? NAV_None
                        : Turn(turn, right);
-        if (fork < NarrowFork)
-            return Type(out_) != MotorwayType ? Turn(0, right) : right ? NAV_KeepRight : NAV_KeepLeft;
-        if (fork > WideFork || !AnotherAhead())
-            return turn < StraightDegrees ? NAV_None : Turn(turn, Angle(out_) > 0);
-        return turn < NoTurn ? NAV_None : Turn(turn, right);
+        if (fork < kNarrowFork)
+            return Type(out_) != kMotorwayType ? Turn(0, right) : right ? NAV_KeepRight : NAV_KeepLeft;
+        if (fork > kWideFork || !AnotherAhead())
+            return turn < kStraightDegrees ? NAV_None : Turn(turn, Angle(out_) > 0);
+        return turn < kNoTurn ? NAV_None : Turn(turn, right);
     }
 
     TEnumSymbolsNav OnMainRoads(double turn, bool right) const {
-        constexpr double StraightThroughJunction = 8, DeadStraight = 2, ClearFork = 20;
-        if (Type(out_) == MotorwayType && turn < SlightDegrees) return right ? NAV_KeepRight : NAV_KeepLeft;
-        if ((node_.id == TPseudoRed::Junction && turn < StraightThroughJunction) ||
-            (turn < DeadStraight && std::abs(fromMean_) > ClearFork))
+        constexpr double kStraightThroughJunction = 8, kDeadStraight = 2, kClearFork = 20;
+        if (Type(out_) == kMotorwayType && turn < kSlightDegrees) return right ? NAV_KeepRight : NAV_KeepLeft;
+        if ((node_.id == TPseudoRed::kJunction && turn < kStraightThroughJunction) ||
+            (turn < kDeadStraight && std::abs(fromMean_) > kClearFork))
             return NAV_None;
         if (!leavingHighway_ && !AnotherAhead()) {
-            if (turn < StraightDegrees) return NAV_None;
+            if (turn < kStraightDegrees) return NAV_None;
             right = Angle(out_) > 0;  // with nothing else ahead, by its own bend
         }
-        return Turn(leavingHighway_ ? 0 : std::min(turn, SlightDegrees), right);
+        return Turn(leavingHighway_ ? 0 : std::min(turn, kSlightDegrees), right);
     }
 
     TRedMapaRedes& networks_;

@@ -10,12 +10,12 @@ namespace {
 using Cell = TDataCeldaNodos;
 using Column = std::vector<int>;
 
-constexpr double UnitsPerDegree = 5965232.355555556;
-constexpr int GridBits = 14, ExtraBits = 8, CountBits = 14, TmcCountBits = 8, IdBits = 32;
-constexpr int EntryCountBits = 3, DifferenceBits = 18, LinkIndexBits = 12;
-constexpr int FarthestCompactNeighbour = 131000;
-constexpr int OldEntryBytes = 16, LargestBlock = 1 << 24;
-constexpr int Utf8 = 65001;
+constexpr double kUnitsPerDegree = 5965232.355555556;
+constexpr int kGridBits = 14, kExtraBits = 8, kCountBits = 14, kTmcCountBits = 8, kIdBits = 32;
+constexpr int kEntryCountBits = 3, kDifferenceBits = 18, kLinkIndexBits = 12;
+constexpr int kFarthestCompactNeighbour = 131000;
+constexpr int kOldEntryBytes = 16, kLargestBlock = 1 << 24;
+constexpr int kUtf8 = 65001;
 enum TextMethod : uint8_t { RawTexts, ZippedTexts };
 
 // Between the places of nodes and their values on the grid of their cell.
@@ -23,14 +23,14 @@ class TCoordsTransform14 {
 public:
     TCoordsTransform14(const IndexBox& rect, bool fine)
         : low_(Units(rect.minX), Units(rect.minY)),
-          top_(fine ? TopValue << ExtraBits : TopValue),
+          top_(fine ? kTopValue << kExtraBits : kTopValue),
           step_((vector2D(Units(rect.maxX), Units(rect.maxY)) - low_) / (top_ - 1)) {}
 
     static bool NeedsExtraBits(const IndexBox& rect) {
-        constexpr double WidestPlainDegrees = 10000 / 111319.49079327357;
-        return std::max(rect.maxX - rect.minX, rect.maxY - rect.minY) >= WidestPlainDegrees;
+        constexpr double kWidestPlainDegrees = 10000 / 111319.49079327357;
+        return std::max(rect.maxX - rect.minX, rect.maxY - rect.minY) >= kWidestPlainDegrees;
     }
-    static double Units(double degrees) { return std::trunc(degrees * UnitsPerDegree); }
+    static double Units(double degrees) { return std::trunc(degrees * kUnitsPerDegree); }
 
     TPointIG Place(int x, int y) const {
         return {TruncInt(std::round(low_.x + (x - 1) * step_.x)),
@@ -41,7 +41,7 @@ public:
     }
 
 private:
-    static constexpr int TopValue = 16382;
+    static constexpr int kTopValue = 16382;
 
     int OnAxis(double offset, double step) const {
         return step > 0 ? int(std::clamp<double>(std::round(offset / step) + 1, 1, top_)) : 1;
@@ -62,8 +62,8 @@ struct Grid {
         const TCoordsTransform14 transform(cell.rect, fine);
         for (const TPointIG place : cell.places) {
             const TPointIG value = transform.Value(place);
-            x.push_back(fine ? value.x >> ExtraBits : value.x);
-            y.push_back(fine ? value.y >> ExtraBits : value.y);
+            x.push_back(fine ? value.x >> kExtraBits : value.x);
+            y.push_back(fine ? value.y >> kExtraBits : value.y);
             if (fine) extraX.push_back(int8_t(value.x)), extraY.push_back(int8_t(value.y));
         }
     }
@@ -72,8 +72,8 @@ struct Grid {
         const bool fine = !extraX.empty();
         const TCoordsTransform14 transform(cell.rect, fine);
         const auto value = [&](const Column& main, const Column& extra, size_t i) {
-            const int plain = main[i] & ((1 << GridBits) - 1);
-            return fine ? plain << ExtraBits | uint8_t(extra[i]) : plain;
+            const int plain = main[i] & ((1 << kGridBits) - 1);
+            return fine ? plain << kExtraBits | uint8_t(extra[i]) : plain;
         };
         cell.places.resize(x.size());
         for (size_t i = 0; i < x.size(); i++)
@@ -83,8 +83,8 @@ struct Grid {
 
 bool IsCompact(const Cell& cell, int i) {
     return std::ranges::all_of(cell.Entries(i), [&](const TVecinoCarrEx& entry) {
-        return !entry.otherMap && entry.turns == entry.AllTurns &&
-               std::abs(entry.node - cell.firstNode - i) <= FarthestCompactNeighbour;
+        return !entry.otherMap && entry.turns == entry.kAllTurns &&
+               std::abs(entry.node - cell.firstNode - i) <= kFarthestCompactNeighbour;
     });
 }
 
@@ -98,7 +98,7 @@ struct LinkColumn {
     void (*set)(TUnion2&, int);  // null: only old versions have it, as zeros
 };
 
-constexpr LinkColumn LinkColumns[] = {
+constexpr LinkColumn kLinkColumns[] = {
     {"SerieCat", 3, [](auto& l) -> int { return l.category; }, [](auto& l, int v) { l.category = v; }},
     {"SerieLevelUp", 1, [](auto& l) -> int { return l.levelUp; }, [](auto& l, int v) { l.levelUp = v; }},
     {"SerieIdTramo", 24, [](auto& l) -> int { return l.segment; }, [](auto& l, int v) { l.segment = v; }},
@@ -114,8 +114,8 @@ constexpr LinkColumn LinkColumns[] = {
 class SeriesWriter {
 public:
     explicit SeriesWriter(TMapStats* stats) : stats_(stats ? stats->ForSeries() : FuncStats()) {
-        constexpr int UsualBytes = 64000;
-        out_.InitDynamic(UsualBytes);
+        constexpr int kUsualBytes = 64000;
+        out_.InitDynamic(kUsualBytes);
     }
 
     void Field(int value, int bits) { out_.CodificaBits2(value, bits, false); }
@@ -127,7 +127,7 @@ public:
     }
     std::string Bytes() {
         int size = 0;
-        const TBuferFitx bytes = out_.EndDynamic(size);
+        const FileBuffer bytes = out_.EndDynamic(size);
         return {reinterpret_cast<const char*>(bytes.get()), size_t(size)};
     }
 
@@ -157,10 +157,10 @@ void PackEntries(const Cell& cell, const Column& compact, SeriesWriter& out) {
                 if (&entries[k] != &entry) turns.push_back(entry.TurnFrom(k) != TURN_Forbidden);
         }
     }
-    out.Series("SerieDifNodo", differences, DifferenceBits, true);
-    out.Series("SerieIdTramoL", links, LinkIndexBits);
+    out.Series("SerieDifNodo", differences, kDifferenceBits, true);
+    out.Series("SerieIdTramoL", links, kLinkIndexBits);
     out.Series("SerieSentidoOk", allowed, 1);
-    out.Series("SerieNodo", nodes, IdBits);
+    out.Series("SerieNodo", nodes, kIdBits);
     out.Series("SerieIdMapEx", otherMaps, 1);
     out.Series("SeriePermisos1", turns, 1);
 }
@@ -169,7 +169,7 @@ bool UnpackEntries(TDecoderPacketBits& in, const Column& counts, const Column& c
     size_t compactEntries = 0, fullEntries = 0, turnCount = 0;
     for (size_t i = 0; i < counts.size(); i++) {
         const int n = counts[i];
-        if (n < 0 || n > MostEntries) return false;
+        if (n < 0 || n > kMostEntries) return false;
         (compact[i] ? compactEntries : fullEntries) += n;
         if (!compact[i]) turnCount += n * (n - 1);
         cell.firstEntry.push_back(uint32_t(compactEntries + fullEntries));
@@ -183,10 +183,10 @@ bool UnpackEntries(TDecoderPacketBits& in, const Column& counts, const Column& c
     for (int i = 0; i < std::ssize(counts); i++)
         for (int j = 0; j < counts[i]; j++, any++) {
             TVecinoCarrEx& entry = cell.entries[any];
-            if (unsigned(links[any]) >= Cell::MostLinks) return false;
+            if (unsigned(links[any]) >= Cell::kMostLinks) return false;
             entry.link = uint16_t(links[any]), entry.allowed = allowed[any] != 0;
             if (compact[i]) {
-                entry.node = SaturaInt(int64_t{cell.firstNode} + i + differences[near++]);
+                entry.node = SaturateInt(int64_t{cell.firstNode} + i + differences[near++]);
                 continue;
             }
             entry.node = nodes[full], entry.otherMap = otherMaps[full++] != 0;
@@ -197,13 +197,13 @@ bool UnpackEntries(TDecoderPacketBits& in, const Column& counts, const Column& c
 }
 
 void PackLinks(const Cell& cell, bool fineSpeeds, SeriesWriter& out) {
-    constexpr int SpeedBits = 5;
+    constexpr int kSpeedBits = 5;
     Column values(cell.links.size());
-    out.Field(int(values.size()), CountBits);
+    out.Field(int(values.size()), kCountBits);
     std::ranges::transform(cell.links, values.begin(),
                            [&](const TUnion2& link) { return std::max(link.speed >> !fineSpeeds, 1); });
-    out.Series("SerieSpeed", values, SpeedBits - !fineSpeeds);
-    for (const LinkColumn& column : LinkColumns) {
+    out.Series("SerieSpeed", values, kSpeedBits - !fineSpeeds);
+    for (const LinkColumn& column : kLinkColumns) {
         if (!column.set && fineSpeeds) continue;
         std::ranges::transform(cell.links, values.begin(), column.get);
         out.Series(column.name, values, column.bits);
@@ -211,10 +211,10 @@ void PackLinks(const Cell& cell, bool fineSpeeds, SeriesWriter& out) {
 }
 
 void UnpackLinks(TDecoderPacketBits& in, bool fineSpeeds, Cell& cell) {
-    cell.links.resize(in.DecodificaBits(CountBits, false));
+    cell.links.resize(in.DecodificaBits(kCountBits, false));
     const Column speeds = ReadSeries(in, cell.links.size());
     for (size_t i = 0; i < speeds.size(); i++) cell.links[i].speed = unsigned(speeds[i]) << !fineSpeeds;
-    for (const LinkColumn& column : LinkColumns) {
+    for (const LinkColumn& column : kLinkColumns) {
         if (!column.set && fineSpeeds) continue;
         const Column values = ReadSeries(in, cell.links.size());
         for (size_t i = 0; column.set && i < values.size(); i++) column.set(cell.links[i], values[i]);
@@ -226,26 +226,26 @@ std::string GuardaPacketBits1(const Cell& cell, const Grid& grid, int version, T
     for (int i = 0; i < cell.NodeCount(); i++)
         counts.push_back(int(cell.EntryCount(i))), compact.push_back(IsCompact(cell, i));
     SeriesWriter out(stats);
-    out.Field(cell.NodeCount(), CountBits);
-    out.Series(nullptr, counts, EntryCountBits);
+    out.Field(cell.NodeCount(), kCountBits);
+    out.Series(nullptr, counts, kEntryCountBits);
     out.Series(nullptr, compact, 1);
-    out.Series(nullptr, grid.x, GridBits);
-    out.Series(nullptr, grid.y, GridBits);
+    out.Series(nullptr, grid.x, kGridBits);
+    out.Series(nullptr, grid.y, kGridBits);
     out.Field(!grid.extraX.empty(), 1);
     if (!grid.extraX.empty()) {
-        out.Series("SerieExtraX", grid.extraX, ExtraBits, true);
-        out.Series("SerieExtraY", grid.extraY, ExtraBits, true);
+        out.Series("SerieExtraX", grid.extraX, kExtraBits, true);
+        out.Series("SerieExtraY", grid.extraY, kExtraBits, true);
     }
     PackEntries(cell, compact, out);
     PackLinks(cell, version >= TRedMapa::WithFineSpeeds, out);
-    out.Field(int(cell.tmc.size()), TmcCountBits);
-    if (!cell.tmc.empty()) out.Series("SerieTMC", cell.tmc, IdBits);
+    out.Field(int(cell.tmc.size()), kTmcCountBits);
+    if (!cell.tmc.empty()) out.Series("SerieTMC", cell.tmc, kIdBits);
     return out.Bytes();
 }
 
 bool LeePacketBits1(std::span<const uint8_t> bytes, int version, Cell& cell) {
     TDecoderPacketBits in(bytes.data(), int(bytes.size()));
-    const size_t n = in.DecodificaBits(CountBits, false);
+    const size_t n = in.DecodificaBits(kCountBits, false);
     const Column counts = ReadSeries(in, n), compact = ReadSeries(in, n);
     Grid grid;
     grid.x = ReadSeries(in, n), grid.y = ReadSeries(in, n);
@@ -254,7 +254,7 @@ bool LeePacketBits1(std::span<const uint8_t> bytes, int version, Cell& cell) {
     grid.Fill(cell);
     if (!UnpackEntries(in, counts, compact, cell)) return false;
     UnpackLinks(in, version >= TRedMapa::WithFineSpeeds, cell);
-    if (const int codes = in.DecodificaBits(TmcCountBits, false)) cell.tmc = ReadSeries(in, codes);
+    if (const int codes = in.DecodificaBits(kTmcCountBits, false)) cell.tmc = ReadSeries(in, codes);
     return !in.Fallo();
 }
 
@@ -294,13 +294,13 @@ T Take(ByteReader& in) {
 
 std::string Zip(std::string_view bytes) {
     int size = 0;
-    const TBuferFitx zipped = Enzipa_MEM_MEM(bytes.data(), int(bytes.size()), size);
+    const FileBuffer zipped = Enzipa_MEM_MEM(bytes.data(), int(bytes.size()), size);
     if (!zipped) throw std::bad_alloc();
     return {reinterpret_cast<const char*>(zipped.get()), size_t(size)};
 }
 
 bool Unzip(std::span<const uint8_t> zipped, int size, std::string& bytes) {
-    if (size > LargestBlock || !CanUnzipTo(std::ssize(zipped), size)) return false;
+    if (size > kLargestBlock || !CanUnzipTo(std::ssize(zipped), size)) return false;
     bytes.resize(size);
     return Desenzipa_MEM_MEM(zipped.data(), int(zipped.size()), bytes.data(), size) &&
            size == std::ssize(bytes);
@@ -407,14 +407,14 @@ void GuardaAdvMan(const Cell& cell, const NodeCellFormat& format, TCeldaNodosV9&
 }
 
 bool LeeAdvMan(const TCeldaNodosV9& head, ByteReader& in, const NodeCellFormat& format, Cell& cell) {
-    constexpr char OldSeparator = '\xAC';
+    constexpr char kOldSeparator = '\xAC';
     ByteReader keys = in.Block(head.signpostCount * sizeof(SignpostKey)), area = in.Block(head.signpostSize);
     const int method = format.version >= TRedMapa::AlwaysPacked ? area.U8() : +RawTexts;
     std::string bytes;
     if (method == RawTexts) bytes = area.Text(area.Left());
     if (method == ZippedTexts)
         if (const int size = area.U16(); !Unzip(area.Bytes(area.Left()), size, bytes)) return false;
-    if (format.codepage && format.codepage != Utf8) std::ranges::replace(bytes, OldSeparator, '@');
+    if (format.codepage && format.codepage != kUtf8) std::ranges::replace(bytes, kOldSeparator, '@');
     ByteReader texts{std::string_view(bytes)};
     while (!keys.AtEnd()) {
         const auto key = Take<SignpostKey>(keys);
@@ -436,8 +436,8 @@ bool IsSound(const Cell& cell, const TCeldaNodosV9& head, int nodeCount) {
 
 // The nearest float that leaves the value inside.
 [[gnu::noinline]] double Outward(double limit, int value, float direction) {
-    float edge = float(direction < 0 ? std::min(limit, value / UnitsPerDegree)
-                                     : std::max(limit, value / UnitsPerDegree));
+    float edge = float(direction < 0 ? std::min(limit, value / kUnitsPerDegree)
+                                     : std::max(limit, value / kUnitsPerDegree));
     while ((TCoordsTransform14::Units(edge) - value) * direction < 0)
         edge = std::nextafter(edge, direction * HUGE_VALF);
     return edge;
@@ -481,7 +481,7 @@ bool DecodeCell(const TCeldaNodosV9& head, ByteReader bytes, const NodeCellForma
 
 std::string EncodeCell(const Cell& cell, const NodeCellFormat& format, TCeldaNodosV9& head,
                        TMapStats* stats) {
-    static_assert(sizeof(TVecinoCarrOld) == OldEntryBytes && sizeof(TVecinoCarrEx) == 8 &&
+    static_assert(sizeof(TVecinoCarrOld) == kOldEntryBytes && sizeof(TVecinoCarrEx) == 8 &&
                   sizeof(TUnion2) == 8);
     const Grid grid(cell);
     head = {float(cell.rect.minX), float(cell.rect.minY), float(cell.rect.maxX), float(cell.rect.maxY)};

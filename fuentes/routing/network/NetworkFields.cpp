@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int TreeIcon = 19;
+constexpr int kTreeIcon = 19;
 
 template <class Count>
 size_t SumOfLoaded(const TRedMapa& network, Count count) {
@@ -28,12 +28,12 @@ size_t LargestCell(const TRedMapa& network) {
 }
 
 DString LinkedMaps(const TRedMapa& network) {
-    constexpr int HighestId = 999;
+    constexpr int kHighestId = 999;
     std::set<int> ids;
     for (const TNodoMapaEx& border : network.borderNodes) ids.insert(border.idInternacional);
     DString text;
     for (const int id : ids)
-        if (id >= 1 && id <= HighestId) text << id << ",";
+        if (id >= 1 && id <= kHighestId) text << id << ",";
     return text;
 }
 
@@ -41,11 +41,11 @@ struct NetworkField {
     const char *key, *caption;
     size_t (*count)(const TRedMapa&);  // null: the text of LinkedMaps
 
-    TEnumCampo Id() const { return RegistraCampo(key, caption, count ? MAG_Contador : MAG_Nula, -1, -1, 1); }
+    TEnumCampo Id() const { return RegistraCampo(key, caption, count ? MAG_Counter : MAG_None, -1, -1, 1); }
 };
 
 using Network = const TRedMapa&;
-constexpr NetworkField NetworkFields[] = {
+constexpr NetworkField kNetworkFields[] = {
     {"RedMapa::NumCeldas", "{O136}", [](Network n) -> size_t { return n.CellCount(); }},  // "Number of cells"
     {"RedMapa::NumNodos", "{O137}", [](Network n) -> size_t { return n.NodeCount(); }},   // "Number of nodes"
     // "International number"
@@ -65,11 +65,11 @@ constexpr NetworkField NetworkFields[] = {
     {"RedMapa::MaxNodosCelda", "{O146}", LargestCell}};  // "Most nodes in a cell"
 
 // "Number of the node"
-TEnumCampo NodeField() { return RegistraCampo("RedMapa::IdNodo", "{O147}", MAG_Contador, -1, -1, 1); }
+TEnumCampo NodeField() { return RegistraCampo("RedMapa::IdNodo", "{O147}", MAG_Counter, -1, -1, 1); }
 // "Number of the road piece"
-TEnumCampo SegmentField() { return RegistraCampo("RedMapa::IdTramo", "{O148}", MAG_Contador, -1, -1, 1); }
+TEnumCampo SegmentField() { return RegistraCampo("RedMapa::IdTramo", "{O148}", MAG_Counter, -1, -1, 1); }
 // "Speed"
-TEnumCampo SpeedField() { return RegistraCampo("RedMapa::TramoSpeed", "{E5}", MAG_Contador, -1, -1, 1); }
+TEnumCampo SpeedField() { return RegistraCampo("RedMapa::TramoSpeed", "{E5}", MAG_Counter, -1, -1, 1); }
 
 bool Answer(TValCampo& value, long long number) {
     value.valor = double(number);
@@ -82,19 +82,19 @@ bool Answer(TValCampo& value, long long number) {
 // ---- The network
 
 TDibIG* TRedMapa::GetIcon(int& index, TStringNomFitx& file) {
-    index = TreeIcon;
+    index = kTreeIcon;
     file = "";
     return nullptr;
 }
 
 void TRedMapa::Obten_Campos_Props(TCampos& fields) {
-    for (const NetworkField& field : NetworkFields) fields.Anyade(field.Id());
+    for (const NetworkField& field : kNetworkFields) fields.Anyade(field.Id());
 }
 
 bool TRedMapa::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo&) {
     if (field == CAMPO_ElementMemoryInUse) return Answer(value, Memoria_Estimada());
-    const auto* known = std::ranges::find(NetworkFields, field, &NetworkField::Id);
-    if (known == std::end(NetworkFields)) return false;
+    const auto* known = std::ranges::find(kNetworkFields, field, &NetworkField::Id);
+    if (known == std::end(kNetworkFields)) return false;
     if (known->count) return Answer(value, static_cast<long long>(known->count(*this)));
     value.texto = LinkedMaps(*this);
     return true;
@@ -107,10 +107,10 @@ int TRedMapa::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int)
 }
 
 TElementoGPS* TRedMapa::Selecciona_Elemento_Red(const TPuntoCoord& point) try {
-    constexpr double FarthestDistance2 = 0.01;
-    TElementoRedSeleccionado& picked = ElementoRedSeleccionado();
-    double distance2 = FarthestDistance2;
-    picked.network = nullptr, picked.node = NoNode;
+    constexpr double kFarthestDistance2 = 0.01;
+    TElementoRedSeleccionado& picked = SelectedRoad();
+    double distance2 = kFarthestDistance2;
+    picked.network = nullptr, picked.node = kNoNode;
     if (!Localiza_Nodo_o_Carretera(point, distance2, false, picked.node, picked.onRoad)) return nullptr;
     picked.network = this;
     return &picked;
@@ -120,7 +120,7 @@ TElementoGPS* TRedMapa::Selecciona_Elemento_Red(const TPuntoCoord& point) try {
 
 // ---- What is picked
 
-TElementoRedSeleccionado& ElementoRedSeleccionado() {
+TElementoRedSeleccionado& SelectedRoad() {
     static auto& picked = *new TElementoRedSeleccionado;  // outlives every network
     return picked;
 }
@@ -128,12 +128,12 @@ TElementoRedSeleccionado& ElementoRedSeleccionado() {
 void TElementoRedSeleccionado::Nom__Elemento(DString& text) {
     text = "";
     if (network) network->Nom__Elemento(text);
-    text << " " << (node == NoNode ? onRoad.segment : node);
+    text << " " << (node == kNoNode ? onRoad.segment : node);
 }
 
 void TElementoRedSeleccionado::Obten_Campos_Props(TCampos& fields) {
-    fields.Anyade(node == NoNode ? SegmentField() : NodeField());
-    if (node == NoNode) fields.Anyade(SpeedField());
+    fields.Anyade(node == kNoNode ? SegmentField() : NodeField());
+    if (node == kNoNode) fields.Anyade(SpeedField());
 }
 
 bool TElementoRedSeleccionado::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value,
@@ -144,7 +144,7 @@ bool TElementoRedSeleccionado::Retorna_Val_Campo_Global2(TEnumCampo field, TValC
     TNodoMapa3 from;
     network->GetNodo3(onRoad.from, from);
     const int entry = from.BuscaEnlaceAi_tramo(onRoad.to, onRoad.segment);
-    return entry >= 0 && Answer(value, from.Link(entry).speed * KmhPerSpeedCode);
+    return entry >= 0 && Answer(value, from.Link(entry).speed * kKmhPerSpeedCode);
 } catch (const TXErrorRouting&) {
     return false;
 }
@@ -155,7 +155,7 @@ bool TElementoRedSeleccionado::Campo_Global_Editable(TEnumCampo field) const { r
 bool TElementoRedSeleccionado::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value,
                                                       DString& error) try {
     if (field != SpeedField() || !network || !onRoad.Found()) return false;
-    const int code = std::clamp(value.AsInteger() / KmhPerSpeedCode, 1, HighestSpeedCode);
+    const int code = std::clamp(value.AsInteger() / kKmhPerSpeedCode, 1, kHighestSpeedCode);
     for (const auto& [from, to] : {std::pair(onRoad.from, onRoad.to), std::pair(onRoad.to, onRoad.from)}) {
         TNodoMapa3 view;
         network->GetNodo3(from, view);

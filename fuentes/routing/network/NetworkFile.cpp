@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr int BorderNodeBytes = 12, MostBorderNodes = 10'000'000, LargestCellBytes = 1 << 24;
-constexpr double FarthestDegrees = 360;
+constexpr int kBorderNodeBytes = 12, kMostBorderNodes = 10'000'000, kLargestCellBytes = 1 << 24;
+constexpr double kFarthestDegrees = 360;
 
 bool Damaged(DString& error) {
     error = "Error reading routing info";
@@ -25,9 +25,9 @@ bool CanHold(TFicheroZKV& file, long long count, int size) {
 
 bool IsPlausible(const TCeldaNodosV9& head, int firstNode) {
     const IndexBox rect = head.Rect();
-    return head.firstNode == firstNode && head.lastNode >= firstNode - 1 && head.lastNode <= NodeMask &&
-           head.packedSize >= 0 && head.packedSize <= LargestCellBytes && rect.Valid() &&
-           std::max({-rect.minX, -rect.minY, rect.maxX, rect.maxY}) <= FarthestDegrees;
+    return head.firstNode == firstNode && head.lastNode >= firstNode - 1 && head.lastNode <= kNodeMask &&
+           head.packedSize >= 0 && head.packedSize <= kLargestCellBytes && rect.Valid() &&
+           std::max({-rect.minX, -rect.minY, rect.maxX, rect.maxY}) <= kFarthestDegrees;
 }
 
 // Measures what is written while it lives, as a child of `parent`.
@@ -50,7 +50,7 @@ private:
 }  // namespace
 
 NodeCellFormat TRedMapa::Format(int compression) const {
-    return {version, compression == BitPacked, codepage, NodeCount()};
+    return {version, compression == kBitPacked, codepage, NodeCount()};
 }
 
 // ---- Reading
@@ -85,7 +85,7 @@ bool TRedMapa::Lee_Fitx(TFicheroThreaded& file, bool lazy, int datum, TMonitorPr
 
 bool TRedMapa::ReadHead(TFicheroThreaded& file, int& cellCount, DString& error) {
     unsigned char stored, unusedByte;
-    int nodeCount, unused, borderCount = 0, borderSize = BorderNodeBytes;
+    int nodeCount, unused, borderCount = 0, borderSize = kBorderNodeBytes;
     file >> stored;
     if (stored < Oldest) return error = PtrIdiomaDef->Mapas[230], false;  // "...road network is too old"
     if (stored > Newest) return Damaged(error);
@@ -93,9 +93,9 @@ bool TRedMapa::ReadHead(TFicheroThreaded& file, int& cellCount, DString& error) 
     file >> nodeCount >> nodeBytes_ >> cellCount >> unusedByte >> tolerance >> unused >> compression_;
     if (version >= WithBorderNodes) file >> borderCount >> borderSize;
     borderCount = std::max(borderCount, 0);
-    if (borderSize != BorderNodeBytes || !CanHold(file, borderCount, borderSize)) return Damaged(error);
+    if (borderSize != kBorderNodeBytes || !CanHold(file, borderCount, borderSize)) return Damaged(error);
     borderTable_ = file.PosActual64();
-    borderNodes.resize(std::min(borderCount, MostBorderNodes));
+    borderNodes.resize(std::min(borderCount, kMostBorderNodes));
     for (TNodoMapaEx& border : borderNodes) file >> border.node >> border.idInternacional >> border.otherNode;
     std::ranges::stable_sort(borderNodes, {}, &TNodoMapaEx::node);
     return file.Posicionate64(borderTable_ + int64_t{borderCount} * borderSize) || Damaged(error);
@@ -146,16 +146,16 @@ void TRedMapa::WriteBorderNodes(TFicheroZKV& file) const {
 }
 
 void TRedMapa::WriteHead(TFicheroZKV& file, int compression) const {
-    constexpr char Constant = 2;
-    file << char(version) << NodeCount() << nodeBytes_ << CellCount() << Constant << tolerance << 0
+    constexpr char kConstant = 2;
+    file << char(version) << NodeCount() << nodeBytes_ << CellCount() << kConstant << tolerance << 0
          << compression;
     if (version < WithBorderNodes) return;
-    file << int(borderNodes.size()) << BorderNodeBytes;
+    file << int(borderNodes.size()) << kBorderNodeBytes;
     WriteBorderNodes(file);
 }
 
 bool TRedMapa::Guarda_Fitx(TFicheroZKV& file, int compression, TMapStats* stats, TMonitorProc* monitor) {
-    if (version >= AlwaysPacked) compression = BitPacked;
+    if (version >= AlwaysPacked) compression = kBitPacked;
     const NodeCellFormat format = Format(compression);
     Measured{stats, "Head", file}, WriteHead(file, compression);
     if (version >= WithSignposts && detailed) {
@@ -194,9 +194,9 @@ bool TRedMapa::Guarda_En_Temporal(int compression, TMonitorProc* monitor) {
     auto file = std::make_unique<TFicheroThreaded>();
     const std::vector<TNodoMapaEx> borders = borderNodes;  // with their positions
     DString error;
-    if (!file->Abre(name, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_EnSitio | TFicheroZKV::MF_Binario) ||
+    if (!file->Abre(name, TFicheroZKV::MF_Write | TFicheroZKV::MF_InPlace | TFicheroZKV::MF_Binary) ||
         !Guarda_Fitx(*file, compression, nullptr, monitor) || !file->CierraEx() ||
-        !file->Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_EnSitio | TFicheroZKV::MF_Binario) ||
+        !file->Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_InPlace | TFicheroZKV::MF_Binary) ||
         !Lee_Fitx(*file, true, currentDatum_, nullptr, error)) {
         file = nullptr;
         GestorArchivosTemporales.Fin(name);
@@ -220,7 +220,7 @@ bool TRedMapa::ReGuarda_NodosEx() {
     TFicheroZKV file;
     if (!file_ ||
         !file.Abre(file_->Nombre(),
-                   TFicheroZKV::MF_Lee | TFicheroZKV::MF_EnSitio | TFicheroZKV::MF_Binario) ||
+                   TFicheroZKV::MF_Read | TFicheroZKV::MF_InPlace | TFicheroZKV::MF_Binary) ||
         !file.Posicionate64(borderTable_))
         return false;
     WriteBorderNodes(file);

@@ -6,9 +6,9 @@
 
 namespace {
 
-constexpr unsigned LongestPaintingMs = 400;
-constexpr int NodeRadius = 3, MarkRadius = 6, FontSize = 12, DashedLine = 1, TextOnBackground = 5;
-constexpr double LeastScaleForTexts = 1;  // pixels per metre: farther away they would hide the roads
+constexpr unsigned kLongestPaintingMs = 400;
+constexpr int kNodeRadius = 3, kMarkRadius = 6, kFontSize = 12, kDashedLine = 1, kTextOnBackground = 5;
+constexpr double kLeastScaleForTexts = 1;  // pixels per metre: farther away they would hide the roads
 
 TColorIG LinkColour(const TUnion2& link) {
     return link.toll                       ? TColoresIG::Magenta
@@ -21,7 +21,10 @@ TColorIG LinkColour(const TUnion2& link) {
 class CellPicture {
 public:
     CellPicture(IDCcoord& idc, TRedMapa& network, const TDataCeldaNodos& cell)
-        : idc_(idc), network_(network), cell_(cell), withTexts_(idc.EscalaMpix() * LeastScaleForTexts <= 1) {}
+        : idc_(idc),
+          network_(network),
+          cell_(cell),
+          withTexts_(idc.EscalaMpix() * kLeastScaleForTexts <= 1) {}
 
     void Paint() {
         TRectCoord rect;
@@ -42,11 +45,11 @@ private:
     }
 
     void PaintNode(int i, const TPointIG& at) {
-        Ring(at, NodeRadius, TColoresIG::LtRed);
+        Ring(at, kNodeRadius, TColoresIG::LtRed);
         for (const TVecinoCarrEx& entry : cell_.Entries(i)) {
             int map, twin;
             if (entry.otherMap)
-                Ring(at, MarkRadius,
+                Ring(at, kMarkRadius,
                      network_.GetDataNodoEx(cell_.firstNode + i, map, twin) ? TColoresIG::LtGreen
                                                                             : TColoresIG::LtRed);
             else
@@ -63,12 +66,12 @@ private:
                             : network_.GetNodoCoords(entry.node),
                        end))
             return;
-        if (link.pj) Ring(end, MarkRadius, TColoresIG::LtBlue);
-        idc_.SetPen(LinkColour(link), 1, link.levelUp ? DashedLine : 0);
+        if (link.pj) Ring(end, kMarkRadius, TColoresIG::LtBlue);
+        idc_.SetPen(LinkColour(link), 1, link.levelUp ? kDashedLine : 0);
         idc_.Line(at, end);
         if (!withTexts_ || !entry.allowed) return;
         DString text;
-        text.Dsprintf("%d d%d %d %d(%d)", link.speed * KmhPerSpeedCode, link.Metres(), int(link.segment),
+        text.Dsprintf("%d d%d %d %d(%d)", link.speed * kKmhPerSpeedCode, link.Metres(), int(link.segment),
                       int(link.category), int(link.layerCategory));
         if (DString code; link.tmc && network_.GetIdTMC(PlaceAt(cell_.places[i]), link.segment, code))
             text << " [" << code << "]";
@@ -82,15 +85,15 @@ private:
 };
 
 void Pinta_Restriccion_Nodo_Tramo(IDCcoord& idc, const TNodoMapa3& node, int arrival) {
-    constexpr double SizeMetres = 5;
-    constexpr int LeastSize = 2;
-    const int size = idc.EscalaMpix() > 0 ? TruncInt(SizeMetres / idc.EscalaMpix()) : 0;
+    constexpr double kSizeMetres = 5;
+    constexpr int kLeastSize = 2;
+    const int size = idc.EscalaMpix() > 0 ? TruncInt(kSizeMetres / idc.EscalaMpix()) : 0;
     const auto pixelOf = [&](int entry, TPointIG& pixel) {
-        return node.vecinos_node(entry) != NoNode &&
+        return node.vecinos_node(entry) != kNoNode &&
                idc.cvar(node.network->GetNodoCoords(node.vecinos_node(entry)), pixel);
     };
     TPointIG at, before, next;
-    if (size < LeastSize || !idc.cvar(node.GetCoords(), at) || !pixelOf(arrival, before)) return;
+    if (size < kLeastSize || !idc.cvar(node.GetCoords(), at) || !pixelOf(arrival, before)) return;
     for (int i = 0; i < node.Numero(); i++)
         if (i != arrival && node.GetPermisos(arrival, i) == TURN_Forbidden && pixelOf(i, next))
             Pinta_Restriccion2(idc, size, at, before, at, next);
@@ -101,12 +104,12 @@ void Pinta_Restriccion_Nodo_Tramo(IDCcoord& idc, const TNodoMapa3& node, int arr
 // A damaged cell is told by the requests that need it, not by the picture.
 void TRedMapa::Pinta(IDCcoord& idc) try {
     const unsigned start = GetTickCount();
-    idc.SetFont("Arial", FontSize);
+    idc.SetFont("Arial", kFontSize);
     idc.SetTextColor(TColoresIG::Black);
     idc.SetBkColor(TColoresIG::White);
-    idc.SetBkMode(TextOnBackground);
+    idc.SetBkMode(kTextOnBackground);
     for (const HeldNodes& cell : LoadedCells())
-        if (GetTickCount() - start < LongestPaintingMs) CellPicture(idc, *this, *cell).Paint();
+        if (GetTickCount() - start < kLongestPaintingMs) CellPicture(idc, *this, *cell).Paint();
 } catch (const TXErrorRouting&) {
 }
 

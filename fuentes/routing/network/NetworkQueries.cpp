@@ -6,9 +6,9 @@
 
 namespace {
 
-constexpr double DegreesPerMetre = 90 / 1e7;
-constexpr double AtNodeDistance2 = 1e-10;  // about a metre
-constexpr double GapMetres = 1;            // an end of a shape that lies farther from its node is led to it
+constexpr double kDegreesPerMetre = 90 / 1e7;
+constexpr double kAtNodeDistance2 = 1e-10;  // about a metre
+constexpr double kGapMetres = 1;            // an end of a shape that lies farther from its node is led to it
 
 void FillLine(TPolilineaCoords& line, std::span<const TPuntoCoord> vertices) {
     line.SetVertices(vertices);
@@ -38,21 +38,21 @@ public:
           onlyNodes_(onlyNodes) {}
 
     void Run() {
-        constexpr double Slack = 2 * DegreesPerMetre, LongestLinkDegrees = 0.2;
+        constexpr double kSlack = 2 * kDegreesPerMetre, kLongestLinkDegrees = 0.2;
         double promised = HUGE_VAL;
         if (TPuntoCoord place;
-            !onlyNodes_ && network_.NearestRoadPlace(point_, Best() / DegreesPerMetre, place))
-            promised = distancia(p_, DegreesOf(place)) + Slack;
+            !onlyNodes_ && network_.NearestRoadPlace(point_, Best() / kDegreesPerMetre, place))
+            promised = distancia(p_, DegreesOf(place)) + kSlack;
         network_.cellIndex_.ForEachByDistance(p_.x, p_.y, [&](BoxIndex::Id cell, double distance) {
-            if (distance > Best() && (Best() <= promised || distance > LongestLinkDegrees)) return false;
+            if (distance > Best() && (Best() <= promised || distance > kLongestLinkDegrees)) return false;
             LookInto(*network_.Carga(int(cell)));
             return true;
         });
-        if (node == NoNode && onRoad.Found()) PreferNode();
+        if (node == kNoNode && onRoad.Found()) PreferNode();
     }
 
     double distance2;
-    int node = NoNode;
+    int node = kNoNode;
     TCarretPunt onRoad;
 
 private:
@@ -66,7 +66,7 @@ private:
             if (own < distance2) distance2 = own, node = cell.firstNode + i, onRoad = {};
             nodes.emplace_back(std::sqrt(own), i);
         }
-        if (onlyNodes_ || (node != NoNode && distance2 < AtNodeDistance2)) return;
+        if (onlyNodes_ || (node != kNoNode && distance2 < kAtNodeDistance2)) return;
         std::erase_if(nodes, [&](const auto& near) {
             return std::ranges::none_of(cell.Entries(near.second),
                                         [&](const auto& entry) { return MayPass(cell, entry, near.first); });
@@ -90,20 +90,20 @@ private:
                                                        : network_.GetNodoCoords(entry.node);
         if (network_.LocalizaPuntoPolilinea(found.segment, PlaceAt(cell.places[i]), far, point_, distance2,
                                             found.position, found.point))
-            onRoad = found, node = NoNode;
+            onRoad = found, node = kNoNode;
     }
 
     void PreferNode() {
         for (const int end : {onRoad.from, onRoad.to})
-            if (Distancia(onRoad.point, network_.GetNodoCoords(end)) <= GapMetres) node = end;
-        if (node != NoNode) onRoad = {};
+            if (Distancia(onRoad.point, network_.GetNodoCoords(end)) <= kGapMetres) node = end;
+        if (node != kNoNode) onRoad = {};
     }
 
     TRedMapa& network_;
     const TPuntoCoord point_;
     const vector2D p_;
     const bool onlyNodes_;
-    const double widestMetre_ = DegreesPerMetre / std::max(std::cos(p_.y * std::numbers::pi / 180), 0.01);
+    const double widestMetre_ = kDegreesPerMetre / std::max(std::cos(p_.y * std::numbers::pi / 180), 0.01);
 };
 
 int TRedMapa::BuscaCeldaCoords(const TPuntoCoord& point) const {
@@ -114,29 +114,29 @@ int TRedMapa::BuscaCeldaCoords(const TPuntoCoord& point) const {
 
 bool TRedMapa::Localiza_Nodo_o_Carretera(const TPuntoCoord& point, double& distance2, bool onlyNodes,
                                          int& node, TCarretPunt& onRoad) {
-    constexpr double VeryNearShare = 0.001;
+    constexpr double kVeryNearShare = 0.001;
     if (!EsOk() || !point.Rellenado()) return false;
     if (node >= 0 && node < NodeCount()) {
         const double own = Distancia2(DegreesOf(point), DegreesOf(GetNodoCoords(node)));
-        if (own < VeryNearShare * distance2) return distance2 = own, onRoad = {}, true;
+        if (own < kVeryNearShare * distance2) return distance2 = own, onRoad = {}, true;
     }
     NearestSearch search(*this, point, distance2, onlyNodes);
     search.Run();
     distance2 = search.distance2, node = search.node, onRoad = search.onRoad;
-    return node != NoNode || onRoad.Found();
+    return node != kNoNode || onRoad.Found();
 }
 
 // ---- Shapes
 
 bool TRedMapa::GetPolilineaMapa(int segment, const TPuntoCoord& a, const TPuntoCoord& b,
                                 TPolilineaCoords& line, int mode) {
-    const HeldRoad road = segment == NoSegment ? nullptr : Road(segment, a, mode == WholeRoadAtA ? a : b);
+    const HeldRoad road = segment == kNoSegment ? nullptr : Road(segment, a, mode == WholeRoadAtA ? a : b);
     if (!road) return false;
     std::vector<TPuntoCoord> vertices = mode == StretchBetween ? road->Stretch(a, b) : road->vertices;
     if (vertices.empty()) return false;
     if (mode == StretchBetween) {
-        if (Distancia(a, vertices.front()) > GapMetres) vertices.insert(vertices.begin(), a);
-        if (Distancia(b, vertices.back()) > GapMetres) vertices.push_back(b);
+        if (Distancia(a, vertices.front()) > kGapMetres) vertices.insert(vertices.begin(), a);
+        if (Distancia(b, vertices.back()) > kGapMetres) vertices.push_back(b);
     }
     line.nombre = road->name;
     line.capa_id = road->layer;
@@ -149,7 +149,7 @@ bool TRedMapa::GetPolilineaMapa(int segment, const TPuntoCoord& a, const TPuntoC
 bool TRedMapa::LocalizaPuntoPolilinea(int segment, const TPuntoCoord& a, const TPuntoCoord& b,
                                       const TPuntoCoord& p, double& distance2, float& position,
                                       TPuntoCoord& nearest) {
-    const HeldRoad road = segment == NoSegment ? nullptr : Road(segment, a, b);
+    const HeldRoad road = segment == kNoSegment ? nullptr : Road(segment, a, b);
     return road && DistanciaPolyGr(road->Stretch(a, b), p, distance2, nearest, position);
 }
 
@@ -193,7 +193,7 @@ int TRedMapa::Busca_Tramo_entre_Nodos(int a, int b) {
         int best = -1;
         const auto rank = [&](int i) { return std::pair(!view.entries[i].allowed, view.vecinos_dist(i)); };
         for (int i = 0; i < view.Numero(); i++)
-            if (view.vecinos_node(i) == (to & NodeMask) && (best < 0 || rank(i) < rank(best))) best = i;
+            if (view.vecinos_node(i) == (to & kNodeMask) && (best < 0 || rank(i) < rank(best))) best = i;
         if (best >= 0) return view.Link(best).segment;
     }
     return -1;
@@ -202,7 +202,7 @@ int TRedMapa::Busca_Tramo_entre_Nodos(int a, int b) {
 bool TRedMapa::BuscaVelocidadTramo(int node, int segment, float& speed, int& layerCategory) {
     const HeldNodes cell = Carga(BuscaCeldaNodo(node));
     const TUnion2* link = LinkOfSegment(*cell, segment);
-    if (link) speed = float(link->speed * SpeedStep), layerCategory = link->layerCategory;
+    if (link) speed = float(link->speed * kSpeedStep), layerCategory = link->layerCategory;
     return link;
 }
 
@@ -225,7 +225,7 @@ bool TRedMapa::GetIdTMC(const TPuntoCoord& point, int segment, DString& code) {
 DString TRedMapa::vecinos_signpost(int node, int entry) {
     const HeldNodes cell = Carga(BuscaCeldaNodo(node));
     for (const TDataCeldaNodos::Signpost& signpost : cell->signposts)
-        if (signpost.node == (node & NodeMask) - cell->firstNode && signpost.departure == entry)
+        if (signpost.node == (node & kNodeMask) - cell->firstNode && signpost.departure == entry)
             return signpost.text;
     return "";
 }

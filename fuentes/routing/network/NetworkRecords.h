@@ -9,12 +9,13 @@
 // A node is a junction or a road's end, numbered from 0 within its network. A link is the road between two
 // nodes. Its segment id names the map's line that it follows; one line may carry many links.
 
-inline constexpr int NoNode = -1;
-inline constexpr int NodeBits = 25, NodeMask = (1 << NodeBits) - 1;  // above them: the map's international id
-inline constexpr int NoSegment = 0xFFFFFF;
-inline constexpr int MostEntries = 7;  // of a node
-inline constexpr int KmhPerSpeedCode = 5, HighestSpeedCode = 31;
-inline constexpr double SpeedStep = 25.0 / 18;  // m/s for each speed code
+inline constexpr int kNoNode = -1;
+// above them: the map's international id
+inline constexpr int kNodeBits = 25, kNodeMask = (1 << kNodeBits) - 1;
+inline constexpr int kNoSegment = 0xFFFFFF;
+inline constexpr int kMostEntries = 7;  // of a node
+inline constexpr int kKmhPerSpeedCode = 5, kHighestSpeedCode = 31;
+inline constexpr double kSpeedStep = 25.0 / 18;  // m/s for each speed code
 
 // As a layer's `clase_ruta`.
 enum RoadCategory : int {
@@ -50,13 +51,13 @@ struct TUnion2 {
 
 // One way out of a node.
 struct TVecinoCarrEx {
-    static constexpr uint16_t AllTurns = 0xFFFF;
+    static constexpr uint16_t kAllTurns = 0xFFFF;
 
     int32_t node = 0;
-    uint16_t link : 12 = 0;     // among those of the cell
-    uint16_t allowed : 1 = 0;   // it may be driven away from the node
-    uint16_t otherMap : 1 = 0;  // it crosses the border: see TNodoMapaEx
-    uint16_t turns = AllTurns;  // a TurnRule for each entry that one may come from
+    uint16_t link : 12 = 0;      // among those of the cell
+    uint16_t allowed : 1 = 0;    // it may be driven away from the node
+    uint16_t otherMap : 1 = 0;   // it crosses the border: see TNodoMapaEx
+    uint16_t turns = kAllTurns;  // a TurnRule for each entry that one may come from
 
     int TurnFrom(int entry) const { return turns >> 2 * entry & TURN_Allowed; }
     void SetTurnFrom(int entry, int rule) {
@@ -77,7 +78,7 @@ struct TCarretPunt {
     int segment = -1;
     float position = -1;  // along the link's shape: at vertex i, or i + 0.5 on the stretch that ends there
     TPuntoCoord point;
-    int from = NoNode, to = NoNode;
+    int from = kNoNode, to = kNoNode;
 
     bool Found() const { return segment >= 0 && from >= 0 && to >= 0; }
 };

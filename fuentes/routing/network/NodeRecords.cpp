@@ -2,8 +2,8 @@
 #include "routing/network/TNodoMapa3.h"
 
 void TUnion2::SetDistance(double metres) {
-    constexpr int HighestExponent = 3;
-    const int whole = int(std::clamp<double>(metres, 0, UINT16_MAX << HighestExponent));
+    constexpr int kHighestExponent = 3;
+    const int whole = int(std::clamp<double>(metres, 0, UINT16_MAX << kHighestExponent));
     int halvings = 0;
     while (whole >> halvings > UINT16_MAX) halvings++;
     mantissa = whole >> halvings;
@@ -21,7 +21,7 @@ size_t TDataCeldaNodos::MemoriaUsada() const {
 int TNodoMapa3::vecinos_node_tramo(int segment) const {
     for (int i = 0; i < Numero(); i++)
         if (Link(i).segment == segment) return vecinos_node(i);
-    return NoNode;
+    return kNoNode;
 }
 
 int TNodoMapa3::Numero_Salidas() const {
@@ -31,17 +31,17 @@ int TNodoMapa3::Numero_Salidas() const {
 }
 
 int TNodoMapa3::GetPermisos(int arrival, int departure) const {
-    const bool known = arrival >= 0 && departure >= 0 && arrival <= MostEntries && departure <= MostEntries;
+    const bool known = arrival >= 0 && departure >= 0 && arrival <= kMostEntries && departure <= kMostEntries;
     return known && entries[departure].turns ? entries[departure].TurnFrom(arrival) : TURN_Allowed;
 }
 
 bool TNodoMapa3::TieneManiobrasX() const {
     return std::ranges::any_of(
-        entries, [](const TVecinoCarrEx& entry) { return entry.turns && entry.turns != entry.AllTurns; });
+        entries, [](const TVecinoCarrEx& entry) { return entry.turns && entry.turns != entry.kAllTurns; });
 }
 
 int TNodoMapa3::BuscaEnlaceAi_tramo(int target, int segment) const {
-    const int wanted = target < 0 ? target : target & NodeMask;
+    const int wanted = target < 0 ? target : target & kNodeMask;
     int first = -1;
     for (int i = 0; i < Numero(); i++) {
         if (entries[i].otherMap || entries[i].node != wanted) continue;

@@ -5,9 +5,9 @@
 
 namespace {
 
-constexpr double MetresPerUnit = 40030174.0 / (1u << 31);
-constexpr double SamePlaceMetres = 1.5;
-constexpr double FarthestNodeMetres = 200;  // from its vertex, on the coarsest grid of a fast map
+constexpr double kMetresPerUnit = 40030174.0 / (1u << 31);
+constexpr double kSamePlaceMetres = 1.5;
+constexpr double kFarthestNodeMetres = 200;  // from its vertex, on the coarsest grid of a fast map
 
 // Measures on the plane that touches the earth at one place.
 class Ruler {
@@ -15,7 +15,7 @@ public:
     explicit Ruler(const TPuntoCoord& place) : across_(std::cos(place.Lat() * std::numbers::pi / 180)) {}
 
     double operator()(const TPuntoCoord& a, const TPuntoCoord& b) const {
-        return vector2D((double(a.lon) - b.lon) * across_, double(a.lat) - b.lat).norma() * MetresPerUnit;
+        return vector2D((double(a.lon) - b.lon) * across_, double(a.lat) - b.lat).norma() * kMetresPerUnit;
     }
 
 private:
@@ -26,9 +26,9 @@ private:
 std::vector<int> Passes(std::span<const TPuntoCoord> line, const TPuntoCoord& node, const Ruler& metres) {
     std::vector<double> distances(line.size());
     std::ranges::transform(line, distances.begin(), [&](const TPuntoCoord& p) { return metres(p, node); });
-    const double nearest = std::ranges::min(distances), limit = nearest + std::max(nearest, SamePlaceMetres);
+    const double nearest = std::ranges::min(distances), limit = nearest + std::max(nearest, kSamePlaceMetres);
     std::vector<int> passes;
-    for (int i = 0; nearest <= FarthestNodeMetres && i < std::ssize(line); i++) {
+    for (int i = 0; nearest <= kFarthestNodeMetres && i < std::ssize(line); i++) {
         if (distances[i] > limit) continue;
         if (i == 0 || distances[i - 1] > limit)
             passes.push_back(i);
@@ -56,7 +56,7 @@ std::vector<TPuntoCoord> RoadShape::Stretch(const TPuntoCoord& a, const TPuntoCo
     if (vertices.size() < 2) return {};
     const Ruler metres(a);
     const int last = int(vertices.size()) - 1;
-    const bool ring = last > 2 && metres(vertices.front(), vertices.back()) < SamePlaceMetres;
+    const bool ring = last > 2 && metres(vertices.front(), vertices.back()) < kSamePlaceMetres;
     std::vector<TPuntoCoord> shortest;
     double least = HUGE_VAL;
     // Across the seam of a ring the vertices count on from its other end.
@@ -87,7 +87,7 @@ bool DistanciaPolyGr(std::span<const TPuntoCoord> line, const TPuntoCoord& point
     const auto consider = [&](const vector2D& place, float at) {
         if (Distancia2(p, place) >= distance2) return;
         distance2 = Distancia2(p, place), position = at, found = true;
-        nearest.Set_Grados(place.x, place.y);
+        nearest.SetDegrees(place.x, place.y);
     };
     for (size_t i = 0; i < line.size(); i++) {
         const vector2D end = DegreesOf(line[i]), start = DegreesOf(line[i ? i - 1 : 0]), along = end - start;

@@ -12,7 +12,7 @@
 //
 // It is filled once. After that any number of threads may read it, and who holds it keeps it.
 struct TDataCeldaNodos {
-    static constexpr int MostNodes = 16383, MostLinks = 4096, MostTmcCodes = 255;
+    static constexpr int kMostNodes = 16383, kMostLinks = 4096, kMostTmcCodes = 255;
 
     // A text for the way through a node: signposts and lanes.
     struct Signpost {
@@ -46,5 +46,5 @@ inline TPuntoCoord PlaceAt(TPointIG units) {
     place.lon = units.x, place.lat = units.y;
     return place;
 }
-inline vector2D DegreesOf(TPointIG units) { return {Unidades_a_Grados(units.x), Unidades_a_Grados(units.y)}; }
+inline vector2D DegreesOf(TPointIG units) { return {UnitsToDegrees(units.x), UnitsToDegrees(units.y)}; }
 inline vector2D DegreesOf(const TPuntoCoord& place) { return {place.Lon(), place.Lat()}; }

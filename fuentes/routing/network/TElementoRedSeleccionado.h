@@ -8,10 +8,10 @@ class TRedMapa;
 // changed there. Main thread only.
 class TElementoRedSeleccionado : public TElementoGPS {
 public:
-    TElementoRedSeleccionado() : TElementoGPS(OBJ_Otro, nullptr) {}
+    TElementoRedSeleccionado() : TElementoGPS(OBJ_Other, nullptr) {}
 
     TRedMapa* network = nullptr;  // null: nothing is picked
-    int node = NoNode;            // NoNode: a link is
+    int node = kNoNode;           // kNoNode: a link is
     TCarretPunt onRoad;
 
     void Nom__Elemento(DString& text) override;
@@ -21,4 +21,4 @@ public:
     bool Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& error) override;
 };
 
-TElementoRedSeleccionado& ElementoRedSeleccionado();
+TElementoRedSeleccionado& SelectedRoad();

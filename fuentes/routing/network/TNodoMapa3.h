@@ -8,7 +8,7 @@ class TRedMapa;
 // One that a network has filled keeps its cell alive. One from the joined networks is valid while they are in
 // use.
 struct TNodoMapa3 {
-    int id = NoNode;
+    int id = kNoNode;
     TPointIG place;
     std::span<const TVecinoCarrEx> entries;
     const TUnion2* links = nullptr;
@@ -19,11 +19,11 @@ struct TNodoMapa3 {
     TPuntoCoord GetCoords() const { return PlaceAt(place); }
     const TUnion2& Link(int i) const { return links[entries[i].link]; }
 
-    int vecinos_node(int i) const { return entries[i].otherMap ? NoNode : entries[i].node; }
+    int vecinos_node(int i) const { return entries[i].otherMap ? kNoNode : entries[i].node; }
     int vecinos_speed(int i) const { return entries[i].allowed ? Link(i).speed : 0; }  // 0: not that way
     int vecinos_dist(int i) const { return Link(i).Metres(); }
     int vecinos_cat(int i) const { return Link(i).category; }
-    int vecinos_node_tramo(int segment) const;  // NoNode: no link of that line
+    int vecinos_node_tramo(int segment) const;  // kNoNode: no link of that line
     int Numero_Salidas() const;                 // that may be driven
 
     int GetPermisos(int arrival, int departure) const;  // a TurnRule

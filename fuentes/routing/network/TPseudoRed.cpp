@@ -16,7 +16,7 @@ void TPseudoRed::Reset() {
     nodes_.clear();
     junction = {};
     direct_.Vacia();
-    for (Point& point : points_) point.nodes = {NoNode, NoNode}, point.at = {};
+    for (Point& point : points_) point.nodes = {kNoNode, kNoNode}, point.at = {};
 }
 
 auto TPseudoRed::CopiaNodo(const TNodoMapa3& real) -> Node& {
@@ -28,7 +28,7 @@ auto TPseudoRed::CopiaNodo(const TNodoMapa3& real) -> Node& {
 }
 
 void TPseudoRed::AddPoint(int id, const TCarretPunt& at, const TNodoMapa3& from, const TNodoMapa3& to) {
-    Point& point = points_[id == End];
+    Point& point = points_[id == kEnd];
     point.at = at;
     point.nodes = {from.id, to.id};
     from.network->SplitLink(at, point.ways[0], point.ways[1]);
@@ -41,11 +41,11 @@ void TPseudoRed::AddPoint(int id, const TCarretPunt& at, const TNodoMapa3& from,
         TUnion2 link = ends[side]->Link(inward[side]);
         link.SetDistance(point.ways[side].longitud);
         link.levelUp = true;
-        if (id == End) {
+        if (id == kEnd) {
             Node& copy = CopiaNodo(*ends[side]);
-            copy.entries[inward[side]].node = End, copy.links[inward[side]] = link;
+            copy.entries[inward[side]].node = kEnd, copy.links[inward[side]] = link;
         }
-        own.Add({.node = ends[side]->id & NodeMask, .allowed = ends[!side]->entries[inward[!side]].allowed},
+        own.Add({.node = ends[side]->id & kNodeMask, .allowed = ends[!side]->entries[inward[!side]].allowed},
                 link);
     }
     nodes_.push_back(std::move(own));
@@ -60,7 +60,7 @@ bool TPseudoRed::JoinDirectly(bool ignoreOneWay) {
         return end.ways[end.nodes[1] == start.nodes[side]];
     };
     const int side = wayOfEnd(1).longitud <= start.ways[1].longitud;  // the end lies towards this node
-    Node& first = *std::ranges::find(nodes_, Start, &Node::id);
+    Node& first = *std::ranges::find(nodes_, kStart, &Node::id);
     if (!first.entries[side].allowed && !ignoreOneWay) return false;
 
     std::vector<TPuntoCoord> vertices(start.ways[side].Vertices().begin(), start.ways[side].Vertices().end());
@@ -72,14 +72,14 @@ bool TPseudoRed::JoinDirectly(bool ignoreOneWay) {
     TUnion2 link = first.links[side];
     link.SetDistance(direct_.Calcula_Longitud());
     first.entries.clear(), first.links.clear();
-    first.Add({.node = End, .allowed = true}, link);
+    first.Add({.node = kEnd, .allowed = true}, link);
     return true;
 }
 
 bool TPseudoRed::Shape(int from, int to, TPolilineaCoords& line) const {
-    if (from == Start && to == End) return line.CopyExactly(direct_), true;
+    if (from == kStart && to == kEnd) return line.CopyExactly(direct_), true;
     const int id = std::min(from, to), node = std::max(from, to);
-    const Point& point = points_[id == End];
+    const Point& point = points_[id == kEnd];
     const auto side = std::ranges::find(point.nodes, node);
     if (side == point.nodes.end()) return false;
     line.CopyExactly(point.ways[side - point.nodes.begin()]);
@@ -90,5 +90,5 @@ bool TPseudoRed::Shape(int from, int to, TPolilineaCoords& line) const {
 
 int TPseudoRed::BeyondStart(int node) const {
     const auto [first, second] = points_[0].nodes;
-    return node == first ? second : node == second ? first : NoNode;
+    return node == first ? second : node == second ? first : kNoNode;
 }

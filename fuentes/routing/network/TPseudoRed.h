@@ -10,11 +10,11 @@
 // Its ids are joined ones (TRedMapaRedes).
 class TPseudoRed {
 public:
-    static constexpr int Start = -0x40000, End = -0x40001, Junction = -0x40002;
-    static constexpr int MostJunctionEntries = 16;
+    static constexpr int kStart = -0x40000, kEnd = -0x40001, kJunction = -0x40002;
+    static constexpr int kMostJunctionEntries = 16;
 
     struct Node {
-        int id = NoNode;
+        int id = kNoNode;
         TPointIG place;
         TRedMapa* network = nullptr;
         std::vector<TVecinoCarrEx> entries;
@@ -36,7 +36,7 @@ public:
         if (id >= 0 && !IsCopy(id)) return nullptr;
         for (const Node& node : nodes_)
             if (node.id == id) return &node;
-        return id == Junction ? &junction : nullptr;
+        return id == kJunction ? &junction : nullptr;
     }
     bool Shape(int from, int to, TPolilineaCoords& line) const;  // of a way to or from start or end
 
@@ -47,7 +47,7 @@ public:
 private:
     struct Point {
         TCarretPunt at;
-        std::array<int, 2> nodes{NoNode, NoNode};
+        std::array<int, 2> nodes{kNoNode, kNoNode};
         std::array<TPolilineaCoords, 2> ways;  // from the point to each
     };
 

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int PageBits = 8;
+constexpr int kPageBits = 8;
 
 IndexBox OnDatum(const IndexBox& rect, int from, int to) {
     if (from == to) return rect;
@@ -20,7 +20,7 @@ IndexBox OnDatum(const IndexBox& rect, int from, int to) {
 }  // namespace
 
 TRedMapa::TRedMapa(bool detailed, TTablaTMCGlobal* tmc, TElementoGPS* parent)
-    : TElementoGPS(OBJ_Otro, parent), detailed(detailed), tmc(tmc) {
+    : TElementoGPS(OBJ_Other, parent), detailed(detailed), tmc(tmc) {
     bits.visible = false;
 }
 
@@ -29,8 +29,7 @@ TRedMapa::~TRedMapa() { TRedMapa::Vacia(); }
 void TRedMapa::Vacia() {
     DescargaCeldas();
     DropTemporaryFile();
-    if (!cells_.empty() && ElementoRedSeleccionado().network == this)
-        ElementoRedSeleccionado().network = nullptr;
+    if (!cells_.empty() && SelectedRoad().network == this) SelectedRoad().network = nullptr;
     cells_.clear();
     IndexCells();
     borderNodes.clear();
@@ -64,7 +63,7 @@ void TRedMapa::IndexCells() {
     cellOfPage_.clear();
     std::vector<BoxIndex::Entry> boxes;
     for (int cell = 0; cell < CellCount(); cell++) {
-        while (int(cellOfPage_.size()) << PageBits <= cells_[cell].lastNode) cellOfPage_.push_back(cell);
+        while (int(cellOfPage_.size()) << kPageBits <= cells_[cell].lastNode) cellOfPage_.push_back(cell);
         boxes.push_back({OnDatum(cells_[cell].rect, dataDatum_, currentDatum_), BoxIndex::Id(cell)});
     }
     cellIndex_.Build(boxes);
@@ -80,8 +79,8 @@ void TRedMapa::Cambia_Datums_Todo(int, int to) {
 // ---- Cells
 
 int TRedMapa::BuscaCeldaNodo(int node) const {
-    if (node < 0 || (node &= NodeMask) >= NodeCount()) return -1;
-    int cell = cellOfPage_[node >> PageBits];
+    if (node < 0 || (node &= kNodeMask) >= NodeCount()) return -1;
+    int cell = cellOfPage_[node >> kPageBits];
     while (cells_[cell].lastNode < node) cell++;
     return cell;
 }
@@ -135,7 +134,7 @@ void TRedMapa::DescargaCeldas() { CacheCeldasRed().Vacia(*this); }
 
 int TRedMapa::GetNodo3(int node, TNodoMapa3& view) {
     HeldNodes cell = Carga(BuscaCeldaNodo(node));
-    const int i = (node & NodeMask) - cell->firstNode;
+    const int i = (node & kNodeMask) - cell->firstNode;
     view = {node, cell->places[i], cell->Entries(i), cell->links.data(), this, cell};
     return view.Numero();
 }
@@ -147,8 +146,8 @@ TPuntoCoord TRedMapa::GetNodoCoords(int node) {
 }
 
 bool TRedMapa::GetDataNodoEx(int node, int& map, int& otherNode) const {
-    const auto found = std::ranges::lower_bound(borderNodes, node & NodeMask, {}, &TNodoMapaEx::node);
-    if (found == borderNodes.end() || found->node != (node & NodeMask) || !found->idInternacional)
+    const auto found = std::ranges::lower_bound(borderNodes, node & kNodeMask, {}, &TNodoMapaEx::node);
+    if (found == borderNodes.end() || found->node != (node & kNodeMask) || !found->idInternacional)
         return false;
     map = found->idInternacional, otherNode = found->otherNode;
     return true;
@@ -166,12 +165,12 @@ void TRedMapa::SetSpeed(int node, int entry, int code) {
 }
 
 int TRedMapa::Fingerprint() const {
-    constexpr unsigned Prime = 1000003;
+    constexpr unsigned kPrime = 1000003;
     unsigned hash = NodeCount();
-    for (const int part : {CellCount(), nodeBytes_, idInternacional, idSerie}) hash = hash * Prime + part;
+    for (const int part : {CellCount(), nodeBytes_, idInternacional, idSerie}) hash = hash * kPrime + part;
     if (!cells_.empty())
         for (const double edge : {cells_.front().rect.minX, cells_.back().rect.maxY})
-            hash = hash * Prime + std::bit_cast<unsigned>(float(edge));
+            hash = hash * kPrime + std::bit_cast<unsigned>(float(edge));
     return int(hash >> 1);
 }
 

@@ -30,7 +30,7 @@ public:
         WithFineSpeeds,
         Newest = WithFineSpeeds
     };
-    static constexpr int Zipped = 1, BitPacked = 8;  // how cells are stored
+    static constexpr int kZipped = 1, kBitPacked = 8;  // how cells are stored
     // What GetPolilineaMapa gives.
     enum ShapeMode : int { StretchBetween = 0, WholeRoadAtA = 1, WholeRoadBetween = 2 };
 
@@ -78,7 +78,7 @@ public:
 
     // ---- Places and roads (NetworkQueries.cpp) ----
     int BuscaCeldaCoords(const TPuntoCoord& point) const;  // -1: none
-    // What is nearer than `distance2`, which it lowers: a node, or else NoNode and a point on a link. A node
+    // What is nearer than `distance2`, which it lowers: a node, or else kNoNode and a point on a link. A node
     // that is given is kept when it is very near.
     bool Localiza_Nodo_o_Carretera(const TPuntoCoord& point, double& distance2, bool onlyNodes, int& node,
                                    TCarretPunt& onRoad);
@@ -140,7 +140,7 @@ private:
     std::vector<TCeldaNodos> cells_;
     std::vector<int> cellOfPage_;  // of each run of node ids, the cell of its first
     BoxIndex cellIndex_;
-    int nodeBytes_ = 0, compression_ = Zipped;
+    int nodeBytes_ = 0, compression_ = kZipped;
     int dataDatum_ = -1, currentDatum_ = -1;
 
     TFicheroThreaded* file_ = nullptr;

@@ -11,26 +11,26 @@
 
 namespace {
 
-constexpr float HeadingMetres = 5;
+constexpr float kHeadingMetres = 5;
 
 // Layers of other maps have any ids: their roads are ranked by what the network knows of them.
 int LineType(int layer, const TUnion2& link) {
-    constexpr int HighestPolishType = 0x2b, Motorway = 1, Ramp = 8, Lane = 10, Trail = 0x16;
-    constexpr std::pair<int, int> TypesFromKmh[] = {{80, 2}, {60, 3}, {0, 6}};
-    if (layer >= 0 && layer <= HighestPolishType) return layer;
+    constexpr int kHighestPolishType = 0x2b, kMotorway = 1, kRamp = 8, kLane = 10, kTrail = 0x16;
+    constexpr std::pair<int, int> kTypesFromKmh[] = {{80, 2}, {60, 3}, {0, 6}};
+    if (layer >= 0 && layer <= kHighestPolishType) return layer;
     switch (link.category) {
         case ROAD_Highway:
         case ROAD_Toll:
-            return Motorway;
+            return kMotorway;
         case ROAD_Ramp:
-            return Ramp;
+            return kRamp;
         case ROAD_Backroad:
-            return Lane;
+            return kLane;
         case ROAD_Walking:
-            return Trail;
+            return kTrail;
         default:
-            return std::ranges::find_if(TypesFromKmh,
-                                        [&](auto row) { return link.speed * KmhPerSpeedCode >= row.first; })
+            return std::ranges::find_if(kTypesFromKmh,
+                                        [&](auto row) { return link.speed * kKmhPerSpeedCode >= row.first; })
                 ->second;
     }
 }
@@ -75,19 +75,19 @@ void TRedMapaRedes::Check() const {
 
 // The main thread may be waiting for this one, so the wait ends on a cancel; the call is then not made.
 TRedesMapa* TRedMapaRedes::Open(const std::function<TMapa*()>& open, const TMonitorProc* monitor) {
-    constexpr std::chrono::milliseconds Slice(10);
+    constexpr std::chrono::milliseconds kSlice(10);
     const auto call = std::make_shared<std::packaged_task<OpenMap()>>([open] {
         TMapa* map = open();
         return map ? Describe(*map) : OpenMap();
     });
     std::future<OpenMap> answer = call->get_future();
-    if (TThreadZKV::InMainThreadNow() || !TProcesosLentosCB::Publica)
+    if (TThreadZKV::InMainThreadNow() || !TProcesosLentosCB::Publish)
         (*call)();
     else
-        TProcesosLentosCB::Publica([wanted = std::weak_ptr(call)] {
+        TProcesosLentosCB::Publish([wanted = std::weak_ptr(call)] {
             if (const auto call = wanted.lock()) (*call)();
         });
-    while (answer.wait_for(Slice) != std::future_status::ready) {
+    while (answer.wait_for(kSlice) != std::future_status::ready) {
         Check();
         if (TMonitorProc::HayStop(monitor)) return nullptr;
     }
@@ -123,7 +123,7 @@ long long TRedMapaRedes::MemoriaUsada() { return static_cast<long long>(CacheCel
 // ---- Choosing networks
 
 bool TRedMapaRedes::CanJoin(const TRedMapa& a, const TRedMapa& b) {
-    return &a == &b || (std::min(a.idInternacional, b.idInternacional) >= FirstMapId &&
+    return &a == &b || (std::min(a.idInternacional, b.idInternacional) >= kFirstMapId &&
                         a.idSerie == b.idSerie && a.idInternacional != b.idInternacional);
 }
 
@@ -137,7 +137,7 @@ void TRedMapaRedes::Forget() {
 }
 
 void TRedMapaRedes::Join(TRedMapa& network) {
-    Member& member = members_[SetMaskNodos(0, network) >> NodeBits];
+    Member& member = members_[SetMaskNodos(0, network) >> kNodeBits];
     if (!member.network && network.EsOk() && CanJoin(*start_, network)) member.network = &network;
 }
 
@@ -159,7 +159,7 @@ bool TRedMapaRedes::InitPreDetallar(int fingerprint) {
 // A map is asked for once.
 TRedMapa* TRedMapaRedes::CargaMapa_idInternacional(int id) {
     Member& member = members_[id];
-    if (member.network || id < FirstMapId || std::exchange(member.sought, true)) return member.network;
+    if (member.network || id < kFirstMapId || std::exchange(member.sought, true)) return member.network;
     const auto open = [&maps = maps_, id, series = start_->idSerie] {
         return maps.CargaMapa_idInternacional(id, series);
     };
@@ -170,9 +170,9 @@ TRedMapa* TRedMapaRedes::CargaMapa_idInternacional(int id) {
 // ---- Nodes
 
 auto TRedMapaRedes::MaskRedNodo(int id) -> Member& {
-    if (id < 0 || (!members_[id >> NodeBits].network && !CargaMapa_idInternacional(id >> NodeBits)))
+    if (id < 0 || (!members_[id >> kNodeBits].network && !CargaMapa_idInternacional(id >> kNodeBits)))
         throw TXErrorRouting();
-    return members_[id >> NodeBits];
+    return members_[id >> kNodeBits];
 }
 
 auto TRedMapaRedes::FindCell(int id) -> TUsadosCelda& {
@@ -196,7 +196,7 @@ void TRedMapaRedes::Reset_Usados() {
 int TRedMapaRedes::GetNodo3(int id, TNodoMapa3& view) {
     if (const TPseudoRed::Node* node = pseudo.GetNodo(id)) return node->View(view), view.Numero();
     const TUsadosCelda& cell = CellOf(id);
-    const int i = (id & NodeMask) - cell.data->firstNode;
+    const int i = (id & kNodeMask) - cell.data->firstNode;
     view.id = id, view.place = cell.data->places[i], view.entries = cell.data->Entries(i);
     view.links = cell.data->links.data(), view.network = cell.network;
     return view.Numero();
@@ -205,7 +205,7 @@ int TRedMapaRedes::GetNodo3(int id, TNodoMapa3& view) {
 TPointIG TRedMapaRedes::GetNodoCoordsI(int id) {
     if (id >= 0) {
         const TDataCeldaNodos& data = *CellOf(id).data;
-        return data.places[(id & NodeMask) - data.firstNode];
+        return data.places[(id & kNodeMask) - data.firstNode];
     }
     TNodoMapa3 view;
     GetNodo3(id, view);
@@ -214,22 +214,23 @@ TPointIG TRedMapaRedes::GetNodoCoordsI(int id) {
 
 int TRedMapaRedes::AcrossBorder(const TNodoMapa3& view) {
     int map = 0, twin = 0;
-    if (!view.network->GetDataNodoEx(view.id, map, twin) || map < FirstMapId || map >= MapIds) return NoNode;
+    if (!view.network->GetDataNodoEx(view.id, map, twin) || map < kFirstMapId || map >= kMapIds)
+        return kNoNode;
     const TRedMapa* other = CargaMapa_idInternacional(map);
-    return other && twin >= 0 && twin < other->NodeCount() ? SetMaskNodos(twin, *other) : NoNode;
+    return other && twin >= 0 && twin < other->NodeCount() ? SetMaskNodos(twin, *other) : kNoNode;
 }
 
 // The link that holds the end leads there, and no longer to its other node.
 int TRedMapaRedes::EntryTo(const TNodoMapa3& view, int id, int segment) {
-    const bool fromStart = id == TPseudoRed::Start;
+    const bool fromStart = id == TPseudoRed::kStart;
     if (fromStart) id = pseudo.BeyondStart(view.id);
     int first = -1, onLine = -1;
-    for (int i = 0; id != NoNode && i < view.Numero(); i++) {
+    for (int i = 0; id != kNoNode && i < view.Numero(); i++) {
         const int neighbour = vecinos_nodeEx(view, i);
         const bool sameLine = view.Link(i).segment == segment;
         if (neighbour == id && sameLine) return i;
         if (neighbour == id && first < 0) first = i;
-        if (sameLine && neighbour < NoNode) onLine = i;
+        if (sameLine && neighbour < kNoNode) onLine = i;
     }
     return first < 0 || (fromStart && onLine >= 0) ? onLine : first;
 }
@@ -237,10 +238,10 @@ int TRedMapaRedes::EntryTo(const TNodoMapa3& view, int id, int segment) {
 // ---- Roads
 
 bool TRedMapaRedes::Shape(const TNodoMapa3& view, int i, TPolilineaCoords& line) {
-    const int from = view.id == TPseudoRed::Junction ? pseudo.junction.origins[i] : view.id,
+    const int from = view.id == TPseudoRed::kJunction ? pseudo.junction.origins[i] : view.id,
               to = vecinos_nodeEx(view, i);
-    if (std::min(from, to) < NoNode && pseudo.Shape(from, to, line)) return true;
-    const TPuntoCoord a = GetNodoCoords(from), b = to == NoNode ? a : GetNodoCoords(to);
+    if (std::min(from, to) < kNoNode && pseudo.Shape(from, to, line)) return true;
+    const TPuntoCoord a = GetNodoCoords(from), b = to == kNoNode ? a : GetNodoCoords(to);
     if (!view.entries[i].otherMap && view.network->GetPolilineaMapa(view.Link(i).segment, a, b, line))
         return true;
     line.SetVertices(std::array{a, b});
@@ -252,7 +253,7 @@ bool TRedMapaRedes::Shape(const TNodoMapa3& view, int i, TPolilineaCoords& line)
 auto TRedMapaRedes::vecinos_rumbo_nom(const TNodoMapa3& view, int i) -> Way {
     TPolilineaCoords line;
     const bool known = Shape(view, i, line);
-    return {float(line.RumboPunto(0, HeadingMetres)), line.nombre,
+    return {float(line.RumboPunto(0, kHeadingMetres)), line.nombre,
             LineType(known ? line.capa_id : -1, view.Link(i))};
 }
 
@@ -277,7 +278,7 @@ void TRedMapaRedes::GetAlternativasNodo(int id, TAlternativasRuta& ways, bool al
         way->Polilinea.VerticesChanged();
         way->Polilinea.Calcula_Longitud();
         way->Texto << i + 1 << ": (" << way->Kilometres() << " Km) " << way->Polilinea.nombre << "  ("
-                   << view.vecinos_speed(i) * KmhPerSpeedCode << "Km/h)";
+                   << view.vecinos_speed(i) * kKmhPerSpeedCode << "Km/h)";
         way->category = view.vecinos_cat(i);
         way->Senyal = vecinos_signpost(view, i);
         ways.Alternativas.Anyade(way.release());
@@ -290,21 +291,21 @@ void TRedMapaRedes::Crea_PseudoRed(int& start, const TCarretPunt& startPoint, in
                                    const TCarretPunt& endPoint) {
     pseudo.Reset();
     const auto place = [&](int node, const TCarretPunt& at, TRedMapa& network, int pseudoId) {
-        if (node != NoNode) return SetMaskNodos(node, network);
+        if (node != kNoNode) return SetMaskNodos(node, network);
         TNodoMapa3 from, to;
         network.GetNodo3(SetMaskNodos(at.from, network), from);
         network.GetNodo3(SetMaskNodos(at.to, network), to);
         pseudo.AddPoint(pseudoId, at, from, to);
         return pseudoId;
     };
-    start = place(start, startPoint, *start_, TPseudoRed::Start);
-    end = place(end, endPoint, *end_, TPseudoRed::End);
+    start = place(start, startPoint, *start_, TPseudoRed::kStart);
+    end = place(end, endPoint, *end_, TPseudoRed::kEnd);
 }
 
 // The nodes that junction links connect.
 void TRedMapaRedes::AnyadeNodoPj(int id, std::vector<int>& members, int excluded) {
-    constexpr size_t LargestJunction = 64;
-    if (id < 0 || id == excluded || members.size() == LargestJunction || std::ranges::count(members, id))
+    constexpr size_t kLargestJunction = 64;
+    if (id < 0 || id == excluded || members.size() == kLargestJunction || std::ranges::count(members, id))
         return;
     members.push_back(id);
     TNodoMapa3 view;
@@ -319,7 +320,7 @@ int TRedMapaRedes::CreaPseudoNodoPJ(int first, int excluded, int last) {
     AnyadeNodoPj(first, members, excluded);
     const TPointIG middle((GetNodoCoordsI(first).vec2D() + GetNodoCoordsI(last < 0 ? first : last).vec2D()) /
                           2);
-    TPseudoRed::Node junction{TPseudoRed::Junction, middle, start_, {}, {}, {}};
+    TPseudoRed::Node junction{TPseudoRed::kJunction, middle, start_, {}, {}, {}};
     for (const int member : members) {
         TNodoMapa3 view;
         GetNodo3(member, view);
@@ -330,12 +331,12 @@ int TRedMapaRedes::CreaPseudoNodoPJ(int first, int excluded, int last) {
             const auto known = std::ranges::find(junction.entries, entry.node, &TVecinoCarrEx::node);
             if (known != junction.entries.end()) {
                 known->allowed |= entry.allowed;
-            } else if (junction.entries.size() < TPseudoRed::MostJunctionEntries) {
+            } else if (junction.entries.size() < TPseudoRed::kMostJunctionEntries) {
                 junction.Add({.node = entry.node, .allowed = entry.allowed}, view.Link(i));
                 junction.origins.push_back(member);
             }
         }
     }
     pseudo.junction = std::move(junction);
-    return TPseudoRed::Junction;
+    return TPseudoRed::kJunction;
 }

@@ -15,7 +15,7 @@ class TMapa;
 // closing one of the maps then makes Check throw.
 //
 // Maps of one series are joined at their border nodes. A joined id has the map's international id above
-// NodeBits; negative ones are those of TPseudoRed.
+// kNodeBits; negative ones are those of TPseudoRed.
 class TRedMapaRedes {
 public:
     // Keeps the networks and the cells that were read, until the outermost one ends.
@@ -71,13 +71,14 @@ public:
 
     // ---- Nodes ----
     static int SetMaskNodos(int node, const TRedMapa& network) {  // its joined id
-        return node < 0 || network.idInternacional < FirstMapId ? node
-                                                                : node | network.idInternacional << NodeBits;
+        return node < 0 || network.idInternacional < kFirstMapId
+                   ? node
+                   : node | network.idInternacional << kNodeBits;
     }
     int GetNodo3(int id, TNodoMapa3& view);  // the number of its entries
     TPointIG GetNodoCoordsI(int id);
     TPuntoCoord GetNodoCoords(int id) { return PlaceAt(GetNodoCoordsI(id)); }
-    int vecinos_nodeEx(const TNodoMapa3& view, int i) {  // NoNode: it leads nowhere
+    int vecinos_nodeEx(const TNodoMapa3& view, int i) {  // kNoNode: it leads nowhere
         return view.entries[i].otherMap ? AcrossBorder(view)
                                         : SetMaskNodos(view.entries[i].node, *view.network);
     }
@@ -96,13 +97,13 @@ public:
     void GetAlternativasNodo(int id, TAlternativasRuta& ways, bool all);
 
     // ---- Pseudo nodes ----
-    // Gives the joined ids of start and end; one that is NoNode lies at its point.
+    // Gives the joined ids of start and end; one that is kNoNode lies at its point.
     void Crea_PseudoRed(int& start, const TCarretPunt& startPoint, int& end, const TCarretPunt& endPoint);
     int CreaPseudoNodoPJ(int first, int excluded, int last);  // the junction around `first`
     TPseudoRed pseudo;
 
 private:
-    static constexpr int FirstMapId = 2, MapIds = 64;
+    static constexpr int kFirstMapId = 2, kMapIds = 64;
 
     struct Member {
         TRedMapa* network = nullptr;
@@ -126,7 +127,7 @@ private:
     bool fast_ = false;
     TRedMapa *start_ = nullptr, *end_ = nullptr;
     const TMonitorProc* monitor_ = nullptr;
-    std::array<Member, MapIds> members_;  // by international id; 0: a network without one
+    std::array<Member, kMapIds> members_;  // by international id; 0: a network without one
     std::deque<TUsadosCelda> cells_;
     TUsadosCelda* lastCell_ = nullptr;
 };

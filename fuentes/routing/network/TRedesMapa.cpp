@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr unsigned Magic = 0xff894512;
-constexpr int SetVersion = 1, HeadBytes = 12;
+constexpr unsigned kMagic = 0xff894512;
+constexpr int kSetVersion = 1, kHeadBytes = 12;
 
 }  // namespace
 
@@ -36,7 +36,7 @@ void NetworkGate::Close() {
 // ---- The networks
 
 TRedesMapa::TRedesMapa(TElementoGPS* parent, const Maker& make)
-    : TElementoGPS(OBJ_Otro, parent), gate_(std::make_shared<NetworkGate>(*this)) {
+    : TElementoGPS(OBJ_Other, parent), gate_(std::make_shared<NetworkGate>(*this)) {
     detailed_ = make ? make(true, &tmc_, this) : std::make_unique<TRedMapa>(true, &tmc_, this);
     fast_ = make ? make(false, &tmc_, this) : std::make_unique<TRedMapa>(false, &tmc_, this);
 }
@@ -78,7 +78,7 @@ bool TRedesMapa::Lee_Fitx(TFicheroThreaded& file, bool lazy, int datum, TMonitor
     unsigned magic, count;
     int version;
     file >> magic >> version >> count;
-    if (magic != Magic || version > SetVersion) return error = "Error reading routing info", false;
+    if (magic != kMagic || version > kSetVersion) return error = "Error reading routing info", false;
     TRedMapa further(false, nullptr);
     for (unsigned i = 0; i < count; i++) {
         TRedMapa& network = i == 0 ? *detailed_ : i == 1 ? *fast_ : further;
@@ -91,8 +91,8 @@ bool TRedesMapa::Lee_Fitx(TFicheroThreaded& file, bool lazy, int datum, TMonitor
 bool TRedesMapa::Guarda_Fitx(TFicheroZKV& file, TMapStats* stats, TMonitorProc* monitor, DString& error,
                              int compression) try {
     const int count = !detailed_->EsOk() ? 0 : fast_->EsOk() ? 2 : 1;
-    file << Magic << SetVersion << count;
-    if (stats) stats->Get("Head", true).Add(HeadBytes);
+    file << kMagic << kSetVersion << count;
+    if (stats) stats->Get("Head", true).Add(kHeadBytes);
     for (int i = 0; i < count; i++) {
         TMapStats* own = stats ? &stats->Get(i ? "FastNetwork" : "DetailedNetwork", true) : nullptr;
         if (own) own->Start(file);
@@ -129,7 +129,7 @@ int TRedesMapa::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParam
 }
 
 bool TRedesMapa::Busca_Elemento_GPS(const TElementoGPS& element) const {
-    const TElementoRedSeleccionado& picked = ElementoRedSeleccionado();
+    const TElementoRedSeleccionado& picked = SelectedRoad();
     const TElementoGPS* sought = &element == &picked ? picked.network : &element;
     return sought && (sought == this || sought == detailed_.get() || sought == fast_.get());
 }

@@ -48,7 +48,7 @@ public:
     // As those of TRedMapa; false without a text: cancelled.
     bool Lee_Fitx(TFicheroThreaded& file, bool lazy, int datum, TMonitorProc* monitor, DString& error);
     bool Guarda_Fitx(TFicheroZKV& file, TMapStats* stats, TMonitorProc* monitor, DString& error,
-                     int compression = TRedMapa::BitPacked);
+                     int compression = TRedMapa::kBitPacked);
 
     void Pinta(IDCcoord& idc);  // those that are visible
     TElementoGPS* Selecciona_Elemento_Red(const TPuntoCoord& point);

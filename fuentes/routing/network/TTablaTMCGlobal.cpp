@@ -4,8 +4,8 @@
 
 namespace {
 
-constexpr std::string_view Kinds = "-N+P", HexDigits = "0123456789ABCDEF";
-constexpr size_t CodeLength = 10;
+constexpr std::string_view kKinds = "-N+P", kHexDigits = "0123456789ABCDEF";
+constexpr size_t kCodeLength = 10;
 enum Place { Sign, Country, Table, Kind = Table + 2, Location };
 
 int NumberIn(std::string_view digits) {
@@ -76,20 +76,20 @@ bool TTablaTMCGlobal::GetString(int index, DString& text) {
 
 TTMCbits TTablaTMCGlobal::strTMCtoBitsTMC(std::string_view text) {
     TTMCbits bits;
-    bits.last = text.size() <= CodeLength;
+    bits.last = text.size() <= kCodeLength;
     if (text.size() <= Location) return bits;
     const auto placeIn = [](std::string_view all, char c) {
         return all.find(c) == all.npos ? 0 : unsigned(all.find(c));
     };
     bits.positive = text[Sign] == '+';
-    bits.country = placeIn(HexDigits, text[Country]);
+    bits.country = placeIn(kHexDigits, text[Country]);
     bits.table = NumberIn(text.substr(Table, Kind - Table));
-    bits.kind = placeIn(Kinds, text[Kind]);
+    bits.kind = placeIn(kKinds, text[Kind]);
     bits.location = NumberIn(text.substr(Location));
     return bits;
 }
 
 DString TTablaTMCGlobal::bitsTMCtoStrTMC(TTMCbits bits) {
-    return DString().Dsprintf("%c%c%02d%c%05d", bits.positive ? '+' : '-', HexDigits[bits.country],
-                              int(bits.table), Kinds[bits.kind], int(bits.location));
+    return DString().Dsprintf("%c%c%02d%c%05d", bits.positive ? '+' : '-', kHexDigits[bits.country],
+                              int(bits.table), kKinds[bits.kind], int(bits.location));
 }

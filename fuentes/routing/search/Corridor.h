@@ -16,7 +16,7 @@ class TStringNomFitx;
 // of the guide's road there, or one of two classes more.
 class TRedMapaBitsGuia {
 public:
-    static constexpr int NearEnds = 4, LongSegment = 6;
+    static constexpr int kNearEnds = 4, kLongSegment = 6;
 
     void AnyadeCaja(TPointIG low, TPointIG high, int roadClass);
     // False: outside. The class then becomes -1 near the corridor, and stays far from it.
@@ -24,10 +24,10 @@ public:
     void Exporta_Rmap(const TStringNomFitx& folder) const;  // as a map, to look at
 
 private:
-    static constexpr int PixelBits = 15, CellBits = 7, CellSide = 1 << CellBits;
-    using TCeldaGradosRaster = std::array<uint8_t, CellSide * CellSide>;  // the class + 1; 0: outside
+    static constexpr int kPixelBits = 15, kCellBits = 7, kCellSide = 1 << kCellBits;
+    using TCeldaGradosRaster = std::array<uint8_t, kCellSide * kCellSide>;  // the class + 1; 0: outside
 
-    static int PlaceInCell(int x, int y) { return (y & (CellSide - 1)) * CellSide + (x & (CellSide - 1)); }
+    static int PlaceInCell(int x, int y) { return (y & (kCellSide - 1)) * kCellSide + (x & (kCellSide - 1)); }
 
     std::map<std::pair<int, int>, TCeldaGradosRaster> cells_;  // by column and row
 };

@@ -17,8 +17,8 @@
 
 namespace {
 
-constexpr int SummaryWarning = 28001;
-constexpr int SlowRandomSeconds = 5, SlowListedSeconds = 10;
+constexpr int kSummaryWarning = 28001;
+constexpr int kSlowRandomSeconds = 5, kSlowListedSeconds = 10;
 
 // All kinds of roads are allowed while it lives.
 class TestOptions {
@@ -59,10 +59,10 @@ public:
             for (const int count : {100, 1000}) Report(ControlCalidadRouting(*network, count), summary);
         TFicheroZKV file;
         if (monitor_.HayStop() || !TFitxUtils::Crea_Carpeta(reportFile_, true) ||
-            !file.Abre(reportFile_, file.MF_Escribe | file.MF_Binario) ||
+            !file.Abre(reportFile_, file.MF_Write | file.MF_Binary) ||
             !file.PonTokenBin(report_.c_str(), report_.strlen()) || !file.CierraEx())
             return false;
-        Warning_VarnoGPS(SummaryWarning, summary, 1);
+        Warning_VarnoGPS(kSummaryWarning, summary, 1);
         return true;
     }
 
@@ -77,8 +77,8 @@ private:
 
     // Names both waypoints after what came of it.
     void Try(TBaliza& start, TBaliza& end, int shownNumber, int slowSeconds, Tally& tally) {
-        constexpr RoutingStatistics OffRoad{.timeTotal = 100, .retriesTotal = 1, .retriesPartial = 1};
-        monitor_.Detalle = DString().Dsprintf(
+        constexpr RoutingStatistics kOffRoad{.timeTotal = 100, .retriesTotal = 1, .retriesPartial = 1};
+        monitor_.Detail = DString().Dsprintf(
             "Testeando #%d ok:%d failed: %d retrysT: %d retrysP: %d slow: %d", shownNumber,
             tally.attempts - tally.failures, tally.failures, tally.retries, tally.secondRetries, tally.slow);
         TRuta route;
@@ -88,7 +88,7 @@ private:
         request.Ruta = &route, request.Monitor = &progress;
         DString outcome;
         if (maps_.BuscaTramoVectorial(request)) {
-            const RoutingStatistics& did = route.roadPath ? route.roadPath->statistics : OffRoad;
+            const RoutingStatistics& did = route.roadPath ? route.roadPath->statistics : kOffRoad;
             tally.retries += did.retriesTotal, tally.secondRetries += did.retriesPartial;
             if (did.retriesTotal) outcome << " retry" << did.retriesTotal;
             if (int(did.timeTotal) > slowSeconds) tally.slow++, outcome << " slow" << int(did.timeTotal);
@@ -123,7 +123,7 @@ private:
         };
         while (tally.attempts < count && !monitor_.HayStop()) {
             TBaliza& start = addRandomNode();
-            Try(start, addRandomNode(), tally.attempts + 1, SlowRandomSeconds, tally);
+            Try(start, addRandomNode(), tally.attempts + 1, kSlowRandomSeconds, tally);
         }
         Save(tried, DString("_") << count << ".wpt");
         return tally;
@@ -131,14 +131,14 @@ private:
 
     Tally ControlCalidadRouting_TEST_IN() {
         Tally tally;
-        TBalizas listed(nullptr, TB_TrackRuta);  // which keeps their order
+        TBalizas listed(nullptr, TB_TrackOrRoute);  // which keeps their order
         if (DString ignored; !listed.Lee(DebugFile(DString(name_) << "_TEST_IN.wpt", false), ignored))
             return tally;
         monitor_.Numero = listed.Numero() / 2, monitor_.Posicion = 0;
         for (int i = 0; i + 1 < listed.Numero() && !monitor_.HayStop(); i += 2) {
             for (const int end : {i, i + 1})
                 listed[end].SetSubString(TBaliza::Name, DString(listed[end].nombre) << " ");
-            Try(listed[i], listed[i + 1], tally.attempts, SlowListedSeconds, tally);
+            Try(listed[i], listed[i + 1], tally.attempts, kSlowListedSeconds, tally);
             Save(listed, "_TEST_OUT.wpt");
         }
         return tally;

@@ -18,16 +18,16 @@
 
 namespace {
 
-constexpr double RoadDistance2 = 0.0008952466;  // squared degrees: some 3 km
-constexpr double MainRoadDistance2 = 0.1;
-constexpr double GuideFromMetres = 1000;
-constexpr int AllSteps = 1000;
+constexpr double kRoadDistance2 = 0.0008952466;  // squared degrees: some 3 km
+constexpr double kMainRoadDistance2 = 0.1;
+constexpr double kGuideFromMetres = 1000;
+constexpr int kAllSteps = 1000;
 
 // The maps around the point are asked first, then those of the index, then those that only come near it. A
 // later one must find something clearly nearer.
 bool Localiza_Nodo_o_Carretera(TRedMapaRedes& networks, const TPuntoCoord& point, double distance2,
                                bool onlyNodes, TLocalizedRedNodoCarret& found, const TMonitorProc* monitor) {
-    constexpr double ClearlyNearer = 0.9;
+    constexpr double kClearlyNearer = 0.9;
     const int hint = found.node;
     const auto tryMap = [&](TRedesMapa* map) {
         TLocalizedRedNodoCarret trial{map, hint, {}};
@@ -35,7 +35,7 @@ bool Localiza_Nodo_o_Carretera(TRedMapaRedes& networks, const TPuntoCoord& point
                                                                       trial.onRoad))
             return;
         found = trial;
-        distance2 *= ClearlyNearer;
+        distance2 *= kClearlyNearer;
     };
     const auto tryOpenMaps = [&](bool around) {
         for (const TRedMapaRedes::OpenMap& map : networks.OpenMaps())
@@ -56,18 +56,18 @@ bool Localiza_Nodo_o_Carretera(TRedMapaRedes& networks, const TPuntoCoord& point
 class RouteRequest {
 public:
     RouteRequest(TRedMapaRedes& networks, TDadesCamiCurt& request)
-        : networks_(networks), request_(request), monitor_(request.Monitor, AllSteps) {}
+        : networks_(networks), request_(request), monitor_(request.Monitor, kAllSteps) {}
 
     bool Run() {
         const bool onlyMeasured = !request_.Ruta;
         if (onlyMeasured) request_.Ruta = (request_.ownRoute = std::make_unique<TRuta>()).get();
         if (!Locate()) return false;
-        if (RoutingRules().options & ROUTE_OnFoot) request_.Rumbo_Inicio = TDadesCamiCurt::NoHeading;
+        if (RoutingRules().options & ROUTE_OnFoot) request_.Rumbo_Inicio = TDadesCamiCurt::kNoHeading;
         if (request_.Ruta->route_flag) return FollowRoadAhead();
 
         TRuta guide;
         const bool guided =
-            (onlyMeasured || Distancia(request_.Punto_Inicio, request_.Punto_Fin) > GuideFromMetres) &&
+            (onlyMeasured || Distancia(request_.Punto_Inicio, request_.Punto_Fin) > kGuideFromMetres) &&
             CalculaRutaRed1(guide);
         if (guided && onlyMeasured) return request_.Ruta->Swap(guide), true;
         const unsigned guideFound = GetTickCount();
@@ -91,10 +91,10 @@ private:
     bool Locate() {
         const auto& texts = PtrIdiomaDef->MovingMap;
         TLocalizedRedNodoCarret &start = request_.Localizado_Inicio = {}, &end = request_.Localizado_Fin = {};
-        if (!Localiza_Nodo_o_Carretera(networks_, request_.Punto_Inicio, RoadDistance2, false, start,
+        if (!Localiza_Nodo_o_Carretera(networks_, request_.Punto_Inicio, kRoadDistance2, false, start,
                                        &monitor_))
             return Fail(texts[170]);  // "There is no road near the start."
-        if (!Localiza_Nodo_o_Carretera(networks_, request_.Punto_Fin, RoadDistance2, false, end, &monitor_))
+        if (!Localiza_Nodo_o_Carretera(networks_, request_.Punto_Fin, kRoadDistance2, false, end, &monitor_))
             return Fail(texts[169]);  // "There is no road near the destination."
         // "The start and the destination lie on maps..."
         return networks_.CanJoin(Network(start, false), Network(end, false)) ||
@@ -105,8 +105,8 @@ private:
     // Where maps overlap, both ends may well lie on one of them.
     bool MoveTo(TRedesMapa& map, const TPuntoCoord& point, TLocalizedRedNodoCarret& located) const {
         const auto open = std::ranges::find(networks_.OpenMaps(), &map, &TRedMapaRedes::OpenMap::networks);
-        TLocalizedRedNodoCarret trial{&map, NoNode, {}};
-        double distance2 = RoadDistance2;
+        TLocalizedRedNodoCarret trial{&map, kNoNode, {}};
+        double distance2 = kRoadDistance2;
         if (!open->extent.Punto_Interior(point) || !map.GetRedFastTrack().Localiza_Nodo_o_Carretera(
                                                        point, distance2, false, trial.node, trial.onRoad))
             return false;
@@ -124,7 +124,7 @@ private:
         coarse.Ruta = &guide;
         const auto locate = [](TRedMapa& network, const TPuntoCoord& point,
                                TLocalizedRedNodoCarret& located) {
-            double distance2 = MainRoadDistance2;
+            double distance2 = kMainRoadDistance2;
             return network.Localiza_Nodo_o_Carretera(point, distance2, true, located.node, located.onRoad);
         };
         if (!locate(start, coarse.Punto_Inicio, coarse.Localizado_Inicio) ||
@@ -132,8 +132,8 @@ private:
             return false;
         triedFast_ = true;
         networks_.InitPreCalc(true, start, end, &monitor_);
-        monitor_.Numero = AllSteps, monitor_.Posicion = 0;
-        TMonitorProcHijo half(&monitor_, AllSteps / 2);
+        monitor_.Numero = kAllSteps, monitor_.Posicion = 0;
+        TMonitorProcHijo half(&monitor_, kAllSteps / 2);
         return TRedMapaCalculos(networks_, coarse, half).Calcula_CaminoC(nullptr, true) && guide.roadPath &&
                guide.Numero() > 1;
     }
@@ -146,13 +146,13 @@ private:
     bool SearchDetailed(const TRuta* guide, bool bare) {
         if (monitor_.HayStop()) return false;
         ChooseDetailed();
-        monitor_.Numero = AllSteps, monitor_.Posicion = guide ? AllSteps / 2 : 0;
-        TMonitorProcHijo rest(&monitor_, AllSteps - monitor_.Posicion);
+        monitor_.Numero = kAllSteps, monitor_.Posicion = guide ? kAllSteps / 2 : 0;
+        TMonitorProcHijo rest(&monitor_, kAllSteps - monitor_.Posicion);
         return TRedMapaCalculos(networks_, request_, rest).Calcula_CaminoC(guide, bare);
     }
 
     bool FollowRoadAhead() {
-        constexpr int LeastLinks = 15;
+        constexpr int kLeastLinks = 15;
         ChooseDetailed();
         int start = request_.Localizado_Inicio.node, noEnd = 0;
         networks_.Crea_PseudoRed(start, request_.Localizado_Inicio.onRoad, noEnd, {});
@@ -163,7 +163,7 @@ private:
         route.roadPath->Anyade(start, -1, 0, 1, 0, networks_.StartNetwork().Fingerprint());
         TRedMapaRutas::AddWaypoint(route, request_.Punto_Inicio, "", NAV_Start);
         const bool made =
-            TRedMapaRutas(networks_).Crea_Ruta_Virtual(route, LeastLinks, request_.Rumbo_Inicio, &monitor_);
+            TRedMapaRutas(networks_).Crea_Ruta_Virtual(route, kLeastLinks, request_.Rumbo_Inicio, &monitor_);
         route.Reset_WptOverRoute();
         return made;
     }
@@ -199,7 +199,7 @@ bool FindRoute(TRedMapaRedes& networks, TDadesCamiCurt& request) {
     request.Texto_Error = "";
     request.Tiempos = {};
     request.Restriccion = 0;
-    if (request.Monitor) request.Monitor->Numero = AllSteps, request.Monitor->Posicion = 0;
+    if (request.Monitor) request.Monitor->Numero = kAllSteps, request.Monitor->Posicion = 0;
     try {
         const TRedMapaRedes::Use use(networks);
         return RouteRequest(networks, request).Run();
@@ -240,7 +240,7 @@ void Itinerary::WriteInto(TListaGeoCodes& list) const {
     for (size_t i = 1; i <= reached_ + noRoute_; i++) {
         TGeoCode* address = list.ElemN(int(i) - 1);
         if (!address || address->position != stops_[i].place) return;
-        address->itinerary_time = i <= reached_ ? int(stops_[i].seconds) : TGeoCode::NoRouteFound;
+        address->itinerary_time = i <= reached_ ? int(stops_[i].seconds) : TGeoCode::kNoRouteFound;
         if (i <= reached_) address->distance = stops_[i].metres;
     }
 }
@@ -257,13 +257,13 @@ bool TCjtoCharts::BuscaPuntoVectorial(const TPuntoCoord& point, int node, double
     if (ways) ways->Vacia();
     TRedMapaRedes networks(*this);
     const TRedMapaRedes::Use use(networks);
-    TLocalizedRedNodoCarret found{nullptr, node < 0 ? NoNode : node & NodeMask, {}};
+    TLocalizedRedNodoCarret found{nullptr, node < 0 ? kNoNode : node & kNodeMask, {}};
     if (!HayVectoriales() ||
         !Localiza_Nodo_o_Carretera(networks, point, distance2, onlyNodes, found, nullptr))
         return false;
     TRedMapa& network = found.networks->GetRedFastTrack();
-    onRoad = found.node == NoNode ? found.onRoad.point : network.GetNodoCoords(found.node);
-    if (ways && found.node == NoNode) {
+    onRoad = found.node == kNoNode ? found.onRoad.point : network.GetNodoCoords(found.node);
+    if (ways && found.node == kNoNode) {
         network.GetAlternativasUnion(found.onRoad, *ways);
     } else if (ways) {
         networks.InitPreCalc(false, network, network);
@@ -302,7 +302,7 @@ TRedMapa* TCjtoCharts::GetRedIdInternacional(int id, int series) {
 
 TMapa* TCjtoCharts::CargaMapa_idInternacional(int id, int series) {
     if (TRedMapa* open = GetRedIdInternacional(id, series))
-        return static_cast<TMapa*>(open->GetPadreTipo(OBJ_Mapa));
+        return static_cast<TMapa*>(open->GetPadreTipo(OBJ_Map));
     TStringNomFitx file;
     return mapIndex && mapIndex->BuscaMapaPais_Ids(id, series, file) ? CargaMapa(file) : nullptr;
 }

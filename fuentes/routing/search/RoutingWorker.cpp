@@ -36,12 +36,12 @@ void RoutingWorker::Run() {
 }
 
 void RoutingWorker::StopJob() {
-    constexpr std::chrono::seconds Patience(10);
+    constexpr std::chrono::seconds kPatience(10);
     if (!busy_) return;
     monitor.Cancelar();
     std::unique_lock lock(lock_);
     const auto idle = [&] { return !busy_; };
-    if (!changed_.wait_for(lock, Patience, idle))
+    if (!changed_.wait_for(lock, kPatience, idle))
         RegistraComun(DString("Fatal: Blocked in ") << name_ << "::Cancel\r\n");
     changed_.wait(lock, idle);
 }
@@ -53,7 +53,7 @@ void RoutingWorker::Finish() {
         Parar = true;
     }
     changed_.notify_all();
-    Espera_Fin();
+    WaitForEnd();
 }
 
 void RoutingWorker::GetStringState(DString& text) const {

@@ -16,7 +16,7 @@ DString TAlternativaRuta::Kilometres() const {
 
 // The arrow points at where the road is some way ahead, not along its first bend.
 bool TAlternativaRuta::Calcula_PuntFin(IDCcoord& idc, TPointIG& start, TPointIG& tip) const {
-    constexpr double AheadPixels = 100, AheadMetres = 100, ArrowPixels = 40;
+    constexpr double kAheadPixels = 100, kAheadMetres = 100, kArrowPixels = 40;
     const std::span<const TPuntoCoord> line = Polilinea.Vertices();
     vector2D from, ahead;
     if (line.size() < 2 || !idc.cvar(line[0], from)) return false;
@@ -24,34 +24,34 @@ bool TAlternativaRuta::Calcula_PuntFin(IDCcoord& idc, TPointIG& start, TPointIG&
     for (size_t i = 1; i < line.size(); i++) {
         if (!idc.cvar(line[i], ahead)) return false;
         metres += Distancia(line[i - 1], line[i]);
-        if (distancia(from, ahead) >= AheadPixels && metres >= AheadMetres) break;
+        if (distancia(from, ahead) >= kAheadPixels && metres >= kAheadMetres) break;
     }
     vector2D along = ahead - from;
     start = TPointIG(from);
-    tip = TPointIG(along.Normalizate() ? from + along * ArrowPixels : ahead);
+    tip = TPointIG(along.Normalizate() ? from + along * kArrowPixels : ahead);
     return true;
 }
 
 void TAlternativaRuta::Pinta(IDCcoord& idc, bool highlighted) {
-    constexpr int HeadLength = 15, HeadWidth = 10, OutlineWidth = 5, ArrowWidth = 3, SignpostOffset = 50,
-                  SignpostLetters = 16;
-    constexpr float HeadAngle = std::numbers::pi / 8, GroundWidth = 0.1f;
+    constexpr int kHeadLength = 15, kHeadWidth = 10, kOutlineWidth = 5, kArrowWidth = 3, kSignpostOffset = 50,
+                  kSignpostLetters = 16;
+    constexpr float kHeadAngle = std::numbers::pi / 8, kGroundWidth = 0.1f;
     TPointIG start, tip;
     if (!Calcula_PuntFin(idc, start, tip)) return;
     TAttrLines& style = Polilinea.Act_AttrLines();
-    style.ancho_pix = 1, style.ancho_metros = GroundWidth;
+    style.ancho_pix = 1, style.ancho_metros = kGroundWidth;
     Polilinea.Pinta(idc, highlighted ? PAINT_Highlighted : PAINT_Normal, -1, -1, nullptr, false);
     idc.Desactiva_Matrix4x4_OpenGL();
     for (const auto& [colour, width] :
-         {std::pair(TColoresIG::White, OutlineWidth),
-          std::pair(highlighted ? TColoresIG::LtRed : TColoresIG::Black, ArrowWidth)}) {
+         {std::pair(TColoresIG::White, kOutlineWidth),
+          std::pair(highlighted ? TColoresIG::LtRed : TColoresIG::Black, kArrowWidth)}) {
         idc.SetPen(colour, width);
         idc.SetBrush(colour);
-        idc.Flecha(start, tip, HeadLength, HeadWidth, true, 0, -1, HeadAngle);
+        idc.Flecha(start, tip, kHeadLength, kHeadWidth, true, 0, -1, kHeadAngle);
     }
     if (!highlighted || !EsModoProto()) return;
-    Pinta_Signpost(idc, start + TPointIG(SignpostOffset, SignpostOffset), Senyal, nullptr, false,
-                   SignpostLetters, false, TColoresIG::Black);
+    Pinta_Signpost(idc, start + TPointIG(kSignpostOffset, kSignpostOffset), Senyal, nullptr, false,
+                   kSignpostLetters, false, TColoresIG::Black);
 }
 
 // ---- All of them
@@ -63,7 +63,7 @@ void TAlternativasRuta::Vacia() {
 }
 
 void TAlternativasRuta::Pinta(IDCcoord& idc) {
-    constexpr float DiscRadius = 7;
+    constexpr float kDiscRadius = 7;
     if (!Alternativas.Numero()) return;
     if (int pending = 0; idc.modo == VIEW_Scene && idc.alt_server) ApoyaSuelo(*idc.alt_server, &pending);
     for (int i = 0; i < Alternativas.Numero(); i++)
@@ -71,15 +71,15 @@ void TAlternativasRuta::Pinta(IDCcoord& idc) {
     if (Alternativas.Existe(Senyalado)) Alternativas[Senyalado].Pinta(idc, true);
     idc.SetPen(TColoresIG::White);
     idc.SetBrush(TColoresIG::Black);
-    if (TPointIG at; idc.cvar(Nodo, at)) idc.CircleSolid(at, DiscRadius);
+    if (TPointIG at; idc.cvar(Nodo, at)) idc.CircleSolid(at, kDiscRadius);
 }
 
 int TAlternativasRuta::Busca(IDCcoord& idc, const TPointIG& pixel) const {
-    constexpr int ReachPixels = 20;
+    constexpr int kReachPixels = 20;
     for (int i = 0; i < Alternativas.Numero(); i++)
         if (TPointIG start, tip;
             Alternativas[i].Calcula_PuntFin(idc, start, tip) &&
-            std::abs(int64_t{tip.x} - pixel.x) + std::abs(int64_t{tip.y} - pixel.y) < ReachPixels)
+            std::abs(int64_t{tip.x} - pixel.x) + std::abs(int64_t{tip.y} - pixel.y) < kReachPixels)
             return i;
     return -1;
 }
@@ -110,8 +110,8 @@ void TAlternativasRuta::ApoyaSuelo(TAltServer& heights, int* pending) {
 
 bool TAlternativasRuta::GetCoordsView(int, TPuntoCoord& point, float& heading, bool& unturned, float& speed,
                                       EPreferedPosView& place, int, float&) {
-    constexpr float NoHeading = -10;
+    constexpr float kNoHeading = -10;
     if (!Nodo.Rellenado() || !Alternativas.Numero()) return false;
-    point = Nodo, heading = NoHeading, unturned = true, speed = -1, place = POSV_Centro;
+    point = Nodo, heading = kNoHeading, unturned = true, speed = -1, place = POSV_Centre;
     return true;
 }

@@ -20,7 +20,7 @@ struct TAlternativaRuta {
 // line with an arrow.
 class TAlternativasRuta : public TElementoGPS {
 public:
-    TAlternativasRuta() : TElementoGPS(OBJ_Otro, nullptr) {}
+    TAlternativasRuta() : TElementoGPS(OBJ_Other, nullptr) {}
 
     VectorP<TAlternativaRuta> Alternativas{10, 10, true};
     TPuntoCoord Nodo;

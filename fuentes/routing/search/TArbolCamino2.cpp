@@ -9,20 +9,20 @@
 namespace {
 
 enum Vehicle : int { OnFoot, Bicycle, Car };
-constexpr int TopSpeedsKmh[] = {5, 20, 160, 80, 80};
-constexpr float Settled = -1;  // as the cheapest cost: no arrival gets through any more
+constexpr int kTopSpeedsKmh[] = {5, 20, 160, 80, 80};
+constexpr float kSettled = -1;  // as the cheapest cost: no arrival gets through any more
 
 // Metres, roughly and quickly.
 int Estimate(TPointIG p, TPointIG q) {
-    constexpr float MetresPerUnit = 1.6763806e-7f * 0.017453292f * 6371000;
+    constexpr float kMetresPerUnit = 1.6763806e-7f * 0.017453292f * 6371000;
     return int(float(std::abs(int64_t{p.y} - q.y) + std::abs(((int64_t{p.x} - q.x) >> 4) * 11)) *
-               MetresPerUnit);
+               kMetresPerUnit);
 }
 
 int OptionFor(int category) {
-    constexpr int options[] = {
+    constexpr int kOptions[] = {
         0, 0, ROUTE_Highways, 0, ROUTE_Ferries, ROUTE_OnFoot, ROUTE_Tolls, ROUTE_Backroads};
-    return options[category];
+    return kOptions[category];
 }
 
 }  // namespace
@@ -31,7 +31,7 @@ RoutingRules::RoutingRules()
     : options(Config->Rutas.Params_Shortest_Route | (Config->TiempoReal.Modo_Emergencia ? ROUTE_Tolls : 0)),
       fastest(Config->Rutas.Algorithm_Shortest_Route == 1),
       vehicle(Config->TiempoReal.Vehicle_Type),
-      topSpeedKmh(TopSpeedsKmh[size_t(vehicle) < std::size(TopSpeedsKmh) ? vehicle : Car]) {}
+      topSpeedKmh(kTopSpeedsKmh[size_t(vehicle) < std::size(kTopSpeedsKmh) ? vehicle : Car]) {}
 
 // ---- The beginning
 
@@ -40,30 +40,30 @@ bool TArbolCamino2::Box::Holds(TPointIG p) const {
 }
 
 void TArbolCamino2::SetBoxes(const TPuntoCoord& start, const TPuntoCoord& end) {
-    constexpr double NarrowMetres = 2000, WideMetres = 4000, WiderByMetres = 10000,
-                     UnitsPerMetre = (1 << 30) / 20015088.0;
-    constexpr size_t ShortGuide = 3;
+    constexpr double kNarrowMetres = 2000, kWideMetres = 4000, kWiderByMetres = 10000,
+                     kUnitsPerMetre = (1 << 30) / 20015088.0;
+    constexpr size_t kShortGuide = 3;
     const std::span<const TPuntoCoord> guide = pass_.corridor->points;
     const auto fill = [&](const TPuntoCoord& place, const TPuntoCoord& onGuide, Box& box, Box& wide) {
-        const double metres = (narrow_ ? NarrowMetres : WideMetres) +
-                              (guide.size() > ShortGuide ? 2 * Distancia(place, onGuide) : 0);
-        box = {{place.lon, place.lat}, int64_t(metres * UnitsPerMetre)};
-        wide = {box.centre, narrow_ ? box.reach : int64_t((2 * metres + WiderByMetres) * UnitsPerMetre)};
+        const double metres = (narrow_ ? kNarrowMetres : kWideMetres) +
+                              (guide.size() > kShortGuide ? 2 * Distancia(place, onGuide) : 0);
+        box = {{place.lon, place.lat}, int64_t(metres * kUnitsPerMetre)};
+        wide = {box.centre, narrow_ ? box.reach : int64_t((2 * metres + kWiderByMetres) * kUnitsPerMetre)};
     };
     fill(start, guide.front(), startBox_, wideStartBox_);
     fill(end, guide.back(), endBox_, wideEndBox_);
 }
 
 void TArbolCamino2::SetOrigen(int start, int end, const Pass& pass) {
-    constexpr float NarrowBelow = 1.9f;
-    constexpr int EllipseFromMetres = 110000, EllipseMarginMetres = 10000;
+    constexpr float kNarrowBelow = 1.9f;
+    constexpr int kEllipseFromMetres = 110000, kEllipseMarginMetres = 10000;
     networks_.Reset_Usados();
     pass_ = pass, end_ = end;
     startPlace_ = networks_.GetNodoCoordsI(start), endPlace_ = networks_.GetNodoCoordsI(end);
     distance_ = remaining_ = Estimate(startPlace_, endPlace_);
     farLimit_ = 2 * distance_;
-    narrow_ = pass.factor < NarrowBelow;
-    ellipseLimit_ = distance_ > EllipseFromMetres ? int(distance_ * pass.factor) + EllipseMarginMetres : 0;
+    narrow_ = pass.factor < kNarrowBelow;
+    ellipseLimit_ = distance_ > kEllipseFromMetres ? int(distance_ * pass.factor) + kEllipseMarginMetres : 0;
     if (pass.corridor) SetBoxes(PlaceAt(startPlace_), PlaceAt(endPlace_));
 
     elements_ = {{.node = start}};
@@ -71,7 +71,7 @@ void TArbolCamino2::SetOrigen(int start, int end, const Pass& pass) {
     TNodoMapa3 view;
     networks_.GetNodo3(start, view);
     if (!Anyade_Candidatos_Vecinos(0, 0, view, pass.heading) && pass.heading >= 0)
-        Anyade_Candidatos_Vecinos(0, 0, view, TDadesCamiCurt::NoHeading);
+        Anyade_Candidatos_Vecinos(0, 0, view, TDadesCamiCurt::kNoHeading);
 }
 
 // ---- What was visited
@@ -83,21 +83,21 @@ float* TArbolCamino2::CheapestOf(int id, bool ofEntries) {
     const TDataCeldaNodos& data = *cell.data;
     if (cell.cheapest.empty())
         cell.cheapest.assign(ofEntries ? data.entries.size() : data.places.size(), HUGE_VALF);
-    const int i = (id & NodeMask) - data.firstNode;
+    const int i = (id & kNodeMask) - data.firstNode;
     return cell.cheapest.data() + (ofEntries ? data.firstEntry[i] : i);
 }
 
 bool TArbolCamino2::NodoUsado(int id) {
     if (!anyClosed_ || id < 0) return false;
     const TRedMapaRedes::TUsadosCelda& cell = networks_.CellOf(id);
-    return !cell.closed.empty() && cell.closed[(id & NodeMask) - cell.data->firstNode];
+    return !cell.closed.empty() && cell.closed[(id & kNodeMask) - cell.data->firstNode];
 }
 
 auto TArbolCamino2::Close(int id) -> Standing {
     if (id >= 0) {
         TRedMapaRedes::TUsadosCelda& cell = networks_.CellOf(id);
         cell.closed.resize(cell.data->NodeCount());
-        cell.closed[(id & NodeMask) - cell.data->firstNode] = anyClosed_ = true;
+        cell.closed[(id & kNodeMask) - cell.data->firstNode] = anyClosed_ = true;
     }
     return {.usable = false};
 }
@@ -106,15 +106,15 @@ auto TArbolCamino2::Close(int id) -> Standing {
 
 auto TArbolCamino2::WithinEllipse(const TElemArbolCamino2& from, int neighbour, const TUnion2& link)
     -> Standing {
-    constexpr int NearEndMetres = 4000, MainRoadsFromMetres = 50000,
-                  TollsAndHighways = ROUTE_Tolls | ROUTE_Highways;
+    constexpr int kNearEndMetres = 4000, kMainRoadsFromMetres = 50000,
+                  kTollsAndHighways = ROUTE_Tolls | ROUTE_Highways;
     const TPointIG place = networks_.GetNodoCoordsI(neighbour);
     const int toEnd = Estimate(place, endPlace_), toStart = Estimate(place, startPlace_);
     if (toStart + toEnd > ellipseLimit_ || (narrow_ && toEnd > farLimit_)) return Close(neighbour);
-    Standing standing{.nearEnd = toEnd < NearEndMetres};
-    if (narrow_ && pass_.restricted && std::min(toStart, toEnd) > MainRoadsFromMetres &&
+    Standing standing{.nearEnd = toEnd < kNearEndMetres};
+    if (narrow_ && pass_.restricted && std::min(toStart, toEnd) > kMainRoadsFromMetres &&
         link.category != ROAD_Ferry) {
-        const int least = (rules_.options & TollsAndHighways) == TollsAndHighways ? 1 : 2;
+        const int least = (rules_.options & kTollsAndHighways) == kTollsAndHighways ? 1 : 2;
         const int earlier = from.parent < 0 ? 0 : elements_[from.parent].layerCategory;
         standing.usable =
             link.layerCategory <= least || (earlier <= least && link.layerCategory - 1 <= least);
@@ -123,21 +123,21 @@ auto TArbolCamino2::WithinEllipse(const TElemArbolCamino2& from, int neighbour, 
 }
 
 auto TArbolCamino2::WithinCorridor(int neighbour, const TUnion2& link, bool crossing) -> Standing {
-    constexpr int YoungSearch = 100, FewMainRoads = 50, UnknownClass = 8, LeastLayerCategory = 3;
+    constexpr int kYoungSearch = 100, kFewMainRoads = 50, kUnknownClass = 8, kLeastLayerCategory = 3;
     const TPointIG place = networks_.GetNodoCoordsI(neighbour);
     Standing standing{.nearEnd = endBox_.Holds(place)};
     if (standing.nearEnd || startBox_.Holds(place)) return standing;
     standing.main = crossing || link.levelUp;
     if ((standing.main && (wideStartBox_.Holds(place) || wideEndBox_.Holds(place))) ||
-        mostLive_ < YoungSearch || mainRoads_ < FewMainRoads)
+        mostLive_ < kYoungSearch || mainRoads_ < kFewMainRoads)
         return standing;
     if (!standing.main) return {.usable = false};
     standing.nearEnds = false;
-    int guideClass = UnknownClass;
-    if (!pass_.guide->Dentro(place, guideClass) && live_ >= YoungSearch) return Close(neighbour);
+    int guideClass = kUnknownClass;
+    if (!pass_.guide->Dentro(place, guideClass) && live_ >= kYoungSearch) return Close(neighbour);
     if (pass_.restricted && narrow_ && link.category != ROAD_Ferry)
-        standing.usable = guideClass == TRedMapaBitsGuia::LongSegment
-                              ? link.layerCategory == LeastLayerCategory
+        standing.usable = guideClass == TRedMapaBitsGuia::kLongSegment
+                              ? link.layerCategory == kLeastLayerCategory
                               : link.layerCategory <= guideClass;
     return standing;
 }
@@ -146,18 +146,18 @@ auto TArbolCamino2::WithinCorridor(int neighbour, const TUnion2& link, bool cros
 
 int TArbolCamino2::Permiso_Via_Actual_Config(int& speedCode, int category, int layerCategory,
                                              bool toll) const {
-    constexpr int HighestRank = 4;
-    speedCode = std::min(speedCode, rules_.topSpeedKmh / KmhPerSpeedCode);
+    constexpr int kHighestRank = 4;
+    speedCode = std::min(speedCode, rules_.topSpeedKmh / kKmhPerSpeedCode);
     if (!speedCode && !(rules_.options & ROUTE_AgainstOneWay)) return Forbidden;
     speedCode = std::max(speedCode, 1);
-    if (pass_.relaxed) return HighestRank - layerCategory;
+    if (pass_.relaxed) return kHighestRank - layerCategory;
     if (toll && !(rules_.options & ROUTE_Tolls) && networks_.StartNetwork().hasRestrictions)
         return AvoidedToll;
     if (OptionFor(category) & ~rules_.options) return Avoided;
     if ((rules_.vehicle == OnFoot || rules_.vehicle == Bicycle) &&
         (category == ROAD_Ramp || category == ROAD_Highway || category == ROAD_Toll))
         return Unsuitable;
-    return rules_.vehicle == OnFoot ? 1 : HighestRank - layerCategory;
+    return rules_.vehicle == OnFoot ? 1 : kHighestRank - layerCategory;
 }
 
 int TArbolCamino2::Distancia_Via_Actual_Config(int metres, int speedCode, int permission,
@@ -165,20 +165,20 @@ int TArbolCamino2::Distancia_Via_Actual_Config(int metres, int speedCode, int pe
     struct Penalty {
         float onDistance, onTime;
     };
-    constexpr Penalty Penalties[] = {{32, 4}, {8, 0.5}, {2, 2}};              // from Avoided on
-    constexpr int BonusNearEnd[] = {1, 6, 8, 10}, Bonus[] = {-1, 8, 10, 18};  // on the speed code, by rank
-    constexpr int CostOfNothing = 2;
+    constexpr Penalty kPenalties[] = {{32, 4}, {8, 0.5}, {2, 2}};               // from Avoided on
+    constexpr int kBonusNearEnd[] = {1, 6, 8, 10}, kBonus[] = {-1, 8, 10, 18};  // on the speed code, by rank
+    constexpr int kCostOfNothing = 2;
     if (!rules_.fastest)
-        return permission < 0 ? int(metres * Penalties[permission - Avoided].onDistance) : metres;
+        return permission < 0 ? int(metres * kPenalties[permission - Avoided].onDistance) : metres;
     int cost;
     if (permission < 0) {
-        cost = int(metres * Penalties[permission - Avoided].onTime);
+        cost = int(metres * kPenalties[permission - Avoided].onTime);
     } else {
-        const int row = std::min(int(permission), int(std::size(Bonus))) - 1;
-        const int divisor = speedCode + (nearEnd ? BonusNearEnd[row] : Bonus[row]);
+        const int row = std::min(int(permission), int(std::size(kBonus))) - 1;
+        const int divisor = speedCode + (nearEnd ? kBonusNearEnd[row] : kBonus[row]);
         cost = divisor > 0 ? metres / divisor : metres;
     }
-    return cost ? cost : CostOfNothing;
+    return cost ? cost : kCostOfNothing;
 }
 
 // ---- Growing
@@ -194,7 +194,7 @@ bool TArbolCamino2::LeadsOn(int node, int previous, float cost) {
     const TRedMapaRedes::TUsadosCelda& cell = networks_.CellOf(node);
     if (cell.cheapest.empty()) return true;
     const TDataCeldaNodos& data = *cell.data;
-    const int i = (node & NodeMask) - data.firstNode;
+    const int i = (node & kNodeMask) - data.firstNode;
     for (uint32_t entry = data.firstEntry[i]; entry < data.firstEntry[i + 1]; entry++)
         if (cell.cheapest[entry] > cost &&
             (data.entries[entry].otherMap ||
@@ -204,9 +204,9 @@ bool TArbolCamino2::LeadsOn(int node, int previous, float cost) {
 }
 
 // An arrival that costs no less than a like one would never be settled, and isn't kept.
-bool TArbolCamino2::Anyade_Candidato(int element, float cost, const TNodoMapa3& view, int entry,
-                                     int neighbour, float* cheapest) {
-    constexpr int FewBranches = 50;
+bool TArbolCamino2::AddCandidate(int element, float cost, const TNodoMapa3& view, int entry, int neighbour,
+                                 float* cheapest) {
+    constexpr int kFewBranches = 50;
     const TElemArbolCamino2& from = elements_[element];
     Road road(view, entry);
     TUnion2& link = road.link;
@@ -218,9 +218,9 @@ bool TArbolCamino2::Anyade_Candidato(int element, float cost, const TNodoMapa3& 
     if (!standing.usable) return false;
 
     int permission = Permiso_Via_Actual_Config(road.speedCode, link.category, from.layerCategory, link.toll);
-    if (permission == Forbidden && cheapest && view.network->detailed) *cheapest = Settled;
+    if (permission == Forbidden && cheapest && view.network->detailed) *cheapest = kSettled;
     if (permission == Forbidden) return false;
-    if (permission == Avoided && !standing.nearEnd && !pass_.thorough && branches_ > FewBranches) {
+    if (permission == Avoided && !standing.nearEnd && !pass_.thorough && branches_ > kFewBranches) {
         dropped_ = true;
         return false;
     }
@@ -230,7 +230,7 @@ bool TArbolCamino2::Anyade_Candidato(int element, float cost, const TNodoMapa3& 
     if (cheapest && cost >= *cheapest) return false;
     if (cheapest && view.network->detailed && !LeadsOn(neighbour, view.id, cost)) {
         candidates_.Anyade(cost, ~element);  // until its turn comes, the branch counts as alive
-        return *cheapest = Settled, true;
+        return *cheapest = kSettled, true;
     }
     if (cheapest) *cheapest = cost;
 
@@ -249,9 +249,9 @@ bool TArbolCamino2::Anyade_Candidato(int element, float cost, const TNodoMapa3& 
 }
 
 int TArbolCamino2::Anyade_Candidatos_Vecinos(int element, float cost, const TNodoMapa3& view, float heading) {
-    constexpr double WidestTurn = std::numbers::pi / 2;
-    const int parent = elements_[element].parent, previous = parent < 0 ? NoNode : elements_[parent].node;
-    const bool byLinks = view.network->detailed, fromStart = previous == TPseudoRed::Start;
+    constexpr double kWidestTurn = std::numbers::pi / 2;
+    const int parent = elements_[element].parent, previous = parent < 0 ? kNoNode : elements_[parent].node;
+    const bool byLinks = view.network->detailed, fromStart = previous == TPseudoRed::kStart;
     const int arrival = fromStart || view.TieneManiobrasX()
                             ? networks_.EntryTo(view, previous, elements_[element].segment)
                             : -1;
@@ -260,15 +260,15 @@ int TArbolCamino2::Anyade_Candidatos_Vecinos(int element, float cost, const TNod
     for (int i = 0; i < view.Numero(); i++) {
         if (i == arrival || (ofEntries && ofEntries[i] <= cost)) continue;
         const int neighbour = networks_.vecinos_nodeEx(view, i);
-        if (neighbour == NoNode || neighbour == previous || NodoUsado(neighbour) ||
+        if (neighbour == kNoNode || neighbour == previous || NodoUsado(neighbour) ||
             (arrival >= 0 && view.GetPermisos(arrival, i) == TURN_Forbidden) ||
-            (heading >= 0 &&
-             std::abs(Diferencia_Rumbos(networks_.vecinos_rumbo_nom(view, i).heading, heading)) > WidestTurn))
+            (heading >= 0 && std::abs(Diferencia_Rumbos(networks_.vecinos_rumbo_nom(view, i).heading,
+                                                        heading)) > kWidestTurn))
             continue;
-        added += Anyade_Candidato(element, cost, view, i, neighbour,
-                                  ofEntries ? ofEntries + i
-                                  : byLinks ? nullptr
-                                            : CheapestOf(neighbour, false));
+        added += AddCandidate(element, cost, view, i, neighbour,
+                              ofEntries ? ofEntries + i
+                              : byLinks ? nullptr
+                                        : CheapestOf(neighbour, false));
     }
     return elements_[element].pending = int8_t(added);
 }
@@ -284,7 +284,7 @@ void TArbolCamino2::Purga_Elemento(int element) {
 }
 
 int TArbolCamino2::Obten_Siguiente_Nodo() {
-    constexpr int DetourMetres = 200000;
+    constexpr int kDetourMetres = 200000;
     while (!candidates_.Empty()) {
         const auto [cost, element] = candidates_.Saca_Menor();
         if (element < 0) {  // an arrival that leads nowhere
@@ -300,15 +300,15 @@ int TArbolCamino2::Obten_Siguiente_Nodo() {
             Purga_Elemento(arrival.parent);
             continue;
         }
-        if (arrival.cheapest) *arrival.cheapest = Settled;
+        if (arrival.cheapest) *arrival.cheapest = kSettled;
         if (arrival.node == end_) return last_ = element, end_;
 
         TNodoMapa3 view;
         networks_.GetNodo3(arrival.node, view);
         if (const int estimate = Estimate(view.place, endPlace_); estimate < remaining_)
-            remaining_ = estimate, farLimit_ = estimate + DetourMetres;
+            remaining_ = estimate, farLimit_ = estimate + kDetourMetres;
         mostLive_ = std::max(mostLive_, ++live_);
-        if (Anyade_Candidatos_Vecinos(element, cost, view, TDadesCamiCurt::NoHeading)) {
+        if (Anyade_Candidatos_Vecinos(element, cost, view, TDadesCamiCurt::kNoHeading)) {
             branches_ += ++elements_[arrival.parent].children > 1;
         } else {
             live_--;
@@ -317,12 +317,12 @@ int TArbolCamino2::Obten_Siguiente_Nodo() {
         }
         return arrival.node;
     }
-    return NoNode;
+    return kNoNode;
 }
 
 int TArbolCamino2::Retorna_Camino_A(TRutaOnRoad& path) const {
-    constexpr int UnknownSpeedKmh = 60;
-    constexpr float KmhPerMetreSecond = 3.6f;
+    constexpr int kUnknownSpeedKmh = 60;
+    constexpr float kKmhPerMetreSecond = 3.6f;
     const int fingerprint = networks_.StartNetwork().Fingerprint();
     int lowest = 0;
     for (int i = last_; i > 0; i = elements_[i].parent) {
@@ -330,13 +330,13 @@ int TArbolCamino2::Retorna_Camino_A(TRutaOnRoad& path) const {
         TNodoMapa3 view;
         networks_.GetNodo3(elements_[arrival.parent].node, view);
         const Road road(view, arrival.entry);
-        const int kmh = road.speedCode ? road.speedCode * KmhPerSpeedCode : UnknownSpeedKmh;
+        const int kmh = road.speedCode ? road.speedCode * kKmhPerSpeedCode : kUnknownSpeedKmh;
         path.Anyade(arrival.node, arrival.segment, float(road.link.Metres()),
-                    std::min(kmh, rules_.topSpeedKmh) / KmhPerMetreSecond, arrival.layerCategory,
+                    std::min(kmh, rules_.topSpeedKmh) / kKmhPerMetreSecond, arrival.layerCategory,
                     fingerprint);
         lowest = std::min<int>(lowest, arrival.permissionCode);
     }
-    path.Anyade(elements_[0].node, -1, 0, std::min(UnknownSpeedKmh, rules_.topSpeedKmh) / KmhPerMetreSecond,
+    path.Anyade(elements_[0].node, -1, 0, std::min(kUnknownSpeedKmh, rules_.topSpeedKmh) / kKmhPerMetreSecond,
                 0, fingerprint);
     path.Invierte();
     return lowest;

@@ -36,7 +36,7 @@ public:
     TArbolCamino2(TRedMapaRedes& networks, const RoutingRules& rules) : networks_(networks), rules_(rules) {}
 
     void SetOrigen(int start, int end, const Pass& pass);
-    int Obten_Siguiente_Nodo();  // NoNode: none is left
+    int Obten_Siguiente_Nodo();  // kNoNode: none is left
     // The path to the end, once that is settled. Below 0: near the end it uses roads that are avoided.
     int Retorna_Camino_A(TRutaOnRoad& path) const;
 
@@ -54,7 +54,7 @@ private:
     // isn't kept here.
     struct TElemArbolCamino2 {
         float* cheapest = nullptr;  // of all arrivals like this one; may be null
-        int parent = -1, node = NoNode, segment = -1;
+        int parent = -1, node = kNoNode, segment = -1;
         int8_t children = 0, pending = 0;  // that were settled and kept; that wait
         uint8_t entry : 4 = 0;             // of the parent's node
         uint8_t layerCategory : 4 = 0;
@@ -84,8 +84,8 @@ private:
 
     void SetBoxes(const TPuntoCoord& start, const TPuntoCoord& end);
     int Anyade_Candidatos_Vecinos(int element, float cost, const TNodoMapa3& view, float heading);
-    bool Anyade_Candidato(int element, float cost, const TNodoMapa3& view, int entry, int neighbour,
-                          float* cheapest);
+    bool AddCandidate(int element, float cost, const TNodoMapa3& view, int entry, int neighbour,
+                      float* cheapest);
     bool LeadsOn(int node, int previous, float cost);
     float* CheapestOf(int id, bool ofEntries);
     Standing WithinEllipse(const TElemArbolCamino2& from, int neighbour, const TUnion2& link);
@@ -103,7 +103,7 @@ private:
     std::vector<TElemArbolCamino2> elements_;  // the start is the first
     std::vector<int> free_;                    // those that are no longer needed
 
-    int end_ = NoNode, last_ = 0;
+    int end_ = kNoNode, last_ = 0;
     TPointIG startPlace_, endPlace_;
     int distance_ = 0, remaining_ = 0, farLimit_ = 0, ellipseLimit_ = 0;  // the last one 0: none
     bool narrow_ = true, anyClosed_ = false, dropped_ = false;

@@ -22,7 +22,7 @@ enum RoutingOption : int {
 // Where a place meets a road network.
 struct TLocalizedRedNodoCarret {
     TRedesMapa* networks = nullptr;  // null: nowhere
-    int node = NoNode;               // NoNode: on a link
+    int node = kNoNode;              // kNoNode: on a link
     TCarretPunt onRoad;
 };
 
@@ -37,18 +37,18 @@ struct TDadesTempsCamiCurt {
 // A request for a route along the roads, and its result: see TCjtoCharts::BuscaTramoVectorial. What it points
 // to is the caller's.
 struct TDadesCamiCurt {
-    static constexpr float NoHeading = -1;
+    static constexpr float kNoHeading = -1;
 
     TDadesCamiCurt();
     ~TDadesCamiCurt();
 
     // ---- What is asked ----
     TPuntoCoord Punto_Inicio, Punto_Fin;
-    float Rumbo_Inicio = NoHeading;  // radians
-    float Distancia_Max_Via = 40;    // metres: an end farther from the road gets a straight leg
-    int Puntos_Detalle = 20;         // the legs that are detailed at once; 0: all
-    int Simbolo_Wpts = 0;            // of the last waypoint, a TEnumSymbolsNav; 0: the usual one
-    int Reintentar = -1;             // 0: no second try with looser rules
+    float Rumbo_Inicio = kNoHeading;  // radians
+    float Distancia_Max_Via = 40;     // metres: an end farther from the road gets a straight leg
+    int Puntos_Detalle = 20;          // the legs that are detailed at once; 0: all
+    int Simbolo_Wpts = 0;             // of the last waypoint, a TEnumSymbolsNav; 0: the usual one
+    int Reintentar = -1;              // 0: no second try with looser rules
     TMonitorProc* Monitor = nullptr;
     TRuta* Ruta = nullptr;                      // null: only its length and time count; it becomes `ownRoute`
     TAlternativasRuta* Alternativas = nullptr;  // gets the ways on from the end

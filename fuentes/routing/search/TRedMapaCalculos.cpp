@@ -14,7 +14,7 @@ TDadesCamiCurt::~TDadesCamiCurt() = default;
 
 bool TRedMapaCalculos::Calcula_CaminoC(const TRuta* guide, bool bare) {
     const auto onRoad = [](const TLocalizedRedNodoCarret& located, TRedMapa& network) {
-        return located.node == NoNode ? located.onRoad.point : network.GetNodoCoords(located.node);
+        return located.node == kNoNode ? located.onRoad.point : network.GetNodoCoords(located.node);
     };
     monitor_.Proceso = "...";
     request_.Texto_Error = "";
@@ -35,7 +35,7 @@ bool TRedMapaCalculos::Calcula_CaminoC(const TRuta* guide, bool bare) {
 
 void TRedMapaCalculos::ListWaysFromEnd() {
     const TLocalizedRedNodoCarret& end = request_.Localizado_Fin;
-    if (end.node == NoNode)
+    if (end.node == kNoNode)
         networks_.EndNetwork().GetAlternativasUnion(end.onRoad, *request_.Alternativas);
     else
         networks_.GetAlternativasNodo(networks_.SetMaskNodos(end.node, networks_.EndNetwork()),
@@ -56,14 +56,14 @@ bool TRedMapaCalculos::Calcula_Camino_4x(const TRuta* guide, bool bare) {
 }
 
 bool TRedMapaCalculos::Calcula_Camino(int start, int end, const TRuta* guide) {
-    constexpr double NarrowMargin = 0.0001, WideMargin = 0.01;  // degrees
-    constexpr float WideFactor = 2;
+    constexpr double kNarrowMargin = 0.0001, kWideMargin = 0.01;  // degrees
+    constexpr float kWideFactor = 2;
     TArbolCamino2::Pass pass{.heading = request_.Rumbo_Inicio};
     std::optional<TPolilineaCoordsCajas> corridor;
     TRedMapaBitsGuia picture;
     if (guide) {
         pass.corridor = &corridor.emplace(*guide), pass.guide = &picture;
-        corridor->CreaCajas(picture, NarrowMargin, false);
+        corridor->CreaCajas(picture, kNarrowMargin, false);
         if (EsModoProto()) picture.Exporta_Rmap(DebugFile("", true));
     }
     const auto mayRetry = [&] {
@@ -76,17 +76,17 @@ bool TRedMapaCalculos::Calcula_Camino(int start, int end, const TRuta* guide) {
     pass.restricted = false;
     if (Calcula_Camino_Ints(start, end, pass)) return true;
     if (!mayRetry()) return false;
-    if (corridor) corridor->CreaCajas(picture, WideMargin, true);
-    pass.heading = TDadesCamiCurt::NoHeading, pass.factor = WideFactor, pass.relaxed = true;
+    if (corridor) corridor->CreaCajas(picture, kWideMargin, true);
+    pass.heading = TDadesCamiCurt::kNoHeading, pass.factor = kWideFactor, pass.relaxed = true;
     return Calcula_Camino_Ints(start, end, pass);
 }
 
 // After a long way round, a second search keeps the roads that are avoided: a short piece of one may spare
 // it.
 void TRedMapaCalculos::TakeShortCut(int start, int end, TArbolCamino2::Pass pass) {
-    constexpr double LongWayRound = 1.8;
+    constexpr double kLongWayRound = 1.8;
     const double straight = Distancia(request_.Inicio_En_Via, request_.Fin_En_Via);
-    if (!droppedRoads_ || request_.Ruta->roadPath->DistanciaTotal() < LongWayRound * straight) return;
+    if (!droppedRoads_ || request_.Ruta->roadPath->DistanciaTotal() < kLongWayRound * straight) return;
     std::unique_ptr<TRutaOnRoad> known = std::move(request_.Ruta->roadPath);
     const int restriction = request_.Restriccion;
     pass.thorough = true;
@@ -96,21 +96,23 @@ void TRedMapaCalculos::TakeShortCut(int start, int end, TArbolCamino2::Pass pass
 }
 
 bool TRedMapaCalculos::Calcula_Camino_Ints(int start, int end, const TArbolCamino2::Pass& pass) {
-    constexpr int MostNodes = 1'000'000, NodesNearEnd = 50'000, NearEndMetres = 1000, NodesBetweenLooks = 128;
+    constexpr int kMostNodes = 1'000'000, kNodesNearEnd = 50'000, kNearEndMetres = 1000,
+                  kNodesBetweenLooks = 128;
     request_.Texto_Error = "";
     request_.Ruta->ClearWaypoints();
     request_.Ruta->roadPath = nullptr;
     TArbolCamino2 search(networks_, rules_);
     search.SetOrigen(start, end, pass);
     monitor_.Numero = search.Distance();
-    int settled = 0, limit = MostNodes, node = start;
-    for (bool near = false; node != end && node != NoNode && settled < limit;) {
+    int settled = 0, limit = kMostNodes, node = start;
+    for (bool near = false; node != end && node != kNoNode && settled < limit;) {
         node = search.Obten_Siguiente_Nodo();
-        if (++settled % NodesBetweenLooks) continue;
+        if (++settled % kNodesBetweenLooks) continue;
         networks_.Check();
         Actu_Monitor_Camino_Ints(search);
         if (monitor_.HayStop()) return false;
-        if (search.Remaining() < NearEndMetres && !std::exchange(near, true)) limit = settled + NodesNearEnd;
+        if (search.Remaining() < kNearEndMetres && !std::exchange(near, true))
+            limit = settled + kNodesNearEnd;
     }
     monitor_.Proceso = "....";
     // "No route was found"
@@ -128,5 +130,5 @@ void TRedMapaCalculos::Actu_Monitor_Camino_Ints(const TArbolCamino2& search) {
     const int done = search.Distance() - search.Remaining();
     if (monitor_.Posicion.exchange(done) == done) return;
     monitor_.Proceso = DString() << search.Remaining() / 1000 << "Km ";
-    monitor_.Refresca();
+    monitor_.RefreshMonitor();
 }

@@ -15,7 +15,7 @@ bool HasMoreToDetail(const TRuta& route) {
 // The view lays the new legs on the ground when it paints them: heights belong to the main thread.
 bool DetailStretch(TRuta& route, TRedMapaRedes& networks, TMonitorProc& monitor) {
     const TThreadBlockElem block(route, true, "ThreadDetallado");
-    int upTo = TRedMapaRutas::NextStretch;
+    int upTo = TRedMapaRutas::kNextStretch;
     if (!HasMoreToDetail(route) || !TRedMapaRutas(networks).Detalla_Ruta(route, upTo, &monitor)) return false;
     route.Reset_WptOverRoute();
     return true;

@@ -14,8 +14,8 @@ TThreadRouting::TThreadRouting(TCjtoCharts& maps, TAltServer* heights)
 TThreadRouting::~TThreadRouting() { Finish(); }
 
 void TThreadRouting::NoteRefusal(const TRuta& route) {
-    constexpr int FirstLogged = 20, LoggedEvery = 10, LastLogged = 190;
-    if (++refusals_ < FirstLogged || refusals_ > LastLogged || refusals_ % LoggedEvery) return;
+    constexpr int kFirstLogged = 20, kLoggedEvery = 10, kLastLogged = 190;
+    if (++refusals_ < kFirstLogged || refusals_ > kLastLogged || refusals_ % kLoggedEvery) return;
     RegistraComun(DString("skip ThreadRouting ")
                   << Busy() << "," << (target_ != nullptr) << "," << ready_.load() << "," << route.Numero());
 }
@@ -34,7 +34,7 @@ bool TThreadRouting::Recalcula_Ruta(TRuta& route, const TPuntoCoord& position, f
     const TBaliza& end = route[route.Numero() - 1];
     request->Punto_Inicio = position, request->Rumbo_Inicio = heading;
     request->Punto_Fin = route.route_flag ? position : end.Coord;
-    request->Simbolo_Wpts = end.Codigo == TBaliza::PlainCode ? 0 : end.Codigo;
+    request->Simbolo_Wpts = end.Codigo == TBaliza::kPlainCode ? 0 : end.Codigo;
     request->Ruta = work_.get();
     if (onRecalculation) onRecalculation(nrecalculations);
     nrecalculations++;
@@ -70,7 +70,7 @@ void TThreadRouting::Calcula_Itinerario(TListaGeoCodes& list, const TPuntoCoord&
     Begin([itinerary, handOver, networks = std::make_shared<TRedMapaRedes>(maps_)](TMonitorProc& progress) {
         RegistraComun("Thread Starting ThreadRouting Calcula_Itinerario");
         itinerary->Compute(*networks, &progress);
-        TProcesosLentosCB::Publica ? TProcesosLentosCB::Publica(handOver) : handOver();
+        TProcesosLentosCB::Publish ? TProcesosLentosCB::Publish(handOver) : handOver();
         RegistraComun("Thread End ThreadRouting Calcula_Itinerario");
         return DString();
     });

@@ -53,7 +53,7 @@ std::vector<PackLine> Packing::Lines(const Path& file) {
     std::string line;
     for (int number = 1; std::getline(text, line); ++number) {
         if (line.ends_with('\r')) line.pop_back();
-        if (TCodePageHelper::De_UTF16(TCodePageHelper::A_UTF16(line, 65001), 65001) != line)
+        if (TCodePageHelper::FromUtf16(TCodePageHelper::A_UTF16(line, 65001), 65001) != line)
             Error(file, number, "this line isn't written in UTF-8");
         if (line.find_first_not_of(" \t") != line.npos && line[0] != '#') lines.push_back({number, line});
     }

@@ -11,7 +11,7 @@ namespace {
 using namespace words;
 
 // Each leads from one datum of the list to WGS 84. They come with the package proj-data.
-constexpr const char* grids[] = {"ntf_r93.gsb", "BETA2007.gsb", "nzgd2kgrid0005.gsb", "CHENYX06_etrs.gsb"};
+constexpr const char* kGrids[] = {"ntf_r93.gsb", "BETA2007.gsb", "nzgd2kgrid0005.gsb", "CHENYX06_etrs.gsb"};
 
 template <class T>
 void Put(std::string& out, T v) {
@@ -61,7 +61,8 @@ const Packer packer("Datums", {"datums.txt"}, [](Packing& p) {
     Put(out, n);
     p.Write("datumsb.dat", out + records);
 
-    for (const char* grid : grids) p.Write(Path("datumgrids") / grid, p.Read(Path("/usr/share/proj") / grid));
+    for (const char* grid : kGrids)
+        p.Write(Path("datumgrids") / grid, p.Read(Path("/usr/share/proj") / grid));
 });
 
 }  // namespace

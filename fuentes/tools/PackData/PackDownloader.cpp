@@ -49,12 +49,12 @@ std::string Literal(const std::string& bytes) {
 
 // Every text that the program asks for, and no other.
 void CheckKeys(Packing& p, const Catalog& english) {
-    static const std::regex key("\"(Txt\\.[\\w.]*\\w)\"");
+    static const std::regex kKey("\"(Txt\\.[\\w.]*\\w)\"");
     std::set<std::string> used;
     for (const Path& source : p.Sources()) {
         if (source.string().find("InstallWizard") == std::string::npos) continue;
         const std::string code = p.Read(source);
-        for (std::sregex_iterator i(code.begin(), code.end(), key), end; i != end; ++i) {
+        for (std::sregex_iterator i(code.begin(), code.end(), kKey), end; i != end; ++i) {
             used.insert((*i)[1]);
             if (!english.contains((*i)[1]))
                 p.Error(source, 1 + int(std::count(code.begin(), code.begin() + i->position(), '\n')),
@@ -72,7 +72,7 @@ void CheckTranslation(Packing& p, const Path& file, const Catalog& english, cons
         const auto found = texts.find(key);
         if (found == texts.end() || found->second.empty())
             p.Error(file, LineOf(po, key), "there is no text " + key);
-        else if (!Mismos_Placeholders(text.c_str(), found->second.c_str()))
+        else if (!SamePlaceholders(text.c_str(), found->second.c_str()))
             p.Error(file, LineOf(po, key), "other placeholders than in English");
     }
     for (const auto& [key, text] : texts)
@@ -81,7 +81,7 @@ void CheckTranslation(Packing& p, const Path& file, const Catalog& english, cons
 
 }  // namespace
 
-static const Packer packer("Downloader", {"downloader"}, [](Packing& p) {
+static const Packer kPacker("Downloader", {"downloader"}, [](Packing& p) {
     std::string list;
     const auto add = [&](const std::string& name, const std::string& bytes) {
         list += "{\"" + name + "\", {" + Literal(bytes) + ", " + std::to_string(bytes.size()) + "}},\n";

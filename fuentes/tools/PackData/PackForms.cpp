@@ -28,9 +28,9 @@ bool Has(const Table& table, std::string_view word, Field field = {}) {
 
 // The identifier that stands at this place, after blanks.
 std::string Word(std::string_view t, size_t from) {
-    constexpr auto letters = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789_";
+    constexpr auto kLetters = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789_";
     from = std::min(t.find_first_not_of(" \n", from), t.size());
-    return std::string(t.substr(from, t.find_first_not_of(letters, from) - from));
+    return std::string(t.substr(from, t.find_first_not_of(kLetters, from) - from));
 }
 
 // Which handlers the forms declare, "TForm_Datum::BotOkClick", and from which class each form derives.
@@ -39,17 +39,17 @@ public:
     explicit Declared(Packing& p) {
         for (const Path& file : p.Sources()) {
             const std::string text = p.Read(file);
-            constexpr std::string_view quote = "\"T", derived = "class T", base = ": public T";
-            for (size_t i = 0; (i = text.find(quote, i)) != text.npos; ++i) {
+            constexpr std::string_view kQuote = "\"T", kDerived = "class T", kBase = ": public T";
+            for (size_t i = 0; (i = text.find(kQuote, i)) != text.npos; ++i) {
                 const std::string form = Word(text, i + 1);
                 const size_t colons = i + 1 + form.size();
                 if (text.compare(colons, 2, "::") == 0)
                     handlers_.insert(form + "::" + Word(text, colons + 2));
             }
-            for (size_t i = 0; (i = text.find(derived, i)) != text.npos; ++i) {
+            for (size_t i = 0; (i = text.find(kDerived, i)) != text.npos; ++i) {
                 const size_t colon = text.find_first_of(":;{", i);
-                if (colon != text.npos && text.compare(colon, base.size(), base) == 0)
-                    bases_[Word(text, i + derived.size() - 1)] = Word(text, colon + base.size() - 1);
+                if (colon != text.npos && text.compare(colon, kBase.size(), kBase) == 0)
+                    bases_[Word(text, i + kDerived.size() - 1)] = Word(text, colon + kBase.size() - 1);
             }
         }
     }
@@ -121,7 +121,7 @@ private:
             form_ = type;
             if ("Unit_" + form_.substr(std::min<size_t>(1, form_.size())) != file_.stem())
                 Error("the file's name isn't that of the class ", type);
-        } else if (keyword == "object" ? !Has(dfm::classes, type)
+        } else if (keyword == "object" ? !Has(dfm::kClasses, type)
                                        : keyword == "inline" && !type.starts_with("TFrame")) {
             Error("there is no control class ", type);
         }
@@ -134,7 +134,7 @@ private:
             Property();
         }
         while (!one_line.complete && Next() && line_ != "end") {
-            if (Has(dfm::keywords, line_.substr(0, line_.find(' '))))
+            if (Has(dfm::kKeywords, line_.substr(0, line_.find(' '))))
                 Object(false);
             else
                 Property();
@@ -156,23 +156,23 @@ private:
             Error("only Columns may be a collection, not ", key);
         } else if (key == "Glyph.Data") {
             Picture(value);
-        } else if (Has(dfm::numbers, key, &dfm::NumberKey::key) || Has(dfm::paddings, key)) {
+        } else if (Has(dfm::kNumbers, key, &dfm::NumberKey::key) || Has(dfm::kPaddings, key)) {
             if (!IsNumber(value)) Error("this is no whole number: ", value);
-        } else if (Has(dfm::flags, key, &dfm::FlagKey::key)) {
+        } else if (Has(dfm::kFlags, key, &dfm::FlagKey::key)) {
             known(value == "True" || value == "False");
-        } else if (Has(dfm::events, key, &dfm::EventKey::key)) {
+        } else if (Has(dfm::kEvents, key, &dfm::EventKey::key)) {
             if (!declared_.Has(form_, value))
                 Error(("no DeclareControls declares " + form_ + "::").c_str(), value);
-        } else if (Has(dfm::words, key, &dfm::WordKey::key)) {
-            known(std::ranges::any_of(dfm::words, [&](auto& w) { return w.key == key && w.word == value; }));
+        } else if (Has(dfm::kWords, key, &dfm::WordKey::key)) {
+            known(std::ranges::any_of(dfm::kWords, [&](auto& w) { return w.key == key && w.word == value; }));
         } else if (key == "Color" || key == "Font.Color") {
-            known(Has(dfm::colours, value, &dfm::ColourName::name) ||
+            known(Has(dfm::kColours, value, &dfm::ColourName::name) ||
                   (key == "Color" && value == "clBtnFace"));
         } else if (key == "Anchors") {
             Anchors(value);
         } else if (key == "MultiSelectStyle") {
-            known(value == dfm::multi_select);
-        } else if (!Has(dfm::texts, key, &dfm::TextKey::key) && key != "BorderIcons") {
+            known(value == dfm::kMultiSelect);
+        } else if (!Has(dfm::kTexts, key, &dfm::TextKey::key) && key != "BorderIcons") {
             Error("no control has a property ", key);
         }
     }
@@ -182,7 +182,7 @@ private:
         for (value = value.substr(1, value.size() - 2); !value.empty();) {
             const size_t comma = std::min(value.find(','), value.size());
             const std::string_view edge = Trim(value.substr(0, comma));
-            if (!Has(dfm::anchors, edge)) Error("no edge is called ", edge);
+            if (!Has(dfm::kAnchors, edge)) Error("no edge is called ", edge);
             value.remove_prefix(std::min(comma + 1, value.size()));
         }
     }

@@ -12,7 +12,7 @@ static void Put(std::string& out, T value) {
 }
 
 // Colour scales of heights: "height #rrggbb" a line, in ascending order. Legends show 0 to 4000 metres.
-static const Packer packer("HeightColours", {"hipcolrs"}, [](Packing& p) {
+static const Packer kPacker("HeightColours", {"hipcolrs"}, [](Packing& p) {
     for (const Path& file : p.Files("hipcolrs", ".txt")) {
         std::string colours;
         int count = 0;

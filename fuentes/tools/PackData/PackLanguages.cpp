@@ -14,7 +14,7 @@ struct Language {
     bool complete = true;
 };
 
-constexpr size_t must_be_complete = 2;
+constexpr size_t kMustBeComplete = 2;
 
 // A line: a number, then texts in double quotes. What follows a backslash stays as it is, except a quote.
 bool Split(const std::string& line, int& number, std::vector<std::string>& texts) {
@@ -57,7 +57,7 @@ std::vector<Language> ReadLanguages(Packing& p) {
 }
 
 void ReadSection(Packing& p, const Path& file, std::vector<Language>& languages, Texts& all) {
-    const char letter = TIdiomaDef::Seccion(file.stem().c_str()).Letra;
+    const char letter = TIdiomaDef::Section(file.stem().c_str()).Letra;
     if (letter == '?') return p.Error(file, 1, "there is no section " + file.stem().string());
     auto& section = all[letter - 'A'];
     for (const PackLine& l : p.Lines(file)) {
@@ -71,11 +71,11 @@ void ReadSection(Packing& p, const Path& file, std::vector<Language>& languages,
         e.byLanguage.resize(languages.size());
         for (size_t i = 0; i < languages.size(); ++i) {
             const std::string& text = e.byLanguage[i];
-            if (text.empty() && i < must_be_complete)
+            if (text.empty() && i < kMustBeComplete)
                 p.Error(file, l.number, "no text in " + languages[i].name);
             else if (text.empty())
                 languages[i].complete = false;
-            else if (!Mismos_Placeholders(e.byLanguage[0].c_str(), text.c_str()))
+            else if (!SamePlaceholders(e.byLanguage[0].c_str(), text.c_str()))
                 p.Error(file, l.number,
                         "the placeholders in " + languages[i].name + " aren't those of the English text");
         }
@@ -100,7 +100,7 @@ std::string Write(const std::vector<Language>& languages, const Texts& all) {
     }
     for (char letter = 'A'; letter <= 'Z'; ++letter) {
         if (all[letter - 'A'].empty()) continue;
-        out += std::string("[") + letter + ' ' + TIdiomaDef::NombreSeccion(letter) + "]\n";
+        out += std::string("[") + letter + ' ' + TIdiomaDef::SectionName(letter) + "]\n";
         for (const auto& [number, entry] : all[letter - 'A']) {
             out += std::to_string(number) + '\n';
             for (size_t i = 0; i < languages.size(); ++i)

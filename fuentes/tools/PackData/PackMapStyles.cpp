@@ -10,10 +10,10 @@
 namespace {
 
 using namespace words;
-const Path source = "plugins/styles.txt";
+const Path kSource = "plugins/styles.txt";
 enum Kind { Line = 0, Area = 1, TaggedArea = 2, Point = 3 };
-constexpr int tunnelIdOffset = 1000, hiddenId = 9999, firstPlaceId = 0x1000;
-const std::map<std::string, Kind> groups = {{"[areas]", Area}, {"[lines]", Line}, {"[points]", Point}};
+constexpr int kTunnelIdOffset = 1000, kHiddenId = 9999, kFirstPlaceId = 0x1000;
+const std::map<std::string, Kind> kGroups = {{"[areas]", Area}, {"[lines]", Line}, {"[points]", Point}};
 
 std::vector<std::string> Words(const std::string& text) {
     std::vector<std::string> all = Split(text, ' ');
@@ -43,13 +43,13 @@ struct Row {
 };
 
 Look ReadLook(Packing& p, const Path& file, const PackLine& l, const std::string& text) {
-    static const std::regex known(
+    static const std::regex kKnown(
         "(line|fill)=[0-9a-f]{6}/[0-9a-f]{6}|(id|px|m|near|style|hatch|far|speed|opacity|visible)=[0-9.]+|"
         "class=(street|highway|roundabout|ferry|walking|back)|icon=[a-z_]+|tagged|label|road|ramp|"
         "unpaved");
     Look look;
     for (const std::string& word : Words(text)) {
-        if (std::regex_match(word, known))
+        if (std::regex_match(word, kKnown))
             look[Split(word, '=').front()] = Split(word, '=').back();
         else
             p.Error(file, l.number, "this says nothing of a look: " + word);
@@ -60,7 +60,7 @@ Look ReadLook(Packing& p, const Path& file, const PackLine& l, const std::string
 class Table {
 public:
     explicit Table(Packing& p) : p_(p) {
-        for (const PackLine& l : p.Lines(source)) Read(l);
+        for (const PackLine& l : p.Lines(kSource)) Read(l);
     }
 
     std::vector<Row> rows;
@@ -68,12 +68,12 @@ public:
 private:
     int IdOf(const Look& look) const {
         return look.contains("id") ? std::stoi(look.at("id"))
-                                   : int(rows.size()) + 1 + (kind_ == Point ? firstPlaceId : 0);
+                                   : int(rows.size()) + 1 + (kind_ == Point ? kFirstPlaceId : 0);
     }
 
     void Read(const PackLine& l) {
-        if (groups.contains(l.text)) {
-            kind_ = groups.at(l.text);
+        if (kGroups.contains(l.text)) {
+            kind_ = kGroups.at(l.text);
             return;
         }
         const std::vector<std::string> parts = Split(l.text, '|');
@@ -83,27 +83,27 @@ private:
         else if (goesOn && parts[0] == "mp")
             ReadCodes(l, parts[1], rows.back().codes);
         else if (goesOn && parts[0] == "hiking")
-            rows.back().hiking = ReadLook(p_, source, l, parts[1]);
+            rows.back().hiking = ReadLook(p_, kSource, l, parts[1]);
         else if (!goesOn && parts.size() == 2 && parts[0].find_first_of("<&\"") == parts[0].npos)
-            rows.push_back({IdOf(ReadLook(p_, source, l, parts[1])),
+            rows.push_back({IdOf(ReadLook(p_, kSource, l, parts[1])),
                             kind_,
                             parts[0],
-                            ReadLook(p_, source, l, parts[1]),
+                            ReadLook(p_, kSource, l, parts[1]),
                             {},
                             {},
                             {}});
         else
-            p_.Error(source, l.number, "neither NAME | LOOK nor an indented osm, mp or hiking line");
+            p_.Error(kSource, l.number, "neither NAME | LOOK nor an indented osm, mp or hiking line");
     }
 
     void ReadCodes(const PackLine& l, const std::string& text, std::vector<unsigned>& codes) {
         for (const std::string& word : Words(text)) {
             unsigned first = 0, last = 0, step = 1;
             const int numbers = std::sscanf(word.c_str(), "%x-%x/%x", &first, &last, &step);
-            if (numbers < 1 || step < 1) return p_.Error(source, l.number, "this is no type code: " + word);
+            if (numbers < 1 || step < 1) return p_.Error(kSource, l.number, "this is no type code: " + word);
             for (unsigned code = first; code <= std::max(first, last); code += step) {
                 if (!taken_.emplace(kind_, code).second)
-                    p_.Error(source, l.number, "a code stands twice: " + word);
+                    p_.Error(kSource, l.number, "a code stands twice: " + word);
                 codes.push_back(code);
             }
         }
@@ -158,7 +158,7 @@ std::string OsmLayers(const Row& row, Variant variant) {
     const bool tunnel = variant == Variant::Tunnel, roundabout = variant == Variant::Roundabout;
     Attributes all = {{"id", ""},
                       {"name", row.name + (tunnel ? ", tunnel" : "")},
-                      {"layerid", std::to_string(row.id + (tunnel ? tunnelIdOffset : 0))},
+                      {"layerid", std::to_string(row.id + (tunnel ? kTunnelIdOffset : 0))},
                       {"type", std::to_string(look.contains("tagged") ? TaggedArea : row.kind)},
                       {"visible", look.Get("visible", "1")},
                       {"color", OsmColour(look, "line", false, variant)},
@@ -207,19 +207,19 @@ std::string OsmStyle(std::vector<Row> rows, bool hiking) {
     }
     return Document(
         body + "  <!-- The last layer serves all tags that have none. -->\n" +
-        LayerElement({{"id", "other"}, {"layerid", std::to_string(hiddenId)}, {"visible", "-1"}}));
+        LayerElement({{"id", "other"}, {"layerid", std::to_string(kHiddenId)}, {"visible", "-1"}}));
 }
 
 // ---- Polish format: the attributes count by their place ----
 
 std::string PolishLayer(const Row& row, unsigned code) {
     // the map factory knows a type by its id
-    constexpr unsigned firstAreaId = 0x100000, firstPointId = 0x300000;
+    constexpr unsigned kFirstAreaId = 0x100000, kFirstPointId = 0x300000;
     const Look& look = row.look;
     Attributes all = {{"type_name", row.name},
                       {"code", "0x" + Hex(code, 2)},
-                      {"layerid", std::to_string(code + (row.kind == Area    ? firstAreaId
-                                                         : row.kind == Point ? firstPointId
+                      {"layerid", std::to_string(code + (row.kind == Area    ? kFirstAreaId
+                                                         : row.kind == Point ? kFirstPointId
                                                                              : 0))},
                       {"type", std::to_string(row.kind)},
                       {"visible", look.Get("visible", "1")}};
@@ -263,10 +263,10 @@ std::string PolishStyle(const std::vector<Row>& rows) {
 
 // ---- The map factory: rows "IDS | NAME | NAME IN styles.txt | LOOK", indented below their group ----
 
-const Path roadLayers = "mapfactory/layers.txt", sheetLayers = "mapfactory/sheets.txt";
+const Path kRoadLayers = "mapfactory/layers.txt", kSheetLayers = "mapfactory/sheets.txt";
 
 std::string LayerLine(const std::string& id, std::string name, const Look& look) {
-    constexpr double kmhPerMetreSecond = 3.6;
+    constexpr double kKmhPerMetreSecond = 3.6;
     std::ranges::replace(name, ',', '^');
     const auto colour = [&](const char* key, bool night) {
         return std::to_string(std::stoul(OsmColour(look, key, night, Variant::Plain), nullptr, 16));
@@ -277,7 +277,7 @@ std::string LayerLine(const std::string& id, std::string name, const Look& look)
              look.Get("far", "0"), look.Get("opacity", "1"), look.Get("hatch", "0"), look.Get("px", "1"),
              look.Get("m", "0"), look.Get("near", "0"), IconOf(look), look.Get("style", "0"),
              RoutingClass(look.Get("class", "none")),
-             std::to_string(std::stod(look.Get("speed", "0")) / kmhPerMetreSecond), "-1",
+             std::to_string(std::stod(look.Get("speed", "0")) / kKmhPerMetreSecond), "-1",
              look.contains("label") ? "1" : "0", "0,1,,0,0", colour("line", true), colour("fill", true)})
         line += "," + value;
     return line + "\r\n";
@@ -292,8 +292,8 @@ std::string LayerFile(Packing& p, const Path& file, const std::vector<Row>& styl
     };
     Kind kind = Area;
     for (const PackLine& l : p.Lines(file)) {
-        if (groups.contains(l.text)) {
-            kind = groups.at(l.text);
+        if (kGroups.contains(l.text)) {
+            kind = kGroups.at(l.text);
             continue;
         }
         std::vector<std::string> parts = Split(l.text, '|');
@@ -311,10 +311,10 @@ std::string LayerFile(Packing& p, const Path& file, const std::vector<Row>& styl
     return text + "</Layers>\r\n";
 }
 
-const Packer packer("MapStyles", {source, roadLayers, sheetLayers}, [](Packing& p) {
+const Packer packer("MapStyles", {kSource, kRoadLayers, kSheetLayers}, [](Packing& p) {
     const Table table(p);
-    p.Write("mapfactory/vlay/layers.vlay", LayerFile(p, roadLayers, table.rows));
-    p.Write("mapfactory/sheets/default_cnig.vlay", LayerFile(p, sheetLayers, table.rows));
+    p.Write("mapfactory/vlay/layers.vlay", LayerFile(p, kRoadLayers, table.rows));
+    p.Write("mapfactory/sheets/default_cnig.vlay", LayerFile(p, kSheetLayers, table.rows));
     p.Write("plugins/OSM/LayersOSMPlugin.xml", OsmStyle(table.rows, false));
     p.Write("plugins/OSM/LayersOSMHiking.xml", OsmStyle(table.rows, true));
     p.Write("plugins/Garmin/LayersGarminPlugin.xml", PolishStyle(table.rows));

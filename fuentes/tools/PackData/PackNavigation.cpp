@@ -12,7 +12,7 @@ namespace {
 using namespace words;
 using Entries = std::vector<std::pair<std::string, std::string>>;
 
-const Path pictures = "navigation/pictures.svg", voices = "navigation/voices.txt";
+const Path kPictures = "navigation/pictures.svg", kVoices = "navigation/voices.txt";
 
 Entries Draw(Packing& p, const std::string& svg, const std::string& look) {
     const std::string side = "128", start = svg.substr(0, svg.rfind("</svg>"));
@@ -28,26 +28,26 @@ Entries Draw(Packing& p, const std::string& svg, const std::string& look) {
 }
 
 std::string Tar(const Entries& entries) {
-    constexpr size_t block = 512, modeAt = 100, sizeAt = 124, timeAt = 136, sumAt = 148, kindAt = 156,
-                     magicAt = 257;
+    constexpr size_t kBlock = 512, kModeAt = 100, kSizeAt = 124, kTimeAt = 136, kSumAt = 148, kKindAt = 156,
+                     kMagicAt = 257;
     std::string tar;
     for (const auto& [name, bytes] : entries) {
-        std::string head(block, '\0');
+        std::string head(kBlock, '\0');
         const auto put = [&](size_t at, const std::string& text) { head.replace(at, text.size(), text); };
         const auto putOctal = [&](size_t at, int digits, size_t value) {
             std::snprintf(&head[at], digits + 1, "%0*zo", digits, value);
         };
-        put(0, name), put(modeAt, "0000644"), put(sumAt, "        "), put(kindAt, "0"),
-            put(magicAt, {"ustar\0"
-                          "00",
-                          8});
-        putOctal(sizeAt, 11, bytes.size()), putOctal(timeAt, 11, 0);
-        putOctal(sumAt, 6,
+        put(0, name), put(kModeAt, "0000644"), put(kSumAt, "        "), put(kKindAt, "0"),
+            put(kMagicAt, {"ustar\0"
+                           "00",
+                           8});
+        putOctal(kSizeAt, 11, bytes.size()), putOctal(kTimeAt, 11, 0);
+        putOctal(kSumAt, 6,
                  std::accumulate(head.begin(), head.end(), size_t{0},
                                  [](size_t sum, unsigned char c) { return sum + c; }));
-        tar += head + bytes + std::string((block - bytes.size() % block) % block, '\0');
+        tar += head + bytes + std::string((kBlock - bytes.size() % kBlock) % kBlock, '\0');
     }
-    return tar + std::string(2 * block, '\0');
+    return tar + std::string(2 * kBlock, '\0');
 }
 
 // Without a pause at the end, so that the next phrase follows closely.
@@ -58,7 +58,7 @@ std::string Speak(Packing& p, const std::string& phrase, const std::string& voic
 }
 
 void PackVoices(Packing& p) {
-    const std::vector<PackLine> lines = p.Lines(voices);
+    const std::vector<PackLine> lines = p.Lines(kVoices);
     const std::vector<std::string> languages = Split(lines.at(0).text, '|');
     for (size_t column = 1; column < languages.size(); column++) {
         const std::vector<std::string> codeAndVoice = Split(languages[column], ' ');
@@ -66,7 +66,7 @@ void PackVoices(Packing& p) {
         for (const PackLine& line : std::vector(lines.begin() + 1, lines.end())) {
             const std::vector<std::string> cells = Split(line.text, '|');
             if (cells.size() != languages.size())
-                return p.Error(voices, line.number, "each language needs its words");
+                return p.Error(kVoices, line.number, "each language needs its words");
             spoken.emplace_back(cells[0] + ".mp3", Speak(p, cells[column], codeAndVoice.back()));
         }
         p.Write("symbols/sounds/store/" + codeAndVoice.front() + "1.tar", Tar(spoken));
@@ -74,7 +74,7 @@ void PackVoices(Packing& p) {
 }
 
 const Packer packer("Navigation", {"navigation"}, [](Packing& p) {
-    const std::string svg = p.Read(pictures);
+    const std::string svg = p.Read(kPictures);
     p.WriteZip("symbols/navigation.zip", Draw(p, svg, "day"));
     p.WriteZip("symbols/navigation_night.zip", Draw(p, svg, "night"));
     PackVoices(p);

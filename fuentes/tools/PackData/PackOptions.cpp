@@ -10,10 +10,10 @@
 
 namespace {
 
-const Path file = "options.vxml";
+const Path kFile = "options.vxml";
 
 using Words = std::vector<std::string_view>;
-const std::map<std::string, Words, std::less<>> attributes = {
+const std::map<std::string, Words, std::less<>> kAttributes = {
     {"TConfigManager", {"name", "id", "icon", "visible", "upok", "idhelp", "platform", "prodvers", "proto"}},
     {"Property",
      {"name",  "type", "c1",      "c2",  "c3",  "mag", "extype",   "aux",      "campo",    "command",
@@ -21,16 +21,16 @@ const std::map<std::string, Words, std::less<>> attributes = {
     {"Value", {"id", "Text", "unit", "platform", "prodvers", "proto"}}};
 
 // The types of rows that a kind of setting may have: EClaseOpcion.
-const std::map<std::string, std::vector<int>, std::less<>> types = {{"TintConfig", {1, 2, 4, 6, 10}},
-                                                                    {"TintConfigRange", {1, 2, 4, 6, 10}},
-                                                                    {"TintConfigRtng", {1, 2, 4, 6, 10}},
-                                                                    {"TintConfigRtngMode", {1, 4}},
-                                                                    {"TboolConfig", {6}},
-                                                                    {"TfloatConfig", {2}},
-                                                                    {"TfloatConfigRtng", {2}},
-                                                                    {"TcolorConfig", {11}},
-                                                                    {"TstringConfig", {3, 8, 9, 13}},
-                                                                    {"TstringConfigRtng", {3, 8, 9, 13}}};
+const std::map<std::string, std::vector<int>, std::less<>> kTypes = {{"TintConfig", {1, 2, 4, 6, 10}},
+                                                                     {"TintConfigRange", {1, 2, 4, 6, 10}},
+                                                                     {"TintConfigRtng", {1, 2, 4, 6, 10}},
+                                                                     {"TintConfigRtngMode", {1, 4}},
+                                                                     {"TboolConfig", {6}},
+                                                                     {"TfloatConfig", {2}},
+                                                                     {"TfloatConfigRtng", {2}},
+                                                                     {"TcolorConfig", {11}},
+                                                                     {"TstringConfig", {3, 8, 9, 13}},
+                                                                     {"TstringConfigRtng", {3, 8, 9, 13}}};
 
 // The kind of each setting, by "Section/key".
 std::map<std::string, std::string> Catalogue(Packing& p) {
@@ -54,7 +54,7 @@ public:
         int before = 0;  // the row before, when it is a special one
         for (int i = 0; i < page.Numero(); i++) {
             const TItemXML& item = page[i];
-            if (item.EsAtributo) continue;
+            if (item.IsAttribute) continue;
             if (item.Nombre == "TConfigManager") {
                 Page(item);
             } else if (item.Nombre == "Property") {
@@ -75,9 +75,9 @@ private:
     }
 
     void Attributes(const TItemXML& item) {
-        const Words& known = attributes.find(item.Nombre.Vista())->second;
+        const Words& known = kAttributes.find(item.Nombre.Vista())->second;
         for (int i = 0; i < item.Numero(); i++)
-            if (item[i].EsAtributo && !std::ranges::count(known, item[i].Nombre.Vista()))
+            if (item[i].IsAttribute && !std::ranges::count(known, item[i].Nombre.Vista()))
                 Error(item, "what is \"" + std::string(item[i].Nombre.Vista()) + "\"?");
     }
 
@@ -91,7 +91,7 @@ private:
     bool Setting(const TItemXML& item) {
         const int type = std::atoi(item["type"]);
         for (int i = 0; i < item.Numero(); i++) {
-            if (item[i].EsAtributo) continue;
+            if (item[i].IsAttribute) continue;
             if (!(item[i].Nombre == "Value") || !*item[i]["id"] || !*item[i]["Text"])
                 return why_ = "a value needs an id and a text", false;
             Attributes(item[i]);
@@ -102,9 +102,9 @@ private:
         if (kind == kinds_.end()) return why_ = "there is no such setting", false;
         if (kind->second == "TCryptStringConfig" || name.find("Token") != name.npos)
             return why_ = "it is secret", false;
-        const auto allowed = types.find(kind->second);
+        const auto allowed = kTypes.find(kind->second);
         why_ = "a " + kind->second + " can't have a row of type " + std::to_string(type);
-        if (allowed == types.end() || !std::ranges::count(allowed->second, type)) return false;
+        if (allowed == kTypes.end() || !std::ranges::count(allowed->second, type)) return false;
         why_ = "it has a row already";
         return rows_.insert(name + "/" + item["c3"]).second;
     }
@@ -115,14 +115,14 @@ private:
     std::string why_;
 };
 
-const Packer packer("Options", {file}, [](Packing& p) {
-    const XmlSource xml(p, file);
+const Packer packer("Options", {kFile}, [](Packing& p) {
+    const XmlSource xml(p, kFile);
     if (!xml.good) return;
     if (xml.root.Nombre == "TConfigManager")
         Check(p, xml).Page(xml.root);
     else
         xml.Error(xml.root, "the document's element isn't \"TConfigManager\"");
-    p.Write(file, xml.bytes);
+    p.Write(kFile, xml.bytes);
 });
 
 }  // namespace

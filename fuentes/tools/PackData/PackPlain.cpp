@@ -20,7 +20,7 @@ static void CheckSettings(Packing& p, const Path& file) {
 }
 
 // All that no other packer takes, copied as it is.
-static const Packer packer("Plain", {"CMakeLists.txt"}, [](Packing& p) {
+static const Packer kPacker("Plain", {"CMakeLists.txt"}, [](Packing& p) {
     for (const Path& file : p.Files("")) {
         const bool taken = std::ranges::any_of(Packer::All(), [&](const Packer* other) {
             return std::ranges::any_of(other->sources, [&](const Path& source) {

@@ -12,16 +12,16 @@ namespace {
 
 using namespace words;
 
-const std::set<std::string> always = {"VERSION",    "PROJECTION",   "NAME", "LON_ORIGIN",
-                                      "LAT_ORIGIN", "SCALE_FACTOR", "FN",   "FE"};
-const std::set<std::string> optional = {"PREFERED_DATUM", "OTHER_NAMES", "VERIF_POINT", "UNIT"};
+const std::set<std::string> kAlways = {"VERSION",    "PROJECTION",   "NAME", "LON_ORIGIN",
+                                       "LAT_ORIGIN", "SCALE_FACTOR", "FN",   "FE"};
+const std::set<std::string> kOptional = {"PREFERED_DATUM", "OTHER_NAMES", "VERIF_POINT", "UNIT"};
 
-const std::map<std::string, bool> with_parallels = {
+const std::map<std::string, bool> kWithParallels = {
     {"Transversal Mercator", false}, {"Lambert 1SP", false}, {"Oblique Stereographic", false},
     {"Lambert 2SP", true},           {"Albers", true},       {"Lambert AzimuthalEqualArea", true}};
 
-const std::set<std::string> numbers = {"LON_ORIGIN", "LAT_ORIGIN", "SCALE_FACTOR", "FN",
-                                       "FE",         "LAT1",       "LAT2"};
+const std::set<std::string> kNumbers = {"LON_ORIGIN", "LAT_ORIGIN", "SCALE_FACTOR", "FN",
+                                        "FE",         "LAT1",       "LAT2"};
 
 std::set<std::string> DatumNames(Packing& p) {
     std::set<std::string> names;
@@ -33,9 +33,9 @@ std::set<std::string> DatumNames(Packing& p) {
 
 // The program would take any other value for 0, for metres or for no datum, without a word.
 bool Suits(const std::string& key, const std::string& value, const std::set<std::string>& datums) {
-    if (double number; numbers.contains(key)) return Number(value, number);
+    if (double number; kNumbers.contains(key)) return Number(value, number);
     if (key == "VERSION") return value == "1";
-    if (key == "PROJECTION") return with_parallels.contains(value);
+    if (key == "PROJECTION") return kWithParallels.contains(value);
     if (key == "UNIT") return Small(value) == "feet" || Small(value) == "meters";
     return key != "PREFERED_DATUM" || datums.contains(Small(value));
 }
@@ -49,7 +49,7 @@ const Packer packer("Projections", {"projections"}, [](Packing& p) {
             p.Error(file, 1, "the program only reads VarnoProy_NAME.dat");
         std::string text;
         std::map<std::string, int> lines;  // by key
-        std::set<std::string> needed = always;
+        std::set<std::string> needed = kAlways;
         for (const PackLine& l : p.Lines(file)) {
             const size_t equals = l.text.find('=');
             if (equals == l.text.npos || equals + 1 == l.text.size()) {
@@ -57,11 +57,11 @@ const Packer packer("Projections", {"projections"}, [](Packing& p) {
                 continue;
             }
             const std::string key = l.text.substr(0, equals), value = l.text.substr(equals + 1);
-            if (!lines.emplace(key, l.number).second && !optional.contains(key))
+            if (!lines.emplace(key, l.number).second && !kOptional.contains(key))
                 p.Error(file, l.number, key + " stands twice");
             if (!Suits(key, value, datums))
                 p.Error(file, l.number, key + " can't be " + value);
-            else if (key == "PROJECTION" && with_parallels.at(value))
+            else if (key == "PROJECTION" && kWithParallels.at(value))
                 needed.insert({"LAT1", "LAT2"});
             if (key == "NAME" || key == "OTHER_NAMES")
                 for (const std::string& name : Split(value, ';'))
@@ -72,7 +72,7 @@ const Packer packer("Projections", {"projections"}, [](Packing& p) {
         for (const std::string& key : needed)
             if (!lines.contains(key)) p.Error(file, 1, key + " is missing");
         for (const auto& [key, line] : lines)
-            if (!needed.contains(key) && !optional.contains(key))
+            if (!needed.contains(key) && !kOptional.contains(key))
                 p.Error(file, line, key + " has no meaning here");
         entries.emplace_back(file.filename(), text);
     }

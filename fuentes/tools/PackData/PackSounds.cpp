@@ -10,10 +10,10 @@ namespace {
 
 using namespace words;
 
-const Path sounds = "symbols/sounds.txt";
-constexpr int samplesPerSecond = 22050, loudness = 20000;
-constexpr double fadeSamples = 150;  // without it each tone begins and ends with a click
-constexpr double longestToneMs = 10000;
+const Path kSounds = "symbols/sounds.txt";
+constexpr int kSamplesPerSecond = 22050, kLoudness = 20000;
+constexpr double kFadeSamples = 150;  // without it each tone begins and ends with a click
+constexpr double kLongestToneMs = 10000;
 
 void Put(std::string& bytes, int value, int size) {
     for (int i = 0; i < size; i++) bytes += char(value >> 8 * i);
@@ -23,27 +23,27 @@ bool AppendTone(std::string& samples, const std::string& tone) {
     const std::vector<std::string> parts = Split(tone, ':'), pitches = Split(parts[0], '>');
     double from = 0, to = 0, ms = 0;
     if (parts.size() != 2 || !Number(pitches.front(), from) || !Number(pitches.back(), to) ||
-        !Number(parts[1], ms) || ms <= 0 || ms > longestToneMs)
+        !Number(parts[1], ms) || ms <= 0 || ms > kLongestToneMs)
         return false;
-    const int count = int(ms * samplesPerSecond / 1000);
+    const int count = int(ms * kSamplesPerSecond / 1000);
     double phase = 0;
     for (int i = 0; i < count; i++) {
-        phase += 2 * std::numbers::pi * std::lerp(from, to, double(i) / count) / samplesPerSecond;
-        const double fade = std::min({1.0, i / fadeSamples, (count - i) / fadeSamples});
-        Put(samples, int(loudness * fade * std::sin(phase)), 2);
+        phase += 2 * std::numbers::pi * std::lerp(from, to, double(i) / count) / kSamplesPerSecond;
+        const double fade = std::min({1.0, i / kFadeSamples, (count - i) / kFadeSamples});
+        Put(samples, int(kLoudness * fade * std::sin(phase)), 2);
     }
     return true;
 }
 
 std::string Wav(const std::string& samples) {
-    constexpr int formatSize = 16, pcm = 1, channels = 1, sampleSize = 2, headerRest = 36;
+    constexpr int kFormatSize = 16, kPcm = 1, kChannels = 1, kSampleSize = 2, kHeaderRest = 36;
     std::string file = "RIFF";
-    Put(file, headerRest + int(samples.size()), 4);
+    Put(file, kHeaderRest + int(samples.size()), 4);
     file += "WAVEfmt ";
-    Put(file, formatSize, 4);
-    for (const int value : {pcm, channels}) Put(file, value, 2);
-    for (const int value : {samplesPerSecond, samplesPerSecond * sampleSize}) Put(file, value, 4);
-    for (const int value : {sampleSize, 8 * sampleSize}) Put(file, value, 2);
+    Put(file, kFormatSize, 4);
+    for (const int value : {kPcm, kChannels}) Put(file, value, 2);
+    for (const int value : {kSamplesPerSecond, kSamplesPerSecond * kSampleSize}) Put(file, value, 4);
+    for (const int value : {kSampleSize, 8 * kSampleSize}) Put(file, value, 2);
     file += "data";
     Put(file, int(samples.size()), 4);
     return file + samples;
@@ -51,13 +51,13 @@ std::string Wav(const std::string& samples) {
 
 // What the synthesizer streams has this program's format, but no lengths in its header.
 std::string Speak(Packing& p, const std::string& voice, const std::string& words) {
-    constexpr size_t headerSize = 44;
+    constexpr size_t kHeaderSize = 44;
     const std::string wave = p.Convert(words, {"espeak-ng", "-v", voice, "-s", "155", "--stdin", "--stdout"});
-    return wave.substr(std::min(headerSize, wave.size()));
+    return wave.substr(std::min(kHeaderSize, wave.size()));
 }
 
-const Packer packer("Sounds", {sounds}, [](Packing& p) {
-    for (const PackLine& line : p.Lines(sounds)) {
+const Packer packer("Sounds", {kSounds}, [](Packing& p) {
+    for (const PackLine& line : p.Lines(kSounds)) {
         const std::vector<std::string> parts = Split(line.text, '|');
         std::string samples;
         const auto append = [&](const std::string& tone) {
@@ -67,7 +67,7 @@ const Packer packer("Sounds", {sounds}, [](Packing& p) {
         if (parts.size() == 3 || (parts.size() == 2 && std::ranges::all_of(Split(parts[1], ' '), append)))
             p.Write("symbols/sounds/" + parts[0] + ".wav", Wav(samples));
         else
-            p.Error(sounds, line.number, "this line isn't: name | hertz:milliseconds ...");
+            p.Error(kSounds, line.number, "this line isn't: name | hertz:milliseconds ...");
     }
 });
 

@@ -9,7 +9,7 @@
 // ends with the size in pixels: buttons24/007-paste.svg.
 
 // The same drawings in another size.
-static constexpr std::pair<std::string_view, std::string_view> copies[] = {
+static constexpr std::pair<std::string_view, std::string_view> kCopies[] = {
     {"buttons24", "buttons48"}, {"buttonsCampos16", "buttonsCampos24"}};
 
 static int Number_At_End(std::string_view name) {
@@ -52,7 +52,7 @@ static void Pack(Packing& p, std::string_view name, const std::vector<Path>& dra
         WritePictures(p, file, strip);
 }
 
-static const Packer packer("Strips", {"symbols/skins", "title.svg", "icon.svg"}, [](Packing& p) {
+static const Packer kPacker("Strips", {"symbols/skins", "title.svg", "icon.svg"}, [](Packing& p) {
     for (const Path name : {"title", "icon"})
         if (const XmlSource picture(p, Path(name).concat(".svg")); picture.good)
             p.Write(Path(name).concat(".png"), p.Convert(picture.bytes, {"rsvg-convert"}));
@@ -66,7 +66,7 @@ static const Packer packer("Strips", {"symbols/skins", "title.svg", "icon.svg"},
     }
     for (const auto& [name, drawings] : strips) {
         Pack(p, name, drawings);
-        for (const auto& [from, to] : copies)
+        for (const auto& [from, to] : kCopies)
             if (from == name) Pack(p, to, drawings);
     }
 });

@@ -20,7 +20,8 @@ namespace {
 
 using namespace words;
 
-const Path icons = "symbols/icons.txt", drawings = "symbols/drawings.svg", styles = "symbols/LineStyles.txt";
+const Path kIcons = "symbols/icons.txt", kDrawings = "symbols/drawings.svg",
+           kStyles = "symbols/LineStyles.txt";
 
 std::string Replace(std::string t, const std::string& what, const std::string& by) {
     for (size_t i = 0; (i = t.find(what, i)) != t.npos; i += by.size()) t.replace(i, what.size(), by);
@@ -108,16 +109,17 @@ struct Group {
 class Icons {
 public:
     Icons(Packing& p, const std::string& svg) : p_(p), drawings_(svg) {
-        for (const PackLine& l : p.Lines(icons)) Line(l);
+        for (const PackLine& l : p.Lines(kIcons)) Line(l);
     }
 
     // Small PNG icons also get twice their size, under the same name below the folder "twice".
     void Write(int zoom) {
-        constexpr int largestDoubled = 48;
+        constexpr int kLargestDoubled = 48;
         const Path folder = zoom > 1 ? "symbols/twice" : "symbols";
         std::map<Path, std::vector<std::pair<std::string, std::string>>> zips;
         for (const Group& g : groups_) {
-            if (g.icons.empty() || (zoom > 1 && (g.width > largestDoubled || g.extension != "png"))) continue;
+            if (g.icons.empty() || (zoom > 1 && (g.width > kLargestDoubled || g.extension != "png")))
+                continue;
             const int columns = 16, n = int(g.icons.size()), width = g.width * zoom, height = g.height * zoom;
             const Picture sheet =
                 ReadPng(p_.Convert(Sheet(g, columns), {"rsvg-convert", "--zoom=" + std::to_string(zoom)}));
@@ -151,9 +153,9 @@ private:
             std::string target;
             if (!(in >> target >> g.width >> x >> g.height >> g.extension) || x != 'x' || g.width < 1 ||
                 g.height < 1)
-                return p_.Error(icons, l.number, "this line isn't: [PACK WIDTHxHEIGHT EXTENSION]");
+                return p_.Error(kIcons, l.number, "this line isn't: [PACK WIDTHxHEIGHT EXTENSION]");
             if (Small(g.extension) != "png" && Small(g.extension) != "bmp" && Small(g.extension) != "gif")
-                p_.Error(icons, l.number, "icons are png, bmp or gif");
+                p_.Error(kIcons, l.number, "icons are png, bmp or gif");
             g.target = target;
             groups_.push_back(g);
             return;
@@ -162,15 +164,15 @@ private:
         if (parts.size() == 1 && groups_.empty()) {
             const std::vector<std::string> colour = Split(l.text, '=');
             if (colour.size() != 2 || !std::regex_match(colour[1], std::regex("#[0-9a-fA-F]{6}")))
-                return p_.Error(icons, l.number, "this line isn't: colour = #rrggbb");
+                return p_.Error(kIcons, l.number, "this line isn't: colour = #rrggbb");
             colours_[colour[0]] = colour[1];
             return;
         }
         if (parts.size() < 2 || parts.size() > 3 || parts[0].empty() || parts[1].empty() || groups_.empty())
-            return p_.Error(icons, l.number, "this line isn't: names | drawing | what the user reads");
+            return p_.Error(kIcons, l.number, "this line isn't: names | drawing | what the user reads");
         const std::string friendly = parts.size() > 2 ? parts[2] : "";
         if (friendly.find_first_of(",;") != friendly.npos)
-            p_.Error(icons, l.number, "index.csv would end the name at its \",\" or \";\"");
+            p_.Error(kIcons, l.number, "index.csv would end the name at its \",\" or \";\"");
         for (const std::string& name : Split(parts[0], ';')) {
             if (name.find('*') == name.npos)
                 Add({name, parts[1], friendly, l.number});
@@ -189,7 +191,7 @@ private:
         if (files_.insert(Small(g.target / (icon.name + "." + g.extension))).second)
             g.icons.push_back(icon);
         else
-            p_.Error(icons, icon.line, icon.name + " stands twice");
+            p_.Error(kIcons, icon.line, icon.name + " stands twice");
     }
 
     std::string Drawing(const Icon& icon) {
@@ -209,7 +211,7 @@ private:
             } else if (drawings_.find("<g id=\"" + word + "\">") != drawings_.npos) {
                 svg += "<g color=\"" + colour + "\" fill=\"#fff\"><use xlink:href=\"#" + word + "\"/></g>";
             } else {
-                p_.Error(icons, icon.line, "neither a colour nor a drawing: " + word);
+                p_.Error(kIcons, icon.line, "neither a colour nor a drawing: " + word);
             }
         }
         return svg;
@@ -248,13 +250,13 @@ void WriteStyles(Packing& p) {
         std::vector<std::string> rows;
     };
     std::vector<Style> all;
-    for (const PackLine& l : p.Lines(styles)) {
+    for (const PackLine& l : p.Lines(kStyles)) {
         if (l.text[0] >= '0' && l.text[0] <= '9')
             all.push_back({l.number, l.text, {}});
         else if (all.empty() || l.text.find_first_not_of("X.") != l.text.npos)
-            p.Error(styles, l.number, "neither a number and a name nor a row of X and .");
+            p.Error(kStyles, l.number, "neither a number and a name nor a row of X and .");
         else if (!all.back().rows.empty() && l.text.size() != all.back().rows[0].size())
-            return p.Error(styles, l.number, "rows of different length");
+            return p.Error(kStyles, l.number, "rows of different length");
         else
             all.back().rows.push_back(l.text);
     }
@@ -262,7 +264,7 @@ void WriteStyles(Packing& p) {
     for (const Style& s : all) {
         const size_t height = s.rows.size(), blank = s.name.find(' ');
         if (!height || height > 32 || (height & (height - 1)) || blank == s.name.npos) {
-            p.Error(styles, s.line, "a style needs a name and 1, 2, 4, 8, 16 or 32 rows");
+            p.Error(kStyles, s.line, "a style needs a name and 1, 2, 4, 8, 16 or 32 rows");
             continue;
         }
         std::string pixels;
@@ -270,7 +272,7 @@ void WriteStyles(Packing& p) {
             for (const char c : row) pixels += c == 'X' ? '\0' : '\xff';
         const std::string name = s.name.substr(0, blank) + "-" + s.name.substr(blank + 1) + ".png";
         if (std::ranges::any_of(entries, [&](const auto& entry) { return entry.first == name; }))
-            return p.Error(styles, s.line, s.name + " stands twice");
+            return p.Error(kStyles, s.line, s.name + " stands twice");
         entries.emplace_back(name, WritePng(int(s.rows[0].size()), int(height), PNG_FORMAT_GRAY, pixels));
         // Built-in styles may be thinner than their picture; they are solid then.
         if (height > 1 && std::stoi(s.name) < 14)
@@ -279,8 +281,8 @@ void WriteStyles(Packing& p) {
     p.WriteZip("symbols/LineStyles.zip", entries);
 }
 
-const Packer packer("Symbols", {icons, drawings, styles}, [](Packing& p) {
-    const XmlSource svg(p, drawings);
+const Packer packer("Symbols", {kIcons, kDrawings, kStyles}, [](Packing& p) {
+    const XmlSource svg(p, kDrawings);
     if (!svg.good) return;
     if (svg.bytes.find("<style>") == svg.bytes.npos)
         return svg.Error(svg.root, "<style> must stand before the drawings");

@@ -13,12 +13,12 @@ struct Command {
     int id;
     const char* name;  // in English
 };
-constexpr Command commands[] = {
-#define COMANDA(constant, id, name, ...) {id, name},
+constexpr Command kCommands[] = {
+#define COMMAND(constant, id, name, ...) {id, name},
 #include "commands/comandas.def"
-#undef COMANDA
+#undef COMMAND
 };
-constexpr int separator = 10;
+constexpr int kSeparator = 10;
 
 struct FieldName {
     const char *section = nullptr, *literal = nullptr;
@@ -26,13 +26,13 @@ struct FieldName {
 };
 constexpr FieldName T(const char* section, int text) { return {section, nullptr, text}; }
 constexpr FieldName L(const char* literal) { return {nullptr, literal, 0}; }
-constexpr FieldName sin_nombre;
+constexpr FieldName kNoName;
 
 struct Field {
     int number;
     FieldName name;
 };
-constexpr Field fields[] = {
+constexpr Field kFields[] = {
 #define FIELD(constant, number, name, ...) {number, name},
 #include "elements/fields/fields.def"
 #undef FIELD
@@ -76,7 +76,7 @@ bool Holds(const std::vector<std::string>& words, const std::vector<std::string>
 
 // What a comment quotes of a text: all, or its first words.
 std::string Quoted(const std::string& text) {
-    constexpr size_t longest = 45;
+    constexpr size_t kLongest = 45;
     std::string t;
     for (size_t i = 0; i < text.size(); ++i) {
         if (text[i] == '&') continue;
@@ -85,8 +85,8 @@ std::string Quoted(const std::string& text) {
         else
             t += text[i];
     }
-    if (t.size() <= longest) return t;
-    return t.substr(0, t.find_last_of(' ', longest - 3)) + "...";
+    if (t.size() <= kLongest) return t;
+    return t.substr(0, t.find_last_of(' ', kLongest - 3)) + "...";
 }
 
 // Whether the comments quote a part of the text that one knows it by, or say all of it.
@@ -146,7 +146,7 @@ public:
     void Add(char section, int number) {
         if (section == '?') return;
         if (all_[size_t(section - 'A')].contains(number)) return uses.push_back({line, section, number});
-        const std::string name = TIdiomaDef::NombreSeccion(section);
+        const std::string name = TIdiomaDef::SectionName(section);
         Error(name.empty() ? std::string("there is no section ") + section
                            : "data/idioma/" + name + ".txt has no text " + std::to_string(number));
     }
@@ -229,14 +229,14 @@ private:
             const size_t after = i + name.size();
             if (name == "T" && code_.substr(after, 2) == "(\"") {
                 const std::string_view section = NameAt(code_, after + 2);
-                Numbers(after + 2 + section.size() + 1, TIdiomaDef::Seccion(section).Letra);
+                Numbers(after + 2 + section.size() + 1, TIdiomaDef::Section(section).Letra);
             } else if (const auto known = sections_.find(name); known != sections_.end()) {
                 if (after < bare_.size() && (bare_[after] == '[' || bare_[after] == '('))
                     Numbers(after, known->second.letter);
             } else if ((name == "PtrIdiomaDef" || name == "TIdiomaDefGPS") && after + 2 < bare_.size()) {
                 i = after + 2;
                 const std::string_view section = NameAt(bare_, i);
-                const char letter = TIdiomaDef::Seccion(section == "Seccion3D" ? "3D" : section).Letra;
+                const char letter = TIdiomaDef::Section(section == "Seccion3D" ? "3D" : section).Letra;
                 const char next = i + section.size() < bare_.size() ? bare_[i + section.size()] : ' ';
                 if (letter != '?' && (next == '[' || next == '('))
                     Numbers(i + section.size(), letter);
@@ -264,7 +264,7 @@ private:
         if (i == none)
             found_.Error(
                 "nobody sees which text this is: name it by its number, or hold it as TIdiomaDefGPS::" +
-                std::string(TIdiomaDef::NombreSeccion(section)) + "(number)");
+                std::string(TIdiomaDef::SectionName(section)) + "(number)");
         for (; i != none; ++i) found_.Add(section, std::stoi((*i)[1]));
     }
 
@@ -278,14 +278,14 @@ private:
         sections_[std::string(NameAt(bare_, first))] = {letter, blocks_};
     }
 
-    // COMANDA(constant, id, "English name", "{H12}", ...
+    // COMMAND(constant, id, "English name", "{H12}", ...
     void CommandRow() {
         static const std::regex row(R"re(\(CMD_\w+, (\d+), "((?:[^"\\]|\\.)*)", "([^"]*)")re");
         std::smatch parts;
         if (!std::regex_search(code_, parts, row))
             return found_.Error("this row isn't as the head of the file has it");
         const int id = std::stoi(parts[1]);
-        if (parts[3].length() == 0 && id != separator)
+        if (parts[3].length() == 0 && id != kSeparator)
             found_.Error("a command needs a translated name: \"{H" + std::to_string(2000 + id) +
                          "}\" and that text");
         if (found_.uses.empty()) return;
@@ -320,7 +320,7 @@ private:
 void CheckTextsOfSource(Packing& p, const Texts& all, const Path& file) { Source(p, all, file).Check(); }
 
 void CheckTextsOfDescription(Packing& p, const Texts& all, const Path& file) {
-    static const std::regex command("<Item .*\\bid=\"(\\d+)\""), field("<Property .*\\bfield=\"(\\d+)\"");
+    static const std::regex kCommand("<Item .*\\bid=\"(\\d+)\""), kField("<Property .*\\bfield=\"(\\d+)\"");
     Uses found(p, all, file);
     found.ForLines([&](std::string_view line) {
         const size_t tag = line.find_first_not_of(" \t");
@@ -332,15 +332,15 @@ void CheckTextsOfDescription(Packing& p, const Texts& all, const Path& file) {
         found.References(code, false);
         for (const Use& use : found.uses) texts.push_back(found.English(use));
         found.uses.clear();
-        if (code.find(" name=") == code.npos && std::regex_search(code, number, command)) {
-            const Command* c = std::ranges::find(commands, std::stoi(number[1]), &Command::id);
-            if (c != std::end(commands) && c->id != separator) texts.push_back(c->name);
-        } else if (std::regex_search(code, number, field)) {
-            const Field* f = std::ranges::find(fields, std::stoi(number[1]), &Field::number);
-            if (f == std::end(fields)) return found.Error("there is no field " + number[1].str());
+        if (code.find(" name=") == code.npos && std::regex_search(code, number, kCommand)) {
+            const Command* c = std::ranges::find(kCommands, std::stoi(number[1]), &Command::id);
+            if (c != std::end(kCommands) && c->id != kSeparator) texts.push_back(c->name);
+        } else if (std::regex_search(code, number, kField)) {
+            const Field* f = std::ranges::find(kFields, std::stoi(number[1]), &Field::number);
+            if (f == std::end(kFields)) return found.Error("there is no field " + number[1].str());
             if (f->name.literal) texts.push_back(f->name.literal);
             if (f->name.section) {
-                found.Add(TIdiomaDef::Seccion(std::string_view(f->name.section)).Letra, f->name.text);
+                found.Add(TIdiomaDef::Section(std::string_view(f->name.section)).Letra, f->name.text);
                 for (const Use& use : found.uses) texts.push_back(found.English(use));
                 found.uses.clear();
             }

@@ -19,6 +19,6 @@ struct Text {
 using Texts = std::array<std::map<int, Text>, 26>;  // by the section's letter, then by number
 
 void CheckTextsOfSource(Packing& p, const Texts& all, const Path& file);  // .h, .cpp, .def
-void CheckTextsOfDescription(Packing& p, const Texts& all,
-                             const Path& file);                         // .vxml: menus, options, properties
+// .vxml: menus, options, properties
+void CheckTextsOfDescription(Packing& p, const Texts& all, const Path& file);
 void CheckTextsOfData(Packing& p, const Texts& all, const Path& file);  // any other, without comments

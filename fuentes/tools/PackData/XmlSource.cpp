@@ -8,7 +8,7 @@
 static void Collect(const TItemXML& element, std::vector<const TItemXML*>& all) {
     all.push_back(&element);
     for (int i = 0; i < element.Numero(); i++)
-        if (!element[i].EsAtributo) Collect(element[i], all);
+        if (!element[i].IsAttribute) Collect(element[i], all);
 }
 
 XmlSource::XmlSource(Packing& p, const Path& file) : bytes(p.Read(file)), p_(p), file_(file) {

@@ -12,7 +12,7 @@ constexpr int kWindLookBack = 40;  // points
 // b minus a in stored units, the short way round.
 double LongitudeDifference(const TPuntoCoord& a, const TPuntoCoord& b) {
     const double d = double(b.lon) - a.lon;
-    return std::abs(d) > TPuntoCoord::Limite ? std::remainder(d, 2.0 * TPuntoCoord::Limite) : d;
+    return std::abs(d) > TPuntoCoord::Limit ? std::remainder(d, 2.0 * TPuntoCoord::Limit) : d;
 }
 
 float PlausibleSpeed(double metres, double seconds) {
@@ -47,17 +47,17 @@ std::pair<int, int> SlopeWindow(const TVolGPS& track, int centre, double reach) 
 
 vector2D MetresBetween(const TPuntoCoord& a, const TPuntoCoord& b) {
     if (!a.Rellenado() || !b.Rellenado()) return {0, 0};
-    constexpr double radians = M_PI / TPuntoCoord::Limite;
-    const double middle = (double(a.lat) + b.lat) / 2 * radians;
+    constexpr double kRadians = M_PI / TPuntoCoord::Limit;
+    const double middle = (double(a.lat) + b.lat) / 2 * kRadians;
     return vector2D(LongitudeDifference(a, b) * std::cos(middle), double(b.lat) - a.lat) *
-           (radians * kEarthRadius);
+           (kRadians * kEarthRadius);
 }
 
 TPuntoCoord Between(const TPuntoCoord& a, const TPuntoCoord& b, double fraction) {
     if (!a.Rellenado() || !b.Rellenado()) return a.Rellenado() ? a : b;
     TPuntoCoord p = b;
     const double lon = a.lon + LongitudeDifference(a, b) * fraction;
-    p.lon = int32_t(std::llround(std::remainder(lon, 2.0 * TPuntoCoord::Limite)));
+    p.lon = int32_t(std::llround(std::remainder(lon, 2.0 * TPuntoCoord::Limit)));
     p.lat = int32_t(std::llround(a.lat + (double(b.lat) - a.lat) * fraction));
     return p;
 }

@@ -79,8 +79,7 @@ bool RunSteps(TVolGPS& track, const StepSums start, TMonitorProc* monitor) {
         // Some devices record a climb rate that is always 0.
         const bool dead_vario = pass.saw_recorded_vario && all.vario_max - all.vario_min < kDeadVario;
         if (dead_vario)
-            for (TPuntVol& point : track.puntos.Bloque().subspan(start.next))
-                point.Vario = TPuntVol::kNoVario;
+            for (TPuntVol& point : track.puntos.Block().subspan(start.next)) point.Vario = TPuntVol::kNoVario;
         if (dead_vario || pass.filled_distances) continue;
         if (!start.next) cache.runs = std::move(runs);
         cache.settled_steps = settled;
@@ -121,7 +120,7 @@ bool RunStepsAround(TVolGPS& track, const PointsReplaced& change) {
     }
     runs.insert(runs.erase(runs.begin() + from, runs.begin() + to), anew.begin(), anew.end());
     if (!to_end && longer != 0)
-        for (TPuntVol& point : points.Bloque().subspan(end)) point.DistAcum += longer;
+        for (TPuntVol& point : points.Block().subspan(end)) point.DistAcum += longer;
     pass.RunInRuns(runs.back().next, count - 1, runs.back().last_placed, runs);  // what was appended since
 
     StepSums settled;
@@ -219,7 +218,7 @@ void MendStructure(PointBlock& points) {
     if (!joined)
         for (TPuntVol& point : points) point.Estado.joined = true;
     if (AllStartSections(points.Numero(), section_starts))
-        for (TPuntVol& point : points) point.SetDatosTramo(nullptr);
+        for (TPuntVol& point : points) point.SetSectionData(nullptr);
 }
 
 void TrackCache::Changed(bool only_appended) {

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr double kTurn = 2.0 * TPuntoCoord::Limite, kRadiansPerUnit = 2 * M_PI / kTurn;
+constexpr double kTurn = 2.0 * TPuntoCoord::Limit, kRadiansPerUnit = 2 * M_PI / kTurn;
 
 double Gap(double low, double high, double value) { return std::max({low - value, value - high, 0.0}); }
 

@@ -5,7 +5,7 @@ namespace {
 
 double CentralAngle(const TCoordSinCos& a, const TCoordSinCos& b) {
     if (a.lon == b.lon && a.lat == b.lat) return 0;
-    const double cosine = a.sin_lat * b.sin_lat + a.cos_lat * b.cos_lat * std::cos(a.lon - b.lon);
+    const double cosine = a.sinLat * b.sinLat + a.cos_lat * b.cos_lat * std::cos(a.lon - b.lon);
     return std::acos(std::clamp(cosine, -1.0, 1.0));
 }
 

@@ -109,7 +109,7 @@ std::optional<double> ReadAngle(Entries& entries, const Axis& axis) {
 // ---- For the user
 
 DString LengthText(double metres, bool with_unit = true) {
-    TEnumUnidades unit = Unidades.Unidad_Por_Defecto(MAG_Distancia);
+    TEnumUnidades unit = Unidades.Unidad_Por_Defecto(MAG_Distance);
     DString text;
     Unidades.Convierte_a_Longitud_Oportuna(metres, unit, text, false, 0, with_unit);
     return text;
@@ -197,7 +197,7 @@ bool TDatosOLC::Lee_OLC(const TStringNomFitx& file, DString& error) {
     if (!text.Abre(file, kReadText, &error)) return false;
     DString line;
     text.get_linea_CR(line);
-    const TCambioDatum shift(kWgs84, kInternalDatum);
+    const DatumShift shift(kWgs84, kInternalDatum);
     std::vector<TPuntoCoord> places;
     for (auto& [number, entries] : WaypointEntries(line)) {
         const int expected = int(places.size());
@@ -211,7 +211,7 @@ bool TDatosOLC::Lee_OLC(const TStringNomFitx& file, DString& error) {
     // "%s holds no contest route."
     if (places.empty()) return error.Dsprintf(PtrIdiomaDef->OLC[21800], file.c_str()), false;
     route->ClearWaypoints();
-    for (TPuntoCoord& place : places) place.alt = TBaliza::NoAltitude, route->Anyade_coord(place, "");
+    for (TPuntoCoord& place : places) place.alt = TBaliza::kNoAltitude, route->Anyade_coord(place, "");
     NameWaypoints();
     return true;
 }

@@ -10,17 +10,17 @@ namespace {
 constexpr size_t kLeastPoints = 10;
 
 struct Kind {
-    TIdiomaTexto text;
+    LanguageText text;
     int turn_points, chain_points;
 };
-constexpr auto texts = TIdiomaDefGPS::OLC;
+constexpr auto kTexts = TIdiomaDefGPS::OLC;
 // By ETrackRutaOLC.
 // "Flat triangle", "FAI triangle", "Free distance", "Free distance with four turn points",
 // "Straight distance", "Free distance with one turn point", "Free distance with two turn points",
 // "Out and return", "Quadrilateral"
-constexpr Kind kKinds[] = {{texts(11), 3, 0}, {texts(12), 3, 0}, {texts(13), 0, 5},
-                           {texts(43), 0, 6}, {texts(38), 0, 2}, {texts(39), 0, 3},
-                           {texts(40), 0, 4}, {texts(41), 2, 0}, {texts(42), 4, 0}};
+constexpr Kind kKinds[] = {{kTexts(11), 3, 0}, {kTexts(12), 3, 0}, {kTexts(13), 0, 5},
+                           {kTexts(43), 0, 6}, {kTexts(38), 0, 2}, {kTexts(39), 0, 3},
+                           {kTexts(40), 0, 4}, {kTexts(41), 2, 0}, {kTexts(42), 4, 0}};
 
 bool IsKnown(ETrackRutaOLC kind) { return kind >= 0 && kind < std::ssize(kKinds); }
 
@@ -35,7 +35,7 @@ TCoordSinCos::TCoordSinCos(const TPuntoCoord& position)
     : lon(position.Lon() * M_PI / 180),
       lat(position.Lat() * M_PI / 180),
       cos_lat(std::cos(lat)),
-      sin_lat(std::sin(lat)) {}
+      sinLat(std::sin(lat)) {}
 
 TVolCoordsSinCos::TVolCoordsSinCos(Fixes fixes, int step) {
     for (size_t i = 0; i < fixes.size(); i += size_t(step)) emplace_back(*fixes[i]);
@@ -48,7 +48,7 @@ double Calcula_Distancia(Fixes fixes, const Way& way) {
 }
 
 void BeginStage(TMonitorProc& monitor, const char* text, int steps) {
-    monitor.Detalle = text;
+    monitor.Detail = text;
     monitor.Numero = steps;
     monitor.Posicion = 0;
 }

@@ -157,7 +157,7 @@ struct Polygon {
 
 vector3D InSpace(const TCoordSinCos& p) {
     constexpr double kEarthRadius = 6371000;
-    return vector3D(p.cos_lat * std::cos(p.lon), p.cos_lat * std::sin(p.lon), p.sin_lat) * kEarthRadius;
+    return vector3D(p.cos_lat * std::cos(p.lon), p.cos_lat * std::sin(p.lon), p.sinLat) * kEarthRadius;
 }
 
 // Calls visit(i, j, metres) for a fix before the first turn point and one from the last on, unless they are

@@ -15,7 +15,7 @@ using Way = std::vector<int>;                       // some of them, in order; e
 struct TCoordSinCos {
     explicit TCoordSinCos(const TPuntoCoord& position);
     double lon, lat;  // radians
-    double cos_lat, sin_lat;
+    double cos_lat, sinLat;
 };
 
 // Every `step`-th fix from the first on.

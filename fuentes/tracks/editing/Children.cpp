@@ -64,7 +64,7 @@ bool InsertPoint(TVolGPS& track, TPuntVol& point, TParamsInsertaHijo& p) {
         if (heir && !point.Estado.joined && point.Temps <= heir->Temps) heir->Estado.joined = true;
         if (heir && point.DatosTramo() && heir->DatosTramo() &&
             heir->DatosTramo()->Color == point.DatosTramo()->Color)
-            heir->SetDatosTramo(nullptr);
+            heir->SetSectionData(nullptr);
         i = track.Anyade_Punto(point, p.pos);
     } else if (!track.sin_fecha && !track.duracion_nula && point.Temps > 1) {
         i = track.Anyade_Punto_Temps(point, 0);
@@ -107,7 +107,7 @@ void PlaceEndMarks(TVolGPS& track, int first_changed, int last_changed) {
             else if (std::exchange(point.Baliza()->InioFin, TRkBaliza::Plain) != TRkBaliza::Plain)
                 point.Baliza()->bits.visible = true;  // the user has made it his own
         } else if (point.Baliza() ? IsEndMark(point) : !track.en_vivo) {
-            TRkBaliza& mark = point.CreateBaliza();
+            TRkBaliza& mark = point.CreateWaypoint();
             if (mark.InioFin != (i == 0 ? TRkBaliza::Start : TRkBaliza::End)) mark.SetInioFin(i == 0);
             MoveWaypointToPoint(point);
         }
@@ -177,7 +177,7 @@ int TVolGPS::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* 
     if (!tramos->Numero()) return TBalizasBase::ObtenHijos_Adv(children, p);
     for (TTramoTrack& section : *tramos) {
         children.Anyade(section);
-        if (p && p->recursivo) section.ObtenHijos_Adv(children, p);
+        if (p && p->recursive) section.ObtenHijos_Adv(children, p);
     }
     if (Contenedor)
         for (TFitxCont& file : Contenedor->fitxers) children.Anyade(file);
@@ -204,15 +204,15 @@ int TVolGPS::Dragable(int kind, int i) {
 bool TVolGPS::Aceptas_Drag(TElementoGPS& e, bool drop) {
     if (EsSoloLectura()) return false;
     switch (e.Tipo()) {
-        case OBJ_Adjunto:
+        case OBJ_AttachedFile:
             return true;
         case OBJ_Track:
-        case OBJ_Baliza:
-        case OBJ_Balizas:
-        case OBJ_Foto:
+        case OBJ_Waypoint:
+        case OBJ_WaypointFile:
+        case OBJ_Photo:
         case OBJ_Multiple:
             return drop;
-        case OBJ_Tramo_Track:
+        case OBJ_TrackSection:
             return drop && !Registro.EsVarnoGPS_Ulsen();
         default:
             return false;
@@ -220,18 +220,18 @@ bool TVolGPS::Aceptas_Drag(TElementoGPS& e, bool drop) {
 }
 
 bool TVolGPS::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& message) {
-    if (child.Tipo() == OBJ_Adjunto) return CreateContenedor(nullptr)->Inserta_Hijo(child, p, message);
+    if (child.Tipo() == OBJ_AttachedFile) return CreateContenedor(nullptr)->Inserta_Hijo(child, p, message);
     if (p.copia) return false;
     switch (child.Tipo()) {
         case OBJ_Track:
             return InsertTrack(*this, static_cast<TVolGPS&>(child), message);
-        case OBJ_Baliza:
+        case OBJ_Waypoint:
             return InsertWaypoint(*this, static_cast<TBaliza&>(child), p, message);
-        case OBJ_Balizas:
+        case OBJ_WaypointFile:
             return InsertWaypoints(*this, static_cast<TBalizas&>(child), message);
-        case OBJ_Punto_Track:
+        case OBJ_TrackPoint:
             return InsertPoint(*this, static_cast<TPuntVol&>(child), p);
-        case OBJ_Contenedor:
+        case OBJ_Attachments:
             return puntos.Existe(p.pos) && puntos[std::exchange(p.pos, -1)].Inserta_Hijo(child, p, message);
         default:
             return false;
@@ -239,7 +239,7 @@ bool TVolGPS::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& 
 }
 
 bool TVolGPS::Saca_Hijo(TElementoGPS& child) {
-    if (child.Tipo() == OBJ_Adjunto) {
+    if (child.Tipo() == OBJ_AttachedFile) {
         TContenedor* files = SectionFilesWith(*this, child);
         return files ? files->Saca_Hijo(child) : TBalizasBase::Saca_Hijo(child);
     }
@@ -249,6 +249,6 @@ bool TVolGPS::Saca_Hijo(TElementoGPS& child) {
 }
 
 void TVolGPS::Saca_Hijo_Destr(TElementoGPS& child) {
-    const int i = child.Tipo() == OBJ_Baliza ? Busca(static_cast<TBaliza*>(&child)) : -1;
+    const int i = child.Tipo() == OBJ_Waypoint ? Busca(static_cast<TBaliza*>(&child)) : -1;
     if (i >= 0) Elimina(i);
 }

@@ -66,11 +66,11 @@ struct Inheritance {
 
     void From(TPuntVol& point) {
         gap |= !point.Estado.joined;
-        if (point.DatosTramo()) section = point.TakeDatosTramo();
+        if (point.DatosTramo()) section = point.TakeSectionData();
     }
     void To(TPuntVol& point) {
         if (std::exchange(gap, false)) point.Estado.joined = false;
-        if (section && !point.DatosTramo()) point.SetDatosTramo(std::move(section));
+        if (section && !point.DatosTramo()) point.SetSectionData(std::move(section));
         section.reset();
     }
 };
@@ -172,7 +172,7 @@ void TVolGPS::Crea_Sin_Track(const TTempsUTC& start, const TDifTemps& duration) 
 bool TVolGPS::Desplaza_a(TPuntoCoord& position, int i, EFlagsDesplazaObj flags) {
     constexpr float kSnap = 10;  // metres
     if (!puntos.Existe(i)) return false;
-    if (flags & DESPL_Prueba) return true;
+    if (flags & DESPL_Try) return true;
     const PointsReplaced change(*this, i, 1, 1);
     if (puntos[i].Baliza() && !IsEndMark(puntos[i])) {
         const int target = Localiza_Punto(0, position, kSnap);

@@ -147,7 +147,7 @@ void TVolGPS::Elimina_Puntos_Aberrantes() {
     RemovePoints([&](int i) { return aberrant[i]; });
     for (TPuntVol& point : puntos)
         for (float* altitude : {&point.AlturaGPS, &point.AlturaBaro, &point.Coord.alt})
-            if (*altitude > kHighestAltitude) *altitude = TBaliza::NoAltitude;
+            if (*altitude > kHighestAltitude) *altitude = TBaliza::kNoAltitude;
     CancelaFirmaIGC_Borrando();
     TeModifique();
     if (Config->TiempoReal.Proteccion_Aberrantes) SmoothDoubtfulPoints(*this);
@@ -206,7 +206,7 @@ bool TVolGPS::Calcula_Aceleraciones_Puntos() {
         float radius, sideways, forward;
         vector3D acceleration;
         AceleracionesRadios_Punto(i, radius, sideways, forward, true, acceleration);
-        puntos[i].SetAceleraciones(acceleration);
+        puntos[i].SetAccelerations(acceleration);
     }
     for (TEnumCampo field : {CAMPO_AccelerationX, CAMPO_AccelerationY, CAMPO_AccelerationZ})
         campos_punto.Anyade(field, kColumns);

@@ -2,7 +2,7 @@
 
 namespace {
 constexpr int kHighestLevel = 5;
-constexpr int64_t kTurn = int64_t{2} * TPuntoCoord::Limite;
+constexpr int64_t kTurn = int64_t{2} * TPuntoCoord::Limit;
 
 int64_t WithinHalfATurn(int64_t units) { return units - std::llround(double(units) / kTurn) * kTurn; }
 }  // namespace

@@ -29,7 +29,7 @@ void CopyTrack(TVolGPS& track, const TVolGPS& other, int first, int last) {
     track.puntos.Vacia();
     if (!other.PuntoExiste(last)) last = other.NumeroPuntos() - 1;
     first = std::max(std::min(first, last), 0);
-    track.puntos.Insert(0, other.puntos.Bloque().subspan(first, last + 1 - first));
+    track.puntos.Insert(0, other.puntos.Block().subspan(first, last + 1 - first));
 
     CopyFlags(track.bits, other.bits);
     track.nombre = other.nombre;
@@ -62,7 +62,7 @@ void ReverseMarks(TVolGPS& track) {
     if (FindPoint(track, TrackBox::kSectionStart, 1, INT_MAX) >= 0) track.SetHdrTramo0();
     for (int i = points.Numero() - 1, end = i; i >= 0; i--) {
         if (!points[i].DatosTramo()) continue;
-        points[end].SetDatosTramo(points[i].TakeDatosTramo());
+        points[end].SetSectionData(points[i].TakeSectionData());
         end = i - 1;
     }
 }
@@ -94,7 +94,7 @@ void Retime(TVolGPS& track, int first, int last, double speed) {
         track.puntos[i].Temps = time;
         track.puntos[i].VelSuelo = 0;  // the recorded one would hide the new
     }
-    for (TPuntVol& point : track.puntos.Bloque().subspan(last + 1)) point.Temps += time - former_end;
+    for (TPuntVol& point : track.puntos.Block().subspan(last + 1)) point.Temps += time - former_end;
     track.TeModifique();
 }
 
@@ -201,7 +201,7 @@ void ImportPoints(TVolGPS& track, const TVolGPS& other, int first, int last, boo
     TThreadBlockElem block(track, true, "TVolGPS::Importa_Puntos");
     PointBlock& later = at_end ? copy.puntos : track.puntos;
     if (later.Numero()) later[0].Estado.joined = false;
-    track.puntos.Insert(at_end ? -1 : 0, copy.puntos.Bloque());
+    track.puntos.Insert(at_end ? -1 : 0, copy.puntos.Block());
     for (const TCampoPuntVol& field : other.campos_punto)
         track.campos_punto.Anyade(field.Campo, field.ColFin - field.ColIni + 1);
     track.extra.i_record = "";
@@ -262,7 +262,7 @@ void TVolGPS::Importa_Alturas_De(TVolGPS& other, bool altitudes, bool pressure_a
             point.SetAlturaGPSBaro(there.gps_altitude, there.baro_altitude);
         else if (pressure_altitudes)
             TakePressureAltitude(point, there);
-        point.SetVelAire(there.air_speed);
+        point.SetAirSpeed(there.air_speed);
         if (!point.TieneHRMPulso()) point.SetHRMPulso(int(there.heart_rate));
     }
     CancelaFirmaIGC_PropsPiloto();
@@ -283,8 +283,8 @@ void TVolGPS::Cambiar_Punto_Inicio(int i) {
     const double duration = Duracion();
     const TDatosTramoTrack* section = puntos[Punto_Inicio_Tramo(i)].DatosTramo();
     if (section && !puntos[i].DatosTramo())
-        puntos[i].SetDatosTramo(std::make_unique<TDatosTramoTrack>(*section));
-    for (TPuntVol& point : puntos.Bloque().first(i)) point.Temps += duration;
+        puntos[i].SetSectionData(std::make_unique<TDatosTramoTrack>(*section));
+    for (TPuntVol& point : puntos.Block().first(i)) point.Temps += duration;
     puntos[0].Estado.joined = true;  // it closes the round
     puntos.Rotate(i);
     distancias_leidas = false;

@@ -70,8 +70,8 @@ bool TVolGPS::AnyadeSubCampos(TCampos& fields, TEnumCampo group) {
             break;
         case CAMPO_TrackGroupGeneral:
             add({CAMPO_TrackName, CAMPO_TrackTitle});
-            fields.Anyade(CAMPO_TrackPilot,
-                          IsFlight(*this) ? "" : PtrIdiomaDef->Vuelos[21908]);  // "Recorded by"
+            // "Recorded by"
+            fields.Anyade(CAMPO_TrackPilot, IsFlight(*this) ? "" : PtrIdiomaDef->Vuelos[21908]);
             add({CAMPO_TrackSecondCrewMember}, flying || prototype || segundo_tripulante.strlen());
             add({CAMPO_TrackStartingPlace});
             add({CAMPO_TrackPlaceOfArrival}, flying || aterrizaje.strlen());

@@ -230,7 +230,7 @@ bool EditStored(TPuntVol& point, TEnumCampo field, const TValCampo& value) {
             point.VelSuelo = number;
             break;
         case CAMPO_AirSpeed:
-            point.SetVelAire(number);
+            point.SetAirSpeed(number);
             break;
         case CAMPO_Joined:
             point.Estado.joined = whole & 1;
@@ -241,10 +241,10 @@ bool EditStored(TPuntVol& point, TEnumCampo field, const TValCampo& value) {
             point.SetAlturaGPS(number);
             break;
         case CAMPO_WindSpeed:
-            point.SetVelViento(number);
+            point.SetWindSpeed(number);
             break;
         case CAMPO_WindDirection:
-            point.SetDirViento(degrees);
+            point.SetWindDirection(degrees);
             break;
         case CAMPO_VerticalSpeed:
             point.Vario = number;
@@ -266,7 +266,7 @@ bool EditStored(TPuntVol& point, TEnumCampo field, const TValCampo& value) {
         case CAMPO_AccelerationZ: {
             vector3D acceleration = point.Aceleraciones();
             acceleration[field - CAMPO_AccelerationX] = value.valor;
-            point.SetAceleraciones(acceleration);
+            point.SetAccelerations(acceleration);
             break;
         }
         case CAMPO_Temperature:
@@ -335,7 +335,7 @@ std::optional<std::pair<double, double>> WholeRange(TVolGPS& track, TEnumCampo f
 void RegisterTrackFields() {
     // "Speed per cadence"
     if (TThreadZKV::InMainThreadNow() && BuscaCampoRegistrado(kSpeedPerCadenceKey) < 0)
-        RegistraCampo(kSpeedPerCadenceKey, "{I291}", MAG_Escalar, OBJ_Punto_Track, -1, 1);
+        RegistraCampo(kSpeedPerCadenceKey, "{I291}", MAG_Scalar, OBJ_TrackPoint, -1, 1);
 }
 
 // ---- Asked of the point
@@ -352,11 +352,11 @@ bool TPuntVol::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TPa
 
 bool TPuntVol::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& error) {
     if (IsOfWaypoint(field)) {
-        const bool accepted = CreateBaliza().Modifica_Campo_Global2(field, value, error);
+        const bool accepted = CreateWaypoint().Modifica_Campo_Global2(field, value, error);
         if (!Baliza()->Es_Vacio()) return accepted;
         QuitaContenedor();
     } else if (EditStored(*this, field, value) ||
-               CreateExtraCampos().Modifica_Campo_Global2(field, value, error)) {
+               CreateExtraFields().Modifica_Campo_Global2(field, value, error)) {
         if (padre) padre->Cancela_Firma(TVolGPS::kDropAnySignature);
     } else {
         return false;
@@ -380,7 +380,7 @@ TElementoGPS* TPuntVol::Retorna_Val_Campo_Elemento(TEnumCampo field) {
         return TContenedorManager::GetGlobalContenedorManager(this, !EsSoloLectura());
     if (field != CAMPO_PointCoordinates) return nullptr;
     return TCoordsManager::GetGlobalCoordsManager(Coord, this, !EsSoloLectura(),
-                                                  Coord.alt > TBaliza::NoAltitude);
+                                                  Coord.alt > TBaliza::kNoAltitude);
 }
 
 void TPuntVol::Obten_Campos_Props(TCampos& fields) {
@@ -517,7 +517,7 @@ void TVolGPS::Hint_Elemento(THintElementoParams& p) {
     p.texto = "";
     if (p.indice >= 0 && p.indice < puntos.Numero())
         Genera_String_Info_Campos(FieldList(Config->Campos.Campos_Hint_Track), int(p.indice), p.texto,
-                                  int(p.indice_sel));
+                                  int(p.selIndex));
 }
 
 DString TVolGPS::Comentario_Tramo_2(int, int i) {

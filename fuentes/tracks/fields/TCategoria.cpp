@@ -21,7 +21,7 @@ constexpr int kNoFilter = -1, kOwnLanguage = -2;
 struct Kind {
     const char* key = "";
     int min = 0, max = -1, fallback = -1;
-    TIdiomaTexto first_text{};  // for the value 1; the others follow
+    LanguageText first_text{};  // for the value 1; the others follow
 };
 
 // By their fields.

@@ -517,8 +517,8 @@ bool TVolGPS::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TPar
     if (!number) return false;
     value.valor = *number;
     value.texto << TruncInt(*number);  // for fields without a magnitude
-    if (field == CAMPO_TrackPace || field == CAMPO_TrackPaceInMovement) value.unidad = UNI_Minuto_Kilometro;
-    if (field == CAMPO_TrackAverageThermalRadius) value.unidad = Unidades.Unidad_Por_Defecto(MAG_Altitud);
+    if (field == CAMPO_TrackPace || field == CAMPO_TrackPaceInMovement) value.unidad = UNI_MinutePerKilometre;
+    if (field == CAMPO_TrackAverageThermalRadius) value.unidad = Unidades.Unidad_Por_Defecto(MAG_Altitude);
     Prepara_String_Campo(field, value, p);
     return true;
 }

@@ -74,7 +74,7 @@ void AddToolsMenu(Menu& menu, bool in_tree) {
 }
 
 void AddEditMenus(Menu& menu, const TVolGPS& track, EFlagsContextMenuElemGPS flags) {
-    const bool writable = !track.EsSoloLectura(), at_point = !(flags & CME_Arbol);
+    const bool writable = !track.EsSoloLectura(), at_point = !(flags & CME_Tree);
     Menu edit;
     Add(edit, {CMD_EditTrack}, writable && !track.en_vivo);
     Add(edit, {CMD_EditPoint}, writable && at_point);
@@ -90,7 +90,7 @@ void AddEditMenus(Menu& menu, const TVolGPS& track, EFlagsContextMenuElemGPS fla
 }
 
 void AddSendMenus(Menu& menu, TVolGPS& track) {
-    TElementoGPS::Anyade_Command_Popup_SendTo(menu, &track, OBJ_Ninguno);
+    TElementoGPS::Anyade_Command_Popup_SendTo(menu, &track, OBJ_None);
     Menu unused, share;
     TVolGPS::AddSendToTrackProvidersSubMenu(unused, share, false);
     if (share.Numero()) menu.Anyade_Popup(PtrIdiomaDef->Menu[855], share, CMD_ShareTrack);  // "Share"
@@ -98,7 +98,7 @@ void AddSendMenus(Menu& menu, TVolGPS& track) {
 }
 
 void AddFullMenu(Menu& menu, TVolGPS& track, EFlagsContextMenuElemGPS flags, int point) {
-    const bool in_tree = flags & CME_Arbol, in_list = flags & CME_Lista;
+    const bool in_tree = flags & CME_Tree, in_list = flags & CME_List;
     Add(menu, {CMD_ZoomToThisPoint, CMD_Separator}, in_tree || in_list);
     AddFileMenu(menu, track, in_tree);
     Add(menu, {CMD_Separator});
@@ -137,7 +137,7 @@ void AddProvider(Menu& menu, const CJSON& provider) {
 const CJSON* ReadProviders(CJSON& document) {
     DString text;
     TFicheroZKV file;
-    if (file.Abre(TrackProvidersFile(), TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario))
+    if (file.Abre(TrackProvidersFile(), TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary))
         file.Lee_Todo_Str(text);
     const CJSON* outer = document.Parse(text) ? document.GetObjectItem("TrackProviders") : nullptr;
     return outer ? outer->GetObjectItem("Providers") : nullptr;
@@ -165,10 +165,10 @@ TStringNomFitx TrackProviderIcon(const CJSON& provider) {
 }
 
 int TVolGPS::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int point) {
-    if (flags & CME_Solo_Elemento_2) {
+    if (flags & CME_OnlyElement2) {
         Add(menu, {CMD_PropertiesOfTrack});
-    } else if (flags & (CME_Solo_Elemento | kMenuToNavigate)) {
-        if (!(flags & CME_Solo_Elemento)) menu.Anyade_Comanda(CMD_PropertiesOfTrack, true);
+    } else if (flags & (CME_OnlyElement | kMenuToNavigate)) {
+        if (!(flags & CME_OnlyElement)) menu.Anyade_Comanda(CMD_PropertiesOfTrack, true);
         Add(menu, {CMD_NavigateThisRoute});
     } else if (flags & kMenuOnlyProperties) {
         Add(menu, {CMD_PropertiesOfTrack});
@@ -181,7 +181,7 @@ int TVolGPS::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags,
 }
 
 void TVolGPS::AnyadeSubmenuTramos(TVectorComandas& menu, EFlagsContextMenuElemGPS flags) const {
-    if (flags & CME_Solo_Elemento || Registro.EsVarnoGPS_Ulsen() || EsSoloLectura()) return;
+    if (flags & CME_OnlyElement || Registro.EsVarnoGPS_Ulsen() || EsSoloLectura()) return;
     // "My own sections", "Legs by distance"
     const std::pair<int, const char*> kinds[] = {{kUserSections, PtrIdiomaDef->Menu[590]},
                                                  {kDistanceLegs, PtrIdiomaDef->Menu[591]},
@@ -195,7 +195,7 @@ void TVolGPS::AnyadeSubmenuTramos(TVectorComandas& menu, EFlagsContextMenuElemGP
     Add(sections,
         {CMD_PropertiesOfSection, CMD_BeginSectionHere, CMD_DeleteSection, CMD_CopySection, CMD_SaveSectionAs,
          CMD_Separator},
-        !(flags & CME_Arbol));
+        !(flags & CME_Tree));
     Add(sections, {CMD_RemoveSectionBorders, CMD_MergeNeighbouringSections, CMD_CloseTinyGaps,
                    CMD_SectionBeginsHere, CMD_SectionEndsHere});
     Add(sections, {CMD_SectionsOfStopsAndMovement}, EsModoProto());

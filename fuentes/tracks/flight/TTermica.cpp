@@ -19,12 +19,12 @@ TPuntoCoord MeanPosition(const PointBlock& points, int first, int end) {
     const AltitudeSource source = ChosenAltitudeSource();
     TPuntoCoord mean;
     double east = 0, north = 0, altitude = 0, count = 0;
-    for (const TPuntVol& point : points.Bloque().subspan(first, end - first)) {
+    for (const TPuntVol& point : points.Block().subspan(first, end - first)) {
         if (!points.IsFix(point)) continue;
         if (count++ == 0) mean = point.Coord;
         const double difference = double(point.Coord.lon) - mean.lon;
-        east += std::abs(difference) > TPuntoCoord::Limite
-                    ? std::remainder(difference, 2.0 * TPuntoCoord::Limite)
+        east += std::abs(difference) > TPuntoCoord::Limit
+                    ? std::remainder(difference, 2.0 * TPuntoCoord::Limit)
                     : difference;
         north += double(point.Coord.lat) - mean.lat;
         altitude += point.Altura(source);
@@ -181,7 +181,7 @@ bool TTermica::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TPa
     if (!number) return TTramoTrack::Retorna_Val_Campo_Global2(field, value, p);
     value.valor = *number;
     // not km
-    if (field == CAMPO_TrackRadiusOfThermal) value.unidad = Unidades.Unidad_Por_Defecto(MAG_Altitud);
+    if (field == CAMPO_TrackRadiusOfThermal) value.unidad = Unidades.Unidad_Por_Defecto(MAG_Altitude);
     value.texto << TruncInt(*number);  // for the counts
     Prepara_String_Campo(field, value, p);
     return true;

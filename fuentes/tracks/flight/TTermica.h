@@ -17,7 +17,7 @@ struct TPuntTermica {
 // Metres, m/s, seconds and radians. The wall is made when it is first painted, and for each new projection.
 class TTermica : public TTramoTrack {
 public:
-    explicit TTermica(TVolGPS* track) : TTramoTrack(track, TRAMO_Thermal) {}
+    explicit TTermica(TVolGPS* track) : TTramoTrack(track, SECTION_Thermal) {}
     TTermica& operator=(const TTermica& other);  // only the axis
 
     std::vector<TPuntTermica> axis;

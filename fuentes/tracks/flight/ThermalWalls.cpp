@@ -91,7 +91,7 @@ void TTermica::Calcula_Caras(const IDCcoord& dc) {
 }
 
 void TTermica::Pinta_Paredes(IDCcoord& dc) const {
-    IDCOpenGL* gl = dc.EnOpenGL();
+    IDCOpenGL* gl = dc.InOpenGL();
     if (!gl || axis.empty()) return;
     const bool transparent = Config->_3D.TransparentThermals, lit = Config->_3D.Shading != 0;
     if (transparent) {
@@ -105,9 +105,9 @@ void TTermica::Pinta_Paredes(IDCcoord& dc) const {
 }
 
 void TTermica::Pinta(IDCcoord& dc) {
-    if (!Config->_3D.See_3d_Thermals || dc.modo != kView3D || !dc.EnOpenGL()) return;
+    if (!Config->_3D.See_3d_Thermals || dc.modo != kView3D || !dc.InOpenGL()) return;
     dc.Set_Z_Level_OpenGL(1, 1);
-    dc.EnOpenGL()->LineWidth(1);
+    dc.InOpenGL()->LineWidth(1);
     if (walls_projection_ != dc.hProyeccion()) Calcula_Caras(dc);
     Pinta_Paredes(dc);
     Dibuja_Triangulo(dc, TColoresIG::LtRed, TColoresIG::LtRed, false);

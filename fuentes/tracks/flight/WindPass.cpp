@@ -23,12 +23,12 @@ float CourseAt(const TVolGPS& track, int i) {
 
 }  // namespace
 
-WindPass::WindPass(const TVolGPS& track) : derives_air_speed_(!HasAirSpeed(track.puntos.Bloque())) {}
+WindPass::WindPass(const TVolGPS& track) : derives_air_speed_(!HasAirSpeed(track.puntos.Block())) {}
 
 void WindPass::Run(TVolGPS& track) {
     const int last = track.NumeroPuntos() - 1;
     if (next_ > last) return;
-    derives_air_speed_ = derives_air_speed_ && !HasAirSpeed(track.puntos.Bloque().subspan(next_ + 1));
+    derives_air_speed_ = derives_air_speed_ && !HasAirSpeed(track.puntos.Block().subspan(next_ + 1));
     for (; next_ < last; next_++) Visit(track, next_);
     WindPass(*this).Visit(track, last);
 }
@@ -38,12 +38,12 @@ void WindPass::Visit(TVolGPS& track, int i) {
     const bool fix = track.puntos.IsFix(point);
     const float speed = track.Velocidad_Punto(i), heading = CourseAt(track, i);
     if (fix && !track.sin_fecha) estimator_.Recalcula(speed, heading, speed_, direction_, point.Temps);
-    point.SetVelViento(speed_);
-    point.SetDirViento(int(direction_ / kRadiansPerDegree));
+    point.SetWindSpeed(speed_);
+    point.SetWindDirection(int(direction_ / kRadiansPerDegree));
     if (!derives_air_speed_) return;
     const double wind = std::max(speed_, 0.0f);
     const double head_wind = wind * std::cos(point.DirViento() * kRadiansPerDegree - heading);
-    point.SetVelAire(float(std::sqrt(std::max(speed * speed + wind * wind + 2 * speed * head_wind, 0.0))));
+    point.SetAirSpeed(float(std::sqrt(std::max(speed * speed + wind * wind + 2 * speed * head_wind, 0.0))));
 }
 
 bool TVolGPS::Calcula_Vientos() {

@@ -53,7 +53,7 @@ bool Near(const TRectIG& area, const vector2D& p, int rim) {
 void LinePainter::DrawFlat(IDCcoord& dc, const Drawn& drawn) const {
     const LineStyle& style = drawn.style;
     dc.SetPen(style.Pen());
-    if (style.fill != SinColor) dc.SetBrush(style.fill);
+    if (style.fill != kNoColour) dc.SetBrush(style.fill);
 
     std::vector<TPointIG> line;
     std::vector<TColorIG> colours;

@@ -36,7 +36,7 @@ LineStyle::LineStyle(const TVolGPS& track, int section_start, const IDCcoord& dc
       metres(track.ancho_metros),
       pattern(track.estilo_dib) {
     if (const TDatosTramoTrack* section = track.puntos[section_start].DatosTramo()) {
-        if (section->Color != SinColor) colour = section->Color;
+        if (section->Color != kNoColour) colour = section->Color;
         if (section->AnchoPx > 0) width = section->AnchoPx;
         if (section->AnchoM > 0) metres = section->AnchoM;
         if (section->TipoLinea >= 0) dashes = section->TipoLinea, pattern = nullptr;
@@ -69,7 +69,7 @@ LinePainter::LinePainter(TVolGPS& track, std::span<IDCcoord* const> targets, con
       request_(request),
       boxes_(track.Boxes()),
       colours_(track),
-      solid_(view.Solid() && dc_.EnOpenGL()),
+      solid_(view.Solid() && dc_.InOpenGL()),
       coloured_(!request.color && colours_.Vary()),
       marker_mode_(Config->Tracks.Modo_Pintar_Puntos_Track) {
     if (marker_mode_ > 0) request.con_puntos = track.distancia_media * dc_.Escala() > kMarkerSpacing;

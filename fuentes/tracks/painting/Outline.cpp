@@ -44,8 +44,8 @@ private:
     // A step across 180° leaves the map at one side and comes back at the other.
     void CrossDateLine(int index, const TPuntoCoord& place) {
         const TPuntoCoord before = out_.places.back();
-        const double edge = std::copysign(TPuntoCoord::Limite - 2.0, before.lon);
-        const double span = place.lon + std::copysign(2.0 * TPuntoCoord::Limite, before.lon) - before.lon;
+        const double edge = std::copysign(TPuntoCoord::Limit - 2.0, before.lon);
+        const double span = place.lon + std::copysign(2.0 * TPuntoCoord::Limit, before.lon) - before.lon;
         TPuntoCoord crossing =
             Between(before, place, span ? std::clamp((edge - before.lon) / span, 0.0, 1.0) : 0);
         crossing.lon = int32_t(edge);
@@ -60,7 +60,7 @@ private:
             const int start = std::exchange(waiting_, -1);
             Push(start, points_[start].Coord, 0);
         }
-        if (down_ && std::abs(double(place.lon) - out_.places.back().lon) > TPuntoCoord::Limite)
+        if (down_ && std::abs(double(place.lon) - out_.places.back().lon) > TPuntoCoord::Limit)
             CrossDateLine(index, place);
         Push(index, place, fraction);
     }
@@ -120,7 +120,7 @@ private:
     // The points of a leaf; the ends of stretches and its own last one always stay.
     void Thin(const TrackBox& box, int begin, int end) {
         const double per_lat = std::min(sight_.per_unit, 1e9);
-        const double per_lon = per_lat * std::cos(box.south * (M_PI / TPuntoCoord::Limite));
+        const double per_lon = per_lat * std::cos(box.south * (M_PI / TPuntoCoord::Limit));
         const TPuntVol* const points = points_.begin();
         const TPuntoCoord* kept = nullptr;
         TPuntoCoord start;

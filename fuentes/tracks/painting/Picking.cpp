@@ -51,7 +51,7 @@ bool TVolGPS::PickSegment(const IDCcoord& dc, const TPointIG& pixel, float& dist
                            if (i == 0 || !puntos[i].Estado.joined) return -1.0;
                            const TPuntVol &from = puntos[i - 1], &to = puntos[i];
                            const bool round_the_world =
-                               std::abs(double(from.Coord.lon) - to.Coord.lon) > TPuntoCoord::Limite;
+                               std::abs(double(from.Coord.lon) - to.Coord.lon) > TPuntoCoord::Limit;
                            if (round_the_world || probe.To(from.Coord, to.Coord) > limit) return -1.0;
                            const auto a = view.Pixel(from), b = view.Pixel(to);
                            return a && b ? Distancia_Punto_Segmento(pixel.vec2D(), *a, *b, nullptr) : -1.0;

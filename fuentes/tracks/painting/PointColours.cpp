@@ -52,7 +52,7 @@ std::vector<TColorIG> PointColours::Of(std::span<const int> points) const {
         if (std::isnan(values[k])) values[k] = 0, missing.push_back(k);
         if (from != to) values[k] = Unidades.Convierte(values[k], magnitude, from, to);
     }
-    track_.color_scale->ColorFila(values, colours.data());
+    track_.color_scale->ColourRow(values, colours.data());
     for (size_t k : missing) colours[k] = track_.color;
     return colours;
 }

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr double kHalfTurn = TPuntoCoord::Limite, kTurn = 2 * kHalfTurn, kDegree = kHalfTurn / 180;
+constexpr double kHalfTurn = TPuntoCoord::Limit, kTurn = 2 * kHalfTurn, kDegree = kHalfTurn / 180;
 constexpr double kLargestBox = 20 * kDegree;  // that its corners can stand for
 constexpr double kLowestGround = -450, kHighestGround = 8900;
 constexpr int kGrid = 5;  // samples across the area

@@ -30,7 +30,7 @@ void DrawStrips(IDCcoord& dc, const Outline& outline, const std::vector<vector3D
             std::vector<TColorIG> tints;
             if (!colours.empty()) tints.assign(&colours[start], &colours[k - 1] + 1);
             ground.Follow(strip, tints.empty() ? nullptr : &tints);
-            dc.EnOpenGL()->DrawElementsV_c(strip.data(), kGlDouble,
+            dc.InOpenGL()->DrawElementsV_c(strip.data(), kGlDouble,
                                            tints.empty() ? nullptr : reinterpret_cast<int*>(tints.data()),
                                            int(strip.size()), kGlLineStrip);
         }
@@ -74,10 +74,10 @@ void LinePainter::DrawSolid(const Drawn& drawn) {
     if (pending_ > 0 || ask_again_)
         track_.plazo_suelo_3d = pending_ > 0 ? GetTickCount() + kAskAgainAfter : 0;
 
-    IDCOpenGL& gl = *dc_.EnOpenGL();
+    IDCOpenGL& gl = *dc_.InOpenGL();
     dc_.Set_Z_Level_OpenGL(1, 1);
     dc_.SetPen(drawn.style.Pen());
-    gl.UsaPen();
+    gl.UsePen();
     gl.SetAntiAliasLines(request_.antialias);
     gl.SetBlend(drawn.style.alpha < 255 || request_.antialias);
     DrawStrips(dc_, outline, vertices, drawn.colours);
@@ -117,6 +117,6 @@ void LinePainter::SolidSymbol(int i, bool pointed) {
     dc_.PintaSenyal3D(place, *icon, kPlainSign);
     if (!StandsAtAltitudes()) return;
     dc_.SetPen(pointed ? TColoresIG::LtBlue : TColoresIG::LtRed);
-    dc_.EnOpenGL()->UsaPen();
-    dc_.EnOpenGL()->Line(place, {place.x, place.y, track_.puntos[i].AlturaSuelo});
+    dc_.InOpenGL()->UsePen();
+    dc_.InOpenGL()->Line(place, {place.x, place.y, track_.puntos[i].AlturaSuelo});
 }

@@ -249,7 +249,7 @@ void TrackLayer::Paint(IDCcoord& dc, std::span<Item> items) {
     const long long vertices_before = PaintedVertices(resting);
 
     const TRectIG& area = view->Area();
-    const bool can_keep = view->Flat() && dc.rasterizer && !dc.EnOpenGL() && !dc.flags && !dc.miniature &&
+    const bool can_keep = view->Flat() && dc.rasterizer && !dc.InOpenGL() && !dc.flags && !dc.miniature &&
                           area.left == 0 && area.top == 0 && area.right > 0 && area.bottom > 0;
     if (!can_keep || last_vertices_ < min_vertices) {
         for (auto& [track, request] : items) track->Pinta(dc, request);

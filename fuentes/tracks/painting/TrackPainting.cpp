@@ -80,7 +80,7 @@ void FrameSelectedPoints(const TVolGPS& track, IDCcoord& dc, const ScreenTransfo
     constexpr int kHalf = 2;
     TPointIG last(TVolGPS::kOffScreen, 0);
     const auto frame = [&](int first, int end) {
-        for (const TPuntVol& point : track.puntos.Bloque().subspan(first, end - first + 1)) {
+        for (const TPuntVol& point : track.puntos.Block().subspan(first, end - first + 1)) {
             const auto pixel = point.Estado.selected ? view.Pixel(point) : std::nullopt;
             if (pixel && ScreenTransform::Round(*pixel) != last)
                 FilledSquare(dc, last = ScreenTransform::Round(*pixel), kHalf, TColoresIG::Black);

@@ -10,7 +10,7 @@ template <class List, class Weight>
 double SumOverThermals(List& list, Weight weight) {
     double sum = 0;
     for (auto& section : list)
-        if (section.kind == TRAMO_Thermal) sum += weight(section) * section.Figures().duration;
+        if (section.kind == SECTION_Thermal) sum += weight(section) * section.Figures().duration;
     return sum;
 }
 
@@ -45,7 +45,7 @@ void TListaTramosVol::Pinta(IDCcoord& dc) {
 
 int TListaTramosVol::NumeroTermicas() const {
     int count = 0;
-    for (const TTramoTrack& section : *this) count += section.kind == TRAMO_Thermal;
+    for (const TTramoTrack& section : *this) count += section.kind == SECTION_Thermal;
     return count;
 }
 
@@ -74,7 +74,7 @@ double TListaTramosVol::RadioMedio_Termicas() {
 int TListaTramosVol::Calcula_Balizas_Termicas(TBalizas& set) const {
     int counter = 1;
     for (const TTramoTrack& section : *this) {
-        if (section.kind != TRAMO_Thermal) continue;
+        if (section.kind != SECTION_Thermal) continue;
         DString name;
         do name = DString("th") << counter++;
         while (set.Busca(name.c_str()) >= 0);

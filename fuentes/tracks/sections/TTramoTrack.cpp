@@ -34,7 +34,7 @@ bool AnyWaypoint(const TTramoTrack& section, Visit visit) {
 }  // namespace
 
 TTramoTrack::TTramoTrack(TVolGPS* owner, ETipoTramo of_kind)
-    : TElementoGPS(OBJ_Tramo_Track, owner), kind(of_kind), track(owner) {}
+    : TElementoGPS(OBJ_TrackSection, owner), kind(of_kind), track(owner) {}
 
 void TTramoTrack::SetRange(int from, int to) {
     first = from, last = to;
@@ -154,7 +154,7 @@ bool TTramoTrack::StyleField(TEnumCampo field, TValCampo& value, TParamsRetValCa
     if (!own) return false;
     if (field == CAMPO_TrackNotes) value.texto = own->Nombre;
     if (field == CAMPO_TrackLineWidth) value.valor = own->AnchoPx > 0 ? own->AnchoPx : track->ancho;
-    if (field == CAMPO_TrackColour) value.valor = (own->Color != SinColor ? own->Color : track->color).color;
+    if (field == CAMPO_TrackColour) value.valor = (own->Color != kNoColour ? own->Color : track->color).color;
     if (field == CAMPO_TrackWidthOnGround) value.valor = std::max(own->AnchoM, 0.0f);
     if (field == CAMPO_TrackLineStyle)
         value.valor = own->TipoLinea >= 0 ? own->TipoLinea : track->estilo_linea;
@@ -192,7 +192,7 @@ bool TTramoTrack::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, 
         case CAMPO_TrackPace:
         case CAMPO_TrackPaceInMovement:
         case CAMPO_CurrentSectionAveragePace:
-            value.unidad = UNI_Minuto_Kilometro;
+            value.unidad = UNI_MinutePerKilometre;
             break;
         default:
             break;
@@ -244,10 +244,10 @@ bool TTramoTrack::TieneHijos() const {
     return (Datos() && Datos()->Contenedor) || AnyWaypoint(*this, [](TBaliza&) { return true; });
 }
 
-bool TTramoTrack::Aceptas_Drag(TElementoGPS& e, bool) { return e.Tipo() == OBJ_Adjunto; }
+bool TTramoTrack::Aceptas_Drag(TElementoGPS& e, bool) { return e.Tipo() == OBJ_AttachedFile; }
 
 bool TTramoTrack::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) {
-    return child.Tipo() == OBJ_Adjunto && !p.copia && CreateContenedor() &&
+    return child.Tipo() == OBJ_AttachedFile && !p.copia && CreateContenedor() &&
            GetContenedor()->Inserta_Hijo(child, p, error);
 }
 
@@ -264,7 +264,7 @@ bool TTramoTrack::Incre_Extremos(TRectCoord& r) {
 void TTramoTrack::Pinta_Elemento(IDCcoord& dc, TParamsSubTDib*, TTElementoGPS_Sels* sels) {
     if (!Covers(*this) || !sels || !sels->flags_pintar) return;
     const TColorIG colour =
-        (Datos() && Datos()->Color != SinColor ? Datos()->Color : track->color).Negative2();
+        (Datos() && Datos()->Color != kNoColour ? Datos()->Color : track->color).Negative2();
     TDatosPintarTrack request;
     request.inicio = first, request.fin = last, request.color = &colour;
     track->Pinta(dc, request);
@@ -274,14 +274,14 @@ void TTramoTrack::Dibuja_Triangulo(IDCcoord& dc, const TColorIG& line, const TCo
                                    bool hypotenuse) {
     constexpr double kLeastLabelled = 100;  // pixels
     const SectionFigures f = Figures();
-    IDCOpenGL* gl = dc.EnOpenGL();
+    IDCOpenGL* gl = dc.InOpenGL();
     vector3D a, b;
     if (!gl || !Config->_3D.See_3d_Distances || !dc.Coord_a_Proy(f.start, a) || !dc.Coord_a_Proy(f.end, b))
         return;
     const double base = std::min(a.z, b.z);
     const vector3D a_foot(a.vec2D(), base), b_foot(b.vec2D(), base);
     dc.SetPen(line);
-    gl->UsaPen();
+    gl->UsePen();
     if (hypotenuse) gl->Line(a, b);
     gl->Line(a, a_foot), gl->Line(b, b_foot), gl->Line(a_foot, b_foot);
 

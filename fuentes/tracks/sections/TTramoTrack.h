@@ -10,11 +10,11 @@ class TVolGPS;
 struct TDatosTramoTrack;
 
 enum ETipoTramo : unsigned {
-    TRAMO_Thermal = 0,
-    TRAMO_Glide = 1,
-    TRAMO_User = 200,
-    TRAMO_DistanceLeg = 201,
-    TRAMO_TimeLeg = 202,
+    SECTION_Thermal = 0,
+    SECTION_Glide = 1,
+    SECTION_User = 200,
+    SECTION_DistanceLeg = 201,
+    SECTION_TimeLeg = 202,
 };
 
 // The figures of a stretch of a track, from its first point to its last. Metres, m/s and seconds.

@@ -10,13 +10,13 @@
 #include "tracks/fields/FieldTexts.h"
 
 TTramoTrackPerdo::TTramoTrackPerdo(TVolGPS& owner, int from, int to, int n)
-    : TTramoTrack(&owner, TRAMO_User) {
+    : TTramoTrack(&owner, SECTION_User) {
     Init(from, to, n);
 }
 
 void TTramoTrackPerdo::Init(int from, int to, int n) {
     SetRange(from, to);
-    kind = TRAMO_User, number = n, remainder = 0;
+    kind = SECTION_User, number = n, remainder = 0;
     bits.solo_lectura = false;
     nombre = "";
 }
@@ -48,12 +48,12 @@ int TTramoTrackPerdo::PuedeCopiarCortarPegarBorrar() {
 }
 
 int TTramoTrackPerdo::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
-    if (!(flags & CME_Solo_Elemento_2) && flags & (CME_Solo_Elemento | kMenuOnlyProperties)) return false;
+    if (!(flags & CME_OnlyElement2) && flags & (CME_OnlyElement | kMenuOnlyProperties)) return false;
     menu.Anyade_Comanda(CMD_Properties);
-    if (flags & CME_Solo_Elemento_2) return true;
+    if (flags & CME_OnlyElement2) return true;
     menu.Anyade_Comanda(CMD_SaveSectionAs);
     menu.Anyade_Comanda(CMD_ZoomToElement);
-    if (kind == TRAMO_User)
+    if (kind == SECTION_User)
         for (int command : {CMD_DeleteSection, CMD_JoinWithPreviousSection, CMD_JoinWithNextSection})
             menu.Anyade_Comanda(command);
     return false;
@@ -67,7 +67,7 @@ void TTramoTrackPerdo::Obten_Campos_Props(TCampos& fields) {
                CAMPO_SectionHighestClimbRate, CAMPO_SectionHighestSinkRate, CAMPO_TrackVerticalSpeed});
     AddFields(fields,
               {CAMPO_TrackColour, CAMPO_TrackLineStyle, CAMPO_TrackLineWidth, CAMPO_TrackWidthOnGround},
-              kind == TRAMO_User);
+              kind == SECTION_User);
     AddFields(fields,
               {CAMPO_TrackFirstPoint, CAMPO_TrackLastPoint, CAMPO_TrackNotes, CAMPO_WaypointAttachedFiles});
 }

@@ -8,7 +8,7 @@
 #include "tracks/TVolGPS.h"
 #include "tracks/fields/FieldTexts.h"
 
-TTransicion::TTransicion(TVolGPS& owner, int from, int to) : TTramoTrack(&owner, TRAMO_Glide) {
+TTransicion::TTransicion(TVolGPS& owner, int from, int to) : TTramoTrack(&owner, SECTION_Glide) {
     SetRange(from, to);
 }
 

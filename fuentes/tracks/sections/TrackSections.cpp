@@ -17,7 +17,7 @@ public:
     SectionMaker(TVolGPS& track, int kept) : track_(track), list_(*track.tramos) {
         while (list_.Numero() > kept) {
             std::unique_ptr<TTramoTrack> section(list_.Eliminado_Objeto(list_.Numero() - 1));
-            if (section->kind >= TRAMO_User) former_[section->first] = std::move(section);
+            if (section->kind >= SECTION_User) former_[section->first] = std::move(section);
         }
     }
 
@@ -54,7 +54,7 @@ int FirstChanged(const TVolGPS& track, ETipoTramo kind, bool extend) {
 void MakeUserSections(TVolGPS& track, int section_starts, bool extend) {
     TListaTramosVol& list = *track.tramos;
     if (!section_starts) return list.Vacia();
-    const int known = FirstChanged(track, TRAMO_User, extend);
+    const int known = FirstChanged(track, SECTION_User, extend);
     int start = known ? list[list.Numero() - 1].first : 0;
     SectionMaker maker(track, known ? list.Numero() - 1 : 0);
     for (int i = known; (i = FindPoint(track, TrackBox::kSectionStart, i + 1, INT_MAX)) >= 0;) {
@@ -66,7 +66,7 @@ void MakeUserSections(TVolGPS& track, int section_starts, bool extend) {
 
 void NameLeg(TTramoTrack& leg, double size) {
     DString name;
-    if (leg.kind == TRAMO_DistanceLeg)
+    if (leg.kind == SECTION_DistanceLeg)
         name << leg.number * size / 1000 + 0.01 << " Km";
     else
         TDifTemps(leg.number * size).A_str_Hora(name, true, true, true, false);
@@ -77,7 +77,7 @@ TColorIG UnusedColour(const TVolGPS& track, int start) {
     constexpr int kTries = 100;
     const auto colour_at = [&](int i) {
         const TDatosTramoTrack* section = track.PuntoExiste(i) ? track.puntos[i].DatosTramo() : nullptr;
-        return section && section->Color != SinColor ? section->Color : track.color;
+        return section && section->Color != kNoColour ? section->Color : track.color;
     };
     const TColorIG before = colour_at(track.Punto_Inicio_Tramo(start - 1));
     const TColorIG after = colour_at(track.SectionEnd(start) + 1);
@@ -99,7 +99,7 @@ TPuntVol& StartAfter(TVolGPS& track, int i) {
 
 // A break that only the section made goes with it.
 void RemoveStart(TVolGPS& track, int i) {
-    track.puntos[i].SetDatosTramo(nullptr);
+    track.puntos[i].SetSectionData(nullptr);
     if (i > 0 && track.puntos[i].Coord == track.puntos[i - 1].Coord) track.puntos[i].Estado.joined = true;
     track.recalcular = true;
 }
@@ -123,7 +123,7 @@ void TVolGPS::Calcula_Tramos(bool extend) {
 
 void TVolGPS::Calcula_Tramos_Fitness(bool extend) {
     const bool by_time = Config->Tracks.TrackLegMode == kTimeLegs;
-    const ETipoTramo kind = by_time ? TRAMO_TimeLeg : TRAMO_DistanceLeg;
+    const ETipoTramo kind = by_time ? SECTION_TimeLeg : SECTION_DistanceLeg;
     const double size = std::max<double>(
         by_time ? float(Config->Tracks.TrackLegTimeInterval) : float(Config->Tracks.TrackLegDistanceInterval),
         1);
@@ -174,7 +174,7 @@ double TVolGPS::Distancia_Siguiente_Tramo(double distance) const {
 
 TDatosTramoTrack* TVolGPS::SetHdrTramo0() {
     if (!puntos.Numero() || puntos[0].DatosTramo()) return puntos.Numero() ? puntos[0].DatosTramo() : nullptr;
-    TDatosTramoTrack& section = puntos[0].CreateDatosTramo();
+    TDatosTramoTrack& section = puntos[0].CreateSectionData();
     section.Color = color, section.AnchoPx = int16_t(ancho), section.AnchoM = ancho_metros;
     section.TipoLinea = int16_t(estilo_linea);
     recalcular = true;
@@ -185,18 +185,18 @@ void TVolGPS::LeeHdrTramo0() {
     if (!puntos.Numero()) return tramos->Vacia();
     const TDatosTramoTrack* section = puntos[0].DatosTramo();
     if (!section || CountSectionStarts(*this) > 1) return;
-    if (section->Color != SinColor) color = section->Color;
+    if (section->Color != kNoColour) color = section->Color;
     if (section->AnchoPx > 0) ancho = section->AnchoPx;
     if (section->AnchoM > 0) ancho_metros = section->AnchoM;
     if (section->TipoLinea >= 0) estilo_linea = section->TipoLinea;
     if (section->Contenedor && section->Contenedor->fitxers.Numero()) return;  // they would be lost
-    puntos[0].SetDatosTramo(nullptr);
+    puntos[0].SetSectionData(nullptr);
     if (!recalcular) RecalculateTodo();
 }
 
 TTramoTrack* TVolGPS::Crea_Nuevo_Tramo(int i) {
     if (!puntos.Existe(i) || (puntos.Existe(i + 1) && !puntos[i + 1].Estado.joined)) return nullptr;
-    TDatosTramoTrack& section = StartAfter(*this, i).CreateDatosTramo();
+    TDatosTramoTrack& section = StartAfter(*this, i).CreateSectionData();
     section.Color = UnusedColour(*this, i + 1);
     SetHdrTramo0();
     TeModifique();
@@ -206,9 +206,9 @@ TTramoTrack* TVolGPS::Crea_Nuevo_Tramo(int i) {
 bool TVolGPS::Cambia_Inicio_Tramo(int start, int i) {
     if (!puntos.Existe(start) || !puntos.Existe(i + 1) || i < 0) return false;
     if (!puntos[start].DatosTramo() || puntos[i + 1].DatosTramo()) return false;
-    auto section = puntos[start].TakeDatosTramo();
+    auto section = puntos[start].TakeSectionData();
     RemoveStart(*this, start);
-    StartAfter(*this, i).SetDatosTramo(std::move(section));
+    StartAfter(*this, i).SetSectionData(std::move(section));
     SetHdrTramo0();
     TeModifique();
     return true;
@@ -228,7 +228,7 @@ bool TVolGPS::Cancela_Tramos(bool only_small_gaps) {
         TPuntVol& point = puntos[i];
         if (!point.DatosTramo()) continue;
         if (only_small_gaps && Distancia(puntos[i - 1].Coord, point.Coord) >= kSmallGap) continue;
-        point.SetDatosTramo(nullptr);
+        point.SetSectionData(nullptr);
         point.Estado.joined = changed = true;
     }
     if (!changed) return false;

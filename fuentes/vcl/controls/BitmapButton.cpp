@@ -8,11 +8,11 @@
 
 namespace {
 
-constexpr int glyph_size_digits = 8;  // before the picture's file
-constexpr int read_bytes = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario;
-constexpr int text_height = 16;
+constexpr int kGlyphSizeDigits = 8;  // before the picture's file
+constexpr int kReadBytes = TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary;
+constexpr int kTextHeight = 16;
 
-const char* Fichero_Estandar(int kind) {
+const char* StandardFile(int kind) {
     switch (kind) {
         case bkOK:
             return "bot_ok_vcl.bmp";
@@ -26,38 +26,38 @@ const char* Fichero_Estandar(int kind) {
     }
 }
 
-TSizeIG Mide(const DString& caption) {
-    TSizeIG size{0, text_height};
+TSizeIG Measure(const DString& caption) {
+    TSizeIG size{0, kTextHeight};
     if (!caption.strlen()) return size;
     IDC dc;
     if (dc.BeginPaintDib({0, 0, 10, 10})) size = dc.GetTextExtent(caption);
     TDibIG unused;
     dc.EndPaintDib(unused);
-    return size.cx < 1 ? TSizeIG{text_height, text_height} : size;
+    return size.cx < 1 ? TSizeIG{kTextHeight, kTextHeight} : size;
 }
 
 }  // namespace
 
 TvclObject* TBitBtn::Creat(TControl* parent) {
     Carga_Dibs_Data();
-    const TRectwxDlg r(DatosDFM, *parent);
-    wxBitmapButton::Create(parent->Ventana(), GetID(), wxNullBitmap, r.Pos(), r.Size(), wxBU_AUTODRAW);
+    const TRectwxDlg r(DfmData, *parent);
+    wxBitmapButton::Create(parent->Window(), GetID(), wxNullBitmap, r.Pos(), r.Size(), wxBU_AUTODRAW);
     SetBitmapMargins(4, 4);
     Calcula_ModalResult();
     CreaEvento_WX(eOnClick);  // for the modal result, whoever handles the click
-    SetCaption(DString(DatosDFM.Caption));
+    SetCaption(DString(DfmData.Caption));
     return this;
 }
 
 bool TBitBtn::CreaEvento_WX(eTipoEventos kind) {
-    if (kind == eOnClick) return Enlaza(kind, &TBitBtn::OnPressed, wxEVT_BUTTON);
+    if (kind == eOnClick) return BindEvent(kind, &TBitBtn::OnPressed, wxEVT_BUTTON);
     return TControl::CreaEvento_WX(kind);
 }
 
 void TBitBtn::OnPressed(wxCommandEvent&) {
     const wxWeakRef<wxWindow> alive = this;
     DoEvent(eOnClick);
-    if (alive) Cierra_Con_ModalResult(*this);
+    if (alive) CloseWithModalResult(*this);
 }
 
 void TBitBtn::SetCaption(const char* text) {
@@ -66,7 +66,7 @@ void TBitBtn::SetCaption(const char* text) {
 }
 
 TBitBtn::TKindMng& TBitBtn::TKindMng::operator=(TBitBtnKind kind) {
-    button_.DatosDFM.ButtonKind = kind;
+    button_.DfmData.ButtonKind = kind;
     button_.Carga_Dibs_Data();
     if (button_.GetHandle()) button_.Render_Dibs();
     button_.Calcula_ModalResult();
@@ -75,7 +75,7 @@ TBitBtn::TKindMng& TBitBtn::TKindMng::operator=(TBitBtnKind kind) {
 
 void TBitBtn::Calcula_ModalResult() {
     if (ModalResult != TDataDFM().ModalResult) return;
-    const int kind = DatosDFM.ButtonKind;
+    const int kind = DfmData.ButtonKind;
     if (kind == bkOK) ModalResult = 1;
     if (kind == bkCancel) ModalResult = 2;
     if (kind == bkClose) ModalResult = 11;
@@ -87,13 +87,13 @@ void TBitBtn::Carga_Dibs_Data() {
     auto picture = std::make_unique<TDibIG>();
     picture_.reset();
     disabled_picture_.reset();
-    if (!Lee_Glyph(*picture) && !Lee_Estandar(*picture)) return;
+    if (!ReadGlyph(*picture) && !ReadStandard(*picture)) return;
     picture->SetYDirection(false);
     picture->Crea_Alphas_RightBottom(-1);
     picture_ = std::move(picture);
 
     const int width = picture_->Width(), height = std::abs(picture_->Height());
-    if (DatosDFM.NumGlyphs != 2 || height >= width) return;
+    if (DfmData.NumGlyphs != 2 || height >= width) return;
     disabled_picture_ = std::make_unique<TDibIG>();
     disabled_picture_->Crea(height, -height, picture_->Bits_Per_Pixel());
     disabled_picture_->StretchDIBits({0, 0, height, height}, {height, 0, 2 * height, height}, *picture_);
@@ -101,19 +101,19 @@ void TBitBtn::Carga_Dibs_Data() {
     picture_->Resize(width / 2, height, error, false);
 }
 
-bool TBitBtn::Lee_Glyph(TDibIG& picture) const {
-    if (DatosDFM.GlyphData.strlen() <= glyph_size_digits) return false;
-    DString bytes = DatosDFM.GlyphData.c_str() + glyph_size_digits, error;
+bool TBitBtn::ReadGlyph(TDibIG& picture) const {
+    if (DfmData.GlyphData.strlen() <= kGlyphSizeDigits) return false;
+    DString bytes = DfmData.GlyphData.c_str() + kGlyphSizeDigits, error;
     int n = 0;
     if (!bytes.SacaHex(n)) return false;
-    TFicheroZKVdatos file(read_bytes, bytes.c_str(), n);
+    TFicheroZKVdatos file(kReadBytes, bytes.c_str(), n);
     return picture.Read_BMP_FicheroZKV(file, true, error) && picture.GetBits();
 }
 
-bool TBitBtn::Lee_Estandar(TDibIG& picture) {
-    const char* file = Fichero_Estandar(DatosDFM.ButtonKind);
+bool TBitBtn::ReadStandard(TDibIG& picture) {
+    const char* file = StandardFile(DfmData.ButtonKind);
     if (!file) return false;
-    DatosDFM.NumGlyphs = 2;
+    DfmData.NumGlyphs = 2;
     TStringNomFitx name(file);
     name.Set_Path_Exe();
     name.cd("dfm.zip!");
@@ -124,8 +124,8 @@ bool TBitBtn::Lee_Estandar(TDibIG& picture) {
 // The button's faces.
 
 wxBitmap TBitBtn::Render_Dib_Text_2(const TDibIG* picture, bool enabled) const {
-    const DString& caption = DatosDFM.Caption;
-    const TSizeIG text = Mide(caption);
+    const DString& caption = DfmData.Caption;
+    const TSizeIG text = Measure(caption);
     const TSizeIG size =
         picture ? TSizeIG{picture->Width(), std::abs(picture->Height())} : TSizeIG{0, text.cy};
     const TRectIG face(0, 0, size.cx + text.cx, size.cy);

@@ -18,7 +18,7 @@ public:
         explicit TKindMng(TBitBtn& button) : button_(button) {}
         TKindMng& operator=(TBitBtnKind kind);
         TKindMng& operator=(const TKindMng& o) { return *this = static_cast<TBitBtnKind>(o); }
-        operator TBitBtnKind() const { return static_cast<TBitBtnKind>(button_.DatosDFM.ButtonKind); }
+        operator TBitBtnKind() const { return static_cast<TBitBtnKind>(button_.DfmData.ButtonKind); }
 
     private:
         TBitBtn& button_;
@@ -30,13 +30,13 @@ public:
     void SetCaption(const char* text) override;
 
     TKindMng Kind{*this};
-    int& ModalResult = DatosDFM.ModalResult;  // 0, 333: none
+    int& ModalResult = DfmData.ModalResult;  // 0, 333: none
     TOnEventMng OnClick{this, eOnClick}, OnDragOver{this, eOnDragOver};
 
 private:
     void Carga_Dibs_Data();
-    bool Lee_Glyph(TDibIG& picture) const;
-    bool Lee_Estandar(TDibIG& picture);
+    bool ReadGlyph(TDibIG& picture) const;
+    bool ReadStandard(TDibIG& picture);
     void Calcula_ModalResult();
     wxBitmap Render_Dib_Text_2(const TDibIG* picture, bool enabled) const;
     void Render_Dibs();

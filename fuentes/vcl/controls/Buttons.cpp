@@ -4,67 +4,67 @@
 #include "vcl/controls/BitmapButton.h"
 #include "vcl/forms/Forms.h"
 
-void Cierra_Con_ModalResult(TControl& button) {
-    const int result = button.DatosDFM.ModalResult;
+void CloseWithModalResult(TControl& button) {
+    const int result = button.DfmData.ModalResult;
     if (result == 0 || result == TDataDFM().ModalResult) return;
     TwxVCLform* form = button.GetForm();
-    if (!form || !form->Ventana()) return;
+    if (!form || !form->Window()) return;
     form->ModalResult = result;
-    form->Ventana()->Close();
+    form->Window()->Close();
 }
 
 TvclObject* TButton::Creat(TControl* parent) {
-    if (const int kind = DatosDFM.ButtonKind; kind != bkCustom) {
+    if (const int kind = DfmData.ButtonKind; kind != bkCustom) {
         const TIdiomaWindows& words = PtrIdiomaDef->Windows;
-        if (!DatosDFM.Caption.strlen())
-            DatosDFM.Caption = (kind == bkOK      ? words.Aceptar
-                                : kind == bkClose ? words.Cerrar
-                                                  : words.Cancelar)
-                                   .c_str();
-        if (ModalResult == TDataDFM().ModalResult && !(kind == bkOK && DatosDFM.BuscaEvento(eOnClick)))
+        if (!DfmData.Caption.strlen())
+            DfmData.Caption = (kind == bkOK      ? words.Aceptar
+                               : kind == bkClose ? words.Cerrar
+                                                 : words.Cancelar)
+                                  .c_str();
+        if (ModalResult == TDataDFM().ModalResult && !(kind == bkOK && DfmData.BuscaEvento(eOnClick)))
             ModalResult = kind == bkOK ? ANSWER_Ok : ANSWER_Cancel;
     }
-    const TRectwxDlg r(DatosDFM, *parent);
-    wxButton::Create(parent->Ventana(), GetID(), DatosDFM.Caption, r.Pos(), r.Size());
+    const TRectwxDlg r(DfmData, *parent);
+    wxButton::Create(parent->Window(), GetID(), DfmData.Caption, r.Pos(), r.Size());
     CreaEvento_WX(eOnClick);  // for the modal result, whoever handles the click
     return this;
 }
 
 bool TButton::CreaEvento_WX(eTipoEventos kind) {
-    if (kind == eOnClick) return Enlaza(kind, &TButton::OnPressed, wxEVT_BUTTON);
+    if (kind == eOnClick) return BindEvent(kind, &TButton::OnPressed, wxEVT_BUTTON);
     return TControl::CreaEvento_WX(kind);
 }
 
 void TButton::OnPressed(wxCommandEvent&) {
     const wxWeakRef<wxWindow> alive = this;
     DoEvent(eOnClick);
-    if (alive) Cierra_Con_ModalResult(*this);
+    if (alive) CloseWithModalResult(*this);
 }
 
 TvclObject* TCheckBox::Creat(TControl* parent) {
-    const TRectwxDlg r(DatosDFM, *parent);
-    wxCheckBox::Create(parent->Ventana(), GetID(), DatosDFM.Caption, r.Pos(), r.Size());
+    const TRectwxDlg r(DfmData, *parent);
+    wxCheckBox::Create(parent->Window(), GetID(), DfmData.Caption, r.Pos(), r.Size());
     return this;
 }
 
 bool TCheckBox::CreaEvento_WX(eTipoEventos kind) {
-    if (kind == eOnClick) return Enlaza(kind, &TCheckBox::OnClicked, wxEVT_CHECKBOX);
+    if (kind == eOnClick) return BindEvent(kind, &TCheckBox::OnClicked, wxEVT_CHECKBOX);
     return TControl::CreaEvento_WX(kind);
 }
 
 TvclObject* TRadioButton::Creat(TControl* parent) {
-    const TRectwxDlg r(DatosDFM, *parent);
-    wxRadioButton::Create(parent->Ventana(), GetID(), DatosDFM.Caption, r.Pos(), r.Size());
+    const TRectwxDlg r(DfmData, *parent);
+    wxRadioButton::Create(parent->Window(), GetID(), DfmData.Caption, r.Pos(), r.Size());
     return this;
 }
 
 bool TRadioButton::CreaEvento_WX(eTipoEventos kind) {
-    if (kind == eOnClick) return Enlaza(kind, &TRadioButton::OnSelected, wxEVT_RADIOBUTTON);
+    if (kind == eOnClick) return BindEvent(kind, &TRadioButton::OnSelected, wxEVT_RADIOBUTTON);
     return TControl::CreaEvento_WX(kind);
 }
 
 TvclObject* TRadioGroup::Creat(TControl* parent) {
-    if (DatosDFM.Layout == loPlaced) DatosDFM.Layout = loColumn;
+    if (DfmData.Layout == loPlaced) DfmData.Layout = loColumn;
     TGroupBox::Creat(parent);
     none_ = new wxRadioButton(this, GetID(), "", wxDefaultPosition, wxDefaultSize, wxRB_GROUP);
     none_->Hide();
@@ -118,17 +118,17 @@ void TRadioGroup::Buttons::Choose(int index) {
 }
 
 TvclObject* TCheckListBox::Creat(TControl* parent) {
-    const TRectwxDlg r(DatosDFM, *parent);
-    wxCheckListBox::Create(parent->Ventana(), GetID(), r.Pos(), r.Size(), 0, nullptr);
+    const TRectwxDlg r(DfmData, *parent);
+    wxCheckListBox::Create(parent->Window(), GetID(), r.Pos(), r.Size(), 0, nullptr);
     return this;
 }
 
 bool TCheckListBox::CreaEvento_WX(eTipoEventos kind) {
-    if (kind == eOnClick) return Enlaza(kind, &TCheckListBox::OnToggled, wxEVT_CHECKLISTBOX);
+    if (kind == eOnClick) return BindEvent(kind, &TCheckListBox::OnToggled, wxEVT_CHECKLISTBOX);
     return TControl::CreaEvento_WX(kind);
 }
 
-TValorMng<bool> TCheckListBox::TCheckedMng::operator[](int i) const {
+ValueMng<bool> TCheckListBox::TCheckedMng::operator[](int i) const {
     const auto n = static_cast<unsigned>(i);
     return {[&list = list_, n] { return list.IsChecked(n); },
             [&list = list_, n](bool on) { list.Check(n, on); }};

@@ -12,7 +12,7 @@
 // Buttons, and the controls that one ticks or chooses with.
 
 // Closes the dialog around a button that has a modal result, after its click.
-void Cierra_Con_ModalResult(TControl& button);
+void CloseWithModalResult(TControl& button);
 
 // One of a Kind (bkOK, bkCancel, bkClose) has the usual caption. Cancel and Close close their dialog; OK is
 // pressed by Enter, and closes it unless the description names a handler, which then calls Finish.
@@ -22,7 +22,7 @@ public:
     TvclObject* Creat(TControl* parent) override;
     bool CreaEvento_WX(eTipoEventos kind) override;
 
-    int& ModalResult = DatosDFM.ModalResult;  // 0, 333: none
+    int& ModalResult = DfmData.ModalResult;  // 0, 333: none
     TOnEventMng OnClick{this, eOnClick};
 
 private:
@@ -42,7 +42,7 @@ public:
     TvclObject* Creat(TControl* parent) override;
     bool CreaEvento_WX(eTipoEventos kind) override;
 
-    TValorMng<bool> Checked{[this] { return GetValue(); }, [this](bool on) { SetValue(on); }};
+    ValueMng<bool> Checked{[this] { return GetValue(); }, [this](bool on) { SetValue(on); }};
     TOnEventMng OnClick{this, eOnClick};
 
 private:
@@ -55,7 +55,7 @@ public:
     TvclObject* Creat(TControl* parent) override;
     bool CreaEvento_WX(eTipoEventos kind) override;
 
-    TValorMng<bool> Checked{[this] { return GetValue(); }, [this](bool on) { SetValue(on); }};
+    ValueMng<bool> Checked{[this] { return GetValue(); }, [this](bool on) { SetValue(on); }};
     TOnEventMng OnClick{this, eOnClick};
 
 private:
@@ -71,7 +71,7 @@ public:
     void SetFocus() override { items_.Focus(); }
 
     TwxvclItemsA* const Items = &items_;
-    TValorMng<int> ItemIndex{[this] { return items_.Chosen(); }, [this](int i) { items_.Choose(i); }};
+    ValueMng<int> ItemIndex{[this] { return items_.Chosen(); }, [this](int i) { items_.Choose(i); }};
     TOnEventMng OnClick{this, eOnClick};
 
 private:
@@ -111,7 +111,7 @@ public:
     class TCheckedMng {
     public:
         explicit TCheckedMng(TCheckListBox& list) : list_(list) {}
-        TValorMng<bool> operator[](int i) const;
+        ValueMng<bool> operator[](int i) const;
 
     private:
         TCheckListBox& list_;
@@ -120,10 +120,10 @@ public:
     explicit TCheckListBox(TControl* = nullptr) : TControl(this) {}
     TvclObject* Creat(TControl* parent) override;
     bool CreaEvento_WX(eTipoEventos kind) override;
-    bool PasaAlToolkit(eTipoEventos kind) const override { return kind != eOnKeyUp; }
+    bool PassesToToolkit(eTipoEventos kind) const override { return kind != eOnKeyUp; }
 
     TwxvclItemsA* const Items = &items_;
-    TValorMng<int> ItemIndex{[this] { return GetSelection(); }, [this](int i) { SetSelection(i); }};
+    ValueMng<int> ItemIndex{[this] { return GetSelection(); }, [this](int i) { SetSelection(i); }};
     TCheckedMng Checked{*this};
     TOnEventMng OnClick{this, eOnClick};
 

@@ -5,33 +5,33 @@
 #include "vcl/forms/Forms.h"
 
 TvclObject* TDatePickerPriv::Creat(TControl* parent) {
-    const TRectwxDlg r(DatosDFM, *parent);
-    wxDatePickerCtrl::Create(parent->Ventana(), GetID(), wxDefaultDateTime, r.Pos(), r.Size());
+    const TRectwxDlg r(DfmData, *parent);
+    wxDatePickerCtrl::Create(parent->Window(), GetID(), wxDefaultDateTime, r.Pos(), r.Size());
     return this;
 }
 
 bool TDatePickerPriv::CreaEvento_WX(eTipoEventos kind) {
-    if (kind == eOnChange) return Enlaza(kind, &TDatePickerPriv::OnDateChanged, wxEVT_DATE_CHANGED);
+    if (kind == eOnChange) return BindEvent(kind, &TDatePickerPriv::OnDateChanged, wxEVT_DATE_CHANGED);
     return TControl::CreaEvento_WX(kind);
 }
 
 TvclObject* TDateTimePicker::Creat(TControl* parent) {
-    constexpr int client = 5;
-    DatosDFM.BevelOuter = bvNone;
+    constexpr int kClient = 5;
+    DfmData.BevelOuter = bvNone;
     TPanel::Creat(parent);
     time_ = new TEdit;
     date_ = new TDatePickerPriv;
     for (TControl* part : {static_cast<TControl*>(time_), static_cast<TControl*>(date_)}) {
-        part->Align = client;
+        part->Align = kClient;
         part->Parent = this;
     }
-    SetKind(static_cast<TDateTimeKind>(DatosDFM.DateKind));
+    SetKind(static_cast<TDateTimeKind>(DfmData.DateKind));
     return this;
 }
 
 bool TDateTimePicker::CreaEvento_WX(eTipoEventos kind) {
     if (kind != eOnChange) return TControl::CreaEvento_WX(kind);
-    if (!Enlazado(kind)) TDateTimePicker::AddEvent_RunTime(this, &TDateTimePicker::OnChildChange, kind);
+    if (!IsBound(kind)) TDateTimePicker::AddEvent_RunTime(this, &TDateTimePicker::OnChildChange, kind);
     return true;
 }
 
@@ -41,14 +41,14 @@ bool TDateTimePicker::AddEvent_RunTime(TvclObject* target, const UEventFuncts& m
 }
 
 void TDateTimePicker::SetKind(TDateTimeKind kind) {
-    DatosDFM.DateKind = kind;
+    DfmData.DateKind = kind;
     time_->Visible = kind == dtkTime;
     date_->Visible = kind == dtkDate;
 }
 
 void TDateTimePicker::SetTemps(const TTemps& value) {
     value_ = value;
-    if (DatosDFM.DateKind == dtkTime) {
+    if (DfmData.DateKind == dtkTime) {
         DString text;
         value.A_str_Hora(text, true, true, true, false);
         time_->Text = text;
@@ -60,13 +60,13 @@ void TDateTimePicker::SetTemps(const TTemps& value) {
 
 void TDateTimePicker::GetTemps(TTemps& value) const {
     value = value_;
-    if (DatosDFM.DateKind == dtkTime) {
+    if (DfmData.DateKind == dtkTime) {
         value.Lee_Hora(DString(time_->Text));
         return;
     }
     const wxDateTime date = date_->GetValue();
-    constexpr int hour = 3;
-    if (date.IsValid()) value = TTemps(date.GetYear(), date.GetMonth() + 1, date.GetDay(), hour, 0, 0);
+    constexpr int kHour = 3;
+    if (date.IsValid()) value = TTemps(date.GetYear(), date.GetMonth() + 1, date.GetDay(), kHour, 0, 0);
 }
 
 TDateTimePicker::TDateTimeMng::operator TTemps() const {

@@ -11,8 +11,8 @@
 TPanel::TPanel(TControl*) : TwxVCLsize(this) { Bind(wxEVT_SIZE, &TPanel::DoOnResize, this); }
 
 TvclObject* TPanel::Creat(TControl* parent) {
-    const TRectwxDlg r(DatosDFM, *parent);
-    wxPanel::Create(parent->Ventana(), GetID(), r.Pos(), r.Size(), wxTAB_TRAVERSAL | wxBORDER_NONE);
+    const TRectwxDlg r(DfmData, *parent);
+    wxPanel::Create(parent->Window(), GetID(), r.Pos(), r.Size(), wxTAB_TRAVERSAL | wxBORDER_NONE);
     BevelOuter = BevelOuter;
     return this;
 }
@@ -20,7 +20,7 @@ TvclObject* TPanel::Creat(TControl* parent) {
 bool TPanel::CreaEvento_WX(eTipoEventos kind) { return kind == eOnResize || TControl::CreaEvento_WX(kind); }
 
 TPanel::TBevelMng& TPanel::TBevelMng::operator=(TBevelCut bevel) {
-    panel_.DatosDFM.BevelOuter = bevel;
+    panel_.DfmData.BevelOuter = bevel;
     if (bevel != bvNone) panel_.CreateEventPaint();
     if (panel_.GetHandle()) panel_.Refresh();
     return *this;
@@ -31,14 +31,14 @@ void TPanel::CreateEventPaint() {
 }
 
 void TPanel::AplyPadding(wxRect& area) const {
-    if (DatosDFM.BevelOuter != bvNone) area.Deflate(1);
-    const auto& p = DatosDFM.Padding;
+    if (DfmData.BevelOuter != bvNone) area.Deflate(1);
+    const auto& p = DfmData.Padding;
     area = {area.x + p.left, area.y + p.top, area.width - p.left - p.right, area.height - p.top - p.bottom};
 }
 
 void TPanel::OnPaint(wxPaintEvent&) {
     wxPaintDC dc(this);
-    if (DatosDFM.BevelOuter == bvNone) return;
+    if (DfmData.BevelOuter == bvNone) return;
     const wxRect rect = GetClientSize();  // the toolkit has filled it already
     if (BorderColor == -1) return DrawRectBorder_Raised(dc, rect);
     dc.SetBrush(*wxTRANSPARENT_BRUSH);
@@ -77,10 +77,10 @@ void TPanel::DoOnResize(wxSizeEvent& e) {
 TvclObject* TGroupBox::Creat(TControl* parent) {
     TPanel::Creat(parent);
     CreateEventPaint();
-    title_ = new wxStaticText(this, 1, DatosDFM.Caption, {DatosDFM.Layout == loPlaced ? 12 : 0, 0});
-    if (DatosDFM.Layout != loPlaced) title_->SetFont(title_->GetFont().Bold());
-    title_->Show(DatosDFM.Caption.strlen());
-    if (DatosDFM.Layout != loPlaced) title_->SetSize(TitleSize() + wxSize(1, 0));
+    title_ = new wxStaticText(this, 1, DfmData.Caption, {DfmData.Layout == loPlaced ? 12 : 0, 0});
+    if (DfmData.Layout != loPlaced) title_->SetFont(title_->GetFont().Bold());
+    title_->Show(DfmData.Caption.strlen());
+    if (DfmData.Layout != loPlaced) title_->SetSize(TitleSize() + wxSize(1, 0));
     return this;
 }
 
@@ -95,77 +95,78 @@ void TGroupBox::AplyPadding(wxRect& area) const {
 void TGroupBox::SetCaption(const char* text) {
     TPanel::SetCaption(text);
     if (!title_) return;
-    title_->SetLabel(DatosDFM.Caption);
-    title_->Show(DatosDFM.Caption.strlen());
-    if (DatosDFM.Layout != loPlaced) title_->SetSize(TitleSize() + wxSize(1, 0));
+    title_->SetLabel(DfmData.Caption);
+    title_->Show(DfmData.Caption.strlen());
+    if (DfmData.Layout != loPlaced) title_->SetSize(TitleSize() + wxSize(1, 0));
 }
 
 // The title hides the part of the line behind it.
 void TGroupBox::OnPaint(wxPaintEvent&) {
     wxPaintDC dc(this);
     const wxRect rect = GetClientSize();
-    if (DatosDFM.Layout != loPlaced) return;
+    if (DfmData.Layout != loPlaced) return;
     DrawRectBorder_Raised(dc, {rect.x + 5, rect.y + 5, rect.width - 10, rect.height - 8});
 }
 
 // Bars.
 
 TvclObject* TTrackBar::Creat(TControl* parent) {
-    const TRectwxDlg r(DatosDFM, *parent);
-    wxSlider::Create(parent->Ventana(), GetID(), min_, min_, std::max(min_ + 1, DatosDFM.Max), r.Pos(),
-                     r.Size(), DatosDFM.Height > DatosDFM.Width ? wxSL_VERTICAL : wxSL_HORIZONTAL);
+    const TRectwxDlg r(DfmData, *parent);
+    wxSlider::Create(parent->Window(), GetID(), min_, min_, std::max(min_ + 1, DfmData.Max), r.Pos(),
+                     r.Size(), DfmData.Height > DfmData.Width ? wxSL_VERTICAL : wxSL_HORIZONTAL);
     return this;
 }
 
 bool TTrackBar::CreaEvento_WX(eTipoEventos kind) {
     if (kind == eOnChange)
-        return Enlaza(kind, &TTrackBar::OnMoved, wxEVT_SCROLL_CHANGED, wxEVT_SCROLL_THUMBTRACK);
+        return BindEvent(kind, &TTrackBar::OnMoved, wxEVT_SCROLL_CHANGED, wxEVT_SCROLL_THUMBTRACK);
     return TControl::CreaEvento_WX(kind);
 }
 
 void TTrackBar::OnMoved(wxScrollEvent&) { DoEvent(eOnChange); }
 
-void TTrackBar::Limita(int min, int max) {
+void TTrackBar::Limit(int min, int max) {
     min_ = min;
-    DatosDFM.Max = max;
+    DfmData.Max = max;
     if (GetHandle() && min < max) SetRange(min, max);
 }
 
 TvclObject* TScrollBar::Creat(TControl* parent) {
-    const TRectwxDlg r(DatosDFM, *parent);
-    const bool vertical = DatosDFM.Height > DatosDFM.Width || Kind == 1;
-    wxScrollBar::Create(parent->Ventana(), GetID(), r.Pos(),
+    const TRectwxDlg r(DfmData, *parent);
+    const bool vertical = DfmData.Height > DfmData.Width || Kind == 1;
+    wxScrollBar::Create(parent->Window(), GetID(), r.Pos(),
                         vertical ? wxSize(wxDefaultCoord, r.height) : wxSize(r.width, wxDefaultCoord),
                         vertical ? wxSB_VERTICAL : wxSB_HORIZONTAL);
-    Coloca(0);
+    PlaceParts(0);
     return this;
 }
 
 bool TScrollBar::CreaEvento_WX(eTipoEventos kind) {
     if (kind == eOnChange)
-        return Enlaza(kind, &TScrollBar::OnMoved, wxEVT_SCROLL_CHANGED, wxEVT_SCROLL_THUMBTRACK,
-                      wxEVT_SCROLL_PAGEUP, wxEVT_SCROLL_PAGEDOWN, wxEVT_SCROLL_LINEUP, wxEVT_SCROLL_LINEDOWN);
+        return BindEvent(kind, &TScrollBar::OnMoved, wxEVT_SCROLL_CHANGED, wxEVT_SCROLL_THUMBTRACK,
+                         wxEVT_SCROLL_PAGEUP, wxEVT_SCROLL_PAGEDOWN, wxEVT_SCROLL_LINEUP,
+                         wxEVT_SCROLL_LINEDOWN);
     return TControl::CreaEvento_WX(kind);
 }
 
 void TScrollBar::OnMoved(wxScrollEvent&) { DoEvent(eOnChange); }
 
-void TScrollBar::Coloca(int position) { SetScrollbar(position, PageSize, Max, PageSize); }
+void TScrollBar::PlaceParts(int position) { SetScrollbar(position, PageSize, Max, PageSize); }
 
 void TScrollBar::iSetPosition(int position) {
     const int before = GetThumbPosition();
-    Coloca(position);
+    PlaceParts(position);
     if (position != before) DoEvent(eOnChange);
 }
 
 void TScrollBar::pe_iSetPosition(void* position) {
-    Coloca(static_cast<int>(reinterpret_cast<intptr_t>(position)));
+    PlaceParts(static_cast<int>(reinterpret_cast<intptr_t>(position)));
 }
 
 TvclObject* TProgressBar::Creat(TControl* parent) {
-    constexpr int range = 33;
-    const TRectwxDlg r(DatosDFM, *parent);
-    wxGauge::Create(parent->Ventana(), GetID(), range, r.Pos(), r.Size());
+    constexpr int kRange = 33;
+    const TRectwxDlg r(DfmData, *parent);
+    wxGauge::Create(parent->Window(), GetID(), kRange, r.Pos(), r.Size());
     return this;
 }
 
@@ -177,15 +178,15 @@ void TProgressBar::SetMax(int max) {
 void TProgressBar::SetPosition(int position) { SetValue(std::clamp(position, 0, GetRange())); }
 
 TvclObject* TToolBar::Creat(TControl* parent) {
-    const TRectwxDlg r(DatosDFM, *parent);
-    wxToolBar::Create(parent->Ventana(), GetID(), r.Pos(), r.Size(), wxTB_HORIZONTAL | wxBORDER_NONE);
+    const TRectwxDlg r(DfmData, *parent);
+    wxToolBar::Create(parent->Window(), GetID(), r.Pos(), r.Size(), wxTB_HORIZONTAL | wxBORDER_NONE);
     return this;
 }
 
 TvclObject* TImageList::Creat(TControl*) {
-    constexpr int usual = 16;
-    Width = DatosDFM.Width > 0 ? DatosDFM.Width : usual;
-    Height = DatosDFM.Height > 0 ? DatosDFM.Height : usual;
+    constexpr int kUsual = 16;
+    Width = DfmData.Width > 0 ? DfmData.Width : kUsual;
+    Height = DfmData.Height > 0 ? DfmData.Height : kUsual;
     wxImageList::Create(Width, Height);
     return this;
 }

@@ -21,7 +21,7 @@ public:
         explicit TBevelMng(TPanel& panel) : panel_(panel) {}
         TBevelMng& operator=(TBevelCut bevel);
         TBevelMng& operator=(const TBevelMng& o) { return *this = static_cast<TBevelCut>(o); }
-        operator TBevelCut() const { return static_cast<TBevelCut>(panel_.DatosDFM.BevelOuter); }
+        operator TBevelCut() const { return static_cast<TBevelCut>(panel_.DfmData.BevelOuter); }
 
     private:
         TPanel& panel_;
@@ -54,8 +54,8 @@ class TLayoutPanel : public TPanel {
 public:
     using TPanel::TPanel;
     TvclObject* Creat(TControl* parent) override {
-        DatosDFM.Layout = kind;
-        DatosDFM.BevelOuter = bvNone;
+        DfmData.Layout = kind;
+        DfmData.BevelOuter = bvNone;
         return TPanel::Creat(parent);
     }
 };
@@ -82,13 +82,13 @@ public:
     TvclObject* Creat(TControl* parent) override;
     bool CreaEvento_WX(eTipoEventos kind) override;
 
-    TValorMng<int> Position{[this] { return GetValue(); }, [this](int v) { SetValue(v); }};
-    TValorMng<int> Min{[this] { return min_; }, [this](int v) { Limita(v, DatosDFM.Max); }};
-    TValorMng<int> Max{[this] { return DatosDFM.Max; }, [this](int v) { Limita(min_, v); }};
+    ValueMng<int> Position{[this] { return GetValue(); }, [this](int v) { SetValue(v); }};
+    ValueMng<int> Min{[this] { return min_; }, [this](int v) { Limit(v, DfmData.Max); }};
+    ValueMng<int> Max{[this] { return DfmData.Max; }, [this](int v) { Limit(min_, v); }};
     TOnEventMng OnChange{this, eOnChange};
 
 private:
-    void Limita(int min, int max);
+    void Limit(int min, int max);
     void OnMoved(wxScrollEvent& e);
     int min_ = 0;
 };
@@ -103,9 +103,9 @@ public:
     void iSetPosition(int position);       // with the sizes below; raises OnChange when the thumb moves
     void pe_iSetPosition(void* position);  // for a deferred call, whose data is the number; raises nothing
 
-    TValorMng<int> Position{[this] { return GetThumbPosition(); }, [this](int v) { iSetPosition(v); }};
+    ValueMng<int> Position{[this] { return GetThumbPosition(); }, [this](int v) { iSetPosition(v); }};
     // These count at the next iSetPosition.
-    int& Max = DatosDFM.Max;
+    int& Max = DfmData.Max;
     int Min = 0;
     int PageSize = 1;  // how much is seen at once: the thumb
     int SmallChange = 10;
@@ -113,7 +113,7 @@ public:
     TOnEventMng OnChange{this, eOnChange};
 
 private:
-    void Coloca(int position);
+    void PlaceParts(int position);
     void OnMoved(wxScrollEvent& e);
 };
 
@@ -122,8 +122,8 @@ public:
     explicit TProgressBar(TControl* = nullptr) : TControl(this) {}
     TvclObject* Creat(TControl* parent) override;
 
-    TValorMng<int> Max{[this] { return GetRange(); }, [this](int v) { SetMax(v); }};            // 33 at first
-    TValorMng<int> Position{[this] { return GetValue(); }, [this](int v) { SetPosition(v); }};  // at most Max
+    ValueMng<int> Max{[this] { return GetRange(); }, [this](int v) { SetMax(v); }};            // 33 at first
+    ValueMng<int> Position{[this] { return GetValue(); }, [this](int v) { SetPosition(v); }};  // at most Max
 
 private:
     void SetMax(int max);

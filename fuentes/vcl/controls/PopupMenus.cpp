@@ -6,10 +6,10 @@
 
 namespace {
 
-constexpr int first_id = 10001;
+constexpr int kFirstId = 10001;
 
 TMenuItem* Busca(TControl& parent, int id) {
-    for (TControl& child : parent.Controles())
+    for (TControl& child : parent.ChildControls())
         if (auto* item = dynamic_cast<TMenuItem*>(&child))
             if (TMenuItem* found = item->BuscaItem(id)) return found;
     return nullptr;
@@ -22,15 +22,15 @@ TMenuItem::TMenuItem(TControl* owner, const char* caption) : TControl(nullptr), 
 }
 
 TvclObject* TMenuItem::Creat(TControl*) {
-    Caption = DatosDFM.Caption;
-    Visible = DatosDFM.Visible;
-    Enabled = DatosDFM.Enabled;
+    Caption = DfmData.Caption;
+    Visible = DfmData.Visible;
+    Enabled = DfmData.Enabled;
     return this;
 }
 
 void TMenuItem::Add(TMenuItem* item) {
-    Adopta(*item);
-    Count = Controles().Numero();
+    Adopt(*item);
+    Count = ChildControls().Numero();
 }
 
 TMenuItem* TMenuItem::BuscaItem(int id) { return menu_id_ == id ? this : Busca(*this, id); }
@@ -40,7 +40,7 @@ TPopupMenu::TPopupMenu(TControl* owner) : TControl(nullptr), owner_(owner) {
     Bind(wxEVT_MENU, &TPopupMenu::OnItemClick, this);
 }
 
-void TPopupMenu::Add(TMenuItem* item) { Adopta(*item); }
+void TPopupMenu::Add(TMenuItem* item) { Adopt(*item); }
 
 TMenuItem* TPopupMenu::BuscaItem(int id) { return Busca(*this, id); }
 
@@ -48,14 +48,14 @@ void TPopupMenu::Popup(int x, int y) {
     wxWindow* over = std::exchange(over_, nullptr);
     wxPoint at(x, y);
     if (!over) {
-        over = FormVCL                       ? FormVCL->Ventana()
-               : owner_ && owner_->Ventana() ? owner_->Ventana()
-                                             : wxTheApp->GetTopWindow();
+        over = FormVCL                      ? FormVCL->Window()
+               : owner_ && owner_->Window() ? owner_->Window()
+                                            : wxTheApp->GetTopWindow();
         if (!over) return;
         at = over->ScreenToClient(at);
     }
-    Olvida_Ids(*this);
-    int id = first_id;
+    ForgetIds(*this);
+    int id = kFirstId;
     CreaMenuWX(*this, *this, id);
     chosen_ = 0;
     if (GetMenuItemCount()) over->PopupMenu(this, at);
@@ -64,19 +64,19 @@ void TPopupMenu::Popup(int x, int y) {
     if (TMenuItem* item = chosen_ ? BuscaItem(chosen_) : nullptr) item->DoEvent(eOnClick);
 }
 
-void TPopupMenu::Olvida_Ids(TControl& items) {
-    for (TControl& child : items.Controles()) {
+void TPopupMenu::ForgetIds(TControl& items) {
+    for (TControl& child : items.ChildControls()) {
         if (auto* item = dynamic_cast<TMenuItem*>(&child)) item->menu_id_ = 0;
-        Olvida_Ids(child);
+        ForgetIds(child);
     }
 }
 
 void TPopupMenu::CreaMenuWX(wxMenu& menu, TControl& items, int& id) {
-    for (TControl& child : items.Controles()) {
+    for (TControl& child : items.ChildControls()) {
         auto* item = dynamic_cast<TMenuItem*>(&child);
         if (item && item->Visible) {
             const wxString caption = item->Caption.strlen() ? item->Caption : DString(" ");
-            if (item->Controles().Numero()) {
+            if (item->ChildControls().Numero()) {
                 auto* submenu = new wxMenu;
                 submenu->Bind(wxEVT_MENU, &TPopupMenu::OnItemClick, this);
                 CreaMenuWX(*submenu, *item, id);

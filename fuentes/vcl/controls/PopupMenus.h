@@ -33,10 +33,10 @@ public:
     // Shows the menu and returns when it has closed; by then the chosen item's handler has run. At a point of
     // the screen, or of the window set before, which counts once.
     void Popup(int x, int y);
-    void SetVentana(wxWindow* window) { over_ = window; }
+    void SetOverWindow(wxWindow* window) { over_ = window; }
 
 private:
-    static void Olvida_Ids(TControl& items);
+    static void ForgetIds(TControl& items);
     void CreaMenuWX(wxMenu& menu, TControl& items, int& id);
     void OnItemClick(wxCommandEvent& e) { chosen_ = e.GetId(); }
 

@@ -27,7 +27,7 @@ void TStatusPanel::DoOnResize() {
 }
 
 TvclObject* TStatusBar::Creat(TControl* parent) {
-    wxStatusBar::Create(parent->Ventana(), GetID(), wxSTB_SIZEGRIP, "statusBar");
+    wxStatusBar::Create(parent->Window(), GetID(), wxSTB_SIZEGRIP, "statusBar");
     Align = 2;
     Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
         OnResizePanels(this);

@@ -16,7 +16,7 @@ void THotKey::Take(int key) {
 }
 
 void THotKey::OnKey(wxKeyEvent& e) {
-    const int key = Tecla_Pulsada(e);
+    const int key = PressedKey(e);
     if (key == teclas::Tab || (key_ && (key == teclas::Return || key == teclas::Escape))) return e.Skip();
     if (key) Take(key);
 }

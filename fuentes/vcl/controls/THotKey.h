@@ -11,7 +11,7 @@ public:
     using TEdit::TEdit;
     TvclObject* Creat(TControl* parent) override;
 
-    TValorMng<int> HotKey{[this] { return key_; }, [this](int key) { Take(key); }};  // see Keys.h; 0: none
+    ValueMng<int> HotKey{[this] { return key_; }, [this](int key) { Take(key); }};  // see Keys.h; 0: none
 
 private:
     void Take(int key);

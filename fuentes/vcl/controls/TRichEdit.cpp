@@ -3,14 +3,14 @@
 #include "vcl/forms/Forms.h"
 
 TvclObject* TRichEdit::Creat(TControl* parent) {
-    const TRectwxDlg r(DatosDFM, *parent);
-    wxRichTextCtrl::Create(parent->Ventana(), GetID(), DatosDFM.Text, r.Pos(), r.Size(),
+    const TRectwxDlg r(DfmData, *parent);
+    wxRichTextCtrl::Create(parent->Window(), GetID(), DfmData.Text, r.Pos(), r.Size(),
                            wxRE_MULTILINE | wxWANTS_CHARS | wxBORDER_THEME);
     return this;
 }
 
 bool TRichEdit::CreaEvento_WX(eTipoEventos kind) {
-    if (kind == eOnChange) return Enlaza(kind, &TRichEdit::OnTextChanged, wxEVT_TEXT);
+    if (kind == eOnChange) return BindEvent(kind, &TRichEdit::OnTextChanged, wxEVT_TEXT);
     return TControl::CreaEvento_WX(kind);
 }
 

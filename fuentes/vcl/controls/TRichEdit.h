@@ -9,7 +9,7 @@ public:
     explicit TRichEdit(TControl* = nullptr) : TControl(this) {}
     TvclObject* Creat(TControl* parent) override;
     bool CreaEvento_WX(eTipoEventos kind) override;
-    bool PasaAlToolkit(eTipoEventos) const override { return true; }
+    bool PassesToToolkit(eTipoEventos) const override { return true; }
 
     TPointIG getCaretPos() const;  // column and line
 

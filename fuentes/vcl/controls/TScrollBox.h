@@ -9,11 +9,11 @@ class TScrollBox : public wxScrolledWindow, public TwxVCLsize {
 public:
     explicit TScrollBox(TControl* = nullptr) : TwxVCLsize(this) {}
     TvclObject* Creat(TControl* parent) override {
-        constexpr int step = 16;  // pixels
-        if (DatosDFM.Layout == loPlaced) DatosDFM.Layout = loColumn;
-        wxScrolledWindow::Create(parent->Ventana(), GetID(), wxDefaultPosition, wxDefaultSize,
+        constexpr int kStep = 16;  // pixels
+        if (DfmData.Layout == loPlaced) DfmData.Layout = loColumn;
+        wxScrolledWindow::Create(parent->Window(), GetID(), wxDefaultPosition, wxDefaultSize,
                                  wxHSCROLL | wxVSCROLL | wxTAB_TRAVERSAL);
-        SetScrollRate(step, step);
+        SetScrollRate(kStep, kStep);
         return this;
     }
 };

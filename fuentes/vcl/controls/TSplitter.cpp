@@ -3,15 +3,15 @@
 #include "vcl/forms/Forms.h"
 
 TvclObject* TSplitter::Creat(TControl* parent) {
-    DatosDFM.Align = 5;
-    const TRectwxDlg r(DatosDFM, *parent);
-    wxSplitterWindow::Create(parent->Ventana(), GetID(), r.Pos(), r.Size(), wxSP_3D, "splitter");
+    DfmData.Align = 5;
+    const TRectwxDlg r(DfmData, *parent);
+    wxSplitterWindow::Create(parent->Window(), GetID(), r.Pos(), r.Size(), wxSP_3D, "splitter");
     return this;
 }
 
 void TSplitter::RelayoutVCL(const wxRect& area) {
-    if (Controles().Numero() != 2) return TControl::RelayoutVCL(area);
-    wxWindow *first = Controles()[0].Ventana(), *second = Controles()[1].Ventana();
+    if (ChildControls().Numero() != 2) return TControl::RelayoutVCL(area);
+    wxWindow *first = ChildControls()[0].Window(), *second = ChildControls()[1].Window();
     if (!first || !second) return;
     if (IsSplit()) {
         sash_ = GetSashPosition();

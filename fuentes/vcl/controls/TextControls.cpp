@@ -5,24 +5,24 @@
 #include "vcl/forms/Forms.h"
 
 TTextMng& TTextMng::operator=(const DString& text) {
-    if (owner_.Ventana()->GetHandle())
+    if (owner_.Window()->GetHandle())
         entry_.SetValue(text);
     else
-        owner_.DatosDFM.Text = text;
+        owner_.DfmData.Text = text;
     return *this;
 }
 
 TTextMng::operator DString() const {
-    return owner_.Ventana()->GetHandle() ? DString(entry_.GetValue()) : owner_.DatosDFM.Text;
+    return owner_.Window()->GetHandle() ? DString(entry_.GetValue()) : owner_.DfmData.Text;
 }
 
 TvclObject* TLabel::Creat(TControl* parent) {
-    const TRectwxDlg r(DatosDFM, *parent);
-    long style = DatosDFM.Alignment == 1   ? wxALIGN_RIGHT | wxST_NO_AUTORESIZE
-                 : DatosDFM.Alignment == 2 ? wxALIGN_CENTRE_HORIZONTAL | wxST_NO_AUTORESIZE
-                                           : 0;
-    if (DatosDFM.WordWrap) style |= wxST_NO_AUTORESIZE;
-    wxStaticText::Create(parent->Ventana(), GetID(), DatosDFM.Caption, r.Pos(), r.Size(), style);
+    const TRectwxDlg r(DfmData, *parent);
+    long style = DfmData.Alignment == 1   ? wxALIGN_RIGHT | wxST_NO_AUTORESIZE
+                 : DfmData.Alignment == 2 ? wxALIGN_CENTRE_HORIZONTAL | wxST_NO_AUTORESIZE
+                                          : 0;
+    if (DfmData.WordWrap) style |= wxST_NO_AUTORESIZE;
+    wxStaticText::Create(parent->Window(), GetID(), DfmData.Caption, r.Pos(), r.Size(), style);
     return this;
 }
 
@@ -38,21 +38,21 @@ TLabel::TFont::TColorMng& TLabel::TFont::TColorMng::operator=(const TColorIG& co
 
 // The edits.
 
-void TEdit::Crea_Texto(TControl& parent, long style) {
-    const TRectwxDlg r(DatosDFM, parent);
-    if (DatosDFM.ReadOnly) style |= wxTE_READONLY;
-    wxTextCtrl::Create(parent.Ventana(), GetID(), DatosDFM.Text, r.Pos(), r.Size(), style);
+void TEdit::CreateText(TControl& parent, long style) {
+    const TRectwxDlg r(DfmData, parent);
+    if (DfmData.ReadOnly) style |= wxTE_READONLY;
+    wxTextCtrl::Create(parent.Window(), GetID(), DfmData.Text, r.Pos(), r.Size(), style);
 }
 
 TvclObject* TEdit::Creat(TControl* parent) {
-    Crea_Texto(*parent, DatosDFM.PasswordChar.strlen() ? wxTE_PASSWORD : 0);
+    CreateText(*parent, DfmData.PasswordChar.strlen() ? wxTE_PASSWORD : 0);
     SetMinSize({10, 10});
     return this;
 }
 
 bool TEdit::CreaEvento_WX(eTipoEventos kind) {
     if (kind == eOnSelectionChange) return true;  // accepted, never raised
-    if (kind == eOnChange) return Enlaza(kind, &TEdit::OnTextChanged, wxEVT_TEXT);
+    if (kind == eOnChange) return BindEvent(kind, &TEdit::OnTextChanged, wxEVT_TEXT);
     return TControl::CreaEvento_WX(kind);
 }
 
@@ -75,16 +75,16 @@ TEdit::TSelMng& TEdit::TSelMng::operator=(int value) {
 }
 
 TEdit::TPasswordCharMng& TEdit::TPasswordCharMng::operator=(const char* character) {
-    edit_.DatosDFM.PasswordChar = character;
+    edit_.DfmData.PasswordChar = character;
     if (edit_.GetHandle()) {
         const long style = edit_.GetWindowStyle() & ~wxTE_PASSWORD;
-        edit_.SetWindowStyle(edit_.DatosDFM.PasswordChar.strlen() ? style | wxTE_PASSWORD : style);
+        edit_.SetWindowStyle(edit_.DfmData.PasswordChar.strlen() ? style | wxTE_PASSWORD : style);
     }
     return *this;
 }
 
 TvclObject* TMemo::Creat(TControl* parent) {
-    Crea_Texto(*parent, wxTE_MULTILINE | wxTE_RICH);
+    CreateText(*parent, wxTE_MULTILINE | wxTE_RICH);
     SetMinSize({10, 10});
     return this;
 }
@@ -94,11 +94,11 @@ TLabeledEdit::TLabeledEdit(TControl*) : label_(new TLabel) {}
 TLabeledEdit::~TLabeledEdit() { delete label_.get(); }
 
 TvclObject* TLabeledEdit::Creat(TControl* parent) {
-    Crea_Texto(*parent, 0);
-    const TRectwxDlg r(DatosDFM, *parent);
-    const int above = std::max(20, parent->Ventana()->GetCharHeight());  // with large letters, more
+    CreateText(*parent, 0);
+    const TRectwxDlg r(DfmData, *parent);
+    const int above = std::max(20, parent->Window()->GetCharHeight());  // with large letters, more
     static_cast<wxStaticText*>(label_.get())
-        ->Create(parent->Ventana(), GetID(), DatosDFM.Caption, r.Pos() - wxPoint(0, above), r.Size());
+        ->Create(parent->Window(), GetID(), DfmData.Caption, r.Pos() - wxPoint(0, above), r.Size());
     return this;
 }
 

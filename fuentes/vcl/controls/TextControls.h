@@ -83,7 +83,7 @@ public:
         OnKeyPress{this, eOnKeyPress};
 
 protected:
-    void Crea_Texto(TControl& parent, long style);
+    void CreateText(TControl& parent, long style);
 
 private:
     void OnTextChanged(wxCommandEvent& e);

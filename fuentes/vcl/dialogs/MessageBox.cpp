@@ -7,22 +7,22 @@
 #include "base/TRegistra.h"
 #include "files/translations/TIdiomaDef.h"
 
-static wxWindow* Delante() {
-    wxWindow* hallada = nullptr;
+static wxWindow* InFront() {
+    wxWindow* found = nullptr;
     for (wxWindow* w : wxTopLevelWindows)
-        if (w->IsShownOnScreen() && !w->IsBeingDeleted() && (!hallada || w->HasFocus())) hallada = w;
+        if (w->IsShownOnScreen() && !w->IsBeingDeleted() && (!found || w->HasFocus())) found = w;
     for (wxWindow* w = wxWindow::FindFocus(); w; w = w->GetParent())
-        if (w->IsTopLevel()) hallada = w;
-    return hallada;
+        if (w->IsTopLevel()) found = w;
+    return found;
 }
 
-int Application_MessageBox(const char* texto, const char* titulo, int flags) {
+int Application_MessageBox(const char* texto, const char* title, int flags) {
     const DString t = texto;
     if (!wxTheApp) {
         RegistraComun(t);
         return 0;
     }
-    const DString cabecera = titulo && *titulo ? titulo : PtrIdiomaDef->ProgramName();
-    void* const ventana = wxIsMainThread() ? Delante() : nullptr;
+    const DString cabecera = title && *title ? title : PtrIdiomaDef->ProgramName();
+    void* const ventana = wxIsMainThread() ? InFront() : nullptr;
     return MessageBoxA(ventana, t, cabecera, flags);
 }

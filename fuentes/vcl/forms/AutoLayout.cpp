@@ -15,10 +15,10 @@
 
 namespace {
 
-constexpr int margin = 12, gap = 6;
+constexpr int kMargin = 12, kGap = 6;
 // Where the description gives no Width or Height; in its units.
-constexpr int edit_width = 160, button_width = 68, message_width = 380, widest_combo = 300;
-constexpr int list_width = 240, list_height = 100, picker_width = 110;
+constexpr int kEditWidth = 160, kButtonWidth = 68, kMessageWidth = 380, kWidestCombo = 300;
+constexpr int kListWidth = 240, kListHeight = 100, kPickerWidth = 110;
 
 template <class... Classes>
 bool Is(const TControl& control) {
@@ -29,10 +29,10 @@ wxSize Pixels(const TControl& control, int width, int height) {
     return TRectwxDlg(width, height, control).Size();
 }
 wxSize Given(const TControl& control) {
-    return Pixels(control, control.DatosDFM.LeastWidth, control.DatosDFM.LeastHeight);
+    return Pixels(control, control.DfmData.LeastWidth, control.DfmData.LeastHeight);
 }
 
-bool Wraps(const TControl& control) { return control.DatosDFM.WordWrap && Is<TLabel>(control); }
+bool Wraps(const TControl& control) { return control.DfmData.WordWrap && Is<TLabel>(control); }
 
 // Lists, previews and containers take any height; the others are as high as a line.
 bool IsTall(const TControl& control) {
@@ -42,24 +42,24 @@ bool IsTall(const TControl& control) {
 }
 
 bool IsWindow(const TControl& control) {
-    return control.Ventana() && control.Ventana()->GetHandle() && !control.Ventana()->IsTopLevel();
+    return control.Window() && control.Window()->GetHandle() && !control.Window()->IsTopLevel();
 }
 
 // Hidden controls, empty messages and containers with nothing to show take no room.
 bool TakesRoom(TControl& control) {
-    if (!IsWindow(control) || !control.Ventana()->IsShown()) return false;
-    if (Wraps(control)) return control.DatosDFM.Caption.strlen() > 0;
+    if (!IsWindow(control) || !control.Window()->IsShown()) return false;
+    if (Wraps(control)) return control.DfmData.Caption.strlen() > 0;
     if (!HasLayout(control)) return true;
-    for (TControl& child : control.Controles())
+    for (TControl& child : control.ChildControls())
         if (TakesRoom(child)) return true;
     return false;
 }
 
 // Breaks at blanks, and within a word that is longer than a line.
 wxString Wrapped(const TControl& label, int width) {
-    const wxWindow& window = *label.Ventana();
+    const wxWindow& window = *label.Window();
     wxString result;
-    for (wxString rest : wxSplit(label.DatosDFM.Caption, '\n', '\0')) {
+    for (wxString rest : wxSplit(label.DfmData.Caption, '\n', '\0')) {
         rest.Replace("\r", "");
         while (rest.size() > 1 && window.GetTextExtent(rest).x > width) {
             size_t fits = 1, too_long = rest.size();
@@ -78,13 +78,13 @@ wxString Wrapped(const TControl& label, int width) {
 }
 
 wxSize BestSize(const TControl& control) {
-    wxWindow& window = *control.Ventana();
+    wxWindow& window = *control.Window();
     // it was made with another size
     if (window.GetMinSize() != wxDefaultSize) window.SetMinSize(wxDefaultSize);
     return window.GetBestSize();
 }
 
-int FieldHeight(const TControl& control) { return control.Ventana()->GetCharHeight() + 2 * gap; }
+int FieldHeight(const TControl& control) { return control.Window()->GetCharHeight() + 2 * kGap; }
 
 // Measuring hundreds of items would be slow: only those that are nearly as long as the longest count.
 wxSize ComboSize(const TComboBox& combo) {
@@ -95,7 +95,7 @@ wxSize ComboSize(const TComboBox& combo) {
         if (const wxString item = combo.GetString(i); item.size() * 5 >= longest * 4)
             width = std::max(width, combo.GetTextExtent(item).x);
     const int height = FieldHeight(combo);  // and about the width of its arrow
-    return {std::min(width, Pixels(combo, widest_combo, 0).x) + 2 * gap + height, height};
+    return {std::min(width, Pixels(combo, kWidestCombo, 0).x) + 2 * kGap + height, height};
 }
 
 // Of a control that places no others, before its Width and Height count.
@@ -106,25 +106,25 @@ wxSize OwnSize(TControl& control) {
         return wxSize(given.x > 0 ? 0 : usual.x, given.y > 0 ? 0 : usual.y);
     };
     if (Wraps(control)) {
-        const int text = control.Ventana()->GetTextExtent(control.DatosDFM.Caption).x;
-        return {std::min(text, unless_given(message_width, 0).x), 0};
+        const int text = control.Window()->GetTextExtent(control.DfmData.Caption).x;
+        return {std::min(text, unless_given(kMessageWidth, 0).x), 0};
     }
     if (const auto* combo = dynamic_cast<TComboBox*>(&control)) return ComboSize(*combo);
-    if (Is<TDateTimePicker>(control)) return {unless_given(picker_width, 0).x, FieldHeight(control)};
+    if (Is<TDateTimePicker>(control)) return {unless_given(kPickerWidth, 0).x, FieldHeight(control)};
     if (auto* pages = dynamic_cast<TPageControl*>(&control)) {
         wxSize page(0, 0);
-        for (TControl& sheet : control.Controles()) page.IncTo(LeastSize(sheet));
+        for (TControl& sheet : control.ChildControls()) page.IncTo(LeastSize(sheet));
         return pages->CalcSizeFromPage(page);
     }
     if (Is<TScrollBar>(control)) return BestSize(control);
     if (Is<TToolBar>(control)) return {0, BestSize(control).y};  // it has a menu for what doesn't fit
     if (Is<wxPanel>(control) && !Is<wxVListBox>(control)) return {0, 0};
-    if (IsTall(control)) return unless_given(list_width, list_height);
-    if (Is<TEdit>(control)) return {unless_given(edit_width, 0).x, FieldHeight(control)};
+    if (IsTall(control)) return unless_given(kListWidth, kListHeight);
+    if (Is<TEdit>(control)) return {unless_given(kEditWidth, 0).x, FieldHeight(control)};
     // Until it is shown the toolkit measures a label with the usual letters.
     if (auto* label = dynamic_cast<TLabel*>(&control))
         return label->GetTextExtent(label->GetLabelText()) + wxSize(1, 0);
-    if (Is<TTrackBar, TProgressBar>(control)) return {unless_given(edit_width, 0).x, BestSize(control).y};
+    if (Is<TTrackBar, TProgressBar>(control)) return {unless_given(kEditWidth, 0).x, BestSize(control).y};
     return BestSize(control);
 }
 
@@ -135,7 +135,7 @@ bool fitting = false;
 class Container {
 public:
     // `labels`: the width of the label column that it shares with the containers around it.
-    Container(TControl& control, int labels) : control_(control), kind_(control.DatosDFM.Layout) {
+    Container(TControl& control, int labels) : control_(control), kind_(control.DfmData.Layout) {
         SplitIntoLines();
         SetMargins();
         labels_ = labels > 0 ? labels : WidestLabel();
@@ -144,8 +144,8 @@ public:
     int LeastWidth() const {
         int width = 0;
         for (const Line& line : lines_) {
-            int sum = Indent(line) - gap;
-            for (const int cell : CellWidths(line, 0)) sum += cell + gap;
+            int sum = Indent(line) - kGap;
+            for (const int cell : CellWidths(line, 0)) sum += cell + kGap;
             width = std::max(width, sum);
         }
         return std::max({width + left_ + side_, title_.x, Given(control_).x});
@@ -174,14 +174,14 @@ public:
             const int share = Grows(line) ? spare / growing-- : 0;
             spare -= share;
             y += GapAbove(line);
-            if (!growing && line.cells[0]->DatosDFM.Layout == loButtons) y += std::exchange(spare, 0);
+            if (!growing && line.cells[0]->DfmData.Layout == loButtons) y += std::exchange(spare, 0);
             PlaceLine(line, widths[i], {area.x + left_, y, area.width - left_ - side_, heights[i] + share});
             y += heights[i] + share;
         }
         // Without any size GTK would sometimes leave them as they were made, over the others.
-        for (TControl& child : control_.Controles())
-            if (IsWindow(child) && child.Ventana()->IsShown() && !TakesRoom(child))
-                SetRectVCL(*child.Ventana(), {0, 0, 1, 1});
+        for (TControl& child : control_.ChildControls())
+            if (IsWindow(child) && child.Window()->IsShown() && !TakesRoom(child))
+                SetRectVCL(*child.Window(), {0, 0, 1, 1});
     }
 
     bool HasGrowingLine() const {
@@ -196,7 +196,7 @@ public:
     static int HeightOf(TControl& control, int width, int labels) {
         if (HasLayout(control) && !Is<TScrollBox>(control)) return Container(control, labels).HeightAt(width);
         const int own =
-            Wraps(control) ? control.Ventana()->GetTextExtent(Wrapped(control, width)).y : OwnSize(control).y;
+            Wraps(control) ? control.Window()->GetTextExtent(Wrapped(control, width)).y : OwnSize(control).y;
         return std::max(own, Given(control).y);
     }
 
@@ -209,9 +209,9 @@ private:
 
     void SplitIntoLines() {
         bool wants_field = false;
-        for (TControl& child : control_.Controles()) {
+        for (TControl& child : control_.ChildControls()) {
             if (!IsWindow(child)) continue;
-            const bool goes_on = wants_field || child.DatosDFM.Behind || kind_ == loRow || kind_ == loButtons;
+            const bool goes_on = wants_field || child.DfmData.Behind || kind_ == loRow || kind_ == loButtons;
             if (lines_.empty() || !goes_on) lines_.emplace_back();
             Line& line = lines_.back();
             wants_field = !goes_on && kind_ == loFields && Is<TLabel>(child) && !Wraps(child);
@@ -228,19 +228,19 @@ private:
     }
 
     void SetMargins() {
-        const int asked = control_.DatosDFM.Margin;
-        left_ = top_ = side_ = asked >= 0 ? asked : Is<TForm, TTabSheet>(control_) ? margin : 0;
+        const int asked = control_.DfmData.Margin;
+        left_ = top_ = side_ = asked >= 0 ? asked : Is<TForm, TTabSheet>(control_) ? kMargin : 0;
         if (const auto* group = dynamic_cast<TGroupBox*>(&control_)) title_ = group->TitleSize();
         if (title_.y == 0) return;
-        left_ += margin;
-        top_ += title_.y + gap;
+        left_ += kMargin;
+        top_ += title_.y + kGap;
     }
 
     // The labels of a column or of fields inside another line up with that one's.
     bool SharesLabels(const Line& line, const TControl& cell) const {
-        const int inner = cell.DatosDFM.Layout;
+        const int inner = cell.DfmData.Layout;
         return (kind_ == loColumn || kind_ == loFields) && !line.indented && line.cells.size() == 1 &&
-               (inner == loColumn || inner == loFields) && cell.DatosDFM.Margin <= 0 &&
+               (inner == loColumn || inner == loFields) && cell.DfmData.Margin <= 0 &&
                !Is<TGroupBox, TScrollBox>(cell);
     }
     int LabelsOf(const Line& line, const TControl& cell) const {
@@ -257,23 +257,23 @@ private:
         return width;
     }
 
-    int Indent(const Line& line) const { return line.indented && labels_ ? labels_ + 2 * gap : 0; }
+    int Indent(const Line& line) const { return line.indented && labels_ ? labels_ + 2 * kGap : 0; }
 
     int GapAbove(const Line& line) const {
         if (&line == &lines_.front()) return 0;
-        return line.cells[0]->DatosDFM.Layout == loButtons || Is<TGroupBox>(*line.cells[0]) ? margin : gap;
+        return line.cells[0]->DfmData.Layout == loButtons || Is<TGroupBox>(*line.cells[0]) ? kMargin : kGap;
     }
 
     bool Stretches(const Line& line, const TControl& cell) const {
-        if (cell.DatosDFM.Grow) return true;
+        if (cell.DfmData.Grow) return true;
         if (kind_ == loRow || kind_ == loButtons || &cell != line.cells[0]) return false;
         return IsTall(cell) || Wraps(cell) ||
-               (!cell.DatosDFM.LeastWidth && Is<TEdit, TComboBox, TTrackBar, TProgressBar, TLabel>(cell));
+               (!cell.DfmData.LeastWidth && Is<TEdit, TComboBox, TTrackBar, TProgressBar, TLabel>(cell));
     }
 
     bool Grows(const Line& line) const {
         return std::ranges::any_of(line.cells, [&](const TControl* cell) {
-            return IsTall(*cell) && (cell->DatosDFM.Grow || kind_ == loRow);
+            return IsTall(*cell) && (cell->DfmData.Grow || kind_ == loRow);
         });
     }
 
@@ -283,10 +283,10 @@ private:
         for (TControl* cell : line.cells) widths.push_back(LeastWidthOf(*cell, LabelsOf(line, *cell)));
         if (kind_ == loButtons)
             std::ranges::fill(widths,
-                              std::max(std::ranges::max(widths), Pixels(control_, button_width, 0).x));
-        int spare = width - left_ - side_ - Indent(line) + gap, stretching = 0;
+                              std::max(std::ranges::max(widths), Pixels(control_, kButtonWidth, 0).x));
+        int spare = width - left_ - side_ - Indent(line) + kGap, stretching = 0;
         for (size_t i = 0; i < widths.size(); i++) {
-            spare -= widths[i] + gap;
+            spare -= widths[i] + kGap;
             stretching += Stretches(line, *line.cells[i]);
         }
         // on a small screen
@@ -309,16 +309,17 @@ private:
     void PlaceLine(const Line& line, const std::vector<int>& widths, const wxRect& area) const {
         const auto place = [&](TControl& cell, int x, int width, bool at_top) {
             const int height = IsTall(cell) ? area.height : HeightOf(cell, width, 0);
-            cell.DatosDFM.LabelColumn = LabelsOf(line, cell);
+            cell.DfmData.LabelColumn = LabelsOf(line, cell);
             Put(cell, {x, area.y + (at_top ? 0 : (area.height - height) / 2), width, height});
         };
         if (line.label) place(*line.label, area.x, labels_, Grows(line));
         int x = area.x + Indent(line);
         if (kind_ == loButtons)
-            x = std::max(x, area.x + area.width + gap - static_cast<int>(widths.size()) * (widths[0] + gap));
+            x = std::max(x,
+                         area.x + area.width + kGap - static_cast<int>(widths.size()) * (widths[0] + kGap));
         for (size_t i = 0; i < widths.size(); i++) {
             place(*line.cells[i], x, widths[i], false);
-            x += widths[i] + gap;
+            x += widths[i] + kGap;
         }
     }
 
@@ -327,11 +328,11 @@ private:
             if (const wxString text = Wrapped(control, rect.width); text != label->GetLabelText())
                 label->SetLabelText(text);
         const TControl* before = std::exchange(being_sized, &control);
-        SetRectVCL(*control.Ventana(), rect);
+        SetRectVCL(*control.Window(), rect);
         being_sized = before;
         control.RelayoutVCL();
         if (Is<TPageControl>(control))
-            for (TControl& sheet : control.Controles()) sheet.RelayoutVCL();
+            for (TControl& sheet : control.ChildControls()) sheet.RelayoutVCL();
     }
 
     TControl& control_;
@@ -344,7 +345,7 @@ private:
 
 // A dialog that isn't shown is arranged once, when it comes.
 bool WaitsForShowing(const TControl& control) {
-    const auto* form = dynamic_cast<TForm*>(wxGetTopLevelParent(control.Ventana()));
+    const auto* form = dynamic_cast<TForm*>(wxGetTopLevelParent(control.Window()));
     return form && HasLayout(*form) && !form->IsShown() && !fitting;
 }
 
@@ -362,8 +363,8 @@ wxSize LeastSize(TControl& control) {
 
 void Arrange(TControl& control) {
     if (&control == being_sized || WaitsForShowing(control)) return;
-    const Container container(control, control.DatosDFM.LabelColumn);
-    wxRect area = control.Ventana()->GetClientSize();
+    const Container container(control, control.DfmData.LabelColumn);
+    wxRect area = control.Window()->GetClientSize();
     if (auto* box = dynamic_cast<TScrollBox*>(&control)) {
         const int width = container.LeastWidth();
         const wxSize needed(width, container.HeightAt(std::max(width, area.width)));
@@ -375,7 +376,7 @@ void Arrange(TControl& control) {
 }
 
 void FitForm(TControl& form) {
-    wxWindow& window = *form.Ventana();
+    wxWindow& window = *form.Window();
     const Container container(form, 0);
     const wxSize screen = wxDisplay(&window).GetClientArea().GetSize();
     const int least_width = std::min(container.LeastWidth(), screen.x);
@@ -397,10 +398,10 @@ void RequestLayout(TControl& control) {
     TControl* top = &control;
     while (top->Parent && !Is<TForm>(*top) && (HasLayout(*top->Parent) || Is<TPageControl>(*top->Parent)))
         top = top->Parent;
-    if (!HasLayout(*top) || !top->Ventana() || WaitsForShowing(*top)) return;
-    if (std::exchange(top->DatosDFM.LayoutPending, true)) return;
-    top->Ventana()->CallAfter([top] {
-        top->DatosDFM.LayoutPending = false;
+    if (!HasLayout(*top) || !top->Window() || WaitsForShowing(*top)) return;
+    if (std::exchange(top->DfmData.LayoutPending, true)) return;
+    top->Window()->CallAfter([top] {
+        top->DfmData.LayoutPending = false;
         Is<TForm>(*top) ? FitForm(*top) : Arrange(*top);
     });
 }

@@ -7,7 +7,7 @@
 // The control layer calls these by itself when a form is shown or resized, and when a control gets another
 // caption or is shown, hidden or added.
 
-inline bool HasLayout(const TControl& control) { return control.DatosDFM.Layout != loPlaced; }
+inline bool HasLayout(const TControl& control) { return control.DfmData.Layout != loPlaced; }
 
 wxSize LeastSize(TControl& control);
 void Arrange(TControl& container);      // within its present size

@@ -33,7 +33,7 @@ std::unique_ptr<TControl> Nuevo() {
 constexpr struct {
     std::string_view name;
     std::unique_ptr<TControl> (*make)();
-} classes[] = {
+} kClasses[] = {
     // clang-format off
     {"TBitBtn", Nuevo<TBitBtn>},
     {"TButton", Nuevo<TButton>},
@@ -84,7 +84,7 @@ constexpr struct {
 }  // namespace
 
 std::unique_ptr<TControl> TwxVCLform::NewControl(const TDataDFM& data) {
-    for (const auto& c : classes)
+    for (const auto& c : kClasses)
         if (data.ClassName.Vista() == c.name) return c.make();
     DString error = "Control desconocido. ";
     error << data.ClassName << " (" << data.Name << ")";

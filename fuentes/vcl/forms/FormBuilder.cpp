@@ -14,11 +14,11 @@
 
 namespace {
 
-constexpr int read_text = 9;
+constexpr int kReadText = 9;
 
 // The word that makes a line the beginning of an object; null for another line.
-const char* Palabra_Objeto(const DString& line) {
-    for (const std::string_view word : dfm::keywords)
+const char* ObjectWord(const DString& line) {
+    for (const std::string_view word : dfm::kKeywords)
         if (line.Vista().starts_with(word)) return word.data();
     return nullptr;
 }
@@ -44,7 +44,7 @@ void TwxVCLform::Create_wx(wxWindow* parent, bool create_window, const char* uni
     AllowShortScrollbars();
     DString name = unit;
     if (!unit && HasDescription) name = Nombre_Unidad(typeid(*this));
-    if (create_window && !Crea_Ventana(parent)) return ErrorWXVCL("A form is neither dialog nor frame");
+    if (create_window && !CreateWindowOf(parent)) return ErrorWXVCL("A form is neither dialog nor frame");
     if (HasDescription) CreaControlesVCL(name);
     DeclareControls();
     Link_Events();
@@ -53,7 +53,7 @@ void TwxVCLform::Create_wx(wxWindow* parent, bool create_window, const char* uni
     if (dialog && !parent) dialog->Centre();
     if (auto* around = dynamic_cast<TControl*>(parent); around && !dialog) {
         if (around->FormVCL) {
-            around->Adopta(*this);
+            around->Adopt(*this);
             around->FormVCL->RelayoutVCL();
         }
         around->RelayoutVCL();
@@ -62,13 +62,13 @@ void TwxVCLform::Create_wx(wxWindow* parent, bool create_window, const char* uni
     created_ = true;
 }
 
-bool TwxVCLform::Crea_Ventana(wxWindow* parent) {
+bool TwxVCLform::CreateWindowOf(wxWindow* parent) {
     if (auto* dialog = dynamic_cast<wxDialog*>(this)) {
-        constexpr long usual =
+        constexpr long kUsual =
             wxCAPTION | wxSYSTEM_MENU | wxCLOSE_BOX | wxRESIZE_BORDER | wxFRAME_FLOAT_ON_PARENT;
-        const long style = DatosDFM.BorderStyle == 0   ? long{wxBORDER_NONE}
-                           : DatosDFM.BorderStyle == 4 ? usual | wxFRAME_TOOL_WINDOW
-                                                       : usual;
+        const long style = DfmData.BorderStyle == 0   ? long{wxBORDER_NONE}
+                           : DfmData.BorderStyle == 4 ? kUsual | wxFRAME_TOOL_WINDOW
+                                                      : kUsual;
         if (!parent && wxTheApp) parent = wxTheApp->GetTopWindow();
         return dialog->Create(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, style,
                               "dialog");
@@ -91,7 +91,7 @@ void TwxVCLform::CreaControlesVCL(const char* unit) {
     name.Cambia_Ext("dfm");
     TFicheroZKV file;
     DString error;
-    if (!file.Abre(name, read_text, &error)) return ErrorWXVCL(error);
+    if (!file.Abre(name, kReadText, &error)) return ErrorWXVCL(error);
     DString line;
     file.get_linea_CR(line);
     Lee_Object(file, 0, "object", line);
@@ -106,7 +106,7 @@ void TwxVCLform::Lee_Object(TFicheroZKV& file, int level, const char* keyword, c
     int entry = -1;
     const dfm::OneLineObject one_line(first.Vista());
     const auto text = [&](std::string_view v) {
-        return DString(v.data(), static_cast<int>(v.size()), first.Codepage_Propia());
+        return DString(v.data(), static_cast<int>(v.size()), first.OwnCodepage());
     };
     if (Parse_Object_Line(text(one_line.head), data, keyword) && level > 0) {
         entry = controls_.Anyade(new TvclControl);
@@ -121,16 +121,16 @@ void TwxVCLform::Lee_Object(TFicheroZKV& file, int level, const char* keyword, c
     if (one_line.complete) return make();
     DString line;
     while (file.get_linea_CR(line) && line.strlen()) {
-        if (const char* word = Palabra_Objeto(line)) {
+        if (const char* word = ObjectWord(line)) {
             make();
             Lee_Object(file, level + 1, word, line);
         } else if (line == "end" || (line == "end>" && data.Keyword == "item")) {  // its collection ends too
             if (level > 0) return make();
-            if (data.Layout == loPlaced) Fija_Tamanyo(data);
-            DatosDFM = data;
+            if (data.Layout == loPlaced) FixSize(data);
+            DfmData = data;
             if (data.Caption.strlen()) SetCaption(data.Caption);
             auto* form = new TvclControl;
-            form->window = Ventana();
+            form->window = Window();
             form->control = this;
             controls_.Anyade(form);
             RelayoutVCL();
@@ -181,12 +181,12 @@ void TwxVCLform::Crea_WXControl(const TDataDFM& data, int entry) {
     TControl* control = NewControl(data).release();
     if (!control) return;
     place.control = control;
-    control->DatosDFM = data;
+    control->DfmData = data;
     control->FormVCL = this;
-    parent->Adopta(*control);
+    parent->Adopt(*control);
     place.object = control->Creat(parent);
     control->PostCreate();
-    wxWindow* window = control->Ventana();
+    wxWindow* window = control->Window();
     if (!window || !window->GetHandle()) return;
     place.window = window;
     place.hadWindow = true;
@@ -202,16 +202,16 @@ void TwxVCLform::Crea_WXControl(const TDataDFM& data, int entry) {
     // A container that has the size it was drawn with tells how far the control stays from its edges; others,
     // and the form, only have it later.
     if ((data.Anchors.right || data.Anchors.bottom) && parent != this && parent->Parent &&
-        TRectwxDlg(parent->DatosDFM, *parent->Parent).Size() == parent->Ventana()->GetSize()) {
-        wxRect area = parent->Ventana()->GetClientRect();
+        TRectwxDlg(parent->DfmData, *parent->Parent).Size() == parent->Window()->GetSize()) {
+        wxRect area = parent->Window()->GetClientRect();
         parent->AplyPadding(area);
-        control->DatosDFM.CalcAnchors(area, *parent);
+        control->DfmData.CalcAnchors(area, *parent);
     }
 }
 
 // Sizes the form as its description says.
-void TwxVCLform::Fija_Tamanyo(TDataDFM& data) {
-    wxWindow* window = Ventana();
+void TwxVCLform::FixSize(TDataDFM& data) {
+    wxWindow* window = Window();
     if (!window) return;
     if (data.ClientWidth >= 2) {
         wxSize size = TRectwxDlg(data.ClientWidth, data.ClientHeight, *this).Size();
@@ -233,8 +233,8 @@ void TwxVCLform::ReorderSplitters() {
 void TwxVCLform::TranslateCaptions() {
     for (TvclControl& c : controls_) {
         const bool alive = c.window || (c.object && !c.hadWindow);
-        if (!alive || !c.control->DatosDFM.CaptionSource.strlen()) continue;
-        DString caption = c.control->DatosDFM.CaptionSource;
+        if (!alive || !c.control->DfmData.CaptionSource.strlen()) continue;
+        DString caption = c.control->DfmData.CaptionSource;
         TIdiomaDef::Sustituye_Id_Idioma(caption);
         c.control->SetCaption(caption);
     }
@@ -250,7 +250,7 @@ const TwxVCLform::TvclControl* TwxVCLform::Busca_Control_p2(const char* name) co
     return nullptr;
 }
 
-void TwxVCLform::Control_Ausente(const char* name) {
+void TwxVCLform::MissingControl(const char* name) {
     DString text = "Control con p-void = NULL    ";
     WarningWXVCL(text << name);
 }
@@ -287,7 +287,7 @@ void TwxVCLform::BuscaDatosFrame(const char* name, TControl*& parent, int& index
 }
 
 TwxVCLform* TwxVCLform::GetFormParent() {
-    const wxWindow* window = Ventana();
+    const wxWindow* window = Window();
     auto* around = window ? dynamic_cast<TControl*>(window->GetParent()) : nullptr;
     TwxVCLform* form = around ? around->GetForm() : nullptr;
     return form ? form : this;
@@ -304,7 +304,7 @@ TwxVCLform* TwxVCLform::GetTopForm() {
 }
 
 void TwxVCLform::AddDynamicControl(TControl* parent, TControl* control) {
-    parent->Adopta(*control);
+    parent->Adopt(*control);
     RelayoutVCL();
 }
 
@@ -317,7 +317,7 @@ void TwxVCLform::DeclareEventVCL(const UEventFuncts& method, const char* text) {
     int bound = 0;
     for (TvclControl& c : controls_) {
         if (c.control)
-            bound += c.control->DatosDFM.DeclareEventVCL_2(this, method, handler);
+            bound += c.control->DfmData.DeclareEventVCL_2(this, method, handler);
         else if (c.frame_data)
             bound += c.frame_data->DeclareEventVCL_2(this, method, handler);
     }
@@ -329,10 +329,10 @@ void TwxVCLform::DeclareEventVCL(const UEventFuncts& method, const char* text) {
 void TwxVCLform::Link_Events() {
     for (TvclControl& c : controls_) {
         if (!c.control || !c.window) continue;
-        const DString& name = c.control->DatosDFM.Name;
-        for (const TwxvclEvent& e : c.control->DatosDFM.Events)
+        const DString& name = c.control->DfmData.Name;
+        for (const TwxvclEvent& e : c.control->DfmData.Events)
             Verifica_Eventos_Ok(e, e.Method && c.control->CreaEvento_WX(e.Kind), name);
-        if (c.control->DatosDFM.PopupMenu.strlen() && !c.control->CreaEvento_WX(eOnContextPopup)) {
+        if (c.control->DfmData.PopupMenu.strlen() && !c.control->CreaEvento_WX(eOnContextPopup)) {
             DString warning = "Evento ContextMenu no creado en ";
             WarningWXVCL(warning << name);
         }
@@ -342,7 +342,7 @@ void TwxVCLform::Link_Events() {
 void TwxVCLform::Verifica_Eventos_Ok(const TwxvclEvent& event, bool connected, const DString& control) const {
     DString warning;
     if (event.Name.strlen() && !event.Method)
-        warning << "Event not linked " << event.Name << " en: " << control << " en: " << DatosDFM.Name;
+        warning << "Event not linked " << event.Name << " en: " << control << " en: " << DfmData.Name;
     else if (event.Method && !connected)
         warning << "Event not created in WX " << event.Name << " en: " << control;
     if (warning.strlen()) WarningWXVCL(warning);

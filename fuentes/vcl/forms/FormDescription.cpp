@@ -30,19 +30,19 @@ bool Contains(std::string_view text, std::string_view word) { return text.find(w
 }  // namespace
 
 // The last quote goes first, and the first only when there was a last.
-DString Lee_Texto_DFM(const DString& value) {
+DString ReadDfmText(const DString& value) {
     std::string_view t = value.Vista();
     if (t.size() >= 2 && t.ends_with('\'')) {
         t.remove_suffix(1);
         if (t.starts_with('\'')) t.remove_prefix(1);
     }
-    DString text(t.data(), static_cast<int>(t.size()), value.Codepage_Propia());
+    DString text(t.data(), static_cast<int>(t.size()), value.OwnCodepage());
     text.Saca_EspaciosTabs_AntesDespues();
     return text;
 }
 
 int Lee_Color_DFM(const DString& name) {
-    for (const auto& c : dfm::colours)
+    for (const auto& c : dfm::kColours)
         if (name.Vista() == c.name) return c.colour;
     return 0x0000FF;
 }
@@ -62,7 +62,7 @@ void TDataDFM::Parse_DFM_Line(const DString& line, TFicheroZKV& file) {
         GlyphData = DataBlock(value, file);
         return;
     }
-    for (const auto& k : dfm::numbers)
+    for (const auto& k : dfm::kNumbers)
         if (key == k.key) {
             this->*k.field = value.atoi();
             if (key == "ClientWidth") Width = ClientWidth;
@@ -71,27 +71,27 @@ void TDataDFM::Parse_DFM_Line(const DString& line, TFicheroZKV& file) {
             if (key == "Height" || key == "ClientHeight") LeastHeight = Height;
             return;
         }
-    for (const auto& k : dfm::texts)
+    for (const auto& k : dfm::kTexts)
         if (key == k.key) {
-            this->*k.field = k.quoted ? Lee_Texto_DFM(value) : value;
+            this->*k.field = k.quoted ? ReadDfmText(value) : value;
             if (!k.quoted || !Contains(v, "{")) return;
             if (key == "Caption") CaptionSource = Caption;
             TIdiomaDef::Sustituye_Id_Idioma(this->*k.field);
             return;
         }
-    for (const auto& k : dfm::flags)
+    for (const auto& k : dfm::kFlags)
         if (key == k.key) {
             this->*k.field = (v == k.exactly) == (k.exactly == "True");
             return;
         }
-    for (const auto& k : dfm::events)
+    for (const auto& k : dfm::kEvents)
         if (key == k.key) return AddEvent(k.kind, value);
-    for (const auto& k : dfm::words)
+    for (const auto& k : dfm::kWords)
         if (key == k.key && v == k.word) this->*k.field = k.value;
 
     if (key == "Color" && v != "clBtnFace") Color = Lee_Color_DFM(value);
     if (key == "Font.Color") FontColor = Lee_Color_DFM(value);
-    if (key == "MultiSelectStyle") MultiSelectStyle = v == dfm::multi_select;
+    if (key == "MultiSelectStyle") MultiSelectStyle = v == dfm::kMultiSelect;
     if (key == "Anchors") {
         Anchors = {Contains(v, "akLeft"), Contains(v, "akRight"), Contains(v, "akTop"),
                    Contains(v, "akBottom")};

@@ -88,5 +88,5 @@ struct TDataDFM {
     void CalcAnchors(const wxRect& container, TControl& parent);
 };
 
-DString Lee_Texto_DFM(const DString& value);  // without the quotes around it
-int Lee_Color_DFM(const DString& name);       // as in TColorIG; red for a name that isn't in the list
+DString ReadDfmText(const DString& value);  // without the quotes around it
+int Lee_Color_DFM(const DString& name);     // as in TColorIG; red for a name that isn't in the list

@@ -30,7 +30,7 @@ private:
     bool& flag_;
 };
 
-bool Edita_Celda(const wxObject* focus) {
+bool EditsCell(const wxObject* focus) {
     auto* window = dynamic_cast<const wxWindow*>(focus);
     while (window && !dynamic_cast<const wxGrid*>(window)) window = window->GetParent();
     return window && static_cast<const wxGrid*>(window)->IsCellEditControlShown();
@@ -43,7 +43,7 @@ bool UsesEnter(const wxWindow* focus) {
         const auto* edit = dynamic_cast<const wxTextCtrl*>(focus);
         const auto* control = dynamic_cast<const TControl*>(focus);
         if ((text && (!edit || edit->IsMultiLine())) || dynamic_cast<const wxAnyButton*>(focus) ||
-            dynamic_cast<const wxGrid*>(focus) || (control && control->DatosDFM.BuscaEvento(eOnKeyDown)))
+            dynamic_cast<const wxGrid*>(focus) || (control && control->DfmData.BuscaEvento(eOnKeyDown)))
             return true;
     }
     return false;
@@ -57,12 +57,12 @@ bool HasOpenList(const wxWindow* focus) {
 
 // The first control in reading order that takes input; buttons only when there is nothing else.
 wxWindow* FirstField(TControl& container, bool buttons) {
-    for (TControl& child : container.Controles()) {
-        wxWindow* window = child.Ventana();
+    for (TControl& child : container.ChildControls()) {
+        wxWindow* window = child.Window();
         if (!window || !window->GetHandle() || !window->IsShown() || !window->IsThisEnabled()) continue;
-        if (child.Controles().Numero() || dynamic_cast<wxPanel*>(window)) {
+        if (child.ChildControls().Numero() || dynamic_cast<wxPanel*>(window)) {
             if (wxWindow* inner = FirstField(child, buttons)) return inner;
-        } else if (window->AcceptsFocus() && !child.DatosDFM.ReadOnly &&
+        } else if (window->AcceptsFocus() && !child.DfmData.ReadOnly &&
                    (buttons || !dynamic_cast<wxAnyButton*>(window))) {
             const auto* radio = dynamic_cast<wxRadioButton*>(window);
             if (!radio || radio->GetValue()) return window;
@@ -141,7 +141,7 @@ void TForm::OnCharHook(wxKeyEvent& e) {
     auto* control = dynamic_cast<TControl*>(e.GetEventObject());
     if (e.GetKeyCode() != WXK_ESCAPE || e.HasAnyModifiers() ||
         HasOpenList(dynamic_cast<wxWindow*>(e.GetEventObject())) ||
-        (control ? control->DatosDFM.BuscaEvento(eOnKeyDown) != nullptr : Edita_Celda(e.GetEventObject())))
+        (control ? control->DfmData.BuscaEvento(eOnKeyDown) != nullptr : EditsCell(e.GetEventObject())))
         return e.Skip();
     Close();
 }
@@ -154,7 +154,7 @@ bool TForm::CreaEvento_WX(eTipoEventos kind) {
             return true;
         case eOnClose:
         case eOnCloseQuery:
-            return Enlaza(eOnClose, &TForm::OnClose, wxEVT_CLOSE_WINDOW);
+            return BindEvent(eOnClose, &TForm::OnClose, wxEVT_CLOSE_WINDOW);
         default:
             return TwxVCLform::CreaEvento_WX(kind);
     }
@@ -195,7 +195,7 @@ TFrame::TFrame(TControl*) : TwxVCLform(this) { Bind(wxEVT_SIZE, &TFrame::OnSize,
 TFrame::~TFrame() = default;
 
 void TFrame::Create_wx(TControl* parent) {
-    TwxVCLform::Create_wx(parent ? parent->Ventana() : nullptr, true, nullptr);
+    TwxVCLform::Create_wx(parent ? parent->Window() : nullptr, true, nullptr);
     Raise();
 }
 
@@ -223,8 +223,8 @@ void TFrame::InitWithData(TwxVCLform& form, int index) {
     const std::unique_ptr<TDataDFM> data =
         places.Existe(index) ? std::move(places[index].frame_data) : nullptr;
     if (!data) return ErrorWXVCL("!dataFr creating Frane.");
-    DatosDFM << *data;
-    if (TControl* parent = Parent; parent && parent->Controles().Busca_Numero(this) >= 0)
+    DfmData << *data;
+    if (TControl* parent = Parent; parent && parent->ChildControls().Busca_Numero(this) >= 0)
         TakePlaceInOrder(form, index);
     if (!data->Visible) Hide();
     if (TControl* parent = Parent) {
@@ -245,18 +245,18 @@ void TFrame::TakePlaceInOrder(TwxVCLform& form, int index) {
     int position = 0;
     for (int i = index - 1; i >= 0 && places[i].level >= places[index].level; i--)
         if (places[i].level == places[index].level && !places[i].frame_data) position++;
-    VectorP<TControl>& siblings = Parent->Controles();
+    VectorP<TControl>& siblings = Parent->ChildControls();
     if (position >= siblings.Numero()) return;
     siblings.Desplaza(siblings.Busca_Numero(this), position);
     for (int i = position + 1; i < siblings.Numero(); i++)
-        if (wxWindow* next = siblings[i].Ventana(); next && next->GetParent() == GetParent())
+        if (wxWindow* next = siblings[i].Window(); next && next->GetParent() == GetParent())
             return MoveBeforeInTabOrder(next);
 }
 
 void TFrame::SetControlInherited(const TDataDFM& data) {
     for (TvclControl& c : controls_)
         if (c.name == data.Name) {
-            if (c.control) c.control->DatosDFM.ImportaEventos(data);
+            if (c.control) c.control->DfmData.ImportaEventos(data);
             return;
         }
 }
@@ -271,10 +271,10 @@ void TApplication::SetMainFormWX(wxWindow* main) {
     if (!main_form_) main_form_ = std::make_unique<TFormM>(main);
 }
 
-void Init_VCLwx() {
+void InitVcl() {
     IgnoreKeysOfUnseenFields();
-    TProcesosLentosCB::Publica = [](std::function<void()> call) { wxTheApp->CallAfter(std::move(call)); };
-    TRelojTierra::Cursor_Ocupado = [](bool busy) {
+    TProcesosLentosCB::Publish = [](std::function<void()> call) { wxTheApp->CallAfter(std::move(call)); };
+    TRelojTierra::BusyCursor = [](bool busy) {
         if (!wxIsMainThread()) return;
         if (busy)
             wxBeginBusyCursor();
@@ -284,8 +284,8 @@ void Init_VCLwx() {
 }
 
 void Delete_Globals_VCLwx() {
-    TProcesosLentosCB::Publica = nullptr;
-    TRelojTierra::Cursor_Ocupado = nullptr;
+    TProcesosLentosCB::Publish = nullptr;
+    TRelojTierra::BusyCursor = nullptr;
     delete std::exchange(Screen, nullptr);
     delete std::exchange(Application, nullptr);
 }
@@ -296,7 +296,7 @@ void TTopForms::Pop(TForm*) { top_form = nullptr; }
 void* TTopForms::GetTopHWND(bool) {
     const TControl* form = top_form;
     if (!form && Application) form = Application->MainForm();
-    const wxWindow* window = form ? form->Ventana() : nullptr;
+    const wxWindow* window = form ? form->Window() : nullptr;
     return window ? window->GetHandle() : nullptr;
 }
 

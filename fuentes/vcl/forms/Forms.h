@@ -50,7 +50,7 @@ public:
         if (!c) return nullptr;
         T* found = dynamic_cast<T*>(c->object);
         if (!found) found = dynamic_cast<T*>(c->control);
-        if (!found) Control_Ausente(name);
+        if (!found) MissingControl(name);
         return found;
     }
     template <class T>
@@ -106,16 +106,16 @@ protected:
     bool resizing_ = false;  // against laying out again from within
 
 private:
-    bool Crea_Ventana(wxWindow* parent);
+    bool CreateWindowOf(wxWindow* parent);
     void CreaControlesVCL(const char* unit);
     void Lee_Object(TFicheroZKV& file, int level, const char* keyword, const DString& first);
     static bool Parse_Object_Line(const DString& line, TDataDFM& data, const char* keyword);
     void Crea_WXControl(const TDataDFM& data, int entry);
-    void Fija_Tamanyo(TDataDFM& data);
+    void FixSize(TDataDFM& data);
     void ReorderSplitters();
     static std::unique_ptr<TControl> NewControl(const TDataDFM& data);
     const TvclControl* Busca_Control_p2(const char* name) const;
-    static void Control_Ausente(const char* name);
+    static void MissingControl(const char* name);
     void Verifica_Eventos_Ok(const TwxvclEvent& event, bool connected, const DString& control) const;
 
     VectorP<TvclControl> controls_{20, 20};
@@ -215,7 +215,7 @@ private:
 };
 extern TApplication* Application;
 
-void Init_VCLwx();            // at the program's start, once the toolkit runs: for the rooms below
+void InitVcl();               // at the program's start, once the toolkit runs: for the rooms below
 void Delete_Globals_VCLwx();  // at the program's end
 
 // The form that lies over all others at present.

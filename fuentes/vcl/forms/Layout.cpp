@@ -38,17 +38,17 @@ void TRectwxDlg::ConvertDialogToPixels(const TControl& control) {
             return;
         }
     }
-    const wxWindow* w = control.Ventana();
+    const wxWindow* w = control.Window();
     if (!w) return;
     wxRect client = w->GetClientRect();
     control.AplyPadding(client);
-    constexpr float kx = 2.0f / 3, ky = 8.0f / 13;
+    constexpr float kXFactor = 2.0f / 3, kYFactor = 8.0f / 13;
     const wxPoint pos = w->ConvertDialogToPixels(wxPoint(x, y));
     const wxSize size = w->ConvertDialogToPixels(wxSize(width, height));
-    x = static_cast<int>(static_cast<float>(pos.x) * kx + static_cast<float>(client.x));
-    y = static_cast<int>(static_cast<float>(pos.y) * ky + static_cast<float>(client.y));
-    width = static_cast<int>(static_cast<float>(size.x) * kx);
-    height = static_cast<int>(static_cast<float>(size.y) * ky);
+    x = static_cast<int>(static_cast<float>(pos.x) * kXFactor + static_cast<float>(client.x));
+    y = static_cast<int>(static_cast<float>(pos.y) * kYFactor + static_cast<float>(client.y));
+    width = static_cast<int>(static_cast<float>(size.x) * kXFactor);
+    height = static_cast<int>(static_cast<float>(size.y) * kYFactor);
 }
 
 // How far the control's far edges stay from those of its container, taken from the first layout.
@@ -63,7 +63,7 @@ void TDataDFM::CalcAnchors(const wxRect& container, TControl& parent) {
 
 // No alignment, top, bottom, left, right, client; a status bar gets the very bottom.
 int TControl::func_ordear_controles(const TControl& a, const TControl& b, void*) {
-    const TDataDFM &da = a.DatosDFM, &db = b.DatosDFM;
+    const TDataDFM &da = a.DfmData, &db = b.DfmData;
     if (da.Align != db.Align) return da.Align < db.Align ? -1 : 1;
     const bool bar_a = da.ClassName == "TStatusBar", bar_b = db.ClassName == "TStatusBar";
     if (da.Align == 2 && bar_a != bar_b) return bar_a ? -1 : 1;
@@ -81,7 +81,7 @@ void TControl::RelayoutVCL(const wxRect& area) {
     if (HasLayout(*this)) return Arrange(*this);
     std::vector<TControl*> sorted;
     for (int i = 0; i < children_.Numero(); i++) {
-        children_[i].DatosDFM.Order = i;
+        children_[i].DfmData.Order = i;
         sorted.push_back(&children_[i]);
     }
     std::ranges::sort(sorted,
@@ -90,9 +90,9 @@ void TControl::RelayoutVCL(const wxRect& area) {
     wxRect left = area;
     for (TControl* child : sorted) {
         if (children_.Busca_Numero(child) < 0) continue;  // a resize handler has deleted or moved it
-        wxWindow* w = child->Ventana();
+        wxWindow* w = child->Window();
         if (!w || !w->GetHandle()) continue;
-        TDataDFM& data = child->DatosDFM;
+        TDataDFM& data = child->DfmData;
         const bool anchored = data.Anchors.right || data.Anchors.bottom;
         // A hidden one may be shown after the container has grown.
         if (anchored && !data.AnchorsComputed) data.CalcAnchors(area, *this);

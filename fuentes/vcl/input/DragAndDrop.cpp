@@ -6,8 +6,8 @@
 
 namespace {
 
-constexpr int nowhere = -1000, end_unknown = -10000;
-constexpr auto no_text = " ";    // the toolkit drops nothing without data
+constexpr int kNowhere = -1000, kEndUnknown = -10000;
+constexpr auto kNoText = " ";    // the toolkit drops nothing without data
 TControl* Source_DnD = nullptr;  // whose drag is running; null: one from outside
 
 // Takes file names and texts for one control.
@@ -55,7 +55,7 @@ private:
         const wxDataObjectSimple* received = all->GetObject(all->GetReceivedFormat());
         if (auto* text = dynamic_cast<const wxTextDataObject*>(received)) {
             record.kind = TDragDropDataZKV::Text;
-            if (!Source_DnD || text->GetText() != no_text) record.text = text->GetText();
+            if (!Source_DnD || text->GetText() != kNoText) record.text = text->GetText();
         } else if (auto* files = dynamic_cast<const wxFileDataObject*>(received)) {
             record.kind = TDragDropDataZKV::Files;
             for (const wxString& name : files->GetFilenames()) record.files.Anyade(DString(name).c_str());
@@ -70,7 +70,7 @@ private:
 
 void TControl::BeginDrag(bool, int, const char* text) {
     if (!window_) return;
-    wxTextDataObject data{text && *text ? wxString(DString(text)) : wxString(no_text)};
+    wxTextDataObject data{text && *text ? wxString(DString(text)) : wxString(kNoText)};
     wxDropSource source(data, window_);
     const wxWeakRef<wxWindow> alive = window_;
     Source_DnD = this;
@@ -78,11 +78,11 @@ void TControl::BeginDrag(bool, int, const char* text) {
     Source_DnD = nullptr;
     if (!alive) return;
     TwxvclEventParams p;
-    p.X = p.Y = end_unknown;
+    p.X = p.Y = kEndUnknown;
     DoEvent(eOnEndDrag, nullptr, &p);
 }
 
-bool TControl::CreaDropTarget() {
+bool TControl::CreateDropTarget() {
     if (!window_->GetHandle()) return true;  // it gets it with the window
     if (!std::exchange(drop_target_, true)) window_->SetDropTarget(new TDropTargetVCL(*this));
     return true;
@@ -100,7 +100,7 @@ int TControl::OnDragOverW(int x, int y, int) {
 void TControl::OnDragLeaveW() {
     TwxvclEventParams p;
     p.Source = Source_DnD;
-    p.X = p.Y = nowhere;
+    p.X = p.Y = kNowhere;
     p.State = TDragState::Leaves;
     DoEvent(eOnDragOver, nullptr, &p);
 }

@@ -9,11 +9,11 @@ namespace {
 
 TControl* captured = nullptr;
 
-constexpr int click_distance2 = 255;  // a click may move by less than 16 pixels
-constexpr int wheel_step = 120;
+constexpr int kClickDistance2 = 255;  // a click may move by less than 16 pixels
+constexpr int kWheelStep = 120;
 
 // The keys that handlers know by other numbers than the toolkit's.
-int Codigo_Tecla(int key) {
+int KeyCode(int key) {
     switch (key) {
         case WXK_PAGEUP:
         case WXK_NUMPAD_PAGEUP:
@@ -45,13 +45,13 @@ int Codigo_Tecla(int key) {
 }
 
 // Whose event it is: it may come from a part of the control, such as the cells of a grid.
-TControl* Control_De(const wxEvent& e) {
+TControl* ControlOf(const wxEvent& e) {
     auto* window = dynamic_cast<wxWindow*>(e.GetEventObject());
     while (window && !dynamic_cast<TControl*>(window)) window = window->GetParent();
     return dynamic_cast<TControl*>(window);
 }
 
-unsigned Modificadores(const wxKeyboardState& e) {
+unsigned Modifiers(const wxKeyboardState& e) {
     return (e.ControlDown() || e.MetaDown() ? TShiftState::Ctrl : 0u) |
            (e.AltDown() ? TShiftState::Alt : 0u) | (e.ShiftDown() ? TShiftState::Shift : 0u);
 }
@@ -59,21 +59,21 @@ unsigned Modificadores(const wxKeyboardState& e) {
 }  // namespace
 
 void TShiftState::LeeMouseEvent(const wxMouseEvent& e) {
-    flags = Modificadores(e) | (e.LeftDown() ? Left : 0u) | (e.RightDown() ? Right : 0u) |
+    flags = Modifiers(e) | (e.LeftDown() ? Left : 0u) | (e.RightDown() ? Right : 0u) |
             (e.MiddleDown() ? Middle : 0u);
 }
 
-void TShiftState::LeeKeyEvent(const wxKeyEvent& e) { flags = Modificadores(e); }
+void TShiftState::LeeKeyEvent(const wxKeyEvent& e) { flags = Modifiers(e); }
 
 TMouseButton TShiftState::Get_TMouseButton() const {
     return flags & Left ? MouseLeft : flags & Right ? MouseRight : flags & Middle ? MouseMiddle : MouseLeft;
 }
 
 void SetCaptureControl(TControl* control) {
-    if (control && (!control->Ventana() || control == captured)) return;
-    if (wxWindow* w = captured ? captured->Ventana() : nullptr; w && w->HasCapture()) w->ReleaseMouse();
+    if (control && (!control->Window() || control == captured)) return;
+    if (wxWindow* w = captured ? captured->Window() : nullptr; w && w->HasCapture()) w->ReleaseMouse();
     captured = control;
-    if (control) control->Ventana()->CaptureMouse();
+    if (control) control->Window()->CaptureMouse();
 }
 
 TControl* GetCaptureControl() { return captured; }
@@ -82,10 +82,10 @@ TControl* GetCaptureControl() { return captured; }
 
 wxWindow* TControl::cevh() {
     if (!handler_) handler_ = std::make_unique<TVCLEvtH>();
-    return Ventana();
+    return Window();
 }
 
-bool TControl::Enlazado(eTipoEventos kind) {
+bool TControl::IsBound(eTipoEventos kind) {
     const bool was = bound_[kind];
     bound_.set(kind);
     return was;
@@ -100,21 +100,21 @@ bool TControl::CreaEvento_WX(eTipoEventos kind) {
             return true;
         case eOnDragOver:
         case eOnDragDrop:
-            return w && CreaDropTarget();
+            return w && CreateDropTarget();
         default:
             break;
     }
     if (!w) return false;
     // A click is told by where and how the button was pressed.
-    if (kind == eOnMouseUp && !Enlazado(eOnMouseDown)) handler_->Enlaza(*w, eOnMouseDown);
+    if (kind == eOnMouseUp && !IsBound(eOnMouseDown)) handler_->BindEvent(*w, eOnMouseDown);
     if (!bound_[kind]) {
-        if (!handler_->Enlaza(*w, kind)) return false;
+        if (!handler_->BindEvent(*w, kind)) return false;
         bound_.set(kind);
     }
     return kind != eOnMoved;
 }
 
-bool TControl::TVCLEvtH::Enlaza(wxWindow& w, eTipoEventos kind) {
+bool TControl::TVCLEvtH::BindEvent(wxWindow& w, eTipoEventos kind) {
     switch (kind) {
         case eOnDblClick:
             w.Bind(wxEVT_LEFT_DCLICK, &TVCLEvtH::OnDblClick, this);
@@ -169,10 +169,10 @@ bool TControl::TVCLEvtH::Enlaza(wxWindow& w, eTipoEventos kind) {
 // The toolkit's events. A handler may delete its control: then the toolkit must not go on with the event.
 
 template <class Event>
-void TControl::TVCLEvtH::Pasa(Event& e, eTipoEventos kind, void (*action)(TControl&, Event&)) {
-    TControl* control = Control_De(e);
+void TControl::TVCLEvtH::PassOn(Event& e, eTipoEventos kind, void (*action)(TControl&, Event&)) {
+    TControl* control = ControlOf(e);
     if (!control) return e.Skip();
-    const bool goes_on = control->PasaAlToolkit(kind);
+    const bool goes_on = control->PassesToToolkit(kind);
     const wxWeakRef<wxWindow> window = control->window_;
     action(*control, e);
     e.Skip(goes_on && window);
@@ -180,71 +180,71 @@ void TControl::TVCLEvtH::Pasa(Event& e, eTipoEventos kind, void (*action)(TContr
 
 void TControl::TVCLEvtH::OnMouseDown(wxMouseEvent& e) {
     clicks_ = Pressed;
-    Pasa<wxMouseEvent>(e, eOnMouseDown, [](TControl& c, wxMouseEvent& e) { c.DoOnMouseDown(e); });
+    PassOn<wxMouseEvent>(e, eOnMouseDown, [](TControl& c, wxMouseEvent& e) { c.DoOnMouseDown(e); });
 }
 
 void TControl::TVCLEvtH::OnMouseUp(wxMouseEvent& e) {
     const bool click = std::exchange(clicks_, Idle) != DoubleClicked;
-    Pasa<wxMouseEvent>(
+    PassOn<wxMouseEvent>(
         e, eOnMouseUp,
         click ? [](TControl& c, wxMouseEvent& e) { c.DoOnMouseUp(e); } : [](TControl&, wxMouseEvent&) {});
 }
 
 void TControl::TVCLEvtH::OnDblClick(wxMouseEvent& e) {
     clicks_ = DoubleClicked;
-    Pasa<wxMouseEvent>(e, eOnDblClick, [](TControl& c, wxMouseEvent&) { c.DoEvent(eOnDblClick); });
+    PassOn<wxMouseEvent>(e, eOnDblClick, [](TControl& c, wxMouseEvent&) { c.DoEvent(eOnDblClick); });
 }
 
 void TControl::TVCLEvtH::OnMouseMove(wxMouseEvent& e) {
-    Pasa<wxMouseEvent>(e, eOnMouseMove, [](TControl& c, wxMouseEvent& e) { c.DoOnMouseMove(e); });
+    PassOn<wxMouseEvent>(e, eOnMouseMove, [](TControl& c, wxMouseEvent& e) { c.DoOnMouseMove(e); });
 }
 
 void TControl::TVCLEvtH::OnMouseWheel(wxMouseEvent& e) {
-    Pasa<wxMouseEvent>(e, eOnMouseWheel, [](TControl& c, wxMouseEvent& e) { c.DoOnMouseWheel(e); });
+    PassOn<wxMouseEvent>(e, eOnMouseWheel, [](TControl& c, wxMouseEvent& e) { c.DoOnMouseWheel(e); });
 }
 
 void TControl::TVCLEvtH::OnMouseEnter(wxMouseEvent& e) {
-    Pasa<wxMouseEvent>(e, eOnMouseEnter, [](TControl& c, wxMouseEvent&) { c.DoEvent(eOnMouseEnter); });
+    PassOn<wxMouseEvent>(e, eOnMouseEnter, [](TControl& c, wxMouseEvent&) { c.DoEvent(eOnMouseEnter); });
 }
 
 void TControl::TVCLEvtH::OnMouseLeave(wxMouseEvent& e) {
-    Pasa<wxMouseEvent>(e, eOnMouseLeave, [](TControl& c, wxMouseEvent&) { c.DoEvent(eOnMouseLeave); });
+    PassOn<wxMouseEvent>(e, eOnMouseLeave, [](TControl& c, wxMouseEvent&) { c.DoEvent(eOnMouseLeave); });
 }
 
 void TControl::TVCLEvtH::OnMouseCaptureLost(wxMouseCaptureLostEvent&) { captured = nullptr; }
 
 void TControl::TVCLEvtH::OnEnter(wxFocusEvent& e) {
-    Pasa<wxFocusEvent>(e, eOnEnter, [](TControl& c, wxFocusEvent&) { c.DoEvent(eOnEnter); });
+    PassOn<wxFocusEvent>(e, eOnEnter, [](TControl& c, wxFocusEvent&) { c.DoEvent(eOnEnter); });
 }
 
 void TControl::TVCLEvtH::OnExit(wxFocusEvent& e) {
-    Pasa<wxFocusEvent>(e, eOnExit, [](TControl& c, wxFocusEvent& e) { c.DoOnExit(e); });
+    PassOn<wxFocusEvent>(e, eOnExit, [](TControl& c, wxFocusEvent& e) { c.DoOnExit(e); });
 }
 
 void TControl::TVCLEvtH::OnResize(wxSizeEvent& e) {
-    Pasa<wxSizeEvent>(e, eOnResize, [](TControl& c, wxSizeEvent& e) { c.DoOnResize(e); });
+    PassOn<wxSizeEvent>(e, eOnResize, [](TControl& c, wxSizeEvent& e) { c.DoOnResize(e); });
 }
 
 void TControl::TVCLEvtH::OnMoveW(wxMoveEvent& e) {
-    Pasa<wxMoveEvent>(e, eOnMoved, [](TControl& c, wxMoveEvent& e) { c.DoOnMove(e); });
+    PassOn<wxMoveEvent>(e, eOnMoved, [](TControl& c, wxMoveEvent& e) { c.DoOnMove(e); });
 }
 
 void TControl::TVCLEvtH::OnContextMenu(wxContextMenuEvent& e) {
-    if (TControl* control = Control_De(e))
+    if (TControl* control = ControlOf(e))
         control->DoOnContextMenu(e);
     else
         e.Skip();
 }
 
 void TControl::TVCLEvtH::OnKeyDown(wxKeyEvent& e) {
-    if (TControl* control = Control_De(e))
+    if (TControl* control = ControlOf(e))
         control->DoOnKeyDown(e);
     else
         e.Skip();
 }
 
 void TControl::TVCLEvtH::OnKeyUp(wxKeyEvent& e) {
-    Pasa<wxKeyEvent>(e, eOnKeyUp, [](TControl& c, wxKeyEvent& e) { c.DoOnKeyUp(e); });
+    PassOn<wxKeyEvent>(e, eOnKeyUp, [](TControl& c, wxKeyEvent& e) { c.DoOnKeyUp(e); });
 }
 
 // What the control makes of them.
@@ -275,7 +275,7 @@ void TControl::DoOnMouseUp(wxMouseEvent& e) {
     p.Shift = pressed;
     const wxWeakRef<wxWindow> window = window_;
     DoEvent(eOnMouseUp, nullptr, &p);
-    if (!window || Distancia2(point, press_) > click_distance2) return;
+    if (!window || Distancia2(point, press_) > kClickDistance2) return;
     if (pressed & TShiftState::Right) {
         if (menu_asked_) return;  // the toolkit did when the button went down
         wxContextMenuEvent menu(wxEVT_CONTEXT_MENU, window->GetId(), window->ClientToScreen(e.GetPosition()));
@@ -291,13 +291,13 @@ void TControl::DoOnMouseWheel(wxMouseEvent& e) {
     const wxPoint screen = window_->ClientToScreen(e.GetPosition());
     p.X = screen.x, p.Y = screen.y;
     const int turn = e.GetWheelRotation();
-    p.WheelRotation = std::abs(turn) >= wheel_step ? turn : turn > 0 ? wheel_step : -wheel_step;
+    p.WheelRotation = std::abs(turn) >= kWheelStep ? turn : turn > 0 ? kWheelStep : -kWheelStep;
     DoEvent(eOnMouseWheel, nullptr, &p);
 }
 
 void TControl::DoOnKeyDown(wxKeyEvent& e) {
     TwxvclEventParams p;
-    p.Key = static_cast<unsigned short>(Codigo_Tecla(e.GetKeyCode()));
+    p.Key = static_cast<unsigned short>(KeyCode(e.GetKeyCode()));
     p.Shift.LeeKeyEvent(e);
     const wxWeakRef<wxWindow> window = window_;
     const bool handled = DoEvent(eOnKeyDown, nullptr, &p);
@@ -327,10 +327,10 @@ void TControl::DoOnContextMenu(wxContextMenuEvent& e) {
     if (DoEvent(eOnContextPopup, nullptr, &p) && p.Handled) return;
     if (!window) return;
     TPopupMenu* menu = PopupMenu;
-    if (!menu && FormVCL && DatosDFM.PopupMenu.strlen()) menu = FormVCL->BuscaPopupMenu(DatosDFM.PopupMenu);
+    if (!menu && FormVCL && DfmData.PopupMenu.strlen()) menu = FormVCL->BuscaPopupMenu(DfmData.PopupMenu);
     if (!menu) return;
     last_shift_ = {};  // the menu gets the release
-    menu->SetVentana(window.get());
+    menu->SetOverWindow(window.get());
     menu->Popup(at.x, at.y);
 }
 

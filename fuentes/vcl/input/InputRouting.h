@@ -7,11 +7,11 @@
 // Connected, never pushed: window and handler may go in any order.
 class TControl::TVCLEvtH : public wxEvtHandler {
 public:
-    bool Enlaza(wxWindow& window, eTipoEventos kind);  // false for a kind that isn't of this sort
+    bool BindEvent(wxWindow& window, eTipoEventos kind);  // false for a kind that isn't of this sort
 
 private:
     template <class Event>
-    void Pasa(Event& e, eTipoEventos kind, void (*action)(TControl&, Event&));
+    void PassOn(Event& e, eTipoEventos kind, void (*action)(TControl&, Event&));
 
     void OnMouseDown(wxMouseEvent& e);
     void OnMouseUp(wxMouseEvent& e);

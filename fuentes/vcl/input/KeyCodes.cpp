@@ -50,7 +50,7 @@ int BareKey(int code) {
 
 }  // namespace
 
-int Tecla_Pulsada(const wxKeyEvent& e) {
+int PressedKey(const wxKeyEvent& e) {
     const int key = BareKey(e.GetKeyCode());
     if (!key) return 0;
     const bool shifted = e.ShiftDown() && key != Plus;  // some keyboards need Shift for "+"

@@ -5,5 +5,5 @@ class wxKeyEvent;
 
 // Keys as key tables hold them (commands/Keys.h).
 
-int Tecla_Pulsada(const wxKeyEvent& e);  // with its modifiers; 0: one that no table can hold
-DString ShortCutToText(int key);         // "Alt+Ctrl+Shift+F5"
+int PressedKey(const wxKeyEvent& e);  // with its modifiers; 0: one that no table can hold
+DString ShortCutToText(int key);      // "Alt+Ctrl+Shift+F5"

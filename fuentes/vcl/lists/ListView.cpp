@@ -29,10 +29,10 @@ TListItem::TImageIndexMng& TListItem::TImageIndexMng::operator=(int image) {
 
 void TListItem::TSubItemsMng::Add(const DString& text) {
     texts_.Anyade(text);
-    Escribe(texts_.Numero());
+    Write(texts_.Numero());
 }
 
-void TListItem::TSubItemsMng::Escribe(int column) const {
+void TListItem::TSubItemsMng::Write(int column) const {
     TListView& list = item_.list_;
     if (list.InReportView() && column < list.GetColumnCount())
         list.SetItem(item_.Row(), column, texts_[column - 1]);
@@ -70,8 +70,8 @@ TListColumn::TCaptionMng& TListColumn::TCaptionMng::operator=(const DString& tex
     return *this;
 }
 
-void TListView::Crea_Columnas() {
-    if (GetColumnCount() || Parse_Columns_String(DatosDFM.Columns)) return;
+void TListView::CreateColumns() {
+    if (GetColumnCount() || Parse_Columns_String(DfmData.Columns)) return;
     for (const int i : {0, 1})
         InsertColumn(i, wxString::Format("Columna %d", i + 1), wxLIST_FORMAT_LEFT, wxLIST_AUTOSIZE_USEHEADER);
 }
@@ -85,14 +85,14 @@ int TListView::Parse_Columns_String(const DString& columns) {
         caption = "";
     };
     for (const auto part : std::views::split(columns.Vista(), '\n')) {
-        DString line(part.data(), static_cast<int>(part.size()), columns.Codepage_Propia()), name, value;
+        DString line(part.data(), static_cast<int>(part.size()), columns.OwnCodepage()), name, value;
         line.Elimina_Caracteres_Todos("\r");
         line.Saca_EspaciosTabs_AntesDespues();
         if (line == "end") insert();
         if (!line.Separa_Por_Asignacion(name, value)) continue;
         name.Saca_EspaciosTabs_AntesDespues();
         value.Saca_EspaciosTabs_AntesDespues();
-        if (name == "Caption") caption = Lee_Texto_DFM(value);
+        if (name == "Caption") caption = ReadDfmText(value);
         if (name == "Width") width = value.atoi();
     }
     insert();
@@ -116,11 +116,11 @@ long TListView::Style_vcl_to_wx(TViewStyle style) {
 }
 
 TvclObject* TListView::Creat(TControl* parent) {
-    const TRectwxDlg r(DatosDFM, *parent);
-    const TViewStyle style = Str_to_ViewStyle(DatosDFM.ViewStyle);
-    wxListView::Create(parent->Ventana(), GetID(), r.Pos(), r.Size(), Style_vcl_to_wx(style));
-    if (style == vsReport) Crea_Columnas();
-    Enlaza(eOnChange, &TListView::OnSelected, wxEVT_LIST_ITEM_SELECTED);
+    const TRectwxDlg r(DfmData, *parent);
+    const TViewStyle style = Str_to_ViewStyle(DfmData.ViewStyle);
+    wxListView::Create(parent->Window(), GetID(), r.Pos(), r.Size(), Style_vcl_to_wx(style));
+    if (style == vsReport) CreateColumns();
+    BindEvent(eOnChange, &TListView::OnSelected, wxEVT_LIST_ITEM_SELECTED);
     return this;
 }
 
@@ -130,18 +130,18 @@ bool TListView::CreaEvento_WX(eTipoEventos kind) {
         case eOnCompare:
             return true;
         case eOnDblClick:
-            return Enlaza(kind, &TListView::OnActivated, wxEVT_LIST_ITEM_ACTIVATED);
+            return BindEvent(kind, &TListView::OnActivated, wxEVT_LIST_ITEM_ACTIVATED);
         case eOnStartDrag:
         case eOnEndDrag:
-            return Enlaza(eOnStartDrag, &TListView::OnBeginDrag, wxEVT_LIST_BEGIN_DRAG);
+            return BindEvent(eOnStartDrag, &TListView::OnBeginDrag, wxEVT_LIST_BEGIN_DRAG);
         case eOnColumnClick:
-            return Enlaza(kind, &TListView::OnColumn, wxEVT_LIST_COL_CLICK);
+            return BindEvent(kind, &TListView::OnColumn, wxEVT_LIST_COL_CLICK);
         default:
             return TControl::CreaEvento_WX(kind);
     }
 }
 
-bool TListView::PasaAlToolkit(eTipoEventos kind) const { return kind != eOnKeyUp; }
+bool TListView::PassesToToolkit(eTipoEventos kind) const { return kind != eOnKeyUp; }
 
 void TListView::OnSelected(wxListEvent& e) {
     selected_ = reinterpret_cast<TListItem*>(GetItemData(e.GetIndex()));
@@ -153,7 +153,7 @@ void TListView::OnBeginDrag(wxListEvent&) {
     const wxWeakRef<wxWindow> alive = this;
     TwxvclEventParams p;
     DoEvent(eOnStartDrag, nullptr, &p);
-    if (alive && DatosDFM.DragMode == 1) BeginDrag(true);
+    if (alive && DfmData.DragMode == 1) BeginDrag(true);
 }
 
 void TListView::OnColumn(wxListEvent& e) {
@@ -199,11 +199,11 @@ TListView::TViewStyleMng& TListView::TViewStyleMng::operator=(TViewStyle style) 
     }
     list_.DeleteAllItems();
     list_.SetWindowStyleFlag(Style_vcl_to_wx(style));
-    if (style == vsReport) list_.Crea_Columnas();
+    if (style == vsReport) list_.CreateColumns();
     for (const Line& line : lines) {
         const long row = list_.InsertItem(list_.GetItemCount(), line.text, line.image);
         list_.SetItemPtrData(row, reinterpret_cast<wxUIntPtr>(line.item));
-        for (int i = 1; i <= line.item->SubItems.Numero(); i++) line.item->SubItems.Escribe(i);
+        for (int i = 1; i <= line.item->SubItems.Numero(); i++) line.item->SubItems.Write(i);
     }
     if (list_.selected_) list_.Select(list_.selected_->Row());
     return *this;

@@ -36,7 +36,7 @@ public:
         explicit TSubItemsMng(TListItem& item) : item_(item) {}
         void Add(const DString& text);
         int Numero() const { return texts_.Numero(); }
-        void Escribe(int column) const;  // into the list, when it has the column
+        void Write(int column) const;  // into the list, when it has the column
 
     private:
         TListItem& item_;
@@ -140,7 +140,7 @@ public:
     explicit TListView(TControl* = nullptr) : TControl(this) {}
     TvclObject* Creat(TControl* parent) override;
     bool CreaEvento_WX(eTipoEventos kind) override;
-    bool PasaAlToolkit(eTipoEventos kind) const override;
+    bool PassesToToolkit(eTipoEventos kind) const override;
 
     TColumnsMng Columns{*this};
     TwxvclItemsList Items{*this};
@@ -156,7 +156,7 @@ public:
     static long Style_vcl_to_wx(TViewStyle style);
 
 private:
-    void Crea_Columnas();
+    void CreateColumns();
     int Parse_Columns_String(const DString& columns);
     static int wxCALLBACK fnSortCallBack(wxIntPtr item1, wxIntPtr item2, wxIntPtr list);
     void OnSelected(wxListEvent& e);

@@ -10,7 +10,8 @@
 
 namespace {
 
-void Pinta_Item(TControl& control, TCanvas& canvas, wxDC& dc, const wxRect& rect, int item, bool selected) {
+void PaintListItem(TControl& control, TCanvas& canvas, wxDC& dc, const wxRect& rect, int item,
+                   bool selected) {
     TwxvclEventParams p;
     p.Index = item;
     p.Rect = {rect.x, rect.y, rect.x + rect.width, rect.y + rect.height};
@@ -32,17 +33,17 @@ long TComboBox::TStyleMng::wxSyle() const {
 
 TComboBox::TComboBox(TControl*) : TControl(this), canvas_(std::make_unique<TCanvas>()) {
     Canvas = canvas_.get();
-    DatosDFM.Width = DatosDFM.Height = 10;
+    DfmData.Width = DfmData.Height = 10;
 }
 
 TComboBox::~TComboBox() = default;
 
 TvclObject* TComboBox::Creat(TControl* parent) {
-    if (DatosDFM.ComboStyle == csDropDown) Style = csDropDown;
-    const TRectwxDlg r(DatosDFM, *parent);
+    if (DfmData.ComboStyle == csDropDown) Style = csDropDown;
+    const TRectwxDlg r(DfmData, *parent);
     // One that is made too low keeps a narrow arrow for ever.
-    const wxSize size = parent->DatosDFM.Layout == loPlaced ? r.Size() : wxDefaultSize;
-    wxOwnerDrawnComboBox::Create(parent->Ventana(), GetID(), wxString(), r.Pos(), size, 0, nullptr,
+    const wxSize size = parent->DfmData.Layout == loPlaced ? r.Size() : wxDefaultSize;
+    wxOwnerDrawnComboBox::Create(parent->Window(), GetID(), wxString(), r.Pos(), size, 0, nullptr,
                                  Style.wxSyle(), wxDefaultValidator, "comboBox");
     if (Style == csDropDownList) Bind(wxEVT_PAINT, &TComboBox::PaintAsChoice, this);
     return this;
@@ -74,9 +75,9 @@ void TComboBox::PaintAsChoice(wxPaintEvent&) {
 }
 
 bool TComboBox::CreaEvento_WX(eTipoEventos kind) {
-    if (kind == eOnChange && DatosDFM.ComboStyle == csDropDown)  // typing changes it too
-        return Enlaza(kind, &TComboBox::OnSelected, wxEVT_COMBOBOX, wxEVT_TEXT);
-    if (kind == eOnChange) return Enlaza(kind, &TComboBox::OnSelected, wxEVT_COMBOBOX);
+    if (kind == eOnChange && DfmData.ComboStyle == csDropDown)  // typing changes it too
+        return BindEvent(kind, &TComboBox::OnSelected, wxEVT_COMBOBOX, wxEVT_TEXT);
+    if (kind == eOnChange) return BindEvent(kind, &TComboBox::OnSelected, wxEVT_COMBOBOX);
     return kind == eOnDrawItem || TControl::CreaEvento_WX(kind);
 }
 
@@ -87,8 +88,8 @@ void TComboBox::ShowPopup() {
 
 void TComboBox::OnDrawItem(wxDC& dc, const wxRect& rect, int item, int flags) const {
     auto& self = const_cast<TComboBox&>(*this);
-    if (Style == csOwnerDrawFixed && DatosDFM.BuscaEvento(eOnDrawItem))
-        Pinta_Item(self, *canvas_, dc, rect, item, flags & wxODCB_PAINTING_SELECTED);
+    if (Style == csOwnerDrawFixed && DfmData.BuscaEvento(eOnDrawItem))
+        PaintListItem(self, *canvas_, dc, rect, item, flags & wxODCB_PAINTING_SELECTED);
     else
         wxOwnerDrawnComboBox::OnDrawItem(dc, rect, item, flags);
 }
@@ -106,24 +107,24 @@ TListBox::TListBox(TControl*) : TControl(this) {}
 TListBox::~TListBox() = default;
 
 TvclObject* TListBox::Creat(TControl* parent) {
-    owner_drawn_ = DatosDFM.BuscaEvento(eOnDrawItem);
-    const TRectwxDlg r(DatosDFM, *parent);
-    PaintableList::Create(parent->Ventana(), GetID(), r.Pos(), r.Size(), "listBox");
+    owner_drawn_ = DfmData.BuscaEvento(eOnDrawItem);
+    const TRectwxDlg r(DfmData, *parent);
+    PaintableList::Create(parent->Window(), GetID(), r.Pos(), r.Size(), "listBox");
     if (!owner_drawn_) return this;
     canvas_ = std::make_unique<TCanvas>();
     Canvas = canvas_.get();
-    constexpr float points = 0.66f;
-    const int size = static_cast<int>(static_cast<float>(DatosDFM.ItemHeight) * points);
-    if (DatosDFM.Height >= 2 && size > 0) SetFont(wxFontInfo(size).FaceName("Arial").Bold());
+    constexpr float kPoints = 0.66f;
+    const int size = static_cast<int>(static_cast<float>(DfmData.ItemHeight) * kPoints);
+    if (DfmData.Height >= 2 && size > 0) SetFont(wxFontInfo(size).FaceName("Arial").Bold());
     return this;
 }
 
 bool TListBox::CreaEvento_WX(eTipoEventos kind) {
     switch (kind) {
         case eOnClick:
-            return Enlaza(kind, &TListBox::OnSelected, wxEVT_LISTBOX);
+            return BindEvent(kind, &TListBox::OnSelected, wxEVT_LISTBOX);
         case eOnDblClick:
-            return Enlaza(kind, &TListBox::OnActivated, wxEVT_LISTBOX_DCLICK);
+            return BindEvent(kind, &TListBox::OnActivated, wxEVT_LISTBOX_DCLICK);
         case eOnDrawItem:
             return true;
         default:
@@ -131,17 +132,17 @@ bool TListBox::CreaEvento_WX(eTipoEventos kind) {
     }
 }
 
-bool TListBox::PasaAlToolkit(eTipoEventos kind) const { return kind != eOnKeyUp; }
+bool TListBox::PassesToToolkit(eTipoEventos kind) const { return kind != eOnKeyUp; }
 
 void TListBox::OnDrawItem(wxDC& dc, const wxRect& rect, size_t item) const {
     if (owner_drawn_)
-        Pinta_Item(const_cast<TListBox&>(*this), *canvas_, dc, rect, static_cast<int>(item),
-                   IsSelected(item));
+        PaintListItem(const_cast<TListBox&>(*this), *canvas_, dc, rect, static_cast<int>(item),
+                      IsSelected(item));
     else
         PaintableList::OnDrawItem(dc, rect, item);
 }
 
-TValorMng<bool> TListBox::TSelectedMng::operator[](int i) const {
+ValueMng<bool> TListBox::TSelectedMng::operator[](int i) const {
     TListBox& list = list_;
     const auto n = static_cast<size_t>(i);
     return {[&list, n] { return list.IsSelected(n); },

@@ -46,9 +46,9 @@ public:
     TStyleMng Style;
     TTextMng Text{*this, *this};
     // -1: none
-    TValorMng<int> ItemIndex{[this] { return GetSelection(); }, [this](int i) { SetSelection(i); }};
-    TValorMng<bool> DroppedDown{[this] { return IsPopupShown(); },
-                                [this](bool down) { down ? Popup() : Dismiss(); }};
+    ValueMng<int> ItemIndex{[this] { return GetSelection(); }, [this](int i) { SetSelection(i); }};
+    ValueMng<bool> DroppedDown{[this] { return IsPopupShown(); },
+                               [this](bool down) { down ? Popup() : Dismiss(); }};
     int ItemHeight = 0;      // in pixels; 0: as the font needs
     int DropDownCount = 10;  // how many items are seen at once
     TCanvas* Canvas = nullptr;
@@ -73,7 +73,7 @@ public:
     class TSelectedMng {
     public:
         explicit TSelectedMng(TListBox& list) : list_(list) {}
-        TValorMng<bool> operator[](int i) const;
+        ValueMng<bool> operator[](int i) const;
 
     private:
         TListBox& list_;
@@ -83,11 +83,11 @@ public:
     ~TListBox() override;
     TvclObject* Creat(TControl* parent) override;
     bool CreaEvento_WX(eTipoEventos kind) override;
-    bool PasaAlToolkit(eTipoEventos kind) const override;
+    bool PassesToToolkit(eTipoEventos kind) const override;
 
     TwxvclItemsA* const Items = &items_;
     // -1: none
-    TValorMng<int> ItemIndex{[this] { return GetSelection(); }, [this](int i) { SetSelection(i); }};
+    ValueMng<int> ItemIndex{[this] { return GetSelection(); }, [this](int i) { SetSelection(i); }};
     TSelectedMng Selected{*this};  // `list->Selected[2] = true;`
     TCanvas* Canvas = nullptr;     // when owner-drawn
     TOnEventMng OnClick{this, eOnClick}, OnDblClick{this, eOnDblClick}, OnDraw{this, eOnDrawItem};

@@ -6,7 +6,7 @@
 #include <algorithm>
 
 namespace {
-constexpr int margin = 3;
+constexpr int kMargin = 3;
 }
 
 // Always with the toolkit's multiple selection, which can't be chosen later.
@@ -15,10 +15,10 @@ bool PaintableList::Create(wxWindow* parent, wxWindowID id, const wxPoint& pos, 
     if (!wxVListBox::Create(parent, id, pos, size, wxLB_MULTIPLE | wxBORDER_THEME, name)) return false;
     // The toolkit would select a row that isn't there.
     Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& event) {
-        constexpr int moves[] = {WXK_HOME, WXK_END, WXK_UP, WXK_DOWN, WXK_PAGEUP, WXK_PAGEDOWN};
+        constexpr int kMoves[] = {WXK_HOME, WXK_END, WXK_UP, WXK_DOWN, WXK_PAGEUP, WXK_PAGEDOWN};
         const int key = event.GetKeyCode();
         const bool nothing = key == WXK_SPACE ? IsCurrent(size_t(wxNOT_FOUND))
-                                              : rows_.empty() && std::ranges::count(moves, key) > 0;
+                                              : rows_.empty() && std::ranges::count(kMoves, key) > 0;
         event.Skip(!nothing);
     });
     return true;
@@ -55,10 +55,10 @@ void PaintableList::OnDrawItem(wxDC& dc, const wxRect& rect, size_t n) const {
                                          : GetForegroundColour();
     dc.SetFont(GetFont());
     dc.SetTextForeground(colour);
-    dc.DrawLabel(rows_.at(n).text, wxRect(rect).Deflate(margin, 0), wxALIGN_LEFT | wxALIGN_CENTRE_VERTICAL);
+    dc.DrawLabel(rows_.at(n).text, wxRect(rect).Deflate(kMargin, 0), wxALIGN_LEFT | wxALIGN_CENTRE_VERTICAL);
 }
 
-wxCoord PaintableList::OnMeasureItem(size_t) const { return GetCharHeight() + margin; }
+wxCoord PaintableList::OnMeasureItem(size_t) const { return GetCharHeight() + kMargin; }
 
 int PaintableList::DoInsertItems(const wxArrayStringsAdapter& items, unsigned int pos, void** data,
                                  wxClientDataType type) {

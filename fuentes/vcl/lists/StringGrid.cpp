@@ -4,9 +4,9 @@
 #include "vcl/toolkit/Scrollbars.h"
 
 TvclObject* TStringGrid::Creat(TControl* parent) {
-    const TRectwxDlg r(DatosDFM, *parent);
-    wxGrid::Create(parent->Ventana(), GetID(), r.Pos(), r.Size());
-    columns_ = DatosDFM.ColCount - FixedCols;
+    const TRectwxDlg r(DfmData, *parent);
+    wxGrid::Create(parent->Window(), GetID(), r.Pos(), r.Size());
+    columns_ = DfmData.ColCount - FixedCols;
     EnableEditing(false);
     return this;
 }
@@ -14,11 +14,11 @@ TvclObject* TStringGrid::Creat(TControl* parent) {
 bool TStringGrid::CreaEvento_WX(eTipoEventos kind) {
     switch (kind) {
         case eOnClick:
-            return Enlaza(kind, &TStringGrid::OnCellClick, wxEVT_GRID_CELL_LEFT_CLICK);
+            return BindEvent(kind, &TStringGrid::OnCellClick, wxEVT_GRID_CELL_LEFT_CLICK);
         case eOnDblClick:
-            return Enlaza(kind, &TStringGrid::OnCellDblClick, wxEVT_GRID_CELL_LEFT_DCLICK);
+            return BindEvent(kind, &TStringGrid::OnCellDblClick, wxEVT_GRID_CELL_LEFT_DCLICK);
         case eOnSetEditText:
-            return Enlaza(kind, &TStringGrid::OnCellChanged, wxEVT_GRID_CELL_CHANGED);
+            return BindEvent(kind, &TStringGrid::OnCellChanged, wxEVT_GRID_CELL_CHANGED);
         case eOnDrawCell:  // accepted, never raised: the grid draws its texts
         case eOnColumnMoved:
             return true;
@@ -27,7 +27,7 @@ bool TStringGrid::CreaEvento_WX(eTipoEventos kind) {
     }
 }
 
-bool TStringGrid::PasaAlToolkit(eTipoEventos kind) const { return kind != eOnKeyUp; }
+bool TStringGrid::PassesToToolkit(eTipoEventos kind) const { return kind != eOnKeyUp; }
 
 // The field of the cell that was edited last stays, hidden.
 void TStringGrid::ScrollWindow(int dx, int dy, const wxRect* part) {
@@ -50,7 +50,7 @@ void TStringGrid::OnCellChanged(wxGridEvent& e) {
     DoEvent(eOnSetEditText, nullptr, &p);
 }
 
-void TStringGrid::Dimensiona(int rows, int columns) {
+void TStringGrid::SetDimensions(int rows, int columns) {
     rows_ = rows;
     columns_ = columns;
     if (rows > 0 && columns > 0) ReCreateGrid();
@@ -73,7 +73,7 @@ void TStringGrid::ReCreateGrid() {
     if (FixedRows == 0) SetColLabelSize(0);
 }
 
-void TStringGrid::Situa(int row, int column) { SetGridCursor(row - FixedRows, column - FixedCols); }
+void TStringGrid::MoveTo(int row, int column) { SetGridCursor(row - FixedRows, column - FixedCols); }
 
 void TStringGrid::SetCellValueV(int row, int column, const DString& text) {
     const int r = row - FixedRows, c = column - FixedCols;
@@ -105,7 +105,7 @@ const char* TStringGrid::TCellMng::c_str() {
     return read_.c_str();
 }
 
-TValorMng<int> TStringGrid::TColWidthsMng::operator[](int column) const {
+ValueMng<int> TStringGrid::TColWidthsMng::operator[](int column) const {
     TStringGrid& grid = grid_;
     const int c = column - grid.FixedCols;
     return {[&grid, c] { return c < 0 ? grid.GetRowLabelSize() : grid.GetColSize(c); },

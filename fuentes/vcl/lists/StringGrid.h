@@ -45,7 +45,7 @@ public:
     class TColWidthsMng {  // in pixels
     public:
         explicit TColWidthsMng(TStringGrid& grid) : grid_(grid) {}
-        TValorMng<int> operator[](int column) const;
+        ValueMng<int> operator[](int column) const;
 
     private:
         TStringGrid& grid_;
@@ -62,16 +62,16 @@ public:
     explicit TStringGrid(TControl* = nullptr) : TControl(this) {}
     TvclObject* Creat(TControl* parent) override;
     bool CreaEvento_WX(eTipoEventos kind) override;
-    bool PasaAlToolkit(eTipoEventos kind) const override;
+    bool PassesToToolkit(eTipoEventos kind) const override;
     void ScrollWindow(int dx, int dy, const wxRect* part) override;
 
-    TValorMng<int> RowCount{[this] { return FixedRows + rows_; },
-                            [this](int n) { Dimensiona(n - FixedRows, columns_); }};
-    TValorMng<int> ColCount{[this] { return FixedCols + columns_; },
-                            [this](int n) { Dimensiona(rows_, n - FixedCols); }};
-    TValorMng<int> Row{[this] { return FixedRows + GetGridCursorRow(); }, [this](int r) { Situa(r, Col); }};
-    TValorMng<int> Col{[this] { return FixedCols + GetGridCursorCol(); }, [this](int c) { Situa(Row, c); }};
-    int &FixedRows = DatosDFM.FixedRows, &FixedCols = DatosDFM.FixedCols;  // before there is a table
+    ValueMng<int> RowCount{[this] { return FixedRows + rows_; },
+                           [this](int n) { SetDimensions(n - FixedRows, columns_); }};
+    ValueMng<int> ColCount{[this] { return FixedCols + columns_; },
+                           [this](int n) { SetDimensions(rows_, n - FixedCols); }};
+    ValueMng<int> Row{[this] { return FixedRows + GetGridCursorRow(); }, [this](int r) { MoveTo(r, Col); }};
+    ValueMng<int> Col{[this] { return FixedCols + GetGridCursorCol(); }, [this](int c) { MoveTo(Row, c); }};
+    int &FixedRows = DfmData.FixedRows, &FixedCols = DfmData.FixedCols;  // before there is a table
     TCellsMng Cells{*this};
     TColWidthsMng ColWidths{*this};
     TOptionsMng Options{*this};
@@ -84,9 +84,9 @@ public:
         OnDrawCell{this, eOnDrawCell};
 
 private:
-    void Dimensiona(int rows, int columns);
+    void SetDimensions(int rows, int columns);
     void ReCreateGrid();
-    void Situa(int row, int column);
+    void MoveTo(int row, int column);
     void OnCellClick(wxGridEvent& e);
     void OnCellDblClick(wxGridEvent& e);
     void OnCellChanged(wxGridEvent& e);

@@ -102,8 +102,8 @@ TTreeNode* TwxvclItemsTree::GetFirstNode() const { return tree_.GetTreeNodeWX(tr
 // The tree.
 
 TvclObject* TTreeView::Creat(TControl* parent) {
-    const TRectwxDlg r(DatosDFM, *parent);
-    wxTreeCtrl::Create(parent->Ventana(), GetID(), r.Pos(), r.Size(), CalcStyle());
+    const TRectwxDlg r(DfmData, *parent);
+    wxTreeCtrl::Create(parent->Window(), GetID(), r.Pos(), r.Size(), CalcStyle());
     SetMinSize({20, 20});
     CreaEvento_WX(eOnEditing);  // for ReadOnly, whoever handles it
     return this;
@@ -125,7 +125,7 @@ TTreeNode* TTreeView::GetTreeNodeWX(const wxTreeItemId& item) const {
 
 TTreeView::TMultiSelectMng& TTreeView::TMultiSelectMng::operator=(bool on) {
     if (on == *this) return *this;
-    tree_.DatosDFM.MultiSelectStyle = on;
+    tree_.DfmData.MultiSelectStyle = on;
     if (tree_.GetHandle()) tree_.SetWindowStyleFlag(tree_.CalcStyle());
     return *this;
 }
@@ -176,47 +176,47 @@ bool TTreeView::CreaEvento_WX(eTipoEventos kind) {
         case eOnClick:
             return true;
         case eOnDblClick:
-            return Enlaza(kind, &TTreeView::OnDblClickW, wxEVT_TREE_ITEM_ACTIVATED);
+            return BindEvent(kind, &TTreeView::OnDblClickW, wxEVT_TREE_ITEM_ACTIVATED);
         case eOnChange:
-            return Enlaza(kind, &TTreeView::OnChangeW, wxEVT_TREE_SEL_CHANGED);
+            return BindEvent(kind, &TTreeView::OnChangeW, wxEVT_TREE_SEL_CHANGED);
         case eOnStartDrag:
         case eOnEndDrag:
-            if (kind == eOnEndDrag || DatosDFM.DragMode == 1)
-                Enlaza(eOnEndDrag, &TTreeView::OnEndDragW, wxEVT_TREE_END_DRAG);
-            return Enlaza(eOnStartDrag, &TTreeView::OnStartDrag, wxEVT_TREE_BEGIN_DRAG);
+            if (kind == eOnEndDrag || DfmData.DragMode == 1)
+                BindEvent(eOnEndDrag, &TTreeView::OnEndDragW, wxEVT_TREE_END_DRAG);
+            return BindEvent(eOnStartDrag, &TTreeView::OnStartDrag, wxEVT_TREE_BEGIN_DRAG);
         case eOnExpanding:
-            return Enlaza(kind, &TTreeView::OnExpandingW, wxEVT_TREE_ITEM_EXPANDING);
+            return BindEvent(kind, &TTreeView::OnExpandingW, wxEVT_TREE_ITEM_EXPANDING);
         case eOnExpanded:
-            return Enlaza(kind, &TTreeView::OnExpandedW, wxEVT_TREE_ITEM_EXPANDED);
+            return BindEvent(kind, &TTreeView::OnExpandedW, wxEVT_TREE_ITEM_EXPANDED);
         case eOnCollapsed:
-            return Enlaza(kind, &TTreeView::OnCollapsedW, wxEVT_TREE_ITEM_COLLAPSED);
+            return BindEvent(kind, &TTreeView::OnCollapsedW, wxEVT_TREE_ITEM_COLLAPSED);
         case eOnEdited:
-            return Enlaza(kind, &TTreeView::OnEditedW, wxEVT_TREE_END_LABEL_EDIT);
+            return BindEvent(kind, &TTreeView::OnEditedW, wxEVT_TREE_END_LABEL_EDIT);
         case eOnEditing:
-            return Enlaza(kind, &TTreeView::OnEditingW, wxEVT_TREE_BEGIN_LABEL_EDIT);
+            return BindEvent(kind, &TTreeView::OnEditingW, wxEVT_TREE_BEGIN_LABEL_EDIT);
         default:
             return TControl::CreaEvento_WX(kind);
     }
 }
 
-bool TTreeView::Avisa(eTipoEventos kind, const wxTreeEvent& e) {
+bool TTreeView::TellAbout(eTipoEventos kind, const wxTreeEvent& e) {
     TwxvclEventParams p;
     p.Node = GetTreeNodeWX(e.GetItem());
     DoEvent(kind, nullptr, &p);
     return p.Accept;
 }
 
-void TTreeView::OnChangeW(wxTreeEvent& e) { Avisa(eOnChange, e); }
-void TTreeView::OnExpandedW(wxTreeEvent& e) { Avisa(eOnExpanded, e); }
-void TTreeView::OnCollapsedW(wxTreeEvent& e) { Avisa(eOnCollapsed, e); }
+void TTreeView::OnChangeW(wxTreeEvent& e) { TellAbout(eOnChange, e); }
+void TTreeView::OnExpandedW(wxTreeEvent& e) { TellAbout(eOnExpanded, e); }
+void TTreeView::OnCollapsedW(wxTreeEvent& e) { TellAbout(eOnCollapsed, e); }
 void TTreeView::OnDblClickW(wxTreeEvent&) { DoEvent(eOnDblClick); }
 
 void TTreeView::OnExpandingW(wxTreeEvent& e) {
-    if (!Avisa(eOnExpanding, e)) e.Veto();
+    if (!TellAbout(eOnExpanding, e)) e.Veto();
 }
 
 void TTreeView::OnEditingW(wxTreeEvent& e) {
-    if (ReadOnly || !Avisa(eOnEditing, e)) e.Veto();
+    if (ReadOnly || !TellAbout(eOnEditing, e)) e.Veto();
 }
 
 void TTreeView::OnEditedW(wxTreeEvent& e) {
@@ -232,7 +232,7 @@ void TTreeView::OnEditedW(wxTreeEvent& e) {
 void TTreeView::OnStartDrag(wxTreeEvent& e) {
     TwxvclEventParams p;
     DoEvent(eOnStartDrag, nullptr, &p);
-    if (DatosDFM.DragMode == 1) e.Allow();
+    if (DfmData.DragMode == 1) e.Allow();
 }
 
 void TTreeView::OnEndDragW(wxTreeEvent& e) {
@@ -242,7 +242,7 @@ void TTreeView::OnEndDragW(wxTreeEvent& e) {
     if (e.GetItem().IsOk() && GetClientRect().Contains(drop)) {
         p.Source = this;
     } else if (TControl* under = FormVCL ? FormVCL->Busca_Control_xy(ClientToScreen(drop)) : nullptr) {
-        const wxPoint there = under->Ventana()->ScreenToClient(ClientToScreen(drop));
+        const wxPoint there = under->Window()->ScreenToClient(ClientToScreen(drop));
         p.Source = under;
         p.X = there.x, p.Y = there.y;
     }

@@ -104,11 +104,11 @@ public:
     public:
         explicit TReadOnlyMng(TTreeView& tree) : tree_(tree) {}
         TReadOnlyMng& operator=(bool on) {
-            tree_.DatosDFM.ReadOnly = on;
+            tree_.DfmData.ReadOnly = on;
             return *this;
         }
         TReadOnlyMng& operator=(const TReadOnlyMng& o) { return *this = static_cast<bool>(o); }
-        operator bool() const { return tree_.DatosDFM.ReadOnly; }
+        operator bool() const { return tree_.DfmData.ReadOnly; }
 
     private:
         TTreeView& tree_;
@@ -118,7 +118,7 @@ public:
         explicit TMultiSelectMng(TTreeView& tree) : tree_(tree) {}
         TMultiSelectMng& operator=(bool on);
         TMultiSelectMng& operator=(const TMultiSelectMng& o) { return *this = static_cast<bool>(o); }
-        operator bool() const { return tree_.DatosDFM.MultiSelectStyle; }
+        operator bool() const { return tree_.DfmData.MultiSelectStyle; }
 
     private:
         TTreeView& tree_;
@@ -177,7 +177,7 @@ public:
     explicit TTreeView(TControl* = nullptr) : TControl(this) {}
     TvclObject* Creat(TControl* parent) override;
     bool CreaEvento_WX(eTipoEventos kind) override;
-    bool PasaAlToolkit(eTipoEventos) const override { return true; }
+    bool PassesToToolkit(eTipoEventos) const override { return true; }
     void SetFocus() override { wxTreeCtrl::SetFocus(); }
 
     long CalcStyle() const;
@@ -199,7 +199,7 @@ public:
         OnEditing{this, eOnEditing}, OnEdited{this, eOnEdited};
 
 private:
-    bool Avisa(eTipoEventos kind, const wxTreeEvent& e);  // whether the handler accepts
+    bool TellAbout(eTipoEventos kind, const wxTreeEvent& e);  // whether the handler accepts
     void OnChangeW(wxTreeEvent& e);
     void OnExpandingW(wxTreeEvent& e);
     void OnExpandedW(wxTreeEvent& e);

@@ -3,7 +3,7 @@
 
 // Choices of units.
 
-void TUnidades::Rellena_Combo(TComboBox* combo, m magnitud, u elegida) {
+void TUnidades::Rellena_Combo(TComboBox* combo, m magnitud, u chosen) {
     VectorS<DString> nombres;
     Rellena_Lista_Combo(nombres, magnitud);
     combo->Items->Clear();
@@ -11,11 +11,11 @@ void TUnidades::Rellena_Combo(TComboBox* combo, m magnitud, u elegida) {
     for (const DString& nombre : nombres) combo->Items->Add(nombre);
     combo->Items->EndUpdate();
     for (int i = 0; i < nombres.Numero(); i++)
-        if (Unidad_Lista(magnitud, i) == elegida) combo->ItemIndex = i;
+        if (UnitInList(magnitud, i) == chosen) combo->ItemIndex = i;
 }
 
-TEnumUnidades TUnidades::Lee_Combo(TComboBox* combo, m magnitud, bool guarda) {
-    const u unidad = Unidad_Lista(magnitud, combo->ItemIndex);
-    if (guarda && unidad != UNI_Nula) Cambia_Default_Unit(magnitud, unidad);
+TEnumUnidades TUnidades::Lee_Combo(TComboBox* combo, m magnitud, bool keep) {
+    const u unidad = UnitInList(magnitud, combo->ItemIndex);
+    if (keep && unidad != UNI_None) Cambia_Default_Unit(magnitud, unidad);
     return unidad;
 }

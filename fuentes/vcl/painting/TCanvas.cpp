@@ -12,7 +12,7 @@ namespace {
 int Density(const wxDC& window) { return std::max(1, int(std::lround(window.GetContentScaleFactor()))); }
 
 // The window's surface takes the picture's pixels as they are.
-void Copia(wxDC& window, TDibIGrasterizable& dib, const wxRect* area) {
+void CopyFrom(wxDC& window, TDibIGrasterizable& dib, const wxRect* area) {
     auto* surface = static_cast<cairo_t*>(window.GetHandle());
     if (!surface) return;
     cairo_surface_t* picture = cairo_image_surface_create_for_data(
@@ -57,7 +57,7 @@ void EndPaintWX(IDC& dc, bool, bool, wxDC& window, TDibIGrasterizable* dib, cons
     dc.EndPaint();
     if (!dib->GetBits()) return;
     const auto start = std::chrono::steady_clock::now();
-    Copia(window, *dib, area);
+    CopyFrom(window, *dib, area);
     if (!show_time) return;
     const std::chrono::duration<double, std::milli> took = std::chrono::steady_clock::now() - start;
     window.DrawText(wxString::Format("%d", int(took.count())), 10, 40);

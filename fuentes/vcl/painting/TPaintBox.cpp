@@ -19,13 +19,13 @@ std::vector<TPaintBox*> PBshared;
 bool aaa = false;
 
 // No assertion of the toolkit is told meanwhile.
-struct SinAserciones {
+struct WithoutAssertions {
     wxAssertHandler_t handler = wxSetAssertHandler(nullptr);
-    ~SinAserciones() { wxSetAssertHandler(handler); }
+    ~WithoutAssertions() { wxSetAssertHandler(handler); }
 
     // The toolkit's class only has constructors that make the window, too. With an attribute that it doesn't
     // know it makes none, after an assertion.
-    static constexpr int no_window[] = {-1, 0};
+    static constexpr int kNoWindow[] = {-1, 0};
 };
 
 wxGLAttributes Atributos() {
@@ -34,12 +34,12 @@ wxGLAttributes Atributos() {
     return a;
 }
 
-bool HayOpenGL() {
-    const SinAserciones quiet;  // a display without it
+bool HasOpenGL() {
+    const WithoutAssertions quiet;  // a display without it
     return wxGLCanvas::IsDisplaySupported(Atributos());
 }
 
-void CambiaAncho(int pixels) {
+void ChangeWidth(int pixels) {
     wxWindow* top = wxTheApp->GetTopWindow();
     if (!top) return;
     auto* main = dynamic_cast<wxTopLevelWindow*>(top);
@@ -55,14 +55,14 @@ public:
     explicit TDeviceWx(TPaintBox& window) : window_(window) {}
     void SetPen(const TColorIG& color, int width, int) override { pen_ = wxPen(color, width); }
     void DoDrawLine(const TPointIG& a, const TPointIG& b) override {
-        Dibuja([&](wxDC& dc) { dc.DrawLine(a.x, a.y, b.x, b.y); });
+        Draw([&](wxDC& dc) { dc.DrawLine(a.x, a.y, b.x, b.y); });
     }
     void DoDrawRectangle(const TRectIG& r) override {
-        Dibuja([&](wxDC& dc) { dc.DrawRectangle(r.left, r.top, r.Ancho(), r.Alto()); });
+        Draw([&](wxDC& dc) { dc.DrawRectangle(r.left, r.top, r.Ancho(), r.Alto()); });
     }
 
 private:
-    void Dibuja(const std::function<void(wxDC&)>& draw) {
+    void Draw(const std::function<void(wxDC&)>& draw) {
         if (!window_.IsShownOnScreen()) return;
         wxClientDC dc(&window_);
         dc.SetUserScale(1.0 / window_.PointsPerUnit(), 1.0 / window_.PointsPerUnit());
@@ -76,7 +76,8 @@ private:
 
 }  // namespace
 
-TPaintBox::TPaintBox(TControl*) : wxGLCanvas(nullptr, wxID_ANY, SinAserciones().no_window), TControl(this) {}
+TPaintBox::TPaintBox(TControl*)
+    : wxGLCanvas(nullptr, wxID_ANY, WithoutAssertions().kNoWindow), TControl(this) {}
 
 TPaintBox::~TPaintBox() {
     std::erase(PBshared, this);
@@ -84,26 +85,26 @@ TPaintBox::~TPaintBox() {
 }
 
 TvclObject* TPaintBox::Creat(TControl* parent) {
-    const TRectwxDlg r(DatosDFM, *parent);
+    const TRectwxDlg r(DfmData, *parent);
     // A display without OpenGL has plain windows all the same.
-    if (!HayOpenGL() ||
-        !wxGLCanvas::Create(parent->Ventana(), Atributos(), GetID(), r.Pos(), r.Size(), wxWANTS_CHARS))
-        wxWindow::Create(parent->Ventana(), GetID(), r.Pos(), r.Size(), wxWANTS_CHARS, "GLCanvas");
+    if (!HasOpenGL() ||
+        !wxGLCanvas::Create(parent->Window(), Atributos(), GetID(), r.Pos(), r.Size(), wxWANTS_CHARS))
+        wxWindow::Create(parent->Window(), GetID(), r.Pos(), r.Size(), wxWANTS_CHARS, "GLCanvas");
     SetBackgroundStyle(wxBG_STYLE_PAINT);
     return this;
 }
 
 bool TPaintBox::CreaEvento_WX(eTipoEventos kind) {
     if (kind != eOnPaint) return TControl::CreaEvento_WX(kind);
-    if (Enlazado(kind)) return true;
+    if (IsBound(kind)) return true;
     Bind(wxEVT_PAINT, &TPaintBox::OnPaintW, this);
     Bind(wxEVT_SIZE, &TPaintBox::OnSizeW, this);
     return true;
 }
 
-bool TPaintBox::PasaAlToolkit(eTipoEventos kind) const {
+bool TPaintBox::PassesToToolkit(eTipoEventos kind) const {
     return kind != eOnMouseDown && kind != eOnMouseUp && kind != eOnDblClick && kind != eOnMouseMove &&
-           TControl::PasaAlToolkit(kind);
+           TControl::PassesToToolkit(kind);
 }
 
 void TPaintBox::SetFocus() {
@@ -132,7 +133,7 @@ void TPaintBox::OnPaintW(wxPaintEvent&) {
             window.SetBackground(wxBrush(wxColour(CurrentTheme.panel)));
             window.Clear();
         }
-        return PintaOpenGL();
+        return PaintOpenGL();
     }
     Canvas->dc->opengl_active = false;
     const wxWeakRef<wxWindow> alive = this;
@@ -142,7 +143,7 @@ void TPaintBox::OnPaintW(wxPaintEvent&) {
 }
 
 // The first time nothing is painted: the windows around must settle before.
-void TPaintBox::PintaOpenGL() {
+void TPaintBox::PaintOpenGL() {
     if (!std::exchange(opengl_posted_, true)) {
         CallAfter(&TPaintBox::OnPost3Dinit);
         return;
@@ -190,7 +191,7 @@ void TPaintBox::Prepare_wxClientDC() {
 
 void ResizeAppBugOpenGL() {
     static int pixels = 1;
-    CambiaAncho(pixels = -pixels);
+    ChangeWidth(pixels = -pixels);
 }
 
 IDCPaintBox::IDCPaintBox(TPaintBox* box, bool) {

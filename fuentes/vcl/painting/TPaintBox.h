@@ -24,7 +24,7 @@ public:
     ~TPaintBox() override;
     TvclObject* Creat(TControl* parent) override;
     bool CreaEvento_WX(eTipoEventos kind) override;
-    bool PasaAlToolkit(eTipoEventos kind) const override;
+    bool PassesToToolkit(eTipoEventos kind) const override;
 
     void Invalidate(bool = true) { Refresh(); }  // it will be painted soon
     void SetFocus() override;
@@ -52,7 +52,7 @@ private:
     void OnPaintW(wxPaintEvent&);
     void OnSizeW(wxSizeEvent& e);
     void OnPost3Dinit();
-    void PintaOpenGL();
+    void PaintOpenGL();
     void SizeContext();
 
     TCanvas canvas_;

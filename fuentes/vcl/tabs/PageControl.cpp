@@ -9,14 +9,14 @@ TPageControl::~TPageControl() {
 }
 
 TvclObject* TPageControl::Creat(TControl* parent) {
-    const TRectwxDlg r(DatosDFM, *parent);
-    wxNotebook::Create(parent->Ventana(), GetID(), r.Pos(), r.Size());
+    const TRectwxDlg r(DfmData, *parent);
+    wxNotebook::Create(parent->Window(), GetID(), r.Pos(), r.Size());
     return this;
 }
 
 bool TPageControl::CreaEvento_WX(eTipoEventos kind) {
-    if (kind == eOnChange) return Enlaza(kind, &TPageControl::OnChanged, wxEVT_NOTEBOOK_PAGE_CHANGED);
-    if (kind == eOnChanging) return Enlaza(kind, &TPageControl::OnAsked, wxEVT_NOTEBOOK_PAGE_CHANGING);
+    if (kind == eOnChange) return BindEvent(kind, &TPageControl::OnChanged, wxEVT_NOTEBOOK_PAGE_CHANGED);
+    if (kind == eOnChanging) return BindEvent(kind, &TPageControl::OnAsked, wxEVT_NOTEBOOK_PAGE_CHANGING);
     return TControl::CreaEvento_WX(kind);
 }
 
@@ -67,8 +67,8 @@ TTabSheet::~TTabSheet() {
         pages->RemovePage(static_cast<size_t>(i));
 }
 
-void TTabSheet::Crea_Pagina(TPageControl& pages, const wxPoint& pos, const wxSize& size,
-                            const wxString& text) {
+void TTabSheet::CreatePageWindow(TPageControl& pages, const wxPoint& pos, const wxSize& size,
+                                 const wxString& text) {
     wxPanel::Create(&pages, GetID(), pos, size);
     pages.AddPage(this, text);
 }
@@ -79,14 +79,14 @@ TvclObject* TTabSheet::Creat(TControl* parent) {
         ErrorWXVCL("A tab sheet outside of a page control");
         return this;
     }
-    const TRectwxDlg r(DatosDFM, *parent);
-    Crea_Pagina(*pages, r.Pos(), r.Size(), DatosDFM.Name);
-    if (DatosDFM.Layout != loPlaced && DatosDFM.Caption.strlen()) SetCaption(DatosDFM.Caption);
+    const TRectwxDlg r(DfmData, *parent);
+    CreatePageWindow(*pages, r.Pos(), r.Size(), DfmData.Name);
+    if (DfmData.Layout != loPlaced && DfmData.Caption.strlen()) SetCaption(DfmData.Caption);
     return this;
 }
 
 void TTabSheet::Set_PageControl(TPageControl* pages) {
-    Crea_Pagina(*pages, wxDefaultPosition, wxDefaultSize, "!!!!");
+    CreatePageWindow(*pages, wxDefaultPosition, wxDefaultSize, "!!!!");
     FormVCL = pages->FormVCL;
     if (FormVCL) FormVCL->AddDynamicControl(pages, this);
 }
@@ -97,25 +97,25 @@ void TTabSheet::SetCaption(const char* text) {
     TPageControl* pages = Get_PageControl();
     const int i = pages ? pages->GetPageIndex(this) : -1;
     DString caption = text;
-    if (DatosDFM.Layout != loPlaced) caption.Elimina_Umpersand();
+    if (DfmData.Layout != loPlaced) caption.Elimina_Umpersand();
     if (i >= 0) pages->SetPageText(static_cast<size_t>(i), caption);
 }
 
 void TTabSheet::OnSize(wxSizeEvent& e) {
     e.Skip();
     if (!FormVCL) return;
-    if (!std::exchange(sized_, true)) Mide_Anclas();
+    if (!std::exchange(sized_, true)) MeasureAnchors();
     RelayoutVCL();
 }
 
 // The controls were drawn for the size that the sheet has while the page control is as described.
-void TTabSheet::Mide_Anclas() {
+void TTabSheet::MeasureAnchors() {
     const TPageControl* pages = Get_PageControl();
     const TControl* around = pages ? static_cast<TControl*>(pages->Parent) : nullptr;
     if (!around) return;
-    const wxRect drawn = TRectwxDlg(pages->DatosDFM, *around).Size() - pages->GetSize() + GetClientSize();
-    for (TControl& c : Controles())
-        if (c.DatosDFM.Anchors.right || c.DatosDFM.Anchors.bottom) c.DatosDFM.CalcAnchors(drawn, *this);
+    const wxRect drawn = TRectwxDlg(pages->DfmData, *around).Size() - pages->GetSize() + GetClientSize();
+    for (TControl& c : ChildControls())
+        if (c.DfmData.Anchors.right || c.DfmData.Anchors.bottom) c.DfmData.CalcAnchors(drawn, *this);
 }
 
 void TTabSheet::RelayoutVCL(const wxRect& area) {

@@ -59,8 +59,8 @@ public:
     TOnEventMng OnEnter{this, eOnEnter};
 
 private:
-    void Crea_Pagina(TPageControl& pages, const wxPoint& pos, const wxSize& size, const wxString& text);
+    void CreatePageWindow(TPageControl& pages, const wxPoint& pos, const wxSize& size, const wxString& text);
     void OnSize(wxSizeEvent& e);
-    void Mide_Anclas();
+    void MeasureAnchors();
     bool sized_ = false;
 };

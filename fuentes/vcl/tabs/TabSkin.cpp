@@ -7,10 +7,10 @@
 
 namespace {
 
-constexpr int num_warning = 32001;
-constexpr int slice = 10;  // pixels
+constexpr int kWarningNumber = 32001;
+constexpr int kSlice = 10;  // pixels
 
-TRectIG Entera(const TDibIG& picture) { return {0, 0, picture.Width(), std::abs(picture.Height())}; }
+TRectIG WholeRect(const TDibIG& picture) { return {0, 0, picture.Width(), std::abs(picture.Height())}; }
 
 }  // namespace
 
@@ -18,7 +18,7 @@ TSkinPestanyas SkinPestanyas;
 
 void WarnErrorFileSkins(const TStringNomFitx& file, const char* text) {
     DString warning = "Skin error: ";
-    Warning_VarnoGPS(num_warning, text ? text : (warning << file).c_str(), 0);
+    Warning_VarnoGPS(kWarningNumber, text ? text : (warning << file).c_str(), 0);
 }
 
 bool CargaImagenSkinB(const char* name, TDibIG& picture) {
@@ -59,8 +59,8 @@ bool TSkinPestanyas::InitPestanyas() {
         const char* name;
         TDibIG& picture;
     } boxes[] = {{"x_repose.png", cerrar},
-                 {"x_over.png", cerrar_encima},
-                 {"x_pressed.png", cerrar_pulsado},
+                 {"x_over.png", closeHover},
+                 {"x_pressed.png", closePressed},
                  {"new_window.png", nueva}};
     for (const auto& b : boxes) loaded &= CargaImagenSkinB(b.name, b.picture);
     if (loaded) state_ = Loaded;
@@ -72,16 +72,16 @@ bool TImageTab::Init(TDibIG& picture) {
     picture.SetYDirection(false);
     const int width = picture.Width(), height = std::abs(picture.Height());
     const auto cut = [&](TDibIG& part, int x) {
-        return part.Crea(slice, -height, 32) &&
-               part.StretchDIBits({0, 0, slice, height}, {x, 0, x + slice, height}, picture);
+        return part.Crea(kSlice, -height, 32) &&
+               part.StretchDIBits({0, 0, kSlice, height}, {x, 0, x + kSlice, height}, picture);
     };
-    return cut(left_, 0) & cut(middle_, width / 2 - slice / 2) & cut(right_, width - slice);
+    return cut(left_, 0) & cut(middle_, width / 2 - kSlice / 2) & cut(right_, width - kSlice);
 }
 
 bool TImageTab::Pinta(IDC& dc, const TRectIG& r) const {
     dc.SetHalftoneMode(false);
     const int from = r.left + left_.Width(), to = r.right - right_.Width();
-    dc.StretchDIBits_Transparent({r.left, r.top, from, r.bottom}, Entera(left_), left_);
-    dc.StretchDIBits_Transparent({to, r.top, r.right, r.bottom}, Entera(right_), right_);
-    return dc.StretchDIBits_Transparent({from, r.top, to, r.bottom}, Entera(middle_), middle_);
+    dc.StretchDIBits_Transparent({r.left, r.top, from, r.bottom}, WholeRect(left_), left_);
+    dc.StretchDIBits_Transparent({to, r.top, r.right, r.bottom}, WholeRect(right_), right_);
+    return dc.StretchDIBits_Transparent({from, r.top, to, r.bottom}, WholeRect(middle_), middle_);
 }

@@ -5,9 +5,9 @@
 
 namespace {
 
-constexpr std::string_view not_closable = "noX__";
-constexpr int first_x = 5, between = 8;  // pixels
-constexpr TColorIG rule_dark = 0x606460, rule_middle = 0xB69681, rule_light = 0xEFD8C9;
+constexpr std::string_view kNotClosable = "noX__";
+constexpr int kFirstX = 5, kBetween = 8;  // pixels
+constexpr TColorIG kRuleDark = 0x606460, kRuleMiddle = 0xB69681, kRuleLight = 0xEFD8C9;
 
 bool Dentro(const TRectIG& r, const TPointIG& p) {
     return p.x >= r.left && p.x < r.right && p.y >= r.top && p.y < r.bottom;
@@ -26,11 +26,11 @@ void TPestanyasLee::Pinta_Header(IDC& dc, const TRectIG& strip, const VectorS<TS
     dc.SetBrush(SkinPestanyas.background);
     dc.Rectangle(strip);
     InitPaint(dc, tabs.Numero(), selected);
-    int x = first_x, gap_start = strip.right + 10, gap_end = gap_start;
+    int x = kFirstX, gap_start = strip.right + 10, gap_end = gap_start;
     for (int i = 0; i < tabs.Numero(); i++) {
         std::string_view text = tabs[i].text.Vista();
-        const bool closable = tabs[i].closable && !text.starts_with(not_closable);
-        if (text.starts_with(not_closable)) text.remove_prefix(not_closable.size());
+        const bool closable = tabs[i].closable && !text.starts_with(kNotClosable);
+        if (text.starts_with(kNotClosable)) text.remove_prefix(kNotClosable.size());
         dc.SetFont(i == selected && tabs.Numero() > 1 ? font_selected_ : font_);
         dc.SetTextColor(tabs[i].color);
         TRectIG tab;
@@ -54,13 +54,13 @@ void TPestanyasLee::Pinta_Una(IDC& dc, const TRectIG& strip, int index, int& x, 
     int flags = 0;
     if (index == selected_) flags = focused ? Selected | Focused : Selected;
     if (index == hovered_) {
-        if (hovered_part_ == Pestanya) flags |= MouseOver;
+        if (hovered_part_ == Tab) flags |= MouseOver;
         if (hovered_part_ == Cerrar) flags |= MouseOverClose;
         if (pressed_part_ == Cerrar) flags |= ClosePressed;
     }
     TRectIG close;
     Pinta_Pestanya(dc, tab, text, flags, close, closable);
-    x += width + between;
+    x += width + kBetween;
     if (int(tabs_.size()) <= index) tabs_.resize(size_t(index) + 1);
     tabs_[size_t(index)] = {tab, close};
 }
@@ -79,8 +79,8 @@ void TPestanyasLee::Pinta_Pestanya(IDC& dc, const TRectIG& tab, const DString& t
     inner.Inflate(-4, -4);
     TRectIG place = inner;
     if (closable) {
-        const TDibIG& box = flags & ClosePressed     ? skin.cerrar_pulsado
-                            : flags & MouseOverClose ? skin.cerrar_encima
+        const TDibIG& box = flags & ClosePressed     ? skin.closePressed
+                            : flags & MouseOverClose ? skin.closeHover
                                                      : skin.cerrar;
         const int width = box.Width(), height = std::abs(box.Height());
         const int middle = (tab.top + tab.bottom) / 2 + 2, half = height / 2;
@@ -97,8 +97,8 @@ void TPestanyasLee::Pinta_Pestanya(IDC& dc, const TRectIG& tab, const DString& t
 void TPestanyasLee::Pinta_Add(IDC& dc, const TRectIG& strip, int x) {
     SkinPestanyas.InitPestanyas();  // without pictures for the tabs there still is the button
     const TDibIG& picture = SkinPestanyas.nueva;
-    const int side = std::abs(picture.Height()), left = x - between;
-    const int from = pressed_part_ == NuevaVentana ? 0 : hovered_part_ == NuevaVentana ? side : 2 * side;
+    const int side = std::abs(picture.Height()), left = x - kBetween;
+    const int from = pressed_part_ == NewWindow ? 0 : hovered_part_ == NewWindow ? side : 2 * side;
     new_window_ = {left, strip.bottom - side, left + side, strip.bottom};
     dc.StretchDIBits_Transparent(new_window_, {from, 0, from + side, side}, picture);
 }
@@ -108,7 +108,7 @@ void TPestanyasLee::Pinta_Linea_Focus(IDC& dc, bool horizontal, int offset, cons
     const int margin = active ? 1 : 3;
     const int edge = horizontal ? (offset > 0 ? r.top : r.bottom) : (offset > 0 ? r.left : r.right);
     int at = edge + (offset < 0 ? offset : 0);
-    for (const TColorIG color : {rule_dark, rule_middle, rule_light}) {
+    for (const TColorIG color : {kRuleDark, kRuleMiddle, kRuleLight}) {
         dc.SetPen(color, 1);
         if (horizontal)
             LineH2(dc, r.left + margin, at, r.right - margin, gap_start, gap_end);
@@ -134,10 +134,10 @@ void TPestanyasLee::Localiza_Pestanya(const TPointIG& p, int& index, int& part) 
     for (size_t i = 0; i < tabs_.size(); i++) {
         if (!Dentro(tabs_[i].tab, p)) continue;
         index = int(i);
-        part = Dentro(tabs_[i].close, p) ? Cerrar : Pestanya;
+        part = Dentro(tabs_[i].close, p) ? Cerrar : Tab;
         return;
     }
-    if (new_window_shown_ && Dentro(new_window_, p)) index = IndiceNuevaVentana, part = NuevaVentana;
+    if (new_window_shown_ && Dentro(new_window_, p)) index = kNewWindowIndex, part = NewWindow;
 }
 
 void TPestanyasLee::MouseMoveOver(const TPointIG& p, bool& repaint) {
@@ -161,7 +161,7 @@ void TPestanyasLee::MouseUp(const TPointIG& p, bool& repaint, int& close, bool& 
     Localiza_Pestanya(p, index, part);
     const bool same = part == pressed_part_;
     close = same && part == Cerrar && index == selected_ ? index : -1;
-    new_window = same && part == NuevaVentana;
+    new_window = same && part == NewWindow;
     hovered_part_ = pressed_part_ = Ninguna;
     repaint = true;
 }

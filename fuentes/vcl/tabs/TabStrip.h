@@ -22,8 +22,8 @@ struct TStrPestanyaLee {
 
 class TPestanyasLee {
 public:
-    enum EParte { Ninguna = 0, Pestanya = 1, Cerrar = 2, NuevaVentana = 3 };
-    static constexpr int IndiceNuevaVentana = -2;  // stands for the button where a tab's index is asked for
+    enum EPart { Ninguna = 0, Tab = 1, Cerrar = 2, NewWindow = 3 };
+    static constexpr int kNewWindowIndex = -2;  // stands for the button where a tab's index is asked for
 
     TPestanyasLee();
 

@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr int UsualLineHeight = 20;
-constexpr char PreferDark[] = "gtk-application-prefer-dark-theme";
+constexpr int kUsualLineHeight = 20;
+constexpr char kPreferDark[] = "gtk-application-prefer-dark-theme";
 
 template <class T>
 using Owned = std::unique_ptr<T, decltype([](void* object) { g_object_unref(object); })>;
@@ -37,15 +37,15 @@ public:
         using namespace TextFormat;
         const TRasterizerZKV16s* raster = dc.rasterizer;
         if (!raster || rect.Ancho() <= 0) return;
-        LayOut(dc, text, rect.Ancho(), format & BreakLines);
+        LayOut(dc, text, rect.Ancho(), format & kBreakLines);
         PangoRectangle used;
         pango_layout_get_pixel_extents(layout_.get(), nullptr, &used);
         const int spareX = rect.Ancho() - used.width, spareY = rect.Alto() - used.height;
-        const int left = rect.left - used.x + (format & Center ? spareX / 2 : format & Right ? spareX : 0);
+        const int left = rect.left - used.x + (format & kCenter ? spareX / 2 : format & kRight ? spareX : 0);
         const bool squeezed = spareY < 0 && pango_layout_get_line_count(layout_.get()) == 1;
-        const int top = rect.top + (format & MiddleVertical || squeezed ? spareY / 2
-                                    : format & Bottom                   ? spareY
-                                                                        : 0);
+        const int top = rect.top + (format & kMiddleVertical || squeezed ? spareY / 2
+                                    : format & kBottom                   ? spareY
+                                                                         : 0);
 
         cairo_surface_t* surface = cairo_image_surface_create_for_data(
             reinterpret_cast<unsigned char*>(raster->pixels), CAIRO_FORMAT_RGB24, raster->width,
@@ -78,9 +78,9 @@ private:
     }
 
     void LayOut(const IDC& dc, DString text, int width, bool wrap) {
-        constexpr int Utf8 = 65001;
+        constexpr int kUtf8 = 65001;
         PangoLayout* layout = layout_.get();
-        pango_font_description_set_size(font_, size_ * std::max(std::abs(dc.font_size), 1) / PanelFontSize);
+        pango_font_description_set_size(font_, size_ * std::max(std::abs(dc.font_size), 1) / kPanelFontSize);
         pango_font_description_set_weight(font_, dc.font_bold ? PANGO_WEIGHT_BOLD : PANGO_WEIGHT_NORMAL);
         pango_layout_set_font_description(layout, font_);
         PangoAttrList* marks = pango_attr_list_new();
@@ -91,7 +91,7 @@ private:
         pango_layout_set_width(layout, width > 0 ? std::min(width, INT_MAX / PANGO_SCALE) * PANGO_SCALE : -1);
         pango_layout_set_ellipsize(layout, wrap ? PANGO_ELLIPSIZE_NONE : PANGO_ELLIPSIZE_END);
 
-        text.ChangeCodepage(Utf8);
+        text.ChangeCodepage(kUtf8);
         if (!wrap && width > 0) text.Elimina_Caracter_Todos('\r'), text.Sustituye('\n', ' ');
         gchar* valid = g_utf8_make_valid(text.c_str(), -1);
         pango_layout_set_text(layout, valid, -1);
@@ -124,9 +124,9 @@ void PreferDarkVariant(bool dark) {
     static bool asked = false;
     if (std::exchange(asked, dark) == dark) return;
     if (dark)
-        g_object_set(gtk_settings_get_default(), PreferDark, true, nullptr);
+        g_object_set(gtk_settings_get_default(), kPreferDark, true, nullptr);
     else
-        gtk_settings_reset_property(gtk_settings_get_default(), PreferDark);
+        gtk_settings_reset_property(gtk_settings_get_default(), kPreferDark);
 }
 
 }  // namespace
@@ -145,13 +145,14 @@ void ReadDesktopTheme(bool dark) {
     gtk_widget_destroy(sample);
 
     IDC dc;
-    dc.font_size = PanelFontSize;
-    theme.textScale = std::max(1.0, double(toolkitText.emplace().Measure(dc, "Ag", -1).cy) / UsualLineHeight);
+    dc.font_size = kPanelFontSize;
+    theme.textScale =
+        std::max(1.0, double(toolkitText.emplace().Measure(dc, "Ag", -1).cy) / kUsualLineHeight);
 }
 
 TFontIG PanelFont(bool bold, bool underline) {
     TFontIG font;
-    font.Create(PanelFace, PanelFontSize, 1, bold, 1, underline);
+    font.Create(kPanelFace, kPanelFontSize, 1, bold, 1, underline);
     return font;
 }
 

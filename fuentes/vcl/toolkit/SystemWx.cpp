@@ -25,11 +25,11 @@ void Clipboard_GetTextBuf(DString& t) {
     t = texto.GetText();
 }
 
-int MessageBoxA(void* padre, const char* t, const char* titulo, int flags) {
+int MessageBoxA(void* padre, const char* t, const char* title, int flags) {
     if (!wxIsMainThread()) {
         // The asking thread waits; the window's thread shows the box.
         std::promise<int> respuesta;
-        wxTheApp->CallAfter([&] { respuesta.set_value(MessageBoxA(padre, t, titulo, flags)); });
+        wxTheApp->CallAfter([&] { respuesta.set_value(MessageBoxA(padre, t, title, flags)); });
         return respuesta.get_future().get();
     }
     const int botones = flags & MB_ButtonsMask;
@@ -51,16 +51,16 @@ int MessageBoxA(void* padre, const char* t, const char* titulo, int flags) {
             estilo |= wxICON_INFORMATION;
             break;
     }
-    const wxString texto = DString(t), cabecera = DString(titulo);
-    wxMessageDialog caja(static_cast<wxWindow*>(padre), texto, cabecera, estilo);
+    const wxString texto = DString(t), cabecera = DString(title);
+    wxMessageDialog box(static_cast<wxWindow*>(padre), texto, cabecera, estilo);
     const auto& w = PtrIdiomaDef->Windows;  // the desktop may speak another language
     const wxString si = DString(w.Si), no = DString(w.No);
-    const wxString aceptar = DString(w.Aceptar), cancelar = DString(w.Cancelar);
-    botones == MB_OkCancel      ? caja.SetOKCancelLabels(aceptar, cancelar)
-    : botones == MB_YesNoCancel ? caja.SetYesNoCancelLabels(si, no, cancelar)
-    : botones == MB_YesNo       ? caja.SetYesNoLabels(si, no)
-                                : caja.SetOKLabel(aceptar);
-    switch (caja.ShowModal()) {
+    const wxString aceptar = DString(w.Aceptar), cancel = DString(w.Cancelar);
+    botones == MB_OkCancel      ? box.SetOKCancelLabels(aceptar, cancel)
+    : botones == MB_YesNoCancel ? box.SetYesNoCancelLabels(si, no, cancel)
+    : botones == MB_YesNo       ? box.SetYesNoLabels(si, no)
+                                : box.SetOKLabel(aceptar);
+    switch (box.ShowModal()) {
         case wxID_YES:
             return ANSWER_Yes;
         case wxID_NO:

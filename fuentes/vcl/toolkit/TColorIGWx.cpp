@@ -6,7 +6,7 @@
 // Colours of the program and of the toolkit.
 
 namespace {
-constexpr int CUSTOM_COLOURS = 16;
+constexpr int kCustomColours = 16;
 }
 
 TColorIG::operator wxColour() const {
@@ -19,14 +19,14 @@ void TColorIG::Set(const wxColour& c) {
 }
 
 void TColoresIG::ExportaCustomColors_Dialog(wxColourData& dialog) {
-    num_colores_predeterminados = min_i(num_colores_predeterminados, CUSTOM_COLOURS);
+    num_colores_predeterminados = min_i(num_colores_predeterminados, kCustomColours);
     for (int i = 0; i < num_colores_predeterminados; i++) dialog.SetCustomColour(i, predeterminados[i]);
 }
 
 void TColoresIG::ImportaCustomColors_Dialog(const wxColourData& dialog) {
-    for (int i = 0; i < CUSTOM_COLOURS; i++) {
+    for (int i = 0; i < kCustomColours; i++) {
         predeterminados[i] = White;  // as the dialog shows a place that was never filled
         predeterminados[i].Set(dialog.GetCustomColour(i));
     }
-    num_colores_predeterminados = CUSTOM_COLOURS;
+    num_colores_predeterminados = kCustomColours;
 }

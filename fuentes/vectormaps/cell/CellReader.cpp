@@ -13,7 +13,7 @@ using namespace cell;
 using Bytes = std::span<const uint8_t>;
 using Feature = TPolilineaFast;
 
-constexpr int MostFeatures = 1 << 20, MostPoints = 1 << 22;
+constexpr int kMostFeatures = 1 << 20, kMostPoints = 1 << 22;
 
 class Bits : public TDecoderPacketBits {
 public:
@@ -43,21 +43,21 @@ std::optional<Framing> ReadFraming(ByteReader& in, const CellFormat& format) {
         const int length = in.U8();
         if (!length && in.Ok()) return Framing{};
         Bits bits(in.Bytes(length));
-        stored = TrueLength(bits.Signed(FramingBits));
-        body = zipped ? TrueLength(bits.Signed(FramingBits)) : stored;
+        stored = TrueLength(bits.Signed(kFramingBits));
+        body = zipped ? TrueLength(bits.Signed(kFramingBits)) : stored;
         if (bits.Fallo()) return {};
     } else {
         stored = TrueLength(in.I32());
         body = zipped ? TrueLength(in.I32()) : stored;
     }
-    if (!in.Ok() || std::min(stored, body) <= 0 || std::max(stored, body) > TDibVect::LongestBody) return {};
+    if (!in.Ok() || std::min(stored, body) <= 0 || std::max(stored, body) > TDibVect::kLongestBody) return {};
     return Framing{int(stored), int(body)};
 }
 
 bool Unzip(Bytes packed, int size, std::string& out) {
-    if (size > TDibVect::LongestBody || !CanUnzipTo(std::ssize(packed), size)) return false;
-    constexpr int slack = 20;
-    int length = size + slack;
+    if (size > TDibVect::kLongestBody || !CanUnzipTo(std::ssize(packed), size)) return false;
+    constexpr int kSlack = 20;
+    int length = size + kSlack;
     out.resize(length);
     if (!Desenzipa_MEM_MEM(packed.data(), int(packed.size()), out.data(), length)) return false;
     out.resize(std::min(length, size));
@@ -85,7 +85,7 @@ private:
     bool ReadWithHead(Bits head) {
         if (head.Flag()) {
             const bool more = head.Flag();
-            cell_.CreateBackgroundPoliLine(head.Unsigned(LayerBits));
+            cell_.CreateBackgroundPoliLine(head.Unsigned(kLayerBits));
             first_ = 1;
             if (!more) return ReadCorners() && !head.Fallo();
         }
@@ -93,8 +93,8 @@ private:
         const int pointCount = head.Unsigned(PointCountBits(version_));
         const int pointLength =
             packed ? head.Unsigned(PointLengthBits(version_)) : 3 * (pointCount - int(cell_.points.size()));
-        const int featureCount = head.Unsigned(FeatureCountBits),
-                  headerLength = head.Unsigned(HeaderLengthBits);
+        const int featureCount = head.Unsigned(kFeatureCountBits),
+                  headerLength = head.Unsigned(kHeaderLengthBits);
         const int nameSize = head.Unsigned(BlockLengthBits),
                   nameLength = nameSize ? head.Unsigned(BlockLengthBits) : 0;
         const bool lanes = head.Flag(), buildings = head.Flag();
@@ -120,7 +120,7 @@ private:
         const int pointCount = in_.I32();
         const Bytes points = in_.Bytes(packed ? in_.I32() : 3 * int64_t{pointCount});
         const int featureCount = in_.I32();
-        if (featureCount < 0 || featureCount > MostFeatures || !in_.Fits(featureCount / 8)) return false;
+        if (featureCount < 0 || featureCount > kMostFeatures || !in_.Fits(featureCount / 8)) return false;
         cell_.features.resize(featureCount);
         const bool packedHeaders = version_ >= CellFormat::WithPackedHeaders;
         if (packedHeaders) {
@@ -156,10 +156,10 @@ private:
     void ReadRawHeader(Feature& f) {
         uint64_t record = 0;
         in_.Copy(&record, sizeof record - (version_ < CellFormat::WithSpeeds));
-        f.TipoCapa = uint16_t(RawLayer.Of(record));
-        f.NumPunts = uint16_t(RawPoints.Of(record));
-        f.SentidoDirecto = RawOneWay.Of(record);
-        f.Tipo = uint8_t(RawKind.Of(record));
+        f.TipoCapa = uint16_t(kRawLayer.Of(record));
+        f.NumPunts = uint16_t(kRawPoints.Of(record));
+        f.SentidoDirecto = kRawOneWay.Of(record);
+        f.Tipo = uint8_t(kRawKind.Of(record));
         f.LabelPos = uint8_t(RawNameMode.Of(record));
         f.MarcaExtra = RawMark.Of(record);
         f.IdPoly = RawId.Of(record);
@@ -174,7 +174,7 @@ private:
         for (Feature& f : std::span(cell_.features).subspan(first_)) {
             f.TipoCapa = previous.TipoCapa;
             if (bits.Flag()) {
-                f.TipoCapa = uint16_t(bits.Unsigned(LayerBits));
+                f.TipoCapa = uint16_t(bits.Unsigned(kLayerBits));
                 routing = bits.Flag();
             }
             const int code = bits.Unsigned(KindBits);
@@ -182,7 +182,7 @@ private:
             f.NumPunts = uint16_t(code == PointCode ? 1 : bits.DecodificaShort4o20());
             f.LabelPos = uint8_t(bits.Unsigned(NameModeBits));
             if (code == LineCode && routing) {
-                f.IdPoly = lastId = bits.Decodifica2o24dif(lastId) & Feature::NoId;
+                f.IdPoly = lastId = bits.Decodifica2o24dif(lastId) & Feature::kNoId;
                 ReadRoad(bits, previous, f);
             }
             previous = f;
@@ -203,7 +203,7 @@ private:
             const bool sameSpeed = bits.Flag(), lanes = bits.Flag();
             f.Speed = sameSpeed ? previous.Speed
                                 : uint8_t(bits.Unsigned(SpeedBits(version_)) << DroppedSpeedBits(version_));
-            if (lanes) f.NumCarriles = bits.Unsigned(LaneCountBits) & LaneCountMask;
+            if (lanes) f.NumCarriles = bits.Unsigned(LaneCountBits) & kLaneCountMask;
             f.SentidoInverso = bothWays && bits.Flag();
         }
         if (!bothWays || !bits.Flag()) return;
@@ -220,7 +220,7 @@ private:
         std::vector<Feature*> roads;
         for (int i = 0; i < count; i++) {
             Feature& f = cell_.features[first_ + i];
-            f.TipoCapa = uint16_t(layers[i] & (Feature::MostLayers - 1));
+            f.TipoCapa = uint16_t(layers[i] & (Feature::kMostLayers - 1));
             f.Tipo = KindOf(codes[i]);
             f.NumPunts = uint16_t(points[i]);
             f.LabelPos = uint8_t(nameModes[i]);
@@ -238,10 +238,10 @@ private:
         std::vector<Feature*> withStoreys;
         for (int i = 0; i < count; i++) {
             Feature& f = *roads[i];
-            f.IdPoly = ids[i] & Feature::NoId;
+            f.IdPoly = ids[i] & Feature::kNoId;
             f.SentidoDirecto = oneWay[i] > 0, f.SentidoInverso = oneWay[i] < 0;
             f.Speed = uint8_t(speeds[i] << DroppedSpeedBits(version_));
-            f.NumCarriles = lanes[i] & LaneCountMask;
+            f.NumCarriles = lanes[i] & kLaneCountMask;
             if (raised[i]) withStoreys.push_back(&f);
         }
         const int storeyCount = bits.Unsigned(SeriesCountBits);
@@ -262,7 +262,7 @@ private:
         for (Feature& f : cell_.features) {
             f.firstPoint = int(used);
             used += f.NumPunts;
-            if (!f.NumPunts || f.NumPunts > Feature::MostPoints || used > std::min(count, MostPoints))
+            if (!f.NumPunts || f.NumPunts > Feature::kMostPoints || used > std::min(count, kMostPoints))
                 return false;
         }
         const size_t preset = cell_.points.size();
@@ -277,20 +277,20 @@ private:
     }
 
     bool DescomprimePacketBits(Bits bits) {
-        constexpr int pending = -1, gridMask = 0xFFF;
+        constexpr int kPending = -1, kGridMask = 0xFFF;
         const int full = cell_.bits;
-        int x = 0, y = 0, widthX = pending, widthY = pending;
+        int x = 0, y = 0, widthX = kPending, widthY = kPending;
         const auto next = [&](int from, int width) {
-            return (width == full ? bits.Unsigned(full) : from + bits.Signed(width)) & gridMask;
+            return (width == full ? bits.Unsigned(full) : from + bits.Signed(width)) & kGridMask;
         };
         for (const Feature& f : std::span(cell_.features).subspan(first_)) {
             GridPoint *p = &cell_.points[f.firstPoint], *const end = p + f.NumPunts;
             if (version_ < CellFormat::WithPackedHeaders || bits.Flag()) {
                 x = next(0, full), y = next(0, full);
                 *p++ = {uint16_t(x), uint16_t(y)};
-                widthX = pending;
+                widthX = kPending;
             }
-            if (p < end && widthX == pending) {
+            if (p < end && widthX == kPending) {
                 widthX = bits.Unsigned(DeltaWidthBits), widthY = bits.Unsigned(DeltaWidthBits);
                 if (widthX == 1 || widthY == 1 || std::max(widthX, widthY) > full) return false;
             }
@@ -344,7 +344,7 @@ private:
         const int featureCount = bits.Unsigned(SeriesCountBits), wordCount = bits.Unsigned(LaneWordCountBits);
         const std::vector<int> described = bits.Series(featureCount);
         cell_.laneWords.resize(wordCount);
-        for (const BitField& field : LaneWordFields) {
+        for (const BitField& field : kLaneWordFields) {
             const std::vector<int> values = bits.Series(wordCount);
             for (int i = 0; i < wordCount; i++) cell_.laneWords[i] |= uint16_t(field.With(values[i]));
         }
@@ -370,7 +370,7 @@ private:
         if (version > WithPointHeights) return false;
         int uBits = 0, vBits = 0;
         if (version >= WithTextures) {
-            uBits = bits.Unsigned(TexelSizeBits), vBits = bits.Unsigned(TexelSizeBits);
+            uBits = bits.Unsigned(kTexelSizeBits), vBits = bits.Unsigned(kTexelSizeBits);
             bits.Unsigned(WordBits);  // the number of texels
             cell_.absoluteHeights = bits.Flag();
         }
@@ -385,8 +385,8 @@ private:
             building.colour = uint16_t(bits.Unsigned(WordBits));
             if (version >= WithBase && bits.Flag()) building.base = uint16_t(bits.Unsigned(WordBits));
             if (version >= WithBase && bits.Flag()) building.landmark = uint16_t(bits.Unsigned(WordBits));
-            if (roofTypes) building.roofType = uint8_t(bits.Unsigned(RoofTypeBits));
-            if (version >= WithTextures) building.texelCount = uint8_t(bits.Unsigned(TexelCountBits));
+            if (roofTypes) building.roofType = uint8_t(bits.Unsigned(kRoofTypeBits));
+            if (version >= WithTextures) building.texelCount = uint8_t(bits.Unsigned(kTexelCountBits));
             building.firstTexel = int(cell_.texels.size());
             for (int left = building.texelCount; left > 0 && !bits.Fallo(); left--) {
                 const int u = bits.Unsigned(uBits), v = bits.Unsigned(vBits);
@@ -400,14 +400,14 @@ private:
                  left--)
                 cell_.heights.push_back(uint16_t(bits.Unsigned(WordBits)));
         }
-        return !bits.Fallo() && (roofValues || size_t(bits.PosBits() + 7) / 8 == block.size());
+        return !bits.Fallo() && (roofValues || size_t(bits.BitPos() + 7) / 8 == block.size());
     }
 
     bool ReadTexture() {
         const int kind = in_.U8();
         if (kind != BmpTexture && kind != VbmpTexture) return in_.Ok();
         const Bytes rest = ByteReader(in_).Bytes(int64_t(in_.Left()));
-        TFicheroZKVdatos file(TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, rest.data(), int(rest.size()));
+        TFicheroZKVdatos file(TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, rest.data(), int(rest.size()));
         const auto picture = std::make_shared<TDibIG>();
         const bool withFileHeader = rest.size() > 1 && rest[0] == 'B' && rest[1] == 'M';
         DString ignored;

@@ -29,7 +29,7 @@ public:
     }
     std::string Take() {
         int length = 0;
-        const TBuferFitx bytes = EndDynamic(length);
+        const FileBuffer bytes = EndDynamic(length);
         return length ? std::string(reinterpret_cast<const char*>(bytes.get()), length) : std::string();
     }
 
@@ -48,7 +48,7 @@ void PutBlock(std::string& out, const std::string& block) {
 
 std::string Zip(const std::string& bytes) {
     int length = 0;
-    const TBuferFitx packed = Enzipa_MEM_MEM(bytes.data(), int(bytes.size()), length);
+    const FileBuffer packed = Enzipa_MEM_MEM(bytes.data(), int(bytes.size()), length);
     if (!packed) throw std::runtime_error("zip error");
     return {reinterpret_cast<const char*>(packed.get()), size_t(length)};
 }
@@ -93,13 +93,13 @@ private:
     bool IsRoad(const Feature& f) const { return f.IsLine() && routes_(f.TipoCapa); }
 
     bool BackgroundLayer() const {
-        if (cell_.features.empty() || cell_.gridMax != TDibVect::HighestGrid) return false;
+        if (cell_.features.empty() || cell_.gridMax != TDibVect::kHighestGrid) return false;
         const Feature& f = cell_.features[0];
         unsigned corners = 0;
         for (const GridPoint p : cell_.Points(f)) corners |= 1u << cell_.GetContinuidadesPunto(p, 0);
-        constexpr int S = TDibVect::South, N = TDibVect::North, E = TDibVect::East, W = TDibVect::West;
+        constexpr int kS = TDibVect::South, kN = TDibVect::North, kE = TDibVect::East, kW = TDibVect::West;
         return f.IsPolygon() && f.NumPunts == 4 && f.nameOffset < 0 && f.building < 0 &&
-               corners == (1u << (S | W) | 1u << (S | E) | 1u << (N | W) | 1u << (N | E));
+               corners == (1u << (kS | kW) | 1u << (kS | kE) | 1u << (kN | kW) | 1u << (kN | kE));
     }
 
     std::string Corners() const {
@@ -141,7 +141,7 @@ private:
         Bits head;
         if (head.Flag(background_)) {
             head.Flag(!features_.empty());
-            head.Unsigned(cell_.features[0].TipoCapa, LayerBits);
+            head.Unsigned(cell_.features[0].TipoCapa, kLayerBits);
         }
         const std::string sections = features_.empty() ? "" : Sections(head);
         if (head.overflow) throw std::runtime_error("TDibVect Head overflow ");
@@ -161,8 +161,8 @@ private:
         head.Flag(true);  // packed points
         head.Unsigned(std::ssize(cell_.points), PointCountBits(version_));
         head.Unsigned(std::ssize(points), PointLengthBits(version_));
-        head.Unsigned(std::ssize(cell_.features), FeatureCountBits);
-        head.Unsigned(std::ssize(headers), HeaderLengthBits);
+        head.Unsigned(std::ssize(cell_.features), kFeatureCountBits);
+        head.Unsigned(std::ssize(headers), kHeaderLengthBits);
         head.Unsigned(std::ssize(names), BlockLengthBits);
         if (!names.empty()) head.Unsigned(std::ssize(zippedNames), BlockLengthBits);
         head.Flag(!lanes.empty());
@@ -228,8 +228,8 @@ private:
     // ---- Headers
 
     static uint64_t RawHeader(const Feature& f) {
-        return RawLayer.With(f.TipoCapa) | RawPoints.With(f.NumPunts) | RawOneWay.With(f.SentidoDirecto) |
-               RawKind.With(f.Tipo) | RawNameMode.With(f.LabelPos) | RawMark.With(f.MarcaExtra) |
+        return kRawLayer.With(f.TipoCapa) | kRawPoints.With(f.NumPunts) | kRawOneWay.With(f.SentidoDirecto) |
+               kRawKind.With(f.Tipo) | RawNameMode.With(f.LabelPos) | RawMark.With(f.MarcaExtra) |
                RawId.With(f.IdPoly) | RawSpeed.With(f.Speed) | RawLanes.With(f.NumCarriles);
     }
 
@@ -240,7 +240,7 @@ private:
         int lastId = 0;
         for (const Feature& f : features_) {
             if (bits.Flag(!previous || previous->TipoCapa != f.TipoCapa)) {
-                bits.Unsigned(f.TipoCapa, LayerBits);
+                bits.Unsigned(f.TipoCapa, kLayerBits);
                 bits.Flag(routes_(f.TipoCapa));
             }
             bits.Unsigned(CodeOf(f), KindBits);
@@ -278,17 +278,17 @@ private:
 
     // Empty: this form can't hold them.
     std::string GuardaSeriesBits() const {
-        constexpr int pointCountBits = 20;
+        constexpr int kPointCountBits = 20;
         std::vector<Feature> roads, raised;
         std::ranges::copy_if(features_, std::back_inserter(roads),
                              [&](const Feature& f) { return IsRoad(f); });
         std::ranges::copy_if(roads, std::back_inserter(raised), HasStoreys);
         Bits bits;
         bits.Flag(true);
-        bits.Series(features_, LayerBits, false, &Feature::TipoCapa);
+        bits.Series(features_, kLayerBits, false, &Feature::TipoCapa);
         bits.Series(features_, 1, false, [&](const Feature& f) { return routes_(f.TipoCapa); });
         bits.Series(features_, KindBits, false, CodeOf);
-        bits.Series(features_, pointCountBits, false, &Feature::NumPunts);
+        bits.Series(features_, kPointCountBits, false, &Feature::NumPunts);
         bits.Series(features_, NameModeBits, false, &Feature::LabelPos);
         bits.Unsigned(std::ssize(roads), SeriesCountBits);
         if (!roads.empty()) {
@@ -326,7 +326,7 @@ private:
         bits.Unsigned(std::ssize(words), LaneWordCountBits);
         if (bits.overflow) throw std::runtime_error("TDibVect Head Lane Info Error");
         bits.Series(described, 1, false, std::identity());
-        for (const BitField& field : LaneWordFields)
+        for (const BitField& field : kLaneWordFields)
             bits.Series(words, field.width, false, [&](int word) { return field.Of(word); });
         return bits.Take();
     }
@@ -345,7 +345,7 @@ private:
         Bits bits;
         bits.Unsigned(version, BuildingVersionBits);
         if (version >= WithTextures) {
-            bits.Unsigned(uBits, TexelSizeBits), bits.Unsigned(vBits, TexelSizeBits);
+            bits.Unsigned(uBits, kTexelSizeBits), bits.Unsigned(vBits, kTexelSizeBits);
             bits.Unsigned(std::ssize(cell_.texels), WordBits);
             bits.Flag(cell_.absoluteHeights);
         }
@@ -361,8 +361,8 @@ private:
             bits.Unsigned(building.colour, WordBits);
             if (bits.Flag(building.base)) bits.Unsigned(building.base, WordBits);
             if (bits.Flag(building.landmark)) bits.Unsigned(building.landmark, WordBits);
-            if (version >= WithRoofType) bits.Unsigned(building.roofType, RoofTypeBits);
-            if (version >= WithTextures) bits.Unsigned(building.texelCount, TexelCountBits);
+            if (version >= WithRoofType) bits.Unsigned(building.roofType, kRoofTypeBits);
+            if (version >= WithTextures) bits.Unsigned(building.texelCount, kTexelCountBits);
             for (int i = 0; i < building.texelCount; i++) {
                 const vector2Df& place = cell_.texels[building.firstTexel + i];
                 texel(place.x, uBits), texel(place.y, vBits);
@@ -376,10 +376,10 @@ private:
     }
 
     std::string Texture() const {
-        TFicheroZKVdatos file(TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario);
+        TFicheroZKVdatos file(TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary);
         int size = 0;
         const bool written = cell_.texture->Save_BMP_FicheroZKV(file, true);
-        const TBuferFitx bytes = file.Cierra_Retornando_Ptr(size);
+        const FileBuffer bytes = file.Cierra_Retornando_Ptr(size);
         if (!written || !bytes) throw std::runtime_error("Error creating the texture");
         return char(BmpTexture) + std::string(reinterpret_cast<const char*>(bytes.get()), size);
     }
@@ -400,9 +400,9 @@ std::string Framed(const std::string& body, const CellFormat& format) {
     Bits bits;
     const auto putLength = [&](const std::string& of) {
         const int length = int(DisguisedLength(std::ssize(of)));
-        if (bitHead && length < -(1 << (FramingBits - 1)))
+        if (bitHead && length < -(1 << (kFramingBits - 1)))
             throw std::runtime_error("TDibVect Head overflow ");
-        bitHead ? bits.Signed(length, FramingBits) : Put(framing, length);
+        bitHead ? bits.Signed(length, kFramingBits) : Put(framing, length);
     };
     putLength(stored);
     if (zipped) putLength(body);

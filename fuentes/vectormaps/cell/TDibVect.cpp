@@ -16,10 +16,13 @@ vector2D NearestOnSegment(const vector2D& p, const vector2D& a, const vector2D& 
 // ---- Filling
 
 void TDibVect::SetBitsCodif(int levelBits) {
-    constexpr int middleHalf = -12;
+    constexpr int kMiddleHalf = -12;
     bits = std::abs(levelBits);
-    gridMin = levelBits == middleHalf ? 1024 : LowestGrid;
-    gridMax = levelBits == middleHalf ? 3072 : levelBits == 10 ? 1022 : levelBits == 11 ? 2046 : HighestGrid;
+    gridMin = levelBits == kMiddleHalf ? 1024 : kLowestGrid;
+    gridMax = levelBits == kMiddleHalf ? 3072
+              : levelBits == 10        ? 1022
+              : levelBits == 11        ? 2046
+                                       : kHighestGrid;
 }
 
 GridPoint TDibVect::ToGrid(const vector2D& p) const {
@@ -47,14 +50,14 @@ void TDibVect::Add(TPolilineaFast feature, std::span<const GridPoint> shape, std
 }
 
 void TDibVect::CreateBackgroundPoliLine(int layerId) {
-    constexpr GridPoint corners[] = {{HighestGrid, LowestGrid},
-                                     {LowestGrid, LowestGrid},
-                                     {LowestGrid, HighestGrid},
-                                     {HighestGrid, HighestGrid}};
+    constexpr GridPoint kCorners[] = {{kHighestGrid, kLowestGrid},
+                                      {kLowestGrid, kLowestGrid},
+                                      {kLowestGrid, kHighestGrid},
+                                      {kHighestGrid, kHighestGrid}};
     TPolilineaFast background;
     background.TipoCapa = uint16_t(layerId);
     background.Tipo = TPolilineaFast::Polygon;
-    Add(background, corners, {});
+    Add(background, kCorners, {});
 }
 
 // ---- Features

@@ -49,14 +49,14 @@ struct CellFormat {
 struct TPolilineaFast {
     enum Kind : uint8_t { Line = 0, Point = 1, Polygon = 3 };
     enum NameMode : uint8_t { Nameless = 0, SameName = 1, NextName = 2 };
-    static constexpr int NoId = 0xFFFFFF, MostPoints = 2047, MostLayers = 1 << 14, KmhPerSpeed = 5;
+    static constexpr int kNoId = 0xFFFFFF, kMostPoints = 2047, kMostLayers = 1 << 14, kKmhPerSpeed = 5;
 
     uint16_t TipoCapa = 0, NumPunts = 0;
     uint8_t Tipo = Line, LabelPos = Nameless;
     uint8_t Speed = 0, NumCarriles = 0;
     bool SentidoDirecto = false, SentidoInverso = false, MarcaExtra = false, EsTunel = false;
     int8_t H1 = 0, H2 = 0;  // the storeys of its ends: bridges above 0
-    int IdPoly = NoId;
+    int IdPoly = kNoId;
 
     int firstPoint = 0;
     int nameOffset = -1, firstLane = -1, building = -1;  // in the cell's lists; -1: none
@@ -87,8 +87,8 @@ struct NearestFeature {
 
 class TDibVect {
 public:
-    static constexpr int LowestGrid = 2, HighestGrid = 4093;
-    static constexpr int LongestFraming = 256, LongestBody = 1 << 24;
+    static constexpr int kLowestGrid = 2, kHighestGrid = 4093;
+    static constexpr int kLongestFraming = 256, kLongestBody = 1 << 24;
     enum Border : int { South = 1, North = 2, East = 4, West = 8 };
     enum NamePart : int { Name, Phone, Description, Url };
     using LayerTest = std::function<bool(int layerId)>;
@@ -132,7 +132,7 @@ public:
     static double Calc_Diferencia_Rumbos(double heading, double along, int oneWay);  // degrees
 
     TRectIGd rect;  // corners that floats can hold
-    int bits = 12, gridMin = LowestGrid, gridMax = HighestGrid;
+    int bits = 12, gridMin = kLowestGrid, gridMax = kHighestGrid;
     std::vector<GridPoint> points;
     std::vector<TPolilineaFast> features;
     std::string names;  // each ended by two zeros

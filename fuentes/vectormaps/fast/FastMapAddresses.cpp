@@ -22,20 +22,20 @@ namespace {
 
 using Feature = TPolilineaFast;
 
-constexpr int AnyPoi = 11500;                                 // the layer above all points of interest
-constexpr int FirstSettlement = 8193, LastSettlement = 8198;  // layers, from capitals to hamlets
-constexpr int RingsForAnyPoi = 8, RingsForLayer = 10;
-constexpr double PlaceRadius = 4000;  // metres: the index knows a place only roughly
-constexpr double AlertSteps = 5.75;   // of a cell's grid
+constexpr int kAnyPoi = 11500;                                  // the layer above all points of interest
+constexpr int kFirstSettlement = 8193, kLastSettlement = 8198;  // layers, from capitals to hamlets
+constexpr int kRingsForAnyPoi = 8, kRingsForLayer = 10;
+constexpr double kPlaceRadius = 4000;  // metres: the index knows a place only roughly
+constexpr double kAlertSteps = 5.75;   // of a cell's grid
 
 // Metres per second. Who counts in miles gets the next round number of them.
 double SpeedLimit(const Feature& road) {
-    constexpr double kmhPerMs = 3.6, kmPerMile = 1.6093708, msPerMph = 0.44704747;
-    constexpr int roundMiles = 5;
-    const int kmh = road.Speed * Feature::KmhPerSpeed;
+    constexpr double kKmhPerMs = 3.6, kKmPerMile = 1.6093708, kMsPerMph = 0.44704747;
+    constexpr int kRoundMiles = 5;
+    const int kmh = road.Speed * Feature::kKmhPerSpeed;
     if (!kmh) return -1;
-    if (Unidades.Unidad_Por_Defecto(MAG_Velocidad) != UNI_Milla_Hora) return kmh / kmhPerMs;
-    return int((kmh / kmPerMile + roundMiles - 1) / roundMiles) * roundMiles * msPerMph;
+    if (Unidades.Unidad_Por_Defecto(MAG_Speed) != UNI_MilePerHour) return kmh / kKmhPerMs;
+    return int((kmh / kKmPerMile + kRoundMiles - 1) / kRoundMiles) * kRoundMiles * kMsPerMph;
 }
 
 // Of the line's length, where it comes nearest to the point.
@@ -78,10 +78,10 @@ void TMapaVectorialFast::DescribeFeature(const TDibVect& cell, int feature, TGeo
     const std::string_view description = cell.NombrePolilinea(f, TDibVect::Description);
     address.source = nombre.nom_fitx_ext();
     address.street = ProgramText(description.empty() ? cell.NombrePolilinea(f) : description);
-    if (!address.street.strlen()) address.street = TGeoCode::MoreMarker;
+    if (!address.street.strlen()) address.street = TGeoCode::kMoreMarker;
     address.phone = ProgramText(f.IsPoint() ? cell.NombrePolilinea(f, TDibVect::Phone) : "");
     address.phone.Saca_Espacios_AntesDespues();
-    address.segment_id = f.IdPoly == Feature::NoId ? -1 : f.IdPoly;
+    address.segment_id = f.IdPoly == Feature::kNoId ? -1 : f.IdPoly;
     address.speed_limit = SpeedLimit(f);
     address.direction = uint8_t(f.OneWay());
     address.road_flag = f.EsTunel;
@@ -114,7 +114,7 @@ auto TMapaVectorialFast::Localiza_POI(const TPuntoCoord& point, double radius, c
     vector2D p;
     if (!Plane().Project(point, p)) return {};
     const vector2D half(level.rect.Ancho() / level.ncx / 2, level.rect.Alto() / level.ncy / 2);
-    double reach = radius < 0 ? AlertSteps * 2 * std::max(half.x, half.y) / TDibVect::HighestGrid
+    double reach = radius < 0 ? kAlertSteps * 2 * std::max(half.x, half.y) / TDibVect::kHighestGrid
                               : radius * Plane().UnitsPerMetre(point);
     std::vector<std::pair<double, int>> cells;
     for (const int index : level.CellsTouching({p - vector2D(reach, reach), p + vector2D(reach, reach)})) {
@@ -176,7 +176,7 @@ bool TMapaVectorialFast::Coords_a_Geocode(const TPuntoCoord& asked, double radiu
 }
 
 void TMapaVectorialFast::PaintHouseNumbers(IDCcoord& idc, const FoundFeature& found) {
-    constexpr double roadWidth = 8;  // metres
+    constexpr double kRoadWidth = 8;  // metres
     const TDibVect& cell = found.cell->content;
     const Feature& f = cell.features[found.feature];
     TPuntoCoord place;
@@ -190,8 +190,8 @@ void TMapaVectorialFast::PaintHouseNumbers(IDCcoord& idc, const FoundFeature& fo
     for (const TPuntoCoord& vertex : road.Vertices())
         if (!idc.cvar(vertex, pixels.emplace_back())) return;
     if (idc.EscalaMpix() > 0)
-        Pinta_Info_ExtRouting2(idc, pixels.data(), int(pixels.size()), TruncInt(roadWidth / idc.EscalaMpix()),
-                               &numbers);
+        Pinta_Info_ExtRouting2(idc, pixels.data(), int(pixels.size()),
+                               TruncInt(kRoadWidth / idc.EscalaMpix()), &numbers);
 }
 
 // ---- From an address to places
@@ -211,22 +211,22 @@ bool TMapaVectorialFast::ToOwnCountry(DString& country) const {
 // The index gives the south-western corner of a square that holds the place. False: it is in another country.
 bool TMapaVectorialFast::CompletePlace(TGeoCode& place, const TGeoCode& query, bool placing,
                                        const TPuntoCoord& reference) {
-    constexpr int halfSquare = 1 << (addressindex::PoiShift - 1);
+    constexpr int kHalfSquare = 1 << (addressindex::kPoiShift - 1);
     const bool byCountry = !placing && query.poi_name.strlen() > 1 && query.country.strlen();
     if (!placing && !byCountry) return true;
     TPuntoCoord middle = place.position;
-    middle.lon = SaturaInt(0LL + middle.lon + halfSquare),
-    middle.lat = SaturaInt(0LL + middle.lat + halfSquare);
-    if (PoiAddress(middle, PlaceRadius, true, place) && (placing || place.distance >= 0))
+    middle.lon = SaturateInt(0LL + middle.lon + kHalfSquare),
+    middle.lat = SaturateInt(0LL + middle.lat + kHalfSquare);
+    if (PoiAddress(middle, kPlaceRadius, true, place) && (placing || place.distance >= 0))
         place.distance = Distancia(reference, place.position);
     if (!byCountry) return true;
 
     TGeoCode near;
-    if (!RoadAddress(place.position, PlaceRadius, -1, true, near))
+    if (!RoadAddress(place.position, kPlaceRadius, -1, true, near))
         addressIndex->Coord_a_Geocode(place.position, near);
     place.country = near.country, place.city = near.city, place.regions = near.regions,
     place.postcode = near.postcode;
-    if (!place.street.strlen() && near.street != TGeoCode::MoreMarker) place.street = near.street;
+    if (!place.street.strlen() && near.street != TGeoCode::kMoreMarker) place.street = near.street;
     return !near.country.strlen() ||
            Normalised(near.country.Vista(), codepage_) == Normalised(query.country.Vista(), codepage_);
 }
@@ -266,13 +266,13 @@ void TMapaVectorialFast::SetIconPOIsGeocodes(TGeoCode& place) {
 
 // A category whose id ends in a zero byte stands for its whole group.
 std::vector<bool> TMapaVectorialFast::LayersOfCategory(int category) const {
-    constexpr int groupMask = 0xFF00;
-    const bool isGroup = version_ >= mpvf::WithDescription && category == (category & groupMask);
-    std::vector<bool> wanted(Feature::MostLayers);
+    constexpr int kGroupMask = 0xFF00;
+    const bool isGroup = version_ >= mpvf::WithDescription && category == (category & kGroupMask);
+    std::vector<bool> wanted(Feature::kMostLayers);
     layers_->ForEachLayer([&](const TCapaPolilineas& layer) {
-        if (layer.idcapa >= 0 && layer.idcapa < Feature::MostLayers)
-            wanted[layer.idcapa] = (isGroup ? layer.idcapa & groupMask : layer.idcapa) == category ||
-                                   (category == AnyPoi && layer.EsCapaIdoParents(AnyPoi));
+        if (layer.idcapa >= 0 && layer.idcapa < Feature::kMostLayers)
+            wanted[layer.idcapa] = (isGroup ? layer.idcapa & kGroupMask : layer.idcapa) == category ||
+                                   (category == kAnyPoi && layer.EsCapaIdoParents(kAnyPoi));
     });
     return wanted;
 }
@@ -300,7 +300,7 @@ void TMapaVectorialFast::GetProximityPOIS(const TPuntoCoord& point, int category
                                           VectorP<TGeoCode>& places, VectorP<TElementoGPS>&,
                                           TMonitorProc* monitor) {
     VectorP<TGeoCode> found;
-    GetProximityPOIS_2(point, category, category == AnyPoi ? RingsForAnyPoi : RingsForLayer, monitor,
+    GetProximityPOIS_2(point, category, category == kAnyPoi ? kRingsForAnyPoi : kRingsForLayer, monitor,
                        [&](const TDibVect& cell, const Feature& f) {
                            auto place = std::make_unique<TGeoCode>();
                            if (!Plane().Unproject(cell.GetPoint(f.firstPoint), place->position)) return true;
@@ -308,7 +308,7 @@ void TMapaVectorialFast::GetProximityPOIS(const TPuntoCoord& point, int category
                            place->street = ProgramText(cell.NombrePolilinea(f, TDibVect::Description));
                            place->name = place->poi_name = ProgramText(cell.NombrePolilinea(f));
                            place->poi_type = f.TipoCapa, place->distance = Distancia(point, place->position);
-                           return found.Anyade(place.release()) + 1 < MostNearPlaces;
+                           return found.Anyade(place.release()) + 1 < kMostNearPlaces;
                        });
     ReordenaPoisDist(found);
     while (found.Numero()) {
@@ -320,7 +320,7 @@ void TMapaVectorialFast::GetProximityPOIS(const TPuntoCoord& point, int category
 
 // The town's own point, else a place of its name; within its rectangle, the nearest to the middle first.
 bool TMapaVectorialFast::EvGetPoiRect(const TRectCoordi& rect, const DString& name, TPuntoCoord& point) {
-    constexpr size_t mostCells = 1000;
+    constexpr size_t kMostCells = 1000;
     TPuntoCoord middle;
     vector2D centre;
     if (levels_.empty() || !rect.PuntoCentral(middle) || !Plane().Project(middle, centre)) return false;
@@ -334,16 +334,16 @@ bool TMapaVectorialFast::EvGetPoiRect(const TRectCoordi& rect, const DString& na
     }
     std::vector<int> cells = level.CellsTouching(box);
     std::ranges::sort(cells, {}, [&](int cell) { return Distancia2(level.CentreOf(cell), centre); });
-    cells.resize(std::min(cells.size(), mostCells));
+    cells.resize(std::min(cells.size(), kMostCells));
 
     const std::string wanted = Normalised(name.Vista(), codepage_);
-    const std::vector<bool> places = LayersOfCategory(AnyPoi);
+    const std::vector<bool> places = LayersOfCategory(kAnyPoi);
     bool found = false;
     for (const int index : cells) {
         const HeldCell cell = level.Busca_o_Crea(index);
         for (int i = 0; cell && i < std::ssize(cell->content.features); i++) {
             const Feature& f = cell->content.features[i];
-            const bool isTown = f.TipoCapa >= FirstSettlement && f.TipoCapa <= LastSettlement;
+            const bool isTown = f.TipoCapa >= kFirstSettlement && f.TipoCapa <= kLastSettlement;
             const bool isPlace = f.TipoCapa < places.size() && places[f.TipoCapa];
             if (!f.IsPoint() || !(isTown || (isPlace && !found))) continue;
             TPuntoCoord place;

@@ -15,11 +15,11 @@ namespace {
 using Feature = TPolilineaFast;
 using FeatureTest = std::function<bool(const Feature&)>;
 
-constexpr int LevelBits = 8, ColumnBits = 16, KeyBits = 32;
-constexpr double LeastRadius = 2;  // metres
+constexpr int kLevelBits = 8, kColumnBits = 16, kKeyBits = 32;
+constexpr double kLeastRadius = 2;  // metres
 
 long long IndexOf(const TDatosBuscarPunto& search) {
-    return search.idx_poli < 0 ? -1 : static_cast<long long>(search.idx_poli2) << KeyBits | search.idx_poli;
+    return search.idx_poli < 0 ? -1 : static_cast<long long>(search.idx_poli2) << kKeyBits | search.idx_poli;
 }
 
 struct Found {
@@ -73,7 +73,7 @@ void TMapaVectorialFast::Localiza_Polilinea(const TPuntoCoord& point, TDatosBusc
     const int levelIndex = LevelForScale(scale);
     TLevelVectorialFast& level = *levels_[levelIndex];
     const double metres =
-        std::max<double>(tolerance < 0 ? Config->Tolerancia_Pixels * scale : tolerance, LeastRadius);
+        std::max<double>(tolerance < 0 ? Config->PickTolerancePixels * scale : tolerance, kLeastRadius);
     const double radius = std::min(metres * (projection_.GetUsaMetros() ? 1 : Plane().UnitsPerMetre(point)),
                                    level.rect.Ancho() / level.ncx);
     const auto layers = layers_->ById();
@@ -83,19 +83,19 @@ void TMapaVectorialFast::Localiza_Polilinea(const TPuntoCoord& point, TDatosBusc
             return (f.*kind)() && (layer == layers.end() || layer->second->EsPintable(scale, 0));
         });
         if (!found.cell) continue;
-        search.idx_poli = found.nearest.feature << LevelBits | levelIndex;
-        search.idx_poli2 = found.cellIndex / level.ncx << ColumnBits | found.cellIndex % level.ncx;
+        search.idx_poli = found.nearest.feature << kLevelBits | levelIndex;
+        search.idx_poli2 = found.cellIndex / level.ncx << kColumnBits | found.cellIndex % level.ncx;
         search.idx_punto = found.nearest.segment;
         return;
     }
 }
 
 auto TMapaVectorialFast::FeatureOf(long long index) -> FoundFeature {
-    const auto element = uint32_t(index), place = uint32_t(index >> KeyBits);
-    const size_t levelIndex = uint8_t(element), feature = element >> LevelBits;
+    const auto element = uint32_t(index), place = uint32_t(index >> kKeyBits);
+    const size_t levelIndex = uint8_t(element), feature = element >> kLevelBits;
     if (index < 0 || levelIndex >= levels_.size()) return {};
     TLevelVectorialFast& level = *levels_[levelIndex];
-    const int column = uint16_t(place), row = int(place >> ColumnBits);
+    const int column = uint16_t(place), row = int(place >> kColumnBits);
     const HeldCell cell =
         column < level.ncx && row < level.ncy ? level.Busca_o_Crea(row * level.ncx + column) : nullptr;
     return cell && feature < cell->content.features.size() ? FoundFeature{cell, int(feature)}
@@ -148,9 +148,9 @@ void TMapaVectorialFast::PolilineaFast_to_PolilineaCoord(const TDibVect& cell, i
     out.capa_id = f.TipoCapa;
     out.tipo = f.IsPoint() ? POLIL__PUNTO : f.IsPolygon() ? POLIL__POLIGONO : POLIL__LINEA;
     out.sentido = int8_t(f.OneWay());
-    out.id_origen = f.IdPoly == Feature::NoId ? -1 : f.IdPoly;
+    out.id_origen = f.IdPoly == Feature::kNoId ? -1 : f.IdPoly;
     out.RoutingInfo().flags = f.EsTunel ? TExtRoutingInfo::Tunnel : 0;
-    out.RoutingInfo().speed = uint8_t(f.Speed * Feature::KmhPerSpeed);
+    out.RoutingInfo().speed = uint8_t(f.Speed * Feature::kKmhPerSpeed);
     out.Crea_Rects();
 }
 
@@ -161,9 +161,9 @@ bool TMapaVectorialFast::NearestRoad(const TPuntoCoord& point, double radius, do
     vector2D p;
     if (levels_.empty() || !plane.Project(point, p)) return false;
     const Found found =
-        FindNearest(*levels_[0], p, std::max(radius, LeastRadius) * plane.UnitsPerMetre(point),
+        FindNearest(*levels_[0], p, std::max(radius, kLeastRadius) * plane.UnitsPerMetre(point),
                     heading * 180 / std::numbers::pi,
-                    [](const Feature& f) { return f.IsLine() && f.IdPoly != Feature::NoId; });
+                    [](const Feature& f) { return f.IsLine() && f.IdPoly != Feature::kNoId; });
     hit = {found.cell, found.nearest.feature, found.nearest.segment, {}};
     return found.cell && plane.Unproject(found.nearest.place, hit.place);
 }
@@ -184,7 +184,7 @@ bool TMapaVectorialFast::Extract_PolylineId(int levelIndex, const TPuntoCoord& a
         const HeldCell held = level.Busca_o_Crea(index);
         const TDibVect& cell = held->content;
         for (int i = 0; i < int(cell.features.size()); i++) {
-            if (!cell.features[i].IsLine() || cell.features[i].IdPoly != (id & Feature::NoId)) continue;
+            if (!cell.features[i].IsLine() || cell.features[i].IdPoly != (id & Feature::kNoId)) continue;
             PolilineaFast_to_PolilineaCoord(cell, i, road);
             if (!road.Vertices().empty()) pieces.emplace_back(road.Vertices().begin(), road.Vertices().end());
             // Through a corner it goes on in the cell across it.

@@ -26,14 +26,14 @@ enum Version : int {
 };
 
 enum IndexKind : uint8_t { NoIndex = 0, IndexOnly = 1, IndexAndPlaces = 2 };
-inline constexpr int MostLevels = 100, MostCellsAcross = 1 << 15;
-inline constexpr char UsualIconFile[] = "poi_icons.vbmp";
+inline constexpr int kMostLevels = 100, kMostCellsAcross = 1 << 15;
+inline constexpr char kUsualIconFile[] = "poi_icons.vbmp";
 
 // 0: its cells can't be read.
 constexpr int VersionCelda(int version) {
-    constexpr int firstFileVersion[] = {13, 15, 20, 22, 23, 25, 26};  // of each cell version
+    constexpr int kFirstFileVersion[] = {13, 15, 20, 22, 23, 25, 26};  // of each cell version
     const int known =
-        int(std::ranges::count_if(firstFileVersion, [&](int first) { return version >= first; }));
+        int(std::ranges::count_if(kFirstFileVersion, [&](int first) { return version >= first; }));
     return known ? CellFormat::Oldest + known - 1 : 0;
 }
 

@@ -20,8 +20,8 @@
 
 namespace {
 
-constexpr int HighestPlausibleVersion = 1000;
-constexpr int WesternCodepage = 1252, IdLimit = 64, ShortestText = 3;
+constexpr int kHighestPlausibleVersion = 1000;
+constexpr int kWesternCodepage = 1252, kIdLimit = 64, kShortestText = 3;
 
 bool Fail(DString& error, const char* text) {
     error = text;
@@ -29,7 +29,7 @@ bool Fail(DString& error, const char* text) {
 }
 
 bool CheckVersion(int version, DString& error) {
-    if (version > HighestPlausibleVersion) return Fail(error, "Wrong File Header, the file is corrupted. ");
+    if (version > kHighestPlausibleVersion) return Fail(error, "Wrong File Header, the file is corrupted. ");
     if (version < mpvf::Oldest)
         return Fail(error, DString("Old version mpvf file ") << '(' << version << ')');
     if (version <= mpvf::Newest) return true;
@@ -50,7 +50,7 @@ bool SkipSection(TFicheroZKV& file) {
 
 // In a folder named after the content: maps that name their icons alike don't get each other's.
 TStringNomFitx UnpackIcons(const DString& name, const std::string& bytes) {
-    constexpr int warningNumber = 100001;
+    constexpr int kWarningNumber = 100001;
     const unsigned long checksum = crc32(0, reinterpret_cast<const Bytef*>(bytes.data()), uInt(bytes.size()));
     TStringNomFitx path = TStringNomFitx::Ret_Path_AppData();
     path << "mapicons" << DString().Dsprintf("%08lx-%zu", checksum, bytes.size());
@@ -61,9 +61,9 @@ TStringNomFitx UnpackIcons(const DString& name, const std::string& bytes) {
 
     TFicheroZKV file;
     DString error;
-    if (!file.Abre(path, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario, &error) ||
+    if (!file.Abre(path, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary, &error) ||
         (file.PonTokenBin(bytes.data(), std::ssize(bytes)), !file.CierraEx(true, &error)))
-        Warning_VarnoGPS(warningNumber, error, 1);
+        Warning_VarnoGPS(kWarningNumber, error, 1);
     return path;
 }
 
@@ -73,7 +73,7 @@ bool TMapaVectorialFast::Lee_Cabecera(const TStringNomFitx& name, DString& error
                                       TPolilineaCoords& border, bool forIndex) {
     if (!levels_.empty()) return true;
     if (file_.Abierto()) file_.CierraEx();
-    if (!file_.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, &error)) return false;
+    if (!file_.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, &error)) return false;
     nombre = name;
     file_ >> version_;
     if (!CheckVersion(version_, error) || !ReadPlace(error) || !ReadIdentity(error, border) ||
@@ -86,11 +86,11 @@ bool TMapaVectorialFast::Lee_Cabecera(const TStringNomFitx& name, DString& error
 }
 
 void TMapaVectorialFast::OpenRoofPictures() {
-    constexpr int warningNumber = 13114;
+    constexpr int kWarningNumber = 13114;
     TStringNomFitx file;
     if (!FindSideFile(nombre, "rmapf", file)) return;
     auto pictures = std::make_unique<RoofPictures>();
-    if (DString error; !pictures->Open(file, error)) return Warning_VarnoGPS(warningNumber, error, 1);
+    if (DString error; !pictures->Open(file, error)) return Warning_VarnoGPS(kWarningNumber, error, 1);
     roofPictures_ = std::move(pictures);
     paintable3D = true;
 }
@@ -104,7 +104,7 @@ bool TMapaVectorialFast::Lee_Vectores(const TStringNomFitx& name, const TProyecc
 
 bool TMapaVectorialFast::Lee_VLAY(const TStringNomFitx& name, DString& error) {
     if (!TMapaVectorialBase::Lee_VLAY(name, error)) return false;
-    return layers_->Verifica_Rango_idcapas(0, TPolilineaFast::MostLayers - 1) ||
+    return layers_->Verifica_Rango_idcapas(0, TPolilineaFast::kMostLayers - 1) ||
            Fail(error, "Wrong VLAY file: some layer ids are bigger than 14 bits");
 }
 
@@ -129,9 +129,9 @@ bool TMapaVectorialFast::ReadPlace(DString& error) {
     extent_ = TRectCoord(corners[0], corners[1]);
     if (!projection_.Lee_IMP(projectionText, error)) return false;
     // The text of "latitude and longitude" doesn't tell metres from degrees; the rectangle's size does.
-    constexpr double LeastMetresPerDegree = 1000;
+    constexpr double kLeastMetresPerDegree = 1000;
     projection_.SetUnidadMetros(r.Alto() >
-                                LeastMetresPerDegree * std::abs(corners[1].Lat() - corners[0].Lat()));
+                                kLeastMetresPerDegree * std::abs(corners[1].Lat() - corners[0].Lat()));
     return true;
 }
 
@@ -139,16 +139,16 @@ bool TMapaVectorialFast::ReadIdentity(DString& error, TPolilineaCoords& border) 
     RecordReader in(file_);
     if (version_ >= mpvf::WithScale) nominalScale_ = in.Read<double>();
     flags = version_ >= mpvf::WithFlags ? in.Read<int>() : 1;
-    if (version_ >= mpvf::WithCodepage && !(codepage_ = in.Read<int>())) codepage_ = WesternCodepage;
+    if (version_ >= mpvf::WithCodepage && !(codepage_ = in.Read<int>())) codepage_ = kWesternCodepage;
     description = ProgramText(description.Vista());
 
     const int languageCount = version_ >= mpvf::WithLanguages ? in.Read<int>() : 0;
-    if (!in.MayReserve(languageCount, ShortestText)) return Damaged(error);
+    if (!in.MayReserve(languageCount, kShortestText)) return Damaged(error);
     languages.Vacia();
     for (int i = 0; i < languageCount; i++) languages.Anyade(ProgramText(DString(in.Text()).Vista()));
     if (version_ >= mpvf::WithIds) {
         internationalId = in.Read<int>();
-        if (internationalId >= IdLimit) internationalId = 1;
+        if (internationalId >= kIdLimit) internationalId = 1;
         seriesId = in.Read<int>();
         if (in.Read<uint8_t>() && !Lee_Lista_Paises()) return Damaged(error);
     }
@@ -193,7 +193,7 @@ bool TMapaVectorialFast::SetLanguage() {
 bool TMapaVectorialFast::ReadIcons(bool forIndex) {
     RecordReader in(file_);
     DString name = version_ >= mpvf::WithCodepage ? PlainFileName(DString(in.Text()).Vista())
-                                                  : DString(mpvf::UsualIconFile);
+                                                  : DString(mpvf::kUsualIconFile);
     const int size = version_ >= mpvf::WithIconFile ? in.Read<int>() : 0;
     if (!in.Ok() || !in.MayReserve(size, 1)) return false;
     if (forIndex) return file_.Skip(size);
@@ -244,7 +244,7 @@ bool TMapaVectorialFast::ReadSections(DString& error, TMonitorProc* monitor, boo
 
 // An index that can't be read leaves a map without one.
 bool TMapaVectorialFast::ReadAddressIndex(TMonitorProc* monitor, bool forIndex) {
-    constexpr int warningNumber = 12001;
+    constexpr int kWarningNumber = 12001;
     uint8_t kind = mpvf::NoIndex;
     file_ >> kind;
     const long long start = file_.PosActual64();
@@ -265,7 +265,7 @@ bool TMapaVectorialFast::ReadAddressIndex(TMonitorProc* monitor, bool forIndex) 
         index->AreaElement().padre = this;
         addressIndex = std::move(index);
     } else {
-        Warning_VarnoGPS(warningNumber,
+        Warning_VarnoGPS(kWarningNumber,
                          DString("Error Reading the geocodes index ") << nombre << ": " << reason, 1);
     }
     return file_.Posicionate64(end);
@@ -274,7 +274,7 @@ bool TMapaVectorialFast::ReadAddressIndex(TMonitorProc* monitor, bool forIndex) 
 bool TMapaVectorialFast::ReadLevels() {
     RecordReader in(file_);
     const unsigned count = in.Read<unsigned>();
-    if (count > mpvf::MostLevels) return false;
+    if (count > mpvf::kMostLevels) return false;
     std::vector<long long> positions(count);
     for (long long& position : positions) position = in.Read<long long>();
     if (!in.Ok()) return false;

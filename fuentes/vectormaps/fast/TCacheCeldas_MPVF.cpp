@@ -23,7 +23,7 @@ HeldCell TCacheCeldas_MPVF::Anyade(HeldCell cell, const TLevelVectorialFast& lev
 }
 
 void TCacheCeldas_MPVF::Descarga_Antiguo() {
-    for (auto entry = entries_.end(); entries_.size() > Capacity && entry != entries_.begin();) {
+    for (auto entry = entries_.end(); entries_.size() > kCapacity && entry != entries_.begin();) {
         if ((--entry)->second.use_count() > 1) continue;
         byKey_.erase(entry->first);
         entry = entries_.erase(entry);

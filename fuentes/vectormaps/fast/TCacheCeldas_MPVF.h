@@ -20,7 +20,7 @@ using HeldCell = std::shared_ptr<TCeldaMapaVectFast>;
 // many. Any thread may call.
 class TCacheCeldas_MPVF {
 public:
-    static constexpr size_t Capacity = 200;
+    static constexpr size_t kCapacity = 200;
 
     HeldCell Busca(const TLevelVectorialFast& level, int index);  // null: it isn't here
     // Answers the one that another thread brought meanwhile, when there is one.

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int PositionSize = sizeof(int64_t);
+constexpr int kPositionSize = sizeof(int64_t);
 
 }  // namespace
 
@@ -25,7 +25,7 @@ bool TLevelVectorialFast::Lee(long long position, int fileVersion) {
     table_ = file_.PosActual64();
     fileSize_ = file_.FileSize64();
     return std::min(ncx, ncy) >= 1 &&
-           int64_t{ncx} * ncy <= std::min<int64_t>((fileSize_ - table_) / PositionSize, INT32_MAX);
+           int64_t{ncx} * ncy <= std::min<int64_t>((fileSize_ - table_) / kPositionSize, INT32_MAX);
 }
 
 // ---- The grid
@@ -100,7 +100,7 @@ TDibVect TLevelVectorialFast::Lee_Celda_Disk(int cell) {
 bool TLevelVectorialFast::ReadBytes(int cell, std::vector<uint8_t>& bytes) {
     const TCriticalSectionZKVEntra lock(file_.Lock);
     long long start = 0, next = 0;
-    if (damaged_.contains(cell) || !file_.Posicionate64(table_ + int64_t{PositionSize} * cell)) return false;
+    if (damaged_.contains(cell) || !file_.Posicionate64(table_ + int64_t{kPositionSize} * cell)) return false;
     file_ >> start;
     if (cell + 1 < ncx * ncy) file_ >> next;
     if (start <= 0 || start >= fileSize_) return false;
@@ -109,15 +109,16 @@ bool TLevelVectorialFast::ReadBytes(int cell, std::vector<uint8_t>& bytes) {
         bytes.resize(size);
         return file_.LeeBytesPos(start, bytes.data(), size);
     };
-    if (!read(std::min<long long>(left, TDibVect::LongestFraming))) return false;
+    if (!read(std::min<long long>(left, TDibVect::kLongestFraming))) return false;
     const int size = TDibVect::StoredSize(ByteReader(bytes), format_);
     if (size < 0 || size > left) return false;
     return read(
-        size ? size : std::min<long long>({left, next > start ? next - start : left, TDibVect::LongestBody}));
+        size ? size
+             : std::min<long long>({left, next > start ? next - start : left, TDibVect::kLongestBody}));
 }
 
 void TLevelVectorialFast::ReportDamage(int cell) {
-    constexpr int warningNumber = 100002, mostWarnings = 9, mostLogLines = 99;
+    constexpr int kWarningNumber = 100002, kMostWarnings = 9, kMostLogLines = 99;
     static std::atomic<int> reported = 0;
     DString text;
     {
@@ -126,8 +127,8 @@ void TLevelVectorialFast::ReportDamage(int cell) {
         text.Dsprintf("Error reading vmap cell version %d codifiks %d in file %s\n", format_.version,
                       format_.mode, file_.Nombre().c_str());
     }
-    if (const int count = ++reported; count <= mostWarnings)
-        Warning_VarnoGPS(warningNumber, text, 1);
-    else if (count <= mostLogLines)
+    if (const int count = ++reported; count <= kMostWarnings)
+        Warning_VarnoGPS(kWarningNumber, text, 1);
+    else if (count <= kMostLogLines)
         RegistraComun(text);
 }

@@ -17,15 +17,15 @@
 
 namespace {
 
-constexpr double FinestNominalScale = 0.45, LeastThreshold = 1e-5;
-constexpr int MostCells = 100, MostCellsInScene = 16;
-constexpr int CellsTowardsHorizon = 64;   // so many times as many may lie in sight
-constexpr int PixelsPerCell = 100 * 100;  // a large screen may show more cells
+constexpr double kFinestNominalScale = 0.45, kLeastThreshold = 1e-5;
+constexpr int kMostCells = 100, kMostCellsInScene = 16;
+constexpr int kCellsTowardsHorizon = 64;   // so many times as many may lie in sight
+constexpr int kPixelsPerCell = 100 * 100;  // a large screen may show more cells
 
 }  // namespace
 
 TMapaVectorialFast::TMapaVectorialFast(TElementoGPS* parent)
-    : TMapaVectorialBase(OBJ_Mapa_Vectorial, parent),
+    : TMapaVectorialBase(OBJ_VectorMap, parent),
       layers_(new TCapasPolilineasMain(this)),
       networks_(MakeNetworks<TRedMapaMPVF>(*this, *this)) {}
 
@@ -56,18 +56,18 @@ bool TMapaVectorialFast::Pintable3D(bool asScene) const {
 }
 
 double TMapaVectorialFast::Escala_Mpix() const {
-    return std::isfinite(nominalScale_) ? std::max(nominalScale_, FinestNominalScale) : FinestNominalScale;
+    return std::isfinite(nominalScale_) ? std::max(nominalScale_, kFinestNominalScale) : kFinestNominalScale;
 }
 
 float TMapaVectorialFast::GetFarZoomLevel() const {
-    constexpr float unlimited = 900;
-    constexpr size_t fullLadder = 4;
+    constexpr float kUnlimited = 900;
+    constexpr size_t kFullLadder = 4;
     if (levels_.empty()) return -1;
     const float last = levels_.back()->scale;
     bool limitless = false;
     for (const TCapaPolilineas& layer : layers_->lista) limitless |= !layer.hay_dist;
     const float ofLevels =
-        last < LeastThreshold || (last >= unlimited && levels_.size() >= fullLadder) ? -1 : last;
+        last < kLeastThreshold || (last >= kUnlimited && levels_.size() >= kFullLadder) ? -1 : last;
     return std::max(ofLevels, limitless || !layers_->TieneHijos() ? -1 : layers_->GetFarZoomLevel());
 }
 
@@ -152,7 +152,7 @@ int TMapaVectorialFast::LevelForScale(double metresPerPixel) const {
     const int last = GetNumLevels() - 1;
     if (forcedLevel_ > 0) return std::min(forcedLevel_, last);
     for (int i = 0; i < last; i++)
-        if (levels_[i]->scale < LeastThreshold || levels_[i]->scale >= float(metresPerPixel)) return i;
+        if (levels_[i]->scale < kLeastThreshold || levels_[i]->scale >= float(metresPerPixel)) return i;
     return last;
 }
 
@@ -172,9 +172,9 @@ bool TMapaVectorialFast::PaintLevel(IDCcoord& idc, int index, bool lastResort) {
     const TRectIGd seen = painter.MapInSight(projectedRect_);
     const TRectIG screen = idc.GetClientRectV();
     const size_t most =
-        painter.InScene() ? MostCellsInScene : std::max(MostCells, screen.Area(false) / PixelsPerCell);
+        painter.InScene() ? kMostCellsInScene : std::max(kMostCells, screen.Area(false) / kPixelsPerCell);
     if (!lastResort &&
-        size_t(level.CountCells(seen)) > most * (idc.modo == VIEW_Flat ? 1 : CellsTowardsHorizon))
+        size_t(level.CountCells(seen)) > most * (idc.modo == VIEW_Flat ? 1 : kCellsTowardsHorizon))
         return false;
 
     std::vector<int> cells = level.CellsTouching(seen);
@@ -194,7 +194,7 @@ bool TMapaVectorialFast::PaintLevel(IDCcoord& idc, int index, bool lastResort) {
 
 void TMapaVectorialFast::Pinta_Elemento(IDCcoord& idc, TParamsSubTDib*, TTElementoGPS_Sels* selection) {
     if (idc.modo == VIEW_Scene || !idc.Proyeccion() || !selection ||
-        !(selection->flags_pintar & SecondSelectionBit))
+        !(selection->flags_pintar & kSecondSelectionBit))
         return;
     const FoundFeature found = FeatureOf(selection->indice_sub);
     if (!found.cell) return;

@@ -26,13 +26,13 @@ public:
         return ListaMapasPlugIn->ReadCell_F_Vector_Map(map_, receiver, error);
     }
     TRectCoord Extent() const {
-        constexpr double radius = 6378137;
+        constexpr double kRadius = 6378137;
         TRectIGd r;
         TRectCoord extent;
         if (!map_.extents || !QuadTreeStr_to_Rect(map_.extents, r)) return extent;
-        const auto longitude = [](double x) { return x / radius * 180 / std::numbers::pi; };
+        const auto longitude = [](double x) { return x / kRadius * 180 / std::numbers::pi; };
         const auto latitude = [](double y) {
-            return std::atan(std::sinh(y / radius)) * 180 / std::numbers::pi;
+            return std::atan(std::sinh(y / kRadius)) * 180 / std::numbers::pi;
         };
         extent.Importa_LatLon84(longitude(r.left), latitude(std::min(r.bottom, r.top)), longitude(r.right),
                                 latitude(std::max(r.bottom, r.top)));

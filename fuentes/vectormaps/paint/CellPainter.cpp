@@ -13,14 +13,14 @@
 
 namespace {
 
-constexpr int HollowBrush = 1, LastDashStyle = 5, TunnelStyle = 8;
-constexpr int WidestPen = 1000, NarrowestCasedRoad = 3, NarrowestNamedLine = 4, NarrowestWithArrows = 7;
-constexpr int HalfOpaque = 128, Opaque = 255;
-constexpr int TransparentText = 4, PlainAmpersand = 0x800;
+constexpr int kHollowBrush = 1, kLastDashStyle = 5, kTunnelStyle = 8;
+constexpr int kWidestPen = 1000, kNarrowestCasedRoad = 3, kNarrowestNamedLine = 4, kNarrowestWithArrows = 7;
+constexpr int kHalfOpaque = 128, kOpaque = 255;
+constexpr int kTransparentText = 4, kPlainAmpersand = 0x800;
 
 bool IsNearby(const LayerStyle& style) {
-    constexpr float finestOfPlaces = 25;  // metres per pixel
-    return style.icon && style.layer && style.layer->hay_dist && style.layer->zoom_dist < finestOfPlaces;
+    constexpr float kFinestOfPlaces = 25;  // metres per pixel
+    return style.icon && style.layer && style.layer->hay_dist && style.layer->zoom_dist < kFinestOfPlaces;
 }
 
 TColorIG Ink(bool night) { return night ? TColorIG(230, 230, 230) : TColorIG(34, 34, 34); }
@@ -41,17 +41,17 @@ CellPainter::CellPainter(IDCcoord& dc, const MapPlane& plane, const TCapasPolili
 
 // ---- What is in sight
 
-bool CellPainter::InScene() const { return dc_.modo == VIEW_Scene && dc_.EnOpenGL(); }
+bool CellPainter::InScene() const { return dc_.modo == VIEW_Scene && dc_.InOpenGL(); }
 
 TRectIGd CellPainter::MapInSight(const TRectIGd& wholeMap) const {
-    constexpr int steps = 8;
+    constexpr int kSteps = 8;
     const TRectIGd& window = path_.Window();
     if (plane_.IsThatOf(*dc_.Proyeccion())) return window;
     std::optional<TRectIGd> seen;
-    for (int row = 0; row <= steps; row++)
-        for (int column = 0; column <= steps; column++) {
-            vector2D p(window.left + window.Ancho() * column / steps,
-                       window.bottom + window.Alto() * row / steps);
+    for (int row = 0; row <= kSteps; row++)
+        for (int column = 0; column <= kSteps; column++) {
+            vector2D p(window.left + window.Ancho() * column / kSteps,
+                       window.bottom + window.Alto() * row / kSteps);
             TPuntoCoord place;
             if (!dc_.Proyeccion()->Proyeccion_a_Coords(p, place, -1) || !plane_.Project(place, p))
                 return wholeMap;
@@ -79,13 +79,13 @@ TPantCoordsFast& CellPainter::InView(TCeldaMapaVectFast& cell) const {
 
 // In a tilted view details end before the horizon.
 bool CellPainter::ShowsAtItsDistance(const LayerStyle& style, const TRectIGd& box) const {
-    constexpr double leniency = 2;
+    constexpr double kLeniency = 2;
     if (!style.layer || !style.layer->hay_dist) return true;
     const vector2D nearest(std::clamp(dc_.bottom_centre.x, box.left, box.right),
                            std::clamp(dc_.bottom_centre.y, box.bottom, box.top));
     TPointIG pixel;
     return !dc_.cvar_matrix(nearest, pixel) ||
-           dc_.EscalaPuntY(pixel.y) * style.layer->zoom_dist * leniency >= 1;
+           dc_.EscalaPuntY(pixel.y) * style.layer->zoom_dist * kLeniency >= 1;
 }
 
 void CellPainter::Gather(TCeldaMapaVectFast& cell) {
@@ -137,7 +137,7 @@ void CellPainter::Paint(std::span<const HeldCell> cells, const PictureOf& pictur
     // Towns and summits are named before streets, and streets before what only shows nearby.
     const auto nameAll = [&](bool nearby) {
         dc_.SetFont(Config->Balizas.Fuente.f());
-        dc_.SetBkMode(TransparentText);
+        dc_.SetBkMode(kTransparentText);
         for (const Item& item : points_ | std::views::reverse)
             if (IsNearby(*item.style) == nearby) PaintName(item);
     };
@@ -147,22 +147,22 @@ void CellPainter::Paint(std::span<const HeldCell> cells, const PictureOf& pictur
 }
 
 void CellPainter::PintaSelect(TCeldaMapaVectFast& cell, int feature) {
-    constexpr int width = 3, pointRadius = 15;
+    constexpr int kWidth = 3, kPointRadius = 15;
     const LayerStyle& style = styles_[cell.content.features[feature].TipoCapa];
     dc_.SetPen(style.line == TColoresIG::LtRed || style.fill == TColoresIG::LtRed ? TColoresIG::LtBlue
                                                                                   : TColoresIG::LtRed,
-               width);
+               kWidth);
     int first, last;
     cell.content.GetPolylineFamily(feature, first, last);
     for (int i = first; i <= last; i++) {
         const Item item{&cell.content, &InView(cell), &style, i};
         if (item.Points().empty()) continue;
         if (item.Feature().IsPolygon())
-            Outline(item, width);
+            Outline(item, kWidth);
         else if (item.Feature().IsLine())
-            path_.TraceLine(item.Points()), StrokePath(width);
+            path_.TraceLine(item.Points()), StrokePath(kWidth);
         else if (TPointIG centre; dc_.cvar_matrix(item.Points()[0], centre))
-            dc_.Circle(centre, pointRadius);
+            dc_.Circle(centre, kPointRadius);
     }
 }
 
@@ -173,7 +173,7 @@ void CellPainter::Pinta_Poligono(const Item& item) {
     const bool givesWay =
         style.fillOptions & (LayerStyle::NotOverPictures | LayerStyle::TranslucentOverTerrain);
     const bool filled =
-        style.brushStyle != HollowBrush && !(givesWay && dc_.underlay & IDCcoord::UNDERLAY_Rasters);
+        style.brushStyle != kHollowBrush && !(givesWay && dc_.underlay & IDCcoord::UNDERLAY_Rasters);
     if (filled) {
         const bool overTerrain = style.fillOptions & LayerStyle::TranslucentOverTerrain &&
                                  dc_.underlay & IDCcoord::UNDERLAY_Elevations;
@@ -181,16 +181,16 @@ void CellPainter::Pinta_Poligono(const Item& item) {
         dc_.SetHatchBrush(
             ownColour ? BuildingColour(item.cell->buildings[item.Feature().building]) : style.fill,
             style.brushStyle);
-        Fill(item, overTerrain && style.opacity == Opaque ? HalfOpaque : style.opacity);
+        Fill(item, overTerrain && style.opacity == kOpaque ? kHalfOpaque : style.opacity);
     }
     if (style.pixels <= 0 || (filled && !style.brushStyle && style.line == style.fill)) {
         // Only lines have soft edges.
-        if (!filled || style.brushStyle || !smooth_ || style.opacity != Opaque || dc_.modo != VIEW_Flat)
+        if (!filled || style.brushStyle || !smooth_ || style.opacity != kOpaque || dc_.modo != VIEW_Flat)
             return;
         dc_.SetPen(dc_.brush_color);
         return item.shown->shapes[item.index].hasCuts ? Outline(item, 1) : StrokePath(1);
     }
-    dc_.SetPen(style.line, style.pixels, style.penStyle > LastDashStyle ? 0 : style.penStyle);
+    dc_.SetPen(style.line, style.pixels, style.penStyle > kLastDashStyle ? 0 : style.penStyle);
     filled && !item.shown->shapes[item.index].hasCuts ? StrokePath(style.pixels)
                                                       : Outline(item, style.pixels);
 }
@@ -263,24 +263,24 @@ void CellPainter::PaintLines() {
 void CellPainter::PaintLine(const Item& item, Stroke stroke) {
     const LayerStyle& style = *item.style;
     const TPolilineaFast& f = item.Feature();
-    const int full = std::clamp(std::max(TruncInt(style.metres * dc_.Escala()), style.pixels), 1, WidestPen);
-    const bool wide = full >= NarrowestCasedRoad, tapered = dc_.modo != VIEW_Flat && style.metres > 0;
+    const int full = std::clamp(std::max(TruncInt(style.metres * dc_.Escala()), style.pixels), 1, kWidestPen);
+    const bool wide = full >= kNarrowestCasedRoad, tapered = dc_.modo != VIEW_Flat && style.metres > 0;
     if (stroke == Stroke::Casing && !wide) return;
 
     int width = full, penStyle = style.penStyle;
     TColorIG colour = style.line;
     if (f.EsTunel && wide) {
-        penStyle = TunnelStyle;
+        penStyle = kTunnelStyle;
     } else if (style.IsCased()) {
         penStyle = 0;
         if (stroke == Stroke::Inside && wide)
-            width = style.penStyle == LayerStyle::ThinCasing ? full - 2 : std::max(full / 4, 1);
+            width = style.penStyle == LayerStyle::kThinCasing ? full - 2 : std::max(full / 4, 1);
         if (stroke == Stroke::Inside && (wide || style.fill != TColoresIG::White)) colour = style.fill;
     }
-    if (penStyle > LastDashStyle) dc_.SetBrush(style.fill);
+    if (penStyle > kLastDashStyle) dc_.SetBrush(style.fill);
     // Within its outline a white road may be as white as the paper.
     const TColorIG avoided = dc_.avoid_color;
-    if (style.IsCased() && wide && stroke == Stroke::Inside) dc_.avoid_color = SinColor;
+    if (style.IsCased() && wide && stroke == Stroke::Inside) dc_.avoid_color = kNoColour;
     dc_.SetPen(colour, width, penStyle);
     dc_.avoid_color = avoided;
     path_.TraceLine(item.Points());
@@ -288,19 +288,19 @@ void CellPainter::PaintLine(const Item& item, Stroke stroke) {
         ? StrokePath(std::max(style.pixels - (full - width), 1), style.metres * float(width) / float(full))
         : StrokePath(width);
 
-    if (stroke == Stroke::Casing || full < NarrowestNamedLine) return;
+    if (stroke == Stroke::Casing || full < kNarrowestNamedLine) return;
     const TPointIG* piece = path_.points.data();
     for (const int count : path_.counts) {
         streets_.Push_Pants_StreetName(
             {piece, size_t(count)}, Config->Mapa.DrawStreetNames ? item.cell->NombrePolilinea(f) : "", full,
-            Config->Mapa.DrawStreetArrows && full >= NarrowestWithArrows ? f.OneWay() : 0);
+            Config->Mapa.DrawStreetArrows && full >= kNarrowestWithArrows ? f.OneWay() : 0);
         piece += count;
     }
 }
 
 void CellPainter::PaintTunnelMouths(const Item& item) {
     const TDibIGyMask* mouth =
-        item.style->metres * dc_.Escala() >= NarrowestWithArrows ? CacheBMP->Carga_DIB_Tunnel() : nullptr;
+        item.style->metres * dc_.Escala() >= kNarrowestWithArrows ? CacheBMP->Carga_DIB_Tunnel() : nullptr;
     if (!mouth) return;
     const std::span<const vector2D> line = item.Points();
     const TRectIG source(0, 0, mouth->Width(), std::abs(mouth->Height()));
@@ -332,17 +332,17 @@ void CellPainter::PaintTunnelMouths(const Item& item) {
 // On a screen of scale 1. A layer with a width in metres has icons that shrink with the map; 0: until they
 // are gone.
 int CellPainter::IconWidth(const LayerStyle& style, const TPointIG& at) const {
-    constexpr float leastMetres = 1;
-    constexpr int leastWidth = 3;
+    constexpr float kLeastMetres = 1;
+    constexpr int kLeastWidth = 3;
     const int full = style.icon->Width();
-    if (!(style.metres > leastMetres)) return full;
+    if (!(style.metres > kLeastMetres)) return full;
     const double pixelsPerMetre = dc_.modo == VIEW_Flat ? dc_.Escala() : dc_.EscalaPuntY(at.y);
     const int width = TruncInt(style.metres * pixelsPerMetre / dc_.screen_scale);
-    return width < leastWidth ? 0 : std::min(width, full);
+    return width < kLeastWidth ? 0 : std::min(width, full);
 }
 
 void CellPainter::PaintSymbol(const Item& item) {
-    constexpr int dotRadius = 2, widestSpeck = 6;
+    constexpr int kDotRadius = 2, kWidestSpeck = 6;
     const LayerStyle& style = *item.style;
     const bool labelled = !style.layer || style.layer->etiquetar;
     TPointIG centre;
@@ -350,7 +350,7 @@ void CellPainter::PaintSymbol(const Item& item) {
     if (style.icon) {
         if (!labelled && !Config->Mapa.ShowPOIs_on_Map) return;
         const int width = IconWidth(style, centre);
-        if (width <= widestSpeck) return width ? dc_.SetPixel(centre, TColoresIG::LtGray) : void();
+        if (width <= kWidestSpeck) return width ? dc_.SetPixel(centre, TColoresIG::LtGray) : void();
         int reach = TruncInt(width * dc_.screen_scale) / 2;
         const TRectIG place(centre.x - reach, centre.y - reach, centre.x + reach, centre.y + reach);
         if (width == style.icon->Width())
@@ -361,13 +361,13 @@ void CellPainter::PaintSymbol(const Item& item) {
         streets_.KeepFree({centre.x - reach, centre.y - reach, centre.x + reach, centre.y + reach});
     } else if (!labelled || item.Feature().nameOffset < 0) {
         dc_.SetBrush(style.line);
-        dc_.CircleSolid(centre, dotRadius, smooth_);
+        dc_.CircleSolid(centre, kDotRadius, smooth_);
     }
 }
 
 // Beside its symbol. Without one it gets a dot, so that no dot stands without its name.
 void CellPainter::PaintName(const Item& item) {
-    constexpr int dotRadius = 2, gap = 3, midGrey = 128;
+    constexpr int kDotRadius = 2, kGap = 3, kMidGrey = 128;
     const LayerStyle& style = *item.style;
     const std::string_view stored = item.cell->NombrePolilinea(item.Feature());
     TPointIG centre;
@@ -377,20 +377,20 @@ void CellPainter::PaintName(const Item& item) {
 
     const DString name(stored.data(), int(stored.size()), codepage_);
     const TSizeIG size = dc_.GetTextExtent(name, -1, codepage_);
-    const int reach = (style.icon ? IconWidth(style, centre) / 2 : dotRadius) + gap;
+    const int reach = (style.icon ? IconWidth(style, centre) / 2 : kDotRadius) + kGap;
     const TRectIG box(centre + TPointIG(reach, -size.cy / 2), size);
-    if (!dc_.InsertLabel({centre.x - reach, box.top, box.right + gap, box.bottom})) return;
+    if (!dc_.InsertLabel({centre.x - reach, box.top, box.right + kGap, box.bottom})) return;
 
     const auto write = [&](TColorIG colour, int dx, int dy) {
         TRectIG place = box;
         place.Desplaza(dx, dy);
         dc_.SetTextColor(colour);
-        dc_.DrawTextA(name, -1, place, PlainAmpersand, codepage_);
+        dc_.DrawTextA(name, -1, place, kPlainAmpersand, codepage_);
     };
     for (const int side : {-1, 1}) write(Halo(night_), side, 0), write(Halo(night_), 0, side);
-    const TColorIG ink = (style.line.MediaGrisQuick() > midGrey) == night_ ? style.line : Ink(night_);
+    const TColorIG ink = (style.line.MediaGrisQuick() > kMidGrey) == night_ ? style.line : Ink(night_);
     write(ink, 0, 0);
     if (style.icon) return;
     dc_.SetBrush(ink);
-    dc_.CircleSolid(centre, dotRadius, smooth_);
+    dc_.CircleSolid(centre, kDotRadius, smooth_);
 }

@@ -16,15 +16,15 @@ namespace {
 
 using Mesh = TPantCoordsFast::Mesh;
 
-constexpr float StoreyMetres = 5, AboveGround = 0.5f, CentimetresPerMetre = 100;
-constexpr double FollowsHills = 50'000;  // metres: the corners of wider areas lie too far apart
-constexpr int GlFloat = 0x1406, GlLines = 1, GlTriangles = 4;
+constexpr float kStoreyMetres = 5, kAboveGround = 0.5f, kCentimetresPerMetre = 100;
+constexpr double kFollowsHills = 50'000;  // metres: the corners of wider areas lie too far apart
+constexpr int kGlFloat = 0x1406, kGlLines = 1, kGlTriangles = 4;
 
 // Contour lines and heights are named by the height on which they lie.
 void TakeNamedHeights(const TDibVect& cell, TPantCoordsFast& shown) {
-    constexpr int layersOfHeights[] = {63, 1061, 1062};
+    constexpr int kLayersOfHeights[] = {63, 1061, 1062};
     for (size_t i = 0; i < cell.features.size(); i++) {
-        if (!std::ranges::count(layersOfHeights, cell.features[i].TipoCapa)) continue;
+        if (!std::ranges::count(kLayersOfHeights, cell.features[i].TipoCapa)) continue;
         const TPantCoordsFast::Shape& shape = shown.shapes[i];
         std::fill_n(shown.ground.begin() + shape.first, shape.count,
                     float(std::atoi(std::string(cell.NombrePolilinea(cell.features[i])).c_str())));
@@ -57,8 +57,8 @@ bool CalculaAlts(IDCcoord& dc, const TDibVect& cell, TPantCoordsFast& shown) {
 }
 
 bool ShowsLines() {
-    constexpr int withoutLines = 2;
-    return Config->_3D.RasterizationMode != withoutLines;
+    constexpr int kWithoutLines = 2;
+    return Config->_3D.RasterizationMode != kWithoutLines;
 }
 
 size_t KeyOfStyles(const TDibVect& cell, const LayerStyles& styles, bool textured) {
@@ -86,7 +86,7 @@ public:
           mapFolder_(mapFolder),
           textured_(textured),
           vast_(std::ranges::any_of(shown.shapes, [](const TPantCoordsFast::Shape& shape) {
-              return shape.count && shape.box.Ancho() > FollowsHills;
+              return shape.count && shape.box.Ancho() > kFollowsHills;
           })) {}
 
     void Add(int index, const LayerStyle& style) {
@@ -150,7 +150,7 @@ private:
         const float ground =
             deck ? std::lerp(shown_.ground[first_], shown_.ground[first_ + points_.size() - 1], share)
                  : shown_.ground[first_ + i];
-        return ground + AboveGround + std::lerp(float(f.H1), float(f.H2), share) * StoreyMetres;
+        return ground + kAboveGround + std::lerp(float(f.H1), float(f.H2), share) * kStoreyMetres;
     }
 
     void AddLine(const TPolilineaFast& f, const LayerStyle& style) {
@@ -173,13 +173,13 @@ private:
     bool AddStored(const TPolilineaFast& f, const CellBuilding& building, float ground, float lowest) {
         if (building.landmark && AddLandmark(f, ground)) return true;
         const float zero = cell_.absoluteHeights ? 0 : ground,
-                    top = zero + building.top / CentimetresPerMetre,
-                    base = building.base ? zero + building.base / CentimetresPerMetre : lowest;
+                    top = zero + building.top / kCentimetresPerMetre,
+                    base = building.base ? zero + building.base / kCentimetresPerMetre : lowest;
         const size_t count = points_.size();
         const bool textured = textured_ && building.texelCount >= count;
         std::vector<float> tops(count, top);
         for (size_t i = 0; building.firstHeight >= 0 && i < count; i++)
-            tops[i] = zero + cell_.heights[building.firstHeight + i] / CentimetresPerMetre;
+            tops[i] = zero + cell_.heights[building.firstHeight + i] / kCentimetresPerMetre;
         const TColorIG colour = BuildingColour(building);
         if (f.IsLine()) {
             if (count != 2) return false;
@@ -274,7 +274,7 @@ private:
 
 void Draw(IDCOpenGL& gl, Mesh& mesh, int vertexCount, int kind) {
     if (vertexCount)
-        gl.DrawElementsV_c(mesh.vertices.data(), GlFloat, reinterpret_cast<int*>(mesh.colours.data()),
+        gl.DrawElementsV_c(mesh.vertices.data(), kGlFloat, reinterpret_cast<int*>(mesh.colours.data()),
                            vertexCount, kind);
 }
 
@@ -297,7 +297,7 @@ TColorIG BuildingColour(const CellBuilding& building) {
 void PaintCellInScene(IDCcoord& dc, const TDibVect& cell, TPantCoordsFast& shown, const LayerStyles& styles,
                       const TStringNomFitx& mapFolder, TDibIG* texture, int& facesLeft) {
     if (shown.points.empty()) return;
-    IDCOpenGL& gl = *dc.EnOpenGL();
+    IDCOpenGL& gl = *dc.InOpenGL();
     const bool textured = texture && Config->_3D.DrawBuildingTexture;
     const size_t key = KeyOfStyles(cell, styles, textured);
     if (CalculaAlts(dc, cell, shown) || key != shown.sceneKey) {
@@ -315,18 +315,18 @@ void PaintCellInScene(IDCcoord& dc, const TDibVect& cell, TPantCoordsFast& shown
     gl.CullFace(0);
     gl.Push2MatrixMult(TMatriz4Desp({shown.origin.x, shown.origin.y, 0}));
     gl.SetDepthTest(false);  // it is the lowest of all, and its areas lie in one plane
-    Draw(gl, shown.plain, int(shown.plain.vertices.size()), GlTriangles);
+    Draw(gl, shown.plain, int(shown.plain.vertices.size()), kGlTriangles);
     gl.SetDepthTest(true);
-    Draw(gl, shown.faces, int(shown.faces.vertices.size()), GlTriangles);
-    Draw(gl, shown.lines, int(shown.lines.vertices.size()), GlLines);
+    Draw(gl, shown.faces, int(shown.faces.vertices.size()), kGlTriangles);
+    Draw(gl, shown.lines, int(shown.lines.vertices.size()), kGlLines);
     const TPantCoordsFast::BuildingEnd end = TakeBuildings(shown, facesLeft);
     gl.CullFace(-1);  // no back wall shines through the rim of a roof
-    Draw(gl, shown.buildings, end.vertices, GlTriangles);
+    Draw(gl, shown.buildings, end.vertices, kGlTriangles);
     gl.CullFace(0);
     if (end.texturedVertices && gl.BindTexture(*texture, false, false)) {
         gl.SetMatrixTextureInts(1, 1);
-        gl.DrawElementsV_t(shown.textured.vertices.data(), GlFloat, shown.textured.texels.data(), GlFloat,
-                           end.texturedVertices, GlTriangles, 0);
+        gl.DrawElementsV_t(shown.textured.vertices.data(), kGlFloat, shown.textured.texels.data(), kGlFloat,
+                           end.texturedVertices, kGlTriangles, 0);
         gl.UnBindTexture();
     }
     gl.Pop2Matrix();

@@ -6,7 +6,7 @@
 // How the features of a layer look in one picture.
 struct LayerStyle {
     enum FillOptions : int { In3D = 1, NotOverPictures = 2, TranslucentOverTerrain = 4 };
-    static constexpr int ThinCasing = 6, ThickCasing = 7;  // the pen styles of roads
+    static constexpr int kThinCasing = 6, kThickCasing = 7;  // the pen styles of roads
 
     const TCapaPolilineas* layer = nullptr;  // null: the map doesn't know it
     int rank = 0;                            // later ones are painted over earlier ones
@@ -18,7 +18,7 @@ struct LayerStyle {
     int fillOptions = 0;
     const TDibIGyMask* icon = nullptr;
 
-    bool IsCased() const { return penStyle == ThinCasing || penStyle == ThickCasing; }
+    bool IsCased() const { return penStyle == kThinCasing || penStyle == kThickCasing; }
 };
 
 // The styles of a map's layers, taken anew for each picture: cells keep nothing of them, so a change shows at

@@ -16,5 +16,5 @@ TDibIG* RoofPictures::OfCell(int level, int column, int row, TBlockerCelda& hold
     params.multithread = true;
     TCeldaRaster_BASE* tile =
         viewer->CacheCeldas->Busca_o_Crea(*viewer->Level(level), row, column, params, holder);
-    return tile && tile->leida ? tile->GetDibFiltered(nullptr, TCeldaRaster_BASE::Filtered) : nullptr;
+    return tile && tile->leida ? tile->GetDibFiltered(nullptr, TCeldaRaster_BASE::kFiltered) : nullptr;
 }

@@ -4,8 +4,8 @@
 
 namespace {
 
-constexpr int LatticeStep = 128;  // of the cell's grid
-constexpr double VastCellMetres = 100000;
+constexpr int kLatticeStep = 128;  // of the cell's grid
+constexpr double kVastCellMetres = 100000;
 
 // Calls visit(x, y) where the edge crosses the lattice along its longer direction.
 template <class Visit>
@@ -13,9 +13,9 @@ void DivideEdge(GridPoint a, GridPoint b, Visit visit) {
     const int dx = b.x - a.x, dy = b.y - a.y;
     const bool wide = std::abs(dx) > std::abs(dy);
     const int from = wide ? a.x : a.y, length = wide ? dx : dy;
-    if (std::abs(length) <= LatticeStep) return;
-    const int step = length > 0 ? LatticeStep : -LatticeStep;
-    for (int at = (length > 0 ? from + LatticeStep : from - 1) / LatticeStep * LatticeStep;
+    if (std::abs(length) <= kLatticeStep) return;
+    const int step = length > 0 ? kLatticeStep : -kLatticeStep;
+    for (int at = (length > 0 ? from + kLatticeStep : from - 1) / kLatticeStep * kLatticeStep;
          std::abs(at - from) < std::abs(length); at += step) {
         const double share = double(at - from) / length;
         visit(a.x + dx * share, a.y + dy * share);
@@ -24,10 +24,10 @@ void DivideEdge(GridPoint a, GridPoint b, Visit visit) {
 
 // Far from its centre a projection may fold places over others: those don't come back where they were.
 bool IsFaithful(const TProyeccion& view, const TPuntoCoord& place, const vector2D& p) {
-    constexpr double degrees = 0.5;
+    constexpr double kDegrees = 0.5;
     TPuntoCoord back;
-    return view.Proyeccion_a_Coords(p, back, -1) && std::abs(back.Lat() - place.Lat()) < degrees &&
-           std::abs(std::remainder(back.Lon() - place.Lon(), 360)) < degrees;
+    return view.Proyeccion_a_Coords(p, back, -1) && std::abs(back.Lat() - place.Lat()) < kDegrees &&
+           std::abs(std::remainder(back.Lon() - place.Lon(), 360)) < kDegrees;
 }
 
 // Takes a polygon apart where a cut is walked there and back; -> how many rings. Such a way may cross what
@@ -59,7 +59,7 @@ int FindRings(const TDibVect& cell, const TPolilineaFast& f, std::vector<int16_t
 TPantCoordsFast::TPantCoordsFast(const TDibVect& cell, const MapPlane& plane, const TProyeccion& view,
                                  bool overHills)
     : projection(view.GetHandle()), overHills(overHills) {
-    const bool samePlane = plane.IsThatOf(view), vast = cell.rect.Ancho() > VastCellMetres;
+    const bool samePlane = plane.IsThatOf(view), vast = cell.rect.Ancho() > kVastCellMetres;
     points.reserve(cell.points.size());
     shapes.reserve(cell.features.size());
     std::vector<int16_t> ringOfEdge;

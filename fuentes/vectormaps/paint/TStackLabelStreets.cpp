@@ -9,11 +9,11 @@
 
 namespace {
 
-constexpr int SmallestFont = 12, LargestFont = 18;
-constexpr double JoiningGap = 2, SameNameSpacing = 250, SlidingStep = 30;  // pixels
-constexpr double LeastStraightness = 0.85;                                 // the cosine between two letters
-constexpr int ArrowRoom = 22;
-constexpr TPointIG HaloOffsets[] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}};
+constexpr int kSmallestFont = 12, kLargestFont = 18;
+constexpr double kJoiningGap = 2, kSameNameSpacing = 250, kSlidingStep = 30;  // pixels
+constexpr double kLeastStraightness = 0.85;  // the cosine between two letters
+constexpr int kArrowRoom = 22;
+constexpr TPointIG kHaloOffsets[] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}};
 
 class MeasuredPath {
 public:
@@ -63,12 +63,12 @@ public:
     }
 
 private:
-    static constexpr int TileBits = 6;
+    static constexpr int kTileBits = 6;
 
     template <class Visit>
     void EachTile(const TRectIG& rect, Visit visit) {
-        for (int y = rect.top >> TileBits; y <= rect.bottom >> TileBits; y++)
-            for (int x = rect.left >> TileBits; x <= rect.right >> TileBits; x++) visit(tiles_[{x, y}]);
+        for (int y = rect.top >> kTileBits; y <= rect.bottom >> kTileBits; y++)
+            for (int x = rect.left >> kTileBits; x <= rect.right >> kTileBits; x++) visit(tiles_[{x, y}]);
     }
     void Note(const TRectIG& rect) {
         EachTile(rect, [&](std::vector<TRectIG>& rects) { rects.push_back(rect); });
@@ -81,7 +81,7 @@ private:
 // In the form in which they are drawn, from the left.
 std::u16string LettersOf(std::string_view name, int codepage) {
     std::u16string text = DUString(std::string(name).c_str(), -1, codepage).c_str();
-    if (std::ranges::none_of(text, DUString::De_Derecha_A_Izquierda)) return text;
+    if (std::ranges::none_of(text, DUString::IsRightToLeft)) return text;
     const int joined = ArabizeText(text);
     text.resize(text.size() - joined);
     std::u16string shown;
@@ -103,7 +103,7 @@ public:
             dc.GetFontCharBitmap(letter.code, source, letter.advance, drop);
             width_ += letter.advance;
         }
-        if (oneWay) width_ += ArrowRoom;
+        if (oneWay) width_ += kArrowRoom;
     }
 
     int Width() const { return width_; }
@@ -119,13 +119,13 @@ public:
             const double at = pen + sense * letter.advance / 2.0;
             letter.centre = path.At(at);
             letter.along = path.Direction(at, height_ * 0.7) * sense;
-            if (previous && previous->along * letter.along < LeastStraightness) return false;
+            if (previous && previous->along * letter.along < kLeastStraightness) return false;
             box.Crece_Incluyendo(TPointIG(letter.centre), false);
             pen += sense * letter.advance;
             previous = &letter;
         }
-        arrowCentre_ = path.At(pen + sense * ArrowRoom / 2.0);
-        arrowAlong_ = path.Direction(pen + sense * ArrowRoom / 2.0, ArrowRoom / 2.0) * oneWay_;
+        arrowCentre_ = path.At(pen + sense * kArrowRoom / 2.0);
+        arrowAlong_ = path.Direction(pen + sense * kArrowRoom / 2.0, kArrowRoom / 2.0) * oneWay_;
         box.Inflate(height_ / 2, height_ / 2);
         if (!dc_.GetClientRectV().Contains(box)) return false;
         std::vector<TRectIG> squares;
@@ -138,7 +138,7 @@ public:
     }
 
     void Paint(TColorIG ink, TColorIG halo) const {
-        for (const TPointIG& offset : HaloOffsets) PaintLetters(halo, offset.vec2D());
+        for (const TPointIG& offset : kHaloOffsets) PaintLetters(halo, offset.vec2D());
         PaintLetters(ink, {0, 0});
         if (!oneWay_) return;
         const vector2D tip = arrowCentre_ + arrowAlong_ * 6, neck = tip - arrowAlong_ * 5,
@@ -169,7 +169,7 @@ private:
             placing.Set_Fila(0, {along.x, down.x, origin.x});
             placing.Set_Fila(1, {along.y, down.y, origin.y});
             const TAdvStetchDIBitsData how{
-                .flags = TAdvStetchDIBitsData::Colorea, .color = colour, .matriz = &placing};
+                .flags = TAdvStetchDIBitsData::Colour, .color = colour, .matriz = &placing};
             TRectIG bounds{TPointIG(letter.centre), TPointIG(letter.centre)};
             bounds.Inflate(height_, height_);
             dc_.StretchDIBits_Adv(bounds, source, *mask, &how);
@@ -187,11 +187,11 @@ private:
 void WriteAlong(const MeasuredPath& path, StreetLabel& label, TColorIG ink, TColorIG halo,
                 std::vector<vector2D>& taken, TakenPlaces& places) {
     const double play = (path.Length() - label.Width()) / 2;
-    for (double shift = 0; shift < play; shift += SlidingStep)
+    for (double shift = 0; shift < play; shift += kSlidingStep)
         for (const double middle : {path.Length() / 2 + shift, path.Length() / 2 - shift}) {
             const vector2D centre = path.At(middle);
             const auto near = [&](const vector2D& other) {
-                return distancia(other, centre) < SameNameSpacing + label.Width();
+                return distancia(other, centre) < kSameNameSpacing + label.Width();
             };
             if (std::ranges::any_of(taken, near) || !label.Place(path, middle, places)) continue;
             label.Paint(ink, halo);
@@ -203,19 +203,19 @@ void WriteAlong(const MeasuredPath& path, StreetLabel& label, TColorIG ink, TCol
 
 void TStackLabelStreets::Push_Pants_StreetName(std::span<const TPointIG> points, std::string_view name,
                                                int penWidth, int oneWay) {
-    constexpr size_t mostCandidates = 32;
+    constexpr size_t kMostCandidates = 32;
     if (points.size() < 2 || (name.empty() && !oneWay)) return;
     Street added{{}, penWidth, oneWay};
     for (const TPointIG& p : points) added.points.push_back(p.vec2D());
 
     std::vector<Street>& streets = byName_[name];
-    const size_t oldest = streets.size() - std::min(streets.size(), mostCandidates);
+    const size_t oldest = streets.size() - std::min(streets.size(), kMostCandidates);
     for (size_t i = streets.size(); i-- > oldest;) {
         std::vector<vector2D>& other = streets[i].points;
         if (streets[i].oneWay != oneWay) continue;
-        if (distancia(other.back(), added.points.front()) <= JoiningGap)
+        if (distancia(other.back(), added.points.front()) <= kJoiningGap)
             added.points.swap(other);
-        else if (distancia(added.points.back(), other.front()) > JoiningGap)
+        else if (distancia(added.points.back(), other.front()) > kJoiningGap)
             continue;
         added.points.insert(added.points.end(), other.begin() + 1, other.end());
         streets.erase(streets.begin() + i);
@@ -235,8 +235,8 @@ void TStackLabelStreets::Pinta_StreetName(IDC& dc, TColorIG ink, TColorIG halo, 
     TakenPlaces places(dc, symbols_);
     for (const auto& [name, street] : order) {
         const MeasuredPath path(street->points);
-        if (path.Length() < ArrowRoom + street->penWidth) continue;
-        dc.SetFont("Arial", int(std::clamp(street->penWidth * 2 / 3, SmallestFont, LargestFont) *
+        if (path.Length() < kArrowRoom + street->penWidth) continue;
+        dc.SetFont("Arial", int(std::clamp(street->penWidth * 2 / 3, kSmallestFont, kLargestFont) *
                                 dc.GetFontScreenScale()));
         StreetLabel label(dc, name, codepage, street->oneWay);
         std::vector<vector2D> arrows;

@@ -37,8 +37,8 @@ bool TMapaVectorialFast::GetNetCategory(const TPuntoCoord& point, int& category)
 
 void TMapaVectorialFast::AddRoadHint(const FoundFeature& road, DString& hint) try {
     const TPolilineaFast& feature = road.cell->content.features[road.feature];
-    if (!EsModoProto() || feature.IdPoly == feature.NoId) return;
-    if (feature.Speed) hint << "  " << feature.Speed * feature.KmhPerSpeed << "Km/h";
+    if (!EsModoProto() || feature.IdPoly == feature.kNoId) return;
+    if (feature.Speed) hint << "  " << feature.Speed * feature.kKmhPerSpeed << "Km/h";
     TPolilineaCoords line;
     PolilineaFast_to_PolilineaCoord(road.cell->content, road.feature, line);
     if (DString code;

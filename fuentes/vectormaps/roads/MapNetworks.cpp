@@ -47,11 +47,11 @@ HeldRoad TRedMapaMPVF::Road(int segment, const TPuntoCoord& a, const TPuntoCoord
     auto& slot = recent_[unsigned(segment) % recent_.size()];
     if (const std::lock_guard lock(lock_); slot.second && slot.first == segment) return slot.second;
     // A node on the border of a cell may have its road in the next one.
-    constexpr int MarginUnits = 300;
+    constexpr int kMarginUnits = 300;
     const TPuntoCoord low =
-        PlaceAt({std::min(a.lon, b.lon) - MarginUnits, std::min(a.lat, b.lat) - MarginUnits});
+        PlaceAt({std::min(a.lon, b.lon) - kMarginUnits, std::min(a.lat, b.lat) - kMarginUnits});
     const TPuntoCoord high =
-        PlaceAt({std::max(a.lon, b.lon) + MarginUnits, std::max(a.lat, b.lat) + MarginUnits});
+        PlaceAt({std::max(a.lon, b.lon) + kMarginUnits, std::max(a.lat, b.lat) + kMarginUnits});
     // Imported maps draw the lines of their fast network from the second level on, with ids of their own.
     TPolilineaCoords line;
     if ((detailed || !map_.Extract_PolylineId(1, low, high, segment, line)) &&

@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr float MarginMetres = 10;  // the corners of cells are rounded
-constexpr int MostRefinements = 12;
+constexpr float kMarginMetres = 10;  // the corners of cells are rounded
+constexpr int kMostRefinements = 12;
 
 double FinestLayerScale(const TCapasPolilineas& layers) {
     double finest = -1;
@@ -41,7 +41,7 @@ void SaveStatistics(const TMapStats& stats, const TStringNomFitx& target) {
     std::error_code failure;
     std::filesystem::create_directories(report.c_str(), failure);
     report << (DString(target.nom_fitx_sinext()) << ".xml");
-    if (TFicheroZKV file; file.Abre(report, file.MF_Escribe | file.MF_Texto)) stats.ToXML(file, false);
+    if (TFicheroZKV file; file.Abre(report, file.MF_Write | file.MF_Text)) stats.ToXML(file, false);
 }
 
 }  // namespace
@@ -53,7 +53,7 @@ bool Crea_Vectorial_Fast(TZonaMapa& source, const TStringNomFitx& target, const 
     if (whole && source.Incre_Extremos(part)) {
         double west, south, east, north;
         part.Exporta_LatLon84(west, south, east, north);
-        const double margin = MarginMetres / 111320;
+        const double margin = kMarginMetres / 111320;
         part.Importa_LatLon84(std::max(west - margin, -180.0), std::max(south - margin, -90.0),
                               std::min(east + margin, 180.0), std::min(north + margin, 90.0));
     }
@@ -86,7 +86,7 @@ bool Crea_Vectorial_Fast(TZonaMapa& source, const TStringNomFitx& target, const 
             if (EsModoProto()) SaveStatistics(stats, target);
             return true;
         }
-        if (creator.overflowedLevel < 0 || !params.computed || refinements == MostRefinements) return false;
+        if (creator.overflowedLevel < 0 || !params.computed || refinements == kMostRefinements) return false;
         TParamsCreateVectLevel& level = params.levels[creator.overflowedLevel];
         level.across *= 2, level.down *= 2;
         error = "";

@@ -97,7 +97,7 @@ Ring WithMarks(const std::vector<Vertex>& path) {
 void Gather(const gpc_polygon& rings, const TDibVect& cell, const Cuts& cuts, std::vector<Ring>& out) {
     for (const gpc_polygon& island : Islands(rings)) {
         Ring ring = WithMarks(WithHoles(island, cell, cuts));
-        if (ring.size() <= TPolilineaFast::MostPoints) {
+        if (ring.size() <= TPolilineaFast::kMostPoints) {
             if (!ring.empty()) out.push_back(std::move(ring));
             continue;
         }

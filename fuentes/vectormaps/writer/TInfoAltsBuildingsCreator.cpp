@@ -13,12 +13,12 @@ namespace {
 using Building = TInfoAltsBuildingsCreator;
 using Corners = std::vector<vector2D>;
 
-constexpr float LowestBuilding = 0.5f, LeastSlope = 0.1f;  // metres
-constexpr uint16_t LightGrey = 0xC618;                     // 5-6-5
-constexpr int PlainSpread = 10;                            // of the colours of a plain wall
-constexpr int WallCorners = 4;
-constexpr int TrueColour = 24, BlueFirst = 321;
-constexpr Corners::value_type WholePicture[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+constexpr float kLowestBuilding = 0.5f, kLeastSlope = 0.1f;  // metres
+constexpr uint16_t kLightGrey = 0xC618;                      // 5-6-5
+constexpr int kPlainSpread = 10;                             // of the colours of a plain wall
+constexpr int kWallCorners = 4;
+constexpr int kTrueColour = 24, kBlueFirst = 321;
+constexpr Corners::value_type kWholePicture[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
 
 uint16_t Centimetres(double metres) {
     return uint16_t(std::clamp(std::round(metres * 100), 0.0, double(UINT16_MAX)));
@@ -64,14 +64,14 @@ public:
 
     // Of a few hundred places; the answer is how much they differ.
     int MeanColour(TColorIG& mean) const {
-        constexpr int steps = 24;
+        constexpr int kSteps = 24;
         TDibIG sample;
-        sample.Crea(steps, -steps, TrueColour, BlueFirst);
-        for (int y = 0; y < steps; y++)
-            for (int x = 0; x < steps; x++)
-                sample.SetPixel(x, y, At((x + 0.5) / steps, (y + 0.5) / steps), -1);
+        sample.Crea(kSteps, -kSteps, kTrueColour, kBlueFirst);
+        for (int y = 0; y < kSteps; y++)
+            for (int x = 0; x < kSteps; x++)
+                sample.SetPixel(x, y, At((x + 0.5) / kSteps, (y + 0.5) / kSteps), -1);
         int spread = 0;
-        sample.Calcula_Color_Medio_Rect({0, 0, steps, steps}, mean, spread);
+        sample.Calcula_Color_Medio_Rect({0, 0, kSteps, kSteps}, mean, spread);
         return spread;
     }
 
@@ -85,7 +85,7 @@ private:
 // 256 colours for a picture: the box with the widest side is halved again and again. A true-colour atlas
 // wouldn't fit into a cell.
 std::vector<uint32_t> ChoosePalette(const TDibIG& picture) {
-    constexpr size_t most = 256;
+    constexpr size_t kMost = 256;
     using Colour = std::array<uint8_t, 3>;
     std::vector<Colour> colours;
     for (int y = 0; y < std::abs(picture.Height()); y++)
@@ -107,7 +107,7 @@ std::vector<uint32_t> ChoosePalette(const TDibIG& picture) {
         return box;
     };
     std::vector<Box> boxes{boxOf(colours)};
-    while (boxes.size() < most) {
+    while (boxes.size() < kMost) {
         const auto widest = std::ranges::max_element(boxes, {}, &Box::width);
         if (!widest->width) break;
         const std::span<Colour> all = widest->colours;
@@ -150,33 +150,33 @@ std::optional<Building> Trata_Extras_y_Buildings(const TPolilineaCoords& feature
                                                  const TCapaPolilineas& layer, bool textures) {
     const TAttrLines* own = feature.attr_lines.get();
     const bool area = feature.IsArea() || feature.tipo == POLIL__AREA_PLUGIN;
-    if (!own || !(own->altura_techo > LowestBuilding)) return {};
+    if (!own || !(own->altura_techo > kLowestBuilding)) return {};
     Building building;
     const std::string_view name = feature.nombre.Vista();
     if (const size_t bar = name.find('|'); textures && bar != name.npos && bar > 0 && bar + 2 <= name.size())
         building.LeeDeString(name.substr(0, bar), name.substr(bar + 2));
     if (!area && building.picture.empty()) return {};
     building.record.top = Centimetres(own->altura_techo), building.record.base = Centimetres(own->altura);
-    building.record.colour = area ? layer.attr_dia.color_relleno.Col16bits(565) : LightGrey;
+    building.record.colour = area ? layer.attr_dia.color_relleno.Col16bits(565) : kLightGrey;
 
     const std::span<const TPuntoCoord> vertices = feature.Vertices();
     const auto [low, high] = std::ranges::minmax(vertices, {}, &TPuntoCoord::alt);
-    if (!(high.alt - low.alt > LeastSlope) || vertices.size() < (area ? 3 : 2)) return building;
+    if (!(high.alt - low.alt > kLeastSlope) || vertices.size() < (area ? 3 : 2)) return building;
     for (const TPuntoCoord& vertex : vertices) building.heights.push_back(Centimetres(vertex.alt));
-    if (!area) building.heights.resize(WallCorners, building.record.base);
+    if (!area) building.heights.resize(kWallCorners, building.record.base);
     return building;
 }
 
 void Comprime_Texturas(TDibVect& cell, const std::vector<const Building*>& sources,
                        const TStringNomFitx& folder) {
-    constexpr int leastCorners = 3, strongestReduction = 16;
-    constexpr double enough = 0.9;
+    constexpr int kLeastCorners = 3, kStrongestReduction = 16;
+    constexpr double kEnough = 0.9;
     std::map<std::string, std::unique_ptr<TDibIGformat>> pictures;
     std::vector<std::pair<CellBuilding*, Straightened>> parts;
     for (size_t i = 0; i < sources.size(); i++) {
         const Building* source = sources[i];
-        if (!source || source->corners.size() < leastCorners ||
-            source->corners.size() > std::size(WholePicture))
+        if (!source || source->corners.size() < kLeastCorners ||
+            source->corners.size() > std::size(kWholePicture))
             continue;
         const auto [entry, isNew] = pictures.try_emplace(source->picture);
         if (TStringNomFitx inside, file;
@@ -185,24 +185,24 @@ void Comprime_Texturas(TDibVect& cell, const std::vector<const Building*>& sourc
             entry->second = std::make_unique<TDibIGformat>();
             if (!entry->second->Lee(file, ignored)) entry->second = nullptr;
         }
-        cell.buildings[i].colour = LightGrey;
+        cell.buildings[i].colour = kLightGrey;
         if (!entry->second) continue;
         const Straightened part(*entry->second, source->corners);
         TColorIG mean;
         const int spread = part.MeanColour(mean);
         cell.buildings[i].colour = mean.Col16bits(565);
-        if (spread > PlainSpread) parts.emplace_back(&cell.buildings[i], part);
+        if (spread > kPlainSpread) parts.emplace_back(&cell.buildings[i], part);
     }
     if (parts.empty()) return;
 
     TTextureMergerDN merger;
-    vector2D place[std::size(WholePicture)];
+    vector2D place[std::size(kWholePicture)];
     int factor = 1, count, area;
     TColorIG unused;
     for (;; factor *= 2) {
         merger.ResetItems();
         for (const auto& [building, part] : parts)
-            merger.Add("", WholePicture, std::size(WholePicture), std::max(part.width / factor, 1),
+            merger.Add("", kWholePicture, std::size(kWholePicture), std::max(part.width / factor, 1),
                        std::max(part.height / factor, 1));
         merger.Merge();
         double fitting = 0, all = 0;
@@ -210,16 +210,16 @@ void Comprime_Texturas(TDibVect& cell, const std::vector<const Building*>& sourc
             const bool fits = merger.Get(i, place, count, unused, area);
             all += area, fitting += fits ? area : 0;
         }
-        if (fitting >= enough * all || factor == strongestReduction) break;
+        if (fitting >= kEnough * all || factor == kStrongestReduction) break;
     }
 
     TDibIG atlas;
-    if (!atlas.Crea(merger.AtlasSide, -merger.AtlasSide, TrueColour, BlueFirst)) return;
+    if (!atlas.Crea(merger.kAtlasSide, -merger.kAtlasSide, kTrueColour, kBlueFirst)) return;
     for (int i = 0; i < std::ssize(parts); i++) {
         auto& [building, part] = parts[i];
         if (!merger.Get(i, place, count, unused, area)) continue;
-        part.PaintInto(atlas, int(std::lround(place[0].x * merger.AtlasSide)),
-                       int(std::lround(place[0].y * merger.AtlasSide)), factor);
+        part.PaintInto(atlas, int(std::lround(place[0].x * merger.kAtlasSide)),
+                       int(std::lround(place[0].y * merger.kAtlasSide)), factor);
         building->firstTexel = int(cell.texels.size());
         building->texelCount = uint8_t(sources[building - cell.buildings.data()]->corners.size());
         for (int corner = 0; corner < building->texelCount; corner++)

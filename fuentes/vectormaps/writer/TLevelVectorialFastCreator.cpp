@@ -107,11 +107,11 @@ void TLevelVectorialFastCreator::CutLine(std::span<const vector2D> line, CellRan
     const TRectIGd window = RectOf(range);
     if (!(window.Ancho() > 0 && window.Alto() > 0)) return;
 
-    TTramos pieces;
+    ClippedStretches pieces;
     if (Holds(window, box))
         pieces = {{line.begin(), line.end()}, {line.size()}};
     else if (line.size() > 1)
-        Recorta_Linea(line, window, pieces);
+        ClipToWindow(line, window, pieces);
     size_t start = 0;
     for (const size_t end : pieces.finales) {
         const std::span<const vector2D> piece(pieces.puntos.data() + start, end - start);
@@ -126,7 +126,7 @@ void TLevelVectorialFastCreator::CutLine(std::span<const vector2D> line, CellRan
         for (const vector2D& p : piece) {
             const GridPoint at = cell.ToGrid(p);
             if (!shape.empty() && shape.back() == at) continue;
-            if (shape.size() == TPolilineaFast::MostPoints)
+            if (shape.size() == TPolilineaFast::kMostPoints)
                 Store(range, std::exchange(shape, {shape.back()}));
             shape.push_back(at);
         }

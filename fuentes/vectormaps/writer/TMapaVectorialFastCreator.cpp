@@ -20,9 +20,9 @@ namespace {
 
 using Feature = TPolilineaFast;
 
-constexpr int FirstNewLayerId = 0x3000;
-constexpr int HighestSpeed = 155, MostLanes = 7;
-constexpr long long MostCells = 1 << 26;
+constexpr int kFirstNewLayerId = 0x3000;
+constexpr int kHighestSpeed = 155, kMostLanes = 7;
+constexpr long long kMostCells = 1 << 26;
 
 bool Fail(DString& error, const char* text) {
     error = text;
@@ -39,8 +39,8 @@ bool IsArea(const TPolilineaCoords& feature) {
 
 bool IsUsable(const TParamsCreateVectLevel& level) {
     return std::min(level.across, level.down) >= 1 &&
-           std::max(level.across, level.down) <= mpvf::MostCellsAcross &&
-           static_cast<long long>(level.across) * level.down <= MostCells &&
+           std::max(level.across, level.down) <= mpvf::kMostCellsAcross &&
+           static_cast<long long>(level.across) * level.down <= kMostCells &&
            (level.bits == -12 || (level.bits >= 10 && level.bits <= 12));
 }
 
@@ -77,12 +77,12 @@ TDatosF2 Importa_Linea(const TPolilineaCoords& feature, const TCapaPolilineas& l
     f.Tipo = feature.Vertices().size() == 1 || feature.tipo == POLIL__PUNTO ? Feature::Point
              : IsArea(feature)                                              ? Feature::Polygon
                                                                             : Feature::Line;
-    f.IdPoly = id & Feature::NoId;
+    f.IdPoly = id & Feature::kNoId;
     f.SentidoDirecto = feature.sentido > 0, f.SentidoInverso = feature.sentido < 0;
-    f.Speed = uint8_t(std::clamp(extra.speed || !road ? extra.speed : road->speed, 0, HighestSpeed) /
-                      Feature::KmhPerSpeed);
+    f.Speed = uint8_t(std::clamp(extra.speed || !road ? extra.speed : road->speed, 0, kHighestSpeed) /
+                      Feature::kKmhPerSpeed);
     f.NumCarriles = uint8_t(
-        std::clamp(extra.laneWords.empty() ? extra.lanes : int(extra.laneWords.size()), 0, MostLanes));
+        std::clamp(extra.laneWords.empty() ? extra.lanes : int(extra.laneWords.size()), 0, kMostLanes));
     f.MarcaExtra = extra.extraMark;
     f.EsTunel = extra.tunnel || (road && road->flags & TExtRoutingInfo::Tunnel);
     f.H1 = int8_t(std::clamp(extra.firstStorey, -2, 1)), f.H2 = int8_t(std::clamp(extra.lastStorey, -2, 1));
@@ -131,7 +131,7 @@ bool TMapaVectorialFastCreator::Crea(const TStringNomFitx& target, const TRectCo
     if (params_.version <= 0) params_.version = Get_version_mapa_vect_fast_creator();
     if (params_.version >= mpvf::WithBitHeads && params_.codingMode == CellFormat::Unframed)
         params_.codingMode = CellFormat::Plain;
-    if (params.levels.empty() || params.levels.size() > mpvf::MostLevels ||
+    if (params.levels.empty() || params.levels.size() > mpvf::kMostLevels ||
         !std::ranges::all_of(params.levels, IsUsable) || params.codingMode < CellFormat::Unframed ||
         params.codingMode > CellFormat::Plain)
         return Fail(error, "Error param in TMapaVectorialFast");
@@ -151,9 +151,9 @@ bool TMapaVectorialFastCreator::Crea(const TStringNomFitx& target, const TRectCo
 // ---- Layers: a cell stores only their ids, in 14 bits
 
 bool TMapaVectorialFastCreator::ReduceCapas14bits() {
-    const auto fits = [](int id) { return id >= 0 && id < Feature::MostLayers; };
+    const auto fits = [](int id) { return id >= 0 && id < Feature::kMostLayers; };
     bySourceId_ = layers.ById();
-    usedIds_.assign(Feature::MostLayers, false);
+    usedIds_.assign(Feature::kMostLayers, false);
     layers.ForEachLayer([&](TCapaPolilineas& layer) {
         layer.UpdateEscalasMPix();
         if (fits(layer.idcapa)) usedIds_[layer.idcapa] = true;
@@ -167,8 +167,8 @@ bool TMapaVectorialFastCreator::ReduceCapas14bits() {
 }
 
 int TMapaVectorialFastCreator::FreeLayerId() {
-    while (triedIds_ < Feature::MostLayers)
-        if (const int id = (FirstNewLayerId + triedIds_++) % Feature::MostLayers; !usedIds_[id]) return id;
+    while (triedIds_ < Feature::kMostLayers)
+        if (const int id = (kFirstNewLayerId + triedIds_++) % Feature::kMostLayers; !usedIds_[id]) return id;
     return -1;
 }
 
@@ -371,50 +371,50 @@ bool TMapaVectorialFastCreator::WriteNetworks(TFicheroZKV& file, TMonitorProc* m
 }
 
 bool TMapaVectorialFastCreator::WriteSections(TFicheroZKV& file, TMonitorProc* monitor, DString& error) {
-    constexpr double creationValue = 31536000;
-    constexpr int oddVersion = 17, oddLayerForm = 14, oldLayerForm = 17, newestLayerForm = 0;
+    constexpr double kCreationValue = 31536000;
+    constexpr int kOddVersion = 17, kOddLayerForm = 14, kOldLayerForm = 17, kNewestLayerForm = 0;
     const int version = params_.version;
     if (version >= mpvf::WithCodepage)
-        file << (params_.iconFile.strlen() ? params_.iconFile.nom_fitx_ext() : DString(mpvf::UsualIconFile));
+        file << (params_.iconFile.strlen() ? params_.iconFile.nom_fitx_ext() : DString(mpvf::kUsualIconFile));
     if (version >= mpvf::WithIconFile) {
         TFicheroZKV icons;
         const bool found = params_.iconFile.strlen() &&
-                           icons.Abre(params_.iconFile, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario);
+                           icons.Abre(params_.iconFile, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary);
         std::string bytes(found ? std::max(icons.FileSize(), 0) : 0, '\0');
         if (found && !icons.LeeTokenBin(bytes.data(), std::ssize(bytes))) bytes.clear();
         (file << int(bytes.size())).PonTokenBin(bytes.data(), std::ssize(bytes));
     }
     layers.GuardaL(file,
-                   version >= mpvf::WithDescription ? newestLayerForm
-                   : version == oddVersion          ? oddLayerForm
-                                                    : oldLayerForm,
+                   version >= mpvf::WithDescription ? kNewestLayerForm
+                   : version == kOddVersion         ? kOddLayerForm
+                                                    : kOldLayerForm,
                    layersName, codepage);
     if (!WriteNetworks(file, monitor, error)) return false;
     file << params_.codingMode << 0 << "";  // not enciphered
     WriteAddressIndex(file);
     TTempsUTC now;
     now.Set_Ahora();
-    file << now.Anyo << now.Mes << now.Dia << creationValue << "";
+    file << now.Anyo << now.Mes << now.Dia << kCreationValue << "";
     return true;
 }
 
 bool TMapaVectorialFastCreator::PackCells(size_t index, size_t first, size_t end, TMonitorProc* monitor,
                                           DString& error,
                                           const std::function<void(const std::string&)>& take) {
-    constexpr size_t batchSize = 16384;
+    constexpr size_t kBatchSize = 16384;
     const TLevelVectorialFastCreator& level = levels_[index];
     const CellFormat format{params_.codingMode, mpvf::VersionCelda(params_.version),
                             params_.version >= mpvf::WithIconFile ? level.grid.bits : 12};
-    std::vector<int> rankOfLayer(Feature::MostLayers);
-    std::vector<char> routing(Feature::MostLayers);
+    std::vector<int> rankOfLayer(Feature::kMostLayers);
+    std::vector<char> routing(Feature::kMostLayers);
     int rank = 0;
     layers.ForEachLayer([&](TCapaPolilineas& layer) {
         rankOfLayer[layer.idcapa] = rank++, routing[layer.idcapa] = layer.clase_ruta;
     });
     const TDibVect::LayerTest routes = [&](int id) { return routing[id] != 0; };
 
-    for (; first < end; first += batchSize) {
-        const size_t count = std::min(batchSize, end - first);
+    for (; first < end; first += kBatchSize) {
+        const size_t count = std::min(kBatchSize, end - first);
         std::vector<std::string> packed(count);
         std::vector<DString> reasons(count);
         ParallelFor(count, [&](size_t i) {
@@ -437,12 +437,12 @@ bool TMapaVectorialFastCreator::Guarda_Pincelada(int index, TMonitorProc* monito
     auto& packed = levelBytes_[index].packed;
     if (!bands_.Abierto()) {
         bandsName_ = DString(target_) << ".cells";
-        if (!bands_.Abre(bandsName_,
-                         TFicheroZKV::MF_Escribe | TFicheroZKV::MF_EnSitio | TFicheroZKV::MF_Binario, &error))
+        if (!bands_.Abre(bandsName_, TFicheroZKV::MF_Write | TFicheroZKV::MF_InPlace | TFicheroZKV::MF_Binary,
+                         &error))
             return false;
     }
     const size_t end = size_t(rows.lastRow + 1) * level.grid.across;
-    TMonitorProc::Start(monitor, SaturaInt(int64_t(end) - std::ssize(packed)));
+    TMonitorProc::Start(monitor, SaturateInt(int64_t(end) - std::ssize(packed)));
     bool stored = true;
     if (!PackCells(index, packed.size(), end, monitor, error, [&](const std::string& cell) {
             packed.emplace_back(bands_.PosActual64(), int(cell.size()));
@@ -490,8 +490,7 @@ bool TMapaVectorialFastCreator::Guarda_Celdas(TFicheroZKV& file, size_t index, T
 
 bool TMapaVectorialFastCreator::Cierra(TMonitorProc* monitor, DString& error) {
     TFicheroZKV file;
-    if (!file.Abre(target_, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro,
-                   &error))
+    if (!file.Abre(target_, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | TFicheroZKV::MF_Safe, &error))
         return false;
     try {
         Measured(stats, {"MapHead"}, file, [&] { WriteHeader(file); });
@@ -506,7 +505,7 @@ bool TMapaVectorialFastCreator::Cierra(TMonitorProc* monitor, DString& error) {
 
     long long cells = 0;
     for (const TParamsCreateVectLevel& level : params_.levels) cells += level.across * level.down;
-    TMonitorProc::Start(monitor, SaturaInt(cells));
+    TMonitorProc::Start(monitor, SaturateInt(cells));
     for (size_t level = 0; level < levels_.size(); level++) {
         positions[level] = file.PosActual64();
         if (!Guarda_Celdas(file, level, monitor, error)) return file.CierraEx(false), false;

@@ -8,11 +8,11 @@
 
 namespace {
 
-constexpr double CellPixels = 250;  // the width of a cell at its level's highest scale
-constexpr int PointsPerCell = 3000, LadderStep = 3;
-constexpr double LeastBaseScale = 5, UsualBaseScale = 15;
-constexpr long long MostCellsOfSmallMap = 100000;
-constexpr double AllCoarser = TParamsCreateVectLevel::AllCoarser;
+constexpr double kCellPixels = 250;  // the width of a cell at its level's highest scale
+constexpr int kPointsPerCell = 3000, kLadderStep = 3;
+constexpr double kLeastBaseScale = 5, kUsualBaseScale = 15;
+constexpr long long kMostCellsOfSmallMap = 100000;
+constexpr double kAllCoarser = TParamsCreateVectLevel::kAllCoarser;
 
 struct BaseGrid {
     int across, down;
@@ -20,16 +20,16 @@ struct BaseGrid {
 };
 
 BaseGrid ChooseBaseGrid(double width, double height, long long pointCount, double finestScale) {
-    const double aspect = height / width, root = std::sqrt(double(pointCount / PointsPerCell) / aspect);
+    const double aspect = height / width, root = std::sqrt(double(pointCount / kPointsPerCell) / aspect);
     double across = std::floor(root + 1), down = std::floor(aspect * root + 1);
-    const double fitting = width / across / CellPixels;
-    double scale = finestScale >= LeastBaseScale ? finestScale : std::min(fitting, UsualBaseScale);
-    if (const double wanted = std::floor(width / (CellPixels * scale)); wanted > across)
+    const double fitting = width / across / kCellPixels;
+    double scale = finestScale >= kLeastBaseScale ? finestScale : std::min(fitting, kUsualBaseScale);
+    if (const double wanted = std::floor(width / (kCellPixels * scale)); wanted > across)
         across = wanted, down = std::max(std::floor(aspect * wanted), 1.0);
 
-    const double mostCells = double(std::max(MostCellsOfSmallMap, pointCount));
+    const double mostCells = double(std::max(kMostCellsOfSmallMap, pointCount));
     const double excess =
-        std::max(std::sqrt(across * down / mostCells), std::max(across, down) / mpvf::MostCellsAcross);
+        std::max(std::sqrt(across * down / mostCells), std::max(across, down) / mpvf::kMostCellsAcross);
     if (excess > 1) across /= excess, down /= excess, scale *= excess;
     return {std::max(int(across), 1), std::max(int(down), 1), scale};
 }
@@ -74,7 +74,7 @@ void TParamsCreateVect::CalculaParams(const TStringNomFitx& source, const TRectC
                                       const TCapasPolilineas& definitions) {
     TStringNomFitx name;
     if (TFicheroZKV file; FindSideFile(source, "mpvf_params", name) &&
-                          file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto)) {
+                          file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text)) {
         DString text;
         file.Lee_Todo_Str(text);
         if (Lee_Str(text)) return;
@@ -85,17 +85,17 @@ void TParamsCreateVect::CalculaParams(const TStringNomFitx& source, const TRectC
     computed = true;
     if (const int count = definitions.lista.Numero(); count >= 2 && definitions.lista[0].zoom_dist > 0) {
         Anyade(0, definitions.lista[0].zoom_dist, across, down);
-        for (int i = 1; i < count && levels.back().highestScale < AllCoarser; i++) {
+        for (int i = 1; i < count && levels.back().highestScale < kAllCoarser; i++) {
             const double limit = definitions.lista[i].zoom_dist;
-            Anyade(levels.back().highestScale, limit < 1 ? AllCoarser : limit, 1, 1);
+            Anyade(levels.back().highestScale, limit < 1 ? kAllCoarser : limit, 1, 1);
         }
     } else {
         Anyade(0, scale, across, down);
         while (across >= 2 && down >= 2) {
-            across = std::max(across / LadderStep, 1), down = std::max(down / LadderStep, 1);
+            across = std::max(across / kLadderStep, 1), down = std::max(down / kLadderStep, 1);
             const double reached = levels.back().highestScale;
-            Anyade(reached, std::max(width / across / CellPixels, reached), across, down);
+            Anyade(reached, std::max(width / across / kCellPixels, reached), across, down);
         }
     }
-    levels.back().highestScale = AllCoarser;
+    levels.back().highestScale = kAllCoarser;
 }

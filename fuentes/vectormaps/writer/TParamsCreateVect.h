@@ -10,9 +10,9 @@ struct TRectCoord;
 // Scales are metres per pixel.
 
 struct TParamsCreateVectLevel {
-    static constexpr double AllCoarser = 1000000;
+    static constexpr double kAllCoarser = 1000000;
 
-    double lowestScale = 0, highestScale = AllCoarser;
+    double lowestScale = 0, highestScale = kAllCoarser;
     int across = 1, down = 1;
     int bits = 12;  // see CellFormat
 };

@@ -46,7 +46,7 @@ bool TTextureMergerDN::Merge() {
     std::vector<TTextureMergerItem*> widestFirst;
     for (TTextureMergerItem& item : items_) widestFirst.push_back(&item);
     std::ranges::stable_sort(widestFirst, std::greater(), &TTextureMergerItem::width);
-    Place(widestFirst, 0, AtlasSide, 0, AtlasSide);
+    Place(widestFirst, 0, kAtlasSide, 0, kAtlasSide);
     return true;
 }
 
@@ -55,19 +55,19 @@ bool TTextureMergerDN::Get(int index, vector2D* coordinatesOut, int& count, TCol
     count = 0;
     if (size_t(index) >= items_.size()) return false;
     const TTextureMergerItem& item = items_[index];
-    colour = 0u, area = SaturaInt((item.width + 1LL) * (item.height + 1LL));
+    colour = 0u, area = SaturateInt((item.width + 1LL) * (item.height + 1LL));
     if (!item.placed) return false;
     for (const vector2D& p : item.coordinates)
         coordinatesOut[count++] = vector2D(item.left + item.imageWidth * (p.x - item.least.x),
                                            item.top + item.imageHeight * (p.y - item.least.y)) /
-                                  AtlasSide;
+                                  kAtlasSide;
     return true;
 }
 
 bool TTextureMergerDN::GetBitmap(TDibIG& image) const {
-    constexpr int bitsPerPixel = 24;
+    constexpr int kBitsPerPixel = 24;
     TDibIG atlas;
-    if (!atlas.Crea(AtlasSide, -AtlasSide, bitsPerPixel)) return false;
+    if (!atlas.Crea(kAtlasSide, -kAtlasSide, kBitsPerPixel)) return false;
     for (const TTextureMergerItem& item : items_) {
         if (!item.placed) continue;
         TDibIGformat texture;

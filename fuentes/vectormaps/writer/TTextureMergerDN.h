@@ -14,7 +14,7 @@ class TDibIG;
 // image; only the part that they use is packed.
 class TTextureMergerDN {
 public:
-    static constexpr int AtlasSide = 512;
+    static constexpr int kAtlasSide = 512;
 
     // -> its index. With width 0 the size is the file's; -1: that can't be read.
     int Add(const TStringNomFitx& file, const vector2D* coordinates, int count, int width, int height);

@@ -7,12 +7,12 @@
 #include "maps/element/TMapa.h"
 
 namespace {
-constexpr double LeastImposedScale = 0.000001, LeastScale = 0.0000001, LeastCachedScale = 0.0001;
-constexpr char NewZoneName[] = "Zona Nueva";
+constexpr double kLeastImposedScale = 0.000001, kLeastScale = 0.0000001, kLeastCachedScale = 0.0001;
+constexpr char kNewZoneName[] = "Zona Nueva";
 }  // namespace
 
 TZonaMapa::TZonaMapa(TElementoGPS* parent, TTipoObjetoGPS type) : TMapaVectorialBase(type, parent) {
-    nombre = NewZoneName;
+    nombre = kNewZoneName;
     bits.nuevo = true;
 }
 
@@ -25,7 +25,7 @@ void TZonaMapa::Vacia() {
     features.Vacia();
     outline.Vacia();
     extent.Vacia();
-    nombre = NewZoneName;
+    nombre = kNewZoneName;
     bits.nuevo = true;
     noEditableZones = false;
     computedScale_ = 0;
@@ -37,7 +37,7 @@ long long TZonaMapa::Numero_Puntos(float scale) const {
     for (const TPolilineaCoords& feature : features.lineas) {
         const bool layerShows = !feature.capa || feature.capa->EsPintable(scale, 0);
         const bool levelShows =
-            feature.nivel >= features.LevelCount || features.niveles.EsPintable(scale, feature.nivel);
+            feature.nivel >= features.kLevelCount || features.niveles.EsPintable(scale, feature.nivel);
         if (scale <= 0 || (layerShows && levelShows)) count += feature.puntos.Numero();
     }
     return count;
@@ -62,7 +62,7 @@ void TZonaMapa::Append(const TZonaMapa& other) {
 }
 
 bool TZonaMapa::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& params, DString& error) {
-    return (child.Tipo() == OBJ_Polilinea || child.Tipo() == OBJ_Cjto_Polilineas) &&
+    return (child.Tipo() == OBJ_Polyline || child.Tipo() == OBJ_PolylineSet) &&
            features.Inserta_Hijo(child, params, error);
 }
 
@@ -101,20 +101,20 @@ bool TZonaMapa::Incre_Extremos(TRectCoord& rect) {
 
 double TZonaMapa::Escala() const {
     if (TieneEscalaImpuesta()) return imposedScale_;
-    if (computedScale_ <= LeastCachedScale) computedScale_ = features.Calcula_Escala();
+    if (computedScale_ <= kLeastCachedScale) computedScale_ = features.Calcula_Escala();
     return computedScale_;
 }
 
 double TZonaMapa::Escala_Mpix() const {
     const double scale = Escala();
-    return scale < LeastScale ? 0 : 1 / scale;
+    return scale < kLeastScale ? 0 : 1 / scale;
 }
 
 void TZonaMapa::Set_Escala_Mpix(double metresPerPixel) {
-    if (metresPerPixel >= LeastScale) imposedScale_ = 1 / metresPerPixel;
+    if (metresPerPixel >= kLeastScale) imposedScale_ = 1 / metresPerPixel;
 }
 
-bool TZonaMapa::TieneEscalaImpuesta() const { return imposedScale_ > LeastImposedScale; }
+bool TZonaMapa::TieneEscalaImpuesta() const { return imposedScale_ > kLeastImposedScale; }
 
 void TZonaMapa::Reproyecta(const TProyeccion& projection) {
     features.proyeccion = projection;
@@ -126,14 +126,14 @@ void TZonaMapa::Reproyecta(const TProyeccion& projection) {
 
 void TZonaMapa::Pinta(IDCcoord& idc, int, int& level) {
     features.Pinta(idc);
-    level = TMapa::NoLevel;
+    level = TMapa::kNoLevel;
 }
 
 void TZonaMapa::Pinta_Elemento(IDCcoord& idc, TParamsSubTDib*, TTElementoGPS_Sels* selection) {
-    if (!selection || !(selection->flags_pintar & SecondSelectionBit)) return;
+    if (!selection || !(selection->flags_pintar & kSecondSelectionBit)) return;
     if (auto* feature = static_cast<TPolilineaCoords*>(ElemN(int(selection->indice_sub))))
-        feature->Pinta(idc, selection->flags_pintar & SelectedBit ? PAINT_Editing : PAINT_Highlighted, -1, -1,
-                       nullptr, false);
+        feature->Pinta(idc, selection->flags_pintar & kSelectedBit ? PAINT_Editing : PAINT_Highlighted, -1,
+                       -1, nullptr, false);
 }
 
 void TZonaMapa::Hint_Elemento(THintElementoParams& params) {

@@ -13,7 +13,7 @@ class TRuta;
 // leaves the old file.
 class TZonaMapa : public TMapaVectorialBase {
 public:
-    explicit TZonaMapa(TElementoGPS* parent, TTipoObjetoGPS type = OBJ_Zona_Mapa);
+    explicit TZonaMapa(TElementoGPS* parent, TTipoObjetoGPS type = OBJ_MapZone);
     ~TZonaMapa() override;
 
     // ---- Files (ZoneFile.cpp) ----

@@ -8,7 +8,7 @@
 
 // An index that can't be read leaves a map without one.
 void TZonaMapa::ReadAddressIndex(TFicheroZKV& file, const TStringNomFitx& name) {
-    constexpr int warningNumber = 12001;
+    constexpr int kWarningNumber = 12001;
     bool present = false;
     int size = 0;
     if (file >> present; !present) return;
@@ -19,7 +19,8 @@ void TZonaMapa::ReadAddressIndex(TFicheroZKV& file, const TStringNomFitx& name) 
     if (DString reason; index->ReadAtOnce(file, size, reason))
         addressIndex = std::move(index);
     else
-        Warning_VarnoGPS(warningNumber, DString("Error reading Geocode Index ") << name << ": " << reason, 1);
+        Warning_VarnoGPS(kWarningNumber, DString("Error reading Geocode Index ") << name << ": " << reason,
+                         1);
 }
 
 bool TZonaMapa::WriteAddressIndex(TFicheroZKV& file, DString& error) try {

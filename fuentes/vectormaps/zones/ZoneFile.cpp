@@ -39,8 +39,8 @@ enum ZoneVersion {
     WithIconsFirst = 33,
     Newest = 33,
 };
-constexpr int Magic = 0x780044CE, OutlineVersion = 1, Utf8 = 65001, EightBits = 1;
-constexpr char PlainBlock = 'J', EncipheredBlock = 'H';
+constexpr int kMagic = 0x780044CE, kOutlineVersion = 1, kUtf8 = 65001, kEightBits = 1;
+constexpr char kPlainBlock = 'J', kEncipheredBlock = 'H';
 
 bool Fail(DString& error, const DString& text) {
     error = text;
@@ -53,7 +53,7 @@ bool HasExtension(const TStringNomFitx& file, std::initializer_list<const char*>
 }
 
 bool SkipOutline(TFicheroZKV& file, EProyeccion form) {
-    return TPolilineaCoords().Lee_Fitx_Polig(file, form, OutlineVersion);
+    return TPolilineaCoords().Lee_Fitx_Polig(file, form, kOutlineVersion);
 }
 
 // A count of records that the rest of the file can hold.
@@ -120,25 +120,25 @@ bool TZonaMapa::ReadForeign(const TStringNomFitx& file, DString& error, TMonitor
     outline.VerticesChanged();
     paintable3D = header.airspaces;
     if (header.metresPerPixel) Set_Escala_Mpix(*header.metresPerPixel);
-    if (header.projection != PROY_Ninguna) features.proyeccion.Set_Proyeccion(header.projection);
+    if (header.projection != PROY_None) features.proyeccion.Set_Proyeccion(header.projection);
     return true;
 }
 
 bool TZonaMapa::Lee__ZNA(const TStringNomFitx& name, DString& error, TMonitorProc* monitor, bool headerOnly,
                          bool forIndex) {
     TFicheroThreaded file;
-    if (!file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario, &error)) return false;
+    if (!file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, &error)) return false;
     file >> fileVersion_;
     // "This needs a newer version of the program"
     if (fileVersion_ > Newest) return Fail(error, PtrIdiomaDef->DudazUZI[49]);
-    file.Codepage = fileVersion_ >= WithUtf8 ? Utf8 : EightBits;
+    file.Codepage = fileVersion_ >= WithUtf8 ? kUtf8 : kEightBits;
     EProyeccion form = PROY_UTM;
     if (fileVersion_ < 1 || !ReadHeader(file, form, error, monitor, forIndex)) return false;
     if (headerOnly) return true;
 
-    char marker = PlainBlock;
+    char marker = kPlainBlock;
     if (fileVersion_ >= WithMarker) file >> marker;
-    if (marker == EncipheredBlock)
+    if (marker == kEncipheredBlock)
         return Fail(error, DString("Error 43 reading polygons section: the file is enciphered. ") << name);
     if (!Lee_Poligonos(file, form, monitor)) return false;
     const int fileDatum = datum;
@@ -153,12 +153,12 @@ bool TZonaMapa::Lee__ZNA(const TStringNomFitx& name, DString& error, TMonitorPro
 
 // The map is of use without them. False: what follows them can't be found.
 bool TZonaMapa::ReadNetworks(TFicheroThreaded& file, int fileDatum, TMonitorProc* monitor) {
-    constexpr int warningNumber = 100003;
+    constexpr int kWarningNumber = 100003;
     TRedesMapa* networks = fileVersion_ >= WithNetworks ? CreaRed() : nullptr;
     if (!networks || file.FileSize64() - file.PosActual64() <= 1) return false;
     DString error;
     if (networks->Lee_Fitx(file, false, fileDatum, monitor, error)) return true;
-    if (error.strlen()) Warning_VarnoGPS(warningNumber, error << ": " << file.Nombre(), 1);
+    if (error.strlen()) Warning_VarnoGPS(kWarningNumber, error << ": " << file.Nombre(), 1);
     return false;
 }
 
@@ -182,7 +182,7 @@ bool TZonaMapa::ReadHeader(TFicheroZKV& file, EProyeccion& form, DString& error,
         int magic;
         char unused;
         file >> magic >> unused;
-        if (magic != Magic) return false;
+        if (magic != kMagic) return false;
     }
     if (version >= With3DFlag) file >> paintable3D;
     if (version >= WithIconsLast && version < WithIconsFirst) {
@@ -264,23 +264,23 @@ void TZonaMapa::WriteHeader(TFicheroZKV& file, int version) {
     for (const TPuntoCoord& corner : {extent.ExtremoSW(), extent.ExtremoNE()})
         (extent.lleno ? corner : TPuntoCoord(TPuntoGrados(0, 0))).Graba(file, PROY_LatLon);
     file << projection << imposedScale_ << noEditableZones << "";
-    outline.Guarda_Fitx_Polig(file, PROY_LatLon, OutlineVersion);
+    outline.Guarda_Fitx_Polig(file, PROY_LatLon, kOutlineVersion);
     file << unsigned(Memoria_Estimada(true)) << GetPathIcons().nom_fitx_ext();
     features.capas.GuardaL(file, 0, nullptr, file.Codepage);
     features.niveles.GuardaL(file, 0, file.Codepage);
-    file << flagB_ << flagC_ << 0 << Magic << '-' << paintable3D;
+    file << flagB_ << flagC_ << 0 << kMagic << '-' << paintable3D;
 }
 
 bool TZonaMapa::Guarda_Poligonos(TFicheroZKV& file, int version, TMonitorProc* monitor) const {
-    constexpr int SecondCount = 0, LabelCount = 0;
-    outline.Guarda_Fitx_Polig(file, PROY_LatLon, OutlineVersion);
-    file << features.Numero() << SecondCount;
+    constexpr int kSecondCount = 0, kLabelCount = 0;
+    outline.Guarda_Fitx_Polig(file, PROY_LatLon, kOutlineVersion);
+    file << features.Numero() << kSecondCount;
     TMonitorProc::Start(monitor, features.Numero());
     for (const TPolilineaCoords& feature : features.lineas) {
         feature.Guarda_Fitx_Polig(file, PROY_LatLon, version);
         if (monitor && !monitor->Incre()) return false;
     }
-    file << LabelCount;
+    file << kLabelCount;
     return true;
 }
 
@@ -292,12 +292,11 @@ bool TZonaMapa::GravateComo(const TStringNomFitx& name, DString& error, TMonitor
         return Fail(error, DString("Unknown file format: ") << target.extension());
 
     TFicheroZKV file;
-    if (!file.Abre(target, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro,
-                   &error))
+    if (!file.Abre(target, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | TFicheroZKV::MF_Safe, &error))
         return false;
-    file.Codepage = Utf8;
+    file.Codepage = kUtf8;
     WriteHeader(file, Newest);
-    file << PlainBlock;
+    file << kPlainBlock;
     TRedesMapa none;
     TRedesMapa& networks = GetRedesMapa() ? *GetRedesMapa() : none;
     const bool whole = Guarda_Poligonos(file, Newest, monitor) &&

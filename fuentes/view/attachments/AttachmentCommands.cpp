@@ -59,9 +59,9 @@ TElementoGPS* OwnerOf(Call call) {
 CommandState TakesAttachments(Call call) {
     TElementoGPS* const owner = OwnerOf(call);
     if (!owner || owner->EsSoloLectura()) return {false};
-    return {std::ranges::count(
-                std::array{OBJ_Baliza, OBJ_Balizas, OBJ_Ruta, OBJ_Track, OBJ_Punto_Track, OBJ_Tramo_Track},
-                owner->Tipo()) > 0};
+    return {std::ranges::count(std::array{OBJ_Waypoint, OBJ_WaypointFile, OBJ_Route, OBJ_Track,
+                                          OBJ_TrackPoint, OBJ_TrackSection},
+                               owner->Tipo()) > 0};
 }
 
 void Attach(TVisor_VarnoGPS& view, TElementoGPS& owner, const TStringNomFitx& file) {
@@ -91,21 +91,21 @@ void Click_Command_Contenedor_List_All(CommandCall& call) {
     // "Nothing is attached."
     if (!attached.Numero()) return void(ShowMessage(PtrIdiomaDef->Menu[21615], MB_Ok));
     TContenedorManager& list = *TContenedorManager::GetGlobalContenedorManager2();
-    list.propio.fitxers.Vacia();
-    for (const TStringNomFitx& file : attached) list.propio.Anyade_Archivo(file, nullptr, TipoCont_Default);
+    list.own.fitxers.Vacia();
+    for (const TStringNomFitx& file : attached) list.own.Anyade_Archivo(file, nullptr, TipoCont_Default);
     call.view.Muestra_Propiedades(&list, true);
 }
 
 // ---- Pages
 
 bool IsPage(const TElementoGPS* e) {
-    return e && e->Tipo() == OBJ_Adjunto &&
+    return e && e->Tipo() == OBJ_AttachedFile &&
            (e->nombre.es_extension("html") || e->nombre.es_extension("htm") ||
             e->nombre.es_extension("xhtml"));
 }
 
 void EditPage(const TStringNomFitx& file, TElementoGPS* owner) {
-    if (VentanaPrincipal) TCFrame_Edit_html::Open(VentanaPrincipal->Frames(), file, owner);
+    if (MainWindow) TCFrame_Edit_html::Open(MainWindow->Frames(), file, owner);
 }
 
 void Click_Command_Contenedor_EditPagina(CommandCall& call) {
@@ -122,7 +122,7 @@ void Click_Command_Contenedor_NuevaPagina(CommandCall& call) {
     if (!TFitxUtils::Verifica_Existencia_Archivo(file)) {
         TFicheroZKV page;
         DString error;
-        if (page.Abre(file, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto, &error))
+        if (page.Abre(file, TFicheroZKV::MF_Write | TFicheroZKV::MF_Text, &error))
             page.fprintf("<html><body></body></html>\n");
         if (!page.Abierto() || !page.CierraEx(true, &error)) return void(ShowMessage(error, MB_Error));
     }

@@ -144,11 +144,11 @@ bool Ejecuta_Archivo_Externo(const TStringNomFitx& file, DString& error) {
         return Mac_ExecuteTask("", file, false);
     std::error_code failed;
     TStringNomFitx onDisk = file;
-    if (!std::filesystem::exists(Ruta_Disco(file), failed) && TFitxUtils::Verifica_Existencia_Archivo(file)) {
+    if (!std::filesystem::exists(DiskPath(file), failed) && TFitxUtils::Verifica_Existencia_Archivo(file)) {
         onDisk = GestorArchivosTemporales.Nuevo(file);  // the desktop can't look into an archive
         if (!TFitxUtils::Copy(file, onDisk, error, true)) return false;
     }
-    const std::filesystem::path path = std::filesystem::canonical(Ruta_Disco(onDisk), failed);
+    const std::filesystem::path path = std::filesystem::canonical(DiskPath(onDisk), failed);
     if (failed || !std::filesystem::is_regular_file(path, failed)) return NotFound(file, error);
     if (IsProgram(path)) {
         error = WithName(PtrIdiomaDef->DudazUZI[21900], file.nom_fitx_ext());  // "%s is a program..."
@@ -162,6 +162,6 @@ bool Ejecuta_Archivo_Externo(const TStringNomFitx& file, DString& error) {
 void GetTextFile(const TStringNomFitx& file, DString& text) {
     TStringNomFitx translated = file;
     translated.StrcatNom(DString("_") << TIdiomaDef::NomCurtIdioma2());
-    if (TFicheroZKV input; input.Abre(translated, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto))
+    if (TFicheroZKV input; input.Abre(translated, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text))
         input.Lee_Todo_Str(text);
 }

@@ -38,7 +38,7 @@ Owned MarkedPart(TVisor_VarnoGPS& view, TElementoGPS& selected) {
 
 // What the command is meant for; null when there is nothing, or it refuses, which the user is told.
 TElementoGPS* ElementToCopy(const CommandCall& call) {
-    TElementoGPSMultipleProps& several = call.view.Datos().seleccion;
+    TElementoGPSMultipleProps& several = call.view.Datos().selection;
     const bool single = call.element && call.element != &several;
     bool free = !single || call.element->FreeToCopy();
     if (!single)
@@ -161,9 +161,9 @@ CommandRows ClipboardCommands() {
         {CMD_Copy, TABLE_AnyElement, Click_Command_Edit_Copy, WhenAllowed(AllowsCopy)},
         {CMD_CopySection, TABLE_AnyElement,
          [](CommandCall& call) {
-             if (OnKind(OBJ_Tramo_Track)(call).enabled) Click_Command_Edit_Copy(call);
+             if (OnKind(OBJ_TrackSection)(call).enabled) Click_Command_Edit_Copy(call);
          },
-         OnKind(OBJ_Tramo_Track)},
+         OnKind(OBJ_TrackSection)},
         {CMD_Cut, TABLE_AnyElement, Click_Command_Edit_Cut, WhenAllowed(AllowsCut)},
         {CMD_Paste, TABLE_AnyElement, Click_Command_Edit_Paste, CanPaste},
     };

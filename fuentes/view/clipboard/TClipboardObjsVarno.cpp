@@ -82,12 +82,12 @@ std::string TClipboardObjsVarno::RecordOf(TElementoGPS& e, const char* options, 
                          std::to_string(uint32_t(reinterpret_cast<uintptr_t>(&placed))) + ',' +
                          AsField(static_cast<const char*>(placed.nombre)) + ',';
 
-    TFicheroZKVdatos memory(TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto, kFirstStreamBytes);
+    TFicheroZKVdatos memory(TFicheroZKV::MF_Write | TFicheroZKV::MF_Text, kFirstStreamBytes);
     TFicheroStreamElementoGPS stream(memory);
     stream.opciones = options;
     const bool written = placed.GravaStream(stream);
     int size = 0;
-    const TBuferFitx bytes = memory.Cierra_Retornando_Ptr(size);
+    const FileBuffer bytes = memory.Cierra_Retornando_Ptr(size);
     hasData = written && bytes;
     if (hasData)
         record.append("1,").append(reinterpret_cast<const char*>(bytes.get()), size_t(size));
@@ -108,7 +108,7 @@ std::unique_ptr<TElementoGPS> TClipboardObjsVarno::ReadPasteElementoGPS(std::str
     e->nombre = TStringNomFitx(fields[FileName].c_str());
 
     if (record.ends_with('\0')) record.remove_suffix(1);
-    TFicheroZKVdatos memory(TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, record.data(), int(record.size()));
+    TFicheroZKVdatos memory(TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, record.data(), int(record.size()));
     TFicheroStreamElementoGPS stream(memory);
     if (!e->LeeStream(stream)) return nullptr;
     return e;

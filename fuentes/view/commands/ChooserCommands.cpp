@@ -87,7 +87,7 @@ void Click_Command_Options_Graficas_Eix_Y_Fields(CommandCall& call) {
 // ---- Routes and stretches
 
 TRuta* RouteOf(Call call) {
-    return call.element ? dynamic_cast<TRuta*>(call.element->GetPadreTipo(OBJ_Ruta)) : nullptr;
+    return call.element ? dynamic_cast<TRuta*>(call.element->GetPadreTipo(OBJ_Route)) : nullptr;
 }
 
 // The chosen waypoints go to the end of the element's route; without one they make a new route.
@@ -95,7 +95,7 @@ void Click_Command_Rutas_New_Waypoints_List(CommandCall& call) {
     const RefElemento existing = RouteOf(call);
     auto chosen = std::make_unique<TRuta>(&call.view.Datos().Rutas());
     TBalizas* source =
-        call.element ? dynamic_cast<TBalizas*>(call.element->GetPadreTipo(OBJ_Balizas)) : nullptr;
+        call.element ? dynamic_cast<TBalizas*>(call.element->GetPadreTipo(OBJ_WaypointFile)) : nullptr;
     if (!source) source = call.view.Datos().Balizas().BalizasUserC();
     TBalizas copies;
     if (!TForm_Seleccion_Baliza().Ejecuta(copies, *source, true) || !copies.Numero()) return;
@@ -138,9 +138,9 @@ void Click_Command_Popup_Vuelos_Editar_Roadbook(CommandCall& call, TVolGPS& trac
 
 void Click_Command_Popup_Archivo_SecondLine(CommandCall& call) {
     const TTipoObjetoGPS kind = call.element->Tipo();
-    call.param = kind == OBJ_Track || kind == OBJ_Cjto_Tracks ? "Campos_Resumen_Track_"
-                 : kind == OBJ_Tramo_Track                    ? "Campos_Resumen_Tramo"
-                                                              : "Campos_Resumen_Waypoint";
+    call.param = kind == OBJ_Track || kind == OBJ_TrackSet ? "Campos_Resumen_Track_"
+                 : kind == OBJ_TrackSection                ? "Campos_Resumen_Tramo"
+                                                           : "Campos_Resumen_Waypoint";
     Click_Command_Options_Edit_Campos(call);
 }
 

@@ -14,8 +14,7 @@ namespace {
 
 enum Allowed { MayCopy = 1, MayCut = 2, MayPaste = 4 };  // PuedeCopiarCortarPegarBorrar
 enum TripLog { Stopped = 0, Recording = 1, Paused = -1 };
-constexpr unsigned kOnlyElement =
-    CME_Arbol | CME_Solo_Elemento | CME_Solo_Elemento_Sin_Copia | CME_Solo_Elemento_2;
+constexpr unsigned kOnlyElement = CME_Tree | CME_OnlyElement | CME_OnlyElementWithoutCopy | CME_OnlyElement2;
 
 void Add(TVectorComandas& menu, std::initializer_list<TComandasVarnoGPS> ids) {
     for (const TComandasVarnoGPS id : ids) menu.Anyade_Comanda(id);
@@ -23,7 +22,7 @@ void Add(TVectorComandas& menu, std::initializer_list<TComandasVarnoGPS> ids) {
 
 void AddNewElements(TVectorComandas& menu, unsigned flags, TElementoGPS* e) {
     TVectorComandas submenu;
-    if (!(flags & CME_Lista)) {
+    if (!(flags & CME_List)) {
         auto* waypoint = dynamic_cast<TBaliza*>(e);
         if (!waypoint || waypoint->IsNavionicsPOI(false)) submenu.Anyade_Comanda(CMD_NewWaypointHere);
         Add(submenu, {CMD_NewRouteFromHere, CMD_NewTrackFromHere});
@@ -32,7 +31,7 @@ void AddNewElements(TVectorComandas& menu, unsigned flags, TElementoGPS* e) {
         submenu.Anyade_Comanda(CMD_EditMap);
     if (e && e->Tipo() == OBJ_Track && !e->bits.solo_lectura) {
         submenu.Anyade_Comanda(CMD_RoadbookPointHere);
-        if (flags & CME_Lista) submenu.Anyade_Comanda(CMD_NewWaypointHere, false, nullptr, "fromGraph");
+        if (flags & CME_List) submenu.Anyade_Comanda(CMD_NewWaypointHere, false, nullptr, "fromGraph");
     }
     DString title;
     NomComanda(CMD_NewFile, title);
@@ -43,7 +42,7 @@ void AddPlaceEntries(TVectorComandas& menu, unsigned flags, const TElementoGPS* 
     Add(menu, {CMD_AnchorHere, CMD_LiftAnchor, CMD_SearchHere, CMD_WeatherHere});
     if (flags & CME_3D) menu.Anyade_Comanda(CMD_BestElevationModelHere);
     Add(menu, {CMD_BestMapHere, CMD_Separator});
-    if (!e || e->Tipo() == OBJ_Mapa || e->Tipo() == OBJ_Relieve) menu.Anyade_Comanda(CMD_GoToThisPlace);
+    if (!e || e->Tipo() == OBJ_Map || e->Tipo() == OBJ_ElevationModel) menu.Anyade_Comanda(CMD_GoToThisPlace);
     menu.Anyade_Comanda(CMD_Separator);
 }
 
@@ -51,13 +50,13 @@ void AddUsualEntries(TVisor_VarnoGPS& view, TVectorComandas& menu, unsigned flag
     const bool onlyElement = flags & kOnlyElement;
     if ((e && !view.Verifica_Objeto(e)) || (view.EstaVacio() && !onlyElement)) return;
     if (!onlyElement && view.Estado() != VIEW_EditingRoute) AddNewElements(menu, flags, e);
-    if (!onlyElement && !(flags & CME_Lista)) AddPlaceEntries(menu, flags, e);
+    if (!onlyElement && !(flags & CME_List)) AddPlaceEntries(menu, flags, e);
     if (!e) {
         if (!onlyElement && !(flags & CME_3D)) menu.Anyade_Comanda(CMD_FramesOfIndexedMaps);
         return;
     }
     const int part = e == view.Datos().seleccionado ? int(view.selectedPart) : -1;
-    if (!e->SetMenuPopup(menu, EFlagsContextMenuElemGPS(flags), part) && e->Tipo() == OBJ_Dispositivo)
+    if (!e->SetMenuPopup(menu, EFlagsContextMenuElemGPS(flags), part) && e->Tipo() == OBJ_Device)
         menu.Anyade_Comanda(CMD_StatusReport);
 }
 
@@ -98,21 +97,21 @@ void AddClipboardEntries(TVectorComandas& menu, TElementoGPS& e) {
 void TVisor_VarnoGPS::SetMenuPopup1(TVectorComandas& menu, EFlagsContextMenuElemGPS asked, TElementoGPS* e) {
     if (!Config->General.Use_Context_Menus) return;
     TDatos_VarnoGPS& document = Datos();
-    const unsigned flags = asked | (idc.modo == MODE_3D ? CME_3D : CME_Ninguno);
+    const unsigned flags = asked | (idc.modo == MODE_3D ? CME_3D : CME_None);
     if (!e) e = GetObjetoSeleccionado();
     menu.Vacia();
 
     LineEditor& editor = Tool<LineEditor>();
-    const bool onLines = editor.lines && !(flags & (CME_Arbol | CME_3D));
+    const bool onLines = editor.lines && !(flags & (CME_Tree | CME_3D));
     if (onLines && Estado() == VIEW_EditingTrack)
         return document.SetMenuPopupEditTrack(menu, editor.HasSelection());
     if (!onLines || Estado() != VIEW_EditingVectorMap)
         AddUsualEntries(*this, menu, flags, e), FillSendTo(document, menu, e);
-    else if (document.seleccion.Numero() < 2)
+    else if (document.selection.Numero() < 2)
         document.SetMenuPopupEditMapaVectorial(menu, editor.HasSelection(), editor.lines);
     else
-        document.SetMenuPopupEditMapaVectorial_Multiple(menu, editor.lines, document.seleccion);
-    if (menu.Numero() && !(flags & CME_Solo_Elemento_Sin_Copia) && e != this)
+        document.SetMenuPopupEditMapaVectorial_Multiple(menu, editor.lines, document.selection);
+    if (menu.Numero() && !(flags & CME_OnlyElementWithoutCopy) && e != this)
         AddClipboardEntries(menu, e ? *e : *this);
 }
 

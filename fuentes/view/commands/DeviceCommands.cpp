@@ -30,7 +30,7 @@ using Unit = TStorageElementDruvel_Pocket;
 constexpr char kDiscoveryPlugIn[] = "VarnoPlugIn_Bonjour.dll";
 
 int ChooseButton(const char* text, std::vector<const char*> buttons) {
-    int answer = TForm_MessageBoxEx::Closed;
+    int answer = TForm_MessageBoxEx::kClosed;
     buttons.resize(3);
     TForm_MessageBoxEx(nullptr, text, PtrIdiomaDef->ProgramName(), &answer, 1, buttons[0], buttons[1],
                        buttons[2]);
@@ -41,12 +41,12 @@ class DevicesWindow final : public StorageHost {
 public:
     explicit DevicesWindow(TVisor_VarnoGPS& view) : view_(view), list_(&Devices(view)) {
         Devices(view).SetHost(this);
-        OpcionesHooks.Dispositivos = [&view](VectorP<TValCampo>& names) {
+        OptionHooks.Dispositivos = [&view](VectorP<TValCampo>& names) {
             Devices(view).Get_Lista_Dispositivos(names);
         };
     }
     ~DevicesWindow() {
-        OpcionesHooks.Dispositivos = nullptr;
+        OptionHooks.Dispositivos = nullptr;
         if (TElementoGPS* list = list_) static_cast<TListStorageElements*>(list)->SetHost(nullptr);
     }
 
@@ -79,13 +79,13 @@ public:
         for (TElementoGPS* e : sent)
             if (!AddFile_To_CopyObjectToDevice(*e)) return false;
         if (!AskAboutCompanions() || !AskAboutExisting() || !HasRoom()) return false;
-        for (const TStringNomFitxEnviar& file : job_.ficheros) TFitxUtils::Crea_Carpeta(file.destino);
+        for (const TStringNomFitxEnviar& file : job_.files) TFitxUtils::Crea_Carpeta(file.destino);
         ElemsIO.CopyFiles(job_, PtrIdiomaDef->Comunicaciones[88], error);  // "Copying files"
         if (job_.hechos) {
             view_.Datos().ClearManagerFiles();
             view_.Datos_Modificados(nullptr);
         }
-        return job_.hechos == job_.ficheros.Numero();
+        return job_.hechos == job_.files.Numero();
     }
 
     DString error;
@@ -106,55 +106,55 @@ private:
         // "The device has no folder for such files."
         if (!device_.GetPathDestino(KindForCopy(e), folder)) return error = PtrIdiomaDef->Menu[22602], false;
         // A tile goes into its folder, with its map.
-        if (TElementoGPS* map = e.Tipo() == OBJ_Tile ? e.GetPadreTipo(OBJ_Mapa) : nullptr) {
-            Add(job_.ficheros, map->nombre, folder);
+        if (TElementoGPS* map = e.Tipo() == OBJ_Tile ? e.GetPadreTipo(OBJ_Map) : nullptr) {
+            Add(job_.files, map->nombre, folder);
             const DevicePath tiles = Above(e.nombre.c_str()), beside = Above(map->nombre.c_str());
             if (LiesIn(tiles, beside)) folder = Below(folder.c_str(), tiles.substr(beside.size())).c_str();
         }
         VectorS<TStringNomFitx> files, companions;
         e.Lista_Todos_Archivos(files, companions);
-        for (const TStringNomFitx& file : files) Add(job_.ficheros, file, folder);
-        for (const TStringNomFitx& file : companions) Add(job_.anexos, file, folder);
+        for (const TStringNomFitx& file : files) Add(job_.files, file, folder);
+        for (const TStringNomFitx& file : companions) Add(job_.attachments, file, folder);
         return true;
     }
 
     bool AskAboutCompanions() {
-        if (!job_.anexos.Numero()) return true;
+        if (!job_.attachments.Numero()) return true;
         DString question = PtrIdiomaDef->Menu[22603];  // "Copy these attached files too?"
-        for (const TStringNomFitxEnviar& file : job_.anexos) question << "\r\n" << file;
+        for (const TStringNomFitxEnviar& file : job_.attachments) question << "\r\n" << file;
         const int answer = ShowMessage(question, MB_YesNoCancel | MB_Question);
         if (answer == ANSWER_Yes)
-            for (const TStringNomFitxEnviar& file : job_.anexos) Add(job_.ficheros, file, file.destino);
+            for (const TStringNomFitxEnviar& file : job_.attachments) Add(job_.files, file, file.destino);
         return answer == ANSWER_Yes || answer == ANSWER_No;
     }
 
     bool AskAboutExisting() {
         DString names;
-        for (const TStringNomFitxEnviar& file : job_.ficheros)
+        for (const TStringNomFitxEnviar& file : job_.files)
             if (TFitxUtils::Verifica_Existencia_Archivo(NameInFolder(file, file.destino)))
                 names << "\r\n" << file.nom_fitx_ext();
         if (!names.strlen()) return true;
         // "Replace"
         std::vector<const char*> buttons = {PtrIdiomaDef->Windows.Cancelar, PtrIdiomaDef->Menu[323]};
         // "Keep them"
-        if (job_.ficheros.Numero() > 1) buttons.insert(buttons.begin(), PtrIdiomaDef->Menu[22604]);
+        if (job_.files.Numero() > 1) buttons.insert(buttons.begin(), PtrIdiomaDef->Menu[22604]);
         // "These files are there already:"
         const int answer = ChooseButton(DString(PtrIdiomaDef->Menu[324]) << "\r\n" << names, buttons);
-        job_.sobreescribir = answer == std::ssize(buttons);
-        return job_.sobreescribir || (answer == 1 && job_.ficheros.Numero() > 1);
+        job_.overwrite = answer == std::ssize(buttons);
+        return job_.overwrite || (answer == 1 && job_.files.Numero() > 1);
     }
 
     bool HasRoom() {
         constexpr int kKilobyte = 1024;
         long long neededKb = 0;
-        for (const TStringNomFitxEnviar& file : job_.ficheros) {
+        for (const TStringNomFitxEnviar& file : job_.files) {
             const long long bytes = TFitxUtils::Tamanyo_Archivo_b(file);
             // "%s has more than 4 GB, which the format of..."
             if (!FitsVolumeFormat(file.destino, bytes))
                 return error = WithName(PtrIdiomaDef->Menu[22605], file.nom_fitx_ext()), false;
             neededKb += (bytes - TFitxUtils::Tamanyo_Archivo_b(NameInFolder(file, file.destino))) / kKilobyte;
         }
-        return neededKb <= 0 || TFitxUtils::Allow_Disk_Space(job_.ficheros[0].destino, unsigned(neededKb)) ||
+        return neededKb <= 0 || TFitxUtils::Allow_Disk_Space(job_.files[0].destino, unsigned(neededKb)) ||
                AskYesNo(PtrIdiomaDef->Comunicaciones[87]);  // "There seems to be too little room on the..."
     }
 
@@ -223,7 +223,7 @@ CommandRow DeviceRow(TComandasVarnoGPS id, std::type_identity_t<void (*)(Device&
 }  // namespace
 
 TListStorageElements& Devices(TVisor_VarnoGPS& view) {
-    return static_cast<TListStorageElements&>(*view.Datos().Coleccion(OBJ_Dispositivos));
+    return static_cast<TListStorageElements&>(*view.Datos().Collection(OBJ_Devices));
 }
 
 void ConnectDevices(TVisor_VarnoGPS& view) {
@@ -243,7 +243,7 @@ bool CopyToDevice(TVisor_VarnoGPS& view, TElementoGPS& e, TElementoGPS& target) 
         // "The device has no folder for such files."
         if (!file || !file->IsFile()) return view.ShowError(PtrIdiomaDef->Menu[22602]), false;
         if (!std::ranges::count(sent, file)) sent.push_back(file);
-        if (each->Tipo() == OBJ_Indice_Mapa && dynamic_cast<TStorageElementDruvel_VarnoGPS_PC*>(device))
+        if (each->Tipo() == OBJ_IndexedMap && dynamic_cast<TStorageElementDruvel_VarnoGPS_PC*>(device))
             indexed.push_back(each->nombre);
     }
     if (!device || sent.empty()) return false;
@@ -271,7 +271,7 @@ CommandRows DeviceCommands() {
          [](Call call) { Devices(call.view).Click_Command_Comm_Connect_Serial_GPS(); }},
         {CMD_DisconnectDevice, TABLE_Element,
          [](Call call) { Devices(call.view).Click_Command_Popup_Archivo_DisconectDevice(*call.element); },
-         OnKind(OBJ_Dispositivo)},
+         OnKind(OBJ_Device)},
         {CMD_UpdateDevice, TABLE_AnyElement, UpdateDevice},
         {CMD_SendToDevice, TABLE_Element, Click_Command_Popup_SendTo_Device_N},
         {CMD_StatusReport, TABLE_Global, [](Call) { ShowReport(nullptr); }},

@@ -77,7 +77,7 @@ void EditDatums(CommandCall& call) {
 
 TCampos ColumnsOfWaypoints() {
     TCampos fields;
-    for (const TEnumCampo field : {TSchemaImportDataGPS::Ignored,
+    for (const TEnumCampo field : {TSchemaImportDataGPS::kIgnored,
                                    CAMPO_CoordUtmZone,
                                    CAMPO_CoordX,
                                    CAMPO_CoordY,
@@ -159,7 +159,7 @@ void Click_Command_Waypoints_Import_TXT(CommandCall& call) {
         call.made = imported;
     }
     if (!call.made) return;
-    call.view.Modificado_Objetos(true, nullptr, DM_Abiertos);
+    call.view.Modificado_Objetos(true, nullptr, DM_Opened);
     call.view.Actu_Checks_Global();
     call.view.Ejecuta_Comanda_Obj(CMD_ZoomToElement, call.made);
 }
@@ -184,6 +184,6 @@ CommandRows DialogCommands() {
         {CMD_AboutProgram, TABLE_Desktop, [](CommandCall&) { TForm_YoAbout().ShowModal(); }},
         {CMD_Datums, TABLE_Desktop, EditDatums},
         {CMD_ImportWaypointsFromText, TABLE_Desktop, Click_Command_Waypoints_Import_TXT},
-        {CMD_ProjectNewWaypoint, TABLE_Element, ProjectWaypoint, OnKind(OBJ_Baliza)},
+        {CMD_ProjectNewWaypoint, TABLE_Element, ProjectWaypoint, OnKind(OBJ_Waypoint)},
     };
 }

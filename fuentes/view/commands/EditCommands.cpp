@@ -34,7 +34,7 @@ void Delete(CommandCall& call) {
         view.Key_Delete();
     else if (HasSelectedPoints(call.element))
         view.Ejecuta_Comanda_Obj(CMD_DeleteSelectedPoints, call.element);
-    else if (call.element == &view.Datos().seleccion)
+    else if (call.element == &view.Datos().selection)
         view.Ejecuta_Comanda_MultpObj(CMD_DeleteWaypoint);
     else if (call.element && call.element->IsFile() && call.element->Modificado())
         view.CloseFile(*call.element);
@@ -50,7 +50,7 @@ CommandState CanDelete(Call call) {
 
 void Click_Command_Popup_Waypoints_Eliminar(CommandCall& call) {
     TElementoGPS* e = call.element;
-    if (e->Tipo() == OBJ_Ruta && call.view.selectedPart >= 0) e = e->ElemN(int(call.view.selectedPart));
+    if (e->Tipo() == OBJ_Route && call.view.selectedPart >= 0) e = e->ElemN(int(call.view.selectedPart));
     const RefElemento waypoint = call.view.Datos().Busca_Waypoint(e);
     // "Do you really want to delete the waypoint %s?"
     if (waypoint && Confirmed(call, PtrIdiomaDef->Balizas[3], *waypoint) && waypoint)
@@ -58,7 +58,7 @@ void Click_Command_Popup_Waypoints_Eliminar(CommandCall& call) {
 }
 
 void Click_Command_Popup_Archivo_Eliminar(CommandCall& call) {
-    if (call.element->Tipo() == OBJ_Baliza) return Click_Command_Popup_Waypoints_Eliminar(call);
+    if (call.element->Tipo() == OBJ_Waypoint) return Click_Command_Popup_Waypoints_Eliminar(call);
     const RefElemento e = call.element;
     // "Do you really want to delete %s?"
     if (CanDelete(call).enabled && Confirmed(call, PtrIdiomaDef->DudazUZI[20807], *e) && e) Delete(call);

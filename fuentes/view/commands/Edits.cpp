@@ -40,7 +40,7 @@ bool ChangeElement(TVisor_VarnoGPS& view, TElementoGPS& e, const std::function<b
     const bool wasChanged = file.bits.modificado;
     const auto version = VersionOf(file);
     const bool remembered =
-        undo.Empila(signature == TVolGPS::kUnsigned ? e : file, TUndoEditElementoGPS::MODIFICA, grouped);
+        undo.Empila(signature == TVolGPS::kUnsigned ? e : file, TUndoEditElementoGPS::MODIFIES, grouped);
     if (!change()) {
         if (remembered) undo.UndoCancel(e);
         return false;
@@ -69,7 +69,7 @@ TElementoGPS* AddNewFile(TVisor_VarnoGPS& view, std::unique_ptr<TElementoGPS> fi
     }
     TElementoGPS* const added = file.release();
     added->TeModifique();
-    view.Datos().undo.Empila(*added, TUndoEditElementoGPS::CREA, grouped);
+    view.Datos().undo.Empila(*added, TUndoEditElementoGPS::CREATES, grouped);
     view.Modificado_Objetos(false, added);
     view.SetObjetoSeleccionado(added, -1, true);
     return added;
@@ -103,20 +103,20 @@ DString TitleOf(const CommandCall& call) {
 }
 
 TMapa* MapOf(const CommandCall& call) {
-    return call.element ? call.view.Datos().Busca_MapaRel(call.element->GetPadreTipo(OBJ_Mapa)) : nullptr;
+    return call.element ? call.view.Datos().Busca_MapaRel(call.element->GetPadreTipo(OBJ_Map)) : nullptr;
 }
 
 TVolGPS* TrackOf(const CommandCall& call) {
     TElementoGPS* e = call.element;
     if (const auto* section = dynamic_cast<TTramoTrack*>(e)) return section->track;
-    if (e && e->Tipo() == OBJ_Punto_Track) e = e->GetPadre();
+    if (e && e->Tipo() == OBJ_TrackPoint) e = e->GetPadre();
     return dynamic_cast<TVolGPS*>(e);
 }
 
 int PointOf(const CommandCall& call) {
     TVolGPS* const track = TrackOf(call);
     if (!track) return -1;
-    if (call.element->Tipo() == OBJ_Punto_Track) return track->Indice_Subobjeto(call.element);
+    if (call.element->Tipo() == OBJ_TrackPoint) return track->Indice_Subobjeto(call.element);
     const int point = int(call.view.selectedPart);
     return call.view.Datos().seleccionado == track && track->PuntoExiste(point) ? point : -1;
 }

@@ -30,7 +30,7 @@ void Click_Command_Popup_Archivo_Navigate_Url(CommandCall& call) {
     const TBaliza* waypoint = call.view.Datos().Busca_Waypoint(call.element);
     const TStringNomFitx link = waypoint ? waypoint->GetURL() : "";
     if (!link.strlen()) return;
-    if (link.Vista().starts_with("http") || TipoExtension(link) == OBJ_Ninguno)
+    if (link.Vista().starts_with("http") || TipoExtension(link) == OBJ_None)
         call.view.Start_Web_Navigator(link);
     else
         call.view.Abre_Archivo(link, nullptr, "/passive", OPEN_MakeVisible);
@@ -41,7 +41,7 @@ CommandRow OrderRow(TComandasVarnoGPS id, int step) {
         TElementoGPS* parent = call.element->GetPadre();
         if (!parent) return;
         TUndoEditElementoGPS& undo = call.view.Datos().undo;
-        const bool remembered = undo.Empila(*parent, TUndoEditElementoGPS::MODIFICA, false);
+        const bool remembered = undo.Empila(*parent, TUndoEditElementoGPS::MODIFIES, false);
         if (parent->Desplaza_Orden_hijo(call.element, step))
             call.view.Modificado_Objetos(false, nullptr);
         else if (remembered)
@@ -57,7 +57,7 @@ void Click_Command_Popup_Archivo_Vaciar(CommandCall& call) {
     if (!AskYesNo(PtrIdiomaDef->Menu[545])) return;  // "Do you really want to empty it?"
     TElementoGPS& e = *call.element;
     call.view.Tool<Removals>().Finish();
-    call.view.Datos().undo.Empila(e, TUndoEditElementoGPS::MODIFICA, false);
+    call.view.Datos().undo.Empila(e, TUndoEditElementoGPS::MODIFIES, false);
     const TStringNomFitx name = e.nombre;
     e.Vacia();
     e.nombre = name;
@@ -68,8 +68,8 @@ void Click_Command_Popup_Vistas_AnchorHere(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
     TElementoGPS* const e = call.element;
     TPuntoCoord place;
-    if (e && e == view.Datos().ancla_camara) return Click_Command_Popup_Vistas_CancelAnchor(view);
-    if (e && (e->Tipo() == OBJ_Movil || e->Tipo() == OBJ_Amigo)) {
+    if (e && e == view.Datos().cameraAnchor) return Click_Command_Popup_Vistas_CancelAnchor(view);
+    if (e && (e->Tipo() == OBJ_Mobile || e->Tipo() == OBJ_Friend)) {
         view.idc.follow_suspended = 0;
         view.Tool<CameraFollow>().Set_Elemento_Camara_Exclava(e, true);
         return view.Repaint();
@@ -84,7 +84,7 @@ void Click_Command_Pupup_Vistas_OrientarAqui(CommandCall& call) {
     constexpr double kNoBearing = -0.5;
     TElementoGPS* line = call.element;
     int point = int(call.view.selectedPart);
-    if (line->Tipo() == OBJ_Punto_Track) {
+    if (line->Tipo() == OBJ_TrackPoint) {
         line = line->GetPadre();
         if (!line || (point = line->Indice_Subobjeto(call.element)) < 0) return;
     }
@@ -155,10 +155,10 @@ void SetAnchorOnCoords(TVisor_VarnoGPS& view, const TPuntoCoord& place, bool fol
     TBaliza& anchor = view.Tool<ViewAnchor>().waypoint;
     anchor.SetSubString(TBaliza::Symbol, "anchor");
     anchor.Coord = place;
-    view.Datos().ancla_camara = &anchor;
+    view.Datos().cameraAnchor = &anchor;
     if (!follow) return;
     view.Tool<CameraFollow>().Set_Elemento_Camara_Exclava(&anchor, true);
-    if (view.Datos().ancla_camara == &anchor)
+    if (view.Datos().cameraAnchor == &anchor)
         view.idc.Posiciona_Centro_y_Escala(place, TVisor_VarnoGPS::kKeepScale);
     view.idc.follow_suspended = 0;
     view.Actu_Checks_Global();
@@ -169,7 +169,7 @@ bool IsViewAnchor(TVisor_VarnoGPS& view, const TElementoGPS* e) {
 }
 
 void Click_Command_Popup_Vistas_CancelAnchor(TVisor_VarnoGPS& view) {
-    view.Datos().ancla_camara = nullptr;
+    view.Datos().cameraAnchor = nullptr;
     view.Tool<CameraFollow>().SetCamaraEx_a_MovingMap(true);
     view.Invalidate(&InvTodo);
 }
@@ -185,7 +185,7 @@ CommandRows ElementCommands() {
         {CMD_AnchorHere, TABLE_Element, Click_Command_Popup_Vistas_AnchorHere, WithMap},
         {CMD_LiftAnchor, TABLE_Global,
          [](CommandCall& call) { Click_Command_Popup_Vistas_CancelAnchor(call.view); },
-         [](Call call) { return CommandState{call.view.Datos().ancla_camara != nullptr}; }},
+         [](Call call) { return CommandState{call.view.Datos().cameraAnchor != nullptr}; }},
         {CMD_TurnViewTowards, TABLE_Element, Click_Command_Pupup_Vistas_OrientarAqui},
         {CMD_OpenWebAddress, TABLE_Element, Click_Command_Popup_Archivo_Navigate_Url,
          [](Call call) {

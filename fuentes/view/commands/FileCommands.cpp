@@ -58,7 +58,7 @@ void Click_Command_Archivo_RecentFiles_n(CommandCall& call) {
                               : list.Letra == 'T' ? TA_Vuelos
                               : list.Letra == 'W' ? TA_Balizas
                               : list.Letra == 'R' ? TA_Rutas
-                                                  : TA_Ninguno;
+                                                  : TA_None;
     call.made =
         call.view.Abre_Archivo(list[call.id - CMD_RecentFile1], nullptr, nullptr, OPEN_MakeVisible, type);
 }
@@ -68,8 +68,8 @@ void Click_Command_Archivo_RecentFiles_n(CommandCall& call) {
 void Click_Command_Popup_Archivo_Guardar(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
     view.Tool<LineEditor>().Finaliza_Edit_Track();
-    if (call.element == &view.Datos().seleccion)
-        view.SaveFiles(view.Datos().seleccion.elems);
+    if (call.element == &view.Datos().selection)
+        view.SaveFiles(view.Datos().selection.elems);
     else if (TElementoGPS* file = call.element->GetPersistentElem())
         view.SaveFile(*file);
 }
@@ -113,19 +113,19 @@ void Click_Command_Conjunto_Guardar(CommandCall& call) {
     if (!name.strlen() && !Get_Nombre_Archivo(TA_Perfiles, name, GNA_Guardar, PtrIdiomaDef->Menu[26])) return;
     DString error;
     const bool saved = (TRelojTierra(), call.view.Guarda_Perfil(name, error));
-    if (saved) Nuevo_Archivo_Recent(name, OBJ_Ninguno, TA_Perfiles);
+    if (saved) Nuevo_Archivo_Recent(name, OBJ_None, TA_Perfiles);
     if (!saved) call.view.ShowError(error);
 }
 
 void Click_Command_Conjuntos_Crear(CommandCall& call) {
-    TConjuntoElemsGPS& sets = call.view.Datos().Conjuntos();
+    TConjuntoElemsGPS& sets = call.view.Datos().ElementSets();
     if (!(call.made = sets.CreaNuevo())) return;
     call.view.Datos_Modificados(&sets);
     call.view.SetObjetoSeleccionado(call.made, -1, true);
 }
 
 void Click_Command_Conjuntos_Cerrar_Todos(CommandCall& call) {
-    call.view.CloseFiles(call.view.Datos().Conjuntos().Members());
+    call.view.CloseFiles(call.view.Datos().ElementSets().Members());
 }
 
 // ---- The file on the disk
@@ -159,9 +159,9 @@ void Click_Command_Popup_Archivo_Eliminar_Disk(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
     if (!MayDelete(*call.element)) return;
     std::vector<RefElemento> files;
-    if (call.element != &view.Datos().seleccion) files.emplace_back(call.element);
-    for (TElementoGPS& e : view.Datos().seleccion.elems)
-        if (call.element == &view.Datos().seleccion && MayDelete(e)) files.emplace_back(&e);
+    if (call.element != &view.Datos().selection) files.emplace_back(call.element);
+    for (TElementoGPS& e : view.Datos().selection.elems)
+        if (call.element == &view.Datos().selection && MayDelete(e)) files.emplace_back(&e);
     const auto append = [](DString& names, const TElementoGPS& e) {
         names << (names.strlen() ? ", " : "") << e.nombre.nom_fitx_ext();
     };
@@ -260,7 +260,7 @@ CommandRows FileCommands() {
         {CMD_SaveAs, TABLE_Element, Click_Command_Popup_Archivo_Guardar_Como},
         {CMD_SaveAll, TABLE_Global, [](CommandCall& call) { call.view.GuardarTodo(false); }, WithChanges},
         {CMD_SaveAllTracks, TABLE_Desktop, SaveAllTracks,
-         [](Call call) { return CommandState{call.view.Datos().Coleccion(OBJ_Cjto_Tracks)->Numero() > 0}; }},
+         [](Call call) { return CommandState{call.view.Datos().Collection(OBJ_TrackSet)->Numero() > 0}; }},
         {CMD_CloseFile, TABLE_Element, Close, OfFile},
         {CMD_CloseRoute, TABLE_Element, Close, OfFile},
         {CMD_CloseAll, TABLE_Global, CloseAll},
@@ -268,7 +268,7 @@ CommandRows FileCommands() {
         {CMD_SaveWorkspace, TABLE_Global, Click_Command_Conjunto_Guardar, WithMap},
         {CMD_NewWorkspace, TABLE_Global, Click_Command_Conjuntos_Crear},
         {CMD_CloseWorkspace, TABLE_Global, Click_Command_Conjuntos_Cerrar_Todos,
-         [](Call call) { return CommandState{call.view.Datos().Conjuntos().Numero() > 0}; }},
+         [](Call call) { return CommandState{call.view.Datos().ElementSets().Numero() > 0}; }},
         {CMD_RunScript, TABLE_Desktop,
          [](CommandCall& call) { call.view.FileOpen(call.param, TA_Scripts, TitleOf(call)); }},
         {CMD_SendToFolder, TABLE_AnyElement, Click_Command_Popup_SendTo_Other,

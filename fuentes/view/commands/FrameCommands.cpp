@@ -59,7 +59,7 @@ void Click_Command_Popup_Waypoints_StartEndSimulator(CommandCall& call) {
     TGeoCode clicked;
     clicked.kind = TGeoCode::MapPosition;
     TElementoGPS* place = call.element;
-    if (!place || place->Tipo() != OBJ_Baliza)
+    if (!place || place->Tipo() != OBJ_Waypoint)
         place = call.view.GetClickCoord(clicked.position) ? &clicked : nullptr;
     if (place)
         TCFrame_Simulador::Muestra_Simulador_OnRoad(call.view, place, call.id == CMD_StartSimulatorHere);
@@ -74,7 +74,7 @@ void PopUpNavigation(CommandCall& call) {
                          CMD_Separator, CMD_FreeTraining, CMD_TrainingByTime, CMD_TrainingByDistance,
                          CMD_TrainingByCalories, CMD_RaceAgainstTrack, CMD_Separator, CMD_EndNavigation})
         menu.Anyade_Comanda(id);
-    wxWindow* const window = VentanaPrincipal ? wxTheApp->GetTopWindow() : nullptr;
+    wxWindow* const window = MainWindow ? wxTheApp->GetTopWindow() : nullptr;
     if (!window) return;
     const wxPoint mouse = window->ScreenToClient(wxGetMousePosition());
     ExecContextMenu(window, window, menu, TPointIG(mouse.x, mouse.y), &call.view);

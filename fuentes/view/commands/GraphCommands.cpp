@@ -15,7 +15,7 @@
 namespace {
 
 TRuta* RouteOf(const CommandCall& call) {
-    return call.element ? dynamic_cast<TRuta*>(call.element->GetPadreTipo(OBJ_Ruta)) : nullptr;
+    return call.element ? dynamic_cast<TRuta*>(call.element->GetPadreTipo(OBJ_Route)) : nullptr;
 }
 
 void Click_Command_Popup_Rutas_Graficas(CommandCall& call) {
@@ -30,8 +30,9 @@ void Click_Command_Vistas_Corte_Altimetrico(CommandCall& call) {
     auto& line = call.view.Tool<TLineaMedicionDistancia>();
     TRectCoord extent;
     if (!WithMeasuredLine(call).enabled || !line.Incre_Extremos(extent)) return;
+    // "There is no elevation model of this place."
     if (!Carga_Mejor_DEM_Aqui(call.view, extent, false))
-        ShowMessage(PtrIdiomaDef->Relieves[1], MB_Error);  // "There is no elevation model of this place."
+        ShowMessage(PtrIdiomaDef->Relieves[1], MB_Error);
     else if (call.view.Datos().Calcula_Alturas_Ruta(*line.route))
         TForm_Graficas().Ejecuta(*line.route, call.view);
 }

@@ -83,7 +83,7 @@ std::unique_ptr<TElementoGPS> ReadTrack(const TStringNomFitx& file, const TSchem
         }
         TPuntVol point;
         point.Coord = *place;
-        point.Coord.alt = TBaliza::NoAltitude;
+        point.Coord.alt = TBaliza::kNoAltitude;
         point.Estado.joined = std::exchange(joined, true) && !table.afterEmptyLine;
         for (int i = 0; i < std::ssize(values); i++) SetColumn(point, schema.fields[i].campo, values[i]);
         track->puntos.Anyade(std::move(point));
@@ -99,7 +99,7 @@ std::unique_ptr<TElementoGPS> ReadTrack(const TStringNomFitx& file, const TSchem
 
 struct TableImport {
     ETipoArchivo fileType;
-    TIdiomaTexto title;
+    LanguageText title;
     std::span<const TEnumCampo> columns;
     Reader read;
     const char* extension;

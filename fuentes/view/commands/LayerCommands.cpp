@@ -126,11 +126,11 @@ CommandRows LayerCommands() {
         LinesRow(CMD_RemoveEmptyLayers, [](auto& lines, auto&) { lines.EliminaCapasVacias(); }),
         LinesRow(CMD_SimplifyMap, Simplify),
         LinesRow(CMD_JoinRivers, [](auto& lines, auto&) { CNIG_Unir_Rios(lines); }),
-        {CMD_SaveStylesOfLayers, TABLE_AnyElement, SaveStyles, OnKind(OBJ_Capas)},
+        {CMD_SaveStylesOfLayers, TABLE_AnyElement, SaveStyles, OnKind(OBJ_LayerList)},
         {CMD_ImportLayers, TABLE_AnyElement, Click_Command_Popup_Mapas_Capas_Importar,
          [](const CommandCall& call) { return CommandState{LinesOf(call) != nullptr}; }},
         {CMD_LabelByActiveLayer, TABLE_AnyElement, Click_Command_Popup_Mapas_Capas_Etiquetar_por_CapaActiva,
-         OnKind(OBJ_Capa)},
+         OnKind(OBJ_Layer)},
         {CMD_LinkLabelsToEntities, TABLE_Desktop, Click_Command_EditPol_Edit_Vincular_Etiqutas_Entidades,
          EditsVectorMap},
     };

@@ -53,7 +53,7 @@ struct Editing {
     // Positions: of the multiple selection, else of the current line.
     std::vector<int> Chosen() const {
         std::vector<int> chosen;
-        for (const TElementoGPS& e : view.Datos().seleccion.elems)
+        for (const TElementoGPS& e : view.Datos().selection.elems)
             if (const int position = lines.Busca_Polilinea(&e); position >= 0) chosen.push_back(position);
         if (chosen.size() < 2) chosen.assign(lines.Selected() ? 1 : 0, lines.linea_sel);
         return chosen;
@@ -69,7 +69,7 @@ CommandRow LineRow(TComandasVarnoGPS id, Needs needs, std::function<void(Editing
         if (call.view.Tool<TEditTrack>().Track()) return CommandState{ofTrack != CMD_Separator};
         const LineEditor& editor = call.view.Tool<LineEditor>();
         return CommandState{editor.lines && (needs == AnySet || editor.HasSelection() ||
-                                             call.view.Datos().seleccion.Numero() >= 2)};
+                                             call.view.Datos().selection.Numero() >= 2)};
     };
     const auto run = [=](CommandCall& call) {
         if (!state(call).enabled) return;
@@ -142,9 +142,9 @@ CommandRow ReliefRow(TComandasVarnoGPS id, void (*change)(Editing&, CommandCall&
 
 void Click_Command_EditPol_Nueva_LineaRelieve(Editing& e, CommandCall& call) {
     DString question = PtrIdiomaDef->Relieves[36], answer = call.param;  // "Height of the line"
-    question << "\r\n[" << Unidades.Nombre_Unidad_Mag(MAG_Altitud) << "]";
+    question << "\r\n[" << Unidades.Nombre_Unidad_Mag(MAG_Altitude) << "]";
     if (!answer.strlen() && !Execute_Dialog_Input(question, PtrIdiomaDef->ProgramName(), answer)) return;
-    const float height = float(Unidades.Convierte_a_Metrico(answer.atof(), MAG_Altitud));
+    const float height = float(Unidades.Convierte_a_Metrico(answer.atof(), MAG_Altitude));
     TPolilineaCoords& line = StartLine(e, call, POLIL__NIVEL);
     line.Act_AttrLines().altura = height;
     if (line.puntos.Numero()) line.puntos[0].alt = height;
@@ -298,7 +298,7 @@ void Unir_Aqui(Editing& e, CommandCall& call) {
     e.lines.Unifica_Poligonos(chosen.data(), int(chosen.size()), operation);
     for (TPolilineaCoords* other : others)
         if (e.lines.Busca_Polilinea(other) >= 0) e.lines.EliminaP(other);
-    e.view.Datos().seleccion.elems.Vacia();
+    e.view.Datos().selection.elems.Vacia();
     e.editor.Edita_Polilinea(e.lines.Busca_Polilinea(&first), -1);
 }
 

@@ -44,7 +44,7 @@ TMapa* MapOrModelOf(Call call) {
 CommandState MainMapState(Call call) {
     const TMapa* const map = MapOrModelOf(call);
     TCjtoCharts& maps = Maps(call);
-    return {map && (map->Tipo() != OBJ_Relieve || map != maps.MapaDelantero()),
+    return {map && (map->Tipo() != OBJ_ElevationModel || map != maps.MapaDelantero()),
             map && map == maps.Primario()};
 }
 
@@ -66,7 +66,7 @@ void Click_Command_Mapas_Propiedades(CommandCall& call) {
 void Click_Command_Mapas_Transparencia_50(CommandCall& call) {
     TMapa* const map = Maps(call).MapaDelantero();
     if (!map) return;
-    map->opacity = map->opacity == kHalfOpaque ? int(TMapa::Opaque) : kHalfOpaque;
+    map->opacity = map->opacity == kHalfOpaque ? int(TMapa::kOpaque) : kHalfOpaque;
     map->RecalcTransparente();
     call.view.Modificado_Objetos(false, map);
 }
@@ -95,7 +95,7 @@ void Click_Command_Popup_Mapas_Recargar(CommandCall& call, TMapa& map) {
 void Click_Command_Popup_Mapas_Quitar(CommandCall& call) {
     TElementoGPS& e = *call.element;
     TElementoGPS* const map = e.GetPadre();
-    if (!map || map->Tipo() != OBJ_Mapa || map->bits.solo_lectura || !map->Saca_Hijo(e)) return;
+    if (!map || map->Tipo() != OBJ_Map || map->bits.solo_lectura || !map->Saca_Hijo(e)) return;
     call.view.Cancela_Referencias_A(&e, true);
     call.view.PostDeleteElem(e);
     call.view.Modificado_Objetos(true, nullptr);
@@ -172,7 +172,7 @@ CommandRow LayerRow(TComandasVarnoGPS id, void (*run)(CommandCall&, TCapaPolilin
         run(call, *layer);
         call.view.Modificado_Objetos(false, nullptr);
     };
-    return {id, TABLE_Element, withLayer, OnKind(OBJ_Capa)};
+    return {id, TABLE_Element, withLayer, OnKind(OBJ_Layer)};
 }
 
 CommandRow ActiveLayerRow() {
@@ -303,7 +303,7 @@ CommandRows MapCommands() {
 
         {CMD_NewLayer, TABLE_Element, Click_Command_Popup_Mapas_Crear_Capa,
          [](Call call) {
-             return CommandState{call.element->Tipo() == OBJ_Capa || call.element->Tipo() == OBJ_Capas};
+             return CommandState{call.element->Tipo() == OBJ_Layer || call.element->Tipo() == OBJ_LayerList};
          }},
         LayerRow(CMD_DeleteLayer, Click_Command_Popup_Mapas_Eliminar_Capa),
         ActiveLayerRow(),

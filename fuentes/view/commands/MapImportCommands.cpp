@@ -152,8 +152,8 @@ bool Importa_Mapa_Vectorial(TVisor_VarnoGPS& view, const Files& files) {
 
 bool Importar_Mapa(TVisor_VarnoGPS& view, const Files& files) {
     if (NeedsMissingPlugIn(files.front())) return Fail(GetErrorAcad(files.front()));
-    return FormatosPlugIn.EsFicheroVectImport(files.front()) ? Importa_Mapa_Vectorial(view, files)
-                                                             : ImportImages(view, files);
+    return PlugInFormats.EsFicheroVectImport(files.front()) ? Importa_Mapa_Vectorial(view, files)
+                                                            : ImportImages(view, files);
 }
 
 void TellImportableFormats() {
@@ -162,7 +162,7 @@ void TellImportableFormats() {
     DString text = PtrIdiomaDef->Mapas[72], filter;  // "These formats can be imported as maps:"
     text << "\n\n  DRG   (tif+tfw,  jpg+jgw, ...)\n  APRS";
     TVecDatosSubtipo formats;
-    FormatosPlugIn.GetListaFormatosMapasVectImport(formats, filter, false);
+    PlugInFormats.GetListaFormatosMapasVectImport(formats, filter, false);
     const TPalabrasStr entries(filter, "|");
     for (int i = 0; i < entries.Numero; i += 2) text << "\n  " << entries[i];
     bool showAgain = true;

@@ -183,7 +183,7 @@ std::vector<TStringNomFitx> TrackFilesIn(const DString& folder) {
     std::vector<TStringNomFitx> files;
     for (const auto& path : paths)
         if (const TStringNomFitx file = path.c_str();
-            TipoExtension(file) == OBJ_Track || TipoExtension(file) == OBJ_Intercambio)
+            TipoExtension(file) == OBJ_Track || TipoExtension(file) == OBJ_Exchange)
             files.push_back(file);
     return files;
 }

@@ -61,7 +61,7 @@ bool IsCommandForSeveral(TComandasVarnoGPS id) { return std::ranges::count(kRows
 
 bool TVisor_VarnoGPS::Ejecuta_Comanda_MultpObj(int id) {
     const auto* row = std::ranges::find(kRows, id, &RowForSeveral::id);
-    if (row == std::end(kRows) || !Datos().seleccion.Numero()) return false;
-    row->run(*this, Datos().seleccion);
+    if (row == std::end(kRows) || !Datos().selection.Numero()) return false;
+    row->run(*this, Datos().selection);
     return true;
 }

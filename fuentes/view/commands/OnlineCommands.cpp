@@ -32,7 +32,7 @@ void TVisor_VarnoGPSwx::OpenDownloads(const VectorS<TStringNomFitx>& files) {
 void TVisor_VarnoGPSwx::ShowWebPage(const char* address) { Click_Command_Archivo_Abrir_Web_Externo(address); }
 
 TRemoteData& RemoteData(TVisor_VarnoGPS& view) {
-    return static_cast<TRemoteData&>(*view.Datos().Coleccion(OBJ_Remoto));
+    return static_cast<TRemoteData&>(*view.Datos().Collection(OBJ_Remote));
 }
 
 namespace {

@@ -10,7 +10,7 @@ void Click_Command_Popup_Vistas_Ver_Propiedades(CommandCall& call) {
 }
 
 void PropertiesOfMap(CommandCall& call) {
-    TElementoGPS* map = call.element->GetPadreTipo(OBJ_Mapa);
+    TElementoGPS* map = call.element->GetPadreTipo(OBJ_Map);
     call.view.Muestra_Propiedades(map ? map : call.element);
 }
 
@@ -22,12 +22,12 @@ void ListElement(CommandCall& call) {
 
 CommandRow ListRow(TComandasVarnoGPS id, TTipoObjetoGPS collection) {
     const auto run = [collection](CommandCall& call) {
-        if (TElementoGPS* node = call.view.Datos().Coleccion(collection)) call.view.Muestra_Lista(node);
+        if (TElementoGPS* node = call.view.Datos().Collection(collection)) call.view.Muestra_Lista(node);
     };
-    return {
-        id, TABLE_Desktop, run, [collection](const CommandCall& call) {
-            return CommandState{call.view.Window().onMuestraLista && call.view.Datos().Coleccion(collection)};
-        }};
+    return {id, TABLE_Desktop, run, [collection](const CommandCall& call) {
+                return CommandState{call.view.Window().onMuestraLista &&
+                                    call.view.Datos().Collection(collection)};
+            }};
 }
 
 // With the command's element, for callbacks that take one.
@@ -50,11 +50,11 @@ CommandRows PanelCommands() {
         {CMD_PropertiesOfThisMap, TABLE_Element, PropertiesOfMap},
         {CMD_ListOfPoints, TABLE_AnyElement, ListElement, CanList},
         {CMD_ListOfRouteWaypoints, TABLE_AnyElement, ListElement, CanList},
-        ListRow(CMD_ListOfMobiles, OBJ_Flota),
-        ListRow(CMD_ListOfMaps, OBJ_Cjto_Mapas),
-        ListRow(CMD_ListOfElevationModels, OBJ_Cjto_Relieves),
-        ListRow(CMD_ListOfTracks, OBJ_Cjto_Tracks),
-        ListRow(CMD_ListOfRoutes, OBJ_Cjto_Rutas),
+        ListRow(CMD_ListOfMobiles, OBJ_Fleet),
+        ListRow(CMD_ListOfMaps, OBJ_MapSet),
+        ListRow(CMD_ListOfElevationModels, OBJ_ElevationModelSet),
+        ListRow(CMD_ListOfTracks, OBJ_TrackSet),
+        ListRow(CMD_ListOfRoutes, OBJ_RouteSet),
         PanelRow(CMD_GraphsOfTrack, TABLE_AnyElement, &WindowCallbacks::onMuestraGraficas),
         PanelRow(CMD_Graphs, TABLE_Desktop, &WindowCallbacks::onMuestraGraficas),
         PanelRow(CMD_Photos, TABLE_AnyElement, &WindowCallbacks::onMuestraFrFotos),

@@ -42,7 +42,7 @@ void Click_Command_Fotos_Abrir_Carpeta(CommandCall& call) {
     const TStringNomFitx folder = ChosenFolder(call);
     if (folder.strlen()) call.made = call.view.Abre_Archivo(folder, nullptr, nullptr, OPEN_MakeVisible);
     if (!call.made) return;
-    Nuevo_Archivo_Recent(folder, OBJ_Fotos, TA_Fotos);
+    Nuevo_Archivo_Recent(folder, OBJ_PhotoFolder, TA_Fotos);
     ShowList(call.view, call.made);
 }
 
@@ -60,12 +60,12 @@ void Click_Command_Fotos_Cerrar_Todo(CommandCall& call) {
 }
 
 void Click_Command_Popup_Fotos_Cerrar_Carpeta(CommandCall& call) {
-    if (call.element && call.element->Tipo() == OBJ_Fotos) call.view.CloseFile(*call.element);
+    if (call.element && call.element->Tipo() == OBJ_PhotoFolder) call.view.CloseFile(*call.element);
 }
 
 void Click_Command_Popup_Fotos_Ver(CommandCall& call) {
     DString error;
-    if (call.element->Tipo() == OBJ_Foto)
+    if (call.element->Tipo() == OBJ_Photo)
         Ejecuta_Visor_Fotos_Contenedor(call.view, call.element, call.element->nombre, error);
     call.view.ShowError(error);
 }
@@ -135,7 +135,7 @@ CommandRows PhotoCommands() {
         {CMD_ClosePhotos, TABLE_Desktop, Click_Command_Fotos_Cerrar_Todo, WithPhotos},
         {CMD_ClosePhotoFolder, TABLE_Desktop, Click_Command_Fotos_Cerrar_Todo, WithPhotos},
         {CMD_CloseThisPhotoFolder, TABLE_AnyElement, Click_Command_Popup_Fotos_Cerrar_Carpeta,
-         OnKind(OBJ_Fotos)},
-        {CMD_ShowPhoto, TABLE_Element, Click_Command_Popup_Fotos_Ver, OnKind(OBJ_Foto)},
+         OnKind(OBJ_PhotoFolder)},
+        {CMD_ShowPhoto, TABLE_Element, Click_Command_Popup_Fotos_Ver, OnKind(OBJ_Photo)},
     };
 }

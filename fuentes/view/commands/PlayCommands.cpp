@@ -22,7 +22,7 @@ bool IsPlaying(Call call) { return call.view.Datos().GetAnimationTrack(); }
 CommandState WhilePlaying(Call call) { return {IsPlaying(call)}; }
 bool CanPlay(Call call) { return IsPlaying(call) || call.view.Datos().Tracks().TrackMasAntiguo(); }
 
-void ClearFlags(TAnimador09& play) { play.pausado = play.rebobinando = play.avanzando = false; }
+void ClearFlags(TAnimador09& play) { play.paused = play.rewinding = play.advancing = false; }
 
 void ShowChange(TVisor_VarnoGPS& view) {
     view.StartTimerPlay(true);
@@ -55,7 +55,7 @@ void Click_Command_Popup_Vuelos_PlayAqui(CommandCall& call, TVolGPS& track, int 
     if (track.NumeroPuntos() < 2) return;
     // "A track without times cannot be played."
     if (track.Track_sin_Fecha()) return void(ShowMessage(PtrIdiomaDef->MovingMap[233], MB_Error));
-    TAnimador09& play = call.view.Datos().animador;
+    TAnimador09& play = call.view.Datos().animator;
     play.track = &track;
     play.tiempo = track.Temps_Punt_UTC(point);
     StartPlay(call.view);
@@ -68,7 +68,7 @@ void Click_Command_Popup_Vuelos_PlayAqui(CommandCall& call, TVolGPS& track, int 
 CommandRow FlagRow(TComandasVarnoGPS id, bool TAnimador09::*flag) {
     const bool starts = id != CMD_Pause;
     const auto run = [=](CommandCall& call) {
-        TAnimador09& play = call.view.Datos().animador;
+        TAnimador09& play = call.view.Datos().animator;
         const bool wasOn = IsPlaying(call) && play.*flag;
         if (starts && !IsPlaying(call)) Click_Command_Vuelos_Play(call);
         if (!IsPlaying(call)) return;
@@ -78,14 +78,14 @@ CommandRow FlagRow(TComandasVarnoGPS id, bool TAnimador09::*flag) {
     };
     return {id, TABLE_Global, run, [=](Call call) {
                 return CommandState{starts ? CanPlay(call) : IsPlaying(call),
-                                    IsPlaying(call) && call.view.Datos().animador.*flag};
+                                    IsPlaying(call) && call.view.Datos().animator.*flag};
             }};
 }
 
 CommandRow JumpRow(TComandasVarnoGPS id, void (TTrackRutaBase::*jump)(TTempsUTC&)) {
     const auto run = [jump](CommandCall& call) {
         if (TTrackRutaBase* played = call.view.Datos().GetAnimationTrack())
-            (played->*jump)(call.view.Datos().animador.tiempo);
+            (played->*jump)(call.view.Datos().animator.tiempo);
         call.view.Invalidate(nullptr);
     };
     return {id, TABLE_Global, run, WhilePlaying};
@@ -97,7 +97,7 @@ void StartPlay(TVisor_VarnoGPS& view) {
     TDatos_VarnoGPS& document = view.Datos();
     TTrackRutaBase* const played = document.GetAnimationTrack();
     if (!played) return;
-    ClearFlags(document.animador);
+    ClearFlags(document.animator);
     view.Tool<ViewAnimator>().NoteFlatHeading();
     Mobile* const own = Fleet(view).MovilPropio();
     const bool races = own && own->IsOwnReceiver() && own->Ruta_Nav == played;
@@ -114,16 +114,16 @@ void StartPlay(TVisor_VarnoGPS& view) {
 
 void PausePlay(TVisor_VarnoGPS& view, bool paused) {
     if (!view.Datos().GetAnimationTrack()) return;
-    ClearFlags(view.Datos().animador);
-    view.Datos().animador.pausado = paused;
+    ClearFlags(view.Datos().animator);
+    view.Datos().animator.paused = paused;
     ShowChange(view);
 }
 
 // The user's own navigation goes on.
 void Click_Command_Vuelos_Stop(TVisor_VarnoGPS& view) {
     TControlFlota& fleet = Fleet(view);
-    ClearFlags(view.Datos().animador);
-    if (!std::exchange(view.Datos().animador.track, nullptr) && !fleet.EsActivoSim()) return;
+    ClearFlags(view.Datos().animator);
+    if (!std::exchange(view.Datos().animator.track, nullptr) && !fleet.EsActivoSim()) return;
     fleet.Fin_Simulador();
     if (const Mobile* own = fleet.MovilPropio(); !own || !own->IsOwnReceiver() || !own->Navegacion_Activada())
         Click_Command_MovingMap_Cancel_Navigation(view);
@@ -134,10 +134,10 @@ void Click_Command_Vuelos_Stop(TVisor_VarnoGPS& view) {
 }
 
 bool AdvancePlay(TVisor_VarnoGPS& view, double elapsedMs) {
-    TAnimador09& play = view.Datos().animador;
+    TAnimador09& play = view.Datos().animator;
     const TTrackRutaBase* const played = view.Datos().GetAnimationTrack();
     if (!played && Fleet(view).EsActivoSim()) Click_Command_Vuelos_Stop(view);
-    if (!played || play.pausado || Fleet(view).MovilVirtualPartner()) return false;
+    if (!played || play.paused || Fleet(view).MovilVirtualPartner()) return false;
     play.Advance(int(std::lround(elapsedMs)));
     const bool ended = play.tiempo > played->Hora__Llegada();
     if (ended && (played->EsRuta() || !Config->Play.Restart_when_Finish))
@@ -163,12 +163,12 @@ void AdvanceVirtualPartner(TVisor_VarnoGPS& view) {
     Mobile* const partner = Fleet(view).MovilVirtualPartner();
     if (!partner) return;
     Race& race = view.Tool<Race>();
-    TAnimador09& play = view.Datos().animador;
+    TAnimador09& play = view.Datos().animator;
     const Mobile& own = *Fleet(view).MovilPropio();
     const TTempsUTC before = std::exchange(race.lastFix, own.Ultimo_Fix.Hora),
                     end = partner->GetAnimationTrack()->Hora__Llegada();
     if (!race.started) return Click_Command_MovingMap_Restart_Virtual_Partner(view);
-    if (!play.pausado && race.lastFix > before) play.tiempo += race.lastFix - before;
+    if (!play.paused && race.lastFix > before) play.tiempo += race.lastFix - before;
     if (play.tiempo > end) play.tiempo = end;
     PlacePlayers(view);
 }
@@ -179,7 +179,7 @@ void Click_Command_MovingMap_Restart_Virtual_Partner(TVisor_VarnoGPS& view) {
     view.Tool<Race>() = {true, own->Ultimo_Fix.Hora};
     const TTrackRutaBase& line = *own->Ruta_Nav;
     if (line.EsTrack())
-        view.Datos().animador.tiempo =
+        view.Datos().animator.tiempo =
             line.Temps_Punt_UTC(std::max(line.Posicion_Distancia(own->Dist_Ruta), 0));
     partner->Tiene_Posicion = false;  // it jumps
     PlacePlayers(view);
@@ -195,9 +195,9 @@ CommandRows PlayCommands() {
         PointRow(CMD_PlayFromHere, Click_Command_Popup_Vuelos_PlayAqui),
         {CMD_Stop, TABLE_Global, [](CommandCall& call) { Click_Command_Vuelos_Stop(call.view); },
          WhilePlaying},
-        FlagRow(CMD_Pause, &TAnimador09::pausado),
-        FlagRow(CMD_Rewind, &TAnimador09::rebobinando),
-        FlagRow(CMD_FastForward, &TAnimador09::avanzando),
+        FlagRow(CMD_Pause, &TAnimador09::paused),
+        FlagRow(CMD_Rewind, &TAnimador09::rewinding),
+        FlagRow(CMD_FastForward, &TAnimador09::advancing),
         JumpRow(CMD_NextPartOfFlight, &TTrackRutaBase::FF_Next),
         JumpRow(CMD_PreviousPartOfFlight, &TTrackRutaBase::Rew_Previus),
         SettingSwitch(CMD_PlayInLoop, TABLE_Global, [] { return &Config->Play.Restart_when_Finish; }),

@@ -92,7 +92,7 @@ void Click_Command_Popup_Vuelos_Enviar_GPS(CommandCall& call) {
 }
 
 TRuta* RouteOf(Call call) {
-    return call.element ? dynamic_cast<TRuta*>(call.element->GetPadreTipo(OBJ_Ruta)) : nullptr;
+    return call.element ? dynamic_cast<TRuta*>(call.element->GetPadreTipo(OBJ_Route)) : nullptr;
 }
 
 void Click_Command_Pupup_Rutas_EnviarGPS(CommandCall& call) {
@@ -188,7 +188,7 @@ void SendSelectedWaypointsToGps(TVisor_VarnoGPS&, TElementoGPSMultipleProps& sel
 }
 
 int TVisor_VarnoGPSwx::ChooseTrackToDownload(const TVectorTracksDisp& tracks) {
-    int answer = TForm_Select_Track_Descargar::Cancelled;
+    int answer = TForm_Select_Track_Descargar::kCancelled;
     TForm_Select_Track_Descargar().Ejecuta(answer, tracks);
     return answer;
 }

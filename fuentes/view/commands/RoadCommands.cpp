@@ -21,7 +21,7 @@ using Call = const CommandCall&;
 
 // The map of the element that the command is for, else the first editable one.
 TMapa* EditableMap(Call call) {
-    auto* own = call.element ? dynamic_cast<TMapa*>(call.element->GetPadreTipo(OBJ_Mapa)) : nullptr;
+    auto* own = call.element ? dynamic_cast<TMapa*>(call.element->GetPadreTipo(OBJ_Map)) : nullptr;
     if (own && own->VectorialEditable()) return own;
     return call.id == CMD_BuildRoadNetwork ? call.view.Datos().Mapas().GetVectorialEditable() : nullptr;
 }
@@ -51,7 +51,7 @@ bool AskOptions(TRedCreator::Options& options) {
 // Every map lists ten levels, whether it uses them or not.
 bool HasLevels(const TCjtoPolilineasCoords& features) {
     for (const TPolilineaCoords& feature : features.lineas)
-        if (feature.nivel < features.LevelCount) return true;
+        if (feature.nivel < features.kLevelCount) return true;
     return false;
 }
 

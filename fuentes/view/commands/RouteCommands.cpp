@@ -18,7 +18,7 @@ namespace {
 using Call = const CommandCall&;
 
 TRuta* RouteOf(Call call) {
-    return call.element ? dynamic_cast<TRuta*>(call.element->GetPadreTipo(OBJ_Ruta)) : nullptr;
+    return call.element ? dynamic_cast<TRuta*>(call.element->GetPadreTipo(OBJ_Route)) : nullptr;
 }
 
 CommandRow RouteRow(TComandasVarnoGPS id, void (*run)(CommandCall&, TRuta&)) {
@@ -32,7 +32,7 @@ CommandRow RouteRow(TComandasVarnoGPS id, void (*run)(CommandCall&, TRuta&)) {
 void Pon_Frame_EditorRuta(TVisor_VarnoGPS& view, TElementoGPS& list) {
     view.Aborta2();
     view.Anula_ZoomPan();
-    view.SetObjetoSeleccionado(&list, list.Tipo() == OBJ_Ruta ? list.Numero() - 1 : -1, true);
+    view.SetObjetoSeleccionado(&list, list.Tipo() == OBJ_Route ? list.Numero() - 1 : -1, true);
     view.SetObjetoEditando(&list);
     view.SetEstado(VIEW_EditingRoute);
     view.Muestra_Lista(&list);
@@ -42,7 +42,7 @@ void Pon_Frame_EditorRuta(TVisor_VarnoGPS& view, TElementoGPS& list) {
 
 TElementoGPS* EditableList(Call call) {
     TElementoGPS* list = RouteOf(call);
-    if (!list) list = call.element->GetPadreTipo(OBJ_Balizas);
+    if (!list) list = call.element->GetPadreTipo(OBJ_WaypointFile);
     return list && !list->EsSoloLectura() ? list : nullptr;
 }
 
@@ -84,7 +84,7 @@ void Click_Command_Popup_Rutas_Empezar_Nueva_Aqui(CommandCall& call) {
         *first = *waypoint;
         first->Elimina_Polilinea();
     } else if (call.view.GetClickCoord(first->Coord)) {
-        first->Coord.alt = call.view.Datos().Altura_Suelo(first->Coord, true, TBaliza::NoAltitude);
+        first->Coord.alt = call.view.Datos().Altura_Suelo(first->Coord, true, TBaliza::kNoAltitude);
     } else {
         return;
     }

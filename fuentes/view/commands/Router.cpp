@@ -24,7 +24,7 @@ constexpr CommandRows (*kTopics[])() = {
 using RowsOfCommand = std::array<CommandRow, TABLE_Global + 1>;  // those without a handler are none
 
 const RowsOfCommand* Rows(TComandasVarnoGPS id) {
-    static const auto all = [] {
+    static const auto kAll = [] {
         std::unordered_map<TComandasVarnoGPS, RowsOfCommand> rows;
         for (const auto topic : kTopics)
             for (CommandRow& row : topic()) {
@@ -34,8 +34,8 @@ const RowsOfCommand* Rows(TComandasVarnoGPS id) {
             }
         return rows;
     }();
-    const auto found = all.find(id);
-    return found == all.end() ? nullptr : &found->second;
+    const auto found = kAll.find(id);
+    return found == kAll.end() ? nullptr : &found->second;
 }
 
 const CommandRow* FindRow(TComandasVarnoGPS id, CommandTable first, bool withElement) {
@@ -65,7 +65,7 @@ intptr_t TVisor_VarnoGPS::Ejecuta_Comanda_ObjD(int id, const char* param, bool f
 
 intptr_t TVisor_VarnoGPS::Ejecuta_Comanda_Obj(int id, TElementoGPS* e, bool flag, const char* param, int ms,
                                               TMonitorProc* monitor) {
-    if (e == &Datos().seleccion && Ejecuta_Comanda_MultpObj(id)) return 1;
+    if (e == &Datos().selection && Ejecuta_Comanda_MultpObj(id)) return 1;
     return Run(FindRow(id, TABLE_AnyElement, e), {*this, id, e, param ? param : "", flag, ms, monitor});
 }
 
@@ -85,7 +85,7 @@ bool IsCommandForSeveral(TComandasVarnoGPS id);  // in MultipleSelection.cpp
 
 CommandState TVisor_VarnoGPS::Obten_Estado_Boton_2(int id, const char* param) {
     TElementoGPS* const e = GetObjetoSeleccionado();
-    if (e == &Datos().seleccion && IsCommandForSeveral(id)) return {};
+    if (e == &Datos().selection && IsCommandForSeveral(id)) return {};
     const CommandRow* row = FindRow(id, TABLE_AnyElement, e);
     if (!row) return {.enabled = false};
     CommandState state = row->state ? row->state({*this, id, e, param ? param : ""}) : CommandState();

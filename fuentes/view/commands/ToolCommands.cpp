@@ -89,7 +89,7 @@ CommandRows ToolCommands() {
     return {
         ToolRow(CMD_ZoomToWindow, TABLE_Global, TZoomScrolls::ZOOM),
         ToolRow(CMD_Pan, TABLE_Global, TZoomScrolls::PAN),
-        ToolRow(CMD_Turn3DViewByMouse, TABLE_Global, TZoomScrolls::GIRO),
+        ToolRow(CMD_Turn3DViewByMouse, TABLE_Global, TZoomScrolls::TURN),
         ToolRow(CMD_Select, TABLE_Desktop, TZoomScrolls::SELECT),
         ToolRow(CMD_PickPointForProperty, TABLE_Desktop, TOOL_Identify),
         LineModeRow(CMD_RedrawPiece, TABLE_Desktop, LineEditor::Freehand),

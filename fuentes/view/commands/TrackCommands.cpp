@@ -225,7 +225,7 @@ void Une__Tracks(CommandCall& call, VectorP<TVolGPS>& tracks) {
 void Click_Command_Vuelos_Unir(CommandCall& call) {
     TDatos_VarnoGPS& document = call.view.Datos();
     VectorP<TVolGPS> tracks(10, 100, false);
-    for (TElementoGPS& e : document.seleccion.elems)
+    for (TElementoGPS& e : document.selection.elems)
         if (TVolGPS* track = document.Busca_Vuelo(&e)) tracks.Anyade(track);
     if (tracks.Numero() < 2) {
         tracks.Vacia();

@@ -25,8 +25,8 @@ void Click_Command_Popup_Vuelos_Subtrak_Borrar_Punto(CommandCall& call) {
     std::vector<RefElemento> tracks;
     if (call.id == CMD_DeleteSelectedPoints) {
         tracks.emplace_back(TrackOf(call));
-        if (call.element == &call.view.Datos().seleccion)
-            for (TElementoGPS& e : call.view.Datos().seleccion.elems) tracks.emplace_back(&e);
+        if (call.element == &call.view.Datos().selection)
+            for (TElementoGPS& e : call.view.Datos().selection.elems) tracks.emplace_back(&e);
     }
     bool anySelected = false, changed = false;
     for (TElementoGPS* const e : tracks) {

@@ -23,7 +23,7 @@ using Call = const CommandCall&;
 constexpr int kAscending = 1;
 
 TBalizas* FileOf(Call call) {
-    return call.element ? dynamic_cast<TBalizas*>(call.element->GetPadreTipo(OBJ_Balizas)) : nullptr;
+    return call.element ? dynamic_cast<TBalizas*>(call.element->GetPadreTipo(OBJ_WaypointFile)) : nullptr;
 }
 
 CommandState WithFiles(Call call) { return {call.view.Datos().Balizas().Numero() > 0}; }
@@ -108,7 +108,7 @@ TBaliza& AddWaypoint(TVisor_VarnoGPS& view, TBalizasBase& list, const TPuntoCoor
     auto* const waypoint = new TBaliza(&list);
     waypoint->Coord = place;
     Carga_Mejor_DEM_Aqui_I(view);
-    waypoint->Coord.alt = view.Datos().Altura_Suelo(place, true, TBaliza::NoAltitude);
+    waypoint->Coord.alt = view.Datos().Altura_Suelo(place, true, TBaliza::kNoAltitude);
     waypoint->SetSubString(TBaliza::Symbol, Config->Balizas.Simbolo);
     list.Set_Nombre_porDefecto(*waypoint);
     list.Anyade(*waypoint);
@@ -116,7 +116,7 @@ TBaliza& AddWaypoint(TVisor_VarnoGPS& view, TBalizasBase& list, const TPuntoCoor
 }
 
 void Announce(CommandCall& call, TBaliza& waypoint) {
-    call.view.Datos().undo.Empila(waypoint, TUndoEditElementoGPS::CREA, false);
+    call.view.Datos().undo.Empila(waypoint, TUndoEditElementoGPS::CREATES, false);
     call.view.SetObjetoSenyalado(nullptr, -1);
     call.view.Modificado_Objetos(false, waypoint.GetPadre());
     call.view.SetObjetoSeleccionado(call.made = &waypoint, -1, true);
@@ -126,7 +126,7 @@ void Click_Command_Waypoints_Create_New(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
     view.Anula_ZoomPan();
     TBalizasBase* list = FileOf(call);
-    if (!list && call.element) list = dynamic_cast<TBalizasBase*>(call.element->GetPadreTipo(OBJ_Ruta));
+    if (!list && call.element) list = dynamic_cast<TBalizasBase*>(call.element->GetPadreTipo(OBJ_Route));
     if (!list || list->EsSoloLectura()) list = view.Datos().BalizasUserA();
     TPuntoCoord centre;
     CentreOfView(view, centre);
@@ -151,7 +151,7 @@ void Crea_Baliza_en_Click(CommandCall& call) {
     DString text;
     if (TGeoCode address;
         call.view.Datos().Coords_a_Geocode(place, scale, address, 0, uint16_t(idc.hProyeccion()), scale) &&
-        address.street != TGeoCode::MoreMarker && address.A_StrTot(text))
+        address.street != TGeoCode::kMoreMarker && address.A_StrTot(text))
         waypoint.SetSubString(TBaliza::Description, text);
     Announce(call, waypoint);
     call.view.Muestra_Propiedades(&waypoint, false, CAMPO_WaypointName);
@@ -161,11 +161,11 @@ void Crea_Baliza_en_Click(CommandCall& call) {
 
 TElementoGPS* ListToSort(Call call) {
     switch (call.element->Tipo()) {
-        case OBJ_Baliza:
-        case OBJ_Amigo:
+        case OBJ_Waypoint:
+        case OBJ_Friend:
         case OBJ_Track:
             return call.element->GetPadre();
-        case OBJ_Carpeta:
+        case OBJ_DataFolder:
             return &call.view.Datos().Tracks();
         default:
             return call.element;
@@ -174,9 +174,9 @@ TElementoGPS* ListToSort(Call call) {
 
 // How the user wants lists of that kind sorted; null: that is kept elsewhere.
 TModoOrdenarElems* KeptOrderOf(const TElementoGPS& list) {
-    return list.Tipo() == OBJ_Balizas  ? &Config->Balizas.Wpts_Ordenar
-           : list.Tipo() == OBJ_Amigos ? &Config->GPRS.Ordenar
-                                       : nullptr;
+    return list.Tipo() == OBJ_WaypointFile ? &Config->Balizas.Wpts_Sort
+           : list.Tipo() == OBJ_Amigos     ? &Config->GPRS.Ordenar
+                                           : nullptr;
 }
 
 void Click_Command_Waypoints_Sort_By(CommandCall& call) {
@@ -187,7 +187,7 @@ void Click_Command_Waypoints_Sort_By(CommandCall& call) {
     CentreOfView(call.view, centre);
     list->SortBy(TEnumCampo(field), kAscending, &centre);
     if (TModoOrdenarElems* order = KeptOrderOf(*list)) order->Set(field, kAscending, nullptr, 0);
-    if (list->Tipo() == OBJ_Balizas) call.view.Datos().Balizas().SortBy_Config(centre);
+    if (list->Tipo() == OBJ_WaypointFile) call.view.Datos().Balizas().SortBy_Config(centre);
     call.view.Modificado_Objetos(false, list);
 }
 

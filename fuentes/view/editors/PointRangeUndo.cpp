@@ -7,7 +7,7 @@ PointRange::PointRange(TVolGPS& track, int first, int removed, int added)
     : track_(&track), first_(std::max(first - 1, 0)), total_(track.NumeroPuntos() - removed + added) {
     const int count = std::min(first + removed + 1, track.NumeroPuntos()) - first_;
     count_ = count - removed + added;
-    kept_.Insert(0, std::as_const(track.puntos).Bloque().subspan(first_, count));
+    kept_.Insert(0, std::as_const(track.puntos).Block().subspan(first_, count));
 }
 
 bool PointRange::Swap() {

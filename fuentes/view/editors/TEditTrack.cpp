@@ -82,7 +82,7 @@ void TEditTrack::Hold(const TVolGPS& track, int first, int last) {
 void TEditTrack::CopyFromTrack(const TVolGPS& track) {
     std::vector<TPuntoCoord> places;
     places.reserve(held_);
-    for (const TPuntVol& point : track.puntos.Bloque().subspan(first_, held_)) places.push_back(point.Coord);
+    for (const TPuntVol& point : track.puntos.Block().subspan(first_, held_)) places.push_back(point.Coord);
     TPolilineaCoords& line = (*lines_)[0];
     line.SetVertices(places);
     line.TeModifique();
@@ -190,7 +190,7 @@ void TEditTrack::Replace(TVolGPS& track, int first, int removed, int added) {
     const int begin = std::max(first - 1, 0), end = std::min(first + removed + 1, track.NumeroPuntos());
     const int at = first - begin;
     TVolGPS part;
-    part.puntos.Insert(0, std::as_const(track.puntos).Bloque().subspan(begin, end - begin));
+    part.puntos.Insert(0, std::as_const(track.puntos).Block().subspan(begin, end - begin));
     if (removed) part.RemovePoints([=](int i) { return i >= at && i < at + removed; });
     for (int i = 0; i < added; i++) {
         TPuntoCoord place = line[first - first_ + i];

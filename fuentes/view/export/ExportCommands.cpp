@@ -167,7 +167,7 @@ void Crea_Imagen_Total(TVisor_VarnoGPS& view, const JoinedMaps& joined, SheetCon
     }
     if (!written) return void(ShowMessage(error, MB_Error));
     all.mapIndex->Anyade_Chart_Lista_Marcos(MapFileOf(file), false);
-    Nuevo_Archivo_Recent(MapFileOf(file), OBJ_Mapa);
+    Nuevo_Archivo_Recent(MapFileOf(file), OBJ_Map);
 }
 
 // The parameter's fields that count; all may be left out.
@@ -185,7 +185,7 @@ enum JoinField {
 TRectCoord WantedArea(TVisor_VarnoGPS& view, const std::vector<std::string>& fields) {
     const auto number = [&](JoinField field) { return std::atof(fields[field].c_str()); };
     TRectCoord area;
-    TElementoGPS* const track = Elemento_Numerado(TNumeroElem(std::atoll(fields[Track].c_str())));
+    TElementoGPS* const track = NumberedElement(ElementNumber(std::atoll(fields[Track].c_str())));
     if (track && view.Datos().Tracks().Contains(track) && track->Incre_Extremos(area)) return area;
     const TRectIGd degrees({number(Longitude1), number(Latitude1)},
                            vector2D(number(Longitude2), number(Latitude2)));

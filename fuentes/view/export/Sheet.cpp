@@ -21,7 +21,7 @@ Sheet Sheet::OfView(const IDC_VarnoGPS& view) {
     const TRectIG client = view.GetClientRect();
     Sheet sheet;
     if (view.Proyeccion()) sheet.projection = *view.Proyeccion();
-    if (view.modo || !view.Pixel_a_Suelo({client.Ancho() / 2.0, client.Alto() / 2.0}, sheet.centre))
+    if (view.modo || !view.PixelToGround({client.Ancho() / 2.0, client.Alto() / 2.0}, sheet.centre))
         sheet.centre = view.target.vec2D();
     sheet.scale = view.Escala();
     sheet.heading = float(view.Rumbo());
@@ -62,7 +62,7 @@ Sheet Sheet::Part(const TRectIG& pixels) const {
 }
 
 void Sheet::Aim(IDC_VarnoGPS& dc) const {
-    constexpr TTipoInvalidate kQuietly{.callado = true};
+    constexpr TTipoInvalidate kQuietly{.quietly = true};
     dc.width = float(width), dc.height = float(height);
     dc.screen_scale = symbolScale;
     dc.zoom_limits = false;

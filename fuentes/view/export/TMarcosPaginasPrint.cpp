@@ -33,7 +33,7 @@ void TMarcosPaginasPrint::Imprimir_Rect(const Sheet& area) {
     form_->landscape = true;
     form_->severalPages = false;
     form_->scale =
-        PageLayout(area, MapPrintout::RoomOn(Paper(true)), TForm_Imprimir_Mapa::FitToPaper, false).Scale();
+        PageLayout(area, MapPrintout::RoomOn(Paper(true)), TForm_Imprimir_Mapa::kFitToPaper, false).Scale();
     form_->onPreview = [this] { LayOut(); };
     form_->check = [this](DString& text) { return Check(text); };
     form_->onEnd = [this](int result) {

@@ -31,11 +31,11 @@ bool BackgroundListing::Tree_Obten_Hijos(TElementoGPS& e, VectorP<TElementoGPS>&
     if (!ended || !e.CanDoObtenHijos_Adv_Delayed()) return e.ObtenHijos_Adv(children, params), false;
 
     auto* placeholder = std::make_unique<TElementoGPSLoading>(e, &view_).release();
-    view_.Datos().provisionales.Anyade(placeholder);
+    view_.Datos().placeholders.Anyade(placeholder);
     children.Anyade(placeholder);
-    placeholder->job.FuncFin = FuncObtenHijosEndArbol_A;
-    placeholder->job.DatosCB = this;
-    placeholder->job.DatosFin = &jobs_.emplace_back(placeholder, std::move(ended), asker, GetTickCountAdvD());
+    placeholder->job.EndFunction = FuncObtenHijosEndArbol_A;
+    placeholder->job.CallbackData = this;
+    placeholder->job.EndData = &jobs_.emplace_back(placeholder, std::move(ended), asker, GetTickCountAdvD());
     placeholder->job.Start();
     return true;
 }
@@ -54,7 +54,7 @@ void BackgroundListing::FuncObtenHijosEndArbol_A(void* listing, void* ended, boo
 }
 
 void BackgroundListing::Drop(std::list<Job>::iterator job) {
-    VectorP<TElementoGPS>& placeholders = view_.Datos().provisionales;
+    VectorP<TElementoGPS>& placeholders = view_.Datos().placeholders;
     const int place = placeholders.Busca_Numero(job->placeholder);
     jobs_.erase(job);
     if (place >= 0) placeholders.Elimina(place);

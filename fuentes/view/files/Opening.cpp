@@ -44,7 +44,7 @@ constexpr int kDotShare = 8;           // of the window
 
 struct FileToOpen {
     TStringNomFitx name;
-    TTipoObjetoGPS kind = OBJ_Ninguno;
+    TTipoObjetoGPS kind = OBJ_None;
     bool toRead = false, wasRead = false;
     VectorP<TElementoGPS> read;
     RefElemento element;  // open before, or now
@@ -52,13 +52,13 @@ struct FileToOpen {
 };
 
 bool IsData(TTipoObjetoGPS kind) {
-    constexpr TTipoObjetoGPS kKinds[] = {OBJ_Track, OBJ_Ruta,  OBJ_Balizas, OBJ_Relieve,
-                                         OBJ_Mapa,  OBJ_Fotos, OBJ_Foto,    OBJ_Intercambio};
+    constexpr TTipoObjetoGPS kKinds[] = {OBJ_Track, OBJ_Route,       OBJ_WaypointFile, OBJ_ElevationModel,
+                                         OBJ_Map,   OBJ_PhotoFolder, OBJ_Photo,        OBJ_Exchange};
     return std::ranges::count(kKinds, kind);
 }
 
 bool RunsSomething(TTipoObjetoGPS kind) {
-    return kind == OBJ_Script || kind == OBJ_Crea_Mapas || kind == OBJ_Quality || kind == OBJ_Espacio;
+    return kind == OBJ_Script || kind == OBJ_MapCreation || kind == OBJ_Quality || kind == OBJ_Workspace;
 }
 
 // Without blanks and quotes around it, and with its folder.
@@ -125,9 +125,9 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
         FileToOpen& file = files_.emplace_back();
         file.name = name;
         const int query = IsWebAddress(name.Vista()) ? name.strchr('?') : -1;
-        file.kind = TipoExtension(name.SubString(0, query < 0 ? INT_MAX : query), OBJ_Ninguno, type_);
-        if (type_ == TA_Relieves && name.es_extension("GZ")) file.kind = OBJ_Relieve;
-        if (file.kind == OBJ_Mapa && !IsWebAddress(name.Vista()) &&
+        file.kind = TipoExtension(name.SubString(0, query < 0 ? INT_MAX : query), OBJ_None, type_);
+        if (type_ == TA_Relieves && name.es_extension("GZ")) file.kind = OBJ_ElevationModel;
+        if (file.kind == OBJ_Map && !IsWebAddress(name.Vista()) &&
             !TFitxUtils::Verifica_Existencia_Archivo(name))
             view_.Datos().Mapas().mapIndex->Busca_Mapa_ConNombre(file.name);  // it may have moved
         file.element = view_.Datos().Busca_Elemento_GPS_nom(file.name);
@@ -154,7 +154,7 @@ bool TDatosAbreArchivos::func_abre_archivos(void* job, DString&, TMonitorProc* m
     TMonitorProc::Start(monitor, int(self.files_.size()) * kStepsOfFile);
     for (FileToOpen& file : self.files_) {
         if (TMonitorProc::HayStop(monitor)) break;
-        if (monitor && self.files_.size() > 1) monitor->Detalle = file.name.nom_fitx_ext();
+        if (monitor && self.files_.size() > 1) monitor->Detail = file.name.nom_fitx_ext();
         TMonitorProcHijo part(monitor, kStepsOfFile);
         if (!file.toRead) continue;
         try {
@@ -181,7 +181,7 @@ TElementoGPS* TDatosAbreArchivos::AddAll(const TPointIG* drop) {
         const QuietChanges quiet(view_);
         for (FileToOpen& file : files_) {
             if (file.element || file.wasRead) Abre_Archivo_priv(file, drop);
-            anyMap |= file.element && (file.kind == OBJ_Mapa || file.kind == OBJ_Relieve);
+            anyMap |= file.element && (file.kind == OBJ_Map || file.kind == OBJ_ElevationModel);
         }
     }
     if (anyMap) {
@@ -195,7 +195,7 @@ TElementoGPS* TDatosAbreArchivos::AddAll(const TPointIG* drop) {
         const bool worthKeeping = file.element || (!file.error.strlen() && !file.toRead);
         if (worthKeeping && !Has("/norecent") && i + kRecentFiles >= files_.size() &&
             !IsWebAddress(file.name.Vista()))
-            Nuevo_Archivo_Recent(file.name, OBJ_Ninguno, type_);
+            Nuevo_Archivo_Recent(file.name, OBJ_None, type_);
     }
     const auto first =
         std::ranges::find_if(files_, [](const FileToOpen& file) { return bool(file.element); });
@@ -213,10 +213,10 @@ void TDatosAbreArchivos::Abre_Archivo_priv(FileToOpen& file, const TPointIG* dro
     if (!e) return;
     if (Has("/visible=0")) e->bits.visible = false;
     TPuntoCoord place;
-    if (drop && view_.GetCoordsPantallaSuperf(*drop, place) && e->Tipo() == OBJ_Foto &&
-        e->Desplaza_a(place, -1, DESPL_Prueba)) {
-        document.undo.Empila(*e, TUndoEditElementoGPS::MODIFICA, false);
-        e->Desplaza_a(place, -1, DESPL_Sin_Posicion);
+    if (drop && view_.GetCoordsPantallaSuperf(*drop, place) && e->Tipo() == OBJ_Photo &&
+        e->Desplaza_a(place, -1, DESPL_Try)) {
+        document.undo.Empila(*e, TUndoEditElementoGPS::MODIFIES, false);
+        e->Desplaza_a(place, -1, DESPL_WithoutPosition);
     }
 }
 
@@ -226,21 +226,21 @@ void TDatosAbreArchivos::Start(FileToOpen& file) {
     if (RunsSomething(file.kind) && Has("/passive")) {
         // "%s isn't started from a workspace or a..."
         file.error = WithName(PtrIdiomaDef->DudazUZI[20806], name);
-    } else if (file.kind == OBJ_Espacio) {
+    } else if (file.kind == OBJ_Workspace) {
         view_.Abrir_Perfil(file.name, file.error, nullptr, true);
     } else if (file.kind == OBJ_Script && view_.Window().OnAbreScript) {
         view_.Window().OnAbreScript(file.name, options_, nullptr);
-    } else if (file.kind == OBJ_Sonido && (file.name.es_extension("WAV") || file.name.es_extension("MP3"))) {
+    } else if (file.kind == OBJ_Sound && (file.name.es_extension("WAV") || file.name.es_extension("MP3"))) {
         ThreadPitidos->Ejecuta_WAV(file.name);
     } else if ((file.name.es_extension("ASC") || file.name.es_extension("AGR")) && !Has("/passive")) {
         view_.Post_Ejecuta_Comanda_ObjD(CMD_ImportElevations, file.name);
     } else if (NeedsMissingPlugIn(file.name)) {
         file.error = GetErrorAcad(file.name);
-    } else if (file.kind == OBJ_Texto) {
+    } else if (file.kind == OBJ_TextFile) {
         Ejecuta_Visor_Textos_Contenedor(file.name, file.error);
-    } else if ((file.kind == OBJ_Video || file.kind == OBJ_Sonido) && !Has("/passive")) {
+    } else if ((file.kind == OBJ_Video || file.kind == OBJ_Sound) && !Has("/passive")) {
         Ejecuta_Archivo_Externo(file.name, file.error);
-    } else if (file.kind == OBJ_Crea_Mapas) {
+    } else if (file.kind == OBJ_MapCreation) {
         RunFendrilo(view_, file.name);
     } else if (file.kind == OBJ_Quality) {
         Ejecuta_Control_Calidad(view_, file.name);
@@ -258,7 +258,7 @@ void TDatosAbreArchivos::Show(TElementoGPS* first, EOpenFileZoomToParam zoom) {
     if (zoom == OPEN_MakeVisible && !(extent.lleno && OutOfSight(view_, extent))) zoom = OPEN_KeepView;
     if (zoom != OPEN_KeepView) view_.Empila_Vista_Previa();
     if (!Has("/noDatosModif")) {
-        view_.Modificado_Objetos(zoom != OPEN_KeepView, first, DM_Abiertos);
+        view_.Modificado_Objetos(zoom != OPEN_KeepView, first, DM_Opened);
         view_.SetObjetoSeleccionado(first, -1, true);
     }
     if (zoom == OPEN_KeepView) return;

@@ -34,7 +34,7 @@ constexpr int kBothScrollBars = 3;
 // False: it is to stay open.
 bool SavedOrGivenUp(TElementoGPS& file) {
     if (!file.Modificado()) return true;
-    if (file.Tipo() == OBJ_Fotos) return SavePhotosOrGiveUp(file);
+    if (file.Tipo() == OBJ_PhotoFolder) return SavePhotosOrGiveUp(file);
     return file.bits.autoguardar ? ElemsIO.Guarda_Elemento(file) : ElemsIO.Guarda_Elemento_Preguntando(file);
 }
 
@@ -46,7 +46,7 @@ bool TVisor_VarnoGPS::SaveFile(TElementoGPS& e, bool closeAfter) {
     Tool<Removals>().Finish();
     if (e.Es_Vacio() && NeedsName(e)) return !closeAfter || Elimina_Objeto(e);
     if (TElementoGPS* set =
-            e.padre && e.padre->Tipo() == OBJ_Conjunto && e.padre->IsFile() ? e.padre : nullptr)
+            e.padre && e.padre->Tipo() == OBJ_ElementSet && e.padre->IsFile() ? e.padre : nullptr)
         return SaveFile(*set) && (!closeAfter || Elimina_Objeto(e));
     if (!e.IsFile()) {
         Warning_VarnoGPS(kWarningNoFile, DString("---> Save File (!IsFile) : ") << e.nombre, 1);
@@ -96,7 +96,7 @@ bool TVisor_VarnoGPS::Guarda_Elementos_autoguardar() {
 // ---- Closing
 
 bool TVisor_VarnoGPS::CloseFile(TElementoGPS& e, bool ignoreMap) {
-    if (&e == &Datos().seleccion) return CloseFiles(Datos().seleccion.elems);
+    if (&e == &Datos().selection) return CloseFiles(Datos().selection.elems);
     const RefElemento file = e.IsFile() ? &e : e.GetPersistentElem();
     Tool<Removals>().Finish();
     return file && SavedOrGivenUp(*file) && Elimina_Objeto(*file, false, ignoreMap);
@@ -145,12 +145,12 @@ void Clear_All_2(TVisor_VarnoGPS& view, bool closing) {
             error.strlen())  // nobody will see the status line
             ElemsIO.MessageBoxIO(error, PtrIdiomaDef->ProgramName(), MB_Error);
     if (!closing) view.Aborta2();
-    document.seleccion.elems.Vacia();
+    document.selection.elems.Vacia();
     view.SetObjetoSeleccionado(nullptr, -1, false);
     view.Tool<TLineaMedicionDistancia>().Cancel();
     view.Tool<TPilaZoomsPrevios>() = {};
     view.Tool<AbsentFiles>() = {};
-    document.ancla_camara = nullptr;
+    document.cameraAnchor = nullptr;
     view.idc.Proyeccion_NULL();
     view.idc.modo = MODE_Flat;
     {
@@ -158,8 +158,8 @@ void Clear_All_2(TVisor_VarnoGPS& view, bool closing) {
         const QuietChanges quiet(view);
         document.undo.Clear();
         for (TElementoGPS* collection : std::initializer_list<TElementoGPS*>{
-                 &document.Conjuntos(), &document.Balizas(), &document.Rutas(), &document.Tracks(),
-                 document.Coleccion(OBJ_Cjto_Relieves), document.Coleccion(OBJ_Cjto_Fotos),
+                 &document.ElementSets(), &document.Balizas(), &document.Rutas(), &document.Tracks(),
+                 document.Collection(OBJ_ElevationModelSet), document.Collection(OBJ_PhotoSet),
                  &document.Mapas()})
             if (collection) collection->Vacia();
     }

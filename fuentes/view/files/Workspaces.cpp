@@ -51,7 +51,7 @@ using NamedMembers = std::vector<std::pair<std::string, TElementoGPS*>>;
 // Members are counted kind by kind, because saving a set sorts them so.
 void NameMembers(TElementoGPS& e, std::map<std::string, int>& counts, NamedMembers& named) {
     static const std::map<TTipoObjetoGPS, std::string> kKinds = {
-        {OBJ_Track, "trk"}, {OBJ_Ruta, "rte"}, {OBJ_Balizas, "wpt"}, {OBJ_Mapa, "map"}};
+        {OBJ_Track, "trk"}, {OBJ_Route, "rte"}, {OBJ_WaypointFile, "wpt"}, {OBJ_Map, "map"}};
     auto* set = dynamic_cast<TConjuntoElemsGPS*>(&e);
     for (int i = 0; set && i < set->Numero(); i++) {
         TElementoGPS* member = set->ElemN(i);
@@ -110,7 +110,7 @@ void ActuElemsVisiblePerfil(TDatos_VarnoGPS& document, const TPerfil::Files& lis
         if (auto* track = dynamic_cast<TVolGPS*>(e); track && entry.colour.strlen())
             track->color.DecodeFromString(entry.colour);
         if (auto* map = dynamic_cast<TMapa*>(e); map && entry.transparency >= 0) {
-            map->opacity = std::min(entry.transparency, int(TMapa::Multiply));
+            map->opacity = std::min(entry.transparency, int(TMapa::kMultiply));
             map->RecalcTransparente();
         }
     }
@@ -188,9 +188,9 @@ bool TVisor_VarnoGPS::Guarda_Perfil(const TStringNomFitx& name, DString& error) 
     List(&document.Tracks(), workspace.tracks, name == AutomaticName());
     List(&document.Balizas(), workspace.waypoints);
     List(&document.Rutas(), workspace.routes);
-    List(&document.Conjuntos(), workspace.sets);
-    List(document.Coleccion(OBJ_Cjto_Relieves), workspace.elevations);
-    List(document.Coleccion(OBJ_Cjto_Fotos), workspace.photos);
+    List(&document.ElementSets(), workspace.sets);
+    List(document.Collection(OBJ_ElevationModelSet), workspace.elevations);
+    List(document.Collection(OBJ_PhotoSet), workspace.photos);
     Tool<AbsentFiles>().AddTo(workspace);
     return workspace.GravateComo(name, error);
 }
@@ -227,7 +227,7 @@ bool TVisor_VarnoGPS::Abrir_Perfil(const TPerfil& workspace, TMonitorProc*) {
     for (const auto& [list, folder] : lists) ActuElemsVisiblePerfil(document, *list);
     KeepBackdropsBehind(*this);
     Set_IDC_Projection();
-    Modificado_Objetos(false, nullptr, DM_Abiertos);
+    Modificado_Objetos(false, nullptr, DM_Opened);
     if (!Set_Vista_Perfil(workspace)) VerTodo(false, false);
     return true;
 }

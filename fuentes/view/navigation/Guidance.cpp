@@ -139,7 +139,7 @@ bool DriveTo(TVisor_VarnoGPS& view, Mobile& mobile, TGeoCode to, int symbol, boo
 
     const bool simulated = view.Datos().Busca_Ruta(view.Datos().GetAnimationTrack());
     EndNavigation(view, nullptr, false);
-    TRuta& route = AddRoadRoute(view, std::move(found), TVecRutas::navigationName, true);
+    TRuta& route = AddRoadRoute(view, std::move(found), TVecRutas::kNavigationName, true);
     StartGps(view);
     simulated ? StartSimutedRouteAnimation(view, route) : Fleet(view).Ini_Navegacion(&route, 1, true);
     Fleet(view).CreaNuevoWptHistorico(to);
@@ -170,7 +170,7 @@ void EndRecordingOf(TVolGPS& track) {
     if (Mobile* recorder = RecorderOf(track)) {
         recorder->SaveRecording();
         recorder->Configura_Vuelo_Moving_Map(nullptr);
-        Config->Puede_Continuar_Track = false;
+        Config->MayContinueTrack = false;
     }
     track.en_vivo = false;
     track.RecalculateTodo();
@@ -188,8 +188,8 @@ void StartVirtualPartner(TVisor_VarnoGPS& view, TTrackRutaBase& line) {
     if (!mode) return;
     if (const Mobile* mobile = SelectedMobile(view);
         mobile && mobile->IsOwnReceiver() && !IsOnRoad() && !line.Track_sin_Fecha()) {
-        view.Datos().animador.track = &line;
-        view.Datos().animador.tiempo = line.Hora__Salida();
+        view.Datos().animator.track = &line;
+        view.Datos().animator.tiempo = line.Hora__Salida();
         StartPlay(view);
     }
     if (mode == kRaceOnce) mode = 0;
@@ -232,8 +232,8 @@ void TakeRecalculated(TVisor_VarnoGPS& view, Mobile& mobile, TRuta& route) {
     view.selectedPart = -1;
     route.TeGuarde();
     if (view.Datos().GetAnimationTrack() == &route) {
-        view.Datos().animador.tiempo = UtcNow();
-        route.SetTemps(view.Datos().animador.tiempo);
+        view.Datos().animator.tiempo = UtcNow();
+        route.SetTemps(view.Datos().animator.tiempo);
     }
     mobile.Ini_Navegacion(nullptr, 0);
     Fleet(view).Ini_Navegacion(&route, 1, true);
@@ -251,7 +251,7 @@ void LookAhead(TVisor_VarnoGPS& view, Mobile& mobile) {
         made->SetColor(kColourOfRoadAhead);
         made->route_flag = true;
         made->Anyade_coord(mobile.Ultimo(), "");
-        route = &AddRoadRoute(view, std::move(made), TVecRutas::navigationName, true);
+        route = &AddRoadRoute(view, std::move(made), TVecRutas::kNavigationName, true);
     }
     RoutingThread(view).Recalcula_Ruta(*route, mobile.Ultimo(), CourseOf(mobile));
 }
@@ -351,7 +351,7 @@ bool Moving_Map_Goto_Itinerary(TVisor_VarnoGPS& view) {
             stop.A_StrCurt(name), route->Anyade_coord(stop.position, name);
     view.Datos().Mapas().ClearGeocodeCache();
     return route->Numero() &&
-           Ini_Navegacion_Ruta(view, AddRoadRoute(view, std::move(route), TVecRutas::itineraryName, true));
+           Ini_Navegacion_Ruta(view, AddRoadRoute(view, std::move(route), TVecRutas::kItineraryName, true));
 }
 
 void Click_Command_Popup_MovingMap_Goto_a_El(TVisor_VarnoGPS& view, TElementoGPS* e) {
@@ -508,7 +508,7 @@ void Verifica_Objetos_MovingMap(TVisor_VarnoGPS& view) {
 }
 
 void ForgetInGuidance(TVisor_VarnoGPS& view, TElementoGPS* e) {
-    if (e->Tipo() == OBJ_Baliza || e->Tipo() == OBJ_Punto_Track) return;
+    if (e->Tipo() == OBJ_Waypoint || e->Tipo() == OBJ_TrackPoint) return;
     TCjtoCharts& maps = view.Datos().Mapas();
     if (maps.routingThread) maps.routingThread->Cancela_Referencias_A(e);
     if (maps.detailThread) maps.detailThread->Cancela_Referencias_A(e);

@@ -217,16 +217,16 @@ void ConnectMovingMap(TVisor_VarnoGPS& view) {
         DString untold;
         Ejecuta_Contenedor(view, attached, RUN_Animation, untold);
     };
-    OpcionesHooks.Reinicia_GPS = [&view] {
+    OptionHooks.RestartGps = [&view] {
         if (Cancela_Movingmap_Comm(view)) Reactiva_Movingmap_Comm(view);
     };
     if (!Registro.EsModoProto()) return;
     KelmLogger->InitLogger();
-    TIdiomaDef::FuncTexto = [](char section, int number) { KelmLogger->SetWarningCode(section, number); };
+    TIdiomaDef::TextFunction = [](char section, int number) { KelmLogger->SetWarningCode(section, number); };
 }
 
 void DisconnectMovingMap(TVisor_VarnoGPS& view) {
-    OpcionesHooks.Reinicia_GPS = nullptr;
+    OptionHooks.RestartGps = nullptr;
     TControlFlota& fleet = Fleet(view);
     fleet.onCommand = nullptr;
     fleet.onPlayedAttachments = nullptr;
@@ -245,7 +245,7 @@ bool Inicia_Moving_Map(TVisor_VarnoGPS& view, int port, bool withoutRealTime) {
     if (open) {
         state.awaitsFirstFix = true;
         view.idc.follow_suspended = 0;
-        view.Datos().ancla_camara = nullptr;  // the camera takes the mobile once it is active
+        view.Datos().cameraAnchor = nullptr;  // the camera takes the mobile once it is active
     }
     ShowChange(view);
     return stops || open;
@@ -485,7 +485,7 @@ void PaintMovingMapState(TVisor_VarnoGPS& view, IDC_VarnoGPS& dc) {
     const TRectIG kPorts(5, 100, 65, 148);
     if (const TThreadRouting* thread = view.Datos().Mapas().routingThread.get(); thread && thread->Busy())
         Pinta_Monitor(dc, "Recalc... ", *thread, kBar, kBarWidth);
-    if (view.Datos().ancla_camara) Pinta_TiemposDesplazarMovingMap(dc, kCountdown);
+    if (view.Datos().cameraAnchor) Pinta_TiemposDesplazarMovingMap(dc, kCountdown);
     Fleet(view).Pinta_Icono_Estado(dc, kPorts);
 }
 

@@ -38,7 +38,7 @@ bool BringToFront(TVisor_VarnoGPS& view, TStringNomFitx file, bool automatic) {
         map->openedAutomatically = automatic;
     }
     if (!map->backdrop) maps.Pon_Delante(map);
-    view.Modificado_Objetos(false, &maps, DM_Abiertos);
+    view.Modificado_Objetos(false, &maps, DM_Opened);
     return true;
 }
 

@@ -49,7 +49,7 @@ DString Question() {
     TStringNomFitx file = "autoplay.txt";
     DString text;
     if (TFicheroZKV input;
-        file.Set_Path_Exe() && input.Abre(file, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto))
+        file.Set_Path_Exe() && input.Abre(file, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text))
         input.Lee_Todo_Str(text);
     GetTextFile(file, text);
     return text;
@@ -100,7 +100,7 @@ void ProximityAlarms::Entra_Proximidad_Moving_Map(const Mobile& mobile, TBaliza&
     if (live.SaveNearWaypoints && !attached) return;
 
     const bool camera = waypoint.GetPadre() && waypoint.GetPadre()->IsRadar();
-    const int limit = int(waypoint.Modo.Velocidad * TModoPresentacion::KmhPerSpeed);
+    const int limit = int(waypoint.Modo.Velocidad * TModoPresentacion::kKmhPerSpeed);
     Ejecuta_Alarma_Baliza(camera);
     view_.Datos().AlertPopup(
         waypoint.nombre, limit ? (DString() << limit).c_str() : waypoint.GetSubString(TBaliza::Description),

@@ -196,7 +196,7 @@ void Click_Command_MovingMap_Training_ByTime(TVisor_VarnoGPS& view) {
 }
 
 // The goal is asked for in the user's unit.
-CommandRow GoalRow(TComandasVarnoGPS id, TIdiomaTexto prompt, TEnumTipoMagnitudes magnitude,
+CommandRow GoalRow(TComandasVarnoGPS id, LanguageText prompt, TEnumTipoMagnitudes magnitude,
                    void (Mobile::*arm)(double)) {
     return ViewRow(id, [=](TVisor_VarnoGPS& view) {
         const auto start = [=, &view](DString text) {
@@ -271,9 +271,9 @@ CommandRows RecordingCommands() {
         {CMD_FreeTraining, TABLE_Global, Click_Command_MovingMap_Training_Free},
         ViewRow(CMD_TrainingByTime, Click_Command_MovingMap_Training_ByTime),
         // "Distance of the training"
-        GoalRow(CMD_TrainingByDistance, TIdiomaDefGPS::Menu(1116), MAG_Distancia,
+        GoalRow(CMD_TrainingByDistance, TIdiomaDefGPS::Menu(1116), MAG_Distance,
                 &Mobile::Ini_Training_ByDist),
-        GoalRow(CMD_TrainingByCalories, TIdiomaDefGPS::Menu(1117), MAG_Energia,  // "Energy of the training"
+        GoalRow(CMD_TrainingByCalories, TIdiomaDefGPS::Menu(1117), MAG_Energy,  // "Energy of the training"
                 &Mobile::Ini_Training_ByCalories),
 
         ViewRow(CMD_ResetAllCounters, Click_Command_MovingMap_Resetear_Todos),

@@ -147,7 +147,7 @@ TRuta* CreaRutaOnRoadVer(TVisor_VarnoGPS& view, TGeoCode& from, TGeoCode& to, bo
     if (!show) Click_Command_MovingMap_Cancel_Navigation(view);
     // "Simulate the route"
     TRuta& route = AddRoadRoute(view, std::move(made),
-                                show ? PtrIdiomaDef->Rutas[38] : TVecRutas::navigationName, !show);
+                                show ? PtrIdiomaDef->Rutas[38] : TVecRutas::kNavigationName, !show);
     if (show) {
         view.Zoom_To_it(&route, -1, -1, false, true);
         view.Muestra_Propiedades(&route);
@@ -164,7 +164,7 @@ bool GetLastSimulateGeocodes(TGeoCode& from, TGeoCode& to) {
 
 void StartSimutedRouteAnimation(TVisor_VarnoGPS& view, TRuta& route) {
     Cancela_Movingmap_Comm(view);
-    TAnimador09& play = view.Datos().animador;
+    TAnimador09& play = view.Datos().animator;
     play.tiempo = UtcNow();
     play.track = &route;
     route.SetTemps(play.tiempo);

@@ -79,7 +79,7 @@ void Click_Command_MovingMap_Activar_Ploteo(TVisor_VarnoGPS& view, RecordingOrde
 void Click_Command_MovingMap_StopTrackSaveClose(TVisor_VarnoGPS& view, bool off) {
     if (off && Config->Estado_Ploteo != RECORDING_Off) SetState(view, RECORDING_Off);
     Click_Command_MovingMap_Resetear_Todos(view);
-    Config->Puede_Continuar_Track = false;
+    Config->MayContinueTrack = false;
     Mobile* const mobile = Fleet(view).MovilSeleccionado(true);
     if (!mobile || !mobile->Track_Grabacion) return;
 
@@ -124,7 +124,7 @@ void CheckStopTripLog(TVisor_VarnoGPS& view, bool show) {
 
 void Moving_Map_Save_TripLog(TVisor_VarnoGPS& view) {
     Fleet(view).SaveRecordings(false);
-    Fleet(view).GuardaDatosAcumulados();
+    Fleet(view).SaveTotals();
     view.Datos().Tracks().folder->ClearScan();
 }
 

@@ -46,7 +46,7 @@ struct BroadcastSettings {
     ~BroadcastSettings() { Restore(); }
 };
 
-TStringNomFitx SponsorPicture() { return TStringNomFitx(TStringNomFitx::Ret_Path_Cache()) << "sponsor.png"; }
+TStringNomFitx SponsorPicture() { return TStringNomFitx(TStringNomFitx::GetCachePath()) << "sponsor.png"; }
 
 bool DownloadSponsor() {
     return TForm_Esperar_URL().Descarga_URL(HostAddress(HOST_Live) << "/sponsor.png", SponsorPicture(),
@@ -57,8 +57,8 @@ void Activa_VTR_Amigos(TVisor_VarnoGPS& view, const DString& channel) {
     view.Tool<BroadcastSettings>().Take();
     view.Tool<BroadcastSettings>().awaitsSenders = true;
     TConfigPuerto& port = Config->puertos[PORT_Friends];
-    port.nombre_protocolo = kProtocol;
-    port.puerto = PUERTO_Internet;
+    port.protocolName = kProtocol;
+    port.puerto = PORT_Internet;
     Config->puertos.Guarda();
     if (auto* server = dynamic_cast<TProtocolo_VTR_Broadcast*>(LProtocolos->Actual_Num_Puerto(PORT_Friends)))
         server->Set_Canal(channel);

@@ -30,7 +30,7 @@ TFriends& Friends(TVisor_VarnoGPS& view) { return TFriends::Of(view.Datos()); }
 
 // The element itself, or the friend that it belongs to.
 TFriend* FriendOf(TElementoGPS* e) {
-    while (e && e->Tipo() != OBJ_Amigo) e = e->padre;
+    while (e && e->Tipo() != OBJ_Friend) e = e->padre;
     return dynamic_cast<TFriend*>(e);
 }
 
@@ -195,7 +195,7 @@ void OpenFriendFile(TVisor_VarnoGPS& view, const DString& address, const DString
         TStringNomFitx(PlainFileName((name.strlen() ? name : address).Vista())));
     // "Downloading..."
     if (!TForm_Esperar_URL().Descarga_URL(address, file, PtrIdiomaDef->Menu[218])) return;
-    if (TipoExtension(file) != OBJ_Foto)
+    if (TipoExtension(file) != OBJ_Photo)
         return void(view.Abre_Archivo(file, nullptr, "/passive", OPEN_MakeVisible));
     DString error;
     Ejecuta_Visor_Fotos_Contenedor(view, nullptr, file, error);
@@ -353,7 +353,7 @@ CommandRows FriendsCommands() {
              if (auto* message = dynamic_cast<TFrMessage*>(call.element))
                  Click_Command_Friends_DownloadAtach(call.view, *message);
          },
-         OnKind(OBJ_Amigo_Mensaje)},
+         OnKind(OBJ_FriendMessage)},
         {CMD_SendToFriend, TABLE_AnyElement, Click_Command_Popup_SendTo_Friend, WithElementWhileConnected},
         {CMD_ShareWithFriends, TABLE_AnyElement, Click_Command_Popup_Archivo_Share_withFriends,
          WithElementWhileConnected},

@@ -85,7 +85,7 @@ bool HasJoined() {
 
 void StartFriendsPort(TVisor_VarnoGPS& view) {
     TConfigPuerto& port = Config->puertos[PORT_Friends];
-    port.nombre_protocolo = TProtocolo_cPosServer::kName;
+    port.protocolName = TProtocolo_cPosServer::kName;
     port.puerto = TProtocolo_cPosServer::kPortNumber;
     Config->puertos.Guarda();
     Friends(view).Set_vFriend_MessageLoadingFriends();

@@ -20,7 +20,7 @@ static DString Nombre_Idioma(int n) {
     return nombre;
 }
 
-static bool Lista_Idiomas(VectorP<TValCampo>& lista) {
+static bool ListLanguages(VectorP<TValCampo>& lista) {
     for (int i = 0; i < TIdiomaDef::Numero_Idiomas(); i++)
         if (const DString nombre = Nombre_Idioma(i); nombre.strlen())
             lista.Anyade(new TValCampo(i, nombre, nullptr));
@@ -37,7 +37,7 @@ static bool Cambia_Idioma(TCampoConfigRaro& f, TValCampo& val, DString&) {
 
 // ---- Projections, by the number of their kind
 
-static bool Lista_Proyecciones(VectorP<TValCampo>& lista) {
+static bool ListProjections(VectorP<TValCampo>& lista) {
     for (int i = 0; i < ListaProyecciones->Numero(); i++)
         if (ListaProyecciones->Proyeccion_Con_Sistema_Publico(i))
             lista.Anyade(new TValCampo(ListaProyecciones->GetEProyeccion(i),
@@ -45,41 +45,42 @@ static bool Lista_Proyecciones(VectorP<TValCampo>& lista) {
     return true;
 }
 
-static void Pon_Proyeccion(TValCampo& val, int tipo) {
+static void SetProjection(TValCampo& val, int tipo) {
     val.valor = tipo;
     if (const TProyeccionVirtual* p = ListaProyecciones->Proyeccion_Tipo(EProyeccion(tipo)))
         val.texto = p->Nombre_Trad();
 }
 
-static bool Cambia_Sistema(TCampoConfigRaro& f, TValCampo& val, DString&) {
+static bool ChangeSystem(TCampoConfigRaro& f, TValCampo& val, DString&) {
     const int tipo = TruncInt(val.valor);
     Config->Coordenadas.Sistema = tipo;
     if (const TProyeccionVirtual* p = ListaProyecciones->Proyeccion_Tipo(EProyeccion(tipo)))
-        Config->Coordenadas.DatumDisplay = std::max(p->datum_preferido, 0);
+        Config->Coordenadas.DatumDisplay = std::max(p->preferredDatum, 0);
     if (f.visor) f.visor->Invalidate(nullptr);
     return true;
 }
 
 // ---- Datums, by name
 
-static bool Lista_Datums(TCampoConfigRaro&, VectorP<TValCampo>& lista) {
+static bool ListDatums(TCampoConfigRaro&, VectorP<TValCampo>& lista) {
     Datums->Get_Lista(lista);
     return true;
 }
 
 // -1, with the reason, when there is none of that name.
-static int Datum_Elegido(const DString& nombre, DString& error) {
+static int ChosenDatum(const DString& nombre, DString& error) {
     const int datum = Datums->Obten_Datum_Str(nombre);
     if (nombre[0] == '-') return -1;  // the line below the recent ones
+    // "Unknown datum: "
     if (datum < 0)
-        error << PtrIdiomaDef->DudazUZI[56] << nombre;  // "Unknown datum: "
+        error << PtrIdiomaDef->DudazUZI[56] << nombre;
     else
         Config->Files.Recent_Datums.Nuevo_Archivo(nombre);
     return datum;
 }
 
 static bool Cambia_Datum_Display(TCampoConfigRaro& f, TValCampo& val, DString& error) {
-    const int datum = Datum_Elegido(val.texto, error);
+    const int datum = ChosenDatum(val.texto, error);
     if (datum < 0) return false;
     if (!f.visor) return Config->Coordenadas.DatumDisplay = datum, true;
     f.visor->Cambia_Datum_Display(datum);
@@ -88,7 +89,7 @@ static bool Cambia_Datum_Display(TCampoConfigRaro& f, TValCampo& val, DString& e
 }
 
 static bool Cambia_Datum_Interno(TCampoConfigRaro& f, TValCampo& val, DString& error) {
-    const int datum = Datum_Elegido(val.texto, error);
+    const int datum = ChosenDatum(val.texto, error);
     if (datum < 0) return false;
     if (f.visor)
         f.visor->Cambia_Datum_Interno(datum);
@@ -97,8 +98,8 @@ static bool Cambia_Datum_Interno(TCampoConfigRaro& f, TValCampo& val, DString& e
     return true;
 }
 
-static bool Cambia_Datum_Puerto(TCampoConfigRaro& f, TValCampo& val, DString& error) {
-    const int datum = Datum_Elegido(val.texto, error);
+static bool ChangePortDatum(TCampoConfigRaro& f, TValCampo& val, DString& error) {
+    const int datum = ChosenDatum(val.texto, error);
     if (datum < 0) return false;
     Config->puertos[f.aux].datum = datum;
     Config->puertos.Guarda();
@@ -107,7 +108,7 @@ static bool Cambia_Datum_Puerto(TCampoConfigRaro& f, TValCampo& val, DString& er
 
 // ---- Filters of tracks by category
 
-static bool Cambia_Filtro(TCampoConfigRaro& f, TValCampo& val, DString&) {
+static bool ChangeFilter(TCampoConfigRaro& f, TValCampo& val, DString&) {
     CategoryFilter(TEnumCampo(f.aux)) = TruncInt(val.valor);  // 0: the language
     if (!f.visor || !f.visor->DatosC) return true;
     f.visor->Datos().ClearManagerFiles();  // they list other tracks
@@ -115,34 +116,34 @@ static bool Cambia_Filtro(TCampoConfigRaro& f, TValCampo& val, DString&) {
     return true;
 }
 
-static void Anyade_Cualquiera(VectorP<TValCampo>& lista) {
+static void AddAny(VectorP<TValCampo>& lista) {
     lista.Anyade(new TValCampo(-1, PtrIdiomaDef->Vuelos[253], nullptr));  // "Any"
 }
 
-static bool Valor_Filtro_Idioma(TCampoConfigRaro&, TValCampo& val, bool) {
+static bool LanguageFilterValue(TCampoConfigRaro&, TValCampo& val, bool) {
     const int filtro = CategoryFilter(CAMPO_CategoryLanguage);
     val.valor = filtro;
     val.texto = filtro == -1 ? DString(PtrIdiomaDef->Vuelos[253]) : Nombre_Idioma(filtro);  // "Any"
     return true;
 }
 
-void Filas_Idioma_Coordenadas(TFilas& filas) {
-    filas[ROW_Language] = {[](TCampoConfigRaro&, auto& lista) { return Lista_Idiomas(lista); },
+void LanguageAndCoordinateRows(OptionRows& filas) {
+    filas[ROW_Language] = {[](TCampoConfigRaro&, auto& lista) { return ListLanguages(lista); },
                            [](TCampoConfigRaro&, TValCampo& val, bool) {
                                val.valor = Config->General.num_idioma;
                                val.texto = Nombre_Idioma(Config->General.num_idioma);
                                return true;
                            },
                            Cambia_Idioma, nullptr};
-    filas[ROW_CoordinateSystem] = {[](TCampoConfigRaro&, auto& lista) { return Lista_Proyecciones(lista); },
+    filas[ROW_CoordinateSystem] = {[](TCampoConfigRaro&, auto& lista) { return ListProjections(lista); },
                                    [](TCampoConfigRaro&, TValCampo& val, bool) {
-                                       Pon_Proyeccion(val, Config->Coordenadas.Sistema);
+                                       SetProjection(val, Config->Coordenadas.Sistema);
                                        return true;
                                    },
-                                   Cambia_Sistema, nullptr};
-    filas[ROW_PrimaryProjection] = {[](TCampoConfigRaro&, auto& lista) { return Lista_Proyecciones(lista); },
+                                   ChangeSystem, nullptr};
+    filas[ROW_PrimaryProjection] = {[](TCampoConfigRaro&, auto& lista) { return ListProjections(lista); },
                                     [](TCampoConfigRaro&, TValCampo& val, bool) {
-                                        Pon_Proyeccion(val, Config->Mapa.PrimaryProjection.d_str().atoi());
+                                        SetProjection(val, Config->Mapa.PrimaryProjection.d_str().atoi());
                                         return true;
                                     },
                                     [](TCampoConfigRaro& f, TValCampo& val, DString&) {
@@ -151,21 +152,21 @@ void Filas_Idioma_Coordenadas(TFilas& filas) {
                                         return true;
                                     },
                                     nullptr};
-    filas[ROW_DisplayDatum] = {Lista_Datums,
+    filas[ROW_DisplayDatum] = {ListDatums,
                                [](TCampoConfigRaro&, TValCampo& val, bool) {
                                    val.valor = Config->Coordenadas.DatumDisplay;
                                    val.texto = Datums->Indica_Datum_Usado_Display();
                                    return true;
                                },
                                Cambia_Datum_Display, nullptr};
-    filas[ROW_InternalDatum] = {Lista_Datums,
+    filas[ROW_InternalDatum] = {ListDatums,
                                 [](TCampoConfigRaro&, TValCampo& val, bool) {
                                     val.valor = Config->Coordenadas.Datum;
                                     val.texto = Datums->Indica_Datum_Usado_Internal();
                                     return true;
                                 },
                                 Cambia_Datum_Interno, nullptr};
-    filas[ROW_PortDatum] = {Lista_Datums,
+    filas[ROW_PortDatum] = {ListDatums,
                             [](TCampoConfigRaro& f, TValCampo& val, bool) {
                                 const int datum = Config->puertos[f.aux].datum;
                                 if (!Datums->Existe(datum)) return true;
@@ -173,25 +174,25 @@ void Filas_Idioma_Coordenadas(TFilas& filas) {
                                 Datums->Obten_Str(val.texto, datum);
                                 return true;
                             },
-                            Cambia_Datum_Puerto, nullptr};
+                            ChangePortDatum, nullptr};
     filas[ROW_LanguageFilter] = {[](TCampoConfigRaro&, auto& lista) {
-                                     Anyade_Cualquiera(lista);
-                                     return Lista_Idiomas(lista);
+                                     AddAny(lista);
+                                     return ListLanguages(lista);
                                  },
-                                 Valor_Filtro_Idioma, Cambia_Filtro, nullptr};
+                                 LanguageFilterValue, ChangeFilter, nullptr};
     filas[ROW_CategoryFilter] = {
         [](TCampoConfigRaro& f, auto& lista) {
-            Anyade_Cualquiera(lista);
+            AddAny(lista);
             TCategoria(TEnumCampo(f.aux)).Get_Lista_Campo(lista);
             return true;
         },
         [](TCampoConfigRaro& f, TValCampo& val, bool) {
-            const int categoria = CategoryFilter(TEnumCampo(f.aux));
-            val.valor = categoria;
+            const int category = CategoryFilter(TEnumCampo(f.aux));
+            val.valor = category;
             val.texto = PtrIdiomaDef->Vuelos[253];  // "Any"
-            if (categoria != -1)
-                TCategoria(TEnumCampo(f.aux), char(categoria), true).Get_Descripcion(val.texto);
+            if (category != -1)
+                TCategoria(TEnumCampo(f.aux), char(category), true).Get_Descripcion(val.texto);
             return true;
         },
-        Cambia_Filtro, nullptr};
+        ChangeFilter, nullptr};
 }

@@ -15,18 +15,18 @@
 
 // ---- Lists of fields
 
-static TCampos Campos_de(const char* texto) {
+static TCampos FieldsOf(const char* texto) {
     TCampos campos;
     campos << texto;
     return campos;
 }
 
-static bool Valor_Campos(TCampoConfigRaro& f, TValCampo& val, bool) {
+static bool FieldsValue(TCampoConfigRaro& f, TValCampo& val, bool) {
     TstringConfig* disponibles;
     TstringConfigRtng* elegidos;
     f.Get_DataField_List(f.campo, disponibles, elegidos);
     DString nombre;
-    for (const TDatosCampo& d : Campos_de(elegidos->d_str())) {
+    for (const TDatosCampo& d : FieldsOf(elegidos->d_str())) {
         Nombre_Campo(d.campo, nombre);
         (val.texto.strlen() ? val.texto << "," : val.texto) << nombre;
     }
@@ -34,24 +34,24 @@ static bool Valor_Campos(TCampoConfigRaro& f, TValCampo& val, bool) {
 }
 
 // Takes numbers, as an editor of lists gives them, and names, as the row shows them.
-static bool Cambia_Campos(TCampoConfigRaro& f, TValCampo& val, DString& error) {
+static bool ChangeFields(TCampoConfigRaro& f, TValCampo& val, DString& error) {
     TstringConfig* disponibles;
     TstringConfigRtng* elegidos;
     f.Get_DataField_List(f.campo, disponibles, elegidos);
-    const TCampos ofrecidos = Campos_de(disponibles->d_str());
+    const TCampos offered = FieldsOf(disponibles->d_str());
     VectorS<DString> palabras;
     val.texto.Separa_En_Palabras_SinEspacios(",", palabras);
     DString nuevos, nombre;
     for (const DString& p : palabras) {
         DString campo = Disdigit(p[0]) ? p : DString();
-        for (const TDatosCampo& d : ofrecidos) {
+        for (const TDatosCampo& d : offered) {
             Nombre_Campo(d.campo, nombre);
             if (!campo.strlen() && !p.Strcmpi(nombre)) campo.itoa(d.campo);
         }
         if (!campo.strlen()) {
             // "There is no field "%s". These can be shown:"
             error.Dsprintf(PtrIdiomaDef->Opciones[301], p.c_str());
-            for (const TDatosCampo& d : ofrecidos) {
+            for (const TDatosCampo& d : offered) {
                 Nombre_Campo(d.campo, nombre);
                 error << "\n" << nombre;
             }
@@ -66,7 +66,7 @@ static bool Cambia_Campos(TCampoConfigRaro& f, TValCampo& val, DString& error) {
 // ---- What new tracks are called
 
 // Makes the user's part of the name three or four characters long. Only letters and digits may stand in it.
-static void Corrige_Nombre_IGC() {
+static void CorrectIgcName() {
     const DString ajuste = Config->Tracks.Default_IGC_Name.d_str();
     DString nombre;
     for (int i = 0, n = 0; i < ajuste.strlen() && n < 4;) {
@@ -85,26 +85,26 @@ static void Corrige_Nombre_IGC() {
     if (!(nombre == ajuste)) Config->Tracks.Default_IGC_Name = nombre;
 }
 
-static DString Ejemplo_Track() {
-    constexpr double marzo_2002 = 1016887532;  // 23 March 2002, 12:45:32 UTC
-    static DString ejemplo, hecho_con;         // each name made has another number
-    Corrige_Nombre_IGC();
+static DString ExampleTrackName() {
+    constexpr double kMarch2002 = 1016887532;  // 23 March 2002, 12:45:32 UTC
+    static DString ejemplo, madeWith;          // each name made has another number
+    CorrectIgcName();
     const auto& tracks = Config->Tracks;
     DString ajustes = tracks.Default_IGC_Name.d_str();
     ajustes << tracks.Default_Naming_Track.GetValor() << tracks.DefaultTrackFormat.GetValor();
-    if (ajustes == hecho_con) return ejemplo;
+    if (ajustes == madeWith) return ejemplo;
     TVolGPS track;
-    track.puntos.Anyade().Temps = marzo_2002;
+    track.puntos.Anyade().Temps = kMarch2002;
     track.Set_Nombre_Nuevo(1, nullptr);
-    hecho_con = ajustes;
+    madeWith = ajustes;
     return ejemplo = track.nombre.nom_fitx_ext();
 }
 
 // ---- The font of waypoints
 
-static constexpr double pixeles_por_punto = 4 / 3.;
+static constexpr double kPixelsPerPoint = 4 / 3.;
 
-static bool Valor_Fuente(TCampoConfigRaro&, TValCampo& val, bool) {
+static bool FontValue(TCampoConfigRaro&, TValCampo& val, bool) {
     TFontIG& fuente = Config->Balizas.Fuente.f2();
     val.texto = fuente.GetName();
     val.objeto = &fuente;
@@ -114,13 +114,13 @@ static bool Valor_Fuente(TCampoConfigRaro&, TValCampo& val, bool) {
 
 // ---- Charts
 
-static TFilaOpciones Grafica(std::function<TintConfig&()> ajuste, TIdiomaTexto texto_0, TIdiomaTexto texto_1,
-                             bool automatic = false) {
+static OptionRow Grafica(std::function<TintConfig&()> ajuste, LanguageText text0, LanguageText text1,
+                         bool automatic = false) {
     const auto lista = [=](VectorP<TValCampo>& valores) {
         // "Automatic"
         if (automatic) valores.Anyade(new TValCampo(-1, PtrIdiomaDef->Opciones[429], nullptr));
-        valores.Anyade(new TValCampo(0, texto_0, nullptr));
-        valores.Anyade(new TValCampo(1, texto_1, nullptr));
+        valores.Anyade(new TValCampo(0, text0, nullptr));
+        valores.Anyade(new TValCampo(1, text1, nullptr));
         return true;
     };
     return {[=](TCampoConfigRaro&, auto& valores) { return lista(valores); },
@@ -139,7 +139,7 @@ static TFilaOpciones Grafica(std::function<TintConfig&()> ajuste, TIdiomaTexto t
             nullptr};
 }
 
-static TFilaOpciones Si_o_No(std::function<TboolConfig&()> ajuste) {
+static OptionRow YesOrNo(std::function<TboolConfig&()> ajuste) {
     return {nullptr,
             [=](TCampoConfigRaro&, TValCampo& val, bool) {
                 val.valor = ajuste();
@@ -152,8 +152,8 @@ static TFilaOpciones Si_o_No(std::function<TboolConfig&()> ajuste) {
             nullptr};
 }
 
-void Filas_Datos(TFilas& filas) {
-    const auto repinta = [](const TCampoConfigRaro& f) {
+void DataRows(OptionRows& filas) {
+    const auto repaint = [](const TCampoConfigRaro& f) {
         if (f.visor) f.visor->Invalidate(nullptr);
         return true;
     };
@@ -161,8 +161,7 @@ void Filas_Datos(TFilas& filas) {
                           nullptr};
     filas[ROW_GlobalField] = {nullptr,
                               [](TCampoConfigRaro& f, TValCampo& val, bool) {
-                                  TDatos_VarnoGPS* datos =
-                                      VentanaPrincipal ? VentanaPrincipal->Datos() : nullptr;
+                                  TDatos_VarnoGPS* datos = MainWindow ? MainWindow->Datos() : nullptr;
                                   TParamsRetValCampo p{false, true};
                                   if (!datos || !datos->Retorna_Val_Campo_Global2(f.campo, val, p))
                                       return false;
@@ -184,26 +183,26 @@ void Filas_Datos(TFilas& filas) {
     filas[ROW_WaypointFontSize] = {nullptr,
                                    [](TCampoConfigRaro&, TValCampo& val, bool) {
                                        const int alto = Config->Balizas.Fuente.GetFontSize();
-                                       val.valor = alto < 0 ? RoundIntI(-alto / pixeles_por_punto) : alto;
+                                       val.valor = alto < 0 ? RoundIntI(-alto / kPixelsPerPoint) : alto;
                                        return true;
                                    },
                                    [=](TCampoConfigRaro& f, TValCampo& val, DString&) {
                                        const double alto =
-                                           val.valor > 0 ? -val.valor * pixeles_por_punto : val.valor;
+                                           val.valor > 0 ? -val.valor * kPixelsPerPoint : val.valor;
                                        Config->Balizas.Fuente.SetFontSize(int(std::lround(alto)));
-                                       return repinta(f);
+                                       return repaint(f);
                                    },
                                    nullptr};
-    filas[ROW_WaypointFont] = {nullptr, Valor_Fuente,
+    filas[ROW_WaypointFont] = {nullptr, FontValue,
                                [=](TCampoConfigRaro& f, TValCampo& val, DString&) {
                                    Config->Balizas.Fuente = TFontIG(Config->Balizas.Fuente.f2());
                                    Config->Balizas.Color = int(uint32_t(TruncInt64(val.valor)));
-                                   return repinta(f);
+                                   return repaint(f);
                                },
                                nullptr};
     filas[ROW_ExampleTrackName] = {nullptr,
                                    [](TCampoConfigRaro&, TValCampo& val, bool) {
-                                       val.texto = Ejemplo_Track();
+                                       val.texto = ExampleTrackName();
                                        return true;
                                    },
                                    nullptr, nullptr};
@@ -221,9 +220,9 @@ void Filas_Datos(TFilas& filas) {
                                  },
                                  [](TCampoConfigRaro&, TValCampo& val, DString&) {
                                      Config->Campos.Colorear = TruncInt(val.valor);
-                                     if (VentanaPrincipal)
-                                         VentanaPrincipal->Ejecuta_Comanda(CMD_ColourByValue,
-                                                                           DString() << TruncInt(val.valor));
+                                     if (MainWindow)
+                                         MainWindow->Ejecuta_Comanda(CMD_ColourByValue,
+                                                                     DString() << TruncInt(val.valor));
                                      return true;
                                  },
                                  nullptr};
@@ -233,10 +232,10 @@ void Filas_Datos(TFilas& filas) {
     filas[ROW_GraphAxis] = Grafica(
         []() -> auto& { return Config->Graficas.ParamX_Graficas; }, TIdiomaDefGPS::Opciones(304),  // "Time"
         TIdiomaDefGPS::Opciones(305), true);  // "Distance"
-    filas[ROW_GraphExtraFields] = Si_o_No([]() -> auto& { return Config->Graficas.CamposExtra; });
-    filas[ROW_GraphGradient] = Si_o_No([]() -> auto& { return Config->Graficas.Gradient; });
-    filas[ROW_GraphGround] = Si_o_No([]() -> auto& { return Config->Tracks.Draw_LandAltitude_Graph; });
-    filas[ROW_GraphLegend] = Si_o_No([]() -> auto& { return Config->Graficas.Leyenda; });
+    filas[ROW_GraphExtraFields] = YesOrNo([]() -> auto& { return Config->Graficas.CamposExtra; });
+    filas[ROW_GraphGradient] = YesOrNo([]() -> auto& { return Config->Graficas.Gradient; });
+    filas[ROW_GraphGround] = YesOrNo([]() -> auto& { return Config->Tracks.Draw_LandAltitude_Graph; });
+    filas[ROW_GraphLegend] = YesOrNo([]() -> auto& { return Config->Graficas.Leyenda; });
     for (const int n : {ROW_WaypointFields, ROW_TrackFields, ROW_SectionAlarmFields})
-        filas[n] = {nullptr, Valor_Campos, Cambia_Campos, nullptr};
+        filas[n] = {nullptr, FieldsValue, ChangeFields, nullptr};
 }

@@ -8,7 +8,7 @@ static void Dispositivos(VectorS<DString>& nombres) {
     Config->Com.TrackLog_SyncDevices.d_str().Separa_En_Palabras_SinEspacios(",;", nombres);
 }
 
-static bool Cambia_Dispositivo(TCampoConfigRaro& f, TValCampo& val, DString&) {
+static bool ChangeDevice(TCampoConfigRaro& f, TValCampo& val, DString&) {
     VectorS<DString> nombres;
     Dispositivos(nombres);
     if (const int i = f.numero - ROW_FirstSyncDevice; nombres.Existe(i))
@@ -23,7 +23,7 @@ static bool Cambia_Dispositivo(TCampoConfigRaro& f, TValCampo& val, DString&) {
 }
 
 // A cleared name logs the user out.
-static TFilaOpciones Cuenta(const char* servicio) {
+static OptionRow Count(const char* servicio) {
     return {nullptr,
             [=](TCampoConfigRaro& f, TValCampo& val, bool) {
                 f.GetLoginCredentials(servicio, val.texto);
@@ -31,34 +31,34 @@ static TFilaOpciones Cuenta(const char* servicio) {
             },
             [=](TCampoConfigRaro& f, TValCampo& val, DString&) {
                 DString usuario;
-                if (!val.texto.strlen() && f.GetLoginCredentials(servicio, usuario) && VentanaPrincipal)
-                    VentanaPrincipal->Ejecuta_Comanda(CMD_SignOut, servicio);
+                if (!val.texto.strlen() && f.GetLoginCredentials(servicio, usuario) && MainWindow)
+                    MainWindow->Ejecuta_Comanda(CMD_SignOut, servicio);
                 return true;
             },
             nullptr};
 }
 
-void Filas_Dispositivos(TFilas& filas) {
+void DeviceRows(OptionRows& filas) {
     AddPortRows(filas);
     filas[ROW_EllipsoidAltitude] = {nullptr,
                                     [](TCampoConfigRaro& f, TValCampo& val, bool) {
-                                        val.valor = Config->puertos[f.aux].altura_elipsoide;
+                                        val.valor = Config->puertos[f.aux].ellipsoidAltitude;
                                         return true;
                                     },
                                     [](TCampoConfigRaro& f, TValCampo& val, DString&) {
-                                        const bool elipsoide = val.valor != 0;
-                                        Config->puertos[f.aux].altura_elipsoide = elipsoide;
-                                        Config->Com.Usa_Altura_Elipsoidal = elipsoide;
+                                        const bool ellipsoid = val.valor != 0;
+                                        Config->puertos[f.aux].ellipsoidAltitude = ellipsoid;
+                                        Config->Com.Usa_Altura_Elipsoidal = ellipsoid;
                                         Config->puertos.Guarda();
                                         return true;
                                     },
                                     nullptr};
-    filas[ROW_CloudAccount] = Cuenta("Dropbox");
-    filas[ROW_MakerAccount] = Cuenta("MyDruvel");
-    filas[ROW_FriendsAccount] = Cuenta("Amigos");
+    filas[ROW_CloudAccount] = Count("Dropbox");
+    filas[ROW_MakerAccount] = Count("MyDruvel");
+    filas[ROW_FriendsAccount] = Count("Amigos");
     for (int n = ROW_FirstSyncDevice; n <= ROW_LastSyncDevice; n++)
         filas[n] = {[](TCampoConfigRaro&, auto& lista) {
-                        OpcionesHooks.Dispositivos(lista);
+                        OptionHooks.Dispositivos(lista);
                         return lista.Numero() > 0;
                     },
                     [](TCampoConfigRaro& f, TValCampo& val, bool) {
@@ -68,5 +68,5 @@ void Filas_Dispositivos(TFilas& filas) {
                             val.texto = nombres[i];
                         return true;
                     },
-                    Cambia_Dispositivo, [] { return bool(OpcionesHooks.Dispositivos); }};
+                    ChangeDevice, [] { return bool(OptionHooks.Dispositivos); }};
 }

@@ -7,23 +7,23 @@
 #include "view/options/SpecialRows.h"
 
 // "symbols/*.zip", in the program's folder.
-static TStringNomFitx Del_Programa(const char* nombre) {
+static TStringNomFitx OfProgram(const char* nombre) {
     return TStringNomFitx(TStringNomFitx::Ret_Path_Exe()) << nombre;
 }
 
-static void Anyade_Archivos(const TStringNomFitx& patron, VectorP<TValCampo>& lista) {
+static void AddFiles(const TStringNomFitx& patron, VectorP<TValCampo>& lista) {
     TIteradorFitx it(patron);
     while (it.Siguiente()) {
         const DString nombre = it.nom_fitx_ext();
-        bool nuevo = !it.EsCarpeta;
+        bool nuevo = !it.IsFolder;
         for (const TValCampo& v : lista) nuevo &= !(v.texto == nombre);
         if (nuevo) lista.Anyade(new TValCampo(lista.Numero(), nombre, nullptr));
     }
 }
 
 // A row that chooses one of some files, for a setting that keeps its name.
-using TArchivos = void (*)(VectorP<TValCampo>&);
-static TFilaOpciones Uno_De(TArchivos archivos, std::function<TstringConfig&()> ajuste) {
+using FileLister = void (*)(VectorP<TValCampo>&);
+static OptionRow OneOf(FileLister archivos, std::function<TstringConfig&()> ajuste) {
     return {[=](TCampoConfigRaro&, VectorP<TValCampo>& lista) {
                 archivos(lista);
                 return lista.Numero() > 0;
@@ -45,13 +45,13 @@ static TFilaOpciones Uno_De(TArchivos archivos, std::function<TstringConfig&()> 
 }
 
 // The mark of the own position, from the pack of such marks.
-static TFilaOpciones Puntero(std::function<TstringConfigRtng&()> ajuste) {
+static OptionRow Pointer(std::function<TstringConfigRtng&()> ajuste) {
     return {[](TCampoConfigRaro&, VectorP<TValCampo>& lista) {
                 return CacheBMP->Get_Lista_Iconos_Pointers(lista, true) != 0;
             },
             [=](TCampoConfigRaro&, TValCampo& val, bool) {
                 TStringNomFitx nombre(ajuste().d_str());
-                if (!nombre.Path_Absoluto()) nombre.Set_Path(Del_Programa("symbols/movingmap.zip"));
+                if (!nombre.Path_Absoluto()) nombre.Set_Path(OfProgram("symbols/movingmap.zip"));
                 nombre.Anyade_Ext_sinohay("bmp");
                 val.texto = nombre;
                 return true;
@@ -63,14 +63,14 @@ static TFilaOpciones Puntero(std::function<TstringConfigRtng&()> ajuste) {
             nullptr};
 }
 
-static bool Valor_Carpeta(TCampoConfigRaro& f, TValCampo& val, bool) {
+static bool FolderValue(TCampoConfigRaro& f, TValCampo& val, bool) {
     TConfigDirs& dirs = f.GetConfigDirListAux();
     dirs.Init(false);
     if (const int i = f.numero - ROW_FirstFolder; dirs.Existe(i)) val.texto = dirs[i];
     return true;
 }
 
-static bool Cambia_Carpeta(TCampoConfigRaro& f, TValCampo& val, DString&) {
+static bool ChangeFolder(TCampoConfigRaro& f, TValCampo& val, DString&) {
     TConfigDirs& dirs = f.GetConfigDirListAux();
     dirs.Init(false);
     if (const int i = f.numero - ROW_FirstFolder; dirs.Existe(i))
@@ -81,35 +81,31 @@ static bool Cambia_Carpeta(TCampoConfigRaro& f, TValCampo& val, DString&) {
     return true;
 }
 
-static void Packs(VectorP<TValCampo>& lista) { Anyade_Archivos(Del_Programa("symbols/*.zip"), lista); }
-static void Capas_OSM(VectorP<TValCampo>& lista) {
-    Anyade_Archivos(Del_Programa("plugins/OSM/*.xml"), lista);
-}
-static void Capas_Garmin(VectorP<TValCampo>& lista) {
-    Anyade_Archivos(Del_Programa("plugins/Garmin/*.xml"), lista);
-}
-static void Escalas_Colores(VectorP<TValCampo>& lista) {  // the user's own, and the program's
-    TStringNomFitx suyas("*.hipcolrs");
-    TColorVariableHipsometrico::SetPath(suyas);
-    Anyade_Archivos(suyas, lista);
-    Anyade_Archivos(Del_Programa("*.hipcolrs"), lista);
+static void Packs(VectorP<TValCampo>& lista) { AddFiles(OfProgram("symbols/*.zip"), lista); }
+static void OsmLayers(VectorP<TValCampo>& lista) { AddFiles(OfProgram("plugins/OSM/*.xml"), lista); }
+static void GarminLayers(VectorP<TValCampo>& lista) { AddFiles(OfProgram("plugins/Garmin/*.xml"), lista); }
+static void ColourScales(VectorP<TValCampo>& lista) {  // the user's own, and the program's
+    TStringNomFitx theirOwn("*.hipcolrs");
+    TColorVariableHipsometrico::SetPath(theirOwn);
+    AddFiles(theirOwn, lista);
+    AddFiles(OfProgram("*.hipcolrs"), lista);
 }
 
-void Filas_Archivos(TFilas& filas) {
-    filas[ROW_Pointer] = Puntero([]() -> auto& { return Config->TiempoReal.Nom_Bitmap_MovingMap2; });
+void FileRows(OptionRows& filas) {
+    filas[ROW_Pointer] = Pointer([]() -> auto& { return Config->TiempoReal.Nom_Bitmap_MovingMap2; });
     filas[ROW_AnimatedPointer] =
-        Puntero([]() -> auto& { return Config->TiempoReal.Nom_Bitmap_MovingMapAnim; });
-    filas[ROW_WaypointSymbols] = Uno_De(
+        Pointer([]() -> auto& { return Config->TiempoReal.Nom_Bitmap_MovingMapAnim; });
+    filas[ROW_WaypointSymbols] = OneOf(
         Packs, []() -> auto& { return Config->Directorios.IconosBalizas_Combo_2; });
-    filas[ROW_RoadbookSymbols] = Uno_De(
+    filas[ROW_RoadbookSymbols] = OneOf(
         Packs, []() -> auto& { return Config->Directorios.CouseTrackIcons_3; });
-    filas[ROW_OsmStyle] = Uno_De(
-        Capas_OSM, []() -> auto& { return Config->Config.OSM_Config; });
-    filas[ROW_MpStyle] = Uno_De(
-        Capas_Garmin, []() -> auto& { return Config->Config.MP_Config; });
-    filas[ROW_HeightColours] = Uno_De(
-        Escalas_Colores, []() -> auto& { return Config->Colores.Hypsometric_Colors; });
-    filas[ROW_HeightColours].modifica = [](TCampoConfigRaro& f, TValCampo& val, DString&) {
+    filas[ROW_OsmStyle] = OneOf(
+        OsmLayers, []() -> auto& { return Config->Config.OSM_Config; });
+    filas[ROW_MpStyle] = OneOf(
+        GarminLayers, []() -> auto& { return Config->Config.MP_Config; });
+    filas[ROW_HeightColours] = OneOf(
+        ColourScales, []() -> auto& { return Config->Colores.Hypsometric_Colors; });
+    filas[ROW_HeightColours].modify = [](TCampoConfigRaro& f, TValCampo& val, DString&) {
         if (f.visor) return f.visor->Config_SetValorStr("Colores", "Hypsometric_Colors", val.texto);
         Config->Colores.Hypsometric_Colors = val.texto;
         return true;
@@ -126,5 +122,5 @@ void Filas_Archivos(TFilas& filas) {
                             },
                             nullptr};
     for (int n = ROW_FirstFolder; n <= ROW_LastFolder; n++)
-        filas[n] = {nullptr, Valor_Carpeta, Cambia_Carpeta, nullptr};
+        filas[n] = {nullptr, FolderValue, ChangeFolder, nullptr};
 }

@@ -18,21 +18,22 @@ bool Saved() {
 
 bool ListPorts(TCampoConfigRaro& row, VectorP<TValCampo>& choices) {
     ListaPuertosCOM->Recalcula();
-    row.puertos_leidos = true;
+    row.portsRead = true;
     // "Detect automatically"
-    choices.Anyade(new TValCampo(PUERTO_Automatico, PtrIdiomaDef->DudazUZI[100], nullptr));
+    choices.Anyade(new TValCampo(PORT_Automatic, PtrIdiomaDef->DudazUZI[100], nullptr));
     for (const TDescPuertoSerie& port : ListaPuertosCOM->Ports())
         choices.Anyade(new TValCampo(port.numero, port.GetStrComDesc(), nullptr));
     return true;
 }
 
 bool ShowPort(TCampoConfigRaro& row, TValCampo& value, bool) {
-    if (!std::exchange(row.puertos_leidos, true)) ListaPuertosCOM->Recalcula();
+    if (!std::exchange(row.portsRead, true)) ListaPuertosCOM->Recalcula();
     const int port = SettingsOf(row).puerto;
     value.valor = port;
-    if (port == PUERTO_Automatico)
-        value.texto = PtrIdiomaDef->DudazUZI[100];  // "Detect automatically"
-    else if (port == PUERTO_Internet)
+    // "Detect automatically"
+    if (port == PORT_Automatic)
+        value.texto = PtrIdiomaDef->DudazUZI[100];
+    else if (port == PORT_Internet)
         value.texto = "Internet";
     else
         ListaPuertosCOM->GetStrPort(port, value.texto);
@@ -82,7 +83,7 @@ struct Speeds {
 // A speed that the new protocol doesn't offer gives way to its usual one.
 bool ChooseProtocol(TCampoConfigRaro& row, TValCampo& value, DString&) {
     TConfigPuerto& settings = SettingsOf(row);
-    settings.nombre_protocolo = value.texto;
+    settings.protocolName = value.texto;
     if (const Speeds speeds(settings); speeds.offered.Numero() && !speeds.chosen)
         settings.velocidad = TProtocolo::kAnyBaud;
     return Saved();
@@ -108,7 +109,7 @@ bool ChooseSpeed(TCampoConfigRaro& row, TValCampo& value, DString&) {
 
 }  // namespace
 
-void AddPortRows(TFilas& rows) {
+void AddPortRows(OptionRows& rows) {
     rows[ROW_Port] = {ListPorts, ShowPort, ChoosePort, nullptr};
     rows[ROW_Protocol] = {ListProtocols, ShowProtocol, ChooseProtocol, nullptr};
     rows[ROW_PortSpeed] = {ListSpeeds, ShowSpeed, ChooseSpeed, nullptr};

@@ -4,11 +4,11 @@
 #include "view/options/TCampoConfigRaro.h"
 
 // The special rows that this room knows itself, by number; gathered at the first use.
-using TFilas = std::map<int, TFilaOpciones>;
+using OptionRows = std::map<int, OptionRow>;
 
-void Filas_Idioma_Coordenadas(TFilas& filas);
-void Filas_Dispositivos(TFilas& filas);
-void AddPortRows(TFilas& rows);
-void Filas_Archivos(TFilas& filas);
-void Filas_Datos(TFilas& filas);
-void Filas_Joystick(TFilas& filas);
+void LanguageAndCoordinateRows(OptionRows& filas);
+void DeviceRows(OptionRows& filas);
+void AddPortRows(OptionRows& rows);
+void FileRows(OptionRows& filas);
+void DataRows(OptionRows& filas);
+void JoystickRows(OptionRows& filas);

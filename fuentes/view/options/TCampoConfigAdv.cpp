@@ -25,117 +25,117 @@ bool TCampoConfigBase::SetSearchFilter(const DString& filtro) {
     return encontrado = cSearchStr(nombre, filtro);
 }
 
-static TEnumTipoMagnitudes Magnitud_Clase(int clase) {
+static TEnumTipoMagnitudes ClassMagnitude(int clase) {
     switch (clase) {
-        case CO_Contador:
-        case CO_Lista:
-            return MAG_Contador;
-        case CO_Booleano:
-            return MAG_Booleano;
-        case CO_Carpeta:
+        case CO_Counter:
+        case CO_List:
+            return MAG_Counter;
+        case CO_Boolean:
+            return MAG_Boolean;
+        case CO_Folder:
             return MAG_Path;
-        case CO_Fichero:
-            return MAG_Nombre_Fichero;
-        case CO_Porcentaje:
-            return MAG_Porcentaje;
+        case CO_File:
+            return MAG_FileName;
+        case CO_Percentage:
+            return MAG_Percentage;
         case CO_Color:
             return MAG_Color;
-        case CO_Hipsometrico:
-            return MAG_Hipsometrico;
+        case CO_ColourScale:
+            return MAG_ColourScale;
         default:
-            return MAG_Nula;
+            return MAG_None;
     }
 }
 
 TCampoConfigAdv::TCampoConfigAdv(const DString& nombre, int clase, const DString& sec, const DString& clave,
-                                 const DString& c3, TEnumTipoMagnitudes magnitud,
-                                 const DString& comanda_param, TVisor_VarnoGPS_Comun* visor, int mostrar)
+                                 const DString& c3, TEnumTipoMagnitudes magnitud, const DString& commandParam,
+                                 TVisor_VarnoGPS_Comun* visor, int mostrar)
     : TCampoConfigBase(visor),
-      clase_(clase),
+      class_(clase),
       sec_(sec),
-      clave_(clave),
-      magnitud_(magnitud == MAG_Nula ? Magnitud_Clase(clase) : magnitud) {
+      key_(clave),
+      magnitude_(magnitud == MAG_None ? ClassMagnitude(clase) : magnitud) {
     DString registrado;
-    if (clase == CO_Unidad) {
+    if (clase == CO_Unit) {
         registrado << "CnfU::" << int(magnitud);
     } else {
         registrado << "CnfA::" << sec << "/" << clave;
         if (c3.strlen()) registrado << "/" << c3;
     }
     DString etiqueta = nombre;
-    if (comanda_param.strlen()) {
-        registrado << "/c=" << comanda_param;
-        comanda = comanda_param.atoi();
-        if (const int coma = comanda_param.strchr(','); coma >= 0)
-            parametro = comanda_param.SubString(coma + 1);
-        if (!etiqueta.strlen()) NomComanda(comanda, etiqueta, parametro);
+    if (commandParam.strlen()) {
+        registrado << "/c=" << commandParam;
+        command = commandParam.atoi();
+        if (const int comma = commandParam.strchr(','); comma >= 0)
+            parameter = commandParam.SubString(comma + 1);
+        if (!etiqueta.strlen()) NomComanda(command, etiqueta, parameter);
     }
-    campo = RegistraCampo(registrado, etiqueta, magnitud_, -1, comanda, mostrar);
+    campo = RegistraCampo(registrado, etiqueta, magnitude_, -1, command, mostrar);
 }
 
 void TCampoConfigAdv::Anyade_Value(const TItemXML& item) {
     if (VerificaPlataform(item) && *item["id"] && *item["Text"])
-        valores_.Anyade(new TValCampo(Datof(item["id"]), item["Text"], nullptr));
+        values_.Anyade(new TValCampo(Datof(item["id"]), item["Text"], nullptr));
 }
 
 // ---- Reading
 
 bool TCampoConfigAdv::Retorna_Val_Campo_Global0(TValCampo& val, bool con_unidad) {
-    if (clase_ == CO_Unidad) {
-        val.texto = Unidades.Nombre_Unidad(Unidades.Unidad_Por_Defecto(magnitud_), true);
+    if (class_ == CO_Unit) {
+        val.texto = Unidades.Nombre_Unidad(Unidades.Unidad_Por_Defecto(magnitude_), true);
         return true;
     }
     val.texto.SetPrecision_Floats(7);
-    Config->GetValorStr(sec_, clave_, val.texto);
+    Config->GetValorStr(sec_, key_, val.texto);
     val.valor = val.texto.atof();
-    if (clase_ == CO_Numero) val.texto.Print_Float_NoZeros(val.valor);
-    if (magnitud_ == MAG_Dif_Tiempo) {
+    if (class_ == CO_Number) val.texto.Print_Float_NoZeros(val.valor);
+    if (magnitude_ == MAG_Duration) {
         TDifTemps t;
         t.Lee_Hora(val.texto);
         val.valor = t;
-    } else if (magnitud_ == MAG_Fecha) {
+    } else if (magnitude_ == MAG_Date) {
         TTemps t;
         t.Lee_Fecha_mmm_Hora(val.texto);
         val.valor = t.Segs1970();
         t.A_str_dd_mm_aaaa(val.texto);
     }
-    for (const TValCampo& v : valores_)
+    for (const TValCampo& v : values_)
         if (std::abs(v.valor - val.valor) < 1e-6) {
             val.texto = v.texto;
             TIdiomaDef::Sustituye_Id_Idioma(val.texto);
             return true;
         }
-    switch (magnitud_) {
+    switch (magnitude_) {
         case MAG_Color:
-        case MAG_Booleano:
+        case MAG_Boolean:
             val.valor = val.texto.atoi();
             val.texto = "";
             break;
-        case MAG_Contador:
+        case MAG_Counter:
             val.texto = "";
             break;
-        case MAG_Hipsometrico:
+        case MAG_ColourScale:
             val.texto = " ";
             break;
-        case MAG_Tipo_Letra:
+        case MAG_Font:
             val.tipo = 4;
             break;
         default: {
             TParamsRetValCampo p{false, con_unidad};
-            TElementoGPS::Prepara_String_Campo_S(campo, val, p, magnitud_);
+            TElementoGPS::Prepara_String_Campo_S(campo, val, p, magnitude_);
         }
     }
     return true;
 }
 
 bool TCampoConfigAdv::Get_Lista_Campo(VectorP<TValCampo>& lista) {
-    if (clase_ == CO_Unidad) {
+    if (class_ == CO_Unit) {
         VectorS<DString> nombres;
-        Unidades.Rellena_Lista_Combo(nombres, magnitud_);
+        Unidades.Rellena_Lista_Combo(nombres, magnitude_);
         for (int i = 0; i < nombres.Numero(); i++) lista.Anyade(new TValCampo(i, nombres[i], nullptr));
         return true;
     }
-    for (const TValCampo& v : valores_) {
+    for (const TValCampo& v : values_) {
         auto* copia = new TValCampo(v);
         TIdiomaDef::Sustituye_Id_Idioma(copia->texto);
         lista.Anyade(copia);
@@ -145,12 +145,12 @@ bool TCampoConfigAdv::Get_Lista_Campo(VectorP<TValCampo>& lista) {
 
 // ---- Storing
 
-bool TCampoConfigAdv::Cambia_Unidad(const TValCampo& val) {
+bool TCampoConfigAdv::ChangeUnit(const TValCampo& val) {
     VectorS<DString> nombres;
-    Unidades.Rellena_Lista_Combo(nombres, magnitud_);
+    Unidades.Rellena_Lista_Combo(nombres, magnitude_);
     for (int i = 0; i < nombres.Numero(); i++)
         if (nombres[i] == val.texto) {
-            Unidades.Cambia_Default_Unit(magnitud_, Unidades.Unidad_Lista(magnitud_, i));
+            Unidades.Cambia_Default_Unit(magnitude_, Unidades.UnitInList(magnitude_, i));
             if (visor) visor->Invalidate(nullptr);
             return true;
         }
@@ -158,17 +158,17 @@ bool TCampoConfigAdv::Cambia_Unidad(const TValCampo& val) {
 }
 
 // What was typed, in the international unit.
-static double A_Internacional(TValCampo& val, TEnumTipoMagnitudes m) {
+static double ToInternational(TValCampo& val, TEnumTipoMagnitudes m) {
     const TEnumUnidades si = Unidades.Unidad_Internacional(m);
-    if (val.unidad == UNI_Nula || val.unidad == -1) val.unidad = Unidades.Unidad_Por_Defecto(m);
-    if (val.unidad != UNI_Nula && val.unidad != si) {
+    if (val.unidad == UNI_None || val.unidad == -1) val.unidad = Unidades.Unidad_Por_Defecto(m);
+    if (val.unidad != UNI_None && val.unidad != si) {
         val.valor = Unidades.Convierte_a_Metrico(val.valor, m);
         val.unidad = si;
     }
     return val.valor;
 }
 
-static bool Empieza_Numero(const DString& t) {  // a unit may follow
+static bool StartsNumber(const DString& t) {  // a unit may follow
     int i = 0;
     while (t[i] == ' ') i++;
     if (t[i] == '-' || t[i] == '+') i++;
@@ -176,19 +176,19 @@ static bool Empieza_Numero(const DString& t) {  // a unit may follow
 }
 
 // Only numbers may be typed there.
-bool TCampoConfigAdv::Es_Numero() const {
-    switch (magnitud_) {
-        case MAG_Nula:
-            return clase_ == CO_Numero;
-        case MAG_Distancia:
-        case MAG_Altitud:
-        case MAG_Velocidad:
-        case MAG_Angulo:
+bool TCampoConfigAdv::IsNumber() const {
+    switch (magnitude_) {
+        case MAG_None:
+            return class_ == CO_Number;
+        case MAG_Distance:
+        case MAG_Altitude:
+        case MAG_Speed:
+        case MAG_Angle:
         case MAG_Radio:
-        case MAG_Contador:
-        case MAG_Memoria:
-        case MAG_Porcentaje:
-        case MAG_Profundidad:
+        case MAG_Counter:
+        case MAG_Memory:
+        case MAG_Percentage:
+        case MAG_Depth:
             return true;
         default:
             return false;
@@ -196,75 +196,75 @@ bool TCampoConfigAdv::Es_Numero() const {
 }
 
 bool TCampoConfigAdv::Modifica_Campo_Global(TValCampo& val, DString& error) {
-    if (clase_ == CO_Unidad) return Cambia_Unidad(val);
+    if (class_ == CO_Unit) return ChangeUnit(val);
     DString t = val.texto;
-    if (clase_ == CO_Numero && magnitud_ == MAG_Nula) t.Sustituye(',', '.');
-    if (Es_Numero() && t.strlen() && !valores_.Numero() && !Empieza_Numero(t)) {
+    if (class_ == CO_Number && magnitude_ == MAG_None) t.Sustituye(',', '.');
+    if (IsNumber() && t.strlen() && !values_.Numero() && !StartsNumber(t)) {
         error.Dsprintf(PtrIdiomaDef->Opciones[300], t.c_str());  // ""%s" is not a number."
         return false;
     }
-    if (const double typed = magnitud_ == MAG_Nula ? t.atof() : val.valor;
-        Es_Numero() && !valores_.Numero() && !(typed >= least && typed <= most)) {
+    if (const double typed = magnitude_ == MAG_None ? t.atof() : val.valor;
+        IsNumber() && !values_.Numero() && !(typed >= least && typed <= most)) {
         // "The number must be between %s and %s."
         error.Dsprintf(PtrIdiomaDef->Opciones[20100], DString().Dsprintf("%.10g", least).c_str(),
                        DString().Dsprintf("%.10g", most).c_str());
         return false;
     }
-    switch (magnitud_) {
-        case MAG_Nula:
+    switch (magnitude_) {
+        case MAG_None:
         case MAG_Path:
-        case MAG_Nombre_Fichero:
-        case MAG_Texto_2:
+        case MAG_FileName:
+        case MAG_Text2:
             break;
-        case MAG_Distancia:
-        case MAG_Altitud:
-        case MAG_Velocidad:
-        case MAG_Angulo:
-        case MAG_Escala_Mapa:
-        case MAG_Profundidad:
-            t.Dsprintf("%.7f", A_Internacional(val, magnitud_));
+        case MAG_Distance:
+        case MAG_Altitude:
+        case MAG_Speed:
+        case MAG_Angle:
+        case MAG_MapScale:
+        case MAG_Depth:
+            t.Dsprintf("%.7f", ToInternational(val, magnitude_));
             break;
         case MAG_Radio:
-        case MAG_Memoria:
-            t.Dsprintf("%.6f", A_Internacional(val, magnitud_));
+        case MAG_Memory:
+            t.Dsprintf("%.6f", ToInternational(val, magnitude_));
             break;
         case MAG_Color:
             t.Dsprintf("0x%08X", unsigned(TruncInt64(val.valor)));
             break;
-        case MAG_Dif_Tiempo:
+        case MAG_Duration:
             TDifTemps(val.valor).A_str_Hora(t, true, true, true, false);
             break;
-        case MAG_Fecha:
+        case MAG_Date:
             TTemps(val.valor).A_str_dd_mmm_aaaa__hora(t);
             break;
-        case MAG_Contador:
-        case MAG_Booleano:
-        case MAG_Porcentaje:
+        case MAG_Counter:
+        case MAG_Boolean:
+        case MAG_Percentage:
             t.Print_Float_NoZeros(val.valor);
             break;
         default:
             return false;
     }
     if (visor)
-        visor->Config_SetValorStr(sec_, clave_, t);
+        visor->Config_SetValorStr(sec_, key_, t);
     else
-        Config->SetValorStr(sec_, clave_, t);
+        Config->SetValorStr(sec_, key_, t);
     return true;
 }
 
 void TCampoConfigAdv::SetByDefault() {
-    if (clase_ != CO_Unidad) Config->SetValorDefault(sec_, clave_);
+    if (class_ != CO_Unit) Config->SetValorDefault(sec_, key_);
 }
 
 // ---- Searching, painting
 
 bool TCampoConfigAdv::SetSearchFilter(const DString& filtro) {
     return TCampoConfigBase::SetSearchFilter(filtro) ||
-           (encontrado = cSearchStr(sec_, filtro) || cSearchStr(clave_, filtro));
+           (encontrado = cSearchStr(sec_, filtro) || cSearchStr(key_, filtro));
 }
 
 bool TCampoConfigAdv::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG&, TColorIG&) {
-    if (magnitud_ != MAG_Hipsometrico) return false;
+    if (magnitude_ != MAG_ColourScale) return false;
     colores_hipsometricos.Pinta_Escala_Colores(idc, r, CAMPO_Ninguno, 2, nullptr);
     return true;
 }

@@ -5,18 +5,18 @@ class TItemXML;
 
 // How the row of a setting behaves, and its magnitude unless the definitions give one.
 enum EClaseOpcion : int {
-    CO_Contador = 1,
-    CO_Numero = 2,  // with a fraction, and without a unit of its own
-    CO_Texto = 3,
-    CO_Lista = 4,  // of numbers
-    CO_Texto_2 = 5,
-    CO_Booleano = 6,
-    CO_Unidad = 7,  // chooses the user's unit of a magnitude, not a setting
-    CO_Carpeta = 8,
-    CO_Fichero = 9,
-    CO_Porcentaje = 10,
+    CO_Counter = 1,
+    CO_Number = 2,  // with a fraction, and without a unit of its own
+    CO_Text = 3,
+    CO_List = 4,  // of numbers
+    CO_Text2 = 5,
+    CO_Boolean = 6,
+    CO_Unit = 7,  // chooses the user's unit of a magnitude, not a setting
+    CO_Folder = 8,
+    CO_File = 9,
+    CO_Percentage = 10,
     CO_Color = 11,
-    CO_Hipsometrico = 13,
+    CO_ColourScale = 13,
 };
 
 // The row of one setting, named by its section and key. What is shown and typed is in the user's units, what
@@ -25,7 +25,7 @@ class TCampoConfigAdv : public TCampoConfigBase {
 public:
     // comanda: "number,parameter" of a command that goes with the row, or "".
     TCampoConfigAdv(const DString& nombre, int clase, const DString& sec, const DString& clave,
-                    const DString& c3, TEnumTipoMagnitudes magnitud, const DString& comanda,
+                    const DString& c3, TEnumTipoMagnitudes magnitud, const DString& command,
                     TVisor_VarnoGPS_Comun* visor, int mostrar);
 
     void Anyade_Value(const TItemXML& item);  // a value with a text of its own
@@ -34,19 +34,19 @@ public:
     bool Modifica_Campo_Global(TValCampo& val, DString& error) override;
     bool Get_Lista_Campo(VectorP<TValCampo>& lista) override;
     void SetByDefault() override;
-    bool PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, TColorIG& tinta) override;
+    bool PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, TColorIG& ink) override;
     bool SetSearchFilter(const DString& filtro) override;
 
-    TEnumTipoMagnitudes Magnitud() const { return magnitud_; }
+    TEnumTipoMagnitudes GetMagnitude() const { return magnitude_; }
 
     double least = 0, most = 1e9;  // of a number that is typed
 
 private:
-    bool Cambia_Unidad(const TValCampo& val);
-    bool Es_Numero() const;
+    bool ChangeUnit(const TValCampo& val);
+    bool IsNumber() const;
 
-    const int clase_;
-    const DString sec_, clave_;
-    TEnumTipoMagnitudes magnitud_;
-    VectorP<TValCampo> valores_{10, 10};
+    const int class_;
+    const DString sec_, key_;
+    TEnumTipoMagnitudes magnitude_;
+    VectorP<TValCampo> values_{10, 10};
 };

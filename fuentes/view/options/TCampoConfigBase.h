@@ -25,15 +25,15 @@ public:
     virtual bool EsVisible(TCampoConfigBase* /*anterior*/) const { return encontrado; }  // the row before it
     virtual bool EsDeletable() const { return false; }
     virtual TEnumTipoMagnitudes Magnitud_Campo() const { return ::Magnitud_Campo(campo); }
-    virtual int GetComandaCampo(DString& param) const { return param = parametro, comanda; }
+    virtual int GetComandaCampo(DString& param) const { return param = parameter, command; }
     virtual void SetByDefault() {}
     virtual bool PintaPropiedad(IDC&, const TRectIG&, TColorIG&, TColorIG&) { return false; }
     virtual bool SetSearchFilter(const DString& filtro);  // in capitals; answers whether the row is found
 
     TEnumCampo campo = CAMPO_Ninguno;
     DString visible;   // a condition, see TConfigManager.h
-    int comanda = -1;  // that goes with the row
-    DString parametro;
+    int command = -1;  // that goes with the row
+    DString parameter;
     bool proto = false;      // only in prototype mode
     bool encontrado = true;  // by the search
     int8_t nivel = 0;        // the setting `Advanced_Level` must reach it

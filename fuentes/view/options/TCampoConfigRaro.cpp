@@ -10,34 +10,34 @@
 #include "view/options/Joystick.h"
 #include "view/options/SpecialRows.h"
 
-static TFilas& Filas() {
-    static TFilas filas = [] {
-        TFilas f;
-        Filas_Idioma_Coordenadas(f);
-        Filas_Dispositivos(f);
-        Filas_Archivos(f);
-        Filas_Datos(f);
-        Filas_Joystick(f);
+static OptionRows& Filas() {
+    static OptionRows filas = [] {
+        OptionRows f;
+        LanguageAndCoordinateRows(f);
+        DeviceRows(f);
+        FileRows(f);
+        DataRows(f);
+        JoystickRows(f);
         return f;
     }();
     return filas;
 }
 
-static const TFilaOpciones* Fila(int numero) {
+static const OptionRow* Row(int numero) {
     const auto i = Filas().find(numero);
     return i == Filas().end() ? nullptr : &i->second;
 }
 
-static constexpr bool Entre(int n, int primero, int ultimo) { return n >= primero && n <= ultimo; }
-static constexpr bool Es_Joystick(int n) { return Entre(n, ROW_FirstAxis, ROW_NoJoystick); }
-static constexpr bool Es_Carpeta(int n) { return Entre(n, ROW_FirstFolder, ROW_LastFolder); }
+static constexpr bool Between(int n, int primero, int ultimo) { return n >= primero && n <= ultimo; }
+static constexpr bool IsJoystick(int n) { return Between(n, ROW_FirstAxis, ROW_NoJoystick); }
+static constexpr bool IsFolderRow(int n) { return Between(n, ROW_FirstFolder, ROW_LastFolder); }
 
 static constexpr auto kLanguageMagnitude = TEnumTipoMagnitudes(50);
-static TEnumTipoMagnitudes Magnitud_Fila(int n) {
+static TEnumTipoMagnitudes RowMagnitude(int n) {
     switch (n) {
         case ROW_Pointer:
         case ROW_AnimatedPointer:
-            return MAG_Icono;
+            return MAG_Icon;
         case ROW_EllipsoidAltitude:
         case ROW_StaticNavigation:
         case ROW_GraphExtraFields:
@@ -45,18 +45,18 @@ static TEnumTipoMagnitudes Magnitud_Fila(int n) {
         case ROW_GraphGround:
         case ROW_GraphLegend:
         case ROW_JoystickOn:
-            return MAG_Booleano;
+            return MAG_Boolean;
         case ROW_WaypointFontSize:
         case ROW_TrackColouring:
-            return MAG_Contador;
+            return MAG_Counter;
         case ROW_WaypointFont:
-            return MAG_Tipo_Letra;
+            return MAG_Font;
         case ROW_Pointer3D:
-            return MAG_Icono_3D;
+            return MAG_Icon3D;
         case ROW_Language:
             return kLanguageMagnitude;
         default:
-            return Es_Carpeta(n) ? MAG_Path : MAG_Nula;
+            return IsFolderRow(n) ? MAG_Path : MAG_None;
     }
 }
 
@@ -68,41 +68,41 @@ TCampoConfigRaro::TCampoConfigRaro(int numero, int aux, const char* nombre, TEnu
     DString clave;
     clave << "CnfR::" << numero;
     if (aux) clave << aux;
-    comanda = numero == ROW_FindGps ? CMD_FindGps : -1;
-    campo = RegistraCampo(clave, nombre, Magnitud_Fila(numero), -1, comanda, 1);
+    command = numero == ROW_FindGps ? CMD_FindGps : -1;
+    campo = RegistraCampo(clave, nombre, RowMagnitude(numero), -1, command, 1);
 }
 
 bool TCampoConfigRaro::Retorna_Val_Campo_Global0(TValCampo& val, bool con_unidad) {
     val.texto = "";
-    const TFilaOpciones* f = Fila(numero);
+    const OptionRow* f = Row(numero);
     return f && f->valor && f->valor(*this, val, con_unidad);
 }
 
 bool TCampoConfigRaro::Modifica_Campo_Global(TValCampo& val, DString& error) {
-    const TFilaOpciones* f = Fila(numero);
-    return f && f->modifica && f->modifica(*this, val, error);
+    const OptionRow* f = Row(numero);
+    return f && f->modify && f->modify(*this, val, error);
 }
 
 bool TCampoConfigRaro::Get_Lista_Campo(VectorP<TValCampo>& lista) {
-    const TFilaOpciones* f = Fila(numero);
+    const OptionRow* f = Row(numero);
     return f && f->lista && f->lista(*this, lista);
 }
 
 TEnumTipoMagnitudes TCampoConfigRaro::Magnitud_Campo() const { return ::Magnitud_Campo(campo); }
 
 bool TCampoConfigRaro::Campo_Global_Editable() const {
-    if (Es_Joystick(numero)) return Campo_Global_Editable_Raro_Joystick(numero, aux);
+    if (IsJoystick(numero)) return Campo_Global_Editable_Raro_Joystick(numero, aux);
     return numero != ROW_GlobalField && numero != ROW_ExampleTrackName &&
-           !Entre(numero, ROW_CloudAccount, ROW_FriendsAccount);
+           !Between(numero, ROW_CloudAccount, ROW_FriendsAccount);
 }
 
 bool TCampoConfigRaro::EsVisible(TCampoConfigBase* anterior) const {
-    const TFilaOpciones* f = Fila(numero);
+    const OptionRow* f = Row(numero);
     if (!encontrado || !f || (f->disponible && !f->disponible())) return false;
-    if (Es_Joystick(numero)) return EsVisible_Raro_Joystick(numero, aux);
+    if (IsJoystick(numero)) return EsVisible_Raro_Joystick(numero, aux);
     if (numero == ROW_StaticNavigation) return Config->TiempoReal.UseStaticNavigation_p != -1;
-    if (Entre(numero, ROW_FirstFolder + 1, ROW_LastFolder) ||
-        Entre(numero, ROW_FirstSyncDevice + 1, ROW_LastSyncDevice)) {  // once the one before it is filled
+    if (Between(numero, ROW_FirstFolder + 1, ROW_LastFolder) ||
+        Between(numero, ROW_FirstSyncDevice + 1, ROW_LastSyncDevice)) {  // once the one before it is filled
         TValCampo val;
         return anterior && anterior->Retorna_Val_Campo_Global0(val, false) && val.texto.strlen();
     }
@@ -119,12 +119,12 @@ bool TCampoConfigRaro::EsDeletable() const {
         case ROW_FriendsAccount:
             return GetLoginCredentials("Amigos", usuario);
         default:
-            if (Entre(numero, ROW_FirstFolder + 1, ROW_LastFolder)) {
+            if (Between(numero, ROW_FirstFolder + 1, ROW_LastFolder)) {
                 TConfigDirs& dirs = GetConfigDirListAux();
                 dirs.Init(false);
                 return dirs.Existe(numero - ROW_FirstFolder);
             }
-            return Entre(numero, ROW_FirstSyncDevice, ROW_LastSyncDevice);
+            return Between(numero, ROW_FirstSyncDevice, ROW_LastSyncDevice);
     }
 }
 

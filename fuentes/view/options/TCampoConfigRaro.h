@@ -10,7 +10,7 @@ class TstringConfigRtng;
 
 // A row that isn't one setting: a port, a datum, the language, a list of folders ...
 //
-// Its number tells what it does; TFilaOpciones holds a function for each question.
+// Its number tells what it does; OptionRow holds a function for each question.
 class TCampoConfigRaro : public TCampoConfigBase {
 public:
     // campo -1: registers one of its own
@@ -31,22 +31,22 @@ public:
     bool GetLoginCredentials(const char* servicio, DString& texto) const;
 
     const int numero;
-    const int aux;                // which port, folder list, joystick or category
-    bool puertos_leidos = false;  // the list of serial ports, for this row
+    const int aux;           // which port, folder list, joystick or category
+    bool portsRead = false;  // the list of serial ports, for this row
 };
 
-struct TFilaOpciones {
+struct OptionRow {
     std::function<bool(TCampoConfigRaro&, VectorP<TValCampo>&)> lista;          // appends the choices
     std::function<bool(TCampoConfigRaro&, TValCampo&, bool con_unidad)> valor;  // the text comes empty
-    std::function<bool(TCampoConfigRaro&, TValCampo&, DString& error)> modifica;
+    std::function<bool(TCampoConfigRaro&, TValCampo&, DString& error)> modify;
     std::function<bool()> disponible;  // false: what it needs isn't there yet
 };
 
 // What rows need of rooms that come later; those fill it at start-up. A row whose function is missing isn't
 // shown.
-struct TOpcionesHooks {
+struct OptionHooksTable {
     std::function<void(VectorP<TValCampo>&)> Dispositivos;  // that data may be copied to
     // starts the live GPS anew, if it runs, once the options are closed
-    std::function<void()> Reinicia_GPS;
+    std::function<void()> RestartGps;
 };
-inline TOpcionesHooks OpcionesHooks;
+inline OptionHooksTable OptionHooks;

@@ -12,11 +12,11 @@
 #include "view/options/TCampoConfigAdv.h"
 #include "view/options/TCampoConfigRaro.h"
 
-static constexpr int icono_pagina = 35;
-static constexpr int comanda_buscar_archivo = CMD_ShowInFileBrowser;
+static constexpr int kPageIcon = 35;
+static constexpr int kShowFileCommand = CMD_ShowInFileBrowser;
 
 TConfigManager::TConfigManager(TElementoGPS* padre, TVisor_VarnoGPS_Comun* visor)
-    : TElementoGPS(OBJ_Opciones, padre), visor_(visor) {
+    : TElementoGPS(OBJ_Options, padre), view_(visor) {
     nombre = "Config";
     bits.visible = bits.expandido = true;
 }
@@ -24,59 +24,59 @@ TConfigManager::TConfigManager(TElementoGPS* padre, TVisor_VarnoGPS_Comun* visor
 TConfigManager::~TConfigManager() { TConfigManager::Vacia(); }
 
 void TConfigManager::Vacia() {
-    for (TConfigManager& p : paginas_) p.padre = nullptr;
-    paginas_.Vacia();
-    filas_.Vacia();
-    orden_.clear();
+    for (TConfigManager& p : pages_) p.padre = nullptr;
+    pages_.Vacia();
+    rows_.Vacia();
+    order_.clear();
 }
 
 // ---- Reading
 
-static DString Traducido(const DString& texto) {
+static DString Translated(const DString& texto) {
     DString t = texto;
     TIdiomaDef::Sustituye_Id_Idioma(t);
     return t;
 }
 
 bool TConfigManager::Lee_XML(const TItemXML& item) {
-    nombre_ = item["name"];
-    if (const DString t = Traducido(nombre_); t.strlen()) nombre = t;
+    name_ = item["name"];
+    if (const DString t = Translated(name_); t.strlen()) nombre = t;
     for (int i = 0; i < item.Numero(); i++) {
         const TItemXML& hijo = item[i];
-        if (hijo.EsAtributo || !VerificaPlataform(hijo)) continue;
+        if (hijo.IsAttribute || !VerificaPlataform(hijo)) continue;
         if (hijo.Nombre == "Property")
-            Lee_Fila(hijo);
+            ReadRow(hijo);
         else if (hijo.Nombre == "TConfigManager")
             Lee_Pagina(hijo);
     }
     return true;
 }
 
-void TConfigManager::Lee_Fila(const TItemXML& item) {
-    const auto numero = [&](const char* atributo) { return atoi(item[atributo]); };
+void TConfigManager::ReadRow(const TItemXML& item) {
+    const auto numero = [&](const char* attribute) { return atoi(item[attribute]); };
     TCampoConfigBase* fila;
-    if (const int raro = numero("extype")) {
+    if (const int special = numero("extype")) {
         const int campo = numero("campo");
-        fila = new TCampoConfigRaro(raro, numero("aux"), item["name"],
-                                    campo ? TEnumCampo(campo) : CAMPO_Ninguno, visor_);
+        fila = new TCampoConfigRaro(special, numero("aux"), item["name"],
+                                    campo ? TEnumCampo(campo) : CAMPO_Ninguno, view_);
     } else {
-        DString comanda = item["command"];
-        if (*item["param"]) comanda << "," << item["param"];
+        DString command = item["command"];
+        if (*item["param"]) command << "," << item["param"];
         auto* adv = new TCampoConfigAdv(item["name"], numero("type"), item["c1"], item["c2"], item["c3"],
-                                        TEnumTipoMagnitudes(numero("mag")), comanda, visor_,
+                                        TEnumTipoMagnitudes(numero("mag")), command, view_,
                                         *item["show"] ? numero("show") : 1);
         fila = adv;
         if (*item["min"]) adv->least = Datof(item["min"]);
         if (*item["max"]) adv->most = Datof(item["max"]);
         for (int i = 0; i < item.Numero(); i++) {
             const TItemXML& v = item[i];
-            if (!(v.Nombre == "Value") || v.EsAtributo) continue;
+            if (!(v.Nombre == "Value") || v.IsAttribute) continue;
             const int unidad = atoi(v["unit"]);
-            if (!unidad || unidad == Unidades.Unidad_Por_Defecto(adv->Magnitud())) adv->Anyade_Value(v);
+            if (!unidad || unidad == Unidades.Unidad_Por_Defecto(adv->GetMagnitude())) adv->Anyade_Value(v);
         }
     }
-    filas_.Anyade(fila);
-    orden_.push_back({fila, nullptr});
+    rows_.Anyade(fila);
+    order_.push_back({fila, nullptr});
     fila->visible = item["visible"];
     fila->proto = numero("proto") != 0;
     fila->nivel = int8_t(numero("adv"));
@@ -84,35 +84,35 @@ void TConfigManager::Lee_Fila(const TItemXML& item) {
 }
 
 void TConfigManager::Lee_Pagina(const TItemXML& item) {
-    auto* pagina = new TConfigManager(this, visor_);
-    paginas_.Anyade(pagina);
-    orden_.push_back({nullptr, pagina});
-    pagina->Lee_XML(item);
-    pagina->CreaCampoId();
-    if (*item["upok"]) pagina->subir_ = atoi(item["upok"]) != 0;
-    pagina->id_ = item["id"];
-    if (*item["icon"]) pagina->icon_ = atoi(item["icon"]);
-    pagina->condicion_ = item["visible"];
-    pagina->bits.visible = !(pagina->condicion_ == "0");
+    auto* page = new TConfigManager(this, view_);
+    pages_.Anyade(page);
+    order_.push_back({nullptr, page});
+    page->Lee_XML(item);
+    page->CreaCampoId();
+    if (*item["upok"]) page->mayGoUp_ = atoi(item["upok"]) != 0;
+    page->id_ = item["id"];
+    if (*item["icon"]) page->icon_ = atoi(item["icon"]);
+    page->condition_ = item["visible"];
+    page->bits.visible = !(page->condition_ == "0");
 }
 
 void TConfigManager::CreaCampoId() {
     // With the name as it was written, the registry can translate it again.
     const DString clave = DString("CnfR::") << nombre;
-    campo_ = RegistraCampo(clave, nombre_.strlen() ? nombre_ : DString(nombre), MAG_Campo_Grupo, -1, -1, 1);
+    field_ = RegistraCampo(clave, name_.strlen() ? name_ : DString(nombre), MAG_GroupField, -1, -1, 1);
 }
 
 void TConfigManager::ReTranslate() {
-    if (const DString t = Traducido(nombre_); t.strlen()) nombre = t;
-    for (TConfigManager& p : paginas_) p.ReTranslate();
+    if (const DString t = Translated(name_); t.strlen()) nombre = t;
+    for (TConfigManager& p : pages_) p.ReTranslate();
 }
 
 // ---- Looking for pages and rows
 
 TConfigManager* TConfigManager::RetornaPaginaId(const DString& id) {
-    for (TConfigManager& p : paginas_) {
+    for (TConfigManager& p : pages_) {
         if (p.id_ == id) {
-            p.subir_ = false;
+            p.mayGoUp_ = false;
             p.padre = nullptr;
             return &p;
         }
@@ -122,95 +122,95 @@ TConfigManager* TConfigManager::RetornaPaginaId(const DString& id) {
 }
 
 TCampoConfigBase* TConfigManager::BuscaProperty(TEnumCampo campo) const {
-    for (const TCampoConfigBase& f : filas_)
+    for (const TCampoConfigBase& f : rows_)
         if (f.campo == campo) return const_cast<TCampoConfigBase*>(&f);
-    for (const TConfigManager& p : paginas_)
+    for (const TConfigManager& p : pages_)
         if (TCampoConfigBase* f = p.BuscaProperty(campo)) return f;
     return nullptr;
 }
 
 void TConfigManager::SetSearchFilter(const DString& filtro) {
-    const bool entera = cSearchStr(nombre, filtro) || cSearchStr(nombre_, filtro);
-    const DString resto = entera ? DString() : filtro;
+    const bool entera = cSearchStr(nombre, filtro) || cSearchStr(name_, filtro);
+    const DString rest = entera ? DString() : filtro;
     bool hay = entera;
-    for (TCampoConfigBase& f : filas_) hay |= f.SetSearchFilter(resto);
-    for (TConfigManager& p : paginas_) {
-        p.SetSearchFilter(resto);
+    for (TCampoConfigBase& f : rows_) hay |= f.SetSearchFilter(rest);
+    for (TConfigManager& p : pages_) {
+        p.SetSearchFilter(rest);
         hay |= p.bits.visible;
     }
-    bits.visible = hay && !(condicion_ == "0");
+    bits.visible = hay && !(condition_ == "0");
 }
 
 void TConfigManager::SetByDefault() {
-    for (TConfigManager& p : paginas_) p.SetByDefault();
-    for (TCampoConfigBase& f : filas_) f.SetByDefault();
+    for (TConfigManager& p : pages_) p.SetByDefault();
+    for (TCampoConfigBase& f : rows_) f.SetByDefault();
 }
 
 // ---- Conditions
 
-bool TConfigManager::EvaluaVisibleEx(const DString& condicion, int pos) {
-    VectorS<DString> alternativas, terminos;
-    condicion.Separa_En_Palabras("|", alternativas);
+bool TConfigManager::EvaluaVisibleEx(const DString& condition, int pos) {
+    VectorS<DString> alternativas, terms;
+    condition.Separa_En_Palabras("|", alternativas);
     for (const DString& a : alternativas) {
-        terminos.Vacia();
-        a.Separa_En_Palabras("&", terminos);
+        terms.Vacia();
+        a.Separa_En_Palabras("&", terms);
         bool todos = true;
-        for (const DString& t : terminos) todos = todos && EvaluaVisible(t, pos);
+        for (const DString& t : terms) todos = todos && EvaluaVisible(t, pos);
         if (todos) return true;
     }
     return false;
 }
 
-bool TConfigManager::EvaluaVisible(const DString& termino, int pos) {
-    const char quien = termino[0];
-    if (quien == '0') return false;
-    const bool numero = quien == 'i' || quien == 'I';
-    if (!numero && quien != 's' && quien != 'S') return true;
+bool TConfigManager::EvaluaVisible(const DString& term, int pos) {
+    const char who = term[0];
+    if (who == '0') return false;
+    const bool numero = who == 'i' || who == 'I';
+    if (!numero && who != 's' && who != 'S') return true;
     int cifras = 1;
-    while (Disdigit(termino[cifras])) cifras++;
-    const int n = termino.SubString(1, cifras).atoi();
-    const int cual = quien == 'i' || quien == 's' ? n - 1 : pos - n;
-    if (!filas_.Existe(cual)) return true;
+    while (Disdigit(term[cifras])) cifras++;
+    const int n = term.SubString(1, cifras).atoi();
+    const int which = who == 'i' || who == 's' ? n - 1 : pos - n;
+    if (!rows_.Existe(which)) return true;
 
     TValCampo val;
-    filas_[cual].Retorna_Val_Campo_Global0(val, false);
-    const DString resto = termino.SubString(cifras);
-    if (!resto.strlen()) return numero ? val.valor != 0 : val.texto.strlen() > 0;
-    const bool igual = resto.strncmp("==") == 0;
-    if (!igual && resto.strncmp("!=") != 0) return true;
-    const DString operando = resto.SubString(2);
-    return igual == (numero ? TruncInt(val.valor) == operando.atoi() : val.texto == operando);
+    rows_[which].Retorna_Val_Campo_Global0(val, false);
+    const DString rest = term.SubString(cifras);
+    if (!rest.strlen()) return numero ? val.valor != 0 : val.texto.strlen() > 0;
+    const bool equal = rest.strncmp("==") == 0;
+    if (!equal && rest.strncmp("!=") != 0) return true;
+    const DString operand = rest.SubString(2);
+    return equal == (numero ? TruncInt(val.valor) == operand.atoi() : val.texto == operand);
 }
 
 // ---- As an element
 
 void TConfigManager::Nom__Elemento(DString& texto) { texto = nombre; }
-bool TConfigManager::PropsGotoParentOk() { return subir_ && padre; }
+bool TConfigManager::PropsGotoParentOk() { return mayGoUp_ && padre; }
 
 int TConfigManager::ObtenHijos_Adv(VectorP<TElementoGPS>& hijos, TObtenHijosParams*) {
     int n = 0;
-    for (TConfigManager& p : paginas_)
+    for (TConfigManager& p : pages_)
         if (p.bits.visible) hijos.Anyade(&p), n++;
     return n;
 }
 
 TDibIG* TConfigManager::GetIcon(int& indice, TStringNomFitx& fichero) {
-    indice = icon_ >= 0 ? icon_ : icono_pagina;
+    indice = icon_ >= 0 ? icon_ : kPageIcon;
     fichero = "";
     return nullptr;
 }
 
 bool TConfigManager::Busca_Elemento_GPS(const TElementoGPS& e) const {
     if (&e == this) return true;
-    for (const TConfigManager& p : paginas_)
+    for (const TConfigManager& p : pages_)
         if (p.Busca_Elemento_GPS(e)) return true;
     return false;
 }
 
 int TConfigManager::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
     if (!EsModoProto()) return false;
-    for (const int comanda : {CMD_Properties, CMD_EditOptionsXml, CMD_EditSettingsFile})
-        menu.Anyade_Comanda(comanda);
+    for (const int command : {CMD_Properties, CMD_EditOptionsXml, CMD_EditSettingsFile})
+        menu.Anyade_Comanda(command);
     return true;
 }
 
@@ -219,17 +219,16 @@ int TConfigManager::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS
 void TConfigManager::Obten_Campos_Props(TCampos& campos) {
     TCampoConfigBase* anterior = nullptr;
     int pos = 0;
-    for (const auto& [fila, pagina] : orden_) {
-        if (pagina) {
-            const DString& c = pagina->condicion_;
-            if (pagina->bits.visible && (!c.strlen() || EvaluaVisibleEx(c, -1)))
-                campos.Anyade(pagina->campo_);
+    for (const auto& [fila, page] : order_) {
+        if (page) {
+            const DString& c = page->condition_;
+            if (page->bits.visible && (!c.strlen() || EvaluaVisibleEx(c, -1))) campos.Anyade(page->field_);
             continue;
         }
-        const bool se_ve = fila->EsVisible(anterior) &&
-                           (!fila->visible.strlen() || EvaluaVisibleEx(fila->visible, pos)) &&
-                           (!fila->proto || EsModoProto()) && Config->General.Advanced_Level >= fila->nivel;
-        if (se_ve) campos.Anyade(fila->campo)->mostrar = GetShowCampoReg(fila->campo);
+        const bool isSeen = fila->EsVisible(anterior) &&
+                            (!fila->visible.strlen() || EvaluaVisibleEx(fila->visible, pos)) &&
+                            (!fila->proto || EsModoProto()) && Config->General.Advanced_Level >= fila->nivel;
+        if (isSeen) campos.Anyade(fila->campo)->mostrar = GetShowCampoReg(fila->campo);
         anterior = fila;
         pos++;
     }
@@ -243,16 +242,16 @@ bool TConfigManager::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val,
 }
 
 TElementoGPS* TConfigManager::Retorna_Val_Campo_Elemento(TEnumCampo campo) {
-    for (TConfigManager& p : paginas_)
-        if (p.campo_ == campo) return &p;
+    for (TConfigManager& p : pages_)
+        if (p.field_ == campo) return &p;
     return nullptr;
 }
 
 bool TConfigManager::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString& error) {
     TCampoConfigBase* fila = BuscaProperty(campo);
     if (!fila) return false;
-    if (visor_ && fila->auxparam.strstr("restartGPS") >= 0) visor_->EndProperties_restartGPS();
-    if (visor_ && fila->auxparam.strstr("restartSW") >= 0) visor_->AvisarReinicioRequerido();
+    if (view_ && fila->auxparam.strstr("restartGPS") >= 0) view_->EndProperties_restartGPS();
+    if (view_ && fila->auxparam.strstr("restartSW") >= 0) view_->AvisarReinicioRequerido();
     return fila->Modifica_Campo_Global(val, error);
 }
 
@@ -268,8 +267,8 @@ bool TConfigManager::Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TV
 
 bool TConfigManager::Get_DataField_List(TEnumCampo campo, TstringConfig*& ajuste,
                                         TstringConfigRtng*& perfil) {
-    auto* raro = dynamic_cast<TCampoConfigRaro*>(BuscaProperty(campo));
-    return raro && raro->Get_DataField_List(campo, ajuste, perfil);
+    auto* special = dynamic_cast<TCampoConfigRaro*>(BuscaProperty(campo));
+    return special && special->Get_DataField_List(campo, ajuste, perfil);
 }
 
 TEnumTipoMagnitudes TConfigManager::Magnitud_Campo(TEnumCampo campo) const {
@@ -277,16 +276,16 @@ TEnumTipoMagnitudes TConfigManager::Magnitud_Campo(TEnumCampo campo) const {
     return fila ? fila->Magnitud_Campo() : ::Magnitud_Campo(campo);
 }
 
-int TConfigManager::GetComandaCampo(TEnumCampo campo, DString& parametro) {
+int TConfigManager::GetComandaCampo(TEnumCampo campo, DString& parameter) {
     const TCampoConfigBase* fila = BuscaProperty(campo);
-    return fila ? fila->GetComandaCampo(parametro) : -1;
+    return fila ? fila->GetComandaCampo(parameter) : -1;
 }
 
-bool TConfigManager::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, TColorIG& tinta,
-                                    TEnumCampo campo, TValCampo* val, bool con_texto) {
+bool TConfigManager::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, TColorIG& ink,
+                                    TEnumCampo campo, TValCampo* val, bool withText) {
     TCampoConfigBase* fila = BuscaProperty(campo);
-    return (fila && fila->PintaPropiedad(idc, r, fondo, tinta)) ||
-           TElementoGPS::PintaPropiedad(idc, r, fondo, tinta, campo, val, con_texto);
+    return (fila && fila->PintaPropiedad(idc, r, fondo, ink)) ||
+           TElementoGPS::PintaPropiedad(idc, r, fondo, ink, campo, val, withText);
 }
 
 bool TConfigManager::PropiedadDeleteable(TEnumCampo campo) {
@@ -297,7 +296,7 @@ bool TConfigManager::PropiedadDeleteable(TEnumCampo campo) {
 // ---- The root
 
 TConfigManagerMain::TConfigManagerMain(TVisor_VarnoGPS_Comun* visor) : TConfigManager(nullptr, visor) {
-    subir_ = false;
+    mayGoUp_ = false;
 }
 
 void TConfigManagerMain::GetXMLOptionsPath(TStringNomFitx& nombre) {
@@ -324,8 +323,8 @@ void TConfigManagerMain::Nom__Elemento(DString& texto) { texto = PtrIdiomaDef->P
 
 int TConfigManagerMain::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int indice) {
     if (!TConfigManager::SetMenuPopup(menu, flags, indice)) return false;
-    menu.Anyade_Comanda(comanda_buscar_archivo);
-    menu.Anyade_Comanda(comanda_buscar_archivo, false, "Explore GPS.INI", Config->Fichero());
+    menu.Anyade_Comanda(kShowFileCommand);
+    menu.Anyade_Comanda(kShowFileCommand, false, "Explore GPS.INI", Config->Fichero());
     menu.Anyade_Comanda(CMD_SearchOptionsTag);
     return true;
 }

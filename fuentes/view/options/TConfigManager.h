@@ -28,9 +28,9 @@ public:
 
     TCampoConfigBase* BuscaProperty(TEnumCampo campo) const;  // here or below, or null
     TCampoConfigBase* BuscaPropertyC(TEnumCampo campo) const { return BuscaProperty(campo); }
-    bool EvaluaVisibleEx(const DString& condicion, int pos);  // of the row at that place; -1: of a page
-    const VectorP<TCampoConfigBase>& Filas() const { return filas_; }
-    VectorP<TConfigManager>& Paginas() { return paginas_; }
+    bool EvaluaVisibleEx(const DString& condition, int pos);  // of the row at that place; -1: of a page
+    const VectorP<TCampoConfigBase>& Filas() const { return rows_; }
+    VectorP<TConfigManager>& Paginas() { return pages_; }
     const DString& Id() const { return id_; }
 
     void Nom__Elemento(DString& texto) override;
@@ -39,7 +39,7 @@ public:
     TElementoGPS* Retorna_Val_Campo_Elemento(TEnumCampo campo) override;
     bool PropsGotoParentOk() override;
     int ObtenHijos_Adv(VectorP<TElementoGPS>& hijos, TObtenHijosParams* p) override;
-    bool TieneHijos() const override { return paginas_.Numero() > 0; }
+    bool TieneHijos() const override { return pages_.Numero() > 0; }
     TDibIG* GetIcon(int& indice, TStringNomFitx& fichero) override;
     void Obten_Campos_Props(TCampos& campos) override;
     bool Campo_Global_Editable(TEnumCampo campo) const override;
@@ -47,37 +47,37 @@ public:
     bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& valores) override;
     bool Get_DataField_List(TEnumCampo campo, TstringConfig*& ajuste, TstringConfigRtng*& perfil) override;
     TEnumTipoMagnitudes Magnitud_Campo(TEnumCampo campo) const override;
-    int GetComandaCampo(TEnumCampo campo, DString& parametro) override;
+    int GetComandaCampo(TEnumCampo campo, DString& parameter) override;
     bool Busca_Elemento_GPS(const TElementoGPS& e) const override;
     int PuedeEmpilarPropUndo(TEnumCampo) override { return 0; }
     int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int indice) override;
-    bool PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, TColorIG& tinta, TEnumCampo campo,
-                        TValCampo* val, bool con_texto) override;
+    bool PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, TColorIG& ink, TEnumCampo campo,
+                        TValCampo* val, bool withText) override;
     bool PropiedadDeleteable(TEnumCampo campo) override;
     void TeModifique(TeModifiqueParam*) override {}  // nothing to be saved
 
 protected:
-    TVisor_VarnoGPS_Comun* const visor_;
-    bool subir_ = true;  // the panel may go to the page above
+    TVisor_VarnoGPS_Comun* const view_;
+    bool mayGoUp_ = true;  // the panel may go to the page above
 
 private:
-    bool EvaluaVisible(const DString& termino, int pos);
-    void Lee_Fila(const TItemXML& item);
+    bool EvaluaVisible(const DString& term, int pos);
+    void ReadRow(const TItemXML& item);
     void Lee_Pagina(const TItemXML& item);
 
     // One entry of the page, in the order of the definitions: one of the two.
     struct Entrada {
         TCampoConfigBase* fila;
-        TConfigManager* pagina;
+        TConfigManager* page;
     };
-    VectorP<TCampoConfigBase> filas_{10, 10};
-    VectorP<TConfigManager> paginas_{10, 10};
-    std::vector<Entrada> orden_;
+    VectorP<TCampoConfigBase> rows_{10, 10};
+    VectorP<TConfigManager> pages_{10, 10};
+    std::vector<Entrada> order_;
     DString id_;
-    int icon_ = -1;   // among the elements'
-    DString nombre_;  // before its translation
-    DString condicion_;
-    TEnumCampo campo_ = CAMPO_Ninguno;
+    int icon_ = -1;  // among the elements'
+    DString name_;   // before its translation
+    DString condition_;
+    TEnumCampo field_ = CAMPO_Ninguno;
 };
 
 // The root of the options.
@@ -92,5 +92,5 @@ public:
     void Nom__Elemento(DString& texto) override;
     int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int indice) override;
 
-    bool reinicia_gps = false;  // a changed setting needs it, once the window closes
+    bool restartGps = false;  // a changed setting needs it, once the window closes
 };

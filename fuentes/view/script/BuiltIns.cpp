@@ -8,14 +8,14 @@
 namespace {
 
 int BuscaComandaVarnoScript(std::string_view name) {
-    static constexpr std::pair<std::string_view, int> commands[] = {
+    static constexpr std::pair<std::string_view, int> kCommands[] = {
         {"DownloadTrack", CMD_ReceiveTracksFromGps},
         {"SendTrackGPS", CMD_SendTrackToGps},
         {"OpenTrackserver", CMD_PlayInLoop},
         {"SetAsPrimaryMap", CMD_MakeMainMap},
         {"SendToBack", CMD_SendToBack},
         {"BringToFront", CMD_BringToFront}};
-    for (const auto& [known, id] : commands)
+    for (const auto& [known, id] : kCommands)
         if (known == name) return id;
     return -1;
 }
@@ -32,9 +32,9 @@ void RunFirstOf(Call call, std::initializer_list<BuiltIns> tables) {
 }
 
 BuiltIns OwnMethods(const TElementoGPS& element) {
-    if (element.Tipo() == OBJ_Mapa) return MapMethods();
-    if (element.Tipo() == OBJ_Mapa_Vectorial) return CreatorMethods();
-    if (element.Tipo() != OBJ_Otro) return MethodsOfKind(element.Tipo());
+    if (element.Tipo() == OBJ_Map) return MapMethods();
+    if (element.Tipo() == OBJ_VectorMap) return CreatorMethods();
+    if (element.Tipo() != OBJ_Other) return MethodsOfKind(element.Tipo());
     if (dynamic_cast<const TVarVarno*>(&element)) return ValueMethods();
     return dynamic_cast<const TVecVarno*>(&element) ? ArrayMethods() : BuiltIns();
 }
@@ -56,7 +56,7 @@ void Ejecuta_Funcion_Objeto(Call call) {
     if (const int id = BuscaComandaVarnoScript(call.name); id >= 0)
         return call.Return(call.script.EjecutaComandaPpal(id, call.OptionalString(0), call.self.get()));
     const TElementoGPS& element = call.script.Element(*call.self);
-    if (element.Tipo() == OBJ_Visor)
+    if (element.Tipo() == OBJ_View)
         return RunFirstOf(
             call, {CommonMethods(), ProgramFileBuiltIns(), ProgramMapBuiltIns(), ProgramViewBuiltIns()});
     RunFirstOf(call, {CommonMethods(), OwnMethods(element)});

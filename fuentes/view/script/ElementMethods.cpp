@@ -196,7 +196,7 @@ constexpr BuiltIn kLine[] = {
 void ExportCotours(Call call) {
     auto* const map = dynamic_cast<TMapa*>(&call.GetAsObject(0));
     const int interval = call.GetAsInteger(1);
-    TMapaVectorial* const lines = map && map->Tipo() == OBJ_Mapa ? map->GetMapaVectorialEd() : nullptr;
+    TMapaVectorial* const lines = map && map->Tipo() == OBJ_Map ? map->GetMapaVectorialEd() : nullptr;
     Verifica(lines, "First Parameter should be a vector map");
     Tdem* const grid = call.Self<TRelieve>().grid.get();
     call.Slowly([&](DString& error) {
@@ -235,13 +235,13 @@ BuiltIns MethodsOfKind(TTipoObjetoGPS kind) {
     switch (kind) {
         case OBJ_Track:
             return kTrack;
-        case OBJ_Baliza:
+        case OBJ_Waypoint:
             return kWaypoint;
-        case OBJ_Balizas:
+        case OBJ_WaypointFile:
             return kWaypoints;
-        case OBJ_Relieve:
+        case OBJ_ElevationModel:
             return kElevations;
-        case OBJ_Polilinea:
+        case OBJ_Polyline:
             return kLine;
         default:
             return {};

@@ -51,7 +51,7 @@ void Sleep(Call call) {
 void ObjectAtPtr(Call call) {
     const int number = call.GetAsInteger(0);
     call.script.Hold();
-    TElementoGPS* const element = number > 0 ? Elemento_Numerado(TNumeroElem(number)) : nullptr;
+    TElementoGPS* const element = number > 0 ? NumberedElement(ElementNumber(number)) : nullptr;
     Verifica(element && element->GetMain() == &call.script.view, "Error, wrong ptr at ObjectAtPtr");
     call.Return(call.script.Handle(*element));
 }

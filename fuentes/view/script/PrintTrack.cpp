@@ -20,7 +20,7 @@ void Click_Command_Popup_Vuelos_Print(CommandCall& call) {
     if (!call.element || call.element->Tipo() != OBJ_Track) return;
     const DString name = PlainFileName(Config->Tracks.HTML_Print_Template.d_str().Vista());
     const TStringNomFitx source = TemplateFolder(name),
-                         folder = TStringNomFitx(TStringNomFitx::Ret_Path_Cache()) << "print";
+                         folder = TStringNomFitx(TStringNomFitx::GetCachePath()) << "print";
     const TStringNomFitx page = TStringNomFitx(folder) << "track.html";
     DString error;
     TFitxUtils::Crea_Carpeta(folder);

@@ -66,7 +66,7 @@ void AddNewFile(Call call, TTipoObjetoGPS kind) {
 
 void VarnoGPS_new(Call call) {
     const DString type = call.GetAsString(0);
-    if (type == "TWaypoints") return AddNewFile(call, OBJ_Balizas);
+    if (type == "TWaypoints") return AddNewFile(call, OBJ_WaypointFile);
     if (type == "TBroadcast") return call.Return(OwnHandle(std::make_shared<TBroadCastChannel>()));
     if (type == "TCoord") return call.Return(NewCoordinate({}));
     if (type == "TArray") return call.Return(OwnHandle(std::make_shared<TVecVarno>()));
@@ -160,7 +160,7 @@ void PropertyName(Call call) {
 constexpr int kAny = BuiltIn::kAny, kProductType = 1;
 constexpr BuiltIn kRows[] = {
     {"Exec", kAny, Exec},
-    {"Open", kAny, [](Call call) { OpenFile(call, CMD_OpenFile, TA_Ninguno); }},
+    {"Open", kAny, [](Call call) { OpenFile(call, CMD_OpenFile, TA_None); }},
     {"OpenWPT", kAny, [](Call call) { OpenFile(call, CMD_OpenWaypoints, TA_Balizas); }},
     {"CloseAll", 0, [](Call call) { call.script.EjecutaComandaPpal(CMD_CloseAll, ""); }},
     {"ImportWptsTxt", 2, [](Call call) { Import(call, CMD_ImportWaypointsFromText); }},
@@ -168,12 +168,12 @@ constexpr BuiltIn kRows[] = {
     {"new", 1, VarnoGPS_new},
     {"StartBroadcast", 1, StartBroadcast},
     {"Selected", 0, Selected, BuiltIn::Main},
-    {"CreateWpts", 0, [](Call call) { AddNewFile(call, OBJ_Balizas); }},
+    {"CreateWpts", 0, [](Call call) { AddNewFile(call, OBJ_WaypointFile); }},
     {"CreateTrack", 0, [](Call call) { AddNewFile(call, OBJ_Track); }},
-    {"CheckCRC32", 1, [](Call call) { Crc(call, FCA_Comprueba, "CRC Error"); }},
-    {"AppendCRC32", 1, [](Call call) { Crc(call, FCA_Anyade, "CRC Writting error"); }},
-    {"CheckMd5", 2, [](Call call) { Md5(call, FCA_Comprueba, "Check Md5 Error"); }},
-    {"AppendMd5", 2, [](Call call) { Md5(call, FCA_Anyade, "Md5 Writting error"); }},
+    {"CheckCRC32", 1, [](Call call) { Crc(call, FCA_Check, "CRC Error"); }},
+    {"AppendCRC32", 1, [](Call call) { Crc(call, FCA_Add, "CRC Writting error"); }},
+    {"CheckMd5", 2, [](Call call) { Md5(call, FCA_Check, "Check Md5 Error"); }},
+    {"AppendMd5", 2, [](Call call) { Md5(call, FCA_Add, "Md5 Writting error"); }},
     {"Copy", 2, Copy},
     {"XCopy", 2, XCopy},
     {"Delete", 1, Delete},

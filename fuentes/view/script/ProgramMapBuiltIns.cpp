@@ -32,7 +32,7 @@ void OpenMapsRectProj(Call call) {
     view.Datos().Mapas().mapIndex->Busca_Lista_Mapas_Rect(area, found);
     VectorS<TStringNomFitx> names;
     for (const TMapa& map : found) names.Anyade(map.nombre);
-    if (names.Numero()) view.Abre_Archivos(names, nullptr, OPEN_KeepView, TA_Ninguno, "/norecent");
+    if (names.Numero()) view.Abre_Archivos(names, nullptr, OPEN_KeepView, TA_None, "/norecent");
     call.Return(names.Numero());
 }
 
@@ -50,7 +50,7 @@ void UnifyMaps(Call call) {
         else if (i == Text)
             param << call.GetAsString(i);
         else
-            param << (i == Track ? int(Numero_Elemento(&call.GetAsObject(i))) : call.GetAsInteger(i));
+            param << (i == Track ? int(NumberOfElement(&call.GetAsObject(i))) : call.GetAsInteger(i));
     }
     call.Return(call.script.EjecutaComandaPpal(CMD_JoinMaps, param));
 }
@@ -109,7 +109,7 @@ void CreateSpecificVXML(Call call) {
 
 class MapCreator : public TElementoGPS {
 public:
-    MapCreator() : TElementoGPS(OBJ_Mapa_Vectorial, nullptr) {}
+    MapCreator() : TElementoGPS(OBJ_VectorMap, nullptr) {}
     TMapaVectorialFastCreator writer;
 };
 

@@ -49,7 +49,7 @@ TTokenCS Number(std::optional<double> value, const char* otherwise = "") {
 TTokenCS String(const DString& text) { return TTokenCS(TK_String, text.Vista()); }
 
 bool IsValue(const TElementoGPS& element, TVarVarno::Type type) {
-    const auto* value = element.Tipo() == OBJ_Otro ? dynamic_cast<const TVarVarno*>(&element) : nullptr;
+    const auto* value = element.Tipo() == OBJ_Other ? dynamic_cast<const TVarVarno*>(&element) : nullptr;
     return value && value->type == type;
 }
 
@@ -123,7 +123,7 @@ void TVarnoScript::WriteCoordinate(TPuntoCoord& place, std::string_view part, do
     } else {
         Verifica((part == "lat" || part == "lon") && std::abs(value) <= (part == "lat" ? kPole : kRound),
                  kWrongPart);
-        moved.Set_Grados(wanted("lon"), wanted("lat"));
+        moved.SetDegrees(wanted("lon"), wanted("lat"));
     }
     moved.Convierte_Datum(datum, -1);
     place.lat = moved.lat, place.lon = moved.lon;
@@ -152,7 +152,7 @@ TTokenCS TVarnoScript::Lee_Propiedad_Obj(TElementoGPS& element, Names names) {
         if (const auto part = ReadCoordinate(place, rest[0].text.View())) return Number(part);
     }
     if (first == "visible") return Number(bool(element.bits.visible));
-    if (element.Tipo() != OBJ_Baliza && element.Tipo() != OBJ_Punto_Track) Update();
+    if (element.Tipo() != OBJ_Waypoint && element.Tipo() != OBJ_TrackPoint) Update();
     if (first == "Rect") return ReadExtent(element, rest);
     TValCampo value;
     Verifica(element.Retorna_Val_Campo_Global1(CampoVarnoScript(first), value, true, true),
@@ -161,7 +161,7 @@ TTokenCS TVarnoScript::Lee_Propiedad_Obj(TElementoGPS& element, Names names) {
 }
 
 void TVarnoScript::Modifica_Propiedad_Obj(TElementoGPS& element, Names names, const TTokenCS& value) {
-    if (auto* channel = element.Tipo() == OBJ_Otro ? dynamic_cast<TBroadCastChannel*>(&element) : nullptr)
+    if (auto* channel = element.Tipo() == OBJ_Other ? dynamic_cast<TBroadCastChannel*>(&element) : nullptr)
         return WriteChannel(*channel, names, value);
     if (names.empty()) CampoVarnoScript("");
     const bool coordinate = IsValue(element, TVarVarno::Coordinate);
@@ -172,7 +172,7 @@ void TVarnoScript::Modifica_Propiedad_Obj(TElementoGPS& element, Names names, co
         for (TElementoGPS* child : std::vector(children.begin(), children.end()))
             Modifica_Propiedad_Obj(*child, rest, value);
     } else if (first == "Associated") {
-        if (element.Tipo() != OBJ_Baliza) return;
+        if (element.Tipo() != OBJ_Waypoint) return;
         const DString line = value.AsString();
         element.DeleteContenedor();
         element.CreateContenedor(&element)->Lee_Linea_WPT_TRK_IGC(line);

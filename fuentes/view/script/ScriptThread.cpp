@@ -43,7 +43,7 @@ void ScriptThread::Run(const std::function<void()>& work, TMonitorProc& monitor)
         Release();
         shared_->Set(State::Ended);
     });
-    bool windowDue = bool(TProcesosLentosCB::Publica);
+    bool windowDue = bool(TProcesosLentosCB::Publish);
     const Clock::time_point window = Clock::now() + kWindowAfter;
     while (true) {
         {
@@ -59,7 +59,7 @@ void ScriptThread::Run(const std::function<void()>& work, TMonitorProc& monitor)
             waiting.Datos = this;
             waiting.Texto = "Running Script";
             waiting.Titulo = PtrIdiomaDef->ProgramName();
-            waiting.Mostrar_Ya = true;
+            waiting.ShowNow = true;
             waiting.Ejecuta();
         }
         shared_->Serve();
@@ -87,7 +87,7 @@ void ScriptThread::Ask(const std::function<void()>* call, State until) {
     turn_++;
     shared_->call = call;
     shared_->Set(State::Asking);
-    if (TProcesosLentosCB::Publica) TProcesosLentosCB::Publica([shared = shared_] { shared->Serve(); });
+    if (TProcesosLentosCB::Publish) TProcesosLentosCB::Publish([shared = shared_] { shared->Serve(); });
     std::unique_lock guard(shared_->lock);
     shared_->changed.wait(guard, [&] { return shared_->state == until; });
 }

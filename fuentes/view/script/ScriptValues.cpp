@@ -6,7 +6,7 @@
 #include "view/Messages.h"
 
 HandlePtr OwnHandle(std::shared_ptr<TElementoGPS> element) {
-    static std::atomic<TNumeroElem> next = 1 << 30;  // beyond the numbers of the program's elements
+    static std::atomic<ElementNumber> next = 1 << 30;  // beyond the numbers of the program's elements
     auto handle = std::make_shared<ElementHandle>();
     handle->own = std::move(element);
     handle->number = next++;
@@ -50,7 +50,7 @@ void TVecVarno::Sort() {
 
 bool WriteTextFile(const TStringNomFitx& name, std::string_view text, DString& error) {
     TFicheroZKV file;
-    if (!file.Abre(name, TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario, &error)) return false;
+    if (!file.Abre(name, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary, &error)) return false;
     file.PonTokenBin(text.data(), std::ssize(text));
     return file.CierraEx(true, &error);
 }
@@ -58,7 +58,7 @@ bool WriteTextFile(const TStringNomFitx& name, std::string_view text, DString& e
 bool ReadTextFile(const TStringNomFitx& name, DString& text, DString& error) {
     constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF";
     TFicheroZKV file;
-    if (!file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario) ||
+    if (!file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary) ||
         file.FileSize64() > (long long)ScriptText::kLongest) {
         error = WithName(PtrIdiomaDef->DudazUZI[50], name);  // "File not found: %s"
         return false;

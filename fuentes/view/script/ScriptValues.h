@@ -14,7 +14,7 @@ public:
 
     std::shared_ptr<TElementoGPS> own;
     std::shared_ptr<TElementoGPS> within;  // the script's own element that this one lies in
-    TNumeroElem number = 0;                // of a track point: its track's
+    ElementNumber number = 0;              // of a track point: its track's
     int point = -1;
 };
 using HandlePtr = std::shared_ptr<ElementHandle>;
@@ -24,7 +24,7 @@ HandlePtr OwnHandle(std::shared_ptr<TElementoGPS> element);
 // An element that only scripts know, and that no other thread sees.
 class ScriptValue : public TElementoGPS {
 public:
-    ScriptValue() : TElementoGPS(OBJ_Otro, nullptr) {}
+    ScriptValue() : TElementoGPS(OBJ_Other, nullptr) {}
 };
 
 class TVarVarno : public ScriptValue {

@@ -127,9 +127,9 @@ HandlePtr TVarnoScript::EjecutaComandaPpal(int id, const DString& param, const E
         const bool open = element && view.Verifica_Objeto(element);
         view.Tool<PanelNews>().Tell();  // it may be for a panel
         if (open) view.SetObjetoSeleccionado(element, -1, true);
-        const intptr_t answer = element && !open   ? view.Ejecuta_Comanda_Obj(id, element, false, param)
-                                : VentanaPrincipal ? VentanaPrincipal->Ejecuta_Comanda(id, param)
-                                                   : view.Ejecuta_Comanda_ObjD(id, param);
+        const intptr_t answer = element && !open ? view.Ejecuta_Comanda_Obj(id, element, false, param)
+                                : MainWindow     ? MainWindow->Ejecuta_Comanda(id, param)
+                                                 : view.Ejecuta_Comanda_ObjD(id, param);
         return answer < kLowestAddress ? nullptr : reinterpret_cast<TElementoGPS*>(answer);
     });
 }
@@ -139,9 +139,9 @@ HandlePtr TVarnoScript::EjecutaComandaPpal(int id, const DString& param, const E
 HandlePtr TVarnoScript::Handle(TElementoGPS& element, const ElementHandle* parent) {
     Hold();
     auto handle = std::make_shared<ElementHandle>();
-    const auto* track = element.Tipo() == OBJ_Punto_Track ? dynamic_cast<TVolGPS*>(element.padre) : nullptr;
+    const auto* track = element.Tipo() == OBJ_TrackPoint ? dynamic_cast<TVolGPS*>(element.padre) : nullptr;
     if (track) handle->point = track->Indice_Subobjeto(&element);
-    handle->number = Numero_Elemento(track ? element.padre : &element);
+    handle->number = NumberOfElement(track ? element.padre : &element);
     if (parent) handle->within = parent->own ? parent->own : parent->within;
     return handle;
 }
@@ -161,10 +161,10 @@ HandlePtr TVarnoScript::Adopt(std::unique_ptr<TElementoGPS> parentless) {
 }
 
 TElementoGPS& TVarnoScript::Element(const ElementHandle& handle) {
-    if (handle.own && handle.own->Tipo() == OBJ_Otro) return *handle.own;
+    if (handle.own && handle.own->Tipo() == OBJ_Other) return *handle.own;
     Hold();
     if (handle.own) return *handle.own;
-    TElementoGPS* const element = Elemento_Numerado(handle.number);
+    TElementoGPS* const element = NumberedElement(handle.number);
     // What the user has removed lives on in the undo store, without a parent.
     Verifica(element && (handle.within || element->GetMain() == &view), kNoObject);
     if (handle.point < 0) return *element;
@@ -192,7 +192,7 @@ const TProyeccion& TVarnoScript::Projection() const {
 }
 
 std::span<TElementoGPS* const> TVarnoScript::Children(TElementoGPS& element) {
-    if (children_.parent != &element || children_.turn != thread_->Turn() || element.Tipo() == OBJ_Otro) {
+    if (children_.parent != &element || children_.turn != thread_->Turn() || element.Tipo() == OBJ_Other) {
         constexpr int kRoom = 100;
         VectorP<TElementoGPS> found(kRoom, kRoom, false);
         element.ObtenHijos_Adv(found, nullptr);
@@ -203,22 +203,22 @@ std::span<TElementoGPS* const> TVarnoScript::Children(TElementoGPS& element) {
 }
 
 void TVarnoScript::Changed(TElementoGPS& element) {
-    if (element.Tipo() == OBJ_Otro) return;
+    if (element.Tipo() == OBJ_Other) return;
     changed_ = true;
     if (children_.parent == &element) children_.parent = nullptr;
-    TElementoGPS* const track = element.Tipo() == OBJ_Punto_Track ? element.padre : &element;
+    TElementoGPS* const track = element.Tipo() == OBJ_TrackPoint ? element.padre : &element;
     if (!track || track->Tipo() != OBJ_Track) return element.TeModifique();
-    if (changedTracks_.empty() || changedTracks_.back()->number != Numero_Elemento(track))
+    if (changedTracks_.empty() || changedTracks_.back()->number != NumberOfElement(track))
         changedTracks_.push_back(Handle(*track));
 }
 
 void TVarnoScript::Update() {
     if (changedTracks_.empty()) return;
     Hold();
-    std::set<TNumeroElem> tracks;
+    std::set<ElementNumber> tracks;
     for (const HandlePtr& handle : std::exchange(changedTracks_, {})) tracks.insert(handle->number);
-    for (const TNumeroElem number : tracks)
-        if (TElementoGPS* track = Elemento_Numerado(number)) track->TeModifique();
+    for (const ElementNumber number : tracks)
+        if (TElementoGPS* track = NumberedElement(number)) track->TeModifique();
 }
 
 // ---- Names

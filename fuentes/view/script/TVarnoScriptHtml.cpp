@@ -37,5 +37,5 @@ bool TVarnoScriptHtml::Parse(const TStringNomFitx& file, const DString& prefix, 
 
 DString TVarnoScriptHtml::Naming(const char* variable, TElementoGPS& element) {
     return DString().Dsprintf("%s=VarnoScript.ObjectAtPtr(0x%llX);", variable,
-                              static_cast<unsigned long long>(Numero_Elemento(&element)));
+                              static_cast<unsigned long long>(NumberOfElement(&element)));
 }

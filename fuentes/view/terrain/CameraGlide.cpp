@@ -6,13 +6,13 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/ViewPainter.h"
 
-bool CameraGlide::Flying() const { return view_.DatosC && view_.Datos().ancla_camara == &transition; }
+bool CameraGlide::Flying() const { return view_.DatosC && view_.Datos().cameraAnchor == &transition; }
 
 bool CameraGlide::Start(TPuntoCoord to, float scale, float heading) {
     to.alt = view_.Datos().Altura_Suelo(to, false, 0);
-    transition.onScreen = POSV_Centro;
+    transition.onScreen = POSV_Centre;
     if (!transition.Init2(view_.idc, nullptr, to, -1, scale, heading)) return false;
-    if (!Flying()) followedBefore_ = view_.Datos().ancla_camara;
+    if (!Flying()) followedBefore_ = view_.Datos().cameraAnchor;
     return TakeOff();
 }
 
@@ -24,7 +24,7 @@ bool CameraGlide::Start(TElementoGPS& to, int ms) {
 
 bool CameraGlide::TakeOff() {
     if (!view_.StartTimerPlay(true)) return transition.active = false;
-    view_.Datos().ancla_camara = &transition;
+    view_.Datos().cameraAnchor = &transition;
     view_.idc.follow_suspended = 0;
     return true;
 }
@@ -51,7 +51,7 @@ void CameraGlide::Land() {
     transition.active = false;
     TElementoGPS* const before = std::exchange(followedBefore_, {});
     TElementoGPS* const reached = std::exchange(transition.element, {});
-    view_.Datos().ancla_camara = before ? before : reached;
+    view_.Datos().cameraAnchor = before ? before : reached;
     if (before && before != reached) view_.idc.DesactivaTemp_ModoDesplaza_MovingMap(HOLD_PositionAndZoom);
     view_.Tool<ViewPainter>().miniatureOld = true;
     view_.idc.Actualiza_Scrolls();

@@ -134,7 +134,7 @@ void Click_Command_Popup_Mapa3D_Guardar_Como(CommandCall& call, TRelieve& relief
 
 void FillHoles(TVisor_VarnoGPS& view, TRelieve& relief, const TRectCoordi* area) {
     const auto fill = [&](DString& error, TMonitorProc* monitor) {
-        return relief.grid->Elimina_Agujeros_de_3DR(monitor, Tdem::LowestHeight, error, area);
+        return relief.grid->Elimina_Agujeros_de_3DR(monitor, Tdem::kLowestHeight, error, area);
     };
     RunSlowJob(PtrIdiomaDef->Relieves[21306], fill);  // "Filling holes"
     ShowChanged(view, relief);

@@ -21,7 +21,7 @@ struct TDatosImportarDEM {
 
 bool Importar_DEM(const TDatosImportarDEM& import, const TStringNomFitx& file, const TStringNomFitx& target,
                   DString& error, TMonitorProc* monitor) {
-    if (monitor) monitor->Detalle = DString("Reading: ") << file.nom_fitx_ext();
+    if (monitor) monitor->Detail = DString("Reading: ") << file.nom_fitx_ext();
     Tdem grid;
     bool stillNeeded = false;
     return grid.Importa_DEM(file, stillNeeded, error, import.needsProjection ? &import.projection : nullptr,

@@ -37,8 +37,8 @@ bool HeightServer::FillAltsHayDems() { return view_.DatosC && Models().HasModels
 
 bool HeightServer::FillAltsCoord(TPuntoCoord& point, int& pending) {
     pending = 0;
-    const float height = view_.DatosC ? Models().HeightSoFar(point, 0, Tdem::Hole, pending) : Tdem::Hole;
-    if (height <= Tdem::Hole) return false;
+    const float height = view_.DatosC ? Models().HeightSoFar(point, 0, Tdem::kHole, pending) : Tdem::kHole;
+    if (height <= Tdem::kHole) return false;
     point.alt = height;
     return true;
 }
@@ -72,8 +72,8 @@ bool HeightServer::FillAltsDem(TDibIG& grid, const TMatriz3& cellToView, int wid
             int pending = 0;
             if (TPuntoCoord place;
                 projection->Proyeccion_a_Coords(vector3D(cellToView * pixel, 0), place, -1)) {
-                ground = Models().HeightSoFar(place, resolution, Tdem::Hole, pending);
-                if (ground == Tdem::Hole) ground = Models().HeightAcrossHole(place, bottom);
+                ground = Models().HeightSoFar(place, resolution, Tdem::kHole, pending);
+                if (ground == Tdem::kHole) ground = Models().HeightAcrossHole(place, bottom);
             }
             complete &= pending <= 0;
             out[column] = int16_t(std::min<float>(std::max(ground, bottom), INT16_MAX));

@@ -122,20 +122,20 @@ int Get3DMode(TVisor_VarnoGPS& view) {
 
 void StartSimulator3D(TVisor_VarnoGPS& view) {
     if (view.Visor2DVacio()) return;
-    TSimulador3D& simulator = view.Datos().Simulador3D();
+    TSimulador3D& simulator = view.Datos().Simulator3D();
     view.Tool<HeightServer>();
     simulator.Empieza_3Dp(view.Tool<ViewAnimator>().Hora_Actual_Play(), view.idc);
     if (IDC_VarnoGPS& camera = view.idc; camera.modo == MODE_3D && camera.eye_distance > kChaseDistance)
         camera.Posiciona_Centro_y_Escala(simulator.position,
                                          float(camera.DistOjo_to_Pixelsmetro(kChaseDistance)));
-    view.Datos().ancla_camara = &simulator;
+    view.Datos().cameraAnchor = &simulator;
     view.idc.follow_suspended = 0;
     view.StartTimerPlay(true);
     view.Actu_Checks_Global();
 }
 
 bool AdvanceSimulator3D(TVisor_VarnoGPS& view) {
-    TSimulador3D& simulator = view.Datos().Simulador3D();
+    TSimulador3D& simulator = view.Datos().Simulator3D();
     if (simulator.active)
         simulator.Avanza(view.Tool<ViewAnimator>().Hora_Actual_Play(), &view.Tool<HeightServer>());
     return simulator.active;
@@ -143,10 +143,10 @@ bool AdvanceSimulator3D(TVisor_VarnoGPS& view) {
 
 void StopSimulator3D(TVisor_VarnoGPS& view) {
     TDatos_VarnoGPS& document = view.Datos();
-    TSimulador3D& simulator = document.Simulador3D();
+    TSimulador3D& simulator = document.Simulator3D();
     simulator.active = simulator.recording = false;
     simulator.track = nullptr;
-    if (document.ancla_camara == &simulator) document.ancla_camara = nullptr;
+    if (document.cameraAnchor == &simulator) document.cameraAnchor = nullptr;
     view.Invalidate(nullptr);
 }
 

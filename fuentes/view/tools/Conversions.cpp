@@ -70,7 +70,7 @@ bool RouteToTrack(Drop& drop) {
 }
 
 bool OntoLines(const Drop& drop) {
-    return (drop.Onto(OBJ_Mapa) || drop.Onto(OBJ_Capa)) && FeaturesOf(drop.target);
+    return (drop.Onto(OBJ_Map) || drop.Onto(OBJ_Layer)) && FeaturesOf(drop.target);
 }
 
 bool WaypointsToLines(Drop& drop) {
@@ -80,8 +80,9 @@ bool WaypointsToLines(Drop& drop) {
         return false;
     }
     const int known = lines.Numero();
-    const int layer = drop.Onto(OBJ_Capa) ? static_cast<TCapaPolilineas*>(drop.target)->idcapa : kActiveLayer;
-    if (drop.source.Tipo() == OBJ_Balizas) {
+    const int layer =
+        drop.Onto(OBJ_Layer) ? static_cast<TCapaPolilineas*>(drop.target)->idcapa : kActiveLayer;
+    if (drop.source.Tipo() == OBJ_WaypointFile) {
         Convierte_Balizas_Polilineas(drop.Source<TBalizas>(), lines, layer);
     } else {
         auto* const point = new TPolilineaCoords;
@@ -120,8 +121,8 @@ bool SectionIntoTrack(Drop& drop) {
 }
 
 bool ThermalOntoWaypoints(const Drop& drop) {
-    return drop.Source<TTramoTrack>().kind == TRAMO_Thermal &&
-           (drop.Onto(OBJ_Balizas) || drop.Onto(OBJ_Cjto_Balizas));
+    return drop.Source<TTramoTrack>().kind == SECTION_Thermal &&
+           (drop.Onto(OBJ_WaypointFile) || drop.Onto(OBJ_WaypointSet));
 }
 
 bool ThermalToWaypoint(Drop& drop) {
@@ -133,8 +134,8 @@ bool ThermalToWaypoint(Drop& drop) {
 
 bool LayerOntoOtherLines(const Drop& drop) {
     auto& layer = drop.Source<TCapaPolilineas>();
-    if (!drop.Onto(OBJ_Capa) && !drop.Onto(OBJ_Capas)) return false;
-    if (drop.Onto(OBJ_Capas) && static_cast<TCapasPolilineas*>(drop.target)->Busca(layer.idcapa))
+    if (!drop.Onto(OBJ_Layer) && !drop.Onto(OBJ_LayerList)) return false;
+    if (drop.Onto(OBJ_LayerList) && static_cast<TCapasPolilineas*>(drop.target)->Busca(layer.idcapa))
         return false;
     return layer.GetMapa() && FeaturesOf(drop.target) && FeaturesOf(drop.target) != layer.GetPolilineas();
 }
@@ -163,7 +164,7 @@ bool LayerToFile(Drop& drop) {
                : Exportar_CapaPolilineas_a_WPTs(*lines, layer.idcapa, drop.Make<TBalizas>());
 }
 
-bool OntoPhotos(const Drop& drop) { return drop.Onto(OBJ_Foto) || drop.Onto(OBJ_Fotos); }
+bool OntoPhotos(const Drop& drop) { return drop.Onto(OBJ_Photo) || drop.Onto(OBJ_PhotoFolder); }
 
 bool PlacePhotos(Drop& drop) {
     auto& track = drop.Source<TVolGPS>();
@@ -192,26 +193,26 @@ struct Conversion {
 
 constexpr Conversion kConversions[] = {
     {OBJ_Track, OntoPhotos, PlacePhotos},
-    {OBJ_Track, Wanted<OBJ_Ruta>, TrackToRoute},
-    {OBJ_Ruta, Wanted<OBJ_Balizas>, RouteToWaypoints},
-    {OBJ_Ruta, Wanted<OBJ_Track>, RouteToTrack},
-    {OBJ_Baliza, OntoLines, WaypointsToLines},
-    {OBJ_Balizas, OntoLines, WaypointsToLines},
-    {OBJ_Tramo_Track, Wanted<OBJ_Polilinea>, SectionToLine},
-    {OBJ_Tramo_Track, OntoOtherTrack, SectionIntoTrack},
-    {OBJ_Tramo_Track, ThermalOntoWaypoints, ThermalToWaypoint},
-    {OBJ_Capa, LayerOntoOtherLines, CopyLinesOfLayer},
-    {OBJ_Capa, Wanted<OBJ_Balizas>, LayerToFile},
-    {OBJ_Capa, Wanted<OBJ_Track>, LayerToFile},
+    {OBJ_Track, Wanted<OBJ_Route>, TrackToRoute},
+    {OBJ_Route, Wanted<OBJ_WaypointFile>, RouteToWaypoints},
+    {OBJ_Route, Wanted<OBJ_Track>, RouteToTrack},
+    {OBJ_Waypoint, OntoLines, WaypointsToLines},
+    {OBJ_WaypointFile, OntoLines, WaypointsToLines},
+    {OBJ_TrackSection, Wanted<OBJ_Polyline>, SectionToLine},
+    {OBJ_TrackSection, OntoOtherTrack, SectionIntoTrack},
+    {OBJ_TrackSection, ThermalOntoWaypoints, ThermalToWaypoint},
+    {OBJ_Layer, LayerOntoOtherLines, CopyLinesOfLayer},
+    {OBJ_Layer, Wanted<OBJ_WaypointFile>, LayerToFile},
+    {OBJ_Layer, Wanted<OBJ_Track>, LayerToFile},
 };
 
-constexpr Conversion kToFriend{OBJ_Ninguno, nullptr, ToFriend};  // of anything but a layer, which is no file
+constexpr Conversion kToFriend{OBJ_None, nullptr, ToFriend};  // of anything but a layer, which is no file
 
 const Conversion* Find(const Drop& drop) {
     if (drop.source.Tipo() == drop.wanted) return nullptr;
     for (const Conversion& conversion : kConversions)
         if (conversion.source == drop.source.Tipo() && conversion.applies(drop)) return &conversion;
-    return drop.Onto(OBJ_Amigo) && drop.source.Tipo() != OBJ_Capa ? &kToFriend : nullptr;
+    return drop.Onto(OBJ_Friend) && drop.source.Tipo() != OBJ_Layer ? &kToFriend : nullptr;
 }
 
 }  // namespace

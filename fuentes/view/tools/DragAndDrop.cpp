@@ -10,7 +10,7 @@
 
 // Every panel of the program says what it drags, for as long as the drag lasts.
 TElementoGPS* TVisor_VarnoGPS::LeeElementoDrag_VCL(TvclObject* source) {
-    TElementoGPS* e = ElementoArrastrado;
+    TElementoGPS* e = DraggedElement;
     if (!e) e = GetObjetoSeleccionado();
     return source && Verifica_Objeto(e) ? e : nullptr;
 }
@@ -20,7 +20,7 @@ bool TVisor_VarnoGPS::DropIconHere(const TPointIG& pixel, const TDibIGyMask& ico
     if (!idc.cvar_inv(pixel, place)) return false;
     long long part = -1;
     TElementoGPS* target = Busca_Objeto_en(pixel, part);
-    if (target && (target->Tipo() == OBJ_Mapa || target->Tipo() == OBJ_Tile)) {
+    if (target && (target->Tipo() == OBJ_Map || target->Tipo() == OBJ_Tile)) {
         const LineEditor& editor = Tool<LineEditor>();
         if (!editor.lines || !target->Busca_Elemento_GPS(*editor.AsElement())) target = nullptr;
     }

@@ -30,7 +30,7 @@ TElementoGPS* HolderOf(TElementoGPS& e, TEnumCampo field) {
 // A field's value doesn't bring back a signature, nor an altitude that was unknown.
 bool IsKeptWhole(const TElementoGPS& e) {
     if (const auto* track = dynamic_cast<const TVolGPS*>(&e)) return track->Vuelo_Firmado();
-    return e.Tipo() == OBJ_Baliza || e.Tipo() == OBJ_Punto_Track || e.Tipo() == OBJ_Polilinea;
+    return e.Tipo() == OBJ_Waypoint || e.Tipo() == OBJ_TrackPoint || e.Tipo() == OBJ_Polyline;
 }
 
 void RememberBefore(TDatos_VarnoGPS& document, TElementoGPS& e, TEnumCampo field) {
@@ -40,7 +40,7 @@ void RememberBefore(TDatos_VarnoGPS& document, TElementoGPS& e, TEnumCampo field
     const bool byField = holder == &e && e.PuedeEmpilarPropUndo(field) == KEEPS_Field;
     if (byField && !IsKeptWhole(e))
         document.undo.Empila_Propiedad(e, field);
-    else if (!document.undo.Empila(*holder, TUndoEditElementoGPS::MODIFICA, false) && byField)
+    else if (!document.undo.Empila(*holder, TUndoEditElementoGPS::MODIFIES, false) && byField)
         document.undo.Empila_Propiedad(e, field);  // a line of no map
 }
 
@@ -52,7 +52,7 @@ int RememberWhole(TUndoEditElementoGPS& undo, TElementoGPS& e) {
     const auto remember = [&](TElementoGPS& member) {
         TElementoGPS* const holder = HolderOf(member, CAMPO_Ninguno);
         if (holder && std::exchange(last, holder) != holder)
-            steps += undo.Empila(*holder, TUndoEditElementoGPS::MODIFICA, steps > 0);
+            steps += undo.Empila(*holder, TUndoEditElementoGPS::MODIFIES, steps > 0);
     };
     if (auto* several = dynamic_cast<TElementoGPSMultipleProps*>(&e))
         for (TElementoGPS& member : several->elems) remember(member);
@@ -62,7 +62,7 @@ int RememberWhole(TUndoEditElementoGPS& undo, TElementoGPS& e) {
 }
 
 bool ChangeField(TDatos_VarnoGPS* document, TElementoGPS& e, TEnumCampo field, TValCampo& value) {
-    const bool open = document && (&e == &document->seleccion || document->Verifica_Objeto(&e));
+    const bool open = document && (&e == &document->selection || document->Verifica_Objeto(&e));
     if (open && field == CAMPO_FileName && e.IsFile()) {
         if (!document->Renombra_Elemento(&e, value.texto)) return false;
     } else {

@@ -7,7 +7,7 @@ void FoundPlace::Paint(IDCcoord& dc) const {
     constexpr int kRadius = 7, kRim = 2, kTextAbove = 24;
     TPointIG p;
     if (!Shown() || !dc.cvar(place_, p)) return;
-    const TColorIG avoided = std::exchange(dc.avoid_color, SinColor);
+    const TColorIG avoided = std::exchange(dc.avoid_color, kNoColour);
     for (const auto& [colour, radius] :
          {std::pair(TColoresIG::White, kRadius + kRim), {TColoresIG::LtRed, kRadius}}) {
         dc.SetPen(colour);

@@ -9,14 +9,14 @@
 // Then it is a change of the target, and makes no element that undo could take out.
 bool MergesInto(const TElementoGPS& target, const TElementoGPS& e) {
     const TTipoObjetoGPS kind = target.Tipo();
-    return kind == OBJ_Track || kind == OBJ_Ruta || kind == OBJ_Polilinea ||
-           (kind == OBJ_Balizas && e.Tipo() != OBJ_Baliza);
+    return kind == OBJ_Track || kind == OBJ_Route || kind == OBJ_Polyline ||
+           (kind == OBJ_WaypointFile && e.Tipo() != OBJ_Waypoint);
 }
 
 TElementoGPS* InsertWithUndo(TUndoEditElementoGPS& undo, TElementoGPS& target, int position, TElementoGPS& e,
                              bool join, DString& error) {
     const bool merges = MergesInto(target, e);
-    const bool remembered = merges && undo.Empila(target, TUndoEditElementoGPS::MODIFICA, join);
+    const bool remembered = merges && undo.Empila(target, TUndoEditElementoGPS::MODIFIES, join);
     TCjtoPolilineasCoords* const features = FeaturesOf(&target);
     const int known = features ? features->Numero() : 0;
     TParamsInsertaHijo where{.pos = position};
@@ -31,7 +31,7 @@ TElementoGPS* InsertWithUndo(TUndoEditElementoGPS& undo, TElementoGPS& target, i
         return child ? child : &target;
     }
     if (merges || !child) return &target;
-    undo.Empila(*child, TUndoEditElementoGPS::CREA, join);
+    undo.Empila(*child, TUndoEditElementoGPS::CREATES, join);
     return child;
 }
 
@@ -48,5 +48,5 @@ TCjtoPolilineasCoords* FeaturesOf(TElementoGPS* e) {
 
 void RememberAdded(TUndoEditElementoGPS& undo, TCjtoPolilineasCoords& features, int known, bool join) {
     for (int i = known; i < features.Numero(); i++)
-        undo.Empila(features[i], TUndoEditElementoGPS::CREA, join || i > known);
+        undo.Empila(features[i], TUndoEditElementoGPS::CREATES, join || i > known);
 }

@@ -97,16 +97,16 @@ void LineEditor::Finaliza_Edit_Track() { view_.Tool<TEditTrack>().Aborta(); }
 // ---- Undo
 
 TUndoEditLineas& LineEditor::UndoOf(TCjtoPolilineasCoords& set) {
-    std::unique_ptr<TUndoEditLineas>& own = undo_[Numero_Elemento(&set)];
+    std::unique_ptr<TUndoEditLineas>& own = undo_[NumberOfElement(&set)];
     if (!own) {
         own = std::make_unique<TUndoEditLineas>();
-        std::erase_if(undo_, [](const auto& known) { return !Elemento_Numerado(known.first); });
+        std::erase_if(undo_, [](const auto& known) { return !NumberedElement(known.first); });
     }
     return *own;
 }
 
 void LineEditor::ForgetUndo(TCjtoPolilineasCoords* set) {
-    set ? void(undo_.erase(Numero_Elemento(set))) : undo_.clear();
+    set ? void(undo_.erase(NumberOfElement(set))) : undo_.clear();
 }
 
 void LineEditor::Keep(TCjtoPolilineasCoords& set, bool chained,
@@ -271,7 +271,7 @@ bool LineEditor::Press(const TPointIG& p) {
     if (EditsTrack()) view_.Tool<TEditTrack>().Refresh();
     if (!lines) return false;
     const TPolilineaCoords* const current = lines->Selected();
-    if (camera.default_mode != TZoomScrolls::NADA && camera.default_mode != TZoomScrolls::PAN) return false;
+    if (camera.default_mode != TZoomScrolls::NONE && camera.default_mode != TZoomScrolls::PAN) return false;
     if (current && mode != Plain && mode != Inserting && mode != Freehand) return false;
     if (EditsTrack()) view_.Tool<TEditTrack>().Reach(p, mode == Freehand);
 

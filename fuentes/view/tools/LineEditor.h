@@ -101,7 +101,7 @@ private:
     int PreguntaModoUnionPoligonos();
 
     TVisor_VarnoGPS& view_;
-    std::unordered_map<TNumeroElem, std::unique_ptr<TUndoEditLineas>> undo_;  // by set
+    std::unordered_map<ElementNumber, std::unique_ptr<TUndoEditLineas>> undo_;  // by set
     bool drawing_ = false;
     std::vector<vector3D> drawn_;  // pixels, and the ground's height
     Located located_;

@@ -27,7 +27,7 @@ TVolGPS* Localiza_Punto_Track_Proximo(TVisor_VarnoGPS& view, const TPointIG& pix
     VectorP<TElementoGPS> tracks(10, 100, false);
     view.Datos().GetElemsPintar(OBJ_Track, tracks);
     for (const auto pick : {&TVolGPS::PickPoint, &TVolGPS::PickSegment}) {
-        float distance = Config->Tolerancia_Pixels;
+        float distance = Config->PickTolerancePixels;
         TVolGPS* nearest = nullptr;
         for (TElementoGPS& e : tracks)
             if (auto& track = static_cast<TVolGPS&>(e);
@@ -43,7 +43,7 @@ TElementoGPS* PickRoute(TVisor_VarnoGPS& view, const TPointIG& pixel, const TPun
     float distance = -1;
     int waypoint = -1, leg = -1;
     TRuta* route = view.Datos().Localiza_Ruta(place, distance, waypoint, pixel, leg, view.idc);
-    if (!route || distance >= Config->Tolerancia_Pixels) return nullptr;
+    if (!route || distance >= Config->PickTolerancePixels) return nullptr;
     part = waypoint >= 0 && route == view.GetObjetoEditando() ? waypoint : -1 - std::max(leg, 0);
     return route;
 }
@@ -83,13 +83,13 @@ void SelectWaypointsIn(TVisor_VarnoGPS& view, const TRectIG& pixels,
         if (!area.Enorme()) area.Exporta_LatLon84(west, south, east, north);
     }
     VectorP<TElementoGPS> files(10, 10, false);
-    view.Datos().GetElemsPintar(OBJ_Balizas, files);
+    view.Datos().GetElemsPintar(OBJ_WaypointFile, files);
     for (TElementoGPS& e : files) {
         auto* file = dynamic_cast<TBalizas*>(&e);
         if (!file || !file->bits.visible) continue;
         for (TBaliza* waypoint : file->WaypointsIn(west, south, east, north))
             if (TPointIG p; waypoint->bits.visible && view.idc.cvar(waypoint->Coord, p) && Inside(pixels, p))
-                view.Datos().seleccion.elems.Anyade(waypoint);
+                view.Datos().selection.elems.Anyade(waypoint);
     }
 }
 
@@ -122,11 +122,11 @@ bool TVisor_VarnoGPS::Busca_Objetos_en_P(const TPointIG& pixel, VectorP<TElement
 }
 
 void TVisor_VarnoGPS::Selecciona_Rect(const TRectIG& pixels) {
-    VectorP<TElementoGPS>& selected = Datos().seleccion.elems;
+    VectorP<TElementoGPS>& selected = Datos().selection.elems;
     for (TElementoGPS& e : selected)
         if (Verifica_Objeto(&e)) e.Deselecciona();
     selected.Vacia();
-    Datos().seleccion.actual = nullptr;
+    Datos().selection.actual = nullptr;
     Invalidate(nullptr);
     if (LineEditor& editor = Tool<LineEditor>(); editor.lines) return editor.SelectInRectangle(pixels);
 
@@ -162,7 +162,7 @@ bool TVisor_VarnoGPS::GetClickCoord(TPuntoCoord& place, TElementoGPS** e, int* i
     Verifica_Objetos_SenySelec();
     TElementoGPS* const selected = Datos().seleccionado;
     const TPuntoCoord* own = nullptr;
-    if (selected && selected->Tipo() == OBJ_Baliza) own = selected->CoordPtr(-1);
+    if (selected && selected->Tipo() == OBJ_Waypoint) own = selected->CoordPtr(-1);
     if (selected && selected->Tipo() == OBJ_Track && selectedPart >= 0) {
         own = selected->CoordPtr(int(selectedPart));
         vector2D pixel;

@@ -24,14 +24,14 @@ namespace {
 constexpr int kWaitMs = 1000;
 constexpr int kWarningNoParent = 33002;
 
-bool StaysInSight(const TElementoGPS& e) { return e.Tipo() == OBJ_Baliza || e.Tipo() == OBJ_Adjunto; }
+bool StaysInSight(const TElementoGPS& e) { return e.Tipo() == OBJ_Waypoint || e.Tipo() == OBJ_AttachedFile; }
 
 // What its parent hands over whole, and takes back as it is.
 bool UndoKeepsItself(const TElementoGPS& e, const TElementoGPS& parent) {
-    if (parent.Tipo() == OBJ_Cjto_Fotos) return true;
-    if (e.Tipo() == OBJ_Baliza) return parent.Tipo() == OBJ_Balizas;
-    return e.Tipo() == OBJ_Track || e.Tipo() == OBJ_Ruta || e.Tipo() == OBJ_Balizas ||
-           e.Tipo() == OBJ_Conjunto;
+    if (parent.Tipo() == OBJ_PhotoSet) return true;
+    if (e.Tipo() == OBJ_Waypoint) return parent.Tipo() == OBJ_WaypointFile;
+    return e.Tipo() == OBJ_Track || e.Tipo() == OBJ_Route || e.Tipo() == OBJ_WaypointFile ||
+           e.Tipo() == OBJ_ElementSet;
 }
 
 }  // namespace
@@ -46,7 +46,7 @@ bool TVisor_VarnoGPS::Elimina_Objeto(TElementoGPS& e, bool join, bool ignoreMap)
 void TVisor_VarnoGPS::PostDeleteElem(TElementoGPS& e) {
     TTablaLinksElemGPS::Deleted(&e);
     e.PreDelete();
-    Datos().basura.Push(e);
+    Datos().garbage.Push(e);
 }
 
 void TVisor_VarnoGPS::Key_Delete() {
@@ -58,15 +58,15 @@ void TVisor_VarnoGPS::Key_Delete() {
 }
 
 bool Removals::Remove(TElementoGPS& e, bool join, bool ignoreMap) {
-    if (&e == &view_.Datos().seleccion) return RemoveSelection(join);
+    if (&e == &view_.Datos().selection) return RemoveSelection(join);
     if (!view_.Verifica_Objeto(&e)) return true;
-    if (TThreadBlockElem::Bloqueado(e)) return false;
+    if (TThreadBlockElem::IsBlocked(e)) return false;
     if (StaysInSight(e) && e.GetPadre() && (!join || Waiting())) return Elimina_Objeto_RojoCrash(e, join);
     Finish();
-    if (e.Tipo() == OBJ_Polilinea) return view_.Tool<LineEditor>().RemoveLine(e, join);
-    if (const int command = e.Tipo() == OBJ_Dispositivo   ? CMD_DisconnectDevice
-                            : e.Tipo() == OBJ_Tramo_Track ? CMD_DeleteSection
-                                                          : 0) {
+    if (e.Tipo() == OBJ_Polyline) return view_.Tool<LineEditor>().RemoveLine(e, join);
+    if (const int command = e.Tipo() == OBJ_Device         ? CMD_DisconnectDevice
+                            : e.Tipo() == OBJ_TrackSection ? CMD_DeleteSection
+                                                           : 0) {
         view_.Ejecuta_Comanda_Obj(command, &e);
         view_.Modificado_Objetos(false, nullptr);
         return view_.HasCommand(command);
@@ -74,7 +74,7 @@ bool Removals::Remove(TElementoGPS& e, bool join, bool ignoreMap) {
     if (const auto* map = dynamic_cast<TMapa*>(&e); map && ignoreMap && map->openedAutomatically)
         view_.Datos().Mapas().mapIndex->Ignorar_Mapa_en_MovingMap(map->nombre);
     TPerfil shown;
-    const bool isMap = e.Tipo() == OBJ_Mapa, hadView = isMap && view_.Guarda_Vista_Perfil(shown);
+    const bool isMap = e.Tipo() == OBJ_Map, hadView = isMap && view_.Guarda_Vista_Perfil(shown);
     TElementoGPS* const parent = e.GetPadre();
     DString name;
     e.Nom__Elemento(name);
@@ -90,16 +90,16 @@ bool Removals::Remove(TElementoGPS& e, bool join, bool ignoreMap) {
 
 bool Removals::RemoveSelection(bool join) {
     TDatos_VarnoGPS& document = view_.Datos();
-    std::vector<TNumeroElem> all;
-    for (TElementoGPS& e : document.seleccion.elems)
-        if (view_.Verifica_Objeto(&e)) all.push_back(Numero_Elemento(&e));
-    document.seleccion.elems.Vacia();
+    std::vector<ElementNumber> all;
+    for (TElementoGPS& e : document.selection.elems)
+        if (view_.Verifica_Objeto(&e)) all.push_back(NumberOfElement(&e));
+    document.selection.elems.Vacia();
     view_.SetObjetoSeleccionado(nullptr, -1, true);
     bool any = false;
     {
         const QuietChanges quiet(view_);
-        for (const TNumeroElem number : all)
-            if (TElementoGPS* e = Elemento_Numerado(number); e && !waiting_.contains(number))
+        for (const ElementNumber number : all)
+            if (TElementoGPS* e = NumberedElement(number); e && !waiting_.contains(number))
                 any |= Remove(*e, join || any, false);
     }
     if (!Waiting()) view_.Modificado_Objetos(false, nullptr);
@@ -108,9 +108,9 @@ bool Removals::RemoveSelection(bool join) {
 
 bool Removals::Elimina_Objeto_RojoCrash(TElementoGPS& e, bool join) {
     if (e.EsSoloLectura()) return false;
-    if (!waiting_.insert(Numero_Elemento(&e)).second) return true;
+    if (!waiting_.insert(NumberOfElement(&e)).second) return true;
     view_.Cancela_Referencias_A(&e, true);
-    view_.Datos().borrando.Anyade(&e);
+    view_.Datos().beingDeleted.Anyade(&e);
     if (!join) {
         if (!Waiting())
             view_.Post([this, round = finished_] { round == finished_ ? Finish() : void(); }, kWaitMs);
@@ -119,7 +119,7 @@ bool Removals::Elimina_Objeto_RojoCrash(TElementoGPS& e, bool join) {
         view_.Actu_Checks_Global();
         ThreadPitidos->Ejecuta_WAV("trash.wav");
     }
-    actions_.back().push_back(Numero_Elemento(&e));
+    actions_.back().push_back(NumberOfElement(&e));
     return true;
 }
 
@@ -128,16 +128,16 @@ void Removals::Finish() {
     if (!Waiting()) return;
     finished_++;
     waiting_.clear();
-    view_.Datos().borrando.Vacia();
+    view_.Datos().beingDeleted.Vacia();
     for (const auto& action : std::exchange(actions_, {})) {
-        std::vector<std::pair<int, TNumeroElem>> places;
-        for (const TNumeroElem number : action)
-            if (TElementoGPS* e = Elemento_Numerado(number); view_.Verifica_Objeto(e) && e->GetPadre())
+        std::vector<std::pair<int, ElementNumber>> places;
+        for (const ElementNumber number : action)
+            if (TElementoGPS* e = NumberedElement(number); view_.Verifica_Objeto(e) && e->GetPadre())
                 places.emplace_back(e->GetPadre()->Indice_Subobjeto(e), number);
         std::ranges::sort(places, std::greater());
         bool join = false;
         for (const auto& [index, number] : places)
-            if (TElementoGPS* e = Elemento_Numerado(number)) join |= RemoveNow(*e, join, index);
+            if (TElementoGPS* e = NumberedElement(number)) join |= RemoveNow(*e, join, index);
     }
     view_.Modificado_Objetos(false, nullptr);
 }
@@ -148,14 +148,14 @@ bool Removals::RemoveNow(TElementoGPS& e, bool join, int index) {
     if (!parent) return Warning_VarnoGPS(kWarningNoParent, "::Elimina_Objeto fails, no parent", 1), false;
     view_.Cancela_Referencias_A(&e, true);
     view_.Tool<BackgroundListing>().Cancel(e);
-    if (e.Tipo() == OBJ_Punto_Track) {  // it lies inside its track, and can't be taken out
-        const bool remembered = undo.Empila(*parent, TUndoEditElementoGPS::MODIFICA, join);
+    if (e.Tipo() == OBJ_TrackPoint) {  // it lies inside its track, and can't be taken out
+        const bool remembered = undo.Empila(*parent, TUndoEditElementoGPS::MODIFIES, join);
         const bool removed = parent->Elimina_SubObjeto(index);
         if (remembered && !removed) undo.UndoCancel(*parent);
         return removed;
     }
     const bool itself = UndoKeepsItself(e, *parent);
-    const bool copied = !itself && undo.Empila(e, TUndoEditElementoGPS::BORRA, join);
+    const bool copied = !itself && undo.Empila(e, TUndoEditElementoGPS::DELETES, join);
     if (!parent->Saca_Hijo(e)) {
         if (copied) undo.UndoCancel(e);
         return false;
@@ -184,22 +184,22 @@ bool Removals::Empila_Polilinea(TElementoGPS& line, int kind, bool join) {
     auto& feature = static_cast<TPolilineaCoords&>(line);
     TCjtoPolilineasCoords* const set = feature.OwnerSet();
     if (!set) return false;
-    view_.Tool<LineEditor>().Remember(*set, feature, kind == TUndoEditElementoGPS::BORRA,
-                                      kind == TUndoEditElementoGPS::CREA, join);
+    view_.Tool<LineEditor>().Remember(*set, feature, kind == TUndoEditElementoGPS::DELETES,
+                                      kind == TUndoEditElementoGPS::CREATES, join);
     return true;
 }
 
-bool Removals::Conoce(const TElementoGPS* e) { return view_.Verifica_Objeto(e); }
+bool Removals::Knows(const TElementoGPS* e) { return view_.Verifica_Objeto(e); }
 
 void Removals::Elimina(TElementoGPS* e) {
     const TElementoGPS* parent = e->GetPadre();
     RemoveNow(*e, false, parent ? parent->Indice_Subobjeto(e) : -1);
 }
 
-TElementoGPS* Removals::Seleccionado(int& part) {
+TElementoGPS* Removals::Selected(int& part) {
     part = int(view_.selectedPart);
     TElementoGPS* e = view_.Datos().seleccionado;
-    return e != &view_.Datos().seleccion && view_.Verifica_Objeto(e) ? e : nullptr;
+    return e != &view_.Datos().selection && view_.Verifica_Objeto(e) ? e : nullptr;
 }
 
-void Removals::Selecciona(TElementoGPS* e, int part) { view_.SetObjetoSeleccionado(e, part, true); }
+void Removals::Select(TElementoGPS* e, int part) { view_.SetObjetoSeleccionado(e, part, true); }

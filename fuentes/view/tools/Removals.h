@@ -11,7 +11,7 @@ class TVisor_VarnoGPS;
 //
 // A deleted waypoint or attachment stays in sight for a second, marked, so that the user sees what goes. Who
 // saves, closes or undoes calls Finish first. Undo keeps a removed file or waypoint itself, not a copy.
-class Removals : public TVisorUndo {
+class Removals : public UndoView {
 public:
     explicit Removals(TVisor_VarnoGPS& view) : view_(view) {}
 
@@ -20,10 +20,10 @@ public:
     void Finish();
     bool Undo();  // the last action, with one notice
 
-    bool Conoce(const TElementoGPS* e) override;
+    bool Knows(const TElementoGPS* e) override;
     void Elimina(TElementoGPS* e) override;
-    TElementoGPS* Seleccionado(int& part) override;
-    void Selecciona(TElementoGPS* e, int part) override;
+    TElementoGPS* Selected(int& part) override;
+    void Select(TElementoGPS* e, int part) override;
     bool Empila_Polilinea(TElementoGPS& line, int kind, bool join) override;
 
 private:
@@ -32,8 +32,8 @@ private:
     bool RemoveNow(TElementoGPS& e, bool join, int index);
 
     TVisor_VarnoGPS& view_;
-    std::vector<std::vector<TNumeroElem>> actions_;  // those that wait; each is one step of undo
-    std::unordered_set<TNumeroElem> waiting_;
+    std::vector<std::vector<ElementNumber>> actions_;  // those that wait; each is one step of undo
+    std::unordered_set<ElementNumber> waiting_;
     int finished_ = 0;
 };
 

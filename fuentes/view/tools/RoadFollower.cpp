@@ -30,13 +30,13 @@ TPuntoCoord RoadFollower::TrackEnd() const {
 }
 
 bool RoadFollower::Actu_Alternativas_TrackEdit() {
-    constexpr double FarthestDistance2 = 0.0001;  // squared degrees: about a kilometre
+    constexpr double kFarthestDistance2 = 0.0001;  // squared degrees: about a kilometre
     ways.Vacia();
     shownEnd_ = TrackEnd();
     TPuntoCoord onRoad;
     const bool found =
-        shownEnd_.Rellenado() &&
-        view_.Datos().Mapas().BuscaPuntoVectorial(shownEnd_, NoNode, FarthestDistance2, false, onRoad, &ways);
+        shownEnd_.Rellenado() && view_.Datos().Mapas().BuscaPuntoVectorial(
+                                     shownEnd_, kNoNode, kFarthestDistance2, false, onRoad, &ways);
     if (LineEditor& editor = view_.Tool<LineEditor>(); !found && editor.mode == LineEditor::AlongRoads)
         editor.mode = LineEditor::Plain, shownEnd_ = TPuntoCoord();
     ShowList(true);

@@ -23,7 +23,7 @@ constexpr int kWarningBadPointer = 26001;
 
 // The multiple selection is part of the base image.
 void EmptyMultipleSelection(TVisor_VarnoGPS& view) {
-    TElementoGPSMultipleProps& several = view.Datos().seleccion;
+    TElementoGPSMultipleProps& several = view.Datos().selection;
     if (!several.Numero()) return;
     several.elems.Vacia();
     several.actual = nullptr;
@@ -39,13 +39,13 @@ bool LiesIn(const TElementoGPS* e, const TElementoGPS* holder) {
 
 TElementoGPS* TVisor_VarnoGPS::GetObjetoSeleccionado() {
     TDatos_VarnoGPS& document = Datos();
-    if (document.seleccion.Numero() >= 2) return &document.seleccion;
-    if (document.seleccionado != &document.seleccion) return document.seleccionado;
-    return document.seleccion.Numero() ? &document.seleccion.elems[0] : nullptr;
+    if (document.selection.Numero() >= 2) return &document.selection;
+    if (document.seleccionado != &document.selection) return document.seleccionado;
+    return document.selection.Numero() ? &document.selection.elems[0] : nullptr;
 }
 
-TElementoGPS* TVisor_VarnoGPS::GetObjetoEditando() { return Datos().en_edicion; }
-void TVisor_VarnoGPS::SetObjetoEditando(TElementoGPS* e) { Datos().en_edicion = e; }
+TElementoGPS* TVisor_VarnoGPS::GetObjetoEditando() { return Datos().edited; }
+void TVisor_VarnoGPS::SetObjetoEditando(TElementoGPS* e) { Datos().edited = e; }
 
 void TVisor_VarnoGPS::Cambia_Objeto_Seleccionado() {
     if (Tool<PanelNews>().Waits(PanelNews::Selection)) return;
@@ -55,9 +55,9 @@ void TVisor_VarnoGPS::Cambia_Objeto_Seleccionado() {
 bool TVisor_VarnoGPS::ToggleSelected(TElementoGPS& e, long long part) {
     TDatos_VarnoGPS& document = Datos();
     VectorP<TElementoGPS> wanted(10, 10, false);
-    for (TElementoGPS& member : document.seleccion.elems) wanted.Anyade(&member);
+    for (TElementoGPS& member : document.selection.elems) wanted.Anyade(&member);
     TElementoGPS* const single =
-        document.seleccionado == &document.seleccion ? nullptr : document.seleccionado;
+        document.seleccionado == &document.selection ? nullptr : document.seleccionado;
     if (!wanted.Numero() && single == &e) return false;
     if (!wanted.Numero() && single) wanted.Anyade(single);
     const int place = wanted.Busca_Numero(&e);
@@ -91,13 +91,13 @@ bool TVisor_VarnoGPS::SetFocus_Objeto_Coords(const TPointIG& pixel, bool add) {
 void TVisor_VarnoGPS::SetObjetoSeleccionado(TElementoGPS* e, int part, bool notify) {
     static bool notifying = false;  // panels that hear of it select it too
     TDatos_VarnoGPS& document = Datos();
-    if (notifying || (e == document.seleccionado && part == selectedPart && !document.seleccion.Numero()))
+    if (notifying || (e == document.seleccionado && part == selectedPart && !document.selection.Numero()))
         return;
-    if (std::exchange(document.seleccionado, e) == &document.seleccion) Invalidate(nullptr);
+    if (std::exchange(document.seleccionado, e) == &document.selection) Invalidate(nullptr);
     selectedPart = part;
     Objeto_Senyalado = nullptr;
     if (LineEditor& editor = Tool<LineEditor>(); editor.lines && e) editor.MakeCurrent(*e);
-    if (e == &document.seleccion)
+    if (e == &document.selection)
         Invalidate(nullptr);
     else if (e)
         EmptyMultipleSelection(*this);
@@ -115,7 +115,7 @@ void TVisor_VarnoGPS::SetObjetosSeleccionados(const VectorP<TElementoGPS>& eleme
     for (const TElementoGPS& e : elements) wanted.push_back(const_cast<TElementoGPS*>(&e));
     if (wanted.empty()) return;
     if (wanted.size() == 1) return SetObjetoSeleccionado(wanted[0], -1, true);
-    TElementoGPSMultipleProps& several = Datos().seleccion;
+    TElementoGPSMultipleProps& several = Datos().selection;
     bool same = Datos().seleccionado == &several && several.Numero() == int(wanted.size());
     for (size_t i = 0; same && i < wanted.size(); i++) same = &several.elems[int(i)] == wanted[i];
     if (same) return;
@@ -138,7 +138,7 @@ bool TVisor_VarnoGPS::Verifica_Objeto(const TElementoGPS* e) {
     if (e == this) return true;
     if (DatosC) {
         TDatos_VarnoGPS& document = Datos();
-        if (e == &document.seleccion || e == &document.Cargados() || document.Verifica_Objeto(e)) return true;
+        if (e == &document.selection || e == &document.Loaded() || document.Verifica_Objeto(e)) return true;
         if (Tool<TLineaMedicionDistancia>().Busca_Elemento_GPS(*e) || IsViewAnchor(*this, e)) return true;
         if (LineEditor& editor = Tool<LineEditor>(); editor.lines && editor.Holds(*e)) return true;
     }
@@ -170,14 +170,14 @@ void TVisor_VarnoGPS::Cancela_Referencias_A(TElementoGPS* e, bool notify) {
         SetObjetoSeleccionado(nullptr, -1, notify);
         document.seleccionado = nullptr;
     }
-    if (goes(document.en_edicion)) {
-        document.en_edicion = nullptr;
+    if (goes(document.edited)) {
+        document.edited = nullptr;
         if (Estado() == VIEW_EditingRoute) SetEstado(VIEW_Normal);
     }
-    if (goes(document.ancla_camara)) document.ancla_camara = nullptr;
-    if (goes(document.seleccion.actual)) document.seleccion.actual = nullptr;
-    if (const int place = notify ? -1 : document.seleccion.elems.Busca_Numero(e); place >= 0)
-        document.seleccion.elems.Elimina(place);
+    if (goes(document.cameraAnchor)) document.cameraAnchor = nullptr;
+    if (goes(document.selection.actual)) document.selection.actual = nullptr;
+    if (const int place = notify ? -1 : document.selection.elems.Busca_Numero(e); place >= 0)
+        document.selection.elems.Elimina(place);
     if (Estado() == VIEW_EditingTrack) Tool<TEditTrack>().CancelaTrackEditando(e);
     if (LineEditor& editor = Tool<LineEditor>(); editor.lines && LiesIn(editor.AsElement(), e))
         editor.Set_Estado_Normal();

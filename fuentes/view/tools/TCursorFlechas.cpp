@@ -61,13 +61,13 @@ bool TCursorFlechas::KeyUp(IDCcoord& dc, int key) {
 
 bool CursorFlechas_KeyUp(TVisor_VarnoGPS& view, int key, int ms) {
     IDC_VarnoGPS& camera = view.idc;
-    if (TSimulador3D& simulator = view.Datos().Simulador3D(); view.Datos().ancla_camara == &simulator)
+    if (TSimulador3D& simulator = view.Datos().Simulator3D(); view.Datos().cameraAnchor == &simulator)
         return simulator.CursorFlechas_KeyUp(key, ms);
     const TPointIG direction = Direction(key);
     if (direction == TPointIG(0, 0)) return false;
     if (TCursorFlechas& cursor = view.Tool<TCursorFlechas>(); cursor.active) {
         if (!MoveCursor(view, cursor, key)) return false;
-    } else if (camera.default_mode == TZoomScrolls::GIRO) {
+    } else if (camera.default_mode == TZoomScrolls::TURN) {
         const double pixels = ms < 0 ? 15 : ms * 15.03 / kHeldMs;
         camera.Realizando_GirosA({3 * pixels * direction.x, pixels * direction.y}, false);
     } else {

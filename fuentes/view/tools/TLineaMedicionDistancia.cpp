@@ -40,7 +40,7 @@ DString LengthText(double metres) {
 }  // namespace
 
 TLineaMedicionDistancia::TLineaMedicionDistancia()
-    : TElementoGPS(OBJ_Otro, nullptr), route(std::make_unique<TRuta>(this)) {}
+    : TElementoGPS(OBJ_Other, nullptr), route(std::make_unique<TRuta>(this)) {}
 
 TLineaMedicionDistancia::~TLineaMedicionDistancia() { route->padre = nullptr; }
 
@@ -86,7 +86,7 @@ void TLineaMedicionDistancia::Obten_Str(DString& text, bool withPoints) const {
     DString bearingName, bearing;
     Abreviacion_Campo(CAMPO_BearingToCursor, bearingName);
     const auto inUserUnits = [](double radians) {
-        return int(std::lround(Unidades.Convierte_a_Usuario(radians, MAG_Angulo)));
+        return int(std::lround(Unidades.Convierte_a_Usuario(radians, MAG_Angle)));
     };
     const int angle = inUserUnits(Demora_Coords(start, end, false));
     bearing.Dsprintf("%03d", angle == inUserUnits(2 * std::numbers::pi) ? 0 : angle);
@@ -152,7 +152,7 @@ bool TLineaMedicionDistancia::Localiza(IDCcoord& dc, const TPointIG& pixel, int&
 
 bool TLineaMedicionDistancia::Desplaza_a(TPuntoCoord& place, int part, EFlagsDesplazaObj flags) {
     if (part < StartPoint || part > Box) return false;
-    if (flags & DESPL_Prueba) return true;
+    if (flags & DESPL_Try) return true;
     (part == StartPoint ? start : part == EndPoint ? end : anchor_) = place;
     if (part != Box) TeModifique();
     return true;
@@ -225,7 +225,7 @@ bool TLineaMedicionDistancia::Campo_Global_Editable(TEnumCampo field) const {
 }
 
 TEnumTipoMagnitudes TLineaMedicionDistancia::Magnitud_Campo(TEnumCampo field) const {
-    return field == CAMPO_NavElevationProfile ? MAG_Campo_Comanda : TElementoGPS::Magnitud_Campo(field);
+    return field == CAMPO_NavElevationProfile ? MAG_CommandField : TElementoGPS::Magnitud_Campo(field);
 }
 
 int TLineaMedicionDistancia::GetComandaCampo(TEnumCampo field, DString&) {

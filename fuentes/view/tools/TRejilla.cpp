@@ -13,9 +13,9 @@ constexpr double kPole = 89.9999;  // many projections don't have the pole itsel
 constexpr int kMostLines = 1000;   // of one direction: beyond that they would only be a grey area
 
 // A line through places on earth. Those that the view can't show are left out.
-class TLinea {
+class GridLine {
 public:
-    TLinea(IDCcoord& dc, int datum) : dc_(dc), datum_(datum) {}
+    GridLine(IDCcoord& dc, int datum) : dc_(dc), datum_(datum) {}
 
     void Anyade(TPuntoCoord p) {
         if (datum_ != -1) p.Convierte_Datum(datum_, -1);
@@ -23,7 +23,7 @@ public:
         if (dc_.cvar(p, pixel))
             points_.emplace_back(TruncInt(std::floor(pixel.x + 0.5)), TruncInt(std::floor(pixel.y + 0.5)));
     }
-    void Anyade_UTM(const vector2D& p, const TZona& zone) {
+    void AddUtm(const vector2D& p, const TZona& zone) {
         TPuntoGrados g;
         DString error;
         if (UTM_a_Grados(TPuntoUTM(p.x, p.y, zone), g, datum_, datum_, error)) Anyade(TPuntoCoord(g));
@@ -42,7 +42,7 @@ private:
 
 // Calls f(line) for the grid lines from one before `from` up to `to`; not when there are too many.
 template <class F>
-void Cada_Linea(double from, double to, double step, F f) {
+void ForEachLine(double from, double to, double step, F f) {
     const double first = std::trunc(from / step) - 1, count = std::floor(to / step + 1e-6) - first;
     if (!(count < kMostLines)) return;
     for (int i = 0; i <= count; i++) f((first + i) * step);
@@ -50,14 +50,14 @@ void Cada_Linea(double from, double to, double step, F f) {
 
 // Calls f(t) from one end to the other.
 template <class F>
-void Cada_Muestra(double from, double to, int pieces, F f) {
+void ForEachSample(double from, double to, int pieces, F f) {
     for (int i = 0; i <= pieces; i++) f(from + (to - from) * i / pieces);
 }
 
 DString Numero(double v) { return DString(std::to_string(TruncInt64(v)).c_str()); }
 
 // 41°N on whole degrees, else the minutes: 30'.
-DString Etiqueta(double value, bool latitude) {
+DString Label(double value, bool latitude) {
     const double v = std::fabs(value), whole = std::floor(v + 0.5);
     DString text;
     if (std::fabs(v - whole) >= 0.01) {
@@ -70,7 +70,7 @@ DString Etiqueta(double value, bool latitude) {
 }
 
 // What the window shows, in degrees.
-TRectIGd Grados_a_la_Vista(IDCcoord& dc) {
+TRectIGd DegreesInView(IDCcoord& dc) {
     const TRectIG client = dc.GetClientRectV();
     TRectIG r = client;
     r.Inflate(10, 10);
@@ -158,7 +158,7 @@ void TRejilla::Pinta_Malla_Uso(IDCcoord& dc, int number, double north1, double n
 
     TPoliLinea2D west, east;
     for (auto [border, lon] : {std::pair(&west, zone.MeridianoW()), std::pair(&east, zone.MerifianoE())}) {
-        TLinea line(dc, datum);
+        GridLine line(dc, datum);
         for (int lat = 84; lat >= -80; lat--) {
             const TPuntoGrados g(lon, lat);
             TPuntoUTM utm;
@@ -174,7 +174,7 @@ void TRejilla::Pinta_Malla_Uso(IDCcoord& dc, int number, double north1, double n
     TGestorTags tags(dc.GetClientRectV(), "4524000", dc);
     double least = std::max(east1, 500000.0), most = std::min(east2, 500000.0);
     bool whole = true;
-    Cada_Linea(north1, north2 + step, step, [&](double v) {
+    ForEachLine(north1, north2 + step, step, [&](double v) {
         const segmento2D across({100000, v}, {800000, 0});
         vector2D a, b;
         if (!whole || !Interseccion(west, across, a) || !Interseccion(east, across, b)) {
@@ -187,8 +187,8 @@ void TRejilla::Pinta_Malla_Uso(IDCcoord& dc, int number, double north1, double n
         least = std::min(least, a.x);
         most = std::max(most, b.x);
         if (a.x >= b.x) return;
-        TLinea line(dc, datum);
-        Cada_Muestra(a.x, b.x, 8, [&](double x) { line.Anyade_UTM({x, v}, zone); });
+        GridLine line(dc, datum);
+        ForEachSample(a.x, b.x, 8, [&](double x) { line.AddUtm({x, v}, zone); });
         line.Pinta(tags, Numero(v < 0 ? v + 10000000 : v));
     });
     if (!whole) return;
@@ -197,17 +197,17 @@ void TRejilla::Pinta_Malla_Uso(IDCcoord& dc, int number, double north1, double n
     outline << west;
     for (int i = east.Numero() - 1; i >= 0; i--) outline.Anyade(east[i]);
     outline.Cierrate();
-    Cada_Linea(least, most, step, [&](double u) {
+    ForEachLine(least, most, step, [&](double u) {
         vector2D a, b;
         if (outline.Interseccion2({{u, -10000000}, {0, 20000000}}, a, b) != 2) return;
         const double south = std::max(std::min(a.y, b.y), north1 - 2 * step);
         const double north = std::min(std::max(a.y, b.y), north2 + 2 * step);
         if (south >= north) return;
-        TLinea line(dc, datum);
-        line.Anyade_UTM({u, south}, zone);
+        GridLine line(dc, datum);
+        line.AddUtm({u, south}, zone);
         for (double v = (std::floor(south / step) + 1) * step; v < north; v += step)
-            line.Anyade_UTM({u, v}, zone);
-        line.Anyade_UTM({u, north}, zone);
+            line.AddUtm({u, v}, zone);
+        line.AddUtm({u, north}, zone);
         line.Pinta(tags, Numero(u));
     });
     if (Config->Mapa.Pinta_Labels_Rejilla_Proy) tags.Pinta(dc);
@@ -228,18 +228,18 @@ void TRejilla::Pinta_Rejilla_Grid(IDCcoord& dc, const TRectCoord& area, int datu
     dc.SetPen(Config->Colores.Color_Malla_UTM.GetValor());
     TGestorTags tags(dc.GetClientRectV(), "4231000", dc);
     const auto draw = [&](double constant, bool parallel, double from, double to) {
-        TLinea line(dc, -1);
-        Cada_Muestra(from, to, 10, [&](double t) {
+        GridLine line(dc, -1);
+        ForEachSample(from, to, 10, [&](double t) {
             TPuntoCoordE p;
             const vector3D v = parallel ? vector3D(t, constant, 0) : vector3D(constant, t, 0);
             if (grid->Proyeccion_a_Coords(v, p, datum)) line.Anyade(p.coord(datum));
         });
         line.Pinta(tags, Numero(constant));
     };
-    Cada_Linea(seen.bottom, seen.top, step,
-               [&](double y) { draw(y, true, seen.left - step, seen.right + step); });
-    Cada_Linea(seen.left, seen.right, step,
-               [&](double x) { draw(x, false, seen.bottom - step, seen.top + step); });
+    ForEachLine(seen.bottom, seen.top, step,
+                [&](double y) { draw(y, true, seen.left - step, seen.right + step); });
+    ForEachLine(seen.left, seen.right, step,
+                [&](double x) { draw(x, false, seen.bottom - step, seen.top + step); });
     if (Config->Mapa.Pinta_Labels_Rejilla_Proy) tags.Pinta(dc);
 }
 
@@ -248,7 +248,7 @@ void TRejilla::Pinta_Rejilla_Grid(IDCcoord& dc, const TRectCoord& area, int datu
 void TRejilla::Pinta_Rejilla_Grados(IDCcoord& dc, int datum) {
     const TProyeccion* projection = dc.Proyeccion();
     if (!projection) return;
-    const TRectIGd seen = Grados_a_la_Vista(dc);
+    const TRectIGd seen = DegreesInView(dc);
     TRectCoord area(TPuntoCoord(TPuntoGrados(seen.left, seen.bottom)),
                     TPuntoCoord(TPuntoGrados(seen.right, seen.top)));
     projection->Corta_Rect_Rejilla(area);
@@ -258,18 +258,18 @@ void TRejilla::Pinta_Rejilla_Grados(IDCcoord& dc, int datum) {
     double step = Config->Mapa.Escala_Rejilla_Grados;
     if (std::max(ne.x - sw.x, ne.y - sw.y) > 5 && step < 1) step = 1;
     const double limit = projection->Get_Proyeccion() == PROY_Mercator ? 85 : 90;
-    TGestorTags tags(dc.GetClientRectV(), Etiqueta(-90, true), dc);  // the widest at the sides
+    TGestorTags tags(dc.GetClientRectV(), Label(-90, true), dc);  // the widest at the sides
     const auto pen = [&](double v) {
         const auto& colours = Config->Colores;
         dc.SetPen((EsInt(v, 0.001) ? colours.Color_Malla_Grados : colours.Color_Malla_Minutos).GetValor());
     };
     const double north = std::min(ne.y, limit);
-    Cada_Linea(sw.y, north, step, [&](double lat) {
+    ForEachLine(sw.y, north, step, [&](double lat) {
         if (lat < -limit - 0.00001) return;
         pen(lat);
         Pinta_Paralelo(dc, lat, std::max(-180.0, sw.x - step), ne.x, tags, datum);
     });
-    Cada_Linea(sw.x, ne.x, step, [&](double lon) {
+    ForEachLine(sw.x, ne.x, step, [&](double lon) {
         if (lon < -180.00001) return;
         pen(lon);
         Pinta_Meridiano(dc, lon, std::max({-limit, -kPole, sw.y - step}), std::min(north, kPole), tags,
@@ -280,16 +280,16 @@ void TRejilla::Pinta_Rejilla_Grados(IDCcoord& dc, int datum) {
 
 void TRejilla::Pinta_Paralelo(IDCcoord& dc, double lat, double from, double to, TGestorTags& tags,
                               int datum) {
-    TLinea line(dc, datum);
+    GridLine line(dc, datum);
     const int pieces = std::max(20, TruncInt((to - from) / 4));  // round also round a pole
-    Cada_Muestra(from, to, pieces, [&](double lon) { line.Anyade(TPuntoCoord(TPuntoGrados(lon, lat))); });
-    line.Pinta(tags, Etiqueta(lat, true));
+    ForEachSample(from, to, pieces, [&](double lon) { line.Anyade(TPuntoCoord(TPuntoGrados(lon, lat))); });
+    line.Pinta(tags, Label(lat, true));
 }
 
 void TRejilla::Pinta_Meridiano(IDCcoord& dc, double lon, double from, double to, TGestorTags& tags,
                                int datum) {
     if (to - from < 0.00001) return;
-    TLinea line(dc, datum);
-    Cada_Muestra(from, to, 10, [&](double lat) { line.Anyade(TPuntoCoord(TPuntoGrados(lon, lat))); });
-    line.Pinta(tags, Etiqueta(lon, false));
+    GridLine line(dc, datum);
+    ForEachSample(from, to, 10, [&](double lat) { line.Anyade(TPuntoCoord(TPuntoGrados(lon, lat))); });
+    line.Pinta(tags, Label(lon, false));
 }

@@ -19,7 +19,7 @@ TRectIG PaintTextBox(IDC& dc, const TPointIG& centre, const DString& text, const
     const TRectIG box(TPointIG(centre.x - size.cx / 2, centre.y - size.cy / 2), size);
     TRectIG frame = box;
     frame.Inflate(4, 2);
-    const TColorIG avoided = std::exchange(dc.avoid_color, SinColor);  // the frame sets it off
+    const TColorIG avoided = std::exchange(dc.avoid_color, kNoColour);  // the frame sets it off
     dc.SetPen(TColoresIG::White);
     dc.SetBrush(TColoresIG::White);
     dc.Rectangle(frame);

@@ -28,14 +28,14 @@ constexpr int kDragOnMap = 1;
 
 // A drag that begins on it moves the map. Tracks count, as many of them may cover all the ground.
 bool IsGround(const TElementoGPS* e) {
-    constexpr TTipoObjetoGPS kKinds[] = {OBJ_Mapa, OBJ_Relieve, OBJ_Indice_Mapa,
-                                         OBJ_Tile, OBJ_Track,   OBJ_Tramo_Track};
+    constexpr TTipoObjetoGPS kKinds[] = {OBJ_Map,  OBJ_ElevationModel, OBJ_IndexedMap,
+                                         OBJ_Tile, OBJ_Track,          OBJ_TrackSection};
     return !e || std::ranges::count(kKinds, e->Tipo());
 }
 
 // Every move with the button held counts as "down", also where no tool has begun anything.
 bool IsToolAtWork(const IDC_VarnoGPS& camera) {
-    return camera.button_down && camera.default_mode != TZoomScrolls::NADA;
+    return camera.button_down && camera.default_mode != TZoomScrolls::NONE;
 }
 
 bool Measuring(const TVisor_VarnoGPS& view) {
@@ -47,8 +47,8 @@ bool Measuring(const TVisor_VarnoGPS& view) {
 // ---- The tool, and leaving editors
 
 void TVisor_VarnoGPS::Anula_ZoomPan() {
-    if (idc.default_mode == TZoomScrolls::NADA) return;
-    idc.default_mode = TZoomScrolls::NADA;
+    if (idc.default_mode == TZoomScrolls::NONE) return;
+    idc.default_mode = TZoomScrolls::NONE;
     Actu_Cursor_Arrow();
     Actu_Checks_Global();
 }
@@ -88,13 +88,13 @@ void ViewMouse::LButtonDown(const TPointIG& p) {
     }
     if (view_.Tool<TRectSelector>().LButtonDown(camera, p)) return;
     const bool consumed = editor.lines && editor.Press(p);
-    if (camera.default_mode == TZoomScrolls::NADA) {
+    if (camera.default_mode == TZoomScrolls::NONE) {
         if (!Measuring(view_) && !editor.lines) view_.SetFocus_Objeto_Coords(p, false);
         long long part = -1;
         pendingPan = !consumed && (Measuring(view_) || IsGround(view_.Busca_Objeto_en(p, part)));
     }
     if (view_.Estado() == VIEW_EditingRoute) RouteMouseDown(p);
-    if (!dragged) camera.LButtonDown(0, p, 0, TZoomScrolls::NADA);
+    if (!dragged) camera.LButtonDown(0, p, 0, TZoomScrolls::NONE);
 }
 
 void ViewMouse::CntrButtonDown(const TPointIG& p) {
@@ -129,7 +129,7 @@ void ViewMouse::ShiftButtonDown(const TPointIG& p) {
     pendingPan = false;
     stretchTrack_ = view_.Datos().Busca_Vuelo(view_.Datos().seleccionado);
     stretchStart_ = view_.selectedPart;
-    if (view_.idc.default_mode != TZoomScrolls::NADA) view_.Anula_ZoomPan();
+    if (view_.idc.default_mode != TZoomScrolls::NONE) view_.Anula_ZoomPan();
     if (LineEditor& editor = view_.Tool<LineEditor>(); editor.lines)
         editor.ShiftPress(p);
     else
@@ -137,7 +137,7 @@ void ViewMouse::ShiftButtonDown(const TPointIG& p) {
 }
 
 void ViewMouse::RButtonDown(const TPointIG& p) {
-    if (view_.idc.modo == MODE_3D) view_.idc.LButtonDown(0, p, 0, TZoomScrolls::GIRO);
+    if (view_.idc.modo == MODE_3D) view_.idc.LButtonDown(0, p, 0, TZoomScrolls::TURN);
 }
 
 void ViewMouse::MButtonDown(const TPointIG& p) {
@@ -163,7 +163,7 @@ void ViewMouse::MouseMove(const TPointIG& p, int buttons, bool ctrl) {
         pendingPan = false;
         camera.default_mode = TZoomScrolls::PAN;
         view_.Actu_Checks_Global();
-        camera.LButtonDown(0, press, 0, TZoomScrolls::NADA);  // the place that was pressed follows the mouse
+        camera.LButtonDown(0, press, 0, TZoomScrolls::NONE);  // the place that was pressed follows the mouse
     }
     LineEditor& editor = view_.Tool<LineEditor>();
     const bool moved = !ctrlHeld && !(editor.lines && editor.ForbidsPanning()) && MoveView(p, held);
@@ -183,7 +183,7 @@ void ViewMouse::MouseMove(const TPointIG& p, int buttons, bool ctrl) {
 
 bool ViewMouse::MoveView(const TPointIG& p, bool held) {
     const bool moved =
-        view_.idc.MouseMove(0, p, held, TZoomScrolls::NADA, Config->Vistas.Use_Inertial_Panning_p2);
+        view_.idc.MouseMove(0, p, held, TZoomScrolls::NONE, Config->Vistas.Use_Inertial_Panning_p2);
     KeepGliding();
     return moved;
 }
@@ -217,7 +217,7 @@ void ViewMouse::LButtonUp(const TPointIG& p) {
     IDC_VarnoGPS& camera = view_.idc;
     LineEditor& editor = view_.Tool<LineEditor>();
     if (TViewControl3D& control = view_.Tool<TViewControl3D>();
-        control.Pressed() != TViewControl3D::NoCommand) {
+        control.Pressed() != TViewControl3D::kNoCommand) {
         control.MouseUp(p);
         return view_.Repaint();
     }
@@ -232,7 +232,7 @@ void ViewMouse::LButtonUp(const TPointIG& p) {
     const bool isClick = DistanciaTx(p, press) <= kLongestClick;
     const bool used =
         camera.LButtonUp(0, p, isClick ? kLongestClick : 0, Config->Vistas.Use_Inertial_Panning_p2);
-    if (tool == TZoomScrolls::GIRO) view_.Actu_Checks_Global();
+    if (tool == TZoomScrolls::TURN) view_.Actu_Checks_Global();
     KeepGliding();
     if (!used && (isClick || grabbed) && !view_.Visor2DVacio()) Click(p, grabbed, tool);
 }
@@ -299,7 +299,7 @@ void ViewMouse::DropCopy(TElementoGPS& original, TPuntoCoord& place) {
         return;
     TElementoGPS* inserted = copy.release();
     if (where.copiado) inserted = where.copiado;
-    view_.Datos().undo.Empila(*inserted, TUndoEditElementoGPS::CREA, false);
+    view_.Datos().undo.Empila(*inserted, TUndoEditElementoGPS::CREATES, false);
     view_.Modificado_Objetos(false, &parent);
     view_.SetObjetoSeleccionado(inserted, -1, true);
 }
@@ -315,12 +315,12 @@ void ViewMouse::ShiftButtonUp(const TPointIG& p) {
     view_.idc.button_down = false;
     TDatos_VarnoGPS& document = view_.Datos();
     if (LineEditor& editor = view_.Tool<LineEditor>(); editor.lines) {
-        if (document.seleccion.Numero() < 2) editor.ShiftRelease(p);
+        if (document.selection.Numero() < 2) editor.ShiftRelease(p);
         return;
     }
     long long point = -1;
     TVolGPS* const track = document.Busca_Vuelo(view_.Busca_Objeto_en(p, point));
-    if (!track || point < 0 || document.seleccion.Numero() >= 2) return;
+    if (!track || point < 0 || document.selection.Numero() >= 2) return;
     view_.SetObjetoSeleccionado(track, int(point), true);
     TIntervalSubtrack& stretch = view_.Tool<TIntervalSubtrack>();
     if (stretch.by_distance) stretch = {};
@@ -355,7 +355,7 @@ void ViewMouse::RouteClick(const TPointIG& p) {
     view_.Tool<StatusTexts>().Hint_Elemento_Modo(text, place);
     long long part = -1, position = view_.selectedPart;
     TElementoGPS* const model = view_.Busca_Objeto_en(p, part);
-    view_.Datos().undo.Empila(*route, TUndoEditElementoGPS::MODIFICA, false);
+    view_.Datos().undo.Empila(*route, TUndoEditElementoGPS::MODIFIES, false);
     route->Click_Edit(place, position, model, error, static_cast<unsigned short>(view_.idc.hProyeccion()));
     view_.SetObjetoSeleccionado(route, int(position), true);
     view_.RefrescaElementoGPS(route);

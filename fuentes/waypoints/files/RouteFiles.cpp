@@ -21,8 +21,8 @@
 
 namespace {
 
-constexpr int Wgs84 = 0;
-constexpr char NoRoutes[] = "There are no routes in this file";
+constexpr int kWgs84 = 0;
+constexpr char kNoRoutes[] = "There are no routes in this file";
 
 bool Fail(DString& error, const char* text) {
     error = text;
@@ -44,12 +44,12 @@ void TakeRouteLine(TRuta& route, const char* data) {
 }
 
 void TakeVertexLine(TRuta& route, const WaypointLineReader& lines, const char* data) {
-    constexpr int Altitude = 3;
-    const TPalabrasStr words(DString(data), " ", Altitude + 1);
+    constexpr int kAltitude = 3;
+    const TPalabrasStr words(DString(data), " ", kAltitude + 1);
     TPuntoCoord vertex;
     if (!lines.last || !vertex.Lee_Str(words, 0, lines.form) || !vertex.Rellenado()) return;
     if (lines.datum >= 0) vertex.Convierte_Datum(lines.datum, -1);
-    vertex.alt = float(Datof(words[Altitude]));
+    vertex.alt = float(Datof(words[kAltitude]));
     if (!lines.last->Polilinea) route.Inserta_Polilinea(new TPolilineaCoords, route.Numero() - 1, false);
     lines.last->Polilinea->AddVertex(vertex);
 }
@@ -59,7 +59,7 @@ void AddWaypoint(TRuta& route, const TPuntoGrados& degrees, int datum, const cha
     waypoint->Coord = degrees;
     if (!waypoint->Coord.Rellenado()) return;
     waypoint->Coord.Convierte_Datum(datum, -1);
-    waypoint->Coord.alt = TBaliza::NoAltitude;
+    waypoint->Coord.alt = TBaliza::kNoAltitude;
     waypoint->nombre = name;
     route.PrepararNuevoWpt(*waypoint);
     route.Anyade(*waypoint.release(), -1, false);
@@ -174,7 +174,7 @@ bool TRuta::Lee_OZI(const DString& firstLine, TFicheroZKV& file, DString& error)
         name.Saca_Espacios_AntesDespues();
         AddWaypoint(routes[routes.Numero() - 1], {Datof(words[Lon]), Datof(words[Lat])}, datum, name);
     }
-    if (!BecomeFirstOf(routes)) return Fail(error, NoRoutes);
+    if (!BecomeFirstOf(routes)) return Fail(error, kNoRoutes);
     readFromOzi = true;
     bits.nuevo = true;
     return true;
@@ -189,7 +189,7 @@ bool TRuta::Lee_RTE_Magellan(const DString& firstLine, TFicheroZKV& file, DStrin
         if (line.Vista().starts_with("$PMGNWPL")) skipped += !ReadMagellanWaypoint(line, known);
         if (line.Vista().starts_with("$PMGNRTE")) skipped += !TakeMagellanLegs(line, known, routes);
     } while (file.get_linea_CR(line));
-    if (!BecomeFirstOf(routes)) return Fail(error, NoRoutes);
+    if (!BecomeFirstOf(routes)) return Fail(error, kNoRoutes);
     return !skipped || FinishReading(*this, skipped, file.Nombre(), error);
 }
 
@@ -200,8 +200,8 @@ bool TRuta::Lee_GPX(const TStringNomFitx& file, DString& error, TMonitorProc* mo
     const bool alone = elements.Numero() == 1 && !reader.damaged;
     VectorP<TRuta> routes;
     for (int i = 0; i < elements.Numero();)
-        elements[i].Tipo() == OBJ_Ruta ? routes.Anyade(static_cast<TRuta*>(elements.Eliminado_Objeto(i)))
-                                       : i++;
+        elements[i].Tipo() == OBJ_Route ? routes.Anyade(static_cast<TRuta*>(elements.Eliminado_Objeto(i)))
+                                        : i++;
     nombre = file;
     if (!BecomeFirstOf(routes)) return Fail(error, "No rte sections in this file!");
     bits.nuevo = !alone;
@@ -234,7 +234,7 @@ bool TRuta::Lee_SubItem_GPX(TItemXML& item) {
         if (line.Numero > 1) color = uint32_t(std::atoi(line[0])), width = std::atoi(line[1]);
     }
     if (item.Nombre != "name") {
-        if (item.Nombre != kEnteredTag && !item.EsAtributo) KeepGpx(*this, item);
+        if (item.Nombre != kEnteredTag && !item.IsAttribute) KeepGpx(*this, item);
         return false;
     }
     KeepGpx(*this, item);
@@ -331,17 +331,17 @@ bool TRuta::GravaStream(TFicheroStreamElementoGPS& s) {
 // ---- The task of a flight
 
 void TRuta::Guarda_Ruta_IGC_C(TFicheroZKV& file, const TTempsLocal& flight) const {
-    constexpr int IdLength = 4, MostPoints = 99;
+    constexpr int kIdLength = 4, kMostPoints = 99;
     const TTemps& t = declarationTime;
     DString id;
-    id.rellena('0', std::max(IdLength - taskId.strlen(), 0));
+    id.rellena('0', std::max(kIdLength - taskId.strlen(), 0));
     file.fprintf("C%02d%02d%02d%02d%02d%02d%02d%02d%02d%s%02d%s\r\n", t.Dia, t.Mes, t.Anyo % 100, t.Hora,
                  t.Minuto, int(t.Segundo), flight.Dia, flight.Mes, flight.Anyo % 100,
-                 (id << taskId.Mid(0, IdLength)).c_str(), std::min(Numero(), MostPoints),
+                 (id << taskId.Mid(0, kIdLength)).c_str(), std::min(Numero(), kMostPoints),
                  nombre.nom_fitx_ext().c_str());
     for (const TBaliza& waypoint : *this) {
         TPuntoCoord position = waypoint.Coord;
-        position.Convierte_Datum(-1, Wgs84);
+        position.Convierte_Datum(-1, kWgs84);
         DString text;
         TPuntoGrados(position.Lon(), position.Lat()).A_Str_IGC(text);
         file.fprintf("C%s%s\r\n", text.c_str(), waypoint.nombre.c_str());
@@ -372,7 +372,7 @@ void TRuta::Lee_Ruta_IGC_C(const DString& line, bool first) {
         nombre = line.strlen() > Text ? PlainFileName(line.Vista().substr(Text)) : DString();
     } else if (line.strlen() >= PointName && degrees.Lee_IGC(line.c_str() + 1, ignored) &&
                (degrees.x != 0 || degrees.y != 0)) {
-        AddWaypoint(*this, degrees, Wgs84, line.SubString(PointName));
+        AddWaypoint(*this, degrees, kWgs84, line.SubString(PointName));
     }
     TeGuarde();
 }

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int Utf8OrWestern = 1;
+constexpr int kUtf8OrWestern = 1;
 
 DString DataOf(const DString& line) {
     DString data = line.SubString(1);
@@ -106,8 +106,8 @@ void WaypointLineReader::TakeExtents(const DString& data) {
 }
 
 bool OpenTextForReading(TFicheroZKV& file, const TStringNomFitx& name, DString& error) {
-    if (!file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, &error)) return false;
-    if (!file.Lee_BOM() && !file.Codepage) file.Codepage = Utf8OrWestern;
+    if (!file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error)) return false;
+    if (!file.Lee_BOM() && !file.Codepage) file.Codepage = kUtf8OrWestern;
     return true;
 }
 
@@ -145,9 +145,9 @@ void WriteExtentsLine(TFicheroZKV& file, TElementoGPS& e) {
 
 bool WriteTextFile(const TStringNomFitx& name, DString& error, const std::function<bool(TFicheroZKV&)>& write,
                    bool withMark) {
-    constexpr int Safely = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Texto | TFicheroZKV::MF_Seguro;
+    constexpr int kSafely = TFicheroZKV::MF_Write | TFicheroZKV::MF_Text | TFicheroZKV::MF_Safe;
     TFicheroZKV file;
-    if (!file.Abre(name, Safely | (withMark ? 0 : TFicheroZKV::MF_SinBOM), &error)) return false;
+    if (!file.Abre(name, kSafely | (withMark ? 0 : TFicheroZKV::MF_WithoutBom), &error)) return false;
     if (withMark) file.Guarda_BOM(DUString::default_codepage);
     const bool written = write(file);
     return file.CierraEx(written, &error) && written;
@@ -182,14 +182,14 @@ unsigned ContentOf(const TBalizasBase& list) {
 }
 
 DString NamesOf(unsigned content) {
-    constexpr auto texts = TIdiomaDefGPS::DudazUZI;
-    constexpr std::pair<unsigned, TIdiomaTexto> kNames[] = {
-        {HasTimes, texts(20212)},    // "times"
-        {HasFiles, texts(20220)},    // "attached files"
-        {HasTexts, texts(20222)},    // "what other programs have written"
-        {HasStyles, texts(20224)},   // "styles"
-        {HasPaths, texts(20227)},    // "the way between the waypoints"
-        {HasUnread, texts(20223)}};  // "parts of the file that this program..."
+    constexpr auto kTexts = TIdiomaDefGPS::DudazUZI;
+    constexpr std::pair<unsigned, LanguageText> kNames[] = {
+        {HasTimes, kTexts(20212)},    // "times"
+        {HasFiles, kTexts(20220)},    // "attached files"
+        {HasTexts, kTexts(20222)},    // "what other programs have written"
+        {HasStyles, kTexts(20224)},   // "styles"
+        {HasPaths, kTexts(20227)},    // "the way between the waypoints"
+        {HasUnread, kTexts(20223)}};  // "parts of the file that this program..."
     DString names;
     for (const auto& [part, text] : kNames) {
         if (!(content & part)) continue;

@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr int Wgs84 = 0;
+constexpr int kWgs84 = 0;
 
 bool Fail(DString& error, const char* text) {
     error = text;
@@ -62,7 +62,7 @@ bool TBalizas::LeeEx2(const TStringNomFitx& file, DString& error, TMonitorProc* 
     if (file.es_extension("UPT")) return Lee_UPT_Magellan(file, error);
     if (file.es_extension("GS"))
         return error.Dsprintf(WT_FormatNotSupported.c_str(), "GS", file.c_str()), false;
-    if (FormatosPlugIn.EsFicheroWpts(file)) return Lee_Wpts_PlugIn(file, error, monitor);
+    if (PlugInFormats.EsFicheroWpts(file)) return Lee_Wpts_PlugIn(file, error, monitor);
     return UnknownFormat(file, error);
 }
 
@@ -90,11 +90,11 @@ bool TBalizasBase::Lee_Linea_Contenedor(const DString& line) {
 
 bool TBalizas::Lee_WPT_OZI(const DString& firstLine, TFicheroZKV& file, DString& error,
                            TMonitorProc* monitor) {
-    constexpr std::string_view Known[] = {"OziExplorer Waypoint File Version 1.1",
-                                          "OziExplorer Waypoint File Version 1.0",
-                                          "OziExplorer CE Waypoint File Version 1.0"};
+    constexpr std::string_view kKnown[] = {"OziExplorer Waypoint File Version 1.1",
+                                           "OziExplorer Waypoint File Version 1.0",
+                                           "OziExplorer CE Waypoint File Version 1.0"};
     readFromOzi = true;
-    if (!std::ranges::count(Known, firstLine.Vista()))
+    if (!std::ranges::count(kKnown, firstLine.Vista()))
         return Fail(error, "Unknown OziExplorer waypoint format");
     int datum = 0, skipped = 0;
     if (!ReadOziHeader(file, datum, error)) return false;
@@ -117,8 +117,8 @@ bool TBalizas::Lee_WPT_fs(const DString& firstLine, TFicheroZKV& file, DString& 
         TPuntoCoord position;
         if (words.Numero >= Words) position.Set_UTM(words[Zone], Datof(words[East]), Datof(words[North]));
         if (!position.Rellenado()) continue;
-        position.Convierte_Datum(Wgs84, -1);
-        position.alt = TBaliza::NoAltitude;
+        position.Convierte_Datum(kWgs84, -1);
+        position.alt = TBaliza::kNoAltitude;
         TBaliza& waypoint = Anyade();
         waypoint.Coord = position;
         waypoint.SetAllSubStrings(words[Name], nullptr, "Waypoint");
@@ -158,7 +158,7 @@ bool TBalizas::Lee_GPX(const TStringNomFitx& file, DString& error, TMonitorProc*
     if (!reader.Lee(file, file, elements, error, monitor)) return false;
     int lists = 0;
     for (TElementoGPS& e : elements)
-        if (e.Tipo() == OBJ_Balizas) Devora(static_cast<TBalizas&>(e)), lists++;
+        if (e.Tipo() == OBJ_WaypointFile) Devora(static_cast<TBalizas&>(e)), lists++;
     if (!lists) return Fail(error, "No waypoints sections in this file!");
     EndReadGPX();
     TeGuarde();
@@ -199,8 +199,8 @@ bool TBalizas::Lee_LOC(const TStringNomFitx& file, DString& error) {
         if (root[i].Nombre != "waypoint" || !place || !*(*place)["lat"] || !*(*place)["lon"]) continue;
         TPuntoCoord position(TPuntoGrados(Datof((*place)["lon"]), Datof((*place)["lat"])));
         if (!position.Rellenado()) continue;
-        position.Convierte_Datum(Wgs84, -1);
-        position.alt = TBaliza::NoAltitude;
+        position.Convierte_Datum(kWgs84, -1);
+        position.alt = TBaliza::kNoAltitude;
         TBaliza& cache = Anyade();
         const char *code = name ? (*name)["id"] : "", *title = root[i]["name"];
         cache.Coord = position;
@@ -237,10 +237,10 @@ bool TBalizas::LeeStream(TFicheroStreamElementoGPS& s) {
 }
 
 bool TBalizas::ScanIfFileIsGeoCache(const TStringNomFitx& name) {
-    constexpr size_t Looked = 5000;
+    constexpr size_t kLooked = 5000;
     if (name.es_extension("LOC")) return true;
     TFicheroZKV file;
-    std::string start(Looked, '\0');
-    if (file.Abre(name, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario)) file.LeeHasta(start.data(), Looked);
+    std::string start(kLooked, '\0');
+    if (file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary)) file.ReadUpTo(start.data(), kLooked);
     return start.find("groundspeak:") != start.npos || start.find("www.opencaching.") != start.npos;
 }

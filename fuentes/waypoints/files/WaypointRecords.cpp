@@ -14,11 +14,11 @@
 
 namespace {
 
-constexpr int Wgs84 = 0, Utf8 = 65001, EightBits = 1, BoldWeight = 33;
-constexpr int NameWidth = 6, MostValues = 20;
-constexpr unsigned UnusedPart = 64;
-constexpr double MetresPerFoot = 0.3048;
-constexpr char NoTime[] = "27-MAR-62 00:00:00", BadLine[] = "Error in WPT file";
+constexpr int kWgs84 = 0, kUtf8 = 65001, kEightBits = 1, kBoldWeight = 33;
+constexpr int kNameWidth = 6, kMostValues = 20;
+constexpr unsigned kUnusedPart = 64;
+constexpr double kMetresPerFoot = 0.3048;
+constexpr char kNoTime[] = "27-MAR-62 00:00:00", kBadLine[] = "Error in WPT file";
 
 // The first versions of the binary record that have these.
 enum Since {
@@ -55,7 +55,7 @@ DString WithoutCommas(DString text) {
 DString NameAsWord(const DString& name) {
     DString word = name == "VOID" ? DString("%56OID") : Encoded(name);
     word.Sustituye("_", "%5F");
-    for (int i = name.strlen(); i < NameWidth; i++) word << ' ';
+    for (int i = name.strlen(); i < kNameWidth; i++) word << ' ';
     word.Sustituye(' ', '_');
     return word;
 }
@@ -75,7 +75,7 @@ void ToInternalDatum(TPuntoCoord& position, int datum) {
     if (datum >= 0) position.Convierte_Datum(datum, -1);
 }
 
-double WrittenAltitude(const TBaliza& w) { return w.HasAltitude() ? w.Coord.alt : TBaliza::NoAltitude; }
+double WrittenAltitude(const TBaliza& w) { return w.HasAltitude() ? w.Coord.alt : TBaliza::kNoAltitude; }
 float Finite(double number, float otherwise) { return std::abs(number) < 1e9 ? float(number) : otherwise; }
 
 // As a new waypoint looks by the settings.
@@ -83,7 +83,7 @@ bool HasUsualLook(const TBaliza& w) {
     const TBaliza plain;
     return w.NivZoom.AsFloat() <= 0 && w.Radio.AsFloat() <= 0 && w.Modo.PosTexto == TextDefault &&
            w.ColorFondo == plain.ColorFondo && w.ColorTexto == plain.ColorTexto &&
-           w.Modo.Rumbo == w.Modo.NoHeading && !w.Modo.Velocidad &&
+           w.Modo.Rumbo == w.Modo.kNoHeading && !w.Modo.Velocidad &&
            w.Modo.FondoTransp == plain.Modo.FondoTransp && w.Modo.FondoSimbolo == plain.Modo.FondoSimbolo &&
            (w.Modo.Mostrar & ShowAll) == (plain.Modo.Mostrar & ShowAll);
 }
@@ -151,17 +151,17 @@ void TakeStyle(TBaliza& w, const TPalabrasStr& values, int first) {
                 w.Radio.Set(float(Datof(values[i])));
                 break;
             case Heading:
-                if (number >= 0) w.Modo.Rumbo = number / w.Modo.DegreesPerHeading;
+                if (number >= 0) w.Modo.Rumbo = number / w.Modo.kDegreesPerHeading;
                 break;
             case Speed:
-                if (number > 0) w.Modo.Velocidad = number / w.Modo.KmhPerSpeed;
+                if (number > 0) w.Modo.Velocidad = number / w.Modo.kKmhPerSpeed;
                 break;
             case SymbolBackground:
                 w.Modo.FondoSimbolo = number;
                 break;
         }
     }
-    w.Modo.Mostrar &= ~UnusedPart;
+    w.Modo.Mostrar &= ~kUnusedPart;
 }
 
 void TakeFont(TBaliza& w, const TPalabrasStr& values) {
@@ -181,14 +181,14 @@ void TakeFont(TBaliza& w, const TPalabrasStr& values) {
 }
 
 void PutText(TFicheroStreamElementoGPS& s, DString text) {
-    text.ChangeCodepage(s.version >= SinceUtf8 ? Utf8 : EightBits);
+    text.ChangeCodepage(s.version >= SinceUtf8 ? kUtf8 : kEightBits);
     *s.fichero << text;
 }
 
 DString GetText(TFicheroStreamElementoGPS& s) {
     DString text;
     *s.fichero >> text;
-    text.SetCodepage(s.version >= SinceUtf8 ? Utf8 : EightBits, 0);
+    text.SetCodepage(s.version >= SinceUtf8 ? kUtf8 : kEightBits, 0);
     return text;
 }
 
@@ -247,7 +247,7 @@ bool ReadRecord(TBaliza& w, TFicheroStreamElementoGPS& s) {
 // ---- Writing lines
 
 void TBaliza::Grava_Linea_WPT(DString& text, EProyeccion form, int datum, bool extended) const {
-    DString time = NoTime;
+    DString time = kNoTime;
     if (Temps >= 1) TTemps(Temps).A_str_dd_mmm_aaaa__hora(time);
     text << "W  " << NameAsWord(nombre) << ' ';
     OnDatum(Coord, datum).Graba_Str(text, " ", form);
@@ -257,8 +257,8 @@ void TBaliza::Grava_Linea_WPT(DString& text, EProyeccion form, int datum, bool e
     if (!HasPlainStyle(*this)) {
         AppendStyle(*this, text << "w ");
         text << ',' << WithoutCommas(GetURL()) << ',' << Radio.AsFloat() << ",0,"
-             << (Modo.Rumbo == Modo.NoHeading ? -1 : int(Modo.Rumbo * Modo.DegreesPerHeading)) << ','
-             << int(Modo.Velocidad * Modo.KmhPerSpeed) << ',' << int(Modo.FondoSimbolo) << "\r\n";
+             << (Modo.Rumbo == Modo.kNoHeading ? -1 : int(Modo.Rumbo * Modo.kDegreesPerHeading)) << ','
+             << int(Modo.Velocidad * Modo.kKmhPerSpeed) << ',' << int(Modo.FondoSimbolo) << "\r\n";
     }
     if (Fuente)
         text << DString().Dsprintf("t \"%s\",%d,%d,%d,%d, %d\r\n", Fuente->GetName().c_str(),
@@ -305,12 +305,12 @@ bool TBaliza::Lee_Linea_WPT(const char* line, int datum, DString& error, EProyec
     DString text = line;
     const TPalabrasStr words(text, " \t", Words);
     const int shift = words.Numero == Altitude;  // an old form, with one more word before the name
-    if (words.Numero < Altitude) return error = BadLine, false;
+    if (words.Numero < Altitude) return error = kBadLine, false;
     TPuntoCoord position;
     if (!position.Lee_Str(words, PositionWords + shift, form) || !position.Rellenado()) return false;
     ToInternalDatum(position, datum);
     Coord = position;
-    Coord.alt = shift ? NoAltitude : Finite(Datof(words[Altitude]), NoAltitude);
+    Coord.alt = shift ? kNoAltitude : Finite(Datof(words[Altitude]), kNoAltitude);
     nombre = NameOfWord(words[NameWord + shift]);
     if (TTemps time; !shift && time.Lee_Fecha_mmm_aa(words[Date]) && time.Lee_Hora(words[Time]))
         Temps = std::max(time.Segs1970(), 0.0);
@@ -321,7 +321,7 @@ bool TBaliza::Lee_Linea_WPT(const char* line, int datum, DString& error, EProyec
 void TBaliza::Lee_Linea_WPT_Ext(const char* line) {
     if (!*line) return;
     DString data = line + 1;
-    const TPalabrasStr values(data, ",", MostValues, true);
+    const TPalabrasStr values(data, ",", kMostValues, true);
     *line == 't' ? TakeFont(*this, values) : TakeStyle(*this, values, 0);
 }
 
@@ -329,10 +329,10 @@ bool TBaliza::Lee_Linea_m(const char* line, int datum, DString& error, EProyecci
     enum { NameWord = 1, DescriptionWord, PositionWords, Altitude = 6, Style, Words = 14 };
     DString text = line;
     const TPalabrasStr words(text, ",", Words, true);
-    if (words.Numero < Style) return error = BadLine, false;
+    if (words.Numero < Style) return error = kBadLine, false;
     if (!Coord.Lee_Str(words, PositionWords, form) || !Coord.Rellenado()) return false;
     ToInternalDatum(Coord, datum);
-    Coord.alt = Finite(Datof(words[Altitude]), NoAltitude);
+    Coord.alt = Finite(Datof(words[Altitude]), kNoAltitude);
     SetAllSubStrings(std::strcmp(words[NameWord], "VOID") ? Decoded(words[NameWord]) : DString(),
                      Decoded(words[DescriptionWord]), nullptr);
     TakeStyle(*this, words, Style);
@@ -383,32 +383,32 @@ bool TBaliza::Lee_OZI(const DString& line, int datum, DString& error) {
         FontStyle,
         Attachments = 21
     };
-    constexpr int NoFeet = -777, UsualFontSize = 6;
-    constexpr EPosicionTextoBaliza Positions[] = {TextBelow, TextAbove, TextLeft, TextRight};
+    constexpr int kNoFeet = -777, kUsualFontSize = 6;
+    constexpr EPosicionTextoBaliza kPositions[] = {TextBelow, TextAbove, TextLeft, TextRight};
     VectorS<DString> words;
     line.Separa_En_Palabras(",", words, -1, true);
     for (DString& word : words) word.Saca_Espacios_AntesDespues();
     const auto has = [&](int i) { return words.Existe(i) && words[i].strlen(); };
-    if (has(Lat) && has(Lon)) Coord.Set_Grados(words[Lon].atof(), words[Lat].atof());
+    if (has(Lat) && has(Lon)) Coord.SetDegrees(words[Lon].atof(), words[Lat].atof());
     if (!Coord.Rellenado()) return error = "Error in OziExplorer waypoint format", false;
     ToInternalDatum(Coord, datum);
-    Coord.alt = has(Feet) && words[Feet].atof() != NoFeet
-                    ? Finite(words[Feet].atof() * MetresPerFoot, NoAltitude)
-                    : NoAltitude;
+    Coord.alt = has(Feet) && words[Feet].atof() != kNoFeet
+                    ? Finite(words[Feet].atof() * kMetresPerFoot, kNoAltitude)
+                    : kNoAltitude;
     SetAllSubStrings(words[NameWord], has(DescriptionWord) ? words[DescriptionWord].c_str() : "",
                      words.Existe(SymbolWord) ? GarminIcons.Busca_StrIconOZI(words[SymbolWord].atoi()) : "");
     Modo.FondoTransp = false;
     if (has(Display)) Modo.Lee_Codigo_OZI(words[Display].atoi());
     if (has(Ink)) SetTextColour(uint32_t(words[Ink].atoi()));
     if (has(Paper)) SetBackgroundColour(uint32_t(words[Paper].atoi()));
-    if (has(Pointer) && size_t(words[Pointer].atoi()) < std::size(Positions))
-        Modo.PosTexto = Positions[words[Pointer].atoi()];
+    if (has(Pointer) && size_t(words[Pointer].atoi()) < std::size(kPositions))
+        Modo.PosTexto = kPositions[words[Pointer].atoi()];
     if (has(Radius)) Radio.Set(float(words[Radius].atof()));
     if (has(FontSize) && has(FontStyle) &&
-        (words[FontSize].atoi() != UsualFontSize || words[FontStyle].atoi())) {
+        (words[FontSize].atoi() != kUsualFontSize || words[FontStyle].atoi())) {
         Fuente = std::make_unique<TFontIG>(Config->Balizas.Fuente.f());
         Fuente->lfHeight = 2 * std::clamp(words[FontSize].atoi(), 1, 100);
-        Fuente->lfWeight = words[FontStyle].atoi() ? BoldWeight : 0;
+        Fuente->lfWeight = words[FontStyle].atoi() ? kBoldWeight : 0;
     }
     if (words.Numero() >= Attachments && !CreateContenedor()->Lee_Linea_WPT_Ozi(words)) DeleteContenedor();
     return true;
@@ -418,7 +418,7 @@ bool TBaliza::Lee_OZI(const DString& line, int datum, DString& error) {
 
 bool TBaliza::GravaStream(TFicheroStreamElementoGPS& s) {
     if (s.formato == StreamBinary) return WriteRecord(*this, s);
-    if (s.formato == StreamText) return Grava_Linea_WPT(*s.fichero, PROY_LatLon, Wgs84, true), true;
+    if (s.formato == StreamText) return Grava_Linea_WPT(*s.fichero, PROY_LatLon, kWgs84, true), true;
     if (s.formato != StreamGpx) return false;
     TItemXML gpx("gpx");
     DString note;
@@ -430,6 +430,6 @@ bool TBaliza::LeeStream(TFicheroStreamElementoGPS& s) {
     if (s.formato == StreamBinary) return ReadRecord(*this, s);
     bool found = false;
     for (DString line; s.formato == StreamText && s.fichero->get_linea_CR(line) && line.strlen();)
-        found |= Lee_Linea_WPT_W_w(line, *s.fichero, Wgs84, s.error, PROY_LatLon);
+        found |= Lee_Linea_WPT_W_w(line, *s.fichero, kWgs84, s.error, PROY_LatLon);
     return found;
 }

@@ -21,10 +21,10 @@ namespace {
 
 // For CAD programs each waypoint is a label and a cross, for others a point.
 bool Draw(const TBalizas& list, const TProyeccion& projection, bool forCad, TDibujoVectorial& drawing) {
-    constexpr double ArmDegrees = 0.0001, ArmUnits = 5;
-    constexpr std::pair<int, int> Cross[] = {{0, 0}, {0, -1}, {0, 0}, {1, 0},
-                                             {0, 0}, {0, 1},  {0, 0}, {-1, 0}};
-    const double arm = projection.Get_Proyeccion() == PROY_LatLon ? ArmDegrees : ArmUnits;
+    constexpr double kArmDegrees = 0.0001, kArmUnits = 5;
+    constexpr std::pair<int, int> kCross[] = {{0, 0}, {0, -1}, {0, 0}, {1, 0},
+                                              {0, 0}, {0, 1},  {0, 0}, {-1, 0}};
+    const double arm = projection.Get_Proyeccion() == PROY_LatLon ? kArmDegrees : kArmUnits;
     for (const TBaliza& waypoint : list) {
         TPuntoCoord position = waypoint.Coord;
         vector3D at;
@@ -33,7 +33,7 @@ bool Draw(const TBalizas& list, const TProyeccion& projection, bool forCad, TDib
         at.z = waypoint.HasAltitude() ? waypoint.Coord.alt : 0;
         TPolilinea9& mark = drawing.polylines.emplace_back();
         mark.tipo = forCad ? TPolilinea9::Line : TPolilinea9::Point;
-        for (const auto& [x, y] : std::span(Cross, forCad ? std::size(Cross) : 1))
+        for (const auto& [x, y] : std::span(kCross, forCad ? std::size(kCross) : 1))
             mark.vertices.emplace_back(at.x + x * arm, at.y + y * arm, at.z);
         if (forCad) drawing.labels.push_back({at, waypoint.nombre});
     }

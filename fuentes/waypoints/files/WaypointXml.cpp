@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int Wgs84 = 0;
+constexpr int kWgs84 = 0;
 
 void CollectPrefixes(const TItemXML& item, std::set<std::string>& prefixes) {
     const std::string_view name = item.Nombre.Vista();
@@ -66,7 +66,7 @@ DString Decimal(double number, int decimals) {
 bool TakeDegrees(const char* text, double limit, int32_t& units) {
     const double degrees = Datof(text);
     if (!std::strpbrk(text, "0123456789") || !(std::abs(degrees) <= limit)) return false;
-    units = Grados_a_Unidades(degrees);
+    units = DegreesToUnits(degrees);
     return true;
 }
 
@@ -97,16 +97,16 @@ void ReadOwnLines(TBaliza& waypoint, const DString& text) {
 }  // namespace
 
 bool TBaliza::Guarda_GPX(TItemXML& parent, const char* itemName, DString&) const {
-    constexpr int DegreeDecimals = 7;
+    constexpr int kDegreeDecimals = 7;
     if (!Coord.Rellenado()) return true;
     TPuntoCoord position = Coord;
-    position.Convierte_Datum(-1, Wgs84);
+    position.Convierte_Datum(-1, kWgs84);
     TItemXML& item = *parent.NewItem(itemName);
     const auto add = [&](const char* name, const char* text) {
         if (*text) item.AddStr(name, text);
     };
-    item.AddStr("lat", Decimal(position.Lat(), DegreeDecimals), true);
-    item.AddStr("lon", Decimal(position.Lon(), DegreeDecimals), true);
+    item.AddStr("lat", Decimal(position.Lat(), kDegreeDecimals), true);
+    item.AddStr("lon", Decimal(position.Lon(), kDegreeDecimals), true);
     if (HasAltitude()) add("ele", ToText(RecordText().Shortest(Coord.alt).View()));
     if (Temps >= 1) add("time", ToText(RecordText().IsoTime(Temps).View()));
     add("name", nombre);
@@ -166,7 +166,7 @@ void TBaliza::Lee_SubItem_GPX(TItemXML& item, int& found, bool& plain, bool& ext
         for (int i = 0; i < item.Numero(); i++)
             if (item[i].Nombre == kEnteredTag)
                 ReadOwnLines(*this, item[i].Valor);
-            else if (!item[i].EsAtributo)
+            else if (!item[i].IsAttribute)
                 TakeExtension(*this, item[i], begin, end, extended);
     } else if (name == "Point") {
         const TPalabrasStr numbers(DString{item["coordinates"]}, ", \t\r\n");
@@ -174,7 +174,7 @@ void TBaliza::Lee_SubItem_GPX(TItemXML& item, int& found, bool& plain, bool& ext
         TakeAltitude(numbers[2], Coord);
     } else if (name == kEnteredTag) {
         ReadOwnLines(*this, item.Valor);
-    } else if ((name.find(':') != name.npos || IsKeptGpxChild(name)) && !item.EsAtributo) {
+    } else if ((name.find(':') != name.npos || IsKeptGpxChild(name)) && !item.IsAttribute) {
         TakeExtension(*this, item, begin, end, extended);
     }
 }
@@ -192,7 +192,7 @@ bool TBalizasBase::Lee_GPX_wpt(TItemXML& root, const char* itemName, DString&, l
         for (int k = 0; k < item.Numero(); k++)
             waypoint->Lee_SubItem_GPX(item[k], found, defaultSymbols, extended, begin, end);
         if ((found & TBaliza::FoundPosition) != TBaliza::FoundPosition) continue;
-        waypoint->Coord.Convierte_Datum(Wgs84, -1);
+        waypoint->Coord.Convierte_Datum(kWgs84, -1);
         Anyade(*waypoint.release(), -1, false);
     }
     return true;

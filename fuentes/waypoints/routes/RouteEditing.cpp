@@ -7,8 +7,8 @@
 
 namespace {
 
-constexpr double SamePlaceMetres = 0.1, PathGapMetres = 1;
-constexpr int FaiWaypoints = 4;
+constexpr double kSamePlaceMetres = 0.1, kPathGapMetres = 1;
+constexpr int kFaiWaypoints = 4;
 
 void DropPath(TRuta& route, int i) {
     if (route.Existe(i)) route[i].Elimina_Polilinea();
@@ -63,7 +63,7 @@ void TRuta::Inserta_Polilinea(TPolilineaCoords* path, int i, bool snap) {
     ForgetDistances();
     if (!path) return;
     const bool line = path->puntos.Numero() > 1;
-    if (line && Distancia(from.Coord, path->puntos[0]) > PathGapMetres)
+    if (line && Distancia(from.Coord, path->puntos[0]) > kPathGapMetres)
         path->InsertVertices(0, {&from.Coord, 1});
     path->tipo = POLIL__LINEA;
     path->SetPadre(&from);
@@ -147,7 +147,7 @@ void TRuta::Click_Crecer_Ruta(IDCcoord& dc, long long& index, const TPuntoCoord&
 
 int TRuta::Click_Edit(TPuntoCoord& position, long long& index, TElementoGPS* model, DString&,
                       unsigned short) {
-    const bool copied = model && model->Tipo() == OBJ_Baliza, atCount = index == Numero();
+    const bool copied = model && model->Tipo() == OBJ_Waypoint, atCount = index == Numero();
     auto* waypoint = copied ? new TBaliza(*static_cast<TBaliza*>(model)) : new TBaliza;
     if (!copied) waypoint->Coord = position;
     index = std::clamp<long long>(index, -1, Numero() - 1) + 1;
@@ -157,8 +157,8 @@ int TRuta::Click_Edit(TPuntoCoord& position, long long& index, TElementoGPS* mod
 
 bool TRuta::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) {
     if (p.copia || &child == this) return false;
-    if (child.Tipo() != OBJ_Adjunto) roadPath.reset();
-    if (child.Tipo() != OBJ_Ruta) return TBalizasBase::Inserta_Hijo(child, p, error);
+    if (child.Tipo() != OBJ_AttachedFile) roadPath.reset();
+    if (child.Tipo() != OBJ_Route) return TBalizasBase::Inserta_Hijo(child, p, error);
     Anyade(static_cast<const TRuta&>(child));
     StyleLegs();
     delete &child;
@@ -239,9 +239,9 @@ void TRuta::Restrasa_Punto_Ruta(int i, double metres, int) {
 // The end that stayed follows the one that was moved.
 void TRuta::CloseFaiTriangle() {
     if (!Numero()) return;
-    if (faiMode != NoFai && Numero() == FaiWaypoints && rememberedStart_.Rellenado()) {
-        TPuntoCoord &start = (*this)[0].Coord, &end = (*this)[FaiWaypoints - 1].Coord;
-        if (Distancia(start, end) <= SamePlaceMetres) return;
+    if (faiMode != NoFai && Numero() == kFaiWaypoints && rememberedStart_.Rellenado()) {
+        TPuntoCoord &start = (*this)[0].Coord, &end = (*this)[kFaiWaypoints - 1].Coord;
+        if (Distancia(start, end) <= kSamePlaceMetres) return;
         Distancia(end, rememberedStart_) <= Distancia(start, rememberedStart_) ? end = start : start = end;
         ForgetDerived();
     }

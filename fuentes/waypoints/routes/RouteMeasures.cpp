@@ -9,9 +9,9 @@
 
 namespace {
 
-constexpr double EarthRadius = 6'371'000, RadiansPerDegree = std::numbers::pi / 180;
-constexpr double RewindSeconds = 10, ShortestLegSeconds = 0.1;
-constexpr float PathSearchMetres = 1000;
+constexpr double kEarthRadius = 6'371'000, kRadiansPerDegree = std::numbers::pi / 180;
+constexpr double kRewindSeconds = 10, kShortestLegSeconds = 0.1;
+constexpr float kPathSearchMetres = 1000;
 
 int Vertices(const TBaliza& waypoint) { return waypoint.Polilinea ? waypoint.Polilinea->puntos.Numero() : 0; }
 
@@ -81,17 +81,17 @@ double TRuta::Distancia_Triangilo_Fai_Restando() const {
 
 // On the sphere, by the triangles that the legs make with the pole.
 double TRuta::Area_Signed() const {
-    constexpr double Turn = 2 * std::numbers::pi;
+    constexpr double kTurn = 2 * std::numbers::pi;
     double excess = 0;
     for (int i = 0; i < Numero(); i++) {
         const TPuntoCoord &a = (*this)[i].Coord, &b = (*this)[(i + 1) % Numero()].Coord;
         if (!a.Rellenado() || !b.Rellenado()) continue;
-        const double east = std::remainder((b.Lon() - a.Lon()) * RadiansPerDegree, Turn);
-        const double ta = std::tan(a.Lat() * RadiansPerDegree / 2),
-                     tb = std::tan(b.Lat() * RadiansPerDegree / 2);
+        const double east = std::remainder((b.Lon() - a.Lon()) * kRadiansPerDegree, kTurn);
+        const double ta = std::tan(a.Lat() * kRadiansPerDegree / 2),
+                     tb = std::tan(b.Lat() * kRadiansPerDegree / 2);
         excess += 2 * std::atan2(std::tan(east / 2) * (ta + tb), 1 + ta * tb);
     }
-    return Numero() > 2 ? excess * EarthRadius * EarthRadius : 0;
+    return Numero() > 2 ? excess * kEarthRadius * kEarthRadius : 0;
 }
 
 double TRuta::Area() const { return std::abs(Area_Signed()); }
@@ -185,7 +185,7 @@ bool TRuta::Localiza_Punto_Ruta(const TPuntoCoord& position, int& leg, int& vert
         if (const TPolilineaCoords* path = (*this)[i].Polilinea.get()) {
             TDatosBuscarPunto search;
             search.flags = search.Vertices | search.Segments;
-            search.dist_max = PathSearchMetres;
+            search.dist_max = kPathSearchMetres;
             if (!Localiza_Punto_Polilinea(i, position, search)) continue;
             near = search.idx_segmento >= 0 ? search.idx_segmento : search.idx_punto;
             a = &path->puntos[near];
@@ -259,7 +259,7 @@ bool TRuta::Datos_Por_Tiempo(const TTempsUTC& t, TDatosPuntoTrack& data) {
     if (!HayPolilinea_Tras_wpt(leg)) return false;
     const TBaliza& from = (*this)[leg];
     const double seconds = (*this)[leg + 1].Temps - from.Temps;
-    if (seconds < ShortestLegSeconds) return false;
+    if (seconds < kShortestLegSeconds) return false;
     data.speed = float(from.Polilinea->longitud / seconds);
     data.vario = data.bank = 0;
     const double metres = data.speed * (t.Segs1970() - from.Temps);
@@ -268,7 +268,7 @@ bool TRuta::Datos_Por_Tiempo(const TTempsUTC& t, TDatosPuntoTrack& data) {
 }
 
 void TRuta::Rew_Previus(TTempsUTC& t) {
-    if (const int leg = LegAtTime(t); leg > 0) t = TimeOf(*this, leg) - TDifTemps(RewindSeconds);
+    if (const int leg = LegAtTime(t); leg > 0) t = TimeOf(*this, leg) - TDifTemps(kRewindSeconds);
 }
 
 void TRuta::FF_Next(TTempsUTC& t) {

@@ -10,12 +10,12 @@
 
 namespace {
 
-constexpr int SelectedExtraWidth = 2;
-constexpr double ShortestLegPixels = 5;                                // shorter ones are drawn together
-constexpr double ScaleOfVisibleLegs = 0.025, ScaleOfTurnArrows = 0.2;  // pixels a metre
-constexpr double FaiHidesLegsFrom = 2;                                 // metres
-constexpr size_t MostWithLabels = 100, MostWithSymbols = 5000;
-constexpr float ArrowLiftMetres = 2;
+constexpr int kSelectedExtraWidth = 2;
+constexpr double kShortestLegPixels = 5;                                 // shorter ones are drawn together
+constexpr double kScaleOfVisibleLegs = 0.025, kScaleOfTurnArrows = 0.2;  // pixels a metre
+constexpr double kFaiHidesLegsFrom = 2;                                  // metres
+constexpr size_t kMostWithLabels = 100, kMostWithSymbols = 5000;
+constexpr float kArrowLiftMetres = 2;
 
 // One painting of a route.
 class RoutePainter {
@@ -25,13 +25,13 @@ public:
           dc_(dc),
           sels_(sels),
           window_(dc.GetClientRectV()),
-          extra_(sels && sels->GetSelMask(&route, -1) ? SelectedExtraWidth : 0),
+          extra_(sels && sels->GetSelMask(&route, -1) ? kSelectedExtraWidth : 0),
           width_(int((route.width + extra_) * dc.screen_scale)) {}
 
     void Legs(int first, int last) {
         const bool straightOnes =
-            route_.faiMode == TRuta::NoFai || route_.Distancia_Triangilo_Fai_Restando() < FaiHidesLegsFrom;
-        const double shortest = ShortestLegPixels / std::max(dc_.Escala(), 1e-12);
+            route_.faiMode == TRuta::NoFai || route_.Distancia_Triangilo_Fai_Restando() < kFaiHidesLegsFrom;
+        const double shortest = kShortestLegPixels / std::max(dc_.Escala(), 1e-12);
         if (route_.roadPath) route_.roadPath->lastVisibleLeg = -1;
         for (int from = first, to; from < last; from = to) {
             for (to = from + 1; to < last && route_.Distancia_entre_wpt(from, to + 1) < shortest;) to++;
@@ -49,10 +49,10 @@ public:
             const TBaliza& w = route_[i];
             TPointIG at;
             if ((w.nombre.strlen() || *w.GetSubString(TBaliza::Symbol)) && NearWindow(w.Coord) &&
-                Pixel(w.Coord, at) && dc_.Punto_Visible(at, SymbolReach))
+                Pixel(w.Coord, at) && dc_.Punto_Visible(at, kSymbolReach))
                 shown.emplace_back(i, at);
         }
-        const bool labels = shown.size() <= MostWithLabels, dots = shown.size() > MostWithSymbols;
+        const bool labels = shown.size() <= kMostWithLabels, dots = shown.size() > kMostWithSymbols;
         std::vector<NamedWaypoint> named;
         for (const auto& [i, at] : shown) {
             TBaliza& w = route_[i];
@@ -67,10 +67,10 @@ public:
 
     // The corners are the inner waypoints; the outer two are start and finish.
     void ContestTriangle() {
-        constexpr TColorIG Green = 0x00AA00;
+        constexpr TColorIG kGreen = 0x00AA00;
         const int last = route_.Numero() - 1;
         TPointIG a, b;
-        dc_.SetPen(Green, width_ + 2);
+        dc_.SetPen(kGreen, width_ + 2);
         for (int i = 1; i < last; i++)
             if (Segment(i, i + 1 < last ? i + 1 : 1, a, b)) route_.Pinta_Flecha(dc_, a, b);
         dc_.SetPen(TColoresIG::LtRed, width_ + 1);
@@ -126,7 +126,7 @@ private:
         dc_.SetPen(route_.color, width_);
         if (!route_.roadPath && dc_.modo != View3D && to == from + 1) return route_.Pinta_Flecha(dc_, a, b);
         dc_.modo == View3D ? OnTheGround(from, to) : dc_.Line(a, b);
-        if (route_.roadPath && (InWindow(a) || InWindow(b)) && dc_.Escala() > ScaleOfVisibleLegs)
+        if (route_.roadPath && (InWindow(a) || InWindow(b)) && dc_.Escala() > kScaleOfVisibleLegs)
             route_.roadPath->lastVisibleLeg = to + 1;
     }
 
@@ -146,13 +146,13 @@ private:
     }
 
     void TurnArrow(int i) {
-        constexpr TColorIG Outline = 0x0E1B27, Inside = 0x24B4A1;
-        constexpr float InsideShare = 0.7f;
+        constexpr TColorIG kOutline = 0x0E1B27, kInside = 0x24B4A1;
+        constexpr float kInsideShare = 0.7f;
         if (!route_.roadPath->Existe(i)) return;
         TPuntRutaOnRoad& entry = (*route_.roadPath)[i];
-        if (!entry.geometry || dc_.EscalaPunt(route_[i].Coord) <= ScaleOfTurnArrows) return;
-        Line(*entry.geometry, Outline, route_.width, route_.widthMetres, PAINT_Normal);
-        Line(*entry.geometry, Inside, route_.width / 2, route_.widthMetres * InsideShare,
+        if (!entry.geometry || dc_.EscalaPunt(route_[i].Coord) <= kScaleOfTurnArrows) return;
+        Line(*entry.geometry, kOutline, route_.width, route_.widthMetres, PAINT_Normal);
+        Line(*entry.geometry, kInside, route_.width / 2, route_.widthMetres * kInsideShare,
              entry.arrows ? PAINT_Arrow : PAINT_Normal);
     }
 
@@ -170,7 +170,7 @@ void BandTo(const TRuta& route, IDCcoord& dc, int i, const TPointIG& to) {
 }  // namespace
 
 void TRuta::Pinta_(IDCcoord& dc, TTElementoGPS_Sels* sels, int first, int last, bool symbols) {
-    constexpr int LeastForTriangle = 4;
+    constexpr int kLeastForTriangle = 4;
     if (!bits.visible || !Numero()) return;
     first = std::max(first, 0);
     if (!Existe(last)) last = Numero() - 1;
@@ -180,26 +180,26 @@ void TRuta::Pinta_(IDCcoord& dc, TTElementoGPS_Sels* sels, int first, int last, 
     RoutePainter painter(*this, dc, sels);
     painter.Legs(first, last);
     painter.Waypoints(first, last, symbols);
-    if (contestTriangle && Numero() >= LeastForTriangle) painter.ContestTriangle();
+    if (contestTriangle && Numero() >= kLeastForTriangle) painter.ContestTriangle();
     if (in3D) dc.Activa_Matrix4x4_OpenGL(0, true);
 }
 
 void TRuta::Pinta_Flecha(IDC& dc, const TPointIG& a, const TPointIG& b) const {
-    constexpr int LongHead = 20, ShortHead = 10;
+    constexpr int kLongHead = 20, kShortHead = 10;
     const double length = std::abs(double(a.x) - b.x) + std::abs(double(a.y) - b.y);
-    const int head = int((length < LongHead * dc.screen_scale ? ShortHead : LongHead) * dc.screen_scale);
+    const int head = int((length < kLongHead * dc.screen_scale ? kShortHead : kLongHead) * dc.screen_scale);
     dc.Flecha(a, b, head, head / 2, false);
 }
 
 void TRuta::Pinta_Linea_Over1(IDCcoord& dc, int index, const TPointIG& pointer, const TBaliza* target,
                               bool show, bool moving) {
-    constexpr double LeastMove = 20;
+    constexpr double kLeastMove = 20;
     if (!Existe(index) || (!index && Numero() > 1 && !moving)) index = -1;
     dc.Borra_Over1();
     if (!show && !moving) return;
     TPointIG at = pointer;
     if (moving && index >= 0 && dc.cvar((*this)[index].Coord, at) &&
-        std::hypot(at.x - pointer.x, at.y - pointer.y) < LeastMove)
+        std::hypot(at.x - pointer.x, at.y - pointer.y) < kLeastMove)
         return;
     if (!target || !dc.cvar(target->Coord, at)) at = pointer;
     dc.Init_Over1();
@@ -212,24 +212,24 @@ void TRuta::Pinta_Linea_Over1(IDCcoord& dc, int index, const TPointIG& pointer, 
 }
 
 void TRuta::Pinta_Cursor(IDCcoord& dc, int index, TAlternativasRuta*) {
-    constexpr int LegWidth = 3, Dotted = 2;
+    constexpr int kLegWidth = 3, kDotted = 2;
     TPointIG at;
     if (!Existe(index) || !dc.cvar((*this)[index].Coord, at)) return;
     dc.SetPen(TColoresIG::LtRed);
     for (const int radius : {3, 6, 9}) dc.Circle(at, radius * dc.screen_scale);
     if (!index || (*this)[index].Polilinea) return;
-    dc.SetPen(color, LegWidth);
+    dc.SetPen(color, kLegWidth);
     BandTo(*this, dc, index + 1, at);
     dc.SetBrush(TColoresIG::White);
-    dc.SetPen(color, 1, Dotted);
+    dc.SetPen(color, 1, kDotted);
     BandTo(*this, dc, index + 1, at);
 }
 
 void TRuta::Pinta_Drag(IDCcoord& dc, const TPointIG& pointer, int index, int mode) {
-    constexpr int Moving = 1;
+    constexpr int kMoving = 1;
     if (!Existe(index)) return;
     dc.SetPen(RubberBandColour());
-    BandTo(*this, dc, mode == Moving && Numero() > 1 ? index - 1 : index, pointer);
+    BandTo(*this, dc, mode == kMoving && Numero() > 1 ? index - 1 : index, pointer);
     BandTo(*this, dc, index + 1, pointer);
 }
 
@@ -248,8 +248,8 @@ void TRuta::ApoyaSuelo(TAltServer& heights, int*) {
     for (int i = 0; i < Numero(); i++) {
         lay((*this)[i].Coord, 0);
         layLine((*this)[i].Polilinea.get(), 0);
-        if (roadPath && roadPath->Existe(i)) layLine((*roadPath)[i].geometry.get(), ArrowLiftMetres);
+        if (roadPath && roadPath->Existe(i)) layLine((*roadPath)[i].geometry.get(), kArrowLiftMetres);
     }
-    groundDue = missing ? GetTickCountAdv() + GroundRetryMs : 0;
+    groundDue = missing ? GetTickCountAdv() + kGroundRetryMs : 0;
     heights.StopTimer();
 }

@@ -15,10 +15,10 @@
 
 namespace {
 
-constexpr int TreeIcon = 5;
-constexpr int LastSilentCode = 1, CodeWithoutInstruction = 2000;
-constexpr float FaiEndRadius = 2500, FaiTurnRadius = 400;
-constexpr const char* FaiModes[] = {"No FAI route", "FAI Triangle"};
+constexpr int kTreeIcon = 5;
+constexpr int kLastSilentCode = 1, kCodeWithoutInstruction = 2000;
+constexpr float kFaiEndRadius = 2500, kFaiTurnRadius = 400;
+constexpr const char* kFaiModes[] = {"No FAI route", "FAI Triangle"};
 
 void AddFields(TCampos& fields, std::initializer_list<TEnumCampo> some) {
     for (TEnumCampo field : some) fields.Anyade(field);
@@ -67,12 +67,12 @@ double GlideRatio(const TRuta& route, int i) {
 }
 
 bool AddShortMenu(TVectorComandas& menu, unsigned flags) {
-    if (flags & CME_Solo_Elemento_2) {
+    if (flags & CME_OnlyElement2) {
         AddCommands(menu, {CMD_Properties});
-    } else if (flags & CME_Solo_Elemento) {
+    } else if (flags & CME_OnlyElement) {
         AddCommands(menu, {CMD_NavigateThisRoute, CMD_ZoomToThisPoint});
     } else if (flags & MenuOfListRow) {
-        menu.Anyade_Comanda(CMD_PropertiesOfRoute, flags & CME_Arbol);
+        menu.Anyade_Comanda(CMD_PropertiesOfRoute, flags & CME_Tree);
         menu.Anyade_Comanda(CMD_NavigateThisRoute);
     } else if (flags & MenuOfNewItems) {
         AddCommands(menu, {CMD_NewRoute, CMD_NewWaypoint, CMD_ZoomToThisPoint});
@@ -84,8 +84,8 @@ bool AddShortMenu(TVectorComandas& menu, unsigned flags) {
 
 }  // namespace
 
-TRuta::TRuta(TElementoGPS* parent) : TTrackRutaBase(OBJ_Ruta, parent) {
-    kind = TB_TrackRuta;
+TRuta::TRuta(TElementoGPS* parent) : TTrackRutaBase(OBJ_Route, parent) {
+    kind = TB_TrackOrRoute;
     color = Config->Colores.Rutas.GetValor();
     bits.visible = bits.nuevo = true;
 }
@@ -114,7 +114,7 @@ TRuta& TRuta::operator=(const TRuta& other) {
 }
 
 bool TRuta::Clonate(TParamsClonate& p) const {
-    if (p.tipo != OBJ_Ruta) return false;
+    if (p.tipo != OBJ_Route) return false;
     auto& copy = *static_cast<TRuta*>(p.destino);
     copy = *this;
     if (p.todo) return copy.TeModifique(), true;
@@ -156,7 +156,7 @@ bool TRuta::UnLoad() {
 
 void TRuta::Hint_Elemento(THintElementoParams& p) {
     p.texto = nombre.nom_fitx_ext();
-    if (p.indice >= 0 || p.indice == WholeRoute) {
+    if (p.indice >= 0 || p.indice == kWholeRoute) {
         p.texto << "  " << LengthText(Distancia_Total());
     } else if (-p.indice < Numero()) {
         const int end = int(-p.indice);
@@ -168,14 +168,14 @@ void TRuta::Hint_Elemento(THintElementoParams& p) {
 int TRuta::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) {
     if (!roadPath) return TBalizasBase::ObtenHijos_Adv(children, p);
     for (TBaliza& w : *this)
-        if (w.nombre.strlen() && w.Codigo > LastSilentCode && w.Codigo != CodeWithoutInstruction &&
+        if (w.nombre.strlen() && w.Codigo > kLastSilentCode && w.Codigo != kCodeWithoutInstruction &&
             *w.GetSubString(TBaliza::Symbol))
             children.Anyade(w);
     return children.Numero();
 }
 
 TDibIG* TRuta::GetIcon(int& index, TStringNomFitx& file) {
-    index = TreeIcon;
+    index = kTreeIcon;
     file = "";
     return nullptr;
 }
@@ -193,7 +193,7 @@ int TRuta::Dragable(int how, int) {
                                : DragRefused;
 }
 bool TRuta::Aceptas_Drag(TElementoGPS& e, bool alsoRoutes) {
-    return e.Tipo() == OBJ_Baliza || (alsoRoutes && e.Tipo() == OBJ_Ruta && &e != this);
+    return e.Tipo() == OBJ_Waypoint || (alsoRoutes && e.Tipo() == OBJ_Route && &e != this);
 }
 int TRuta::PuedeCopiarCortarPegarBorrar() { return AllEditCommands; }
 bool TRuta::GetElemTime(TTempsUTC& t) { return Numero() && (*this)[0].GetElemTime(t); }
@@ -226,7 +226,7 @@ bool TRuta::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParam
                                                        value, p);
     if (field == CAMPO_RouteFaiRecord) {
         value.valor = faiMode;
-        value.texto = FaiModes[faiMode != NoFai];
+        value.texto = kFaiModes[faiMode != NoFai];
         return true;
     }
     const std::optional<double> known = RouteNumber(*this, field);
@@ -293,7 +293,7 @@ bool TRuta::Retorna_Extremos_Campo(TEnumCampo field, double& min, double& max, b
     min = max = 0;
     if (field != CAMPO_Altitude || !Numero()) return false;
     const auto shown = [&](double metres) {
-        return international ? metres : Unidades.Convierte_a_Usuario(metres, MAG_Altitud);
+        return international ? metres : Unidades.Convierte_a_Usuario(metres, MAG_Altitude);
     };
     min = shown(Altura_Min());
     max = shown(Altura_Max());
@@ -311,7 +311,7 @@ void TRuta::Obten_Campos_Props(TCampos& fields) {
                                CAMPO_RouteTimePolylines, CAMPO_RouteVisitedNodes});
         return;
     }
-    if (!CamposXML.Obten_Campos_Props(fields, OBJ_Ruta, -1, nullptr)) {
+    if (!CamposXML.Obten_Campos_Props(fields, OBJ_Route, -1, nullptr)) {
         AddFields(fields, {CAMPO_RouteName, CAMPO_RouteLength, CAMPO_WaypointsCount, CAMPO_RouteArea,
                            CAMPO_RouteColour, CAMPO_RouteWidthPixels, CAMPO_TrackHighestAltitude,
                            CAMPO_TrackLowestAltitude, CAMPO_TrackAltitudeFromStartToEnd,
@@ -342,7 +342,7 @@ bool TRuta::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& 
         case CAMPO_RouteFaiRecord:
             faiMode = value.AsInteger();
             for (int i = 0; faiMode != NoFai && i < Numero(); i++)
-                (*this)[i].Radio.Set(i && i < Numero() - 1 ? FaiTurnRadius : FaiEndRadius);
+                (*this)[i].Radio.Set(i && i < Numero() - 1 ? kFaiTurnRadius : kFaiEndRadius);
             break;
         default:
             return TBalizasBase::Modifica_Campo_Global2(field, value, error);
@@ -354,13 +354,13 @@ bool TRuta::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& 
 
 bool TRuta::Get_Lista_Campo(IDCcoord* dc, TEnumCampo field, VectorP<TValCampo>& choices) {
     if (field != CAMPO_RouteFaiRecord) return TBalizasBase::Get_Lista_Campo(dc, field, choices);
-    for (const int mode : {NoFai, FaiTriangle}) choices.Anyade(new TValCampo(mode, FaiModes[mode], nullptr));
+    for (const int mode : {NoFai, FaiTriangle}) choices.Anyade(new TValCampo(mode, kFaiModes[mode], nullptr));
     return true;
 }
 
 int TRuta::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
     if (AddShortMenu(menu, flags)) return true;
-    const bool inTree = flags & CME_Arbol;
+    const bool inTree = flags & CME_Tree;
     if (inTree) AddCommands(menu, {CMD_ZoomToThisPoint, CMD_Separator});
     menu.Anyade_Comanda(CMD_PropertiesOfRoute, inTree);
     if (IsFile()) menu.Anyade_Comanda(CMD_SaveRoute);
@@ -371,7 +371,7 @@ int TRuta::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, i
     AddCommands(menu, {CMD_Separator, CMD_GraphsOfRoute, CMD_Separator, CMD_ListOfRouteWaypoints});
     menu.Anyade_Comanda(CMD_EditRoute, true);
     menu.Anyade_Comanda(CMD_Separator);
-    Anyade_Command_Popup_SendTo(menu, this, OBJ_Ninguno);
+    Anyade_Command_Popup_SendTo(menu, this, OBJ_None);
 
     TVectorComandas tools, analysis;
     AddCommands(tools, {CMD_ReverseRoute, CMD_ConvertIntoTrack});

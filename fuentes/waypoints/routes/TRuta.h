@@ -14,7 +14,8 @@ struct TPuntoUTM;
 class TRuta : public TTrackRutaBase {
 public:
     enum EFaiMode : int { NoFai = 0, FaiTriangle = 1 };
-    static constexpr long long WholeRoute = -30000;  // for a hint; other negative indexes -(i + 1) name leg i
+    // for a hint; other negative indexes -(i + 1) name leg i
+    static constexpr long long kWholeRoute = -30000;
 
     explicit TRuta(TElementoGPS* parent = nullptr);
     ~TRuta() override;

@@ -8,9 +8,9 @@
 
 namespace {
 
-constexpr float SlowestSpeed = 1, FastSpeed = 20;
+constexpr float kSlowestSpeed = 1, kFastSpeed = 20;
 
-constexpr std::pair<TEnumCampo, float RoutingStatistics::*> Times[] = {
+constexpr std::pair<TEnumCampo, float RoutingStatistics::*> kTimes[] = {
     {CAMPO_RouteTimeTotal, &RoutingStatistics::timeTotal},
     {CAMPO_RouteTimeNetwork1, &RoutingStatistics::timeNetwork1},
     {CAMPO_RouteTimeNetwork0, &RoutingStatistics::timeNetwork0},
@@ -20,7 +20,7 @@ constexpr std::pair<TEnumCampo, float RoutingStatistics::*> Times[] = {
     {CAMPO_RouteTimeWaypoints, &RoutingStatistics::timeWaypoints},
     {CAMPO_RouteTimePolylines, &RoutingStatistics::timePolylines}};
 
-constexpr std::pair<TEnumCampo, int RoutingStatistics::*> Counts[] = {
+constexpr std::pair<TEnumCampo, int RoutingStatistics::*> kCounts[] = {
     {CAMPO_RouteRetriesTotal, &RoutingStatistics::retriesTotal},
     {CAMPO_RouteRetriesPartial, &RoutingStatistics::retriesPartial},
     {CAMPO_RouteMaxBranches, &RoutingStatistics::maxBranches},
@@ -35,10 +35,10 @@ TPuntRutaOnRoad::~TPuntRutaOnRoad() = default;
 
 TPuntRutaOnRoad& TRutaOnRoad::Anyade(int node, int link, float distance, float speed, char roadClass,
                                      int value) {
-    speed = std::max(speed, SlowestSpeed);
+    speed = std::max(speed, kSlowestSpeed);
     TPuntRutaOnRoad& entry = entries.Anyade();
     entry.node = node;
-    entry.leg = {link, distance, speed, distance / speed, int8_t(roadClass), value, speed > FastSpeed};
+    entry.leg = {link, distance, speed, distance / speed, int8_t(roadClass), value, speed > kFastSpeed};
     return entry;
 }
 
@@ -100,10 +100,10 @@ bool TRutaOnRoad::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, 
     if (field == CAMPO_TrackDuration)
         TDifTemps(value.valor = DuracionTotal()).A_str_Hora(value.texto, true, true, true, false);
     if (field == CAMPO_RouteReloads) value.texto << statistics.reloads;
-    for (const auto& [itsField, time] : Times)
+    for (const auto& [itsField, time] : kTimes)
         if (field == itsField)
             TDifTemps(value.valor = statistics.*time).A_str_Hora(value.texto, false, true, true, true);
-    for (const auto& [itsField, count] : Counts)
+    for (const auto& [itsField, count] : kCounts)
         if (field == itsField) value.texto << statistics.*count;
     return value.texto.strlen();
 }

@@ -10,7 +10,7 @@ enum TEnumCampo : int;
 
 // The leg of a road route that starts at one of its waypoints. Metres, m/s and seconds.
 struct TPuntRutaOnRoad {
-    static constexpr uint8_t ArrowMerged = 99;
+    static constexpr uint8_t kArrowMerged = 99;
 
     TPuntRutaOnRoad();
     TPuntRutaOnRoad(TPuntRutaOnRoad&&) noexcept;

@@ -83,7 +83,7 @@ TEST_F(Graphs, WhatCanNotBeDrawnIsToldOrMended) {
     };
     for (const auto& [points, first, second] : cases) {
         Fill(points);
-        chart.axisY2.magnitude = MAG_Velocidad;
+        chart.axisY2.magnitude = MAG_Speed;
         EXPECT_EQ(Draw(), first);
         EXPECT_EQ(Draw(), second);
     }

@@ -86,7 +86,7 @@ TEST_F(Photos, ALoosePhotoIsPickedMovedSavedAndClosedLikeAnyFile) {
     value.texto = "The hut";
     EXPECT_TRUE(photo.Modifica_Campo_Global2(comment, value, error));
     TPuntoCoord elsewhere = Place(3, 42);
-    EXPECT_FALSE(photo.Desplaza_a(elsewhere, -1, DESPL_Sin_Posicion));
+    EXPECT_FALSE(photo.Desplaza_a(elsewhere, -1, DESPL_WithoutPosition));
     EXPECT_TRUE(photo.Desplaza_a(elsewhere, -1, DESPL_Normal));
     EXPECT_TRUE(document->Guardar_Todo(true));
     EXPECT_EQ(Exiftool("-T -m -c %+.4f -GPSLatitude -UserComment", docs / "loose.jpg"),

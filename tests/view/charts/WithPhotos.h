@@ -38,7 +38,7 @@ protected:
             for (int x = 0; x < width; x++)
                 pixels.SetPixel(x, y, x < width / 2 ? TColoresIG::LtRed : TColoresIG::LtBlue, -1);
         std::vector<uint8_t> file;
-        EXPECT_TRUE(Guarda_JPEG(pixels, file, error));
+        EXPECT_TRUE(SaveJpeg(pixels, file, error));
         Write(docs / name, std::string(file.begin(), file.end()));
         if (!tags.empty()) {
             EXPECT_EQ(Exiftool(tags, docs / name), "");

@@ -30,8 +30,8 @@ TEST_F(Pages, BlocksShareVariablesAndTheirOutputIsNeverRun) {
 TEST_F(Pages, APrintedTrackFillsTheTemplateAndItsNameIsEscaped) {
     std::string shown;
     view->Window().onStartWebNav = [&](const char* page) { shown = page; };
-    TStringNomFitx::Set_Carpetas(BUILD_DATA, BUILD_DATA, appdata.c_str(), docs.c_str(),
-                                 (raiz / "cache").c_str(), "");
+    TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, appdata.c_str(), docs.c_str(),
+                               (raiz / "cache").c_str(), "");
     view->Ejecuta_Comanda_Obj(CMD_PrintTrack, &Show<TVolGPS>(SavedTrack("<b>{H1}.trk")));
     EXPECT_THAT(messages, testing::IsEmpty());
     EXPECT_THAT(Contents(shown),

@@ -108,17 +108,17 @@ TEST_F(Storage, SelectedOnesGoAtOnceAndAMemberOfASetWithItsFile) {
     auto& walk = Show<TVolGPS>(SavedTrack("walk.trk"));
     view->Abre_Archivo((docs / "day.gpx").c_str(), nullptr, nullptr, OPEN_MakeVisible);
     ASSERT_EQ(document->Tracks().Numero(), 2);
-    for (TVolGPS& track : document->Tracks()) document->seleccion.elems.Anyade(&track);
+    for (TVolGPS& track : document->Tracks()) document->selection.elems.Anyade(&track);
     TParamsInsertaHijo copy{.copia = true};
-    EXPECT_TRUE(unit.Inserta_Hijo(document->seleccion, copy, error)) << error.c_str();
+    EXPECT_TRUE(unit.Inserta_Hijo(document->selection, copy, error)) << error.c_str();
     EXPECT_EQ(Text(data / "day.gpx"), Text(docs / "day.gpx"));
     EXPECT_EQ(Text(data / "walk.trk"), Text(docs / "walk.trk"));
     EXPECT_THAT(messages, ElementsAre("It has been copied."));
 
     auto& waypoints = Show<TBalizas>(SavedWaypoints("a.wpt"));
     for (TElementoGPS* e : {static_cast<TElementoGPS*>(&walk), static_cast<TElementoGPS*>(&waypoints[0])})
-        document->seleccion.elems.Anyade(e);
-    EXPECT_FALSE(unit.Inserta_Hijo(document->seleccion, copy, error));
+        document->selection.elems.Anyade(e);
+    EXPECT_FALSE(unit.Inserta_Hijo(document->selection, copy, error));
     EXPECT_THAT(error.c_str(), HasSubstr("aypoints"));
     EXPECT_FALSE(Devices(*view).First<TStorageElementDruvel_VarnoGPS_PC>()->Aceptas_Drag(walk, true));
 }

@@ -13,10 +13,10 @@ public:
     TProyeccionVirtual* Crea_Copia() const override { return new TProyeccionAlbers(*this); }
 
 private:
-    struct TCono {
+    struct Cone {
         double a = 0, e = 0, n = 0, C = 0, r0 = 0;
     };
-    bool Calcula_Cono(const TDatum& d, TCono& c) const;
-    const TCono* Cono(int datum) const;
-    TPorDatum<TCono> conos_;
+    bool ComputeCone(const TDatum& d, Cone& c) const;
+    const Cone* GetCone(int datum) const;
+    PerDatum<Cone> cones_;
 };

@@ -4,12 +4,13 @@
 #include "geo/positions/TPuntoGrados.h"
 #include "geo/projections/kinds/ProjectionFormulas.h"
 
-TProyeccionECEF::TProyeccionECEF(EProyeccion codigo) : TProyeccionVirtual(codigo) { nombre_id = "ECEF"; }
+TProyeccionECEF::TProyeccionECEF(EProyeccion codigo) : TProyeccionVirtual(codigo) { idName = "ECEF"; }
 
-double TProyeccionECEF::E2() const { return codigo == PROY_ECEF_Esfera ? 0 : Datums->Ver(0).e2; }
+double TProyeccionECEF::E2() const { return codigo == PROY_ECEF_Sphere ? 0 : Datums->Ver(0).e2; }
 
 bool TProyeccionECEF::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int) const {
-    const double e2 = E2(), fi = g.y * rad_proy, la = g.x * rad_proy, s = std::sin(fi), c = std::cos(fi);
+    const double e2 = E2(), fi = g.y * kRadiansPerDegree, la = g.x * kRadiansPerDegree, s = std::sin(fi),
+                 c = std::cos(fi);
     const double N = Datums->Ver(0).a / std::sqrt(1 - e2 * s * s);
     v = {(N + g.alt) * c * std::cos(la), (N + g.alt) * c * std::sin(la), ((1 - e2) * N + g.alt) * s};
     return true;
@@ -26,7 +27,7 @@ bool TProyeccionECEF::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, in
         cambio = std::fabs(nuevo - fi);
         fi = nuevo;
     }
-    g = TPuntoGrados(std::atan2(v.y, v.x) / rad_proy, fi / rad_proy, 0);
+    g = TPuntoGrados(std::atan2(v.y, v.x) / kRadiansPerDegree, fi / kRadiansPerDegree, 0);
     // Near the axis p says little about the height, near the equator z does.
     const double s = std::sin(fi), c = std::cos(fi);
     g.alt = static_cast<float>(p * c + (v.z + e2 * N * s) * s - N);

@@ -2,7 +2,7 @@
 #include "geo/projections/TProyeccionVirtual.h"
 
 // X, Y and Z from the centre of the earth, as some receivers give them. Always on the ellipsoid of datum 0,
-// or on the sphere of its major axis with the code PROY_ECEF_Esfera. Altitudes count from there.
+// or on the sphere of its major axis with the code PROY_ECEF_Sphere. Altitudes count from there.
 class TProyeccionECEF : public TProyeccionVirtual {
 public:
     explicit TProyeccionECEF(EProyeccion codigo = PROY_ECEF);

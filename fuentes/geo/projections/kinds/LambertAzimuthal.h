@@ -7,8 +7,8 @@ class TProyeccionLambert_AzimuthalEqualArea : public TProyeccionVirtual {
 public:
     TProyeccionLambert_AzimuthalEqualArea();
 
-    double lat_origen = 0, lon_origen = 0;   // degrees
-    double falso_este = 0, falso_norte = 0;  // metres
+    double originLat = 0, originLon = 0;         // degrees
+    double falseEasting = 0, falseNorthing = 0;  // metres
 
     void Guarda_IMP(DString& texto) const override;
     bool Lee_IMP(const TPalabrasStr& palabras) override;
@@ -25,11 +25,11 @@ public:
 
 private:
     // beta is the latitude on the sphere of the same area; Rq its radius.
-    struct TEsfera {
-        double e = 0, qP = 0, Rq = 0, seno_beta0 = 0, cos_beta0 = 0;
+    struct AuthalicSphere {
+        double e = 0, qP = 0, Rq = 0, sin_beta0 = 0, cos_beta0 = 0;
         double D = 0;  // stretches x against y, so that the origin is true to scale
     };
-    bool Calcula_Esfera(const TDatum& d, TEsfera& s) const;
-    const TEsfera* Esfera(int datum) const;
-    TPorDatum<TEsfera> esferas_;
+    bool ComputeSphere(const TDatum& d, AuthalicSphere& s) const;
+    const AuthalicSphere* Esfera(int datum) const;
+    PerDatum<AuthalicSphere> spheres_;
 };

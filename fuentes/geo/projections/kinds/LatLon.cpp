@@ -6,14 +6,16 @@
 #include "geo/projections/kinds/ProjectionFormulas.h"
 
 TProyeccionLatLon::TProyeccionLatLon(bool metros) : TProyeccionVirtual(PROY_LatLon) {
-    nombre_id = "Lat/Long";
-    usa_metros = metros;
+    idName = "Lat/Long";
+    usesMetres = metros;
 }
 
 // "Latitude/Longitude"
 const char* TProyeccionLatLon::Nombre_Trad() const { return PtrIdiomaDef->Mapas[21]; }
 
-double TProyeccionLatLon::Unidad(int datum) const { return usa_metros ? Datums->Ver(datum).a * rad_proy : 1; }
+double TProyeccionLatLon::Unidad(int datum) const {
+    return usesMetres ? Datums->Ver(datum).a * kRadiansPerDegree : 1;
+}
 
 bool TProyeccionLatLon::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const {
     const double k = Unidad(datum);
@@ -27,8 +29,8 @@ bool TProyeccionLatLon::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, 
     return k > 0;
 }
 
-bool TProyeccionLatLon::Proyecta(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy,
-                                 int datum) const {
+bool TProyeccionLatLon::Project(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy,
+                                int datum) const {
     const double k = Unidad(datum);
     bool todos = true;
     for (size_t i = 0; i < puntos.size(); i++) {
@@ -39,31 +41,31 @@ bool TProyeccionLatLon::Proyecta(std::span<const TPuntoCoord> puntos, std::span<
     return todos;
 }
 
-void TProyeccionLatLon::GetParams(TParamsProy& p, bool publica) {
-    if (!publica) p.Anyade_NS(usa_metros, "Meters");
+void TProyeccionLatLon::GetParams(TParamsProy& p, bool isPublic) {
+    if (!isPublic) p.Anyade_NS(usesMetres, "Meters");
 }
 
 void TProyeccionLatLon::Calcula_K(const TPuntoCoord& p, double& kx, double& ky) const {
-    ky = usa_metros ? 1 : 111323.87156969607;  // metres in a degree
-    kx = std::cos(p.Lat() * rad_proy) * ky;
+    ky = usesMetres ? 1 : 111323.87156969607;  // metres in a degree
+    kx = std::cos(p.Lat() * kRadiansPerDegree) * ky;
 }
 
 namespace {
 // pi as others of its kind use it
-constexpr double y_por_grado = static_cast<float>(pi_proy) * 6378137.0 / 180;
-constexpr double x_por_grado = y_por_grado * 0.6883545593117408;
+constexpr double kYPerDegree = static_cast<float>(kPi) * 6378137.0 / 180;
+constexpr double kXPerDegree = kYPerDegree * 0.6883545593117408;
 }  // namespace
 
 TProyeccionEquirectangular::TProyeccionEquirectangular() : TProyeccionVirtual(PROY_Equirectangular) {
-    nombre_id = "Equirectangular";
+    idName = "Equirectangular";
 }
 
 bool TProyeccionEquirectangular::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int) const {
-    v = {g.x * x_por_grado, g.y * y_por_grado, g.alt};
+    v = {g.x * kXPerDegree, g.y * kYPerDegree, g.alt};
     return true;
 }
 
 bool TProyeccionEquirectangular::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int) const {
-    g = TPuntoGrados(v.x / x_por_grado, v.y / y_por_grado, static_cast<float>(v.z));
+    g = TPuntoGrados(v.x / kXPerDegree, v.y / kYPerDegree, static_cast<float>(v.z));
     return true;
 }

@@ -7,18 +7,18 @@
 namespace {
 
 // From south to north, each from west to east.
-constexpr const char* letras[] = {"VWXYZ", "QRSTU", "LMNOP", "FGHJK", "ABCDE"};
+constexpr const char* kLetters[] = {"VWXYZ", "QRSTU", "LMNOP", "FGHJK", "ABCDE"};
 
 bool Busca(char letra, int columnas, int& fila, int& columna) {
     if (letra >= 'a' && letra <= 'z') letra = static_cast<char>(letra - 32);
     for (fila = 0; fila < 5; fila++)
         for (columna = 0; columna < columnas; columna++)
-            if (letras[fila][columna] == letra) return true;
+            if (kLetters[fila][columna] == letra) return true;
     return false;
 }
 
 // Takes the whole squares off a coordinate and answers how many; -1 when it is negative.
-int Cuadros(double& v, double lado) {
+int Squares(double& v, double lado) {
     if (v < 0) return -1;
     const int n = TruncInt(v / lado);
     v -= n * lado;
@@ -26,7 +26,7 @@ int Cuadros(double& v, double lado) {
 }
 
 // Where no square has a letter.
-bool Sin_Letra(const vector3D& v, TPuntoProyZona& p) {
+bool WithoutLetter(const vector3D& v, TPuntoProyZona& p) {
     static_cast<vector3D&>(p) = v;
     p.zona = "--";
     return true;
@@ -34,10 +34,10 @@ bool Sin_Letra(const vector3D& v, TPuntoProyZona& p) {
 
 }  // namespace
 
-TProyeccion_TM_BNG::TProyeccion_TM_BNG() : TProyeccionTM_Fija(PROY_BNG) {
-    nombre_id = "BGN (British National Grid)";
-    otros_nombres = "(BNG) British National Grid;British National Grid";
-    datum_preferido = Datums->Obten_Datum_Str("Ord Srvy Grt Britn");
+TProyeccion_TM_BNG::TProyeccion_TM_BNG() : FixedTransverseMercator(PROY_BNG) {
+    idName = "BGN (British National Grid)";
+    otherNames = "(BNG) British National Grid;British National Grid";
+    preferredDatum = Datums->Obten_Datum_Str("Ord Srvy Grt Britn");
     datos = {-2, 49, -100000, 400000, 0.9996013};
 }
 
@@ -45,11 +45,11 @@ TProyeccion_TM_BNG::TProyeccion_TM_BNG() : TProyeccionTM_Fija(PROY_BNG) {
 bool TProyeccion_TM_BNG::Proyeccion_a_ProyZona(const vector3D& v, TPuntoProyZona& p) const {
     static_cast<vector3D&>(p) = v;
     p.norte = true;
-    const int i = Cuadros(p.y, 500000), j = Cuadros(p.x, 500000);
-    if (i < 0 || j < 0 || i > 3 || j > 2) return Sin_Letra(v, p);
-    const int l = Cuadros(p.y, 100000), k = Cuadros(p.x, 100000);
+    const int i = Squares(p.y, 500000), j = Squares(p.x, 500000);
+    if (i < 0 || j < 0 || i > 3 || j > 2) return WithoutLetter(v, p);
+    const int l = Squares(p.y, 100000), k = Squares(p.x, 100000);
     p.zona = "";
-    p.zona << letras[i + 1][j + 2] << letras[l][k];
+    p.zona << kLetters[i + 1][j + 2] << kLetters[l][k];
     return true;
 }
 
@@ -61,20 +61,20 @@ bool TProyeccion_TM_BNG::ProyZona_a_Proyeccion(const TPuntoProyZona& p, vector3D
     return true;
 }
 
-TProyeccion_TM_Irish::TProyeccion_TM_Irish() : TProyeccionTM_Fija(PROY_Irish) {
-    nombre_id = "Irish Grid";
-    otros_nombres = "(IG) Irish Grid";
-    datum_preferido = Datums->Obten_Datum_Str("Ireland 1965");
+TProyeccion_TM_Irish::TProyeccion_TM_Irish() : FixedTransverseMercator(PROY_Irish) {
+    idName = "Irish Grid";
+    otherNames = "(IG) Irish Grid";
+    preferredDatum = Datums->Obten_Datum_Str("Ireland 1965");
     datos = {-8, 53.5, 250000, 200000, 1.000035};
 }
 
 bool TProyeccion_TM_Irish::Proyeccion_a_ProyZona(const vector3D& v, TPuntoProyZona& p) const {
     static_cast<vector3D&>(p) = v;
     p.norte = true;
-    const int i = Cuadros(p.y, 100000), j = Cuadros(p.x, 100000);
-    if (i < 0 || j < 0 || i > 4 || j > 3) return Sin_Letra(v, p);
+    const int i = Squares(p.y, 100000), j = Squares(p.x, 100000);
+    if (i < 0 || j < 0 || i > 4 || j > 3) return WithoutLetter(v, p);
     p.zona = "";
-    p.zona << letras[i][j];
+    p.zona << kLetters[i][j];
     return true;
 }
 

@@ -9,48 +9,48 @@
 // Any number of threads may ask. After a change of the parameters call Vacia(), while nobody asks. A copy
 // starts anew.
 template <class Constantes>
-class TPorDatum {
+class PerDatum {
 public:
-    TPorDatum() = default;
-    TPorDatum(const TPorDatum&) {}
-    TPorDatum& operator=(const TPorDatum&) {
+    PerDatum() = default;
+    PerDatum(const PerDatum&) {}
+    PerDatum& operator=(const PerDatum&) {
         Vacia();
         return *this;
     }
-    ~TPorDatum() { Vacia(); }
+    ~PerDatum() { Vacia(); }
 
-    // calcula(datum, constants) -> bool. Null when it answered false, or when the datum makes no sense.
+    // compute(datum, constants) -> bool. Null when it answered false, or when the datum makes no sense.
     template <class Calcula>
-    const Constantes* Ver(int datum, const Calcula& calcula) const {
+    const Constantes* Ver(int datum, const Calcula& compute) const {
         const TDatum& d = Datums->Ver(datum);
-        const Nodo* n = ultimo_.load(std::memory_order_acquire);
+        const Nodo* n = last_.load(std::memory_order_acquire);
         while (n && !(n->datum == &d && n->a == d.a && n->e2 == d.e2)) n = n->anterior;
-        if (!n) n = Nuevo(d, calcula);
-        return n->valido ? &n->constantes : nullptr;
+        if (!n) n = Nuevo(d, compute);
+        return n->valid ? &n->constants : nullptr;
     }
 
     void Vacia() {
-        for (const Nodo* n = ultimo_.exchange(nullptr); n;) delete std::exchange(n, n->anterior);
+        for (const Nodo* n = last_.exchange(nullptr); n;) delete std::exchange(n, n->anterior);
     }
 
 private:
     struct Nodo {
         const TDatum* datum;
         double a, e2;  // as they were: the user may edit a datum
-        bool valido = false;
-        Constantes constantes{};
+        bool valid = false;
+        Constantes constants{};
         const Nodo* anterior = nullptr;
     };
 
     template <class Calcula>
-    const Nodo* Nuevo(const TDatum& d, const Calcula& calcula) const {
+    const Nodo* Nuevo(const TDatum& d, const Calcula& compute) const {
         Nodo* n = new Nodo{&d, d.a, d.e2};
-        n->valido = d.Valido() && calcula(d, n->constantes);
-        n->anterior = ultimo_.load(std::memory_order_relaxed);
-        while (!ultimo_.compare_exchange_weak(n->anterior, n, std::memory_order_release)) {
+        n->valid = d.Valido() && compute(d, n->constants);
+        n->anterior = last_.load(std::memory_order_relaxed);
+        while (!last_.compare_exchange_weak(n->anterior, n, std::memory_order_release)) {
         }
         return n;
     }
 
-    mutable std::atomic<const Nodo*> ultimo_{nullptr};
+    mutable std::atomic<const Nodo*> last_{nullptr};
 };

@@ -7,13 +7,14 @@
 #include "geo/projections/kinds/ProjectionFormulas.h"
 
 TProyeccionPolyconic::TProyeccionPolyconic() : TProyeccionVirtual(PROY_Polyconic) {
-    nombre_id = "Polyconic";
-    otros_nombres = "Polyconic (American)";
+    idName = "Polyconic";
+    otherNames = "Polyconic (American)";
 }
 
 bool TProyeccionPolyconic::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const {
-    const double a = Datums->Ver(datum).a, fi = g.y * rad_proy, la = Dif_Longitud(g.x, lon_origen);
-    v.x = la, v.y = pi_proy;
+    const double a = Datums->Ver(datum).a, fi = g.y * kRadiansPerDegree,
+                 la = LongitudeDifference(g.x, originLon);
+    v.x = la, v.y = kPi;
     if (std::fabs(fi) > 1e-10) {
         const double E = la * std::sin(fi), t = std::tan(fi);
         v.x = std::sin(E) / t;
@@ -24,7 +25,7 @@ bool TProyeccionPolyconic::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& 
 }
 
 bool TProyeccionPolyconic::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const {
-    const double a = Datums->Ver(datum).a, A = v.y / a - pi_proy, B = v.x / a;
+    const double a = Datums->Ver(datum).a, A = v.y / a - kPi, B = v.x / a;
     double fi = A, la = B;
     if (std::fabs(A) <= 1e-10) {
         fi = 0;
@@ -35,37 +36,35 @@ bool TProyeccionPolyconic::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& 
             cambio = (A * (fi * t + 1) - fi - 0.5 * (B * B + A * A + fi * fi) * t) / ((fi - A) / t - 1);
             fi -= cambio;
         }
-        if (!(std::fabs(cambio) <= 1e-10 && std::fabs(fi) < pi_proy / 2 + 1e-10)) return false;
+        if (!(std::fabs(cambio) <= 1e-10 && std::fabs(fi) < kPi / 2 + 1e-10)) return false;
         la = std::asin(B * std::tan(fi)) / std::sin(fi);
     }
-    g.x = lon_origen + la / rad_proy, g.y = fi / rad_proy;
+    g.x = originLon + la / kRadiansPerDegree, g.y = fi / kRadiansPerDegree;
     return std::isfinite(la);
 }
 
-void TProyeccionPolyconic::Guarda_IMP(DString& texto) const { GuardaValores(texto, {lon_origen}); }
+void TProyeccionPolyconic::Guarda_IMP(DString& texto) const { SaveValues(texto, {originLon}); }
 
 bool TProyeccionPolyconic::Lee_IMP(const TPalabrasStr& palabras) {
-    return LeeValores(palabras, {&lon_origen});
+    return ReadValues(palabras, {&originLon});
 }
 
 bool TProyeccionPolyconic::Lee_OZI(const TPalabrasStr& palabras) {
     if (palabras.Numero < 3) return false;
-    lon_origen = Datof(palabras[2]);
+    originLon = Datof(palabras[2]);
     return true;
 }
 
-void TProyeccionPolyconic::GetParams(TParamsProy& p, bool) {
-    p.Anyade_Coord(lon_origen, "Lon Origin", false);
-}
+void TProyeccionPolyconic::GetParams(TParamsProy& p, bool) { p.Anyade_Coord(originLon, "Lon Origin", false); }
 
-bool TProyeccionPolyconic::LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion nuevo_codigo,
+bool TProyeccionPolyconic::LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion newCode,
                                             DString& error) {
-    lon_origen = datos.lon_origen;
-    datum_preferido = datos.datum_preferido;
-    return TProyeccionVirtual::LeeDatosStandard(datos, nuevo_codigo, error);
+    originLon = datos.originLon;
+    preferredDatum = datos.preferredDatum;
+    return TProyeccionVirtual::LeeDatosStandard(datos, newCode, error);
 }
 
 bool TProyeccionPolyconic::Corta_Rect_Rejilla(TRectCoord& r) const {
-    r.Excluye_Longs(lon_origen - 90.5, lon_origen + 90.5);
+    r.Excluye_Longs(originLon - 90.5, originLon + 90.5);
     return true;
 }

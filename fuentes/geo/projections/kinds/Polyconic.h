@@ -6,7 +6,7 @@ class TProyeccionPolyconic : public TProyeccionVirtual {
 public:
     TProyeccionPolyconic();
 
-    double lon_origen = 0;  // degrees
+    double originLon = 0;  // degrees
 
     void Guarda_IMP(DString& texto) const override;
     bool Lee_IMP(const TPalabrasStr& palabras) override;

@@ -7,7 +7,7 @@
 namespace {
 
 // The plane that touches a sphere of radius 1 at latitude fi0.
-bool Esfera_a_Plano(double fi0, double fi, double la, double& x, double& y) {
+bool SphereToPlane(double fi0, double fi, double la, double& x, double& y) {
     const double s0 = std::sin(fi0), c0 = std::cos(fi0), s = std::sin(fi), c = std::cos(fi),
                  cl = std::cos(la);
     const double D = 1 + s0 * s + c0 * c * cl;
@@ -16,7 +16,7 @@ bool Esfera_a_Plano(double fi0, double fi, double la, double& x, double& y) {
     return D > 1e-10;  // else the other side of the sphere
 }
 
-void Plano_a_Esfera(double fi0, double x, double y, double& fi, double& la) {
+void PlaneToSphere(double fi0, double x, double y, double& fi, double& la) {
     const double s0 = std::sin(fi0), c0 = std::cos(fi0), r = std::hypot(x, y);
     fi = fi0, la = 0;
     if (r <= 1e-16) return;
@@ -28,110 +28,113 @@ void Plano_a_Esfera(double fi0, double x, double y, double& fi, double& la) {
 }  // namespace
 
 TProyeccionStereographic::TProyeccionStereographic() : TProyeccionVirtual(PROY_Stereographic) {
-    nombre_id = "Stereographic";
+    idName = "Stereographic";
 }
 
 bool TProyeccionStereographic::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const {
     const double a = Datums->Ver(datum).a;
     double x, y;
-    if (!Esfera_a_Plano(lat_origen * rad_proy, g.y * rad_proy, (g.x - lon_origen) * rad_proy, x, y))
+    if (!SphereToPlane(originLat * kRadiansPerDegree, g.y * kRadiansPerDegree,
+                       (g.x - originLon) * kRadiansPerDegree, x, y))
         return false;
-    v.x = falso_este + a * x, v.y = falso_norte + a * y;
+    v.x = falseEasting + a * x, v.y = falseNorthing + a * y;
     return true;
 }
 
 bool TProyeccionStereographic::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const {
     const double a = Datums->Ver(datum).a;
     double fi, la;
-    Plano_a_Esfera(lat_origen * rad_proy, (v.x - falso_este) / a, (v.y - falso_norte) / a, fi, la);
-    g.x = lon_origen + la / rad_proy, g.y = fi / rad_proy;
+    PlaneToSphere(originLat * kRadiansPerDegree, (v.x - falseEasting) / a, (v.y - falseNorthing) / a, fi, la);
+    g.x = originLon + la / kRadiansPerDegree, g.y = fi / kRadiansPerDegree;
     return true;
 }
 
 void TProyeccionStereographic::Guarda_IMP(DString& texto) const {
-    GuardaValores(texto, {lat_origen, lon_origen, falso_este, falso_norte});
+    SaveValues(texto, {originLat, originLon, falseEasting, falseNorthing});
 }
 
 bool TProyeccionStereographic::Lee_IMP(const TPalabrasStr& palabras) {
-    return LeeValores(palabras, {&lat_origen, &lon_origen, &falso_este, &falso_norte});
+    return ReadValues(palabras, {&originLat, &originLon, &falseEasting, &falseNorthing});
 }
 
-void TProyeccionStereographic::GetParams(TParamsProy& p, bool publica) {
-    if (publica && sistema_publico) return;
-    p.Anyade_Coord(lat_origen, "Latitude of Origin", true);
-    p.Anyade_Coord(lon_origen, "Longitud of Origin", false);
-    p.Anyade_Double(falso_este, "False Easting");
-    p.Anyade_Double(falso_norte, "False Northing");
+void TProyeccionStereographic::GetParams(TParamsProy& p, bool isPublic) {
+    if (isPublic && publicSystem) return;
+    p.Anyade_Coord(originLat, "Latitude of Origin", true);
+    p.Anyade_Coord(originLon, "Longitud of Origin", false);
+    p.Anyade_Double(falseEasting, "False Easting");
+    p.Anyade_Double(falseNorthing, "False Northing");
 }
 
-bool TProyeccionStereographic::LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion nuevo_codigo,
+bool TProyeccionStereographic::LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion newCode,
                                                 DString& error) {
-    if (!LeeComun(datos, nuevo_codigo, TDatosProyeccion::CL_Sin_Paralelos, error)) return false;
-    lat_origen = datos.lat_origen, lon_origen = datos.lon_origen;
-    falso_este = datos.falso_este, falso_norte = datos.falso_norte;
+    if (!ReadShared(datos, newCode, TDatosProyeccion::CL_WithoutParallels, error)) return false;
+    originLat = datos.originLat, originLon = datos.originLon;
+    falseEasting = datos.falseEasting, falseNorthing = datos.falseNorthing;
     return Calculos();
 }
 
 TProyeccionObliqueStereographic::TProyeccionObliqueStereographic() {
     codigo = PROY_ObliqueStereographic;
-    nombre_id = "Oblique Stereographic";
+    idName = "Oblique Stereographic";
 }
 
 bool TProyeccionObliqueStereographic::Calculos() {
-    esferas_.Vacia();
+    spheres_.Vacia();
     return Esfera(-1);
 }
 
-const TProyeccionObliqueStereographic::TEsfera* TProyeccionObliqueStereographic::Esfera(int datum) const {
-    return esferas_.Ver(datum, [this](const TDatum& d, TEsfera& s) {
-        const double fi0 = lat_origen * rad_proy, seno = std::sin(fi0), c2 = 1 - seno * seno;
+const TProyeccionObliqueStereographic::AuthalicSphere* TProyeccionObliqueStereographic::Esfera(
+    int datum) const {
+    return spheres_.Ver(datum, [this](const TDatum& d, AuthalicSphere& s) {
+        const double fi0 = originLat * kRadiansPerDegree, sine = std::sin(fi0), c2 = 1 - sine * sine;
         s.e = d.e;
-        s.R = escala * d.a * std::sqrt(1 - d.e2) / (1 - d.e2 * seno * seno);
+        s.R = escala * d.a * std::sqrt(1 - d.e2) / (1 - d.e2 * sine * sine);
         s.n = std::sqrt(1 + d.e2 * c2 * c2 / (1 - d.e2));
-        s.chi0 = std::asin(seno / s.n);
-        s.c = std::tan(s.chi0 / 2 + pi_proy / 4) * std::pow(Calcula_t(fi0, d.e), s.n);
+        s.chi0 = std::asin(sine / s.n);
+        s.c = std::tan(s.chi0 / 2 + kPi / 4) * std::pow(Calcula_t(fi0, d.e), s.n);
         return s.R > 0 && s.c > 1e-9 && s.c < 1e9;
     });
 }
 
 bool TProyeccionObliqueStereographic::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v,
                                                           int datum) const {
-    const TEsfera* s = Esfera(datum);
+    const AuthalicSphere* s = Esfera(datum);
     if (!s) return false;
-    const double chi = 2 * std::atan(s->c / std::pow(Calcula_t(g.y * rad_proy, s->e), s->n)) - pi_proy / 2;
+    const double chi =
+        2 * std::atan(s->c / std::pow(Calcula_t(g.y * kRadiansPerDegree, s->e), s->n)) - kPi / 2;
     double x, y;
-    if (!Esfera_a_Plano(s->chi0, chi, s->n * Dif_Longitud(g.x, lon_origen), x, y)) return false;
-    v.x = falso_este + s->R * x, v.y = falso_norte + s->R * y;
+    if (!SphereToPlane(s->chi0, chi, s->n * LongitudeDifference(g.x, originLon), x, y)) return false;
+    v.x = falseEasting + s->R * x, v.y = falseNorthing + s->R * y;
     return true;
 }
 
 bool TProyeccionObliqueStereographic::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g,
                                                           int datum) const {
-    const TEsfera* s = Esfera(datum);
+    const AuthalicSphere* s = Esfera(datum);
     if (!s) return false;
     double chi, la, fi;
-    Plano_a_Esfera(s->chi0, (v.x - falso_este) / s->R, (v.y - falso_norte) / s->R, chi, la);
-    if (!Latitud_de_t(std::pow(s->c / std::tan(chi / 2 + pi_proy / 4), 1 / s->n), s->e, fi)) return false;
-    g.x = lon_origen + la / s->n / rad_proy, g.y = fi / rad_proy;
+    PlaneToSphere(s->chi0, (v.x - falseEasting) / s->R, (v.y - falseNorthing) / s->R, chi, la);
+    if (!LatitudeOfT(std::pow(s->c / std::tan(chi / 2 + kPi / 4), 1 / s->n), s->e, fi)) return false;
+    g.x = originLon + la / s->n / kRadiansPerDegree, g.y = fi / kRadiansPerDegree;
     return true;
 }
 
 void TProyeccionObliqueStereographic::Guarda_IMP(DString& texto) const {
-    GuardaValores(texto, {lat_origen, lon_origen, falso_este, falso_norte, escala});
+    SaveValues(texto, {originLat, originLon, falseEasting, falseNorthing, escala});
 }
 
 bool TProyeccionObliqueStereographic::Lee_IMP(const TPalabrasStr& palabras) {
-    return LeeValores(palabras, {&lat_origen, &lon_origen, &falso_este, &falso_norte, &escala});
+    return ReadValues(palabras, {&originLat, &originLon, &falseEasting, &falseNorthing, &escala});
 }
 
-void TProyeccionObliqueStereographic::GetParams(TParamsProy& p, bool publica) {
-    if (publica && sistema_publico) return;
-    TProyeccionStereographic::GetParams(p, publica);
+void TProyeccionObliqueStereographic::GetParams(TParamsProy& p, bool isPublic) {
+    if (isPublic && publicSystem) return;
+    TProyeccionStereographic::GetParams(p, isPublic);
     p.Anyade_Double(escala, "Scale Factor");
 }
 
-bool TProyeccionObliqueStereographic::LeeDatosStandard(const TDatosProyeccion& datos,
-                                                       EProyeccion nuevo_codigo, DString& error) {
+bool TProyeccionObliqueStereographic::LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion newCode,
+                                                       DString& error) {
     escala = datos.escala;
-    return TProyeccionStereographic::LeeDatosStandard(datos, nuevo_codigo, error);
+    return TProyeccionStereographic::LeeDatosStandard(datos, newCode, error);
 }

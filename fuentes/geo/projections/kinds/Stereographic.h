@@ -7,16 +7,16 @@ class TProyeccionStereographic : public TProyeccionVirtual {
 public:
     TProyeccionStereographic();
 
-    double lat_origen = 0, lon_origen = 0;             // degrees
-    double falso_este = 250000, falso_norte = 150000;  // metres
+    double originLat = 0, originLon = 0;                   // degrees
+    double falseEasting = 250000, falseNorthing = 150000;  // metres
 
     void Guarda_IMP(DString& texto) const override;
     bool Lee_IMP(const TPalabrasStr& palabras) override;
     bool Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const override;
     bool Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const override;
-    void GetParams(TParamsProy& p, bool publica) override;
+    void GetParams(TParamsProy& p, bool isPublic) override;
     bool LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion codigo, DString& error) override;
-    bool Proyeccion_Con_Sistema_Publico() const override { return sistema_publico; }
+    bool Proyeccion_Con_Sistema_Publico() const override { return publicSystem; }
     TProyeccionVirtual* Crea_Copia() const override { return new TProyeccionStereographic(*this); }
 };
 
@@ -31,16 +31,16 @@ public:
     bool Lee_IMP(const TPalabrasStr& palabras) override;
     bool Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const override;
     bool Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const override;
-    void GetParams(TParamsProy& p, bool publica) override;
+    void GetParams(TParamsProy& p, bool isPublic) override;
     bool Calculos() override;
     bool LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion codigo, DString& error) override;
     TProyeccionVirtual* Crea_Copia() const override { return new TProyeccionObliqueStereographic(*this); }
 
 private:
     // Latitudes on the sphere: tan(chi / 2 + pi / 4) = c / t^n; longitudes are n times as long.
-    struct TEsfera {
+    struct AuthalicSphere {
         double e = 0, R = 0, n = 0, c = 0, chi0 = 0;
     };
-    const TEsfera* Esfera(int datum) const;
-    TPorDatum<TEsfera> esferas_;
+    const AuthalicSphere* Esfera(int datum) const;
+    PerDatum<AuthalicSphere> spheres_;
 };

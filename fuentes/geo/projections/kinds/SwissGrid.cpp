@@ -4,10 +4,10 @@
 #include "geo/positions/TPuntoGrados.h"
 #include "geo/positions/TRectCoord.h"
 
-TProyeccionSuiza::TProyeccionSuiza() : TProyeccionVirtual(PROY_Suiza) {
-    nombre_id = "Swiss Grid";
-    otros_nombres = "(SUI) Swiss Grid";
-    datum_preferido = Datums->Obten_Datum_Str("CH-1903");
+TProyeccionSuiza::TProyeccionSuiza() : TProyeccionVirtual(PROY_Swiss) {
+    idName = "Swiss Grid";
+    otherNames = "(SUI) Swiss Grid";
+    preferredDatum = Datums->Obten_Datum_Str("CH-1903");
 }
 
 // Bern is the origin; angles in 10000 seconds.

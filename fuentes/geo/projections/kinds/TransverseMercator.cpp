@@ -8,17 +8,17 @@
 
 TProyeccionTransversalMercator::TProyeccionTransversalMercator(EProyeccion codigo)
     : TProyeccionVirtual(codigo), datos{3, 0, 0, 500000, 0.9996} {
-    nombre_id = "Transversal Mercator";
-    otros_nombres = "Transverse Mercator;Gauss Kruger";
+    idName = "Transversal Mercator";
+    otherNames = "Transverse Mercator;Gauss Kruger";
 }
 
 bool TProyeccionTransversalMercator::Calculos() {
-    planos_.Vacia();
+    planes_.Vacia();
     return true;
 }
 
-const TPlanoTransversalMercator* TProyeccionTransversalMercator::Plano(int datum) const {
-    const auto* plano = planos_.Ver(datum, [this](const TDatum& d, auto& nuevo) {
+const TransverseMercatorPlane* TProyeccionTransversalMercator::Plain(int datum) const {
+    const auto* plano = planes_.Ver(datum, [this](const TDatum& d, auto& nuevo) {
         nuevo.emplace(d, datos);
         return datos.escala != 0;
     });
@@ -27,53 +27,53 @@ const TPlanoTransversalMercator* TProyeccionTransversalMercator::Plano(int datum
 
 bool TProyeccionTransversalMercator::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v,
                                                          int datum) const {
-    const TPlanoTransversalMercator* plano = Plano(datum);
+    const TransverseMercatorPlane* plano = Plain(datum);
     v.z = g.alt;
-    return plano && plano->A_Plano(g.x, g.y, v.x, v.y);
+    return plano && plano->ToPlane(g.x, g.y, v.x, v.y);
 }
 
 bool TProyeccionTransversalMercator::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g,
                                                          int datum) const {
-    const TPlanoTransversalMercator* plano = Plano(datum);
+    const TransverseMercatorPlane* plano = Plain(datum);
     g.alt = static_cast<float>(v.z);
     return plano && plano->A_Grados(v.x, v.y, g.x, g.y);
 }
 
-bool TProyeccionTransversalMercator::Proyecta(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy,
-                                              int datum) const {
-    const TPlanoTransversalMercator* plano = Plano(datum);
-    return plano && plano->A_Plano(puntos, xy) ? Marca_Vacios(puntos, xy)
-                                               : TProyeccionVirtual::Proyecta(puntos, xy, datum);
+bool TProyeccionTransversalMercator::Project(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy,
+                                             int datum) const {
+    const TransverseMercatorPlane* plano = Plain(datum);
+    return plano && plano->ToPlane(puntos, xy) ? MarkEmpty(puntos, xy)
+                                               : TProyeccionVirtual::Project(puntos, xy, datum);
 }
 
 void TProyeccionTransversalMercator::Guarda_IMP(DString& texto) const {
     texto.SetPrecision_Floats(8);
-    GuardaValores(texto,
-                  {datos.lon_origen, datos.lat_origen, datos.falso_norte, datos.falso_este, datos.escala});
+    SaveValues(texto,
+               {datos.originLon, datos.originLat, datos.falseNorthing, datos.falseEasting, datos.escala});
 }
 
 bool TProyeccionTransversalMercator::Lee_IMP(const TPalabrasStr& palabras) {
-    return LeeValores(palabras, {&datos.lon_origen, &datos.lat_origen, &datos.falso_norte, &datos.falso_este,
-                                 &datos.escala});
+    return ReadValues(palabras, {&datos.originLon, &datos.originLat, &datos.falseNorthing,
+                                 &datos.falseEasting, &datos.escala});
 }
 
 bool TProyeccionTransversalMercator::Lee_OZI(const TPalabrasStr& palabras) {
-    return LeeValores(palabras, {&datos.lat_origen, &datos.lon_origen, &datos.escala, &datos.falso_este,
-                                 &datos.falso_norte});
+    return ReadValues(palabras, {&datos.originLat, &datos.originLon, &datos.escala, &datos.falseEasting,
+                                 &datos.falseNorthing});
 }
 
-bool TProyeccionTransversalMercator::Lee_Params_WKT(TItemXML& nodo, DString& error) {
+bool TProyeccionTransversalMercator::Lee_Params_WKT(TItemXML& node, DString& error) {
     const struct {
         const char* nombre;
         double* valor;
-    } parametros[] = {{"latitude_of_origin", &datos.lat_origen},
-                      {"central_meridian", &datos.lon_origen},
+    } parametros[] = {{"latitude_of_origin", &datos.originLat},
+                      {"central_meridian", &datos.originLon},
                       {"scale_factor", &datos.escala},
-                      {"false_easting", &datos.falso_este},
-                      {"false_northing", &datos.falso_norte}};
+                      {"false_easting", &datos.falseEasting},
+                      {"false_northing", &datos.falseNorthing}};
     unsigned leidos = 0;
-    for (int i = 0; i < nodo.Numero(); i++) {
-        TItemXML& hijo = nodo[i];
+    for (int i = 0; i < node.Numero(); i++) {
+        TItemXML& hijo = node[i];
         if (hijo.Nombre != "PARAMETER" || hijo.Numero() != 1) continue;
         DString nombre = hijo.Valor;
         nombre.A_Minusculas();
@@ -88,85 +88,85 @@ bool TProyeccionTransversalMercator::Lee_Params_WKT(TItemXML& nodo, DString& err
     return false;
 }
 
-void TProyeccionTransversalMercator::GetParams(TParamsProy& p, bool publica) {
-    if (publica && sistema_publico) return;
-    p.Anyade_Coord(datos.lon_origen, "Lon Origin", false);
-    p.Anyade_Coord(datos.lat_origen, "Lat Origin", true);
-    p.Anyade_Double(datos.falso_norte, "False Northing");
-    p.Anyade_Double(datos.falso_este, "False Easting");
+void TProyeccionTransversalMercator::GetParams(TParamsProy& p, bool isPublic) {
+    if (isPublic && publicSystem) return;
+    p.Anyade_Coord(datos.originLon, "Lon Origin", false);
+    p.Anyade_Coord(datos.originLat, "Lat Origin", true);
+    p.Anyade_Double(datos.falseNorthing, "False Northing");
+    p.Anyade_Double(datos.falseEasting, "False Easting");
     p.Anyade_Double(datos.escala, "Scale Factor");
 }
 
-bool TProyeccionTransversalMercator::LeeDatosStandard(const TDatosProyeccion& d, EProyeccion nuevo_codigo,
+bool TProyeccionTransversalMercator::LeeDatosStandard(const TDatosProyeccion& d, EProyeccion newCode,
                                                       DString& error) {
-    if (!LeeComun(d, nuevo_codigo, TDatosProyeccion::CL_Sin_Paralelos, error)) return false;
-    datos = {d.lon_origen, d.lat_origen, d.falso_norte, d.falso_este, d.escala};
+    if (!ReadShared(d, newCode, TDatosProyeccion::CL_WithoutParallels, error)) return false;
+    datos = {d.originLon, d.originLat, d.falseNorthing, d.falseEasting, d.escala};
     return Calculos();
 }
 
 bool TProyeccionTransversalMercator::Corta_Rect_Rejilla(TRectCoord& r) const {
-    r.Excluye_Longs(datos.lon_origen - 40.1, datos.lon_origen + 40.1);
+    r.Excluye_Longs(datos.originLon - 40.1, datos.originLon + 40.1);
     return true;
 }
 
-TProyeccion_TM_File::TProyeccion_TM_File(EProyeccion codigo) : TProyeccionTM_Fija(codigo) {
-    otros_nombres = "";
+TProyeccion_TM_File::TProyeccion_TM_File(EProyeccion codigo) : FixedTransverseMercator(codigo) {
+    otherNames = "";
     datos = {5.38763, 0, -5316592, 155000, 0.9999079};
 }
 
 bool TProyeccion_TM_File::Lee(const TStringNomFitx& nombre, DString& error) {
     TFicheroZKV f;
-    if (!f.Abre(nombre, TFicheroZKV::MF_Lee | TFicheroZKV::MF_Texto, &error)) return false;
+    if (!f.Abre(nombre, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error)) return false;
     fichero = nombre.nom_fitx_ext();
-    int claves = 0;
+    int keys = 0;
     for (DString linea; f.get_linea_CR(linea);)
-        if (linea.strlen() && !LeeLinea(linea, claves, error)) return false;
-    if (claves) return Calculos();
+        if (linea.strlen() && !ReadLine(linea, keys, error)) return false;
+    if (keys) return Calculos();
     error = "Error, some fields missing";
     return false;
 }
 
-bool TProyeccion_TM_File::LeeLinea(const DString& linea, int& claves, DString& error) {
+bool TProyeccion_TM_File::ReadLine(const DString& linea, int& keys, DString& error) {
     DString clave, valor;
-    const auto falla = [&error](const char* motivo, const char* texto = "") {
-        error = motivo;
+    const auto fail = [&error](const char* reason, const char* texto = "") {
+        error = reason;
         error << texto;
         return false;
     };
-    if (!linea.Separa_Por_Asignacion(clave, valor)) return falla("Error in ", linea);
+    if (!linea.Separa_Por_Asignacion(clave, valor)) return fail("Error in ", linea);
     clave.A_Mayusculas();
     const struct {
         const char* clave;
         double* valor;
-    } numeros[] = {{"LON_ORIGIN", &datos.lon_origen},
-                   {"LAT_ORIGIN", &datos.lat_origen},
+    } numbers[] = {{"LON_ORIGIN", &datos.originLon},
+                   {"LAT_ORIGIN", &datos.originLat},
                    {"SCALE_FACTOR", &datos.escala},
-                   {"FN", &datos.falso_norte},
-                   {"FE", &datos.falso_este}};
-    for (const auto& n : numeros) {
+                   {"FN", &datos.falseNorthing},
+                   {"FE", &datos.falseEasting}};
+    for (const auto& n : numbers) {
         if (clave != n.clave) continue;
         *n.valor = valor.atof(true);
-        claves++;
+        keys++;
         return true;
     }
     if (clave == "PREFERED_DATUM") {
-        datum_preferido = Datums->Obten_Datum_Str(valor);
+        preferredDatum = Datums->Obten_Datum_Str(valor);
         return true;
     }
     if (clave == "OTHER_NAMES") {
-        otros_nombres << valor << ";";
+        otherNames << valor << ";";
         return true;
     }
     if (clave == "VERSION") {
-        if (valor.atoi() != 1) return falla("Error in 'VERSION'");
+        if (valor.atoi() != 1) return fail("Error in 'VERSION'");
     } else if (clave == "PROJECTION") {
         if (valor != "Transversal Mercator" && valor != "Transveral Mercator")
-            return falla("Error in 'PROJECTION'");
+            return fail("Error in 'PROJECTION'");
     } else if (clave == "NAME") {
-        nombre_id = valor;
+        idName = valor;
     } else {
         return false;
     }
-    claves++;
+    keys++;
     return true;
 }

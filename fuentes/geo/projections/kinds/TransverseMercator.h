@@ -8,33 +8,33 @@ class TStringNomFitx;
 // Transverse Mercator with any parameters.
 class TProyeccionTransversalMercator : public TProyeccionVirtual {
 public:
-    explicit TProyeccionTransversalMercator(EProyeccion codigo = PROY_TransversalMercator);
+    explicit TProyeccionTransversalMercator(EProyeccion codigo = PROY_TransverseMercator);
 
     TDatosProyTransversalMercator datos;
 
     void Guarda_IMP(DString& texto) const override;
     bool Lee_IMP(const TPalabrasStr& palabras) override;
     bool Lee_OZI(const TPalabrasStr& palabras) override;
-    bool Lee_Params_WKT(TItemXML& nodo, DString& error) override;
+    bool Lee_Params_WKT(TItemXML& node, DString& error) override;
     bool Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const override;
     bool Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const override;
-    bool Proyecta(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy, int datum) const override;
-    void GetParams(TParamsProy& p, bool publica) override;
+    bool Project(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy, int datum) const override;
+    void GetParams(TParamsProy& p, bool isPublic) override;
     bool Calculos() override;
     bool LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion codigo, DString& error) override;
-    bool Proyeccion_Con_Sistema_Publico() const override { return sistema_publico; }
+    bool Proyeccion_Con_Sistema_Publico() const override { return publicSystem; }
     bool Proyeccion_Publica(bool) const override { return true; }
     bool Corta_Rect_Rejilla(TRectCoord& r) const override;
-    void GetFalseNE(vector2D& v) const override { v = {datos.falso_este, datos.falso_norte}; }
+    void GetFalseNE(vector2D& v) const override { v = {datos.falseEasting, datos.falseNorthing}; }
     TProyeccionVirtual* Crea_Copia() const override { return new TProyeccionTransversalMercator(*this); }
 
 private:
-    const TPlanoTransversalMercator* Plano(int datum) const;
-    TPorDatum<std::optional<TPlanoTransversalMercator>> planos_;
+    const TransverseMercatorPlane* Plain(int datum) const;
+    PerDatum<std::optional<TransverseMercatorPlane>> planes_;
 };
 
 // One that the user can't change: neither map files nor dialogs have its parameters.
-class TProyeccionTM_Fija : public TProyeccionTransversalMercator {
+class FixedTransverseMercator : public TProyeccionTransversalMercator {
 public:
     using TProyeccionTransversalMercator::TProyeccionTransversalMercator;
 
@@ -46,7 +46,7 @@ public:
 };
 
 // As a file "VarnoTMProy_*.dat" defines it. Lines are KEY=VALUE; what it leaves out keeps its default.
-class TProyeccion_TM_File : public TProyeccionTM_Fija {
+class TProyeccion_TM_File : public FixedTransverseMercator {
 public:
     explicit TProyeccion_TM_File(EProyeccion codigo);
 
@@ -54,11 +54,11 @@ public:
     TProyeccionVirtual* Crea_Copia() const override { return new TProyeccion_TM_File(*this); }
 
 private:
-    bool LeeLinea(const DString& linea, int& claves, DString& error);
+    bool ReadLine(const DString& linea, int& keys, DString& error);
 };
 
 // The British National Grid. Squares of 100 km have two letters: "TG", 51409, 13177.
-class TProyeccion_TM_BNG : public TProyeccionTM_Fija {
+class TProyeccion_TM_BNG : public FixedTransverseMercator {
 public:
     TProyeccion_TM_BNG();
 
@@ -69,7 +69,7 @@ public:
 };
 
 // The Irish Grid. Squares of 100 km have one letter.
-class TProyeccion_TM_Irish : public TProyeccionTM_Fija {
+class TProyeccion_TM_Irish : public FixedTransverseMercator {
 public:
     TProyeccion_TM_Irish();
 

@@ -9,17 +9,17 @@
 
 namespace {
 
-constexpr double rad = 3.141592653589793 / 180;
-constexpr double grados_por_rad = 57.29577951308232;
+constexpr double kRadiansPerDegree = 3.141592653589793 / 180;
+constexpr double kDegreesPerRadian = 57.29577951308232;
 
 // Longitudes beyond half a turn from the meridian come the other way round.
-double Junto_a(double lon, double meridiano) {
-    const double d = lon - meridiano;
+double NextTo(double lon, double meridian) {
+    const double d = lon - meridian;
     return d > 180 ? lon - 360 : d < -180 ? lon + 360 : lon;
 }
 
 // Of a latitude, to the last digits, without a call or a branch: Taylor series of half the angle.
-inline void SenoCoseno(double fi, double& s, double& c) {
+inline void SineCosine(double fi, double& s, double& c) {
     const double h = fi / 2, q = -h * h;
     double sh = 1, ch = 1;
     for (double k : {1 / 210.0, 1 / 156.0, 1 / 110.0, 1 / 72.0, 1 / 42.0, 1 / 20.0, 1 / 6.0})
@@ -31,7 +31,7 @@ inline void SenoCoseno(double fi, double& s, double& c) {
     c = 1 - 2 * sh * sh;
 }
 
-constexpr double cerca = 10 * rad;  // from the central meridian: there short series do
+constexpr double kNear = 10 * kRadiansPerDegree;  // from the central meridian: there short series do
 
 // What a series of TDatum adds to a latitude with this sine and cosine.
 inline double Suma(const double (&p)[4], double s, double c) {
@@ -56,24 +56,24 @@ inline void Suma(const double (&p)[4], double s, double c, double sh, double ch,
 }  // namespace
 
 void TDatosProyTransversalMercator::Set_UTM(const TZona& zona) {
-    lon_origen = zona.numero * 6 - 183;
-    lat_origen = 0;
-    falso_norte = zona.Es_Sur() ? 10000000 : 0;
-    falso_este = 500000;
+    originLon = zona.numero * 6 - 183;
+    originLat = 0;
+    falseNorthing = zona.Es_Sur() ? 10000000 : 0;
+    falseEasting = 500000;
     escala = 0.9996;
 }
 
-TPlanoTransversalMercator::TPlanoTransversalMercator(const TDatum& datum,
-                                                     const TDatosProyTransversalMercator& datos)
-    : valido_(datum.Valido()),
+TransverseMercatorPlane::TransverseMercatorPlane(const TDatum& datum,
+                                                 const TDatosProyTransversalMercator& datos)
+    : valid_(datum.Valido()),
       series_(datum.tm),
-      lon_origen_(datos.lon_origen),
-      x0_(datos.falso_este),
-      y0_(datos.falso_norte),
+      originLon_(datos.originLon),
+      x0_(datos.falseEasting),
+      y0_(datos.falseNorthing),
       radio_(datos.escala * datum.tm.radio) {
-    if (datos.lat_origen == 0) return;
+    if (datos.originLat == 0) return;
     double x, y;
-    Plano<true>(0, datos.lat_origen * rad, x, y);
+    Plain<true>(0, datos.originLat * kRadiansPerDegree, x, y);
     y0_ -= y - y0_;
 }
 
@@ -81,10 +81,10 @@ TPlanoTransversalMercator::TPlanoTransversalMercator(const TDatum& datum,
 // plane, and by a series to the one that is true along the meridian. la: from the central meridian, in
 // radians.
 template <bool Cerca>
-inline bool TPlanoTransversalMercator::Plano(double la, double fi, double& x, double& y) const {
+inline bool TransverseMercatorPlane::Plain(double la, double fi, double& x, double& y) const {
     double s, c, sl, kl;  // kl: 1 - cosine
     if constexpr (Cerca) {
-        SenoCoseno(fi, s, c);
+        SineCosine(fi, s, c);
         const double q = la * la;
         sl = la * (1 - q / 6 * (1 - q / 20 * (1 - q / 42 * (1 - q / 72))));
         kl = q / 2 * (1 - q / 12 * (1 - q / 30 * (1 - q / 56)));
@@ -92,7 +92,7 @@ inline bool TPlanoTransversalMercator::Plano(double la, double fi, double& x, do
         s = std::sin(fi), c = std::cos(fi), sl = std::sin(la);
         kl = 2 * std::sin(la / 2) * std::sin(la / 2);
     }
-    const double d = Suma(series_.conforme, s, c);  // below a fifth of a degree
+    const double d = Suma(series_.conformal, s, c);  // below a fifth of a degree
     const double sd = d * (1 - d * d / 6), cd = 1 - d * d / 2 * (1 - d * d / 12);
     const double sf = s * cd + c * sd, cf = c * cd - s * sd, cl = 1 - kl;
 
@@ -111,70 +111,71 @@ inline bool TPlanoTransversalMercator::Plano(double la, double fi, double& x, do
     }
     double du, dv;
     const double ih = 1 / h;
-    Suma(series_.a_plano, 2 * sf * cf * cl * ih, (cf * cf * cl * cl - sf * sf) * ih, 2 * b * ih,
+    Suma(series_.toPlane, 2 * sf * cf * cl * ih, (cf * cf * cl * cl - sf * sf) * ih, 2 * b * ih,
          (1 + b2) * ih, du, dv);
     x = x0_ + radio_ * (v + dv);
     y = y0_ + radio_ * (u + du);
     return true;
 }
 
-bool TPlanoTransversalMercator::A_Plano(double lon, double lat, double& x, double& y) const {
-    if (!valido_) return false;
-    const double la = (Junto_a(lon, lon_origen_) - lon_origen_) * rad, fi = lat * rad;
-    return std::fabs(la) <= cerca && std::fabs(lat) <= 90 ? Plano<true>(la, fi, x, y)
-                                                          : Plano<false>(la, fi, x, y);
+bool TransverseMercatorPlane::ToPlane(double lon, double lat, double& x, double& y) const {
+    if (!valid_) return false;
+    const double la = (NextTo(lon, originLon_) - originLon_) * kRadiansPerDegree,
+                 fi = lat * kRadiansPerDegree;
+    return std::fabs(la) <= kNear && std::fabs(lat) <= 90 ? Plain<true>(la, fi, x, y)
+                                                          : Plain<false>(la, fi, x, y);
 }
 
 // In blocks that the compiler computes several points at a time, four where the processor has AVX2.
 CPU_CLONES("avx2")
-bool TPlanoTransversalMercator::A_Plano(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy) const {
-    if (!valido_) return false;
-    const TPlanoTransversalMercator plano = *this;  // which no result can overwrite
-    constexpr size_t bloque = 64;
-    double la[bloque] = {}, fi[bloque] = {}, x[bloque], y[bloque];
-    for (size_t i = 0; i < puntos.size(); i += bloque) {
-        const size_t n = std::min(bloque, puntos.size() - i);
-        double lejos = 0;
+bool TransverseMercatorPlane::ToPlane(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy) const {
+    if (!valid_) return false;
+    const TransverseMercatorPlane plano = *this;  // which no result can overwrite
+    constexpr size_t kBlockSize = 64;
+    double la[kBlockSize] = {}, fi[kBlockSize] = {}, x[kBlockSize], y[kBlockSize];
+    for (size_t i = 0; i < puntos.size(); i += kBlockSize) {
+        const size_t n = std::min(kBlockSize, puntos.size() - i);
+        double far = 0;
         for (size_t j = 0; j < n; j++) {
-            la[j] = (Junto_a(puntos[i + j].Lon(), lon_origen_) - lon_origen_) * rad;
-            fi[j] = puntos[i + j].Lat() * rad;
-            lejos = std::max(lejos, std::fabs(la[j]));
+            la[j] = (NextTo(puntos[i + j].Lon(), originLon_) - originLon_) * kRadiansPerDegree;
+            fi[j] = puntos[i + j].Lat() * kRadiansPerDegree;
+            far = std::max(far, std::fabs(la[j]));
         }
-        if (lejos <= cerca) {
-            for (size_t j = 0; j < bloque; j++) plano.Plano<true>(la[j], fi[j], x[j], y[j]);
+        if (far <= kNear) {
+            for (size_t j = 0; j < kBlockSize; j++) plano.Plain<true>(la[j], fi[j], x[j], y[j]);
         } else {
             for (size_t j = 0; j < n; j++)
-                if (!Plano<false>(la[j], fi[j], x[j], y[j])) x[j] = y[j] = NAN;
+                if (!Plain<false>(la[j], fi[j], x[j], y[j])) x[j] = y[j] = NAN;
         }
         for (size_t j = 0; j < n; j++) xy[i + j].x = x[j], xy[i + j].y = y[j];
     }
     return true;
 }
 
-bool TPlanoTransversalMercator::A_Grados(double x, double y, double& lon, double& lat) const {
-    if (!valido_) return false;
+bool TransverseMercatorPlane::A_Grados(double x, double y, double& lon, double& lat) const {
+    if (!valid_) return false;
     const double u = (y - y0_) / radio_, v = (x - x0_) / radio_, e = std::exp(2 * v);
     double du, dv;
-    Suma(series_.de_plano, std::sin(2 * u), std::cos(2 * u), (e - 1 / e) / 2, (e + 1 / e) / 2, du, dv);
+    Suma(series_.fromPlane, std::sin(2 * u), std::cos(2 * u), (e - 1 / e) / 2, (e + 1 / e) / 2, du, dv);
     const double su = std::sin(u + du), cu = std::cos(u + du), sv = std::sinh(v + dv);
     const double c = std::copysign(std::hypot(cu, sv), cu), r = std::hypot(su, c);
-    lat = (std::atan2(su, c) + Suma(series_.geografica, su / r, c / r)) * grados_por_rad;
-    lon = lon_origen_ + std::atan2(sv, std::fabs(cu)) * grados_por_rad;
+    lat = (std::atan2(su, c) + Suma(series_.geographic, su / r, c / r)) * kDegreesPerRadian;
+    lon = originLon_ + std::atan2(sv, std::fabs(cu)) * kDegreesPerRadian;
     return std::fabs(lat) < 90.01 && std::fabs(v) < 3;
 }
 
 bool Grados_a_TM(const TPuntoGrados& grados, vector2D& xy, int datum,
                  const TDatosProyTransversalMercator& datos) {
-    return TPlanoTransversalMercator(Datums->Ver(datum), datos).A_Plano(grados.x, grados.y, xy.x, xy.y);
+    return TransverseMercatorPlane(Datums->Ver(datum), datos).ToPlane(grados.x, grados.y, xy.x, xy.y);
 }
 
 bool TM_a_Grados(const vector2D& xy, TPuntoGrados& grados, int datum,
                  const TDatosProyTransversalMercator& datos) {
-    return TPlanoTransversalMercator(Datums->Ver(datum), datos).A_Grados(xy.x, xy.y, grados.x, grados.y);
+    return TransverseMercatorPlane(Datums->Ver(datum), datos).A_Grados(xy.x, xy.y, grados.x, grados.y);
 }
 
 double Calcula_M(double fi, int datum) {
-    const double(&p)[4] = Datums->Ver(datum).arco;
+    const double(&p)[4] = Datums->Ver(datum).arc;
     if (std::fabs(fi) < 1e-10) return 0;
     return p[0] * fi - p[1] * std::sin(2 * fi) + p[2] * std::sin(4 * fi) - p[3] * std::sin(6 * fi);
 }
@@ -187,7 +188,7 @@ bool Calcula_vnu(double fi, double& nu, int datum) {
     return true;
 }
 
-double Calcula_u1(double M, int datum) { return M / Datums->Ver(datum).arco[0]; }
+double Calcula_u1(double M, int datum) { return M / Datums->Ver(datum).arc[0]; }
 double Calcula_CasiniProj(double mu, int datum) {
     const double(&p)[4] = Datums->Ver(datum).pie;
     return mu + p[0] * std::sin(2 * mu) + p[1] * std::sin(4 * mu) + p[2] * std::sin(6 * mu) +

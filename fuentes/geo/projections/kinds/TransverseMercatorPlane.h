@@ -12,10 +12,10 @@ struct TPuntoCoord;
 // Exact to 0.02 mm up to 40 degrees from the central meridian, and sensible on
 // the whole half of the earth around it.
 struct TDatosProyTransversalMercator {
-    double lon_origen = 0;  // central meridian, degrees
-    double lat_origen = 0;
-    double falso_norte = 0;  // metres
-    double falso_este = 0;
+    double originLon = 0;  // central meridian, degrees
+    double originLat = 0;
+    double falseNorthing = 0;  // metres
+    double falseEasting = 0;
     double escala = 1;
 
     void Set_UTM(const TZona& zona);
@@ -23,24 +23,24 @@ struct TDatosProyTransversalMercator {
 
 // One plane on one ellipsoid with everything worked out beforehand: for many points.
 // Never changes after construction, so threads may share it.
-class TPlanoTransversalMercator {
+class TransverseMercatorPlane {
 public:
-    TPlanoTransversalMercator(const TDatum& datum, const TDatosProyTransversalMercator& datos);
+    TransverseMercatorPlane(const TDatum& datum, const TDatosProyTransversalMercator& datos);
 
-    bool A_Plano(double lon, double lat, double& x, double& y) const;
+    bool ToPlane(double lon, double lat, double& x, double& y) const;
     // as many as there are points
-    bool A_Plano(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy) const;
+    bool ToPlane(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy) const;
     // Writes its values also when it answers false: the point then lies beyond the pole.
     bool A_Grados(double x, double y, double& lon, double& lat) const;
 
 private:
     template <bool Cerca>
-    bool Plano(double la, double fi, double& x, double& y) const;
+    bool Plain(double la, double fi, double& x, double& y) const;
 
-    bool valido_;
+    bool valid_;
     TSeriesTM series_;
-    double lon_origen_, x0_, y0_;  // the central meridian; easting there; northing of the equator
-    double radio_;                 // metres for one radian of the plane
+    double originLon_, x0_, y0_;  // the central meridian; easting there; northing of the equator
+    double radio_;                // metres for one radian of the plane
 };
 
 // datum -1: the internal one

@@ -7,8 +7,8 @@
 
 class ConicProjection : public TProyeccionVirtual {
 public:
-    double lon_origen = 0, lat_origen = 0;   // of the (false) origin, degrees
-    double falso_este = 0, falso_norte = 0;  // metres
+    double originLon = 0, originLat = 0;         // of the (false) origin, degrees
+    double falseEasting = 0, falseNorthing = 0;  // metres
 
 protected:
     using TProyeccionVirtual::TProyeccionVirtual;
@@ -18,37 +18,37 @@ protected:
 template <class Conic>
 class TwoParallels : public Conic {
 public:
-    double paralelo1 = 10, paralelo2 = 20;  // degrees
+    double parallel1 = 10, parallel2 = 20;  // degrees
 
     void Guarda_IMP(DString& texto) const override {
-        this->GuardaValores(texto, {paralelo1, paralelo2, this->lat_origen, this->lon_origen,
-                                    this->falso_este, this->falso_norte});
+        this->SaveValues(texto, {parallel1, parallel2, this->originLat, this->originLon, this->falseEasting,
+                                 this->falseNorthing});
     }
 
     bool Lee_IMP(const TPalabrasStr& palabras) override {
-        return this->LeeValores(palabras, {&paralelo1, &paralelo2, &this->lat_origen, &this->lon_origen,
-                                           &this->falso_este, &this->falso_norte});
+        return this->ReadValues(palabras, {&parallel1, &parallel2, &this->originLat, &this->originLon,
+                                           &this->falseEasting, &this->falseNorthing});
     }
 
     void GetParams(TParamsProy& p, bool) override {
-        p.Anyade_Coord(paralelo1, "Lat Standard 1", true);
-        p.Anyade_Coord(paralelo2, "Lat Standard 2", true);
-        p.Anyade_Coord(this->lat_origen, "Origin Lat:", true);
-        p.Anyade_Coord(this->lon_origen, "Origin Lon:", false);
-        p.Anyade_Double(this->falso_este, "False Easting");
-        p.Anyade_Double(this->falso_norte, "False Northing");
+        p.Anyade_Coord(parallel1, "Lat Standard 1", true);
+        p.Anyade_Coord(parallel2, "Lat Standard 2", true);
+        p.Anyade_Coord(this->originLat, "Origin Lat:", true);
+        p.Anyade_Coord(this->originLon, "Origin Lon:", false);
+        p.Anyade_Double(this->falseEasting, "False Easting");
+        p.Anyade_Double(this->falseNorthing, "False Northing");
     }
 
-    bool LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion nuevo_codigo, DString& error) override {
-        if (!this->LeeComun(datos, nuevo_codigo, TDatosProyeccion::CL_Todas, error)) return false;
-        this->lon_origen = datos.lon_origen, this->lat_origen = datos.lat_origen;
-        this->falso_este = datos.falso_este, this->falso_norte = datos.falso_norte;
-        paralelo1 = datos.lat1, paralelo2 = datos.lat2;
+    bool LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion newCode, DString& error) override {
+        if (!this->ReadShared(datos, newCode, TDatosProyeccion::CL_All, error)) return false;
+        this->originLon = datos.originLon, this->originLat = datos.originLat;
+        this->falseEasting = datos.falseEasting, this->falseNorthing = datos.falseNorthing;
+        parallel1 = datos.lat1, parallel2 = datos.lat2;
         return this->Calculos();
     }
 
     bool Corta_Rect_Rejilla(TRectCoord& r) const override {
-        const double c = (paralelo1 + paralelo2) / 2;
+        const double c = (parallel1 + parallel2) / 2;
         r.Excluye_Lats(std::max(-90.0, c - 45), std::min(90.0, c + 45));
         return true;
     }

@@ -8,15 +8,15 @@
 
 namespace {
 
-constexpr double falso_norte_sur = 10000000;
+constexpr double kFalseNorthingSouth = 10000000;
 
-const char* Texto_Zona() { return PtrIdiomaDef->DudazUZI[12]; }  // "Zone"
+const char* ZoneText() { return PtrIdiomaDef->DudazUZI[12]; }  // "Zone"
 
 // The same place as the zone counts it.
-bool En_Zona(TPuntoUTM& u, const TZona& zona) {
+bool InZone(TPuntoUTM& u, const TZona& zona) {
     DString error;
     if (!(u.zona == zona)) return Convierte_Zona__UTM(u, zona, error);
-    u.y += (zona.Es_Sur() - u.zona.Es_Sur()) * falso_norte_sur;
+    u.y += (zona.Es_Sur() - u.zona.Es_Sur()) * kFalseNorthingSouth;
     u.zona = zona;
     return true;
 }
@@ -25,11 +25,11 @@ bool En_Zona(TPuntoUTM& u, const TZona& zona) {
 
 TProyeccionUTM::TProyeccionUTM(int numero, bool norte)
     : TProyeccionVirtual(PROY_UTM), zona(numero, norte ? 'T' : 'D'), norte(norte) {
-    nombre_id = "UTM";
+    idName = "UTM";
 }
 
-const TPlanoTransversalMercator* TProyeccionUTM::Plano(int datum) const {
-    const auto* plano = planos_.Ver(datum, [this](const TDatum& d, auto& nuevo) {
+const TransverseMercatorPlane* TProyeccionUTM::Plain(int datum) const {
+    const auto* plano = planes_.Ver(datum, [this](const TDatum& d, auto& nuevo) {
         TDatosProyTransversalMercator datos;
         datos.Set_UTM(zona);
         nuevo.emplace(d, datos);
@@ -39,26 +39,26 @@ const TPlanoTransversalMercator* TProyeccionUTM::Plano(int datum) const {
 }
 
 bool TProyeccionUTM::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const {
-    const TPlanoTransversalMercator* plano = Plano(datum);
-    return plano && plano->A_Plano(g.x, g.y, v.x, v.y);
+    const TransverseMercatorPlane* plano = Plain(datum);
+    return plano && plano->ToPlane(g.x, g.y, v.x, v.y);
 }
 
 bool TProyeccionUTM::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const {
-    const TPlanoTransversalMercator* plano = Plano(datum);
+    const TransverseMercatorPlane* plano = Plain(datum);
     g.alt = static_cast<float>(v.z);
     return plano && plano->A_Grados(v.x, v.y, g.x, g.y);
 }
 
-bool TProyeccionUTM::Proyecta(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy, int datum) const {
-    const TPlanoTransversalMercator* plano = Plano(datum);
-    return plano && plano->A_Plano(puntos, xy) ? Marca_Vacios(puntos, xy)
-                                               : TProyeccionVirtual::Proyecta(puntos, xy, datum);
+bool TProyeccionUTM::Project(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy, int datum) const {
+    const TransverseMercatorPlane* plano = Plain(datum);
+    return plano && plano->ToPlane(puntos, xy) ? MarkEmpty(puntos, xy)
+                                               : TProyeccionVirtual::Project(puntos, xy, datum);
 }
 
 bool TProyeccionUTM::Coords_a_Proyeccion(const TPuntoCoordE& p, vector3D& v, int datum) const {
     if (p.Tipo() != PROY_UTM || datum != -1) return TProyeccionVirtual::Coords_a_Proyeccion(p, v, datum);
     TPuntoUTM u;
-    if (!p.A_UTM(u) || zona.numero == 0 || !En_Zona(u, zona)) return false;
+    if (!p.A_UTM(u) || zona.numero == 0 || !InZone(u, zona)) return false;
     v.x = u.x, v.y = u.y;
     return true;
 }
@@ -100,20 +100,20 @@ bool TProyeccionUTM::Lee_TXT(const char* texto) {
 const char* TProyeccionUTM::Nombre_Trad() const { return PtrIdiomaDef->Mapas[19]; }  // "UTM"
 
 DString TProyeccionUTM::Descripcion() const {
-    DString zona_trad = Texto_Zona(), t = Nombre_Trad();
-    zona_trad.Elimina_Umpersand();
-    t << " " << zona_trad << " " << static_cast<int>(zona.numero);
+    DString translatedZone = ZoneText(), t = Nombre_Trad();
+    translatedZone.Elimina_Umpersand();
+    t << " " << translatedZone << " " << static_cast<int>(zona.numero);
     if (!norte) t << " South";
     return t;
 }
 
 void TProyeccionUTM::GetParams(TParamsProy& p, bool) {
-    p.Anyade_char(reinterpret_cast<char&>(zona.numero), Texto_Zona(), 1, 60);
+    p.Anyade_char(reinterpret_cast<char&>(zona.numero), ZoneText(), 1, 60);
     p.Anyade_NS(norte, PtrIdiomaDef->DudazUZI[230]);  // "Northern hemisphere"
 }
 
 bool TProyeccionUTM::Calculos() {
-    planos_.Vacia();
+    planes_.Vacia();
     zona.Set_Letra_NS(norte ? 'N' : 'S');
     return true;
 }
@@ -121,7 +121,7 @@ bool TProyeccionUTM::Calculos() {
 void TProyeccionUTM::Set_Zona_UTM(const TZona& z) {
     zona = z;
     norte = !z.Es_Sur();
-    planos_.Vacia();
+    planes_.Vacia();
 }
 
 void TProyeccionUTM::Get_Zona_UTM(TZona& z) const {
@@ -139,7 +139,7 @@ bool TProyeccionUTM::Proyeccion_a_ProyZona(const vector3D& v, TPuntoProyZona& p)
 }
 
 // Without a zone in the text it is this one.
-TPuntoUTM TProyeccionUTM::En_Su_Zona(const TPuntoProyZona& p) const {
+TPuntoUTM TProyeccionUTM::InItsZone(const TPuntoProyZona& p) const {
     TPuntoUTM u(p.x, p.y, TZona(p.zona), static_cast<float>(p.z));
     if (!u.zona.numero) u.zona.numero = zona.numero;
     u.zona.Set_Letra_NS(p.norte ? 'N' : 'S');
@@ -147,20 +147,20 @@ TPuntoUTM TProyeccionUTM::En_Su_Zona(const TPuntoProyZona& p) const {
 }
 
 bool TProyeccionUTM::ProyZona_a_Proyeccion(const TPuntoProyZona& p, vector3D& v) const {
-    TPuntoUTM u = En_Su_Zona(p);
-    if (!zona.numero || !En_Zona(u, zona)) return false;
+    TPuntoUTM u = InItsZone(p);
+    if (!zona.numero || !InZone(u, zona)) return false;
     v = {u.x, u.y, p.z};
     return true;
 }
 
 bool TProyeccionUTM::ProyZona_a_Coords(const TPuntoProyZona& p, TPuntoCoordE& c, int) const {
-    c = En_Su_Zona(p);
+    c = InItsZone(p);
     return c.zona.numero;
 }
 
 bool TProyeccionUTM::Corta_Rect_Rejilla(TRectCoord& r) const {
-    const double meridiano = 6 * zona.numero - 183;
-    r.Excluye_Longs(meridiano - 40.1, meridiano + 50.1);
+    const double meridian = 6 * zona.numero - 183;
+    r.Excluye_Longs(meridian - 40.1, meridian + 50.1);
     return true;
 }
 
@@ -172,12 +172,12 @@ void TProyeccionUTM::SetZonaOptima(const TPuntoCoord& p) {
 }
 
 TProyeccionDefault::TProyeccionDefault() {
-    codigo = PROY_Automatica;
-    nombre_id = "Automatic";
+    codigo = PROY_Automatic;
+    idName = "Automatic";
 }
 
 const char* TProyeccionDefault::Nombre_Trad() const { return PtrIdiomaDef->Mapas[74]; }  // "Automatic (UTM)"
 
-void TProyeccionDefault::GetParams(TParamsProy& p, bool publica) {
-    if (!publica) TProyeccionUTM::GetParams(p, publica);
+void TProyeccionDefault::GetParams(TParamsProy& p, bool isPublic) {
+    if (!isPublic) TProyeccionUTM::GetParams(p, isPublic);
 }

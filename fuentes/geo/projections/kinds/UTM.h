@@ -17,7 +17,7 @@ public:
     bool Lee_TXT(const char* texto);  // "31N", "zone 23 S", "31T"
     bool Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const override;
     bool Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const override;
-    bool Proyecta(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy, int datum) const override;
+    bool Project(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy, int datum) const override;
     bool Coords_a_Proyeccion(const TPuntoCoordE& p, vector3D& v, int datum) const override;
     bool Proyeccion_a_Coords(const vector3D& v, TPuntoCoordE& p, int datum) const override;
     const char* Nombre_Trad() const override;
@@ -43,10 +43,10 @@ public:
     TProyeccionVirtual* Crea_Copia() const override { return new TProyeccionUTM(*this); }
 
 private:
-    const TPlanoTransversalMercator* Plano(int datum) const;  // null without a zone
-    TPuntoUTM En_Su_Zona(const TPuntoProyZona& p) const;
+    const TransverseMercatorPlane* Plain(int datum) const;  // null without a zone
+    TPuntoUTM InItsZone(const TPuntoProyZona& p) const;
 
-    TPorDatum<std::optional<TPlanoTransversalMercator>> planos_;
+    PerDatum<std::optional<TransverseMercatorPlane>> planes_;
 };
 
 // UTM in the zone that fits: for maps that the program makes by itself.
@@ -56,7 +56,7 @@ public:
 
     bool Lee_IMP(const TPalabrasStr&) override { return true; }
     const char* Nombre_Trad() const override;
-    void GetParams(TParamsProy& p, bool publica) override;
+    void GetParams(TParamsProy& p, bool isPublic) override;
     bool Proyeccion_Con_Sistema_Publico() const override { return false; }
     bool Proyeccion_Publica(bool b) const override { return !b; }
     TProyeccionVirtual* Crea_Copia() const override { return new TProyeccionDefault(*this); }
@@ -74,7 +74,7 @@ public:
     bool Str_a_Proy(const char* texto, TPuntoProyZona& p) const override;
     TProyeccionVirtual* Crea_Copia() const override { return new TProyeccionMGRS(*this); }
 
-    static void MGRSdigits(double v, int& cientos, int& metros);  // whole 100 km, and the metres left
+    static void MGRSdigits(double v, int& hundreds, int& metros);  // whole 100 km, and the metres left
     static void MGRSletters(int zona, int este, int norte, char& columna, char& fila);  // este, norte: 100 km
-    static double zdlMedianLat(char banda);  // the middle of a latitude band; -2000: no such band
+    static double zdlMedianLat(char band);  // the middle of a latitude band; -2000: no such band
 };

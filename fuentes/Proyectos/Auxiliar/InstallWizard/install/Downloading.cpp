@@ -36,7 +36,7 @@ DString ProgressText(long long bytes, long long total) {
 
 }  // namespace
 
-TManagerComm::TManagerComm() : workingFolder_(Carpetas_del_Sistema(kCommonFolder).cache.c_str()) {
+TManagerComm::TManagerComm() : workingFolder_(GetSystemFolders(kCommonFolder).cache.c_str()) {
     workingFolder_ += "/viwdata";
     NetOptions.ProgressText = ProgressText;
 }

@@ -6,7 +6,7 @@
 namespace downloader {
 
 InstallationFolders InstallationFolders::Of(const DevicePath& settings) {
-    const TTextoIni ini(SmallFile(Below(settings, "gps.ini")));
+    const IniText ini(SmallFile(Below(settings, "gps.ini")));
     const auto value = [&](const char* section, const char* key) {
         std::string room;
         const char* const text = ini.Lee(section, key, room);

@@ -75,7 +75,7 @@ bool SendWhole(const DevicePath& source, const DevicePath& place, DString& error
     TFicheroZKV_FTP::SmellFTPPath_ZKV(part, &from);
     TFicheroZKV_FTP::SmellFTPPath_ZKV(whole, &to);
     const bool sent = TFitxUtils::Copy(source.c_str(), part, error, true, monitor);
-    if (sent && TTurnoFTP()->Rename(from, to)) return true;
+    if (sent && FtpTurn()->Rename(from, to)) return true;
     TFitxUtils::Delete_File(part);
     return sent && TFitxUtils::Copy(source.c_str(), whole, error, true, monitor);
 }
@@ -96,10 +96,10 @@ DevicePath TManagerComm::PlaceIn(const DevicePath& folder, const std::string& re
 
 bool TManagerComm::CheckZipFilesInstalled(const DevicePath& archive, long long size, const DevicePath& folder,
                                           TMonitorProc* monitor) {
-    const auto directory = HasSize(archive, size) ? vMultipleFiles.Directorio(archive.c_str()) : nullptr;
-    return directory && std::ranges::all_of(directory->Entradas(), [&](const TEntradaArchivo& entry) {
+    const auto directory = HasSize(archive, size) ? vMultipleFiles.Directory(archive.c_str()) : nullptr;
+    return directory && std::ranges::all_of(directory->Entradas(), [&](const ArchiveEntry& entry) {
                return !TMonitorProc::HayStop(monitor) &&
-                      (entry.EsCarpeta() || HasSize(PlaceIn(folder, entry.Nombre.c_str()), entry.Tamanyo));
+                      (entry.IsFolder() || HasSize(PlaceIn(folder, entry.Nombre.c_str()), entry.Tamanyo));
            });
 }
 
@@ -248,8 +248,8 @@ bool TManagerComm::InstallFile(const DevicePath& source, const DevicePath& folde
     if (IsOnPhone(place)) {
         if (!SendWhole(source, place, error, monitor)) return false;
     } else {
-        constexpr int kReading = TFicheroZKV::MF_Lee | TFicheroZKV::MF_Binario,
-                      kWhole = TFicheroZKV::MF_Escribe | TFicheroZKV::MF_Binario | TFicheroZKV::MF_Seguro;
+        constexpr int kReading = TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary,
+                      kWhole = TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | TFicheroZKV::MF_Safe;
         TFicheroZKV from, to;
         if (!from.Abre(source.c_str(), kReading, &error) || !to.Abre(place.c_str(), kWhole, &error))
             return false;
@@ -265,18 +265,18 @@ bool TManagerComm::InstallFile(const DevicePath& source, const DevicePath& folde
 // thousands of files.
 bool TManagerComm::InstallArchive(const DevicePath& archive, const DevicePath& folder, DString& error,
                                   TMonitorProc* monitor) {
-    LectorArchivo reader;
+    ArchiveReader reader;
     if (!reader.Abre(archive.c_str(), error)) return false;
-    if (const DString& unsafe = reader.Directorio()->Nombre_Malo(); unsafe.strlen()) {
+    if (const DString& unsafe = reader.Directory()->BadName(); unsafe.strlen()) {
         error << archive.c_str() << ": unsafe file name " << unsafe;
         return false;
     }
-    std::vector<const TEntradaArchivo*> files;
+    std::vector<const ArchiveEntry*> files;
     long long unpacked = 0, freeKb = 0;
-    for (const TEntradaArchivo& entry : reader.Directorio()->Entradas())
-        if (!entry.EsCarpeta()) files.push_back(&entry), unpacked += entry.Tamanyo;
+    for (const ArchiveEntry& entry : reader.Directory()->Entradas())
+        if (!entry.IsFolder()) files.push_back(&entry), unpacked += entry.Tamanyo;
     if (IsOnPhone(folder))
-        return std::ranges::all_of(files, [&](const TEntradaArchivo* file) {
+        return std::ranges::all_of(files, [&](const ArchiveEntry* file) {
             return InstallFile(archive + "!" + file->Nombre.c_str(), folder, file->Nombre.c_str(), error,
                                monitor);
         });
@@ -292,14 +292,14 @@ bool TManagerComm::InstallArchive(const DevicePath& archive, const DevicePath& f
         return !made.insert(Above(file)).second || MakeFolder(Above(file), error);
     };
     TMonitorProc::Start(monitor, int(files.size()));
-    for (const TEntradaArchivo* file : files) {
+    for (const ArchiveEntry* file : files) {
         const DevicePath staged = staging + "/" + file->Nombre.c_str();
         if (!FitsFormat(folder, file->Tamanyo, error) || !makeFolderOf(staged) ||
-            !reader.Extrae(*file, staged.c_str(), error, monitor) || !TMonitorProc::Incre(monitor))
+            !reader.Extract(*file, staged.c_str(), error, monitor) || !TMonitorProc::Incre(monitor))
             return false;
     }
     FlushVolume(folder.c_str());
-    for (const TEntradaArchivo* file : files) {
+    for (const ArchiveEntry* file : files) {
         const DevicePath place = PlaceIn(folder, file->Nombre.c_str());
         if (!makeFolderOf(place)) return false;
         if (!TFitxUtils::Move_File((staging + "/" + file->Nombre.c_str()).c_str(), place.c_str())) {

@@ -22,7 +22,7 @@ constexpr char kAskVersion[] = "--version", kFirst[] = "VarnoGPSDownloader",
 constexpr char kShipped[] = "shipped", kData[] = "data";
 constexpr int kLongestStartMs = 5000;
 
-fs::path Copies() { return fs::path(Carpetas_del_Sistema(kCommonFolder).appdata.c_str()) / "bin"; }
+fs::path Copies() { return fs::path(GetSystemFolders(kCommonFolder).appdata.c_str()) / "bin"; }
 fs::path OwnFolder() { return Mac_GetPathExe().c_str(); }
 bool RunsAsCopy() {
     std::error_code error;
@@ -35,7 +35,7 @@ int VersionOf(const fs::path& program) {
 
 // A copy finds the program's data, and the other program, by links beside it.
 void LinkShipped() {
-    const TCarpetasSistema own = Carpetas_del_Sistema(kCommonFolder);
+    const SystemFolders own = GetSystemFolders(kCommonFolder);
     std::error_code error;
     for (const auto& [name, target] : {std::pair(kShipped, own.programa), {kData, own.datos}}) {
         if (fs::read_symlink(Copies() / name, error) == target.c_str()) continue;
@@ -76,16 +76,16 @@ bool HandOver(int argc, char** argv, int& exitCode) {
 DString SecondProgram() { return Newest(kSecond).c_str(); }
 
 bool InstallPackage(const char* package, DString& error) {
-    LectorArchivo reader;
+    ArchiveReader reader;
     if (!reader.Abre(package, error)) return false;
     int installed = 0;
     for (const char* name : {kFirst, kSecond}) {
-        const TEntradaArchivo* const entry = reader.Directorio()->Busca(name);
+        const ArchiveEntry* const entry = reader.Directory()->Busca(name);
         if (!entry) continue;
         const fs::path program = Copies() / name, unpacked = program.string() + ".new";
         std::error_code failure;
         fs::create_directories(Copies(), failure);
-        if (!reader.Extrae(*entry, unpacked.c_str(), error)) return false;
+        if (!reader.Extract(*entry, unpacked.c_str(), error)) return false;
         fs::permissions(unpacked, fs::perms::owner_all, failure);
         if (!failure) fs::rename(unpacked, program, failure);
         if (failure) return error << failure.message().c_str(), false;

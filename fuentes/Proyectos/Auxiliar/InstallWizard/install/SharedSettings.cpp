@@ -19,9 +19,9 @@ namespace {
 // What a new file holds, and what a missing key means.
 const std::vector<std::pair<const char*, const char*>>& Defaults() {
     static const std::vector<std::pair<const char*, const char*>> values = {
-        {keys::SERVIDOR_WWW_COM, servicios::HOST_WEB},
+        {keys::SERVIDOR_WWW_COM, services::kHostWeb},
         {keys::appkey, "Bad parcel code, send us later."},
-        {keys::kSupportAddress, servicios::CONTACT_EMAIL},
+        {keys::kSupportAddress, services::kContactEmail},
         {keys::kHelpPage, "https://support.varnogps.invalid/downloader"},
         {keys::kDownloadsPage, "https://www.varnogps.invalid/downloads"},
     };
@@ -30,14 +30,14 @@ const std::vector<std::pair<const char*, const char*>>& Defaults() {
 
 TCryptZKV OwnCipher() {
     TCryptZKV cipher("TwoFish");
-    cipher.Carga_Llave(Llave_Ajustes().c_str());
+    cipher.Carga_Llave(SettingsKey().c_str());
     return cipher;
 }
 
 // As the main program has it in its settings, which are only read.
 ProxySettings MainProgramsProxy() {
-    const DevicePath folder = Carpetas_del_Sistema().appdata.c_str();
-    const TTextoIni ini(SmallFile(Below(folder, "gps.ini")));
+    const DevicePath folder = GetSystemFolders().appdata.c_str();
+    const IniText ini(SmallFile(Below(folder, "gps.ini")));
     const auto value = [&](const char* key) {
         std::string room;
         const char* const text = ini.Lee("Internet", key, room);
@@ -71,7 +71,7 @@ DString SharedValue(const char* key) {
         DString clear;
         if (std::strcmp(key, keys::kPhonePassword)) return value;
         // One that stands there in the clear was written by hand.
-        if (!TCryptZKV::PareceCifrado(value)) return value;
+        if (!TCryptZKV::LooksEncrypted(value)) return value;
         OwnCipher().Desencripta(value, clear);
         return clear;
     }

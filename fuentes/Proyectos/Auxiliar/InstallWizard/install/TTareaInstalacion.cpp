@@ -4,7 +4,7 @@ namespace downloader {
 
 TTareaInstalacion::~TTareaInstalacion() {
     monitor_.Cancelar();
-    Espera_Fin();
+    WaitForEnd();
 }
 
 void TTareaInstalacion::Run() {

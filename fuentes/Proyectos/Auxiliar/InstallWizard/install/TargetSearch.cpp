@@ -8,7 +8,7 @@
 
 namespace downloader {
 
-TargetSearch::TargetSearch() : root_(std::make_unique<TElementoGPS>(OBJ_Otro, nullptr)) { Prepare(nullptr); }
+TargetSearch::TargetSearch() : root_(std::make_unique<TElementoGPS>(OBJ_Other, nullptr)) { Prepare(nullptr); }
 TargetSearch::~TargetSearch() = default;
 
 void TargetSearch::Prepare(const Phone* phone) {

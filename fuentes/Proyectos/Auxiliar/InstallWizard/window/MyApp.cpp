@@ -66,7 +66,7 @@ bool MyApp::OnInit() {
 
 int MyApp::OnExit() {
     if (kBuild.step == 2) PurgeFile(kLogLines);
-    Borra_Rutas_Provisionales();
+    DeleteTemporaryFolders();
     return wxApp::OnExit();
 }
 

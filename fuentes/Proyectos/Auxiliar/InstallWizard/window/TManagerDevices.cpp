@@ -12,15 +12,15 @@ namespace downloader {
 
 namespace {
 
-constexpr int W = TManagerDevices::kWidth, H = TManagerDevices::kHeight;
-constexpr int kLeft = 20, kTextWidth = W - 65;
+constexpr int kW = TManagerDevices::kWidth, kH = TManagerDevices::kHeight;
+constexpr int kLeft = 20, kTextWidth = kW - 65;
 constexpr int kInfoTops[] = {80, 120}, kInfoHeight = 38, kCentreTops[] = {150, 170}, kCentreHeight = 20;
 const wxRect kMessage(kLeft, kInfoTops[0], kTextWidth, 70), kUpdateNotice(kLeft, 150, kTextWidth, 150),
     kNoDevices(kLeft, 169, kTextWidth, 140), kProgressText(kLeft, 225, kTextWidth, 90),
     kQuestion(kLeft, 175, kTextWidth, 86);
-const wxRect kList(0, 160, W - 10, 140);
+const wxRect kList(0, 160, kW - 10, 140);
 constexpr int kRowHeight = 22, kRowLeft = 40, kBoxWidth = 30, kRowsWithoutScrolling = 5;
-constexpr int kSeparatorTop = 350, kRightColumn = 2 * W / 3, kLeftColumn = W / 6;
+constexpr int kSeparatorTop = 350, kRightColumn = 2 * kW / 3, kLeftColumn = kW / 6;
 const wxSize kButton(140, 30);
 
 const wxColour kWhite(255, 255, 255), kBlack(0, 0, 0), kDarkGreen(161, 180, 36), kGreen(161, 210, 36);
@@ -30,7 +30,7 @@ const wxCustomButton::Colours kMainColours{kDarkGreen, kGreen, kWhite, kWhite},
 }  // namespace
 
 TManagerDevices::TManagerDevices(wxWindow* frame, TManagerUtils& utils, TManagerComm& client)
-    : wxPanel(frame, wxID_ANY, wxDefaultPosition, {W, H}, wxTAB_TRAVERSAL | wxBORDER_NONE, "panel"),
+    : wxPanel(frame, wxID_ANY, wxDefaultPosition, {kW, kH}, wxTAB_TRAVERSAL | wxBORDER_NONE, "panel"),
       utils_(utils),
       client_(client),
       header_(Picture("header")),
@@ -100,7 +100,7 @@ void TManagerDevices::New_Controls() {
                                  "scrolledWindowDev");
     list_->SetBackgroundColour(kWhite);
     list_->Hide();
-    gauge_ = new wxGauge(this, wxID_ANY, 100, {(W - 300) / 2, 190}, {300, 15}, wxGA_HORIZONTAL,
+    gauge_ = new wxGauge(this, wxID_ANY, 100, {(kW - 300) / 2, 190}, {300, 15}, wxGA_HORIZONTAL,
                          wxDefaultValidator, "gauge");
     gauge_->Hide();
 
@@ -114,7 +114,7 @@ void TManagerDevices::New_Controls() {
 
     const DString here = Text("Txt.MgrDevices.Txt.Link");
     const auto at = [](int left, int top) { return wxRect({left, top}, kButton); };
-    central_ = NewButton({(W - 330) / 2, 155, 330, 70}, "", "m_button_1", &TManagerDevices::OnButton_1);
+    central_ = NewButton({(kW - 330) / 2, 155, 330, 70}, "", "m_button_1", &TManagerDevices::OnButton_1);
     next_ = NewButton(at(kRightColumn, 375), Text("Txt.Button.Right.next"), "m_button_3",
                       &TManagerDevices::OnButton_3);
     update_ = NewLink(Text("Txt.Button.Left.update"), "m_button_update", &TManagerDevices::OnButton_2);
@@ -128,7 +128,7 @@ void TManagerDevices::New_Controls() {
     second_ =
         NewButton(at(kRightColumn - 50, 265), "", "m_button_win_nook", &TManagerDevices::OnButton_Win_NOOK);
 
-    auto* help = new wxBitmapButton(this, wxID_ANY, Picture("help"), {W - 45, 75}, {26, 26}, wxBORDER_NONE,
+    auto* help = new wxBitmapButton(this, wxID_ANY, Picture("help"), {kW - 45, 75}, {26, 26}, wxBORDER_NONE,
                                     wxDefaultValidator, "m_button_faq");
     help->SetBackgroundColour(kWhite);
     help->Bind(wxEVT_BUTTON, [this](wxCommandEvent&) { OnButton_FAQ(); });
@@ -136,7 +136,7 @@ void TManagerDevices::New_Controls() {
     if (const int version = varnogpsdownloader_version.atoi()) {
         auto* text = NewText(kWhite);
         text->SetLabel(wxString::Format("v%d.%02d", version / 100, version % 100));
-        text->SetPosition({std::min(W - 45, W - text->GetBestSize().x), 15});
+        text->SetPosition({std::min(kW - 45, kW - text->GetBestSize().x), 15});
         text->Show();
     }
 }
@@ -147,8 +147,8 @@ void TManagerDevices::PaintPictures() {
         dc.DrawBitmap(picture.GetBitmapFor(this), left, top, true);
     };
     draw(header_, 0, 0);
-    draw(footer_, 0, H - footer_.GetDefaultSize().y);
-    draw(separator_, W * 15 / 200, kSeparatorTop);
+    draw(footer_, 0, kH - footer_.GetDefaultSize().y);
+    draw(separator_, kW * 15 / 200, kSeparatorTop);
 }
 
 // ---- What each step shows
@@ -167,7 +167,7 @@ void TManagerDevices::Update_Botones() {
 
 void TManagerDevices::ShowWait(const char* second) {
     if (second) {
-        const auto line = [](int i) { return wxRect(0, kCentreTops[i], W, kCentreHeight); };
+        const auto line = [](int i) { return wxRect(0, kCentreTops[i], kW, kCentreHeight); };
         WriteCentred(*centre_[0], Shown(Text("Txt.MgrDevices.Txt.Wait")), line(0));
         WriteCentred(*centre_[1], Shown(*second ? Text(second) : DString()), line(1));
     } else {

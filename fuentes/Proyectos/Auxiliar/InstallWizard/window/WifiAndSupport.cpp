@@ -14,7 +14,7 @@ namespace downloader {
 
 namespace {
 
-constexpr int W = TManagerDevices::kWidth, kLeft = 20, kTextWidth = W - 65, kQuestionTop = 315,
+constexpr int kW = TManagerDevices::kWidth, kLeft = 20, kTextWidth = kW - 65, kQuestionTop = 315,
               kLineHeight = 30;
 constexpr int kFieldWidth = 120, kAddressTop = 205, kPasswordTop = 235, kLabelDrop = 3, kGap = 10;
 const wxRect kInstructions(kLeft, 104, kTextWidth, 94);
@@ -33,7 +33,7 @@ void TManagerDevices::Pinta_Texto_Error_Wifi() {
     const int left = wifi_->GetRect().GetRight() + kGap;
     if (phoneFailed_)
         Write(*wifiError_, Shown(Text("Txt.MgrDevices.Err.Txt.Connect")),
-              {left, kQuestionTop, W - left, kLineHeight});
+              {left, kQuestionTop, kW - left, kLineHeight});
 }
 
 void TManagerDevices::ShowWifiForm(bool show) {
@@ -54,7 +54,7 @@ void TManagerDevices::ShowWifiForm(bool show) {
     };
     const int labels = std::max(label(*addressLabel_, "Txt.MgrDevices.Txt.IPFTP", kAddressTop),
                                 label(*passwordLabel_, "Txt.LoginDialog.Txt.Pwd", kPasswordTop));
-    const int left = (W - labels - kGap - kFieldWidth) / 2;
+    const int left = (kW - labels - kGap - kFieldWidth) / 2;
     for (wxStaticText* text : {addressLabel_, passwordLabel_}) text->Move(left, text->GetPosition().y);
     address_->Move(left + labels + kGap, kAddressTop);
     password_->Move(left + labels + kGap, kPasswordTop);
@@ -75,7 +75,7 @@ void TManagerDevices::OnButton_WIFI_OK() {
     if (!phoneConfigured_) {
         (phone_.address.strlen() ? password_ : address_)->SetFocus();
         return WriteCentred(*wifiError_, Shown(Text("Txt.MgrDevices.Txt.Fill.Fields.FTP")),
-                            {0, kQuestionTop, W, kLineHeight});
+                            {0, kQuestionTop, kW, kLineHeight});
     }
     SetSharedValue(keys::kPhoneAddress, phone_.address);
     SetSharedValue(keys::kPhonePassword, phone_.password);
