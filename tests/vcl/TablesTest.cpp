@@ -1,9 +1,10 @@
+#include "support/WithWindows.h"  // before the settings: their texts compare with any class that is known
+
 #include "base/TUnidades.h"
 #include "files/ini/TConfigRecent.h"
 #include "files/ini/TConfiguracion.h"
 #include "geo/GeoHooks.h"
 #include "geo/datums/TListaDatums.h"
-#include "support/WithWindows.h"
 #include "vcl/lists/ListView.h"
 #include "vcl/lists/Lists.h"
 #include "vcl/lists/StringGrid.h"
