@@ -297,8 +297,9 @@ bool TCoordsManager::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DS
 // Some only say how the position is shown.
 int TCoordsManager::PuedeEmpilarPropUndo(TEnumCampo campo) {
     enum { KeepsNothing = 0, KeepsTheParent = 3 };
-    const int id = campo;
-    return id == CCO_Projection || id == CCO_Datum || id == CCO_Degrees ? KeepsNothing : KeepsTheParent;
+    const bool shows =
+        campo == CAMPO_CoordProjection || campo == CAMPO_CoordDatum || campo == CAMPO_CoordFormatOfDegrees;
+    return shows ? KeepsNothing : KeepsTheParent;
 }
 
 bool TCoordsManager::Campo_Global_Editable(TEnumCampo campo) const {
