@@ -56,7 +56,7 @@ TEST(DrawingContext, PaintsTheScene) {
     PaintScene(dc);
     dc.EndPaint();
     ShowScene(dib, "software");
-    for (const ScenePoint& point : ScenePoints) {
+    for (const ScenePoint& point : kScenePoints) {
         const TColorIG seen = dib.GetPixel(point.at.x, point.at.y);
         EXPECT_TRUE(Compara_Colores(seen, point.color, uint8_t(point.tolerance)))
             << point.what << ": " << seen.Red() << ' ' << seen.Green() << ' ' << seen.Blue();

@@ -23,7 +23,7 @@ TEST(OpenGL, PaintsTheSceneLikeTheRasterizer) {
     TDibIG dib;
     ASSERT_TRUE(context.dc.SavePaintDBuffer(dib, false));
     ShowScene(dib, "opengl");
-    for (const ScenePoint& point : ScenePoints) {
+    for (const ScenePoint& point : kScenePoints) {
         if (point.only_software) continue;
         EXPECT_TRUE(Looks(dib.GetPixel(point.at.x, point.at.y), point.color, point.tolerance)) << point.what;
     }

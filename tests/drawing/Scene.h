@@ -19,7 +19,7 @@ struct ScenePoint {
     int tolerance = 4;           // of each channel
     bool only_software = false;  // OpenGL draws it in another way
 };
-extern const std::vector<ScenePoint> ScenePoints;
+extern const std::vector<ScenePoint> kScenePoints;
 
 // Writes NAME.ppm into the folder that the environment variable PICTURES names, if there is one.
 void ShowScene(const TDibIG& dib, const char* name);
