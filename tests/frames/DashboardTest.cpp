@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "document/TDatos_VarnoGPS_PC.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "frames/dashboard/TForm_Alarmas_Campos.h"
 #include "frames/dashboard/TFrame_Visor_Campo.h"
@@ -11,7 +12,6 @@
 #include "frames/dashboard/TRelojAnalogico.h"
 #include "frames/dashboard/TileGrid.h"
 #include "frames/shell/Appearance.h"
-#include "navigation/LiveFields.h"
 #include "navigation/fleet/TControlFlota.h"
 #include "settings/TConfig.h"
 #include "support/WithForms.h"
