@@ -104,7 +104,7 @@ constexpr Reader kReaders[] = {
 static_assert(file_types::EveryTrackExtension([](std::string_view offered) {
                   return std::ranges::find(kReaders, offered, &Reader::extension) != std::end(kReaders);
               }),
-              "The dialogs offer a format for opening tracks (pasos_track) that has no row in kReaders.");
+              "The dialogs offer a format for opening tracks (kTrackSteps) that has no row in kReaders.");
 
 Reader ReaderFor(const TStringNomFitx& name) {
     for (const Reader& reader : kReaders)

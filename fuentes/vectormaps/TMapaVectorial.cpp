@@ -168,6 +168,8 @@ bool TMapaVectorial::CreaTrozo(TMapaVectorialBase& source, const TRectCoord& rec
         }
         if (monitor && !monitor->Incre()) return false;
     }
+    // They come from no record of the new file.
+    for (TPolilineaCoords& feature : features.lineas) feature.id_origen = -1;
 
     if (from.dbf) {
         if (!rows.Cierra(&error)) return false;

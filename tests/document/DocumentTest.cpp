@@ -153,7 +153,7 @@ TEST_F(DocumentTest, RenamesAnElementWithItsFile) {
     const auto existe = [&](const char* n) { return std::filesystem::exists(docs / n); };
     std::filesystem::create_directories(docs);
     for (const char* n : {"a.trk", "b.trk"}) std::ofstream(docs / n);
-    TestElement e((docs / "a.trk").c_str(), nullptr, OBJ_Track);
+    TestElement e((docs / "a.trk").c_str(), nullptr, OBJ_Photo);
     EXPECT_FALSE(datos->Renombra_Elemento(&e, "c"));  // its file may not be deleted
     e.fichero = true;
     e.bits.solo_lectura = true;

@@ -61,7 +61,8 @@ TEST_F(Sentences, MakeFixesThatPassMidnight) {
 }
 
 TEST_F(Sentences, FromBeforeTheReceiverKnowsTheDateLieInThePast) {
-    for (const auto& [date, year] : {std::pair{"060180", 1980}, {"220899", 1999}, {"010179", 2079}}) {
+    for (const auto& [date, year] :
+         {std::pair{"060180", 1980}, {"220899", 1999}, {"010170", 1970}, {"010169", 2069}}) {
         ASSERT_TRUE(Fix(
             (std::string("$GPRMC,120000,A,4807.038,N,01131.000,W,10.0,90.0,") + date + ",003.1,W").c_str()));
         EXPECT_EQ(fix.Hora.Anyo, year);

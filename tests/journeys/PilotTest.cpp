@@ -87,6 +87,7 @@ TEST_F(Pilot, DownloadsAFlightStudiesItAndPublishesIt) {
     ChooseFile("Save waypoints as", home / "thermals.wpt");
     EXPECT_TRUE(program->WaitUntil([&] { return Count(Read(home / "thermals.wpt"), "\nW ") == 3; }))
         << Read(home / "thermals.wpt");
+    ChooseFile("Save track as", home / "flight.igc");  // a web page isn't where it is kept
 
     RunningProgram::Keys("F3");
     ASSERT_TRUE(program->WaitUntil([] { return Sea().width > 0; })) << "it shows behind the hills in 3D only";

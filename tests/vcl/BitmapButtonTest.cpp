@@ -74,7 +74,7 @@ TEST_F(Botones, ShowTheirCaption) {
 }
 
 TEST_F(Botones, CloseTheirDialog) {
-    Describe({{"Unit_Form_Botones.dfm", R"(object Form_Buttons: TForm_Buttons
+    Describe({{"Unit_Form_Buttons.dfm", R"(object Form_Buttons: TForm_Buttons
   ClientWidth = 200
   ClientHeight = 100
   object Close: TBitBtn

@@ -47,7 +47,7 @@ protected:
     }
     static void Describe(const std::string& objects) {
         WithWindows::Describe(
-            {{"Unit_Form_Controles.dfm",
+            {{"Unit_Form_Controls.dfm",
               "object F: TForm_Controls\nClientWidth = 600\nClientHeight = 400\n" + objects + "end\n"}});
     }
 };

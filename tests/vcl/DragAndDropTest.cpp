@@ -46,7 +46,7 @@ class Drags : public WithWindows {
 protected:
     void SetUp() override {
         WithWindows::SetUp();
-        Describe({{"Unit_Form_Arrastre.dfm", R"(object Form_Drag: TForm_Drag
+        Describe({{"Unit_Form_Drag.dfm", R"(object Form_Drag: TForm_Drag
   ClientWidth = 300
   ClientHeight = 100
   object From: TButton

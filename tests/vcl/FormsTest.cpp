@@ -91,7 +91,7 @@ end
 )";
 
 TEST_F(WithWindows, AFormRunsUntilItsButtonIsPressed) {
-    Describe({{"Unit_Form_Saludo.dfm", kGreeting}});
+    Describe({{"Unit_Form_Greeting.dfm", kGreeting}});
     TForm_Greeting form;
     ASSERT_TRUE(form.Texto && form.BotOk);
     EXPECT_TRUE(form.Texto->Caption == "Good morning");
@@ -103,7 +103,7 @@ TEST_F(WithWindows, AFormRunsUntilItsButtonIsPressed) {
 }
 
 TEST_F(WithWindows, EnterPressesTheOkButton) {
-    Describe({{"Unit_Form_Saludo.dfm", kGreeting}});
+    Describe({{"Unit_Form_Greeting.dfm", kGreeting}});
     TForm_Greeting form;
     auto* text = new wxTextCtrl(&form, wxID_ANY);
     Later([&] {
@@ -115,7 +115,7 @@ TEST_F(WithWindows, EnterPressesTheOkButton) {
 }
 
 TEST_F(WithWindows, TheTopFormHidesWithoutEnding) {
-    Describe({{"Unit_Form_Saludo.dfm", kGreeting}});
+    Describe({{"Unit_Form_Greeting.dfm", kGreeting}});
     TForm_Greeting form;
     TTopForms::Push(&form);
     Later([&] {
@@ -137,7 +137,7 @@ void Click(TButton& b) {
 
 TEST_F(WithWindows, AFormMayRefuseToClose) {
     Describe(
-        {{"Unit_Form_Cierre.dfm",
+        {{"Unit_Form_Closing.dfm",
           "object F: TForm_Closing\nClientWidth = 200\nOnCloseQuery = Asked\nOnClose = Closes\nOnCreate = "
           "Notes\n"
           "OnPaint = Notes\nOnActivate = Later\nItems = <\nitem\nText = 'a'\nend\nitem\nText = 'b'\nend>\n"
@@ -171,7 +171,7 @@ TEST_F(WithWindows, AFormTakesAFrameIntoItsPlace) {
           "object Frame_Coord: TFrame_Coord\nClientWidth = 100\nClientHeight = 40\n"
           "object Ok: TButton\nWidth = 30\nHeight = 20\nOnClick = Own\nModalResult = 4\nend\n"
           "object No: TButton\nWidth = 30\nHeight = 20\nLeft = 50\nOnClick = Own\nend\nend\n"},
-         {"Unit_Form_Con_Frame.dfm",
+         {"Unit_Form_WithFrame.dfm",
           "object F: TForm_WithFrame\nClientWidth = 300\nClientHeight = 200\ninline Coord: TFrame_Coord\n"
           "Left = 150\nTop = 100\nWidth = 100\nHeight = 40\nAnchors = [akRight, akBottom]\n"
           "inherited Ok: TButton\nOnClick = Mine\nend\nend\nobject Last: TLabel\nend\nend\n"}});
@@ -218,7 +218,7 @@ TEST_F(WithWindows, TheMainWindowStandsForAForm) {
     EXPECT_EQ(application.MainForm(), main);
     EXPECT_EQ(main->Window(), wxTheApp->GetTopWindow());
 
-    Describe({{"Unit_Form_Saludo.dfm", kGreeting}});
+    Describe({{"Unit_Form_Greeting.dfm", kGreeting}});
     TForm_Greeting form;
     TTopForms::Push(&form);
     EXPECT_EQ(TTopForms::GetTopHWND(), form.GetHandle());

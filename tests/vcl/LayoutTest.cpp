@@ -80,7 +80,7 @@ TEST_F(Layout, AlignedControlsShareTheRoom) {
 
 TEST_F(Layout, AnchoredControlsFollowTheirEdges) {
     // Also where the font makes units larger than pixels, and the anchored control would fall off the form.
-    Describe({{"Unit_Form_Anclas.dfm",
+    Describe({{"Unit_Form_Anchors.dfm",
                "object F: TForm_Anchors\nClientWidth = 300\nClientHeight = 200\n"
                "object A: TButton\nLeft = 200\nTop = 10\nWidth = 80\nHeight = 40\nAnchors = [akLeft, "
                "akRight, akTop]\nend\n"

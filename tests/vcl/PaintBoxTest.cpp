@@ -82,7 +82,7 @@ TEST_F(Canvases, ArePaintedInSoftwareInOpenGLAndInSoftwareAgain) {
         bool IsOpenGLRequired() override { return opengl_wanted; }
         bool opengl_wanted = false;
     } view;
-    Describe({{"Unit_Form_Lienzo.dfm", kDescription}});
+    Describe({{"Unit_Form_Canvas.dfm", kDescription}});
     TForm_Canvas form;
     form.Box->Canvas->SetIDC(&view);
     form.Show();

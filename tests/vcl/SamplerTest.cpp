@@ -56,9 +56,9 @@ protected:
     void SetUp() override {
         WithWindows::SetUp();
         std::stringstream s;
-        s << std::ifstream(TEST_FIXTURES "/Unit_Form_Muestrario.dfm").rdbuf();
+        s << std::ifstream(TEST_FIXTURES "/Unit_Form_Sampler.dfm").rdbuf();
         text = s.str();
-        Describe({{"Unit_Form_Muestrario.dfm", text}});
+        Describe({{"Unit_Form_Sampler.dfm", text}});
     }
     std::string text;
 };

@@ -25,7 +25,7 @@ public:
 namespace {
 
 TEST_F(WithWindows, StatusBarWithTextsAndAPaintedPanel) {
-    Describe({{"Unit_Form_Estado.dfm", R"(object Form_Status: TForm_Status
+    Describe({{"Unit_Form_Status.dfm", R"(object Form_Status: TForm_Status
   ClientWidth = 300
   ClientHeight = 100
   object Barra: TStatusBar

@@ -61,7 +61,7 @@ class TablesTest : public WithWindows {
 protected:
     static void Describe(const std::string& object) {
         WithWindows::Describe(
-            {{"Unit_Form_Tablas.dfm",
+            {{"Unit_Form_Tables.dfm",
               "object F: TForm_Tables\nClientWidth = 600\nClientHeight = 400\n" + object + "end\nend\n"}});
     }
     static void PressOn(const wxWindow& window, int x, int y, bool twice = false) {

@@ -31,7 +31,7 @@ class TreesTest : public WithWindows {
 protected:
     void SetUp() override {
         WithWindows::SetUp();
-        Describe({{"Unit_Form_Arbol.dfm", R"(object Form_Tree: TForm_Tree
+        Describe({{"Unit_Form_Tree.dfm", R"(object Form_Tree: TForm_Tree
   ClientWidth = 200
   ClientHeight = 200
   object Arbol: TTreeView
