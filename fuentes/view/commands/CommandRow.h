@@ -25,7 +25,7 @@ enum CommandTable {
     TABLE_AnyElement,  // A: the element may be null
     TABLE_Element,     // B: only asked with an element
     TABLE_Desktop,     // C: no element
-    TABLE_Global,      // D: no element; where a new command of no element goes
+    TABLE_Global,      // D: no element
 };
 
 struct CommandCall {
