@@ -275,7 +275,7 @@ TEST_F(TrackFiles, KeepTheRecordsOfAFlightWhosePointWasMoved) {
         EXPECT_THAT(saved, HasSubstr(before.substr(at, end - at)));
     }
     EXPECT_THAT(saved, HasSubstr(fixes));
-    EXPECT_THAT(saved, HasSubstr("B1109584959230N01138790EA004480053001300412346-0600\r\n"));
+    EXPECT_THAT(saved, HasSubstr("B1109584959230N01138790EA005300053001300412346-0600\r\n"));
     EXPECT_THAT(saved, Not(HasSubstr("GABC")));
     EXPECT_STREQ(LostInTrackFile(*read, "a.trk"), "what other programs have written");
 }
