@@ -22,7 +22,7 @@ TEST_F(Connecting, PortsAreListedWithTheUsbLinkLast) {
 TEST_F(Connecting, AFailureNamesThePortAndTheReason) {
     Plug("/dev/no-such-gps", "Garmin");
     EXPECT_FALSE(GetTracks());
-    EXPECT_EQ(Said(), "The port COM1 cannot be opened (/dev/no-such-gps: No such file or directory)");
+    EXPECT_EQ(Said(), "The port /dev/no-such-gps cannot be opened (No such file or directory)");
 
     PseudoTerminal cable;
     Plug(cable.Path(), "Garmin");
@@ -50,7 +50,7 @@ TEST_F(Connecting, TheSearchFindsEachKindAtItsSpeedOnTheSecondPort) {
         reading = true, resumptions = 0;
         DString text;
         ASSERT_TRUE(Protocolo.AutodetectAndSave(0, text)) << text.c_str();
-        EXPECT_THAT(text.c_str(), testing::EndsWith(": 2"));
+        EXPECT_EQ(text.c_str(), "A GPS has been found: " + std::string(protocol) + ", " + receiver.Path());
         EXPECT_STREQ(Config->puertos[0].protocolName, protocol);
         EXPECT_EQ(Config->puertos[0].velocidad, device.baud);
         EXPECT_EQ(resumptions, 1);
