@@ -141,6 +141,14 @@ bool CameraFollow::Recenter_CamaraExaclava() {
     return moved;
 }
 
+void CameraFollow::EndGlide() {
+    IDC_VarnoGPS& camera = view_.idc;
+    if (!camera.EvTimer_IsOn()) return;
+    const TPuntoCoord place = camera.GetCoordCenter();
+    camera.Posiciona(place, heldAt_, -1, &kQuietly);
+    camera.Posiciona_Anim(place, heldAt_, -1, &InvTodo, kGlides);
+}
+
 // FollowHold bits. Who chooses another way to follow, turn or zoom wants to see it at once.
 int CameraFollow::Holds() {
     IDC_VarnoGPS& camera = view_.idc;

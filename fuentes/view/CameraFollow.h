@@ -23,6 +23,7 @@ public:
     void Click_Command_MovingMap_CenterGPS_Recenter();
 
     bool Recenter_CamaraExaclava();  // one step; true: the view has moved
+    void EndGlide();                 // to another place on the screen: no further steps are to come
     bool IsTurning() const { return turning_; }
     bool HasTurned() const;  // the map stands as the course has turned it
 

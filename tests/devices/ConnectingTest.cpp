@@ -29,7 +29,7 @@ TEST_F(Connecting, AFailureNamesThePortAndTheReason) {
     TRscombase holder;
     ASSERT_TRUE(holder.Init(0, 4800, false));
     EXPECT_FALSE(GetTracks());
-    EXPECT_THAT(Said(), HasSubstr(cable.Path() + ": Device or resource busy"));
+    EXPECT_THAT(Said(), HasSubstr(cable.Path() + " cannot be opened (Device or resource busy)"));
 
     Plug("", "NMEA", PORT_USB);
     EXPECT_FALSE(Protocolo.Enviar_Balizas(places));

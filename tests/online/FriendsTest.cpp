@@ -237,7 +237,7 @@ TEST_F(FriendsService, TheOwnDataChangesOnlyWhenTheServiceAgrees) {
     TMonitorProc unused;
     name.texto = "Other";
     EXPECT_FALSE(friends.Modifica_Campo_Global2(FieldNumberOf(FF_Name), name, error));
-    EXPECT_STREQ(error, "The friends' server 127.0.0.1 doesn't answer: HTTP 503");
+    EXPECT_STREQ(error, "The friends' server localhost doesn't answer: HTTP 503");
     EXPECT_EQ(Value(friends, FF_Name), "Ana & co");
 }
 
@@ -251,7 +251,7 @@ TEST_F(FriendsService, TheOwnPictureTellsNeitherPlaceNorTime) {
             picture.SetPixel(i % width, i / width, int(uint32_t(i) * 2654435761u >> 8));
         TJpegExif exif;
         ASSERT_TRUE(picture.Guarda(photo, error) && exif.Abre(photo, error)) << error.c_str();
-        exif.GuardaCoordinates(TPuntoGrados(2, 41));
+        exif.GuardaCoordinates(TPuntoCoord(TPuntoGrados(2, 41)));
         exif.SetOrientation(6);
         ASSERT_TRUE(exif.Guarda(photo, error)) << error.c_str();
 

@@ -158,13 +158,17 @@ TEST_F(Guidance, ARouteIsJoinedOnTheLegThatOneIsOn) {
         Spot from, to;
         const char* ahead;
         int index;
-    } cases[] = {{{0, 80}, {0, 120}, "Buoy", 1},         {{0, 2000}, {0, 2040}, "Buoy", 1},
-                 {{30, 2500}, {-10, 2540}, "Buoy", 1},   {{1000, 3000}, {1040, 3000}, "Island", 2},
-                 {{2000, 2000}, {1960, 1960}, "Harbour", 3}, {{1000, 3000}, {960, 3000}, "Harbour", 0},
-                 {{300, 2000}, {300, 2040}, "Harbour", 0}, {{0, -80}, {0, -60}, "Harbour", 0}};
+    } cases[] = {{{0, 80}, {0, 120}, "Buoy", 1},
+                 {{0, 2000}, {0, 2040}, "Buoy", 1},
+                 {{30, 2500}, {-10, 2540}, "Buoy", 1},
+                 {{1000, 3000}, {1040, 3000}, "Island", 2},
+                 {{2000, 2000}, {1960, 1960}, "Harbour", 3},
+                 {{1000, 3000}, {960, 3000}, "Harbour", 0},
+                 {{300, 2000}, {300, 2040}, "Harbour", 0},
+                 {{0, -80}, {0, -60}, "Harbour", 0}};
     for (const auto& c : cases) {
         Run(CMD_EndNavigation);
-        Stand(c.from);
+        Stand(c.from), Stand(c.from);  // a jump is believed at the second fix
         view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
         Go(c.to);
         ASSERT_TRUE(Own().WaypointAhead());
@@ -173,7 +177,7 @@ TEST_F(Guidance, ARouteIsJoinedOnTheLegThatOneIsOn) {
 
     // After a power failure it goes on with the same leg, and warns beside it.
     Run(CMD_EndNavigation);
-    Stand({0, 2000});
+    Stand({0, 2000}), Stand({0, 2000});
     view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
     Go({0, 3000}, 10), Go({3000, 3000}, 10), Go({2500, 2500}, 10);
     const DString written = Config->TiempoReal.IsRoutingNow;
@@ -182,6 +186,7 @@ TEST_F(Guidance, ARouteIsJoinedOnTheLegThatOneIsOn) {
     answer = ANSWER_Yes;
     ContinueInterruptedNavigation(*view);
     RunPosted();
+    Run(CMD_ResetAllAlarms);
     alerts->seen.clear();
     Go({2500, 2200});
     EXPECT_EQ(Own().WaypointAhead(), &route[3]);
