@@ -345,8 +345,11 @@ TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
     auto* tour = new TRuta(nullptr);
     tour->Anyade_coord(At({0, 700}), "First"), tour->Anyade_coord(At({300, 1000}), "Second");
     Save(tour, docs / "tour.rte");
+    Own().Tiene_Posicion = false;  // the receiver has only just been switched on
     view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &Show<TRuta>((docs / "tour.rte").c_str()));
+    EXPECT_TRUE(Own().Ruta_Nav && !Own().Ruta_Nav->EsRutaOnRoad());
     Go({0, 400}, 10);
+    ASSERT_TRUE(Own().Ruta_Nav && Own().Ruta_Nav->EsRutaOnRoad());
     EXPECT_NEAR(Own().Dist_Destino, 300, 15);
     TValCampo toEnd;
     EXPECT_TRUE(Own().Retorna_Val_Campo_Global1(CAMPO_NavDistanceToDestination, toEnd, true, false));
