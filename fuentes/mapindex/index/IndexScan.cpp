@@ -111,7 +111,9 @@ public:
             if (read[i].entry || !read[i].error.strlen() ||
                 byImage_.contains(TChartIndex::KeyOf(files[i].name)))
                 continue;
-            result_.failures.push_back(DString(read[i].error) << " " << files[i].name);
+            const bool named = read[i].error.Vista().find(files[i].name.Vista()) != std::string_view::npos;
+            result_.failures.push_back(named ? read[i].error
+                                             : DString(read[i].error) << " " << files[i].name);
             contents_.unreadable.push_back({files[i].name, files[i].date});
             result_.changed = true;
         }
