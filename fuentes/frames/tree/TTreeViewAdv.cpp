@@ -97,6 +97,8 @@ void TTreeViewAdv::Init(TTreeView& plano) {
     box->OnDragOver.AddEvent_RunTime(UEventFuncts(&T::OnDragOver, this));
     box->OnDragDrop.AddEvent_RunTime(UEventFuncts(&T::OnDragDrop, this));
     box->AddEvent_RunTime(this, UEventFuncts(&T::OnEndDrag), eOnEndDrag);
+    for (const auto& type : {wxEVT_SET_FOCUS, wxEVT_KILL_FOCUS})
+        box->Bind(type, [this](wxFocusEvent& e) { Invalidate(), e.Skip(); });
 }
 
 void TTreeViewAdv::ActivaAdv(bool pintado) {
@@ -532,6 +534,8 @@ void TTreeViewAdv::PaintRow(IDC& dc, const TreeRow& f, int dy) {
     else if (above)
         fondo = SkinVarnoGPS[S::BackgroundOver];
     if (chosen || above) Rellena(dc, s.fila, fondo);
+    if (&n == (focused_ ? focused_ : rows_.front().node) && box_->HasFocus())
+        SkinVarnoGPS.PaintFocus(dc, s.fila);
 
     if (s.arrow.Ancho()) {
         const TDibIG& arrow = Abierto(n) ? SkinVarnoGPS.openArrow : SkinVarnoGPS.closedArrow;

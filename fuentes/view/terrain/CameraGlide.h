@@ -12,8 +12,10 @@ public:
     // False: the way is too short, or nothing can be animated; the caller jumps.
     bool Start(TPuntoCoord to, float scale, float heading);
     bool Start(TElementoGPS& to, int ms);
-    bool Advance(bool& repaint);  // on each tick of the view's timer; true: it goes on
-    void Finish();                // arrives at once, for who needs the view as it is going to be
+    void KeepInView(
+        const TPuntoCoord& drawn);  // goes there when it lies near the edge, if the user wants that
+    bool Advance(bool& repaint);    // on each tick of the view's timer; true: it goes on
+    void Finish();                  // arrives at once, for who needs the view as it is going to be
     bool Flying() const;
 
     TTransicionador3D transition;
