@@ -226,9 +226,9 @@ bool TSkinVarnoGPS::Rect_props_edit(TRectIG& out, bool pulsado, bool above) {
     return true;
 }
 
-void TSkinVarnoGPS::PaintFocus(IDC& dc, const TRectIG& row) const {
+void TSkinVarnoGPS::PaintFocus(IDC& dc, const TRectIG& row, EColor colour) const {
     const int right = row.right - 1, bottom = row.bottom - 2;
-    dc.SetPen((*this)[TextWin]);
+    dc.SetPen((*this)[colour]);
     dc.Line(row.left, row.top, right, row.top);
     dc.Line(right, row.top, right, bottom);
     dc.Line(right, bottom, row.left, bottom);

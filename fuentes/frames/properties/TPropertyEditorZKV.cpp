@@ -361,10 +361,10 @@ void TPropertyEditorZKV::Follow(TValCampo val) {
 void TPropertyEditorZKV::GiveBack() {
     if (!follows_ || !element_) return;
     DString error;
+    bool back = false;
     if (steps_ && OpenData()->undo.Numero() == actions_)
-        while (steps_-- > 0) OpenData()->undo.TakeBack();
-    else if (!steps_)
-        element_->Modifica_Campo_Global2(field_, before_, error);
+        while (steps_-- > 0) back = OpenData()->undo.TakeBack();
+    if (!back && element_) element_->Modifica_Campo_Global2(field_, before_, error);
 }
 
 void TPropertyEditorZKV::OnKeyOfFollowed(wxKeyEvent& e) {

@@ -534,8 +534,6 @@ void TTreeViewAdv::PaintRow(IDC& dc, const TreeRow& f, int dy) {
     else if (above)
         fondo = SkinVarnoGPS[S::BackgroundOver];
     if (chosen || above) Rellena(dc, s.fila, fondo);
-    if (&n == (focused_ ? focused_ : rows_.front().node) && box_->HasFocus())
-        SkinVarnoGPS.PaintFocus(dc, s.fila);
 
     if (s.arrow.Ancho()) {
         const TDibIG& arrow = Abierto(n) ? SkinVarnoGPS.openArrow : SkinVarnoGPS.closedArrow;
@@ -557,9 +555,11 @@ void TTreeViewAdv::PaintRow(IDC& dc, const TreeRow& f, int dy) {
     }
     dc.SetPen(fondo);
     dc.SetBrush(fondo);
-    if (OnDrawItemAdv && OnDrawItemAdv(dc, n, (chosen ? 1 : 0) | (above ? 2 : 0), s.fila, s.texto, fondo))
-        return;
-    dc.SetFont(textFont);
-    dc.SetTextColor(ink);
-    dc.DrawTextA(n.text_, s.texto, 4);
+    if (!OnDrawItemAdv || !OnDrawItemAdv(dc, n, (chosen ? 1 : 0) | (above ? 2 : 0), s.fila, s.texto, fondo)) {
+        dc.SetFont(textFont);
+        dc.SetTextColor(ink);
+        dc.DrawTextA(n.text_, s.texto, 4);
+    }
+    if (&n == (focused_ ? focused_ : rows_.front().node) && box_->HasFocus())
+        SkinVarnoGPS.PaintFocus(dc, s.fila, S::MenuSelectedBackground);
 }

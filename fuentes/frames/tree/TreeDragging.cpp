@@ -181,7 +181,6 @@ bool TFrame_Arbol_Datos::DropFiles(TDragDropDataZKV& datos) {
 // ---- Dropping
 
 void TFrame_Arbol_Datos::TreeViewDatosOldDragDrop(TvclObject*, TvclObject*, int x, int y) {
-    dropped_ = true;
     TTreeNodeAdv* n = arbol.GetNodeAt(x, y);
     const RefElemento destino = n ? n->iGetData() : nullptr;
     if (!destino) {
@@ -199,6 +198,7 @@ void TFrame_Arbol_Datos::TreeViewDatosOldDragDrop(TvclObject*, TvclObject*, int 
         return;
     }
     if (!Acepta(x, y)) return;  // the toolkit has told that the drag left the tree
+    dropped_ = true;
     if (!panel_.fuente) panel_.fuente = dragged;
     panel_.alt = false;
     TTreeNodeAdv *fuente = panel_.sourceNode, *place = std::exchange(panel_.reorders, nullptr);

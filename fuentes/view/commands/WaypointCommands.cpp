@@ -223,7 +223,7 @@ bool TellOfOrder(const TElementoGPS& list) {
     if (field == CAMPO_Ninguno) return false;
     DString name;
     Nombre_Campo(field, name);
-    // "This list is sorted: %s. To move things..."
+    // "This list is sorted by %s. To move things..."
     ShowMessage(DString().Dsprintf(PtrIdiomaDef->Balizas[20319], name.c_str()), MB_Information);
     return true;
 }
