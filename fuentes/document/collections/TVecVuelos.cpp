@@ -38,8 +38,8 @@ TVecVuelos::TVecVuelos(TElementoGPS* parent)
       sortField_(CAMPO_Ninguno) {
     nombre = "Tracks";
     DString kept;
-    if (Config->GetValorStr(kSection, kSortKey, kept) && kept.strlen())
-        sortField_ = TEnumCampo(kept.atoi()), sortDirection_ = 1;
+    Config->GetValorStr(kSection, kSortKey, kept);
+    if (kept.strlen()) sortField_ = TEnumCampo(kept.atoi()), sortDirection_ = 1;
 }
 
 TVecVuelos::~TVecVuelos() = default;
