@@ -65,6 +65,10 @@ bool TForm_Proyeccion_Datum::Ejecuta(TProyeccion& projection, int& datum, const 
     if (projection_.Es_NULL() && CouldBeDegrees(edges)) {
         projection_.Set_Proyeccion(PROY_LatLon);
         projection_.SetUnidadMetros(false);
+    } else if (DString ignored; projection_.Es_NULL() && measured &&
+                                projection_.Lee_IMP(Config->Coordenadas.Default_Projection, ignored) &&
+                                projection_.Get_Proyeccion() == PROY_LatLon) {
+        projection_.Set_Proyeccion(PROY_UTM);  // the usual one can't hold such numbers
     }
     Frame_Proyecciones1->Init(projection_, datum < 0 ? Config->Coordenadas.Datum_Import : datum, true);
 

@@ -4,11 +4,12 @@
 #include "base/TMonitorProc.h"
 #include "drawing/bitmaps/TDibIG.h"
 #include "files/TFicheroZKV.h"
+#include "files/translations/TIdiomaDef.h"
 
 namespace {
 constexpr int kModeRead = TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary;
 constexpr int kModeWrite = TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary;
-constexpr int kFileHeader = 14, kInfoHeader = 40, kOldHeader = 16;
+constexpr int kFileHeader = 14, kInfoHeader = 40, kOldHeader = 16, kNewestHeader = 124;
 constexpr int kProgressStep = 10000;
 constexpr uint16_t kSignature = 'B' | 'M' << 8;
 constexpr int kUncompressed = 0, kWithMasks = 3;
@@ -32,6 +33,8 @@ const char* Read_Header(TFicheroZKV& file, bool with_file_header, BmpHeader& h) 
         h.offset = offset ? int(offset) - kFileHeader : 0;
     }
     if (!file.LeeTokenBin(&h.size, 4)) return " 2";
+    if (h.size > kInfoHeader && h.size <= kNewestHeader)
+        return PtrIdiomaDef->DudazUZI[22601];  // "It is of a newer kind. Save the picture as PNG, and ..."
     if (h.size != kOldHeader && h.size != kInfoHeader) return " 3";
     uint8_t rest[kInfoHeader - 4] = {};
     if (!file.LeeTokenBin(rest, h.size - 4)) return " Invalid PM 1.x DIB Header";
@@ -105,7 +108,7 @@ bool TDibIG::Read_BMP_FicheroZKV(TFicheroZKV& file, bool with_header, DString& e
     if (!problem) problem = Read_Picture(file, header, *this, monitor);
     if (!problem) return true;
     Deletea();
-    if (*problem) error = DString("Error reading the BMP file.") << problem;
+    if (*problem) error = DString("Error reading the BMP file.") << (*problem == ' ' ? "" : " ") << problem;
     return false;
 }
 
