@@ -110,10 +110,13 @@ void StatusTexts::TellFailedMaps() {
         std::string& told = told_[map->nombre.c_str()];
         const std::string_view message = map->lastMessage.Vista();
         const std::string reason(message.substr(0, message.find(" http")));
-        if (!LacksTiles(reason.c_str()))
-            told.clear();
-        else if (std::exchange(told, reason) != reason && map->bits.visible)
+        if (!LacksTiles(reason.c_str())) {
+            if (std::exchange(told, "").empty() || !telling_.strlen()) continue;
+            telling_ = "";
+            Actu_Barra_Status_1();
+        } else if (std::exchange(told, reason) != reason && map->bits.visible) {
             Tell(map->nombre.nom_fitx_sinext() << ": " << reason.c_str(), !map->backdrop);
+        }
     }
 }
 

@@ -41,7 +41,7 @@ constexpr std::string_view kKeysOfShading[] = {"Sombreado_Todo_DEM", "Pintar_Cur
 
 // Contour lines lie where the colour changes, which is nowhere without steps.
 void ProposeContourStep() {
-    constexpr float kUsualStep = 50;  // metres
+    constexpr float kUsualStep = 100;  // metres
     if (auto& relief = Config->DEM;
         relief.Pintar_Curvas_Nivel_DEM && relief.Salto_Color_Todo_DEM < TFiltroDibDemBase::kLeastContourStep)
         relief.Salto_Color_Todo_DEM = kUsualStep;

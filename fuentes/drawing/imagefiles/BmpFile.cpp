@@ -33,8 +33,6 @@ const char* Read_Header(TFicheroZKV& file, bool with_file_header, BmpHeader& h) 
         h.offset = offset ? int(offset) - kFileHeader : 0;
     }
     if (!file.LeeTokenBin(&h.size, 4)) return " 2";
-    if (h.size > kInfoHeader && h.size <= kNewestHeader)
-        return PtrIdiomaDef->DudazUZI[22601];  // "It is of a newer kind. Save the picture as PNG, and ..."
     if (h.size != kOldHeader && h.size != kInfoHeader) return " 3";
     uint8_t rest[kInfoHeader - 4] = {};
     if (!file.LeeTokenBin(rest, h.size - 4)) return " Invalid PM 1.x DIB Header";
@@ -108,7 +106,13 @@ bool TDibIG::Read_BMP_FicheroZKV(TFicheroZKV& file, bool with_header, DString& e
     if (!problem) problem = Read_Picture(file, header, *this, monitor);
     if (!problem) return true;
     Deletea();
-    if (*problem) error = DString("Error reading the BMP file.") << (*problem == ' ' ? "" : " ") << problem;
+    const bool newer = header.size > kInfoHeader && header.size <= kNewestHeader;
+    if (*problem) error = DString("Error reading the BMP file.");
+    if (newer)
+        error << " "
+              << PtrIdiomaDef->DudazUZI[22601];  // "It is of a newer kind. Save the picture as PNG, ..."
+    else
+        error << problem;
     return false;
 }
 

@@ -26,6 +26,11 @@ constexpr int kWarningCannotEvict = 1009, kWarningOverCached = 1080;
 
 uint64_t Key(int y, int x) { return uint64_t(uint32_t(y)) << 32 | uint32_t(x); }
 
+bool IsRemote(const TVisorVarnoGPSFormat_BASE& viewer) {
+    return viewer.max_threads > 0 || viewer.usa_cache_disco ||
+           (viewer.fuente && viewer.fuente->ModoChartRemoto());
+}
+
 // Those of charts that turn their lettering with the view; the others stand for "any".
 bool IsColourLetter(char mode) { return mode != ' ' && mode != '*'; }
 
@@ -233,9 +238,7 @@ void TCacheCeldas_GENERAL::OrdenFinCapa(TLevelRaster_BASE& level) {
 }
 
 void TCacheCeldas_GENERAL::VaciaCapa(TLevelRaster_BASE& level) {
-    const TVisorVarnoGPSFormat_BASE& viewer = *level.visor;
-    const bool remote = viewer.max_threads > 0 || viewer.usa_cache_disco ||
-                        (viewer.fuente && viewer.fuente->ModoChartRemoto());
+    const bool remote = IsRemote(*level.visor);
     Lock lock(crit);
     for (Cell* cell : CellsOf(level)) Remove(*cell);
     // A local source may read from memory that goes with the viewer.
@@ -357,9 +360,9 @@ void TCacheCeldas_GENERAL::Serve(Readers& readers, const std::atomic<bool>& stop
 void TCacheCeldas_GENERAL::WaitForWork(Lock& lock, Readers& readers) {
     const unsigned now = GetTickCount();
     int wait = INT_MAX;
-    if (&readers == &remote_)
-        for (const Cell* cell : failed_)
-            if (!cell->retryAnnounced) wait = std::min(wait, int(cell->retryTick - now));
+    for (const Cell* cell : failed_)
+        if (!cell->retryAnnounced && (cell->visor->max_threads > 0) == (&readers == &remote_))
+            wait = std::min(wait, int(cell->retryTick - now));
     if (wait == INT_MAX) return readers.work.wait(lock);
     if (wait > 0) return void(readers.work.wait_for(lock, std::chrono::milliseconds(wait)));
     for (Cell* cell : failed_)
@@ -414,7 +417,7 @@ void TCacheCeldas_GENERAL::Lee_Raster(Lock& lock, Cell& cell, TMonitorProc& moni
         cell.texto_estado = read.error;
         cell.pendiente = false;
         if (read.error != "Overzoom") failed_.insert(&cell);
-        if (cell.visor->max_threads > 0 && read.error != "Overzoom") {
+        if (IsRemote(*cell.visor) && read.error != "Overzoom") {
             constexpr int kMostDoublings = 7;
             cell.retryTick = GetTickCount() + (firstRetryMs << std::min(cell.failures++, kMostDoublings));
             cell.retryAnnounced = false;
