@@ -376,7 +376,8 @@ void TellThatGuidanceWaits(TVisor_VarnoGPS& view) {
 bool Ini_Navegacion_Ruta(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoint, bool byRoad) {
     TBalizasBase& all = *line.waypoint_holder;
     if (auto* track = dynamic_cast<TVolGPS*>(&line); track && track->en_vivo) EndRecordingOf(*track);
-    if (!all.Existe(waypoint)) waypoint = 0;
+    const bool joins = !all.Existe(waypoint);
+    if (joins) waypoint = 0;
     if (!all.Existe(waypoint)) return false;
     StartGps(view);
 
@@ -393,6 +394,7 @@ bool Ini_Navegacion_Ruta(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoi
     if (!driven) {
         EndNavigation(view, &line, false);
         Fleet(view).Ini_Navegacion(&line, waypoint, IsOwnRoadRoute(view, line));
+        if (Mobile* mobile = SelectedMobile(view)) mobile->joinsAnyLeg = joins;
         Fleet(view).CreaNuevoWptHistorico(address);
         const Mobile* const mobile = SelectedMobile(view);
         view.Tool<GuidanceState>().repeatGoto = wantsRoads && mobile && !mobile->Posicion_Ok();
