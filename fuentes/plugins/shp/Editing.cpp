@@ -89,12 +89,14 @@ bool TPrivateDataSHP::Replace(ShapeHeader header, int number, ShapePoints points
     TFicheroZKV main;
     ShapeWriter writer(files_);
     main.Abre(files_.main.c_str(), kReadingMode);
-    if (!writer.Open(error)) return false;
     std::string content;
+    if (!ReadContent(main, number, content, error)) return false;
+    const std::string changed = ComposeShape(header.type, points, content);
+    if (changed == content) return true;
+    if (!writer.Open(error)) return false;
     for (int n = 1; Exists(n); n++) {
         if (!ReadContent(main, n, content, error)) return false;
-        if (!writer.Add(n == number ? ComposeShape(header.type, points, content) : content, error))
-            return false;
+        if (!writer.Add(n == number ? changed : content, error)) return false;
     }
     if (!writer.Commit(header, false, error)) return false;
     header_ = header;
