@@ -47,12 +47,32 @@ bool TPrivateDataSHP::Store(TLineAttributesPlugIn& element, ShapePoints points, 
     if (!HasHeights(header.type)) header.box.low = header.box.high = 0;
 
     if (Exists(element.number) && !deleted_.contains(element.number))
-        return Replace(header, element.number, points, error);
+        return Holds(element.number, points) || Replace(header, element.number, points, error);
+    if (element.number < 0 && TakeBack(-element.number, points))
+        return element.number = -element.number, true;
     const std::string content = ComposeShape(header.type, points);
     if (created_ ? !created_->Add(content, error) : !Append(header, content, error)) return false;
     header.length = header_.length;
     header_ = header;
     element.number = int32_t(created_ ? created_->Entries().size() : index_.size());
+    return true;
+}
+
+bool TPrivateDataSHP::Holds(int number, ShapePoints points) const {
+    TFicheroZKV main;
+    std::string content, ignored;
+    return !created_ && main.Abre(files_.main.c_str(), kReadingMode) &&
+           ReadContent(main, number, content, ignored) && HoldsShape(content, header_.type, points);
+}
+
+bool TPrivateDataSHP::TakeBack(int number, ShapePoints points) {
+    if (!deleted_.contains(number) || !Holds(number, points)) return false;
+    const ShapeType type = header_.type;
+    const std::string_view bytes(reinterpret_cast<const char*>(&type), sizeof type);
+    if (!AttributeRows(files_.table).MarkDeleted(number, false) ||
+        !WriteInPlace(files_.main, index_[size_t(number - 1)].offset + IndexEntry::size, bytes))
+        return false;
+    deleted_.erase(number);
     return true;
 }
 
@@ -93,8 +113,12 @@ bool TPrivateDataSHP::Replace(ShapeHeader header, int number, ShapePoints points
     std::string content;
     for (int n = 1; Exists(n); n++) {
         if (!ReadContent(main, n, content, error)) return false;
-        if (!writer.Add(n == number ? ComposeShape(header.type, points, content) : content, error))
-            return false;
+        if (n == number) {
+            const std::string& original = originals_.try_emplace(n, content).first->second;
+            content = HoldsShape(original, header.type, points) ? original
+                                                                : ComposeShape(header.type, points, content);
+        }
+        if (!writer.Add(content, error)) return false;
     }
     if (!writer.Commit(header, false, error)) return false;
     header_ = header;
@@ -115,7 +139,8 @@ bool TPrivateDataSHP::Delete(int number, std::string& error) {
                       ComposeShape(ShapeType::Null, {}, {})))
         return FailWriting(error, files_.main);
     deleted_.insert(number);
-    AttributeRows(files_.table).MarkDeleted(number);  // the shape is gone even if its row shows until Close
+    // The shape is gone even if its row shows until Close.
+    AttributeRows(files_.table).MarkDeleted(number, true);
     return true;
 }
 

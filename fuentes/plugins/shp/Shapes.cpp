@@ -244,3 +244,32 @@ std::string ComposeShape(ShapeType type, ShapePoints points, std::string_view fo
     for (const TVectorPointPlugIn& point : parts.points) Put(bytes, point.z);
     return bytes;
 }
+
+bool HoldsShape(std::string_view content, ShapeType type, ShapePoints points) {
+    constexpr double kLargestAngle = 360, kAngleError = 2e-7, kLengthError = 0.02;
+    const std::string wanted = ComposeShape(type, points, content);
+    if (points.empty() || content.size() < wanted.size()) return false;  // measures may follow
+    ByteReader own(wanted), other(content);
+    own.Skip(sizeof type), other.Skip(sizeof type);
+    const auto near = [&](size_t count, double angleError) {
+        for (; count; count--) {
+            const double a = own.F64(), b = other.F64();
+            if (!(std::abs(a - b) <= (std::abs(b) <= kLargestAngle ? angleError : kLengthError)))
+                return false;
+        }
+        return true;
+    };
+    const bool single = Flat(type) == ShapeType::Point, multiPoint = Flat(type) == ShapeType::MultiPoint;
+    size_t places = single ? 2 : 0;
+    if (!single) {
+        if (!near(kBoxSize / sizeof(double), kAngleError)) return false;
+        const uint32_t parts = multiPoint ? 0 : own.U32();
+        if (!multiPoint && other.U32() != parts) return false;
+        const uint32_t count = own.U32();
+        if (other.U32() != count) return false;
+        for (uint32_t i = 0; i < parts; i++)
+            if (own.U32() != other.U32()) return false;
+        places = size_t(count) * 2;
+    }
+    return near(places, kAngleError) && near(own.Left() / sizeof(double), kLengthError);
+}
