@@ -156,11 +156,15 @@ bool TPrivateDataSHP::DropDeleted(std::string& error) {
     ShapeWriter writer(files_);
     main.Abre(files_.main.c_str(), kReadingMode);
     if (!writer.Open(error)) return false;
+    ShapeHeader header = header_;
+    header.box.started = false;  // it may become smaller
     std::string content;
-    for (int n = 1; Exists(n); n++)
-        if (!deleted_.contains(n) && !(ReadContent(main, n, content, error) && writer.Add(content, error)))
-            return false;
+    for (int n = 1; Exists(n); n++) {
+        if (deleted_.contains(n)) continue;
+        if (!ReadContent(main, n, content, error) || !writer.Add(content, error)) return false;
+        header.box.IncludeOutline(content);
+    }
     if (!rows.CopyWithout(deleted_, ShapeFiles::Staged(files_.table)))
         return FailWriting(error, files_.table);
-    return writer.Commit(header_, false, error);
+    return writer.Commit(header, false, error);
 }

@@ -297,9 +297,10 @@ CommandRows MapCommands() {
         LayerRow(CMD_DeleteLayer, Click_Command_Popup_Mapas_Eliminar_Capa),
         ActiveLayerRow(),
         LayerRow(CMD_PassPropertiesOnToSublayers,
-                 [](CommandCall&, TCapaPolilineas& layer) {
-                     layer.Imponer_Props_a_Hijos();
-                     layer.TeModifique();
+                 [](CommandCall& call, TCapaPolilineas& layer) {
+                     const auto pass = [&layer] { layer.Imponer_Props_a_Hijos(), layer.TeModifique(); };
+                     TCjtoPolilineasCoords* const lines = layer.GetPolilineas();
+                     lines ? call.view.Tool<LineEditor>().Change(*lines, pass) : pass();
                  }),
         LayerRow(CMD_MergeSublayers, Click_Command_Popup_Mapas_Capas_Fusionar_Subcapas),
         LayerRow(CMD_ShowElementOfLayer, Click_Command_Popup_Mapas_Mostrar_Elemento_de_Capa),
