@@ -102,7 +102,8 @@ void TMapImport::CreateDetailedNetwork(Maps& maps) {
     TRedMapa& network = maps.networks.GetRed(false);
     const bool indexesPlaces = maps.index && version_mpvf >= mpvf::WithDescription && Has(JOB_PoiIndex);
     if (!networkFile.strlen() || (formatoFuentes == SourceFormat::OpenStreetMap && Has(JOB_NotRoutable))) {
-        if (indexesPlaces) maps.index->AddPOIs(maps.places, monitor, Has(JOB_PoisByCategory));
+        for (TMapa* places : {&maps.places, &maps.settlements})
+            if (indexesPlaces) maps.index->AddPOIs(*places, monitor, Has(JOB_PoisByCategory));
         return;
     }
     const std::unique_ptr<TRedCreator> creator = GetNetworkCreator();
@@ -110,7 +111,7 @@ void TMapImport::CreateDetailedNetwork(Maps& maps) {
     creator->indexBuilder = maps.index.get(), creator->indexFolder = workFolder;
     creator->indexVersion = TIndiceGeoCodesMPVFCreator::GetVersion(version_mpvf);
     creator->poisByLayer = Has(JOB_PoisByCategory);
-    if (indexesPlaces) creator->poiMaps = {&maps.places};
+    if (indexesPlaces) creator->poiMaps = {&maps.places, &maps.settlements};
 
     TMapa roads;  // only its name: the creator reads them itself
     roads.nombre = roads.GetMapaVectorialEd()->nombre = WorkFile(networkMap, GetMapExtension());

@@ -104,7 +104,12 @@ TEST_F(FileKinds, OffersTheFormatsOfEachKind) {
 
     EXPECT_EQ(Formats(TA_Vuelos, true).extension, "TRK");
     EXPECT_EQ(Formats(TA_Vuelos, true, "x.igc").extension, "igc");
-    EXPECT_EQ(Formats(TA_General).indice, 2);
+    // What opens as a track is among those of File, Open.
+    const DialogFormats general = Formats(TA_General);
+    EXPECT_EQ(general.indice, 2);
+    EXPECT_THAT(Extensions(general.lista[general.lista.Busca(ST_Grupo_Vuelos)]),
+                testing::AllOf(HasSubstr("TRK,IGC"), HasSubstr("NMEA"), HasSubstr("IGZ"), HasSubstr("GPX"),
+                               Not(HasSubstr("TXT"))));
     DialogFormats f;
     for (const int no : {-1, 6, 61}) EXPECT_FALSE(Obten_Strings_Tipo(ETipoArchivo(no), false, "", f));
 }

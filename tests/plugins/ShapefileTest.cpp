@@ -74,6 +74,22 @@ TEST_F(Shapefile, NumbersAndRowsStayInStep) {
     EXPECT_EQ(folder.Lee("a.shp.bak"), original);
 }
 
+TEST_F(Shapefile, WhatHasNotMovedKeepsItsDigitsAndMeasures) {
+    Make({"LINESTRING ZM (1.123456789 1 5 70,2 2 6 80,3.123456789 3 7 90)"});
+    OpenVector map(plugIn, file);
+    const std::string original = folder.Lee("a.shp");
+    std::vector<TVectorPointPlugIn> line = {
+        {.x = 1.1234568, .y = 1, .z = 5}, {.x = 2, .y = 2, .z = 6}, {.x = 3.1234568, .y = 3, .z = 7}};
+    EXPECT_EQ(map.Save(1, PLUGIN_KIND_Line, line), 1);
+    EXPECT_EQ(folder.Lee("a.shp"), original);
+    line[1] = {.x = 2.5, .y = 2, .z = 6};
+    line.insert(line.begin() + 1, {.x = 1.5, .y = 1.5, .z = 5});
+    EXPECT_EQ(map.Save(1, PLUGIN_KIND_Line, line), 1);
+    EXPECT_THAT(AsGdalReads(),
+                StartsWith("LINESTRING ZM (1.123456789 1.0 5 70,1.5 1.5 5 -1E+39,2.5 2.0 6 -1E+39,"
+                           "3.123456789 3.0 7 90)"));
+}
+
 TEST_F(Shapefile, CreatesAFileAndAddsToIt) {
     OpenVector created(plugIn, file, true);
     EXPECT_EQ(created.Save(7, PLUGIN_KIND_Polygon, {{.z = 5}, {.y = 1, .z = 5}, {.x = 1, .z = 5}}), 1);

@@ -1,6 +1,7 @@
 #include "formats/dbf/TDatosShapeDBF.h"
 
 #include "base/TLectorFormulas.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"

@@ -4,6 +4,7 @@
 
 #include "base/TCodePageHelper.h"
 #include "commands/Commands.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/folders/SafePaths.h"
 #include "files/io/FileTransaction.h"

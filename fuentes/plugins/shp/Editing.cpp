@@ -47,7 +47,7 @@ bool TPrivateDataSHP::Store(TLineAttributesPlugIn& element, ShapePoints points, 
     if (!HasHeights(header.type)) header.box.low = header.box.high = 0;
 
     if (Exists(element.number) && !deleted_.contains(element.number))
-        return Holds(element.number, points) || Replace(header, element.number, points, error);
+        return Replace(header, element.number, points, error);
     if (element.number < 0 && TakeBack(-element.number, points))
         return element.number = -element.number, true;
     const std::string content = ComposeShape(header.type, points);
@@ -58,19 +58,18 @@ bool TPrivateDataSHP::Store(TLineAttributesPlugIn& element, ShapePoints points, 
     return true;
 }
 
-bool TPrivateDataSHP::Holds(int number, ShapePoints points) const {
+bool TPrivateDataSHP::TakeBack(int number, ShapePoints points) {
     TFicheroZKV main;
     std::string content, ignored;
-    return !created_ && main.Abre(files_.main.c_str(), kReadingMode) &&
-           ReadContent(main, number, content, ignored) && HoldsShape(content, header_.type, points);
-}
-
-bool TPrivateDataSHP::TakeBack(int number, ShapePoints points) {
-    if (!deleted_.contains(number) || !Holds(number, points)) return false;
-    const ShapeType type = header_.type;
-    const std::string_view bytes(reinterpret_cast<const char*>(&type), sizeof type);
-    if (!AttributeRows(files_.table).MarkDeleted(number, false) ||
-        !WriteInPlace(files_.main, index_[size_t(number - 1)].offset + IndexEntry::size, bytes))
+    if (!deleted_.contains(number) || !main.Abre(files_.main.c_str(), kReadingMode) ||
+        !ReadContent(main, number, content, ignored))
+        return false;
+    main.CierraEx(false);
+    const std::string type = ComposeShape(header_.type, points).substr(0, sizeof(ShapeType));
+    content.replace(0, type.size(), type);
+    if (ComposeShape(header_.type, points, content) != content ||
+        !AttributeRows(files_.table).MarkDeleted(number, false) ||
+        !WriteInPlace(files_.main, index_[size_t(number - 1)].offset + IndexEntry::size, type))
         return false;
     deleted_.erase(number);
     return true;
@@ -109,16 +108,16 @@ bool TPrivateDataSHP::Replace(ShapeHeader header, int number, ShapePoints points
     TFicheroZKV main;
     ShapeWriter writer(files_);
     main.Abre(files_.main.c_str(), kReadingMode);
-    if (!writer.Open(error)) return false;
     std::string content;
+    if (!ReadContent(main, number, content, error)) return false;
+    const std::string& original = originals_.try_emplace(number, content).first->second;
+    std::string changed = ComposeShape(header.type, points, original);
+    if (changed != original) changed = ComposeShape(header.type, points, content);
+    if (changed == content) return true;
+    if (!writer.Open(error)) return false;
     for (int n = 1; Exists(n); n++) {
         if (!ReadContent(main, n, content, error)) return false;
-        if (n == number) {
-            const std::string& original = originals_.try_emplace(n, content).first->second;
-            content = HoldsShape(original, header.type, points) ? original
-                                                                : ComposeShape(header.type, points, content);
-        }
-        if (!writer.Add(content, error)) return false;
+        if (!writer.Add(n == number ? changed : content, error)) return false;
     }
     if (!writer.Commit(header, false, error)) return false;
     header_ = header;

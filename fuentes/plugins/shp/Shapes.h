@@ -73,7 +73,6 @@ bool DeliverShape(ShapeType type, ByteReader content, int number, const std::opt
 
 ShapeType TypeForNewFile(int kind, ShapePoints points);
 bool CanHold(ShapeType type, ShapePoints points);
-// A record's content. `former` is what it replaces: a multipoint keeps the points that the host never saw.
+// A record's content. `former` is what it replaces: places that haven't moved keep their digits and measures,
+// and a multipoint the points that the host never saw.
 std::string ComposeShape(ShapeType type, ShapePoints points, std::string_view former = {});
-// Whether a record's content, after its type, holds these points, but for what the host has rounded.
-bool HoldsShape(std::string_view content, ShapeType type, ShapePoints points);

@@ -36,7 +36,6 @@ private:
     bool StartEditing(std::string& error);
     bool Store(TLineAttributesPlugIn& element, ShapePoints points, std::string& error);
     bool ReadContent(TFicheroZKV& main, int number, std::string& content, std::string& error) const;
-    bool Holds(int number, ShapePoints points) const;
     bool TakeBack(int number, ShapePoints points);
     bool Append(const ShapeHeader& header, std::string_view content, std::string& error);
     bool Replace(ShapeHeader header, int number, ShapePoints points, std::string& error);

@@ -13,6 +13,7 @@
 #include "settings/TConfig.h"
 #include "view/Messages.h"
 #include "view/commands/Edits.h"
+#include "view/navigation/ProximityAlarms.h"
 #include "view/terrain/Elevations.h"
 #include "waypoints/TBalizas.h"
 
@@ -112,6 +113,7 @@ TBaliza& AddWaypoint(TVisor_VarnoGPS& view, TBalizasBase& list, const TPuntoCoor
     waypoint->SetSubString(TBaliza::Symbol, Config->Balizas.Simbolo);
     list.Set_Nombre_porDefecto(*waypoint);
     list.Anyade(*waypoint);
+    view.Tool<ProximityAlarms>().Knows(*waypoint);
     return *waypoint;
 }
 

@@ -17,6 +17,7 @@
 #include "elements/filetypes/TElemsIO.h"
 #include "elements/lifetime/RefElemento.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileReading.h"
 #include "mapindex/index/TIndiceMapas.h"
@@ -30,6 +31,7 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
 #include "view/attachments/Attachments.h"
+#include "view/files/AutomaticWorkspace.h"
 #include "view/files/Backdrops.h"
 #include "view/files/MapFactory.h"
 #include "view/tools/Removals.h"
@@ -157,6 +159,7 @@ bool TDatosAbreArchivos::func_abre_archivos(void* job, DString&, TMonitorProc* m
         if (monitor && self.files_.size() > 1) monitor->Detail = file.name.nom_fitx_ext();
         TMonitorProcHijo part(monitor, kStepsOfFile);
         if (!file.toRead) continue;
+        FileStamps::Remember(file.name);
         try {
             file.wasRead = ReadFile(file.kind, file.name, self.readerOptions_, file.read, file.error, &part);
         } catch (const std::exception& e) {
@@ -181,6 +184,7 @@ TElementoGPS* TDatosAbreArchivos::AddAll(const TPointIG* drop) {
         const QuietChanges quiet(view_);
         for (FileToOpen& file : files_) {
             if (file.element || file.wasRead) Abre_Archivo_priv(file, drop);
+            if (!file.element && Has("/passive")) view_.Tool<AbsentFiles>().Failed(file.name);
             anyMap |= file.element && (file.kind == OBJ_Map || file.kind == OBJ_ElevationModel);
         }
     }

@@ -127,7 +127,7 @@ bool TVisor_VarnoGPS::CloseFiles(const VectorP<TElementoGPS>& list) {
 }
 
 bool TVisor_VarnoGPS::Clear_All_b(bool closing) {
-    if (!AskToStopMovingMap(*this)) return false;
+    if (!AskToStopMovingMap(*this, closing)) return false;
     if (const QuietChanges quiet(*this); !GuardarTodo(true)) return false;
     Clear_All_2(*this, closing);
     return true;

@@ -48,6 +48,7 @@ void CameraGlide::Finish() {
 void CameraGlide::Land() {
     transition.active = true;
     view_.Tool<CameraFollow>().Recenter_CamaraExaclava();
+    view_.Tool<CameraFollow>().EndGlide();
     transition.active = false;
     TElementoGPS* const before = std::exchange(followedBefore_, {});
     TElementoGPS* const reached = std::exchange(transition.element, {});
