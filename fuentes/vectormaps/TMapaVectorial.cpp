@@ -112,6 +112,7 @@ bool TMapaVectorial::GravateComo(const TStringNomFitx& name, DString& error, TMo
             error = "Error saving all on a random save map";
             return false;
         }
+        failedToSave_ = false;
         TeGuarde();
         return true;
     }
