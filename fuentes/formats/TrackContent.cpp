@@ -5,6 +5,7 @@
 #include "formats/TrackPoints.h"
 #include "formats/gpx/KeptGpx.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/flight/WindPass.h"
 
 namespace {
 
@@ -24,8 +25,7 @@ unsigned ContentOf(const TPuntVol& point) {
                        when(point.TieneHRMPulso() || point.TieneRPMCadencia() || point.TieneTemperatura() ||
                                 point.TieneRPMVelocidad(),
                             HasSensors) |
-                       when(point.VelSuelo > 0, HasSpeeds) |
-                       when(point.VelAire() > 0 || point.VelViento() > 0, HasAirData);
+                       when(point.VelSuelo > 0, HasSpeeds);
     if (const TDatosTramoTrack* section = point.DatosTramo()) {
         content |= when(section->Nombre.strlen() || HasChosenColour(point), HasSections);
         content |= when(bool(section->Contenedor), HasFiles);
@@ -43,6 +43,7 @@ unsigned ContentOf(const TVolGPS& track) {
     unsigned content = track.comentarios.strlen() || track.nombre_corto.strlen() ? unsigned(HasNotes) : 0;
     if (track.Contenedor && track.Contenedor->fitxers.Numero()) content |= HasFiles;
     if (HasKeptGpx(track)) content |= HasGpxTexts;
+    if (HasOwnAirSpeeds(track) || HasOwnWinds(track)) content |= HasAirData;
     const ExportedPositions positions;
     for (int i = 0; i < track.NumeroPuntos(); i++) {
         const TPuntVol& point = track.puntos[i];

@@ -88,7 +88,7 @@ inline constexpr SubtypeRow kSubtypes[] = {
     {ST_GIF, "{K3} (*.GIF)", "GIF", ""},          // "Images"
     {ST_JP2, "{K3}jpeg2000 (*.JP2)", "JP2", ""},  // "Images"
     {ST_ICO, "{I28}", "ICO", ""},                 // "Icons (*.ICO)"
-    {ST_MPV, "{K29}", "MPV", ""},                 // "Vector maps (*.MPV)"
+    {ST_MPV, "{K29}", "MPV,ZNA", ""},             // "Vector maps (*.MPV)"
     {ST_MPVF, "VarnoGPS Fast Vector Maps (*.MPVF,*.VMAP)", "MPVF,VMAP", ""},
     {ST_IMP, "{K2} (*.IMP)", "IMP", ""},  // "Maps"
     {ST_MAP_Ozi, "Ozi-Exporer Maps (*.map)", "MAP", ""},
@@ -112,8 +112,8 @@ inline constexpr SubtypeRow kSubtypes[] = {
     {ST_VDEM, "VarnoGPS DEM (*.vdem)", "VDEM", "Maps2*"},
     {ST_RIMINI, "RIMINI DEM Format (*.dat)", "DAT", ""},
     {ST_TXT_Dem, "{M134}", "TXT", ""},  // "Points as text (*.TXT)"
-    // "tracks"
-    {ST_Grupo_Vuelos, "{I0} (*.trk,*.igc,*.plt,*.gpx,*.tcx,*.btrk)", "TRK,IGC,PLT,BTRK,TCX,GPX", "Vuelos*"},
+    // "tracks"; the extensions are those of kTrackSteps
+    {ST_Grupo_Vuelos, "{I0} (*.trk,*.igc,*.plt,*.gpx,*.tcx,*.btrk,...)", "", "Vuelos*"},
     {ST_Grupo_Balizas, "Waypoints (*.wpt,*.bwpt)", "WPT,BWPT", ""},
     {ST_Grupo_Mapas, "{K2} (*.imp,*.map,*.mpvf,*.vmap,*.rmap,*.rtmap,*.mpv)",  // "Maps"
      "IMP,MAP,MPV,RMAP,RTMAP,MPVF,VMAP", "Maps2*"},
@@ -279,5 +279,23 @@ constexpr bool EveryTrackExtension(const Visit& visit) {
     }
     return true;
 }
+
+// What would be missing in the dialogs without a word.
+constexpr bool HasRow(const Paso& step) {
+    return step.que < 0 ||
+           std::ranges::find(kSubtypes, step.que, &SubtypeRow::subtipo) != std::end(kSubtypes);
+}
+constexpr bool IsOffered(const SubtypeRow& format) {
+    const auto offers = [&](const Paso& step) { return step.que == format.subtipo; };
+    return std::ranges::any_of(kTrackSteps, offers) || std::ranges::any_of(kDemSteps, offers) ||
+           std::ranges::any_of(kTypes,
+                               [&](const TypeRow& t) { return std::ranges::any_of(t.pasos, offers); });
+}
+static_assert(std::ranges::all_of(kTrackSteps, HasRow) && std::ranges::all_of(kDemSteps, HasRow) &&
+                  std::ranges::all_of(kTypes,
+                                      [](const TypeRow& t) { return std::ranges::all_of(t.pasos, HasRow); }),
+              "A step offers a format that has no row in kSubtypes.");
+static_assert(std::ranges::all_of(kSubtypes, IsOffered),
+              "No dialog offers a format of kSubtypes: it needs a step, for tracks in kTrackSteps.");
 
 }  // namespace file_types

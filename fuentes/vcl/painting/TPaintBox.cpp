@@ -133,14 +133,14 @@ bool TPaintBox::ShowGLwindow(bool opengl) {
 
 void TPaintBox::OnPaintW(wxPaintEvent&) {
     wxPaintDC window(this);
-    if (!IsShown() || !paint_enabled) return;
-    if (Canvas->dc->IsOpenGLRequired() && ShowGLwindow(true)) {
-        if (!aaa) {  // it stays black else, for as long as a first file is being opened
-            window.SetBackground(wxBrush(wxColour(CurrentTheme.panel)));
-            window.Clear();
-        }
-        return PaintOpenGL();
+    if (!IsShown()) return;
+    const bool opengl = Canvas->dc->IsOpenGLRequired() && ShowGLwindow(true);
+    if (!paint_enabled || (opengl && !aaa)) {  // else it stays black, while a first file is being opened
+        window.SetBackground(wxBrush(wxColour(CurrentTheme.panel)));
+        window.Clear();
     }
+    if (!paint_enabled) return;
+    if (opengl) return PaintOpenGL();
     Canvas->dc->opengl_active = false;
     const wxWeakRef<wxWindow> alive = this;
     if (!Canvas->Start(window, true)) return;

@@ -41,7 +41,7 @@ public:
     void Prepare_wxClientDC();
 
     TCanvas* const Canvas = &canvas_;
-    bool paint_enabled = true;      // false: nothing is painted
+    bool paint_enabled = true;      // false: an empty panel
     TStatusPanel* panel = nullptr;  // that it lies over, in a status bar
 
     TOnEventMng OnPaint{this, eOnPaint}, OnMouseDown{this, eOnMouseDown}, OnMouseUp{this, eOnMouseUp},
