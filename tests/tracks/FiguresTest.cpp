@@ -1,5 +1,6 @@
 #include "base/TMonitorProc.h"
 #include "commands/Commands.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "files/markup/CJSON.h"
 #include "tracks/TDatosPuntoTrack.h"

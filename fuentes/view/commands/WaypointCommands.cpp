@@ -132,12 +132,14 @@ void Click_Command_Waypoints_Create_New(CommandCall& call) {
     if (!list || list->EsSoloLectura()) list = view.Datos().BalizasUserA();
     TPuntoCoord centre;
     CentreOfView(view, centre);
+    const bool wasChanged = list->bits.modificado;
     TBaliza& waypoint = AddWaypoint(view, *list, centre);
     const RefElemento alive = &waypoint;
     const bool confirmed = view.Muestra_Propiedades(&waypoint, true, CAMPO_WaypointName);
     if (!alive) return;
     if (confirmed) return Announce(call, waypoint);
     list->Elimina(list->Busca(&waypoint));
+    list->bits.modificado = wasChanged;
     view.Modificado_Objetos(false, list);
 }
 
