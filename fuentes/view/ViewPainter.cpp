@@ -34,6 +34,7 @@
 #include "tracks/TDatosPuntoTrack.h"
 #include "tracks/TVolGPS.h"
 #include "view/CameraFollow.h"
+#include "view/StatusTexts.h"
 #include "view/TApuntadorMapa.h"
 #include "view/TBrujula.h"
 #include "view/TViewControl3D.h"
@@ -173,6 +174,7 @@ void ViewPainter::Pinta2() {
     tr2d = STEP_OnTop;
     Pinta_Objs_Encima();
     lastPaintEnd = GetTickCountAdvD();
+    view_.Tool<StatusTexts>().TellFailedMaps();
 }
 
 void ViewPainter::CalculaVista() {

@@ -59,7 +59,7 @@ TEST_F(FileKinds, TellsWhichElementReadsAFile) {
         {"a.Igc ", -1, -1, 0},       {"a.wpt", -1, -1, 3},
         {"a.rte", -1, -1, 1},        {"a.xcjt", -1, -1, 19},
         {"a.kml", -1, -1, 49},       {"a.fit", -1, -1, 0},
-        {"a.zna", -1, -1, 10},       {"a.vwdem", -1, -1, 6},
+        {"a.zna", -1, -1, 8},        {"a.vwdem", -1, -1, 6},
         {"a.hdr", -1, -1, 6},        {"a.jpg", -1, -1, 36},
         {carpeta, -1, -1, 35},       {"a.ogv", -1, -1, 37},
         {"a.ogg", -1, -1, 65},       {"a.pol", -1, -1, 13},

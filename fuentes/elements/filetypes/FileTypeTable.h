@@ -88,7 +88,7 @@ inline constexpr SubtypeRow kSubtypes[] = {
     {ST_GIF, "{K3} (*.GIF)", "GIF", ""},          // "Images"
     {ST_JP2, "{K3}jpeg2000 (*.JP2)", "JP2", ""},  // "Images"
     {ST_ICO, "{I28}", "ICO", ""},                 // "Icons (*.ICO)"
-    {ST_MPV, "{K29}", "MPV", ""},                 // "Vector maps (*.MPV)"
+    {ST_MPV, "{K29}", "MPV,ZNA", ""},             // "Vector maps (*.MPV)"
     {ST_MPVF, "VarnoGPS Fast Vector Maps (*.MPVF,*.VMAP)", "MPVF,VMAP", ""},
     {ST_IMP, "{K2} (*.IMP)", "IMP", ""},  // "Maps"
     {ST_MAP_Ozi, "Ozi-Exporer Maps (*.map)", "MAP", ""},

@@ -248,6 +248,8 @@ bool TFrame_Arbol_Datos::TreeViewDatosDragDrop2(TElementoGPS& destino, TElemento
     TElementoGPS* padre = fuente.GetPadre();
     if (fuente.Tipo() == OBJ_Multiple || !padre) return false;
     if (!panel_.copia && !destino.Aceptas_Drag(fuente, false)) panel_.copia = true;
+    // A section is put there by a change that asks itself.
+    if (fuente.Tipo() != OBJ_TrackSection && !MayBePutInto(destino, fuente)) return false;
     const TRelojTierra reloj;
     const auto muestra = [&](TElementoGPS* e) {
         panel_.fuente = {};

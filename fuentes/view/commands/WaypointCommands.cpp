@@ -13,6 +13,7 @@
 #include "settings/TConfig.h"
 #include "view/Messages.h"
 #include "view/commands/Edits.h"
+#include "view/navigation/ProximityAlarms.h"
 #include "view/terrain/Elevations.h"
 #include "waypoints/TBalizas.h"
 
@@ -112,6 +113,7 @@ TBaliza& AddWaypoint(TVisor_VarnoGPS& view, TBalizasBase& list, const TPuntoCoor
     waypoint->SetSubString(TBaliza::Symbol, Config->Balizas.Simbolo);
     list.Set_Nombre_porDefecto(*waypoint);
     list.Anyade(*waypoint);
+    view.Tool<ProximityAlarms>().Knows(*waypoint);
     return *waypoint;
 }
 
@@ -130,12 +132,14 @@ void Click_Command_Waypoints_Create_New(CommandCall& call) {
     if (!list || list->EsSoloLectura()) list = view.Datos().BalizasUserA();
     TPuntoCoord centre;
     CentreOfView(view, centre);
+    const bool wasChanged = list->bits.modificado;
     TBaliza& waypoint = AddWaypoint(view, *list, centre);
     const RefElemento alive = &waypoint;
     const bool confirmed = view.Muestra_Propiedades(&waypoint, true, CAMPO_WaypointName);
     if (!alive) return;
     if (confirmed) return Announce(call, waypoint);
     list->Elimina(list->Busca(&waypoint));
+    list->bits.modificado = wasChanged;
     view.Modificado_Objetos(false, list);
 }
 

@@ -18,6 +18,7 @@
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "view/CameraFollow.h"
 #include "view/FittedView.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
@@ -149,7 +150,7 @@ bool TVisor_VarnoGPS::Guarda_Vista_Perfil(TPerfil& workspace) {
     workspace.mode3D = idc.modo;
     workspace.eye = idc.GetCoordEye();
     workspace.centre = idc.GetCoordCenter();
-    workspace.heading = float(idc.Rumbo());
+    workspace.heading = Tool<CameraFollow>().HasTurned() ? 0 : float(idc.Rumbo());
     workspace.tilt = float(idc.AnguloX());
     return true;
 }

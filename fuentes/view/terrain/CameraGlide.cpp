@@ -8,8 +8,8 @@
 
 bool CameraGlide::Flying() const { return view_.DatosC && view_.Datos().cameraAnchor == &transition; }
 
-bool CameraGlide::Start(TPuntoCoord to, float scale, float heading) {
-    to.alt = view_.Datos().Altura_Suelo(to, false, 0);
+bool CameraGlide::Start(TPuntoCoord to, float scale, float heading, std::optional<float> altitude) {
+    to.alt = altitude ? *altitude : view_.Datos().Altura_Suelo(to, false, 0);
     transition.onScreen = POSV_Centre;
     if (!transition.Init2(view_.idc, nullptr, to, -1, scale, heading)) return false;
     if (!Flying()) followedBefore_ = view_.Datos().cameraAnchor;
@@ -48,6 +48,7 @@ void CameraGlide::Finish() {
 void CameraGlide::Land() {
     transition.active = true;
     view_.Tool<CameraFollow>().Recenter_CamaraExaclava();
+    view_.Tool<CameraFollow>().EndGlide();
     transition.active = false;
     TElementoGPS* const before = std::exchange(followedBefore_, {});
     TElementoGPS* const reached = std::exchange(transition.element, {});

@@ -105,9 +105,7 @@ TUndoEditLineas& LineEditor::UndoOf(TCjtoPolilineasCoords& set) {
     return *own;
 }
 
-void LineEditor::ForgetUndo(TCjtoPolilineasCoords* set) {
-    set ? void(undo_.erase(NumberOfElement(set))) : undo_.clear();
-}
+void LineEditor::ForgetUndo() { undo_.clear(); }
 
 void LineEditor::Keep(TCjtoPolilineasCoords& set, bool chained,
                       const std::function<void(TUndoEditLineas&, bool)>& keep) {
@@ -115,8 +113,9 @@ void LineEditor::Keep(TCjtoPolilineasCoords& set, bool chained,
     TUndoEditLineas& own = UndoOf(set);
     const auto* last = dynamic_cast<const FeatureUndo*>(all.LastVirtual());
     const bool sameEdit = chained && last && last->IsLastOf(set);
+    const int former = own.LastEdit();
     keep(own, sameEdit);
-    if (sameEdit) return;
+    if (own.LastEdit() == former) return;
     auto step = std::make_unique<FeatureUndo>(*this, set);
     if (all.Empila_UndoV(step.get(), chained)) static_cast<void>(step.release());
 }
@@ -128,8 +127,15 @@ void LineEditor::Remember(TCjtoPolilineasCoords& set, TPolilineaCoords& feature,
     });
 }
 
-void LineEditor::RememberDeleted(TCjtoPolilineasCoords& set, const TCapaPolilineas& layer) {
-    Keep(set, false, [&](TUndoEditLineas& own, bool) { own.Empila_Capa(set, layer, false); });
+void LineEditor::Change(TCjtoPolilineasCoords& set, const std::function<void()>& change) {
+    if (const TElementoGPS* const selected = view_.GetObjetoSeleccionado();
+        selected != &set.capas && view_.Verifica_Objeto(selected) && !selected->IsFile())
+        view_.SetObjetoSeleccionado(nullptr, -1, true);
+    view_.SetObjetoSenyalado(nullptr, -1);
+    set.ResetEditing();
+    Keep(set, false, [&](TUndoEditLineas& own, bool) { own.Empila_Cambios(set, change); });
+    set.TeModifique();
+    view_.Modificado_Objetos(false, nullptr);
 }
 
 void LineEditor::RememberPlace(TCjtoPolilineasCoords& set, TPolilineaCoords& feature) {
