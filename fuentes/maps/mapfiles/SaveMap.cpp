@@ -258,7 +258,7 @@ TStringNomFitx MapFileOf(const TStringNomFitx& file) {
 
 bool TMapa::GravateComo_Vector(const TStringNomFitx& target, DString& error, TMonitorProc* monitor,
                                const char* options) {
-    if (target.es_extension("MPV")) return SaveAsMpv(*this, target, error, monitor, options);
+    if (HasExtension(target, {"MPV", "ZNA"})) return SaveAsMpv(*this, target, error, monitor, options);
     if (HasExtension(target, {"MPVF", "VMAP"})) return SaveAsFastMap(*this, target, error, monitor, options);
     if (HasExtension(target, {"DBX", "TXT"})) return Fail(error, "This map cannot be saved");
     if (IsImportable(target)) {
@@ -270,7 +270,7 @@ bool TMapa::GravateComo_Vector(const TStringNomFitx& target, DString& error, TMo
 
     // The vectors go first: the map file names them, and marks the map as saved.
     if (!vectorFile.strlen() && (!image || !vectorMap->EsVacia())) vectorFile = FreeNameFor(target, "mpv");
-    const bool writable = vectorFile.es_extension("MPV") || IsImportable(vectorFile);
+    const bool writable = HasExtension(vectorFile, {"MPV", "ZNA"}) || IsImportable(vectorFile);
     const bool unsaved = vectorMap->Modificado() || vectorMap->bits.nuevo;
     return (!writable || !unsaved || vectorMap->GravateComo(vectorFile, error, monitor, nullptr)) &&
            GravateComo_IMP2(target, error);
