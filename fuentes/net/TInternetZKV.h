@@ -25,7 +25,7 @@ public:
 
     DString userAgent;          // empty: the program's
     long long longestFile = 0;  // bytes that a reply may bring into a file; 0: any, as its user sees it grow
-    int status = 0;     // of the last reply; 0: none came
+    int status = 0;             // of the last reply; 0: none came
 
     bool InitProxy(DString&);  // whether a network can be reached
 

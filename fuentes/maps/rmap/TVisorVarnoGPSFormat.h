@@ -44,7 +44,7 @@ public:
     // Its record; unless `raw`, its pixels too.
     bool CargaCeldaDirecta(int level, int row, int column, bool raw, TCeldaRaster& cell, DString& error);
     bool Lee_Extra_Texto(DString& text, DString& error) override;
-    bool Replaced() const;  // another file has taken its name since it was opened
+    bool Replaced() const;            // another file has taken its name since it was opened
     bool Reabre_Lectura_Escritura();  // true too when it stays read-only
     bool Reabre_Solo_Lectura();
 
