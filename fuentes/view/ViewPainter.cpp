@@ -33,6 +33,7 @@
 #include "tracks/TDatosPuntoTrack.h"
 #include "tracks/TVolGPS.h"
 #include "view/CameraFollow.h"
+#include "view/NorthUp.h"
 #include "view/TApuntadorMapa.h"
 #include "view/TBrujula.h"
 #include "view/TViewControl3D.h"
@@ -175,6 +176,7 @@ void ViewPainter::Pinta2() {
 }
 
 void ViewPainter::CalculaVista() {
+    if (!blank) view_.Tool<NorthUp>().Look();
     if (view_.DatosC && !blank) view_.Tool<CameraFollow>().Recenter_CamaraExaclava();
     view_.idc.Calcula_Matrices();
     view_.Tool<HeightServer>().CalculaZonaVistas3D();
@@ -289,7 +291,8 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
     tr2d = STEP_Routes;
     Pinta_Rutas(dc);
     PaintPois(dc);
-    if (!dc.miniature) view_.Datos().Mapas().mapIndex->Pintar_Marcos_Charts(dc);
+    if (TCjtoCharts& maps = view_.Datos().Mapas(); !dc.miniature)
+        maps.mapIndex->Pintar_Marcos_Charts(dc, maps);
     tr2d = STEP_Others;
     Libro_de_Vuelos().Pinta(dc);
     TCjtoFotos::Of(view_.Datos()).Pinta(dc);

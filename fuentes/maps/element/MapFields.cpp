@@ -53,6 +53,12 @@ Answer Limit(TValCampo& value, float metresPerPixel) {
     return Answer::None;
 }
 
+// Its file keeps the scales between which it shows, or one beside it does.
+bool HoldsScaleLimits(const TMapa& map) {
+    return map.nombre.es_extension("imp") ||
+           (!map.vectorMap && !map.backdrop && !map.nombre.es_extension("map"));
+}
+
 Answer Projection(TValCampo& value, TProyeccion* projection) {
     value.objeto = projection;
     return Text(value, projection ? projection->Descripcion() : "..");
@@ -427,9 +433,11 @@ bool TMapa::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& 
             return true;
         case CAMPO_MapShowFromScale:
             finestScale = float(value.valor);
+            if (HoldsScaleLimits(*this)) TeModifique();
             return true;
         case CAMPO_MapShowUpToScale:
             coarsestScale = float(value.valor);
+            if (HoldsScaleLimits(*this)) TeModifique();
             return true;
         case CAMPO_MapTransparent:
             opacity = TruncInt(value.valor) == kMultiply ? kMultiply

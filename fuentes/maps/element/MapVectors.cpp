@@ -130,7 +130,9 @@ TMapaVectorial* TMapa::Crea_Mapa_Vectorial(const TStringNomFitx& file, DString& 
 
 TStringNomFitx TMapa::Get_Nom_Guardar_Como() const {
     TStringNomFitx name = nombre;
-    if (vectorMap && !name.es_extension("MPV") && !name.es_extension("IMP")) name.Cambia_Ext("MPV");
+    const bool onlyNamed = vectorMap ? vectorMap->EsFast() : ModoChartRemoto() != REMOTE_None;
+    if ((vectorMap || onlyNamed) && !name.es_extension("MPV") && !name.es_extension("IMP"))
+        name.Cambia_Ext(onlyNamed ? "IMP" : "MPV");
     if (const TStringNomFitx archive = nombre.npath(); subMaps && archive.es_extension("hmap"))
         return archive;
     return name;

@@ -72,7 +72,7 @@ bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitor
         if (const TStringNomFitx own = MapFileOf(file); TFitxUtils::Verifica_Existencia_Archivo(own))
             return map.Lee_Chart_IMP(own, error, false, nullptr);
         if (!map.Lee_Hdr_Chart_Vectorial(file, error, monitor)) return false;
-        if (file.es_extension("shp")) map.bits.nuevo = false;  // it is edited in place
+        map.bits.nuevo = !file.es_extension("shp");  // which is edited in place; the others are only read
         return true;
     }
     if (!HasExtension(file, {"MPV", "DBX", "TXT", "GML", "MPVF", "VMAP"}) &&
