@@ -30,8 +30,9 @@ TEST_F(SavedMaps, LieWhereTheyWereInEachFormatOfTheirDialog) {
           R"({"type":"Polygon","coordinates":[[[2,41.01],[2,41.03],[2.02,41.03],[2.02,41.01],[2,41.01]],)"
           R"([[2.005,41.015],[2.01,41.015],[2.01,41.02],[2.005,41.015]]]}}]})");
     Run("ogr2ogr -t_srs EPSG:23031 ed50.shp plots.json && ogr2ogr -t_srs EPSG:27700 osgb.shp plots.json");
-    Write("streets.osm", R"(<osm version="0.6"><node id="1" lat="41" lon="2"/><node id="2" lat="41.02" lon="2.03"/>)"
-                         R"(<way id="3"><nd ref="1"/><nd ref="2"/><tag k="highway" v="residential"/></way></osm>)");
+    Write("streets.osm",
+          R"(<osm version="0.6"><node id="1" lat="41" lon="2"/><node id="2" lat="41.02" lon="2.03"/>)"
+          R"(<way id="3"><nd ref="1"/><nd ref="2"/><tag k="highway" v="residential"/></way></osm>)");
     MakeGeoTiff("sheet.tif", "2 41.03 2.03 41.01");
     {
         TMapa map;
@@ -42,9 +43,12 @@ TEST_F(SavedMaps, LieWhereTheyWereInEachFormatOfTheirDialog) {
     const struct {
         const char* file;
         std::vector<std::string> formats;
-    } cases[] = {{"ed50.shp", {"MPV", "MPVF", "SHP", "IMP"}},   {"osgb.shp", {"MPV", "MPVF", "SHP", "IMP"}},
-                 {"streets.osm", {"MPV", "MPVF", "SHP", "IMP"}}, {"own.mpv", {"MPV", "MPVF", "SHP", "IMP"}},
-                 {"fast.vmap", {"*.imp"}},                       {"sheet.tif", {"IMP", "RMAP", "TIF", "PNG", "JPG", "BMP", "MAP"}}};
+    } cases[] = {{"ed50.shp", {"MPV", "MPVF", "SHP", "IMP"}},
+                 {"osgb.shp", {"MPV", "MPVF", "SHP", "IMP"}},
+                 {"streets.osm", {"MPV", "MPVF", "SHP", "IMP"}},
+                 {"own.mpv", {"MPV", "MPVF", "SHP", "IMP"}},
+                 {"fast.vmap", {"*.imp"}},
+                 {"sheet.tif", {"IMP", "RMAP", "TIF", "PNG", "JPG", "BMP", "MAP"}}};
     for (const auto& [file, formats] : cases) {
         TMapa original;
         Open(original, In(file));
@@ -56,7 +60,8 @@ TEST_F(SavedMaps, LieWhereTheyWereInEachFormatOfTheirDialog) {
             extensions.push_back(format.extensiones[0].c_str());
             for (char& letter : extensions.back()) letter = char(std::toupper(letter));
         }
-        if (extensions.empty()) extensions.push_back(DString(listed.filtro).c_str() + DString(listed.filtro).strchr('|') + 1);
+        if (extensions.empty())
+            extensions.push_back(DString(listed.filtro).c_str() + DString(listed.filtro).strchr('|') + 1);
         EXPECT_EQ(extensions, formats) << file;
         for (std::string extension : extensions) {
             if (extension.starts_with("*.")) extension.erase(0, 2);
@@ -66,7 +71,8 @@ TEST_F(SavedMaps, LieWhereTheyWereInEachFormatOfTheirDialog) {
             Open(map, In(file));
             ASSERT_TRUE(map.GravateComo(target, error, nullptr, nullptr)) << error;
             TStringNomFitx opened = target;
-            if (target.es_extension("png") || target.es_extension("jpg") || target.es_extension("bmp")) opened.Cambia_Ext("imp");
+            if (target.es_extension("png") || target.es_extension("jpg") || target.es_extension("bmp"))
+                opened.Cambia_Ext("imp");
             Open(again, opened);
             EXPECT_THAT(ExtentOf(again), testing::Pointwise(testing::DoubleNear(kFiveMetres), place));
             // The one that it came from is where it was, too.

@@ -81,11 +81,23 @@ TEST_F(Shapefile, RingsRunAsOtherProgramsExpectIt) {
     OpenVector created(plugIn, file, true);
     // all run the same way, and the first one is closed twice
     created.Save(0, PLUGIN_KIND_Polygon,
-                 {{}, {.x = 9}, {.x = 9, .y = 9}, {.y = 9}, {}, {},
-                  {.x = 1, .y = 1, .id = kNext}, {.x = 2, .y = 1}, {.x = 2, .y = 2}, {.x = 1, .y = 1},
-                  {.x = 5, .y = 5, .id = kNext}, {.x = 6, .y = 5}, {.x = 6, .y = 6}, {.x = 5, .y = 5}});
+                 {{},
+                  {.x = 9},
+                  {.x = 9, .y = 9},
+                  {.y = 9},
+                  {},
+                  {},
+                  {.x = 1, .y = 1, .id = kNext},
+                  {.x = 2, .y = 1},
+                  {.x = 2, .y = 2},
+                  {.x = 1, .y = 1},
+                  {.x = 5, .y = 5, .id = kNext},
+                  {.x = 6, .y = 5},
+                  {.x = 6, .y = 6},
+                  {.x = 5, .y = 5}});
     ASSERT_TRUE(created.Close());
-    EXPECT_THAT(AsGdalReads(), StartsWith("POLYGON ((0 0,0 9,9 9,9 0,0 0),(1 1,2 1,2 2,1 1),(5 5,6 5,6 6,5 5))"));
+    EXPECT_THAT(AsGdalReads(),
+                StartsWith("POLYGON ((0 0,0 9,9 9,9 0,0 0),(1 1,2 1,2 2,1 1),(5 5,6 5,6 6,5 5))"));
 }
 
 TEST_F(Shapefile, FailuresKeepTheOldFile) {

@@ -108,7 +108,9 @@ TEST_F(MapCommands, NorthIsUpFarFromTheMainMapWhichAWorkspaceKeeps) {
                        north = Pixel(Place(longitude, latitude + 0.01));
         return north.y < south.y && std::abs(north.x - south.x) <= (south.y - north.y) / 20;
     };
-    const auto mainMap = [&] { return std::string(document->Mapas().Primario()->nombre.nom_fitx_ext().c_str()); };
+    const auto mainMap = [&] {
+        return std::string(document->Mapas().Primario()->nombre.nom_fitx_ext().c_str());
+    };
     std::ofstream(docs / "far.gpx") << "<gpx version='1.1'><trk><trkseg><trkpt lat='38.9' lon='-77'/>"
                                        "<trkpt lat='38.95' lon='-77.01'/></trkseg></trk></gpx>";
     TMapa& sheet = Show<TMapa>(SavedSheet());
@@ -116,21 +118,21 @@ TEST_F(MapCommands, NorthIsUpFarFromTheMainMapWhichAWorkspaceKeeps) {
     Paint("far-without-a-map");
     EXPECT_TRUE(northIsUp(-77, 38.92));
     EXPECT_EQ(mainMap(), "sheet.imp");
-    EXPECT_TRUE(view->Zoom_To_it(&sheet));
+    EXPECT_TRUE(view->Zoom_To_it(&sheet, -1, -1, false, true));
     Paint("back");
     EXPECT_EQ(view->idc.Proyeccion()->Get_Proyeccion(), PROY_UTM);
 
     Show<TMapa>(BUILD_DATA "/maps/World.mpvf");
     Run(CMD_MakeMainMap, nullptr, &sheet);
     Paint();
-    EXPECT_TRUE(view->Zoom_To_it(document->Tracks().ElemN(0)));
+    EXPECT_TRUE(view->Zoom_To_it(document->Tracks().ElemN(0), -1, -1, false, true));
     Paint("far-on-the-world");
     EXPECT_TRUE(northIsUp(-77, 38.92));
     EXPECT_EQ(mainMap(), "World.mpvf");
     ASSERT_TRUE(view->Guarda_Perfil(File("trip.cjt"), error)) << error;
     ASSERT_TRUE(view->Abrir_Perfil(File("trip.cjt"), error, nullptr, true)) << error;
     EXPECT_TRUE(northIsUp(-77, 38.92));
-    EXPECT_TRUE(view->Zoom_To_it(document->Mapas().Busca_Mapa(File("sheet.imp"))));
+    EXPECT_TRUE(view->Zoom_To_it(document->Mapas().Busca_Mapa(File("sheet.imp")), -1, -1, false, true));
     Paint();
     EXPECT_EQ(mainMap(), "sheet.imp");
 }
@@ -144,7 +146,8 @@ TEST_F(MapCommands, AWebMapIsKeptAlongTheWholeTrack) {
     std::stringstream definition;
     definition << std::ifstream(BUILD_DATA "/maps/OpenStreetMap.vosm").rdbuf();
     std::string text = definition.str();
-    text.replace(text.find("https://"), text.find('\n', text.find("https://")) - text.find("https://"), server.Url("/"));
+    text.replace(text.find("https://"), text.find('\n', text.find("https://")) - text.find("https://"),
+                 server.Url("/"));
     std::ofstream(docs / "web.vosm") << text;
 
     TVolGPS& track = Show<TVolGPS>(SavedTrack("walk.trk"));

@@ -204,8 +204,7 @@ bool TMapa::GravateComo_Raster(const TStringNomFitx& target, DString& error, TMo
         const bool own = target.Vista() == nombre.Vista() && points.Numero() > 0;
         if (own) return SaveBesideImage(*this, error, monitor);
         const bool placed = !projection.Es_NULL() && Crea_Matriz();
-        return GuardaComo_DIB(target, error, monitor) &&
-               (!placed || SaveCalibrationOf(*this, target, error));
+        return GuardaComo_DIB(target, error, monitor) && (!placed || SaveCalibrationOf(*this, target, error));
     }
     // The definition of a web map has no place for what the user has changed.
     if (target.Vista() == nombre.Vista() && PlugInFormats.EsFicheroMapa(target))

@@ -99,7 +99,8 @@ struct FeaturePainter::Look {
             if (fill != TColoresIG::White) line = fill;
             penStyle = 0;
         } else if (penStyle == kCasedRoad && stroke != Stroke::Whole) {
-            penStyle = stroke == Stroke::Inside ? IDC::kInnerStyle : 0;
+            penStyle = 0;
+            if (stroke == Stroke::Inside) line = fill, width -= 2, outlined = true;
         } else if (penStyle > kLastDashStyle && penStyle != kMarkedStyle && penStyle != kOtherMarkedStyle) {
             width = std::max(width, kNarrowest);
         }
@@ -184,7 +185,6 @@ void FeaturePainter::StrokePath(const Look& look, int leastWidth) {
     if (look.outlined || look.penStyle > kLastDashStyle) dc_.avoid_color = kNoColour;
     if (look.penStyle > kLastDashStyle) dc_.SetBrush(look.fill);
     dc_.SetPen(look.line, look.width, look.penStyle);
-    dc_.avoid_color = avoided;
     const TPointIG* piece = path_.points.data();
     for (const int count : path_.counts) {
         const TPointIG dot[] = {*piece, *piece + TPointIG(1, 0)};
@@ -196,6 +196,7 @@ void FeaturePainter::StrokePath(const Look& look, int leastWidth) {
             dc_.Polyline(piece, count, nullptr, look.width, smooth_);
         piece += count;
     }
+    dc_.avoid_color = avoided;
 }
 
 void FeaturePainter::PaintLine(TPolilineaCoords& feature, Look look, const Request& request) {
@@ -215,7 +216,7 @@ void FeaturePainter::PaintLine(TPolilineaCoords& feature, Look look, const Reque
     }
     const bool tapered = dc_.modo != 0 && look.metres > 0.5;
     const bool outside = request.stroke != Stroke::Inside;
-    const bool inside = look.penStyle == IDC::kInnerStyle || (tapered && look.penStyle == kCasedRoad);
+    const bool inside = look.outlined || (tapered && look.penStyle == kCasedRoad);
     if (outside && (look.width > 0 || tapered)) StrokePath(look, tapered ? leastWidth : 0);
     if (inside) tapered ? StrokePath(look.Inside(), std::max(leastWidth - 2, 1)) : StrokePath(look, 0);
     if (!outside) return;
