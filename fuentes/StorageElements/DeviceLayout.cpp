@@ -2,7 +2,7 @@
 
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TIteradorFitx.h"
-#include "files/ini/TTextoIni.h"
+#include "files/ini/IniText.h"
 
 namespace {
 

@@ -105,6 +105,15 @@ static_assert(file_types::EveryTrackExtension([](std::string_view offered) {
                   return std::ranges::find(kReaders, offered, &Reader::extension) != std::end(kReaders);
               }),
               "The dialogs offer a format for opening tracks (kTrackSteps) that has no row in kReaders.");
+constexpr bool IsOffered(const Reader& reader) {
+    constexpr std::string_view kElsewhere[] = {"HRM", "CSV",
+                                               "FugawiKK"};  // heart rates have their own dialog
+    return std::ranges::count(kElsewhere, reader.extension) ||
+           !file_types::EveryTrackExtension([&](auto offered) { return offered != reader.extension; });
+}
+static_assert(std::ranges::all_of(kReaders, IsOffered),
+              "No file is opened by a row of kReaders: its format needs a row in kSubtypes and a step in "
+              "kTrackSteps, both in FileTypeTable.h.");
 
 Reader ReaderFor(const TStringNomFitx& name) {
     for (const Reader& reader : kReaders)

@@ -1,6 +1,6 @@
 #include "mapimport/JobSettings.h"
 
-#include "files/ini/TTextoIni.h"
+#include "files/ini/IniText.h"
 #include "files/translations/TIdiomaDef.h"
 #include "routing/network/TRedMapa.h"
 #include "settings/TConfig.h"

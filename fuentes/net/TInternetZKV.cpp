@@ -1,10 +1,13 @@
 #include "net/TInternetZKV.h"
 
+#include <algorithm>
+#include <array>
 #include <fstream>
 
 #include "base/Network.h"
 #include "base/TMonitorProc.h"
 #include "files/TFicheroZKV.h"
+#include "files/archives/Zip.h"
 #include "files/folders/TFitxUtils.h"
 #include "net/TDownloadData.h"
 #include "net/http/HttpTransfer.h"
@@ -27,6 +30,26 @@ TStringNomFitx WithSuffix(const TStringNomFitx& file, const char* suffix) {
     TStringNomFitx name = file;
     name.Texto() << suffix;
     return name;
+}
+
+// Many hosts keep their files packed, and send them so without being asked. A name that says so stays as it
+// is.
+bool CameInPackedForm(const HttpTransfer& transfer, const TStringNomFitx& name) {
+    const std::string encoding = transfer.Header("content-encoding");
+    if (encoding != "gzip" && encoding != "x-gzip") return false;
+    const int query = transfer.url.strchr('?');
+    const TStringNomFitx asked = transfer.url.SubString(0, query < 0 ? INT_MAX : query);
+    return std::ranges::none_of(std::array{&name, &asked}, [](const TStringNomFitx* file) {
+        return file->es_extension("gz") || file->es_extension("tgz");
+    });
+}
+
+// Puts the unpacked file in the place of `target`.
+bool Unpack(const TStringNomFitx& packed, const TStringNomFitx& target, DString& error) {
+    const TStringNomFitx whole = WithSuffix(target, ".unpacked");
+    if (Desen_GZ(packed, whole) && TFitxUtils::Move_File(whole, target)) return true;
+    TFitxUtils::Delete_File(whole);
+    return CannotSave(target, "", error);
 }
 
 // What tells the server which version of a file the first part came from.
@@ -160,7 +183,7 @@ bool TInternetZKV::RunIntoFile(HttpTransfer& transfer, const TStringNomFitx& nam
     const bool received = Run(transfer, error);
     const bool saved = file.CierraEx(received, &reason);
     if (!written || (received && !saved)) return CannotSave(name, reason, error);
-    return received;
+    return received && (!CameInPackedForm(transfer, name) || Unpack(name, name, error));
 }
 
 bool TInternetZKV::RunResumable(HttpTransfer& transfer, const TStringNomFitx& name, DString& error) {
@@ -180,6 +203,11 @@ bool TInternetZKV::RunResumable(HttpTransfer& transfer, const TStringNomFitx& na
     }
     if (part.Misfit()) error = "The server sent only a part of the file";
     if (!received) return false;
+    if (CameInPackedForm(transfer, name)) {
+        const bool unpacked = Unpack(part.Name(), name, error);
+        part.Forget();
+        return unpacked;
+    }
     if (!TFitxUtils::Move_File(part.Name(), name)) {
         error = "Error renaming file from partial: ";
         error << name;

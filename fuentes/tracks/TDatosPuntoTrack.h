@@ -1,5 +1,5 @@
 #pragma once
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldNumber.h"
 #include "tracks/TPuntVol.h"
 
 // The values of a track or route at one moment, between its points (Datos_Por_Tiempo).
@@ -23,7 +23,7 @@ struct TDatosPuntoTrack {
         kAsBearing = 0x4000,  // the course clockwise from north, not counter-clockwise from east
     };
     unsigned wanted = kPosition;
-    TEnumCampo field = CAMPO_Ninguno;  // for kField
+    TEnumCampo field = kNoField;  // for kField
 
     TPuntoCoord position;
     double distance = 0;

@@ -21,6 +21,7 @@
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "drawing/opengl/IDCOpenGL.h"
 #include "drawing/software/TRasterizerZKV.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/Warning_VarnoGPS.h"
@@ -34,6 +35,7 @@
 #include "tracks/TVolGPS.h"
 #include "view/CameraFollow.h"
 #include "view/NorthUp.h"
+#include "view/StatusTexts.h"
 #include "view/TApuntadorMapa.h"
 #include "view/TBrujula.h"
 #include "view/TViewControl3D.h"
@@ -173,6 +175,7 @@ void ViewPainter::Pinta2() {
     tr2d = STEP_OnTop;
     Pinta_Objs_Encima();
     lastPaintEnd = GetTickCountAdvD();
+    view_.Tool<StatusTexts>().TellFailedMaps();
 }
 
 void ViewPainter::CalculaVista() {
@@ -300,7 +303,8 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
     tr2d = STEP_Grid;
     if (dc.modo == MODE_Flat && !dc.miniature) {
         const bool ofMap = Config->Mapa.Grid_with_Primary_Map_Datum;
-        TRejilla().Pinta(dc, ofMap ? view_.Datos().Mapas().Primario()->datum : -1);
+        TRejilla().Pinta(dc, ofMap ? view_.Datos().Mapas().Primario()->datum
+                                   : Config->Coordenadas.DatumDisplay.GetValor());
     }
     if (dc.modo == MODE_3D) view_.Tool<TBrujula3D>().Pinta(dc);
     if (withCompass && !dc.miniature && dc.modo != MODE_3D) TBrujulaEscala().Pinta(dc, true);

@@ -6,7 +6,10 @@
 #include "dialogs/tracks/TForm_Offset_Track.h"
 #include "dialogs/tracks/TForm_Tiempos_Tracks.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/TCampos.h"
+#include "elements/fields/TValCampo.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
+#include "polylines/set/TLabelCoord.h"
 #include "support/WithWindows.h"
 #include "tracks/sections/TListaTramosVol.h"
 #include "vcl/forms/Forms.h"
@@ -92,6 +95,13 @@ protected:
         TCjtoPolilineasCoords& lines = *view->Tool<LineEditor>().lines;
         Run(CMD_NewPolygon);
         for (const TPointIG p : {TPointIG(400, 100), TPointIG(600, 150), TPointIG(500, 400)}) Click(p);
+        constexpr int kBelow = 7;
+        lines.LayerOf(lines[0])->Sublayers().AddLayer(kBelow).nombre = "below";
+        lines.NewFeature().CopyExactly(lines[0]);
+        TLabelCoord label;
+        label.texto = "label", label.capa_id = kBelow;
+        lines.Anyade_Label(label);
+        lines.Crea_Rects();
         if (kind == "Feature") return &lines[0];
         view->Aborta2();
         return kind == "Layers" ? &lines.capas : kind == "Layer" ? lines.LayerOf(lines[0]) : map;
@@ -183,24 +193,59 @@ TEST_P(EveryCommand, IsUndoneToTheByte) {
     }
 }
 
+void ExpectAnswered(const TVectorComandas& menu) {
+    constexpr TComandasVarnoGPS kOfTheWindow[] = {
+        CMD_Separator, CMD_RecentFiles, CMD_ScaleBox, CMD_Calendar,   CMD_IconLibrary,
+        CMD_LiveData,  CMD_DataTree,    CMD_Exit,     CMD_FullScreen, CMD_Options};
+    constexpr TComandasVarnoGPS kWithNothingToDo[] = {CMD_FramesOfMapZones, CMD_Synchronise};
+    for (const TItemComanda& item : menu) {
+        if (item.submenu)
+            ExpectAnswered(*item.submenu);
+        else
+            EXPECT_TRUE(TVisor_VarnoGPS::HasCommand(item.id) || std::ranges::count(kOfTheWindow, item.id) ||
+                        std::ranges::count(kWithNothingToDo, item.id))
+                << "Menus leave out command " << item.id << ": it needs a CommandRow in view/commands.";
+    }
+}
+
+void ExpectValues(TElementoGPS& e, const TCampos& fields) {
+    for (const TDatosCampo& entry : fields) {
+        if (entry.subcampos) {
+            ExpectValues(e, *entry.subcampos);
+            continue;
+        }
+        TValCampo value;
+        TParamsRetValCampo how;
+        EXPECT_TRUE(e.Retorna_Val_Campo_Global2(entry.campo, value, how) || value.texto.strlen())
+            << "Field " << entry.campo
+            << " stays empty: the element's Retorna_Val_Campo_Global2 (of a track: "
+            << "tracks/fields/TrackFields.cpp) doesn't know it.";
+    }
+}
+
+// Else they would be missing in menus and lists without a word.
+TEST_P(EveryCommand, AndEveryFieldThatAnElementOffersIsAnswered) {
+    TElementoGPS* const e = Make(GetParam());
+    if (!e) return;
+    TVectorComandas menu;
+    view->SetMenuPopup1(menu, CME_Map, e);
+    ExpectAnswered(menu);
+    TCampos fields;
+    e->Obten_Campos_Props(fields);
+    e->InflaSubCampos(fields);
+    if (e->Tipo() == OBJ_Track) {
+        TCampos columns;
+        columns.Set_Campos_ListaTracks();
+        ExpectValues(*e, columns);
+    }
+    ExpectValues(*e, fields);
+}
+
 INSTANTIATE_TEST_SUITE_P(With, EveryCommand,
                          testing::Values("Empty", "Nothing", "Track", "EditedTrack", "Point", "Section",
                                          "Tracks", "Route", "Waypoint", "Waypoints", "Attachment", "Map",
                                          "VectorMap", "Layers", "Layer", "Feature", "Several"),
                          [](const auto& info) { return info.param; });
-
-void ExpectAnswered(const TVectorComandas& menu) {
-    constexpr TComandasVarnoGPS kOfTheWindow[] = {
-        CMD_Separator, CMD_RecentFiles, CMD_ScaleBox, CMD_Calendar,   CMD_IconLibrary,
-        CMD_LiveData,  CMD_DataTree,    CMD_Exit,     CMD_FullScreen, CMD_Options};
-    for (const TItemComanda& item : menu) {
-        if (item.submenu)
-            ExpectAnswered(*item.submenu);
-        else
-            EXPECT_TRUE(TVisor_VarnoGPS::HasCommand(item.id) || std::ranges::count(kOfTheWindow, item.id))
-                << item.id;
-    }
-}
 
 using ShippedMenus = WithController;
 

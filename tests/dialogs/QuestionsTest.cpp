@@ -190,7 +190,8 @@ TEST_F(Questions, NewsSlideUpAndDownAgainAndAgain) {
         news.AnyadeTexto("A friend of yours has started to send her position from the mountains");
         news.AnyadeHiper("Show", "friend 7", true);
         news.Start();
-        EXPECT_TRUE(WaitUntil([&] { return news.ClientHeight >= 150; }));
+        EXPECT_TRUE(WaitUntil([&] { return news.ClientHeight >= 60; }));
+        EXPECT_LT(news.ClientHeight, 100);  // two lines and a link
         ExpectWellLaidOut(news);
         EXPECT_TRUE(WaitUntil([&] { return !news.IsShown(); }));
     }

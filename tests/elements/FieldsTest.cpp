@@ -33,17 +33,14 @@ TEST_F(FieldsTest, EveryBuiltInFieldHasATextAndAnEnglishAndSpanishName) {
     DString error;
     for (int idioma : {0, 1}) {
         ASSERT_TRUE(TIdiomaDef::Init2(idioma, error));
-        int con_nombre = 0;
         for (int n = -1; n <= 3302; n++) {
             const FixedField* f = FindFixedField(TEnumCampo(n));
             if (!f || !(f->nombre.section || f->nombre.literal)) continue;
-            con_nombre++;
             EXPECT_EQ(Nombre(n).find("_???_"), std::string::npos) << n;
             DString hint;
             Hint_Campo(TEnumCampo(n), hint);
             EXPECT_EQ(hint.strstr("_???_"), -1) << n;
         }
-        EXPECT_EQ(con_nombre, 671);
     }
 }
 

@@ -16,7 +16,7 @@ using namespace std::string_literals;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-static const TStringNomFitx zip(TEST_FIXTURES "/ejemplo.zip"), tgz(TEST_FIXTURES "/ejemplo.tar.gz");
+static const TStringNomFitx zip(TEST_FIXTURES "/example.zip"), tgz(TEST_FIXTURES "/example.tar.gz");
 static const std::string kWords = [] {
     std::string t;
     for (int i = 0; i < 100; ++i) t += "uno dos tres ";
@@ -80,7 +80,7 @@ TEST(Archives, FilesInsideOpenUnderEveryFormOfTheirName) {
         nombre.Texto() << rest;
         EXPECT_EQ(Lee(nombre), kWords) << rest;
     }
-    for (const char* rest : {"/carpeta", "/no", "/../ejemplo.zip"}) {
+    for (const char* rest : {"/carpeta", "/no", "/../example.zip"}) {
         TStringNomFitx nombre = zip;
         nombre.Texto() << rest;
         EXPECT_THAT(Lee(nombre), HasSubstr("error: ")) << rest;
@@ -270,7 +270,7 @@ TEST(Archives, TarAndGzipAreUnpacked) {
     ASSERT_TRUE(Desen_TAR(carpeta / "t.tar", "grid/height.hdr", carpeta / "h"));
     EXPECT_EQ(carpeta.Lee("h"), "rows 2\n");
 
-    ASSERT_TRUE(Desen_TAR_GZ(TEST_FIXTURES "/disperso.tar.gz", carpeta.Ruta().c_str()));  // tar --sparse
+    ASSERT_TRUE(Desen_TAR_GZ(TEST_FIXTURES "/sparse.tar.gz", carpeta.Ruta().c_str()));  // tar --sparse
     EXPECT_TRUE(carpeta.Lee("sp") == "abc" + std::string(99997, '\0'));
 
     // Cut or changed anywhere, it is no success; nor is a file that isn't packed at all.

@@ -52,6 +52,7 @@ TEST_F(PackDataTool, NamesTheLineOfAWrongSource) {
     } cases[] = {
         {"Commands", "keys.vxml", "id=\"504\"", "id=\"99999\"", "no command 99999"},
         {"Commands", "main.vxml", "<Item id=\"502\"", "<<", "not well-formed"},
+        {"Commands", "main.vxml", "id=\"502\"", "id=\"176\"", "nothing runs CMD_TestRasterizer"},
         {"Options", "options.vxml", "c2=\"Vision_Nocturna", "c2=\"x", "there is no such setting"},
         {"Datums", "datums.txt", "| 297 |", "| nan |", "this line isn't"},
         {"Datums", "datums.txt", "ED50;", "wgs84;", "wgs84 names another datum too"},

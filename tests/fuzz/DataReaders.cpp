@@ -10,7 +10,7 @@
 #include "files/archives/ArchiveReader.h"
 #include "files/codecs/Compression.h"
 #include "files/codecs/PacketBits.h"
-#include "files/ini/TTextoIni.h"
+#include "files/ini/IniText.h"
 #include "files/io/TFicheroZKVdatos.h"
 #include "files/markup/CJSON.h"
 #include "files/markup/TGestorXML.h"

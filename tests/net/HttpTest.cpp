@@ -100,6 +100,21 @@ TEST_F(Http, ResumesOnlyWithTheRestOfTheSameFile) {
     }
 }
 
+TEST_F(Http, WhatHostsKeepPackedIsUnpackedUnlessItsNameSaysSo) {
+    const std::string packed(
+        "\x1F\x8B\x08\x00\x00\x00\x00\x00\x02\xFF\xCB\x48\xCD\xC9\xC9\x07\x00\x86\xA6\x10\x36\x05\x00\x00"
+        "\x00",
+        25);  // "hello"
+    HttpServer server([&](const HttpRequest&) { return HttpReply{packed, 200, {"Content-Encoding: gzip"}}; });
+    for (const bool resumable : {false, true}) {
+        ASSERT_TRUE(Fetch(server.Url("/a.gpx?b=c.gz"), resumable)) << error.c_str();
+        EXPECT_EQ(folder.Lee("file"), "hello");
+        ASSERT_TRUE(Fetch(server.Url("/a.gpx.gz?b"), resumable)) << error.c_str();
+        EXPECT_EQ(folder.Lee("file"), packed);
+        EXPECT_EQ(folder.HowMany(), 1);
+    }
+}
+
 TEST_F(Http, PostsAndUploads) {
     HttpServer server([](const HttpRequest& r) { return HttpReply{r.body}; });
     ASSERT_TRUE(client.Post_HTTP_ZKV_Str(server.Url().c_str(), "a=1&b=2", text, error));

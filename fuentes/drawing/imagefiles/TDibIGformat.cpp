@@ -10,7 +10,7 @@
 #include "base/threads/TProcesosLentos.h"
 #include "drawing/DrawingHooks.h"
 #include "drawing/imagefiles/OfferedMemory.h"
-#include "drawing/imagefiles/TVisorPngJpeg.h"
+#include "drawing/imagefiles/PngJpegReader.h"
 #include "files/TFicheroZKV.h"
 #include "files/archives/Zip.h"
 #include "files/folders/TFitxUtils.h"

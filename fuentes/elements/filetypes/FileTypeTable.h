@@ -83,7 +83,7 @@ inline constexpr SubtypeRow kSubtypes[] = {
     {ST_RMAP_Imagen, "VarnoGPS RASTER image(*.RMAP)", "RMAP", ""},
     {ST_GIF, "{K3} (*.GIF)", "GIF", ""},  // "Images"
     {ST_ICO, "{I28}", "ICO", ""},         // "Icons (*.ICO)"
-    {ST_MPV, "{K29}", "MPV", ""},         // "Vector maps (*.MPV)"
+    {ST_MPV, "{K29}", "MPV,ZNA", ""},         // "Vector maps (*.MPV)"
     {ST_MPVF, "VarnoGPS Fast Vector Maps (*.MPVF,*.VMAP)", "MPVF,VMAP", ""},
     {ST_IMP, "{K2} (*.IMP)", "IMP", ""},  // "Maps"
     {ST_MAP_Ozi, "Ozi-Exporer Maps (*.map)", "MAP", ""},
@@ -98,8 +98,8 @@ inline constexpr SubtypeRow kSubtypes[] = {
     {ST_VDEM, "VarnoGPS DEM (*.vdem)", "VDEM", "Maps2*"},
     {ST_RIMINI, "RIMINI DEM Format (*.dat)", "DAT", ""},
     {ST_TXT_Dem, "{M134}", "TXT", ""},  // "Points as text (*.TXT)"
-    // "tracks"
-    {ST_Grupo_Vuelos, "{I0} (*.trk,*.igc,*.plt,*.gpx,*.tcx,*.btrk)", "TRK,IGC,PLT,BTRK,TCX,GPX", "Vuelos*"},
+    // "tracks"; the extensions are those of kTrackSteps
+    {ST_Grupo_Vuelos, "{I0} (*.trk,*.igc,*.plt,*.gpx,*.tcx,*.btrk,...)", "", "Vuelos*"},
     {ST_Grupo_Balizas, "Waypoints (*.wpt,*.bwpt)", "WPT,BWPT", ""},
     {ST_Grupo_Mapas, "{K2} (*.imp,*.map,*.mpvf,*.vmap,*.rmap,*.rtmap,*.mpv)",  // "Maps"
      "IMP,MAP,MPV,RMAP,RTMAP,MPVF,VMAP", "Maps2*"},
@@ -158,7 +158,7 @@ inline constexpr TypeRow kTypes[] = {
      {ST_GML, OPENING | PROTO}, {ST_KMZ_Perfil, OPENING}, {MapPlugIns, OPENING}, {PlugInVectorImport, OPENING},
      {PlugInRaster, SAVING | WRITABLE}, {ST_PNG, SAVING}, {ST_JPG, SAVING}, {ST_BMP, SAVING},
      {ST_MAP_Ozi, SAVING}, {DemFilters, OPENING}, {Todos, OPENING, "{K2}"}, {ST_OpenAir, OPENING}}},
-    {TA_Imagenes, "", "", {{ST_BMP}, {PlugInRaster, WRITABLE}, {Todos, OPENING, "{K3}"}}},  // "Images"
+    {TA_Imagenes, "", "", {{ST_BMP}, {ST_PNG}, {ST_JPG}, {PlugInRaster, WRITABLE}, {Todos, OPENING, "{K3}"}}},  // "Images"
     {TA_Balizas, "WPT", "Balizas", {{ST_WPT}, {ST_GPX_Balizas}, {ST_BWPT}, {ST_UPT},
      {ST_TXT_Balizas, OPENING}, {ST_LOC, OPENING}, {ST_KMZ_Balizas, OPENING}, {ST_SHP, SAVING},
      {ST_CSV_Track, SAVING}, {PlugInWpts},
@@ -262,5 +262,23 @@ constexpr bool EveryTrackExtension(const Visit& visit) {
     }
     return true;
 }
+
+// What would be missing in the dialogs without a word.
+constexpr bool HasRow(const Paso& step) {
+    return step.que < 0 ||
+           std::ranges::find(kSubtypes, step.que, &SubtypeRow::subtipo) != std::end(kSubtypes);
+}
+constexpr bool IsOffered(const SubtypeRow& format) {
+    const auto offers = [&](const Paso& step) { return step.que == format.subtipo; };
+    return std::ranges::any_of(kTrackSteps, offers) || std::ranges::any_of(kDemSteps, offers) ||
+           std::ranges::any_of(kTypes,
+                               [&](const TypeRow& t) { return std::ranges::any_of(t.pasos, offers); });
+}
+static_assert(std::ranges::all_of(kTrackSteps, HasRow) && std::ranges::all_of(kDemSteps, HasRow) &&
+                  std::ranges::all_of(kTypes,
+                                      [](const TypeRow& t) { return std::ranges::all_of(t.pasos, HasRow); }),
+              "A step offers a format that has no row in kSubtypes.");
+static_assert(std::ranges::all_of(kSubtypes, IsOffered),
+              "No dialog offers a format of kSubtypes: it needs a step, for tracks in kTrackSteps.");
 
 }  // namespace file_types

@@ -65,6 +65,20 @@ static TDatosSubtipo& Anyade(TVecDatosSubtipo& lista, DString& filtro, ESubtipoA
     return *s;
 }
 
+// Of the files that open as tracks when nobody says what they are. A text may be many things.
+static DString TrackExtensions() {
+    DString list;
+    EveryTrackExtension([&](std::string_view extension) {
+        const std::string file = "a." + std::string(extension);
+        const TTipoObjetoGPS kind = TipoExtension(file.c_str(), OBJ_None, TA_None, true);
+        if (kind != OBJ_Track && kind != OBJ_Exchange) return true;
+        list.AddCommaSical(",");
+        list << file.c_str() + 2;
+        return true;
+    });
+    return list;
+}
+
 void TVecDatosSubtipo::AnyadeF(ESubtipoArchivo subtipo, DString& filtro, bool onlyMpvf) {
     if (subtipo == ST_MPVF && onlyMpvf) {
         ::Anyade(*this, filtro, subtipo, "VarnoGPS Fast Vector Maps (*.MPVF)", "MPVF", "");
@@ -72,7 +86,8 @@ void TVecDatosSubtipo::AnyadeF(ESubtipoArchivo subtipo, DString& filtro, bool on
     }
     const auto* fila = std::ranges::find(kSubtypes, subtipo, &SubtypeRow::subtipo);
     if (fila == std::end(kSubtypes)) return;
-    ::Anyade(*this, filtro, subtipo, Texto(fila->descripcion), fila->extensiones, Carpetas(fila->carpetas));
+    const DString extensions = subtipo == ST_Grupo_Vuelos ? TrackExtensions() : DString(fila->extensiones);
+    ::Anyade(*this, filtro, subtipo, Texto(fila->descripcion), extensions, Carpetas(fila->carpetas));
 }
 
 void TVecDatosSubtipo::AddPlugIn(const char* nombre, const char* extension, const char* carpeta,

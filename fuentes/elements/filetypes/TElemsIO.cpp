@@ -61,7 +61,8 @@ ETipoArchivo TElemsIO::Tipo_Archivo_Elemento(TElementoGPS& e) {
         case OBJ_ElevationModel:
             return e.nombre.es_extension("3DR") ? TA_Relieve3DR : TA_RelievesDEM;
         case OBJ_Map:
-            return e.nombre.es_extension("MPV") ? TA_MapasVectoriales : TA_Mapas;
+            return e.nombre.es_extension("MPV") || e.nombre.es_extension("ZNA") ? TA_MapasVectoriales
+                                                                                : TA_Mapas;
         case OBJ_Polar:
             return TA_Polares;
         case OBJ_VectorMap:

@@ -3,7 +3,7 @@
 #include "files/TFicheroZKV.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/TFitxUtils.h"
-#include "files/ini/TTextoIni.h"
+#include "files/ini/IniText.h"
 #include "files/ini/TvarConfig.h"
 
 using namespace std::chrono_literals;

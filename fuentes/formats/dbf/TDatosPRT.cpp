@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "files/folders/SafePaths.h"

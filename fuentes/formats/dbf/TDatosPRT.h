@@ -3,6 +3,7 @@
 #include <array>
 
 #include "base/TStringNomFitx.h"
+#include "elements/fields/FieldNumber.h"
 #include "formats/dbf/TRelacionDbfPolyVarno.h"
 
 class IDCcoord;
@@ -30,7 +31,7 @@ public:
     // A column with a task of its own.
     struct Special {
         DString column;
-        TEnumCampo field = CAMPO_Ninguno;
+        TEnumCampo field = kNoField;
     };
 
     Special colour, secondColour, icon, changeDate, changeArea;
@@ -66,7 +67,7 @@ private:
     };
     struct TDatoAuxCampoDBF {
         DString column, conditionColumn, conditionValue;
-        TEnumCampo field = CAMPO_Ninguno, conditionField = CAMPO_Ninguno;
+        TEnumCampo field = kNoField, conditionField = kNoField;
         bool visible = true, editable = true;
         std::vector<Pair> items;
     };

@@ -1,6 +1,7 @@
 #include "formats/dbf/TDatosShapeDBF.h"
 
 #include "base/TLectorFormulas.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"
@@ -26,6 +27,14 @@ int TDatosShapeDBF::Busca(TEnumCampo field) const { return parser ? parser->Busc
 bool TDatosShapeDBF::HoldsName() const { return parser && Busca(parser->NameField()) >= 0; }
 
 bool TDatosShapeDBF::SetName(const DString& name) { return parser && SetCell(parser->NameField(), name); }
+
+// Many programs write "18081.000000000000000".
+static void LoseLastZeros(DString& number) {
+    const std::string_view text = number.Vista();
+    if (text.find('.') == text.npos || text.find_first_of("eE") != text.npos) return;
+    const size_t last = text.find_last_not_of('0');
+    number = number.SubString(0, int(text[last] == '.' ? last : last + 1));
+}
 
 bool TDatosShapeDBF::Cell(TEnumCampo field, DString& text) const {
     const int column = Busca(field);
@@ -259,7 +268,9 @@ void TDatosShapeDBF::Vacia() {
 bool TDatosShapeDBF::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo&) {
     if (!Cell(field, value.texto)) return false;
     value.valor = value.texto.atof();
-    if (const TDatosPRT* pattern = PatternOf(*this)) pattern->Resuelve_Str_Campo(field, value);
+    const TDatosPRT* pattern = PatternOf(*this);
+    const bool named = pattern && pattern->Resuelve_Str_Campo(field, value);
+    if (!named && parser->table->columns[Busca(field)].type == TCampoDBF::kNumber) LoseLastZeros(value.texto);
     return true;
 }
 

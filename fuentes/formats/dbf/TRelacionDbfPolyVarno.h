@@ -2,7 +2,8 @@
 
 #include <vector>
 
-#include "elements/fields/Fields.h"
+#include "base/DString.h"
+#include "elements/fields/FieldNumber.h"
 
 // Which column of a table, or which two joined, give one attribute of a feature, and how their values are
 // translated. A first column that begins with "#" is a constant text.
@@ -11,8 +12,8 @@ struct TRelacionDbfPolyVarno {
         DString from, to;
     };
 
-    TEnumCampo field = CAMPO_Ninguno, secondField = CAMPO_Ninguno;  // of the columns, once they are linked
-    DString column, secondColumn;                                   // in capitals
+    TEnumCampo field = kNoField, secondField = kNoField;  // of the columns, once they are linked
+    DString column, secondColumn;                         // in capitals
     std::vector<TTablaRels> table;
 
     void Init(const DString& columns, const DString& pairs);  // "NAME|NUMBER" and "F=1,T=2"

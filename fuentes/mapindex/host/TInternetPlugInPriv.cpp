@@ -1,5 +1,6 @@
 #include "mapindex/host/TInternetPlugInPriv.h"
 
+#include "files/markup/ErrorPage.h"
 #include "net/TInternetZKV.h"
 
 namespace {
@@ -11,10 +12,13 @@ void CopyText(const DString& text, char* to, int most) {
 }
 
 bool IntoFile(TInternetZKV& client, TInternetPlugInData& request, DString& error, TMonitorProc* monitor) {
-    DString name, type;
-    if (!client.DescargaHTTP_ZKV_File(request.url, TStringNomFitx(request.file), error, monitor, &name,
-                                      &type))
+    DString name, type, page;
+    if (!client.DescargaHTTP_ZKV_File(request.url, TStringNomFitx(request.file), error, monitor, &name, &type,
+                                      false, &page)) {
+        const std::string reason = page.strlen() ? SentenceOfErrorPage(page.Vista()) : "";
+        if (!reason.empty()) error << ": " << reason.c_str();
         return false;
+    }
     CopyText(name, request.suggestedName, kLongestReplyText);
     CopyText(type, request.contentType, kLongestReplyText);
     return true;

@@ -53,12 +53,6 @@ Answer Limit(TValCampo& value, float metresPerPixel) {
     return Answer::None;
 }
 
-// Its file keeps the scales between which it shows, or one beside it does.
-bool HoldsScaleLimits(const TMapa& map) {
-    return map.nombre.es_extension("imp") ||
-           (!map.vectorMap && !map.backdrop && !map.nombre.es_extension("map"));
-}
-
 Answer Projection(TValCampo& value, TProyeccion* projection) {
     value.objeto = projection;
     return Text(value, projection ? projection->Descripcion() : "..");
@@ -234,6 +228,13 @@ bool IsVectorField(TEnumCampo field) {
 
 void AddChoice(VectorP<TValCampo>& choices, double number, const char* text) {
     choices.Anyade(std::make_unique<TValCampo>(number, text, nullptr).release());
+}
+
+// Of web maps and fast maps they only last until the map is closed.
+bool FileHoldsLimits(const TStringNomFitx& map) {
+    return std::ranges::any_of(
+        std::initializer_list{"IMP", "RMAP", "MAP", "TIF", "TIFF", "JPG", "PNG", "BMP"},
+        [&](const char* extension) { return map.es_extension(extension); });
 }
 
 }  // namespace
@@ -433,11 +434,11 @@ bool TMapa::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& 
             return true;
         case CAMPO_MapShowFromScale:
             finestScale = float(value.valor);
-            if (HoldsScaleLimits(*this)) TeModifique();
+            if (FileHoldsLimits(nombre)) TeModifique();
             return true;
         case CAMPO_MapShowUpToScale:
             coarsestScale = float(value.valor);
-            if (HoldsScaleLimits(*this)) TeModifique();
+            if (FileHoldsLimits(nombre)) TeModifique();
             return true;
         case CAMPO_MapTransparent:
             opacity = TruncInt(value.valor) == kMultiply ? kMultiply

@@ -166,6 +166,24 @@ bool IsEdited(const TDibIGformat* image, const TStringNomFitx& file) {
     return false;
 }
 
+bool IsWritableImage(const TStringNomFitx& file) {
+    return HasExtension(file, {"JPG", "PNG", "BMP"}) ||
+           (DrawingHooks.EsFicheroRaster && DrawingHooks.EsFicheroRaster(file, true));
+}
+
+// An edited image is saved with the map file that names it; under another name it leaves the old map its own.
+bool StageEditedImage(TMapa& map, const TStringNomFitx& target, FileTransaction& files, DString& error) {
+    TStringNomFitx path;
+    const bool fromElsewhere = map.remote || map.reloadPeriod > 0;
+    if (fromElsewhere || !map.Obten_Path_Dib(path) || !TFitxUtils::Verifica_Existencia_Archivo(path) ||
+        !IsEdited(map.image.get(), path))
+        return true;
+    const bool writable = IsWritableImage(path);
+    if (!writable || target.Vista() != map.nombre.Vista())
+        map.imageFile = path = FreeNameFor(target, writable ? path.extension().c_str() : "png");
+    return map.GuardaComo_DIB(files.Stage(path), error, nullptr);
+}
+
 // What the image's own file can't hold goes into a map file beside it, which is read with the image.
 bool SaveBesideImage(TMapa& map, DString& error, TMonitorProc* monitor) {
     const TStringNomFitx mapFile = MapFileOf(map.nombre);
@@ -195,12 +213,12 @@ bool TMapa::GravateComo_Raster(const TStringNomFitx& target, DString& error, TMo
     if (folder.es_extension("HMAP") && target.nom_fitx_ext() == kHyperMapMainFile)
         return Gravate_HMAP(folder, error, monitor);
     if (HasExtension(target, {"tfw", "jgw", "pgw", "sdw"})) return Gravate_TFW(target, error);
-    if (!target.es_extension("IMP") && !target.es_extension("MAP") && IsTooLarge(*this, error)) return false;
+    const bool onlyNamesIt = target.Vista() == nombre.Vista() || HasExtension(target, {"IMP", "MAP"});
+    if (!onlyNamesIt && IsTooLarge(*this, error)) return false;
     if (HasExtension(target, {"RMAP", "RTMAP"})) return GuardaComo_RMAP(target, error, monitor, options);
     if (target.es_extension("MAP")) return Gravate_MAP_ozi(target, error);
     if (target.es_extension("HMAP")) return Gravate_HMAP(target, error, monitor);
-    if (HasExtension(target, {"JPG", "PNG", "BMP"}) ||
-        (DrawingHooks.EsFicheroRaster && DrawingHooks.EsFicheroRaster(target, true))) {
+    if (IsWritableImage(target)) {
         const bool own = target.Vista() == nombre.Vista() && points.Numero() > 0;
         if (own) return SaveBesideImage(*this, error, monitor);
         const bool placed = !projection.Es_NULL() && Crea_Matriz();
@@ -218,7 +236,12 @@ bool TMapa::GravateComo_IMP2(const TStringNomFitx& target, DString& error) {
     Calculos_Mundiales();
     MakeNamesAbsolute();
     FileTransaction files;
-    if (!StageMapFile(*this, target, files, error) || !files.Commit(error)) return false;
+    const TStringNomFitx formerImage = imageFile;
+    if (!StageEditedImage(*this, target, files, error) || !StageMapFile(*this, target, files, error) ||
+        !files.Commit(error)) {
+        imageFile = formerImage;
+        return false;
+    }
     nombre = target;
     coarsestInFile = coarsestScale, finestInFile = finestScale;
     TeGuarde();
@@ -281,7 +304,7 @@ TStringNomFitx MapFileOf(const TStringNomFitx& file) {
 
 bool TMapa::GravateComo_Vector(const TStringNomFitx& target, DString& error, TMonitorProc* monitor,
                                const char* options) {
-    if (target.es_extension("MPV")) return SaveAsMpv(*this, target, error, monitor, options);
+    if (HasExtension(target, {"MPV", "ZNA"})) return SaveAsMpv(*this, target, error, monitor, options);
     if (HasExtension(target, {"MPVF", "VMAP"})) return SaveAsFastMap(*this, target, error, monitor, options);
     if (HasExtension(target, {"DBX", "TXT"})) return Fail(error, "This map cannot be saved");
     if (IsImportable(target)) {
@@ -295,10 +318,10 @@ bool TMapa::GravateComo_Vector(const TStringNomFitx& target, DString& error, TMo
     // can only be read goes into a file of its own.
     const bool unsaved = vectorMap->Modificado() || vectorMap->bits.nuevo;
     const bool onlyRead = vectorMap->Modificado() && vectorMap->VectorialEditable() &&
-                          !HasExtension(vectorFile, {"MPV", "SHP"});
+                          !HasExtension(vectorFile, {"MPV", "ZNA", "SHP"});
     if (vectorFile.strlen() ? onlyRead : !image || !vectorMap->EsVacia())
         vectorFile = FreeNameFor(target, "mpv");
-    const bool writable = HasExtension(vectorFile, {"MPV", "SHP"});
+    const bool writable = HasExtension(vectorFile, {"MPV", "ZNA", "SHP"});
     return (!writable || !unsaved || vectorMap->GravateComo(vectorFile, error, monitor, nullptr)) &&
            GravateComo_IMP2(target, error);
 }

@@ -1,6 +1,7 @@
 // The data fields of a mobile.
 #include "base/Platform.h"
 #include "document/collections/TVecRutas.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TDatosExtraCampos.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geocoding/TGeoCode.h"

@@ -5,8 +5,8 @@
 #include "base/System.h"
 #include "base/ThisModule.h"
 #include "files/TFicheroZKV.h"
+#include "files/ini/IniText.h"
 #include "files/ini/StoredSecret.h"
-#include "files/ini/TTextoIni.h"
 
 std::optional<std::string> ReadWholeFile(const std::string& path, long long limit) {
     TFicheroZKV file;

@@ -2,7 +2,7 @@
 #include <span>
 #include <vector>
 
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldNumber.h"
 #include "geo/colours/TColorIG.h"
 
 class TVolGPS;

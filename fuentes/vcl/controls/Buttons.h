@@ -5,7 +5,7 @@
 #include <wx/radiobut.h>
 
 #include "vcl/TControl.h"
-#include "vcl/TValorMng.h"
+#include "vcl/ValueMng.h"
 #include "vcl/controls/Panels.h"
 #include "vcl/lists/ItemLists.h"
 

@@ -8,7 +8,7 @@
 #include <wx/toolbar.h>
 
 #include "vcl/TControl.h"
-#include "vcl/TValorMng.h"
+#include "vcl/ValueMng.h"
 
 // The containers that frame and lay out what is in them, and the bars.
 

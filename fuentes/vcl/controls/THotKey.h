@@ -1,5 +1,5 @@
 #pragma once
-#include "vcl/TValorMng.h"
+#include "vcl/ValueMng.h"
 #include "vcl/controls/TextControls.h"
 
 // A field that takes the next key pressed, with its modifiers, and shows it.

@@ -2,7 +2,7 @@
 #include <wx/listctrl.h>
 
 #include "vcl/TControl.h"
-#include "vcl/TValorMng.h"
+#include "vcl/ValueMng.h"
 
 class TImageList;
 class TListView;

@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "vcl/TControl.h"
-#include "vcl/TValorMng.h"
+#include "vcl/ValueMng.h"
 #include "vcl/controls/TextControls.h"
 #include "vcl/lists/ItemLists.h"
 #include "vcl/lists/PaintableList.h"

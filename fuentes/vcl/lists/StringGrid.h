@@ -2,7 +2,7 @@
 #include <wx/grid.h>
 
 #include "vcl/TControl.h"
-#include "vcl/TValorMng.h"
+#include "vcl/ValueMng.h"
 
 enum TGridOption { goEditing = 10 };  // the others change nothing
 

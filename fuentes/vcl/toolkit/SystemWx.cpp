@@ -5,7 +5,7 @@
 
 #include <future>
 
-#include "base/MessageBoxCodes.h"
+#include "base/CarefulQuestion.h"
 #include "base/System.h"
 #include "files/translations/TIdiomaDef.h"
 
@@ -51,6 +51,7 @@ int MessageBoxA(void* padre, const char* t, const char* title, int flags) {
             estilo |= wxICON_INFORMATION;
             break;
     }
+    if (flags & MB_NoFirst) estilo |= wxNO_DEFAULT;
     const wxString texto = DString(t), cabecera = DString(title);
     wxMessageDialog box(static_cast<wxWindow*>(padre), texto, cabecera, estilo);
     const auto& w = PtrIdiomaDef->Windows;  // the desktop may speak another language

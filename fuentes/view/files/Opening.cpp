@@ -9,6 +9,7 @@
 #include "base/threads/TProcesosLentos.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "commands/Commands.h"
+#include "dem3d/grid/Tdem.h"
 #include "document/FileNameIndex.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/TPerfil.h"
@@ -16,7 +17,9 @@
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "elements/lifetime/RefElemento.h"
+#include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileReading.h"
 #include "mapindex/index/TIndiceMapas.h"
@@ -30,6 +33,7 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
 #include "view/attachments/Attachments.h"
+#include "view/files/AutomaticWorkspace.h"
 #include "view/files/Backdrops.h"
 #include "view/files/MapFactory.h"
 #include "view/tools/Removals.h"
@@ -90,6 +94,16 @@ bool OutOfSight(TVisor_VarnoGPS& view, TRectCoord extent) {
     return dot || !(coversMiddle || view.idc.Punto_Visible(box.Centro(), 0));
 }
 
+// Which only the user can tell.
+bool LacksProjection(const FileToOpen& file) {
+    if (file.kind != OBJ_ElevationModel || !file.name.es_extension("HDR")) return false;
+    TStringNomFitx beside;
+    DString ignored;
+    bool lacks = false;
+    return !FindSideFile(file.name, "PRJ", beside) &&
+           Tdem().Importa_DEM(file.name, lacks, ignored, nullptr, nullptr, nullptr) && lacks;
+}
+
 // One call of Abre_Archivos.
 class TDatosAbreArchivos {
 public:
@@ -126,6 +140,7 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
         file.name = name;
         const int query = IsWebAddress(name.Vista()) ? name.strchr('?') : -1;
         file.kind = TipoExtension(name.SubString(0, query < 0 ? INT_MAX : query), OBJ_None, type_);
+        file.kind = KindByContent(name, file.kind);
         if (type_ == TA_Relieves && name.es_extension("GZ")) file.kind = OBJ_ElevationModel;
         if (file.kind == OBJ_Map && !IsWebAddress(name.Vista()) &&
             !TFitxUtils::Verifica_Existencia_Archivo(name))
@@ -157,6 +172,7 @@ bool TDatosAbreArchivos::func_abre_archivos(void* job, DString&, TMonitorProc* m
         if (monitor && self.files_.size() > 1) monitor->Detail = file.name.nom_fitx_ext();
         TMonitorProcHijo part(monitor, kStepsOfFile);
         if (!file.toRead) continue;
+        FileStamps::Remember(file.name);
         try {
             file.wasRead = ReadFile(file.kind, file.name, self.readerOptions_, file.read, file.error, &part);
         } catch (const std::exception& e) {
@@ -181,6 +197,7 @@ TElementoGPS* TDatosAbreArchivos::AddAll(const TPointIG* drop) {
         const QuietChanges quiet(view_);
         for (FileToOpen& file : files_) {
             if (file.element || file.wasRead) Abre_Archivo_priv(file, drop);
+            if (!file.element && Has("/passive")) view_.Tool<AbsentFiles>().Failed(file.name);
             anyMap |= file.element && (file.kind == OBJ_Map || file.kind == OBJ_ElevationModel);
         }
     }
@@ -191,6 +208,10 @@ TElementoGPS* TDatosAbreArchivos::AddAll(const TPointIG* drop) {
     }
     for (size_t i = 0; i < files_.size(); i++) {
         FileToOpen& file = files_[i];
+        if (!file.element && !Has("/passive") && LacksProjection(file)) {
+            file.error = "";
+            view_.Post_Ejecuta_Comanda_ObjD(CMD_ImportElevations, file.name);
+        }
         if (!file.element && !IsData(file.kind)) Start(file);
         const bool worthKeeping = file.element || (!file.error.strlen() && !file.toRead);
         if (worthKeeping && !Has("/norecent") && i + kRecentFiles >= files_.size() &&
@@ -244,6 +265,10 @@ void TDatosAbreArchivos::Start(FileToOpen& file) {
         RunFendrilo(view_, file.name);
     } else if (file.kind == OBJ_Quality) {
         Ejecuta_Control_Calidad(view_, file.name);
+    } else if (TStringNomFitx header; (file.name.es_extension("BIL") || file.name.es_extension("FLT")) &&
+                                      FindSideFile(file.name, "HDR", header)) {
+        // "%s holds only the heights. Open their header: %s."
+        file.error.Dsprintf(PtrIdiomaDef->Relieves[22601], name.c_str(), header.nom_fitx_ext().c_str());
     } else if (file.kind != OBJ_Rds) {
         file.error = DString(PtrIdiomaDef->Mapas[24]) << " " << name;  // "Unknown kind of file:"
     }

@@ -1,7 +1,7 @@
 #include "install/InstallationFolders.h"
 
 #include "base/System.h"
-#include "files/ini/TTextoIni.h"
+#include "files/ini/IniText.h"
 
 namespace downloader {
 

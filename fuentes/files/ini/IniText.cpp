@@ -1,4 +1,4 @@
-#include "files/ini/TTextoIni.h"
+#include "files/ini/IniText.h"
 
 #include <algorithm>
 

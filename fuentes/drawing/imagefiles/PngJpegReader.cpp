@@ -1,4 +1,4 @@
-#include "drawing/imagefiles/TVisorPngJpeg.h"
+#include "drawing/imagefiles/PngJpegReader.h"
 
 #include <cstdlib>
 #include <cstring>
