@@ -83,7 +83,7 @@ inline constexpr SubtypeRow kSubtypes[] = {
     {ST_RMAP_Imagen, "VarnoGPS RASTER image(*.RMAP)", "RMAP", ""},
     {ST_GIF, "{K3} (*.GIF)", "GIF", ""},  // "Images"
     {ST_ICO, "{I28}", "ICO", ""},         // "Icons (*.ICO)"
-    {ST_MPV, "{K29}", "MPV,ZNA", ""},         // "Vector maps (*.MPV)"
+    {ST_MPV, "{K29}", "MPV,ZNA", ""},     // "Vector maps (*.MPV)"
     {ST_MPVF, "VarnoGPS Fast Vector Maps (*.MPVF,*.VMAP)", "MPVF,VMAP", ""},
     {ST_IMP, "{K2} (*.IMP)", "IMP", ""},  // "Maps"
     {ST_MAP_Ozi, "Ozi-Exporer Maps (*.map)", "MAP", ""},
