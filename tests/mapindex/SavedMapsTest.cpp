@@ -22,7 +22,14 @@ protected:
     }
 };
 
-constexpr double kFiveMetres = 5 / 111000.0;
+// A fast map's extent has a margin on all sides.
+void ExpectSamePlace(const std::array<double, 4>& found, const std::array<double, 4>& wanted) {
+    constexpr double kMetre = 1 / 111000.0;
+    for (const int i : {0, 1}) {
+        EXPECT_NEAR((found[i] + found[i + 2]) / 2, (wanted[i] + wanted[i + 2]) / 2, 5 * kMetre);
+        EXPECT_NEAR(found[i + 2] - found[i], wanted[i + 2] - wanted[i], 30 * kMetre);
+    }
+}
 
 TEST_F(SavedMaps, LieWhereTheyWereInEachFormatOfTheirDialog) {
     Write("plots.json",
@@ -74,11 +81,11 @@ TEST_F(SavedMaps, LieWhereTheyWereInEachFormatOfTheirDialog) {
             if (target.es_extension("png") || target.es_extension("jpg") || target.es_extension("bmp"))
                 opened.Cambia_Ext("imp");
             Open(again, opened);
-            EXPECT_THAT(ExtentOf(again), testing::Pointwise(testing::DoubleNear(kFiveMetres), place));
+            ExpectSamePlace(ExtentOf(again), place);
             // The one that it came from is where it was, too.
             TMapa former;
             Open(former, In(file));
-            EXPECT_THAT(ExtentOf(former), testing::Pointwise(testing::DoubleNear(kFiveMetres), place));
+            ExpectSamePlace(ExtentOf(former), place);
             Run("rm -f saved-* " + std::string(file, 4) + ".imp");
         }
     }

@@ -39,7 +39,10 @@ bool ReadVectors(TMapa& map, DString& error, TMonitorProc* monitor, bool report)
         }
         map.coarsestScale = vectors.GetFarZoomLevel();
     }
-    if (!vectors.Lee_Vectores(path, TProyeccion(map.projection), map.datum, error, monitor, nullptr))
+    // Once they are there, the map's own datum is that of its frame.
+    const auto* const imported = dynamic_cast<const TMapaVectorial*>(&vectors);
+    const int datum = imported && imported->sourceDatum >= 0 ? imported->sourceDatum : map.datum;
+    if (!vectors.Lee_Vectores(path, TProyeccion(map.projection), datum, error, monitor, nullptr))
         return false;
 
     const bool framed =
