@@ -98,6 +98,13 @@ void TMapImport::CheckSources() {
 
 // ---- Networks and addresses
 
+// As the job file names them.
+static DString CornersOf(const TRectCoord& zone) {
+    double west, south, east, north;
+    zone.Exporta_LatLon84(west, south, east, north);
+    return DString().Dsprintf("lat1=%.5g, lon1=%.5g, lat2=%.5g, lon2=%.5g", south, west, north, east);
+}
+
 void TMapImport::CreateDetailedNetwork(Maps& maps) {
     TRedMapa& network = maps.networks.GetRed(false);
     const bool indexesPlaces = maps.index && version_mpvf >= mpvf::WithDescription && Has(JOB_PoiIndex);
@@ -119,7 +126,11 @@ void TMapImport::CreateDetailedNetwork(Maps& maps) {
     DString error;
     const TRedCreator::Options options{TRedCreator::kAllLevels, DistMinRed, CutsAtIntersections(false),
                                        nodosCeldaRed0, Has(JOB_TrafficCodes)};
-    Require(creator->Crea_InformacionRed(roads, network, monitor, options, error), monitor, error);
+    const bool made = creator->Crea_InformacionRed(roads, network, monitor, options, error);
+    if (!made && zone.lleno && error == TRedCreator::kNoRoads)
+        // "No road for routes lies between the corners of the job: ..."
+        FailJob(WithNames(PtrIdiomaDef->Fendrilo[23029], CornersOf(zone)));
+    Require(made, monitor, error);
 }
 
 void TMapImport::CreateNetworks(Maps& maps) {

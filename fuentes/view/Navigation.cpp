@@ -1,11 +1,15 @@
 // Where the camera looks: zooming, fitting data in, and the projection of the view.
 #include <algorithm>
+#include <numeric>
+#include <optional>
 
 #include "canvas/IDC_VarnoGPS.h"
 #include "dem3d/relief/TRelieves.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
+#include "tracks/sections/TTramoTrack.h"
 #include "view/FittedView.h"
 #include "view/MapScales.h"
 #include "view/TPilaZoomsPrevios.h"
@@ -39,13 +43,22 @@ double CalculaEscalaMpix_Rect(const TRectCoord& area, const IDC_VarnoGPS& camera
     return std::max({width / client.Ancho(), height / client.Alto(), kUnknown});
 }
 
-void LookAt(IDC_VarnoGPS& camera, const TRectCoord& area, float scale) {
+void LookAt(IDC_VarnoGPS& camera, const TRectCoord& area, float scale, std::optional<float> altitude = {}) {
     TRectIGd box;
     TPuntoCoord centre = area.Centro();
     if (const TProyeccion* projection = camera.Proyeccion();
         projection && projection->Coords_a_Proyeccion(area, box, -1))
         projection->Proyeccion_a_Coords(box.Centro(), centre, -1);
+    if (altitude) centre.alt = *altitude;
     camera.Posiciona_Centro_y_Escala(centre, scale);
+}
+
+// The lowest and the highest altitude of what the 3D view shows in the air.
+std::optional<std::pair<float, float>> AltitudesInAir(TElementoGPS& e, const IDC_VarnoGPS& camera) {
+    const auto* section = camera.modo == MODE_3D ? dynamic_cast<TTramoTrack*>(&e) : nullptr;
+    if (!section || !section->track->Vuelo_con_Alturas()) return std::nullopt;
+    const SectionFigures f = section->Figures();
+    return std::minmax(f.start.alt, f.end.alt);
 }
 
 bool AtZoomLimit(const IDC_VarnoGPS& camera) {
@@ -170,6 +183,13 @@ bool TVisor_VarnoGPS::Zoom_To_it(TElementoGPS* e, float metresPerPixel, float mi
         wanted = std::max(
             CalculaEscalaMpix_Rect(extent, idc, minimumSize, northUp ? 0 : idc.Rumbo()) / kMargin, 1.0);
 
+    const auto inAir = AltitudesInAir(*e, idc);
+    std::optional<float> altitude;
+    if (inAir) {
+        altitude = std::midpoint(inAir->first, inAir->second);
+        wanted = std::max(wanted, (inAir->second - inAir->first) / std::max(height, 1) / kMargin);
+    }
+
     Empila_Vista_Previa();
     const float scale = float(1 / wanted);
     if (animated) {
@@ -177,10 +197,12 @@ bool TVisor_VarnoGPS::Zoom_To_it(TElementoGPS* e, float metresPerPixel, float mi
             follow = kFollowCentred;
             Actu_Checks_Global();
         }
-        if (StartTransicionadorCoord(extent.Centro(), scale, northUp ? 0 : kKeepHeading)) return true;
+        if (!Visor2DVacio() &&
+            Tool<CameraGlide>().Start(extent.Centro(), scale, northUp ? 0 : kKeepHeading, altitude))
+            return true;
     }
     if (northUp) idc.SetRumboVista(0);
-    LookAt(idc, extent, scale);
+    LookAt(idc, extent, scale, altitude);
     return true;
 }
 

@@ -222,6 +222,7 @@ TEST_F(Host, AShapefileHoldsTheFeaturesThatAreShown) {
     EXPECT_THAT(Run("ogrinfo -al a.shp"), testing::Not(HasSubstr("LINESTRING (")));
     undo.Undo(set);
     expectSame(4);
+    EXPECT_FALSE(map->Modificado());  // all is on the disk
     map.reset();
     EXPECT_EQ(Run("ogrinfo -al a.shp | sed -n 's/.*name (String) = //p' | sort | tr '\\n' ' '"),
               "(null) a b c nothing ");

@@ -52,6 +52,13 @@ TEST_F(Shapefile, NumbersAndRowsStayInStep) {
     const std::string original = folder.Lee("a.shp");
     OpenVector map(plugIn, file);
     map.Read();
+    // An undone edit, which the host has rounded, gives back the very bytes.
+    const std::vector<TVectorPointPlugIn> rounded = {{.x = 2 + 1e-8, .y = 1}, {.x = 2, .y = 2}};
+    EXPECT_TRUE(map.Delete(2));
+    EXPECT_EQ(map.Save(-2, PLUGIN_KIND_Line, rounded), 2);
+    EXPECT_EQ(map.Save(2, PLUGIN_KIND_Line, {{.x = 7}, {.x = 8}}), 2);
+    EXPECT_EQ(map.Save(2, PLUGIN_KIND_Line, rounded), 2);
+    EXPECT_EQ(folder.Lee("a.shp").substr(100), original.substr(100));
     EXPECT_TRUE(map.Delete(1));
     EXPECT_FALSE(map.Delete(1));
     EXPECT_EQ(map.Save(0, PLUGIN_KIND_Line, {{.x = 4}, {.x = 5}}), 4);

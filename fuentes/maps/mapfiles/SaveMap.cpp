@@ -205,7 +205,8 @@ bool TMapa::GuardaComo_RMAP(const TStringNomFitx& target, DString& error, TMonit
                             const char* options) {
     if (!image) return Fail(error, "Error, no dib for MMAP");
     const DString calibration = Guarda_Calibracion_a_Str(target);
-    const TStringNomFitx source = GetDib_rmap() ? GetDib_rmap()->nombre : TStringNomFitx();
+    const TVisorVarnoGPSFormat* const own = GetDib_rmap();
+    const TStringNomFitx source = own && !own->Replaced() ? own->nombre : TStringNomFitx();
     const bool inPlace = source.Vista() == target.Vista() && !HasOption(options, "/zoom50");
 
     // The map's own reader stays with the threads that read from it.
@@ -257,7 +258,7 @@ TStringNomFitx MapFileOf(const TStringNomFitx& file) {
 
 bool TMapa::GravateComo_Vector(const TStringNomFitx& target, DString& error, TMonitorProc* monitor,
                                const char* options) {
-    if (target.es_extension("MPV")) return SaveAsMpv(*this, target, error, monitor, options);
+    if (HasExtension(target, {"MPV", "ZNA"})) return SaveAsMpv(*this, target, error, monitor, options);
     if (HasExtension(target, {"MPVF", "VMAP"})) return SaveAsFastMap(*this, target, error, monitor, options);
     if (HasExtension(target, {"DBX", "TXT"})) return Fail(error, "This map cannot be saved");
     if (IsImportable(target)) {
@@ -269,7 +270,7 @@ bool TMapa::GravateComo_Vector(const TStringNomFitx& target, DString& error, TMo
 
     // The vectors go first: the map file names them, and marks the map as saved.
     if (!vectorFile.strlen() && (!image || !vectorMap->EsVacia())) vectorFile = FreeNameFor(target, "mpv");
-    const bool writable = vectorFile.es_extension("MPV") || IsImportable(vectorFile);
+    const bool writable = HasExtension(vectorFile, {"MPV", "ZNA"}) || IsImportable(vectorFile);
     const bool unsaved = vectorMap->Modificado() || vectorMap->bits.nuevo;
     return (!writable || !unsaved || vectorMap->GravateComo(vectorFile, error, monitor, nullptr)) &&
            GravateComo_IMP2(target, error);

@@ -192,6 +192,19 @@ void ShapeBox::Include(ShapePoints points) {
     }
 }
 
+void ShapeBox::IncludeOutline(std::string_view content) {
+    ByteReader in(content);
+    const auto type = ShapeType(in.I32());
+    if (type == ShapeType::Null) return;
+    const double x = in.F64(), y = in.F64();
+    const bool single = Flat(type) == ShapeType::Point;
+    const double right = single ? x : in.F64(), top = single ? y : in.F64();
+    if (!in.Ok()) return;
+    west = started ? std::min(west, x) : x, east = started ? std::max(east, right) : right;
+    south = started ? std::min(south, y) : y, north = started ? std::max(north, top) : top;
+    started = true;
+}
+
 ShapeHeader ShapeHeader::Of(std::string_view bytes) {
     ByteReader in(bytes, std::endian::big);
     ShapeHeader header;

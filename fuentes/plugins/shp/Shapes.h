@@ -33,6 +33,7 @@ struct ShapeBox {
     bool started = false;
 
     void Include(ShapePoints points);
+    void IncludeOutline(std::string_view content);  // of a record; not its heights
 };
 
 // What the main file and the index both begin with.
