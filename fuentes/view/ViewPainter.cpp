@@ -300,7 +300,8 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
     tr2d = STEP_Grid;
     if (dc.modo == MODE_Flat && !dc.miniature) {
         const bool ofMap = Config->Mapa.Grid_with_Primary_Map_Datum;
-        TRejilla().Pinta(dc, ofMap ? view_.Datos().Mapas().Primario()->datum : -1);
+        TRejilla().Pinta(dc, ofMap ? view_.Datos().Mapas().Primario()->datum
+                                   : Config->Coordenadas.DatumDisplay.GetValor());
     }
     if (dc.modo == MODE_3D) view_.Tool<TBrujula3D>().Pinta(dc);
     if (withCompass && !dc.miniature && dc.modo != MODE_3D) TBrujulaEscala().Pinta(dc, true);
