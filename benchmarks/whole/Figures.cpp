@@ -1,5 +1,6 @@
 // The figures that count most, in one table. The program is started as its user sees it, in a window of
-// 1920 x 1080. Whatever it is compared with is measured in turn with it, and of each the fastest run counts.
+// 1920 x 1080, and where pixels count, also in one of 3840 x 2160. Whatever it is compared with is measured
+// in turn with it, and of each the fastest run counts.
 //
 // IDLE_SECONDS=3600 watches the idle program for an hour. PICTURES=FOLDER leaves pictures of the scenes
 // there.
@@ -42,6 +43,18 @@ void Run(const std::string& command) {
 struct Row {
     std::string work, ours, target;
     bool reached;
+    std::string dense = {};  // `ours` on the larger screen
+};
+
+// The window fills it.
+struct Screen {
+    int width = 0, height = 0;
+    Screen() {
+        const char* size = getenv("SCREEN");
+        if (!size || std::sscanf(size, "%dx%d", &width, &height) != 2)
+            throw std::runtime_error("SCREEN isn't set");
+    }
+    double Megabytes() const { return width > 1920 ? 1800 : 1600; }  // that panning may take
 };
 
 // ---- The running program
@@ -51,7 +64,9 @@ void PrepareSettings() {
     const fs::path settings = fs::path(getenv("XDG_DATA_HOME")) / "VarnoGPS/gps.ini";
     fs::remove_all(settings.parent_path());
     fs::create_directories(settings.parent_path());
-    std::ofstream(settings) << "[Windows]\nUIWindowBounds=0,0,1920,1080,1\n[Panels]\nLayout=none\n";
+    const Screen screen;
+    std::ofstream(settings) << "[Windows]\nUIWindowBounds=0,0," << screen.width << "," << screen.height
+                            << ",1\n[Panels]\nLayout=none\n";
 }
 
 struct Usage {
@@ -69,8 +84,6 @@ Usage UsageOf(int pid) {
     std::ifstream(folder + "/statm") >> text >> pages;
     return {double(user + system) / double(sysconf(_SC_CLK_TCK)), double(pages) * getpagesize() / 1e6};
 }
-
-constexpr int kScreenWidth = 1920, kScreenHeight = 1080;
 
 // The program has nothing more to do.
 void WaitUntilSettled(const RunningProgram& program) {
@@ -97,7 +110,7 @@ std::string Sweep(int from, int to) {
 
 Row Panning(const Scenery& scenery) {
     constexpr int kSweeps = 12, kFewest = 30, kLeft = 500, kRight = 1400;
-    constexpr double kPictures = 59, kMegabytes = 1600;  // the toolkit asks for 60 a second at most
+    constexpr double kPictures = 59;  // the toolkit asks for 60 a second at most
     PrepareSettings();
     std::vector<std::string> files{scenery.map, scenery.waypoints};
     files.insert(files.end(), scenery.tracks.begin(), scenery.tracks.end());
@@ -124,12 +137,14 @@ Row Panning(const Scenery& scenery) {
     return {"panning over 10 million track points and 100,000 waypoints",
             Number(best, 1) + " pictures/s, " + Number(best > 0 ? least : 0, 1) + " ms for each; " +
                 Number(usage.megabytes) + " MB",
-            "60 pictures/s; 1600 MB", best >= kPictures && usage.megabytes < kMegabytes};
+            "60 pictures/s; 1600 MB, dense 1800",
+            best >= kPictures && usage.megabytes < Screen().Megabytes()};
 }
 
 // The picture of the track stands in the middle of the window.
 bool ShowsTrack(unsigned colour) {
-    const std::vector<unsigned> row = RunningProgram::Row(0, kScreenHeight / 2, kScreenWidth);
+    const Screen screen;
+    const std::vector<unsigned> row = RunningProgram::Row(0, screen.height / 2, screen.width);
     return std::ranges::count(row, colour) > 10;
 }
 
@@ -169,6 +184,28 @@ void StartAndOpen(const Scenery& scenery, std::vector<Row>& rows) {
         {"start to the painted window, warm, with all plug-ins", Number(start, 2) + " s", "1 s", start < 1});
     rows.push_back({"opening a GPX of a million points, until it is painted", Number(whole - start, 2) + " s",
                     "GDAL reads it in " + Number(gdal, 2) + " s", whole - start < gdal});
+}
+
+// ---- The same on a larger screen
+
+constexpr const char* kDenseScreen = "3840x2160";
+
+void PrintRows(const std::vector<Row>& rows) {
+    for (const Row& row : rows) std::cout << row.work << "\t" << row.ours << "\t" << row.reached << "\n";
+}
+
+void AddDense(const std::string& program, std::vector<Row>& rows) {
+    const std::string results = std::string(getenv("HOME")) + "/dense";
+    Run(std::string("SCREEN=") + kDenseScreen + " " RUN_ONE " display " + program + " dense >" + results);
+    std::ifstream file(results);
+    std::string work, figures, reached;
+    while (std::getline(file, work, '\t') && std::getline(file, figures, '\t') &&
+           std::getline(file, reached)) {
+        const auto row = std::ranges::find(rows, work, &Row::work);
+        if (row == rows.end()) throw std::runtime_error("no row for " + work);
+        row->dense = figures;
+        row->reached &= reached == "1";
+    }
 }
 
 // ---- In this process
@@ -258,22 +295,28 @@ Row Idle(FILE* watcher) {
 }  // namespace
 
 int main(int argc, char** argv) {
-    if (argc > 1 && std::string_view(argv[1]) == "idle") return WatchIdle(), 0;
-    FILE* const idle = popen((RUN_ONE " display " + fs::canonical(argv[0]).string() + " idle").c_str(), "r");
+    const std::string_view part = argc > 1 ? argv[1] : "";
+    if (part == "idle") return WatchIdle(), 0;
+    const std::string program = fs::canonical(argv[0]).string();
+    FILE* const idle = part.empty() ? popen((RUN_ONE " display " + program + " idle").c_str(), "r") : nullptr;
     const Scenery scenery(BUILD_FOLDER "/figures");
     std::vector<Row> rows;
     StartAndOpen(scenery, rows);
-    rows.push_back(ShowingHugeMap(scenery));
     rows.push_back(Panning(scenery));
+    if (part == "dense") return PrintRows(rows), 0;
+    AddDense(program, rows);
+    rows.push_back(ShowingHugeMap(scenery));
     rows.push_back(Compared("a picture of a town from a fast vector map", "vectormaps", "Paint/fast/5",
                             "PaintWithMapnik/5", "Mapnik", 0.5));
     rows.push_back(Compared("a route across the extract", "routing", "AcrossTheExtract",
                             "AcrossTheExtract_Routino", "Routino", 1));
     rows.push_back(Idle(idle));
 
-    std::printf("%-63s%-48s%-34s\n", "work", "ours", "must reach");
-    for (const Row& row : rows)
-        std::printf("%-63s%-48s%-34s%s\n", row.work.c_str(), row.ours.c_str(), row.target.c_str(),
-                    row.reached ? "reached" : "MISSED");
+    const auto print = [](const Row& row, const char* result) {
+        std::printf("%-63s%-48s%-48s%-38s%s\n", row.work.c_str(), row.ours.c_str(), row.dense.c_str(),
+                    row.target.c_str(), result);
+    };
+    print({"work", "ours", "must reach", true, kDenseScreen}, "");
+    for (const Row& row : rows) print(row, row.reached ? "reached" : "MISSED");
     return std::ranges::all_of(rows, &Row::reached) ? 0 : 1;
 }

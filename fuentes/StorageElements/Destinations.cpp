@@ -1,7 +1,7 @@
 // Where things go on a mounted device.
 #include "StorageElements/TListStorageElements.h"
 #include "StorageElements/TStorageElementDruvel_Pocket.h"
-#include "base/MessageBoxCodes.h"
+#include "base/CarefulQuestion.h"
 #include "base/TRegistra.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/VolumeFiles.h"
@@ -114,7 +114,8 @@ bool TStorageElementDruvel_Pocket::CamerasHaveOwnFolder() const {
 
 void TStorageElementDruvel_Pocket::Click_Command_Popup_Archivo_Update_Speedcams_Druvel() {
     // "Erase all speed cameras of the device? It..."
-    if (CamerasHaveOwnFolder() && UserAgrees(PtrIdiomaDef->Menu[22600])) DeleteFilesBut(layout_.cameras, "");
+    if (CamerasHaveOwnFolder() && TellUser(PtrIdiomaDef->Menu[22600], MB_CarefulQuestion) == ANSWER_Yes)
+        DeleteFilesBut(layout_.cameras, "");
 }
 
 bool TStorageElementDruvel_Pocket::Download_Remote_Radars() {

@@ -2,6 +2,7 @@
 
 #include "StorageElements/TListStorageElements.h"
 #include "base/MessageBoxCodes.h"
+#include "base/SerialDevices.h"
 #include "commands/Commands.h"
 #include "devices/TListaProtocolos.h"
 #include "devices/TProtocolos.h"
@@ -232,7 +233,7 @@ std::vector<TStorageElementBase::Property> TStorageElement_GPS_Serial::Propertie
                                   {"Owner", PtrIdiomaDef->Mapas[241], version_.pilot}};  // "Owner"
     if (!volume.empty()) return rows;
     // "Detect automatically"
-    const DString port = version_.port >= 0          ? DString("COM") << version_.port + 1
+    const DString port = version_.port >= 0          ? DString(SerialDeviceName(version_.port).c_str())
                          : version_.port == PORT_USB ? DString("USB")
                          : version_.port < PORT_USB  ? DString("Internet")
                                                      : DString(PtrIdiomaDef->DudazUZI[100]);

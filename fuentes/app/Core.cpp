@@ -14,7 +14,9 @@
 #include "frames/photos/TFrame_Media.h"
 #include "frames/properties/TCFrame_Propiedades.h"
 #include "frames/simulator/TFrame_Control_Simulador.h"
+#include "frames/tree/TCFrame_Arbol_Datos.h"
 #include "frames/web/TCFrame_Web_Navigator.h"
+#include "navigation/LiveModes.h"
 #include "settings/TConfig.h"
 #include "view/TVisor_VarnoGPSwx.h"
 #include "view/WindowCallbacks.h"
@@ -24,6 +26,27 @@
 namespace {
 
 enum StatusField { kPlace, kMovingMap };
+
+void OpenLivePanels(MyFrame& window, TVisor_VarnoGPS& view, TElementoGPS* fleet, int mode) {
+    TGestorFormsPpal& panels = window.Frames();
+    if (!panels.Busca(CMD_LiveData)) {
+        window.Ejecuta_Comanda(CMD_LiveData, "");
+        if (TFrameFlotante* opened = panels.Busca(CMD_LiveData)) opened->closesWithLiveData = true;
+    }
+    if (!fleet || !window.HasForms()) return;
+    const bool wasOpen = panels.Find<TCFrame_Listas>();
+    if (TFrameFlotante* list = TCFrame_Listas::ShowList(panels, view, *fleet, nullptr, nullptr, 0, mode))
+        list->closesWithLiveData |= !wasOpen;
+}
+
+// A list may show something else by now.
+void CloseLivePanels(MyFrame& window, const TElementoGPS* fleet) {
+    window.Frames().ForEach([&](TFrameFlotante& panel) {
+        const TElementoGPS* const shown = panel.GetMainElem();
+        if (panel.closesWithLiveData && (!shown || shown == fleet)) window.Frames().Cierra_Frame_new(&panel);
+    });
+    window.Actu_Checks_Global();
+}
 
 // What the map view may ask of the window. A room that brings a panel adds its line.
 void Connect(TVisor_VarnoGPS& view, MyFrame& window) {
@@ -75,10 +98,14 @@ void Connect(TVisor_VarnoGPS& view, MyFrame& window) {
     w.onSubtrackChanged = [&] {
         if (auto* analysis = TForm_Propiedades_Subtrack::Of(view, false)) analysis->Actualiza();
     };
-    w.OnMuestraVisorCampos = [&] { window.Ejecuta_Comanda(CMD_LiveData, ""); };
+    w.OnMuestraVisorCampos = [&](bool show, TElementoGPS* fleet, int mode) {
+        show ? OpenLivePanels(window, view, fleet, mode) : CloseLivePanels(window, fleet);
+    };
     w.onNewPosition = [&] {
         if (auto* dashboard = window.Frames().Find<TCFrame_Visor_Campos>()) dashboard->frame->Actualiza();
         if (auto* properties = window.Frames().Find<TCFrame_Propiedades>()) properties->NewPosition();
+        if (auto* tree = window.Frames().Find<TCFrame_Arbol_Datos>(); tree && IsRecording())
+            tree->InvalidateAll(nullptr);  // the recording has grown
     };
     if (Registro.EsModoProto())
         w.onMuestraSimOnRoad = [&] { TCFrame_Simulador::Muestra_Simulador_OnRoad(view, nullptr, true); };

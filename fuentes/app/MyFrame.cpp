@@ -163,9 +163,7 @@ MyFrame::MyFrame(const Place& place)
     core_ = std::make_unique<Core>(*this);
     beat_.Start(1000);
     Pon_Posicion(place);
-    CreateStatusBar(3);
-    const int widths[] = {-4, -3, -2};
-    SetStatusWidths(3, widths);
+    CreateStatusBar(int(statusWidths_.size()));
     frames_ = std::make_unique<TGestorFormsPpal>(*this);
 
     handlers_ = {
@@ -456,10 +454,27 @@ bool MyFrame::isFrameOn(int command, TFrameFlotante* panel, TElementoGPS* e) {
 }
 
 void MyFrame::Estado(int campo, const char* texto) {
-    const wxString t = DString(texto);
+    constexpr size_t kLongest = 500;
+    wxString t = DString(texto);
+    t.Truncate(kLongest);
+    t.Replace("\n", " ");
     if (campo >= 0 && GetStatusBar() && campo < GetStatusBar()->GetFieldsCount() &&
-        GetStatusBar()->GetStatusText(campo) != t)
+        GetStatusBar()->GetStatusText(campo) != t) {
+        MakeRoomInStatusBar(campo, t);
         SetStatusText(t, campo);
+    }
+}
+
+// A field only grows, so that the bar is calm.
+void MyFrame::MakeRoomInStatusBar(int field, const wxString& text) {
+    wxStatusBar& bar = *GetStatusBar();
+    wxRect place;
+    const int wanted = bar.GetTextExtent(text).x + 2 * bar.GetCharWidth();
+    if (!bar.GetFieldRect(field, place) || wanted <= place.width || wanted <= statusWidths_[size_t(field)])
+        return;
+    statusWidths_[size_t(field)] = wanted;
+    const int shares[] = {-statusWidths_[0], -statusWidths_[1]};
+    bar.SetStatusWidths(int(std::size(shares)), shares);
 }
 
 int MyFrame::MessageBoxGPS(const char* texto, const char* title, int flags) {
@@ -474,6 +489,7 @@ int MyFrame::AlertPopup(const char* campo, const char* valor, const char* unidad
     if (!news_) news_ = std::make_unique<TForm_Notificaciones>();
     news_->Reset();
     news_->title = campo;
+    if (const TFrameFlotante* map = frames_->Centro()) news_->area = map->GetScreenRect();
     news_->displayTime = Config->TiempoReal.PopupWake_Alert;
     news_->AnyadeTexto(aviso);
     news_->Start();

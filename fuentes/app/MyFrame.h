@@ -2,6 +2,7 @@
 #include <wx/frame.h>
 #include <wx/timer.h>
 
+#include <array>
 #include <functional>
 #include <memory>
 #include <vector>
@@ -40,7 +41,7 @@ public:
     void Cambia_Objeto_Seleccionado() override;
     void Traduce_Todo() override;
     void Actu_Botones_Configurables() override;
-    void Estado(int campo, const char* texto) override;
+    void Estado(int campo, const char* texto) override;  // a text in the status bar
     void OpenFiles(VectorS<TStringNomFitx>& files) override;
     TGestorFormsPpal& Frames() override { return *frames_; }
     TDatos_VarnoGPS* Datos() override { return core_->Datos(); }
@@ -84,6 +85,7 @@ private:
     void OnBeat(wxTimerEvent&);
     void OnStart(wxTimerEvent&);
     void OnClose(wxCloseEvent& e);
+    void MakeRoomInStatusBar(int field, const wxString& text);
     void SavePosition();
     static Place ReadPosition();  // on a screen that is there
     void Pon_Posicion(const Place& place);
@@ -95,7 +97,8 @@ private:
     std::unique_ptr<WindowToolbars> toolbars_;    // null without the descriptions of forms
     std::unique_ptr<TForm_Notificaciones> news_;  // null until something is told
     wxTimer beat_{this, 2}, start_{this, 3};
-    wxRect normal_;    // where the window is when it isn't maximised
-    DString notices_;  // of the start-up, shown once the window stands
+    std::array<int, 2> statusWidths_{200, 200};  // what its fields have needed; they share the bar by it
+    wxRect normal_;                              // where the window is when it isn't maximised
+    DString notices_;                            // of the start-up, shown once the window stands
     bool hasForms_ = false, checksAsked_ = false, menusAsked_ = false, closesLater_ = false;
 };

@@ -1,4 +1,7 @@
 #pragma once
+#include <algorithm>
+#include <optional>
+
 #include "base/Platform.h"
 #include "geo/math/Vector3D.h"
 #include "geo/positions/TPuntoCoord.h"
@@ -26,7 +29,7 @@ public:
 
     // Heights are worked out while a picture is painted, for 32 ms at most; each coarser level of detail gets
     // half as much. RestartTimer is false once that is spent; else StopTimer follows the work.
-    void ResetTimer() { busyMs_ = 0, level_ = 0, overBudget = false; }
+    void ResetTimer() { busyMs_ = 0, level_ = 0, overBudget = false, paintedThere_.reset(); }
     bool RestartTimer() {
         startMs_ = GetTickCountAdvD();
         const bool spent = busyMs_ > (kBudgetMs >> level_);
@@ -39,8 +42,18 @@ public:
     }
     bool overBudget = false;
 
+    // The painted ground is coarser than the models, so who has to stay above it asks here: while a picture
+    // is painted, each piece of ground tells how high it lies at the watched place, in the view's projected
+    // metres.
+    void Watch(std::optional<vector2D> place) { watched_ = place; }
+    const std::optional<vector2D>& Watched() const { return watched_; }
+    void GroundPainted(double height) { paintedThere_ = std::max(height, paintedThere_.value_or(height)); }
+    std::optional<double> PaintedAtWatched() const { return paintedThere_; }
+
 private:
     static constexpr int kBudgetMs = 32;
     double startMs_ = 0, busyMs_ = 0;
     int level_ = 0;
+    std::optional<vector2D> watched_;
+    std::optional<double> paintedThere_;
 };

@@ -39,7 +39,7 @@ const char* Listen(TPuertoCom& port, int ms) {
 }
 
 void Actu_Msg_Autodetect(int baud, int port, TEventoGPSMonitor& monitor) {
-    const DString name = DString("COM") << port + 1 << "  " << baud;
+    const DString name = ListaPuertosCOM->NameOf(port) << "  " << baud;
     // "Trying %s"
     monitor.Mensaje_Usuario(DString().Dsprintf(PtrIdiomaDef->Comunicaciones[12], name.c_str()));
 }

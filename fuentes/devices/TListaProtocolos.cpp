@@ -101,7 +101,7 @@ struct Connection {
         for (int i = 0; i < count && !monitor.Cancelled(); i++) {
             const int number = (first + i) % count;
             const char* trying = PtrIdiomaDef->Comunicaciones[12];  // "Trying %s..."
-            monitor.Mensaje_Usuario(DString().Dsprintf(trying, (DString("COM") << number + 1).c_str()));
+            monitor.Mensaje_Usuario(DString().Dsprintf(trying, ListaPuertosCOM->NameOf(number).c_str()));
             if (TryQuietly(number, false)) return true;
         }
         if (monitor.Cancelled()) return error.Fail(CancelledError());
@@ -212,9 +212,12 @@ TConfigPuerto TListaProtocolos::SettingsForJob(int portIndex) const {
 bool TListaProtocolos::Conecta_S(int baud, int portNumber, TPuertoCom& port, int configuredBaud,
                                  TErrorPr& error, const TConfigPuerto& settings) {
     const auto explained = [&](const TErrorPr& reason) {
-        DString text;
-        text.Dsprintf(PtrIdiomaDef->Comunicaciones[5], portNumber + 1);  // "The port COM%d cannot be opened"
-        if (reason.message.strlen()) text << " (" << reason.message << ")";
+        const DString name = ListaPuertosCOM->NameOf(portNumber);
+        DString text = PtrIdiomaDef->Comunicaciones[5];  // "The port %s cannot be opened"
+        DString why = reason.message;
+        text.Sustituye("%s", name);
+        why.Sustituye(DString(name) << ": ", "");
+        if (why.strlen()) text << " (" << why << ")";
         return TErrorPr(true, text, "");
     };
     try {

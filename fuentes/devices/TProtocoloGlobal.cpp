@@ -5,6 +5,7 @@
 #include "devices/garmin/TProtocoloGarmin.h"
 #include "devices/magellan/TProtocoloMagellan.h"
 #include "devices/mlr/TProtocoloMLR.h"
+#include "devices/ports/TListaPuertosCOMM.h"
 #include "devices/sirf/TProtocolo_Sirf.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
@@ -48,7 +49,7 @@ bool Answers(TProtocolo& candidate, TEventoGPSMonitor& monitor, TPuertoCom& port
 void ShowTurn(TEventoGPSMonitor& monitor, const TProtocolo& candidate, const TPuertoCom& port,
               bool searching) {
     DString name;
-    if (searching) name << "COM" << port.NumPuerto + 1 << " ";
+    if (searching) name << ListaPuertosCOM->NameOf(port.NumPuerto) << " ";
     name << candidate.NomProtocolo;
     // "Trying %s"
     monitor.Mensaje_Usuario(DString().Dsprintf(PtrIdiomaDef->Comunicaciones[12], name.c_str()));

@@ -8,6 +8,7 @@
 #include "devices/TListaProtocolos.h"
 #include "devices/TThreadComm.h"
 #include "devices/TTracksDisp.h"
+#include "devices/ports/TListaPuertosCOMM.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
@@ -179,8 +180,8 @@ bool TProtocolos::AutodetectAndSave(int portIndex, DString& text) {
     int port = 0, baud = 0;
     DString protocol;
     if (!Autodetect(port, protocol, baud, text)) return false;
-    text = PtrIdiomaDef->Comunicaciones[61];  // "The GPS has been found. Port: "
-    port == PORT_USB ? text << " USB" : text << port + 1;
+    text = PtrIdiomaDef->Comunicaciones[61];  // "A GPS has been found:"
+    text << ' ' << protocol << ", " << ListaPuertosCOM->NameOf(port);
     TConfigPuerto& settings = Config->puertos[portIndex];
     settings.puerto = port;
     settings.velocidad = baud;

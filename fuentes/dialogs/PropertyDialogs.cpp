@@ -70,7 +70,9 @@ static bool ChooseCoordinate(TElementoGPS& element, TEnumCampo field, TValCampo&
                   projected ? EProyeccion(told.AsInteger()) : PROY_LatLon);
     dialog.Caption = FieldName(field);
     dialog.canAccept = [&] { return frame->Lee(value.valor, true); };
-    return dialog.ShowModalFrame(frame, true) == ANSWER_Ok;
+    if (dialog.ShowModalFrame(frame, true) != ANSWER_Ok) return false;
+    value.texto = "";  // the former value's, which would count before the number
+    return true;
 }
 
 static bool ChooseProjection(TElementoGPS&, TEnumCampo, TValCampo& value) {

@@ -7,7 +7,7 @@
 namespace {
 
 constexpr int kMargin = 10, kTextHeight = 18, kLinkHeight = 20;
-constexpr int kClosedHeight = 20, kOpenHeight = 150, kStep = 10;
+constexpr int kClosedHeight = 20, kStep = 10;
 
 class TLabelHiper : public TLabel {
 public:
@@ -35,6 +35,7 @@ void TForm_Notificaciones::AddLine(TLabel* label, const char* text, bool right, 
     const wxSize size = label->GetTextExtent(label->GetLabelText());
     const int width = std::min(size.x, room);
     SetRectVCL(*label, {right ? kMargin + room - width : kMargin, nextLine_, width, size.y});
+    widest_ = std::max(widest_, right ? room : width);
     nextLine_ += std::max(leastHeight, size.y);
 }
 
@@ -48,7 +49,8 @@ void TForm_Notificaciones::AnyadeHiper(const char* text, const char* data, bool 
 
 void TForm_Notificaciones::Start() {
     height_ = kClosedHeight;
-    targetHeight_ = std::max(kOpenHeight, nextLine_);
+    targetHeight_ = std::max(nextLine_ + kMargin, kClosedHeight);
+    ClientWidth = widest_ + 2 * kMargin;
     closing_ = false;
     Caption = title;
     Posiciona_Form();
@@ -61,12 +63,14 @@ void TForm_Notificaciones::Reset() {
     Hide();
     for (int i = ChildControls().Numero() - 1; i >= 0; i--)
         if (&ChildControls()[i] != Timer) delete &ChildControls()[i];
-    nextLine_ = 0;
+    if (!fullWidth_) fullWidth_ = ClientWidth;
+    ClientWidth = fullWidth_;
+    nextLine_ = kMargin, widest_ = 0;
 }
 
 void TForm_Notificaciones::Posiciona_Form() {
     ClientHeight = height_;
-    const wxRect around = GetParent() ? GetParent()->GetRect() : wxRect();
+    const wxRect around = !area.IsEmpty() ? area : GetParent() ? GetParent()->GetRect() : wxRect();
     Move(around.GetPosition() + around.GetSize() - GetSize());
 }
 
@@ -81,7 +85,7 @@ void TForm_Notificaciones::TimerTimer(TvclObject*) {
         Timer->Enabled = false;
         Close();
     } else if (height_ < targetHeight_) {
-        height_ += kStep;
+        height_ = std::min(height_ + kStep, targetHeight_);
         Posiciona_Form();
         openSince_ = now;
     } else {

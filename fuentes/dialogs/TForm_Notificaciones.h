@@ -6,7 +6,8 @@
 class TLabel;
 class TTimer;
 
-// A few lines of news that slide up out of the main window's lower right corner, stay a while and slide down.
+// A few lines of news that slide up in the lower right corner of an area, stay a while and slide down. The
+// window is as large as its lines.
 //
 // The owner sets the members, adds the lines from the top, and calls Start; after Reset it may do so again.
 class TForm_Notificaciones : public TForm {
@@ -15,6 +16,7 @@ public:
     void DeclareControls() override;
 
     DString title;
+    wxRect area;             // on the screen; empty: the main window
     double displayTime = 0;  // seconds that it stays fully open
     // of a link; the window has closed
     std::function<void(TForm_Notificaciones&, const DString& data)> onClick;
@@ -32,7 +34,7 @@ private:
     void Posiciona_Form();
     void AddLine(TLabel* label, const char* text, bool right, int leastHeight);
 
-    int height_ = 0, targetHeight_ = 0, nextLine_ = 0;  // pixels
+    int height_ = 0, targetHeight_ = 0, nextLine_ = 0, widest_ = 0, fullWidth_ = 0;  // pixels
     bool closing_ = false;
     TTempsUTC openSince_;
 };

@@ -5,6 +5,8 @@
 #include "elements/filetypes/FileTypes.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/TrackContent.h"
+#include "maps/element/TMapa.h"
+#include "maps/mapfiles/MapLosses.h"
 #include "tracks/TVolGPS.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/files/WaypointLines.h"
@@ -46,6 +48,8 @@ DString LossesOf(TElementoGPS& e, const TStringNomFitx& file, const char* option
             const DString magellan = DString("/subtipo=") << int(ST_RTE_Magellan);
             return LostInRouteFile(static_cast<TRuta&>(e), file, DString(options).strstr(magellan) >= 0);
         }
+        case OBJ_Map:
+            return LostInMapFile(static_cast<TMapa&>(e), file);
         case OBJ_ElementSet:
         case OBJ_Multiple:
             return LossesOfMembers(e, file, options);

@@ -1,22 +1,55 @@
 #include "formats/FileReading.h"
 
+#include <fcntl.h>
+#include <poll.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
 #include "base/TMonitorProc.h"
 #include "elements/ElementFactory.h"
 #include "elements/filetypes/TElemsIO.h"
+#include "files/TFicheroZKV.h"
 #include "files/folders/SafePaths.h"
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/gpx/TGestorGPXvarno.h"
+#include "geo/positions/TRectCoord.h"
 #include "net/TInternetZKV.h"
 #include "net/http/HttpTransfer.h"
 
+namespace {
+
+// What a program writes into a pipe, until it closes it.
+bool CopyPipe(const TStringNomFitx& pipe, const TStringNomFitx& copy, DString& error, TMonitorProc* monitor) {
+    constexpr int kStepMs = 100, kMostSilentSteps = 100;
+    const int from = open(pipe.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+    std::ofstream to(copy.c_str(), std::ios::binary);
+    ssize_t size = -1;
+    for (int silent = 0; from >= 0 && silent < kMostSilentSteps && to && !TMonitorProc::HayStop(monitor);) {
+        char bytes[1 << 16];
+        pollfd waiting{from, POLLIN, 0};
+        silent += poll(&waiting, 1, kStepMs) == 0;
+        size = ::read(from, bytes, sizeof bytes);
+        if (size == 0) break;
+        if (size > 0) to.write(bytes, size), silent = 0;
+    }
+    if (from >= 0) close(from);
+    if (size == 0 && to.flush()) return true;
+    if (!TMonitorProc::HayStop(monitor)) error = PtrIdiomaDef->DudazUZI[20805];  // "The file can't be read."
+    return false;
+}
+
 // Fetched once, with progress, however often its reader opens it. It can't be saved where it came from.
-static bool ReadFromWeb(TTipoObjetoGPS kind, const TStringNomFitx& address, const char* options,
-                        VectorP<TElementoGPS>& read, DString& error, TMonitorProc* monitor) {
+bool ReadCopy(TTipoObjetoGPS kind, const TStringNomFitx& address, const char* options,
+              VectorP<TElementoGPS>& read, DString& error, TMonitorProc* monitor) {
     const TStringNomFitx name = PlainFileName(address.Vista().substr(0, address.Vista().find('?')));
     const TStringNomFitx copy = GestorArchivosTemporales.Nuevo(name);
-    if (!TInternetZKV().DescargaHTTP_ZKV_File(address, copy, error, monitor) ||
-        TMonitorProc::HayStop(monitor) || !ReadFile(kind, copy, options, read, error, monitor))
+    const bool fetched = IsWebAddress(address.Vista())
+                             ? TInternetZKV().DescargaHTTP_ZKV_File(address, copy, error, monitor)
+                             : CopyPipe(address, copy, error, monitor);
+    if (!fetched || TMonitorProc::HayStop(monitor) || !ReadFile(kind, copy, options, read, error, monitor))
         return false;
     for (TElementoGPS& e : read) {
         if (e.nombre == copy) e.nombre = address;
@@ -25,11 +58,40 @@ static bool ReadFromWeb(TTipoObjetoGPS kind, const TStringNomFitx& address, cons
     return true;
 }
 
+}  // namespace
+
+TTipoObjetoGPS KindByContent(const TStringNomFitx& name, TTipoObjetoGPS byExtension) {
+    if (byExtension != OBJ_Map || !name.es_extension("txt") || IsWebAddress(name.Vista())) return byExtension;
+    TFicheroZKV file;
+    DString line;
+    if (!file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text)) return byExtension;
+    file.Lee_BOM();
+    file.get_linea(line);
+    return line.Vista().starts_with("Grid\t") ? OBJ_Exchange : byExtension;
+}
+
+// Each reader takes its own records.
+static bool ReadMapSourceText(const TStringNomFitx& name, VectorP<TElementoGPS>& read, DString& error,
+                              TMonitorProc* monitor) {
+    for (const TTipoObjetoGPS kind : {OBJ_WaypointFile, OBJ_Route, OBJ_Track}) {
+        std::unique_ptr<TElementoGPS> e(CreateElement(kind, nullptr));
+        TRectCoord extent;
+        if (e && e->Lee(name, error, monitor) && e->Incre_Extremos(extent) && extent.lleno)
+            read.Anyade(e.release());
+    }
+    if (!read.Numero() && !error.strlen())
+        error.Dsprintf(PtrIdiomaDef->Vuelos[20502], name.nom_fitx_ext().c_str());  // "%s holds no positions."
+    return read.Numero() > 0;
+}
+
 bool ReadFile(TTipoObjetoGPS kind, const TStringNomFitx& name, const char* options,
               VectorP<TElementoGPS>& read, DString& error, TMonitorProc* monitor) {
     // A map finds its picture beside its address.
-    if (IsWebAddress(name.Vista()) && kind != OBJ_Map)
-        return ReadFromWeb(kind, name, options, read, error, monitor);
+    std::error_code ignored;
+    if (IsWebAddress(name.Vista()) ? kind != OBJ_Map : std::filesystem::is_fifo(name.c_str(), ignored))
+        return ReadCopy(kind, name, options, read, error, monitor);
+    if (kind == OBJ_Exchange && name.es_extension("txt"))
+        return ReadMapSourceText(name, read, error, monitor);
     if (kind == OBJ_Exchange) {
         TGestorGPXvarno reader;
         const bool ok = reader.Lee(name, name, read, error, monitor);

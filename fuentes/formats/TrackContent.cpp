@@ -5,6 +5,7 @@
 #include "formats/TrackPoints.h"
 #include "formats/gpx/KeptGpx.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/flight/WindPass.h"
 
 namespace {
 
@@ -24,8 +25,7 @@ unsigned ContentOf(const TPuntVol& point) {
                        when(point.TieneHRMPulso() || point.TieneRPMCadencia() || point.TieneTemperatura() ||
                                 point.TieneRPMVelocidad(),
                             HasSensors) |
-                       when(point.VelSuelo > 0, HasSpeeds) |
-                       when(point.VelAire() > 0 || point.VelViento() > 0, HasAirData);
+                       when(point.VelSuelo > 0, HasSpeeds) | when(HasClimbRate(point), HasClimbRates);
     if (const TDatosTramoTrack* section = point.DatosTramo()) {
         content |= when(section->Nombre.strlen() || HasChosenColour(point), HasSections);
         content |= when(bool(section->Contenedor), HasFiles);
@@ -43,6 +43,7 @@ unsigned ContentOf(const TVolGPS& track) {
     unsigned content = track.comentarios.strlen() || track.nombre_corto.strlen() ? unsigned(HasNotes) : 0;
     if (track.Contenedor && track.Contenedor->fitxers.Numero()) content |= HasFiles;
     if (HasKeptGpx(track)) content |= HasGpxTexts;
+    if (HasOwnAirSpeeds(track) || HasOwnWinds(track)) content |= HasAirData;
     const ExportedPositions positions;
     for (int i = 0; i < track.NumeroPuntos(); i++) {
         const TPuntVol& point = track.puntos[i];
@@ -56,7 +57,8 @@ DString NamesOf(unsigned content) {
     constexpr auto kTexts = TIdiomaDefGPS::DudazUZI;
     // "times", "altitudes", "heart rates, cadences and temperatures", "speeds and headings",
     // "air speeds and winds", "sections", "waypoints", "details of waypoints", "attached files",
-    // "notes and titles", "what other programs have written", "points without a position"
+    // "notes and titles", "what other programs have written", "points without a position",
+    // "climb rates"
     constexpr std::pair<unsigned, LanguageText> kNames[] = {{HasTimes, kTexts(20212)},
                                                             {HasAltitudes, kTexts(20213)},
                                                             {HasSensors, kTexts(20214)},
@@ -68,7 +70,8 @@ DString NamesOf(unsigned content) {
                                                             {HasFiles, kTexts(20220)},
                                                             {HasNotes, kTexts(20221)},
                                                             {HasGpxTexts | HasIgcTexts, kTexts(20222)},
-                                                            {HasUnplaced, kTexts(20225)}};
+                                                            {HasUnplaced, kTexts(20225)},
+                                                            {HasClimbRates, kTexts(20230)}};
     DString names;
     for (const auto& [part, text] : kNames) {
         if (!(content & part)) continue;

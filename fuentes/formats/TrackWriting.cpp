@@ -94,7 +94,8 @@ constexpr Writer kWriters[] = {
     {"IGC", IntoOpenFile<WriteIgc, kWritePlainText>, kAllOfOurs | HasIgcTexts, true},
     {"BTRK", SaveBinary, kProfile | HasWaypoints | HasFiles | HasUnplaced, true},
     {"PLT", IntoOpenFile<Guarda_PLT, kWriteText>, kProfile | HasBreaks, true},
-    {"GPX", IntoOpenFile<WriteGpx, kWritePlainText>, ~unsigned(HasAirData | HasIgcTexts | HasUnplaced), true},
+    {"GPX", IntoOpenFile<WriteGpx, kWritePlainText>,
+     ~unsigned(HasAirData | HasClimbRates | HasIgcTexts | HasUnplaced), true},
     {"LOG", IntoOpenFile<Guarda_LOG_Magellan, kWritePlainText>, kProfile, true},
     {"KML", SaveKml, HasAltitudes | HasBreaks | HasNotes},
     {"KMZ", SaveKml, HasAltitudes | HasBreaks | HasNotes},
@@ -340,11 +341,25 @@ bool TVolGPS::GravateComo(const TStringNomFitx& file, DString& error, TMonitorPr
 
 bool TVolGPS::NombreElemNatural() const { return BecomesOwn(*this, nombre); }
 
+// Sentences that receivers write, and that Guarda_LOG_Magellan doesn't.
+static bool HasOtherSentences(const TStringNomFitx& log) {
+    TFicheroZKV file;
+    if (!file.Abre(log, kReadText)) return false;
+    for (DString line; file.get_linea_CR(line);)
+        if (line.strlen() && !line.Vista().starts_with("$PMGN")) return true;
+    return false;
+}
+
 DString LostInTrackFile(const TVolGPS& track, const TStringNomFitx& file) {
     const Writer writer = WriterFor(file);
-    DString lost = NamesOf(ContentOf(track) & ~writer.holds);
+    unsigned content = ContentOf(track);
+    const bool oneLine = !track.nombre_corto.strlen() &&
+                         track.comentarios.Vista().find_first_of(",\r\n") == std::string_view::npos;
+    if (file.es_extension("PLT") && oneLine) content &= ~unsigned(HasNotes);  // that its header holds
+    DString lost = NamesOf(content & ~writer.holds);
     // Of a file that it doesn't write as its own the program hasn't read all.
-    if (!writer.own && file == track.nombre) {
+    const bool foreign = !writer.own || (file.es_extension("LOG") && HasOtherSentences(file));
+    if (foreign && file == track.nombre) {
         lost.AddCommaSical(", ");
         lost << PtrIdiomaDef->DudazUZI[20223];  // "parts of the file that this program..."
     }

@@ -51,7 +51,9 @@ void Run(const TStringNomFitx& file, TMonitorProc& monitor, bool& close, bool ma
     if (file.es_extension("cnig_creator")) return Importa_CNIG(file, monitor);
     if (DString error; file.es_extension("map_conversor"))
         return Require(TParserDBF::FormatConversion(file, &monitor, error), monitor, error);
-    if (!TMapImport::MakesRoadMaps(file)) FailJob("Solo archivos ta_creator, mq_creator y creator!");
+    // "%s is no job that makes a map."
+    if (!TMapImport::MakesRoadMaps(file))
+        FailJob(WithNames(PtrIdiomaDef->Fendrilo[23031], file.nom_fitx_ext()));
 
     for (const TStringNomFitx& name : RoadJobsOf(file)) {
         StopIfCancelled(monitor);

@@ -112,7 +112,7 @@ FileNames Subfolders(const TStringNomFitx& folder) { return Entries(folder, true
 
 void MakeFolder(const TStringNomFitx& folder) {
     if (!TFitxUtils::Verifica_Existencia_Carpeta(folder) && !TFitxUtils::Crea_Carpeta(folder))
-        FailJob(DString("Error creando carpeta ") << folder);
+        FailWriting(folder);
 }
 
 void MoveOver(const TStringNomFitx& from, const TStringNomFitx& to) {

@@ -27,7 +27,8 @@ public:
         unsigned ignored;
         hasChecksum_ = file.FileCrc32(ignored, FCA_Check, &monitor);
         if (!map->internationalId || !map->seriesId)
-            FailJob(DString("No hay idInternacional correctos: ") << file);
+            // "%s has no number of its own (internationalId), so it ..."
+            FailJob(WithNames(PtrIdiomaDef->Fendrilo[23035], file.nom_fitx_ext()));
     }
 
     TRedMapa& Network(bool fast) const { return map->GetRedesMapa()->GetRed(fast); }
@@ -60,7 +61,9 @@ void LinkPair(const TStringNomFitx& first, const TStringNomFitx& second, const D
     copies.emplace_back(first, folder, monitor);
     if (first.Vista() != second.Vista()) copies.emplace_back(second, folder, monitor);
     MapCopy &a = copies.front(), &b = copies.back();
-    if (a.map->seriesId != b.map->seriesId) FailJob("Los idSerie deben ser identicos!");
+    // "%s and %s belong to different series (serieId)."
+    if (a.map->seriesId != b.map->seriesId)
+        FailJob(WithNames(PtrIdiomaDef->Fendrilo[23034], first.nom_fitx_ext(), second.nom_fitx_ext()));
     for (const bool fast : {false, true}) Linka_Redes_vmap(a.Network(fast), b.Network(fast));
     for (MapCopy& copy : copies) copy.Save();
     for (MapCopy& copy : copies) copy.Finish();
@@ -102,7 +105,9 @@ void Unifica_Mapas(const TStringNomFitx& linkFile, TMonitorProc& monitor) {
         return files;
     };
     const FileNames first = maps("linkA"), second = maps("linkB");
-    if (first.size() != second.size()) FailJob("linkA != linkB");
-    if (first.empty()) FailJob("No hay suficientes vmap para linkar correctamente");
+    if (first.size() != second.size())
+        FailJob(PtrIdiomaDef->Fendrilo[23033]);  // "Each map of linkA needs one of linkB."
+    // "The job names no maps to link (linkA1, linkB1)."
+    if (first.empty()) FailJob(PtrIdiomaDef->Fendrilo[23032]);
     for (size_t i = 0; i < first.size(); i++) LinkPair(first[i], second[i], keys["path"], monitor);
 }

@@ -98,11 +98,19 @@ void TMapImport::CheckSources() {
 
 // ---- Networks and addresses
 
+// As the job file names them.
+static DString CornersOf(const TRectCoord& zone) {
+    double west, south, east, north;
+    zone.Exporta_LatLon84(west, south, east, north);
+    return DString().Dsprintf("lat1=%.5g, lon1=%.5g, lat2=%.5g, lon2=%.5g", south, west, north, east);
+}
+
 void TMapImport::CreateDetailedNetwork(Maps& maps) {
     TRedMapa& network = maps.networks.GetRed(false);
     const bool indexesPlaces = maps.index && version_mpvf >= mpvf::WithDescription && Has(JOB_PoiIndex);
     if (!networkFile.strlen() || (formatoFuentes == SourceFormat::OpenStreetMap && Has(JOB_NotRoutable))) {
-        if (indexesPlaces) maps.index->AddPOIs(maps.places, monitor, Has(JOB_PoisByCategory));
+        for (TMapa* places : {&maps.places, &maps.settlements})
+            if (indexesPlaces) maps.index->AddPOIs(*places, monitor, Has(JOB_PoisByCategory));
         return;
     }
     const std::unique_ptr<TRedCreator> creator = GetNetworkCreator();
@@ -110,7 +118,7 @@ void TMapImport::CreateDetailedNetwork(Maps& maps) {
     creator->indexBuilder = maps.index.get(), creator->indexFolder = workFolder;
     creator->indexVersion = TIndiceGeoCodesMPVFCreator::GetVersion(version_mpvf);
     creator->poisByLayer = Has(JOB_PoisByCategory);
-    if (indexesPlaces) creator->poiMaps = {&maps.places};
+    if (indexesPlaces) creator->poiMaps = {&maps.places, &maps.settlements};
 
     TMapa roads;  // only its name: the creator reads them itself
     roads.nombre = roads.GetMapaVectorialEd()->nombre = WorkFile(networkMap, GetMapExtension());
@@ -118,7 +126,11 @@ void TMapImport::CreateDetailedNetwork(Maps& maps) {
     DString error;
     const TRedCreator::Options options{TRedCreator::kAllLevels, DistMinRed, CutsAtIntersections(false),
                                        nodosCeldaRed0, Has(JOB_TrafficCodes)};
-    Require(creator->Crea_InformacionRed(roads, network, monitor, options, error), monitor, error);
+    const bool made = creator->Crea_InformacionRed(roads, network, monitor, options, error);
+    if (!made && zone.lleno && error == TRedCreator::kNoRoads)
+        // "No road for routes lies between the corners of the job: ..."
+        FailJob(WithNames(PtrIdiomaDef->Fendrilo[23029], CornersOf(zone)));
+    Require(made, monitor, error);
 }
 
 void TMapImport::CreateNetworks(Maps& maps) {

@@ -68,7 +68,7 @@ void TMapImport::Prepara_Lista_Carpetas() {
             if (part.nom_fitx_ext().strstrpos("ax", 1) < 0) preparedFolders.push_back(Unwrapped(part));
     for (const TStringNomFitx& folder : preparedFolders)
         if (!TFitxUtils::Verifica_Existencia_Carpeta(folder))
-            FailJob(DString("Error: carpeta no existe: ") << folder);
+            FailJob(WithNames(PtrIdiomaDef->Fendrilo[23030], folder));  // "The folder %s doesn't exist."
 }
 
 void TMapImport::CopiaArchivosConfiguracion() {

@@ -12,13 +12,13 @@ constexpr char kEndOfTable = 0x1A;
 
 void RequireContent(const TStringNomFitx& file) {
     if (!TFitxUtils::Tamanyo_Archivo_b(file))
-        FailJob(DString("Error Archivo parece tener tamaño cero... ") << file);
+        FailJob(WithNames(PtrIdiomaDef->Fendrilo[23036], file));  // "The source %s is empty."
 }
 
 void OpenSourceTable(TParserDBF& table, const TStringNomFitx& file) {
     RequireContent(file);
     if (DString error; !table.Abre(file, error, false))
-        FailJob(DString("Error abriendo dbf para unificar ") << file << " " << error);
+        FailJob(WithNames(PtrIdiomaDef->Fendrilo[23037], file, error));  // "The table %s can't be read: %s"
 }
 
 // Files that follow one another in a new one.
@@ -73,10 +73,10 @@ void UnificaArchivosDBF(const FileNames& sources, const TStringNomFitx& target, 
         TParserDBF table;
         OpenSourceTable(table, source);
         if (&source == &sources[0]) joined.ImportaHeader(table);
-        if (!joined.CompatibleHeader(table)) FailJob(DString("Headers incompatibles en los dbf ") << source);
+        // "The columns of %s don't fit the tables that it is joined with."
+        if (!joined.CompatibleHeader(table)) FailJob(WithNames(PtrIdiomaDef->Fendrilo[23038], source));
     }
-    if (DString error; !joined.Crea(partial.name, error))
-        FailJob(DString("Error abriendo dbf_out ") << error);
+    if (DString error; !joined.Crea(partial.name, error)) FailJob(error);
     for (const TStringNomFitx& source : sources) {
         TParserDBF table;
         OpenSourceTable(table, source);

@@ -71,7 +71,7 @@ TStringNomFitx TMapImport::LayersFile() const {
 }
 
 void TMapImport::Copy_File(const TStringNomFitx& from, const TStringNomFitx& to) {
-    if (!TFitxUtils::Copy_File(from, to)) FailJob(DString("Copiando fichero config ") << from << " a " << to);
+    if (!TFitxUtils::Copy_File(from, to)) FailWriting(to);
 }
 
 void TMapImport::Crea_Archivo_IMP(const TStringNomFitx& impFile, const TStringNomFitx& mapFile) const {

@@ -1,10 +1,13 @@
 #include "net/TInternetZKV.h"
 
+#include <algorithm>
+#include <array>
 #include <fstream>
 
 #include "base/Network.h"
 #include "base/TMonitorProc.h"
 #include "files/TFicheroZKV.h"
+#include "files/archives/Zip.h"
 #include "files/folders/TFitxUtils.h"
 #include "net/TDownloadData.h"
 #include "net/http/HttpTransfer.h"
@@ -12,6 +15,7 @@
 namespace {
 
 constexpr size_t kLongestReplyInMemory = 64 << 20;
+constexpr char kTooLong[] = "The server's reply is too long";
 constexpr int kMostTries = 3;
 constexpr int kPartialContent = 206, kRangeNotSatisfiable = 416;
 const std::string kBoundary = "MULTI-PARTS-FORM-DATA-BOUNDARY";
@@ -27,6 +31,26 @@ TStringNomFitx WithSuffix(const TStringNomFitx& file, const char* suffix) {
     TStringNomFitx name = file;
     name.Texto() << suffix;
     return name;
+}
+
+// Many hosts keep their files packed, and send them so without being asked. A name that says so stays as it
+// is.
+bool CameInPackedForm(const HttpTransfer& transfer, const TStringNomFitx& name) {
+    const std::string encoding = transfer.Header("content-encoding");
+    if (encoding != "gzip" && encoding != "x-gzip") return false;
+    const int query = transfer.url.strchr('?');
+    const TStringNomFitx asked = transfer.url.SubString(0, query < 0 ? INT_MAX : query);
+    return std::ranges::none_of(std::array{&name, &asked}, [](const TStringNomFitx* file) {
+        return file->es_extension("gz") || file->es_extension("tgz");
+    });
+}
+
+// Puts the unpacked file in the place of `target`.
+bool Unpack(const TStringNomFitx& packed, const TStringNomFitx& target, DString& error) {
+    const TStringNomFitx whole = WithSuffix(target, ".unpacked");
+    if (Desen_GZ(packed, whole) && TFitxUtils::Move_File(whole, target)) return true;
+    TFitxUtils::Delete_File(whole);
+    return CannotSave(target, "", error);
 }
 
 // What tells the server which version of a file the first part came from.
@@ -136,7 +160,7 @@ bool TInternetZKV::RunIntoMemory(HttpTransfer& transfer, std::string& reply, DSt
         return reply.append(bytes).size() <= kLongestReplyInMemory;
     };
     if (Run(transfer, error)) return true;
-    if (reply.size() > kLongestReplyInMemory) error = "The server's reply is too long";
+    if (reply.size() > kLongestReplyInMemory) error = kTooLong;
     reply = transfer.ErrorPage();
     return false;
 }
@@ -154,13 +178,16 @@ bool TInternetZKV::RunIntoFile(HttpTransfer& transfer, const TStringNomFitx& nam
     if (!file.Abre(name, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary, &reason))
         return CannotSave(name, reason, error);
     bool written = true;
+    long long size = 0;
     transfer.receive = [&](std::string_view bytes) {
-        return written = file.PonTokenBin(bytes.data(), bytes.size());
+        size += std::ssize(bytes);
+        return !TooLong(size) && (written = file.PonTokenBin(bytes.data(), bytes.size()));
     };
     const bool received = Run(transfer, error);
+    if (TooLong(size)) error = kTooLong;
     const bool saved = file.CierraEx(received, &reason);
     if (!written || (received && !saved)) return CannotSave(name, reason, error);
-    return received;
+    return received && (!CameInPackedForm(transfer, name) || Unpack(name, name, error));
 }
 
 bool TInternetZKV::RunResumable(HttpTransfer& transfer, const TStringNomFitx& name, DString& error) {
@@ -180,6 +207,11 @@ bool TInternetZKV::RunResumable(HttpTransfer& transfer, const TStringNomFitx& na
     }
     if (part.Misfit()) error = "The server sent only a part of the file";
     if (!received) return false;
+    if (CameInPackedForm(transfer, name)) {
+        const bool unpacked = Unpack(part.Name(), name, error);
+        part.Forget();
+        return unpacked;
+    }
     if (!TFitxUtils::Move_File(part.Name(), name)) {
         error = "Error renaming file from partial: ";
         error << name;

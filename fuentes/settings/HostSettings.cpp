@@ -1,8 +1,10 @@
 #include "settings/HostSettings.h"
 
+#include "files/translations/TIdiomaDef.h"
 #include "net/http/HttpTransfer.h"
 #include "settings/ServiceHosts.h"
 #include "settings/SettingKinds.h"
+#include "settings/TConfig.h"
 
 namespace {
 
@@ -63,12 +65,15 @@ DString SettingOfHost(const char* host) {
     return {};
 }
 
+DString WithSettingsFile(const char* setting) { return DString(setting) << " (" << Config->Fichero() << ")"; }
+
 bool IsMissing(HostSetting which, DString* error) {
     if (*kRows[which].initial && *HostValue(which)) return LeadsNowhere(HostOf(HostAddress(which)), error);
     if (*HostValue(which)) return false;
-    if (error)
-        error->Dsprintf("This service isn't set up. Enter what it needs in the setting [%s] %s.", kSection,
-                        kRows[which].key);
+    if (!error) return true;
+    const DString setting = DString("[") << kSection << "] " << kRows[which].key;
+    // "This service isn't set up. Enter what it needs in this setting:"
+    *error = DString(PtrIdiomaDef->DudazUZI[21007]) << " " << WithSettingsFile(setting);
     return true;
 }
 

@@ -26,10 +26,11 @@ enum HostSetting {
     HOST_SourceSRTM,  // shown as the source of those tiles; empty: the store
 };
 
-const char* HostValue(HostSetting which);  // as it was written; holds until the setting changes
-DString HostAddress(HostSetting which);    // with a scheme, without a final "/"; "" stays ""
-DString HostAddress(const char* host);     // the same for any host
-DString SettingOfHost(const char* host);   // "[Hosts] Web"; "" when no setting names it
+const char* HostValue(HostSetting which);       // as it was written; holds until the setting changes
+DString HostAddress(HostSetting which);         // with a scheme, without a final "/"; "" stays ""
+DString HostAddress(const char* host);          // the same for any host
+DString SettingOfHost(const char* host);        // "[Hosts] Web"; "" when no setting names it
+DString WithSettingsFile(const char* setting);  // "[Hosts] Web (/home/.../gps.ini)"
 // Of a service that needs this host or key: whether it is still to be entered; then with a text that names
 // it.
 bool IsMissing(HostSetting which, DString* error = nullptr);

@@ -74,7 +74,8 @@ void JoinSettings(TConfig& config) {
     BindHostSettings(config);
     NetOptions.SettingOfHost = [&friends = config.GPRS.GPRS_Friends_Sending_Host__](const char* host) {
         const bool ofFriends = !HostOf(HostAddress(friends.d_str())).Strcmpi(host);
-        return ofFriends ? DString("[GPRS] GPRS_Friends_Sending_Host__") : SettingOfHost(host);
+        const DString setting = ofFriends ? "[GPRS] GPRS_Friends_Sending_Host__" : SettingOfHost(host);
+        return setting.strlen() ? WithSettingsFile(setting) : setting;
     };
     NetOptions.Proxy = [&internet = config.Internet] {
         return ProxySettings{internet.Proxy_Name.d_str(), internet.Proxy_Port.GetValor(),

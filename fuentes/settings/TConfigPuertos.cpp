@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "base/SerialDevices.h"
 #include "files/ini/TConfiguracion.h"
 #include "files/translations/TIdiomaDef.h"
 
@@ -60,7 +61,7 @@ DString TConfigPuerto::Descripcion() const {
         case PORT_USB:
             return t << "USB";
         default:
-            return t << "COM" << puerto + 1;
+            return t << SerialDeviceName(puerto).c_str();
     }
 }
 

@@ -94,6 +94,8 @@ constexpr const char* kSpeedPerCadenceKey = "TrkPnt:velcad";
 void RegisterTrackFields();  // does nothing on other threads than the main one
 
 float ClimbRate(const PointBlock& points, int i, int reach, AltitudeSource source);
+// Widens the range of climb rates by that at a point, unless its altitude leaps there.
+void AddClimbRate(const PointBlock& points, int i, AltitudeSource source, float& lowest, float& highest);
 float SlopeBetween(const PointBlock& points, int back, int ahead, AltitudeSource source);
 vector2D MetresBetween(const TPuntoCoord& a, const TPuntoCoord& b);  // east and north, for near places
 TPuntoCoord Between(const TPuntoCoord& a, const TPuntoCoord& b, double fraction);  // the short way round

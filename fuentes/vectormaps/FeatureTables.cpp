@@ -123,7 +123,8 @@ bool StageTable(TCjtoPolilineasCoords& features, const TStringNomFitx& file, Fil
     TStringNomFitx known = WithExtension(file, "PRT");
     FindSideFile(file, "prt", known);
     if (pattern.Lee_PRT_o_Default(known)) pattern.GetCamposSave(columns);
-    if (!columns.Numero()) {
+    if (columns.Numero() <= 1) {  // the template that a former save has left names nothing but the names
+        columns.Vacia();
         TCampos groups;
         features[0].Obten_Campos_Props(groups);
         features[0].InflaSubCampos(groups);

@@ -66,6 +66,7 @@ bool TMapaVectorial::SaveFeature(TPolilineaCoords& feature) {
     const bool saved = loader_->SavePolyline(feature, error) && SaveRow(feature, loader_->openFile, error);
     if (!saved) Warning_VarnoGPS(kSavingWarning, DString("Error saving polyline: ") << error, 1);
     feature.bits.modificado = !saved;
+    failedToSave_ |= !saved;
     return saved;
 }
 
@@ -107,8 +108,15 @@ bool TMapaVectorial::DeleteElement(TElementoGPS* element, int interactive) {
     return true;
 }
 
+// What the features have told is on the disk then, and the map isn't one to be saved. Layers and the like are
+// in no such file.
 void TMapaVectorial::TeModifique(TeModifiqueParam* param) {
-    if (!loader_ || !TellFile()) return TZonaMapa::TeModifique(param);
+    if (!loader_ || !TellFile() || failedToSave_ || !features.bits.modificado)
+        return TZonaMapa::TeModifique(param);
+    features.bits.modificado = false;
     extent.Incrementa(features.extremos);
-    if (padre) padre->TeModifique(param);
+    if (!padre) return;
+    const bool wasChanged = padre->bits.modificado;
+    padre->TeModifique(param);
+    padre->bits.modificado = wasChanged;
 }

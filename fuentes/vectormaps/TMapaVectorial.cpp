@@ -32,9 +32,11 @@ namespace {
 constexpr double kPixelsPerLetter = 320;  // the area that one takes, with room around it
 constexpr int kLabelLayerId = 17000;
 
+bool IsZoneFile(const TStringNomFitx& file) { return file.es_extension("MPV") || file.es_extension("ZNA"); }
+
 bool IsOwnReader(const TStringNomFitx& file) {
-    return std::ranges::any_of(std::initializer_list{"ZNA", "MPV", "DBX", "TXT", "GML"},
-                               [&](const char* extension) { return file.es_extension(extension); });
+    return IsZoneFile(file) || std::ranges::any_of(std::initializer_list{"DBX", "TXT", "GML"},
+                                                   [&](const char* e) { return file.es_extension(e); });
 }
 
 int ConfiguredCodepage(const TStringNomFitx& table) {
@@ -82,7 +84,7 @@ bool TMapaVectorial::Lee(const TStringNomFitx& file, DString& error, TMonitorPro
         return false;
     }
     if (!ReadFile(file, error, monitor, false, false)) return false;
-    if (file.es_extension("MPV") && !ReadTable(TableOfMpv(file), monitor, error)) return false;
+    if (IsZoneFile(file) && !ReadTable(TableOfMpv(file), monitor, error)) return false;
     Calcula_Escala_Labels();
     TeGuarde();
     return true;
@@ -110,13 +112,14 @@ bool TMapaVectorial::GravateComo(const TStringNomFitx& name, DString& error, TMo
             error = "Error saving all on a random save map";
             return false;
         }
+        failedToSave_ = false;
         TeGuarde();
         return true;
     }
     CloseFile();
     Calcula_Escala_Labels();
     if (target.es_extension("SHP")) return SaveShapefile(target, error, monitor);
-    if (!target.es_extension("MPV")) return TZonaMapa::GravateComo(target, error, monitor, options);
+    if (!IsZoneFile(target)) return TZonaMapa::GravateComo(target, error, monitor, options);
     const TStringNomFitx former = nombre, table = TableOfMpv(target);
     FileTransaction files;
     if (features.dbf ? !StageTable(features, table, files, error, monitor) : (files.Remove(table), false))

@@ -79,6 +79,7 @@ private:
     bool ReadTable(const TStringNomFitx& file, TMonitorProc* monitor, DString& error);
 
     std::unique_ptr<TVectorMapLoader> loader_;  // only while it saves single features
+    bool failedToSave_ = false;                 // ... one of which is still to be saved
     std::unique_ptr<TRedesMapa> networks_;
 
     void RaiseToGround(TAltServer& heights);

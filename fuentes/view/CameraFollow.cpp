@@ -52,16 +52,26 @@ void CameraFollow::SetCamaraEx_a_MovingMap(bool animate) {
     if (mobile && mobile->EsActivo() && !Gliding()) Set_Elemento_Camara_Exclava(mobile, animate);
 }
 
+// North is up again, unless the user has turned the map himself.
+void CameraFollow::TurnBack() {
+    if (HasTurned()) view_.Tool<ViewAnimator>().SetRumboVistaAnim(0);
+    turnedTo_ = kNoCourse;
+}
+
+bool CameraFollow::HasTurned() const { return view_.idc.Rumbo() == turnedTo_; }
+
 void CameraFollow::Verifica_Camara_Exclava() {
     TElementoGPS*& followed = view_.Datos().cameraAnchor;
+    const bool wasFollowing = followed;
     if (const Mobile* mobile = Fleet(view_).Find(followed))
         followed = mobile->EsActivo() || Fleet(view_).Port(mobile->Num_Puerto) ? followed : nullptr;
     else if (!view_.Verifica_Objeto(followed))
         followed = nullptr;
+    if (wasFollowing && !followed) TurnBack();
 }
 
 void CameraFollow::Click_Command_MovingMap_CenterGPS_Recenter() {
-    if (auto& mode = Config->TiempoReal.CenterMode_MovingMap; mode == FOLLOW_Never) mode = FOLLOW_Centred;
+    if (auto& mode = Config->TiempoReal.CenterMode_MovingMap; mode == FOLLOW_Never) mode = FOLLOW_Ahead;
     view_.idc.SetPanning(false);
     view_.idc.follow_suspended = 0;
     Verifica_Camara_Exclava();
@@ -88,7 +98,7 @@ void CameraFollow::SetPixelPosMobile(const TPointIG& centre, const TPointIG& low
 
 bool CameraFollow::isModoPixelCentroInferior(EPreferedPosView preferred) {
     const auto& live = Config->TiempoReal;
-    if (live.CenterMode_MovingMap != FOLLOW_Centred || !view_.Datos().cameraAnchor) return false;
+    if (live.CenterMode_MovingMap != FOLLOW_Ahead || !view_.Datos().cameraAnchor) return false;
     if (preferred) last_prefered_pos = preferred;
     return live.TrackUp_MovingMap && last_prefered_pos != POSV_Centre;
 }
@@ -131,6 +141,14 @@ bool CameraFollow::Recenter_CamaraExaclava() {
     return moved;
 }
 
+void CameraFollow::EndGlide() {
+    IDC_VarnoGPS& camera = view_.idc;
+    if (!camera.EvTimer_IsOn()) return;
+    const TPuntoCoord place = camera.GetCoordCenter();
+    camera.Posiciona(place, heldAt_, -1, &kQuietly);
+    camera.Posiciona_Anim(place, heldAt_, -1, &InvTodo, kGlides);
+}
+
 // FollowHold bits. Who chooses another way to follow, turn or zoom wants to see it at once.
 int CameraFollow::Holds() {
     IDC_VarnoGPS& camera = view_.idc;
@@ -153,17 +171,21 @@ bool CameraFollow::Turn(const Aim& aim, bool held) {
     IDC_VarnoGPS& camera = view_.idc;
     const double now = GetTickCountAdvD(), elapsedMs = now - std::exchange(turnedAt_, now);
     const bool withCourse =
-        Gliding() || (live.TrackUp_MovingMap && live.CenterMode_MovingMap >= FOLLOW_Centred);
+        Gliding() || (live.TrackUp_MovingMap && live.CenterMode_MovingMap >= FOLLOW_Ahead);
     if (held || (withCourse && live.ModeBearing == 1 && aim.stopped && !Gliding())) return false;
 
     const double left = Diferencia_Rumbos(withCourse ? -aim.course : 0.0, camera.Rumbo());
-    if (std::abs(left) <= (Gliding() ? 0 : kLeastTurn)) return false;
+    if (std::abs(left) <= (Gliding() ? 0 : kLeastTurn)) {
+        if (!Gliding()) turnedTo_ = camera.Rumbo();
+        return false;
+    }
     const double step = elapsedMs / 1000 * live.MapRotatingSpeed *
                         (camera.eye_distance < kCloseUp ? kCloseUp : 1) / view_.Datos().animator.speedDivisor;
     const bool atOnce =
         Gliding() || (live.AutoRotate_Acelerometro && camera.modo != MODE_Flat) || live.MapRotatingSpeed <= 0;
     turning_ = !atOnce && step < std::abs(left);
     camera.SetRumboVista(float(camera.Rumbo() + (turning_ ? std::copysign(step, left) : left)));
+    if (!Gliding()) turnedTo_ = camera.Rumbo();
     return true;
 }
 

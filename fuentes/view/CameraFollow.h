@@ -23,7 +23,9 @@ public:
     void Click_Command_MovingMap_CenterGPS_Recenter();
 
     bool Recenter_CamaraExaclava();  // one step; true: the view has moved
+    void EndGlide();                 // to another place on the screen: no further steps are to come
     bool IsTurning() const { return turning_; }
+    bool HasTurned() const;  // the map stands as the course has turned it
 
     // Where the followed element is held; an x that isn't positive: the usual place.
     void SetPixelPosMobile(const TPointIG& centre, const TPointIG& lower);
@@ -34,6 +36,7 @@ private:
     struct Aim;
 
     int Holds();
+    void TurnBack();
     bool Turn(const Aim& aim, bool held);
     float AutoZoom(float speed);
     TPointIG PixelFor(EPreferedPosView preferred);
@@ -44,7 +47,8 @@ private:
     TPointIG centre_{-1, -1}, lower_{-1, -1};
     TPointIG heldAt_{-1, -1};  // by the last step
     EPreferedPosView last_prefered_pos = POSV_Bottom;
-    double turnedAt_ = 0;  // tick count
+    double turnedAt_ = 0;    // tick count
+    double turnedTo_ = -10;  // the heading that the map has got from it; none is negative
     bool turning_ = false;
     // the settings of following, turning and zooming, at the last step
     std::array<int, 3> chosen_{-1, -1, -1};

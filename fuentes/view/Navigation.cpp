@@ -1,11 +1,15 @@
 // Where the camera looks: zooming, fitting data in, and the projection of the view.
 #include <algorithm>
+#include <numeric>
+#include <optional>
 
 #include "canvas/IDC_VarnoGPS.h"
 #include "dem3d/relief/TRelieves.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
+#include "tracks/sections/TTramoTrack.h"
 #include "view/FittedView.h"
 #include "view/MapScales.h"
 #include "view/TPilaZoomsPrevios.h"
@@ -21,9 +25,11 @@ constexpr double kMargin = 0.9;
 constexpr float kNoGround = -10000;
 constexpr int kProjectionOfSetting = 3;  // "PrimaryMapMode"
 constexpr int kBlankMapSide = 500;       // pixels, without a window
-constexpr int kFollowAhead = 3;          // "CenterMode_MovingMap"
+constexpr int kFollowCentred = 3;        // "CenterMode_MovingMap"
 
-double CalculaEscalaMpix_Rect(const TRectCoord& area, const IDC_VarnoGPS& camera, float minimumSize) {
+// At which all of the area is in sight, with the map turned by `heading`.
+double CalculaEscalaMpix_Rect(const TRectCoord& area, const IDC_VarnoGPS& camera, float minimumSize,
+                              double heading) {
     constexpr double kUnknown = 1e-7;
     const TRectIG client = camera.GetClientRect();
     TRectIGd box;
@@ -31,7 +37,28 @@ double CalculaEscalaMpix_Rect(const TRectCoord& area, const IDC_VarnoGPS& camera
         !camera.Proyeccion()->Coords_a_Proyeccion(area, box, -1))
         return kUnknown;
     if (box.Ancho() < minimumSize) box.Inflate(minimumSize, minimumSize);
-    return std::max({box.Ancho() / client.Ancho(), box.Alto() / client.Alto(), kUnknown});
+    const double along = std::abs(std::cos(heading)), across = std::abs(std::sin(heading)),
+                 width = box.Ancho() * along + box.Alto() * across,
+                 height = box.Alto() * along + box.Ancho() * across;
+    return std::max({width / client.Ancho(), height / client.Alto(), kUnknown});
+}
+
+void LookAt(IDC_VarnoGPS& camera, const TRectCoord& area, float scale, std::optional<float> altitude = {}) {
+    TRectIGd box;
+    TPuntoCoord centre = area.Centro();
+    if (const TProyeccion* projection = camera.Proyeccion();
+        projection && projection->Coords_a_Proyeccion(area, box, -1))
+        projection->Proyeccion_a_Coords(box.Centro(), centre, -1);
+    if (altitude) centre.alt = *altitude;
+    camera.Posiciona_Centro_y_Escala(centre, scale);
+}
+
+// The lowest and the highest altitude of what the 3D view shows in the air.
+std::optional<std::pair<float, float>> AltitudesInAir(TElementoGPS& e, const IDC_VarnoGPS& camera) {
+    const auto* section = camera.modo == MODE_3D ? dynamic_cast<TTramoTrack*>(&e) : nullptr;
+    if (!section || !section->track->Vuelo_con_Alturas()) return std::nullopt;
+    const SectionFigures f = section->Figures();
+    return std::minmax(f.start.alt, f.end.alt);
 }
 
 bool AtZoomLimit(const IDC_VarnoGPS& camera) {
@@ -118,7 +145,7 @@ void TVisor_VarnoGPS::VerTodo(bool holdFollow, bool animated) {
     Incre_Extremos3(all, true);
     if (!all.lleno) return;
     Empila_Vista_Previa();
-    const float scale = float(kMargin / CalculaEscalaMpix_Rect(all, idc, 0));
+    const float scale = float(kMargin / CalculaEscalaMpix_Rect(all, idc, 0, 0));
     if (animated && !idc.calibrating && StartTransicionadorCoord(all.Centro(), scale, 0)) return;
     idc.SetRumboVista(0);
     idc.roll = 0;
@@ -130,9 +157,13 @@ void TVisor_VarnoGPS::ZoomRect(TRectCoord area, float minimumSize, bool animated
     if (!area.lleno) return;
     if (minimumSize < 0) minimumSize = kUsualSize;
     if (area.Solo_1_Punto()) area.Expandete(minimumSize);
-    const float scale = float(kMargin / CalculaEscalaMpix_Rect(area, idc, minimumSize));
-    if (animated && StartTransicionadorCoord(area.Centro(), scale, kKeepHeading)) return;
-    Tool<FittedView>().Fit(idc, [this, area] { idc.Set_Rect_Vista(area, true); });
+    const auto scale = [this, area, minimumSize] {
+        return float(kMargin / CalculaEscalaMpix_Rect(area, idc, minimumSize, idc.Rumbo()));
+    };
+    if (animated && StartTransicionadorCoord(area.Centro(), scale(), kKeepHeading)) return;
+    Tool<FittedView>().Fit(idc, [this, area, scale] {
+        idc.Rumbo() == 0 ? idc.Set_Rect_Vista(area, true) : LookAt(idc, area, scale());
+    });
     Invalidate(nullptr);
 }
 
@@ -149,24 +180,29 @@ bool TVisor_VarnoGPS::Zoom_To_it(TElementoGPS* e, float metresPerPixel, float mi
     double wanted = height > 1 && metresPerPixel < extent.Alto() / height ? -1 : metresPerPixel;
     if (e->GetScaleMPixZooms() > kNoScale) wanted = e->GetScaleMPixZooms();
     if (wanted <= kNoScale)
-        wanted = std::max(CalculaEscalaMpix_Rect(extent, idc, minimumSize) / kMargin, 1.0);
+        wanted = std::max(
+            CalculaEscalaMpix_Rect(extent, idc, minimumSize, northUp ? 0 : idc.Rumbo()) / kMargin, 1.0);
+
+    const auto inAir = AltitudesInAir(*e, idc);
+    std::optional<float> altitude;
+    if (inAir) {
+        altitude = std::midpoint(inAir->first, inAir->second);
+        wanted = std::max(wanted, (inAir->second - inAir->first) / std::max(height, 1) / kMargin);
+    }
 
     Empila_Vista_Previa();
     const float scale = float(1 / wanted);
     if (animated) {
         if (auto& follow = Config->TiempoReal.CenterMode_MovingMap; follow == 0) {
-            follow = kFollowAhead;
+            follow = kFollowCentred;
             Actu_Checks_Global();
         }
-        if (StartTransicionadorCoord(extent.Centro(), scale, northUp ? 0 : kKeepHeading)) return true;
+        if (!Visor2DVacio() &&
+            Tool<CameraGlide>().Start(extent.Centro(), scale, northUp ? 0 : kKeepHeading, altitude))
+            return true;
     }
     if (northUp) idc.SetRumboVista(0);
-    TRectIGd box;
-    TPuntoCoord centre = extent.Centro();
-    if (const TProyeccion* projection = idc.Proyeccion();
-        projection && projection->Coords_a_Proyeccion(extent, box, -1))
-        projection->Proyeccion_a_Coords(box.Centro(), centre, -1);
-    idc.Posiciona_Centro_y_Escala(centre, scale);
+    LookAt(idc, extent, scale, altitude);
     return true;
 }
 

@@ -12,11 +12,11 @@
 #include "tracks/TVolGPS.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/ViewPainter.h"
+#include "view/commands/PlayCommands.h"
 #include "view/terrain/Elevations.h"
 
 namespace {
 
-enum PlayShows { PLAY_NoTracks = 1, PLAY_WhatWasPlayed = 2, PLAY_WhatIsToCome = 3 };  // "Modo_Animacion"
 constexpr int kOpaque = 255;
 
 bool Coloured() { return Config->Campos.Colorear >= 0 || Config->Tracks.TrackLegMode > TVolGPS::kThermals; }
@@ -33,7 +33,7 @@ bool ViewPainter::VueloPintable(const TVolGPS& track) const {
 // Without highlights. False: nothing of it is to be seen.
 bool ViewPainter::RequestFor(TVolGPS& track, TDatosPintarTrack& request) {
     TDatos_VarnoGPS& document = view_.Datos();
-    const int shows = document.GetAnimationTrack() ? int(Config->Play.Modo_Animacion) : 0;
+    const int shows = document.GetAnimationTrack() ? int(Config->Play.Modo_Animacion) : PLAY_WholeTracks;
     if (shows == PLAY_NoTracks || !VueloPintable(track)) return false;
     request.alfa = std::clamp(kOpaque + 1 - Config->Tracks.TrackTransparency2, 1, kOpaque);
     request.antialias = Config->Mapa.AntiAliasing;

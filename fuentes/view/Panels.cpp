@@ -28,9 +28,8 @@ void TVisor_VarnoGPS::Activa_Frame_Campos(bool show, int mode) {
     constexpr int kWithoutList = -2;
     static bool entered = false;
     if (std::exchange(entered, true)) return;
-    if (show && !isFrameOn(CMD_LiveData) && Window().OnMuestraVisorCampos) Window().OnMuestraVisorCampos();
-    if (TElementoGPS* fleet = Datos().Collection(OBJ_Fleet); show && mode != kWithoutList)
-        Muestra_Lista(fleet, nullptr, nullptr, 0, mode);
+    TElementoGPS* const fleet = show && mode == kWithoutList ? nullptr : Datos().Collection(OBJ_Fleet);
+    if (Window().OnMuestraVisorCampos) Window().OnMuestraVisorCampos(show, fleet, mode);
     entered = false;
 }
 

@@ -1,11 +1,13 @@
 #include "view/StatusTexts.h"
 
+#include "base/Platform.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "geo/positions/Distances.h"
+#include "maps/element/TMapa.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/TThreadTiempoReal.h"
 #include "navigation/fleet/TControlFlota.h"
@@ -13,6 +15,7 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
 #include "view/attachments/Attachments.h"
+#include "view/export/SheetPainter.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/ViewMouse.h"
 #include "waypoints/TBalizas.h"
@@ -64,7 +67,8 @@ void StatusTexts::Actu_Barras_Status() {
 }
 
 void StatusTexts::Actu_Barra_Status_1() {
-    if (!view_.Window().onStatusBar) return;
+    if (!view_.Window().onStatusBar || (telling_.strlen() && int(tellingUntil_ - GetTickCount()) > 0)) return;
+    telling_ = "";
     DString text;
     Obten_String_Campos(text, FieldsOf(Config->Campos.BarraStatus), LABELS_None, "    ");
     SetStatusBar1(text);
@@ -88,6 +92,32 @@ void StatusTexts::Actu_Barra_Status_MovingMap() {
 
 void StatusTexts::SetStatusBar1(const DString& text) {
     if (view_.Window().onStatusBar) view_.Window().onStatusBar(text);
+}
+
+void StatusTexts::Tell(const DString& text, bool first) {
+    constexpr unsigned kTimeToRead = 12000;  // milliseconds
+    if (!telling_.strlen())
+        telling_ = text;
+    else
+        telling_ = first ? DString(text) << "    " << telling_ : DString(telling_) << "    " << text;
+    SetStatusBar1(telling_);
+    tellingUntil_ = GetTickCount() + kTimeToRead;
+}
+
+// A map that has recovered may tell the same again. Addresses differ from tile to tile.
+void StatusTexts::TellFailedMaps() {
+    for (const TMapa* map : view_.Datos().Mapas().GetChartsRemote()) {
+        std::string& told = told_[map->nombre.c_str()];
+        const std::string_view message = map->lastMessage.Vista();
+        const std::string reason(message.substr(0, message.find(" http")));
+        if (!LacksTiles(reason.c_str())) {
+            if (std::exchange(told, "").empty() || !telling_.strlen()) continue;
+            telling_ = "";
+            Actu_Barra_Status_1();
+        } else if (std::exchange(told, reason) != reason && map->bits.visible) {
+            Tell(map->nombre.nom_fitx_sinext() << ": " << reason.c_str(), !map->backdrop);
+        }
+    }
 }
 
 void StatusTexts::Obten_String_Campos(DString& text, const TCampos& fields, Labels labels,

@@ -1,4 +1,7 @@
 #pragma once
+#include <map>
+#include <string>
+
 #include "base/DString.h"
 #include "geo/plane/TPointIG.h"
 
@@ -17,6 +20,7 @@ public:
     void Actu_Barras_Status();
     void Actu_Barra_Status_MovingMap();
     void SetStatusBar1(const DString& text);
+    void TellFailedMaps();  // why a web map stays empty, once
     // Appends the fields that have a value. Null separates them by a blank.
     void Obten_String_Campos(DString& text, const TCampos& fields, Labels labels, const char* separator);
 
@@ -27,7 +31,11 @@ public:
 
 private:
     void Actu_Barra_Status_1();
+    void Tell(const DString& text, bool first);  // stays for a while, beside what is being told already
     void ElementHint(DString& text, TPuntoCoord& place);
 
     TVisor_VarnoGPS& view_;
+    std::map<std::string, std::string> told_;  // the last reason of each map's file
+    DString telling_;
+    unsigned tellingUntil_ = 0;  // a tick count
 };

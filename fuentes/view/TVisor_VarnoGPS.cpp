@@ -7,6 +7,7 @@
 #include "base/TTemps.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "charts/photos/TJpegExif.h"
+#include "dem3d/grid/TFiltroDibDem.h"
 #include "dem3d/objects/TCache3DI.h"
 #include "dem3d/relief/TRelieves.h"
 #include "document/TDatos_VarnoGPS.h"
@@ -15,6 +16,7 @@
 #include "elements/colours/TColorVariableHipsometrico.h"
 #include "elements/fields/FieldHooks.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "maps/raster/TCacheCeldas_GENERAL.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "view/MapScales.h"
@@ -37,6 +39,14 @@ constexpr std::string_view kKeysOfRouting[] = {"XX_OffRoadOnRoadMode", "Vehicle_
 constexpr std::string_view kKeysOfShading[] = {"Sombreado_Todo_DEM", "Pintar_Curvas_Nivel_DEM",
                                                "Salto_Color_Todo_DEM", "Hypsometric_Colors"};
 
+// Contour lines lie where the colour changes, which is nowhere without steps.
+void ProposeContourStep() {
+    constexpr float kUsualStep = 100;  // metres
+    if (auto& relief = Config->DEM;
+        relief.Pintar_Curvas_Nivel_DEM && relief.Salto_Color_Todo_DEM < TFiltroDibDemBase::kLeastContourStep)
+        relief.Salto_Color_Todo_DEM = kUsualStep;
+}
+
 }  // namespace
 
 TVisor_VarnoGPS::TVisor_VarnoGPS(IDC_VarnoGPS& view)
@@ -48,12 +58,14 @@ TVisor_VarnoGPS::TVisor_VarnoGPS(IDC_VarnoGPS& view)
     };
     FieldHooks.Icon3D = [](const TStringNomFitx& file) { return Cache3DI.FlatIcon(file); };
     TVolGPS::DownloadTrackProviders();
+    _CacheCeldas_GENERAL.SetCallbackRetry([this] { Post([this] { Invalidate(nullptr); }); });
 }
 
 TVisor_VarnoGPS::~TVisor_VarnoGPS() { ShutDown(); }
 
 void TVisor_VarnoGPS::ShutDown() {
     if (std::exchange(destroying_, true)) return;
+    _CacheCeldas_GENERAL.SetCallbackRetry(nullptr);
     *window_ = {};
     if (DatosC) {
         DisconnectMovingMap(*this);
@@ -90,6 +102,7 @@ bool TVisor_VarnoGPS::Config_SetValorStr(const char* section, const char* key, c
     const auto store = [&] { known = TVisor_VarnoGPS_Comun::Config_SetValorStr(section, key, text); };
     DatosC&& std::ranges::count(kKeysOfRouting, name) ? ChangeRoutingOptions(*this, store) : store();
     if (!known) return false;
+    if (name == "Pintar_Curvas_Nivel_DEM") ProposeContourStep();
     if (name == "Hypsometric_Colors") colores_hipsometricos.Lee();
     TRejilla::EnsureSteps();
     if (DatosC && std::ranges::count(kKeysOfTrackFigures, name)) {

@@ -34,6 +34,7 @@
 #include "tracks/TDatosPuntoTrack.h"
 #include "tracks/TVolGPS.h"
 #include "view/CameraFollow.h"
+#include "view/StatusTexts.h"
 #include "view/TApuntadorMapa.h"
 #include "view/TBrujula.h"
 #include "view/TViewControl3D.h"
@@ -173,6 +174,7 @@ void ViewPainter::Pinta2() {
     tr2d = STEP_OnTop;
     Pinta_Objs_Encima();
     lastPaintEnd = GetTickCountAdvD();
+    view_.Tool<StatusTexts>().TellFailedMaps();
 }
 
 void ViewPainter::CalculaVista() {
@@ -298,7 +300,8 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
     tr2d = STEP_Grid;
     if (dc.modo == MODE_Flat && !dc.miniature) {
         const bool ofMap = Config->Mapa.Grid_with_Primary_Map_Datum;
-        TRejilla().Pinta(dc, ofMap ? view_.Datos().Mapas().Primario()->datum : -1);
+        TRejilla().Pinta(dc, ofMap ? view_.Datos().Mapas().Primario()->datum
+                                   : Config->Coordenadas.DatumDisplay.GetValor());
     }
     if (dc.modo == MODE_3D) view_.Tool<TBrujula3D>().Pinta(dc);
     if (withCompass && !dc.miniature && dc.modo != MODE_3D) TBrujulaEscala().Pinta(dc, true);

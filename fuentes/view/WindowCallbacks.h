@@ -41,7 +41,9 @@ struct WindowCallbacks {
     std::function<void(TElementoGPS*)> onMuestraGraficas, onMuestraFrFotos, onMuestraFrTransp;
     std::function<void(TElementoGPS* owner, const TStringNomFitx&)> onVisualizaMedia;
     std::function<void()> onMuestraImgLib, onMuestraSimOnRoad, onMuestraSimVuelo3D;
-    std::function<void()> OnMuestraVisorCampos, onAddButtonClick;
+    // The live data, and that element's list if there is one. Not `show`: closes those that it has opened.
+    std::function<void(bool show, TElementoGPS* fleet, int mode)> OnMuestraVisorCampos;
+    std::function<void()> onAddButtonClick;
     std::function<void(const char* address)> onStartWebNav;  // "": closes the page
     std::function<bool(const TStringNomFitx&, const char* options, TMonitorProc*)> OnAbreScript;
 };

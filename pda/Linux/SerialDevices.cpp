@@ -32,6 +32,12 @@ std::vector<std::string> NodesNamed(std::string_view prefix) {
 
 }  // namespace
 
+std::string SerialDeviceName(int number) {
+    const std::vector<std::string> paths = SerialDevices();
+    return number >= 0 && size_t(number) < paths.size() ? paths[size_t(number)]
+                                                        : "COM" + std::to_string(number + 1);
+}
+
 std::vector<std::string> SerialDevices() {
     std::vector<std::string> paths;
     if (const char* given = std::getenv("VARNOGPS_PORTS")) {

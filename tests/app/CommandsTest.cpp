@@ -150,11 +150,15 @@ namespace {
 
 class TestPanel : public TFrameFlotante {
 public:
-    explicit TestPanel(int lugar, bool cede = true) : place_(lugar), cede_(cede) { aliveOnes++; }
+    explicit TestPanel(int lugar, bool cede = true, int height = 200)
+        : place_(lugar), cede_(cede), height_(height) {
+        aliveOnes++;
+    }
     ~TestPanel() override { aliveOnes--; }
     void Construct() override {}
     void GetTitle(DString& t) override { t = "Panel"; }
     int GetDefaultPos() override { return place_; }
+    void GetRecomendedSizes(int& width, int& height) override { width = 300, height = height_; }
     bool QueryClose() override { return cede_; }
     bool Ejecuta_Comanda(int id, const char*) override { return id == 3510; }
     static inline int aliveOnes = 0;
@@ -162,9 +166,30 @@ public:
 private:
     int place_;
     bool cede_;
+    int height_;
 };
 
 }  // namespace
+
+TEST_F(WithToolkit, ADockHasRoomForEachPanelThatSharesIt) {
+    constexpr int kBelow = 1, kLow = 60, kHigh = 240;
+    auto* ventana = new wxFrame(nullptr, wxID_ANY, "Panels", wxDefaultPosition, wxSize(900, 700));
+    ventana->Show();
+    wxYield();
+    {
+        TGestorFormsPpal frames(*ventana);
+        frames.SetCentre(new TestPanel(0));
+        ASSERT_TRUE(frames.Muestra_Frame(new TestPanel(kBelow, true, kLow), 223));
+        const TFrameFlotante& low = *frames.Busca(223);
+        const int height = low.GetSize().y;
+        ASSERT_TRUE(frames.Muestra_Frame(new TestPanel(kBelow, true, kHigh), 2448));
+        EXPECT_EQ(frames.Busca(2448)->GetSize().y, kHigh);
+        EXPECT_EQ(low.GetSize().y, kHigh);
+        EXPECT_TRUE(frames.Cierra_Frame_new(frames.Busca(2448)));
+        EXPECT_EQ(low.GetSize().y, height);
+    }
+    delete ventana;
+}
 
 TEST_F(WithToolkit, PanelsComeBackWhereTheyWere) {
     Config->Init();

@@ -9,6 +9,7 @@
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
+#include "polylines/set/TLabelCoord.h"
 #include "support/WithWindows.h"
 #include "tracks/sections/TListaTramosVol.h"
 #include "vcl/forms/Forms.h"
@@ -94,6 +95,13 @@ protected:
         TCjtoPolilineasCoords& lines = *view->Tool<LineEditor>().lines;
         Run(CMD_NewPolygon);
         for (const TPointIG p : {TPointIG(400, 100), TPointIG(600, 150), TPointIG(500, 400)}) Click(p);
+        constexpr int kBelow = 7;
+        lines.LayerOf(lines[0])->Sublayers().AddLayer(kBelow).nombre = "below";
+        lines.NewFeature().CopyExactly(lines[0]);
+        TLabelCoord label;
+        label.texto = "label", label.capa_id = kBelow;
+        lines.Anyade_Label(label);
+        lines.Crea_Rects();
         if (kind == "Feature") return &lines[0];
         view->Aborta2();
         return kind == "Layers" ? &lines.capas : kind == "Layer" ? lines.LayerOf(lines[0]) : map;

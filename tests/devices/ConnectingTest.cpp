@@ -22,14 +22,14 @@ TEST_F(Connecting, PortsAreListedWithTheUsbLinkLast) {
 TEST_F(Connecting, AFailureNamesThePortAndTheReason) {
     Plug("/dev/no-such-gps", "Garmin");
     EXPECT_FALSE(GetTracks());
-    EXPECT_EQ(Said(), "The port COM1 cannot be opened (/dev/no-such-gps: No such file or directory)");
+    EXPECT_EQ(Said(), "The port /dev/no-such-gps cannot be opened (No such file or directory)");
 
     PseudoTerminal cable;
     Plug(cable.Path(), "Garmin");
     TRscombase holder;
     ASSERT_TRUE(holder.Init(0, 4800, false));
     EXPECT_FALSE(GetTracks());
-    EXPECT_THAT(Said(), HasSubstr(cable.Path() + ": Device or resource busy"));
+    EXPECT_THAT(Said(), HasSubstr(cable.Path() + " cannot be opened (Device or resource busy)"));
 
     Plug("", "NMEA", PORT_USB);
     EXPECT_FALSE(Protocolo.Enviar_Balizas(places));
@@ -50,7 +50,7 @@ TEST_F(Connecting, TheSearchFindsEachKindAtItsSpeedOnTheSecondPort) {
         reading = true, resumptions = 0;
         DString text;
         ASSERT_TRUE(Protocolo.AutodetectAndSave(0, text)) << text.c_str();
-        EXPECT_THAT(text.c_str(), testing::EndsWith(": 2"));
+        EXPECT_EQ(text.c_str(), "A GPS has been found: " + std::string(protocol) + ", " + receiver.Path());
         EXPECT_STREQ(Config->puertos[0].protocolName, protocol);
         EXPECT_EQ(Config->puertos[0].velocidad, device.baud);
         EXPECT_EQ(resumptions, 1);

@@ -133,6 +133,14 @@ TEST_F(LivePositions, FollowTheRulesOfTheStream) {
     EXPECT_NEAR(live.Fix().Coord.Lat(), 41, 1e-6);
     EXPECT_EQ(live.Fix().Coord.alt, 10);  // the depth
 
+    const std::string headings = Seconds([](int) { return Sentence("SDHDG,230.0,,,1.3,E"); }, 60);
+    cable.Write(Sentence("SDDBT,,f,,M,,F") + headings + Sentence("GPGSV,1,1,01,07,10,333,39") + gga);
+    ASSERT_TRUE(live.Poll());
+    EXPECT_TRUE(live.Fix().Valido);
+    EXPECT_EQ(live.Fix().Coord.alt, 10);  // the last one that was measured
+
+    Config->Com.Comm_NNEA_Timeout = 30;
+    Line::Rest(100);
     cable.Write(Seconds([&](int) { return gll; }, 51));
     EXPECT_FALSE(live.Poll());
     EXPECT_STREQ(live.error.message, "No se reciben mensajes NMEA de posicion");

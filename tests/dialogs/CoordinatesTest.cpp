@@ -1,4 +1,5 @@
 #include "base/System.h"
+#include "dialogs/PropertyDialogs.h"
 #include "dialogs/TForm_Show_Frame.h"
 #include "dialogs/coordinates/TForm_Dialog_Coords.h"
 #include "dialogs/coordinates/TForm_Lista_Datums.h"
@@ -7,6 +8,10 @@
 #include "dialogs/coordinates/TFrame_Coordenada_Angular.h"
 #include "dialogs/coordinates/TFrame_Coordenadas.h"
 #include "dialogs/coordinates/TFrame_Proyecciones.h"
+#include "elements/TCoordsManager.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TValCampo.h"
+#include "frames/properties/TPropertyEditorZKV.h"
 #include "geo/datums/TListaDatums.h"
 #include "geo/plane/TRectIGd.h"
 #include "geo/projections/TListaProyecciones.h"
@@ -70,6 +75,23 @@ TEST_F(Coordinates, TypedLatitudesAreReadOrRefused) {
     }
 }
 
+TEST_F(Coordinates, ALatitudeAmongThePropertiesIsTheTypedOne) {
+    RegisterDialogs();
+    TPuntoCoord point(TPuntoGrados(2, 41.5));
+    TCoordsManager& position = *TCoordsManager::GetGlobalCoordsManager(point, nullptr, true, false);
+    TValCampo latitude;
+    position.Retorna_Val_Campo_Global1(CAMPO_CoordLatitude, latitude, false, true);
+    InForm<TForm_Show_Frame>([](auto& form) {
+        for (wxWindow* child : form.PanelFrame->GetChildren())
+            if (auto* angle = dynamic_cast<TFrame_Coordenada_Angular*>(child)) angle->EditGr2->Text = "42";
+        Press(form, "BotOk");
+    });
+    ASSERT_TRUE(TPropertyEditorZKV::Dialogs[MAG_AngleCoordinate](position, CAMPO_CoordLatitude, latitude));
+    DString error;
+    EXPECT_TRUE(position.Modifica_Campo_Global2(CAMPO_CoordLatitude, latitude, error));
+    EXPECT_NEAR(point.Lat(), 42.5, 1e-6);
+}
+
 // cs2cs +proj=utm +zone=31 +datum=WGS84 +to +proj=longlat +datum=WGS84 -f %.8f: 430000 4590000
 TEST_F(Coordinates, APositionTypedInUtmSurvivesOtherSystemsAndDatums) {
     TPuntoCoord point;
@@ -95,6 +117,23 @@ TEST_F(Coordinates, APositionTypedInUtmSurvivesOtherSystemsAndDatums) {
     EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("zone")));
     EXPECT_NEAR(point.Lon(), 2.16184084, 3e-7);
     EXPECT_NEAR(point.Lat(), 41.45853655, 3e-7);
+}
+
+// The origin of the Swiss grid, as in PointsTest.cpp.
+TEST_F(Coordinates, APositionIsTypedOnTheDatumShown) {
+    Config->Coordenadas.Sistema = PROY_Swiss;
+    Config->Coordenadas.DatumDisplay = Datums->Obten_Datum_Str("CH-1903");
+    TPuntoCoord point;
+    InForm<TForm_Dialog_Coords>([](auto& form) {
+        TFrame_Coordenadas& frame = *form.Frame_Coordenadas1;
+        EXPECT_EQ(TextOf(frame.ComboBoxDatums), "CH-1903");
+        frame.Frame_Coordenada_X_o_lat->EditGr2->Text = 600000;
+        frame.Frame_Coordenada_Y_o_lon->EditGr2->Text = 200000;
+        Press(form, "BotOk");
+    });
+    ASSERT_TRUE(Ejecuta_TDialogUTM(point, "", false, false, false));
+    EXPECT_NEAR(point.Lon(), 7.438632, 5e-5);
+    EXPECT_NEAR(point.Lat(), 46.951083, 5e-5);
 }
 
 TEST_F(Coordinates, WhatIsNotTouchedStaysExact) {

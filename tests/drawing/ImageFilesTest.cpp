@@ -136,14 +136,14 @@ TEST_F(ImageFiles, BMPLayout) {
         const char* name;
         int at;
         uint8_t value;
-        const char* message;
+        const char* message;  // "_???_": a translated text, which this test lacks
     } const damages[] = {{"rgb.bmp", 0, 'X', " 1"},
                          {"rgb.bmp", 14, 12, " 3"},
                          {"rgb.bmp", 26, 2, "Invalid number of planes in DIB"},
                          {"rgb.bmp", 28, 7, "Invalid number of bits in DIB"},
                          {"rgb.bmp", 20, 99, "Could not read DIB bits"},
                          {"packed.bmp", 0, 'B', " Compressed DIBs are not supported"},
-                         {"new.bmp", 0, 'B', " 3"}};
+                         {"new.bmp", 0, 'B', " _???_"}};
     for (auto& d : damages) {
         std::filesystem::copy_file(Fixture(d.name).c_str(), folder + "/b.bmp",
                                    std::filesystem::copy_options::overwrite_existing);

@@ -117,6 +117,12 @@ TEST(Raster, WideDashedLinesAreSeen) {
             c.r.Line({0, 200}, {400, 200}, 0);
             EXPECT_GT(c.Count(), width) << style << " " << width;
         }
+    Sheet c(512, 40);  // dash and dot, in steps of 64 pixels
+    Pen(c.r, kInk, 20, 3);
+    c.r.Line({0, 20}, {512, 20}, 0);
+    std::string steps;
+    for (int x = 32; x < 512; x += 64) steps += c.Drawn({x, 20, x + 1, 21})[0];
+    EXPECT_EQ(steps, ".#.###..");
 }
 
 TEST(Raster, ThinLinesStepAlongTheirLongerSide) {

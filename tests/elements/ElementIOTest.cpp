@@ -4,6 +4,7 @@
 
 #include "base/TMonitorProc.h"
 #include "elements/fields/TCampos.h"
+#include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/positions/TPuntoCoord.h"
 #include "geo/projections/TProyeccion.h"
@@ -181,6 +182,10 @@ TEST_F(TestElemsIO, TellsOfAFileThatSomebodyElseHasChanged) {
         EXPECT_THAT(mensajes[0], testing::HasSubstr("a.trk has been changed by somebody else"));
         mensajes.clear();
     }
+    const std::string fresh = F("fresh.trk");
+    FileStamps::Remember(fresh.c_str());  // it isn't there yet
+    PutFile(fresh, "another's work");
+    EXPECT_TRUE(FileStamps::ChangedElsewhere(fresh.c_str()));
 }
 
 TEST_F(TestElemsIO, SavesSeveralThoughOneFails) {

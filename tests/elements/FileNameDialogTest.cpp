@@ -63,6 +63,8 @@ TEST_F(FileNames, SavedNamesAndFormatsFitEachOther) {
         {"unknown extension", TA_Rutas, "a.xyz", -1, "a", 0, 0, "a", "a.RTE", 800},
         {"another format chosen", TA_Rutas, "a.rte", -1, "a.rte", 0, 1, "a.rte", "a.GPX", 803},
         {"another extension typed", TA_Rutas, "a.rte", -1, "a.rte", 0, 0, "a.gpx", "a.gpx", 803},
+        {"only the stem replaced", TA_Rutas, "a.rte", -1, "a.rte", 0, 0, "b.gpx.rte", "b.gpx", 803},
+        {"a stem with a dot", TA_Rutas, "a.gpx.rte", -1, "a.gpx.rte", 0, 0, "a.gpx.rte", "a.gpx.rte", 800},
         {"same extension, other format", TA_Rutas, "a.rte", -1, "a.rte", 0, 2, "a.rte", "a.rte", 804},
         {"all files, extension typed", TA_VuelosTexto, "", -1, "", 0, 2, "a.xyz", "a.xyz", 1000},
         {"all files, bare name", TA_VuelosTexto, "", -1, "", 0, 2, "a", "a", 1000},

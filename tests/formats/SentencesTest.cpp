@@ -55,6 +55,10 @@ TEST_F(Sentences, MakeFixesThatPassMidnight) {
     EXPECT_TRUE(fix.Valido && fix.Diferencial);
     EXPECT_FLOAT_EQ(fix.Coord.alt, 304.8f);
 
+    ASSERT_TRUE(Fix("$GPRMC,000000,A,4807.038,N,01131.000,W,0.0,,010124,003.1,W"));  // it stands
+    EXPECT_EQ(fix.Rumbo, -1);
+    EXPECT_EQ(fix.Rumbo_Magnetico, -1);
+
     EXPECT_FALSE(Fix("$GPGGA,000001,4807,S,01131.000,E,1,03"));
     Config->TiempoReal.MINSatellitesPosition = 4;
     EXPECT_TRUE(Fix("$GPGGA,000002,4807.038,S,01131.000,E,1,03") && !fix.Valido);

@@ -1,3 +1,4 @@
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "formats/WithFormats.h"
 #include "formats/dbf/TDatosPRT.h"

@@ -1,5 +1,6 @@
 // What all track formats promise: a round trip, safe saving, cut and damaged files, and recordings that grow.
 #include "base/TMonitorProc.h"
+#include "base/TRegistroUsuario.h"
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
@@ -81,6 +82,10 @@ TEST_F(TrackFiles, KeepTextsStyleAndWaypointsInTrkAndIgc) {
     track.hora_local = -7200, track.hora_local_fijada = true;
     track.puntos[25].DatosTramo()->Nombre = "Uphill";
     track.puntos[7].CreateWaypoint().SetAllSubStrings("Spring, cold", "", "Drinking Water");
+    TPuntVol& fast = track.puntos[9];
+    fast.VelSuelo = 20, fast.Estado.heading = 45;
+    fast.SetAirSpeed(25), fast.SetWindSpeed(5), fast.SetWindDirection(120);
+    fast.Vario = -1.5, fast.Estado.satellites = 7, fast.SetTemperatura(293.65f);
     for (const std::string name : {"a.trk", "a.igc"}) {
         SCOPED_TRACE(Save(track, name));
         const auto read = Open(files / name);
@@ -95,6 +100,13 @@ TEST_F(TrackFiles, KeepTextsStyleAndWaypointsInTrkAndIgc) {
         EXPECT_STREQ(read->puntos[25].DatosTramo()->Nombre, "Uphill");
         EXPECT_EQ(read->puntos[25].DatosTramo()->Color, TColorIG(0x102030));
         EXPECT_STREQ(read->puntos[7].Baliza()->GetSubString(TBaliza::Name), "Spring, cold");
+        const TPuntVol& point = read->puntos[9];
+        EXPECT_THAT((std::array{point.VelSuelo, point.VelAire(), point.VelViento(), point.Vario,
+                                point.GetTemperatura()}),
+                    testing::Pointwise(testing::FloatNear(0.01f), {20.0f, 25.0f, 5.0f, -1.5f, 293.65f}));
+        EXPECT_EQ(point.Estado.satellites, 7);
+        EXPECT_EQ(point.Estado.heading, 45);
+        EXPECT_EQ(point.DirViento(), 120);
     }
 }
 
@@ -250,11 +262,11 @@ TEST_F(TrackFiles, KeepTheRecordsOfAFlightWhosePointWasMoved) {
         "AFLA07\r\nHFDTE300518\r\nHFRHWHARDWAREVERSION:9\r\nLFLA11095407RANGE 25500\r\n"
         "C300518080000300518000102Task\r\nC0000000N00000000ETAKEOFF\r\n"
         "C4959230N01138790ESTART\r\nC4959230N01148790ETURN\r\nC0000000N00000000ELANDING\r\n"
-        "I043638FXA3941ENL4246TAS4749OAT\r\nJ010810WDI\r\nF1109540102\r\n";
+        "I063638FXA3941ENL4246TAS4749OAT5050LAD5151LOD\r\nJ010810WDI\r\nF1109540102\r\n";
     const std::string fixes =
-        "B1109554959230N01138790EA004480053001200312345-05\r\nK110955270\r\nLFLA110955STATUS\r\n"
-        "B1109564959230N01138800EA004480053001300412346-06\r\nE110956PEV\r\n";
-    const std::string moved = "B1109584959230N01138810EA004480053001300412346-06\r\n";
+        "B1109554959230N01138790EA004480053001200312345-0548\r\nK110955270\r\nLFLA110955STATUS\r\n"
+        "B1109564959230N01138800EA004480053001300412346-0659\r\nE110956PEV\r\n";
+    const std::string moved = "B1109584959230N01138810EA004480053001300412346-0637\r\n";
     files.Set("flight.igc", before + fixes + moved + "GABC\r\n");
     const auto read = Open(files / "flight.igc");
     ASSERT_EQ(read->NumeroPuntos(), 3);
@@ -266,9 +278,30 @@ TEST_F(TrackFiles, KeepTheRecordsOfAFlightWhosePointWasMoved) {
         EXPECT_THAT(saved, HasSubstr(before.substr(at, end - at)));
     }
     EXPECT_THAT(saved, HasSubstr(fixes));
-    EXPECT_THAT(saved, HasSubstr("B1109584959230N01138790EA"));
+    EXPECT_THAT(saved, HasSubstr("B1109584959230N01138790EA005300053001300412346-0600\r\n"));
     EXPECT_THAT(saved, Not(HasSubstr("GABC")));
     EXPECT_STREQ(LostInTrackFile(*read, "a.trk"), "what other programs have written");
+}
+
+TEST_F(TrackFiles, WindsThatTheProgramWorksOutAreNoLoss) {
+    Registro.SetEdition(TRegistroUsuario::Edition::Ulsen);
+    Fill();
+    EXPECT_GT(track.puntos[9].VelAire(), 0);
+    EXPECT_EQ(LostInTrackFile(track, "a.gpx"), "");
+    EXPECT_THAT(Save(track, "a.igc"), Not(HasSubstr("TAS")));
+    Registro.SetEdition(TRegistroUsuario::Edition::Perdo);
+}
+
+TEST_F(TrackFiles, TellWhatTheirFormatCannotHold) {
+    Fill();
+    track.comentarios = "a walk";
+    EXPECT_STREQ(LostInTrackFile(track, "a.plt"), "heart rates, cadences and temperatures, sections");
+    const std::string fix = "$GPRMC,120000,A,4101.0000,N,00300.0000,E,,,050324,,*19\r\n";
+    const auto receiver = Open("a.log", fix);
+    EXPECT_STREQ(LostInTrackFile(*receiver, files / "a.log"),
+                 "parts of the file that this program doesn't read");
+    Save(*receiver, "b.log");
+    EXPECT_STREQ(LostInTrackFile(*receiver, files / "b.log"), "");
 }
 
 TEST_F(TrackFiles, OfATrackWithoutAnyPositionAreRefusedWhereNothingWouldBeLeft) {

@@ -137,6 +137,7 @@ TEST_F(XmlFormats, AGpxFileOfVersion10StaysOne) {
           std::string("<url>http://a.invalid/</url><urlname>Cache</urlname>"),
           cache + "<groundspeak:owner>O</groundspeak:owner></groundspeak:cache></wpt>"})
         EXPECT_THAT(saved, HasSubstr(piece));
+    EXPECT_THAT(saved, Not(HasSubstr("<sym>")));
 }
 
 TEST_F(XmlFormats, WaypointsOfALoneTrackStayWaypoints) {

@@ -32,6 +32,8 @@ TEST(TileGrid, GrowsUntilAllHaveAPlace) {
     EXPECT_EQ(PackTiles(seven, {100, 50}, {290, 100}).back(), TPointIG(2, 1));
     EXPECT_THAT(PackTiles(tall, {100, 50}, {300, 100}),
                 testing::ElementsAre(TPointIG(0, 0), TPointIG(1, 0), TPointIG(0, 1)));
+    const std::vector<TSizeIG> tallLast = {{1, 1}, {1, 1}, {1, 1}, {1, 2}};
+    EXPECT_THAT(PackTiles(tallLast, {100, 50}, {390, 100}).back(), TPointIG(0, 0));  // not beside the panel
 }
 
 TEST(Dial, PointsAlongItsScale) {

@@ -209,13 +209,13 @@ TEST_F(ProjectionTexts, WellKnownText) {
 
     TFicheroZKV f;
     TItemXML root;
-    ASSERT_TRUE(
-        f.Abre(File("A[\"a b\", 1.5,\"t\",\tB[-2]]"), TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error));
+    ASSERT_TRUE(f.Abre(File("A[\"a b\", 1.5,\"t\",EAST,\tB[-2e1]]"),
+                       TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error));
     ASSERT_TRUE(TGestorWKT().Lee(f, root, error)) << error.c_str();
     EXPECT_STREQ(root.Valor, "a b");
     EXPECT_STREQ(root["float"], "1.5");
     EXPECT_STREQ(root["value"], "t");
-    EXPECT_STREQ(root["B"], "-2");
+    EXPECT_STREQ(root["B"], "-2e1");
 }
 
 TEST_F(ProjectionTexts, MapZonesHoldOnlyTheCode) {

@@ -13,7 +13,13 @@ namespace {
 
 class AddressMap : public WithRoads {
 protected:
-    enum PlaceLayer : int { Food = 0x2A00, Cafes = 0x2A0E, AnyPlace = 11500, Towns = 0x1100 };
+    enum PlaceLayer : int {
+        Food = 0x2A00,
+        Cafes = 0x2A0E,
+        AnyPlace = 11500,
+        Towns = 0x1100,
+        Villages = 0x2005
+    };
 
     TPolilineaCoords& NamedRoad(const char* name, int town, const std::vector<Spot>& spots,
                                 std::array<int16_t, 4> numbers = {}) {
@@ -62,10 +68,13 @@ protected:
         WriteTowns({"Vaduz", "Schaan"});
         TCapasPolilineas& layers = Vectors().features.capas;
         layers.AddLayer(Food), layers.AddLayer(Cafes).nombre = "Cafés",
-                               layers.AddLayer(AnyPlace).Sublayers().AddLayer(Towns);
+                               layers.AddLayer(AnyPlace).Sublayers().AddLayer(Towns),
+                               layers.AddLayer(Villages);
         for (const auto& [name, layer, spot] : {std::tuple("Café L'Étoile|555", Cafes, Spot(700, 40)),
                                                 {"Café Nord", Cafes, {950, 3000}},
-                                                {"Vaduz", Towns, {100, 100}}})
+                                                {"Vaduz", Towns, {100, 100}},
+                                                {"Schaan", Villages, {1000, 3000}},
+                                                {"Mühleholz", Villages, {300, 900}}})
             Road(name, {spot}, layer).tipo = POLIL__PUNTO;
     }
     void ExpectAt(const TGeoCode& address, Spot spot) {
@@ -139,6 +148,11 @@ TEST_F(AddressMap, PlacesAndTownsGetTheirExactPositions) {
     EXPECT_STREQ(DString(cafe.results[0].category) << cafe.results[0].phone, "Cafés555");
     ExpectAt(Answer(Maps(), cafe.results[0], SEARCH_Place, 1).results[0], {700, 40});
     ExpectAt(Answer(Maps(), Query("city=Vaduz"), SEARCH_Positions).results[0], {100, 100});
+
+    const Answer village(Maps(), Query("city=muhleh"), SEARCH_Positions);  // a part of Vaduz
+    ASSERT_THAT(village.texts, ElementsAre("Mühleholz"));
+    ExpectAt(village.results[0], {300, 900});
+    EXPECT_THAT(Answer(Maps(), PlaceQuery("schaan")).texts, IsEmpty());  // a town is no place as well
 
     VectorS<DString> countries;
     int chosen;

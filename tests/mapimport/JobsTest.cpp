@@ -97,7 +97,7 @@ TEST_F(Jobs, AFailureNamesWhatIsWrongAndLeavesNoMap) {
     Write("src_ed1/a/one.osm", "<osm/>"), Write("src_ed1/a/two.osm", "<osm/>");
     Write("block.creator", "cfgPath=OSM\n" + job);
     EXPECT_THAT(Job("block.creator"), HasSubstr("a/two.osm"));
-    EXPECT_THAT(Job("block.mq_creator"), HasSubstr("Solo archivos"));
+    EXPECT_THAT(Job("block.mq_creator"), HasSubstr("is no job"));
     EXPECT_TRUE(FilesLike(In("output_ed1"), "*").empty());
 }
 

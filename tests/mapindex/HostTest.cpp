@@ -222,6 +222,7 @@ TEST_F(Host, AShapefileHoldsTheFeaturesThatAreShown) {
     EXPECT_THAT(Run("ogrinfo -al a.shp"), testing::Not(HasSubstr("LINESTRING (")));
     undo.Undo(set);
     expectSame(4);
+    EXPECT_FALSE(map->Modificado());  // all is on the disk
     map.reset();
     EXPECT_EQ(Run("ogrinfo -al a.shp | sed -n 's/.*name (String) = //p' | sort | tr '\\n' ' '"),
               "(null) a b c nothing ");
@@ -372,6 +373,9 @@ TEST_F(Host, ImportsImagesAndFoldersOfDrawings) {
     ExpectExtent(scan, {2, 41, 3, 42}, 0.01);
 
     MakeShapefile("west.shp"), MakeShapefile("east.shp", 5);
+    for (const auto& [name, code] : {std::pair<std::string, std::string>("west", "7"), {"east", "'A8'"}})
+        Run("ogr2ogr -sql \"SELECT name, " + code + " AS code FROM " + name + "\" new.shp " + name +
+            ".shp && mv new.dbf " + name + ".dbf && rm new.*");
     VectorImport import;
     import.sources = FilesLike(In("west.shp"));
     import.join = import.layerPerFile = true;
@@ -384,6 +388,8 @@ TEST_F(Host, ImportsImagesAndFoldersOfDrawings) {
             << target << error.c_str();
         ExpectExtent(map, {2, 41, east, 42});
     }
+    EXPECT_THAT(Run("ogrinfo -al all.mpv.dbf"),
+                testing::AllOf(HasSubstr("code (String) = 7\n"), HasSubstr("code (String) = A8\n")));
 
     import.sources = {In("plan.dwg")};
     EXPECT_FALSE(func_Lee_Rect_Vectorial(&import, error, nullptr));

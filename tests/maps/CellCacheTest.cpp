@@ -135,6 +135,21 @@ TEST_F(CellCache, AFailedCellIsReadAgainAfterThePurge) {
     EXPECT_EQ(Grey(), GreySource::Grey(0));
 }
 
+TEST_F(CellCache, AfterAFailureThePictureIsAskedToTryAgain) {
+    OpenViewer(kCell, {.max_threads = 2});
+    const unsigned usual = _CacheCeldas_GENERAL.firstRetryMs.exchange(20);
+    server->failing = true;
+    ShowSharp(0, kCell, kCell);
+    std::atomic<bool> announced = false;
+    _CacheCeldas_GENERAL.SetCallbackRetry([&] { announced = true; });
+    ASSERT_TRUE(Eventually([&] { return announced.load(); }));
+    _CacheCeldas_GENERAL.SetCallbackRetry(nullptr);
+    server->failing = false;
+    ShowSharp(0, kCell, kCell);
+    EXPECT_EQ(Grey(), GreySource::Grey(0));
+    _CacheCeldas_GENERAL.firstRetryMs = usual;
+}
+
 TEST_F(CellCache, ClosingDoesNotWaitForAServer) {
     OpenViewer(4096, {.max_threads = 2});
     server->hanging = true;

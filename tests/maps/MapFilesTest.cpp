@@ -3,6 +3,7 @@
 #include "WithMaps.h"
 #include "files/TFicheroZKV.h"
 #include "maps/element/TVecSubMapas.h"
+#include "maps/mapfiles/MapLosses.h"
 #include "support/Mutations.h"
 
 namespace {
@@ -103,8 +104,11 @@ TEST_F(MapFiles, AMapFileFromWindowsOpensAndGdalReadsOurs) {
     TMapa& map = Open(files.Set("scan.map", WindowsMapFile()));
     ExpectUsualPlace(map);
 
+    EXPECT_STREQ(LostInMapFile(map, map.nombre), "parts of the file that this program doesn't read");
     ASSERT_WORKS(map.GravateComo(files / "ours.map", error, nullptr, nullptr));
-    ExpectUsualPlace(Open(files / "ours.map"));
+    TMapa& ours = Open(files / "ours.map");
+    ExpectUsualPlace(ours);
+    EXPECT_STREQ(LostInMapFile(ours, ours.nombre), "");
     const vector2D wanted = GdalDegrees("ours.map", 450, 100);
     EXPECT_TRUE(Cerca(Degrees(map, 450, 100), wanted.x, wanted.y, kMetre));
 }
@@ -128,6 +132,15 @@ TEST_F(MapFiles, WhatWasReadIsWrittenBackAlsoIntoAnotherFolder) {
     EXPECT_EQ(map.transparentColour, 255);
     EXPECT_TRUE(map.remote && map.explicitZone);
     EXPECT_EQ(map.zonePixels.Numero(), 3);
+}
+
+TEST_F(MapFiles, AnEditedImageIsSavedWithItsMapFile) {
+    TMapa& map = Open(UsualMap("scan"));
+    ASSERT_WORKS(map.ResizeImage(300, 200, true, error) &&
+                 map.GravateComo(map.nombre, error, nullptr, nullptr));
+    ASSERT_WORKS(map.ResizeImage(150, 100, true, error) &&
+                 map.GravateComo(files / "small.imp", error, nullptr, nullptr));
+    EXPECT_EQ(Run("identify -format '%wx%h ' scan.bmp small.bmp"), "300x200 150x100 ");
 }
 
 TEST_F(MapFiles, AFailedSaveSaysSo) {

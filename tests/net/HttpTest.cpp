@@ -100,6 +100,21 @@ TEST_F(Http, ResumesOnlyWithTheRestOfTheSameFile) {
     }
 }
 
+TEST_F(Http, WhatHostsKeepPackedIsUnpackedUnlessItsNameSaysSo) {
+    const std::string packed(
+        "\x1F\x8B\x08\x00\x00\x00\x00\x00\x02\xFF\xCB\x48\xCD\xC9\xC9\x07\x00\x86\xA6\x10\x36\x05\x00\x00"
+        "\x00",
+        25);  // "hello"
+    HttpServer server([&](const HttpRequest&) { return HttpReply{packed, 200, {"Content-Encoding: gzip"}}; });
+    for (const bool resumable : {false, true}) {
+        ASSERT_TRUE(Fetch(server.Url("/a.gpx?b=c.gz"), resumable)) << error.c_str();
+        EXPECT_EQ(folder.Lee("file"), "hello");
+        ASSERT_TRUE(Fetch(server.Url("/a.gpx.gz?b"), resumable)) << error.c_str();
+        EXPECT_EQ(folder.Lee("file"), packed);
+        EXPECT_EQ(folder.HowMany(), 1);
+    }
+}
+
 TEST_F(Http, PostsAndUploads) {
     HttpServer server([](const HttpRequest& r) { return HttpReply{r.body}; });
     ASSERT_TRUE(client.Post_HTTP_ZKV_Str(server.Url().c_str(), "a=1&b=2", text, error));
@@ -117,16 +132,23 @@ TEST_F(Http, PostsAndUploads) {
     EXPECT_EQ(server.Requests().size(), 2u);
 }
 
-TEST_F(Http, ASilentServerCanBeCancelled) {
-    TMonitorProc monitor;
-    const TcpServer silent([&](Connection& connection) {
-        connection.ReadUntil("\r\n\r\n");
-        monitor.Cancelar();
-        connection.ReadSome();
-    });
-    EXPECT_FALSE(Fetch("http://127.0.0.1:" + std::to_string(silent.Port()), false, &monitor));
-    EXPECT_STREQ(error, "");
-    EXPECT_EQ(folder.HowMany(), 0);
+TEST_F(Http, ServersThatNeverEndCanBeCancelledOrReachALimit) {
+    enum Kind { Silent, Endless, EndlessForATile };
+    for (const Kind kind : {Silent, Endless, EndlessForATile}) {
+        TMonitorProc monitor;
+        const TcpServer server([&](Connection& connection) {
+            connection.ReadUntil("\r\n\r\n");
+            if (kind != Silent) connection.Write("HTTP/1.1 200 OK\r\n\r\n");
+            if (kind != EndlessForATile) monitor.Cancelar();
+            while (kind != Silent && connection.Write(std::string(100'000, 'x'))) {
+            }
+            connection.ReadSome();
+        });
+        client.longestFile = kind == EndlessForATile ? 1'000'000 : 0;
+        EXPECT_FALSE(Fetch("http://127.0.0.1:" + std::to_string(server.Port()), false, &monitor));
+        EXPECT_STREQ(error, kind == EndlessForATile ? "The server's reply is too long" : "");
+        EXPECT_EQ(folder.HowMany(), 0);
+    }
 }
 
 TEST_F(Http, ChecksCertificatesAndNeverFallsBackToPlainText) {

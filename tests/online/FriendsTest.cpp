@@ -1,6 +1,9 @@
 #include "HttpsFront.h"
 #include "WithServices.h"
 #include "base/TMonitorProc.h"
+#include "charts/photos/TJpegExif.h"
+#include "drawing/DrawingHooks.h"
+#include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/fields/TValCampo.h"
 #include "net/TInternetZKV.h"
 #include "online/friends/FriendFields.h"
@@ -234,8 +237,33 @@ TEST_F(FriendsService, TheOwnDataChangesOnlyWhenTheServiceAgrees) {
     TMonitorProc unused;
     name.texto = "Other";
     EXPECT_FALSE(friends.Modifica_Campo_Global2(FieldNumberOf(FF_Name), name, error));
-    EXPECT_STREQ(error, "HTTP 503");
+    EXPECT_STREQ(error, "The friends' server localhost doesn't answer: HTTP 503");
     EXPECT_EQ(Value(friends, FF_Name), "Ana & co");
+}
+
+TEST_F(FriendsService, TheOwnPictureTellsNeitherPlaceNorTime) {
+    DrawingHooks.NewExif = [] { return std::make_unique<TJpegExif>(); };
+    const TStringNomFitx photo = (docs / "me.jpg").c_str();
+    for (const int width : {40, 1600}) {  // the second one is reduced
+        TDibIGformat picture;
+        ASSERT_TRUE(picture.Crea(width, width / 2, 24, 0));
+        for (int i = 0; i < width * width / 2; i++)
+            picture.SetPixel(i % width, i / width, int(uint32_t(i) * 2654435761u >> 8));
+        TJpegExif exif;
+        ASSERT_TRUE(picture.Guarda(photo, error) && exif.Abre(photo, error)) << error.c_str();
+        exif.GuardaCoordinates(TPuntoCoord(TPuntoGrados(2, 41)));
+        exif.SetOrientation(6);
+        ASSERT_TRUE(exif.Guarda(photo, error)) << error.c_str();
+
+        TValCampo chosen(0, photo, nullptr);
+        ASSERT_TRUE(friends.Modifica_Campo_Global2(FieldNumberOf(FF_Icon), chosen, error)) << error.c_str();
+        const TStringNomFitx seen = (docs / "seen.jpg").c_str();
+        ASSERT_TRUE(TInternetZKV().DescargaHTTP_ZKV_File(friends.own.icon, seen, error)) << error.c_str();
+        ASSERT_TRUE(exif.Abre(seen, error));
+        EXPECT_TRUE(exif.Tags().empty());
+        ASSERT_TRUE(picture.Lee(seen, error)) << error.c_str();
+        EXPECT_LT(picture.Width(), std::abs(picture.Height()));  // upright
+    }
 }
 
 // ---- Whatever a server may say

@@ -52,6 +52,13 @@ TEST_F(Shapefile, NumbersAndRowsStayInStep) {
     const std::string original = folder.Lee("a.shp");
     OpenVector map(plugIn, file);
     map.Read();
+    // An undone edit, which the host has rounded, gives back the very bytes.
+    const std::vector<TVectorPointPlugIn> rounded = {{.x = 2 + 1e-8, .y = 1}, {.x = 2, .y = 2}};
+    EXPECT_TRUE(map.Delete(2));
+    EXPECT_EQ(map.Save(-2, PLUGIN_KIND_Line, rounded), 2);
+    EXPECT_EQ(map.Save(2, PLUGIN_KIND_Line, {{.x = 7}, {.x = 8}}), 2);
+    EXPECT_EQ(map.Save(2, PLUGIN_KIND_Line, rounded), 2);
+    EXPECT_EQ(folder.Lee("a.shp").substr(100), original.substr(100));
     EXPECT_TRUE(map.Delete(1));
     EXPECT_FALSE(map.Delete(1));
     EXPECT_EQ(map.Save(0, PLUGIN_KIND_Line, {{.x = 4}, {.x = 5}}), 4);
@@ -65,6 +72,22 @@ TEST_F(Shapefile, NumbersAndRowsStayInStep) {
     EXPECT_EQ(AsGdalReads(), edited);
     EXPECT_EQ(+OpenVector(plugIn, file).Read().elements.back().number, 3);
     EXPECT_EQ(folder.Lee("a.shp.bak"), original);
+}
+
+TEST_F(Shapefile, WhatHasNotMovedKeepsItsDigitsAndMeasures) {
+    Make({"LINESTRING ZM (1.123456789 1 5 70,2 2 6 80,3.123456789 3 7 90)"});
+    OpenVector map(plugIn, file);
+    const std::string original = folder.Lee("a.shp");
+    std::vector<TVectorPointPlugIn> line = {
+        {.x = 1.1234568, .y = 1, .z = 5}, {.x = 2, .y = 2, .z = 6}, {.x = 3.1234568, .y = 3, .z = 7}};
+    EXPECT_EQ(map.Save(1, PLUGIN_KIND_Line, line), 1);
+    EXPECT_EQ(folder.Lee("a.shp"), original);
+    line[1] = {.x = 2.5, .y = 2, .z = 6};
+    line.insert(line.begin() + 1, {.x = 1.5, .y = 1.5, .z = 5});
+    EXPECT_EQ(map.Save(1, PLUGIN_KIND_Line, line), 1);
+    EXPECT_THAT(AsGdalReads(),
+                StartsWith("LINESTRING ZM (1.123456789 1.0 5 70,1.5 1.5 5 -1E+39,2.5 2.0 6 -1E+39,"
+                           "3.123456789 3.0 7 90)"));
 }
 
 TEST_F(Shapefile, CreatesAFileAndAddsToIt) {

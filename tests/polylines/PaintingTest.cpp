@@ -120,6 +120,15 @@ TEST_F(Painting, ScaleLimitsAndLevelsHideAndSpecksShow) {
     }
 }
 
+TEST_F(Painting, ADoubleLineWithoutAFillColourIsWhiteInside) {
+    TAttrLines& style = Line({{-200, 0}, {200, 0}}, 3).Act_AttrLines();
+    style.estilo_linea = 7, style.ancho_pix = 16;
+    view.Posiciona_Centro_y_Escala(At(0, 0), 1);
+    Paint();
+    EXPECT_EQ(ColourAt(0, 0), kPaper.color);
+    EXPECT_NE(ColourAt(0, 5), kPaper.color);
+}
+
 TEST_F(Painting, In3DAPolygonIsItsClosedOutline) {
     GLContext context(800, 600);
     ASSERT_TRUE(context.ok);

@@ -72,6 +72,18 @@ TEST_F(Guidance, ABendIsNoTurnAndHasItsSideFromTheOtherRoadAhead) {
     }
 }
 
+TEST_F(Guidance, AMainRoadThatBendsAwayIsSaidUnlessItKeepsItsName) {
+    for (const bool renamed : {false, true}) {
+        Maps().Vacia(), map = nullptr;
+        Road("High Road", {{0, -300}, {0, 0}}, MainRoad);
+        Road(renamed ? "Mill Road" : "High Road", {{0, 0}, Towards(70, 300)}, MainRoad);
+        Road("Lane", {{0, 0}, Towards(-10, 300)});
+        Build();
+        ASSERT_TRUE(Find(Spot(0, -200), Towards(70, 200)));
+        EXPECT_EQ(Instructions(), renamed ? std::vector<int>{NAV_TurnRight} : std::vector<int>{});
+    }
+}
+
 TEST_F(Guidance, ATurnHasItsRoadPictureArrowAndWords) {
     Road("Long Road", {{0, -650}, {0, 0}, {0, 300}});
     Road("Mill Lane", {{0, 0}, {300, 0}});

@@ -1,10 +1,12 @@
 #include "base/TMonitorProc.h"
 #include "commands/Commands.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "files/markup/CJSON.h"
 #include "tracks/TDatosPuntoTrack.h"
 #include "tracks/WithTracks.h"
 #include "tracks/editing/TReductorPuntosTrack.h"
+#include "tracks/fields/FieldTexts.h"
 
 using Figures = WithTracks;
 
@@ -140,6 +142,19 @@ TEST_F(Figures, TheNoiseOfAltitudesMakesNoTrackLonger) {
     EXPECT_NEAR(track.distancia_3d, 599 * 5, 1);
 }
 
+TEST_F(Figures, AnAltitudeThatLeapsSetsNoClimbRateAndAMissingOneIsNoEnd) {
+    for (int i = 0; i < 60; i++) track.puntos.Anyade(Point(At(0, 2 * i), i, 500.f + float(i)));
+    track.puntos[30].SetAlturaGPS(700);
+    track.TeModifique();
+    EXPECT_NEAR(track.Max_Vario(), 1, 0.01);
+    EXPECT_NEAR(track.Min_Vario(), 0, 0.01);
+    for (int i = 0; i < 15; i++)
+        for (const int end : {i, 59 - i}) track.puntos[end].SetAlturaGPS(TPuntVol::kNoAltitude);
+    track.TeModifique();
+    EXPECT_EQ(Field(track, CAMPO_TrackAltitudeOfFirstPoint).valor, 515);
+    EXPECT_EQ(Field(track, CAMPO_TrackAltitudeOfSecondPoint).valor, 544);
+}
+
 TEST_F(Figures, AppendingGivesWhatRecalculatingGives) {
     for (int mode : {TVolGPS::kUserSections, TVolGPS::kDistanceLegs, TVolGPS::kTimeLegs}) {
         Config->Tracks.TrackLegMode = mode;
@@ -202,6 +217,10 @@ TEST_F(Figures, ACircleHasItsRadiusTurnsAndSlope) {
     EXPECT_NEAR(track.Potencia_Estimada_Punto(40, 2), (94.635 - 55.0969 + 15.904 + 5.0425) * 16.666, 0.1);
     track.puntos[40].SetRPMCadencia(0);
     EXPECT_EQ(track.Potencia_Estimada_Punto(40, 2), 0);
+    for (const auto& [activity, sweats] : {std::pair(kActivityHiking, true), {kActivityParagliding, false}}) {
+        *track.Category(CAMPO_CategoryActivity) = activity;
+        EXPECT_EQ(track.Potencia_Estimada_Punto(50, 4) > 0, sweats);
+    }
 }
 
 TEST_F(Figures, TimesBecomePositionsAndValues) {

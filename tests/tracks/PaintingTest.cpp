@@ -72,6 +72,23 @@ TEST_F(Painting, APauseIsAGapAndSectionsHaveTheirColours) {
         EXPECT_EQ(Ink(At(0, north)) != TColoresIG::White, inked) << north;
 }
 
+TEST_F(Painting, DoubleLinesAreAsWideAsPlainOnesOnADenseScreen) {
+    constexpr int kPlain = 0, kDouble = 7;
+    FillStraight(track, 10);
+    track.ancho = 8;
+    view.screen_scale = 2;
+    Look(At(0, 450), 0.5);
+    for (const int style : {kPlain, kDouble}) {
+        track.estilo_linea = style;
+        Paint();
+        const auto [x, y] = Pixel(At(0, 430));
+        int first = x, last = x;
+        for (int i = x - 30; i < x + 30; i++)
+            if (picture.GetPixel(i, y) != TColoresIG::White) first = std::min(first, i), last = i;
+        EXPECT_NEAR(last - first, 16, 2) << style;
+    }
+}
+
 TEST_F(Painting, ASegmentThatOnlyCutsACornerIsDrawnAtAnyZoom) {
     track.puntos.Anyade(Point(At(-300, -300), 0));
     track.puntos.Anyade(Point(At(300, 300), 100));

@@ -117,6 +117,16 @@ TEST_F(ViewFiles, AFullDiskAtTheEndIsToldAndTheFormerWorkspaceStays) {
     EXPECT_EQ(Names(document->Tracks()), "a.trk");
 }
 
+TEST_F(ViewFiles, WhatSomebodyElseHasSavedIsNotReplacedWithoutAQuestion) {
+    const TStringNomFitx file = SavedTrack("a.trk");
+    TVolGPS& track = Show<TVolGPS>(file);
+    std::ofstream(file.c_str(), std::ios::app) << "another copy's";
+    track.TeModifique();
+    answer = ANSWER_Cancel;
+    EXPECT_FALSE(ElemsIO.Guarda_Elemento(track));
+    EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("changed by somebody else")));
+}
+
 TEST_F(ViewFiles, HiddenMembersOfASetStayHidden) {
     Launch();
     Show<TVolGPS>(SavedTrack("a.trk"));
@@ -151,21 +161,26 @@ TEST_F(ViewFiles, AWorkspaceMovesWithItsFolder) {
     }
 }
 
-TEST_F(ViewFiles, AWorkspaceKeepsTheFilesOfADiskThatIsNotThere) {
-    const std::filesystem::path stick = docs / "stick", drawer = docs / "drawer";
+TEST_F(ViewFiles, AWorkspaceKeepsFilesThatItCouldNotOpen) {
+    const std::filesystem::path stick = docs / "stick", drawer = docs / "drawer", gpx = docs / "c.gpx";
     Launch();
     Show<TVolGPS>(SavedTrack("a.trk"));
     Show<TVolGPS>(SavedTrack("stick/b.trk")).Modifica_Visible(false);
+    Show<TVolGPS>(SavedTrack("c.gpx"));
     ASSERT_TRUE(view->Clear_All_b(true));
     std::filesystem::rename(stick, drawer);
+    std::filesystem::copy(gpx, docs / "whole");
+    std::ofstream(gpx, std::ios::trunc) << "<gpx";
     for (int run = 0; run < 2; run++) {
         Launch();
         EXPECT_EQ(Names(document->Tracks()), "a.trk");
+        EXPECT_THAT(std::exchange(messages, {}), testing::ElementsAre(testing::HasSubstr("c.gpx")));
         ASSERT_TRUE(view->Clear_All_b(true));
     }
     std::filesystem::rename(drawer, stick);
+    std::filesystem::rename(docs / "whole", gpx);
     Launch();
-    ASSERT_EQ(document->Tracks().Numero(), 2);
+    ASSERT_EQ(document->Tracks().Numero(), 3);
     EXPECT_FALSE(document->Busca_Elemento_GPS_nom((stick / "b.trk").c_str())->bits.visible);
     EXPECT_TRUE(messages.empty());
 }

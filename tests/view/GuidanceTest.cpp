@@ -145,6 +145,54 @@ TEST_F(Guidance, EachWaypointOfARouteWarnsAsItIsPassed) {
     EXPECT_EQ(Alerted("Castle"), 0);
 }
 
+TEST_F(Guidance, ARouteIsJoinedOnTheLegThatOneIsOn) {
+    auto* round = new TRuta(nullptr);
+    for (const auto& [name, spot] : {std::pair("Harbour", Spot(0, 0)),
+                                     {"Buoy", Spot(0, 3000)},
+                                     {"Island", Spot(3000, 3000)},
+                                     {"Harbour", Spot(0, 0)}})
+        round->Anyade_coord(At(spot), name);
+    Save(round, docs / "round.rte");
+    TRuta& route = Show<TRuta>((docs / "round.rte").c_str());
+    const struct {
+        Spot from, to;
+        const char* ahead;
+        int index;
+    } cases[] = {{{0, 80}, {0, 120}, "Buoy", 1},
+                 {{0, 2000}, {0, 2040}, "Buoy", 1},
+                 {{30, 2500}, {-10, 2540}, "Buoy", 1},
+                 {{1000, 3000}, {1040, 3000}, "Island", 2},
+                 {{2000, 2000}, {1960, 1960}, "Harbour", 3},
+                 {{1000, 3000}, {960, 3000}, "Harbour", 0},
+                 {{300, 2000}, {300, 2040}, "Harbour", 0},
+                 {{0, -80}, {0, -60}, "Harbour", 0}};
+    for (const auto& c : cases) {
+        Run(CMD_EndNavigation);
+        Stand(c.from), Stand(c.from);  // a jump is believed at the second fix
+        view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
+        Go(c.to);
+        ASSERT_TRUE(Own().WaypointAhead());
+        EXPECT_EQ(Own().WaypointAhead(), &route[c.index]) << c.ahead << " " << c.from.x << " " << c.from.y;
+    }
+
+    // After a power failure it goes on with the same leg, and warns beside it.
+    Run(CMD_EndNavigation);
+    Stand({0, 2000}), Stand({0, 2000});
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
+    Go({0, 3000}, 10), Go({3000, 3000}, 10), Go({2500, 2500}, 10);
+    const DString written = Config->TiempoReal.IsRoutingNow;
+    Click_Command_MovingMap_Cancel_Navigation(*view, true);
+    Config->TiempoReal.IsRoutingNow = written;
+    answer = ANSWER_Yes;
+    ContinueInterruptedNavigation(*view);
+    RunPosted();
+    Run(CMD_ResetAllAlarms);
+    alerts->seen.clear();
+    Go({2500, 2200});
+    EXPECT_EQ(Own().WaypointAhead(), &route[3]);
+    EXPECT_EQ(alerts->seen.size(), 1u);
+}
+
 TEST_F(Guidance, ATargetBearsItsOwnNameAndMayBeClosed) {
     Stand({0, 0});
     Moving_Map_Goto_Coords(*view, At({0, 900}), "First");
@@ -297,8 +345,11 @@ TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
     auto* tour = new TRuta(nullptr);
     tour->Anyade_coord(At({0, 700}), "First"), tour->Anyade_coord(At({300, 1000}), "Second");
     Save(tour, docs / "tour.rte");
+    Own().Tiene_Posicion = false;  // the receiver has only just been switched on
     view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &Show<TRuta>((docs / "tour.rte").c_str()));
+    EXPECT_TRUE(Own().Ruta_Nav && !Own().Ruta_Nav->EsRutaOnRoad());
     Go({0, 400}, 10);
+    ASSERT_TRUE(Own().Ruta_Nav && Own().Ruta_Nav->EsRutaOnRoad());
     EXPECT_NEAR(Own().Dist_Destino, 300, 15);
     TValCampo toEnd;
     EXPECT_TRUE(Own().Retorna_Val_Campo_Global1(CAMPO_NavDistanceToDestination, toEnd, true, false));

@@ -253,6 +253,16 @@ TEST_F(Opciones, KeepTheSizeOfAFontAndTheLettersOfAName) {
     EXPECT_EQ(Config->Campos.Campos_Resumen_Waypoint.d_str(), "702,713");
 }
 
+TEST_F(Opciones, LetAHeartRateCountOnceItIsTyped) {
+    Lee(R"(<Property name="a" extype="116"/>)");
+    EXPECT_EQ(Texto(0), "");
+    EXPECT_TRUE(Change(0, 0, "180"));
+    EXPECT_TRUE(Config->TiempoReal.HRM_Manual_MaxRest && Config->TiempoReal.HRM_Max_Piloto == 180);
+    EXPECT_EQ(Texto(0), "180");
+    EXPECT_TRUE(Change(0, 0, ""));
+    EXPECT_FALSE(Config->TiempoReal.HRM_Manual_MaxRest);
+}
+
 TEST_F(Opciones, ChooseFilesOfTheProgram) {
     Lee(R"(<Property name="a" extype="33"/><Property name="b" extype="55"/><Property name="c" extype="110"/>)");
     const Path symbols = datos / "symbols", capas = datos / "plugins/OSM";

@@ -60,6 +60,16 @@ TEST_F(OverTerrain, AJoinedModelGivesItsHeightsStraightAfterAFreshStart) {
     EXPECT_NEAR(document->Altura_Suelo(Place(1.96, 41.02), true, -1), Slope(Place(1.96, 41.02)), 1);
 }
 
+TEST_F(OverTerrain, TheGroundGoesOnAcrossAHole) {
+    Terrain holed{.west = 1.95, .north = 41.07};
+    holed.height = [](int column, int row) { return column == 50 ? -9999 : 7 * column + row; };
+    Show<TRelieve>(holed.ByGdal(docs / "holed"));
+    int pending = 0;
+    TPuntoCoord inHole = Place(2.0, 41.02);
+    ASSERT_TRUE(view->Tool<HeightServer>().FillAltsCoord(inHole, pending));
+    EXPECT_NEAR(inHole.alt, 7 * 50 + 50, 2);
+}
+
 TEST_F(OverTerrain, ARemoteModelIsAskedTileByTile) {
     std::vector<int16_t> plateau(128 * 128, 777);
     TDem9Compresor tile;

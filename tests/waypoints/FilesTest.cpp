@@ -114,7 +114,7 @@ TEST_F(WaypointFiles, ForeignFormatsAreRead) {
     const std::pair<const char*, const char*> files[] = {
         {"ozi.wpt",
          "OziExplorer Waypoint File Version 1.1\nWGS 84\nReserved 2\nReserved 3\n"
-         "1,Caf\xE9,45.5,6.25,,0,1,3,0,65535,,0,0,0,-777\n"},
+         "1,Caf\xE9,45.5,6.25,,0,1,3,0,65535,,0,0,0,-777,0,0\n"},
         {"cache.loc",
          R"(<loc><waypoint><name id="Café">Oak</name><coord lat="45.5" lon="6.25"/></waypoint></loc>)"},
     };
@@ -125,6 +125,7 @@ TEST_F(WaypointFiles, ForeignFormatsAreRead) {
         EXPECT_STREQ(read[0].nombre.c_str(), "Café");
         EXPECT_LT(Distancia(read[0].Coord, Place(6.25, 45.5)), 0.1);
         EXPECT_TRUE(read[0].Coord.alt == 0 || !read[0].HasAltitude());
+        EXPECT_FALSE(read[0].Fuente);  // a size of 0 is the usual one
     }
 }
 

@@ -9,7 +9,8 @@ class TMonitorProc;
 // Pieces are handed out in ascending order and end in any. The monitor may be null; it is started with the
 // pieces as its steps, without taking back a cancel. False: cancelled, and some pieces were never begun. The
 // first exception stops the work and is thrown again in the caller. A call from within a piece runs in that
-// piece's thread. Threads are made for each call: it pays from a millisecond of work on.
+// piece's thread. Its threads stay for the next call, and so does what is `thread_local` in them; it pays
+// from a fifth of a millisecond of work on.
 
 int WorkerCount();  // the cores that this process may use
 

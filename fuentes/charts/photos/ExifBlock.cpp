@@ -121,8 +121,12 @@ bool ExifBlock::Parse(std::string bytes, DString& error) {
     for (const auto& [directory, number] :
          {std::pair(EXIF_Photo, TAG_ExifPointer), {EXIF_Gps, TAG_GpsPointer}}) {
         const TTifTag* const pointer = FindTag(tags, EXIF_Main, number);
-        if (pointer && pointer->GetValue() && !Lee_Tags(directory, uint32_t(pointer->GetValue()), error))
-            return false;
+        if (!pointer || !pointer->GetValue() || Lee_Tags(directory, uint32_t(pointer->GetValue()), error))
+            continue;
+        // Some cameras leave a place without a position, which holds nothing to lose.
+        if (directory != EXIF_Gps || std::ranges::count(tags, EXIF_Gps, &TTifTag::directory)) return false;
+        places_[EXIF_Gps] = {};
+        error = "";
     }
     return !places_[EXIF_Main].next || Lee_Tags(EXIF_Thumbnail, places_[EXIF_Main].next, error);
 }

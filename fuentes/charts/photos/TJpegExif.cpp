@@ -227,7 +227,9 @@ bool TJpegExif::GuardaCoordinates(const TPuntoCoord& position) {
                               {2, char(std::ranges::any_of(tags_, ofLaterVersion) ? 2 : 0), 0, 0}));
     setAngle(TAG_GpsLatitudeRef, TAG_GpsLatitude, place.Lat(), 'N', 'S');
     setAngle(TAG_GpsLongitudeRef, TAG_GpsLongitude, place.Lon(), 'E', 'W');
-    if (position.alt > kLowestAltitude) {
+    // What was read without an altitude has 0.
+    const bool known = position.alt != 0 || BuscaTag(EXIF_Gps, TAG_GpsAltitude);
+    if (known && position.alt > kLowestAltitude) {
         SetTag(TTifTag::Bytes(EXIF_Gps, TAG_GpsAltitudeRef, {position.alt < 0}));
         SetTag(TTifTag::Rationals(EXIF_Gps, TAG_GpsAltitude, {std::abs(position.alt)}));
     } else {

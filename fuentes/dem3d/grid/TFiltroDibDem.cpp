@@ -14,12 +14,14 @@ namespace {
 enum LightFrom { LIGHT_None = 0, LIGHT_North = 1, LIGHT_South = 2, LIGHT_West = 3, LIGHT_East = 4 };
 enum Side { SIDE_Above, SIDE_Below, SIDE_Left, SIDE_Right };
 constexpr int kLevelBrightness = 232, kUnshadedBrightness = 230, kDarkestColour = 10, kDarkestGrey = 64;
-constexpr int kLeastContourStep = 6, kHoleHeight = -1, kRgb565 = 565;
+constexpr int kHoleHeight = -1, kRgb565 = 565;
 constexpr int16_t kHoleSample = INT16_MIN, kHoleStep = INT16_MAX;  // they fit no height
 const TColorIG HoleColour(190, 190, 190);                          // neither land nor sea
 
 int ColourStep() { return TruncInt(float(Config->DEM.Salto_Color_Todo_DEM)); }
-bool WithContours() { return Config->DEM.Pintar_Curvas_Nivel_DEM && ColourStep() >= kLeastContourStep; }
+bool WithContours() {
+    return Config->DEM.Pintar_Curvas_Nivel_DEM && ColourStep() >= TFiltroDibDemBase::kLeastContourStep;
+}
 
 bool ShadesItself() {
     return Config->DEM.Sombreado_Todo_DEM != LIGHT_None && !Config->Mapa.DrawMapsShadingRelief;

@@ -18,6 +18,8 @@ public:
     int16_t GetAlt(uint16_t raw) const { return int16_t(littleEndian ? raw : __builtin_bswap16(raw)); }
     int16_t ReduceVal(int height, int step) const;  // in steps, for colours and contour lines
 
+    static constexpr int kLeastContourStep = 6;  // metres; closer lines would cover the map
+
     bool littleEndian = true;
     int twiceCell;
     int noData = -9999;

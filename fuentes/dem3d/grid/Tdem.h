@@ -63,6 +63,7 @@ public:
     // projection and a datum.
     bool Importa_DEM(const TStringNomFitx& file, bool& needsProjection, DString& error,
                      const TProyeccion* given, const int* givenDatum, TMonitorProc* monitor);
+    bool IsInDegrees() const;  // by the numbers of `plane` alone
     bool Importa_DEM_TXT_Arcview(const TStringNomFitx& file, bool& needsProjection, DString& error,
                                  const TProyeccion* given, const int* givenDatum, TMonitorProc* monitor);
 

@@ -64,6 +64,12 @@ bool Short(DString& error, const TStringNomFitx& file, int row) {
     return false;
 }
 
+bool BeginsWithNumber(const DString& line) {
+    const std::string_view text = line.Vista();
+    const size_t first = text.find_first_not_of(" \t+-.");
+    return first != text.npos && std::isdigit(uint8_t(text[first]));
+}
+
 bool IsGiven(const TProyeccion* projection, const int* datum) {
     return projection && !projection->Es_NULL() && datum && *datum >= 0;
 }
@@ -112,9 +118,15 @@ bool Tdem::ReadAsciiHeader(TFicheroZKV& file, DString& error) {
     constexpr const char* kNoGrid = "This file seems not to be a TXT Arcview DEM";
     vector2D corner;
     cellWidth = cellHeight = 0;
+    noData = kHole;
     for (DString line, key, value; key != "NODATA_VALUE";) {
-        if (!file.get_linea_CR(line) || !SplitKey(line, key, value) || value.strchrs(0, " \t") >= 0)
-            return Fail(error, kNoGrid);
+        const long long start = file.PosActual64();
+        const bool read = file.get_linea_CR(line);
+        if (read && columns > 0 && rows > 0 && BeginsWithNumber(line)) {  // the heights: no value is missing
+            file.Posicionate64(start);
+            break;
+        }
+        if (!read || !SplitKey(line, key, value) || value.strchrs(0, " \t") >= 0) return Fail(error, kNoGrid);
         const double number = Number(value.Vista());
         if (key == "NCOLS")
             columns = TruncInt(number);

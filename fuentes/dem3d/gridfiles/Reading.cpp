@@ -14,6 +14,8 @@ using namespace gridtext;
 
 namespace {
 
+constexpr int kWgs84 = 0;
+
 bool HasOption(const char* options, const char* word) { return options && std::strstr(options, word); }
 
 bool NotFound(DString& error, TStringNomFitx name, const char* extension) {
@@ -173,11 +175,23 @@ void Tdem::Lee_BLW(vector2D& firstNode, bool& fromLastRow) {
     fromLastRow = false;
 }
 
+bool Tdem::IsInDegrees() const {
+    constexpr double kEast = 360, kNorth = 90, kLargestCell = 5;
+    return plane.left >= -kEast / 2 - cellWidth && plane.right <= kEast + cellWidth &&
+           std::min(plane.top, plane.bottom) >= -kNorth && std::max(plane.top, plane.bottom) <= kNorth &&
+           cellWidth <= kLargestCell;
+}
+
+// Many files in degrees come without one.
 bool Tdem::Lee_PRJ(DString& error) {
     TStringNomFitx found, common = nombre;
     common.Set_nom_fitx_ext("default.prj");
-    if (!FindSideFile(nombre, "PRJ", found) && !FindInAnyCase(common, found))
-        return NotFound(error, nombre, "PRJ");
+    if (!FindSideFile(nombre, "PRJ", found) && !FindInAnyCase(common, found)) {
+        if (!IsInDegrees()) return NotFound(error, nombre, "PRJ");
+        projection.Set_Proyeccion(PROY_LatLon);
+        datum = kWgs84;
+        return true;
+    }
     return projection.Lee_PRJ(found, error, datum);
 }
 

@@ -22,6 +22,8 @@ constexpr double kDegree = std::numbers::pi / 180, kQuarterTurn = std::numbers::
 
 bool Flies() { return Config->_3D.ModoSimulador3D == SIMULATOR_Flying; }
 
+float Clearance() { return Flies() ? float(Config->_3D.Minimum_Altitide_MovingMap) : 0; }
+
 std::optional<float> GroundAt(TAltServer* server, TPuntoCoord place) {
     int pending = 0;
     return server && server->FillAltsCoord(place, pending) ? std::optional(place.alt) : std::nullopt;
@@ -101,7 +103,7 @@ void TSimulador3D::Avanza(const TTempsUTC& now, TAltServer* ground) {
 void TSimulador3D::MeetGround(float ground, double seconds) {
     constexpr double kGravity = 9.8, kAirborne = 10;
     if (Flies()) {
-        position.alt = std::max(position.alt, ground + Config->_3D.Minimum_Altitide_MovingMap);
+        position.alt = std::max(position.alt, ground + Clearance());
     } else if (position.alt > ground + kAirborne) {
         verticalSpeed -= kGravity * seconds;
     } else {
@@ -222,6 +224,9 @@ void TSimulador3D::Pinta(IDCcoord& idc) {
     if (!vehicle_) Load_3DI_icon();
     const bool inScene = idc.modo3D;
     if (!idc.Coord_a_Proy(position, at) || !(inScene || idc.Activa_Matrix4x4_OpenGL(0, true))) return;
+    // The painted ground is coarser than the models, so it may lie above them.
+    if (const auto painted = idc.alt_server ? idc.alt_server->PaintedAtWatched() : std::nullopt)
+        at.z = std::max(at.z, *painted + Clearance());
     vehicle_->Pinta(at, *idc.InOpenGL(), float(heading), Config->_3D.Escala_Objetos3D, float(bankAngle),
                     1 / Config->_3D.Z_Proportion, float(climbAngle));
     if (!inScene) idc.Desactiva_Matrix4x4_OpenGL();

@@ -15,12 +15,12 @@ bool NmeaStream::Trata_Sentencia_NMEA(const char* text, TDatosGPSActual& fix, co
     }
     if (!sentence_.checksumValid && Config->TiempoReal.Use_Checksum_NMEA) return false;
 
-    constexpr int kMostBeforeNoFix = 10;
+    constexpr int kUselessBeforeNoFix = 10;
     const std::string_view kind = sentence_.kind.Vista();
     bool complete = false;
     if (kind == "GSV") {
         GatherSatellites(fix);
-        complete = withoutPosition > kMostBeforeNoFix;  // it talks, but has no position
+        complete = LacksPosition(kUselessBeforeNoFix + 1);
         if (complete) fix.Valido = false;
     } else if (kind == "GSA") {
         GatherActiveSatellites(fix);
@@ -31,11 +31,19 @@ bool NmeaStream::Trata_Sentencia_NMEA(const char* text, TDatosGPSActual& fix, co
     return complete;
 }
 
+// A plotter sends ten headings a second between two positions: only the time tells.
+bool NmeaStream::LacksPosition(int sentences) const {
+    constexpr int kTimeOuts = 3;
+    return withoutPosition >= sentences &&
+           GetTickCountAdvD() - lastPosition_ > kTimeOuts * double(Config->Com.Comm_NNEA_Timeout);
+}
+
 // False: it is no sentence that may give one.
 bool NmeaStream::ReadPosition(TDatosGPSActual& fix, const TConfigPuerto& port, bool& complete) {
     const std::string_view kind = sentence_.kind.Vista();
     if (kind == "WPL" && Usar_WPL) {
         sentence_.Lee_Punt_Tiempo_Real_WPL(fix, port);
+        lastPosition_ = GetTickCountAdvD();
         return complete = true;
     }
     if (kind == "GGA" && sentence_.SettingsAllow())
@@ -49,6 +57,7 @@ bool NmeaStream::ReadPosition(TDatosGPSActual& fix, const TConfigPuerto& port, b
     else
         return false;
     if (complete && kind != "GLL") Usar_GLL = false;
+    if (complete) lastPosition_ = GetTickCountAdvD();
     if (complete && depth_ >= 0) fix.Coord.alt = fix.Profundidad = depth_;
     return true;
 }

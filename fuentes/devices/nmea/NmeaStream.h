@@ -2,6 +2,7 @@
 #include <map>
 #include <string>
 
+#include "base/Platform.h"
 #include "formats/sentences/TComandaNMEA.h"
 
 // Turns the sentences of one receiver into fixes, and remembers what they need of each other. All talkers
@@ -12,6 +13,9 @@ public:
     // settings ask for checksums.
     bool Trata_Sentencia_NMEA(const char* sentence, TDatosGPSActual& fix, const TConfigPuerto& port,
                               TErrorPr& error);
+
+    // It talks, but for some seconds, and so many sentences of no use, it has given no position.
+    bool LacksPosition(int sentences) const;
 
     bool Usar_GLL = true;     // until a better sentence has given a fix
     bool Usar_WPL = false;    // a radio tells of others' positions so
@@ -28,7 +32,8 @@ private:
     void GatherActiveSatellites(TDatosGPSActual& fix);
 
     TComandaNMEA sentence_;
-    float depth_ = -1;                     // of a sounder; it stands for the altitude
-    std::map<std::string, Cycle> cycles_;  // of GSV sentences, by talker
-    unsigned activeTick_ = 0;              // of the last GSA sentence
+    double lastPosition_ = GetTickCountAdvD();  // also one that a sentence declares invalid
+    float depth_ = -1;                          // of a sounder; it stands for the altitude
+    std::map<std::string, Cycle> cycles_;       // of GSV sentences, by talker
+    unsigned activeTick_ = 0;                   // of the last GSA sentence
 };

@@ -202,7 +202,7 @@ bool TProtocolo_Terminal::Pregunta_Datos_Actual(TVecDatosGPSActual& fixes, TPuer
         const bool complete = stream.Trata_Sentencia_NMEA(streams.sentence, fix, port.Config_Puerto, error);
         ServeAuxiliaryPorts(port, streams, fix);
         if (complete) return true;
-        if (stream.withoutPosition >= Config->TiempoReal.Num_Mensajes_NMEA_Error) {
+        if (stream.LacksPosition(Config->TiempoReal.Num_Mensajes_NMEA_Error)) {
             stream.Usar_GLL = true;
             fix.Estado = TDatosGPSActual::kNoData;
             return error.Fail({true, "No se reciben mensajes NMEA de posicion", ""});

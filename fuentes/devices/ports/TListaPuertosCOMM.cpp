@@ -7,9 +7,7 @@ TListaPuertosCOMM* const ListaPuertosCOM = new TListaPuertosCOMM;  // outlives e
 
 void TListaPuertosCOMM::Recalcula() {
     std::vector<TDescPuertoSerie> ports;
-    const auto add = [&](int number, const char* text) {
-        ports.push_back({number, DString("COM") << number + 1, text});
-    };
+    const auto add = [&](int number, const char* text) { ports.push_back({number, text}); };
     for (const std::string& path : SerialDevices()) add(int(ports.size()), path.c_str());
     add(PORT_USB, "USB");
     const std::lock_guard lock(mutex_);
@@ -38,4 +36,10 @@ void TListaPuertosCOMM::GetStrPort(int number, DString& path) const {
     const auto ports = Ports();
     const auto port = std::ranges::find(ports, number, &TDescPuertoSerie::numero);
     path << (port != ports.end() ? port->GetStrComDesc() : DString(Config->Com.DescripcionPuerto.d_str()));
+}
+
+DString TListaPuertosCOMM::NameOf(int number) const {
+    DString name;
+    GetStrPort(number, name);
+    return name.strlen() ? name : DString("COM") << number + 1;
 }

@@ -6,7 +6,6 @@
 
 struct TDescPuertoSerie {
     int numero;
-    DString nombre;       // "COM1" for number 0
     DString descripcion;  // its path, or "USB"
 
     const DString& GetStrComDesc() const { return descripcion; }
@@ -24,6 +23,7 @@ public:
     int Puerto_Siguiente(int number) const;  // round and round
     // Appends its path; for a number that isn't listed, the path that the user chose last.
     void GetStrPort(int number, DString& path) const;
+    DString NameOf(int number) const;  // that path, for the user; "COM1" for number 0 while there is none
 
 private:
     mutable std::mutex mutex_;

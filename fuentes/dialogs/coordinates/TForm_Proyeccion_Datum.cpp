@@ -65,6 +65,8 @@ bool TForm_Proyeccion_Datum::Ejecuta(TProyeccion& projection, int& datum, const 
     if (projection_.Es_NULL() && CouldBeDegrees(edges)) {
         projection_.Set_Proyeccion(PROY_LatLon);
         projection_.SetUnidadMetros(false);
+    } else if (projection_.Es_NULL() && measured) {
+        ProposePlane();
     }
     Frame_Proyecciones1->Init(projection_, datum < 0 ? Config->Coordenadas.Datum_Import : datum, true);
 
@@ -82,6 +84,16 @@ bool TForm_Proyeccion_Datum::Ejecuta(TProyeccion& projection, int& datum, const 
     allInOne = CheckBoxAllFilesInOne->Checked;
     layerPerFile = CheckBoxCreateLayerForFile->Checked;
     return true;
+}
+
+// That of the last import, if it can hold such numbers; else UTM, whose zone only the user knows.
+void TForm_Proyeccion_Datum::ProposePlane() {
+    DString ignored;
+    if (projection_.Lee_IMP(Config->Coordenadas.Default_Projection, ignored) &&
+        projection_.Get_Proyeccion() != PROY_LatLon && projection_.Get_Proyeccion() != PROY_Automatic)
+        return;
+    projection_.Set_Proyeccion(PROY_UTM);
+    projection_.Set_Zona_UTM(TZona());
 }
 
 void TForm_Proyeccion_Datum::BotOkClick(TvclObject*) {

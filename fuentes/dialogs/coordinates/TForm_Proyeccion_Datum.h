@@ -29,6 +29,7 @@ public:
               *CheckBoxCreateLayerForFile = nullptr;
 
 private:
+    void ProposePlane();
     void BotOkClick(TvclObject*);
     void CheckBoxImportWholeDirClick(TvclObject*);
     void CheckBoxAllFilesInOneClick(TvclObject*);

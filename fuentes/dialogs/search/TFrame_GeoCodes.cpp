@@ -69,13 +69,14 @@ void TFrame_GeoCodes::BotCalculaSitiosClick(TvclObject*) {
     Muestra_Resultados();
 }
 
-// Enter searches, and goes on to the list. Escape closes the window, as in the fields without this handler.
+// Enter searches, and goes on to what it has found. Escape closes the window, as in the fields without this
+// handler.
 void TFrame_GeoCodes::EditNumberKeyDown(TvclObject*, unsigned short& key, TShiftState) {
     if (key == WXK_ESCAPE && host_) return void(host_->Close());
     if (key != WXK_RETURN && key != WXK_NUMPAD_ENTER) return;
     key = 0;
     BotCalculaSitiosClick(nullptr);
-    ListViewResults->wxVListBox::SetFocus();
+    if (results_.Numero()) ListViewResults->wxVListBox::SetFocus();
 }
 
 void TFrame_GeoCodes::Muestra_Resultados() {

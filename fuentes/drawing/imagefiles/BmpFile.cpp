@@ -4,11 +4,12 @@
 #include "base/TMonitorProc.h"
 #include "drawing/bitmaps/TDibIG.h"
 #include "files/TFicheroZKV.h"
+#include "files/translations/TIdiomaDef.h"
 
 namespace {
 constexpr int kModeRead = TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary;
 constexpr int kModeWrite = TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary;
-constexpr int kFileHeader = 14, kInfoHeader = 40, kOldHeader = 16;
+constexpr int kFileHeader = 14, kInfoHeader = 40, kOldHeader = 16, kNewestHeader = 124;
 constexpr int kProgressStep = 10000;
 constexpr uint16_t kSignature = 'B' | 'M' << 8;
 constexpr int kUncompressed = 0, kWithMasks = 3;
@@ -105,7 +106,13 @@ bool TDibIG::Read_BMP_FicheroZKV(TFicheroZKV& file, bool with_header, DString& e
     if (!problem) problem = Read_Picture(file, header, *this, monitor);
     if (!problem) return true;
     Deletea();
-    if (*problem) error = DString("Error reading the BMP file.") << problem;
+    const bool newer = header.size > kInfoHeader && header.size <= kNewestHeader;
+    if (*problem) error = DString("Error reading the BMP file.");
+    if (newer)
+        error << " "
+              << PtrIdiomaDef->DudazUZI[22601];  // "It is of a newer kind. Save the picture as PNG, ..."
+    else
+        error << problem;
     return false;
 }
 

@@ -139,7 +139,7 @@ bool TDibIGformat::Genera_SubTdib2(TRectIG& target, TRectIG& source, TParamsSubT
     TRectIG result(0, 0, std::min(target.Ancho(), source.Ancho()), std::min(target.Alto(), source.Alto()));
     try {
         if (!pVisorGrandesBitmaps->Lee_Zona_Ex(source, target, params)) {
-            if (!params.texto_error.strlen()) params.texto_error = "Genera_SubTdib2-err3";
+            if (!params.texto_error.strlen() && !params.pending) params.texto_error = "Genera_SubTdib2-err3";
             return false;
         }
     } catch (...) {

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 
+#include "base/threads/Parallel.h"
+
 namespace {
 
 // Target to source, with 16 fractional bits. Wide pictures need more than 32 bits.
@@ -26,6 +28,13 @@ void CutColumns(int64_t start, int64_t step, int64_t low, int64_t high, int& fro
     to = int(std::clamp<int64_t>(last + 1, from, to));
 }
 
+// Large pictures are worth all cores.
+int BandsFor(const TRectIG& box) {
+    constexpr int64_t kLeastShare = 500'000;  // pixels
+    return int(std::clamp<int64_t>(int64_t{box.Ancho()} * box.Alto() / kLeastShare, 1,
+                                   std::min(WorkerCount(), box.Alto())));
+}
+
 bool Draw(TRasterizerZKV16& target, TRectIG& box, TRectIG& src, const TRasterizerZKV& source,
           const TMatrix& m, const uint8_t* mask, int alpha) {
     if (!source.bytes) return false;
@@ -38,41 +47,48 @@ bool Draw(TRasterizerZKV16& target, TRectIG& box, TRectIG& src, const TRasterize
     src = {src.left - (src.left > 0), src.top - (src.top > 0), src.right + (src.right < source.width - 1),
            src.bottom + (src.bottom < source.height - 1)};
 
-    TDataFunc_BltLine row{};
-    row.target = &target;
-    row.source = &source;
-    row.mask = source.bits == 32 ? nullptr : mask;
-    row.alpha = alpha == 257 ? alpha : std::clamp(alpha, 0, 255);
-    const bool may_filter = target.smooth_scaling && !row.mask &&
-                            !(source.bits == 32 && (source.width > 64 || source.height > 64));
-    const bool straight = m[1] == 0 && m[3] == 0 && m[7] == 0 && m[8] == kOne;
-    TStretchedRows stretched;
-    for (row.row = box.top; row.row < box.bottom; row.row++) {
-        const int64_t w = m[7] * row.row + m[8];
-        if (w <= 0) continue;
-        int64_t k[6];
-        const double nearer = double(kOne) / double(w);
-        for (int i = 0; i < 6; i++) k[i] = w == kOne ? m[i] : Fixed(m[i] * nearer);
-        const int64_t rounding = w == kOne ? 127 : 0;
-        row.x_step = k[0];
-        row.y_step = k[3];
-        row.x = k[1] * row.row + k[2] + rounding;
-        row.y = k[4] * row.row + k[5] + rounding;
-        row.from = box.left;
-        row.to = box.right;
-        CutColumns(row.x, row.x_step, src.left * kOne, src.right * kOne - 1, row.from, row.to);
-        CutColumns(row.y, row.y_step, src.top * kOne, src.bottom * kOne - 1, row.from, row.to);
-        if (row.from >= row.to) continue;
-        row.x += row.from * row.x_step;
-        row.y += row.from * row.y_step;
-        row.bilinear = may_filter && std::abs(row.x_step) <= 0x8000 && std::abs(row.y_step) <= 0x8000;
-        if (straight && !row.mask && (row.bilinear || std::abs(m[4]) < kOne))
-            stretched.Draw(row);
-        else if (TFuncBltLine fast = GetFunc_BltLine(row))
-            fast(row);
-        else
-            BltLine(row);
-    }
+    const auto draw_rows = [&](int top, int bottom) {
+        TDataFunc_BltLine row{};
+        row.target = &target;
+        row.source = &source;
+        row.mask = source.bits == 32 ? nullptr : mask;
+        row.alpha = alpha == 257 ? alpha : std::clamp(alpha, 0, 255);
+        const bool may_filter = target.smooth_scaling && !row.mask &&
+                                !(source.bits == 32 && (source.width > 64 || source.height > 64));
+        const bool straight = m[1] == 0 && m[3] == 0 && m[7] == 0 && m[8] == kOne;
+        TStretchedRows stretched;
+        for (row.row = top; row.row < bottom; row.row++) {
+            const int64_t w = m[7] * row.row + m[8];
+            if (w <= 0) continue;
+            int64_t k[6];
+            const double nearer = double(kOne) / double(w);
+            for (int i = 0; i < 6; i++) k[i] = w == kOne ? m[i] : Fixed(m[i] * nearer);
+            const int64_t rounding = w == kOne ? 127 : 0;
+            row.x_step = k[0];
+            row.y_step = k[3];
+            row.x = k[1] * row.row + k[2] + rounding;
+            row.y = k[4] * row.row + k[5] + rounding;
+            row.from = box.left;
+            row.to = box.right;
+            CutColumns(row.x, row.x_step, src.left * kOne, src.right * kOne - 1, row.from, row.to);
+            CutColumns(row.y, row.y_step, src.top * kOne, src.bottom * kOne - 1, row.from, row.to);
+            if (row.from >= row.to) continue;
+            row.x += row.from * row.x_step;
+            row.y += row.from * row.y_step;
+            row.bilinear = may_filter && std::abs(row.x_step) <= 0x8000 && std::abs(row.y_step) <= 0x8000;
+            if (straight && !row.mask && (row.bilinear || std::abs(m[4]) < kOne))
+                stretched.Draw(row);
+            else if (TFuncBltLine fast = GetFunc_BltLine(row))
+                fast(row);
+            else
+                BltLine(row);
+        }
+    };
+    const int bands = BandsFor(box);
+    ParallelFor(bands, [&](size_t k) {
+        draw_rows(box.top + int(int64_t{box.Alto()} * int64_t(k) / bands),
+                  box.top + int(int64_t{box.Alto()} * int64_t(k + 1) / bands));
+    });
     return true;
 }
 

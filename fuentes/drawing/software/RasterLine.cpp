@@ -160,7 +160,8 @@ bool TRasterizerZKV16s::NarrowClip(const TPointIG* corners, int margin) {
 
 void TRasterizerZKV16s::Across(TLineDir writer, int a, int b, int c) {
     if (!WholeDashes()) return writer(*this, a, b, c);
-    const uint8_t counter = pattern_counter, bits = std::exchange(pattern_bits, uint8_t(0xff));
+    const unsigned counter = pattern_counter;
+    const uint8_t bits = std::exchange(pattern_bits, uint8_t(0xff));
     writer(*this, a, b, c);
     pattern_counter = counter;
     pattern_bits = bits;
@@ -191,7 +192,7 @@ void TRasterizerZKV16s::SweepLine(TPointIG q1, TPointIG q2, TPointIG before, TPo
             SetPixel(steep ? TPointIG(b, along) : TPointIG(along, b), pen_pixel);
         }
     };
-    const uint8_t first_step = pattern_counter;
+    const unsigned first_step = pattern_counter;
     int across = middle;
     for (int along = start, rest = inc; along <= end; along++, rest -= 256) {
         if (rest <= 0) {
@@ -202,7 +203,7 @@ void TRasterizerZKV16s::SweepLine(TPointIG q1, TPointIG q2, TPointIG before, TPo
     }
     // The end before the start belongs to the first dash or gap.
     const bool whole = WholeDashes();
-    const uint8_t last_step = pattern_counter;
+    const unsigned last_step = pattern_counter;
     across = middle - side;
     for (int along = start - 1, rest = inc; along >= first; along--) {
         rest -= 256;

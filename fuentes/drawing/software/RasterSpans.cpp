@@ -42,14 +42,14 @@ template <class Draw>
 void TRasterizerZKV16::Dashes(int n, Draw draw) {
     if (pattern_bits == 0xff) {
         draw(0, n);
-        pattern_counter += uint8_t(n);
+        pattern_counter += unsigned(n);
         return;
     }
     const int unit = 1 << pattern_shift;
     for (int at = 0; at < n;) {
-        int run = min_i(n - at, unit - (pattern_counter & (unit - 1)));
+        int run = min_i(n - at, unit - int(pattern_counter & unsigned(unit - 1)));
         if (InDash()) draw(at, run);
-        pattern_counter += uint8_t(run);
+        pattern_counter += unsigned(run);
         at += run;
     }
 }

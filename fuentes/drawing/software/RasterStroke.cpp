@@ -71,12 +71,10 @@ void TRasterizerZKV16s::DashPiece(StrokeMask& mask, const TPointIG& a, const TPo
     const double dx = double(b.x) - a.x, dy = double(b.y) - a.y, length = std::sqrt(dx * dx + dy * dy);
     double from, to;
     const bool seen = length > 0 && mask.Seen(a.x, a.y, b.x, b.y, width, from, to);
-    const int start = pattern_counter, unit = 1 << pattern_shift;
-    pattern_counter += uint8_t(std::fmod(length + 0.5, 256));
+    const int64_t start = pattern_counter, unit = int64_t{1} << pattern_shift;
+    pattern_counter += unsigned(int64_t(length + 0.5));
     if (!seen) return;
-    auto on = [&](int64_t step) {
-        return pattern_bits >> (pattern_mask & (step & 255) >> pattern_shift) & 1;
-    };
+    auto on = [&](int64_t step) { return pattern_bits >> (pattern_mask & step >> pattern_shift) & 1; };
     const double shift = Shift(width), half = width / 2.0, ux = dx / length, uy = dy / length;
     auto add = [&](double begin, double end, double aside, double half_width, bool flat_a, bool flat_b) {
         const double x = a.x + shift - uy * aside, y = a.y + shift + ux * aside;
@@ -84,14 +82,14 @@ void TRasterizerZKV16s::DashPiece(StrokeMask& mask, const TPointIG& a, const TPo
                   float(half_width), flat_a, flat_b, colour});
     };
     // Steps are counted from where the first dash began.
-    const int64_t last = int64_t(start + length * to);
+    const int64_t last = int64_t(double(start) + length * to);
     for (int64_t step = (start + int64_t(length * from)) / unit * unit; step <= last; step += unit) {
         const double begin = std::max(0.0, double(step - start)),
                      end = std::min(length, double(step - start + unit));
         if (end <= begin) continue;
         // Round where the line bends within a dash, but not into the gap.
-        const bool first = !on(begin > 0 ? step - 1 : start - int64_t(half));
-        const bool final = !on(end < length ? step + unit : start + int64_t(length + half));
+        const bool first = unit < half || !on(begin > 0 ? step - 1 : start - int64_t(half));
+        const bool final = unit < half || !on(end < length ? step + unit : start + int64_t(length + half));
         if (on(step)) {
             add(begin, end, 0, half, first, final);
         } else if (outline) {

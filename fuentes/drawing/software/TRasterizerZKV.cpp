@@ -116,7 +116,7 @@ void TRasterizerZKV16s::SetLineStyle(int style) {
         int shift = Exp2(w) + 2;
         if (style == 12) shift -= 2;
         if (style == 5) shift >>= 1;
-        // The counter has eight bits: with more, wide lines would never come to the drawing part of a dash.
+        // Dashes begin with a gap, which no line may be too wide to leave.
         pattern_shift = uint8_t(std::clamp(shift, 0, 7));
         pattern_mask = 7;
         pattern_bits = style == 8 ? 0xee : style == 12 ? 0xaa : kDashes[style];

@@ -103,8 +103,9 @@ public:
     TColor16PMAsh pen_colour;
 
     // Its dashes: eight bits, one for every 2^pattern_shift pixels.
-    uint8_t pattern_mask = 7, pattern_bits = 0xff, pattern_counter = 0, pattern_shift = 0;
-    bool outline = false;  // where the dashes pause, the edges of the line are drawn
+    uint8_t pattern_mask = 7, pattern_bits = 0xff, pattern_shift = 0;
+    unsigned pattern_counter = 0;  // pixels along the line; it may wrap
+    bool outline = false;          // where the dashes pause, the edges of the line are drawn
 
     int line_width = 1, half_left = 0, half_right = 0, border = 0;
     int line_style = 0;

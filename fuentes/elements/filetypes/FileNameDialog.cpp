@@ -33,12 +33,23 @@ static bool Has(const TDatosSubtipo& s, const TStringNomFitx& nom) {
     return false;
 }
 
+// The dialog selects only the stem of the proposed name, so "walk.kml" that is typed comes as "walk.kml.gpx".
+static TStringNomFitx AsTyped(const TStringNomFitx& nom, const TVecDatosSubtipo& lista,
+                              const TStringNomFitx& proposed) {
+    if (!proposed.extension().strlen() || !nom.es_extension(proposed.extension())) return nom;
+    TStringNomFitx typed = nom;
+    typed.Elimina_Ultima_Extension();
+    const bool own = typed.nom_fitx_ext() == proposed.nom_fitx_sinext();
+    return own || !typed.extension().strlen() || lista.Busca_Por_Extension(typed) < 0 ? nom : typed;
+}
+
 // Makes a name to be saved and its format fit each other: a bare name gets the extension of the chosen format
 // (or the default one). Where they differ, the name's extension counts, as the writers go by it, unless the
 // user chose another format and left the proposed extension.
 static void AdjustName(TStringNomFitx& nom, const TVecDatosSubtipo& lista, int elegido,
-                       const DString& defecto, bool otherFormat, const DString& proposal,
+                       const DString& defecto, bool otherFormat, const TStringNomFitx& proposed,
                        ESubtipoArchivo* subtipo) {
+    nom = AsTyped(nom, lista, proposed);
     const TDatosSubtipo* s = lista.Existe(elegido) ? &lista[elegido] : nullptr;
     DString extension = s && s->extensiones.Existe(0) ? s->extensiones[0] : DString();
     if (!extension.strlen() || extension == "*") extension = defecto;
@@ -46,7 +57,7 @@ static void AdjustName(TStringNomFitx& nom, const TVecDatosSubtipo& lista, int e
     if (!nom.extension().strlen()) {
         nom.Cambia_Ext(extension);
     } else if (s && s->subtipo != ST_All && !Has(*s, nom)) {
-        if (otherFormat && nom.es_extension(proposal))
+        if (otherFormat && nom.es_extension(proposed.extension()))
             nom.Cambia_Ext(extension);
         else if (const int i = lista.Busca_Por_Extension(nom); i >= 0)
             s = &lista[i];
@@ -68,17 +79,17 @@ static TStringNomFitx InitialFolder(const DString& carpetas) {
 // ---- The toolkit's dialog
 
 static bool AskSave(FileDialog& d, const DialogFormats& f, TStringNomFitx& nombre, ESubtipoArchivo* subtipo) {
-    DString proposal = nombre.extension();
+    TStringNomFitx proposed = nombre;
     for (int formato = d.entry; d.Show(); formato = d.entry) {
         TStringNomFitx elegido = d.names[0];
-        AdjustName(elegido, f.lista, d.entry, f.extension, d.entry != formato, proposal, subtipo);
+        AdjustName(elegido, f.lista, d.entry, f.extension, d.entry != formato, proposed, subtipo);
         if (AskReplace(elegido)) {
             nombre = elegido;
             return true;
         }
         d.folder = elegido.npath();
         d.name = elegido.nom_fitx_ext();
-        proposal = elegido.extension();
+        proposed = elegido;
     }
     return false;
 }
@@ -210,8 +221,7 @@ static bool ByWindow(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombre
         if (!d.accepted) return false;
         TStringNomFitx elegido = d.elegido;
         if (IsSaving(modo))
-            AdjustName(elegido, d.lista, d.indice - 1, d.extension, d.indice != formato, nombre.extension(),
-                       subtipo);
+            AdjustName(elegido, d.lista, d.indice - 1, d.extension, d.indice != formato, nombre, subtipo);
         else if (subtipo)
             *subtipo = d.lista.Existe(d.indice - 1) ? d.lista[d.indice - 1].subtipo : ST_All;
         if (modo == GNA_Guardar && !AskReplace(elegido)) continue;

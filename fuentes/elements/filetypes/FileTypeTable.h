@@ -88,7 +88,7 @@ inline constexpr SubtypeRow kSubtypes[] = {
     {ST_GIF, "{K3} (*.GIF)", "GIF", ""},          // "Images"
     {ST_JP2, "{K3}jpeg2000 (*.JP2)", "JP2", ""},  // "Images"
     {ST_ICO, "{I28}", "ICO", ""},                 // "Icons (*.ICO)"
-    {ST_MPV, "{K29}", "MPV", ""},                 // "Vector maps (*.MPV)"
+    {ST_MPV, "{K29}", "MPV,ZNA", ""},             // "Vector maps (*.MPV)"
     {ST_MPVF, "VarnoGPS Fast Vector Maps (*.MPVF,*.VMAP)", "MPVF,VMAP", ""},
     {ST_IMP, "{K2} (*.IMP)", "IMP", ""},  // "Maps"
     {ST_MAP_Ozi, "Ozi-Exporer Maps (*.map)", "MAP", ""},
@@ -172,7 +172,7 @@ inline constexpr TypeRow kTypes[] = {
      {ST_GML, OPENING | PROTO}, {ST_KMZ_Perfil, OPENING}, {MapPlugIns, OPENING}, {PlugInVectorImport, OPENING},
      {ST_HMAP, SAVING}, {ST_MAP_Ozi, SAVING}, {ST_TFW, SAVING}, {ST_JGW, SAVING}, {ST_BMP, SAVING},
      {PlugInRaster, SAVING | WRITABLE}, {DemFilters}, {Todos, OPENING, "{K2}"}, {ST_OpenAir, OPENING}}},
-    {TA_Imagenes, "", "", {{ST_BMP}, {PlugInRaster, WRITABLE}, {Todos, OPENING, "{K3}"}}},  // "Images"
+    {TA_Imagenes, "", "", {{ST_BMP}, {ST_PNG}, {ST_JPG}, {PlugInRaster, WRITABLE}, {Todos, OPENING, "{K3}"}}},  // "Images"
     {TA_Balizas, "WPT", "Balizas", {{ST_WPT}, {ST_GPX_Balizas}, {ST_BWPT}, {ST_UPT},
      {ST_TXT_Balizas, OPENING}, {ST_LOC, OPENING}, {ST_KMZ_Balizas, OPENING}, {ST_SHP, SAVING},
      {ST_DWG, SAVING}, {ST_DXF, SAVING}, {ST_CSV_Track, SAVING}, {PlugInWpts},

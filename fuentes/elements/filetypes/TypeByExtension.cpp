@@ -39,7 +39,7 @@ TTipoObjetoGPS TipoExtension(const TStringNomFitx& nom, TTipoObjetoGPS hint, ETi
         return OBJ_WaypointFile;
     if (hint == OBJ_Attachments && Is(e, {"TXT", "HTM", "HTML", "XHTML"})) return OBJ_TextFile;
     if (Is(e, {"IMP", "MAP", "MPV", "MPR", "KAP", "GEO", "DBX", "MPVF", "RMAP", "HMAP", "GML", "VMAP",
-               "RTMAP", "TXT"}) ||
+               "RTMAP", "TXT", "ZNA"}) ||
         plug.EsFicheroMapa(nom) || plug.EsFicheroVectImport(nom) || plug.EsFicheroVectFast(nom) ||
         Is(e, {"ECW", "JP2"}))
         return OBJ_Map;
@@ -48,7 +48,6 @@ TTipoObjetoGPS TipoExtension(const TStringNomFitx& nom, TTipoObjetoGPS hint, ETi
     if (Is(e, {"PRF", "CJT", "XCJT"})) return OBJ_Workspace;
     if (IsExchange(e)) return OBJ_Exchange;
     if (EsExtension_Track(nom, extension)) return OBJ_Track;
-    if (e == "ZNA") return OBJ_MapZone;
     if (Is(e, {"3DR", "HDR", "DAT", "VDEM"}) || plug.EsFicheroDEMf(nom) || plug.EsFicheroDEMp(nom))
         return OBJ_ElevationModel;
     if (e == "JPG") return OBJ_Photo;

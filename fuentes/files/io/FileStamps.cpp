@@ -13,30 +13,31 @@
 
 namespace {
 
-using Stamp = std::tuple<long long, long long, long>;  // its size, and when it was written
+// Its size, and when it was written. Nothing: there was no such file.
+using Stamp = std::optional<std::tuple<long long, long long, long>>;
 
 std::mutex lock;
 std::unordered_map<std::string, Stamp> stamps;  // by the real path
 
 std::string RealPath(const std::string& path) {
     std::error_code error;
-    const std::filesystem::path real = std::filesystem::canonical(path, error);
+    const std::filesystem::path real = std::filesystem::weakly_canonical(path, error);
     return error ? path : real.string();
 }
 
-std::optional<Stamp> StampOf(const std::string& path) {
+Stamp StampOf(const std::string& path) {
     struct stat file;
-    if (stat(path.c_str(), &file) != 0 || !S_ISREG(file.st_mode)) return std::nullopt;
-    return Stamp(file.st_size, file.st_mtim.tv_sec, file.st_mtim.tv_nsec);
+    if (stat(path.c_str(), &file) != 0 || !S_ISREG(file.st_mode)) return {};
+    return std::tuple(file.st_size, file.st_mtim.tv_sec, file.st_mtim.tv_nsec);
 }
 
 }  // namespace
 
 void FileStamps::Remember(const TStringNomFitx& file) {
     const std::string path = RealPath(DiskPath(file));
-    const std::optional<Stamp> stamp = StampOf(path);
+    const Stamp stamp = StampOf(path);
     const std::lock_guard guard(lock);
-    if (stamp) stamps[path] = *stamp;
+    stamps[path] = stamp;
 }
 
 void FileStamps::Renew(const std::string& file) {
@@ -45,13 +46,13 @@ void FileStamps::Renew(const std::string& file) {
     const std::string path = RealPath(file);
     const auto known = stamps.find(path);
     if (known == stamps.end()) return;
-    if (const std::optional<Stamp> stamp = StampOf(path)) known->second = *stamp;
+    if (const Stamp stamp = StampOf(path)) known->second = stamp;
 }
 
 bool FileStamps::ChangedElsewhere(const TStringNomFitx& file) {
     const std::string path = RealPath(DiskPath(file));
-    const std::optional<Stamp> stamp = StampOf(path);
+    const Stamp stamp = StampOf(path);
     const std::lock_guard guard(lock);
     const auto known = stamps.find(path);
-    return stamp && known != stamps.end() && known->second != *stamp;
+    return stamp && known != stamps.end() && known->second != stamp;
 }

@@ -28,6 +28,14 @@ bool TDatosShapeDBF::HoldsName() const { return parser && Busca(parser->NameFiel
 
 bool TDatosShapeDBF::SetName(const DString& name) { return parser && SetCell(parser->NameField(), name); }
 
+// Many programs write "18081.000000000000000".
+static void LoseLastZeros(DString& number) {
+    const std::string_view text = number.Vista();
+    if (text.find('.') == text.npos || text.find_first_of("eE") != text.npos) return;
+    const size_t last = text.find_last_not_of('0');
+    number = number.SubString(0, int(text[last] == '.' ? last : last + 1));
+}
+
 bool TDatosShapeDBF::Cell(TEnumCampo field, DString& text) const {
     const int column = Busca(field);
     if (column >= 0) parser->table->GetValorCampo(record, column, text);
@@ -260,7 +268,9 @@ void TDatosShapeDBF::Vacia() {
 bool TDatosShapeDBF::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo&) {
     if (!Cell(field, value.texto)) return false;
     value.valor = value.texto.atof();
-    if (const TDatosPRT* pattern = PatternOf(*this)) pattern->Resuelve_Str_Campo(field, value);
+    const TDatosPRT* pattern = PatternOf(*this);
+    const bool named = pattern && pattern->Resuelve_Str_Campo(field, value);
+    if (!named && parser->table->columns[Busca(field)].type == TCampoDBF::kNumber) LoseLastZeros(value.texto);
     return true;
 }
 

@@ -1,6 +1,10 @@
 #include "formats/dbf/TShapesDBFParser.h"
 
 #include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <cstring>
+#include <set>
 
 #include "base/TCodePageHelper.h"
 #include "commands/Commands.h"
@@ -16,7 +20,9 @@
 
 namespace {
 
-constexpr uint8_t kUsualWidth = 120;
+constexpr uint8_t kMeasured = 0;  // as wide as its texts
+constexpr int kWidestText = 254;
+constexpr size_t kLongestName = 10;
 
 struct FixedColumn {
     TEnumCampo field;
@@ -27,8 +33,25 @@ struct FixedColumn {
 };
 
 constexpr FixedColumn kFixedColumns[] = {
-    {CAMPO_LineDescription, "NAME", TCampoDBF::kText, kUsualWidth, 0, "*.name        = "},
-    {CAMPO_TrackName, "TRACKNAME", TCampoDBF::kText, kUsualWidth, 0, nullptr},
+    {CAMPO_LineDescription, "NAME", TCampoDBF::kText, kMeasured, 0, "*.name        = "},
+    {CAMPO_LineType, "TYPE", TCampoDBF::kText, kMeasured, 0, nullptr},
+    {CAMPO_LineLayer, "LAYER", TCampoDBF::kText, kMeasured, 0, nullptr},
+    {CAMPO_LineColour, "LINECOLOUR", TCampoDBF::kText, kMeasured, 0, nullptr},
+    {CAMPO_LineFillColour, "FILLCOLOUR", TCampoDBF::kText, kMeasured, 0, nullptr},
+    {CAMPO_LineFillStyle, "FILLSTYLE", TCampoDBF::kText, kMeasured, 0, nullptr},
+    {CAMPO_LineTransparency, "TRANSPAR", TCampoDBF::kText, kMeasured, 0, nullptr},
+    {CAMPO_LineStyle, "LINESTYLE", TCampoDBF::kText, kMeasured, 0, nullptr},
+    {CAMPO_LineShowUpToScale, "SHOWUPTO", TCampoDBF::kText, kMeasured, 0, nullptr},
+    {CAMPO_LineDirection, "DIRECTION", TCampoDBF::kNumber, kMeasured, 0, nullptr},
+    {CAMPO_LineCeiling, "CEILING", TCampoDBF::kNumber, kMeasured, 0, nullptr},
+    {CAMPO_LineAltitude, "ALTITUDE", TCampoDBF::kNumber, kMeasured, 0, nullptr},
+    {CAMPO_LineWidthPixels, "WIDTH_PX", TCampoDBF::kNumber, kMeasured, 0, nullptr},
+    {CAMPO_LineWidthOnGround, "WIDTH_M", TCampoDBF::kNumber, kMeasured, 0, nullptr},
+    {CAMPO_LineNumberOfPoints, "POINTS", TCampoDBF::kNumber, kMeasured, 0, nullptr},
+    {CAMPO_LineLength, "LENGTH", TCampoDBF::kNumber, kMeasured, 0, nullptr},
+    {CAMPO_LinePerimeter, "PERIMETER", TCampoDBF::kNumber, kMeasured, 0, nullptr},
+    {CAMPO_LineArea, "AREA", TCampoDBF::kNumber, kMeasured, 0, nullptr},
+    {CAMPO_TrackName, "TRACKNAME", TCampoDBF::kText, 120, 0, nullptr},
     {CAMPO_TrackDate, "DATE", TCampoDBF::kText, 20, 0, nullptr},
     {CAMPO_WaypointName, "NAME", TCampoDBF::kText, 75, 0, "*.name        = "},
     {CAMPO_WaypointDescription, "DESCRIPT", TCampoDBF::kText, 255, 0, "*.description = "},
@@ -42,9 +65,40 @@ TCampoDBF ColumnFor(const TDatosCampo& field, RecordText& pattern) {
         if (fixed->relation) pattern << fixed->relation << fixed->name << " \r\n";
         return {fixed->name, fixed->type, fixed->width, fixed->decimals};
     }
-    TCampoDBF column{field.etiqueta, TCampoDBF::kText, kUsualWidth};
+    const bool number = Magnitud_Campo(field.campo) == MAG_Scalar;  // also that of a table's numbers
+    TCampoDBF column{field.etiqueta, number ? TCampoDBF::kNumber : TCampoDBF::kText, kMeasured};
     if (!column.name.strlen()) Nombre_Campo(field.campo, column.name);
     return column;
+}
+
+// At most so many bytes, in whole letters.
+std::string_view Beginning(std::string_view text, size_t bytes) {
+    while (bytes > 0 && bytes < text.size() && (text[bytes] & 0xC0) == 0x80) bytes--;
+    return text.substr(0, bytes);
+}
+
+// Files keep only the beginning of a name, which may be that of others too.
+void MakeNamesDifferent(VectorS<TCampoDBF>& columns) {
+    std::set<std::string> taken;
+    for (TCampoDBF& column : columns) {
+        const DString whole = column.name;
+        for (int n = 1;; n++) {
+            const std::string number = n > 1 ? std::to_string(n) : "";
+            column.name = ToText(Beginning(whole.Vista(), kLongestName - number.size())) << number.c_str();
+            DString inCapitals = column.name;
+            inCapitals.A_Mayusculas();
+            if (taken.insert(inCapitals.c_str()).second) break;
+        }
+    }
+}
+
+// Of a number: how many digits follow its point; -1 for any other text.
+int DecimalsOf(std::string_view text) {
+    double value;
+    const auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), value);
+    if (problem != std::errc() || end != text.data() + text.size() || !std::isfinite(value)) return -1;
+    const size_t point = text.find('.');
+    return point == text.npos ? 0 : int(text.size() - point - 1);
 }
 
 DString CellOf(TElementoGPS& element, TEnumCampo field, const TCampoDBF& column) {
@@ -52,6 +106,7 @@ DString CellOf(TElementoGPS& element, TEnumCampo field, const TCampoDBF& column)
     TValCampo value;
     if (!element.Retorna_Val_Campo_Global1(field, value, true, false)) return {};
     if (column.type != TCampoDBF::kNumber) return value.texto;
+    if (column.width == kMeasured) return DecimalsOf(value.texto.Vista()) >= 0 ? value.texto : DString();
     return value.valor > kNoAltitude ? ToText(RecordText().Fixed(value.valor, column.decimals).View())
                                      : DString();
 }
@@ -121,7 +176,11 @@ bool TShapesDBFParser::Crea(const TStringNomFitx& file, const TCampos& columns,
     text << "version       = 1\r\n";
     for (const TDatosCampo& field : fields) table->columns.Anyade(ColumnFor(field, text));
 
-    const bool written = table->Crea(files.Stage(file), error) && WriteRecords(elements, error, monitor);
+    MakeNamesDifferent(table->columns);
+
+    std::string cells;
+    const bool written = ReadCells(elements, cells, error, monitor) &&
+                         table->Crea(files.Stage(file), error) && WriteCells(cells, elements.Numero());
     if (!Cierra(&error) || !written) return false;
     if (!SaveFile(files.Stage(TemplateOf(file)), kWriteText, error,
                   [&](TFicheroZKV& f) { return text.WriteTo(f); }))
@@ -130,28 +189,42 @@ bool TShapesDBFParser::Crea(const TStringNomFitx& file, const TCampos& columns,
     return transaction || (own.Commit(error) && Abre(file, error, monitor, true));
 }
 
-// Columns begin narrow: one text that doesn't fit makes its column wider, and all is written again.
-bool TShapesDBFParser::WriteRecords(VectorP<TElementoGPS>& elements, DString& error, TMonitorProc* monitor) {
-    constexpr int kWidestText = 254;
+// Row by row, each with a zero behind it; the columns become wide enough for them.
+bool TShapesDBFParser::ReadCells(VectorP<TElementoGPS>& elements, std::string& cells, DString& error,
+                                 TMonitorProc* monitor) {
     StepCounter progress(monitor, elements.Numero());
-    std::vector<int> widths(size_t(fields.Numero()));
-    table->Incre_Registros(elements.Numero());
-    for (int record = 0; record < elements.Numero(); record++) {
-        for (int column = 0; elements.Existe(record) && column < fields.Numero(); column++) {
-            const DString cell = CellOf(elements[record], fields[column].campo, table->columns[column]);
-            widths[size_t(column)] = std::max(widths[size_t(column)], std::min(cell.strlen(), kWidestText));
-            table->SetValorCampo(record, column, cell);
+    struct Needed {
+        int width = 1, decimals = 0;
+    };
+    std::vector<Needed> needed(size_t(fields.Numero()));
+    for (TElementoGPS& element : elements) {
+        for (int column = 0; column < fields.Numero(); column++) {
+            const DString cell = CellOf(element, fields[column].campo, table->columns[column]);
+            Needed& most = needed[size_t(column)];
+            const int decimals =
+                table->columns[column].type == TCampoDBF::kNumber ? std::max(DecimalsOf(cell.Vista()), 0) : 0;
+            most.width = std::max(most.width, cell.strlen() - decimals);
+            most.decimals = std::max(most.decimals, decimals);
+            cells.append(cell.c_str(), size_t(cell.strlen()) + 1);
         }
         if (!progress.Step()) return FailAsCancelled(error);
     }
-    bool fits = true;
     for (int column = 0; column < fields.Numero(); column++) {
-        uint8_t& width = table->columns[column].width;
-        fits &= widths[size_t(column)] <= width;
-        width = std::max(width, uint8_t(widths[size_t(column)]));
+        const Needed& most = needed[size_t(column)];
+        TCampoDBF& made = table->columns[column];
+        if (made.width == kMeasured) made.decimals = uint8_t(std::min(most.decimals, 15));
+        made.width = std::max(made.width, uint8_t(std::min(most.width + most.decimals, kWidestText)));
     }
-    const TStringNomFitx name = table->Name();
-    return fits || (table->Crea(name, error) && WriteRecords(elements, error, monitor));
+    return true;
+}
+
+bool TShapesDBFParser::WriteCells(const std::string& cells, int rows) {
+    if (!table->Incre_Registros(rows)) return false;
+    const char* cell = cells.data();
+    for (int row = 0; row < rows; row++)
+        for (int column = 0; column < fields.Numero(); column++, cell += std::strlen(cell) + 1)
+            if (!table->SetValorCampo(row, column, DString(cell))) return false;
+    return true;
 }
 
 bool TShapesDBFParser::CreaCopiandoHeader(const TStringNomFitx& file, const TShapesDBFParser& model,

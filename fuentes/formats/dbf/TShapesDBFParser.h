@@ -64,5 +64,7 @@ public:
     int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) override;
 
 private:
-    bool WriteRecords(VectorP<TElementoGPS>& elements, DString& error, TMonitorProc* monitor);
+    bool ReadCells(VectorP<TElementoGPS>& elements, std::string& cells, DString& error,
+                   TMonitorProc* monitor);
+    bool WriteCells(const std::string& cells, int rows);
 };

@@ -13,6 +13,7 @@
 #include "formats/igc/IgcSignature.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/TrackWidth.h"
+#include "tracks/flight/WindPass.h"
 #include "waypoints/routes/TRuta.h"
 
 namespace {
@@ -127,9 +128,28 @@ bool WriteTask(const TVolGPS& track, TFicheroZKV& file) {
     return true;
 }
 
+// Speeds and winds get columns where points have them. A recording that runs keeps those that its file began
+// with.
+void DeclareMeasured(TVolGPS& track) {
+    constexpr int kDigits = 3, kWithSign = 4;
+    if (track.en_vivo || !track.ultimo_guardado.Es_NULL()) return;
+    const auto any = [&](auto has) { return std::ranges::any_of(track.puntos, has); };
+    const auto declare = [&](TEnumCampo field) { track.campos_punto.Anyade(field, kDigits); };
+    const bool air = HasOwnAirSpeeds(track), wind = HasOwnWinds(track);
+    if (any([](const TPuntVol& point) { return HasClimbRate(point); }))
+        track.campos_punto.Anyade(CAMPO_VerticalSpeed, kWithSign);
+    if (any([](const TPuntVol& point) { return point.Estado.satellites > 0; })) declare(CAMPO_Satellites);
+    if (any([](const TPuntVol& point) { return point.VelSuelo > 0; })) declare(CAMPO_GroundSpeed);
+    if (any([](const TPuntVol& point) { return point.Estado.heading != TFlagsPunt::kNoHeading; }))
+        declare(CAMPO_Heading);
+    if (air) declare(CAMPO_AirSpeed);
+    if (wind) declare(CAMPO_WindDirection), declare(CAMPO_WindSpeed);
+}
+
 // All but the security record.
 bool Guarda_IGC_2(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* monitor) {
     track.VerificaCamposExtra();
+    DeclareMeasured(track);
     const double start = track.NumeroPuntos() ? std::floor(track.puntos[0].Temps) : 0;
     IgcPointWriter writer(file.Nombre(), track.campos_punto, start, track.extra.i_record);
 

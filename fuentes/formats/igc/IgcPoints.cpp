@@ -19,9 +19,12 @@ constexpr size_t kDeclarationLength = 7;
 constexpr int kThousandthsPerDegree = 60000;
 constexpr double kHalfDay = kSecondsPerDay / 2, kAlmostADay = 82800;
 constexpr double kKmhPerMs = 3.6;
+constexpr double kToWholeKelvin = 0.35;  // points keep half degrees Celsius; what is read back stays the same
 constexpr char kKeptSign = 'I';
 constexpr std::string_view kPilotNote = "PLT";
-constexpr char kMissing = '-';  // fills the columns of a value that a point lacks
+constexpr size_t kPlaceStart = 7, kPlaceLength = 17;  // latitude and longitude
+constexpr std::string_view kPlaceOfDigits = "@";      // the place that kept further digits belong to
+constexpr char kMissing = '-';                        // fills the columns of a value that a point lacks
 
 // ---- Declared columns
 
@@ -65,7 +68,7 @@ const StandardColumn kStandardColumns[] = {
                           [](P& p, double v) { p.SetWindDirection(TruncInt(v)); }},
     {CAMPO_WindSpeed,     [](const P& p) { return When(p.VelViento() >= 0, p.VelViento() * kKmhPerMs); },
                           [](P& p, double v) { p.SetWindSpeed(float(v / kKmhPerMs)); }},
-    {CAMPO_Temperature,   [](const P& p) { return When(p.TieneTemperatura(), p.GetTemperatura()); },
+    {CAMPO_Temperature,   [](const P& p) { return When(p.TieneTemperatura(), p.GetTemperatura() + kToWholeKelvin); },
                           [](P& p, double v) { p.SetTemperatura(float(v)); }},
     {CAMPO_AccelerationX,        Acceleration<&vector3D::x>, SetAcceleration<&vector3D::x>},
     {CAMPO_AccelerationY,        Acceleration<&vector3D::y>, SetAcceleration<&vector3D::y>},
@@ -145,6 +148,9 @@ bool SaysTheSame(std::string_view digits, const StandardColumn& column, const TP
     const Value then = column.get(asRead), now = column.get(point);
     return then && now && (std::abs(*then - *now) < kUnit || std::abs(*then / 100 - *now) < kUnit);
 }
+
+// Further digits of latitude and longitude.
+bool RefinesPlace(const IgcColumn& column) { return column.code == "LAD" || column.code == "LOD"; }
 
 void AddKeptRecords(RecordText& text, std::string_view kept) {
     if (kept.empty() || kept[0] != kKeptSign) return;
@@ -301,7 +307,8 @@ void IgcPointWriter::AddDeclaration(DString& text) const {
     text << others.SubString(start + 3);
 }
 
-void IgcPointWriter::AddColumn(RecordText& text, TPuntVol& point, const IgcColumn& column) const {
+void IgcPointWriter::AddColumn(RecordText& text, TPuntVol& point, const IgcColumn& column,
+                               std::string_view place) const {
     const std::string_view digits = KeptDigits(KeptText(point), column.code);
     const StandardColumn* standard = Standard(column.field);
     const bool asItWas =
@@ -309,8 +316,9 @@ void IgcPointWriter::AddColumn(RecordText& text, TPuntVol& point, const IgcColum
     if (!asItWas && column.field != CAMPO_Ninguno)
         return Set_Valor_Str(text, point, {column.field, column.first, column.first + column.width - 1});
     const size_t end = text.Size() + size_t(column.width);
-    if (asItWas) text << digits;
-    text.Resize(end, kMissing);
+    const bool moved = RefinesPlace(column) && KeptDigits(KeptText(point), kPlaceOfDigits) != place;
+    if (asItWas && !moved) text << digits;
+    text.Resize(end, asItWas && moved ? '0' : kMissing);
 }
 
 void IgcPointWriter::Guarda_IGC(RecordText& text, TPuntVol& point) {
@@ -318,8 +326,11 @@ void IgcPointWriter::Guarda_IGC(RecordText& text, TPuntVol& point) {
     const bool otherDay = std::floor(time / kSecondsPerDay) != std::floor(before / kSecondsPerDay);
     if (otherDay || std::abs(time - before) >= kHalfDay) AddIgcDate(text, time);
 
+    const size_t start = text.Size();
     AddFix(text, point);
-    for (const IgcColumn& column : kept_) AddColumn(text, point, column);
+    char place[kPlaceLength];
+    text.View().copy(place, kPlaceLength, start + kPlaceStart);
+    for (const IgcColumn& column : kept_) AddColumn(text, point, column, {place, kPlaceLength});
     for (const TCampoPuntVol& column : fields_) Set_Valor_Str(text, point, column);
     text << kLineEnd;
     AddKeptRecords(text, KeptText(point));
@@ -398,6 +409,8 @@ bool IgcPointReader::Lee_de_IGC(std::string_view line, TPuntVol& point, const TC
         std::string kept(1, kKeptSign);
         for (const IgcColumn& column : kept_)
             ((kept += column.code) += From(line, size_t(column.first - 1), size_t(column.width))) += ',';
+        if (std::ranges::any_of(kept_, RefinesPlace))
+            ((kept += kPlaceOfDigits) += line.substr(kPlaceStart, kPlaceLength)) += ',';
         SetKeptText(point, kept);
     }
     return true;

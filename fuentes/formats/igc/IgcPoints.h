@@ -42,7 +42,8 @@ private:
     void AddFix(RecordText& text, const TPuntVol& point) const;
     void AddSection(RecordText& text, const TPuntVol& point) const;
 
-    void AddColumn(RecordText& text, TPuntVol& point, const IgcColumn& column) const;
+    // `place`: latitude and longitude as the line has them
+    void AddColumn(RecordText& text, TPuntVol& point, const IgcColumn& column, std::string_view place) const;
 
     const TStringNomFitx& file_;
     std::vector<IgcColumn> kept_;  // as they were; the others follow

@@ -21,6 +21,7 @@ float Real(const char* word) { return float(ParseReal(word)); }
 float FromKnots(const char* word) { return float(ParseReal(word) * kMsPerKnot); }
 float FromKmh(const char* word) { return float(ParseReal(word) / kKmhPerMs); }
 float FromDegrees(const char* word) { return float(ParseReal(word) * kRadiansPerDegree); }
+float CourseOf(const char* word) { return *word ? FromDegrees(word) : -1; }  // blank while one stands
 float FromCelsius(const char* word) { return float(ParseReal(word) + kZeroCelsius); }
 
 bool HasQuality(std::string_view word) { return word != "0"; }
@@ -177,9 +178,10 @@ bool TComandaNMEA::Lee_Punt_Tiempo_Real_RMC(TDatosGPSActual& fix, const TConfigP
     fix.Valido = std::string_view(words[2]) == "A" && HasEnoughSatellites(fix);
     if (!FixPositionAt(3, fix, port)) return false;
     if (words.Numero > 7) fix.Velocidad = FromKnots(words[7]);
-    if (words.Numero > 8) fix.Rumbo = FromDegrees(words[8]);
+    if (words.Numero > 8) fix.Rumbo = CourseOf(words[8]);
     const float variation = FromDegrees(words[10]) * ((*words[11] | ' ') == 'w' ? -1.0f : 1.0f);
-    fix.Rumbo_Magnetico = words.Numero > 11 ? float(Normaliza_AnguloRad(fix.Rumbo + variation)) : -1;
+    fix.Rumbo_Magnetico =
+        words.Numero > 11 && fix.Rumbo >= 0 ? float(Normaliza_AnguloRad(fix.Rumbo + variation)) : -1;
     return true;
 }
 
@@ -252,7 +254,7 @@ bool TComandaNMEA::Lee_Posicion_NMEA(TDatosGPSActual& fix, const TConfigPuerto& 
 bool TComandaNMEA::Lee_Velocidad_Rumbo_Real_VTG(float& speed, float& course) const {
     if (words.Numero < 7) return false;
     speed = FromKnots(words[5]);
-    course = FromDegrees(words[1]);
+    course = CourseOf(words[1]);
     return true;
 }
 
@@ -263,7 +265,7 @@ bool TComandaNMEA::Lee_Rumbo_Aparente_HDT(float& heading) const {
 }
 
 bool TComandaNMEA::Lee_Punto_Sonda_DBT(float& depth) const {
-    if (words.Numero < 3) return false;
+    if (words.Numero < 3 || ParseReal(words[1]) <= 0) return false;  // without a bottom: nothing, or 0
     depth = float(Metres(ParseInt(words[1]), words[2]));
     return true;
 }

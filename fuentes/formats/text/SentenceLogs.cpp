@@ -167,15 +167,8 @@ bool Lee_LOG_Magellan(TVolGPS& track, TFicheroZKV& file, DString& error, TMonito
 
     // Receivers' own logs often bear this extension too.
     error = "";
-    if (!file.Posicionate(0) || !Lee_NMEA(track, file, error, monitor)) return false;
     track.bits.nuevo = true;
-    if (track.NumeroPuntos() > 0) return true;
-    // "%s was recorded in a receiver's binary..."
-    const char* const reason = HoldsSirfPackets(file)
-                                   ? PtrIdiomaDef->Vuelos[20505]
-                                   : PtrIdiomaDef->Vuelos[20502];  // "%s holds no positions."
-    error.Dsprintf(reason, file.Nombre().nom_fitx_ext().c_str());
-    return false;
+    return file.Posicionate(0) && Lee_NMEA(track, file, error, monitor);
 }
 
 bool Guarda_LOG_Magellan(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* monitor) {
@@ -191,12 +184,20 @@ bool Guarda_LOG_Magellan(TVolGPS& track, TFicheroZKV& file, DString& error, TMon
 
 bool Lee_NMEA(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* monitor) {
     FixCollector fixes(track);
-    return ReadSentences(file, error, monitor, [&](const TComandaNMEA& sentence, bool checked) {
+    const auto use = [&](const TComandaNMEA& sentence, bool checked) {
         if (sentence.firstField == kMagellanPoint) return AddMagellanPoint(track, sentence);
         if (checked && !sentence.checksumValid) return false;
         fixes.Take(sentence);
         return true;
-    });
+    };
+    if (!ReadSentences(file, error, monitor, use)) return false;
+    if (track.NumeroPuntos() > 0) return true;
+    // "%s was recorded in a receiver's binary..."
+    const char* const reason = HoldsSirfPackets(file)
+                                   ? PtrIdiomaDef->Vuelos[20505]
+                                   : PtrIdiomaDef->Vuelos[20502];  // "%s holds no positions."
+    error.Dsprintf(reason, file.Nombre().nom_fitx_ext().c_str());
+    return false;
 }
 
 bool Guarda_NMEA(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* monitor) {

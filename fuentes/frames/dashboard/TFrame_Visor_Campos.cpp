@@ -172,7 +172,7 @@ void TCFrame_Visor_Campos::MakeRoom() {
     if (!grownTo_) roomBefore_ = room;
     grownTo_ = wanted;
     const wxSize least = docks.GetPane(this).min_size;
-    docks.GetPane(this).MinSize(least.x, frame->TallestTile());
+    docks.GetPane(this).MinSize(least.x, wanted).BestSize(GetClientSize().x, wanted);
     docks.Update();
     docks.GetPane(this).MinSize(least);
 }

@@ -1,6 +1,7 @@
 #include "frames/dashboard/TileGrid.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace {
 
@@ -40,11 +41,16 @@ std::vector<TPointIG> PackTiles(std::span<const TSizeIG> tiles, const TSizeIG& c
         columns = std::max(columns, tile.cx);
         rows = std::max(rows, tile.cy);
     }
+    std::vector<size_t> inOrder(tiles.size());
+    std::iota(inOrder.begin(), inOrder.end(), 0);
+    std::vector<size_t> largestFirst = inOrder;
+    std::ranges::stable_sort(largestFirst, std::greater(),
+                             [&](size_t i) { return std::pair(tiles[i].cy, tiles[i].cx); });
     std::vector<TPointIG> places(tiles.size());
-    for (;; widens ? columns++ : rows++) {
-        Grid grid(columns, rows);
-        size_t placed = 0;
-        while (placed < tiles.size() && grid.Place(tiles[placed], places[placed])) placed++;
-        if (placed == tiles.size()) return places;
-    }
+    for (;; widens ? columns++ : rows++)
+        for (const auto* order : {&inOrder, &largestFirst}) {
+            Grid grid(columns, rows);
+            if (std::ranges::all_of(*order, [&](size_t i) { return grid.Place(tiles[i], places[i]); }))
+                return places;
+        }
 }

@@ -4,7 +4,8 @@
 
 #include "geo/plane/TPointIG.h"
 
-// Packs tiles into a grid, each at the first free place from the top left, row by row.
+// Packs tiles into a grid, each at the first free place from the top left, row by row. Where the small ones
+// leave no place for a large one, those come first.
 //
 // Tiles and their places count in cells; `cell` and `room` in pixels. A grid that the room makes too small
 // grows to the right or downwards, until all have a place.

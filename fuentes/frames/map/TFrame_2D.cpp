@@ -115,6 +115,11 @@ void TFrame_2D::Init(TVisor_VarnoGPSwx& controller) {
     PaintBoxGPS->Canvas->SetIDC(idc_);
     PaintBoxGPS->UseScreenPixels();
     PaintBoxGPS->Prepare_wxClientDC();
+    PaintBoxGPS->paint_enabled = false;  // a new window is laid out several times before it rests
+    CallAfter([this] {
+        PaintBoxGPS->paint_enabled = true;
+        Invalidate2();
+    });
     BindInput();
     const int thickness = ScrollBarVertical->Width = ScrollBarVertical->GetBestSize().x;
     PanelScrollHoriz->Height = GetVCL_control<TPanel>("PanelHorizDerecha")->Width = thickness;

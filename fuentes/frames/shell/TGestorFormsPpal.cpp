@@ -11,6 +11,9 @@
 #include "frames/shell/MainWindow.h"
 #include "settings/TConfig.h"
 
+// Shares of the window that a dock may take by itself.
+static constexpr double kWidest = 0.3, kHighest = 0.5;
+
 // Panels
 
 xwFrameFlotante::xwFrameFlotante() : TwxVCLform(this) { HasDescription = false; }
@@ -53,7 +56,6 @@ void TFrameFlotante::CloseLater(void*) {
 
 TGestorFormsPpal::TGestorFormsPpal(wxFrame& ventana) : window_(ventana) {
     aui_.SetManagedWindow(&ventana);
-    constexpr double kWidest = 0.3, kHighest = 0.5;  // shares of the window that a new dock may take
     aui_.SetDockSizeConstraint(kWidest, kHighest);
     wxAuiDockArt& art = *aui_.GetArtProvider();
     ColourDocks(art);
@@ -91,15 +93,71 @@ bool TGestorFormsPpal::Anyade(TFrameFlotante* panel, wxAuiPaneInfo info) {
     if (!Has(panel)) return false;
     aui_.AddPane(panel, info);
     aui_.Update();
+    DeepenDock(*panel);
     return true;
+}
+
+// ---- Docks. One that opens is as deep as its panel likes, and those that come later share it.
+
+static bool LiesAcross(const wxAuiPaneInfo& info) {
+    return info.dock_direction == wxAUI_DOCK_TOP || info.dock_direction == wxAUI_DOCK_BOTTOM;
+}
+
+static int DepthOf(const wxAuiPaneInfo& info) {
+    const wxSize size = info.window->GetClientSize();
+    return LiesAcross(info) ? size.y : size.x;
+}
+
+int TGestorFormsPpal::WantedDepth(const wxAuiPaneInfo& info) const {
+    const wxSize area = window_.GetClientSize();
+    return LiesAcross(info) ? std::min(info.best_size.y, int(area.y * kHighest))
+                            : std::min(info.best_size.x, int(area.x * kWidest));
+}
+
+// The dock grows to the least size of its panels, and stays so.
+void TGestorFormsPpal::DeepenDock(TFrameFlotante& panel) {
+    wxAuiPaneInfo& info = aui_.GetPane(&panel);
+    if (!info.IsDocked() || info.dock_direction == wxAUI_DOCK_CENTER || !window_.IsShown()) return;
+    const int wanted = WantedDepth(info);
+    if (DepthOf(info) >= wanted) return;
+    const wxSize least = info.min_size;
+    info.MinSize(LiesAcross(info) ? wxSize(least.x, wanted) : wxSize(wanted, least.y));
+    aui_.Update();
+    aui_.GetPane(&panel).MinSize(least);
+}
+
+// The panel that the dock was so deep for has gone: one that is left and entered again fits the others.
+void TGestorFormsPpal::FlattenDock(const wxAuiPaneInfo& gone) {
+    const auto forOthers = [&](auto act) {
+        wxAuiPaneInfoArray& all = aui_.GetAllPanes();
+        for (size_t i = 0; i < all.GetCount(); i++)
+            if (all[i].IsDocked() && all[i].dock_direction == gone.dock_direction &&
+                all[i].dock_layer == gone.dock_layer && all[i].dock_row == gone.dock_row)
+                act(all[i]);
+    };
+    std::vector<wxWindow*> shown;
+    int deepest = 0;
+    forOthers([&](wxAuiPaneInfo& other) {
+        if (!other.IsShown()) return;
+        shown.push_back(other.window);
+        deepest = std::max(deepest, WantedDepth(other));
+    });
+    if (shown.empty() || deepest >= WantedDepth(gone)) return;
+    for (wxWindow* panel : shown) aui_.GetPane(panel).Hide();
+    aui_.Update();
+    for (wxWindow* panel : shown) aui_.GetPane(panel).Show();
+    aui_.Update();
 }
 
 void TGestorFormsPpal::Remove(TFrameFlotante& panel) {
     if (!Has(&panel)) return;
-    if (const wxAuiPaneInfo& info = aui_.GetPane(&panel); info.IsOk()) {
-        if (panel.command) places_[panel.command] = aui_.SavePaneInfo(const_cast<wxAuiPaneInfo&>(info));
+    if (wxAuiPaneInfo info = aui_.GetPane(&panel); info.IsOk()) {
+        if (panel.command) places_[panel.command] = aui_.SavePaneInfo(info);
+        const bool setsDepth = info.IsDocked() && &panel != centre_ && window_.IsShown() &&
+                               !window_.IsBeingDeleted() && DepthOf(info) == WantedDepth(info);
         aui_.DetachPane(&panel);
         aui_.Update();
+        if (setsDepth) FlattenDock(info);
     }
     std::erase(panels_, &panel);
     panel.manager_ = nullptr;
@@ -242,7 +300,8 @@ void TGestorFormsPpal::SaveLayout() {
     DString abiertos, conocidos;
     for (const TFrameFlotante* p : panels_)
         if (p->command) {
-            abiertos << p->command << ",";
+            if (!p->closesWithLiveData || Config->Com.ActivateMovingMap_at_Start)
+                abiertos << p->command << ",";
             places_[p->command] = aui_.SavePaneInfo(aui_.GetPane(const_cast<TFrameFlotante*>(p)));
         }
     for (const auto& [command, place] : places_) {

@@ -47,7 +47,8 @@ public:
     TFrameFlotante();
     ~TFrameFlotante() override;
 
-    int command = 0;  // the command that opened it, and closes it again
+    int command = 0;                  // the command that opened it, and closes it again
+    bool closesWithLiveData = false;  // they have opened it; else the user has
 
     // What the panel is. Construct makes the inner frame; the container's window stands by then.
     virtual void Construct() = 0;
@@ -147,6 +148,9 @@ private:
     friend class TFrameFlotante;
     void OnPaneClose(wxAuiManagerEvent& e);
     bool Anyade(TFrameFlotante* panel, wxAuiPaneInfo info);
+    int WantedDepth(const wxAuiPaneInfo& info) const;
+    void DeepenDock(TFrameFlotante& panel);
+    void FlattenDock(const wxAuiPaneInfo& gone);
     void Remove(TFrameFlotante& panel);
     static wxString Nombre(const TFrameFlotante& panel);
 

@@ -11,6 +11,7 @@
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/web/WebViewModule.h"
+#include "net/NetOptions.h"
 #include "net/http/HttpTransfer.h"
 #include "online/WebLinks.h"
 #include "settings/TConfig.h"
@@ -39,6 +40,19 @@ const WebViewModule* Module() {
 }
 
 TStringNomFitx ShippedPages() { return TStringNomFitx(TStringNomFitx::Ret_Path_Exe()) << "web"; }
+
+// That of the settings, as all other transfers use it.
+DString ProxyAddress() {
+    const ProxySettings proxy = NetOptions.Proxy ? NetOptions.Proxy() : ProxySettings();
+    if (!proxy.host.strlen()) return {};
+    DString user = proxy.user, password = proxy.password, address = "http://";
+    user.Codifica_String_url(false, false);
+    password.Codifica_String_url(false, false);
+    if (user.strlen()) address << user << ":" << password << "@";
+    address << proxy.host;
+    if (proxy.port > 0) address << ":" << proxy.port;
+    return address;
+}
 
 // Enter and Escape both say no.
 bool Allowed(const DString& page) {
@@ -165,6 +179,7 @@ void TCFrame_Web_Navigator::Init(const DString& page) {
     firstFailure_ = true;
     const DString address = PageAddress(page);
     if (!IsTrustedPage(address)) shown_ = address;  // trust begins only when the old page is gone
+    Module()->useProxy(web_, ProxyAddress().c_str());
     Module()->load(web_, address);
     OnSize();
 }

@@ -19,6 +19,8 @@ struct WebViewEvents {
 struct WebViewModule {
     wxWindow* (*create)(wxWindow* parent, const WebViewEvents& events);  // the parent owns it; may be null
     void (*load)(wxWindow* view, const char* address);
+    // For what is loaded from now on: "http://user:password@host:port"; "" stands for the environment's.
+    void (*useProxy)(wxWindow* view, const char* address);
 };
 
 inline constexpr char kWebViewModuleFile[] = "VarnoWebView.so";       // beside the program

@@ -156,7 +156,8 @@ bool TProyeccion::Lee_PRJ(const TStringNomFitx& nombre, DString& error, int& dat
 bool TProyeccion::Lee_PRJ(TFicheroZKV& f, DString& error, int& datum) {
     const long long inicio = f.PosActual64();
     DString linea;
-    f.get_linea_CR(linea);
+    while (f.get_linea_CR(linea) && !linea.strlen()) {
+    }
     f.Posicionate64(inicio);
     return linea.strchr('[') > 0 ? Lee_PRJ_SHP(f, error, datum) : Lee_PRJ_DEM(f, error, datum);
 }

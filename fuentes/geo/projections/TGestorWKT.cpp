@@ -1,5 +1,8 @@
 #include "geo/projections/TGestorWKT.h"
 
+#include <charconv>
+#include <cmath>
+
 #include "files/TFicheroZKV.h"
 #include "files/markup/TItemXML.h"
 
@@ -24,12 +27,10 @@ char TGestorWKT::LeeCarac(TFicheroZKV& f, bool raw) {
 }
 
 bool TGestorWKT::VerificaFloat(const DString& texto) {
-    int puntos = 0;
-    for (const char c : texto.Vista()) {
-        if (!Disdigit(c) && c != '-' && c != '.') return false;
-        puntos += c == '.';
-    }
-    return puntos <= 1;
+    const std::string_view numero = texto.Vista();
+    double leido;
+    const auto [fin, problema] = std::from_chars(numero.data(), numero.data() + numero.size(), leido);
+    return problema == std::errc() && fin == numero.data() + numero.size() && std::isfinite(leido);
 }
 
 bool TGestorWKT::LeeToken(TFicheroZKV& f, DString& texto, Token& tipo, DString& error) {
@@ -78,8 +79,10 @@ bool TGestorWKT::ReadNode(TFicheroZKV& f, const DString& nombre, TItemXML& node,
         if (tipo == Cierra) return true;
         if (tipo == Separador) continue;
         if (primero || tipo == Abre) return Fail(error, kBadOrder);
-        if (tipo != Word)
-            node.AddStr(tipo == Texto ? "value" : "float", t);
+        const char next = tipo == Word ? LeeCarac(f, false) : '\0';
+        if (tipo == Word) f.Unget(next);
+        if (next != '[')  // the word of AXIS["Easting",EAST] is a value too
+            node.AddStr(tipo == Numero ? "float" : "value", t);
         else if (!ReadNode(f, t, *node.NewItem(""), nivel + 1, error))
             return false;
     }

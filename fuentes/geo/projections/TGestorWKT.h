@@ -17,7 +17,7 @@ public:
     bool Lee(TFicheroZKV& fichero, TItemXML& node, DString& error);  // one node with all in it
     bool LeeToken(TFicheroZKV& fichero, DString& texto, Token& tipo, DString& error);
     char LeeCarac(TFicheroZKV& fichero, bool raw);    // crudo: white space counts
-    static bool VerificaFloat(const DString& texto);  // digits, "-" and at most one "."
+    static bool VerificaFloat(const DString& texto);  // a number and nothing else
 
 private:
     bool ReadNode(TFicheroZKV& fichero, const DString& nombre, TItemXML& node, int nivel, DString& error);

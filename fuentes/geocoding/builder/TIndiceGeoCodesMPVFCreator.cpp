@@ -21,6 +21,11 @@ TAreaAdmin_CRT* TownOf(TAreaAdmin_CRT* area) {
     return area && area->parent ? area : nullptr;
 }
 
+void CollectNames(const TAreaAdmin_CRT& area, int codepage, std::set<std::string>& names) {
+    names.insert(Normalised(area.name.Vista(), codepage));
+    for (const TAreaAdmin_CRT& child : area.children) CollectNames(child, codepage, names);
+}
+
 void AddAddition(DString& name, const DString& addition) {
     if (addition.strlen()) name << ' ' << addition;
 }
@@ -155,6 +160,8 @@ void Creator::AddPOI(const DString& name, int category, const TPuntoCoord& posit
 void Creator::AddPOIs(TMapa& map, TMonitorProc& monitor, bool byLayer) {
     const TMapaVectorial* vectors = map.GetMapaVectorialEd();
     if (!vectors) return;
+    std::set<std::string> towns;  // are found as such
+    CollectNames(*root_, Codepage(), towns);
     monitor.Detail = "Generando el indice de POI's";
     monitor.Start(vectors->Numero());
     for (const TPolilineaCoords& feature : vectors->features.lineas) {
@@ -163,6 +170,9 @@ void Creator::AddPOIs(TMapa& map, TMonitorProc& monitor, bool byLayer) {
         if (byLayer && (feature.capa_id < kLowestCategory || feature.capa_id > kHighestCategory))
             throw std::runtime_error("POI con capa incorrecta. 0x1000 <= layerid <= 0x4000 " +
                                      std::to_string(feature.capa_id));
+        if (IsSettlement(feature.capa_id) &&
+            towns.contains(Normalised(InIndexPage(feature.nombre).Vista(), Codepage())))
+            continue;
         AddPOI(feature.nombre, byLayer ? feature.capa_id : -1, feature.Vertices().back());
     }
     monitor.Detail = "";

@@ -24,6 +24,8 @@ public:
     int Busca_Calles(int town);
     // ---- PlaceSearch.cpp ----
     int Busca_POIs(const TPuntoCoord& reference, const DString& mapName);
+    // Villages that belong to a town of another name, as the query's town.
+    int Busca_Settlement(const TPuntoCoord& reference, const DString& mapName);
 
     std::vector<TGeoCode> found;
     DString next;

@@ -32,10 +32,13 @@ inline constexpr int kUsualCompression = 1, kPathLength = 4;
 inline constexpr int kExtendedAreas = 0xFFFF, kMostAreas = 0x7FFFF;  // also: no parent, in 16 and in 19 bits
 inline constexpr float kRectangleSteps = 65526;
 inline constexpr int kPoiShift = 16, kPoiKeysHaveCategory = 1, kCategoryDigits = 4;
+inline constexpr int kSettlements = 0x2000;  // the group of their categories, which are layers' ids
 inline constexpr char kCitySeparator = '#', kRegionSeparator = '@';  // in a key, behind the country
 
 // The low 16 bits of the numbers of a street's area and of those above it, from the top; then zeros.
 using AreaPath = std::array<uint16_t, kPathLength>;
+
+constexpr bool IsSettlement(int category) { return (category & ~0xFF) == kSettlements; }
 
 // The bytes of an index contradict each other.
 struct Damage : std::runtime_error {

@@ -107,3 +107,13 @@ int AddressSearch::Busca_POIs(const TPuntoCoord& reference, const DString& mapNa
         if (TGeoCode* marker = AddMarker(name)) marker->poi_name = TGeoCode::kMoreMarker;
     return search.total;
 }
+
+int AddressSearch::Busca_Settlement(const TPuntoCoord& reference, const DString& mapName) {
+    TGeoCode village;
+    village.poi_name = query_.city, village.poi_type = kSettlements;
+    AddressSearch places(index_, tables_, village, flags_, limit_);
+    places.Busca_POIs(reference, mapName);
+    std::erase_if(places.found, [](const TGeoCode& place) { return !IsSettlement(place.poi_type); });
+    found = std::move(places.found);
+    return int(found.size());
+}

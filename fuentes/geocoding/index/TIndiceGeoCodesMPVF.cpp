@@ -199,6 +199,8 @@ int TIndiceGeoCodesMPVF::Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCod
             matches = search.Busca_Postcode();
         } else if (!query.street.strlen() && !query.street_short.strlen()) {
             matches = tables.areaTree >= 0 ? search.Busca_Area_Idx() : search.Busca_Area_Nom2();
+            if (search.found.empty() && query.city.strlen())
+                matches = search.Busca_Settlement(reference, mapName_);
         } else {
             const int area = query.area_index > 0 ? query.area_index : search.Busca_Area_Nom();
             matches = tables.Areas().Has(area) ? search.Busca_Calles(tables.Areas().TownOf(area)) : -1;

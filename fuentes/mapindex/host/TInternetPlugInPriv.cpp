@@ -1,20 +1,25 @@
 #include "mapindex/host/TInternetPlugInPriv.h"
 
+#include "files/markup/ErrorPage.h"
 #include "net/TInternetZKV.h"
 
 namespace {
 
 constexpr int kLongestReplyText = 98, kLongestError = 90;
+constexpr long long kLongestFile = 64 << 20;  // bytes; a tile has some hundred thousand, one of heights more
 
 void CopyText(const DString& text, char* to, int most) {
     to[text.Vista().copy(to, size_t(std::max(most, 0)))] = '\0';
 }
 
 bool IntoFile(TInternetZKV& client, TInternetPlugInData& request, DString& error, TMonitorProc* monitor) {
-    DString name, type;
-    if (!client.DescargaHTTP_ZKV_File(request.url, TStringNomFitx(request.file), error, monitor, &name,
-                                      &type))
+    DString name, type, page;
+    if (!client.DescargaHTTP_ZKV_File(request.url, TStringNomFitx(request.file), error, monitor, &name, &type,
+                                      false, &page)) {
+        const std::string reason = page.strlen() ? SentenceOfErrorPage(page.Vista()) : "";
+        if (!reason.empty()) error << ": " << reason.c_str();
         return false;
+    }
     CopyText(name, request.suggestedName, kLongestReplyText);
     CopyText(type, request.contentType, kLongestReplyText);
     return true;
@@ -43,6 +48,7 @@ DString TInternetPlugInPriv::AgentFor(const TInternetPlugInData& request) {
 
 int TInternetPlugInPriv::Func_DownloadHTTP(void* self, TInternetPlugInData* request) {
     TInternetZKV client;
+    client.longestFile = kLongestFile;
     client.userAgent = static_cast<TInternetPlugInPriv*>(self)->AgentFor(*request);
     auto* monitor = static_cast<TMonitorProc*>(request->monitor ? request->monitor->hostMonitor : nullptr);
     DString error;

@@ -8,6 +8,7 @@
 #include "mapindex/host/Channels.h"
 #include "mapindex/host/FeatureReceiver.h"
 #include "mapindex/host/TListaMapasPlugIn.h"
+#include "polylines/set/ReturningFeature.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 
 namespace {
@@ -152,7 +153,7 @@ bool TPlugInVectorMapLoader::Write(const TPolilineaCoords& feature, int& number,
         [&](int first, int) { points[size_t(first)].id = first ? PLUGIN_POINT_StartsPart : 0; });
 
     TLineAttributesPlugIn record = RecordOf(feature);
-    record.number = std::max(number, 0);
+    record.number = ReturningFeature::NumberToAskFor(number);
     if (!ListaMapasPlugIn->Vector_Guarda_Polilinea(map_, record, points, error)) return false;
     number = record.number;
     return true;

@@ -29,8 +29,10 @@ public:
         DString ignored;
         for (const TStringNomFitx& source : sources) {
             TStringNomFitx file;
-            if (TParserDBF table; FindSideFile(source, "dbf", file) && table.Abre(file, ignored, false))
+            if (TParserDBF table; FindSideFile(source, "dbf", file) && table.Abre(file, ignored, false)) {
+                AgreeOnTypes(table);
                 table_.CompatibleHeader(table);
+            }
         }
         table_.codepage = kUtf8;
         return !table_.columns.Numero() || table_.Crea(file_ = GestorArchivosTemporales.Nuevo("dbf"), error);
@@ -39,7 +41,7 @@ public:
     bool Add(const TCjtoPolilineasCoords& drawing) {
         if (!table_.columns.Numero()) return true;
         TParserDBF* const rows = drawing.dbf ? drawing.dbf->table.get() : nullptr;
-        if (rows) table_.VinculaHeaders(*rows);
+        if (rows) Link(*rows);
         for (const TPolilineaCoords& feature : drawing.lineas) {
             const bool has = rows && feature.datos_dbf && feature.datos_dbf->record >= 0;
             if (!(has ? table_.CopiaRegistroVinculado(*rows, feature.datos_dbf->record)
@@ -59,6 +61,21 @@ public:
     }
 
 private:
+    // A column that is a number in one table and a text in another becomes a text.
+    void AgreeOnTypes(TParserDBF& other) {
+        for (TCampoDBF& theirs : other.columns)
+            for (TCampoDBF& mine : table_.columns)
+                if (mine.name == theirs.name && mine.type != theirs.type)
+                    mine.type = theirs.type = TCampoDBF::kText, mine.decimals = theirs.decimals = 0;
+    }
+
+    void Link(TParserDBF& rows) {
+        table_.VinculaHeaders(rows);
+        for (TCampoDBF& theirs : rows.columns)
+            for (int mine = 0; theirs.link < 0 && mine < table_.columns.Numero(); mine++)
+                if (table_.columns[mine].name == theirs.name) theirs.link = mine;
+    }
+
     TParserDBF table_;
     TStringNomFitx file_;
 };

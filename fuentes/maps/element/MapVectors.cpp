@@ -130,7 +130,9 @@ TMapaVectorial* TMapa::Crea_Mapa_Vectorial(const TStringNomFitx& file, DString& 
 
 TStringNomFitx TMapa::Get_Nom_Guardar_Como() const {
     TStringNomFitx name = nombre;
-    if (vectorMap && !name.es_extension("MPV") && !name.es_extension("IMP")) name.Cambia_Ext("MPV");
+    const auto has = [&](const char* extension) { return name.es_extension(extension); };
+    if (vectorMap && !has("MPV") && !has("ZNA") && !has("IMP")) name.Cambia_Ext("MPV");
+    if (!vectorMap && name.es_extension("MAP")) name.Cambia_Ext("IMP");  // which holds all of a map
     if (const TStringNomFitx archive = nombre.npath(); subMaps && archive.es_extension("hmap"))
         return archive;
     return name;

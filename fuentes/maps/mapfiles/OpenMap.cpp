@@ -75,11 +75,11 @@ bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitor
         if (file.es_extension("shp")) map.bits.nuevo = false;  // it is edited in place
         return true;
     }
-    if (!HasExtension(file, {"MPV", "DBX", "TXT", "GML", "MPVF", "VMAP"}) &&
+    if (!HasExtension(file, {"MPV", "ZNA", "DBX", "TXT", "GML", "MPVF", "VMAP"}) &&
         !PlugInFormats.EsFicheroVectFast(file))
         return Refuse(error, DString(PtrIdiomaDef->Mapas[24]) << " " << file);  // "Unknown kind of file:"
     if (!map.Lee_Hdr_Chart_Vectorial(file, error, monitor)) return false;
-    map.bits.nuevo = !file.es_extension("MPV");
+    map.bits.nuevo = !HasExtension(file, {"MPV", "ZNA"});
     return true;
 }
 

@@ -126,6 +126,24 @@ bool IsEdited(const TDibIGformat* image, const TStringNomFitx& file) {
     return false;
 }
 
+bool IsWritableImage(const TStringNomFitx& file) {
+    return HasExtension(file, {"JPG", "PNG", "BMP"}) ||
+           (DrawingHooks.EsFicheroRaster && DrawingHooks.EsFicheroRaster(file, true));
+}
+
+// An edited image is saved with the map file that names it; under another name it leaves the old map its own.
+bool StageEditedImage(TMapa& map, const TStringNomFitx& target, FileTransaction& files, DString& error) {
+    TStringNomFitx path;
+    const bool fromElsewhere = map.remote || map.reloadPeriod > 0;
+    if (fromElsewhere || !map.Obten_Path_Dib(path) || !TFitxUtils::Verifica_Existencia_Archivo(path) ||
+        !IsEdited(map.image.get(), path))
+        return true;
+    const bool writable = IsWritableImage(path);
+    if (!writable || target.Vista() != map.nombre.Vista())
+        map.imageFile = path = FreeNameFor(target, writable ? path.extension().c_str() : "png");
+    return map.GuardaComo_DIB(files.Stage(path), error, nullptr);
+}
+
 // What the image's own file can't hold goes into a map file beside it, which is read with the image.
 bool SaveBesideImage(TMapa& map, DString& error, TMonitorProc* monitor) {
     const TStringNomFitx mapFile = MapFileOf(map.nombre);
@@ -158,8 +176,7 @@ bool TMapa::GravateComo_Raster(const TStringNomFitx& target, DString& error, TMo
     if (HasExtension(target, {"RMAP", "RTMAP"})) return GuardaComo_RMAP(target, error, monitor, options);
     if (target.es_extension("MAP")) return Gravate_MAP_ozi(target, error);
     if (target.es_extension("HMAP")) return Gravate_HMAP(target, error, monitor);
-    if (HasExtension(target, {"JPG", "PNG", "BMP"}) ||
-        (DrawingHooks.EsFicheroRaster && DrawingHooks.EsFicheroRaster(target, true))) {
+    if (IsWritableImage(target)) {
         const bool own = target.Vista() == nombre.Vista() && points.Numero() > 0;
         return own ? SaveBesideImage(*this, error, monitor) : GuardaComo_DIB(target, error, monitor);
     }
@@ -172,7 +189,12 @@ bool TMapa::GravateComo_IMP2(const TStringNomFitx& target, DString& error) {
     Calculos_Mundiales();
     MakeNamesAbsolute();
     FileTransaction files;
-    if (!StageMapFile(*this, target, files, error) || !files.Commit(error)) return false;
+    const TStringNomFitx formerImage = imageFile;
+    if (!StageEditedImage(*this, target, files, error) || !StageMapFile(*this, target, files, error) ||
+        !files.Commit(error)) {
+        imageFile = formerImage;
+        return false;
+    }
     nombre = target;
     coarsestInFile = coarsestScale, finestInFile = finestScale;
     TeGuarde();
@@ -183,7 +205,8 @@ bool TMapa::GuardaComo_RMAP(const TStringNomFitx& target, DString& error, TMonit
                             const char* options) {
     if (!image) return Fail(error, "Error, no dib for MMAP");
     const DString calibration = Guarda_Calibracion_a_Str(target);
-    const TStringNomFitx source = GetDib_rmap() ? GetDib_rmap()->nombre : TStringNomFitx();
+    const TVisorVarnoGPSFormat* const own = GetDib_rmap();
+    const TStringNomFitx source = own && !own->Replaced() ? own->nombre : TStringNomFitx();
     const bool inPlace = source.Vista() == target.Vista() && !HasOption(options, "/zoom50");
 
     // The map's own reader stays with the threads that read from it.
@@ -235,7 +258,7 @@ TStringNomFitx MapFileOf(const TStringNomFitx& file) {
 
 bool TMapa::GravateComo_Vector(const TStringNomFitx& target, DString& error, TMonitorProc* monitor,
                                const char* options) {
-    if (target.es_extension("MPV")) return SaveAsMpv(*this, target, error, monitor, options);
+    if (HasExtension(target, {"MPV", "ZNA"})) return SaveAsMpv(*this, target, error, monitor, options);
     if (HasExtension(target, {"MPVF", "VMAP"})) return SaveAsFastMap(*this, target, error, monitor, options);
     if (HasExtension(target, {"DBX", "TXT"})) return Fail(error, "This map cannot be saved");
     if (IsImportable(target)) {
@@ -247,7 +270,7 @@ bool TMapa::GravateComo_Vector(const TStringNomFitx& target, DString& error, TMo
 
     // The vectors go first: the map file names them, and marks the map as saved.
     if (!vectorFile.strlen() && (!image || !vectorMap->EsVacia())) vectorFile = FreeNameFor(target, "mpv");
-    const bool writable = vectorFile.es_extension("MPV") || IsImportable(vectorFile);
+    const bool writable = HasExtension(vectorFile, {"MPV", "ZNA"}) || IsImportable(vectorFile);
     const bool unsaved = vectorMap->Modificado() || vectorMap->bits.nuevo;
     return (!writable || !unsaved || vectorMap->GravateComo(vectorFile, error, monitor, nullptr)) &&
            GravateComo_IMP2(target, error);

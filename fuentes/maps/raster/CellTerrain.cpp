@@ -106,6 +106,22 @@ vector3D CellTerrain::Vertex(int column, int row) const {
             double(height)};
 }
 
+// On the triangles that SendTriangles makes; none outside of the quads that are drawn.
+std::optional<double> CellTerrain::HeightAt(const vector2D& pixel, const TRectIG& quads) const {
+    const TSizeIG grid = GridSize();
+    const double x = pixel.x * (grid.cx - 1) / imageSize_.cx, y = pixel.y * (grid.cy - 1) / imageSize_.cy;
+    if (!(x >= quads.left && x <= quads.right && y >= quads.top && y <= quads.bottom)) return std::nullopt;
+    const int column = std::min(int(x), grid.cx - 2), row = std::min(int(y), grid.cy - 2);
+    const double right = x - column, down = y - row;
+    const double rightTop = Vertex(column + 1, row).z, leftBottom = Vertex(column, row + 1).z;
+    if (right + down <= 1) {
+        const double corner = Vertex(column, row).z;
+        return corner + right * (rightTop - corner) + down * (leftBottom - corner);
+    }
+    const double corner = Vertex(column + 1, row + 1).z;
+    return corner + (1 - right) * (leftBottom - corner) + (1 - down) * (rightTop - corner);
+}
+
 void CellTerrain::SendVertices(const Look& look) {
     const TSizeIG grid = GridSize();
     std::vector<GLMesh::Vertex> vertices;
@@ -196,6 +212,11 @@ bool CellTerrain::Pinta_Celda_OpenGL(const TCeldaRaster_BASE& cell, TParamsSubTD
          roundedUp(part.right, grid.cx - 1, size.cx), roundedUp(part.bottom, grid.cy - 1, size.cy)},
         toEye.x < 0,
         toEye.y<0, std::abs(toEye.x)> std::abs(toEye.y)};
+
+    if (auto* server = static_cast<TAltServer*>(params.AltServer); server && server->Watched())
+        if (TMatriz3 toPixels; toProjected.Inversa(toPixels))
+            if (const auto height = HeightAt(toPixels * *server->Watched(), order.quads))
+                server->GroundPainted(*height);
 
     const bool anew = heightsChanged_ || !mesh_.Loaded();
     if (anew || look != look_) SendVertices(look);

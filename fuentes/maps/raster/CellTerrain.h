@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "drawing/bitmaps/TDibIG.h"
 #include "drawing/opengl/GLMesh.h"
 
@@ -41,6 +43,7 @@ private:
                int resolution);
     TSizeIG GridSize() const;
     vector3D Vertex(int column, int row) const;
+    std::optional<double> HeightAt(const vector2D& pixel, const TRectIG& quads) const;
     void SendVertices(const Look& look);
     void SendTriangles(const Order& order);
     void DrawWires(IDCOpenGL& gl, const TRectIG& quads) const;

@@ -26,6 +26,11 @@ constexpr int kWarningCannotEvict = 1009, kWarningOverCached = 1080;
 
 uint64_t Key(int y, int x) { return uint64_t(uint32_t(y)) << 32 | uint32_t(x); }
 
+bool IsRemote(const TVisorVarnoGPSFormat_BASE& viewer) {
+    return viewer.max_threads > 0 || viewer.usa_cache_disco ||
+           (viewer.fuente && viewer.fuente->ModoChartRemoto());
+}
+
 // Those of charts that turn their lettering with the view; the others stand for "any".
 bool IsColourLetter(char mode) { return mode != ' ' && mode != '*'; }
 
@@ -65,6 +70,9 @@ public:
     char modo_pedido = ' ';
     DString texto_estado;
     unsigned tick_uso = 0, requestTick = 0, tick_inicio = 0;
+    unsigned retryTick = 0;      // when it may be read again after a failure
+    int failures = 0;            // one after the other
+    bool retryAnnounced = true;  // or there is nothing to announce
     std::list<TCeldaRaster_GENERAL*>::iterator placeByUse, placeInQueue;
     TCacheCeldas_GENERAL::Readers* queuedIn = nullptr;
 
@@ -167,6 +175,10 @@ TCeldaRaster_BASE* TCacheCeldas_GENERAL::Busca_o_Crea(TLevelRaster_BASE& level, 
     }
     Touch(*cell);
     blocker.Block(cell);
+    if (cell->failures > 0 && !cell->pendiente && int(cell->tick_uso - cell->retryTick) >= 0) {
+        failed_.erase(cell);
+        cell->pendiente = true;
+    }
     if (!cell->pendiente) return cell;
 
     if (params.multithread && level.visor->usa_threads) {
@@ -226,9 +238,7 @@ void TCacheCeldas_GENERAL::OrdenFinCapa(TLevelRaster_BASE& level) {
 }
 
 void TCacheCeldas_GENERAL::VaciaCapa(TLevelRaster_BASE& level) {
-    const TVisorVarnoGPSFormat_BASE& viewer = *level.visor;
-    const bool remote = viewer.max_threads > 0 || viewer.usa_cache_disco ||
-                        (viewer.fuente && viewer.fuente->ModoChartRemoto());
+    const bool remote = IsRemote(*level.visor);
     Lock lock(crit);
     for (Cell* cell : CellsOf(level)) Remove(*cell);
     // A local source may read from memory that goes with the viewer.
@@ -323,7 +333,7 @@ void TCacheCeldas_GENERAL::Serve(Readers& readers, const std::atomic<bool>& stop
         Cell* cell = Busca_Mas_Reciente_Flag_Threaded(readers);
         if (!cell) {
             if (!readers.active && readers.queue.empty()) readers.allowed = 0;
-            readers.work.wait(lock);
+            WaitForWork(lock, readers);
             continue;
         }
         readers.active++;
@@ -344,6 +354,25 @@ void TCacheCeldas_GENERAL::Serve(Readers& readers, const std::atomic<bool>& stop
         lock.lock();
         readers.active--;
     }
+}
+
+// When failed cells may be tried again, the picture is painted anew, and asks for those that are in sight.
+void TCacheCeldas_GENERAL::WaitForWork(Lock& lock, Readers& readers) {
+    const unsigned now = GetTickCount();
+    int wait = INT_MAX;
+    for (const Cell* cell : failed_)
+        if (!cell->retryAnnounced && (cell->visor->max_threads > 0) == (&readers == &remote_))
+            wait = std::min(wait, int(cell->retryTick - now));
+    if (wait == INT_MAX) return readers.work.wait(lock);
+    if (wait > 0) return void(readers.work.wait_for(lock, std::chrono::milliseconds(wait)));
+    for (Cell* cell : failed_)
+        if (int(cell->retryTick - now) <= 0) cell->retryAnnounced = true;
+    lock.unlock();
+    {
+        const std::lock_guard calling(callbackLock_);
+        if (retry_) retry_();
+    }
+    lock.lock();
 }
 
 // On the caller's thread, unless another one is at it already.
@@ -388,6 +417,11 @@ void TCacheCeldas_GENERAL::Lee_Raster(Lock& lock, Cell& cell, TMonitorProc& moni
         cell.texto_estado = read.error;
         cell.pendiente = false;
         if (read.error != "Overzoom") failed_.insert(&cell);
+        if (IsRemote(*cell.visor) && read.error != "Overzoom") {
+            constexpr int kMostDoublings = 7;
+            cell.retryTick = GetTickCount() + (firstRetryMs << std::min(cell.failures++, kMostDoublings));
+            cell.retryAnnounced = false;
+        }
     }
     Descarga_Antiguo();
     readEnded_.notify_all();
@@ -407,6 +441,7 @@ void TCacheCeldas_GENERAL::Publish(Cell& cell, CellRead& read) {
                            std::abs(cell.dib.Height()) == viewer.block_alto &&
                            cell.dib.LineSizeBytes() == 2 * viewer.block_ancho;
     cell.texto_estado = "";
+    cell.failures = 0;
     cell.AddMemory(PixelBytes(cell.dib));
     if (read.fromSource) viewer.dato_fuente = read.sourceNumber;
     cell.leida = true;
@@ -431,6 +466,11 @@ void TCacheCeldas_GENERAL::SetCallbackNewCell(void (*callback)(void*), void* dat
     const std::lock_guard lock(callbackLock_);
     callback_nueva_celda = callback;
     user_data = data;
+}
+
+void TCacheCeldas_GENERAL::SetCallbackRetry(std::function<void()> callback) {
+    const std::lock_guard lock(callbackLock_);
+    retry_ = std::move(callback);
 }
 
 void TCacheCeldas_GENERAL::AnnounceNewCell() {

@@ -1,5 +1,6 @@
 #pragma once
 #include <condition_variable>
+#include <functional>
 #include <list>
 #include <mutex>
 #include <unordered_map>
@@ -41,6 +42,8 @@ public:
     void Cierra();         // stops the readers, and waits for them
     void Cierra_OpenGL();  // on the painting thread
     void SetCallbackNewCell(void (*callback)(void*), void* data);
+    // Called on a reader's thread when failed cells may be tried again: who paints them then asks for them.
+    void SetCallbackRetry(std::function<void()> callback);
 
     long long Memoria_Usada() const { return memory_; }
     size_t CellCount() const;
@@ -49,6 +52,8 @@ public:
     void Get_Debug_Status(DString& text) const;
     DString GetStatusString() const;
 
+    // A cell that a server failed to give is asked for again after that time, and then less and less often.
+    std::atomic<unsigned> firstRetryMs = 4000;
     std::atomic<int> celdas_leidas = 0;   // reads begun on threads
     std::atomic<int> tiempo_lectura = 0;  // milliseconds of the last one
 
@@ -90,6 +95,7 @@ private:
     const Cell* OldestRead() const;
 
     void Serve(Readers& readers, const std::atomic<bool>& stop);
+    void WaitForWork(Lock& lock, Readers& readers);
     void AnnounceNewCell();
 
     mutable std::mutex crit;
@@ -107,6 +113,7 @@ private:
     std::mutex callbackLock_;
     void (*callback_nueva_celda)(void*) = nullptr;
     void* user_data = nullptr;
+    std::function<void()> retry_;
 };
 
 extern TCacheCeldas_GENERAL& _CacheCeldas_GENERAL;

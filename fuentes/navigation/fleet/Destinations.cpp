@@ -35,6 +35,14 @@ DString NameOf(TBaliza& waypoint) {
     return name;
 }
 
+// With the waypoint ahead, and its number: names may stand in a line twice, as at the ends of a round trip.
+void RememberPath(const TTrackRutaBase& line, int waypoint) {
+    DString what = DString("N>T>") << line.nombre;
+    if (line.waypoint_holder->Existe(waypoint)) what << ">" << NameOf((*line.waypoint_holder)[waypoint]);
+    Config->SetValorStr("TiempoReal", "IsRoutingNow_Waypoint", DString() << waypoint);
+    RememberNavigation(what);
+}
+
 }  // namespace
 
 // ---- Navigation
@@ -56,9 +64,13 @@ void TControlFlota::Ini_Navegacion(TTrackRutaBase* line, int leg, bool routed) {
     MovilSeleccionado(true)->Navegacion_Ruteada = routed;
     MovilSeleccionado(true)->Ini_Navegacion(line, leg);
     if (!line) return;
-    DString what = DString("N>T>") << line->nombre;
-    if (line->waypoint_holder->Existe(leg)) what << ">" << NameOf((*line->waypoint_holder)[leg]);
-    RememberNavigation(routed ? DString(kLastDestination) : what);
+    routed ? RememberNavigation(kLastDestination) : RememberPath(*line, leg);
+}
+
+void TControlFlota::RememberLeg(const Mobile& mobile) {
+    const bool isKept = Config->TiempoReal.IsRoutingNow.d_str().strstr("N>T>") == 0;
+    if (isKept && &mobile == MovilSeleccionado(true) && mobile.WaypointAhead())
+        RememberPath(*mobile.Ruta_Nav, int(std::floor(mobile.Indice_Ruta)) + 1);
 }
 
 void TControlFlota::Ini_Navegacion_Itinerario(TTrackRutaBase* line, int leg) {

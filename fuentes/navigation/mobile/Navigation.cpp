@@ -4,6 +4,7 @@
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
+#include "geo/plane/Segments.h"
 #include "geo/projections/TProyeccion.h"
 #include "geocoding/TGeoCode.h"
 #include "navigation/mobile/MobileParts.h"
@@ -18,19 +19,53 @@ constexpr int kThisLeg = 0, kThreeLegs = 1, kWholeLine = 1999;  // windows of th
 constexpr float kSlowestWrongWay = 5 / kKmhPerMs;
 constexpr double kOnTheLine = 20;
 constexpr double kEndOfVirtualRoute = 300;
+constexpr float kSlowestWithCourse = 0.5f;
+constexpr float kJustBegun = 0.001f;  // of a leg
 constexpr unsigned kLongestExtrapolationMs = 1000;
 constexpr float kHighestAcceleration = 11.11f;
 
+TProyeccion Mercator() {
+    TProyeccion mercator;
+    mercator.Set_Proyeccion(PROY_Mercator);
+    return mercator;
+}
+
 unsigned short SearchProjection() {
-    static const unsigned short kHandle = [] {
-        TProyeccion mercator;
-        mercator.Set_Proyeccion(PROY_Mercator);
-        return static_cast<unsigned short>(mercator.GetHandle());
-    }();
+    static const auto kHandle = static_cast<unsigned short>(Mercator().GetHandle());
     return kHandle;
 }
 
 TBalizasBase& WaypointsOf(const TTrackRutaBase& line) { return *line.waypoint_holder; }
+
+double OffRouteDistance(TControlFlota& fleet) {
+    const TAlarmaCampo* const alarm = fleet.Busca_Alarma(CAMPO_NavDistanceToRoute);
+    return alarm && alarm->maximumOn ? alarm->maximum : double(Config->TiempoReal.Dist_To_Recalc_OnRoad2);
+}
+
+// The straight leg that one is on, if his course agrees; else -1. Where several are as near, as at the start
+// of a round trip, it is the first one.
+int LegUnderWay(const TTrackRutaBase& line, const TPuntoCoord& position, float course, double within) {
+    constexpr double kAgrees = std::numbers::pi / 3;  // who tacks goes that way, too
+    const TBalizasBase& waypoints = *line.waypoint_holder;
+    const TProyeccion mercator = Mercator();
+    const double scale = std::cos(position.Lat() / 90 * kRightAngle);
+    vector2D here, from, to;
+    if (!waypoints.Numero() || !mercator.Coords_a_Proyeccion(position, here, -1) ||
+        !mercator.Coords_a_Proyeccion(waypoints[0].Coord, from, -1))
+        return -1;
+    int found = -1;
+    for (int leg = 0; leg + 1 < waypoints.Numero(); leg++, from = to) {
+        if (!mercator.Coords_a_Proyeccion(waypoints[leg + 1].Coord, to, -1)) return found;
+        const vector2D way = to - from;
+        const double away = Distancia_Punto_Segmento_X(here, {from, way}) * scale;
+        const bool agrees = std::abs(Diferencia_Rumbos(double(course), std::atan2(way.x, way.y))) < kAgrees;
+        if (agrees && away < within)
+            found = leg, within = away;
+        else if (found >= 0)
+            break;
+    }
+    return found;
+}
 
 bool WasTold(TBaliza& waypoint) {
     const TContenedor* const attached = waypoint.GetContenedor();
@@ -96,7 +131,7 @@ void TDatosMovilMovingMap::Navegacion_Cambia_Baliza(int skip) {
     else if (!Ruta_Nav && skip)
         return;
     Indice_Ruta = std::max(Indice_Ruta, -1.0f);
-    if (skip) Tick_Busqueda = std::max(GetTickCountAdv(), 1u);
+    if (skip) Tick_Busqueda = std::max(GetTickCountAdv(), 1u), joinsAnyLeg = false;
     Calcula_Navegacion(skip);
 }
 
@@ -190,6 +225,10 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
     const bool widest = !near && (mucho_mas++ % kWidestEvery == 0 || away < 0);
     const bool mayLookAhead = !Tick_Busqueda || GetTickCountAdv() - Tick_Busqueda >= kNoWideSearchMs;
     const int window = !mayLookAhead ? kThisLeg : widest ? kWholeLine : kThreeLegs;
+    if (joinsAnyLeg && Indice_Ruta < 0 && Velocidad >= kSlowestWithCourse && !line.RutaPolilinea())
+        if (const int leg = LegUnderWay(line, progress.position, Rumbo_Real, OffRouteDistance(fleet));
+            leg >= 0)
+            Indice_Ruta = float(leg) + kJustBegun, fleet.RememberLeg(*this);
     const int legBefore = int(std::floor(Indice_Ruta));
 
     progress.bearing = IsOnRoad() ? TTrackRutaBase::kCourseOfLeg
@@ -215,6 +254,7 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
     Trail.puntos.Last().SetDistanceSoFar2(float(Dist_Ruta));
 
     const int leg = int(std::floor(Indice_Ruta)), count = WaypointsOf(line).Numero();
+    if (leg != legBefore) fleet.RememberLeg(*this);
     TBaliza* const passed = leg > legBefore && !skip ? WaypointAhead(-1) : nullptr;
     if (TBaliza* next = WaypointAhead()) {
         progress.beyondTarget = std::max(line.Distancia_desde_wpt(leg + 1), 0.0);

@@ -33,6 +33,7 @@ struct MobileNavigation {
     bool Itinerario_Terminado = false;
     ElementRef<TBaliza> Wpt_Destino, Wpt_Anterior;  // on a line the target is its own `Pos_Ruta`
 
+    bool joinsAnyLeg = false;                        // else he begins at the first waypoint
     float Indice_Ruta = -1;                          // the leg, and the progress in it
     double Dist_Ruta = -1, Dist_Ruta_Mostrada = -1;  // from the route's start; the second one extrapolated
     double Dist_A_Ruta = -1, Dist_Siguiente = -1, Dist_Destino = -1;

@@ -35,6 +35,31 @@ enum Warning : int {
 
 void Warn(Warning code, const DString& text) { Warning_VarnoGPS(code, text, 1); }
 
+// Byte for byte, with its transparency, but without texts, times and places. False: it is no PNG file.
+bool CopyPngPixels(const TStringNomFitx& source, const TStringNomFitx& target) {
+    constexpr std::string_view kSignature = "\x89PNG\r\n\x1a\n";
+    constexpr size_t kAround = 12;  // length, kind and checksum of a chunk
+    constexpr std::string_view kLook[] = {"IHDR", "PLTE", "IDAT", "IEND", "tRNS",
+                                          "gAMA", "cHRM", "sRGB", "iCCP"};
+    TFicheroZKV input, output;
+    DString text;
+    if (!input.Abre(source, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary)) return false;
+    input.Lee_Todo_Str(text);
+    const std::string_view bytes = text.Vista();
+    if (!bytes.starts_with(kSignature)) return false;
+    std::string kept(kSignature);
+    for (size_t at = kSignature.size(); at + kAround <= bytes.size();) {
+        size_t length = 0;
+        for (const char byte : bytes.substr(at, 4)) length = length << 8 | uint8_t(byte);
+        const std::string_view kind = bytes.substr(at + 4, 4);
+        if (length > bytes.size() - at - kAround) return false;
+        if (std::ranges::count(kLook, kind)) kept += bytes.substr(at, length + kAround);
+        at += length + kAround;
+    }
+    return output.Abre(target, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary) &&
+           output.PonTokenBin(kept.data(), int64_t(kept.size())) && output.CierraEx();
+}
+
 TTempsUTC UtcNow() {
     TTempsUTC now;
     now.Set_Ahora();
@@ -103,13 +128,19 @@ bool Accepted(const TItemXML& reply, DString& error) {
 
 DString AddressOfService() { return HostAddress(Config->GPRS.GPRS_Friends_Sending_Host__.d_str()); }
 
+DString Silence(const DString& why) {
+    DString text = PtrIdiomaDef->DudazUZI[21008];  // "The friends' server %s doesn't answer:"
+    text.Sustituye("%s", HostOf(AddressOfService()));
+    return text << " " << why;
+}
+
 }  // namespace
 
 bool TCPosClient::HasServer(DString& error) {
     const DString address = AddressOfService();
     if (address.strlen()) return !LeadsNowhere(HostOf(address), &error);
     error = DString(PtrIdiomaDef->DudazUZI[21006])  // "No server is set up for the friends."
-            << ' ' << NameServerIn("[GPRS] GPRS_Friends_Sending_Host__");
+            << ' ' << NameServerIn(WithSettingsFile("[GPRS] GPRS_Friends_Sending_Host__"));
     return false;
 }
 
@@ -172,7 +203,8 @@ bool TCPosClient::TransRecX(const TItemXML& request, TItemXML& reply, DString& e
     DString sent, received;
     if (!xml.Guarda_aStr(sent, request, error)) return false;
     for (int tries = 1; error = "", !TransRec(sent, received, error, monitor, file); tries++) {
-        if (tries == kTries || TMonitorProc::HayStop(monitor)) return false;
+        if (TMonitorProc::HayStop(monitor)) return false;
+        if (tries == kTries) return error = Silence(error), false;
         if (monitor) monitor->Posicion = tries, monitor->Numero = kTries - 1;
         if (!TMonitorProc::Sleep(monitor, kPauseMs)) return false;
     }
@@ -421,18 +453,21 @@ bool TCPosClient::tCommitMyData(const OwnData& own, DString& error, TMonitorProc
     return Ask(request, reply, error, monitor);
 }
 
+// Only the pixels are sent, upright: all friends see them, and a photo also tells where and when it was
+// taken.
 bool TCPosClient::tCommitMyIcon(const TStringNomFitx& picture, DString& error, TMonitorProc* monitor) {
-    const DString name = picture.nom_fitx_ext();
-    if (TFitxUtils::Tamanyo_Archivo_b(picture) <= kLargestIcon)
-        return ShareAs(name, picture, SHARE_OwnIcon, error, monitor);
-    TDibIGformat large;
-    const TemporaryFile reduced(picture.extension());
-    if (!large.Lee(picture, error, monitor) ||
-        (large.ReduceImageSizeMax(kReducedIcon, true), !large.Guarda(reduced.name, error))) {
-        Warn(WARNING_IconNotReduced, error);
-        return false;
+    TStringNomFitx name = picture.nom_fitx_ext();
+    if (!picture.es_extension("jpg") && !picture.es_extension("jpeg")) name.Cambia_Ext("png");
+    const TemporaryFile sent(name.extension());
+    const bool isLarge = TFitxUtils::Tamanyo_Archivo_b(picture) > kLargestIcon;
+    if (isLarge || !CopyPngPixels(picture, sent.name)) {
+        TDibIGformat pixels;
+        bool ready = pixels.Lee(picture, error, monitor);
+        if (ready && isLarge) pixels.ReduceImageSizeMax(kReducedIcon, true);
+        if (ready) pixels.DesOrienta(), pixels.UseThisExif(nullptr, true);
+        if (!ready || !pixels.Guarda(sent.name, error)) return Warn(WARNING_IconNotReduced, error), false;
     }
-    return ShareAs(name, reduced.name, SHARE_OwnIcon, error, monitor);
+    return ShareAs(name, sent.name, SHARE_OwnIcon, error, monitor);
 }
 
 // ---- Messages

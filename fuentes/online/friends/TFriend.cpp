@@ -218,7 +218,8 @@ int TFriend::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags,
         Add(menu, {CMD_AddFriend, CMD_Properties, CMD_Chat});
         if (onMap) menu.Anyade_Comanda(CMD_ZoomToElement);
     } else {
-        Add(menu, {CMD_Properties, CMD_RemoveFriend, CMD_Chat, CMD_SendMessage, CMD_SendAppointment});
+        Add(menu, {CMD_Properties, CMD_RemoveFriend, CMD_Chat, CMD_DeleteAllMessages, CMD_SendMessage,
+                   CMD_SendAppointment});
         if (onMap) Add(menu, {CMD_ZoomToElement, CMD_AnchorHere, CMD_NavigateToFriend});
     }
     return true;

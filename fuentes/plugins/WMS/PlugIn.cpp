@@ -96,7 +96,7 @@ public:
         if (!Calcula_Url_Zona(request, url, error) ||
             !internet.DescargaHTTP_ZKV_File(url, file, error, request.monitor))
             return request.Failure(error);
-        return request.Deliver(file);
+        return DeliverPicture(file, url, request);
     }
 
     std::string Calibration(const std::string& path) const {

@@ -5,7 +5,7 @@
 namespace {
 
 constexpr int kCountOffset = 4, kFixedHeaderSize = 32;
-constexpr std::string_view kDeletedMark = "*", kEndMark = "\x1A";
+constexpr std::string_view kDeletedMark = "*", kValidMark = " ", kEndMark = "\x1A";
 
 std::string CountBytes(int64_t count) {
     return {char(count), char(count >> 8), char(count >> 16), char(count >> 24)};
@@ -33,8 +33,9 @@ bool AttributeRows::GrowTo(int64_t count) {
     return WriteInPlace(file_, kCountOffset, CountBytes(count));
 }
 
-bool AttributeRows::MarkDeleted(int number) const {
-    return !Exist() || number > count_ || WriteInPlace(file_, Offset(number), kDeletedMark);
+bool AttributeRows::MarkDeleted(int number, bool deleted) const {
+    return !Exist() || number > count_ ||
+           WriteInPlace(file_, Offset(number), deleted ? kDeletedMark : kValidMark);
 }
 
 bool AttributeRows::CopyWithout(const std::set<int>& numbers, const std::string& copy) const {

@@ -48,11 +48,30 @@ bool TPrivateDataSHP::Store(TLineAttributesPlugIn& element, ShapePoints points, 
 
     if (Exists(element.number) && !deleted_.contains(element.number))
         return Replace(header, element.number, points, error);
+    if (element.number < 0 && TakeBack(-element.number, points))
+        return element.number = -element.number, true;
     const std::string content = ComposeShape(header.type, points);
     if (created_ ? !created_->Add(content, error) : !Append(header, content, error)) return false;
     header.length = header_.length;
     header_ = header;
     element.number = int32_t(created_ ? created_->Entries().size() : index_.size());
+    return true;
+}
+
+bool TPrivateDataSHP::TakeBack(int number, ShapePoints points) {
+    TFicheroZKV main;
+    std::string content, ignored;
+    if (!deleted_.contains(number) || !main.Abre(files_.main.c_str(), kReadingMode) ||
+        !ReadContent(main, number, content, ignored))
+        return false;
+    main.CierraEx(false);
+    const std::string type = ComposeShape(header_.type, points).substr(0, sizeof(ShapeType));
+    content.replace(0, type.size(), type);
+    if (ComposeShape(header_.type, points, content) != content ||
+        !AttributeRows(files_.table).MarkDeleted(number, false) ||
+        !WriteInPlace(files_.main, index_[size_t(number - 1)].offset + IndexEntry::size, type))
+        return false;
+    deleted_.erase(number);
     return true;
 }
 
@@ -89,12 +108,16 @@ bool TPrivateDataSHP::Replace(ShapeHeader header, int number, ShapePoints points
     TFicheroZKV main;
     ShapeWriter writer(files_);
     main.Abre(files_.main.c_str(), kReadingMode);
-    if (!writer.Open(error)) return false;
     std::string content;
+    if (!ReadContent(main, number, content, error)) return false;
+    const std::string& original = originals_.try_emplace(number, content).first->second;
+    std::string changed = ComposeShape(header.type, points, original);
+    if (changed != original) changed = ComposeShape(header.type, points, content);
+    if (changed == content) return true;
+    if (!writer.Open(error)) return false;
     for (int n = 1; Exists(n); n++) {
         if (!ReadContent(main, n, content, error)) return false;
-        if (!writer.Add(n == number ? ComposeShape(header.type, points, content) : content, error))
-            return false;
+        if (!writer.Add(n == number ? changed : content, error)) return false;
     }
     if (!writer.Commit(header, false, error)) return false;
     header_ = header;
@@ -115,7 +138,8 @@ bool TPrivateDataSHP::Delete(int number, std::string& error) {
                       ComposeShape(ShapeType::Null, {}, {})))
         return FailWriting(error, files_.main);
     deleted_.insert(number);
-    AttributeRows(files_.table).MarkDeleted(number);  // the shape is gone even if its row shows until Close
+    // The shape is gone even if its row shows until Close.
+    AttributeRows(files_.table).MarkDeleted(number, true);
     return true;
 }
 
@@ -131,11 +155,15 @@ bool TPrivateDataSHP::DropDeleted(std::string& error) {
     ShapeWriter writer(files_);
     main.Abre(files_.main.c_str(), kReadingMode);
     if (!writer.Open(error)) return false;
+    ShapeHeader header = header_;
+    header.box.started = false;  // it may become smaller
     std::string content;
-    for (int n = 1; Exists(n); n++)
-        if (!deleted_.contains(n) && !(ReadContent(main, n, content, error) && writer.Add(content, error)))
-            return false;
+    for (int n = 1; Exists(n); n++) {
+        if (deleted_.contains(n)) continue;
+        if (!ReadContent(main, n, content, error) || !writer.Add(content, error)) return false;
+        header.box.IncludeOutline(content);
+    }
     if (!rows.CopyWithout(deleted_, ShapeFiles::Staged(files_.table)))
         return FailWriting(error, files_.table);
-    return writer.Commit(header_, false, error);
+    return writer.Commit(header, false, error);
 }

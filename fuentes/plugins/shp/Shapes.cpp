@@ -7,6 +7,7 @@
 namespace {
 
 constexpr int kWordSize = 2, kHeightsOffset = 10;
+constexpr double kNoMeasure = -1e39;  // as all below -1e38
 constexpr size_t kPairSize = 2 * sizeof(double), kBoxSize = 2 * kPairSize, kUnusedHeaderBytes = 20;
 
 template <class... T>
@@ -91,8 +92,10 @@ bool DeliverParts(ShapeType type, ByteReader& in, int number, const std::optiona
     return true;
 }
 
+using Points = std::vector<TVectorPointPlugIn>;
+
 struct Parts {
-    std::vector<TVectorPointPlugIn> points;
+    Points points;
     std::vector<int32_t> starts;
 };
 
@@ -117,14 +120,60 @@ Parts SplitIntoParts(ShapePoints points, bool rings) {
     return parts;
 }
 
-Parts WithUnseenPoints(ShapeType type, ShapePoints points, ByteReader former) {
-    Parts all{{points.begin(), points.end()}, {}};
-    former.Skip(sizeof type + kBoxSize);
-    const size_t count = former.Count(kPairSize);
-    PointArrays old(former, count, HasHeights(type));
-    old.Next();
-    for (size_t i = 1; i < count; i++) all.points.push_back(old.Next());
-    return all;
+// All points of a record's content, with their measures in `extra`; none of another type.
+Points PointsIn(ShapeType type, std::string_view content) {
+    ByteReader in(content);
+    if (ShapeType(in.I32()) != type) return {};
+    Points points;
+    if (Flat(type) == ShapeType::Point) {
+        points.push_back({.x = in.F64(), .y = in.F64()});
+        if (HasHeights(type)) points[0].z = in.F64(), points[0].extra = in.F64();
+        return in.Ok() ? points : Points();
+    }
+    in.Skip(kBoxSize);
+    const size_t parts = Flat(type) == ShapeType::MultiPoint ? 0 : in.Count(sizeof(int32_t));
+    const size_t count = in.Count(kPairSize);
+    in.Skip(int64_t(parts * sizeof(int32_t)));
+    PointArrays places(in, count, HasHeights(type));
+    if (!in.Ok()) return {};
+    const bool measured = HasHeights(type) && in.Left() >= kPairSize + count * sizeof(double);
+    if (measured) in.Skip(kPairSize);
+    for (size_t i = 0; i < count; i++) {
+        points.push_back(places.Next());
+        points[i].extra = measured ? in.F64() : kNoMeasure;
+    }
+    return points;
+}
+
+// Where one point has a measure, all have their place for it.
+void PutMeasures(std::string& bytes, const Points& points) {
+    double least = -kNoMeasure, most = kNoMeasure;
+    for (const TVectorPointPlugIn& point : points)
+        if (point.extra > kNoMeasure)
+            least = std::min(least, point.extra), most = std::max(most, point.extra);
+    if (most == kNoMeasure) return;
+    Put(bytes, least, most);
+    for (const TVectorPointPlugIn& point : points) Put(bytes, point.extra);
+}
+
+// The host rounds places to a centimetre: what hasn't moved by more stays as the file has it.
+void KeepUnmoved(Points& points, const Points& former) {
+    constexpr double kDegrees = 2e-7, kLengths = 0.05, kLargestLatitude = 90, kLargestLongitude = 360;
+    const auto keep = [](TVectorPointPlugIn& now, const TVectorPointPlugIn& then) {
+        const bool degrees = std::abs(then.y) <= kLargestLatitude && std::abs(then.x) <= kLargestLongitude;
+        const double rounding = degrees ? kDegrees : kLengths;
+        if (std::abs(now.x - then.x) > rounding || std::abs(now.y - then.y) > rounding) return false;
+        now.x = then.x, now.y = then.y, now.extra = then.extra;
+        if (std::abs(now.z - then.z) <= kLengths) now.z = then.z;
+        return true;
+    };
+    for (TVectorPointPlugIn& point : points) point.extra = kNoMeasure;
+    const bool sameCount = points.size() == former.size();
+    const size_t both = std::min(points.size(), former.size());
+    size_t start = 0;
+    while (start < both && (keep(points[start], former[start]) || sameCount)) start++;
+    for (size_t n = 1; n <= both - start; n++)  // from the end
+        if (!keep(points[points.size() - n], former[former.size() - n])) break;
 }
 
 }  // namespace
@@ -141,6 +190,19 @@ void ShapeBox::Include(ShapePoints points) {
         south = std::min(south, y), north = std::max(north, y);
         low = std::min(low, z), high = std::max(high, z);
     }
+}
+
+void ShapeBox::IncludeOutline(std::string_view content) {
+    ByteReader in(content);
+    const auto type = ShapeType(in.I32());
+    if (type == ShapeType::Null) return;
+    const double x = in.F64(), y = in.F64();
+    const bool single = Flat(type) == ShapeType::Point;
+    const double right = single ? x : in.F64(), top = single ? y : in.F64();
+    if (!in.Ok()) return;
+    west = started ? std::min(west, x) : x, east = started ? std::max(east, right) : right;
+    south = started ? std::min(south, y) : y, north = started ? std::max(north, top) : top;
+    started = true;
 }
 
 ShapeHeader ShapeHeader::Of(std::string_view bytes) {
@@ -222,16 +284,19 @@ std::string ComposeShape(ShapeType type, ShapePoints points, std::string_view fo
     std::string bytes;
     Put(bytes, points.empty() ? ShapeType::Null : type);
     if (points.empty()) return bytes;
+    const Points old = PointsIn(type, former);
+    const bool multiPoint = Flat(type) == ShapeType::MultiPoint;
+    Parts parts = multiPoint || Flat(type) == ShapeType::Point
+                      ? Parts{{points.begin(), points.end()}, {}}
+                      : SplitIntoParts(points, Flat(type) == ShapeType::Polygon);
+    if (multiPoint && !old.empty()) parts.points.insert(parts.points.end(), old.begin() + 1, old.end());
+    KeepUnmoved(parts.points, old);
     if (Flat(type) == ShapeType::Point) {
-        constexpr double kMeasure = 0;
-        Put(bytes, points[0].x, points[0].y);
-        if (HasHeights(type)) Put(bytes, points[0].z, kMeasure);
+        const TVectorPointPlugIn& point = parts.points[0];
+        Put(bytes, point.x, point.y);
+        if (HasHeights(type)) Put(bytes, point.z, point.extra > kNoMeasure ? point.extra : 0);
         return bytes;
     }
-
-    const bool multiPoint = Flat(type) == ShapeType::MultiPoint;
-    const Parts parts = multiPoint ? WithUnseenPoints(type, points, ByteReader(former))
-                                   : SplitIntoParts(points, Flat(type) == ShapeType::Polygon);
     ShapeBox box;
     box.Include(parts.points);
     Put(bytes, box.west, box.south, box.east, box.north);
@@ -242,5 +307,6 @@ std::string ComposeShape(ShapeType type, ShapePoints points, std::string_view fo
     if (!HasHeights(type)) return bytes;
     Put(bytes, box.low, box.high);
     for (const TVectorPointPlugIn& point : parts.points) Put(bytes, point.z);
+    PutMeasures(bytes, parts.points);
     return bytes;
 }

@@ -33,6 +33,7 @@ struct ShapeBox {
     bool started = false;
 
     void Include(ShapePoints points);
+    void IncludeOutline(std::string_view content);  // of a record; not its heights
 };
 
 // What the main file and the index both begin with.
@@ -72,5 +73,6 @@ bool DeliverShape(ShapeType type, ByteReader content, int number, const std::opt
 
 ShapeType TypeForNewFile(int kind, ShapePoints points);
 bool CanHold(ShapeType type, ShapePoints points);
-// A record's content. `former` is what it replaces: a multipoint keeps the points that the host never saw.
+// A record's content. `former` is what it replaces: places that haven't moved keep their digits and measures,
+// and a multipoint the points that the host never saw.
 std::string ComposeShape(ShapeType type, ShapePoints points, std::string_view former = {});

@@ -1,4 +1,5 @@
 #pragma once
+#include <map>
 #include <memory>
 #include <set>
 
@@ -22,7 +23,8 @@ public:
     // False without a text after a cancel.
     bool Read(TReadVectorMapPlugIn& host, Progress progress, std::string& error);
 
-    // Replaces the shape of the element's number, or appends one and gives the element its number.
+    // Replaces the shape of the element's number, or appends one and gives the element its number. With the
+    // number -n the deleted shape n comes back as it was written. A shape that hasn't changed isn't written.
     bool Save(TLineAttributesPlugIn& element, ShapePoints points, std::string& error);
     bool Delete(int number, std::string& error);
 
@@ -34,6 +36,7 @@ private:
     bool StartEditing(std::string& error);
     bool Store(TLineAttributesPlugIn& element, ShapePoints points, std::string& error);
     bool ReadContent(TFicheroZKV& main, int number, std::string& content, std::string& error) const;
+    bool TakeBack(int number, ShapePoints points);
     bool Append(const ShapeHeader& header, std::string_view content, std::string& error);
     bool Replace(ShapeHeader header, int number, ShapePoints points, std::string& error);
     bool DropDeleted(std::string& error);
@@ -42,6 +45,8 @@ private:
     ShapeHeader header_;
     std::vector<IndexEntry> index_;
     std::set<int> deleted_;
+    std::map<int, std::string>
+        originals_;  // the first content of replaced shapes, for when an edit is undone
     bool hasIndex_ = false, editing_ = false;
     std::unique_ptr<ShapeWriter> created_;
     std::string creationError_;

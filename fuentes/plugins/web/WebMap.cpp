@@ -4,6 +4,7 @@
 #include <random>
 
 #include "files/folders/SafePaths.h"
+#include "files/markup/ErrorPage.h"
 #include "plugins/common/Files.h"
 #include "plugins/common/Host.h"
 #include "plugins/common/Text.h"
@@ -79,17 +80,21 @@ std::string WebMap::CacheOptions() const {
 }
 
 int WebMap::DownloadTile(const std::string& url, const char* filePrefix, const ZoneRequest& request) const {
-    constexpr std::string_view kPageStart = "<!DOC";
     const std::string file = TemporaryFile(filePrefix, format);
     std::string error;
     if (!internet.DescargaHTTP_ZKV_File(url, file, error, request.monitor))
-        return request.Failure(error + url);
+        return request.Failure(error.empty() ? url : error + " " + url);
+    return DeliverPicture(file, url, request);
+}
 
-    const std::optional<std::string> start = ReadWholeFile(file, kPageStart.size());
+int WebMap::DeliverPicture(const std::string& file, const std::string& url, const ZoneRequest& request) {
+    constexpr long long kLongestPage = 1 << 16;
+    const std::optional<std::string> start = ReadWholeFile(file, kLongestPage);
     if (!start) return request.Failure("Error opening file " + file);
-    if (*start != kPageStart) return request.Deliver(file);
+    if (!LooksLikeErrorPage(*start)) return request.Deliver(file);
     std::remove(file.c_str());
-    return request.Failure("still unvailable " + url);
+    const std::string reason = SentenceOfErrorPage(*start);
+    return request.Failure(reason.empty() ? "still unvailable " + url : reason);
 }
 
 void VarnoPlugIn_SetTempFolder(const char* folder) { temporaryFolder = text::WithFinalSlash(folder); }

@@ -50,6 +50,8 @@ protected:
     bool ReadSize(int standardCell, std::string& error);  // from PIXWIDTH and PIXHEIGHT
     std::string CellOptions() const;
     int DownloadTile(const std::string& url, const char* filePrefix, const ZoneRequest& request) const;
+    // What came from there; a page instead of a picture is refused with the sentence that it says.
+    static int DeliverPicture(const std::string& file, const std::string& url, const ZoneRequest& request);
 };
 
 std::unique_ptr<WebMap> NewWebMap();

@@ -31,10 +31,10 @@ TColorIG ColourOfKind(ETipoPolil kind) {
                                    : TAttrLines::kNoColour;
 }
 
-TColorIG FirstSet(std::initializer_list<TColorIG> colours) {
+TColorIG FirstSet(std::initializer_list<TColorIG> colours, TColorIG plain) {
     for (const TColorIG colour : colours)
         if (TAttrLines::IsSet(colour)) return colour;
-    return TColoresIG::Black;
+    return plain;
 }
 
 template <class T>
@@ -56,12 +56,12 @@ struct FeaturePainter::Look {
     float metres;
     const TDibIGyMask* icon;
 
-    Look(const TPolilineaCoords& feature, const TAttrLines* layerStyle, TColorIG plainFill) {
+    Look(const TPolilineaCoords& feature, const TAttrLines* layerStyle) {
         static constexpr TAttrLines unset;
         const TAttrLines& own = feature.attr_lines ? *feature.attr_lines : unset;
         const TAttrLines& layer = layerStyle ? *layerStyle : unset;
-        line = FirstSet({own.color, ColourOfKind(feature.tipo), layer.color});
-        fill = FirstSet({own.color_relleno, layer.color_relleno, plainFill});
+        line = FirstSet({own.color, ColourOfKind(feature.tipo), layer.color}, TColoresIG::Black);
+        fill = FirstSet({own.color_relleno, layer.color_relleno}, TColoresIG::White);
         penStyle = std::max<int>(OwnOrLayers(own.estilo_linea, layer.estilo_linea), 0);
         brushStyle = std::max(OwnOrLayers(own.FillStyle(), layer.FillStyle()), 0);
         const auto translucent = [](int alpha) { return alpha > 0 && alpha < kOpaque; };
@@ -114,7 +114,7 @@ bool FeaturePainter::PixelOf(const TPolilineaCoords& feature, int vertex, TPoint
 bool FeaturePainter::Paint(TPolilineaCoords& feature, const TAttrLines* layerStyle, const Request& request) {
     const int count = feature.puntos.Numero(), mode = request.mode;
     if (!count || !feature.bits.visible || feature.puntos_proy.Numero() != count) return false;
-    const Look look(feature, layerStyle, TColoresIG::Black);
+    const Look look(feature, layerStyle);
     const bool area = feature.IsArea() || mode == PAINT_FillOnly;
     const bool in3D = dc_.InOpenGL() && dc_.modo == 2;
     if (request.stroke == Stroke::Inside && (area || in3D || count == 1 || look.penStyle != kCasedRoad))
@@ -138,7 +138,7 @@ bool FeaturePainter::Paint(TPolilineaCoords& feature, const TAttrLines* layerSty
 
 bool FeaturePainter::Fill(TPolilineaCoords& feature, const TAttrLines* layerStyle, int mode) {
     if (feature.puntos_proy.Numero() < 3) return false;
-    Look look(feature, layerStyle, TColoresIG::White);
+    Look look(feature, layerStyle);
     look.WidenToGround(scale_);
     dc_.SetHatchBrush(look.fill, look.brushStyle);
     if (feature.tipo != POLIL__POLIGONO && mode != PAINT_FillOnly) {

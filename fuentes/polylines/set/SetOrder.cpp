@@ -1,3 +1,5 @@
+#include <unordered_set>
+
 #include "base/TMonitorProc.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 
@@ -52,13 +54,16 @@ void TCjtoPolilineasCoords::OrdenarPoligs_Por_Capa(TMonitorProc*) {
 
 void TCjtoPolilineasCoords::Elimina_Capa(TCapaPolilineas* layer, bool withFeatures) {
     if (!layer) return;
-    const int id = layer->idcapa;
     const bool level = layer->es_clase;
+    std::unordered_set<int> gone{layer->idcapa};
+    if (layer->subcapas)
+        layer->subcapas->ForEachLayer([&](const TCapaPolilineas& l) { gone.insert(l.idcapa); });
     (level ? niveles : capas).EliminaCapa(layer);
     if (withFeatures) {
         lineas.DropIndex();
         for (int i = 0; i < Numero(); i++)
-            if (lineas.Existe(i) && (level ? lineas[i].nivel : lineas[i].capa_id) == id) RemoveLeavingGap(i);
+            if (lineas.Existe(i) && gone.contains(level ? lineas[i].nivel : lineas[i].capa_id))
+                RemoveLeavingGap(i);
         CloseGaps();
     }
     TeModifique();

@@ -1,7 +1,9 @@
 #include "polylines/set/TUndoEditLineas.h"
 
+#include "files/io/TFicheroZKVdatos.h"
 #include "formats/dbf/TDatosShapeDBF.h"
 #include "formats/dbf/TShapesDBFParser.h"
+#include "polylines/set/ReturningFeature.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 
 namespace {
@@ -30,31 +32,44 @@ struct Snapshot {
     }
 };
 
-// A layer with its sublayers, and its place.
-struct DeletedLayer {
-    TCapaPolilineas layer;
-    int above = kNoLayer, index = 0;
+// The lists of layers and of levels.
+class LayerLists {
+public:
+    explicit LayerLists(const TCjtoPolilineasCoords& set) { layers_ = set.capas, levels_ = set.niveles; }
+    LayerLists(const LayerLists&) = delete;
 
-    static constexpr int kNoLayer = INT_MIN;
-
-    explicit DeletedLayer(const TCapaPolilineas& original) : layer(original) {
-        if (const TCapaPolilineas* parent = original.GetCapaMadre()) above = parent->idcapa;
-        if (const auto* list = dynamic_cast<const TCapasPolilineas*>(original.padre))
-            index = std::max(list->lista.Busca_Numero(&original), 0);
-    }
-    TCapasPolilineas& All(TCjtoPolilineasCoords& set) const {
-        return layer.es_clase ? set.niveles : static_cast<TCapasPolilineas&>(set.capas);
-    }
-    void ComeBack(TCjtoPolilineasCoords& set) const {
-        TCapaPolilineas* const parent = above == kNoLayer ? nullptr : All(set).Busca(above);
-        TCapasPolilineas& list = parent ? parent->Sublayers() : All(set);
-        list.AddLayer(layer.idcapa) = layer;
-        const int last = list.lista.Numero() - 1;
-        if (index < last) list.lista.Anyade(list.lista.Elimina_sinDelete(last), index);
+    // They are what files keep of them.
+    bool operator==(const LayerLists& other) const { return Bytes() == other.Bytes(); }
+    void ChangePlacesWith(TCjtoPolilineasCoords& set) {
+        const LayerLists present(set);
+        set.capas = layers_, set.niveles = levels_;
+        set.capas.LoadIcons();
+        layers_ = present.layers_, levels_ = present.levels_;
         set.TeModifique();
     }
-    void Go(TCjtoPolilineasCoords& set) const { set.Elimina_Capa(All(set).Busca(layer.idcapa), false); }
+
+private:
+    std::string Bytes() const {
+        TFicheroZKVdatos memory(TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary);
+        for (const TCapasPolilineas* list : {static_cast<const TCapasPolilineas*>(&layers_), &levels_})
+            const_cast<TCapasPolilineas*>(list)->GuardaL(memory, 0, 0);
+        int size = 0;
+        const FileBuffer bytes = memory.Cierra_Retornando_Ptr(size);
+        return bytes ? std::string(reinterpret_cast<const char*>(bytes.get()), size_t(size)) : std::string();
+    }
+
+    TCapasPolilineasMain layers_;
+    TCapasPolilineas levels_{nullptr, true};
 };
+
+// All that the commands on a whole set change of a feature.
+bool SameAs(const TPolilineaCoords& a, const TPolilineaCoords& b) {
+    const auto all = [](const TPolilineaCoords& f) {
+        return std::tuple(f.capa_id, f.nombre.Vista(), f.puntos.Numero(), f.attr_lines != nullptr,
+                          f.attr_font != nullptr);
+    };
+    return all(a) == all(b) && std::ranges::equal(a.Vertices(), b.Vertices());
+}
 
 // A feature's number stays its own for good, as neither its address nor its position do.
 TPolilineaCoords* FeatureIn(const TCjtoPolilineasCoords& set, ElementNumber number) {
@@ -67,8 +82,10 @@ TPolilineaCoords* FeatureIn(const TCjtoPolilineasCoords& set, ElementNumber numb
 struct TUndoEditLineas::TUnUndoEditLineas {
     ElementNumber linea = 0;
     std::unique_ptr<Snapshot> copia = {};
-    std::unique_ptr<DeletedLayer> capa = {};  // in the place of a feature
-    int lugar = -1;                           // only its place has changed
+    int lugar = -1;  // only its place has changed
+    // In the place of a feature: the layers, or where each feature stands that had the place before.
+    std::unique_ptr<LayerLists> capas = {};
+    std::vector<int> orden = {};
     bool borrada = false, anyadida = false, encadenada = false;
     int sel_punto = -1;
     ElementNumber sel_linea = 0;
@@ -94,8 +111,38 @@ void TUndoEditLineas::Empila_Linea(TCjtoPolilineasCoords& set, TPolilineaCoords&
                .encadenada = chained});
 }
 
-void TUndoEditLineas::Empila_Capa(TCjtoPolilineasCoords& set, const TCapaPolilineas& layer, bool chained) {
-    Push(set, {.capa = std::make_unique<DeletedLayer>(layer), .encadenada = chained});
+void TUndoEditLineas::Empila_Cambios(TCjtoPolilineasCoords& set, const std::function<void()>& change) {
+    struct Before {
+        TPolilineaCoords* feature;
+        ElementNumber number;
+        std::unique_ptr<Snapshot> copy;
+    };
+    auto layers = std::make_unique<LayerLists>(set);
+    std::vector<Before> before;
+    for (TPolilineaCoords& f : set.lineas)
+        before.push_back({&f, HasNumber(&f) ? NumberOfElement(&f) : 0, std::make_unique<Snapshot>(f)});
+    change();
+
+    bool chained = false;
+    const auto push = [&](TUnUndoEditLineas step) {
+        step.encadenada = std::exchange(chained, true);
+        Push(set, std::move(step));
+    };
+    if (!(*layers == LayerLists(set))) push({.capas = std::move(layers)});
+    std::unordered_map<const TPolilineaCoords*, int> places;
+    for (const TPolilineaCoords& feature : set.lineas) places.emplace(&feature, int(places.size()));
+    std::vector<int> order;
+    for (Before& was : before) {
+        const auto place = places.find(was.feature);
+        if (place == places.end()) {
+            push({.linea = was.number, .copia = std::move(was.copy), .borrada = true});
+            continue;
+        }
+        order.push_back(place->second);
+        if (!SameAs(*was.feature, was.copy->feature))
+            push({.linea = NumberOfElement(was.feature), .copia = std::move(was.copy)});
+    }
+    if (!std::ranges::is_sorted(order)) push({.orden = std::move(order)});
 }
 
 void TUndoEditLineas::Empila_Lugar(TCjtoPolilineasCoords& set, TPolilineaCoords& feature) {
@@ -126,7 +173,8 @@ void TUndoEditLineas::CancelBehind(int edit) {
 // The feature is a new one, and takes the number of the old one, by which all steps know it.
 void TUndoEditLineas::Restore(TCjtoPolilineasCoords& set, TUnUndoEditLineas& step) {
     TPolilineaCoords& feature = set[set.Anyade(*new TPolilineaCoords(step.copia->feature))];
-    PassNumber(step.linea, feature);
+    if (set.lineas.news) feature.id_origen = ReturningFeature::OriginOf(step.copia->feature.id_origen);
+    step.linea ? PassNumber(step.linea, feature) : void(step.linea = NumberOfElement(&feature));
     step.copia->WriteTo(feature);
     returned_.emplace_back(&feature, step.copia->rank);
 }
@@ -136,7 +184,17 @@ void TUndoEditLineas::PutBack(TCjtoPolilineasCoords& set) {
 }
 
 void TUndoEditLineas::Apply(TCjtoPolilineasCoords& set, TUnUndoEditLineas& step, bool undoing) {
-    if (step.capa) return undoing ? step.capa->ComeBack(set) : step.capa->Go(set);
+    if (step.capas) return step.capas->ChangePlacesWith(set);
+    if (!step.orden.empty()) {
+        if (std::ssize(step.orden) != set.Numero()) return;
+        std::vector<int> back(step.orden.size());
+        for (int place = 0; const int now : step.orden) back[now] = place++;
+        set.ResetEditing();
+        set.lineas.Reorder(step.orden);
+        set.AlignRows();
+        step.orden = std::move(back);
+        return;
+    }
     const ElementNumber selected = NumberOfElement(set.Selected());
     const int selectedVertex = set.punto_ini_sel;
     TPolilineaCoords* feature = FeatureIn(set, step.linea);

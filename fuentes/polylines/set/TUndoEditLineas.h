@@ -1,11 +1,11 @@
 #pragma once
 #include <deque>
+#include <functional>
 #include <memory>
 #include <vector>
 
 #include "elements/lifetime/RefElemento.h"
 
-class TCapaPolilineas;
 class TCjtoPolilineasCoords;
 class TPolilineaCoords;
 
@@ -22,8 +22,9 @@ public:
     // before.
     void Empila_Linea(TCjtoPolilineasCoords& set, TPolilineaCoords& feature, bool deleted, bool added,
                       bool chained);
-    // Before a layer is deleted. Its features are steps of their own.
-    void Empila_Capa(TCjtoPolilineasCoords& set, const TCapaPolilineas& layer, bool chained);
+    // Makes the change, which may be one of all features and layers but adds no feature, and keeps as one
+    // edit what it has changed. For commands on a whole map: all is copied first.
+    void Empila_Cambios(TCjtoPolilineasCoords& set, const std::function<void()>& change);
     void Empila_Lugar(TCjtoPolilineasCoords& set, TPolilineaCoords& feature);  // before it gets another place
     bool Undo(TCjtoPolilineasCoords& set);                                     // false: there was nothing
     bool Redo(TCjtoPolilineasCoords& set);

@@ -101,7 +101,7 @@ void TRedCreator::Run(TMapa& map, TRedMapa& network, TMonitorProc& monitor, cons
     TMapaVectorial* vectors = map.GetMapaVectorialEd();
     if (vectors) Rellena_Vector_TCarretera3(*vectors, pieces, monitor, options);
     LineEnds ends = MakeEnds(pieces, monitor, options);
-    if (pieces.empty()) throw std::runtime_error("You should activate 'usable for routing' in some layers");
+    if (pieces.empty()) throw std::runtime_error(kNoRoads);
     Calcula_Extremos_Frontera(ends, pieces, monitor);
     if (reference) MarkBorderEnds(ends, pieces, *reference);
     if (options.level > 0) Simplify(ends, pieces, monitor);

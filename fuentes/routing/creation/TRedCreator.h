@@ -52,6 +52,7 @@ private:
 class TRedCreator : public TRedCreatorBase {
 public:
     static constexpr int kAllLevels = -1, kUsualCellNodes = 1000;
+    static constexpr const char* kNoRoads = "You should activate 'usable for routing' in some layers";
 
     struct Options {
         int level = kAllLevels;         // only lines of that level; above 0 the network is simplified

@@ -147,9 +147,12 @@ private:
         return true;
     }
 
+    // Where that bends away under another name, and a lesser one goes on ahead, it has to be said.
     bool StaysOnMostImportantRoad() const {
-        return !amongMainRoads_ && !ignoreRestrictions_ && Rank(Type(in_)) <= Rank(Type(out_)) &&
-               !AnyOther([&](int i) {
+        const bool bendsAway = std::abs(Angle(out_)) >= kSlightDegrees &&
+                               !(ways_[in_].name == ways_[out_].name) && AnotherAhead();
+        return !bendsAway && !amongMainRoads_ && !ignoreRestrictions_ &&
+               Rank(Type(in_)) <= Rank(Type(out_)) && !AnyOther([&](int i) {
                    return Drivable(i) &&
                           (Rank(Type(i)) <= Rank(Type(out_)) || (ontoRamp_ && Type(i) <= kStreetType));
                });

@@ -109,7 +109,6 @@ private:
     }
 
     Tally ControlCalidadRouting(TRedMapa& network, int count) {
-        if (!network.NodeCount()) return {count, count, count, 0, count};
         Tally tally;
         TBalizas tried;
         monitor_.Numero = count, monitor_.Posicion = 0;
@@ -159,6 +158,7 @@ bool TCjtoCharts::QualityControl(TMapa& map, TMonitorProc& monitor) {
     report.Cambia_Ext("mpvf_quality");
     report.cd("Quality");
     TRedesMapa* networks = map.vectorMap ? map.vectorMap->GetRedesMapa() : nullptr;
+    if (networks && !networks->GetRedFastTrack().NodeCount()) return true;  // no roads, no test
     return QualityCheck(*this, report, monitor)
         .Run(networks ? &networks->GetRedFastTrack() : nullptr, Tested(map.nombre.nom_fitx_ext()) << " ");
 }

@@ -101,6 +101,41 @@ float ClimbRate(const PointBlock& points, int i, int reach, AltitudeSource sourc
     return float((high - low) / seconds);
 }
 
+namespace {
+
+// Recorders that lose their satellites write altitudes that leap, and come back within seconds.
+bool AltitudeLeaps(const PointBlock& points, int i, AltitudeSource source) {
+    constexpr double kHighestAcceleration = 11.11, kRounding = 5;  // m/s², metres
+    constexpr double kSettling = 5;                                // seconds without a leap
+    double later_rate = 0, later_middle = 0, later_seconds = 0;    // of the step after that from a to b
+    for (int b = std::min(i + 1, points.Numero() - 1), a = b - 1; a >= 0; a--) {
+        if (!points[a + 1].Estado.joined) return false;
+        const double low = points.AltitudeOf(points[a], source), high = points.AltitudeOf(points[b], source);
+        const double seconds = points[b].Temps - points[a].Temps;
+        if (high < -1000) b = a;
+        if (low < -1000 || high < -1000 || seconds < kSameMoment) continue;
+        const double rate = (high - low) / seconds, middle = (points[a].Temps + points[b].Temps) / 2;
+        const double change = std::abs(later_rate - rate);
+        if (later_seconds > 0 && change > kHighestAcceleration * (later_middle - middle) &&
+            change * std::min(seconds, later_seconds) > kRounding)
+            return true;
+        if (points[i].Temps - points[a].Temps > kSettling) return false;
+        later_rate = rate, later_middle = middle, later_seconds = seconds, b = a;
+    }
+    return false;
+}
+
+}  // namespace
+
+void AddClimbRate(const PointBlock& points, int i, AltitudeSource source, float& lowest, float& highest) {
+    if (points.IsInvalidFix(points[i])) return;
+    const bool recorded = points[i].Vario > -100;
+    const float rate = recorded ? points[i].Vario : ClimbRate(points, i, 1, source);
+    if (rate >= lowest && rate <= highest) return;
+    if (recorded || !AltitudeLeaps(points, i, source))
+        lowest = std::min(lowest, rate), highest = std::max(highest, rate);
+}
+
 float TVolGPS::Vario(int i) const {
     if (!puntos.Existe(i) || puntos.IsInvalidFix(puntos[i])) return 0;
     return puntos[i].Vario > -100 ? puntos[i].Vario : Calcula_Vario(i, 1);

@@ -3,17 +3,9 @@
 #include "elements/fields/Fields.h"
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
+#include "tracks/fields/FieldTexts.h"
 
 namespace {
-
-enum Activity {
-    kCycling = 1,
-    kMountainBike = 2,
-    kRoadBike = 3,
-    kWalking = 4,
-    kHiking = 6,
-    kCycleTouring = 12
-};
 
 constexpr double kJoulesPerCalorie = 4.187f, kWattsPerKilojouleMinute = 16.666f;
 constexpr double kKmhPerMs = 3.6f, kKmPerMile = 1.609344f;
@@ -37,14 +29,20 @@ PowerModel::PowerModel(const TVolGPS& track, int chosen)
       drag(track.coef_arrastre) {}
 
 bool PowerModel::Cycling() const {
-    return activity == kCycling || activity == kMountainBike || activity == kRoadBike ||
-           activity == kCycleTouring;
+    return activity == kActivityCycling || activity == kActivityMountainBike ||
+           activity == kActivityRoadBike || activity == kActivityCycleTouring;
+}
+
+// By an engine, the wind or his height: his speed says nothing about his effort.
+bool PowerModel::Carried() const {
+    return (activity >= kActivityMotorcycle && activity <= kActivityBoat) ||
+           (activity >= kActivityParagliding && activity <= kActivityCar);
 }
 
 double PowerModel::BySpeed(double speed) const {
     double cost = kJoulesPerCalorie;  // for a kilogram and a metre
     if (Cycling()) cost *= std::clamp((kKmhPerMs * speed - 20) * 0.0857 / 15 + 0.4, 0.4, 0.4857);
-    if (activity == kWalking || activity == kHiking) cost = 3.47521f;
+    if (activity == kActivityWalking || activity == kActivityHiking) cost = 3.47521f;
     return speed * mass * cost;
 }
 
@@ -76,10 +74,12 @@ float PowerModel::Estimated(const TPuntVol& point, float speed, float slope, flo
     double watts = 0;
     if (method == kPhysics)
         watts = measured;
-    else if (method == kBySpeed)
-        watts = BySpeed(speed);
     else if (UsesPulse() && point.TieneHRMPulso())
         watts = ByPulse(point.GetHRMPulso());
+    else if (Carried())
+        watts = 0;
+    else if (method == kBySpeed)
+        watts = BySpeed(speed);
     else if (UsesPulse() || method == kBySpeedAndSlope)
         watts = BySpeedAndSlope(speed, slope);
     return float(std::max(watts, 0.0));

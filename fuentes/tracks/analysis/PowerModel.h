@@ -21,6 +21,7 @@ struct PowerModel {
 
 private:
     bool Cycling() const;
+    bool Carried() const;
     double BySpeed(double speed) const;
     double ByPulse(double pulse) const;
     double BySpeedAndSlope(double speed, double slope) const;

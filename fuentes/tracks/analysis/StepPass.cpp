@@ -106,10 +106,8 @@ double StepPass::AddStep(StepSums& sums, int i) {
     sums.pulse.Add(float(point.GetHRMPulso()), seconds);
 
     if (points_.IsInvalidFix(point)) return 0;
-    const bool recorded = point.Vario > -100;
-    const float vario = recorded ? point.Vario : ClimbRate(points_, i, 1, source_);
-    saw_recorded_vario |= recorded;
-    sums.vario_min = std::min(sums.vario_min, vario), sums.vario_max = std::max(sums.vario_max, vario);
+    saw_recorded_vario |= point.Vario > -100;
+    AddClimbRate(points_, i, source_, sums.vario_min, sums.vario_max);
 
     if (sums.last_placed < 0 || !points_.IsFix(point)) return 0;
     const TPuntVol& start = points_[sums.last_placed];

@@ -82,16 +82,16 @@ double Ratio(double dividend, double divisor, double least) {
 
 // Of a track of two points at least.
 Number BetweenEnds(TVolGPS& track, TEnumCampo field) {
-    constexpr int kFirstPoints = 10;
     const PointBlock& points = track.puntos;
     const int from = points.FirstFix(), to = points.LastFix();
-    int first = from;
-    while (first < std::min(from + kFirstPoints, points.Numero()) - 1 &&
-           points.AltitudeOf(points[first]) <= -1001)
-        first++;
+    const bool altitudes = track.Vuelo_con_Alturas();
+    const auto unknown = [&](int i) { return points.AltitudeOf(points[i]) <= -1001; };
+    int first = from, last = to;
+    while (altitudes && first < to && unknown(first)) first++;
+    while (altitudes && last > first && unknown(last)) last--;
     const double start = std::trunc(points.AltitudeOf(points[first]));
-    const double end = std::trunc(points.AltitudeOf(points[to]));
-    const bool known = start > -1001 && end > -1001, altitudes = track.Vuelo_con_Alturas();
+    const double end = std::trunc(points.AltitudeOf(points[last]));
+    const bool known = start > -1001 && end > -1001;
     const double rise = known ? end - start : 0;
     const double direct = std::max(Distancia(points[from].Coord, points[to].Coord), 0.0);
     const double straight = track.distancia_fija > 0.5 ? track.distancia_fija : direct;

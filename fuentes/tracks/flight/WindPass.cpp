@@ -46,6 +46,17 @@ void WindPass::Visit(TVolGPS& track, int i) {
     point.SetAirSpeed(float(std::sqrt(std::max(speed * speed + wind * wind + 2 * speed * head_wind, 0.0))));
 }
 
+bool HasOwnWinds(const TVolGPS& track) {
+    return !track.Cache().wind && std::ranges::any_of(track.puntos.Block(), [](const TPuntVol& point) {
+        return point.VelViento() > 0;
+    });
+}
+
+bool HasOwnAirSpeeds(const TVolGPS& track) {
+    const auto& wind = track.Cache().wind;
+    return !(wind && wind->DerivesAirSpeed()) && HasAirSpeed(track.puntos.Block());
+}
+
 bool TVolGPS::Calcula_Vientos() {
     cache_->Changed(true);
     cache_->epoch = cache_->version.load();  // all is painted and ranged anew, but the boxes still hold

@@ -10,6 +10,7 @@ public:
     explicit WindPass(const TVolGPS& track);
 
     void Run(TVolGPS& track);  // to its end; the last point is done again the next time
+    bool DerivesAirSpeed() const { return derives_air_speed_; }
 
 private:
     void Visit(TVolGPS& track, int i);
@@ -19,3 +20,7 @@ private:
     bool derives_air_speed_;
     int next_ = 0;
 };
+
+// Such values that the track came with, not those that a WindPass has worked out.
+bool HasOwnWinds(const TVolGPS& track);
+bool HasOwnAirSpeeds(const TVolGPS& track);

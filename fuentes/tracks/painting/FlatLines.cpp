@@ -59,10 +59,10 @@ void LinePainter::DrawFlat(IDCcoord& dc, const Drawn& drawn) const {
     std::vector<TColorIG> colours;
     const auto flush = [&] {
         if (view_.Flat() || coloured_)
-            dc.Polyline(line.data(), int(line.size()), coloured_ ? colours.data() : nullptr, style.width,
-                        request_.antialias);
+            dc.Polyline(line.data(), int(line.size()), coloured_ ? colours.data() : nullptr,
+                        style.screen_width, request_.antialias);
         else
-            dc.PolylineGvar(line.data(), int(line.size()), style.metres, style.width);
+            dc.PolylineGvar(line.data(), int(line.size()), style.metres, style.screen_width);
         line.clear(), colours.clear();
     };
     const auto add = [&](const vector2D& pixel, size_t vertex) {

@@ -18,6 +18,7 @@ constexpr uint32_t kBlack = 0, kWhite = 0xFFFFFF;
 constexpr double kDetailDrift = 1.25;  // panning far north or south changes the detail that a map needs
 constexpr int kLeastBand = 64;         // pixels of a strip's length for one thread ...
 constexpr int kLeastArea = 100'000;    // ... and of its area
+constexpr int kLeastShare = 500'000;   // pixels for one thread that only lays the picture over the map
 constexpr int kWidestLine = 100;       // pixels beside a track that it may reach
 
 // A piece of paper for one band of the picture, at the scale of a view. It is larger than the band, because a
@@ -42,16 +43,12 @@ public:
     }
     double Escala() const override { return scale_; }
 
-    void CopyTo(Pixels& picture, int picture_width) const {
-        for (int row = 0; row < band_.Alto(); row++)
-            std::copy_n(&pixels_[size_t(row + kRim) * stride_ + kRim], band_.Ancho(),
-                        &picture[size_t(band_.top + row) * picture_width + band_.left]);
-    }
+    const uint32_t* Row(int row) const { return &pixels_[size_t(row + kRim) * stride_ + kRim]; }
 
 private:
     // The rooms of former strips, for the next picture of a map that is pushed.
     static thread_local std::vector<Pixels> spare_;
-    static constexpr size_t kMostSpare = 1 << 20;
+    static constexpr size_t kMostSpare = 1 << 17;
 
     double scale_;
     TRectIG band_;
@@ -98,6 +95,23 @@ std::vector<double> KeyOf(const IDCcoord& dc, std::span<const Item> items) {
     return key;
 }
 
+constexpr int kOpacity = 24;  // its bits begin there
+
+// Of a pixel that was drawn on black and on white; the green tells what shows through.
+uint32_t Ink(uint32_t on_black, uint32_t on_white) {
+    const int through = int(on_white >> 8 & 255) - int(on_black >> 8 & 255);
+    return through == 255 ? 0 : uint32_t(255 - std::max(through, 0)) << kOpacity | (on_black & kWhite);
+}
+
+void LayInk(const uint32_t* ink, uint32_t* row, int count) {
+    for (int x = 0; x < count; x++) {
+        if (!ink[x]) continue;
+        const uint32_t share = uint32_t(std::max(254 - int(ink[x] >> kOpacity), 0));  // no sum may carry over
+        row[x] = (ink[x] & kWhite) + ((row[x] & 0xFF00FF) * share >> 8 & 0xFF00FF) +
+                 ((row[x] & 0xFF00) * share >> 8 & 0xFF00);
+    }
+}
+
 long long PaintedVertices(std::span<const Item> items) {
     long long count = 0;
     for (const Item& item : items) count += item.track->Cache().painted_vertices;
@@ -107,7 +121,9 @@ long long PaintedVertices(std::span<const Item> items) {
 }  // namespace
 
 // The lines are drawn twice, on black and on white. The first are their colours, and the difference is what
-// shows through them.
+// shows through them: it becomes the highest byte, 0 where there is no line.
+//
+// The picture begins anywhere in its pixels and goes on at their start, so it is pushed without moving them.
 struct TrackLayer::Picture {
     // What a strip needs to know of each track, and each picture of its points, side by side: the tracks
     // themselves lie scattered in memory.
@@ -124,15 +140,25 @@ struct TrackLayer::Picture {
     std::vector<Waypoint> waypoints;
     std::shared_ptr<const ScreenTransform> view;  // when it was begun
     TPointIG shift;                               // since then
-    Pixels on_black, on_white;
+    Pixels ink;
+    size_t begin = 0;  // of the first row
 
     const TRectIG& Whole() const { return view->Area(); }
     bool Follow(const IDCcoord& dc, const ScreenTransform& now, std::span<const Item> items);
-    void Scroll(Pixels& pixels, const TPointIG& by) const;
+    void Scroll(const TPointIG& by);
     void Draw(const IDCcoord& dc, const TRectIG& strip, std::span<const Item> items);
     void DrawBand(const IDCcoord& dc, const TRectIG& band, std::span<const Item> items);
     void Survey(const IDCcoord& dc, std::span<const Item> items);
     void LayOver(TRasterizerZKV16s& target) const;
+
+    // Calls use(pixels, x, count) for that part of a row, in one or two pieces.
+    template <class Self, class Use>
+    static void Row(Self& self, int y, int left, int right, const Use& use) {
+        const size_t at = (self.begin + size_t(y) * self.Whole().right + left) % self.ink.size();
+        const int first = int(std::min(size_t(right - left), self.ink.size() - at));
+        use(self.ink.data() + at, left, first);
+        if (first < right - left) use(self.ink.data(), left + first, right - left - first);
+    }
 };
 
 void TrackLayer::Picture::Survey(const IDCcoord& dc, std::span<const Item> items) {
@@ -174,8 +200,13 @@ void TrackLayer::Picture::DrawBand(const IDCcoord& dc, const TRectIG& band, std:
         painter.longest_piece = Sheet::kRim * 2 / 3;
         painter.Lines();
     }
-    black.CopyTo(on_black, Whole().right);
-    white.CopyTo(on_white, Whole().right);
+    for (int y = band.top; y < band.bottom; y++) {
+        const uint32_t* const dark = black.Row(y - band.top) - band.left;
+        const uint32_t* const light = white.Row(y - band.top) - band.left;
+        Row(*this, y, band.left, band.right, [&](uint32_t* pixels, int x, int count) {
+            for (int i = 0; i < count; i++) pixels[i] = Ink(dark[x + i], light[x + i]);
+        });
+    }
 }
 
 void TrackLayer::Picture::Draw(const IDCcoord& dc, const TRectIG& strip, std::span<const Item> items) {
@@ -195,10 +226,9 @@ void TrackLayer::Picture::Draw(const IDCcoord& dc, const TRectIG& strip, std::sp
 }
 
 // What wraps round at the sides lies in the strips that are drawn anew.
-void TrackLayer::Picture::Scroll(Pixels& pixels, const TPointIG& by) const {
-    const ptrdiff_t offset = ptrdiff_t(by.y) * Whole().right + by.x;
-    if (offset > 0) std::shift_right(pixels.begin(), pixels.end(), offset);
-    if (offset < 0) std::shift_left(pixels.begin(), pixels.end(), -offset);
+void TrackLayer::Picture::Scroll(const TPointIG& by) {
+    const ptrdiff_t size = std::ssize(ink);
+    begin = size_t((ptrdiff_t(begin) - ptrdiff_t(by.y) * Whole().right - by.x + 2 * size) % size);
 }
 
 // False: nothing of it can be used.
@@ -211,8 +241,7 @@ bool TrackLayer::Picture::Follow(const IDCcoord& dc, const ScreenTransform& now,
     const int width = Whole().right, height = Whole().bottom;
     if (std::abs(double(by.x)) >= width || std::abs(double(by.y)) >= height) return false;
     shift += by;
-    Scroll(on_black, by);
-    Scroll(on_white, by);
+    Scroll(by);
     const int top = std::max(by.y, 0), bottom = height + std::min(by.y, 0);
     Draw(dc, by.y > 0 ? TRectIG(0, 0, width, top) : TRectIG(0, bottom, width, height), items);
     Draw(dc, {by.x > 0 ? 0 : width + by.x, top, by.x > 0 ? by.x : width, bottom}, items);
@@ -222,18 +251,16 @@ bool TrackLayer::Picture::Follow(const IDCcoord& dc, const ScreenTransform& now,
 void TrackLayer::Picture::LayOver(TRasterizerZKV16s& target) const {
     const TRectIG& clip = target.clip;
     const int left = std::max(clip.left, 0), right = std::min(clip.right, Whole().right);
-    for (int y = std::max(clip.top, 0); y < std::min(clip.bottom, Whole().bottom); y++) {
-        const uint32_t* const black = &on_black[size_t(y) * Whole().right];
-        const uint32_t* const white = &on_white[size_t(y) * Whole().right];
-        uint32_t* const row = target.pixels + size_t(y) * target.stride;
-        for (int x = left; x < right; x++) {
-            const int through = int(white[x] >> 8 & 255) - int(black[x] >> 8 & 255);  // by the green
-            if (through == 255) continue;
-            const uint32_t share = uint32_t(std::max(through - 1, 0));  // one less: no sum may carry over
-            row[x] = (black[x] & kWhite) + ((row[x] & 0xFF00FF) * share >> 8 & 0xFF00FF) +
-                     ((row[x] & 0xFF00) * share >> 8 & 0xFF00);
-        }
-    }
+    const int top = std::max(clip.top, 0), bottom = std::min(clip.bottom, Whole().bottom);
+    if (left >= right || top >= bottom) return;
+    const int bands = std::clamp((right - left) * (bottom - top) / kLeastShare, 1, WorkerCount());
+    ParallelFor(bands, [&](size_t k) {
+        const int end = top + (bottom - top) * int(k + 1) / bands;
+        for (int y = top + (bottom - top) * int(k) / bands; y < end; y++)
+            Row(*this, y, left, right, [&](const uint32_t* pixels, int x, int count) {
+                LayInk(pixels, target.pixels + size_t(y) * target.stride + x, count);
+            });
+    });
 }
 
 TrackLayer::TrackLayer() = default;
@@ -263,8 +290,8 @@ void TrackLayer::Paint(IDCcoord& dc, std::span<Item> items) {
     if (!same) picture_->Survey(dc, resting);
     if (!same || !picture_->Follow(dc, *view, resting)) {
         picture_->key = std::move(key), picture_->view = view, picture_->shift = {};
-        picture_->on_black.resize(size_t(area.right) * area.bottom);
-        picture_->on_white.resize(picture_->on_black.size());
+        picture_->ink.resize(size_t(area.right) * area.bottom);
+        picture_->begin = 0;
         picture_->Draw(dc, area, resting);
         last_vertices_ = PaintedVertices(resting) - vertices_before;
     }

@@ -86,11 +86,8 @@ const TTramoTrack::Walked& TTramoTrack::Walk() const {
     Walked& walked = *(walked_ = Walked{});
     if (!Covers(*this)) return walked;
     walked.max_vario = walked.min_vario = track->Vario(first);
-    for (int i = first + 1; i <= last; i++) {
-        const double vario = track->Vario(i);
-        walked.max_vario = std::max(walked.max_vario, vario),
-        walked.min_vario = std::min(walked.min_vario, vario);
-    }
+    for (int i = first + 1; i <= last; i++)
+        AddClimbRate(track->puntos, i, ChosenAltitudeSource(), walked.min_vario, walked.max_vario);
     walked.ascent = track->Calcula_Ascension_Acumulada(first, last, true);
     walked.descent = track->Calcula_Ascension_Acumulada(first, last, false);
     return walked;

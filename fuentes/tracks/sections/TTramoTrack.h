@@ -69,7 +69,8 @@ protected:
 
 private:
     struct Walked {  // what takes a walk over its points
-        double max_vario = 0, min_vario = 0, ascent = 0, descent = 0;
+        float max_vario = 0, min_vario = 0;
+        double ascent = 0, descent = 0;
     };
     const Walked& Walk() const;
     std::optional<double> Number(TEnumCampo field) const;

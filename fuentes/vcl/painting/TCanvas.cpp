@@ -42,7 +42,7 @@ bool StartPaintWX(IDC& dc, bool, bool, wxDC& window, TDibIGrasterizable* dib, co
         dib->Deletea();
         return false;
     }
-    dib->SetAllBytes8(0);
+    if (!screenPixels) dib->SetAllBytes8(0);  // a map paints every pixel
     dc.ClearClipRect();
     const bool ready = dc.BeginPaint(*dib);
     dc.width = float(size.x * unit);  // the picture is up to three pixels wider

@@ -91,7 +91,13 @@ TvclObject* TPaintBox::Creat(TControl* parent) {
         !wxGLCanvas::Create(parent->Window(), Atributos(), GetID(), r.Pos(), r.Size(), wxWANTS_CHARS))
         wxWindow::Create(parent->Window(), GetID(), r.Pos(), r.Size(), wxWANTS_CHARS, "GLCanvas");
     SetBackgroundStyle(wxBG_STYLE_PAINT);
+    made_ = true;
     return this;
+}
+
+// While it is made the toolkit asks whether it can ever have the focus.
+bool TPaintBox::AcceptsFocusFromKeyboard() const {
+    return wxGLCanvas::AcceptsFocusFromKeyboard() && (!made_ || DfmData.BuscaEvento(eOnKeyDown));
 }
 
 bool TPaintBox::CreaEvento_WX(eTipoEventos kind) {
@@ -127,14 +133,14 @@ bool TPaintBox::ShowGLwindow(bool opengl) {
 
 void TPaintBox::OnPaintW(wxPaintEvent&) {
     wxPaintDC window(this);
-    if (!IsShown() || !paint_enabled) return;
-    if (Canvas->dc->IsOpenGLRequired() && ShowGLwindow(true)) {
-        if (!aaa) {  // it stays black else, for as long as a first file is being opened
-            window.SetBackground(wxBrush(wxColour(CurrentTheme.panel)));
-            window.Clear();
-        }
-        return PaintOpenGL();
+    if (!IsShown()) return;
+    const bool opengl = Canvas->dc->IsOpenGLRequired() && ShowGLwindow(true);
+    if (!paint_enabled || (opengl && !aaa)) {  // else it stays black, while a first file is being opened
+        window.SetBackground(wxBrush(wxColour(CurrentTheme.panel)));
+        window.Clear();
     }
+    if (!paint_enabled) return;
+    if (opengl) return PaintOpenGL();
     Canvas->dc->opengl_active = false;
     const wxWeakRef<wxWindow> alive = this;
     if (!Canvas->Start(window, true)) return;

@@ -22,8 +22,7 @@ namespace {
 
 using Feature = TPolilineaFast;
 
-constexpr int kAnyPoi = 11500;                                  // the layer above all points of interest
-constexpr int kFirstSettlement = 8193, kLastSettlement = 8198;  // layers, from capitals to hamlets
+constexpr int kAnyPoi = 11500;  // the layer above all points of interest
 constexpr int kRingsForAnyPoi = 8, kRingsForLayer = 10;
 constexpr double kPlaceRadius = 4000;  // metres: the index knows a place only roughly
 constexpr double kAlertSteps = 5.75;   // of a cell's grid
@@ -154,6 +153,8 @@ bool TMapaVectorialFast::PoiAddress(const TPuntoCoord& point, double radius, boo
     // it has the name already
     if (byName && cell.NombrePolilinea(f, TDibVect::Description).empty()) address.street = "";
     address.poi_type = f.TipoCapa;
+    // as people write it; the index has capitals
+    if (addressindex::IsSettlement(f.TipoCapa)) address.poi_name = ProgramText(cell.NombrePolilinea(f));
     return Plane().Unproject(cell.GetPoint(f.firstPoint), address.position);
 }
 
@@ -343,7 +344,7 @@ bool TMapaVectorialFast::EvGetPoiRect(const TRectCoordi& rect, const DString& na
         const HeldCell cell = level.Busca_o_Crea(index);
         for (int i = 0; cell && i < std::ssize(cell->content.features); i++) {
             const Feature& f = cell->content.features[i];
-            const bool isTown = f.TipoCapa >= kFirstSettlement && f.TipoCapa <= kLastSettlement;
+            const bool isTown = addressindex::IsSettlement(f.TipoCapa);
             const bool isPlace = f.TipoCapa < places.size() && places[f.TipoCapa];
             if (!f.IsPoint() || !(isTown || (isPlace && !found))) continue;
             TPuntoCoord place;

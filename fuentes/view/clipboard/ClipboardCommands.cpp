@@ -100,6 +100,7 @@ TElementoGPS* Click_Command_Edit_Paste_2(TVisor_VarnoGPS& view, TElementoGPS& ta
     NameAsCopy(*e);
     if (IsMergedIntoItself(view, target, *e))
         return Insert(view, e->IsFile() || !target.GetPadre() ? view : *target.GetPadre(), -1, e, join);
+    if (!MayBePutInto(target, *e)) return nullptr;
     if (TElementoGPS* child = Insert(view, target, position, e, join)) return child;
     TElementoGPS* made = nullptr;
     if (!view.Convierte_Objeto(e.get(), &target, target.Tipo_Obj_Hijo(), &made))

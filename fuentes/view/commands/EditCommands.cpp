@@ -45,13 +45,15 @@ void Delete(CommandCall& call) {
 CommandState CanDelete(Call call) {
     TElementoGPS* const e = call.element;
     return {e && (e->Tipo() == OBJ_Multiple ||
-                  (e->GetPadre() && (e->IsFile() || e->PuedeCopiarCortarPegarBorrar() & kMayDelete)))};
+                  (e->GetPadre() && (e->IsFile() || (e->PuedeCopiarCortarPegarBorrar() & kMayDelete &&
+                                                     !e->EsSoloLectura()))))};
 }
 
 void Click_Command_Popup_Waypoints_Eliminar(CommandCall& call) {
     TElementoGPS* e = call.element;
     if (e->Tipo() == OBJ_Route && call.view.selectedPart >= 0) e = e->ElemN(int(call.view.selectedPart));
     const RefElemento waypoint = call.view.Datos().Busca_Waypoint(e);
+    if (waypoint && waypoint->EsSoloLectura()) return;
     // "Do you really want to delete the waypoint %s?"
     if (waypoint && Confirmed(call, PtrIdiomaDef->Balizas[3], *waypoint) && waypoint)
         call.view.Elimina_Objeto(*waypoint);

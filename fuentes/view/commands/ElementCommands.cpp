@@ -57,7 +57,8 @@ void Click_Command_Popup_Archivo_Vaciar(CommandCall& call) {
     if (!AskYesNo(PtrIdiomaDef->Menu[545])) return;  // "Do you really want to empty it?"
     TElementoGPS& e = *call.element;
     call.view.Tool<Removals>().Finish();
-    call.view.Datos().undo.Empila(e, TUndoEditElementoGPS::MODIFIES, false);
+    // Only what can be undone, not all open tracks at once.
+    if (!call.view.Datos().undo.Empila(e, TUndoEditElementoGPS::MODIFIES, false)) return;
     const TStringNomFitx name = e.nombre;
     e.Vacia();
     e.nombre = name;

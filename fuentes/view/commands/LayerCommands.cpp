@@ -28,9 +28,7 @@ CommandRow LinesRow(TComandasVarnoGPS id, void (*change)(TCjtoPolilineasCoords&,
         TCjtoPolilineasCoords* const lines = LinesOf(call);
         if (!lines) return;
         const TRelojTierra busy;
-        change(*lines, call);
-        lines->TeModifique();
-        call.view.Modificado_Objetos(false, nullptr);
+        call.view.Tool<LineEditor>().Change(*lines, [&] { change(*lines, call); });
     };
     return {id, TABLE_AnyElement, run,
             [](const CommandCall& call) { return CommandState{LinesOf(call) != nullptr}; }};
@@ -73,11 +71,11 @@ void Click_Command_Popup_Mapas_Capas_Importar(CommandCall& call) {
     TCapasPolilineasMain read;
     if (DString error; !read.Lee(file, error, nullptr)) return void(ShowMessage(error, MB_Error));
     TCjtoPolilineasCoords& lines = *LinesOf(call);
-    MergeLayers(read, lines.capas);
-    lines.capas.LoadIcons();
-    lines.capas.TeModifique();
-    lines.TeModifique();
-    call.view.Modificado_Objetos(false, nullptr);
+    call.view.Tool<LineEditor>().Change(lines, [&] {
+        MergeLayers(read, lines.capas);
+        lines.capas.LoadIcons();
+        lines.capas.TeModifique();
+    });
 }
 
 // ---- Labels
@@ -91,13 +89,8 @@ void LinkLabels(CommandCall& call, TCjtoPolilineasCoords& lines, int targetLayer
     // "Type a distance in metres, 0 or more."
     if (!metres || *metres < 0) return void(ShowMessage(PtrIdiomaDef->Mapas[21911], MB_Error));
     const TRelojTierra busy;
-    call.view.SetObjetosSeleccionados(VectorP<TElementoGPS>());
-    call.view.SetObjetoSenyalado(nullptr, -1);
-    call.view.Tool<LineEditor>().ForgetUndo(&lines);
-    lines.ResetEditing();
-    lines.Vincular_Etiqutas_Entidades(targetLayer, labelLayer, false, *metres);
-    lines.TeModifique();
-    call.view.Modificado_Objetos(false, nullptr);
+    call.view.Tool<LineEditor>().Change(
+        lines, [&] { lines.Vincular_Etiqutas_Entidades(targetLayer, labelLayer, false, *metres); });
 }
 
 void Click_Command_Popup_Mapas_Capas_Etiquetar_por_CapaActiva(CommandCall& call) {

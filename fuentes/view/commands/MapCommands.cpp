@@ -208,23 +208,12 @@ void Click_Command_Popup_Mapas_Eliminar_Capa(CommandCall& call, TCapaPolilineas&
     layer.Nom__Elemento(name);
     // "Delete the layer %s with all that lies on it?"
     if (!lines || !AskYesNo(WithName(PtrIdiomaDef->Mapas[21900], name))) return;
-    call.view.SetObjetosSeleccionados(VectorP<TElementoGPS>());
-    call.view.SetObjetoSenyalado(nullptr, -1);
-    lines->ResetEditing();
-    LineEditor& editor = call.view.Tool<LineEditor>();
-    editor.RememberDeleted(*lines, layer);
-    for (TPolilineaCoords& feature : lines->lineas)
-        if ((layer.es_clase ? feature.nivel : feature.capa_id) == layer.idcapa)
-            editor.Remember(*lines, feature, true, false, true);
-    lines->Elimina_Capa(&layer, true);
-    lines->TeModifique();
+    call.view.Tool<LineEditor>().Change(*lines, [&] { lines->Elimina_Capa(&layer, true); });
 }
 
-void Click_Command_Popup_Mapas_Capas_Fusionar_Subcapas(CommandCall&, TCapaPolilineas& layer) {
-    TCjtoPolilineasCoords* const lines = layer.GetPolilineas();
-    if (!lines) return;
-    lines->Fusiona_Subcapas(layer);
-    lines->TeModifique();
+void Click_Command_Popup_Mapas_Capas_Fusionar_Subcapas(CommandCall& call, TCapaPolilineas& layer) {
+    if (TCjtoPolilineasCoords* const lines = layer.GetPolilineas())
+        call.view.Tool<LineEditor>().Change(*lines, [&] { lines->Fusiona_Subcapas(layer); });
 }
 
 // The feature that was shown last; it may be gone, and is only compared.
@@ -308,9 +297,10 @@ CommandRows MapCommands() {
         LayerRow(CMD_DeleteLayer, Click_Command_Popup_Mapas_Eliminar_Capa),
         ActiveLayerRow(),
         LayerRow(CMD_PassPropertiesOnToSublayers,
-                 [](CommandCall&, TCapaPolilineas& layer) {
-                     layer.Imponer_Props_a_Hijos();
-                     layer.TeModifique();
+                 [](CommandCall& call, TCapaPolilineas& layer) {
+                     const auto pass = [&layer] { layer.Imponer_Props_a_Hijos(), layer.TeModifique(); };
+                     TCjtoPolilineasCoords* const lines = layer.GetPolilineas();
+                     lines ? call.view.Tool<LineEditor>().Change(*lines, pass) : pass();
                  }),
         LayerRow(CMD_MergeSublayers, Click_Command_Popup_Mapas_Capas_Fusionar_Subcapas),
         LayerRow(CMD_ShowElementOfLayer, Click_Command_Popup_Mapas_Mostrar_Elemento_de_Capa),

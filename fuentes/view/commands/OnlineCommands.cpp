@@ -54,8 +54,10 @@ void SendToCloudStorage(CommandCall& call) {
     }
     OnlineHost* host = OnlineHost::Of(&call.view);
     DString error;
-    if (name.strlen() && host && !RemoteData(call.view).client.Cloud().SendFile(*host, name, error))
-        call.view.ShowError(error);
+    if (!name.strlen() || !host) return;
+    if (!RemoteData(call.view).client.Cloud().SendFile(*host, name, error)) return call.view.ShowError(error);
+    // "%s was sent to your cloud storage."
+    ShowMessage(WithName(PtrIdiomaDef->Menu[40051], name.nom_fitx_ext()), MB_Information);
 }
 
 CommandState WithFile(const CommandCall& call) {

@@ -7,6 +7,14 @@ class TVisor_VarnoGPS;
 // A track that the user's receiver follows is his virtual partner. Its clock goes with his fixes, second for
 // second, and needs no timer.
 
+// "Modo_Animacion": what is painted of the tracks meanwhile.
+enum PlayShows : int {
+    PLAY_WholeTracks = 0,
+    PLAY_NoTracks = 1,
+    PLAY_WhatWasPlayed = 2,
+    PLAY_WhatIsToCome = 3
+};
+
 void StartPlay(TVisor_VarnoGPS& view);  // the animator's track, from its time on
 void PausePlay(TVisor_VarnoGPS& view, bool paused);
 void Click_Command_Vuelos_Stop(TVisor_VarnoGPS& view);

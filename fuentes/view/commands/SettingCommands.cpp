@@ -16,6 +16,7 @@
 #include "view/PendingDialogs.h"
 #include "view/WindowCallbacks.h"
 #include "view/commands/CommandRow.h"
+#include "view/commands/PlayCommands.h"
 #include "view/tools/TRejilla.h"
 
 namespace {
@@ -164,7 +165,6 @@ void SwitchStereo(CommandCall& call) {
 }  // namespace
 
 CommandRows SettingCommands() {
-    enum { kRealTime = 0, kAllTogether = 2, kByDistance = 3 };
     const auto playMode = [] { return &Config->Play.Modo_Animacion; };
     return {
         GridRow(CMD_UtmGrid, [] { return &Config->Mapa.Pinta_Rejilla_UTM; }),
@@ -180,9 +180,9 @@ CommandRows SettingCommands() {
         SettingSwitch(CMD_SnapToLines, TABLE_Desktop, [] { return &Config->Polilines.Magnet_EditPoliline; }),
         Only3D(SettingSwitch(CMD_ThermalsIn3D, TABLE_Desktop, [] { return &Config->_3D.See_3d_Thermals; })),
         Only3D(SettingSwitch(CMD_DistancesIn3D, TABLE_Desktop, [] { return &Config->_3D.See_3d_Distances; })),
-        ModeRow(CMD_PlayInRealTime, TABLE_Global, playMode, kRealTime, kRealTime),
-        ModeRow(CMD_StartAllTracksTogether, TABLE_Global, playMode, kAllTogether, kAllTogether),
-        ModeRow(CMD_PlayByDistance, TABLE_Global, playMode, kByDistance, kByDistance),
+        ModeRow(CMD_PlayShowsWholeTracks, TABLE_Global, playMode, PLAY_WholeTracks, PLAY_WholeTracks),
+        ModeRow(CMD_PlayShowsPartPlayed, TABLE_Global, playMode, PLAY_WhatWasPlayed, PLAY_WhatWasPlayed),
+        ModeRow(CMD_PlayShowsPartToCome, TABLE_Global, playMode, PLAY_WhatIsToCome, PLAY_WhatIsToCome),
         ModeRow(
             CMD_SendPlayedPositionToGpsPort, TABLE_Desktop, [] { return &Config->Play.Enviar_Pos_Animacion; },
             1, 0),

@@ -1,4 +1,7 @@
 #pragma once
+#include <set>
+#include <string>
+
 #include "base/DString.h"
 #include "document/TPerfil.h"
 
@@ -12,11 +15,12 @@ struct AutomaticSaving {
     int beats = 0;
 };
 
-// Files that an opened workspace lists and that aren't there, as their disk isn't. The next one that is saved
-// lists them again.
+// Files that an opened workspace lists and that couldn't be opened, as their disk isn't there. The next one
+// that is saved lists them again.
 class AbsentFiles {
 public:
-    void Note(TPerfil workspace);  // with whole names
+    void Failed(const TStringNomFitx& name) { failed_.emplace(name.c_str()); }  // to open, though it is there
+    void Note(TPerfil workspace);                                               // with whole names
     void AddTo(TPerfil& workspace) const;
 
 private:
@@ -25,6 +29,7 @@ private:
         TFitxPerfil file;
     };
     std::vector<Entry> entries_;
+    std::set<std::string> failed_;
 };
 
 // It is put aside once it is read, so that a file that crashes the program isn't opened at every start.

@@ -73,16 +73,32 @@ FileNames MapsOf(const TStringNomFitx& jobFile) try {
     return {};
 }
 
-// A batch makes several, which its user knows where to find.
+void TellDone(const DString& text) {
+    ElemsIO.MessageBoxIO(text, PtrIdiomaDef->ProgramName(), MB_Information);
+}
+
+// A batch makes several: where they lie is told instead.
 void OpenTheNewOne(TVisor_VarnoGPS& view, const TStringNomFitx& jobFile, const FileNames& before) {
     FileNames made = MapsOf(jobFile);
     std::erase_if(made, [&](const TStringNomFitx& file) {
         return std::ranges::any_of(before, [&](const auto& old) { return old.Vista() == file.Vista(); });
     });
-    if (made.size() != 1) return;
+    if (made.empty()) return;
+    // "%d maps were made. They lie in %s."
+    if (made.size() != 1)
+        return TellDone(DString().Dsprintf(PtrIdiomaDef->Fendrilo[23026], int(made.size()),
+                                           FolderOfMaps(jobFile).c_str()));
     VectorS<TStringNomFitx> files;
     files.Anyade(made[0]);
     view.Abre_Archivos(files, nullptr, OPEN_MakeVisible);
+}
+
+void TellOtherJob(const TStringNomFitx& jobFile) {
+    if (jobFile.es_extension("creatorX"))  // "The maps are linked: routes now cross from one to the other..."
+        TellDone(
+            WithNames(PtrIdiomaDef->Fendrilo[23027], Inside(jobFile.npath(), ReadKeys(jobFile)["path"])));
+    else  // "The job %s is done."
+        TellDone(WithNames(PtrIdiomaDef->Fendrilo[23028], jobFile.nom_fitx_ext()));
 }
 
 }  // namespace
@@ -116,6 +132,7 @@ void RunFendrilo(TVisor_VarnoGPS& view, const TStringNomFitx& jobFile) {
         ShowError(error);
     else if (makesRoadMaps)
         Ejecuta_Control_Calidad(view, jobFile);
-    if (!error.strlen() && makesRoadMaps && !job.close) OpenTheNewOne(view, jobFile, before);
+    if (!error.strlen() && !job.close)
+        makesRoadMaps ? OpenTheNewOne(view, jobFile, before) : TellOtherJob(jobFile);
     if (job.close) view.Post_Ejecuta_Comanda_ObjD(CMD_Exit);
 }

@@ -4,11 +4,13 @@
 #include <future>
 #include <unordered_set>
 
+#include "base/CarefulQuestion.h"
 #include "base/System.h"
 #include "base/TRegistra.h"
 #include "base/threads/TProcesosLentos.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "commands/Commands.h"
+#include "dem3d/grid/Tdem.h"
 #include "document/FileNameIndex.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/TPerfil.h"
@@ -16,7 +18,10 @@
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "elements/lifetime/RefElemento.h"
+#include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/io/FileStamps.h"
+#include "files/io/Leftovers.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileReading.h"
 #include "mapindex/index/TIndiceMapas.h"
@@ -30,6 +35,7 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
 #include "view/attachments/Attachments.h"
+#include "view/files/AutomaticWorkspace.h"
 #include "view/files/Backdrops.h"
 #include "view/files/MapFactory.h"
 #include "view/tools/Removals.h"
@@ -90,6 +96,16 @@ bool OutOfSight(TVisor_VarnoGPS& view, TRectCoord extent) {
     return dot || !(coversMiddle || view.idc.Punto_Visible(box.Centro(), 0));
 }
 
+// Which only the user can tell.
+bool LacksProjection(const FileToOpen& file) {
+    if (file.kind != OBJ_ElevationModel || !file.name.es_extension("HDR")) return false;
+    TStringNomFitx beside;
+    DString ignored;
+    bool lacks = false;
+    return !FindSideFile(file.name, "PRJ", beside) &&
+           Tdem().Importa_DEM(file.name, lacks, ignored, nullptr, nullptr, nullptr) && lacks;
+}
+
 // One call of Abre_Archivos.
 class TDatosAbreArchivos {
 public:
@@ -122,10 +138,12 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
     for (const TStringNomFitx& given : names) {
         const TStringNomFitx name = WholeName(view_, given.Vista());
         if (!name.strlen() || !seen.insert(ResolvedPath(name)).second) continue;
+        if (!IsWebAddress(name.Vista())) RestoreIfMissing(name);
         FileToOpen& file = files_.emplace_back();
         file.name = name;
         const int query = IsWebAddress(name.Vista()) ? name.strchr('?') : -1;
         file.kind = TipoExtension(name.SubString(0, query < 0 ? INT_MAX : query), OBJ_None, type_);
+        file.kind = KindByContent(name, file.kind);
         if (type_ == TA_Relieves && name.es_extension("GZ")) file.kind = OBJ_ElevationModel;
         if (file.kind == OBJ_Map && !IsWebAddress(name.Vista()) &&
             !TFitxUtils::Verifica_Existencia_Archivo(name))
@@ -157,6 +175,7 @@ bool TDatosAbreArchivos::func_abre_archivos(void* job, DString&, TMonitorProc* m
         if (monitor && self.files_.size() > 1) monitor->Detail = file.name.nom_fitx_ext();
         TMonitorProcHijo part(monitor, kStepsOfFile);
         if (!file.toRead) continue;
+        FileStamps::Remember(file.name);
         try {
             file.wasRead = ReadFile(file.kind, file.name, self.readerOptions_, file.read, file.error, &part);
         } catch (const std::exception& e) {
@@ -181,6 +200,7 @@ TElementoGPS* TDatosAbreArchivos::AddAll(const TPointIG* drop) {
         const QuietChanges quiet(view_);
         for (FileToOpen& file : files_) {
             if (file.element || file.wasRead) Abre_Archivo_priv(file, drop);
+            if (!file.element && Has("/passive")) view_.Tool<AbsentFiles>().Failed(file.name);
             anyMap |= file.element && (file.kind == OBJ_Map || file.kind == OBJ_ElevationModel);
         }
     }
@@ -191,6 +211,10 @@ TElementoGPS* TDatosAbreArchivos::AddAll(const TPointIG* drop) {
     }
     for (size_t i = 0; i < files_.size(); i++) {
         FileToOpen& file = files_[i];
+        if (!file.element && !Has("/passive") && LacksProjection(file)) {
+            file.error = "";
+            view_.Post_Ejecuta_Comanda_ObjD(CMD_ImportElevations, file.name);
+        }
         if (!file.element && !IsData(file.kind)) Start(file);
         const bool worthKeeping = file.element || (!file.error.strlen() && !file.toRead);
         if (worthKeeping && !Has("/norecent") && i + kRecentFiles >= files_.size() &&
@@ -226,6 +250,11 @@ void TDatosAbreArchivos::Start(FileToOpen& file) {
     if (RunsSomething(file.kind) && Has("/passive")) {
         // "%s isn't started from a workspace or a..."
         file.error = WithName(PtrIdiomaDef->DudazUZI[20806], name);
+    } else if (RunsSomething(file.kind) && IsWebAddress(file.name.Vista()) &&
+               // "%s comes from the web and runs as a script..."
+               ShowMessage(WithName(PtrIdiomaDef->DudazUZI[21030], file.name), MB_CarefulQuestion) !=
+                   ANSWER_Yes) {
+        return;
     } else if (file.kind == OBJ_Workspace) {
         view_.Abrir_Perfil(file.name, file.error, nullptr, true);
     } else if (file.kind == OBJ_Script && view_.Window().OnAbreScript) {
@@ -244,6 +273,10 @@ void TDatosAbreArchivos::Start(FileToOpen& file) {
         RunFendrilo(view_, file.name);
     } else if (file.kind == OBJ_Quality) {
         Ejecuta_Control_Calidad(view_, file.name);
+    } else if (TStringNomFitx header; (file.name.es_extension("BIL") || file.name.es_extension("FLT")) &&
+                                      FindSideFile(file.name, "HDR", header)) {
+        // "%s holds only the heights. Open their header: %s."
+        file.error.Dsprintf(PtrIdiomaDef->Relieves[22601], name.c_str(), header.nom_fitx_ext().c_str());
     } else if (file.kind != OBJ_Rds) {
         file.error = DString(PtrIdiomaDef->Mapas[24]) << " " << name;  // "Unknown kind of file:"
     }
@@ -268,7 +301,7 @@ void TDatosAbreArchivos::Show(TElementoGPS* first, EOpenFileZoomToParam zoom) {
         view_.Zoom_To_it(first, -1, kSmallestShown, false, false);
 }
 
-// One message, in which each text names its file.
+// One message with a line for each file, which names it.
 void TDatosAbreArchivos::Report() {
     constexpr int kMostNamed = 20;
     DString all =
@@ -279,11 +312,11 @@ void TDatosAbreArchivos::Report() {
         if (text.starts_with('@')) text.remove_prefix(1);
         if (text.empty() || ++failures > kMostNamed) continue;
         const DString name = file.name.nom_fitx_ext();
-        if (failures > 1) all << " , ";
+        if (failures > 1) all << "\n";
         if (text.find(name.Vista()) == text.npos) all << name << ": ";
         all << std::string(text).c_str();
     }
-    if (failures > kMostNamed) all << " ... (" << failures << ")";
+    if (failures > kMostNamed) all << "\n... (" << failures << ")";
     if (failures && !Has("/automaps")) view_.ShowError(all);
 }
 

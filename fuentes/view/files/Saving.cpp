@@ -102,33 +102,32 @@ bool TVisor_VarnoGPS::CloseFile(TElementoGPS& e, bool ignoreMap) {
     return file && SavedOrGivenUp(*file) && Elimina_Objeto(*file, false, ignoreMap);
 }
 
-// Those without changes go first, in one step of undo with the others.
+// All questions come before the first file is closed: who cancels one keeps all.
 bool TVisor_VarnoGPS::CloseFiles(const VectorP<TElementoGPS>& list) {
     std::vector<RefElemento> files;
     for (int i = list.Numero() - 1; i >= 0; i--)
         if (list.Existe(i) && list[i].IsFile()) files.emplace_back(const_cast<TElementoGPS*>(&list[i]));
     Tool<Removals>().Finish();
-    std::ranges::stable_partition(files, [](const RefElemento& file) { return file && !file->Modificado(); });
     bool all = true, any = false;
     {
         const QuietChanges quiet(*this);
-        for (const RefElemento& file : files) {
-            if (!Verifica_Objeto(file)) continue;
-            if (!SavedOrGivenUp(*file)) {
-                all = false;
-                break;
+        all = std::ranges::all_of(files, [this](const RefElemento& file) {
+            return !Verifica_Objeto(file) || SavedOrGivenUp(*file);
+        });
+        if (all)
+            for (const RefElemento& file : files) {
+                if (!Verifica_Objeto(file)) continue;
+                const bool closed = Elimina_Objeto(*file, any);
+                any |= closed;
+                all &= closed;
             }
-            const bool closed = Elimina_Objeto(*file, any);
-            any |= closed;
-            all &= closed;
-        }
     }
     Modificado_Objetos(false, nullptr);
     return all;
 }
 
 bool TVisor_VarnoGPS::Clear_All_b(bool closing) {
-    if (!AskToStopMovingMap(*this)) return false;
+    if (!AskToStopMovingMap(*this, closing)) return false;
     if (const QuietChanges quiet(*this); !GuardarTodo(true)) return false;
     Clear_All_2(*this, closing);
     return true;

@@ -18,6 +18,7 @@
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "view/CameraFollow.h"
 #include "view/FittedView.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
@@ -124,9 +125,11 @@ void AbsentFiles::Note(TPerfil workspace) {
     for (size_t list = 0; list < workspace.Lists().size(); list++)
         for (size_t position = 0; TFitxPerfil & file : *workspace.Lists()[list]) {
             file.absent = !IsThere(file);
-            if (file.absent) entries_.push_back({list, position, file});
+            if (file.absent || failed_.contains(file.name.c_str()))
+                entries_.push_back({list, position, file});
             position++;
         }
+    failed_.clear();
 }
 
 void AbsentFiles::AddTo(TPerfil& workspace) const {
@@ -147,7 +150,7 @@ bool TVisor_VarnoGPS::Guarda_Vista_Perfil(TPerfil& workspace) {
     workspace.mode3D = idc.modo;
     workspace.eye = idc.GetCoordEye();
     workspace.centre = idc.GetCoordCenter();
-    workspace.heading = float(idc.Rumbo());
+    workspace.heading = Tool<CameraFollow>().HasTurned() ? 0 : float(idc.Rumbo());
     workspace.tilt = float(idc.AnguloX());
     return true;
 }
@@ -219,8 +222,8 @@ bool TVisor_VarnoGPS::Abrir_Perfil(const TPerfil& workspace, TMonitorProc*) {
         for (const TFitxPerfil& entry : *list)
             if (IsThere(entry)) names.Anyade(entry.name);
     }
-    Tool<AbsentFiles>().Note(found);
     Abre_Archivos(names, nullptr, OPEN_KeepView, ETipoArchivo(-1), "/norecent /passive /noDatosModif");
+    Tool<AbsentFiles>().Note(found);
 
     for (const TFitxPerfil& entry : found.maps)
         if (TMapa* map = document.Mapas().Busca_Mapa(entry.name)) document.Mapas().Pon_Delante(map);

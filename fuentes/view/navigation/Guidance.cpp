@@ -153,7 +153,7 @@ bool DriveTo(TVisor_VarnoGPS& view, Mobile& mobile, TGeoCode to, int symbol, boo
 bool DriveToWaypointOf(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, const TGeoCode* address) {
     Mobile* const mobile = SelectedMobile(view);
     TBalizasBase& all = *line.waypoint_holder;
-    if (!mobile || !IsPlausible(mobile->Ultimo()) || !IsPlausible(all[index].Coord) ||
+    if (!mobile || !mobile->Posicion_Ok() || !IsPlausible(all[index].Coord) ||
         !Carga_Mapa_Vectorial_Routing(view, false, CONTENT_Roads))
         return false;
     const int symbol = line.EsTrack()          ? NAV_NowOffRoad
@@ -376,7 +376,8 @@ void TellThatGuidanceWaits(TVisor_VarnoGPS& view) {
 bool Ini_Navegacion_Ruta(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoint, bool byRoad) {
     TBalizasBase& all = *line.waypoint_holder;
     if (auto* track = dynamic_cast<TVolGPS*>(&line); track && track->en_vivo) EndRecordingOf(*track);
-    if (!all.Existe(waypoint)) waypoint = 0;
+    const bool joins = !all.Existe(waypoint);
+    if (joins) waypoint = 0;
     if (!all.Existe(waypoint)) return false;
     StartGps(view);
 
@@ -387,13 +388,16 @@ bool Ini_Navegacion_Ruta(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoi
     address.position = all[waypoint].Coord;
 
     const ElementRef<TTrackRutaBase> kept = &line;
-    const bool driven =
-        byRoad && IsOnRoad() && !line.EsRutaOnRoad() && DriveToWaypointOf(view, line, waypoint, &address);
+    const bool wantsRoads = byRoad && IsOnRoad() && !line.EsRutaOnRoad();
+    const bool driven = wantsRoads && DriveToWaypointOf(view, line, waypoint, &address);
     if (!kept) return false;
     if (!driven) {
         EndNavigation(view, &line, false);
         Fleet(view).Ini_Navegacion(&line, waypoint, IsOwnRoadRoute(view, line));
+        if (Mobile* mobile = SelectedMobile(view)) mobile->joinsAnyLeg = joins;
         Fleet(view).CreaNuevoWptHistorico(address);
+        const Mobile* const mobile = SelectedMobile(view);
+        view.Tool<GuidanceState>().repeatGoto = wantsRoads && mobile && !mobile->Posicion_Ok();
     }
     ShowOverview(view, line);
     StartVirtualPartner(view, line);
@@ -482,10 +486,14 @@ void Actu_Thread_Routing(TVisor_VarnoGPS& view, Mobile& mobile) {
             state.nextLegPosted = false;
         });
     }
-    if (!mobile.Ruta_Nav && std::exchange(state.repeatGoto, false))
-        return view.Post([&view, target = mobile.Wpt_Destino] {
-            if (target) Moving_Map_Goto_Waypoint(view, *target, nullptr, true, NAV_None, true);
-        });
+    if (mobile.Posicion_Ok() && std::exchange(state.repeatGoto, false))
+        return view.Post(
+            [&view, line = mobile.Ruta_Nav, ahead = mobile.WaypointAhead(), target = mobile.Wpt_Destino] {
+                if (line)
+                    Ini_Navegacion_Ruta(view, *line, line->Busca(ahead));
+                else if (target)
+                    Moving_Map_Goto_Waypoint(view, *target, nullptr, true, NAV_None, true);
+            });
 
     TThreadRouting* const thread = view.Datos().Mapas().routingThread.get();
     if (TRuta* recalculated = thread ? thread->Actu_Ruta() : nullptr)

@@ -26,8 +26,10 @@ bool Moving_Map_Goto_Itinerary(TVisor_VarnoGPS& view);
 void Click_Command_Popup_MovingMap_Goto_a_El(TVisor_VarnoGPS& view, TElementoGPS* mobile);
 void TellThatGuidanceWaits(TVisor_VarnoGPS& view);  // for a first position, when no receiver is on
 
+constexpr int kWhereOneIs = -1;  // on a later leg than the first, or else from the first waypoint on
 // From that waypoint on. `byRoad`: on the roads each waypoint is driven to in turn.
-bool Ini_Navegacion_Ruta(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoint = 0, bool byRoad = true);
+bool Ini_Navegacion_Ruta(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoint = kWhereOneIs,
+                         bool byRoad = true);
 void Click_Command_MovingMap_Cancel_Navigation(TVisor_VarnoGPS& view, bool withItinerary = false,
                                                bool stopRecording = false);
 

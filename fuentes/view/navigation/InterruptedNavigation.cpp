@@ -24,20 +24,32 @@ struct Interrupted {
     DString waypoint;
 };
 
+bool IsNamed(TBaliza& waypoint, const DString& wanted) {
+    DString name;
+    waypoint.Nom__Elemento(name);
+    return name == wanted;
+}
+
 int IndexOf(TBalizasBase& waypoints, const DString& wanted) {
-    for (int i = 0; i < waypoints.Numero(); i++) {
-        DString name;
-        waypoints[i].Nom__Elemento(name);
-        if (name == wanted) return i;
-    }
+    for (int i = 0; i < waypoints.Numero(); i++)
+        if (IsNamed(waypoints[i], wanted)) return i;
     return -1;
+}
+
+// Of the line's waypoint that was ahead.
+int IndexAhead(TBalizasBase& waypoints, const DString& name) {
+    DString number;
+    Config->GetValorStr("TiempoReal", "IsRoutingNow_Waypoint", number);
+    const int index = std::atoi(number);
+    return waypoints.Existe(index) && IsNamed(waypoints[index], name) ? index : IndexOf(waypoints, name);
 }
 
 void GoOn(TVisor_VarnoGPS& view, const Interrupted& was) {
     TElementoGPS* file = view.Busca_Elemento_GPS_nom(was.file);
     if (!file) file = view.Abre_Archivo(was.file);
     if (TTrackRutaBase* line = view.Datos().Busca_TrackRuta(file)) {
-        Ini_Navegacion_Ruta(view, *line, std::max(IndexOf(*line->waypoint_holder, was.waypoint), 0));
+        const int ahead = IndexAhead(*line->waypoint_holder, was.waypoint);
+        Ini_Navegacion_Ruta(view, *line, ahead > 0 ? ahead : kWhereOneIs);
     } else if (TBalizas* waypoints = view.Datos().Busca_Balizas(file)) {
         if (const int index = IndexOf(*waypoints, was.waypoint); index >= 0)
             Moving_Map_Goto_Waypoint(view, (*waypoints)[index]);

@@ -41,6 +41,16 @@ CommandRow SwitchRow(TComandasVarnoGPS id, ProfileSetting setting, bool (*ask)()
     return ViewRow(id, run, [=](Call) { return CommandState{true, *setting() != 0}; });
 }
 
+// It begins switched on, but without a radius.
+bool HasFixedRing() {
+    return Config->TiempoReal.Usar_Anillo_Fijo2 && Config->TiempoReal.Radio_Anillo_Fijo2 >= 1;
+}
+
+void SwitchFixedRing(TVisor_VarnoGPS& view) {
+    Config->TiempoReal.Usar_Anillo_Fijo2 = !HasFixedRing() && TForm_Anillo_Fijo().Ejecuta();
+    ShowChange(view);
+}
+
 CommandRow MapChangeRow(TComandasVarnoGPS id, int mode) {
     const auto run = [mode](TVisor_VarnoGPS& view) {
         auto& setting = Config->TiempoReal.CambioMapa_MovingMap;
@@ -157,8 +167,8 @@ CommandRows LiveCommands() {
                 [](TVisor_VarnoGPS& view) { Fleet(view).Cambia_Seleccionado(-1), ShowChange(view); }),
         ViewRow(CMD_ResetAllAlarms, [](TVisor_VarnoGPS& view) { Fleet(view).Reset_Todas_Alarmas(); }),
 
-        FollowRow(CMD_FollowPositionAhead, FOLLOW_Ahead),
         FollowRow(CMD_FollowPositionCentred, FOLLOW_Centred),
+        FollowRow(CMD_FollowPositionAhead, FOLLOW_Ahead),
         FollowRow(CMD_FollowPosition, FOLLOW_InView),
         FollowRow(CMD_DontFollowPosition, FOLLOW_Never),
         ViewRow(CMD_BackToMyPosition,
@@ -176,9 +186,10 @@ CommandRows LiveCommands() {
         SwitchRow(
             CMD_RingOfVariableSize, [] { return &Config->TiempoReal.Usar_Anillo_Variable2; },
             [] { return bool(TForm_Anillo_Variable().Ejecuta()); }),
-        SwitchRow(
-            CMD_RingOfFixedSize, [] { return &Config->TiempoReal.Usar_Anillo_Fijo2; },
-            [] { return bool(TForm_Anillo_Fijo().Ejecuta()); }),
+        ViewRow(CMD_RingOfFixedSize, SwitchFixedRing,
+                [](Call) {
+                    return CommandState{true, HasFixedRing()};
+                }),
         SwitchRow(CMD_ShowTurningRadius, [] { return &Config->TiempoReal.Mostrar_Radio_Giro2; }),
         SwitchRow(CMD_ShowHeadingLine, [] { return &Config->TiempoReal.Usar_Linea_Proa2; }),
         SettingSwitch(CMD_ShowSpeedAndAcceleration, kGlobal,

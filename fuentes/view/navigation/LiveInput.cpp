@@ -82,6 +82,7 @@ void ShowChange(TVisor_VarnoGPS& view) {
     view.Tool<CameraFollow>().Verifica_Camara_Exclava();
     view.Datos_Modificados(&Fleet(view));
     view.Tool<StatusTexts>().Actu_Barra_Status_MovingMap();
+    if (view.Window().onNewPosition) view.Window().onNewPosition();  // or there is none any longer
     view.Actu_Checks_Global();
     view.Invalidate(nullptr);
 }
@@ -94,8 +95,8 @@ void SwitchPort(TVisor_VarnoGPS& view, int port, bool withoutRealTime) {
         Config->TiempoReal.Animacion_Retardada = TDifTemps(0);
         view.Activa_Frame_Campos(true, kWithoutFleetList);
         Carga_Track_Movingmap(view);
-    } else if (!Fleet(view).EsActivo() && view.isFrameOn(CMD_LiveData)) {
-        view.Ejecuta_Comanda(CMD_LiveData);
+    } else {
+        CloseLivePanels(view);
     }
     view.Actu_Checks_Global();
 }
@@ -194,11 +195,13 @@ void PortHasFailed(TVisor_VarnoGPS& view, int port) {
         Fleet(view).Port(port) ? Fleet(view).Port(port)->TakeError() : std::nullopt;
     if (!error) return;
     Cierra_Moving_Map(view, port);
+    if (port != PORT_Friends) CloseLivePanels(view);  // which may be tried again
     ThreadPitidos->AvisoVoz(NOTICE_Error);
     if (error->message.strlen())
-        PostNotice(view,
-                   port == PORT_Gps ? error->message : DString("GPS #") << port + 1 << " " << error->message,
-                   MB_Error);
+        PostNotice(
+            view,
+            port == PORT_SecondGps ? DString("GPS #") << port + 1 << " " << error->message : error->message,
+            MB_Error);
     if (port == PORT_Friends) RetryFriends(view, error->detail);
 }
 
@@ -234,6 +237,11 @@ void DisconnectMovingMap(TVisor_VarnoGPS& view) {
 }
 
 // ---- Ports
+
+void CloseLivePanels(TVisor_VarnoGPS& view) {
+    constexpr int kNoMode = 0;
+    if (!Fleet(view).EsActivo()) view.Activa_Frame_Campos(false, kNoMode);
+}
 
 bool Inicia_Moving_Map(TVisor_VarnoGPS& view, int port, bool withoutRealTime) {
     view.Tool<LineEditor>().Finaliza_Edit_Track();
@@ -512,10 +520,12 @@ static void StopAndSaveRecordings(TVisor_VarnoGPS& view) {
     view.Datos_Modificados(nullptr);  // closing may still be cancelled
 }
 
-bool AskToStopMovingMap(TVisor_VarnoGPS& view) {
+bool AskToStopMovingMap(TVisor_VarnoGPS& view, bool leaving) {
     TControlFlota& fleet = Fleet(view);
-    // "The GPS is connected. Stop it and go on?"
-    if (fleet.Port(PORT_Gps) && fleet.EsActivoGPS() && !AskYesNo(PtrIdiomaDef->Vuelos[35])) return false;
+    // "The GPS is running. Stop it, save the trip and leave?", "The GPS is running. Stop it, save the
+    // trip..."
+    const char* const question = PtrIdiomaDef->Vuelos[leaving ? 35 : 21909];
+    if (fleet.Port(PORT_Gps) && fleet.EsActivoGPS() && !AskYesNo(question)) return false;
     StopAndSaveRecordings(view);
     return true;
 }

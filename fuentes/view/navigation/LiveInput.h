@@ -20,6 +20,7 @@ bool Inicia_Moving_Map(TVisor_VarnoGPS& view, int port, bool withoutRealTime);  
 void Cierra_Moving_Map(TVisor_VarnoGPS& view, int port);
 void Activa_Moving_Map(TVisor_VarnoGPS& view);  // the GPS on or off, with its panel
 void Click_Command_MovingMap_Activar_GPS_2(TVisor_VarnoGPS& view);
+void CloseLivePanels(TVisor_VarnoGPS& view);  // that have opened with live positions, once those have ended
 
 // These show no box, and do nothing unless a receiver is set.
 void StartMovingMap_Silent(TVisor_VarnoGPS& view, bool on = true);
@@ -52,6 +53,6 @@ void PaintMovingMapState(TVisor_VarnoGPS& view, IDC_VarnoGPS& dc);
 
 // ---- The document's life
 void ForgetInMovingMap(TVisor_VarnoGPS& view, TElementoGPS* e);  // it goes, with all below it
-bool AskToStopMovingMap(TVisor_VarnoGPS& view);                  // before all is closed; false: it goes on
+bool AskToStopMovingMap(TVisor_VarnoGPS& view, bool leaving);    // before all is closed; false: it goes on
 void StopMovingMapUnasked(TVisor_VarnoGPS& view);                // the session ends
 void EmptyMovingMap(TVisor_VarnoGPS& view, bool closing);

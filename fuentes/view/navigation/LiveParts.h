@@ -8,7 +8,7 @@
 using Mobile = TDatosMovilMovingMap;
 
 // "CenterMode_MovingMap".
-enum FollowMode : int { FOLLOW_Never = 0, FOLLOW_InView = 1, FOLLOW_Centred = 2, FOLLOW_Ahead = 3 };
+enum FollowMode : int { FOLLOW_Never = 0, FOLLOW_InView = 1, FOLLOW_Ahead = 2, FOLLOW_Centred = 3 };
 
 inline TControlFlota& Fleet(TVisor_VarnoGPS& view) { return view.Datos().Flota(); }
 inline Mobile* SelectedMobile(TVisor_VarnoGPS& view) { return Fleet(view).MovilSeleccionado(); }

@@ -20,6 +20,9 @@ public:
     void Verifica_Proximidad_Moving_Map_Ex(const TPuntoCoord& place, TDatosMovilMovingMap& mobile);
     void Verifica_Proximidad_Moving_Map(const TPuntoCoord& place, TDatosMovilMovingMap& mobile);
 
+    // One that the user has just made tells him nothing before he comes back to it.
+    void Knows(TBaliza& waypoint) { near_.emplace_back(&waypoint); }
+
 private:
     void Update(const std::vector<TBaliza*>& inRange, const TDatosMovilMovingMap& mobile);
     void Entra_Proximidad_Moving_Map(const TDatosMovilMovingMap& mobile, TBaliza& waypoint);

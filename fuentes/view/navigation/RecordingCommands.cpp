@@ -15,6 +15,7 @@
 #include "view/navigation/Guidance.h"
 #include "view/navigation/LiveInput.h"
 #include "view/navigation/LiveParts.h"
+#include "view/navigation/ProximityAlarms.h"
 #include "view/navigation/TripLog.h"
 #include "waypoints/TBalizas.h"
 
@@ -78,6 +79,7 @@ void Click_Command_MovingMap_Crear_Wpt_Pos_GPS(CommandCall& call, Mobile& mobile
     TBalizas* const file = call.view.Datos().BalizasUserA();
     TBaliza* const waypoint = file ? file->NuevaBalizaDefault(call.view.idc, place) : nullptr;
     if (!waypoint) return;
+    call.view.Tool<ProximityAlarms>().Knows(*waypoint);
     if (*call.param && quick) {
         waypoint->SetSubString(TBaliza::Name, call.param);
     } else if (*call.param) {

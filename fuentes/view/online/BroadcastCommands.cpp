@@ -83,7 +83,6 @@ void Click_Command_MovingMap_Activar_VTR_Amigos(CommandCall& call) {
     view.Anula_ZoomPan();
     if (Fleet(view).Port(PORT_Friends)) {
         Click_Command_Friends_Disconnect(view);
-        if (!Fleet(view).EsActivo() && view.isFrameOn(CMD_LiveData)) view.Ejecuta_Comanda(CMD_LiveData);
         return view.Actu_Checks_Global();
     }
     DString missing;

@@ -125,6 +125,7 @@ void Click_Command_Friends_Disconnect(TVisor_VarnoGPS& view) {
     if (!Fleet(view).Port(PORT_Friends)) return;
     const TRelojTierra busy;
     Cierra_Moving_Map(view, PORT_Friends);
+    CloseLivePanels(view);
     BeatBroadcast(view);
     Settings().GPRS_Sending_Enabled = false;
     Friends(view).Desconectado();

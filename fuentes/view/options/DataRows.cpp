@@ -180,6 +180,21 @@ void DataRows(OptionRows& filas) {
                                        return true;
                                    },
                                    nullptr};
+    // Empty: it follows from age and sex.
+    filas[ROW_HighestHeartRate] = {nullptr,
+                                   [](TCampoConfigRaro&, TValCampo& val, bool) {
+                                       if (Config->TiempoReal.HRM_Manual_MaxRest)
+                                           val.texto << int(Config->TiempoReal.HRM_Max_Piloto);
+                                       return true;
+                                   },
+                                   [](TCampoConfigRaro&, TValCampo& val, DString&) {
+                                       constexpr int kFastest = 300;
+                                       const int typed = std::clamp(val.texto.atoi(), 0, kFastest);
+                                       Config->TiempoReal.HRM_Manual_MaxRest = typed > 0;
+                                       if (typed) Config->TiempoReal.HRM_Max_Piloto = typed;
+                                       return true;
+                                   },
+                                   nullptr};
     filas[ROW_WaypointFontSize] = {nullptr,
                                    [](TCampoConfigRaro&, TValCampo& val, bool) {
                                        const int alto = Config->Balizas.Fuente.GetFontSize();

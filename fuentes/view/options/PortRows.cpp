@@ -36,8 +36,7 @@ bool ShowPort(TCampoConfigRaro& row, TValCampo& value, bool) {
     else if (port == PORT_Internet)
         value.texto = "Internet";
     else
-        ListaPuertosCOM->GetStrPort(port, value.texto);
-    if (!value.texto.strlen()) value.texto << "COM" << port + 1;
+        value.texto = ListaPuertosCOM->NameOf(port);
     return true;
 }
 

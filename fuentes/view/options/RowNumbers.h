@@ -48,6 +48,7 @@ enum SpecialRow : int {
     ROW_MakerAccount = 113,
     ROW_FriendsAccount = 114,
     ROW_SectionAlarmFields = 115,
+    ROW_HighestHeartRate = 116,
     ROW_FirstFolder = 281,
     ROW_LastFolder = 284,
     ROW_FirstSyncDevice = 301,

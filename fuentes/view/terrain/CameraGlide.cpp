@@ -2,14 +2,15 @@
 
 #include "canvas/IDC_VarnoGPS.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "settings/TConfig.h"
 #include "view/CameraFollow.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/ViewPainter.h"
 
 bool CameraGlide::Flying() const { return view_.DatosC && view_.Datos().cameraAnchor == &transition; }
 
-bool CameraGlide::Start(TPuntoCoord to, float scale, float heading) {
-    to.alt = view_.Datos().Altura_Suelo(to, false, 0);
+bool CameraGlide::Start(TPuntoCoord to, float scale, float heading, std::optional<float> altitude) {
+    to.alt = altitude ? *altitude : view_.Datos().Altura_Suelo(to, false, 0);
     transition.onScreen = POSV_Centre;
     if (!transition.Init2(view_.idc, nullptr, to, -1, scale, heading)) return false;
     if (!Flying()) followedBefore_ = view_.Datos().cameraAnchor;
@@ -20,6 +21,16 @@ bool CameraGlide::Start(TElementoGPS& to, int ms) {
     if (!transition.Init(view_.idc, to, ms)) return false;
     followedBefore_ = nullptr;
     return TakeOff();
+}
+
+void CameraGlide::KeepInView(const TPuntoCoord& drawn) {
+    constexpr double kEdgeShare = 0.1;  // of the window
+    if (!Config->Tracks.Recenter_Screen_Adding_WPT) return;
+    TRectIG inner = view_.idc.GetClientRect();
+    inner.Inflate(-int(inner.Ancho() * kEdgeShare), -int(inner.Alto() * kEdgeShare));
+    TPointIG pixel;
+    if (!view_.idc.cvar(drawn, pixel) || !inner.Touches({pixel, pixel}))
+        view_.StartTransicionadorCoord(drawn, TVisor_VarnoGPS::kKeepScale, TVisor_VarnoGPS::kKeepHeading);
 }
 
 bool CameraGlide::TakeOff() {
@@ -48,6 +59,7 @@ void CameraGlide::Finish() {
 void CameraGlide::Land() {
     transition.active = true;
     view_.Tool<CameraFollow>().Recenter_CamaraExaclava();
+    view_.Tool<CameraFollow>().EndGlide();
     transition.active = false;
     TElementoGPS* const before = std::exchange(followedBefore_, {});
     TElementoGPS* const reached = std::exchange(transition.element, {});

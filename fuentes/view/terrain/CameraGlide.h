@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "dem3d/scene/TTransicionador3D.h"
 
 class TVisor_VarnoGPS;
@@ -9,11 +11,14 @@ class CameraGlide {
 public:
     explicit CameraGlide(TVisor_VarnoGPS& view) : view_(view) {}
 
-    // False: the way is too short, or nothing can be animated; the caller jumps.
-    bool Start(TPuntoCoord to, float scale, float heading);
+    // False: the way is too short, or nothing can be animated; the caller jumps. It looks at the ground
+    // there, unless `altitude` says how high.
+    bool Start(TPuntoCoord to, float scale, float heading, std::optional<float> altitude = {});
     bool Start(TElementoGPS& to, int ms);
-    bool Advance(bool& repaint);  // on each tick of the view's timer; true: it goes on
-    void Finish();                // arrives at once, for who needs the view as it is going to be
+    void KeepInView(
+        const TPuntoCoord& drawn);  // goes there when it lies near the edge, if the user wants that
+    bool Advance(bool& repaint);    // on each tick of the view's timer; true: it goes on
+    void Finish();                  // arrives at once, for who needs the view as it is going to be
     bool Flying() const;
 
     TTransicionador3D transition;

@@ -102,7 +102,10 @@ void Click_Command_Mapa3D_Unir(CommandCall& call) {
     const auto func_unir_dems = [&](DString& error, TMonitorProc* monitor) {
         return Models(call).Une_DEMS(target, error, monitor, area.lleno ? &area : nullptr, level);
     };
-    if (RunSlowJob("Merging DEMs", func_unir_dems)) Index(call.view, target);
+    if (!RunSlowJob("Merging DEMs", func_unir_dems)) return;
+    Index(call.view, target);
+    // "The elevation models are joined in %s."
+    if (!*call.param) ShowMessage(WithName(PtrIdiomaDef->Relieves[22602], target), MB_Information);
 }
 
 void Click_Command_Mapa3D_Crear_SubDem(CommandCall& call) {

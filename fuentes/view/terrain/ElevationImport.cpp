@@ -45,14 +45,32 @@ bool func_Importar_DEM(TDatosImportarDEM& import, DString& error, TMonitorProc* 
 }
 
 bool AskProjection(TDatosImportarDEM& import, const Tdem& grid) {
+    constexpr int kWgs84 = 0;
     TStringNomFitx beside;
-    if (DString ignored; FindSideFile(import.source, "PRJ", beside))
+    if (DString ignored; FindSideFile(import.source, "PRJ", beside)) {
         import.projection.Lee_PRJ(beside, ignored, import.datum);
+    } else if (grid.IsInDegrees()) {
+        import.projection.Set_Proyeccion(PROY_LatLon);
+        import.datum = kWgs84;
+        return true;
+    }
     bool join = false, layers = false;
     // "Coordinate system of %s"
     const DString title = WithName(PtrIdiomaDef->Mapas[73], import.source.nom_fitx_sinext());
     return TForm_Proyeccion_Datum().Ejecuta(import.projection, import.datum, title, grid.plane, true,
                                             import.source, import.wholeFolder, join, layers, true, false);
+}
+
+// A header set is complete with its projection file, so it stays where it is.
+TElementoGPS* OpenWithProjection(TVisor_VarnoGPS& view, TDatosImportarDEM& import, const Tdem& grid) {
+    if (!AskProjection(import, grid)) return nullptr;
+    DString error;
+    for (const TStringNomFitx& file :
+         import.wholeFolder ? FilesLike(import.source) : std::vector<TStringNomFitx>{import.source})
+        if (TStringNomFitx beside;
+            !FindSideFile(file, "PRJ", beside) && !import.projection.Grava_PRJ(file, error, import.datum))
+            return view.ShowError(error), nullptr;
+    return view.Abre_Archivo(import.source, nullptr, nullptr, OPEN_MakeVisible);
 }
 
 void Click_Command_Mapa3D_Importar(CommandCall& call) {
@@ -70,6 +88,10 @@ void Click_Command_Mapa3D_Importar(CommandCall& call) {
         return grid.Importa_DEM(import.source, import.needsProjection, error, nullptr, nullptr, monitor);
     };
     if (!RunSlowJob(DString("Reading: ") << import.source.nom_fitx_ext(), look)) return;
+    if (*call.param && import.needsProjection && import.source.es_extension("HDR")) {
+        call.made = OpenWithProjection(call.view, import, grid);
+        return;
+    }
     import.target = import.source;
     import.target.Cambia_Ext("hdr");
     // "Save the elevation model as"

@@ -37,7 +37,8 @@ bool HeightServer::FillAltsHayDems() { return view_.DatosC && Models().HasModels
 
 bool HeightServer::FillAltsCoord(TPuntoCoord& point, int& pending) {
     pending = 0;
-    const float height = view_.DatosC ? Models().HeightSoFar(point, 0, Tdem::kHole, pending) : Tdem::kHole;
+    float height = view_.DatosC ? Models().HeightSoFar(point, 0, Tdem::kHole, pending) : Tdem::kHole;
+    if (height == Tdem::kHole && view_.DatosC) height = Models().HeightAcrossHole(point, Tdem::kHole);
     if (height <= Tdem::kHole) return false;
     point.alt = height;
     return true;

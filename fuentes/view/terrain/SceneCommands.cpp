@@ -136,15 +136,19 @@ void StartSimulator3D(TVisor_VarnoGPS& view) {
 
 bool AdvanceSimulator3D(TVisor_VarnoGPS& view) {
     TSimulador3D& simulator = view.Datos().Simulator3D();
-    if (simulator.active)
-        simulator.Avanza(view.Tool<ViewAnimator>().Hora_Actual_Play(), &view.Tool<HeightServer>());
-    return simulator.active;
+    if (!simulator.active) return false;
+    HeightServer& heights = view.Tool<HeightServer>();
+    simulator.Avanza(view.Tool<ViewAnimator>().Hora_Actual_Play(), &heights);
+    vector3D at;
+    heights.Watch(view.idc.Coord_a_Proy(simulator.position, at) ? std::optional(at.vec2D()) : std::nullopt);
+    return true;
 }
 
 void StopSimulator3D(TVisor_VarnoGPS& view) {
     TDatos_VarnoGPS& document = view.Datos();
     TSimulador3D& simulator = document.Simulator3D();
     simulator.active = simulator.recording = false;
+    view.Tool<HeightServer>().Watch(std::nullopt);
     simulator.track = nullptr;
     if (document.cameraAnchor == &simulator) document.cameraAnchor = nullptr;
     view.Invalidate(nullptr);

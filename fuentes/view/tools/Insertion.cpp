@@ -1,9 +1,11 @@
 #include "view/tools/Insertion.h"
 
+#include "elements/SignatureQuestion.h"
 #include "elements/lifetime/RefElemento.h"
 #include "elements/undo/TUndoEditElementoGPS.h"
 #include "maps/element/TMapa.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
+#include "tracks/TVolGPS.h"
 #include "vectormaps/TMapaVectorialBase.h"
 
 // Then it is a change of the target, and makes no element that undo could take out.
@@ -13,10 +15,25 @@ bool MergesInto(const TElementoGPS& target, const TElementoGPS& e) {
            (kind == OBJ_WaypointFile && e.Tipo() != OBJ_Waypoint);
 }
 
+// Null: what is put there breaks no signature.
+static TElementoGPS* SignedFlight(TElementoGPS& target, const TElementoGPS& e) {
+    constexpr TTipoObjetoGPS kSigned[] = {OBJ_Track, OBJ_TrackPoint, OBJ_Waypoint, OBJ_WaypointFile};
+    TElementoGPS* const track = target.GetPadreTipo(OBJ_Track);
+    return track && track->Tipo_Firma() && std::ranges::count(kSigned, e.Tipo()) ? track : nullptr;
+}
+
+bool MayBePutInto(TElementoGPS& target, const TElementoGPS& e) {
+    const TElementoGPS* const flight = SignedFlight(target, e);
+    return !flight || flight->Tipo_Firma() != TVolGPS::kForeignSignature || AskToLoseSignature(*flight);
+}
+
 TElementoGPS* InsertWithUndo(TUndoEditElementoGPS& undo, TElementoGPS& target, int position, TElementoGPS& e,
                              bool join, DString& error) {
-    const bool merges = MergesInto(target, e);
-    const bool remembered = merges && undo.Empila(target, TUndoEditElementoGPS::MODIFIES, join);
+    // Only a copy of the whole flight brings its signature back.
+    TElementoGPS* const flight = SignedFlight(target, e);
+    const bool merges = flight || MergesInto(target, e);
+    const bool remembered =
+        merges && undo.Empila(flight ? *flight : target, TUndoEditElementoGPS::MODIFIES, join);
     TCjtoPolilineasCoords* const features = FeaturesOf(&target);
     const int known = features ? features->Numero() : 0;
     TParamsInsertaHijo where{.pos = position};
@@ -25,6 +42,8 @@ TElementoGPS* InsertWithUndo(TUndoEditElementoGPS& undo, TElementoGPS& target, i
         if (remembered) undo.UndoCancel(target);
         return nullptr;
     }
+    if (flight && flight->Tipo_Firma() == TVolGPS::kForeignSignature)
+        flight->Cancela_Firma(TVolGPS::kDropAnySignature);
     TElementoGPS* const child = inserted ? &e : where.copiado;
     if (features && features->Numero() > known) {
         RememberAdded(undo, *features, known, join);

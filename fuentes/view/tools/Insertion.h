@@ -11,6 +11,9 @@ class TUndoEditElementoGPS;
 TElementoGPS* InsertWithUndo(TUndoEditElementoGPS& undo, TElementoGPS& target, int position, TElementoGPS& e,
                              bool join, DString& error);
 
+// Before something is put into the target: whether a signed flight may lose its signature for it.
+bool MayBePutInto(TElementoGPS& target, const TElementoGPS& e);
+
 // The target takes its content in, and gets no new child.
 bool MergesInto(const TElementoGPS& target, const TElementoGPS& e);
 // False where only the content of such an element is taken: whoever has made it keeps it.

@@ -15,6 +15,7 @@
 #include "view/Messages.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/editors/TEditTrack.h"
+#include "view/terrain/CameraGlide.h"
 #include "view/tools/Removals.h"
 #include "view/tools/RoadFollower.h"
 #include "view/tools/ViewMouse.h"
@@ -105,9 +106,7 @@ TUndoEditLineas& LineEditor::UndoOf(TCjtoPolilineasCoords& set) {
     return *own;
 }
 
-void LineEditor::ForgetUndo(TCjtoPolilineasCoords* set) {
-    set ? void(undo_.erase(NumberOfElement(set))) : undo_.clear();
-}
+void LineEditor::ForgetUndo() { undo_.clear(); }
 
 void LineEditor::Keep(TCjtoPolilineasCoords& set, bool chained,
                       const std::function<void(TUndoEditLineas&, bool)>& keep) {
@@ -115,8 +114,9 @@ void LineEditor::Keep(TCjtoPolilineasCoords& set, bool chained,
     TUndoEditLineas& own = UndoOf(set);
     const auto* last = dynamic_cast<const FeatureUndo*>(all.LastVirtual());
     const bool sameEdit = chained && last && last->IsLastOf(set);
+    const int former = own.LastEdit();
     keep(own, sameEdit);
-    if (sameEdit) return;
+    if (own.LastEdit() == former) return;
     auto step = std::make_unique<FeatureUndo>(*this, set);
     if (all.Empila_UndoV(step.get(), chained)) static_cast<void>(step.release());
 }
@@ -128,8 +128,15 @@ void LineEditor::Remember(TCjtoPolilineasCoords& set, TPolilineaCoords& feature,
     });
 }
 
-void LineEditor::RememberDeleted(TCjtoPolilineasCoords& set, const TCapaPolilineas& layer) {
-    Keep(set, false, [&](TUndoEditLineas& own, bool) { own.Empila_Capa(set, layer, false); });
+void LineEditor::Change(TCjtoPolilineasCoords& set, const std::function<void()>& change) {
+    if (const TElementoGPS* const selected = view_.GetObjetoSeleccionado();
+        selected != &set.capas && view_.Verifica_Objeto(selected) && !selected->IsFile())
+        view_.SetObjetoSeleccionado(nullptr, -1, true);
+    view_.SetObjetoSenyalado(nullptr, -1);
+    set.ResetEditing();
+    Keep(set, false, [&](TUndoEditLineas& own, bool) { own.Empila_Cambios(set, change); });
+    set.TeModifique();
+    view_.Modificado_Objetos(false, nullptr);
 }
 
 void LineEditor::RememberPlace(TCjtoPolilineasCoords& set, TPolilineaCoords& feature) {
@@ -425,8 +432,7 @@ void LineEditor::CtrlRelease(const TPointIG& p) {
     const Located snap = Magnet(p);
     const bool isPoint = line->tipo == POLIL__PUNTO;
     if (!lines->Click_Crecer_Linea(place, snap.line, snap.point, view_.idc, true)) return;
-    if (Config->Tracks.Recenter_Screen_Adding_WPT)
-        view_.StartTransicionadorCoord(place, TVisor_VarnoGPS::kKeepScale, TVisor_VarnoGPS::kKeepHeading);
+    view_.Tool<CameraGlide>().KeepInView(place);
     if (isPoint) {
         mode = Plain;
         view_.Anula_ZoomPan();

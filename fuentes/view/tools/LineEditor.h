@@ -9,7 +9,6 @@
 #include "geo/plane/TRectIG.h"
 
 class DString;
-class TCapaPolilineas;
 class TCjtoPolilineasCoords;
 class TElementoGPS;
 class TMapa;
@@ -49,10 +48,11 @@ public:
     // before.
     void Remember(TCjtoPolilineasCoords& set, TPolilineaCoords& feature, bool deleted, bool added,
                   bool chained);
-    void RememberDeleted(TCjtoPolilineasCoords& set, const TCapaPolilineas& layer);
+    // Makes a change of the whole set; see TUndoEditLineas::Empila_Cambios. What may go is selected no more.
+    void Change(TCjtoPolilineasCoords& set, const std::function<void()>& change);
     void RememberPlace(TCjtoPolilineasCoords& set, TPolilineaCoords& feature);  // before it gets another
     TUndoEditLineas& UndoOf(TCjtoPolilineasCoords& set);
-    void ForgetUndo(TCjtoPolilineasCoords* set = nullptr);  // null: of all sets
+    void ForgetUndo();  // of all sets
     bool CanUndo();
     bool CanRedo();
     void UndoStep();

@@ -66,6 +66,7 @@ bool Removals::Remove(TElementoGPS& e, bool join, bool ignoreMap) {
     if (e.Tipo() == OBJ_Polyline) return view_.Tool<LineEditor>().RemoveLine(e, join);
     if (const int command = e.Tipo() == OBJ_Device         ? CMD_DisconnectDevice
                             : e.Tipo() == OBJ_TrackSection ? CMD_DeleteSection
+                            : e.Tipo() == OBJ_Layer        ? CMD_DeleteLayer
                                                            : 0) {
         view_.Ejecuta_Comanda_Obj(command, &e);
         view_.Modificado_Objetos(false, nullptr);

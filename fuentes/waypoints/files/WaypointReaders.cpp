@@ -172,7 +172,7 @@ void TBalizas::EndReadGPX() {
     bool readOnly = false;
     for (const TBaliza& waypoint : *this) {
         const char* symbol = waypoint.GetSubString(TBaliza::Symbol);
-        defaultSymbols = defaultSymbols && (!*symbol || usual == symbol);
+        defaultSymbols = defaultSymbols && !*symbol;
         readOnly |= waypoint.bits.solo_lectura;
     }
     if (readOnly) bits.solo_lectura = true;

@@ -404,10 +404,11 @@ bool TBaliza::Lee_OZI(const DString& line, int datum, DString& error) {
     if (has(Pointer) && size_t(words[Pointer].atoi()) < std::size(kPositions))
         Modo.PosTexto = kPositions[words[Pointer].atoi()];
     if (has(Radius)) Radio.Set(float(words[Radius].atof()));
-    if (has(FontSize) && has(FontStyle) &&
-        (words[FontSize].atoi() != kUsualFontSize || words[FontStyle].atoi())) {
+    const int written = has(FontSize) ? words[FontSize].atoi() : 0,
+              fontSize = written > 0 ? written : kUsualFontSize;
+    if (has(FontSize) && has(FontStyle) && (fontSize != kUsualFontSize || words[FontStyle].atoi())) {
         Fuente = std::make_unique<TFontIG>(Config->Balizas.Fuente.f());
-        Fuente->lfHeight = 2 * std::clamp(words[FontSize].atoi(), 1, 100);
+        Fuente->lfHeight = 2 * std::min(fontSize, 100);
         Fuente->lfWeight = words[FontStyle].atoi() ? kBoldWeight : 0;
     }
     if (words.Numero() >= Attachments && !CreateContenedor()->Lee_Linea_WPT_Ozi(words)) DeleteContenedor();

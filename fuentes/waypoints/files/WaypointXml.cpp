@@ -6,6 +6,7 @@
 #include "formats/RecordText.h"
 #include "formats/gpx/KeptGpx.h"
 #include "formats/gpx/XmlNames.h"
+#include "settings/TConfig.h"
 #include "waypoints/TBalizasBase.h"
 #include "waypoints/TGarminIcons.h"
 #include "waypoints/files/WaypointLines.h"
@@ -47,9 +48,11 @@ void AddExtensions(const TBaliza& waypoint, TItemXML& item) {
     }
 }
 
-// As its file had it, unless it has another one since.
+// As its file had it, unless it has another one since. Where none had one, the usual one isn't written.
 const char* SymbolInGpx(const TBaliza& waypoint) {
     const char* const symbol = waypoint.GetSubString(TBaliza::Symbol);
+    const auto* const list = dynamic_cast<const TBalizasBase*>(waypoint.padre);
+    if (list && list->defaultSymbols && Config->Balizas.Simbolo.d_str() == symbol) return "";
     TExtensionGPXcont* kept = waypoint.Contenedor ? waypoint.Contenedor->Busca_ExtGPXtag("sym") : nullptr;
     if (kept && kept->Item() && !std::strcmp(GarminIcons.Busca_StrIconMapsource(kept->Item()->Valor), symbol))
         return kept->Item()->Valor;

@@ -48,6 +48,24 @@ void Load(wxWindow* view, const char* address) {
     static_cast<wxWebView*>(view)->LoadURL(wxString::FromUTF8(address));
 }
 
+void UseProxy(wxWindow* view, const char* address) {
+    auto* const native = static_cast<WebKitWebView*>(static_cast<wxWebView*>(view)->GetNativeBackend());
+    WebKitWebsiteDataManager* const manager =
+        webkit_web_context_get_website_data_manager(webkit_web_view_get_context(native));
+    if (!*address) {
+        webkit_website_data_manager_set_network_proxy_settings(manager, WEBKIT_NETWORK_PROXY_MODE_DEFAULT,
+                                                               nullptr);
+        return;
+    }
+    const char* const direct = g_getenv("no_proxy");
+    const std::unique_ptr<char*, void (*)(char**)> hosts(g_strsplit(direct ? direct : "", ",", -1),
+                                                         g_strfreev);
+    WebKitNetworkProxySettings* const settings = webkit_network_proxy_settings_new(address, hosts.get());
+    webkit_website_data_manager_set_network_proxy_settings(manager, WEBKIT_NETWORK_PROXY_MODE_CUSTOM,
+                                                           settings);
+    webkit_network_proxy_settings_free(settings);
+}
+
 wxWindow* Create(wxWindow* parent, const WebViewEvents& given) {
     wxWebView* view = wxWebView::New(parent, kWindowId, "about:blank", wxDefaultPosition, wxDefaultSize,
                                      wxWebViewBackendDefault, 0, "webkitctrl");
@@ -73,4 +91,5 @@ wxWindow* Create(wxWindow* parent, const WebViewEvents& given) {
 
 }  // namespace
 
-extern "C" __attribute__((visibility("default"))) const WebViewModule varnoWebViewModule{Create, Load};
+extern "C" __attribute__((visibility("default")))
+const WebViewModule varnoWebViewModule{Create, Load, UseProxy};

@@ -1,0 +1,60 @@
+#include "maps/mapfiles/MapLosses.h"
+
+#include "elements/filetypes/FileTypes.h"
+#include "files/translations/TIdiomaDef.h"
+#include "formats/dbf/TDatosShapeDBF.h"
+#include "maps/element/TMapa.h"
+#include "maps/mapfiles/MapText.h"
+#include "vectormaps/TMapaVectorial.h"
+
+namespace {
+
+// A shape's text lies in its table, if that has a column for it.
+bool HasTextsWithoutColumn(const TMapaVectorial& map) {
+    for (const TPolilineaCoords& feature : map.features.lineas)
+        if (feature.nombre.strlen() && !(feature.datos_dbf && feature.datos_dbf->HoldsName())) return true;
+    return false;
+}
+
+bool HasSettings(const TMapa& map) {
+    return map.coarsestScale > 0 || map.finestScale > 0 || map.transparentColour != TMapa::kNoColour ||
+           map.reloadPeriod > 0 || map.orientation != -1 || map.displayName.strlen() ||
+           map.description.strlen();
+}
+
+// More than Gravate_MAP_ozi writes: a title, comments, features, tracks, the magnetic variation.
+bool OziFileSaysMore(const TStringNomFitx& name) {
+    TFicheroZKV file;
+    DString title, image;
+    if (!file.Abre(name, kReadText)) return false;
+    file.Lee_BOM();
+    file.get_linea_CR(title), file.get_linea_CR(title), file.get_linea_CR(image);
+    if (title != TStringNomFitx(image).nom_fitx_ext()) return true;
+    for (DString line; file.get_linea_CR(line);) {
+        const std::string_view text = line.Vista();
+        if (text.starts_with("Magnetic Variation,") && text != "Magnetic Variation,,,E") return true;
+        if (text.starts_with("MF,") || text.starts_with("MC,") || text.starts_with("TF,")) return true;
+    }
+    return false;
+}
+
+}  // namespace
+
+DString LostInMapFile(TMapa& map, const TStringNomFitx& file) {
+    DString lost;
+    const auto add = [&](bool isLost, const char* what) {
+        if (isLost) lost.AddCommaSical(", "), lost << what;
+    };
+    const bool own = file == map.nombre, shapefile = file.es_extension("SHP");
+    bool more = false;
+    if (const TMapaVectorial* vectors = map.GetMapaVectorialEd()) {
+        add(own && shapefile && HasTextsWithoutColumn(*vectors),
+            PtrIdiomaDef->DudazUZI[20221]);  // "notes and titles"
+        more = !shapefile && PlugInFormats.EsFicheroVectImport(file);
+    } else if (file.es_extension("MAP")) {
+        add(HasSettings(map), PtrIdiomaDef->DudazUZI[20229]);  // "scales, colours and texts of the map"
+        more = OziFileSaysMore(file);
+    }
+    add(own && more, PtrIdiomaDef->DudazUZI[20223]);  // "parts of the file that this program doesn't read"
+    return lost;
+}
