@@ -252,7 +252,8 @@ bool TMapa::GuardaComo_RMAP(const TStringNomFitx& target, DString& error, TMonit
                             const char* options) {
     if (!image) return Fail(error, "Error, no dib for MMAP");
     const DString calibration = Guarda_Calibracion_a_Str(target);
-    const TStringNomFitx source = GetDib_rmap() ? GetDib_rmap()->nombre : TStringNomFitx();
+    const TVisorVarnoGPSFormat* const own = GetDib_rmap();
+    const TStringNomFitx source = own && !own->Replaced() ? own->nombre : TStringNomFitx();
     const bool inPlace = source.Vista() == target.Vista() && !HasOption(options, "/zoom50");
 
     // The map's own reader stays with the threads that read from it.
