@@ -141,8 +141,7 @@ inline constexpr SubtypeRow kSubtypes[] = {
 // clang-format off
 inline constexpr Paso kTrackSteps[] = {
     {ST_TRK}, {ST_IGC}, {ST_BTRK}, {ST_GPX_Track, SAVING}, {ST_TCX, SAVING}, {ST_KMZ_Track, SAVING},
-    {ST_PLT, SAVING}, {ST_SHP, SAVING},
-    {ST_CSV_Track, SAVING}, {ST_LOG, SAVING}, {ST_NMEA, SAVING}, {PlugInTrack, SAVING},
+    {ST_PLT, SAVING}, {ST_CSV_Track, SAVING}, {ST_LOG, SAVING}, {ST_NMEA, SAVING}, {PlugInTrack, SAVING},
     {ST_BORDER, SAVING | PROTO}, {ST_JSON_Track, SAVING | PROTO},
     {ST_IGZ, OPENING}, {ST_GPX_Track, OPENING}, {ST_TCX, OPENING}, {ST_KMZ_Track, OPENING}, {ST_PLT, OPENING},
     {ST_CMP, OPENING}, {ST_TXT_Track, OPENING}, {ST_APRS, OPENING}, {ST_LOG, OPENING}, {ST_NMEA, OPENING},
@@ -246,11 +245,12 @@ inline constexpr TypeRow kTypes[] = {
 };
 // clang-format on
 
-// Shows `visit` each extension that tracks are opened from, in capitals, until it answers false: the answer.
+// Shows `visit` each extension that tracks are opened from, or saved to, in capitals, until it answers false:
+// the answer.
 template <class Visit>
-constexpr bool EveryTrackExtension(const Visit& visit) {
+constexpr bool EveryTrackExtension(const Visit& visit, unsigned purpose = OPENING) {
     for (const Paso& step : kTrackSteps) {
-        if (step.cuando & SAVING) continue;
+        if (step.cuando & (OPENING | SAVING) & ~purpose) continue;
         for (const SubtypeRow& format : kSubtypes) {
             if (int(format.subtipo) != step.que) continue;
             for (std::string_view rest = format.extensiones; !rest.empty();) {
