@@ -227,7 +227,8 @@ TEST_F(Puntos, ShownOnTheDatumOfTheUsersChoice) {
 
     DString x, y;
     GeoHooks.Sistema = PROY_LatLon;
-    GeoHooks.Modo_Grados_Min_Seg = DEG_Decimal;
+    constexpr int kDecimalDegrees = 0;
+    GeoHooks.Modo_Grados_Min_Seg = kDecimalDegrees;
     bern.Coord_a_String_X(x);
     bern.Coord_a_String_Y(y);
     EXPECT_NEAR(Datof(x), 7.439583, 5e-5);
