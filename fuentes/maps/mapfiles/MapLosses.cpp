@@ -59,7 +59,7 @@ DString LostInMapFile(TMapa& map, const TStringNomFitx& file) {
     if (const TMapaVectorial* vectors = map.GetMapaVectorialEd()) {
         add(own && shapefile && HasTextsWithoutColumn(*vectors),
             PtrIdiomaDef->DudazUZI[20221]);  // "notes and titles"
-        more = !shapefile && PlugInFormats.EsFicheroVectImport(file);
+        more = !shapefile && !map.bits.nuevo && PlugInFormats.EsFicheroVectImport(file);
     } else if (file.es_extension("MAP")) {
         add(HasSettings(map), PtrIdiomaDef->DudazUZI[20229]);  // "scales, colours and texts of the map"
         more = OziFileSaysMore(file);
