@@ -9,10 +9,19 @@
 
 namespace {
 
-// A shape's text lies in its table, if that has a column for it.
+// A shape's text lies in its table, if that has columns for it.
+bool IsWithoutColumn(const TPolilineaCoords& feature) {
+    if (!feature.nombre.strlen() || feature.nombre[0] == '|') return false;  // only further lines
+    const TDatosShapeDBF* const row = feature.datos_dbf.get();
+    if (!row || row->HoldsName()) return !row;
+    DString name, prefix, suffix, shortName, number;
+    row->GetName(name, prefix, suffix, shortName, number);
+    return !name.strlen() && !number.strlen();
+}
+
 bool HasTextsWithoutColumn(const TMapaVectorial& map) {
     for (const TPolilineaCoords& feature : map.features.lineas)
-        if (feature.nombre.strlen() && !(feature.datos_dbf && feature.datos_dbf->HoldsName())) return true;
+        if (IsWithoutColumn(feature)) return true;
     return false;
 }
 
