@@ -7,7 +7,7 @@
 #include "support/Near.h"
 #include "support/WithProjections.h"
 
-class Puntos : public WithDatums {
+class Puntos : public WithProjections {
 protected:
     static TPuntoCoord Punto(double lon, double lat, float alt = 0) {
         return TPuntoCoord(TPuntoGrados(lon, lat, alt));
@@ -211,9 +211,8 @@ TEST_F(Puntos, ShownInTheUsersSystem) {
 
 // The old observatory of Bern, the origin of the Swiss grid: 46°57'08.66" 7°26'22.50" on CH-1903; on WGS 84
 // by "Formeln und Konstanten für die Schweizerische Kartenprojektion", swisstopo.
-using ShownPositions = WithProjections;
-TEST_F(ShownPositions, AreOnTheDatumOfTheUsersChoice) {
-    TPuntoCoord bern(TPuntoGrados(7.438632, 46.951083));
+TEST_F(Puntos, ShownOnTheDatumOfTheUsersChoice) {
+    TPuntoCoord bern = Punto(7.438632, 46.951083);
     const auto numbers = [&bern] {
         DString text;
         bern.Coord_a_String(text, true);
@@ -228,14 +227,15 @@ TEST_F(ShownPositions, AreOnTheDatumOfTheUsersChoice) {
 
     DString x, y;
     GeoHooks.Sistema = PROY_LatLon;
-    GeoHooks.Modo_Grados_Min_Seg = 0;  // decimal
+    constexpr int kDecimalDegrees = 0;
+    GeoHooks.Modo_Grados_Min_Seg = kDecimalDegrees;
     bern.Coord_a_String_X(x);
     bern.Coord_a_String_Y(y);
     EXPECT_NEAR(Datof(x), 7.439583, 5e-5);
     EXPECT_NEAR(Datof(y), 46.952406, 5e-5);
 
     GeoHooks.Datum = GeoHooks.DatumDisplay.load();  // what is held in that datum isn't shifted again
-    bern = TPuntoGrados(7.439583, 46.952406);
+    bern = Punto(7.439583, 46.952406);
     GeoHooks.Sistema = PROY_Swiss;
     EXPECT_NEAR(numbers().x, 600000, 1);
 }
