@@ -3,7 +3,7 @@
 
 #include "base/TMonitorProc.h"
 #include "elements/fields/Fields.h"
-#include "elements/filetypes/FileTypes.h"
+#include "elements/filetypes/FileTypeTable.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/FreeNames.h"
@@ -67,11 +67,6 @@ bool SaveKml(const Request& r) {
     return TGestorGPXvarno().Guarda(r.name, alone, r.error, r.monitor);
 }
 
-bool Guarda_Export_Vectorial(const Request& r) {
-    r.error = DString("Unknown file format saving tracks: ") << r.name;
-    return false;
-}
-
 bool Guarda_PlugIn(const Request& r) {
     if (PlugInFormats.EsFicheroTrack(r.name))
         return PlugInTracks.Guarda_Track(r.track, r.name, r.error, r.monitor);
@@ -80,7 +75,7 @@ bool Guarda_PlugIn(const Request& r) {
 }
 
 struct Writer {
-    const char* extension;
+    std::string_view extension;
     bool (*write)(const Request&);
     unsigned holds = 0;  // of TrackContent
     bool own = false;    // the file becomes the track's
@@ -104,16 +99,19 @@ constexpr Writer kWriters[] = {
     {"NMEA", IntoOpenFile<Guarda_NMEA, kWritePlainText>, kProfile},
     {"JSON", IntoOpenFile<Guarda_JSON, kWriteText>},
     {"BORDER", IntoOpenFile<Guarda_BORDER, kWriteText>},
-    {"E00", Guarda_Export_Vectorial},
-    {"SHP", Guarda_Export_Vectorial},
-    {"DGN", Guarda_Export_Vectorial},
-    {"DXF", Guarda_Export_Vectorial},
-    {"DWG", Guarda_Export_Vectorial},
 };
+
+static_assert(file_types::EveryTrackExtension(
+                  [](std::string_view offered) {
+                      return offered == "CSV" ||  // any element writes its fields
+                             std::ranges::find(kWriters, offered, &Writer::extension) != std::end(kWriters);
+                  },
+                  file_types::SAVING),
+              "The dialogs offer a format for saving tracks (kTrackSteps) that has no row in kWriters.");
 
 Writer WriterFor(const TStringNomFitx& name) {
     for (const Writer& writer : kWriters)
-        if (name.es_extension(writer.extension)) return writer;
+        if (name.es_extension(writer.extension.data())) return writer;
     return {"", Guarda_PlugIn, kSports};
 }
 

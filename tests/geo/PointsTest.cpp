@@ -5,9 +5,9 @@
 #include "geo/projections/TListaProyecciones.h"
 #include "geo/projections/kinds/TransverseMercatorPlane.h"
 #include "support/Near.h"
-#include "support/WithDatums.h"
+#include "support/WithProjections.h"
 
-class Puntos : public WithDatums {
+class Puntos : public WithProjections {
 protected:
     static TPuntoCoord Punto(double lon, double lat, float alt = 0) {
         return TPuntoCoord(TPuntoGrados(lon, lat, alt));
@@ -218,7 +218,7 @@ TEST_F(Puntos, ShownOnTheDatumOfTheUsersChoice) {
         bern.Coord_a_String(text, true);
         double x = 0, y = 0;
         EXPECT_EQ(std::sscanf(text.c_str(), "%lf\t%lf", &x, &y), 2) << text.c_str();
-        return TPuntoGrados(x, y);
+        return vector2D(x, y);
     };
     GeoHooks.Sistema = PROY_Swiss;
     GeoHooks.DatumDisplay = Datum("CH-1903");
@@ -227,7 +227,8 @@ TEST_F(Puntos, ShownOnTheDatumOfTheUsersChoice) {
 
     DString x, y;
     GeoHooks.Sistema = PROY_LatLon;
-    GeoHooks.Modo_Grados_Min_Seg = DEG_Decimal;
+    constexpr int kDecimalDegrees = 0;
+    GeoHooks.Modo_Grados_Min_Seg = kDecimalDegrees;
     bern.Coord_a_String_X(x);
     bern.Coord_a_String_Y(y);
     EXPECT_NEAR(Datof(x), 7.439583, 5e-5);

@@ -258,6 +258,9 @@ TEST_F(Controller, ElementsComeBackFromTheirClipboardRecord) {
         EXPECT_EQ(read->Numero(), e->Numero());
         if (auto* pasted = dynamic_cast<TVolGPS*>(read.get())) {
             EXPECT_EQ(pasted->Category(CAMPO_CategoryActivity)->valor, kActivityWalking);
+            EXPECT_EQ(pasted->puntos[7].Coord, track->puntos[7].Coord);  // to the centimetre
+            EXPECT_EQ(pasted->puntos[7].AlturaGPS, track->puntos[7].AlturaGPS);
+            EXPECT_DOUBLE_EQ(pasted->distancia, track->distancia);
         }
         record[0] = 'v';
         EXPECT_FALSE(TClipboardObjsVarno::ReadPasteElementoGPS(record));

@@ -106,7 +106,7 @@ int TElemsIO::Pregunta_Guardar_Cambios(const TStringNomFitx& nom, bool withNo) {
 bool TElemsIO::Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& old, TStringNomFitx& nuevo,
                                      ETipoArchivo tipo, const char* title, ESubtipoArchivo& subtipo) {
     nuevo = e.Get_Nom_Guardar_Como();
-    if (tipo == TA_None) tipo = Tipo_Archivo_Elemento(e);
+    if (tipo == TA_None) tipo = SaveDialogOf ? SaveDialogOf(e) : Tipo_Archivo_Elemento(e);
     DString t = title;
     if (!t.strlen()) Titulo_Guardar(e, t);
     if (!Get_Nombre_Archivo(tipo, nuevo, GNA_Guardar, t, nullptr, nullptr, &subtipo)) return false;
