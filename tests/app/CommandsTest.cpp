@@ -14,7 +14,6 @@
 #include "frames/shell/Menus.h"
 #include "frames/shell/TGestorFormsPpal.h"
 #include "settings/TConfig.h"
-#include "support/WithWindows.h"
 
 namespace fs = std::filesystem;
 
@@ -177,7 +176,8 @@ TEST_F(WithToolkit, ADockHasRoomForEachPanelThatSharesIt) {
     auto* ventana = new wxFrame(nullptr, wxID_ANY, "Panels", wxDefaultPosition, wxSize(900, 700));
     ventana->Show();
     const auto hasSize = [](const wxWindow& window, int height) {
-        return WithWindows::WaitUntil([&] { return window.GetSize().y >= height; });
+        for (int tries = 0; tries < 500 && window.GetSize().y < height; tries++) wxMilliSleep(10), wxYield();
+        return window.GetSize().y >= height;
     };
     ASSERT_TRUE(hasSize(*ventana, 2 * kHigh));
     {
