@@ -125,6 +125,10 @@ TEST_F(Editing, WaypointsMoveByHandUntilTheUserSortsThem) {
     EXPECT_FALSE(file.Desplaza_Orden_hijo(&file[0], 2));
     EXPECT_TRUE(TellOfOrder(file));
     EXPECT_EQ(messages.size(), 1u);
+    std::ofstream(docs / "b.gpx") << "<gpx><wpt lat='41' lon='2'><name>Z</name></wpt>"
+                                     "<wpt lat='41' lon='2'><name>A</name></wpt></gpx>";
+    EXPECT_STREQ(Show<TBalizas>((docs / "b.gpx").c_str())[0].nombre, "A");  // what is opened later, too
+    view->SetObjetoSeleccionado(&file, -1, true);
     Run(CMD_SortBy, DString() << int(CAMPO_Ninguno));
     EXPECT_TRUE(file.Desplaza_Orden_hijo(&file[0], 2));
 }
