@@ -6,6 +6,7 @@
 #include <csignal>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <thread>
 
 #include "app/MyFrame.h"
@@ -33,6 +34,7 @@
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
 #include "net/TThreadFileDownload.h"
 #include "net/http/HttpTransfer.h"
+#include "online/WebLinks.h"
 #include "settings/CommandLine.h"
 #include "settings/MachineId.h"
 #include "settings/ProgramFolders.h"
@@ -51,6 +53,20 @@ namespace {
 class ToolkitLog : public wxLog {
     void DoLogTextAtLevel(wxLogLevel, const wxString& texto) override { RegistraComun(DString(texto)); }
 };
+
+// The toolkit leaves out what isn't UTF-8, such as names from an old disk.
+std::vector<std::string> ArgumentBytes() {
+    std::ifstream file("/proc/self/cmdline", std::ios::binary);
+    std::vector<std::string> arguments;
+    for (std::string argument; std::getline(file, argument, '\0');) arguments.push_back(argument);
+    return arguments;
+}
+
+bool DiskIsFull(const char* folder) {
+    constexpr long long kLeastKb = 4096;
+    long long kb = 0;
+    return TFitxUtils::Disk_Free(folder, kb) && kb < kLeastKb;
+}
 
 // At the first start, the desktop's when the program has it. What goes wrong here is told with the window.
 void ChooseLanguage() {
@@ -146,6 +162,11 @@ constexpr void (*kCleaning[])() = {
 
 bool MyApp::Initialize(int& argc, wxChar** argv) {
     if (getenv("DISPLAY")) setenv("GDK_BACKEND", "x11", 1);  // maps are drawn with OpenGL, which needs it
+    // On a full disk the graphics library's own cache would end the program.
+    if (const char* home = getenv("HOME"); home && DiskIsFull(home)) {
+        setenv("MESA_SHADER_CACHE_DISABLE", "true", 1);
+        setenv("MESA_GLSL_CACHE_DISABLE", "true", 1);  // its former name
+    }
     if (!wxApp::Initialize(argc, argv)) return false;
     WatchVolumes([this](int, const char*) { DeviceChange(); });
     return true;
@@ -183,6 +204,9 @@ bool MyApp::OnInit() {
         // "The folder %s can't be written. The..."
         window_->TellAtStart(aviso.Dsprintf(PtrIdiomaDef->DudazUZI[911], carpeta.c_str()));
     }
+    // "The disk with your settings is full. Make..."
+    if (writable && DiskIsFull(TStringNomFitx::Ret_Path_AppData()))
+        window_->TellAtStart(PtrIdiomaDef->DudazUZI[913]);
     RealizeAtFullSize(*window_);
     window_->Show();
     return true;
@@ -217,17 +241,20 @@ void MyApp::RegisterDownloaders() {
 void MyApp::ReadCommandLine() {
     static std::vector<std::string> texts;
     static std::vector<char*> pointers;
-    for (int i = 0; i < argc; i++) {
-        std::string t = argv[i].utf8_string();
-        if (i && !t.empty() && t[0] != '-' && t[0] != '/' && !IsWebAddress(t)) {
-            std::error_code fallo;
-            t = std::filesystem::absolute(t, fallo).lexically_normal().string();
-        }
-        texts.push_back(t);
+    for (int i = 0; i < argc; i++) texts.push_back(argv[i].utf8_string());
+    std::ranges::copy_if(ArgumentBytes(), std::back_inserter(texts), [](const std::string& argument) {
+        return !argument.empty() && wxString::FromUTF8(argument).empty();
+    });
+    for (std::string& t : texts) {
+        if (&t == &texts[0]) continue;
+        if (IsFileAddress(t)) t = PathOf(t.c_str()).c_str();
+        if (t.empty() || t[0] == '-' || t[0] == '/' || IsWebAddress(t)) continue;
+        std::error_code fallo;
+        t = std::filesystem::absolute(t, fallo).lexically_normal().string();
     }
     for (std::string& t : texts) pointers.push_back(t.data());
     pointers.push_back(nullptr);
-    Ejecuta_CmdLineP(argc, pointers.data());
+    Ejecuta_CmdLineP(int(texts.size()), pointers.data());
 }
 
 void MyApp::AskDocumentsFolder() {

@@ -454,7 +454,10 @@ bool MyFrame::isFrameOn(int command, TFrameFlotante* panel, TElementoGPS* e) {
 }
 
 void MyFrame::Estado(int campo, const char* texto) {
-    const wxString t = DString(texto);
+    constexpr size_t kLongest = 500;
+    wxString t = DString(texto);
+    t.Truncate(kLongest);
+    t.Replace("\n", " ");
     if (campo >= 0 && GetStatusBar() && campo < GetStatusBar()->GetFieldsCount() &&
         GetStatusBar()->GetStatusText(campo) != t) {
         MakeRoomInStatusBar(campo, t);

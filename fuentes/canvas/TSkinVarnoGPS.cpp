@@ -226,6 +226,15 @@ bool TSkinVarnoGPS::Rect_props_edit(TRectIG& out, bool pulsado, bool above) {
     return true;
 }
 
+void TSkinVarnoGPS::PaintFocus(IDC& dc, const TRectIG& row, EColor colour) const {
+    const int right = row.right - 1, bottom = row.bottom - 2;
+    dc.SetPen((*this)[colour]);
+    dc.Line(row.left, row.top, right, row.top);
+    dc.Line(right, row.top, right, bottom);
+    dc.Line(right, bottom, row.left, bottom);
+    dc.Line(row.left, bottom, row.left, row.top);
+}
+
 void TSkinVarnoGPS::Pinta_BotonCerrarX(IDC& dc, TRectIG& rect, int flags) {
     SkinPestanyas.InitPestanyas();
     enum { Hovered = 4, Pressed = 0x10 };

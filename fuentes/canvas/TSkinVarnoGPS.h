@@ -89,6 +89,8 @@ public:
     TRectIG buttons_more_GetRect(bool first);  // a half of buttons_more
     // At the right end of the rectangle, which becomes the button's. flags: 4 under the mouse, 0x10 pressed.
     void Pinta_BotonCerrarX(IDC& dc, TRectIG& rect, int flags);
+    void PaintFocus(IDC& dc, const TRectIG& row,
+                    EColor colour) const;  // a frame around the row that gets the keys
 
 private:
     void LeeColor_GpsIni(const char* clave, TColorIG& color) const;

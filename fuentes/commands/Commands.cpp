@@ -225,10 +225,10 @@ bool TVectorComandas::SaveAsDefault(DString* error) { return SaveTo(*this, InDat
 
 void TVectorComandas::Set_EditPolilinea() {
     Vacia();
-    for (const int id :
-         {CMD_AppendPoints, CMD_RedrawPiece, CMD_InsertPoints, CMD_DeletePoints, CMD_Separator,
-          CMD_CutLineHere, CMD_JoinLineHere, CMD_ReverseLine, CMD_SnapToLines, CMD_FollowRoads, CMD_Separator,
-          CMD_Undo, CMD_Redo, CMD_PlaceWaypoints, CMD_Separator, CMD_DeleteLine, CMD_EndEditing})
+    for (const int id : {CMD_AppendPoints, CMD_RedrawPiece, CMD_InsertPoints, CMD_DeletePoints, CMD_Separator,
+                         CMD_CutLineHere, CMD_JoinLineHere, CMD_ReverseLine, CMD_SnapToLines, CMD_FollowRoads,
+                         CMD_CentreLine, CMD_Separator, CMD_Undo, CMD_Redo, CMD_PlaceWaypoints, CMD_Separator,
+                         CMD_DeleteLine, CMD_EndEditing})
         Anyade_Comanda(id);
 }
 

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 
-#include "elements/filetypes/FileTypes.h"
+#include "elements/filetypes/Losses.h"
+#include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/TrackContent.h"
 #include "maps/element/TMapa.h"
 #include "maps/mapfiles/MapLosses.h"
 #include "tracks/TVolGPS.h"
+#include "vectormaps/TMapaVectorialBase.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/files/WaypointLines.h"
 #include "waypoints/routes/TRuta.h"
@@ -37,6 +39,14 @@ DString LossesOfMembers(TElementoGPS& set, const TStringNomFitx& file, const cha
 }
 
 }  // namespace
+
+ETipoArchivo DialogForSaving(TElementoGPS& e) {
+    const auto* const map = e.Tipo() == OBJ_Map ? dynamic_cast<const TMapa*>(&e) : nullptr;
+    if (!map) return TElemsIO::Tipo_Archivo_Elemento(e);
+    if (map->subMaps) return TA_HyperMapas;
+    if (map->vectorMap) return map->vectorMap->EsFast() ? TA_CalibracionIMP : TA_MapasVectoriales;
+    return map->ModoChartRemoto() != REMOTE_None ? TA_CalibracionIMP : TA_Mapas;
+}
 
 DString LossesOf(TElementoGPS& e, const TStringNomFitx& file, const char* options) {
     switch (e.Tipo()) {

@@ -1,7 +1,8 @@
 #pragma once
-#include "base/TStringNomFitx.h"
+#include "elements/filetypes/FileTypes.h"
 
 class TElementoGPS;
 
 // Of any kind of element: see elements/filetypes/Losses.h.
+ETipoArchivo DialogForSaving(TElementoGPS& e);
 DString LossesOf(TElementoGPS& e, const TStringNomFitx& file, const char* options);

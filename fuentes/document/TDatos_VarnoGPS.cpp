@@ -36,6 +36,7 @@ TDatos_VarnoGPS::TDatos_VarnoGPS(TElementoGPS* padre)
     : empty_(std::make_unique<TElementoGPSvacio>()), loaded_(std::make_unique<TLoadedElements>(*this)) {
     ElementFactory = CreaElementoGPS;
     Losses = LossesOf;
+    SaveDialogOf = DialogForSaving;
     KmlOverlays = {Lee_KML_GroundOverlay, Post_Process_KMZ};
     TCoordsManager::Direccion = [this](const TPuntoCoord& point, float metres, DString& text) {
         TGeoCode address;

@@ -123,6 +123,7 @@ void Lee_Lista_xml(const TItemXML* item, TPerfil::Files& list) {
         if (*file["visible"]) entry.visible = std::atoi(file["visible"]) != 0;
         if (*file["transp"]) entry.transparency = std::atoi(file["transp"]);
         entry.colour = file["color"];
+        entry.main = std::atoi(file["main"]) != 0;
         for (int k = 0; k < file.Numero(); k++)
             if (file.at(k)->Nombre.Vista() == "hidden")
                 entry.hiddenMembers.push_back((*file.at(k))["member"]);
@@ -146,6 +147,7 @@ void Guarda_Path_xml(TItemXML& list, const TFitxPerfil& entry) {
     if (!entry.visible) file.AddInt("visible", 0, true);
     if (entry.transparency != -1) file.AddInt("transp", entry.transparency, true);
     if (entry.colour.strlen()) file.AddStr("color", entry.colour, true);
+    if (entry.main) file.AddInt("main", 1, true);
     for (const std::string& member : entry.hiddenMembers)
         file.NewItem("hidden")->AddStr("member", member.c_str(), true);
 }

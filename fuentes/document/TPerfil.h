@@ -17,6 +17,7 @@ struct TFitxPerfil {
     std::vector<std::string> hiddenMembers = {};  // of a set: "trk1" is its first track, at any depth
     DString colour = {};                          // a track's, "#rrggbb": few formats keep it
     bool absent = false;                          // its disk isn't there: it is listed on
+    bool main = false;                            // the main map
 };
 
 // A workspace: which files are open, and how the view looks at them. See docs/workspaces.md.

@@ -1,5 +1,12 @@
 #include "formats/FileReading.h"
 
+#include <fcntl.h>
+#include <poll.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
 #include "base/TMonitorProc.h"
 #include "elements/ElementFactory.h"
 #include "elements/filetypes/TElemsIO.h"
@@ -12,13 +19,37 @@
 #include "net/TInternetZKV.h"
 #include "net/http/HttpTransfer.h"
 
+namespace {
+
+// What a program writes into a pipe, until it closes it.
+bool CopyPipe(const TStringNomFitx& pipe, const TStringNomFitx& copy, DString& error, TMonitorProc* monitor) {
+    constexpr int kStepMs = 100, kMostSilentSteps = 100;
+    const int from = open(pipe.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+    std::ofstream to(copy.c_str(), std::ios::binary);
+    ssize_t size = -1;
+    for (int silent = 0; from >= 0 && silent < kMostSilentSteps && to && !TMonitorProc::HayStop(monitor);) {
+        char bytes[1 << 16];
+        pollfd waiting{from, POLLIN, 0};
+        silent += poll(&waiting, 1, kStepMs) == 0;
+        size = ::read(from, bytes, sizeof bytes);
+        if (size == 0) break;
+        if (size > 0) to.write(bytes, size), silent = 0;
+    }
+    if (from >= 0) close(from);
+    if (size == 0 && to.flush()) return true;
+    if (!TMonitorProc::HayStop(monitor)) error = PtrIdiomaDef->DudazUZI[20805];  // "The file can't be read."
+    return false;
+}
+
 // Fetched once, with progress, however often its reader opens it. It can't be saved where it came from.
-static bool ReadFromWeb(TTipoObjetoGPS kind, const TStringNomFitx& address, const char* options,
-                        VectorP<TElementoGPS>& read, DString& error, TMonitorProc* monitor) {
+bool ReadCopy(TTipoObjetoGPS kind, const TStringNomFitx& address, const char* options,
+              VectorP<TElementoGPS>& read, DString& error, TMonitorProc* monitor) {
     const TStringNomFitx name = PlainFileName(address.Vista().substr(0, address.Vista().find('?')));
     const TStringNomFitx copy = GestorArchivosTemporales.Nuevo(name);
-    if (!TInternetZKV().DescargaHTTP_ZKV_File(address, copy, error, monitor) ||
-        TMonitorProc::HayStop(monitor) || !ReadFile(kind, copy, options, read, error, monitor))
+    const bool fetched = IsWebAddress(address.Vista())
+                             ? TInternetZKV().DescargaHTTP_ZKV_File(address, copy, error, monitor)
+                             : CopyPipe(address, copy, error, monitor);
+    if (!fetched || TMonitorProc::HayStop(monitor) || !ReadFile(kind, copy, options, read, error, monitor))
         return false;
     for (TElementoGPS& e : read) {
         if (e.nombre == copy) e.nombre = address;
@@ -26,6 +57,8 @@ static bool ReadFromWeb(TTipoObjetoGPS kind, const TStringNomFitx& address, cons
     }
     return true;
 }
+
+}  // namespace
 
 TTipoObjetoGPS KindByContent(const TStringNomFitx& name, TTipoObjetoGPS byExtension) {
     if (byExtension != OBJ_Map || !name.es_extension("txt") || IsWebAddress(name.Vista())) return byExtension;
@@ -54,8 +87,9 @@ static bool ReadMapSourceText(const TStringNomFitx& name, VectorP<TElementoGPS>&
 bool ReadFile(TTipoObjetoGPS kind, const TStringNomFitx& name, const char* options,
               VectorP<TElementoGPS>& read, DString& error, TMonitorProc* monitor) {
     // A map finds its picture beside its address.
-    if (IsWebAddress(name.Vista()) && kind != OBJ_Map)
-        return ReadFromWeb(kind, name, options, read, error, monitor);
+    std::error_code ignored;
+    if (IsWebAddress(name.Vista()) ? kind != OBJ_Map : std::filesystem::is_fifo(name.c_str(), ignored))
+        return ReadCopy(kind, name, options, read, error, monitor);
     if (kind == OBJ_Exchange && name.es_extension("txt"))
         return ReadMapSourceText(name, read, error, monitor);
     if (kind == OBJ_Exchange) {

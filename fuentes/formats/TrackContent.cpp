@@ -25,7 +25,7 @@ unsigned ContentOf(const TPuntVol& point) {
                        when(point.TieneHRMPulso() || point.TieneRPMCadencia() || point.TieneTemperatura() ||
                                 point.TieneRPMVelocidad(),
                             HasSensors) |
-                       when(point.VelSuelo > 0, HasSpeeds);
+                       when(point.VelSuelo > 0, HasSpeeds) | when(HasClimbRate(point), HasClimbRates);
     if (const TDatosTramoTrack* section = point.DatosTramo()) {
         content |= when(section->Nombre.strlen() || HasChosenColour(point), HasSections);
         content |= when(bool(section->Contenedor), HasFiles);
@@ -57,7 +57,8 @@ DString NamesOf(unsigned content) {
     constexpr auto kTexts = TIdiomaDefGPS::DudazUZI;
     // "times", "altitudes", "heart rates, cadences and temperatures", "speeds and headings",
     // "air speeds and winds", "sections", "waypoints", "details of waypoints", "attached files",
-    // "notes and titles", "what other programs have written", "points without a position"
+    // "notes and titles", "what other programs have written", "points without a position",
+    // "climb rates"
     constexpr std::pair<unsigned, LanguageText> kNames[] = {{HasTimes, kTexts(20212)},
                                                             {HasAltitudes, kTexts(20213)},
                                                             {HasSensors, kTexts(20214)},
@@ -69,7 +70,8 @@ DString NamesOf(unsigned content) {
                                                             {HasFiles, kTexts(20220)},
                                                             {HasNotes, kTexts(20221)},
                                                             {HasGpxTexts | HasIgcTexts, kTexts(20222)},
-                                                            {HasUnplaced, kTexts(20225)}};
+                                                            {HasUnplaced, kTexts(20225)},
+                                                            {HasClimbRates, kTexts(20230)}};
     DString names;
     for (const auto& [part, text] : kNames) {
         if (!(content & part)) continue;

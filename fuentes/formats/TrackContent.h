@@ -20,6 +20,7 @@ enum TrackContent : unsigned {
     HasGpxTexts = 1 << 11,  // of other programs
     HasIgcTexts = 1 << 12,
     HasUnplaced = 1 << 13,  // points without a position
+    HasClimbRates = 1 << 14,
 };
 
 unsigned ContentOf(const TVolGPS& track);

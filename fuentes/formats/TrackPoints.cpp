@@ -11,6 +11,8 @@ constexpr TEnumCampo kKeptText = TEnumCampo(-2);  // no field: nothing lists it
 
 }  // namespace
 
+bool HasClimbRate(const TPuntVol& point) { return point.Vario > -100; }
+
 bool HasTime(const TPuntVol& point) {
     constexpr double kYear1971 = 365 * 86400.0;  // as TTemps::Es_Valido
     return point.Temps.segs >= kYear1971;

@@ -21,6 +21,7 @@ inline constexpr float kMissingAltitude = -9999;
 
 inline bool IsAltitude(float metres) { return metres > -999; }
 bool HasTime(const TPuntVol& point);
+bool HasClimbRate(const TPuntVol& point);  // an instrument's
 
 // Positions on their way out to WGS 84.
 class ExportedPositions {

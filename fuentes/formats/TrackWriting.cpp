@@ -3,7 +3,7 @@
 
 #include "base/TMonitorProc.h"
 #include "elements/fields/Fields.h"
-#include "elements/filetypes/FileTypes.h"
+#include "elements/filetypes/FileTypeTable.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/FreeNames.h"
@@ -67,11 +67,6 @@ bool SaveKml(const Request& r) {
     return TGestorGPXvarno().Guarda(r.name, alone, r.error, r.monitor);
 }
 
-bool Guarda_Export_Vectorial(const Request& r) {
-    r.error = DString("Unknown file format saving tracks: ") << r.name;
-    return false;
-}
-
 bool Guarda_PlugIn(const Request& r) {
     if (PlugInFormats.EsFicheroTrack(r.name))
         return PlugInTracks.Guarda_Track(r.track, r.name, r.error, r.monitor);
@@ -80,7 +75,7 @@ bool Guarda_PlugIn(const Request& r) {
 }
 
 struct Writer {
-    const char* extension;
+    std::string_view extension;
     bool (*write)(const Request&);
     unsigned holds = 0;  // of TrackContent
     bool own = false;    // the file becomes the track's
@@ -94,7 +89,8 @@ constexpr Writer kWriters[] = {
     {"IGC", IntoOpenFile<WriteIgc, kWritePlainText>, kAllOfOurs | HasIgcTexts, true},
     {"BTRK", SaveBinary, kProfile | HasWaypoints | HasFiles | HasUnplaced, true},
     {"PLT", IntoOpenFile<Guarda_PLT, kWriteText>, kProfile | HasBreaks, true},
-    {"GPX", IntoOpenFile<WriteGpx, kWritePlainText>, ~unsigned(HasAirData | HasIgcTexts | HasUnplaced), true},
+    {"GPX", IntoOpenFile<WriteGpx, kWritePlainText>,
+     ~unsigned(HasAirData | HasClimbRates | HasIgcTexts | HasUnplaced), true},
     {"LOG", IntoOpenFile<Guarda_LOG_Magellan, kWritePlainText>, kProfile, true},
     {"KML", SaveKml, HasAltitudes | HasBreaks | HasNotes},
     {"KMZ", SaveKml, HasAltitudes | HasBreaks | HasNotes},
@@ -103,16 +99,19 @@ constexpr Writer kWriters[] = {
     {"NMEA", IntoOpenFile<Guarda_NMEA, kWritePlainText>, kProfile},
     {"JSON", IntoOpenFile<Guarda_JSON, kWriteText>},
     {"BORDER", IntoOpenFile<Guarda_BORDER, kWriteText>},
-    {"E00", Guarda_Export_Vectorial},
-    {"SHP", Guarda_Export_Vectorial},
-    {"DGN", Guarda_Export_Vectorial},
-    {"DXF", Guarda_Export_Vectorial},
-    {"DWG", Guarda_Export_Vectorial},
 };
+
+static_assert(file_types::EveryTrackExtension(
+                  [](std::string_view offered) {
+                      return offered == "CSV" ||  // any element writes its fields
+                             std::ranges::find(kWriters, offered, &Writer::extension) != std::end(kWriters);
+                  },
+                  file_types::SAVING),
+              "The dialogs offer a format for saving tracks (kTrackSteps) that has no row in kWriters.");
 
 Writer WriterFor(const TStringNomFitx& name) {
     for (const Writer& writer : kWriters)
-        if (name.es_extension(writer.extension)) return writer;
+        if (name.es_extension(writer.extension.data())) return writer;
     return {"", Guarda_PlugIn, kSports};
 }
 
@@ -340,11 +339,25 @@ bool TVolGPS::GravateComo(const TStringNomFitx& file, DString& error, TMonitorPr
 
 bool TVolGPS::NombreElemNatural() const { return BecomesOwn(*this, nombre); }
 
+// Sentences that receivers write, and that Guarda_LOG_Magellan doesn't.
+static bool HasOtherSentences(const TStringNomFitx& log) {
+    TFicheroZKV file;
+    if (!file.Abre(log, kReadText)) return false;
+    for (DString line; file.get_linea_CR(line);)
+        if (line.strlen() && !line.Vista().starts_with("$PMGN")) return true;
+    return false;
+}
+
 DString LostInTrackFile(const TVolGPS& track, const TStringNomFitx& file) {
     const Writer writer = WriterFor(file);
-    DString lost = NamesOf(ContentOf(track) & ~writer.holds);
+    unsigned content = ContentOf(track);
+    const bool oneLine = !track.nombre_corto.strlen() &&
+                         track.comentarios.Vista().find_first_of(",\r\n") == std::string_view::npos;
+    if (file.es_extension("PLT") && oneLine) content &= ~unsigned(HasNotes);  // that its header holds
+    DString lost = NamesOf(content & ~writer.holds);
     // Of a file that it doesn't write as its own the program hasn't read all.
-    if (!writer.own && file == track.nombre) {
+    const bool foreign = !writer.own || (file.es_extension("LOG") && HasOtherSentences(file));
+    if (foreign && file == track.nombre) {
         lost.AddCommaSical(", ");
         lost << PtrIdiomaDef->DudazUZI[20223];  // "parts of the file that this program..."
     }

@@ -15,6 +15,7 @@
 namespace {
 
 constexpr size_t kLongestReplyInMemory = 64 << 20;
+constexpr char kTooLong[] = "The server's reply is too long";
 constexpr int kMostTries = 3;
 constexpr int kPartialContent = 206, kRangeNotSatisfiable = 416;
 const std::string kBoundary = "MULTI-PARTS-FORM-DATA-BOUNDARY";
@@ -159,7 +160,7 @@ bool TInternetZKV::RunIntoMemory(HttpTransfer& transfer, std::string& reply, DSt
         return reply.append(bytes).size() <= kLongestReplyInMemory;
     };
     if (Run(transfer, error)) return true;
-    if (reply.size() > kLongestReplyInMemory) error = "The server's reply is too long";
+    if (reply.size() > kLongestReplyInMemory) error = kTooLong;
     reply = transfer.ErrorPage();
     return false;
 }
@@ -177,10 +178,13 @@ bool TInternetZKV::RunIntoFile(HttpTransfer& transfer, const TStringNomFitx& nam
     if (!file.Abre(name, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary, &reason))
         return CannotSave(name, reason, error);
     bool written = true;
+    long long size = 0;
     transfer.receive = [&](std::string_view bytes) {
-        return written = file.PonTokenBin(bytes.data(), bytes.size());
+        size += std::ssize(bytes);
+        return !TooLong(size) && (written = file.PonTokenBin(bytes.data(), bytes.size()));
     };
     const bool received = Run(transfer, error);
+    if (TooLong(size)) error = kTooLong;
     const bool saved = file.CierraEx(received, &reason);
     if (!written || (received && !saved)) return CannotSave(name, reason, error);
     return received && (!CameInPackedForm(transfer, name) || Unpack(name, name, error));

@@ -23,8 +23,9 @@ public:
 
     explicit TInternetZKV(const char* = "", const char* = "", void* = nullptr) {}
 
-    DString userAgent;  // empty: the program's
-    int status = 0;     // of the last reply; 0: none came
+    DString userAgent;          // empty: the program's
+    long long longestFile = 0;  // bytes that a reply may bring into a file; 0: any, as its user sees it grow
+    int status = 0;             // of the last reply; 0: none came
 
     bool InitProxy(DString&);  // whether a network can be reached
 
@@ -63,6 +64,7 @@ private:
     bool RunIntoText(HttpTransfer& transfer, DString& reply, DString& error);
     bool RunIntoFile(HttpTransfer& transfer, const TStringNomFitx& file, DString& error);
     bool RunResumable(HttpTransfer& transfer, const TStringNomFitx& file, DString& error);
+    bool TooLong(long long size) const { return longestFile && size > longestFile; }
     bool RD_New_Try(DString& error, int tries, TMonitorProc* monitor) const;
 
     bool newTry_ = false;

@@ -15,18 +15,6 @@ DString WithoutQuery(const DString& address) {
     return end < 0 ? address : address.SubString(0, end);
 }
 
-DString PathOf(const DString& fileAddress) {
-    const std::string_view coded = fileAddress.Vista().substr(kFileScheme.size());
-    DString path;
-    for (size_t i = 0; i < coded.size(); i++) {
-        const bool escape = coded[i] == '%' && i + 2 < coded.size() && isxdigit(uint8_t(coded[i + 1])) &&
-                            isxdigit(uint8_t(coded[i + 2]));
-        path << (escape ? char(DString(&coded[i + 1], 2).ahextoi()) : coded[i]);
-        if (escape) i += 2;
-    }
-    return path;
-}
-
 WebLink ScriptLink(DString text) {
     if (text.strlen() > 2 && text.Vista().ends_with('/')) text = text.SubString(0, text.strlen() - 1);
     text.Sustituye("%26", ";");
@@ -79,6 +67,20 @@ bool WebLink::RunsSomething() const {
     if (kind != File) return kind != Page;
     const TTipoObjetoGPS file = KindOf(IsWebAddress(text.Vista()) ? WithoutQuery(text) : text);
     return file == OBJ_Script || file == OBJ_MapCreation || file == OBJ_Quality || file == OBJ_Workspace;
+}
+
+bool IsFileAddress(std::string_view text) { return text.starts_with(kFileScheme); }
+
+DString PathOf(const DString& fileAddress) {
+    const std::string_view coded = fileAddress.Vista().substr(kFileScheme.size());
+    DString path;
+    for (size_t i = 0; i < coded.size(); i++) {
+        const bool escape = coded[i] == '%' && i + 2 < coded.size() && isxdigit(uint8_t(coded[i + 1])) &&
+                            isxdigit(uint8_t(coded[i + 2]));
+        path << (escape ? char(DString(&coded[i + 1], 2).ahextoi()) : coded[i]);
+        if (escape) i += 2;
+    }
+    return path;
 }
 
 TStringNomFitx WebFolder() {

@@ -500,7 +500,8 @@ VARNO_EXPORT bool VarnoPlugIn_Save_Track_NewPoint(TDataLoaderPlugIn* loader, TDa
 VARNO_EXPORT bool VarnoPlugIn_Save_Track_Close(TDataLoaderPlugIn* loader);
 
 /* Vector maps. Add_Poliline replaces the element whose number it is given, else appends. Numbers hold while
- * the map is open, also after deletions; number n has row n - 1 of a shapefile's table. */
+ * the map is open, also after deletions; number n has row n - 1 of a shapefile's table. With the number -n
+ * the deleted element n may come back to its place; who can't do that appends. */
 VARNO_EXPORT bool VarnoPlugIn_Open_Vector_Map(const char* path, TVectorMapPlugIn* map, TStringPlugIn* err);
 VARNO_EXPORT bool VarnoPlugIn_Read_Vector_Map3(TVectorMapPlugIn* map, TReadVectorMapPlugIn* host,
                                                TStringPlugIn* err, TMonitorProcessPlugIn2* monitor);

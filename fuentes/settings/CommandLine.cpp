@@ -1,6 +1,7 @@
 #include "settings/CommandLine.h"
 
 #include "base/TRegistroUsuario.h"
+#include "files/folders/TFitxUtils.h"
 #include "net/http/HttpTransfer.h"
 
 static constexpr std::string_view kPrototypeSwitch = "/proto";
@@ -21,7 +22,8 @@ bool GetFiles_CmdLine(VectorS<TStringNomFitx>& files) {
         if (arguments[i][0] != '/' && !IsWebAddress(arguments[i])) continue;
         DString nombre(arguments[i], -1, 1);  // a terminal may still use an 8-bit page
         nombre.ChangeCodepage(0);
-        files.Anyade(TStringNomFitx(nombre));
+        const bool exists = TFitxUtils::Verifica_Existencia_Archivo(arguments[i]);
+        files.Anyade(exists ? TStringNomFitx(arguments[i]) : TStringNomFitx(nombre));
     }
     return files.Numero() > 0;
 }

@@ -39,6 +39,7 @@ bool TMapaVectorial::Import(const TStringNomFitx& file, const TProyeccion& proje
     features.lineas.Vacia();
     nombre = file;
     datum = Config->Coordenadas.Datum;
+    sourceDatum = fileDatum;
     features.proyeccion = ForDisplay(projection);
     if (file.es_extension("osm")) SetPathIcons("poiicons.zip");
     auto loader = std::make_unique<TPlugInVectorMapLoader>();

@@ -22,9 +22,11 @@ bool TMapaVectorialBase::Lee_Vectores(const TStringNomFitx&, const TProyeccion&,
 bool TMapaVectorialBase::Lee_VLAY(const TStringNomFitx& name, DString& error) {
     TFicheroZKV file;
     if (!file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error)) return false;
-    const bool read = GetCapas()->Lee_IMP(file, nullptr);
+    DString text;
+    file.Lee_Todo_Str(text);
+    if (!GetCapas()->Lee_vlay_Str(text)) return false;
     Crea_Rects(nullptr);
-    return read;
+    return true;
 }
 
 bool TMapaVectorialBase::SetLanguage() {

@@ -12,6 +12,7 @@
 #include "tracks/sections/TTramoTrack.h"
 #include "view/FittedView.h"
 #include "view/MapScales.h"
+#include "view/NorthUp.h"
 #include "view/TPilaZoomsPrevios.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/terrain/CameraGlide.h"
@@ -145,6 +146,7 @@ void TVisor_VarnoGPS::VerTodo(bool holdFollow, bool animated) {
     Incre_Extremos3(all, true);
     if (!all.lleno) return;
     Empila_Vista_Previa();
+    Tool<NorthUp>().GoTo(all);
     const float scale = float(kMargin / CalculaEscalaMpix_Rect(all, idc, 0, 0));
     if (animated && !idc.calibrating && StartTransicionadorCoord(all.Centro(), scale, 0)) return;
     idc.SetRumboVista(0);
@@ -157,6 +159,7 @@ void TVisor_VarnoGPS::ZoomRect(TRectCoord area, float minimumSize, bool animated
     if (!area.lleno) return;
     if (minimumSize < 0) minimumSize = kUsualSize;
     if (area.Solo_1_Punto()) area.Expandete(minimumSize);
+    Tool<NorthUp>().GoTo(area);
     const auto scale = [this, area, minimumSize] {
         return float(kMargin / CalculaEscalaMpix_Rect(area, idc, minimumSize, idc.Rumbo()));
     };
@@ -176,6 +179,7 @@ bool TVisor_VarnoGPS::Zoom_To_it(TElementoGPS* e, float metresPerPixel, float mi
         TElementoGPS* opened = e->nombre.strlen() ? Datos().Busca_Elemento_GPS_nom(e->nombre) : nullptr;
         if (!opened || !opened->Incre_Extremos(extent) || !extent.lleno) return false;
     }
+    Tool<NorthUp>().GoTo(extent);
     const int height = idc.GetClientRect().Alto();
     double wanted = height > 1 && metresPerPixel < extent.Alto() / height ? -1 : metresPerPixel;
     if (e->GetScaleMPixZooms() > kNoScale) wanted = e->GetScaleMPixZooms();

@@ -4,6 +4,7 @@
 
 #include "dialogs/TForm_InputDialog.h"
 #include "dialogs/TForm_Pregunta_Radios.h"
+#include "document/Losses.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/Losses.h"
@@ -151,8 +152,7 @@ void PendingDialogs::Run(const TElemPilaDlgStats& next) {
 void PendingDialogs::Save(TElementoGPS& e, bool close) {
     const bool asks = NeedsName(e) && !e.Es_Vacio();
     TOpenFileNameVarnoPriv dialog;
-    if (asks && onFileOpen &&
-        dialog.Rellena(TElemsIO::Tipo_Archivo_Elemento(e), e.Get_Nom_Guardar_Como(), GNA_Guardar, "")) {
+    if (asks && onFileOpen && dialog.Rellena(DialogForSaving(e), e.Get_Nom_Guardar_Como(), GNA_Guardar, "")) {
         waiting_ = close ? DLG_SaveAndClose : DLG_Save;
         element_ = &e;
         filter_ = dialog.filtro;

@@ -34,6 +34,7 @@
 #include "tracks/TDatosPuntoTrack.h"
 #include "tracks/TVolGPS.h"
 #include "view/CameraFollow.h"
+#include "view/NorthUp.h"
 #include "view/StatusTexts.h"
 #include "view/TApuntadorMapa.h"
 #include "view/TBrujula.h"
@@ -178,6 +179,7 @@ void ViewPainter::Pinta2() {
 }
 
 void ViewPainter::CalculaVista() {
+    if (!blank) view_.Tool<NorthUp>().Look();
     if (view_.DatosC && !blank) view_.Tool<CameraFollow>().Recenter_CamaraExaclava();
     view_.idc.Calcula_Matrices();
     view_.Tool<HeightServer>().CalculaZonaVistas3D();
@@ -292,7 +294,8 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
     tr2d = STEP_Routes;
     Pinta_Rutas(dc);
     PaintPois(dc);
-    if (!dc.miniature) view_.Datos().Mapas().mapIndex->Pintar_Marcos_Charts(dc);
+    if (TCjtoCharts& maps = view_.Datos().Mapas(); !dc.miniature)
+        maps.mapIndex->Pintar_Marcos_Charts(dc, maps);
     tr2d = STEP_Others;
     Libro_de_Vuelos().Pinta(dc);
     TCjtoFotos::Of(view_.Datos()).Pinta(dc);
@@ -300,7 +303,8 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
     tr2d = STEP_Grid;
     if (dc.modo == MODE_Flat && !dc.miniature) {
         const bool ofMap = Config->Mapa.Grid_with_Primary_Map_Datum;
-        TRejilla().Pinta(dc, ofMap ? view_.Datos().Mapas().Primario()->datum : -1);
+        TRejilla().Pinta(dc, ofMap ? view_.Datos().Mapas().Primario()->datum
+                                   : Config->Coordenadas.DatumDisplay.GetValor());
     }
     if (dc.modo == MODE_3D) view_.Tool<TBrujula3D>().Pinta(dc);
     if (withCompass && !dc.miniature && dc.modo != MODE_3D) TBrujulaEscala().Pinta(dc, true);

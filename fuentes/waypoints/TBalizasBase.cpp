@@ -326,7 +326,7 @@ void TBalizasBase::SortBy(TEnumCampo field, int direction, const TPuntoCoord* ce
 
 void TBalizasBase::SortBy_Config(const TPuntoCoord* centre) {
     TModoOrdenarElems& order = Config->Balizas.Wpts_Sort;
-    const auto field = TEnumCampo(order.Campo.GetValor());
+    const TEnumCampo field = OrderOfWaypointFiles();
     if (kind == TB_TrackOrRoute || field == CAMPO_Ninguno) return;
     TPuntoCoord from = centre ? *centre : TPuntoCoord(order.Coords), user;
     if (!centre && order.KindPos == kAroundTheUser && GetCoordProximityCenter(user)) from = user;
@@ -334,7 +334,7 @@ void TBalizasBase::SortBy_Config(const TPuntoCoord* centre) {
 }
 
 bool TBalizasBase::Desplaza_Orden_hijo(TElementoGPS* child, int steps) {
-    if (bits.solo_lectura || (kind != TB_TrackOrRoute && Config->Balizas.Wpts_Sort.Campo != CAMPO_Ninguno))
+    if (bits.solo_lectura || (kind != TB_TrackOrRoute && OrderOfWaypointFiles() != CAMPO_Ninguno))
         return false;
     if (!steps) return true;
     const int i = TBalizasBase::Indice_Subobjeto(child);

@@ -12,6 +12,7 @@
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/positions/Distances.h"
+#include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "waypoints/TBaliza.h"
 #include "waypoints/TGeocache_Visits.h"
@@ -366,6 +367,8 @@ bool TBaliza::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TPar
     for (const auto ask : {TextValue, PlaceValue, StyleValue, TimeValue}) {
         const Answer answer = ask(*this, field, value);
         if (answer == Answer::ToBeFormatted) Prepara_String_Campo(field, value, p);
+        if (field == CAMPO_WaypointCoordinates && p.internacional)  // not on the datum shown
+            Coord.Coord_a_String(value.texto, false, Config->Coordenadas.Datum);
         if (answer != Answer::Unknown) return answer != Answer::None;
     }
     if (field >= CAMPO_LegDistanceFromPreviousWaypoint && field <= CAMPO_LegGlideRatio &&

@@ -7,6 +7,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
+#include "files/translations/TIdiomaDef.h"
 #include "geo/positions/Distances.h"
 #include "settings/TConfig.h"
 #include "waypoints/PinnedSymbols.h"
@@ -395,6 +396,8 @@ void TBaliza::Hint_Elemento(THintElementoParams& p) {
     if (*GetSubString(Description) && !Modo.Shows(ShowDescription))
         hint << "\r\n" << GetSubString(Description);
     if (padre && padre->nombre.strlen()) hint << "\r\n" << padre->nombre.nom_fitx_ext();
+    // "To move it, drag it with Ctrl+Shift"
+    if (p.idc && p.idc->modo != View3D && MovesOnMap(*this)) hint << "\r\n" << PtrIdiomaDef->Menu[2462];
 
     TPointIG at;
     if (!p.idc || !p.idc->cvar(Coord, at, p.idc->modo == View3D)) return;

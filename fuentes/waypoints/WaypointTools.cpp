@@ -15,6 +15,17 @@ std::unique_ptr<TPolilineaCoords> CopyOfPath(const TPolilineaCoords& path, TElem
     return copy;
 }
 
+bool MovesOnMap(TBaliza& waypoint) {
+    constexpr int kDragOnMap = 1;
+    return waypoint.Dragable(kDragOnMap, -1) && !waypoint.EsSoloLectura();
+}
+
+TEnumCampo OrderOfWaypointFiles() {
+    TModoOrdenarElems& order = Config->Balizas.Wpts_Sort;
+    const bool chosen = order.KindPos >= 0 || order.Campo != CAMPO_WaypointDistance;
+    return chosen ? TEnumCampo(order.Campo.GetValor()) : CAMPO_Ninguno;
+}
+
 DString SymbolOfNewRoutePoints() {
     const DString own = Config->Rutas.Simbolo_WP_Ruta.d_str();
     return own.strlen() ? own : Config->Balizas.Simbolo.d_str();

@@ -12,11 +12,18 @@ class TElementoGPS;
 class TPolilineaCoords;
 class TValCampo;
 class TVectorComandas;
+enum TEnumCampo : int;
 
 // What the sources of waypoints, their files and routes share.
 
 // Answers of Dragable and PuedeCopiarCortarPegarBorrar.
 enum : int { DragRefused = 0, DragCopies = 1, DragAsFile = 2, DragMoves = 3, AllEditCommands = 15 };
+
+bool MovesOnMap(TBaliza& waypoint);  // when it is dragged with Ctrl and Shift
+
+// The field by which all waypoint files are sorted; CAMPO_Ninguno: each keeps its own order, as it does until
+// the user has chosen another.
+TEnumCampo OrderOfWaypointFiles();
 
 // Where a context menu is asked for, beside EFlagsContextMenuElemGPS; bits.
 enum : unsigned { MenuOfListRow = 0x08, MenuOfNewItems = 0x40, MenuOfSearchResult = 0x200 };

@@ -119,6 +119,23 @@ TEST_F(Coordinates, APositionTypedInUtmSurvivesOtherSystemsAndDatums) {
     EXPECT_NEAR(point.Lat(), 41.45853655, 3e-7);
 }
 
+// The origin of the Swiss grid, as in PointsTest.cpp.
+TEST_F(Coordinates, APositionIsTypedOnTheDatumShown) {
+    Config->Coordenadas.Sistema = PROY_Swiss;
+    Config->Coordenadas.DatumDisplay = Datums->Obten_Datum_Str("CH-1903");
+    TPuntoCoord point;
+    InForm<TForm_Dialog_Coords>([](auto& form) {
+        TFrame_Coordenadas& frame = *form.Frame_Coordenadas1;
+        EXPECT_EQ(TextOf(frame.ComboBoxDatums), "CH-1903");
+        frame.Frame_Coordenada_X_o_lat->EditGr2->Text = 600000;
+        frame.Frame_Coordenada_Y_o_lon->EditGr2->Text = 200000;
+        Press(form, "BotOk");
+    });
+    ASSERT_TRUE(Ejecuta_TDialogUTM(point, "", false, false, false));
+    EXPECT_NEAR(point.Lon(), 7.438632, 5e-5);
+    EXPECT_NEAR(point.Lat(), 46.951083, 5e-5);
+}
+
 TEST_F(Coordinates, WhatIsNotTouchedStaysExact) {
     TPuntoCoord point(TPuntoGrados(-3.12345678, 51.87654321));
     point.alt = -2345.67f;

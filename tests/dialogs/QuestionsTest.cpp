@@ -15,6 +15,7 @@
 #include "settings/TConfig.h"
 #include "support/TestElement.h"
 #include "support/WithForms.h"
+#include "vcl/TTimer.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/lists/Lists.h"
 
@@ -190,7 +191,13 @@ TEST_F(Questions, NewsSlideUpAndDownAgainAndAgain) {
         news.AnyadeTexto("A friend of yours has started to send her position from the mountains");
         news.AnyadeHiper("Show", "friend 7", true);
         news.Start();
-        EXPECT_TRUE(WaitUntil([&] { return news.ClientHeight >= 60; }));
+        const auto holdsAll = [&] {
+            int bottom = 0;
+            for (TControl& line : news.ChildControls())
+                if (&line != news.Timer) bottom = std::max(bottom, line.Window()->GetRect().GetBottom());
+            return bottom < news.ClientHeight;
+        };
+        EXPECT_TRUE(WaitUntil(holdsAll));
         EXPECT_LT(news.ClientHeight, 100);  // two lines and a link
         ExpectWellLaidOut(news);
         EXPECT_TRUE(WaitUntil([&] { return !news.IsShown(); }));

@@ -337,9 +337,11 @@ TEST_F(Savers, AskForAnotherNameBeforeAFileGetsPoorer) {
         track->TeModifique();
 
         // Told at once; the same name again is told once more; the third is another one.
-        const Path own = folder / (name + ".trk"), other = folder / (name + ".export.kml");
+        const std::string kind = name.substr(2);
+        const Path own = folder / ("from " + kind + ".trk"), other = folder / (kind + " export.kml");
         std::vector<std::string> chosen = {own.string(), file.c_str()};
         FileDialog::Answer = [&](FileDialog& dialog) {
+            if (chosen.empty()) return false;
             dialog.names.Anyade(TStringNomFitx(chosen.back().c_str()));
             chosen.pop_back();
             return true;

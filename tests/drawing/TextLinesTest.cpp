@@ -162,6 +162,11 @@ TEST_F(TextLines, HebrewRunsFromRightToLeft) {
         {"5 אב 7 km", "5 7 בא km"},
     };
     for (const auto& k : cases) EXPECT_EQ(Shown(Set(k.text)), k.want);
+    for (const char* text : {"الجزائر", "وهران", "אב גד ab"}) {
+        const TTextLayout& t = Set(text);
+        EXPECT_LE(t.letters.back().x + t.letters.back().advance, t.width) << text;
+        EXPECT_EQ(t.lines[0].width, t.width);
+    }
     // What is read first stands on the first line.
     EXPECT_EQ(Shown(Set("אבג דהו", kBreakLines, Width("אבג דה"))), "גבא |והד");
 

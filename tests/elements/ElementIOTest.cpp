@@ -51,7 +51,7 @@ public:
         bits.modificado = bits.nuevo = false;
         return ok;
     }
-    bool NombreElemNatural() const override { return !nombre.es_extension("SHP"); }
+    bool NombreElemNatural() const override { return !nombre.es_extension("NMEA"); }
     void Lista_Todos_Archivos(VectorS<TStringNomFitx>&, VectorS<TStringNomFitx>& attachments) override {
         attachments = adjuntos;
     }
@@ -142,9 +142,9 @@ TEST_F(TestElemsIO, SavesUnderAnotherName) {
     e.adjuntos.Anyade(TStringNomFitx("/photos/x.jpg"));
 
     // A format that can't hold all: what the element was, it is still.
-    elegido = F("a.shp");
+    elegido = F("a.nmea");
     EXPECT_TRUE(ElemsIO.Guarda_Elemento(e));
-    EXPECT_EQ(e.opciones, "/subtipo=305");
+    EXPECT_EQ(e.opciones, "/subtipo=8");
     EXPECT_EQ(Lee(elegido), "saved");
     EXPECT_EQ(e.nombre, F("a.trk").c_str());
     EXPECT_TRUE(e.bits.modificado && e.bits.nuevo);

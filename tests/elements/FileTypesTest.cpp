@@ -75,7 +75,7 @@ TEST_F(FileKinds, TellsWhichElementReadsAFile) {
 
 TEST_F(FileKinds, OffersTheFormatsOfEachKind) {
     EXPECT_THAT(Subtypes(Formats(TA_Balizas)), ElementsAre(-1, 700, 705, 710, 707, 702, 709, 706));
-    EXPECT_THAT(Subtypes(Formats(TA_Balizas, true)), ElementsAre(700, 705, 710, 707, 305, 306, 307, 4));
+    EXPECT_THAT(Subtypes(Formats(TA_Balizas, true)), ElementsAre(700, 705, 710, 707, 305, 4));
     EXPECT_THAT(Subtypes(Formats(TA_RelievesDEM)), ElementsAre(-1, 500, 502, 503));
     EXPECT_THAT(Subtypes(Formats(TA_Capas)), ElementsAre(1600));
     Registro.SetPrototypeMode(true);
@@ -91,15 +91,20 @@ TEST_F(FileKinds, OffersTheFormatsOfEachKind) {
     const DialogFormats vectoriales = Formats(TA_MapasVectoriales, true);
     EXPECT_EQ(Extensions(vectoriales.lista[vectoriales.lista.Busca(ST_MPVF)]), "MPVF");
 
-    // One format is not "all formats"; a plug-in brings the second.
-    EXPECT_EQ(Formats(TA_Imagenes).filtro, "Images (*.BMP)|*.BMP");
+    // One format is not "all formats".
+    TVecDatosSubtipo one;
+    DString filter;
+    one.AnyadeF(ST_BMP, filter);
+    one.AnyadeTodosAlPrincipio("Images", filter);
+    EXPECT_STREQ(filter, "Images (*.BMP)|*.BMP");
     PlugInFormats.GetListaFormatosRaster = [](TVecDatosSubtipo& lista, DString& filtro, bool writable) {
         EXPECT_TRUE(writable);
-        lista.AddPlugIn("PNG", "png", "", filtro);
+        lista.AddPlugIn("WebP", "webp", "", filtro);
     };
     const DialogFormats pictures = Formats(TA_Imagenes);
-    EXPECT_EQ(pictures.filtro, "Images (*.bmp,*.png)|*.BMP;*.png|Images (*.BMP)|*.BMP|PNG (*.png)|*.png");
-    EXPECT_THAT(Subtypes(pictures), ElementsAre(-1, 100, 20000));
+    EXPECT_THAT(pictures.filtro.c_str(), testing::StartsWith("Images (*.bmp,*.png,*.jpg,*.webp)|*.BMP;"));
+    EXPECT_THAT(Subtypes(pictures), ElementsAre(-1, ST_BMP, 119, ST_JPG, 20000));
+    EXPECT_THAT(Subtypes(Formats(TA_Imagenes, true)), ElementsAre(ST_BMP, 119, ST_JPG, 20000));
     EXPECT_THAT(Formats(TA_Vuelos).filtro.c_str(), testing::StartsWith("All known formats|*.TRK;*.IGC;"));
 
     EXPECT_EQ(Formats(TA_Vuelos, true).extension, "TRK");

@@ -3,6 +3,7 @@
 #include "files/folders/SafePaths.h"
 #include "files/io/ByteReader.h"
 #include "files/io/FileTransaction.h"
+#include "files/io/Leftovers.h"
 #include "support/KillWriter.h"
 #include "support/Mutations.h"
 #include "support/TestFolder.h"
@@ -80,6 +81,29 @@ TEST(FileTransaction, ReplacesAllOrNone) {
 
     KillWriterAtRandom(
         10, [&] { Replace(folder, {"a.shp"}, "new"); }, [&] { EXPECT_EQ(folder.Lee("a.shp"), "new"); });
+}
+
+// On a card without links the old file is renamed away first.
+TEST(FileTransaction, WhatAKilledProgramLeftIsFinishedOrGoesAfterADay) {
+    const TestFolder folder;
+    const std::string dead = "999999999-";
+    folder.Set(".old-" + dead + "1-a.shp", "old");
+    folder.Set(".new-" + dead + "1-a.shp", "new");
+    folder.Set(".old-" + dead + "2-a.prj", "old");
+    folder.Set("b.shp", "b");
+    folder.Set(".new-" + dead + "3-b.shp", "half");
+    folder.Set(".new-" + dead + "3-b.shp.$$$", "half");
+    folder.Set(".new-" + std::to_string(getpid()) + "-4-b.shp", "running");
+    folder.Set(".new-" + dead + "5-never.shp", "half");
+    RestoreIfMissing(folder / "a.shp");
+    EXPECT_EQ(folder.Lee("a.shp") + folder.Lee("a.prj"), "newold");
+    EXPECT_EQ(folder.HowMany(), 3 + 5);
+
+    for (const auto& file : std::filesystem::directory_iterator(folder.Ruta()))
+        last_write_time(file, file.last_write_time() - std::chrono::hours(25));
+    TidyLeftovers(folder.Ruta());
+    EXPECT_EQ(folder.HowMany(), 3 + 2);  // the running one's, and what has no file
+    EXPECT_FALSE(folder.Hay("never.shp"));
 }
 
 }  // namespace

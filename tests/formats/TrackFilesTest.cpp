@@ -85,6 +85,7 @@ TEST_F(TrackFiles, KeepTextsStyleAndWaypointsInTrkAndIgc) {
     TPuntVol& fast = track.puntos[9];
     fast.VelSuelo = 20, fast.Estado.heading = 45;
     fast.SetAirSpeed(25), fast.SetWindSpeed(5), fast.SetWindDirection(120);
+    fast.Vario = -1.5, fast.Estado.satellites = 7, fast.SetTemperatura(293.65f);
     for (const std::string name : {"a.trk", "a.igc"}) {
         SCOPED_TRACE(Save(track, name));
         const auto read = Open(files / name);
@@ -100,8 +101,10 @@ TEST_F(TrackFiles, KeepTextsStyleAndWaypointsInTrkAndIgc) {
         EXPECT_EQ(read->puntos[25].DatosTramo()->Color, TColorIG(0x102030));
         EXPECT_STREQ(read->puntos[7].Baliza()->GetSubString(TBaliza::Name), "Spring, cold");
         const TPuntVol& point = read->puntos[9];
-        EXPECT_THAT((std::array{point.VelSuelo, point.VelAire(), point.VelViento()}),
-                    testing::Pointwise(testing::FloatNear(0.01f), {20.0f, 25.0f, 5.0f}));
+        EXPECT_THAT((std::array{point.VelSuelo, point.VelAire(), point.VelViento(), point.Vario,
+                                point.GetTemperatura()}),
+                    testing::Pointwise(testing::FloatNear(0.01f), {20.0f, 25.0f, 5.0f, -1.5f, 293.65f}));
+        EXPECT_EQ(point.Estado.satellites, 7);
         EXPECT_EQ(point.Estado.heading, 45);
         EXPECT_EQ(point.DirViento(), 120);
     }
@@ -287,6 +290,18 @@ TEST_F(TrackFiles, WindsThatTheProgramWorksOutAreNoLoss) {
     EXPECT_EQ(LostInTrackFile(track, "a.gpx"), "");
     EXPECT_THAT(Save(track, "a.igc"), Not(HasSubstr("TAS")));
     Registro.SetEdition(TRegistroUsuario::Edition::Perdo);
+}
+
+TEST_F(TrackFiles, TellWhatTheirFormatCannotHold) {
+    Fill();
+    track.comentarios = "a walk";
+    EXPECT_STREQ(LostInTrackFile(track, "a.plt"), "heart rates, cadences and temperatures, sections");
+    const std::string fix = "$GPRMC,120000,A,4101.0000,N,00300.0000,E,,,050324,,*19\r\n";
+    const auto receiver = Open("a.log", fix);
+    EXPECT_STREQ(LostInTrackFile(*receiver, files / "a.log"),
+                 "parts of the file that this program doesn't read");
+    Save(*receiver, "b.log");
+    EXPECT_STREQ(LostInTrackFile(*receiver, files / "b.log"), "");
 }
 
 TEST_F(TrackFiles, OfATrackWithoutAnyPositionAreRefusedWhereNothingWouldBeLeft) {

@@ -81,9 +81,9 @@ TEST_F(MapFrame, AShortToolbarHasAMenuForTheRest) {
     for (int i = 0; i < 50; i++) set.Anyade_Comanda(CMD_SaveAll);
     for (const int command : {CMD_Separator, CMD_Print, CMD_Exit}) set.Anyade_Comanda(command);
     toolbar.Crea_Botones(0, TFrame_ToolBarVarno::kFixedSet, &set, view.get());
-    const int end = toolbar.PaintBox->GetSize().x;
     const TToolBarZKV& bar = toolbar.bars.Get(0);
-    EXPECT_TRUE(WaitUntil([&] { return bar.more.right == end; }));
+    int end = 0;  // the panel may still be laid out
+    EXPECT_TRUE(WaitUntil([&] { return bar.more.right == (end = toolbar.PaintBox->GetSize().x); }));
     EXPECT_TRUE(bar.buttons[0]->fits);
     EXPECT_EQ(bar.BuscaToolXY({end - 5, 14}), -1);
 

@@ -258,6 +258,62 @@ TEST_F(Propiedades, ChoosesFromListsAndSliders) {
     panel->EndEditors();
 }
 
+TEST_F(Propiedades, IsUsedWithoutAMouse) {
+    wxUIActionSimulator keyboard;
+    const auto press = [&](int key, int times = 1) {
+        while (times--) keyboard.Char(key), Wait(60);
+        return panel->GetSelCampo();
+    };
+    Caja().SetFocus();
+    Wait(200);
+    Foto("keys");
+    EXPECT_EQ(panel->GetSelCampo(), texto);  // the first row, as the keys go there
+    EXPECT_EQ(press(WXK_DOWN, 3), Row(memo).padre->campo);
+    EXPECT_EQ(press(WXK_LEFT), Row(memo).padre->campo);  // it closes the group
+    EXPECT_FALSE(panel->tabla.Item_Visible(Row(memo)));
+    EXPECT_EQ(press(WXK_DOWN), icono);
+    EXPECT_EQ(press(WXK_UP), Row(memo).padre->campo);
+    press(WXK_RETURN);
+    EXPECT_TRUE(panel->tabla.Item_Visible(Row(memo)));
+    EXPECT_EQ(press(WXK_PAGEDOWN), button);
+    EXPECT_EQ(press(WXK_DOWN), button);
+    EXPECT_TRUE(Caja().HasFocus());
+    EXPECT_EQ(press(WXK_PAGEUP), texto);
+    press(WXK_DOWN);
+    press(WXK_SPACE);
+    EXPECT_EQ((*e)[si].valor, 0);
+}
+
+// What a slider or a date does until it ends is one step of undo.
+TEST_F(Propiedades, ReturnKeepsAndEscapeGivesBack) {
+    wxUIActionSimulator keyboard;
+    const auto press = [&](int key, int modifiers = 0) { keyboard.Char(key, modifiers), Wait(60); };
+    const double day = (*e)[fecha].valor;
+    for (const int end : {WXK_ESCAPE, WXK_RETURN}) {
+        const bool kept = end == WXK_RETURN;
+        EditInPlace(porcentaje);
+        for (int i = 0; i < 3; i++) press(WXK_RIGHT);
+        EXPECT_GT((*e)[porcentaje].valor, 42);
+        press(end);
+        EXPECT_FALSE(panel->editor.IsActive());
+        EXPECT_EQ((*e)[porcentaje].valor > 42, kept);
+        EXPECT_EQ(datos->undo.Numero(), kept);
+        while (datos->undo.Numero()) datos->undo.Undo();
+
+        EditInPlace(fecha);
+        press('A', wxMOD_CONTROL);
+        for (const char c : std::string("05-03-2024")) press(c);
+        Foto("edit-date");
+        press(end);
+        EXPECT_FALSE(panel->editor.IsActive());
+        TTemps date((*e)[fecha].valor);
+        EXPECT_EQ(date.Mes, kept ? 3 : 1);
+        EXPECT_EQ((*e)[fecha].valor == day, !kept);
+        EXPECT_EQ(datos->undo.Numero(), kept);
+        while (datos->undo.Numero()) datos->undo.Undo();
+    }
+}
+
 TEST_F(Propiedades, AsksForFiles) {
     const int fichero = e->Campo("Polar", MAG_FileName, 0, "/data/old.pol");
     panel->Actu_Propiedades();

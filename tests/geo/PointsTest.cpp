@@ -5,9 +5,9 @@
 #include "geo/projections/TListaProyecciones.h"
 #include "geo/projections/kinds/TransverseMercatorPlane.h"
 #include "support/Near.h"
-#include "support/WithDatums.h"
+#include "support/WithProjections.h"
 
-class Puntos : public WithDatums {
+class Puntos : public WithProjections {
 protected:
     static TPuntoCoord Punto(double lon, double lat, float alt = 0) {
         return TPuntoCoord(TPuntoGrados(lon, lat, alt));
@@ -207,6 +207,37 @@ TEST_F(Puntos, ShownInTheUsersSystem) {
     EXPECT_STREQ(t, "45º00'00.0\"N 003º00'00.0\"E");
     TPuntoCoord().Coord_a_String(t);
     EXPECT_STREQ(t, "");
+}
+
+// The old observatory of Bern, the origin of the Swiss grid: 46°57'08.66" 7°26'22.50" on CH-1903; on WGS 84
+// by "Formeln und Konstanten für die Schweizerische Kartenprojektion", swisstopo.
+TEST_F(Puntos, ShownOnTheDatumOfTheUsersChoice) {
+    TPuntoCoord bern = Punto(7.438632, 46.951083);
+    const auto numbers = [&bern] {
+        DString text;
+        bern.Coord_a_String(text, true);
+        double x = 0, y = 0;
+        EXPECT_EQ(std::sscanf(text.c_str(), "%lf\t%lf", &x, &y), 2) << text.c_str();
+        return vector2D(x, y);
+    };
+    GeoHooks.Sistema = PROY_Swiss;
+    GeoHooks.DatumDisplay = Datum("CH-1903");
+    EXPECT_NEAR(numbers().x, 600000, 5);
+    EXPECT_NEAR(numbers().y, 200000, 5);
+
+    DString x, y;
+    GeoHooks.Sistema = PROY_LatLon;
+    constexpr int kDecimalDegrees = 0;
+    GeoHooks.Modo_Grados_Min_Seg = kDecimalDegrees;
+    bern.Coord_a_String_X(x);
+    bern.Coord_a_String_Y(y);
+    EXPECT_NEAR(Datof(x), 7.439583, 5e-5);
+    EXPECT_NEAR(Datof(y), 46.952406, 5e-5);
+
+    GeoHooks.Datum = GeoHooks.DatumDisplay.load();  // what is held in that datum isn't shifted again
+    bern = Punto(7.439583, 46.952406);
+    GeoHooks.Sistema = PROY_Swiss;
+    EXPECT_NEAR(numbers().x, 600000, 1);
 }
 
 TEST_F(Puntos, InAnySystem) {

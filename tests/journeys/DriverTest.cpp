@@ -184,7 +184,7 @@ TEST_F(Driver, IsGuidedToAnAddressOnAMapOfHisOwn) {
     ASSERT_TRUE(Sees(kStreet));
 
     Do(CMD_FindGps);
-    ASSERT_TRUE(Hears("The GPS has been found"));
+    ASSERT_TRUE(Hears("A GPS has been found"));
     ASSERT_TRUE(program->WaitForWindows(2));
     RunningProgram::Keys("Return");
     ASSERT_TRUE(program->WaitForWindows(1));

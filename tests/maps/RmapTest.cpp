@@ -140,6 +140,17 @@ TEST_F(Rmap, AMapKeepsItsPlaceAsRmapAndAtHalfItsSize) {
     }
 }
 
+TEST_F(Rmap, AMapWhoseFileWasReplacedIsSavedWithItsOwnPicture) {
+    TMapa &first = Open(UsualMap("first", 40)), &second = Open(UsualMap("second", 200));
+    ASSERT_WORKS(first.GravateComo(file, error, nullptr, nullptr));
+    ASSERT_WORKS(second.GravateComo(file, error, nullptr, nullptr));
+    ASSERT_WORKS(first.GravateComo(files / "own.rmap", error, nullptr, nullptr));
+    for (const auto& [name, blue] : {std::pair{"sheet.rmap", 200}, {"own.rmap", 40}}) {
+        ASSERT_WORKS(Read(files / name));
+        EXPECT_TRUE(Shows(pixels.GetPixel(450, 100), Sheet{.blue = blue}.At(450, 100))) << name;
+    }
+}
+
 TEST_F(Rmap, ItsTextIsReplacedWholeOrNotAtAll) {
     TDibIG dib;
     Sheet().Fill(dib);

@@ -1,5 +1,7 @@
 #include "WithMaps.h"
 #include "drawing/text/TFontRender.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TValCampo.h"
 #include "support/Mutations.h"
 #include "vectormaps/TMapaVectorial.h"
 
@@ -80,7 +82,24 @@ TEST_F(VectorMaps, APieceIsCutOutAndTheOpenMapStaysWhole) {
 TEST_F(VectorMaps, AMapFileNamesItsVectors) {
     ASSERT_WORKS(Open(file).GravateComo(files / "town.imp", error, &monitor, nullptr));
     EXPECT_THAT(files.Lee("town.imp"), HasSubstr("VectorMap=town.mpv\r\n"));
-    EXPECT_EQ(Names(Open(files / "town.imp")).size(), 3);
+    TMapa& map = Open(files / "town.imp");
+    EXPECT_EQ(Names(map).size(), 3);
+    EXPECT_FALSE(map.Modificado());
+
+    // It has keys for these.
+    TValCampo scale;
+    scale.valor = 25;
+    EXPECT_TRUE(map.Modifica_Campo_Global2(CAMPO_MapShowUpToScale, scale, error));
+    EXPECT_TRUE(map.Modificado());
+    ASSERT_WORKS(map.GravateComo(map.nombre, error, &monitor, nullptr));
+    EXPECT_THAT(files.Lee("town.imp"), HasSubstr("MaxZoomLevel=25.000\r\n"));
+}
+
+TEST_F(VectorMaps, ATextWithoutLayersLeavesThoseOfTheMap) {
+    TMapa& map = Open(file);
+    error = "";
+    EXPECT_FALSE(map.vectorMap->Lee_VLAY(files.Set("letter.vlay", "Dear Lucy,\nLove\n"), error));
+    EXPECT_TRUE(map.vectorMap->GetCapas()->Busca(1));
 }
 
 TEST_F(VectorMaps, ADamagedFileIsAnError) {

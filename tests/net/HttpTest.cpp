@@ -132,16 +132,23 @@ TEST_F(Http, PostsAndUploads) {
     EXPECT_EQ(server.Requests().size(), 2u);
 }
 
-TEST_F(Http, ASilentServerCanBeCancelled) {
-    TMonitorProc monitor;
-    const TcpServer silent([&](Connection& connection) {
-        connection.ReadUntil("\r\n\r\n");
-        monitor.Cancelar();
-        connection.ReadSome();
-    });
-    EXPECT_FALSE(Fetch("http://127.0.0.1:" + std::to_string(silent.Port()), false, &monitor));
-    EXPECT_STREQ(error, "");
-    EXPECT_EQ(folder.HowMany(), 0);
+TEST_F(Http, ServersThatNeverEndCanBeCancelledOrReachALimit) {
+    enum Kind { Silent, Endless, EndlessForATile };
+    for (const Kind kind : {Silent, Endless, EndlessForATile}) {
+        TMonitorProc monitor;
+        const TcpServer server([&](Connection& connection) {
+            connection.ReadUntil("\r\n\r\n");
+            if (kind != Silent) connection.Write("HTTP/1.1 200 OK\r\n\r\n");
+            if (kind != EndlessForATile) monitor.Cancelar();
+            while (kind != Silent && connection.Write(std::string(100'000, 'x'))) {
+            }
+            connection.ReadSome();
+        });
+        client.longestFile = kind == EndlessForATile ? 1'000'000 : 0;
+        EXPECT_FALSE(Fetch("http://127.0.0.1:" + std::to_string(server.Port()), false, &monitor));
+        EXPECT_STREQ(error, kind == EndlessForATile ? "The server's reply is too long" : "");
+        EXPECT_EQ(folder.HowMany(), 0);
+    }
 }
 
 TEST_F(Http, ChecksCertificatesAndNeverFallsBackToPlainText) {

@@ -99,6 +99,30 @@ TEST_F(Shapefile, CreatesAFileAndAddsToIt) {
     EXPECT_THAT(Outlines(), ElementsAre("0 0 5,0 1 5,1 0 5,0 0 5.", "2 0,0 3,3 0,2 0."));
 }
 
+TEST_F(Shapefile, RingsRunAsOtherProgramsExpectIt) {
+    constexpr auto kNext = PLUGIN_POINT_StartsPart;
+    OpenVector created(plugIn, file, true);
+    // all run the same way, and the first one is closed twice
+    created.Save(0, PLUGIN_KIND_Polygon,
+                 {{},
+                  {.x = 9},
+                  {.x = 9, .y = 9},
+                  {.y = 9},
+                  {},
+                  {},
+                  {.x = 1, .y = 1, .id = kNext},
+                  {.x = 2, .y = 1},
+                  {.x = 2, .y = 2},
+                  {.x = 1, .y = 1},
+                  {.x = 5, .y = 5, .id = kNext},
+                  {.x = 6, .y = 5},
+                  {.x = 6, .y = 6},
+                  {.x = 5, .y = 5}});
+    ASSERT_TRUE(created.Close());
+    EXPECT_THAT(AsGdalReads(),
+                StartsWith("POLYGON ((0 0,0 9,9 9,9 0,0 0),(1 1,2 1,2 2,1 1),(5 5,6 5,6 6,5 5))"));
+}
+
 TEST_F(Shapefile, FailuresKeepTheOldFile) {
     Make({"POINT (1 2)"});
     EXPECT_EQ(OpenVector(plugIn, file).Save(1, PLUGIN_KIND_Line, {{.x = 4}, {.x = 5}}), 0);

@@ -29,7 +29,11 @@ public:
     void Chosen(TvclObject*) { heard += "~"; }
     void Double(TvclObject*) { heard += "2"; }
     void Leaves(TvclObject*) { heard += ">"; }
-    void Key(TvclObject*, unsigned short& key, TShiftState) { heard += "k" + std::to_string(key); }
+    void Key(TvclObject*, unsigned short& key, TShiftState) {
+        heard += "k" + std::to_string(key);
+        if (takesEscape && key == WXK_ESCAPE) key = 0;
+    }
+    bool takesEscape = false;
     void Head(TvclObject*, TListColumn* column) { heard += "|" + std::to_string(column->Index); }
     void Cell(TvclObject*, int column, int row, DString text) {
         heard += std::to_string(column) + "," + std::to_string(row) + "=" + text.c_str();
@@ -402,6 +406,31 @@ TEST_F(TablesTest, AnEditableComboBoxTakesTexts) {
     form.Get<TListBox>("Nothing").SetFocus();
     Wait();
     EXPECT_EQ(form.Heard(), ">");
+}
+
+// A field that hears keys may have a use for it.
+TEST_F(TablesTest, EscapeClosesTheDialogFromAnyFieldThatLeavesIt) {
+    Describe(
+        "object Field: TEdit\nWidth = 200\nHeight = 30\nOnKeyDown = Key\nend\nobject Grid: TStringGrid\n");
+    TForm_Tables form;
+    auto& field = form.Get<TEdit>("Field");
+    form.takesEscape = true;
+    bool stayed = false;
+    Later([&] {
+        wxUIActionSimulator keys;
+        field.SetFocus();
+        Wait();
+        keys.Char(WXK_ESCAPE);
+        Wait(100);
+        stayed = form.IsModal();
+        form.takesEscape = false;
+        keys.Char(WXK_ESCAPE);
+        Wait(100);
+        if (form.IsModal()) form.heard += "open", form.Close();
+    });
+    form.ShowModal();
+    EXPECT_TRUE(stayed);
+    EXPECT_EQ(form.Heard(), "k27k27");
 }
 
 TEST_F(TablesTest, EscapeEndsTheEditOfACellNotTheDialog) {

@@ -112,7 +112,7 @@ TEST_F(Controller, PointingGivesAHintAndPaintsOnlyOnTop) {
     Mouse().MouseMove(Pixel(Waypoint(1).Coord), 0, false);
     EXPECT_EQ(view->Objeto_Senyalado, &Waypoint(1));
     EXPECT_TRUE(view->Tool<StatusTexts>().Hint_Mapa_2D(hint));
-    EXPECT_TRUE(hint.Vista().ends_with("places.wpt")) << hint.c_str();
+    EXPECT_GT(hint.strstr("places.wpt"), 0) << hint.c_str();
     Paint("pointed-waypoint");
     Click(OnTrack(20));
     EXPECT_EQ(view->GetObjetoSeleccionado(), track);
@@ -133,6 +133,14 @@ TEST_F(Controller, WhatIsHiddenIsNotPicked) {
 
 TEST_F(Controller, AWaypointIsDraggedAndDeletedAndBothAreUndone) {
     const TPointIG from = Pixel(Waypoint(1).Coord), to(from.x + 60, from.y + 20);
+    DString status;  // a plain drag only says how
+    view->Window().onStatusBar = [&](const DString& text) { status = text; };
+    Mouse().LButtonDown(from);
+    Mouse().MouseMove(to, ViewMouse::Left, false);
+    EXPECT_GT(status.strstr("Ctrl+Shift"), 0) << status.c_str();
+    Mouse().LButtonUp(to);
+    EXPECT_EQ(Pixel(Waypoint(1).Coord), from);
+
     Mouse().AltButtonDown(from);
     Mouse().MouseMove(to, ViewMouse::Left, false);
     Paint("dragging");
@@ -250,6 +258,9 @@ TEST_F(Controller, ElementsComeBackFromTheirClipboardRecord) {
         EXPECT_EQ(read->Numero(), e->Numero());
         if (auto* pasted = dynamic_cast<TVolGPS*>(read.get())) {
             EXPECT_EQ(pasted->Category(CAMPO_CategoryActivity)->valor, kActivityWalking);
+            EXPECT_EQ(pasted->puntos[7].Coord, track->puntos[7].Coord);  // to the centimetre
+            EXPECT_EQ(pasted->puntos[7].AlturaGPS, track->puntos[7].AlturaGPS);
+            EXPECT_DOUBLE_EQ(pasted->distancia, track->distancia);
         }
         record[0] = 'v';
         EXPECT_FALSE(TClipboardObjsVarno::ReadPasteElementoGPS(record));

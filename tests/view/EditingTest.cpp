@@ -10,6 +10,8 @@
 #include "tracks/sections/TListaTramosVol.h"
 #include "view/PendingDialogs.h"
 #include "view/ViewAnimator.h"
+#include "view/commands/ListOrder.h"
+#include "view/terrain/CameraGlide.h"
 #include "view/tools/FieldEdits.h"
 #include "view/tools/LineEditor.h"
 
@@ -105,6 +107,30 @@ TEST_F(Editing, TheMenuTicksTheOrderOfTheTracks) {
     Run(CMD_SortBy, byLength);
     EXPECT_TRUE(view->Obten_Estado_Boton_2(CMD_SortBy, byLength).checked);
     EXPECT_FALSE(view->Obten_Estado_Boton_2(CMD_SortBy, byStart).checked);
+    Start();
+    EXPECT_EQ(document->Tracks().SortedBy(), CAMPO_TrackDistance);  // the next time, too
+}
+
+TEST_F(Editing, WaypointsMoveByHandUntilTheUserSortsThem) {
+    auto& file = Show<TBalizas>(SavedWaypoints("places.wpt"));
+    view->SetObjetoSeleccionado(&file, -1, true);
+    for (const TEnumCampo field : {CAMPO_Ninguno, CAMPO_WaypointName, CAMPO_WaypointDistance})
+        EXPECT_FALSE(view->Obten_Estado_Boton_2(CMD_SortBy, DString() << int(field)).checked);
+    EXPECT_TRUE(file.Desplaza_Orden_hijo(&file[0], 2));
+    EXPECT_STREQ(file[2].nombre, "A");
+    EXPECT_FALSE(TellOfOrder(file));
+
+    Run(CMD_SortBy, DString() << int(CAMPO_WaypointName));
+    EXPECT_STREQ(file[0].nombre, "A");
+    EXPECT_FALSE(file.Desplaza_Orden_hijo(&file[0], 2));
+    EXPECT_TRUE(TellOfOrder(file));
+    EXPECT_EQ(messages.size(), 1u);
+    std::ofstream(docs / "b.gpx") << "<gpx><wpt lat='41' lon='2'><name>Z</name></wpt>"
+                                     "<wpt lat='41' lon='2'><name>A</name></wpt></gpx>";
+    EXPECT_STREQ(Show<TBalizas>((docs / "b.gpx").c_str())[0].nombre, "A");  // what is opened later, too
+    view->SetObjetoSeleccionado(&file, -1, true);
+    Run(CMD_SortBy, DString() << int(CAMPO_Ninguno));
+    EXPECT_TRUE(file.Desplaza_Orden_hijo(&file[0], 2));
 }
 
 TEST_F(Editing, AClaimOpensAsARoute) {
@@ -319,6 +345,23 @@ TEST_F(Editing, ClicksDrawATrackARouteAndAWaypoint) {
 
     Click({850, 500});
     EXPECT_NEAR(Pixel(Made<TBaliza>(CMD_NewWaypointHere).Coord).x, 850, 1);
+}
+
+TEST_F(Editing, TheMapFollowsADrawingOnlyNearItsEdge) {
+    Config->Tracks.Recenter_Screen_Adding_WPT = true;
+    view->Window().onStartTimerPlay = [](bool) {};
+    CameraGlide& glide = view->Tool<CameraGlide>();
+    for (const int drawing : {CMD_NewTrack, CMD_NewRoute}) {
+        Run(drawing);
+        for (const TPointIG& p : {TPointIG(200, 100), {800, 100}, {800, 500}}) {
+            Click(p);
+            EXPECT_FALSE(glide.Flying()) << p.x << " " << p.y;
+        }
+        Click({kWidth - 30, 300});
+        EXPECT_TRUE(glide.Flying());
+        glide.Finish();
+        view->Aborta();
+    }
 }
 
 TEST_F(Editing, LinesOfANewVectorMapAreDrawnCutAndJoined) {

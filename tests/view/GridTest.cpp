@@ -62,6 +62,17 @@ TEST_F(Grid, LinesStandWhereTheirCoordinatesAre) {
     EXPECT_EQ(PaintedPixels({100, p.y, 120, p.y + 2}), 20);
 }
 
+// The origin of the Swiss grid, 600000 200000, as in PointsTest.cpp.
+TEST_F(Grid, KilometresAreCountedOnTheGivenDatum) {
+    AskGrid(false, 0.1f);
+    Config->Coordenadas.Sistema = PROY_Swiss;
+    GeoHooks.Sistema = PROY_Swiss;
+    Look("Lat/Long", 7.438632, 46.951083, 0.5);
+    Pinta("swiss", Datums->Obten_Datum_Str("CH-1903"));
+    EXPECT_GT(PaintedPixels({957, 510, 964, 512}), 0);  // a line every 50 pixels
+    EXPECT_GT(PaintedPixels({930, 537, 932, 544}), 0);
+}
+
 TEST_F(Grid, ThePoleIsSurroundedByAllMeridians) {
     AskGrid(true, 30);
     TProyeccion polar = Named("Lambert AzimuthalEqualArea");

@@ -1,4 +1,6 @@
 // The rarer commands on maps, layers and attachments, and signposts.
+#include <set>
+#include <sstream>
 #include <thread>
 
 #include "WithSheet.h"
@@ -8,6 +10,7 @@
 #include "mapindex/index/TIndiceMapas.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "routing/guidance/TSignPostPaint.h"
+#include "support/TestServer.h"
 #include "vectormaps/TMapaVectorial.h"
 #include "view/attachments/Attachments.h"
 #include "view/tools/LineEditor.h"
@@ -97,6 +100,70 @@ TEST_F(MapCommands, AnRmapIsSavedAtHalfItsSize) {
     TMapa half;
     ASSERT_TRUE(half.Lee(File("half.rmap"), error, nullptr));
     EXPECT_EQ(half.imageWidth, kColumns / 2);
+}
+
+TEST_F(MapCommands, NorthIsUpFarFromTheMainMapWhichAWorkspaceKeeps) {
+    const auto northIsUp = [&](double longitude, double latitude) {
+        const TPointIG south = Pixel(Place(longitude, latitude)),
+                       north = Pixel(Place(longitude, latitude + 0.01));
+        return north.y < south.y && std::abs(north.x - south.x) <= (south.y - north.y) / 20;
+    };
+    const auto mainMap = [&] {
+        return std::string(document->Mapas().Primario()->nombre.nom_fitx_ext().c_str());
+    };
+    std::ofstream(docs / "far.gpx") << "<gpx version='1.1'><trk><trkseg><trkpt lat='38.9' lon='-77'/>"
+                                       "<trkpt lat='38.95' lon='-77.01'/></trkseg></trk></gpx>";
+    TMapa& sheet = Show<TMapa>(SavedSheet());
+    Show<TVolGPS>(File("far.gpx"));
+    Paint("far-without-a-map");
+    EXPECT_TRUE(northIsUp(-77, 38.92));
+    EXPECT_EQ(mainMap(), "sheet.imp");
+    EXPECT_TRUE(view->Zoom_To_it(&sheet, -1, -1, false, true));
+    Paint("back");
+    EXPECT_EQ(view->idc.Proyeccion()->Get_Proyeccion(), PROY_UTM);
+
+    Show<TMapa>(BUILD_DATA "/maps/World.mpvf");
+    Run(CMD_MakeMainMap, nullptr, &sheet);
+    Paint();
+    EXPECT_TRUE(view->Zoom_To_it(document->Tracks().ElemN(0), -1, -1, false, true));
+    Paint("far-on-the-world");
+    EXPECT_TRUE(northIsUp(-77, 38.92));
+    EXPECT_EQ(mainMap(), "World.mpvf");
+    ASSERT_TRUE(view->Guarda_Perfil(File("trip.cjt"), error)) << error;
+    ASSERT_TRUE(view->Abrir_Perfil(File("trip.cjt"), error, nullptr, true)) << error;
+    EXPECT_TRUE(northIsUp(-77, 38.92));
+    EXPECT_TRUE(view->Zoom_To_it(document->Mapas().Busca_Mapa(File("sheet.imp")), -1, -1, false, true));
+    Paint();
+    EXPECT_EQ(mainMap(), "sheet.imp");
+}
+
+TEST_F(MapCommands, AWebMapIsKeptAlongTheWholeTrack) {
+    TDibIGformat tile;
+    ASSERT_TRUE(tile.Crea(256, -256, 24, 321) && tile.Guarda(File("tile.png"), error));
+    std::stringstream bytes;
+    bytes << std::ifstream(docs / "tile.png", std::ios::binary).rdbuf();
+    const HttpServer server([&](const HttpRequest&) { return HttpReply{bytes.str()}; });
+    std::stringstream definition;
+    definition << std::ifstream(BUILD_DATA "/maps/OpenStreetMap.vosm").rdbuf();
+    std::string text = definition.str();
+    text.replace(text.find("https://"), text.find('\n', text.find("https://")) - text.find("https://"),
+                 server.Url("/"));
+    std::ofstream(docs / "web.vosm") << text;
+
+    TVolGPS& track = Show<TVolGPS>(SavedTrack("walk.trk"));
+    Show<TMapa>(File("web.vosm"));
+    Run(CMD_KeepWebMapAlong, nullptr, &track);
+    ASSERT_EQ(messages.size(), 1u);
+    EXPECT_THAT(messages[0], testing::HasSubstr("tiles along it are kept"));
+    std::set<std::string> asked;
+    for (const HttpRequest& request : server.Requests()) asked.insert(request.target);
+    const auto tileOf = [](const TPuntoCoord& place, int zoom) {
+        const double n = std::pow(2, zoom), latitude = place.Lat() * M_PI / 180;
+        return "/" + std::to_string(zoom) + "/" + std::to_string(int((place.Lon() + 180) / 360 * n)) + "/" +
+               std::to_string(int((1 - std::asinh(std::tan(latitude)) / M_PI) / 2 * n)) + ".png";
+    };
+    for (const TPuntVol& point : track.puntos)
+        for (const int zoom : {12, 16, 19}) EXPECT_TRUE(asked.contains(tileOf(point.Coord, zoom)));
 }
 
 TEST_F(MapCommands, TilesThatCannotBeKeptAreReported) {

@@ -297,7 +297,7 @@ TEST_F(MovingMap, TheMapFollowsAndTurnsWithTheCourse) {
     EXPECT_LE(DistanciaTx(Pixel(At(here)), TPointIG(kWidth / 2, kHeight * 3 / 4)), 2);
 
     view->idc.DesactivaTemp_ModoDesplaza_MovingMap(HOLD_Position);
-    Run(CMD_FollowPositionAhead);  // who chooses how to follow wants to see it
+    Run(CMD_FollowPositionCentred);  // who chooses how to follow wants to see it
     Go({800, 300}), Paint(), Paint();
     EXPECT_LT(std::abs(Pixel(At(here)).x - kWidth / 2), kWidth / 2);
     EXPECT_FALSE(view->idc.follow_suspended);

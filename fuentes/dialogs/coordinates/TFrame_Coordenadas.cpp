@@ -53,7 +53,7 @@ void TFrame_Coordenadas::Activa(const TPuntoCoordE& point, EProyeccion system, b
     defaultZone_ = zone ? *zone : TZona();
     northSouth_ = northSouth;
     eastWest_ = eastWest;
-    ReActiva(point, system, datum_);
+    ReActiva(point, system, datum < 0 ? Config->Coordenadas.DatumDisplay : datum_);
     if (!focusAltitude) return;
     EditAltura->SetFocus();
     EditAltura->SelectAll();

@@ -19,8 +19,9 @@ enum EModoFrameCoords : int {
 
 // The fields for a position with its altitude, in a coordinate system and datum that the user may change.
 //
-// Points come and go in the caller's datum. What the user didn't touch stays exact, through any change of
-// system, datum or way of writing degrees. A negative system or datum stands for that of the settings.
+// Points come and go in the caller's datum, and are shown in it; without one they are internal points, shown
+// in the datum of the settings. What the user didn't touch stays exact, through any change of system, datum
+// or way of writing degrees. A negative system stands for that of the settings.
 class TFrame_Coordenadas : public TFrame {
 public:
     static constexpr float kNoAltitude = -9999;

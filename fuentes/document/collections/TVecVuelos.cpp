@@ -9,6 +9,7 @@
 #include "elements/fields/TValCampo.h"
 #include "polylines/convert/Conversions.h"
 #include "polylines/feature/TPolilineaCoords.h"
+#include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 
 namespace {
@@ -26,6 +27,9 @@ constexpr Total kTotals[] = {
      [](TVolGPS& t) -> double { return t.Calcula_Ascension_Acumulada(-1, -1, false); }},
 };
 
+// The order that the user chose last.
+constexpr const char *kSection = "Tracks", *kSortKey = "Sorted_By";
+
 }  // namespace
 
 TVecVuelos::TVecVuelos(TElementoGPS* parent)
@@ -33,6 +37,9 @@ TVecVuelos::TVecVuelos(TElementoGPS* parent)
       folder(std::make_unique<TManagerFilesMain>(this, OBJ_Track)),
       sortField_(CAMPO_Ninguno) {
     nombre = "Tracks";
+    DString kept;
+    Config->GetValorStr(kSection, kSortKey, kept);
+    if (kept.strlen()) sortField_ = TEnumCampo(kept.atoi()), sortDirection_ = 1;
 }
 
 TVecVuelos::~TVecVuelos() = default;
@@ -74,6 +81,7 @@ void TVecVuelos::VaciaMovingMap() {
 void TVecVuelos::SortBy(TEnumCampo field, int direction, const TPuntoCoord*) {
     sortField_ = field;
     sortDirection_ = direction;
+    Config->SetValorStr(kSection, kSortKey, DString() << int(field));
 }
 
 int TVecVuelos::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) {

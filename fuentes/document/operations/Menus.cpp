@@ -66,7 +66,7 @@ void TDatos_VarnoGPS::SetMenuPopupEditMapaVectorial(TVectorComandas& menu, bool 
         Add(menu, {CMD_NewReliefLine, CMD_NewEdge, CMD_NewRiver, CMD_NewPolygon, CMD_NewLine, CMD_NewPoint});
         if (EsModoProto()) menu.Anyade_Comanda(CMD_FindPolygonInMaps);
     }
-    Add(menu, {CMD_Separator, CMD_EndEditing});
+    Add(menu, {CMD_Separator, CMD_CentreLine, CMD_EndEditing});
 }
 
 void TDatos_VarnoGPS::SetMenuPopupEditRelive(TVectorComandas& menu, bool editing) {

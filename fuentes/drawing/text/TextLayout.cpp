@@ -37,7 +37,7 @@ public:
         StartLine(0);
         for (size_t i = 0; i < items_.size() && !cut_;) i = Place(i);
         Finish();
-        for (const TLine& line : out_.lines) TurnLine(line);
+        for (TLine& line : out_.lines) TurnLine(line);
         return std::move(out_);
     }
 
@@ -241,8 +241,8 @@ private:
         out_.height = max_i(y_ + line_.height, lowest_);
     }
 
-    // Puts a line that was set in the order of reading into that of display.
-    void TurnLine(const TLine& line) {
+    // Puts a line that was set in the order of reading into that of display, and measures it again.
+    void TurnLine(TLine& line) {
         std::span<TLetter> letters(out_.letters.data() + line.first, size_t(line.count));
         if (!line.ended && line.count && letters.back().character == U' ')  // where the line was wrapped
             letters = letters.first(letters.size() - 1);
@@ -277,6 +277,8 @@ private:
             l.x = pen;
             pen += l.advance;
         }
+        line.width = max_i(line.width, pen);
+        out_.width = max_i(out_.width, pen);
     }
 
     TRenderer& renderer_;

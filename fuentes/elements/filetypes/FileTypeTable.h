@@ -3,7 +3,7 @@
 #include <initializer_list>
 #include <string_view>
 
-#include "elements/filetypes/FileTypes.h"
+#include "elements/filetypes/Losses.h"
 
 // The tables behind the file dialogs.
 //
@@ -80,33 +80,19 @@ inline constexpr SubtypeRow kSubtypes[] = {
     {ST_BMP, "{K3} (*.BMP)", "BMP", ""},            // "Images"
     {ST_JPG, "{K3} (*.JPG)", "JPG", ""},            // "Images"
     {ST_PNG, "{K3} (*.PNG)", "PNG", ""},            // "Images"
-    {ST_ECW, "{K3} (*.ECW)", "ECW", ""},            // "Images"
-    {ST_TIF, "{K3} (*.TIF)", "TIF", ""},            // "Images"
     {ST_RMAP_Imagen, "VarnoGPS RASTER image(*.RMAP)", "RMAP", ""},
-    {ST_SID, "{K3} (*.SID)", "SID", ""},          // "Images"
-    {ST_RAS, "{K3} (*.RAS)", "RAS,RS", ""},       // "Images"
-    {ST_GIF, "{K3} (*.GIF)", "GIF", ""},          // "Images"
-    {ST_JP2, "{K3}jpeg2000 (*.JP2)", "JP2", ""},  // "Images"
-    {ST_ICO, "{I28}", "ICO", ""},                 // "Icons (*.ICO)"
-    {ST_MPV, "{K29}", "MPV,ZNA", ""},             // "Vector maps (*.MPV)"
+    {ST_GIF, "{K3} (*.GIF)", "GIF", ""},  // "Images"
+    {ST_ICO, "{I28}", "ICO", ""},         // "Icons (*.ICO)"
+    {ST_MPV, "{K29}", "MPV,ZNA", ""},     // "Vector maps (*.MPV)"
     {ST_MPVF, "VarnoGPS Fast Vector Maps (*.MPVF,*.VMAP)", "MPVF,VMAP", ""},
     {ST_IMP, "{K2} (*.IMP)", "IMP", ""},  // "Maps"
     {ST_MAP_Ozi, "Ozi-Exporer Maps (*.map)", "MAP", ""},
     {ST_DBX, "Mapdekode (MapSource) Vector Maps (*.DBX)", "DBX", ""},
-    {ST_TFW, "{K2} (*.TFW)", "TFW", ""},  // "Maps"
-    {ST_JGW, "{K2} (*.JGW)", "JGW", ""},  // "Maps"
     {ST_RMAP, "VarnoGPS RASTER maps (*.RMAP,*.RTMAP)", "RMAP,RTMAP", ""},
     {ST_OpenAir, "OpenAir maps (*.txt)", "TXT", ""},
-    {ST_MrSID, "{K2} MrSID (*.SID)", "SID", ""},  // "Maps"
-    {ST_IMG, "Garmin IMG Maps (*.IMG)", "IMG", ""},
     {ST_HMAP, "VarnoGPS HyperMaps (*.HMAP)", "HMAP", ""},
     {ST_GML, "GML Vector Maps (*.DBX)", "GML", ""},
-    {ST_MP, "MP Vector Maps (*.MP)", "MP", ""},
-    {ST_DGN, "{K85} (*.DGN)", "DGN", ""},  // "DGN drawings"
-    {ST_E00, "{K71}(*.E00)", "E00", ""},   // "Vector layers "
     {ST_SHP, "{K71}(*.SHP)", "SHP", ""},   // "Vector layers "
-    {ST_DWG, "{K70} (*.DWG)", "DWG", ""},  // "CAD drawings"
-    {ST_DXF, "{K70} (*.DXF)", "DXF", ""},  // "CAD drawings"
     {ST_HDR, "{M85} (*.hdr)", "HDR", ""},  // "Elevation models"
     {ST_3DR, "{E46}(*.3DR)", "3DR", ""},   // "Elevation models "
     {ST_VDEM, "VarnoGPS DEM (*.vdem)", "VDEM", "Maps2*"},
@@ -155,27 +141,26 @@ inline constexpr SubtypeRow kSubtypes[] = {
 // clang-format off
 inline constexpr Paso kTrackSteps[] = {
     {ST_TRK}, {ST_IGC}, {ST_BTRK}, {ST_GPX_Track, SAVING}, {ST_TCX, SAVING}, {ST_KMZ_Track, SAVING},
-    {ST_PLT, SAVING}, {ST_DGN, SAVING}, {ST_SHP, SAVING}, {ST_DWG, SAVING}, {ST_DXF, SAVING},
-    {ST_CSV_Track, SAVING}, {ST_LOG, SAVING}, {ST_NMEA, SAVING}, {PlugInTrack, SAVING},
-    {ST_E00, SAVING | PROTO}, {ST_BORDER, SAVING | PROTO}, {ST_JSON_Track, SAVING | PROTO},
+    {ST_PLT, SAVING}, {ST_CSV_Track, SAVING}, {ST_LOG, SAVING}, {ST_NMEA, SAVING}, {PlugInTrack, SAVING},
+    {ST_BORDER, SAVING | PROTO}, {ST_JSON_Track, SAVING | PROTO},
     {ST_IGZ, OPENING}, {ST_GPX_Track, OPENING}, {ST_TCX, OPENING}, {ST_KMZ_Track, OPENING}, {ST_PLT, OPENING},
     {ST_CMP, OPENING}, {ST_TXT_Track, OPENING}, {ST_APRS, OPENING}, {ST_LOG, OPENING}, {ST_NMEA, OPENING},
     {PlugInTrack, OPENING}};
 inline constexpr Paso kDemSteps[] = {
-    {ST_VDEM}, {ST_HDR}, {ST_3DR}, {ST_TXT_Dem, SAVING}, {ST_RIMINI, OPENING}, {PlugInDEM, OPENING}};
+    {ST_VDEM}, {ST_HDR}, {ST_TXT_Dem, SAVING}, {ST_RIMINI, OPENING}, {PlugInDEM, OPENING}};
 inline constexpr TypeRow kTypes[] = {
     {TA_Vuelos, "TRK", "Vuelos", {{AllTrackFilters}}},
     {TA_VuelosTexto, "", "", {{ST_TXT_Tracks}, {ST_CSV}, {ST_Cualquiera}}},
     // "Maps"
     {TA_Mapas, "IMP", "Maps2", {{ST_IMP}, {ST_RMAP}, {ST_MPV, OPENING}, {ST_MPVF, OPENING}, {ST_HMAP, OPENING},
-     {ST_MAP_Ozi, OPENING}, {ST_DBX, OPENING}, {ST_MrSID, OPENING}, {ST_IMG, OPENING | PROTO},
+     {ST_MAP_Ozi, OPENING}, {ST_DBX, OPENING},
      {ST_GML, OPENING | PROTO}, {ST_KMZ_Perfil, OPENING}, {MapPlugIns, OPENING}, {PlugInVectorImport, OPENING},
-     {ST_HMAP, SAVING}, {ST_MAP_Ozi, SAVING}, {ST_TFW, SAVING}, {ST_JGW, SAVING}, {ST_BMP, SAVING},
-     {PlugInRaster, SAVING | WRITABLE}, {DemFilters}, {Todos, OPENING, "{K2}"}, {ST_OpenAir, OPENING}}},
-    {TA_Imagenes, "", "", {{ST_BMP}, {PlugInRaster, WRITABLE}, {Todos, OPENING, "{K3}"}}},  // "Images"
+     {PlugInRaster, SAVING | WRITABLE}, {ST_PNG, SAVING}, {ST_JPG, SAVING}, {ST_BMP, SAVING},
+     {ST_MAP_Ozi, SAVING}, {DemFilters, OPENING}, {Todos, OPENING, "{K2}"}, {ST_OpenAir, OPENING}}},
+    {TA_Imagenes, "", "", {{ST_BMP}, {ST_PNG}, {ST_JPG}, {PlugInRaster, WRITABLE}, {Todos, OPENING, "{K3}"}}},  // "Images"
     {TA_Balizas, "WPT", "Balizas", {{ST_WPT}, {ST_GPX_Balizas}, {ST_BWPT}, {ST_UPT},
      {ST_TXT_Balizas, OPENING}, {ST_LOC, OPENING}, {ST_KMZ_Balizas, OPENING}, {ST_SHP, SAVING},
-     {ST_DWG, SAVING}, {ST_DXF, SAVING}, {ST_CSV_Track, SAVING}, {PlugInWpts},
+     {ST_CSV_Track, SAVING}, {PlugInWpts},
      {Todos, OPENING, "Waypoints"}}},
     {TA_Rutas, "RTE", "Rutas", {{ST_RTE}, {ST_OLC_Ruta, OPENING | ULSEN}, {ST_TXT_Rutas, OPENING},
      {ST_GPX_Rutas}, {ST_RTE_Magellan, SAVING}}},
@@ -194,28 +179,25 @@ inline constexpr TypeRow kTypes[] = {
      {Literal, ALWAYS, "Vector Pictures, (*.DXF, *.DWG, *.E00)|*.DXF;*.DWG;*.SHP"}}},
     {TA_RelievesCrear, "", "Maps2*", {{ST_HDR}, {ST_VDEM}, {Todos, OPENING, "DEM files!!"}}},
     {TA_RelievesImportar, "txt", "Maps2*", {
-     // "Elevation data ", "CAD drawings", "DGN drawings", "Vector maps (*.MPV)"
-     {Literal, ALWAYS, "{M101}(*.txt ;*.dtm; *.fil; *.agr; *.asc)|*.fil;*.txt;*.dtm;*.agr;*.asc|"
-      "{K70} (*.dwg,*.dxf)|*.dwg;*.dxf|{K85} (*.DGN)|*.dgn|{K29}|*.mpv"},
+     // "Elevation data "
+     {Literal, ALWAYS, "{M101}(*.txt ;*.dtm; *.fil; *.agr; *.asc)|*.fil;*.txt;*.dtm;*.agr;*.asc"},
      {Literal, PROTO, " HDR dems (*.HDR)|*.hdr"}}},
-    {TA_MapasVectoriales, "MPV", "Maps2", {{ST_MPV}, {OnlyMpvf, SAVING}, {ST_IMP}, {ST_DGN, SAVING},
-     {ST_SHP, SAVING}, {ST_DWG, SAVING}, {ST_DXF, SAVING}, {ST_MP, SAVING | PROTO},
-     {ST_E00, SAVING | PROTO}, {ST_DBX, SAVING | PROTO}}},
+    {TA_MapasVectoriales, "MPV", "Maps2", {{ST_MPV}, {OnlyMpvf, SAVING}, {ST_SHP, SAVING}, {ST_IMP}}},
+    {TA_HyperMapas, "HMAP", "Maps2", {{ST_HMAP}, {ST_IMP}}},
     {TA_FastVectorMaps, "MPVF", "Maps2", {{OnlyMpvf}}},
     {TA_CalibracionIMP, "IMP", "Maps2", {{Literal, ALWAYS, "{K2}(*.IMP)|*.imp"}}},  // "Maps"
-    {TA_ImagenesCalibrar, "JPG", "Maps2", {{ST_BMP}, {ST_ECW}, {ST_JP2}, {ST_TIF}, {ST_RMAP_Imagen},
-     {ST_SID}, {ST_RAS}, {ST_GIF}, {PlugInRaster}, {Todos, ALWAYS, "{K3}"}}},  // "Images"
+    {TA_ImagenesCalibrar, "JPG", "Maps2", {{ST_JPG}, {ST_PNG}, {ST_BMP}, {ST_GIF}, {ST_RMAP_Imagen},
+     {PlugInRaster}, {Todos, ALWAYS, "{K3}"}}},  // "Images"
     {TA_ImagenesImportar, "", "Maps2", {
      // "Images "
-     {Literal, ALWAYS, "{K69}(*.SID,*.ECW,*.BMP,*.JPG,*.TIF,*.INF,*.PNG;*.gif)|*.SID;*.ECW;*.BMP;*.JPG;"
-      "*.TIF;*.INF;*.PNG;*.gif;*.ras;*.rs|{K70} (*.dwg,*.dxf)|*.dwg;*.dxf"},  // "CAD drawings"
+     {Literal, ALWAYS, "{K69}(*.JPG,*.PNG,*.TIF,*.BMP,*.GIF,*.INF)|*.JPG;*.PNG;*.TIF;*.BMP;*.GIF;*.INF"},
      {PlugInRaster}, {PlugInVectorImport}}},
-    {TA_MapasImportados, "MPV", "Maps2", {{ST_IMP}, {ST_MPV}, {ST_3DR}}},
+    {TA_MapasImportados, "MPV", "Maps2", {{ST_MPV}, {ST_IMP}}},
     // "Images"
     {TA_ImagenExportar, "PNG", "", {{ST_PNG}, {ST_JPG}, {ST_BMP}, {PlugInRaster, WRITABLE}, {ST_GIF, OPENING}, {Todos, OPENING, "{K3}"}}},
-    {TA_MapasRaster, "", "Maps2", {{ST_JP2, OPENING}, {ST_RMAP}, {PlugInRaster, WRITABLE}, {ST_PNG}, {ST_JPG}}},
+    {TA_MapasRaster, "", "Maps2", {{ST_RMAP}, {PlugInRaster, WRITABLE}, {ST_PNG}, {ST_JPG}}},
     {TA_MapasConvertir, "IMP", "Maps2", {{ST_IMP, OPENING}, {ST_RMAP, OPENING}, {ST_MAP_Ozi, OPENING},
-     {ST_MrSID, OPENING}, {MapPlugIns, OPENING}, {Todos, OPENING, "{K2}"}}},  // "Maps"
+     {MapPlugIns, OPENING}, {Todos, OPENING, "{K2}"}}},  // "Maps"
     {TA_RMAP, "", "", {{ST_RMAP}}},
     {TA_CSV, "", "", {{ST_CSV}}},
     {TA_Polares, "POL", "/polars", {{Literal, ALWAYS, "Polar (*.POL)|*.POL"}}},
@@ -263,11 +245,12 @@ inline constexpr TypeRow kTypes[] = {
 };
 // clang-format on
 
-// Shows `visit` each extension that tracks are opened from, in capitals, until it answers false: the answer.
+// Shows `visit` each extension that tracks are opened from, or saved to, in capitals, until it answers false:
+// the answer.
 template <class Visit>
-constexpr bool EveryTrackExtension(const Visit& visit) {
+constexpr bool EveryTrackExtension(const Visit& visit, unsigned purpose = OPENING) {
     for (const Paso& step : kTrackSteps) {
-        if (step.cuando & SAVING) continue;
+        if (step.cuando & (OPENING | SAVING) & ~purpose) continue;
         for (const SubtypeRow& format : kSubtypes) {
             if (int(format.subtipo) != step.que) continue;
             for (std::string_view rest = format.extensiones; !rest.empty();) {

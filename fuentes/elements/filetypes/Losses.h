@@ -1,5 +1,5 @@
 #pragma once
-#include "base/TStringNomFitx.h"
+#include "elements/filetypes/FileTypes.h"
 
 class TElementoGPS;
 
@@ -9,6 +9,11 @@ class TElementoGPS;
 // The kernel knows no formats: the document hands in who does (document/Losses.cpp) when it is made.
 using LossesFunction = DString (*)(TElementoGPS& e, const TStringNomFitx& file, const char* options);
 inline LossesFunction Losses = nullptr;
+
+// The dialog that lists the formats in which the element can be saved, and no others.
+inline constexpr auto TA_HyperMapas = ETipoArchivo(70);  // beside those of FileTypes.h
+using SaveDialogFunction = ETipoArchivo (*)(TElementoGPS& e);
+inline SaveDialogFunction SaveDialogOf = nullptr;
 
 // What would be gone if a file of that name took the element's place: "times, sections"; "" when the file
 // holds all of it. `options` are the writer's.

@@ -106,7 +106,7 @@ int TElemsIO::Pregunta_Guardar_Cambios(const TStringNomFitx& nom, bool withNo) {
 bool TElemsIO::Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& old, TStringNomFitx& nuevo,
                                      ETipoArchivo tipo, const char* title, ESubtipoArchivo& subtipo) {
     nuevo = e.Get_Nom_Guardar_Como();
-    if (tipo == TA_None) tipo = Tipo_Archivo_Elemento(e);
+    if (tipo == TA_None) tipo = SaveDialogOf ? SaveDialogOf(e) : Tipo_Archivo_Elemento(e);
     DString t = title;
     if (!t.strlen()) Titulo_Guardar(e, t);
     if (!Get_Nombre_Archivo(tipo, nuevo, GNA_Guardar, t, nullptr, nullptr, &subtipo)) return false;
@@ -233,6 +233,16 @@ bool TElemsIO::Guarda_Elemento_Como(TElementoGPS& e, ETipoArchivo tipo) {
     }
 }
 
+// Another element that was opened from the file; none that holds this one.
+static TElementoGPS* OpenWith(const TStringNomFitx& file, const TElementoGPS& e) {
+    TElementoGPS* root = e.padre;
+    while (root && root->padre) root = root->padre;
+    TElementoGPS* const other = root ? root->Busca_Elemento_GPS_nom(file) : nullptr;
+    for (const TElementoGPS* holder = &e; holder; holder = holder->padre)
+        if (holder == other) return nullptr;
+    return other;
+}
+
 bool TElemsIO::Guarda_Elemento_Directo(const TStringNomFitx& nom, TElementoGPS& e, const char* opciones) {
     if (nom.Vista() == e.nombre.Vista() && FileStamps::ChangedElsewhere(nom)) {
         // "%s has been changed by somebody else since..."
@@ -241,12 +251,17 @@ bool TElemsIO::Guarda_Elemento_Directo(const TStringNomFitx& nom, TElementoGPS& 
         if (respuesta == ANSWER_No) return Guarda_Elemento_Como(e);
         if (respuesta != ANSWER_Yes) return false;
     }
+    TElementoGPS* const replaced = nom.Vista() == e.nombre.Vista() ? nullptr : OpenWith(nom, e);
     Saving trabajo{&e, nullptr, &nom, opciones};
     DString error;
     // "Saving %s"
     const bool ok =
         Ejecuta_Proceso_Lento(func_guardar, &trabajo, error, WithName(PtrIdiomaDef->DudazUZI[122], nom),
                               PtrIdiomaDef->ProgramName());
+    if (ok && replaced) {  // what it shows is in no file any more, so it asks for a name when it is saved
+        replaced->bits.nuevo = true;
+        replaced->TeModifique();
+    }
     MessageBoxIO2(ok, error);
     return ok;
 }

@@ -58,6 +58,12 @@ TIteradorFitx::TIteradorFitx(const TStringNomFitx& patron, TMonitorProc* monitor
               [](const Entrada& a, const Entrada& b) { return a.nombre < b.nombre; });
 }
 
+// Reading one may never end.
+static bool IsDevice(fs::file_type type) {
+    using enum fs::file_type;
+    return type == character || type == block || type == fifo || type == socket;
+}
+
 bool TIteradorFitx::ReadDisk() {
     std::error_code ec;
     const std::string ruta = folder_.strlen() ? DiskPath(folder_) : "./";
@@ -68,7 +74,8 @@ bool TIteradorFitx::ReadDisk() {
     for (; it != fs::directory_iterator(); it.increment(ec)) {
         if (ec || TMonitorProc::HayStop(monitor_)) break;
         std::error_code broken;
-        entries_.push_back({it->path().filename(), it->is_directory(broken)});
+        const fs::file_type type = it->status(broken).type();
+        if (!IsDevice(type)) entries_.push_back({it->path().filename(), type == fs::file_type::directory});
     }
     return !ec;
 }

@@ -8,18 +8,28 @@
 #include <cerrno>
 #include <cstdio>
 #include <filesystem>
+#include <mutex>
+#include <set>
 
 #include "files/TFicheroZKV.h"
 #include "files/io/DiskPath.h"
 #include "files/io/FileStamps.h"
+#include "files/io/Leftovers.h"
 
 namespace {
 
-// Hidden, so that scans of the folder pass it over.
-std::string NameBeside(const std::filesystem::path& target) {
+// Once for each folder and run; a kill leaves little, and seldom.
+void TidyBeside(const std::string& target) {
+    static std::mutex mutex;
+    static std::set<std::string> tidied;
+    const std::string folder = std::filesystem::path(target).parent_path();
+    const std::lock_guard lock(mutex);
+    if (tidied.insert(folder).second) TidyLeftovers(folder);
+}
+
+unsigned NextNumber() {
     static std::atomic<unsigned> counter;
-    const std::string name = ".new-" + std::to_string(getpid()) + "-" + std::to_string(counter++);
-    return target.parent_path() / (name + target.extension().string());
+    return counter++;
 }
 
 // A link is written through, as when one file is saved.
@@ -40,13 +50,15 @@ bool FlushToDisk(const std::string& path) {
 
 }  // namespace
 
+FileTransaction::FileTransaction() : number_(NextNumber()) {}
 FileTransaction::~FileTransaction() { Discard(); }
 
 TStringNomFitx FileTransaction::Stage(const TStringNomFitx& target) {
     const std::string path = Resolved(target);
     for (const Change& c : changes_)
         if (c.target == path && !c.staged.empty()) return c.staged.c_str();
-    changes_.push_back({path, NameBeside(path), {}});
+    TidyBeside(path);
+    changes_.push_back({path, NameBeside(path, Beside::New, number_), {}});
     return changes_.back().staged.c_str();
 }
 
@@ -64,7 +76,7 @@ bool FileTransaction::Apply(Change& c) {
     if (stat(c.target.c_str(), &old) == 0) {
         if (!S_ISREG(old.st_mode)) return errno = EISDIR, false;
         if (IsReadOnly(c.target.c_str())) return errno = EACCES, false;
-        const std::string kept = NameBeside(c.target);
+        const std::string kept = NameBeside(c.target, Beside::Old, number_);
         // With a second link the target's name never stands empty; cards and sticks have no links.
         const bool linked = !c.staged.empty() && link(c.target.c_str(), kept.c_str()) == 0;
         if (!linked && rename(c.target.c_str(), kept.c_str()) != 0) return false;
@@ -79,7 +91,8 @@ bool FileTransaction::Apply(Change& c) {
 bool FileTransaction::Commit(DString& error) {
     auto failed =
         std::ranges::find_if(changes_, [](Change& c) { return !c.staged.empty() && !FlushToDisk(c.staged); });
-    if (failed == changes_.end()) failed = std::ranges::find_if_not(changes_, Apply);
+    if (failed == changes_.end())
+        failed = std::ranges::find_if_not(changes_, [this](Change& c) { return Apply(c); });
     const bool committed = failed == changes_.end();
     if (!committed) {
         const DString reason = std::strerror(errno);

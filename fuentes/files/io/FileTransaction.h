@@ -13,7 +13,7 @@ class TFicheroZKV;
 // Each single file is whole, old or new, even after a crash.
 class FileTransaction {
 public:
-    FileTransaction() = default;
+    FileTransaction();
     FileTransaction(const FileTransaction&) = delete;
     FileTransaction& operator=(const FileTransaction&) = delete;
     ~FileTransaction();
@@ -32,10 +32,11 @@ private:
         bool done = false;
     };
 
-    static bool Apply(Change& change);
+    bool Apply(Change& change);
     void RollBack();
     void Discard();
 
+    const unsigned number_;  // no other of this process has it
     std::vector<Change> changes_;
 };
 

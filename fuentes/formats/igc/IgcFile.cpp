@@ -131,11 +131,14 @@ bool WriteTask(const TVolGPS& track, TFicheroZKV& file) {
 // Speeds and winds get columns where points have them. A recording that runs keeps those that its file began
 // with.
 void DeclareMeasured(TVolGPS& track) {
-    constexpr int kDigits = 3;
+    constexpr int kDigits = 3, kWithSign = 4;
     if (track.en_vivo || !track.ultimo_guardado.Es_NULL()) return;
     const auto any = [&](auto has) { return std::ranges::any_of(track.puntos, has); };
     const auto declare = [&](TEnumCampo field) { track.campos_punto.Anyade(field, kDigits); };
     const bool air = HasOwnAirSpeeds(track), wind = HasOwnWinds(track);
+    if (any([](const TPuntVol& point) { return HasClimbRate(point); }))
+        track.campos_punto.Anyade(CAMPO_VerticalSpeed, kWithSign);
+    if (any([](const TPuntVol& point) { return point.Estado.satellites > 0; })) declare(CAMPO_Satellites);
     if (any([](const TPuntVol& point) { return point.VelSuelo > 0; })) declare(CAMPO_GroundSpeed);
     if (any([](const TPuntVol& point) { return point.Estado.heading != TFlagsPunt::kNoHeading; }))
         declare(CAMPO_Heading);

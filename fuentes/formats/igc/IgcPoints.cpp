@@ -19,6 +19,7 @@ constexpr size_t kDeclarationLength = 7;
 constexpr int kThousandthsPerDegree = 60000;
 constexpr double kHalfDay = kSecondsPerDay / 2, kAlmostADay = 82800;
 constexpr double kKmhPerMs = 3.6;
+constexpr double kToWholeKelvin = 0.35;  // points keep half degrees Celsius; what is read back stays the same
 constexpr char kKeptSign = 'I';
 constexpr std::string_view kPilotNote = "PLT";
 constexpr size_t kPlaceStart = 7, kPlaceLength = 17;  // latitude and longitude
@@ -67,7 +68,7 @@ const StandardColumn kStandardColumns[] = {
                           [](P& p, double v) { p.SetWindDirection(TruncInt(v)); }},
     {CAMPO_WindSpeed,     [](const P& p) { return When(p.VelViento() >= 0, p.VelViento() * kKmhPerMs); },
                           [](P& p, double v) { p.SetWindSpeed(float(v / kKmhPerMs)); }},
-    {CAMPO_Temperature,   [](const P& p) { return When(p.TieneTemperatura(), p.GetTemperatura()); },
+    {CAMPO_Temperature,   [](const P& p) { return When(p.TieneTemperatura(), p.GetTemperatura() + kToWholeKelvin); },
                           [](P& p, double v) { p.SetTemperatura(float(v)); }},
     {CAMPO_AccelerationX,        Acceleration<&vector3D::x>, SetAcceleration<&vector3D::x>},
     {CAMPO_AccelerationY,        Acceleration<&vector3D::y>, SetAcceleration<&vector3D::y>},

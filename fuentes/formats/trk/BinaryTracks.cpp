@@ -66,6 +66,41 @@ bool WriteCategories(const TVolGPS& track, TFicheroZKV& file) {
     return (line << kLineEnd).WriteTo(file);
 }
 
+// Behind it: such files round places to 2 m, times to seconds and altitudes to metres. Who only reads IGC
+// passes these lines over.
+constexpr std::string_view kExactPoint = "LXVG     VERSION POINT:";
+
+bool WriteExactPoints(const TVolGPS& track, TFicheroZKV& file) {
+    RecordText lines;
+    for (const TPuntVol& point : track.puntos) {
+        lines << kExactPoint << point.Coord.lon << ',' << point.Coord.lat << ',';
+        lines.Fixed(point.Coord.alt, 2) << ',';
+        lines.Fixed(point.AlturaGPS, 2) << ',';
+        lines.Fixed(point.AlturaBaro, 2) << ',';
+        lines.Fixed(point.Temps, 3) << kLineEnd;
+        if (!lines.WriteWhenFull(file)) return false;
+    }
+    return lines.WriteTo(file);
+}
+
+void TakeExactPoints(TVolGPS& track, TFicheroZKV& file, long long start) {
+    std::string text(size_t(std::max(file.FileSize64() - start, 0LL)), '\0');
+    if (!file.LeeBytesPos(start, text.data(), std::ssize(text))) return;
+    size_t at = text.find(kExactPoint);
+    for (TPuntVol& point : track.puntos) {
+        if (at == text.npos) return;
+        std::string_view words[6];
+        const std::string_view line = std::string_view(text).substr(at + kExactPoint.size());
+        if (SplitFields(line.substr(0, line.find('\r')), ',', words) < std::size(words)) return;
+        const double time = ParseReal(words[5]);
+        if (std::abs(time - point.Temps) > 1) return;  // not that track's
+        point.Coord.lon = ParseInt(words[0]), point.Coord.lat = ParseInt(words[1]);
+        point.Coord.alt = float(ParseReal(words[2])), point.AlturaGPS = float(ParseReal(words[3]));
+        point.AlturaBaro = float(ParseReal(words[4])), point.Temps = time;
+        at = text.find(kExactPoint, at + 1);
+    }
+}
+
 }  // namespace
 
 // ---- Streams
@@ -73,7 +108,8 @@ bool WriteCategories(const TVolGPS& track, TFicheroZKV& file) {
 bool TVolGPS::GravaStream(TFicheroStreamElementoGPS& s) {
     switch (s.formato) {
         case Clipboard:
-            return WriteCategories(*this, *s.fichero) && Guarda_IGC(*s.fichero, s.error, false, s.monitor);
+            return WriteCategories(*this, *s.fichero) && Guarda_IGC(*s.fichero, s.error, false, s.monitor) &&
+                   WriteExactPoints(*this, *s.fichero);
         case Igc:
             return Guarda_IGC(*s.fichero, s.error, false, s.monitor);
         case Binary:
@@ -90,10 +126,13 @@ bool TVolGPS::GravaStream(TFicheroStreamElementoGPS& s) {
 bool TVolGPS::LeeStream(TFicheroStreamElementoGPS& s) {
     switch (s.formato) {
         case Clipboard:
-        case Igc:
+        case Igc: {
+            const long long start = s.fichero->PosActual64();
             if (!Lee_IGC(*s.fichero, s.error, s.monitor, false)) return false;
+            if (s.formato == Clipboard) TakeExactPoints(*this, *s.fichero, start);
             Recalculate();
             return true;
+        }
         case Binary:
             if (ReadHeader(*this, *s.fichero, s.version)) return true;
             s.error = "VarnoGPS Binary file: File is corrupted";

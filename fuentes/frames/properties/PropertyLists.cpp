@@ -313,6 +313,12 @@ void TPropertyEditorZKV::ComboDrawItem(TControl*, int i, const TRectIG& r, TOwne
     }
 }
 
+// A choice ends the edit, once the list has closed.
+void TPropertyEditorZKV::ComboChange(TvclObject*) {
+    LeeCombo();
+    if (combo_) combo_->CallAfter([this] { ControlExit(); });
+}
+
 // Up and down only choose; what is chosen counts when the edit ends.
 void TPropertyEditorZKV::ComboBoxKeyDown(TvclObject*, unsigned short& tecla, TShiftState) {
     const int i = combo_->ItemIndex;
@@ -320,6 +326,11 @@ void TPropertyEditorZKV::ComboBoxKeyDown(TvclObject*, unsigned short& tecla, TSh
         tecla = 0;
         LeeCombo();
         ControlExit();
+    } else if (tecla == WXK_ESCAPE) {
+        tecla = 0;
+        combo_->Hide();
+        parent_->Window()->SetFocus();
+        Cambiado();
     } else if (tecla == KeyUp || tecla == KeyDown) {
         const int otra = i + (tecla == KeyUp ? -1 : 1);
         if (values_.Existe(otra)) combo_->ItemIndex = otra;

@@ -130,6 +130,7 @@ void TPropertyTableZKV::PaintRow(IDC& dc, TPropertyItemZKV& item, int& y) {
         PaintButtons(dc, item, f);
         PaintName(dc, item, f);
         if (!item.title) PaintValue(dc, item, f);
+        if (&item == sel_ && focused) SkinVarnoGPS.PaintFocus(dc, fila, S::TextWin);
     }
     item.valueRect = f.valor;
     PaintFrame(dc, item, fila, y);

@@ -233,14 +233,23 @@ void TCFrame_Propiedades::OnMouseDown(const TPointIG& p, int) {
     TEnumCampo campo;
     int expand;
     const bool repaint = tabla.MouseDown(p, campo, expand);
-    if (expand) {
-        expanded_.Elimina(campo);
-        if (expand > 0) expanded_.Anyade(campo);
-        DString abiertos;
-        expanded_ >> abiertos;
-        Config->Campos.Campos_Expandidos_Props = abiertos.strlen() ? abiertos : DString(",");
-    }
+    if (expand) KeepFolding(campo, expand > 0);
     if (repaint) frame->Invalidate2();
+}
+
+void TCFrame_Propiedades::KeepFolding(TEnumCampo group, bool open) {
+    expanded_.Elimina(group);
+    if (open) expanded_.Anyade(group);
+    DString all;
+    expanded_ >> all;
+    Config->Campos.Campos_Expandidos_Props = all.strlen() ? all : DString(",");
+}
+
+bool TCFrame_Propiedades::FoldSelected(int expand) {
+    if (!tabla.Fold(expand)) return false;
+    KeepFolding(tabla.GetSelected(), tabla.Selected()->expandido);
+    frame->Invalidate2();
+    return true;
 }
 
 void TCFrame_Propiedades::OnMouseMove(const TPointIG& p, bool pulsado) {

@@ -51,6 +51,8 @@ public:
     void BotIzqClick() { OtherElement(-1); }
     void BotDerClick() { OtherElement(1); }
 
+    // Opens (1) or closes (-1) the selected group, or turns it over (0). False: there was nothing to do.
+    bool FoldSelected(int expand);
     void ClearValue();  // of the selected row, where it can be
     TEnumCampo GetSelCampo() const { return tabla.GetSelected(); }
     TElementoGPS* GetElem2() const;  // whose field the selected row shows, if it can be edited
@@ -72,7 +74,8 @@ private:
     void UpdateNav();
     void OtherElement(int paso);
     void ChangeValue(TValCampo val);
-    bool IsMine() const;  // the user works in this panel
+    void KeepFolding(TEnumCampo group, bool open);  // for the next time, too
+    bool IsMine() const;                            // the user works in this panel
 
     TCampos expanded_;  // the groups that are open, also the next time
     bool own_ = false;

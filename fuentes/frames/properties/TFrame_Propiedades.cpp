@@ -50,6 +50,8 @@ TFrame_Propiedades::TFrame_Propiedades(TControl* parent, TCFrame_Propiedades& pa
     : TFrame(parent), panel_(panel) {
     Create_wx(parent);
     PaintBoxProps->OnKeyDown.AddEvent_RunTime(UEventFuncts(&TFrame_Propiedades::PaintBoxPropsKeyDown, this));
+    PaintBoxProps->OnEnter.AddEvent_RunTime(UEventFuncts(&TFrame_Propiedades::PaintBoxPropsEnter, this));
+    PaintBoxProps->OnExit.AddEvent_RunTime(UEventFuncts(&TFrame_Propiedades::PaintBoxPropsExit, this));
     PaintBoxProps->OnMouseWheel.AddEvent_RunTime(UEventFuncts(&TFrame_Propiedades::FrameMouseWheel, this));
     PanelPaint->Visible = true;
 }
@@ -223,6 +225,18 @@ int TFrame_Propiedades::RowAt(const TPointIG& pantalla) {
     return panel_.GetSelCampo();
 }
 
+// The keys go where the user sees it: a selected row has a frame around it then.
+void TFrame_Propiedades::PaintBoxPropsEnter(TvclObject*) {
+    panel_.tabla.focused = true;
+    if (!wxGetMouseState().LeftIsDown()) panel_.tabla.SelectFirst();
+    Invalidate2();
+}
+
+void TFrame_Propiedades::PaintBoxPropsExit(TvclObject*) {
+    panel_.tabla.focused = false;
+    Invalidate2();
+}
+
 void TFrame_Propiedades::PaintBoxPropsKeyDown(TvclObject*, unsigned short& tecla, TShiftState teclas) {
     if (teclas & (TShiftState::Ctrl | TShiftState::Alt)) return;
     int k = tecla;
@@ -237,8 +251,9 @@ bool TFrame_Propiedades::ExecKeyDownUp(int& tecla, bool pressed) {
     int paso = 0;
     switch (tecla) {
         case KeyEnter:
+        case WXK_SPACE:
             tecla = 0;
-            panel_.OnMouseDblClk();
+            if (!panel_.FoldSelected(0)) panel_.OnMouseDblClk();
             return false;
         case KeyPageUp:
             paso = -10;
@@ -247,10 +262,14 @@ bool TFrame_Propiedades::ExecKeyDownUp(int& tecla, bool pressed) {
             paso = 10;
             break;
         case Izquierda:
+            paso = panel_.FoldSelected(-1) ? 0 : -1;
+            break;
         case Arriba:
             paso = -1;
             break;
         case Derecha:
+            paso = panel_.FoldSelected(1) ? 0 : 1;
+            break;
         case KeyDown:
             paso = 1;
             break;
@@ -262,7 +281,12 @@ bool TFrame_Propiedades::ExecKeyDownUp(int& tecla, bool pressed) {
             if (tecla < 128 && isalnum(tecla) && Start_Editor(tecla)) tecla = 0;
             return false;
     }
-    if (panel_.tabla.KeyArrow(paso)) Invalidate2();
+    tecla = 0;  // the toolkit would go to another control
+    TPropertyTableZKV& table = panel_.tabla;
+    if (paso && !table.SelectFirst() && !table.KeyArrow(paso))
+        while (table.KeyArrow(paso > 0 ? 1 : -1)) {
+        }
+    Invalidate2();
     return false;
 }
 

@@ -51,6 +51,8 @@ private:
     void PaintBoxPropsMouseLeave(TvclObject*);
     void PaintBoxPropsDblClick(TvclObject*);
     void PaintBoxPropsContextPopup(TvclObject*, const TPointIG& p, bool& done);
+    void PaintBoxPropsEnter(TvclObject*);
+    void PaintBoxPropsExit(TvclObject*);
     void PaintBoxPropsKeyDown(TvclObject*, unsigned short& tecla, TShiftState teclas);
     void ScrollBarPropsChange(TvclObject*);
     void PaintBoxNavPaint(TvclObject*);

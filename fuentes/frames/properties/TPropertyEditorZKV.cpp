@@ -15,8 +15,10 @@
 #include "frames/shell/MainWindow.h"
 #include "geo/positions/TPuntoCoord.h"
 #include "geo/positions/TPuntoGrados.h"
+#include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "view/TVisor_VarnoGPS.h"
+#include "view/tools/FieldEdits.h"
 
 // Lists stand in PropertyLists.cpp.
 
@@ -157,6 +159,7 @@ void TPropertyEditorZKV::PasteStr(TElementoGPS& e, TEnumCampo campo, const DStri
         if (!punto) return;
         RememberElement(e);
         punto->SetDegrees(p.x, p.y);  // a pasted text tells no altitude
+        punto->Convierte_Datum(Config->Coordenadas.DatumDisplay, -1);
         e.TeModifique();
     }
     Modifica_Campo_Global2(val, true);
@@ -295,7 +298,10 @@ void TPropertyEditorZKV::OpenText(const TRectIG& r, const DString& texto, int te
 void TPropertyEditorZKV::OpenBar(const TRectIG& r, const TValCampo& val, int max) {
     const bool nueva = !bar_;
     TTrackBar* barra = Nuevo(bar_, *parent_);
-    if (nueva) barra->OnChange.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::TrackBarChange, this));
+    if (nueva) {
+        barra->OnChange.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::TrackBarChange, this));
+        barra->Bind(wxEVT_CHAR_HOOK, &TPropertyEditorZKV::OnKeyOfFollowed, this);
+    }
     TRectIG place = r;
     place.left = std::min(r.left + parent_->Window()->GetTextExtent(val.texto).x + 4, r.right - 20);
     place.Inflate(0, std::max(barra->GetBestSize().y - place.Alto() + 1, 0) / 2);
@@ -310,7 +316,10 @@ void TPropertyEditorZKV::OpenBar(const TRectIG& r, const TValCampo& val, int max
 void TPropertyEditorZKV::OpenDate(TRectIG r, const TValCampo& val, TDateTimeKind tipo) {
     const bool nueva = !date_;
     TDateTimePicker* fecha = Nuevo(date_, *parent_);
-    if (nueva) fecha->OnChange.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::DateChange, this));
+    if (nueva) {
+        fecha->OnChange.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::DateChange, this));
+        fecha->Bind(wxEVT_CHAR_HOOK, &TPropertyEditorZKV::OnKeyOfFollowed, this);
+    }
     r.Inflate(0, 4);
     fecha->SetKind(tipo);
     r.left = std::max(std::min(r.left, r.right - kDateWidth), 0);
@@ -332,17 +341,47 @@ void TPropertyEditorZKV::MemoKeyDown(TvclObject*, unsigned short& tecla, TShiftS
     ControlExit();
 }
 
-// The element follows the slider at once, which is no edit to be undone for each step.
-void TPropertyEditorZKV::TrackBarChange(TvclObject*) {
-    if (!element_ || !Abierto(bar_)) return;
-    const int posicion = bar_->Position;
-    TValCampo val(posicion, DString() << posicion, nullptr);
-    val.unidad = Unidades.Unidad_Por_Defecto(magnitude_);
+void TPropertyEditorZKV::Follow(TValCampo val) {
+    if (!element_) return;
+    TDatos_VarnoGPS* const document = OpenData();
+    const auto actions = [document] { return document ? document->undo.Numero() : 0; };
+    if (!follows_ || actions() != actions_) {  // the user may have undone it meanwhile
+        element_->Retorna_Val_Campo_Global1(field_, before_ = {}, true, false);
+        steps_ = document ? RememberField(*document, *element_, field_) : 0;
+        actions_ = actions();
+        follows_ = true;
+    }
     val.Cambia_Unidades_SI(field_);
     DString error;
     element_->Modifica_Campo_Global2(field_, val, error);
     Cambiado();
     if (MainWindow) MainWindow->InvalidateAll(nullptr);
+}
+
+void TPropertyEditorZKV::GiveBack() {
+    if (!follows_ || !element_) return;
+    DString error;
+    bool back = false;
+    if (steps_ && OpenData()->undo.Numero() == actions_)
+        while (steps_-- > 0) back = OpenData()->undo.TakeBack();
+    if (!back && element_) element_->Modifica_Campo_Global2(field_, before_, error);
+}
+
+void TPropertyEditorZKV::OnKeyOfFollowed(wxKeyEvent& e) {
+    const int key = e.GetKeyCode();
+    const bool enter = key == WXK_RETURN || key == WXK_NUMPAD_ENTER;
+    if (e.HasAnyModifiers() || (!enter && key != WXK_ESCAPE) || (date_ && date_->IsListOpen()))
+        return e.Skip();
+    if (!enter) GiveBack();
+    ControlExit();
+}
+
+void TPropertyEditorZKV::TrackBarChange(TvclObject*) {
+    if (!Abierto(bar_)) return;
+    const int posicion = bar_->Position;
+    TValCampo val(posicion, DString() << posicion, nullptr);
+    val.unidad = Unidades.Unidad_Por_Defecto(magnitude_);
+    Follow(val);
 }
 
 void TPropertyEditorZKV::DateChange(TvclObject*) {
@@ -351,7 +390,7 @@ void TPropertyEditorZKV::DateChange(TvclObject*) {
     date_->GetTemps(t);
     TValCampo val(t.Segs1970(), "", nullptr);
     t.A_str_aaaa_mm_dd_hora(val.texto);
-    Modifica_Campo_Global2(val, true);
+    Follow(val);
 }
 
 bool TPropertyEditorZKV::IsActive() const {
@@ -382,12 +421,10 @@ void TPropertyEditorZKV::ControlExit() {
         Cierra(combo_);
         LeeCombo();
     }
-    if (Abierto(date_)) {
+    if (Abierto(date_) || Abierto(bar_)) {
         Cierra(date_);
-        Cambiado();
-    }
-    if (Abierto(bar_)) {
         Cierra(bar_);
+        if (std::exchange(follows_, false)) Modificado_Objetos(element_);
         Cambiado();
     }
 }

@@ -18,8 +18,9 @@ class TVisor_VarnoGPS;
 // Edits one field of an element in place, over a row of a property table or a cell of a list: with a text
 // box, a list, a slider, a date, or in a dialog, as suits the field's magnitude. Main thread only.
 //
-// One control is open at a time. Its value is written when the edit ends, that of lists, sliders and dates at
-// each change.
+// One control is open at a time. Its value is written when the edit ends, that of lists at each choice. The
+// element follows a slider or a date at once; all that happens until the edit ends is one action for undo,
+// and Escape gives it back.
 class TPropertyEditorZKV : public TwxVCLform {
 public:
     // Dialogs for magnitudes that other rooms know (coordinates, projections ...): they change the value and
@@ -65,6 +66,9 @@ private:
     void CreateCombo(TRectIG r, bool dibujada);
     void MemoExit(TvclObject*) { ControlExit(); }
     void MemoKeyDown(TvclObject*, unsigned short& tecla, TShiftState);
+    void Follow(TValCampo val);
+    void GiveBack();
+    void OnKeyOfFollowed(wxKeyEvent& e);
     void TrackBarChange(TvclObject*);
     void DateChange(TvclObject*);
 
@@ -84,7 +88,7 @@ private:
     void Combo_SetSelection(int i);
     void Combo_Activate();
     void ShowComboPupup(void*);
-    void ComboChange(TvclObject*) { LeeCombo(); }
+    void ComboChange(TvclObject*);
     void ComboDrawItem(TControl*, int i, const TRectIG& r, TOwnerDrawState estado);
     void ComboBoxKeyDown(TvclObject*, unsigned short& tecla, TShiftState);
     bool FindLetter(char letra, int desde);
@@ -98,6 +102,9 @@ private:
     TEnumCampo field_{};
     TEnumTipoMagnitudes magnitude_ = MAG_None;
     DString previousText_;
+    bool follows_ = false;         // the element has followed a slider or a date
+    TValCampo before_;             // its value until then
+    int steps_ = 0, actions_ = 0;  // pushed for undo by that, and all that there were then
 
     // Made when first needed, the list for each edit. They go with the window that they lie on.
     wxWeakRef<TMemo> memo_;

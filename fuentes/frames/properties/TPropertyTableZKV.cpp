@@ -216,6 +216,19 @@ bool TPropertyTableZKV::KeyArrow(int paso) {
     return true;
 }
 
+bool TPropertyTableZKV::SelectFirst() {
+    if (sel_ || !items_.Numero()) return false;
+    sel_ = &items_[0];
+    scroll = 0;
+    return true;
+}
+
+bool TPropertyTableZKV::Fold(int expand) {
+    if (!sel_ || !sel_->hijo || (expand && sel_->expandido == (expand > 0))) return false;
+    sel_->expandido = !sel_->expandido;
+    return true;
+}
+
 void TPropertyTableZKV::DoShowHint(DString& texto) const {
     // the others are never cut
     if (above_ && zoneAbove_ == ZPI_Value)

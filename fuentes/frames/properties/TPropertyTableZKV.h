@@ -79,6 +79,10 @@ public:
     bool MouseLeave();
     bool MouseWheel(int giro);
     bool KeyArrow(int paso);  // selects another row, and scrolls to it
+    bool SelectFirst();       // when none is selected
+    // Opens the selected group (1), closes it (-1), or turns it over (0). False: it is none, or is so
+    // already.
+    bool Fold(int expand);
 
     bool SetSelected(TEnumCampo campo);  // opens the groups around it; false: no such row
     TEnumCampo GetSelected() const;      // -1: none
@@ -91,8 +95,9 @@ public:
     bool Item_Visible(const TPropertyItemZKV& item) const;
     TColorIG Color_Background() const;
 
-    int scroll = 0;   // pixels above the first one seen
-    int content = 0;  // height of all rows, known after painting
+    bool focused = false;  // the keys go to the selected row
+    int scroll = 0;        // pixels above the first one seen
+    int content = 0;       // height of all rows, known after painting
 
 private:
     struct Row;  // the row that is being painted

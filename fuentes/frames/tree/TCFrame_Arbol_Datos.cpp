@@ -13,6 +13,7 @@
 #include "frames/tree/TFrame_Arbol_Datos.h"
 #include "settings/TConfig.h"
 #include "view/TVisor_VarnoGPS.h"
+#include "view/commands/ListOrder.h"
 #include "view/files/BackgroundListing.h"
 
 namespace {
@@ -401,7 +402,8 @@ void TCFrame_Arbol_Datos::Move(int pasos) {
     TTreeNodeAdv* n = frame->arbol.Focused();
     TTreeNodeAdv* above = n ? n->iGetParent() : nullptr;
     const RefElemento e = n ? n->iGetData() : nullptr, padre = above ? above->iGetData() : nullptr;
-    if (!e || !padre || !padre->Desplaza_Orden_hijo(e, 0)) return;
+    if (!e || !padre) return;
+    if (!padre->Desplaza_Orden_hijo(e, 0)) return void(TellOfOrder(*padre));
     if (!TFrame_Arbol_Datos::Desplaza_Orden_hijo2(*padre, *e, pasos)) return;
     Anyade_Hijos_Nodo(*above);
     Modificado_Objetos(padre);

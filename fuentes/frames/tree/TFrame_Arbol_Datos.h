@@ -59,6 +59,7 @@ private:
     void ChoosePlace(TTreeNodeAdv& n, int y);
     void MarkInside(TTreeNodeAdv* n);  // a "+" behind the name of what it goes into
     void Reordena(TTreeNodeAdv& fuente, TTreeNodeAdv& place);
+    void TellWhyNotMoved(TElementoGPS& moved, TElementoGPS& list);
     void DropSeveral(TElementoGPS& destino, DString& error);
     bool Inserta(TElementoGPS& destino, TElementoGPS& fuente, TElementoGPS*& done, DString& error);
     bool InsertCopy(TElementoGPS& destino, TElementoGPS& fuente, TElementoGPS*& done, DString& error);
@@ -69,5 +70,6 @@ private:
     RefElemento marked_;
     int key_ = 0;         // that went down last: releases come with numbers of the system's own
     bool armed_ = false;  // the press may become a drag
+    bool dropped_ = false;
     bool ready_ = false;
 };

@@ -97,6 +97,8 @@ void TTreeViewAdv::Init(TTreeView& plano) {
     box->OnDragOver.AddEvent_RunTime(UEventFuncts(&T::OnDragOver, this));
     box->OnDragDrop.AddEvent_RunTime(UEventFuncts(&T::OnDragDrop, this));
     box->AddEvent_RunTime(this, UEventFuncts(&T::OnEndDrag), eOnEndDrag);
+    for (const auto& type : {wxEVT_SET_FOCUS, wxEVT_KILL_FOCUS})
+        box->Bind(type, [this](wxFocusEvent& e) { Invalidate(), e.Skip(); });
 }
 
 void TTreeViewAdv::ActivaAdv(bool pintado) {
@@ -553,9 +555,11 @@ void TTreeViewAdv::PaintRow(IDC& dc, const TreeRow& f, int dy) {
     }
     dc.SetPen(fondo);
     dc.SetBrush(fondo);
-    if (OnDrawItemAdv && OnDrawItemAdv(dc, n, (chosen ? 1 : 0) | (above ? 2 : 0), s.fila, s.texto, fondo))
-        return;
-    dc.SetFont(textFont);
-    dc.SetTextColor(ink);
-    dc.DrawTextA(n.text_, s.texto, 4);
+    if (!OnDrawItemAdv || !OnDrawItemAdv(dc, n, (chosen ? 1 : 0) | (above ? 2 : 0), s.fila, s.texto, fondo)) {
+        dc.SetFont(textFont);
+        dc.SetTextColor(ink);
+        dc.DrawTextA(n.text_, s.texto, 4);
+    }
+    if (&n == (focused_ ? focused_ : rows_.front().node) && box_->HasFocus())
+        SkinVarnoGPS.PaintFocus(dc, s.fila, S::MenuSelectedBackground);
 }

@@ -11,6 +11,7 @@
 #include "vcl/input/DragAndDrop.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/commands/Edits.h"
+#include "view/commands/ListOrder.h"
 #include "view/tools/Insertion.h"
 
 namespace {
@@ -56,9 +57,24 @@ void TFrame_Arbol_Datos::TreeViewDatosOldMouseMove(TvclObject*, TShiftState tecl
     const TTreeNodeAdv* n = arbol.GetNodeAt(x, y);
     if (!n) n = panel_.sourceNode;
     const TElementoGPS* e = n->iGetData();
+    const TTreeNodeAdv* above = panel_.sourceNode ? panel_.sourceNode->iGetParent() : nullptr;
+    const RefElemento moved = panel_.fuente, list = above ? above->iGetData() : nullptr;
     DraggedElement = panel_.fuente;
+    dropped_ = false;
     arbol.BeginDrag(e && e->IsFile() ? DString(e->nombre) : n->iGetText());
     DraggedElement = {};
+    if (!dropped_ && moved && list) TellWhyNotMoved(*moved, *list);
+}
+
+// Who lets go of something over its neighbour wants another order.
+void TFrame_Arbol_Datos::TellWhyNotMoved(TElementoGPS& moved, TElementoGPS& list) {
+    const wxPoint mouse = wxGetMousePosition();
+    const TPointIG p = arbol.Caja()->ScreenToClientV({mouse.x, mouse.y});
+    const TTreeNodeAdv* n = arbol.GetNodeAt(p.x, p.y);
+    const TTreeNodeAdv* above = n ? n->iGetParent() : nullptr;
+    if (above && above->iGetData() == &list && n->iGetData() != &moved &&
+        !list.Desplaza_Orden_hijo(&moved, 0))
+        TellOfOrder(list);
 }
 
 void TFrame_Arbol_Datos::TreeViewDatosOldMouseUp(TvclObject*, TMouseButton, TShiftState, int, int) {
@@ -182,6 +198,7 @@ void TFrame_Arbol_Datos::TreeViewDatosOldDragDrop(TvclObject*, TvclObject*, int 
         return;
     }
     if (!Acepta(x, y)) return;  // the toolkit has told that the drag left the tree
+    dropped_ = true;
     if (!panel_.fuente) panel_.fuente = dragged;
     panel_.alt = false;
     TTreeNodeAdv *fuente = panel_.sourceNode, *place = std::exchange(panel_.reorders, nullptr);

@@ -18,10 +18,17 @@ bool ReadWords(TPuntoCoord& p, const char* zona, const char* a, const char* b, E
     return p.Lee_ProyStandard(forma, zona, x, y);
 }
 
+TPuntoCoord OnShownDatum(TPuntoCoord p) {
+    if (p.Rellenado()) p.Convierte_Datum(-1, GeoHooks.DatumDisplay);
+    return p;
+}
+
 }  // namespace
 
 void TPuntoCoord::Coord_a_String(DString& texto, bool compact, int datum) const {
-    Coord_a_String(static_cast<EProyeccion>(GeoHooks.Sistema.load()), texto, compact, datum);
+    const TPuntoCoord shown = datum < 0 ? OnShownDatum(*this) : *this;
+    shown.Coord_a_String(static_cast<EProyeccion>(GeoHooks.Sistema.load()), texto, compact,
+                         datum < 0 ? GeoHooks.DatumDisplay.load() : datum);
 }
 
 void TPuntoCoord::Coord_a_String(EProyeccion sistema, DString& texto, bool compact, int datum) const {
@@ -74,23 +81,25 @@ void TPuntoCoord::Coord_a_String(EProyeccion sistema, DString& texto, bool compa
 void TPuntoCoord::Coord_a_String_Debug(DString& texto) const { texto << " x=" << Lon() << " y=" << Lat(); }
 
 void TPuntoCoord::Coord_a_String_X(DString& texto) const {
+    const TPuntoCoord shown = OnShownDatum(*this);
     if (GeoHooks.Sistema != PROY_UTM) {
-        TPuntoGrados(Lon(), Lat()).A_Str_X(texto);
+        TPuntoGrados(shown.Lon(), shown.Lat()).A_Str_X(texto);
         return;
     }
     TPuntoUTM u;
     DString t;
-    A_UTM(u);
+    shown.A_UTM(u, GeoHooks.DatumDisplay);
     texto << t.Dsprintf("%02d  %06d", u.zona.numero, TruncInt(u.x));
 }
 
 void TPuntoCoord::Coord_a_String_Y(DString& texto) const {
+    const TPuntoCoord shown = OnShownDatum(*this);
     if (GeoHooks.Sistema != PROY_UTM) {
-        TPuntoGrados(Lon(), Lat()).A_Str_Y(texto);
+        TPuntoGrados(shown.Lon(), shown.Lat()).A_Str_Y(texto);
         return;
     }
     TPuntoUTM u;
-    A_UTM(u);
+    shown.A_UTM(u, GeoHooks.DatumDisplay);
     texto.Dsprintf("%07d", TruncInt(u.y));
 }
 

@@ -6,6 +6,7 @@
 namespace {
 
 constexpr int kLongestReplyText = 98, kLongestError = 90;
+constexpr long long kLongestFile = 64 << 20;  // bytes; a tile has some hundred thousand, one of heights more
 
 void CopyText(const DString& text, char* to, int most) {
     to[text.Vista().copy(to, size_t(std::max(most, 0)))] = '\0';
@@ -47,6 +48,7 @@ DString TInternetPlugInPriv::AgentFor(const TInternetPlugInData& request) {
 
 int TInternetPlugInPriv::Func_DownloadHTTP(void* self, TInternetPlugInData* request) {
     TInternetZKV client;
+    client.longestFile = kLongestFile;
     client.userAgent = static_cast<TInternetPlugInPriv*>(self)->AgentFor(*request);
     auto* monitor = static_cast<TMonitorProc*>(request->monitor ? request->monitor->hostMonitor : nullptr);
     DString error;

@@ -27,12 +27,19 @@ struct TPaisIndice {
     int internationalId = 0, seriesId = 0;
 };
 
+// Isn't tried again until it changes, or the user asks for a scan.
+struct UnreadableMap {
+    TStringNomFitx file;
+    TTempsUTC date;  // of the file, when it was tried
+};
+
 // A copy shares the map entries, so a scan can work on one while the index is shown.
 struct IndexContents {
     std::vector<std::shared_ptr<TChartIndex>> maps;  // in the order of TChartBase
     std::vector<TIndexElemRect> objects;
     std::vector<TPaisIndice> countries;
     std::vector<std::shared_ptr<TDemIndex>> models;  // by path
+    std::vector<UnreadableMap> unreadable;
 
     void SortMaps();
     void SortModels();

@@ -105,6 +105,16 @@ bool ReadObjects(TFicheroZKV& file, IndexContents& contents) {
     return true;
 }
 
+// Files of earlier versions end before them.
+bool ReadUnreadable(TFicheroZKV& file, IndexContents& contents) {
+    int count = 0;
+    if (!Left(file)) return true;
+    if (!ReadCount(file, count)) return false;
+    contents.unreadable.resize(size_t(count));
+    for (UnreadableMap& map : contents.unreadable) file >> map.file >> map.date;
+    return true;
+}
+
 IndexFileState ReadAll(TFicheroZKV& file, IndexContents& contents, DString& error) {
     using enum IndexFileState;
     constexpr double kSameBordersSeconds = 86400;
@@ -128,7 +138,7 @@ IndexFileState ReadAll(TFicheroZKV& file, IndexContents& contents, DString& erro
         return Outdated;
     }
     const bool whole = ReadCountries(file, contents, error) && ReadModels(file, contents, error) &&
-                       ReadObjects(file, contents);
+                       ReadObjects(file, contents) && ReadUnreadable(file, contents);
     return whole ? Read : Damaged;
 }
 
@@ -205,5 +215,7 @@ bool Guarda_Fichero_Indice(const TStringNomFitx& name, const IndexContents& cont
     for (const auto& model : contents.models) WriteModel(file, *model);
     file << int(contents.objects.size());
     for (const TIndexElemRect& entry : contents.objects) WriteObject(file, entry);
+    file << int(contents.unreadable.size());
+    for (const UnreadableMap& map : contents.unreadable) file << map.file << map.date;
     return file.CierraEx(true, &error);
 }

@@ -96,6 +96,9 @@ public:
         std::erase_if(
             files, [&](const FoundFile& file) { return byImage_.contains(TChartIndex::KeyOf(file.name)); });
 
+        const auto unreadable = std::exchange(contents_.unreadable, {});
+        std::erase_if(files, [&](const FoundFile& file) { return KnownAsUnreadable(file, unreadable); });
+
         std::vector<NewMap> read(files.size());
         ReadAll(files, PtrIdiomaDef->Mapas[54], monitor, [&](size_t i) {  // "Indexing maps: "
             NewMap& map = read[i];
@@ -104,10 +107,16 @@ public:
         });
         for (NewMap& map : read)
             if (map.entry) Add(map);
-        for (size_t i = 0; i < files.size(); i++)
-            if (!read[i].entry && read[i].error.strlen() &&
-                !byImage_.contains(TChartIndex::KeyOf(files[i].name)))
-                result_.failures.push_back(DString(read[i].error) << " " << files[i].name);
+        for (size_t i = 0; i < files.size(); i++) {
+            if (read[i].entry || !read[i].error.strlen() ||
+                byImage_.contains(TChartIndex::KeyOf(files[i].name)))
+                continue;
+            const bool named = read[i].error.Vista().find(files[i].name.Vista()) != std::string_view::npos;
+            result_.failures.push_back(named ? read[i].error
+                                             : DString(read[i].error) << " " << files[i].name);
+            contents_.unreadable.push_back({files[i].name, files[i].date});
+            result_.changed = true;
+        }
 
         std::erase(contents_.maps, nullptr);
         contents_.SortMaps();
@@ -126,6 +135,14 @@ private:
         entry->nombre = EntryName(file.name);
         entry->fileDate = file.date;
         return entry;
+    }
+
+    bool KnownAsUnreadable(const FoundFile& file, const std::vector<UnreadableMap>& unreadable) {
+        const auto known = std::ranges::find(unreadable, file.name.Vista(),
+                                             [](const UnreadableMap& map) { return map.file.Vista(); });
+        if (known == unreadable.end() || !SameDate(known->date, file.date)) return false;
+        contents_.unreadable.push_back(*known);
+        return true;
     }
 
     void Keep(MapEntry entry) {

@@ -4,6 +4,7 @@
 #include "geo/plane/Segments.h"
 #include "mapindex/index/TDemIndex.h"
 #include "mapindex/index/TIndiceMapas.h"
+#include "maps/mapset/TCjtoCharts.h"
 #include "maps/raster/RequestModes.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "settings/TConfig.h"
@@ -219,12 +220,16 @@ std::vector<TItemElemRectRet> TIndiceMapas::Busca_Lista_Objetos_En(const TPuntoC
 
 // ---- Frames
 
-void TIndiceMapas::Pintar_Marcos_Charts(IDCcoord& idc) const {
+void TIndiceMapas::Pintar_Marcos_Charts(IDCcoord& idc, TCjtoCharts& open) const {
     if (!ShowsFrames(idc) || !MapCount()) return;
     TRectCoord seen;
     const bool bounded = idc.cvar_inv(idc.GetClientRectV(), seen) && seen.lleno;
-    for (const int position : bounded ? Near(BoxOf(seen)) : Candidates({}, true))
-        if (HasFrame(Map(position))) Map(position).Pinta_Marcos(idc, 0);
+    for (const int position : bounded ? Near(BoxOf(seen)) : Candidates({}, true)) {
+        TChartIndex& entry = Map(position);
+        if (!HasFrame(entry)) continue;
+        if (const TMapa* map = open.Busca_Mapa(entry.nombre); !map || map->bits.visible)
+            entry.Pinta_Marcos(idc, 0);
+    }
 }
 
 TChartIndex* TIndiceMapas::Localiza_Extremo_Chart_Proximo(const TPointIG& pixel, IDCcoord& idc) const {

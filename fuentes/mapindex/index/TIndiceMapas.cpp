@@ -55,6 +55,7 @@ struct TIndiceMapas::Build {
     static bool Run(void* data, DString&, TMonitorProc* monitor) {
         Build& build = *static_cast<Build*>(data);
         if (build.readsFile) build.ReadFile();
+        if (build.force) build.contents.unreadable.clear();
         if (!build.force && !ScanIsDue(build.fileRead)) return true;
         build.result =
             ScanFiles(build.contents, build.mapFolders, build.objectFolders, build.readsHeaders, monitor);

@@ -4,6 +4,8 @@
 
 #include "mapindex/index/IndexContents.h"
 
+class TCjtoCharts;
+
 // What the search for all that lies at a place found.
 struct TItemElemRectRet : TIndexElemRect {
     double scale = 0;  // pixels per metre; 0 for a data file
@@ -89,7 +91,8 @@ public:
                                                          float radius) const;
 
     // ---- The frames on the map (IndexSearch.cpp), while the setting shows them ----
-    void Pintar_Marcos_Charts(IDCcoord& idc) const;
+    void Pintar_Marcos_Charts(IDCcoord& idc,
+                              TCjtoCharts& open) const;  // but for maps that are open and hidden
     TChartIndex* Localiza_Extremo_Chart_Proximo(const TPointIG& pixel, IDCcoord& idc) const;  // under it
 
     // ---- In the data tree (IndexTree.cpp) ----

@@ -204,7 +204,10 @@ bool TChartBase::CVar_WIN_a_BMP(const IDCcoord& idc, const vector2D& window, vec
 void TChartBase::CreaPoligonoZonaUtil() {
     explicitZone = zonePixels.Numero() > 0;
     if (!explicitZone && imageWidth >= 0 && imageHeight >= 0) {
-        const double right = imageWidth, bottom = imageHeight;
+        double right = imageWidth, bottom = imageHeight;
+        // Vectors reach to their calibration points, within a pixel; on a small scale that is far.
+        for (int i = 0; vectorFile.strlen() && !imageFile.strlen() && i < points.Numero(); i++)
+            right = std::max(right, points[i].pixel.x), bottom = std::max(bottom, points[i].pixel.y);
         for (const vector2D& corner : {vector2D(0, 0), {right, 0}, {right, bottom}, {0, bottom}})
             zonePixels.Anyade(corner);
     }

@@ -39,7 +39,10 @@ bool ReadVectors(TMapa& map, DString& error, TMonitorProc* monitor, bool report)
         }
         map.coarsestScale = vectors.GetFarZoomLevel();
     }
-    if (!vectors.Lee_Vectores(path, TProyeccion(map.projection), map.datum, error, monitor, nullptr))
+    // Once they are there, the map's own datum is that of its frame.
+    const auto* const imported = dynamic_cast<const TMapaVectorial*>(&vectors);
+    const int datum = imported && imported->sourceDatum >= 0 ? imported->sourceDatum : map.datum;
+    if (!vectors.Lee_Vectores(path, TProyeccion(map.projection), datum, error, monitor, nullptr))
         return false;
 
     const bool framed =
@@ -131,7 +134,9 @@ TMapaVectorial* TMapa::Crea_Mapa_Vectorial(const TStringNomFitx& file, DString& 
 TStringNomFitx TMapa::Get_Nom_Guardar_Como() const {
     TStringNomFitx name = nombre;
     const auto has = [&](const char* extension) { return name.es_extension(extension); };
-    if (vectorMap && !has("MPV") && !has("ZNA") && !has("IMP")) name.Cambia_Ext("MPV");
+    const bool onlyNamed = vectorMap ? vectorMap->EsFast() : ModoChartRemoto() != REMOTE_None;
+    if ((vectorMap || onlyNamed) && !has("MPV") && !has("ZNA") && !has("IMP"))
+        name.Cambia_Ext(onlyNamed ? "IMP" : "MPV");
     if (!vectorMap && name.es_extension("MAP")) name.Cambia_Ext("IMP");  // which holds all of a map
     if (const TStringNomFitx archive = nombre.npath(); subMaps && archive.es_extension("hmap"))
         return archive;

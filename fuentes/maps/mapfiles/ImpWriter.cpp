@@ -3,6 +3,7 @@
 
 #include "base/TRegistroUsuario.h"
 #include "commands/Commands.h"
+#include "elements/filetypes/FileTypes.h"
 #include "files/io/TFicheroZKVdatos.h"
 #include "files/markup/TGestorXML.h"
 #include "geo/datums/TListaDatums.h"
@@ -10,7 +11,7 @@
 #include "maps/mapfiles/MapText.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "polylines/layers/TCapasPolilineasMain.h"
-#include "vectormaps/TMapaVectorialBase.h"
+#include "vectormaps/TMapaVectorial.h"
 
 namespace {
 
@@ -25,7 +26,12 @@ void MakeTileNamesRelative(TItemXML& item, const TStringNomFitx& target) {
 class ImpWriter {
 public:
     ImpWriter(TMapa& map, TFicheroZKV& file, const TStringNomFitx& target, bool selfContained)
-        : map_(map), file_(file), target_(target), selfContained_(selfContained) {}
+        : map_(map), file_(file), target_(target), selfContained_(selfContained), datum_(map.datum) {
+        // Who reads vectors through this file takes their datum from here.
+        const auto* const vectors = dynamic_cast<const TMapaVectorial*>(map.vectorMap.get());
+        if (vectors && vectors->sourceDatum >= 0 && PlugInFormats.EsFicheroVectImport(map.vectorFile))
+            datum_ = vectors->sourceDatum;
+    }
 
     void Write() {
         Line(kMapFileTitle);
@@ -62,7 +68,7 @@ private:
     void Header() {
         DString version, datum;
         GetSWVersion(version);
-        Datums->Obten_Str(datum, map_.datum);
+        Datums->Obten_Str(datum, datum_);
         const bool ofVectors = map_.vectorMap && !map_.vectorMap->Proyeccion_Base().Es_NULL();
         Line("<Header>");
         Key("Version", "2");
@@ -114,9 +120,11 @@ private:
         Line("<Calibration>");
         for (int i = 0; i < map_.points.Numero(); i++) {
             if (!map_.points.Existe(i)) continue;
-            DString point;
-            map_.points[i].Grava_IMP2(point, PointSystem(), map_.datum);
-            Key(DString("P") << i, point);
+            TPuntoUnion point = map_.points[i];
+            if (datum_ != map_.datum) point.coord.Convierte_Datum(map_.datum, datum_);
+            DString text;
+            point.Grava_IMP2(text, PointSystem(), datum_);
+            Key(DString("P") << i, text);
         }
         if (std::abs(map_.offset.x) > kLeastOffset || std::abs(map_.offset.y) > kLeastOffset)
             file_.fprintf("Offset=%.8f,%.8f\r\n", map_.offset.x, map_.offset.y);
@@ -133,7 +141,7 @@ private:
         } else if (!map_.zoneCoords->Vertices().empty() && (map_.explicitZone || !map_.zonePixels.Numero())) {
             Line("<MainPolygonCoords>");
             for (TPuntoCoord vertex : map_.zoneCoords->Vertices()) {
-                vertex.Convierte_Datum(-1, map_.datum);
+                vertex.Convierte_Datum(-1, datum_);
                 file_.fprintf("M%d=%.7f,%.7f\r\n", index++, vertex.Lon(), vertex.Lat());
             }
             Line("</MainPolygonCoords>");
@@ -170,6 +178,7 @@ private:
     TFicheroZKV& file_;
     const TStringNomFitx& target_;
     const bool selfContained_;
+    int datum_;
 };
 
 }  // namespace

@@ -9,10 +9,19 @@
 
 namespace {
 
-// A shape's text lies in its table, if that has a column for it.
+// A shape's text lies in its table, if that has columns for it.
+bool IsWithoutColumn(const TPolilineaCoords& feature) {
+    if (!feature.nombre.strlen() || feature.nombre[0] == '|') return false;  // only further lines
+    const TDatosShapeDBF* const row = feature.datos_dbf.get();
+    if (!row || row->HoldsName()) return !row;
+    DString name, prefix, suffix, shortName, number;
+    row->GetName(name, prefix, suffix, shortName, number);
+    return !name.strlen() && !number.strlen();
+}
+
 bool HasTextsWithoutColumn(const TMapaVectorial& map) {
     for (const TPolilineaCoords& feature : map.features.lineas)
-        if (feature.nombre.strlen() && !(feature.datos_dbf && feature.datos_dbf->HoldsName())) return true;
+        if (IsWithoutColumn(feature)) return true;
     return false;
 }
 
@@ -50,7 +59,7 @@ DString LostInMapFile(TMapa& map, const TStringNomFitx& file) {
     if (const TMapaVectorial* vectors = map.GetMapaVectorialEd()) {
         add(own && shapefile && HasTextsWithoutColumn(*vectors),
             PtrIdiomaDef->DudazUZI[20221]);  // "notes and titles"
-        more = !shapefile && PlugInFormats.EsFicheroVectImport(file);
+        more = !shapefile && !map.bits.nuevo && PlugInFormats.EsFicheroVectImport(file);
     } else if (file.es_extension("MAP")) {
         add(HasSettings(map), PtrIdiomaDef->DudazUZI[20229]);  // "scales, colours and texts of the map"
         more = OziFileSaysMore(file);

@@ -55,6 +55,8 @@ bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitor
                (headerOnly || map.vectorMap || map.LeeImagen(false, error, monitor, options));
     }
     if (PlugInFormats.EsFicheroMapa(file)) {
+        // Plug-ins write no vectors but shapefiles: what is drawn on others needs a file of its own.
+        map.bits.nuevo = PlugInFormats.EsFicheroVectImport(file) && !file.es_extension("shp");
         if (const TStringNomFitx own = MapFileOf(file); TFitxUtils::Verifica_Existencia_Archivo(own)) {
             const bool read = map.Lee_Chart_IMP(own, error, headerOnly, options);
             map.nombre = file;
@@ -72,7 +74,7 @@ bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitor
         if (const TStringNomFitx own = MapFileOf(file); TFitxUtils::Verifica_Existencia_Archivo(own))
             return map.Lee_Chart_IMP(own, error, false, nullptr);
         if (!map.Lee_Hdr_Chart_Vectorial(file, error, monitor)) return false;
-        if (file.es_extension("shp")) map.bits.nuevo = false;  // it is edited in place
+        map.bits.nuevo = !file.es_extension("shp");
         return true;
     }
     if (!HasExtension(file, {"MPV", "ZNA", "DBX", "TXT", "GML", "MPVF", "VMAP"}) &&

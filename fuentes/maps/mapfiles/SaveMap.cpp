@@ -8,6 +8,7 @@
 #include "files/io/FileTransaction.h"
 #include "files/markup/TItemXML.h"
 #include "files/translations/TIdiomaDef.h"
+#include "geo/projections/WellKnownText.h"
 #include "maps/element/Loading.h"
 #include "maps/element/TMapa.h"
 #include "maps/mapfiles/ImageMapFile.h"
@@ -94,6 +95,45 @@ bool StageMapFile(TMapa& map, const TStringNomFitx& target, FileTransaction& fil
     return CloseStaged(file, true, target, error);
 }
 
+// "tif" has "tfw", "jpeg" has "jgw".
+TStringNomFitx WorldFileOf(TStringNomFitx image) {
+    const std::string extension = image.extension().c_str();
+    const char last = image.es_extension("tiff") ? 'f' : extension.back();
+    image.Cambia_Ext(
+        std::string{char(std::tolower(extension.front())), char(std::tolower(last)), 'w'}.c_str());
+    return image;
+}
+
+// What places a picture of the map here, and in other programs.
+bool SaveCalibrationOf(TMapa& map, const TStringNomFitx& picture, DString& error) {
+    const TStringNomFitx mapFile = MapFileOf(picture);
+    TStringNomFitx projection = picture;
+    projection.Cambia_Ext("prj");
+    FileTransaction files;
+    TFicheroZKV text, known;
+    if (!text.Abre(files.Stage(mapFile), kWriteText, &error)) return false;
+    map.Guarda_IMP2(text, picture, true);
+    if (!CloseStaged(text, true, mapFile, error) ||
+        !map.Gravate_TFW(files.Stage(WorldFileOf(picture)), error))
+        return false;
+    DString unknown;  // not every projection has a form there
+    const DString form = WellKnownText(map.projection, map.datum, unknown);
+    if (form.strlen() &&
+        (!known.Abre(files.Stage(projection), TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary, &error) ||
+         !CloseStaged(known, known.PonTokenBin(form.c_str(), form.strlen()), projection, error)))
+        return false;
+    return files.Commit(error);
+}
+
+// The world at its finest level would fill the disk, or the memory.
+bool IsTooLarge(const TMapa& map, DString& error) {
+    constexpr double kMostPixels = 450e6;
+    if (map.ModoChartRemoto() == REMOTE_None || double(map.imageWidth) * map.imageHeight <= kMostPixels)
+        return false;
+    error.Dsprintf(PtrIdiomaDef->Mapas[21903], map.imageWidth, map.imageHeight);  // "... can't be made."
+    return true;
+}
+
 // Writers may change the depth of what they are given, so they get a copy.
 bool CopyPixels(TDibIGformat& image, TDibIGformat& copy, DString& error, TMonitorProc* monitor) {
     TRectIG all(0, 0, image.Width(), std::abs(image.Height())), target = all;
@@ -173,13 +213,20 @@ bool TMapa::GravateComo_Raster(const TStringNomFitx& target, DString& error, TMo
     if (folder.es_extension("HMAP") && target.nom_fitx_ext() == kHyperMapMainFile)
         return Gravate_HMAP(folder, error, monitor);
     if (HasExtension(target, {"tfw", "jgw", "pgw", "sdw"})) return Gravate_TFW(target, error);
+    const bool onlyNamesIt = target.Vista() == nombre.Vista() || HasExtension(target, {"IMP", "MAP"});
+    if (!onlyNamesIt && IsTooLarge(*this, error)) return false;
     if (HasExtension(target, {"RMAP", "RTMAP"})) return GuardaComo_RMAP(target, error, monitor, options);
     if (target.es_extension("MAP")) return Gravate_MAP_ozi(target, error);
     if (target.es_extension("HMAP")) return Gravate_HMAP(target, error, monitor);
     if (IsWritableImage(target)) {
         const bool own = target.Vista() == nombre.Vista() && points.Numero() > 0;
-        return own ? SaveBesideImage(*this, error, monitor) : GuardaComo_DIB(target, error, monitor);
+        if (own) return SaveBesideImage(*this, error, monitor);
+        const bool placed = !projection.Es_NULL() && Crea_Matriz();
+        return GuardaComo_DIB(target, error, monitor) && (!placed || SaveCalibrationOf(*this, target, error));
     }
+    // The definition of a web map has no place for what the user has changed.
+    if (target.Vista() == nombre.Vista() && PlugInFormats.EsFicheroMapa(target))
+        return SaveBesideImage(*this, error, monitor);
     return GravateComo_IMP2(target, error);
 }
 
@@ -205,7 +252,8 @@ bool TMapa::GuardaComo_RMAP(const TStringNomFitx& target, DString& error, TMonit
                             const char* options) {
     if (!image) return Fail(error, "Error, no dib for MMAP");
     const DString calibration = Guarda_Calibracion_a_Str(target);
-    const TStringNomFitx source = GetDib_rmap() ? GetDib_rmap()->nombre : TStringNomFitx();
+    const TVisorVarnoGPSFormat* const own = GetDib_rmap();
+    const TStringNomFitx source = own && !own->Replaced() ? own->nombre : TStringNomFitx();
     const bool inPlace = source.Vista() == target.Vista() && !HasOption(options, "/zoom50");
 
     // The map's own reader stays with the threads that read from it.
@@ -267,10 +315,14 @@ bool TMapa::GravateComo_Vector(const TStringNomFitx& target, DString& error, TMo
     }
     if (!target.es_extension("IMP")) return UnknownTarget(error);
 
-    // The vectors go first: the map file names them, and marks the map as saved.
-    if (!vectorFile.strlen() && (!image || !vectorMap->EsVacia())) vectorFile = FreeNameFor(target, "mpv");
-    const bool writable = HasExtension(vectorFile, {"MPV", "ZNA"}) || IsImportable(vectorFile);
+    // The vectors go first: the map file names them, and marks the map as saved. What was drawn on a map that
+    // can only be read goes into a file of its own.
     const bool unsaved = vectorMap->Modificado() || vectorMap->bits.nuevo;
+    const bool onlyRead = vectorMap->Modificado() && vectorMap->VectorialEditable() &&
+                          !HasExtension(vectorFile, {"MPV", "ZNA", "SHP"});
+    if (vectorFile.strlen() ? onlyRead : !image || !vectorMap->EsVacia())
+        vectorFile = FreeNameFor(target, "mpv");
+    const bool writable = HasExtension(vectorFile, {"MPV", "ZNA", "SHP"});
     return (!writable || !unsaved || vectorMap->GravateComo(vectorFile, error, monitor, nullptr)) &&
            GravateComo_IMP2(target, error);
 }

@@ -43,10 +43,12 @@ void TMapMixerRules::TMapCombination::Update(std::span<TMapa* const> displayOrde
 }
 
 void TMapMixerRules::Load() {
-    TStringNomFitx name = "MixMapRules.xml";
+    TStringNomFitx own = "MixMapRules.xml", shipped = own;
+    own.Set_Path_AppData();
     TItemXML root;
     DString ignored;
-    const bool read = name.Set_Path_Exe() && TGestorXML().Lee(name, root, ignored);
+    const bool read = TGestorXML().Lee(own, root, ignored) ||
+                      (shipped.Set_Path_Exe() && TGestorXML().Lee(shipped, root, ignored));
     loaded_ = !read || root.Nombre == "MapRules";
     for (int i = 0; read && loaded_ && i < root.Numero(); i++)
         if (TMapCombination rule; root[i].Nombre == "MapCombination" && rule.Read(root[i]))

@@ -9,7 +9,8 @@ class TMapa;
 
 // Layers that are hidden while two certain vector maps are shown together, because both have them.
 //
-// The rules stand in "MixMapRules.xml" in the program's folder, which is read once. None ships.
+// The rules stand in "MixMapRules.xml", beside the settings or else the program, which is read once. None
+// ships.
 class TMapMixerRules {
 public:
     void Update(std::span<TMapa* const> displayOrder);  // the front one first

@@ -1,4 +1,7 @@
+#include <sys/stat.h>
+
 #include "files/io/ByteReader.h"
+#include "files/io/DiskPath.h"
 #include "files/io/FileTransaction.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/raster/RequestModes.h"
@@ -9,6 +12,11 @@ namespace {
 
 constexpr int kDefaultTile = 256;
 constexpr float kLevelBias = 0.75;
+
+uint64_t FileNumber(const TStringNomFitx& name) {
+    struct stat file {};
+    return stat(DiskPath(name).c_str(), &file) == 0 ? file.st_ino : 0;
+}
 
 template <class T>
 T Next(TFicheroZKV& file) {
@@ -49,6 +57,7 @@ TVisorVarnoGPSFormat::~TVisorVarnoGPSFormat() { TVisorVarnoGPSFormat::Deletea();
 
 void TVisorVarnoGPSFormat::Deletea() {
     if (fichero.Abierto()) fichero.CierraEx();
+    fileNumber_ = FileNumber(nombre);
     staged_ = nullptr;
     niveles.clear();
     SetPalette(nullptr, 0);
@@ -58,6 +67,8 @@ void TVisorVarnoGPSFormat::Deletea() {
     vdem_v4 = false;
     solo_lectura = true;
 }
+
+bool TVisorVarnoGPSFormat::Replaced() const { return FileNumber(nombre) != fileNumber_; }
 
 bool TVisorVarnoGPSFormat::OpenFile(bool readOnly, DString* error) {
     constexpr int kReading = TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary;

@@ -44,6 +44,7 @@ public:
     // Its record; unless `raw`, its pixels too.
     bool CargaCeldaDirecta(int level, int row, int column, bool raw, TCeldaRaster& cell, DString& error);
     bool Lee_Extra_Texto(DString& text, DString& error) override;
+    bool Replaced() const;            // another file has taken its name since it was opened
     bool Reabre_Lectura_Escritura();  // true too when it stays read-only
     bool Reabre_Solo_Lectura();
 
@@ -106,6 +107,7 @@ private:
 
     std::mutex crit_fichero;  // held while the file is read, never while a cell is decoded
     TFicheroZKV fichero;
+    uint64_t fileNumber_ = 0;  // of the disk, when it was opened
     std::vector<TCapaRaster> niveles;
     int version_rmap = 0;
     int tipo_celda = -1;  // RmapCellKind; -1: the file doesn't tell

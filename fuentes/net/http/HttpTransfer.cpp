@@ -125,6 +125,7 @@ struct HttpTransfer::Callbacks {
     }
 
     static size_t Receive(char* bytes, size_t, size_t size, HttpTransfer* t) {
+        if (TMonitorProc::HayStop(t->monitor)) return 0;  // a fast server leaves no other moment for it
         if (t->status_ >= kFirstErrorStatus)
             return t->errorPage_.append(bytes, size).size() > kLongestErrorPage ? 0 : size;
         t->refused_ = t->receive && !t->receive({bytes, size});

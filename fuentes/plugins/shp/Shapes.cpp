@@ -2,7 +2,10 @@
 
 #include <array>
 #include <cmath>
+#include <functional>
 #include <vector>
+
+#include "geo/plane/RingNesting.h"
 
 namespace {
 
@@ -99,25 +102,54 @@ struct Parts {
     std::vector<int32_t> starts;
 };
 
+using Part = std::vector<TVectorPointPlugIn>;
+
+bool SamePlace(const TVectorPointPlugIn& a, const TVectorPointPlugIn& b) { return a.x == b.x && a.y == b.y; }
+
+// Outer rings run clockwise, holes the other way.
+void Orient(std::vector<Part>& rings) {
+    const auto at = [](const TVectorPointPlugIn& p) { return vector2D(p.x, p.y); };
+    const std::vector<char> holes = FindHoles(rings, at);
+    for (size_t i = 0; i < rings.size(); i++) {
+        const vector2D base = at(rings[i].front());
+        double area = 0;  // twice, positive when it runs clockwise
+        for (size_t k = 1; k < rings[i].size(); k++) {
+            const vector2D a = at(rings[i][k - 1]) - base, b = at(rings[i][k]) - base;
+            area += b.x * a.y - a.x * b.y;
+        }
+        if (holes[i] ? area > 0 : area < 0) std::ranges::reverse(rings[i]);
+    }
+}
+
 // A part ends before a marked point, and where it comes back to its start. Rings are closed.
 Parts SplitIntoParts(ShapePoints points, bool rings) {
-    Parts parts;
-    const auto closed = [&parts] {
-        const TVectorPointPlugIn &first = parts.points[parts.starts.back()], &last = parts.points.back();
-        return &first != &last && first.x == last.x && first.y == last.y;
-    };
-    const auto endPart = [&] {
-        if (rings && !closed()) parts.points.push_back(parts.points[parts.starts.back()]);
+    constexpr size_t kFewestOfRing = 4;
+    std::vector<Part> parts;
+    const auto closed = [&] {
+        const Part& part = parts.back();
+        return part.size() >= (rings ? kFewestOfRing : 2) && SamePlace(part.front(), part.back());
     };
     for (const TVectorPointPlugIn& point : points) {
-        if (parts.points.empty() || point.id == PLUGIN_POINT_StartsPart || closed()) {
-            if (!parts.points.empty()) endPart();
-            parts.starts.push_back(int32_t(parts.points.size()));
-        }
-        parts.points.push_back(point);
+        const bool marked = point.id == PLUGIN_POINT_StartsPart;
+        if (rings && !marked && !parts.empty() && SamePlace(parts.back().back(), point)) continue;
+        if (parts.empty() || marked || closed()) parts.emplace_back();
+        parts.back().push_back(point);
     }
-    endPart();
-    return parts;
+    if (rings) {
+        for (Part& ring : parts)
+            if (ring.size() < 2 || !SamePlace(ring.front(), ring.back()))
+                ring.push_back(TVectorPointPlugIn(ring.front()));
+        // What encloses nothing is no ring, but a shape has one at least.
+        const auto isRing = [](const Part& ring) { return ring.size() >= kFewestOfRing; };
+        if (std::ranges::any_of(parts, isRing)) std::erase_if(parts, std::not_fn(isRing));
+        Orient(parts);
+    }
+    Parts all;
+    for (const Part& part : parts) {
+        all.starts.push_back(int32_t(all.points.size()));
+        all.points.insert(all.points.end(), part.begin(), part.end());
+    }
+    return all;
 }
 
 // All points of a record's content, with their measures in `extra`; none of another type.

@@ -1,6 +1,7 @@
 #include <numbers>
 
 #include "geo/clipping/Tgpc_polygon.h"
+#include "geo/plane/RingNesting.h"
 #include "geo/projections/TProyeccion.h"
 #include "polylines/feature/TPolilineaCoords.h"
 
@@ -39,46 +40,14 @@ bool CrossesWestOf(const TPuntoCoord& a, const TPuntoCoord& b, const TPuntoCoord
            (double(p.lon) - low.lon) * (double(high.lat) - low.lat);
 }
 
-// A place on the ring that isn't a vertex, for rings may touch at those.
-TPuntoCoord PlaceOn(Ring ring) {
-    TPuntoCoord place = ring[0];
-    const auto other = std::ranges::find_if(ring, [&](const TPuntoCoord& p) { return !(p == place); });
-    if (other != ring.end()) place.InterpolaCoord(ring[0], 0.5f, *other);
-    return place;
-}
-
-// For each ring, whether an odd number of the others surround it: one pass over all edges.
-std::vector<char> FindHoles(const std::vector<Ring>& rings) {
-    struct Probe {
-        TPuntoCoord place;
-        size_t ring;
-    };
-    std::vector<Probe> probes;
-    for (size_t i = 0; i < rings.size(); i++) probes.push_back({PlaceOn(rings[i]), i});
-    const auto latitude = [](const Probe& probe) { return probe.place.lat; };
-    std::ranges::sort(probes, {}, latitude);
-
-    std::vector<char> holes(rings.size());
-    for (size_t i = 0; i < rings.size(); i++) {
-        const TPuntoCoord* former = &rings[i].back();
-        for (const TPuntoCoord& p : rings[i]) {
-            const auto [south, north] = std::minmax(former->lat, p.lat);
-            for (auto probe = std::ranges::lower_bound(probes, south, {}, latitude);
-                 probe != probes.end() && probe->place.lat < north; ++probe)
-                holes[probe->ring] ^= probe->ring != i && CrossesWestOf(*former, p, probe->place);
-            former = &p;
-        }
-    }
-    return holes;
-}
-
 }  // namespace
 
 double TPolilineaCoords::Area(int) const {
     if (!poly_counts) return RingArea(Vertices());
     std::vector<Ring> rings;
     ForEachRing([&](int first, int count) { rings.push_back(Vertices().subspan(first, count)); });
-    const std::vector<char> holes = FindHoles(rings);
+    const std::vector<char> holes =
+        FindHoles(rings, [](const TPuntoCoord& p) { return vector2D(p.lon, p.lat); });
     double total = 0, sign = 1;
     for (size_t i = 0; i < rings.size(); i++) {
         const double area = RingArea(rings[i]);

@@ -6,6 +6,7 @@
 #include "canvas/IDCcoord.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/opengl/IDCOpenGL.h"
+#include "drawing/text/TPDAUIEngineFont.h"
 #include "polylines/layers/TCapaPolilineas.h"
 #include "polylines/paint/RoadMarks.h"
 #include "polylines/paint/TurnedText.h"
@@ -55,6 +56,7 @@ struct FeaturePainter::Look {
     int width;  // pixels
     float metres;
     const TDibIGyMask* icon;
+    bool outlined = false;  // it lies within the outline of a road
 
     Look(const TPolilineaCoords& feature, const TAttrLines* layerStyle) {
         static constexpr TAttrLines unset;
@@ -86,6 +88,7 @@ struct FeaturePainter::Look {
         inside.line = fill;
         inside.metres *= kShare;
         inside.penStyle = 0;
+        inside.outlined = true;
         return inside;
     }
 
@@ -96,7 +99,8 @@ struct FeaturePainter::Look {
             if (fill != TColoresIG::White) line = fill;
             penStyle = 0;
         } else if (penStyle == kCasedRoad && stroke != Stroke::Whole) {
-            penStyle = stroke == Stroke::Inside ? IDC::kInnerStyle : 0;
+            penStyle = 0;
+            if (stroke == Stroke::Inside) line = fill, width -= 2, outlined = true;
         } else if (penStyle > kLastDashStyle && penStyle != kMarkedStyle && penStyle != kOtherMarkedStyle) {
             width = std::max(width, kNarrowest);
         }
@@ -176,6 +180,9 @@ void FeaturePainter::FillQuadrilaterals(TPolilineaCoords& feature) {
 // `leastWidth` above 0: the line is as wide on the ground as its style says, which varies in perspective.
 void FeaturePainter::StrokePath(const Look& look, int leastWidth) {
     if (path_.points.size() == 1 && look.width <= 2) return dc_.SetPixel(path_.points[0], look.line);
+    // Within its outline a white road may be as white as the paper.
+    const TColorIG avoided = dc_.avoid_color;
+    if (look.outlined || look.penStyle > kLastDashStyle) dc_.avoid_color = kNoColour;
     if (look.penStyle > kLastDashStyle) dc_.SetBrush(look.fill);
     dc_.SetPen(look.line, look.width, look.penStyle);
     const TPointIG* piece = path_.points.data();
@@ -189,6 +196,7 @@ void FeaturePainter::StrokePath(const Look& look, int leastWidth) {
             dc_.Polyline(piece, count, nullptr, look.width, smooth_);
         piece += count;
     }
+    dc_.avoid_color = avoided;
 }
 
 void FeaturePainter::PaintLine(TPolilineaCoords& feature, Look look, const Request& request) {
@@ -208,7 +216,7 @@ void FeaturePainter::PaintLine(TPolilineaCoords& feature, Look look, const Reque
     }
     const bool tapered = dc_.modo != 0 && look.metres > 0.5;
     const bool outside = request.stroke != Stroke::Inside;
-    const bool inside = look.penStyle == IDC::kInnerStyle || (tapered && look.penStyle == kCasedRoad);
+    const bool inside = look.outlined || (tapered && look.penStyle == kCasedRoad);
     if (outside && (look.width > 0 || tapered)) StrokePath(look, tapered ? leastWidth : 0);
     if (inside) tapered ? StrokePath(look.Inside(), std::max(leastWidth - 2, 1)) : StrokePath(look, 0);
     if (!outside) return;
@@ -327,7 +335,7 @@ void FeaturePainter::PaintPoint(TPolilineaCoords& feature, const Look& look, int
 void FeaturePainter::PaintPointLabel(const Label& label) {
     constexpr double kPixelsPerFontMetre = 1.6;
     constexpr int kSmallest = 8, kLargest = 400, kGap = 9;
-    constexpr int kMeasureOnly = 0x400, kPlainAmpersand = 0x800;
+    constexpr int kMeasureOnly = 0x400, kLines = TextFormat::kBreakLines | 0x800;  // "&" is a letter
     const TAttrFont* font = label.feature->attr_font.get();
     if (font) {
         const int height = TruncInt(font->tamanyo * kPixelsPerFontMetre * scale_);
@@ -348,12 +356,12 @@ void FeaturePainter::PaintPointLabel(const Label& label) {
     }
 
     TRectIG box(0, 0, kWidestPen, kWidestPen);
-    dc_.DrawTextA(text, box, kMeasureOnly | kPlainAmpersand);
+    dc_.DrawTextA(text, box, kMeasureOnly | kLines);
     box.Desplaza(start.x - box.left, start.y - box.Centro().y);
     if (!dc_.InsertLabel(box) && !label.selected) return;
     dc_.SetBkColor(TColoresIG::Yellow);
     dc_.SetBkMode(label.selected ? kOpaqueText : kTransparentText);
-    dc_.DrawTextA(text, box, kPlainAmpersand);
+    dc_.DrawTextA(text, box, kLines);
     dc_.SetBkMode(kTransparentText);
 }
 

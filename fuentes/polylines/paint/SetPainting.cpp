@@ -35,16 +35,29 @@ void TCjtoPolilineasCoords::Pinta(IDCcoord& dc) {
     std::erase_if(seen, [&](TPolilineaCoords* feature) { return !filter.Shows(*feature); });
     ProjectAhead(seen, projection);
 
-    for (size_t next = 0; next < seen.size();) {
-        const TCapaPolilineas* layer = seen[next]->capa;
-        const TAttrLines* style = layer ? layer->AttrLines() : nullptr;
-        const bool cased = ordenado_por_capa && style && style->estilo_linea == FeaturePainter::kCasedRoad;
-        const size_t first = next;
-        for (; next < seen.size() && seen[next]->capa == layer; next++)
-            if (seen[next]->Project(projection))
-                painter.Paint(*seen[next], style, {.stroke = cased ? Stroke::Outline : Stroke::Whole});
-        for (size_t i = first; cased && i < next; i++)
-            painter.Paint(*seen[i], style, {.stroke = Stroke::Inside});
+    std::erase_if(seen, [&](TPolilineaCoords* feature) { return !feature->Project(projection); });
+
+    // In a map that is ordered by layers, roads join where they meet: all outlines lie below all insides.
+    const auto styleOf = [](const TPolilineaCoords& feature) {
+        const TCapaPolilineas* layer = feature.capa;
+        return layer ? layer->AttrLines() : nullptr;
+    };
+    const auto isCased = [&](const TPolilineaCoords& feature) {
+        const TAttrLines* const style = styleOf(feature);
+        return ordenado_por_capa && style && style->estilo_linea == FeaturePainter::kCasedRoad;
+    };
+    const auto isLine = [](const TPolilineaCoords& feature) {
+        return !feature.IsArea() && feature.puntos.Numero() > 1;
+    };
+    for (size_t next = 0, joined = 0; next < seen.size(); next++) {
+        TPolilineaCoords& feature = *seen[next];
+        const bool cased = isCased(feature);
+        if (cased && joined <= next)
+            for (joined = next; joined < seen.size() && isLine(*seen[joined]); joined++)
+                if (isCased(*seen[joined]))
+                    painter.Paint(*seen[joined], styleOf(*seen[joined]), {.stroke = Stroke::Outline});
+        painter.Paint(feature, styleOf(feature),
+                      {.stroke = cased && next < joined ? Stroke::Inside : Stroke::Whole});
     }
     painter.PaintLabels();
 }

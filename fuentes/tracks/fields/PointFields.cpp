@@ -103,7 +103,9 @@ bool StoredField(TPuntVol& point, TEnumCampo field, TValCampo& value, TParamsRet
         return true;
     }
     if (field == CAMPO_PointCoordinates) {
-        if (point.Coord.Rellenado()) point.Coord.Coord_a_String(value.texto);
+        if (point.Coord.Rellenado())
+            point.Coord.Coord_a_String(value.texto, false,
+                                       p.internacional ? int(Config->Coordenadas.Datum) : -1);
         value.objeto = &point.Coord;
         return true;
     }

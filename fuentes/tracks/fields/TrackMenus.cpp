@@ -224,7 +224,7 @@ bool TVolGPS::AddSendToTrackProvidersSubMenu(TVectorComandas& first, TVectorComa
 
 void TVolGPS::Anyade_Submenu_OrderBy(TVectorComandas& menu) {
     TCampos fields;
-    fields.Anyade(CAMPO_Ninguno, PtrIdiomaDef->DudazUZI[163]);  // "None"
+    fields.Anyade(CAMPO_Ninguno, PtrIdiomaDef->Balizas[20317]);  // "Unsorted"
     AddFields(fields, {CAMPO_WaypointDistance, CAMPO_TrackFile, CAMPO_TrackStart, CAMPO_TrackDistance,
                        CAMPO_TrackTotalClimb, CAMPO_TrackDuration, CAMPO_TrackAverageSpeedInMovement});
     menu.Anyade_Submenu_Sort(fields);

@@ -1,13 +1,51 @@
 #include "vcl/controls/DateRichColour.h"
 
 #include <wx/colordlg.h>
+#include <wx/valtext.h>
 
 #include "vcl/forms/Forms.h"
 
 TvclObject* TDatePickerPriv::Creat(TControl* parent) {
     const TRectwxDlg r(DfmData, *parent);
     wxDatePickerCtrl::Create(parent->Window(), GetID(), wxDefaultDateTime, r.Pos(), r.Size());
+    combo_ = dynamic_cast<wxComboCtrl*>(GetChildren().front());
+    if (!combo_) return this;
+    wxTextValidator characters(wxFILTER_INCLUDE_CHAR_LIST);
+    characters.SetCharIncludes("0123456789-/.");
+    combo_->SetValidator(characters);
+    // Before the toolkit's own handlers, which would read and write the date in another order.
+    combo_->Bind(wxEVT_TEXT, &TDatePickerPriv::OnTyped, this);
+    combo_->GetTextCtrl()->Bind(wxEVT_KILL_FOCUS, [this](wxFocusEvent&) { ShowDate(); });
+    Bind(wxEVT_DATE_CHANGED, [this](wxDateEvent& e) {
+        if (!combo_->GetTextCtrl()->HasFocus()) ShowDate();
+        e.Skip();
+    });
+    ShowDate();
     return this;
+}
+
+void TDatePickerPriv::ShowDate() {
+    if (combo_) combo_->SetText(GetValue().Format("%d-%m-%Y"));
+}
+
+void TDatePickerPriv::SetValue(const wxDateTime& date) {
+    wxDatePickerCtrl::SetValue(date);
+    ShowDate();
+}
+
+// A date counts once its year is whole.
+void TDatePickerPriv::OnTyped(wxCommandEvent&) {
+    wxString text = combo_->GetValue();
+    text.Replace("/", "-");
+    text.Replace(".", "-");
+    wxDateTime typed;
+    wxString::const_iterator end;
+    if (text.AfterLast('-').length() != 4 || !typed.ParseFormat(text, "%d-%m-%Y", &end) ||
+        end != text.end() || typed.IsSameDate(GetValue()))
+        return;
+    GetCalendar()->SetDate(typed);
+    wxDateEvent changed(this, typed, wxEVT_DATE_CHANGED);
+    HandleWindowEvent(changed);
 }
 
 bool TDatePickerPriv::CreaEvento_WX(eTipoEventos kind) {

@@ -1,5 +1,7 @@
 #pragma once
+#include <wx/calctrl.h>  // before the date control, which else would take another class for the calendar
 #include <wx/colourdata.h>
+#include <wx/combo.h>
 #include <wx/datectrl.h>
 #include <wx/dateevt.h>
 
@@ -9,14 +11,22 @@
 
 enum TDateTimeKind { dtkDate = 0, dtkTime = 1 };
 
+// Shows and reads dates as the program writes them, 05-03-2024. The toolkit's control knows only the order of
+// its own language.
 class TDatePickerPriv : public wxDatePickerCtrl, public TControl {
 public:
     explicit TDatePickerPriv(TControl* = nullptr) : TControl(this) {}
     TvclObject* Creat(TControl* parent) override;
     bool CreaEvento_WX(eTipoEventos kind) override;
+    void SetValue(const wxDateTime& date) override;
+    bool IsListOpen() const { return combo_ && combo_->IsPopupShown(); }
 
 private:
     void OnDateChanged(wxDateEvent&) { DoEvent(eOnChange); }
+    void OnTyped(wxCommandEvent&);
+    void ShowDate();
+
+    wxComboCtrl* combo_ = nullptr;  // that the toolkit's control is made of
 };
 
 // Takes a date, or a time of day. A date that is read back has the time 03:00:00; a time has the date of the
@@ -48,6 +58,7 @@ public:
     void SetTemps(const TTemps& value);
     void GetTemps(TTemps& value) const;
     TEdit& TimeEdit() const { return *time_; }
+    bool IsListOpen() const { return date_->IsListOpen(); }
 
     TDateTimeMng DateTime{*this};
     TOnEventMng OnChange{this, eOnChange};

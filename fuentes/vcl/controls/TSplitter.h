@@ -10,6 +10,7 @@ class TSplitter : public wxSplitterWindow, public TControl {
 public:
     explicit TSplitter(TControl* = nullptr) : TControl(this) {}
     TvclObject* Creat(TControl* parent) override;
+    bool AcceptsFocus() const override { return false; }  // its panes do
     using TControl::RelayoutVCL;
     void RelayoutVCL(const wxRect& area) override;
 

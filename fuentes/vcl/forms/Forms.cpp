@@ -135,14 +135,19 @@ void TForm::OnKeyOfLaidOut(wxKeyEvent& e) {
     button->HandleWindowEvent(press);
 }
 
-// Escape closes a dialog, unless what has the focus sees to keys by itself: a control with a handler for
-// them, or the editor of a grid's cell.
+// Escape closes a dialog, unless what has the focus has a use for it: an open list, the editor of a grid's
+// cell, or a control whose handler takes the key.
 void TForm::OnCharHook(wxKeyEvent& e) {
-    auto* control = dynamic_cast<TControl*>(e.GetEventObject());
     if (e.GetKeyCode() != WXK_ESCAPE || e.HasAnyModifiers() ||
-        HasOpenList(dynamic_cast<wxWindow*>(e.GetEventObject())) ||
-        (control ? control->DfmData.BuscaEvento(eOnKeyDown) != nullptr : EditsCell(e.GetEventObject())))
+        HasOpenList(dynamic_cast<wxWindow*>(e.GetEventObject())) || EditsCell(e.GetEventObject()))
         return e.Skip();
+    auto* control = dynamic_cast<TControl*>(e.GetEventObject());
+    if (control && control->DfmData.BuscaEvento(eOnKeyDown)) {
+        const wxWeakRef<wxWindow> alive = this;
+        wxKeyEvent key(wxEVT_KEY_DOWN, e);
+        control->DoOnKeyDown(key);
+        if (!alive || !key.GetSkipped()) return;
+    }
     Close();
 }
 

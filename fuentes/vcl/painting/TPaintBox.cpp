@@ -91,7 +91,13 @@ TvclObject* TPaintBox::Creat(TControl* parent) {
         !wxGLCanvas::Create(parent->Window(), Atributos(), GetID(), r.Pos(), r.Size(), wxWANTS_CHARS))
         wxWindow::Create(parent->Window(), GetID(), r.Pos(), r.Size(), wxWANTS_CHARS, "GLCanvas");
     SetBackgroundStyle(wxBG_STYLE_PAINT);
+    made_ = true;
     return this;
+}
+
+// While it is made the toolkit asks whether it can ever have the focus.
+bool TPaintBox::AcceptsFocusFromKeyboard() const {
+    return wxGLCanvas::AcceptsFocusFromKeyboard() && (!made_ || DfmData.BuscaEvento(eOnKeyDown));
 }
 
 bool TPaintBox::CreaEvento_WX(eTipoEventos kind) {

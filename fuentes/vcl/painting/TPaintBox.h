@@ -17,7 +17,8 @@ class TStatusPanel;
 //
 // It is painted with OpenGL whenever the canvas's drawing context asks for that (IsOpenGLRequired) and the
 // display can do it, else in software; that may change from one paint to the next. All paint boxes share
-// their textures. A mouse button doesn't bring the focus here: handlers call SetFocus.
+// their textures. A mouse button doesn't bring the focus here: handlers call SetFocus. Tab stops only at
+// those that hear keys.
 class TPaintBox : public wxGLCanvas, public TControl {
 public:
     explicit TPaintBox(TControl* = nullptr);
@@ -28,6 +29,7 @@ public:
 
     void Invalidate(bool = true) { Refresh(); }  // it will be painted soon
     void SetFocus() override;
+    bool AcceptsFocusFromKeyboard() const override;
     // For maps. From now on the context and the mouse count in the screen's own pixels, and the context's
     // `screen_scale` says how many of them make one unit of the toolkit.
     void UseScreenPixels();
@@ -57,7 +59,8 @@ private:
 
     TCanvas canvas_;
     std::unique_ptr<wxGLContext> opengl_;  // made when first needed
-    bool opengl_posted_ = false;           // its start
+    bool made_ = false;
+    bool opengl_posted_ = false;  // its start
     std::unique_ptr<TDeviceIDC> device_;
 };
 

@@ -25,6 +25,26 @@ void Clipboard_GetTextBuf(DString& t) {
     t = texto.GetText();
 }
 
+// A message may quote a damaged file: what is endless is cut, and long words may break, so that the buttons
+// stay on the screen.
+static wxString Readable(const char* message) {
+    constexpr size_t kLongest = 2000, kWordPart = 80, kMostLines = 35;
+    constexpr char kMayBreak[] = "\u200B", kMore[] = "…";
+    const std::string_view whole = message ? message : "";
+    std::string text;
+    size_t word = 0, lines = 1, end = 0;
+    for (; end < whole.size(); end++) {
+        const char c = whole[end];
+        const bool begins = (c & 0xC0) != 0x80;  // a letter, not the rest of one
+        if (begins && (text.size() >= kLongest || lines > kMostLines)) return DString((text + kMore).c_str());
+        word = c == ' ' || c == '\n' ? 0 : word + begins;
+        if (begins && word && word % kWordPart == 0) text += kMayBreak;
+        lines += c == '\n';
+        text += c;
+    }
+    return DString(text.c_str());
+}
+
 int MessageBoxA(void* padre, const char* t, const char* title, int flags) {
     if (!wxIsMainThread()) {
         // The asking thread waits; the window's thread shows the box.
@@ -52,7 +72,7 @@ int MessageBoxA(void* padre, const char* t, const char* title, int flags) {
             break;
     }
     if (flags & MB_NoFirst) estilo |= wxNO_DEFAULT;
-    const wxString texto = DString(t), cabecera = DString(title);
+    const wxString texto = Readable(t), cabecera = DString(title);
     wxMessageDialog box(static_cast<wxWindow*>(padre), texto, cabecera, estilo);
     const auto& w = PtrIdiomaDef->Windows;  // the desktop may speak another language
     const wxString si = DString(w.Si), no = DString(w.No);

@@ -277,7 +277,7 @@ CommandRows DeviceCommands() {
         {CMD_StatusReport, TABLE_Global, [](Call) { ShowReport(nullptr); }},
         DeviceRow(CMD_StatusReportOfDevice, [](Unit& unit) { ShowReport(&unit.Layout()); }),
         DeviceRow(CMD_SynchroniseNow, SynchroniseNow),
-        DeviceRow(CMD_UpdateDeviceSpeedCameras,
+        DeviceRow(CMD_EraseDeviceSpeedCameras,
                   [](Unit& unit) { unit.Click_Command_Popup_Archivo_Update_Speedcams_Druvel(); }),
         DeviceRow(
             CMD_UpdateDeviceSoftware,

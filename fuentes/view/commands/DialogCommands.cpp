@@ -20,6 +20,7 @@
 #include "geo/plane/TRectIGd.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
+#include "view/Messages.h"
 #include "view/commands/CommandFields.h"
 #include "view/commands/CommandRow.h"
 #include "view/commands/Edits.h"
@@ -185,5 +186,10 @@ CommandRows DialogCommands() {
         {CMD_Datums, TABLE_Desktop, EditDatums},
         {CMD_ImportWaypointsFromText, TABLE_Desktop, Click_Command_Waypoints_Import_TXT},
         {CMD_ProjectNewWaypoint, TABLE_Element, ProjectWaypoint, OnKind(OBJ_Waypoint)},
+        {CMD_HowToMoveWaypoint, TABLE_Element,
+         [](CommandCall&) {
+             ShowMessage(PtrIdiomaDef->Menu[2462], MB_Information);  // "To move it, drag it with Ctrl+Shift"
+         },
+         OnKind(OBJ_Waypoint)},
     };
 }

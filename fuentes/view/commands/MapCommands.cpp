@@ -10,6 +10,7 @@
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "vectormaps/TMapaVectorial.h"
 #include "view/Messages.h"
+#include "view/NorthUp.h"
 #include "view/commands/Edits.h"
 #include "view/files/Backdrops.h"
 #include "view/tools/LineEditor.h"
@@ -78,6 +79,7 @@ void Click_Command_Popup_Mapas_SetPrimario(CommandCall& call, TMapa& map) {
     Maps(call).Set_Primario(&map);
     call.view.Set_IDC_Projection();
     if (hadView) call.view.idc.Posiciona_Centro_y_Escala(centre, scale);
+    call.view.Tool<NorthUp>().Chosen(map);
 }
 
 CommandRow MainMapRow() {

@@ -17,10 +17,12 @@
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
 #include "maps/tilesets/TManagerTileList.h"
 #include "polylines/convert/Conversions.h"
+#include "polylines/feature/TPolilineaCoords.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "vectormaps/TMapaVectorial.h"
+#include "view/NorthUp.h"
 #include "view/commands/CommandFields.h"
 #include "view/commands/Edits.h"
 #include "view/export/Sheet.h"
@@ -46,6 +48,7 @@ void Cambia_Proyeccion_Vista(TVisor_VarnoGPS& view, const TProyeccion& projectio
             if (map->placeholder) maps.Set_Primario(map);
     view.Set_IDC_Projection();
     view.idc.Set_Rect_Vista(seen, true);
+    view.Tool<NorthUp>().Chosen(*maps.Primario());
     view.Modificado_Objetos(false, nullptr);
 }
 
@@ -119,38 +122,101 @@ void Click_Command_Popup_Mapas_Ver_Rects_Tiles(CommandCall& call) {
     call.view.Modificado_Objetos(false, nullptr);
 }
 
-// Fetches the tiles of the four finest levels at each place, which leaves them in the disk cache.
-bool func_Command_Popup_Vistas_CacheMaps(const TMapa& map, const std::vector<TPuntoCoord>& places,
+// The lines that a track or route follows, without the gaps where nothing was recorded.
+std::vector<std::vector<TPuntoCoord>> LinesOf(TTrackRutaBase& way) {
+    std::vector<std::vector<TPuntoCoord>> lines(1);
+    const auto add = [&](const TPuntoCoord& place) {
+        if (place.Rellenado()) lines.back().push_back(place);
+    };
+    if (auto* track = dynamic_cast<TVolGPS*>(&way)) {
+        for (const TPuntVol& point : track->puntos) {
+            if (!point.Estado.joined) lines.emplace_back();
+            add(point.Coord);
+        }
+    } else {
+        for (int i = 0; i < way.Numero(); i++) {
+            const TBaliza& waypoint = static_cast<TBaliza&>(*way.ElemN(i));
+            add(waypoint.Coord);
+            if (waypoint.Polilinea)
+                for (const TPuntoCoord& vertex : waypoint.Polilinea->puntos) add(vertex);
+        }
+    }
+    return lines;
+}
+
+// The tiles of one level within half a tile of the lines, which are in pixels of the image.
+std::set<std::pair<int, int>> TilesAlong(const std::vector<std::vector<vector2D>>& lines,
+                                         const TLevelRaster_BASE& level, const TSizeIG& tile) {
+    std::set<std::pair<int, int>> tiles;
+    const double width = tile.cx * level.escala, height = tile.cy * level.escala;
+    const auto add = [&](const vector2D& at) {
+        for (const double x : {at.x / width - 0.5, at.x / width + 0.5})
+            for (const double y : {at.y / height - 0.5, at.y / height + 0.5})
+                if (x >= 0 && y >= 0 && x < level.ncells_x && y < level.ncells_y)
+                    tiles.insert({int(x), int(y)});
+    };
+    for (const std::vector<vector2D>& line : lines) {
+        for (size_t i = 0; i + 1 < line.size(); i++) {
+            const vector2D step = line[i + 1] - line[i];
+            const int parts = int(2 * std::max(std::abs(step.x) / width, std::abs(step.y) / height)) + 1;
+            for (int part = 0; part < parts; part++) add(line[i] + step * (double(part) / parts));
+        }
+        if (!line.empty()) add(line.back());
+    }
+    return tiles;
+}
+
+// Fetches the tiles along the lines, which leaves them in the disk cache: the coarse ones first, as who has
+// to stop it then has the whole way. `report` tells how much was kept.
+bool func_Command_Popup_Vistas_CacheMaps(const TMapa& map,
+                                         const std::vector<std::vector<TPuntoCoord>>& places, DString& report,
                                          DString& error, TMonitorProc* monitor) {
-    constexpr int kLevels = 4;
     const auto* cells = dynamic_cast<TVisorVarnoGPSFormat_Cache*>(map.image->pVisorGrandesBitmaps);
     if (!cells || !cells->Level(0)) return false;
+    const TRectIGd image(0, map.imageWidth - 1, map.imageHeight - 1, 0);
+    std::vector<std::vector<vector2D>> lines;
+    for (const auto& line : places) {
+        lines.emplace_back();
+        for (const TPuntoCoord& place : line) {
+            vector2D pixel;
+            if (map.Coord_a_bitmap(place, pixel) && image.Contains(pixel))
+                lines.back().push_back(pixel);
+            else if (!lines.back().empty())
+                lines.emplace_back();
+        }
+    }
     const TSizeIG tile = cells->GetTileSize(false);
-    std::set<std::array<int, 3>> asked;
-    int failed = 0;
-    TMonitorProc::Start(monitor, int(places.size()));
-    for (const TPuntoCoord& place : places) {
-        vector2D pixel;
-        const bool onMap = place.Rellenado() && map.Coord_a_bitmap(place, pixel) &&
-                           TRectIGd(0, map.imageWidth - 1, map.imageHeight - 1, 0).Contains(pixel);
-        for (int level = 0; onMap && level < std::min(kLevels, cells->GetNumLevels()); level++) {
-            const int x = int(pixel.x) >> level, y = int(pixel.y) >> level;
-            if (!asked.insert({level, x / tile.cx, y / tile.cy}).second) continue;
+    std::vector<std::set<std::pair<int, int>>> levels;
+    int wanted = 0, kept = 0, failed = 0;
+    for (int i = 0; i < cells->GetNumLevels(); i++) {
+        levels.push_back(TilesAlong(lines, *cells->Level(i), tile));
+        wanted += int(levels.back().size());
+    }
+    bool cancelled = false;
+    TMonitorProc::Start(monitor, wanted);
+    for (int i = int(levels.size()) - 1; i >= 0 && !cancelled; i--) {
+        for (const auto& [column, row] : levels[i]) {
             TDibIG unused;
             TMonitorProcHijo fetching(monitor, 0);
             TParamsSubTDib request;
             request.dib = &unused;
             request.monitor = &fetching;
             request.multithread = request.usar_madre = false;
-            failed += !cells->Level(level)->Lee_Zona_Ex(TRectIGd(x, x + 1, y + 1, y), {0, 0, 1, 1}, request);
-        }
-        if (monitor && !monitor->Incre()) {
-            error = PtrIdiomaDef->DudazUZI[81];  // "Cancelled by the user"
-            return false;
+            const int x = column * tile.cx, y = row * tile.cy;
+            (cells->Level(i)->Lee_Zona_Ex(TRectIGd(x, x + 1, y + 1, y), {0, 0, 1, 1}, request) ? kept
+                                                                                               : failed)++;
+            cancelled = monitor && !monitor->Incre();
+            if (cancelled) break;
         }
     }
-    if (failed) error.Dsprintf(PtrIdiomaDef->Mapas[21908], failed, int(asked.size()));  // "%d of %d tiles..."
-    return !failed;
+    report.Dsprintf(PtrIdiomaDef->Mapas[22500], kept, wanted);  // "%d of the %d tiles along it are kept."
+    if (cancelled)
+        error << PtrIdiomaDef->DudazUZI[81] << "\n" << report;  // "Cancelled by the user"
+    else if (failed)
+        error.Dsprintf(PtrIdiomaDef->Mapas[21908], failed, wanted);  // "%d of %d tiles..."
+    else if (!wanted)
+        error = PtrIdiomaDef->Mapas[22501];  // "The web map doesn't reach there."
+    return !error.strlen();
 }
 
 CommandState WithTrackOrRoute(Call call) { return {dynamic_cast<TTrackRutaBase*>(call.element) != nullptr}; }
@@ -164,12 +230,12 @@ void Click_Command_Popup_Vistas_CacheMaps(CommandCall& call) {
     if (maps.size() != 1 || !maps[0]->image) return void(ShowMessage(PtrIdiomaDef->Mapas[21909], MB_Error));
     if (!Config->Directorios.use_cache_webmaps)
         return void(ShowMessage("Cache of remote maps is disabled!", MB_Error));
-    std::vector<TPuntoCoord> places;
-    for (int i = 0; i < call.element->Numero(); i++)
-        if (const TPuntoCoord* place = call.element->CoordPtr(i)) places.push_back(*place);
-    RunSlowJob(TitleOf(call), [&](DString& error, TMonitorProc* monitor) {
-        return func_Command_Popup_Vistas_CacheMaps(*maps[0], places, error, monitor);
-    });
+    const auto places = LinesOf(static_cast<TTrackRutaBase&>(*call.element));
+    DString report;
+    if (RunSlowJob(TitleOf(call), [&](DString& error, TMonitorProc* monitor) {
+            return func_Command_Popup_Vistas_CacheMaps(*maps[0], places, report, error, monitor);
+        }))
+        ShowMessage(report, MB_Information);
 }
 
 // ---- A vector map of tracks

@@ -180,9 +180,9 @@ CommandRows SettingCommands() {
         SettingSwitch(CMD_SnapToLines, TABLE_Desktop, [] { return &Config->Polilines.Magnet_EditPoliline; }),
         Only3D(SettingSwitch(CMD_ThermalsIn3D, TABLE_Desktop, [] { return &Config->_3D.See_3d_Thermals; })),
         Only3D(SettingSwitch(CMD_DistancesIn3D, TABLE_Desktop, [] { return &Config->_3D.See_3d_Distances; })),
-        ModeRow(CMD_PlayInRealTime, TABLE_Global, playMode, PLAY_WholeTracks, PLAY_WholeTracks),
-        ModeRow(CMD_StartAllTracksTogether, TABLE_Global, playMode, PLAY_WhatWasPlayed, PLAY_WhatWasPlayed),
-        ModeRow(CMD_PlayByDistance, TABLE_Global, playMode, PLAY_WhatIsToCome, PLAY_WhatIsToCome),
+        ModeRow(CMD_PlayShowsWholeTracks, TABLE_Global, playMode, PLAY_WholeTracks, PLAY_WholeTracks),
+        ModeRow(CMD_PlayShowsPartPlayed, TABLE_Global, playMode, PLAY_WhatWasPlayed, PLAY_WhatWasPlayed),
+        ModeRow(CMD_PlayShowsPartToCome, TABLE_Global, playMode, PLAY_WhatIsToCome, PLAY_WhatIsToCome),
         ModeRow(
             CMD_SendPlayedPositionToGpsPort, TABLE_Desktop, [] { return &Config->Play.Enviar_Pos_Animacion; },
             1, 0),

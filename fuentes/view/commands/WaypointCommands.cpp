@@ -13,9 +13,11 @@
 #include "settings/TConfig.h"
 #include "view/Messages.h"
 #include "view/commands/Edits.h"
+#include "view/commands/ListOrder.h"
 #include "view/navigation/ProximityAlarms.h"
 #include "view/terrain/Elevations.h"
 #include "waypoints/TBalizas.h"
+#include "waypoints/WaypointTools.h"
 
 namespace {
 
@@ -198,10 +200,8 @@ void Click_Command_Waypoints_Sort_By(CommandCall& call) {
 CommandState Click_Command_Waypoints_Sort_By_isChecked(Call call) {
     const TElementoGPS* const list = ListToSort(call);
     if (!list || !*call.param) return {list != nullptr};
-    const auto* const tracks = dynamic_cast<const TVecVuelos*>(list);
-    TModoOrdenarElems* const order = KeptOrderOf(*list);
     const int field = std::atoi(call.param);
-    return {true, tracks ? field == int(tracks->SortedBy()) : order && field == order->Campo};
+    return {true, field != CAMPO_Ninguno && field == int(OrderOf(*list))};
 }
 
 void Click_Command_Waypoints_Open_Web(CommandCall& call) {
@@ -214,6 +214,23 @@ void Click_Command_Waypoints_Open_Web(CommandCall& call) {
 }
 
 }  // namespace
+
+TEnumCampo OrderOf(const TElementoGPS& list) {
+    if (const auto* tracks = dynamic_cast<const TVecVuelos*>(&list)) return tracks->SortedBy();
+    if (list.Tipo() == OBJ_WaypointFile) return OrderOfWaypointFiles();
+    const TModoOrdenarElems* const order = KeptOrderOf(list);
+    return order ? TEnumCampo(order->Campo.GetValor()) : CAMPO_Ninguno;
+}
+
+bool TellOfOrder(const TElementoGPS& list) {
+    const TEnumCampo field = OrderOf(list);
+    if (field == CAMPO_Ninguno) return false;
+    DString name;
+    Nombre_Campo(field, name);
+    // "This list is sorted by %s. To move things..."
+    ShowMessage(DString().Dsprintf(PtrIdiomaDef->Balizas[20319], name.c_str()), MB_Information);
+    return true;
+}
 
 CommandRows WaypointCommands() {
     return {

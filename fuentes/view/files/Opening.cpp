@@ -4,6 +4,7 @@
 #include <future>
 #include <unordered_set>
 
+#include "base/CarefulQuestion.h"
 #include "base/System.h"
 #include "base/TRegistra.h"
 #include "base/threads/TProcesosLentos.h"
@@ -20,6 +21,7 @@
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/io/FileStamps.h"
+#include "files/io/Leftovers.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileReading.h"
 #include "mapindex/index/TIndiceMapas.h"
@@ -136,6 +138,7 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
     for (const TStringNomFitx& given : names) {
         const TStringNomFitx name = WholeName(view_, given.Vista());
         if (!name.strlen() || !seen.insert(ResolvedPath(name)).second) continue;
+        if (!IsWebAddress(name.Vista())) RestoreIfMissing(name);
         FileToOpen& file = files_.emplace_back();
         file.name = name;
         const int query = IsWebAddress(name.Vista()) ? name.strchr('?') : -1;
@@ -247,6 +250,11 @@ void TDatosAbreArchivos::Start(FileToOpen& file) {
     if (RunsSomething(file.kind) && Has("/passive")) {
         // "%s isn't started from a workspace or a..."
         file.error = WithName(PtrIdiomaDef->DudazUZI[20806], name);
+    } else if (RunsSomething(file.kind) && IsWebAddress(file.name.Vista()) &&
+               // "%s comes from the web and runs as a script..."
+               ShowMessage(WithName(PtrIdiomaDef->DudazUZI[21030], file.name), MB_CarefulQuestion) !=
+                   ANSWER_Yes) {
+        return;
     } else if (file.kind == OBJ_Workspace) {
         view_.Abrir_Perfil(file.name, file.error, nullptr, true);
     } else if (file.kind == OBJ_Script && view_.Window().OnAbreScript) {
@@ -293,7 +301,7 @@ void TDatosAbreArchivos::Show(TElementoGPS* first, EOpenFileZoomToParam zoom) {
         view_.Zoom_To_it(first, -1, kSmallestShown, false, false);
 }
 
-// One message, in which each text names its file.
+// One message with a line for each file, which names it.
 void TDatosAbreArchivos::Report() {
     constexpr int kMostNamed = 20;
     DString all =
@@ -304,11 +312,11 @@ void TDatosAbreArchivos::Report() {
         if (text.starts_with('@')) text.remove_prefix(1);
         if (text.empty() || ++failures > kMostNamed) continue;
         const DString name = file.name.nom_fitx_ext();
-        if (failures > 1) all << " , ";
+        if (failures > 1) all << "\n";
         if (text.find(name.Vista()) == text.npos) all << name << ": ";
         all << std::string(text).c_str();
     }
-    if (failures > kMostNamed) all << " ... (" << failures << ")";
+    if (failures > kMostNamed) all << "\n... (" << failures << ")";
     if (failures && !Has("/automaps")) view_.ShowError(all);
 }
 

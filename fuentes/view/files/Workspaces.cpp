@@ -20,6 +20,7 @@
 #include "tracks/TVolGPS.h"
 #include "view/CameraFollow.h"
 #include "view/FittedView.h"
+#include "view/NorthUp.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
 #include "view/files/AutomaticWorkspace.h"
@@ -157,6 +158,7 @@ bool TVisor_VarnoGPS::Guarda_Vista_Perfil(TPerfil& workspace) {
 
 bool TVisor_VarnoGPS::Set_Vista_Perfil(const TPerfil& workspace) {
     if (!workspace.viewValid || !idc.Proyeccion()) return false;
+    Tool<NorthUp>().GoTo(workspace.viewRect);
     const auto look = [this, rect = workspace.viewRect, mode = workspace.mode3D, eye = workspace.eye,
                        centre = workspace.centre, heading = workspace.heading, tilt = workspace.tilt] {
         if (!eye.Rellenado() || !centre.Rellenado()) return idc.Set_Rect_Vista(rect, false);
@@ -184,15 +186,20 @@ bool TVisor_VarnoGPS::Guarda_Perfil(const TStringNomFitx& name, DString& error) 
     }
     TPerfil workspace;
     Guarda_Vista_Perfil(workspace);
+    const TMapa* const main = Tool<NorthUp>().MainMap();
     for (TMapa* map : document.Mapas().DisplayOrder() | std::views::reverse)
         if (!map->Es_Vacio() && !map->Es_Dem())
-            workspace.maps.push_back({map->nombre, bool(map->bits.visible), map->opacity});
+            workspace.maps.push_back({.name = map->nombre,
+                                      .visible = bool(map->bits.visible),
+                                      .transparency = map->opacity,
+                                      .main = map == main});
     // should the program not end as usual
     List(&document.Tracks(), workspace.tracks, name == AutomaticName());
     List(&document.Balizas(), workspace.waypoints);
     List(&document.Rutas(), workspace.routes);
     List(&document.ElementSets(), workspace.sets);
     List(document.Collection(OBJ_ElevationModelSet), workspace.elevations);
+    for (TFitxPerfil& entry : workspace.elevations) entry.main = main && main->nombre == entry.name;
     List(document.Collection(OBJ_PhotoSet), workspace.photos);
     Tool<AbsentFiles>().AddTo(workspace);
     return workspace.GravateComo(name, error);
@@ -229,6 +236,10 @@ bool TVisor_VarnoGPS::Abrir_Perfil(const TPerfil& workspace, TMonitorProc*) {
         if (TMapa* map = document.Mapas().Busca_Mapa(entry.name)) document.Mapas().Pon_Delante(map);
     for (const auto& [list, folder] : lists) ActuElemsVisiblePerfil(document, *list);
     KeepBackdropsBehind(*this);
+    for (const TPerfil::Files* list : {&found.maps, &found.elevations})
+        for (const TFitxPerfil& entry : *list)
+            for (TMapa* map : std::vector(document.Mapas().DisplayOrder()))
+                if (entry.main && map->nombre == entry.name) document.Mapas().Set_Primario(map);
     Set_IDC_Projection();
     Modificado_Objetos(false, nullptr, DM_Opened);
     if (!Set_Vista_Perfil(workspace)) VerTodo(false, false);

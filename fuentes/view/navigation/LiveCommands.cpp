@@ -167,8 +167,8 @@ CommandRows LiveCommands() {
                 [](TVisor_VarnoGPS& view) { Fleet(view).Cambia_Seleccionado(-1), ShowChange(view); }),
         ViewRow(CMD_ResetAllAlarms, [](TVisor_VarnoGPS& view) { Fleet(view).Reset_Todas_Alarmas(); }),
 
-        FollowRow(CMD_FollowPositionAhead, FOLLOW_Centred),
-        FollowRow(CMD_FollowPositionCentred, FOLLOW_Ahead),
+        FollowRow(CMD_FollowPositionCentred, FOLLOW_Centred),
+        FollowRow(CMD_FollowPositionAhead, FOLLOW_Ahead),
         FollowRow(CMD_FollowPosition, FOLLOW_InView),
         FollowRow(CMD_DontFollowPosition, FOLLOW_Never),
         ViewRow(CMD_BackToMyPosition,

@@ -3,6 +3,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/filetypes/TElemsIO.h"
+#include "files/translations/TIdiomaDef.h"
 #include "geocoding/TGeoCode.h"
 #include "maps/element/TMapa.h"
 #include "vectormaps/TMapaVectorial.h"
@@ -90,7 +91,11 @@ void CreateVectorLayer(Call call) {
 
 void SetLayerFile(Call call) {
     TMapaVectorial& vectors = Vectors(call);
-    if (DString error; !vectors.Lee_VLAY(call.GetAsFile(0), error)) call.Fail(error);
+    const TStringNomFitx file = call.GetAsFile(0);
+    if (DString error; !vectors.Lee_VLAY(file, error)) {
+        if (!error.strlen()) error.Dsprintf(PtrIdiomaDef->Mapas[20601], file.c_str());  // "... no layers."
+        call.Fail(error);
+    }
     call.script.Changed(vectors);
 }
 

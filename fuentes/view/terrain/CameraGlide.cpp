@@ -2,6 +2,7 @@
 
 #include "canvas/IDC_VarnoGPS.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "settings/TConfig.h"
 #include "view/CameraFollow.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/ViewPainter.h"
@@ -20,6 +21,16 @@ bool CameraGlide::Start(TElementoGPS& to, int ms) {
     if (!transition.Init(view_.idc, to, ms)) return false;
     followedBefore_ = nullptr;
     return TakeOff();
+}
+
+void CameraGlide::KeepInView(const TPuntoCoord& drawn) {
+    constexpr double kEdgeShare = 0.1;  // of the window
+    if (!Config->Tracks.Recenter_Screen_Adding_WPT) return;
+    TRectIG inner = view_.idc.GetClientRect();
+    inner.Inflate(-int(inner.Ancho() * kEdgeShare), -int(inner.Alto() * kEdgeShare));
+    TPointIG pixel;
+    if (!view_.idc.cvar(drawn, pixel) || !inner.Touches({pixel, pixel}))
+        view_.StartTransicionadorCoord(drawn, TVisor_VarnoGPS::kKeepScale, TVisor_VarnoGPS::kKeepHeading);
 }
 
 bool CameraGlide::TakeOff() {

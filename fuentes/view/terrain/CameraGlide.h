@@ -15,8 +15,10 @@ public:
     // there, unless `altitude` says how high.
     bool Start(TPuntoCoord to, float scale, float heading, std::optional<float> altitude = {});
     bool Start(TElementoGPS& to, int ms);
-    bool Advance(bool& repaint);  // on each tick of the view's timer; true: it goes on
-    void Finish();                // arrives at once, for who needs the view as it is going to be
+    void KeepInView(
+        const TPuntoCoord& drawn);  // goes there when it lies near the edge, if the user wants that
+    bool Advance(bool& repaint);    // on each tick of the view's timer; true: it goes on
+    void Finish();                  // arrives at once, for who needs the view as it is going to be
     bool Flying() const;
 
     TTransicionador3D transition;

@@ -33,18 +33,17 @@ bool IsKeptWhole(const TElementoGPS& e) {
     return e.Tipo() == OBJ_Waypoint || e.Tipo() == OBJ_TrackPoint || e.Tipo() == OBJ_Polyline;
 }
 
-void RememberBefore(TDatos_VarnoGPS& document, TElementoGPS& e, TEnumCampo field) {
-    if (e.Tipo() == OBJ_Multiple) return void(RememberWhole(document.undo, e));
-    TElementoGPS* const holder = HolderOf(e, field);
-    if (!holder || !document.Verifica_Objeto(holder)) return;
-    const bool byField = holder == &e && e.PuedeEmpilarPropUndo(field) == KEEPS_Field;
-    if (byField && !IsKeptWhole(e))
-        document.undo.Empila_Propiedad(e, field);
-    else if (!document.undo.Empila(*holder, TUndoEditElementoGPS::MODIFIES, false) && byField)
-        document.undo.Empila_Propiedad(e, field);  // a line of no map
-}
-
 }  // namespace
+
+int RememberField(TDatos_VarnoGPS& document, TElementoGPS& e, TEnumCampo field) {
+    if (e.Tipo() == OBJ_Multiple) return RememberWhole(document.undo, e);
+    TElementoGPS* const holder = HolderOf(e, field);
+    if (!holder || !document.Verifica_Objeto(holder)) return 0;
+    const bool byField = holder == &e && e.PuedeEmpilarPropUndo(field) == KEEPS_Field;
+    if (byField && !IsKeptWhole(e)) return document.undo.Empila_Propiedad(e, field);
+    return document.undo.Empila(*holder, TUndoEditElementoGPS::MODIFIES, false) ||
+           (byField && document.undo.Empila_Propiedad(e, field));  // a line of no map
+}
 
 int RememberWhole(TUndoEditElementoGPS& undo, TElementoGPS& e) {
     int steps = 0;
@@ -69,7 +68,7 @@ bool ChangeField(TDatos_VarnoGPS* document, TElementoGPS& e, TEnumCampo field, T
         TValCampo before;
         e.Retorna_Val_Campo_Global1(field, before, false, true);
         const bool same = before.texto == value.texto && e.Tipo() != OBJ_Multiple;
-        if (document && !value.objeto && !same) RememberBefore(*document, e, field);
+        if (document && !value.objeto && !same) RememberField(*document, e, field);
         value.Cambia_Unidades_SI(field);
         if (DString error; !e.Modifica_Campo_Global2(field, value, error) && error.strlen())
             return ShowMessage(error, MB_Error), false;

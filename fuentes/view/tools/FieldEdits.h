@@ -13,6 +13,9 @@ enum TEnumCampo : int;
 // already.
 bool ChangeField(TDatos_VarnoGPS* document, TElementoGPS& e, TEnumCampo field, TValCampo& value);
 
+// Keeps what a change of the field changes, as one action. Answers the steps pushed.
+int RememberField(TDatos_VarnoGPS& document, TElementoGPS& e, TEnumCampo field);
+
 // Keeps the element as it is, or each member of a multiple selection, as one action. Answers the steps
 // pushed.
 int RememberWhole(TUndoEditElementoGPS& undo, TElementoGPS& e);

@@ -15,6 +15,7 @@
 #include "view/Messages.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/editors/TEditTrack.h"
+#include "view/terrain/CameraGlide.h"
 #include "view/tools/Removals.h"
 #include "view/tools/RoadFollower.h"
 #include "view/tools/ViewMouse.h"
@@ -431,8 +432,7 @@ void LineEditor::CtrlRelease(const TPointIG& p) {
     const Located snap = Magnet(p);
     const bool isPoint = line->tipo == POLIL__PUNTO;
     if (!lines->Click_Crecer_Linea(place, snap.line, snap.point, view_.idc, true)) return;
-    if (Config->Tracks.Recenter_Screen_Adding_WPT)
-        view_.StartTransicionadorCoord(place, TVisor_VarnoGPS::kKeepScale, TVisor_VarnoGPS::kKeepHeading);
+    view_.Tool<CameraGlide>().KeepInView(place);
     if (isPoint) {
         mode = Plain;
         view_.Anula_ZoomPan();

@@ -14,6 +14,7 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/editors/TEditTrack.h"
 #include "view/navigation/RoadRequests.h"
+#include "view/terrain/CameraGlide.h"
 #include "view/tools/LineEditor.h"
 #include "waypoints/routes/TRuta.h"
 
@@ -72,8 +73,7 @@ void RoadFollower::Append(std::span<const TPuntoCoord> places) {
     const TPuntoCoord end = places.back();
     edited.Commit();
     Actu_Alternativas_TrackEdit();
-    if (Config->Tracks.Recenter_Screen_Adding_WPT)
-        view_.StartTransicionadorCoord(end, TVisor_VarnoGPS::kKeepScale, TVisor_VarnoGPS::kKeepHeading);
+    view_.Tool<CameraGlide>().KeepInView(end);
     view_.Invalidate(nullptr);
 }
 

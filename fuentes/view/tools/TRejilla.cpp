@@ -217,18 +217,19 @@ void TRejilla::Pinta_Rejilla_Grid(IDCcoord& dc, const TRectCoord& area, int datu
     const TProyeccionVirtual* grid = ListaProyecciones->Proyeccion_Config();
     if (!grid) return;
     TRectIGd seen;
-    for (const TPuntoCoord& corner :
-         {area.ExtremoSW(), area.ExtremoNW(), area.ExtremoNE(), area.ExtremoSE()}) {
+    bool first = true;
+    for (TPuntoCoord corner : {area.ExtremoSW(), area.ExtremoNW(), area.ExtremoNE(), area.ExtremoSE()}) {
         vector3D v;
+        corner.Convierte_Datum(-1, datum);
         if (!grid->Coords_a_Proyeccion(TPuntoCoordE(corner), v, datum)) return;
-        if (corner == area.ExtremoSW()) seen = {v.vec2D(), v.vec2D()};
+        if (std::exchange(first, false)) seen = {v.vec2D(), v.vec2D()};
         seen.Crece_Incluyendo(v.x, v.y);
     }
     const double step = Config->Mapa.Escala_Rejilla_UTM * 1000.0;
     dc.SetPen(Config->Colores.Color_Malla_UTM.GetValor());
     TGestorTags tags(dc.GetClientRectV(), "4231000", dc);
     const auto draw = [&](double constant, bool parallel, double from, double to) {
-        GridLine line(dc, -1);
+        GridLine line(dc, datum);
         ForEachSample(from, to, 10, [&](double t) {
             TPuntoCoordE p;
             const vector3D v = parallel ? vector3D(t, constant, 0) : vector3D(constant, t, 0);

@@ -6,6 +6,7 @@
 #include "canvas/IDC_VarnoGPS.h"
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "view/Messages.h"
@@ -14,12 +15,14 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
 #include "view/commands/Edits.h"
+#include "view/terrain/CameraGlide.h"
 #include "view/tools/FoundPlace.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/RoadRouteDraft.h"
 #include "view/tools/TLineaMedicionDistancia.h"
 #include "view/tools/TRectSelector.h"
 #include "waypoints/TBalizas.h"
+#include "waypoints/WaypointTools.h"
 
 namespace {
 
@@ -80,7 +83,7 @@ void TVisor_VarnoGPS::Aborta2() {
 void ViewMouse::LButtonDown(const TPointIG& p) {
     IDC_VarnoGPS& camera = view_.idc;
     LineEditor& editor = view_.Tool<LineEditor>();
-    pendingPan = editor.pointGrabbed = false;
+    pendingPan = editor.pointGrabbed = onWaypoint_ = false;
     press = mouse = p;
     if (camera.modo == MODE_3D && view_.Tool<TViewControl3D>().MouseDown(p)) {
         view_.StartTimerPlay();
@@ -91,7 +94,10 @@ void ViewMouse::LButtonDown(const TPointIG& p) {
     if (camera.default_mode == TZoomScrolls::NONE) {
         if (!Measuring(view_) && !editor.lines) view_.SetFocus_Objeto_Coords(p, false);
         long long part = -1;
-        pendingPan = !consumed && (Measuring(view_) || IsGround(view_.Busca_Objeto_en(p, part)));
+        TElementoGPS* const hit = view_.Busca_Objeto_en(p, part);
+        pendingPan = !consumed && (Measuring(view_) || IsGround(hit));
+        auto* const waypoint = dynamic_cast<TBaliza*>(hit);
+        onWaypoint_ = waypoint && view_.Estado() == VIEW_Normal && MovesOnMap(*waypoint);
     }
     if (view_.Estado() == VIEW_EditingRoute) RouteMouseDown(p);
     if (!dragged) camera.LButtonDown(0, p, 0, TZoomScrolls::NONE);
@@ -202,6 +208,8 @@ void ViewMouse::Hover(const TPointIG& p) {
 void ViewMouse::ShowStatus(const TPointIG& p) {
     StatusTexts& status = view_.Tool<StatusTexts>();
     status.Calcula_Datos_Ptr_Status(p);
+    if (onWaypoint_ && DistanciaTx(p, press) > kLongestClick)
+        return status.SetStatusBar1(PtrIdiomaDef->Menu[2462]);  // "To move it, drag it with Ctrl+Shift"
     status.Actu_Barras_Status();
 }
 
@@ -223,7 +231,7 @@ void ViewMouse::LButtonUp(const TPointIG& p) {
     }
     const bool grabbed = std::exchange(editor.pointGrabbed, false);
     click = p;
-    ctrlHeld = pendingPan = false;
+    ctrlHeld = pendingPan = onWaypoint_ = false;
     if (view_.Tool<TRectSelector>().LButtonUp()) return;
     if (editor.lines && editor.Release(p)) return;
     if (dragged) return DropDragged(p);
@@ -359,8 +367,7 @@ void ViewMouse::RouteClick(const TPointIG& p) {
     route->Click_Edit(place, position, model, error, static_cast<unsigned short>(view_.idc.hProyeccion()));
     view_.SetObjetoSeleccionado(route, int(position), true);
     view_.RefrescaElementoGPS(route);
-    if (Config->Tracks.Recenter_Screen_Adding_WPT)
-        view_.StartTransicionadorCoord(place, TVisor_VarnoGPS::kKeepScale, TVisor_VarnoGPS::kKeepHeading);
+    view_.Tool<CameraGlide>().KeepInView(place);
     if (error.strlen()) return void(ShowMessage(error, MB_Ok));
     view_.Tool<RoadRouteDraft>().WaypointAdded(*route);
 }

@@ -50,6 +50,7 @@ private:
     void RouteClick(const TPointIG& p);
 
     TVisor_VarnoGPS& view_;
+    bool onWaypoint_ = false;  // a plain press, whose drag moves nothing
     bool dragCopies_ = false;
     RefElemento stretchTrack_;  // selected before a press with Shift
     long long stretchStart_ = -1;

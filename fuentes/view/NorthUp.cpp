@@ -1,0 +1,136 @@
+#include "view/NorthUp.h"
+
+#include "canvas/IDC_VarnoGPS.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "geo/positions/Distances.h"
+#include "maps/mapset/TCjtoCharts.h"
+#include "settings/TConfig.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/export/Sheet.h"
+#include "view/terrain/CameraGlide.h"
+
+namespace {
+
+constexpr double kMostTurn = 3 * M_PI / 180;         // as at the edge of a UTM zone
+constexpr double kMostTurnAtEnds = 10 * M_PI / 180;  // of a wide view
+
+// How far a projection turns north there, in radians.
+double TurnOfNorth(const TProyeccion& projection, const TPuntoCoord& place) {
+    constexpr double kStep = 0.01, kNorthmost = 89;  // degrees
+    const double step = place.Lat() > kNorthmost ? -kStep : kStep;
+    TPuntoCoord other;
+    other.SetDegrees(place.Lon(), place.Lat() + step);
+    vector2D from, to;
+    if (!projection.Coords_a_Proyeccion(place, from, -1) || !projection.Coords_a_Proyeccion(other, to, -1))
+        return M_PI;
+    const vector2D north = (to - from) * (step > 0 ? 1 : -1);
+    return std::abs(std::atan2(north.x, north.y));
+}
+
+template <class Places>
+bool IsNorthUp(const TProyeccion& projection, const Places& seen) {
+    return TurnOfNorth(projection, seen[0]) <= kMostTurn &&
+           TurnOfNorth(projection, seen[1]) <= kMostTurnAtEnds &&
+           TurnOfNorth(projection, seen[2]) <= kMostTurnAtEnds;
+}
+
+double GroundMetres(const IDC_VarnoGPS& camera, const TPuntoCoord& place) {
+    vector2D middle;
+    return camera.Proyeccion()->Coords_a_Proyeccion(place, middle, -1)
+               ? GroundScale(*camera.Proyeccion(), middle).y
+               : 1;
+}
+
+}  // namespace
+
+void NorthUp::Chosen(TMapa& map) {
+    home_ = nullptr;
+    chosen_ = &map;
+    withoutMap_ = false;
+    float unused;
+    view_.idc.Get_Centro_y_Escala(chosenAt_, unused);
+}
+
+TMapa* NorthUp::MainMap() const {
+    if (auto* home = dynamic_cast<TMapa*>(static_cast<TElementoGPS*>(home_))) return home;
+    TCjtoCharts& maps = view_.Datos().Mapas();
+    return maps.HayChart() ? maps.Primario() : nullptr;
+}
+
+void NorthUp::GoTo(const TRectCoord& area) {
+    if (!area.lleno || view_.Visor2DVacio() || view_.idc.calibrating) return;
+    double west, south, east, north;
+    area.Exporta_LatLon84(west, south, east, north);
+    const auto at = [&](double longitude) {
+        return TPuntoCoord(TPuntoGrados(longitude, (south + north) / 2));
+    };
+    Check({area.Centro(), at(west), at(east)});
+}
+
+void NorthUp::Look() {
+    IDC_VarnoGPS& camera = view_.idc;
+    if (!view_.DatosC || view_.Visor2DVacio() || camera.calibrating || camera.button_down ||
+        camera.IsPanning() || camera.inertia_active || view_.Tool<CameraGlide>().Flying())
+        return;
+    Places seen;
+    float scale;
+    if (!camera.Get_Centro_y_Escala(seen[0], scale)) return;
+    const TRectIG client = camera.GetClientRect();
+    const TPointIG middle = client.Centro();
+    for (const auto& [end, column] : {std::pair(1, client.left), {2, client.right}})
+        if (camera.modo != MODE_Flat || !camera.cvar_inv(TPointIG(column, middle.y), seen[end]))
+            seen[end] = seen[0];
+    Check(seen);
+}
+
+void NorthUp::Check(const Places& seen) {
+    constexpr int kProjectionOfSetting = 3;  // "PrimaryMapMode"
+    if (Config->Mapa.PrimaryMapMode == kProjectionOfSetting) return;
+    TCjtoCharts& maps = view_.Datos().Mapas();
+    TMapa* const primary = maps.Primario();
+    if (primary == static_cast<TElementoGPS*>(chosen_)) {
+        const double pixel = 1 / std::max(view_.idc.Escala(), 1e-9);
+        if (primary->placeholder || Distancia(seen[0], chosenAt_) < 5 * pixel) return;
+    }
+    chosen_ = nullptr;
+    const auto suits = [&](TMapa& map) {
+        return map.bits.visible && map.Punto_Interior(seen[0], 0) && IsNorthUp(map.GetProyeccionView(), seen);
+    };
+    if (auto* home = dynamic_cast<TMapa*>(static_cast<TElementoGPS*>(home_));
+        home && home != primary && suits(*home)) {
+        home_ = nullptr;
+        return Take(home);
+    }
+    if (withoutMap_ && suits(*primary)) return Take(primary);
+    if (IsNorthUp(*view_.idc.Proyeccion(), seen)) return;
+    for (TMapa* map : std::vector(maps.DisplayOrder())) {
+        if (map->Es_Dem() || map->placeholder || !map->PuedeSerPrimario() || !suits(*map)) continue;
+        if (!home_ && !primary->placeholder) home_ = primary;
+        return Take(map);
+    }
+    Take(nullptr);
+}
+
+void NorthUp::Take(TMapa* map) {
+    IDC_VarnoGPS& camera = view_.idc;
+    TPuntoCoord centre;
+    float scale = 0;
+    const bool hadView = camera.Get_Centro_y_Escala(centre, scale);
+    const double before = hadView ? GroundMetres(camera, centre) : 1;
+    withoutMap_ = !map;
+    if (map) {
+        view_.Datos().Mapas().Set_Primario(map);
+        view_.Set_IDC_Projection();
+    } else {
+        TProyeccion mercator;
+        mercator.Set_Proyeccion(PROY_Mercator);
+        camera.map_angle = 0;
+        camera.Set_Proyeccion(mercator);
+    }
+    if (hadView)
+        camera.Posiciona_Centro_y_Escala(centre, float(scale * GroundMetres(camera, centre) / before));
+    view_.Post([this] {
+        view_.SetTitulo();
+        view_.Actu_Checks_Global();
+    });
+}

@@ -1,0 +1,102 @@
+// Maps of every kind, in every format that the dialog for saving them lists.
+#include "WithPlugIns.h"
+#include "document/Losses.h"
+#include "drawing/imagefiles/TDibIGformat.h"
+#include "maps/element/TMapa.h"
+#include "vectormaps/TMapaVectorial.h"
+
+namespace {
+
+class SavedMaps : public WithPlugIns {
+protected:
+    static std::array<double, 4> ExtentOf(TMapa& map) {
+        TRectCoord extent;
+        std::array<double, 4> edges{};
+        EXPECT_TRUE(map.Incre_Extremos(extent));
+        extent.Exporta_LatLon84(edges[0], edges[1], edges[2], edges[3]);
+        return edges;
+    }
+    void Open(TMapa& map, const TStringNomFitx& file) {
+        ASSERT_TRUE(map.Lee(file, error, nullptr) && map.Crea__TDib(error, false, nullptr, nullptr))
+            << file << ": " << error;
+    }
+};
+
+// A fast map's extent has a margin on all sides.
+void ExpectSamePlace(const std::array<double, 4>& found, const std::array<double, 4>& wanted) {
+    constexpr double kMetre = 1 / 111000.0;
+    for (const int i : {0, 1}) {
+        EXPECT_NEAR((found[i] + found[i + 2]) / 2, (wanted[i] + wanted[i + 2]) / 2, 5 * kMetre);
+        EXPECT_NEAR(found[i + 2] - found[i], wanted[i + 2] - wanted[i], 30 * kMetre);
+    }
+}
+
+TEST_F(SavedMaps, LieWhereTheyWereInEachFormatOfTheirDialog) {
+    Write("plots.json",
+          R"({"type":"FeatureCollection","features":[{"type":"Feature","properties":{"name":"A"},"geometry":)"
+          R"({"type":"Polygon","coordinates":[[[2,41.01],[2,41.03],[2.02,41.03],[2.02,41.01],[2,41.01]],)"
+          R"([[2.005,41.015],[2.01,41.015],[2.01,41.02],[2.005,41.015]]]}}]})");
+    Run("ogr2ogr -t_srs EPSG:23031 ed50.shp plots.json && ogr2ogr -t_srs EPSG:27700 osgb.shp plots.json");
+    Write("streets.osm",
+          R"(<osm version="0.6"><node id="1" lat="41" lon="2"/><node id="2" lat="41.02" lon="2.03"/>)"
+          R"(<way id="3"><nd ref="1"/><nd ref="2"/><tag k="highway" v="residential"/></way></osm>)");
+    MakeGeoTiff("sheet.tif", "2 41.03 2.03 41.01");
+    {
+        TMapa map;
+        Open(map, In("streets.osm"));
+        for (const char* made : {"own.mpv", "fast.vmap"})
+            ASSERT_TRUE(map.GravateComo(In(made), error, nullptr, nullptr)) << error;
+    }
+    const struct {
+        const char* file;
+        std::vector<std::string> formats;
+    } cases[] = {{"ed50.shp", {"MPV", "MPVF", "SHP", "IMP"}},
+                 {"osgb.shp", {"MPV", "MPVF", "SHP", "IMP"}},
+                 {"streets.osm", {"MPV", "MPVF", "SHP", "IMP"}},
+                 {"own.mpv", {"MPV", "MPVF", "SHP", "IMP"}},
+                 {"fast.vmap", {"*.imp"}},
+                 {"sheet.tif", {"IMP", "RMAP", "TIF", "PNG", "JPG", "BMP", "MAP"}}};
+    for (const auto& [file, formats] : cases) {
+        TMapa original;
+        Open(original, In(file));
+        const std::array<double, 4> place = ExtentOf(original);
+        DialogFormats listed;
+        ASSERT_TRUE(Obten_Strings_Tipo(DialogForSaving(original), true, file, listed));
+        std::vector<std::string> extensions;
+        for (const TDatosSubtipo& format : listed.lista) {
+            extensions.push_back(format.extensiones[0].c_str());
+            for (char& letter : extensions.back()) letter = char(std::toupper(letter));
+        }
+        if (extensions.empty())
+            extensions.push_back(DString(listed.filtro).c_str() + DString(listed.filtro).strchr('|') + 1);
+        EXPECT_EQ(extensions, formats) << file;
+        for (std::string extension : extensions) {
+            if (extension.starts_with("*.")) extension.erase(0, 2);
+            SCOPED_TRACE(std::string(file) + " as " + extension);
+            const TStringNomFitx target = In("saved-" + std::string(file, 4) + "." + extension);
+            TMapa map, again;
+            Open(map, In(file));
+            ASSERT_TRUE(map.GravateComo(target, error, nullptr, nullptr)) << error;
+            TStringNomFitx opened = target;
+            if (target.es_extension("png") || target.es_extension("jpg") || target.es_extension("bmp"))
+                opened.Cambia_Ext("imp");
+            Open(again, opened);
+            ExpectSamePlace(ExtentOf(again), place);
+            // The one that it came from is where it was, too.
+            TMapa former;
+            Open(former, In(file));
+            ExpectSamePlace(ExtentOf(former), place);
+            Run("rm -f saved-* " + std::string(file, 4) + ".imp");
+        }
+    }
+}
+
+TEST_F(SavedMaps, WhatIsDrawnOnAMapThatIsOnlyReadAsksForAName) {
+    Write("a.mp", "[IMG ID]\nID=1\n[END-IMG ID]\n[POLYLINE]\nType=0x6\nData0=(41,2),(41.01,2.01)\n[END]\n");
+    TMapa map;
+    Open(map, In("a.mp"));
+    EXPECT_TRUE(map.bits.nuevo);
+    EXPECT_TRUE(map.Get_Nom_Guardar_Como().es_extension("MPV"));
+}
+
+}  // namespace
