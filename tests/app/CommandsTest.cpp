@@ -14,6 +14,7 @@
 #include "frames/shell/Menus.h"
 #include "frames/shell/TGestorFormsPpal.h"
 #include "settings/TConfig.h"
+#include "support/WithWindows.h"
 
 namespace fs = std::filesystem;
 
@@ -175,14 +176,19 @@ TEST_F(WithToolkit, ADockHasRoomForEachPanelThatSharesIt) {
     constexpr int kBelow = 1, kLow = 60, kHigh = 240;
     auto* ventana = new wxFrame(nullptr, wxID_ANY, "Panels", wxDefaultPosition, wxSize(900, 700));
     ventana->Show();
-    wxYield();
+    const auto hasSize = [](const wxWindow& window, int height) {
+        return WithWindows::WaitUntil([&] { return window.GetSize().y >= height; });
+    };
+    ASSERT_TRUE(hasSize(*ventana, 2 * kHigh));
     {
         TGestorFormsPpal frames(*ventana);
         frames.SetCentre(new TestPanel(0));
         ASSERT_TRUE(frames.Muestra_Frame(new TestPanel(kBelow, true, kLow), 223));
+        ASSERT_TRUE(hasSize(*frames.Busca(223), 1));
         const TFrameFlotante& low = *frames.Busca(223);
         const int height = low.GetSize().y;
         ASSERT_TRUE(frames.Muestra_Frame(new TestPanel(kBelow, true, kHigh), 2448));
+        ASSERT_TRUE(hasSize(*frames.Busca(2448), kHigh));
         EXPECT_EQ(frames.Busca(2448)->GetSize().y, kHigh);
         EXPECT_EQ(low.GetSize().y, kHigh);
         EXPECT_TRUE(frames.Cierra_Frame_new(frames.Busca(2448)));
