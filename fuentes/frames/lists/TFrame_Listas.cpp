@@ -176,8 +176,7 @@ void TFrame_Listas::EnableButtons() {
 int TFrame_Listas::PlaceButtons(const wxSize& room, bool wide) {
     const int frame = 2 * GetCharHeight();  // around a button's text
     wxSize cell = wxButton::GetDefaultSize(this);
-    for (const Button& button : buttons_)
-        cell.x = std::max(cell.x, GetTextExtent(button.text).x + frame);
+    for (const Button& button : buttons_) cell.x = std::max(cell.x, GetTextExtent(button.text).x + frame);
     if (buttons_.empty()) return 0;
     const int count = int(buttons_.size());
     const int inLine = std::clamp(wide ? room.y / cell.y : room.x / cell.x, 1, count);

@@ -18,7 +18,7 @@ public:
     void Construct() override;
     void GetTitle(DString& title) override;
     int GetDefaultPos() override { return 2; }
-    void GetRecomendedSizes(int& ancho, int& alto) override { ancho = 360, alto = 400; }
+    void GetRecomendedSizes(int& ancho, int& alto) override { ancho = 320, alto = 400; }
     TFrame* GetFrame() override;
     TElementoGPS* GetMainElem() override { return elemento; }
 
