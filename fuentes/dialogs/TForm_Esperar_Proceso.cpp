@@ -138,7 +138,7 @@ void TForm_Esperar_Proceso::Actualiza_Monitores() {
         alto += frames_[i].Height;
     }
     if (!updates_) SetFittedText(*LabelDescripcion, text_);
-    const int cabecera = LabelDescripcion->Height + 10;
+    const int cabecera = LabelDescripcion->Top + LabelDescripcion->Height;
     if (PanelSuperior->Height != cabecera) PanelSuperior->Height = cabecera;
     alto += PanelSuperior->Height + PanelInferior->Height;
     if (ClientHeight != alto) ClientHeight = alto;

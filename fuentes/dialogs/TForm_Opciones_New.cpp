@@ -83,6 +83,8 @@ void TForm_Opciones_New::Init(TVisor_VarnoGPS& visor, const char* page) {
     view_ = &visor;
     if (!nothingFound_) nothingFound_ = std::make_unique<TConfigManager>(nullptr, nullptr);
     options_ = visor.GetConfigManagerMain(true);
+    EditSearch->ChangeValue("");  // the last search would hide what is asked for now
+    options_->SetSearchFilter("");
     TConfigManager* primera = page && *page ? options_->RetornaPaginaId(page) : nullptr;
     if (!primera) primera = options_;
     first_ = primera;

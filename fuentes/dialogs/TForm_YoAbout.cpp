@@ -54,7 +54,12 @@ void TForm_YoAbout::FormActivate(TvclObject*) {
     GetVersionDate(day);
     day.A_str_dd_mm_aaaa(date);
     LabelVersion->Caption = version;
-    LabelBuild->Caption = DString(PtrIdiomaDef->Menu[1157]) << ' ' << GetBuildNumber();  // "Build"
+    // "Ulsen, for pilots", "Vuz, for sailors", "Perdo, for the land"
+    const char* const edition = Registro.EsVarnoGPS_Ulsen() ? PtrIdiomaDef->DudazUZI[21033]
+                                : Registro.EsVarnoGPS_Vuz() ? PtrIdiomaDef->DudazUZI[21034]
+                                                            : PtrIdiomaDef->DudazUZI[21032];
+    LabelBuild->Caption = DString(PtrIdiomaDef->Menu[1157])
+                          << ' ' << GetBuildNumber() << "  (" << edition << ")";  // "Build"
     LabelFecha->Caption = date;
     ShowLinks();
     SetColours();

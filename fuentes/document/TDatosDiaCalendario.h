@@ -1,5 +1,6 @@
 #pragma once
 #include "base/TTemps.h"
+#include "elements/lifetime/RefElemento.h"
 #include "geo/colours/TColorIG.h"
 
 class TDibIG;
@@ -7,7 +8,8 @@ class TDibIG;
 // What a calendar shows for one day. The calendar gives the day; whoever has data for it fills in the rest.
 struct TDatosDiaCalendario {
     struct TObj {
-        TDibIG* image = nullptr;  // not owned
+        TDibIG* image = nullptr;  // not owned; without one it is a dot
+        RefElemento element;
         TTempsLocal start, end;
         int value = 0;
     };

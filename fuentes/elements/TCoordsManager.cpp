@@ -205,7 +205,7 @@ bool TCoordsManager::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val,
         }
         case CAMPO_CoordAltitude:
             val.valor = point_->alt;
-            Prepara_String_Campo(campo, val, p);
+            if (constexpr double kNone = -999; val.valor > kNone) Prepara_String_Campo(campo, val, p);
             return true;
         case CAMPO_CoordAddress:
             return Direccion && Direccion(*point_, kAddressMetres, val.texto);

@@ -7,6 +7,7 @@
 #include "elements/filetypes/TFicheroStreamElementoGPS.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/io/TFicheroZKVdatos.h"
+#include "files/translations/TIdiomaDef.h"
 #include "geo/positions/TRectCoord.h"
 
 TElementoGPSMultipleProps::TElementoGPSMultipleProps() : TElementoGPS(OBJ_Multiple, nullptr) {}
@@ -33,7 +34,10 @@ void TElementoGPSMultipleProps::Ordena_Menor_a_Mayor() {
     for (const auto& a : areas) elems.Anyade(a.second);
 }
 
-void TElementoGPSMultipleProps::Nom__Elemento(DString& texto) { texto = "Multiselect"; }
+void TElementoGPSMultipleProps::Nom__Elemento(DString& texto) {
+    if (elems.Numero() == 1) return elems[0].Nom__Elemento(texto);
+    texto.Dsprintf(PtrIdiomaDef->DudazUZI[21035], elems.Numero());  // "%d elements"
+}
 int TElementoGPSMultipleProps::Numero() const { return elems.Numero(); }
 int TElementoGPSMultipleProps::PuedeCopiarCortarPegarBorrar() { return 1 | 2 | 8; }
 void TElementoGPSMultipleProps::Vacia() { elems.Vacia(false); }

@@ -139,7 +139,8 @@ void TBrujulaEscala::Pinta_Escala(IDC_VarnoGPS& dc, TRectIG& rose, bool atLeft) 
 
     const bool dense = dc.screen_scale > kDenseScreen;
     const int below = label.y + scaled(kSecondLine);
-    if (dense || Registro.EsModoProto())
+    const bool onPaper = dc.IsExportBMP();  // there it is written below the map
+    if ((dense && !onPaper) || Registro.EsModoProto())
         dc.TextOut(label.x + (dense ? 0 : kRatioToTheRight), below,
                    Ratio(metres, length / (kPixelsPerMm * dc.screen_scale)));
     if (const double scale = PixelsPerMetre(dc, client.Alto() / 2); !dense && scale > 0.00001)

@@ -2,6 +2,7 @@
 #include <numbers>
 
 #include "canvas/IDCcoord.h"
+#include "canvas/NightInk.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
@@ -148,7 +149,7 @@ void Pinta_Icono(const TBaliza& w, IDCcoord& dc, const TPointIG& at) {
     if (w.Icono) {
         dc.Pinta_Icono_2D(at, *w.Icono, true);  // the pictures of turns are made for larger fields
     } else {
-        dc.SetPen(w.TextColour());
+        dc.SetPen(NightInk(dc, w.TextColour()));
         dc.Cruz(at, int(kCrossArm * dc.screen_scale));
     }
 }
@@ -157,7 +158,8 @@ void PaintLabel(const TBaliza& w, IDC& dc, int selection, const Layout& l) {
     constexpr TColorIG kLightFrame = 0xCDCDCD, kDarkFrame = 0x6F6F6F;
     constexpr int kMiddleGrey = 128;
     const bool alarmed = selection & TBaliza::Alarmed;
-    const TColorIG ink = alarmed ? TColoresIG::White : w.TextColour();
+    const bool onMap = !selection && w.Modo.FondoTransp;
+    const TColorIG ink = alarmed ? TColoresIG::White : onMap ? NightInk(dc, w.TextColour()) : w.TextColour();
     const TColorIG paper = alarmed              ? TColoresIG::LtRed
                            : w.Modo.FondoTransp ? ink.OppositeBW()
                                                 : w.BackgroundColour();

@@ -175,14 +175,20 @@ TEST_F(WithToolkit, ADockHasRoomForEachPanelThatSharesIt) {
     constexpr int kBelow = 1, kLow = 60, kHigh = 240;
     auto* ventana = new wxFrame(nullptr, wxID_ANY, "Panels", wxDefaultPosition, wxSize(900, 700));
     ventana->Show();
-    wxYield();
+    const auto hasSize = [](const wxWindow& window, int height) {
+        for (int tries = 0; tries < 500 && window.GetSize().y < height; tries++) wxMilliSleep(10), wxYield();
+        return window.GetSize().y >= height;
+    };
+    ASSERT_TRUE(hasSize(*ventana, 2 * kHigh));
     {
         TGestorFormsPpal frames(*ventana);
         frames.SetCentre(new TestPanel(0));
         ASSERT_TRUE(frames.Muestra_Frame(new TestPanel(kBelow, true, kLow), 223));
+        ASSERT_TRUE(hasSize(*frames.Busca(223), 1));
         const TFrameFlotante& low = *frames.Busca(223);
         const int height = low.GetSize().y;
         ASSERT_TRUE(frames.Muestra_Frame(new TestPanel(kBelow, true, kHigh), 2448));
+        ASSERT_TRUE(hasSize(*frames.Busca(2448), kHigh));
         EXPECT_EQ(frames.Busca(2448)->GetSize().y, kHigh);
         EXPECT_EQ(low.GetSize().y, kHigh);
         EXPECT_TRUE(frames.Cierra_Frame_new(frames.Busca(2448)));

@@ -66,8 +66,13 @@ TEST_F(OptionsWindow, ShowsAndFindsPages) {
     Wait();
     EXPECT_TRUE(ventana->arbol->Busca_Nodo(&Root().Paginas()[0]));
 
+    // What is asked for is shown, whatever was searched for last.
+    ventana->EditSearch->SetValue("fog");
+    Wait();
     Abre("folders");
     EXPECT_EQ(PageName(), "Folders");
+    EXPECT_EQ(ventana->EditSearch->GetValue(), "");
+    EXPECT_TRUE(ventana->propiedades->GetMainElem()->bits.visible);
     EXPECT_FALSE(ventana->arbol->Busca_Nodo(&Root()));
 }
 

@@ -80,6 +80,7 @@ TEST_F(Esperar, ShowsEachPartOfAJobAndClosesWithIt) {
                EXPECT_EQ(v.Frames()[0].ProgressBarProceso->GetValue(), 5000);  // 1 of 4, and half of 2
                EXPECT_FALSE(v.Frames()[2].ProgressBarProceso->IsShown());
                alto = v.ClientHeight;
+               EXPECT_LE(v.LabelDescripcion->GetRect().GetBottom(), v.PanelSuperior->GetSize().y);
                for (const auto& f : v.Frames()) EXPECT_GE(f.LabelDescripcion2->GetSize().y, 10);
                EXPECT_STREQ(DString(v.Frames()[0].LabelDescripcion2->Caption), "Building the road network");
                EXPECT_GT(v.Frames()[1].LabelDescripcion2->GetSize().y,

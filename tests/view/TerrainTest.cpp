@@ -62,12 +62,14 @@ TEST_F(OverTerrain, AJoinedModelGivesItsHeightsStraightAfterAFreshStart) {
 
 TEST_F(OverTerrain, TheGroundGoesOnAcrossAHole) {
     Terrain holed{.west = 1.95, .north = 41.07};
-    holed.height = [](int column, int row) { return column == 50 ? -9999 : 7 * column + row; };
+    holed.height = [](int column, int row) {
+        return column >= 50 && column <= 52 ? -9999 : 7 * column + row;
+    };
     Show<TRelieve>(holed.ByGdal(docs / "holed"));
     int pending = 0;
-    TPuntoCoord inHole = Place(2.0, 41.02);
+    TPuntoCoord inHole = Place(2.0015, 41.02);
     ASSERT_TRUE(view->Tool<HeightServer>().FillAltsCoord(inHole, pending));
-    EXPECT_NEAR(inHole.alt, 7 * 50 + 50, 2);
+    EXPECT_NEAR(inHole.alt, 7 * 51.5 + 50, 8);
 }
 
 TEST_F(OverTerrain, ARemoteModelIsAskedTileByTile) {

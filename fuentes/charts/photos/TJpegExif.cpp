@@ -15,7 +15,7 @@ constexpr int kRead = TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary;
 constexpr int kWrite = TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | TFicheroZKV::MF_Safe;
 constexpr size_t kLargestKept = 2048;  // bytes of one tag
 constexpr int kWgs84 = 0, kInternalDatum = -1;
-constexpr float kLowestAltitude = -999;  // this and less is none
+constexpr float kLowestAltitude = -999, kNoAltitude = -9999;  // the first and less is none
 constexpr char kCameraDatum[] = "WGS-84";
 
 bool Fail(DString& error, const char* text) {
@@ -197,8 +197,9 @@ bool TJpegExif::GetCoordinates(TPuntoCoord& position, DString& error) const {
 
     const TTifTag *height = BuscaTag(EXIF_Gps, TAG_GpsAltitude),
                   *below = BuscaTag(EXIF_Gps, TAG_GpsAltitudeRef);
-    double altitude = height && !height->GetURationals().empty() ? height->GetURationals()[0] : 0;
-    if (below && below->GetValue() == 1) altitude = -altitude;
+    const bool hasHeight = height && !height->GetURationals().empty();
+    double altitude = hasHeight ? height->GetURationals()[0] : kNoAltitude;
+    if (hasHeight && below && below->GetValue() == 1) altitude = -altitude;
 
     const TTifTag* const named = BuscaTag(EXIF_Gps, TAG_GpsDatum);
     DString datumName = named ? named->data.c_str() : "";

@@ -63,8 +63,12 @@ void Form::Activa() {
     LabelInternet2->Caption = source;
     LabelInternet2->Visible = source.strlen() > 0;
     const bool possible = downloader_->Rect_Disponible(downloader_->area);
-    lblStatus->Caption = possible ? " " : PtrIdiomaDef->Mapas[32];  // "There is nothing to download ..."
-    BotonDescargar->Caption = PtrIdiomaDef->Mapas[30];              // "Download"
+    const bool farFromAmerica = !possible && dynamic_cast<TDescargador_Dem_HGT30*>(downloader_.get());
+    lblStatus->Caption = possible ? " "
+                         : farFromAmerica
+                             ? PtrIdiomaDef->Mapas[22612]  // "Heights at 30 m cover the United ..."
+                             : PtrIdiomaDef->Mapas[32];    // "There is nothing to download ..."
+    BotonDescargar->Caption = PtrIdiomaDef->Mapas[30];     // "Download"
     BotonDescargar->Enabled = possible;
     ProgressBar1->Position = 0;
 }

@@ -16,7 +16,10 @@ void TDatos_VarnoGPS::GetDatosDiaCalendario(TDatosDiaCalendario& day) {
     midnight.Set_Fecha(day.day);
     Pasa_a_UTC(midnight, utc);
     const double start = utc.Segs1970(), end = start + kSecondsOfDay;
-    const auto add = [&](TElementoGPS& e) { day.objects.Anyade(-1).image = GetIconD(e); };
+    const auto add = [&](TElementoGPS& e) {
+        TDatosDiaCalendario::TObj& object = day.objects.Anyade(-1);
+        object.image = GetIconD(e), object.element = &e;
+    };
     for (TBalizas& file : Balizas())
         for (TBaliza& waypoint : file)
             if (waypoint.Temps >= start && waypoint.Temps <= end) add(waypoint);

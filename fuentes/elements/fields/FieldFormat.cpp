@@ -74,6 +74,8 @@ void FieldFormat::ToUnit(TValCampo& val, double& n) const {
         n = n == val.valor ? exacto : Unidades.Convierte(n, magnitude_, international_, a);
         val.valor = exacto;
     }
+    constexpr double kFullTurn = 360, kRoundsToIt = kFullTurn - 0.5;
+    if (a == UNI_Degree && n >= kRoundsToIt && n <= kFullTurn) n = 0;  // north is 000
 }
 
 int FieldFormat::Decimales(double& n, int unidad) const {

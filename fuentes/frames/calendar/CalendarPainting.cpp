@@ -103,7 +103,10 @@ void PaintMarks(IDC& dc, const TRectIG& cell, const TDatosDiaCalendario& data) {
     if (data.lineText.strlen() && cell.Alto() > kLeastHeightWithLine)
         Stroke(dc, Colours::LtRed, cell.left, cell.bottom - 8, cell.right, cell.bottom - 8);
     for (const TDatosDiaCalendario::TObj& object : data.objects) {
-        if (!object.image) continue;
+        if (!object.image) {
+            Dot(dc, kAccent, cell.Centro().x, cell.bottom - 4, 3);
+            continue;
+        }
         const TRectIG whole(0, 0, object.image->Width(), std::abs(object.image->Height()));
         TRectIG place = whole;
         place.Set_Center(cell.Centro());

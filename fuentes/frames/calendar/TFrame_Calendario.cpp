@@ -78,10 +78,20 @@ void TFrame_Calendario::PaintBoxMouseDown(TvclObject*, TMouseButton button, TShi
     PaintBox->Invalidate();
 }
 
-void TFrame_Calendario::PaintBoxMouseUp(TvclObject*, TMouseButton, TShiftState, int x, int y) {
+void TFrame_Calendario::PaintBoxMouseUp(TvclObject*, TMouseButton button, TShiftState, int x, int y) {
     bool changed = false;
     calendar.MouseUp(x, y, changed);
     PaintBox->Invalidate();
+    TDatosDiaCalendario day;
+    TDatos_VarnoGPS* const document = OpenData();
+    if (!changed || button != MouseLeft || !document || !calendar.Localiza_Dia(x, y, day.day)) return;
+    document->GetDatosDiaCalendario(day);
+    if (!day.objects.Numero()) return;
+    // Each click selects the next of them.
+    int next = 0;
+    for (int i = 0; i < day.objects.Numero(); i++)
+        if (day.objects[i].element == document->seleccionado) next = (i + 1) % day.objects.Numero();
+    SelectObject(day.objects[next].element);
 }
 
 void TFrame_Calendario::PaintBoxMouseMove(TvclObject*, TShiftState keys, int x, int y) {

@@ -167,6 +167,9 @@ std::unique_ptr<ListRows> ListRows::Of(TElementoGPS& element, ListKind kind) {
     }
 }
 
+// Short distances are in metres, and long ones in kilometres.
+static bool EachHasItsUnit(TEnumCampo field) { return Magnitud_Campo(field) == MAG_Distance; }
+
 bool ListRows::Fetch(int index, TEnumCampo field, TValCampo& value, bool international) const {
     TElementoGPS* row = At(index);
     return row && row->Retorna_Val_Campo_Global1(field, value, international, false);
@@ -192,8 +195,9 @@ DString ListRows::Text(int index, TEnumCampo field, bool otherUnit) const {
     if (!Value(index, field, value)) return {};
     if (IsPictureField(field)) return TStringNomFitx(value.texto).nom_fitx_sinext();
     value.texto.Sustituye('\t', ' ');
-    if (otherUnit && value.unidad > 0 && value.unidad != Unidad_Campo(field) && value.texto.strlen())
-        value.texto << " " << Unidades.Nombre_Unidad(TEnumUnidades(value.unidad));
+    const auto unit = value.unidad > 0 ? TEnumUnidades(value.unidad) : Unidad_Campo(field);
+    if (otherUnit && value.texto.strlen() && (unit != Unidad_Campo(field) || EachHasItsUnit(field)))
+        value.texto << " " << Unidades.Nombre_Unidad(unit);
     return std::move(value.texto);
 }
 
@@ -218,7 +222,8 @@ bool IsNumberField(TEnumCampo field) {
 }
 
 DString WithUnit(DString name, TEnumCampo field) {
-    if (const char* unit = Str_Unidad_Campo(field); *unit && !IsHalfAPosition(field))
+    if (const char* unit = Str_Unidad_Campo(field);
+        *unit && !IsHalfAPosition(field) && !EachHasItsUnit(field))
         name << " [" << unit << "]";
     return name;
 }

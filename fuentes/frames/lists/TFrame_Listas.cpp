@@ -133,7 +133,9 @@ void TFrame_Listas::Actu_Titulo() {
 }
 
 void TFrame_Listas::Actu_Status_Bar() {
-    const DString count = DString() << list_.Count() << " " << PtrIdiomaDef->DudazUZI[188];  // "rows"
+    DString count;
+    // "row", "rows"
+    count << list_.Count() << " " << PtrIdiomaDef->DudazUZI[list_.Count() == 1 ? 21037 : 188];
     if (!(DString(StatusBarListas->Caption) == count)) StatusBarListas->Caption = count;
     const ListJob* job = list_.Job();
     if (job) ProgressBarWork->Position = int(job->Share() * ProgressBarWork->Max);

@@ -24,6 +24,7 @@ namespace {
 
 constexpr char kDataMacro[] = "$(VarnoGPSData)";
 constexpr int kSpanish = 1;
+constexpr char kNoPage[] = "about:blank";  // only the link of an element was opened so far
 
 // It stays for good: the browser can't be unloaded.
 const WebViewModule* Module() {
@@ -55,12 +56,19 @@ DString ProxyAddress() {
 }
 
 // Enter and Escape both say no.
-bool Allowed(const DString& page) {
+bool Allowed(TVisor_VarnoGPS& view, const DString& page) {
     if (IsTrustedPage(page)) return true;
     const DString site = IsWebAddress(page.Vista()) ? HostOf(page) : page.SubString(0, 80);
-    // "A page of %s wants to run a script or a..."
-    wxMessageDialog question(wxTheApp->GetTopWindow(), WithName(PtrIdiomaDef->DudazUZI[21003], site),
-                             DString(PtrIdiomaDef->ProgramName()), wxYES_NO | wxNO_DEFAULT | wxICON_WARNING);
+    DString text =
+        WithName(PtrIdiomaDef->DudazUZI[21003], site);  // "A page of %s wants to run a script or a..."
+    if (TElementoGPS* e = view.GetObjetoSeleccionado(); e && page == kNoPage) {
+        DString name;
+        e->Nom__Elemento(name);
+        text =
+            WithName(PtrIdiomaDef->DudazUZI[21031], name);  // "The link of %s wants to run a script or a..."
+    }
+    wxMessageDialog question(wxTheApp->GetTopWindow(), text, DString(PtrIdiomaDef->ProgramName()),
+                             wxYES_NO | wxNO_DEFAULT | wxICON_WARNING);
     question.SetYesNoLabels(wxString::FromUTF8(PtrIdiomaDef->Windows.Si),
                             wxString::FromUTF8(PtrIdiomaDef->Windows.No));
     return question.ShowModal() == wxID_YES;
@@ -85,7 +93,7 @@ TStringNomFitx Fetch(const DString& address) {
 }
 
 void Follow(TVisor_VarnoGPS& view, const DString& page, const WebLink& link) {
-    if (link.RunsSomething() && !Allowed(page)) return;
+    if (link.RunsSomething() && !Allowed(view, page)) return;
     if (link.kind == WebLink::Script) return ExecVarnoScript(view, link.text);
     if (link.kind == WebLink::Downloader) {
         Mac_ExecuteTask(nullptr, link.text, false);

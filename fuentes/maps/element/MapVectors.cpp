@@ -47,7 +47,7 @@ bool ReadVectors(TMapa& map, DString& error, TMonitorProc* monitor, bool report)
 
     const bool framed =
         !vectors.wantsRects || map.imageFile.strlen() || map.Set_Extremos_Mapa_Vectorial() || !report;
-    if (!framed) error = PtrIdiomaDef->Menu[280];  // "Cancelled by the user"
+    if (!framed) error = PtrIdiomaDef->DudazUZI[21038];  // "The file holds nothing that can be drawn"
     if (styled && editable) vectors.Lee_VLAY(styles, styleError);
     vectors.nombre = path;
     return framed;

@@ -2,6 +2,7 @@
 
 #include "base/Platform.h"
 #include "canvas/IDCcoord.h"
+#include "canvas/NightInk.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
@@ -42,6 +43,7 @@ LineStyle::LineStyle(const TVolGPS& track, int section_start, const IDCcoord& dc
         if (section->TipoLinea >= 0) dashes = section->TipoLinea, pattern = nullptr;
     }
     if (request.color) colour = *request.color;
+    colour = NightInk(dc, colour);
     if (request.grosor_metros >= 0) metres = request.grosor_metros;
     if (request.estilo >= 0) dashes = request.estilo, pattern = nullptr;
     colour.SetAlpha(alpha);

@@ -56,8 +56,13 @@ void Click_Command_Mapas_AbrirMejorPant(CommandCall& call) {
 
 CommandRow DetailRow(TComandasVarnoGPS id, int mode) {
     const auto run = [mode](CommandCall& call) {
-        if (!call.view.Visor2DVacio())
-            Cambio_de_Plano(call.view, call.view.idc.GetCoordCenter(), false, mode);
+        if (call.view.Visor2DVacio() ||
+            Cambio_de_Plano(call.view, call.view.idc.GetCoordCenter(), false, mode))
+            return;
+        ShowMessage(mode == BEST_NextFiner
+                        ? PtrIdiomaDef->Mapas[22610]   // "There is no more detailed map of this place."
+                        : PtrIdiomaDef->Mapas[22611],  // "There is no less detailed map of this place."
+                    MB_Information);
     };
     return {id, TABLE_Global, run, WithIndexedMaps};
 }

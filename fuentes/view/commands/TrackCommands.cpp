@@ -114,11 +114,19 @@ void Click_Command_Popup_Vuelos_Reducir_Puntos(CommandCall& call, TVolGPS& track
              std::bind_front(Click_Command_Popup_Vuelos_Reducir_Puntos2, std::ref(call.view)));
 }
 
-bool Click_Command_Popup_vuelos_Eliminar_Aberrantes(TVolGPS& track) {
-    const TRelojTierra busy;
-    const auto before = track.Version();
-    track.Elimina_Puntos_Aberrantes();
-    return track.Version() != before;
+void Click_Command_Popup_vuelos_Eliminar_Aberrantes(CommandCall& call, TVolGPS& track) {
+    const int points = track.NumeroPuntos();
+    ChangeElement(call.view, track, [&] {
+        const TRelojTierra busy;
+        const auto before = track.Version();
+        track.Elimina_Puntos_Aberrantes();
+        return track.Version() != before;
+    });
+    if (const int removed = points - track.NumeroPuntos())  // "%d points were removed."
+        ShowMessage(DString().Dsprintf(PtrIdiomaDef->Vuelos[22610], removed), MB_Information);
+    else
+        ShowMessage(PtrIdiomaDef->Vuelos[22611],
+                    MB_Information);  // "The track has no points that stand out."
 }
 
 void Click_Command_Popup_Vuelos_Eliminar_Parados_Inicio_Fin(CommandCall& call, TVolGPS& track) {
@@ -328,7 +336,7 @@ CommandRows TrackCommands() {
         TrackRow(CMD_EditTrack, Click_Command_Popup_Vuelos_Editar),
 
         TrackRow(CMD_ReducePoints, Click_Command_Popup_Vuelos_Reducir_Puntos),
-        TrackChangeRow(CMD_RemoveOutliers, Click_Command_Popup_vuelos_Eliminar_Aberrantes),
+        TrackRow(CMD_RemoveOutliers, Click_Command_Popup_vuelos_Eliminar_Aberrantes),
         TrackRow(CMD_RemoveStopsAtStartAndEnd, Click_Command_Popup_Vuelos_Eliminar_Parados_Inicio_Fin),
         TrackChangeRow(CMD_ReverseTrack, Click_Command_Popup_Vuelos_Invertir),
         TrackRow(CMD_SetTimesBySpeed, Click_Command_Popup_Vuelos_Asignar_Tiempos_Vel),

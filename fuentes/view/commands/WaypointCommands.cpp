@@ -206,7 +206,9 @@ CommandState Click_Command_Waypoints_Sort_By_isChecked(Call call) {
 
 void Click_Command_Waypoints_Open_Web(CommandCall& call) {
     TPuntoCoord centre;
-    if (!*call.param || !HasMapToDrawOn(call.view) || !CentreOfView(call.view, centre)) return;
+    // "Give this command the address of the page that..."
+    if (!*call.param) return void(ShowMessage(PtrIdiomaDef->Balizas[22610], MB_Information));
+    if (!HasMapToDrawOn(call.view) || !CentreOfView(call.view, centre)) return;
     DString address = call.param;
     address.Sustituye("%lat%", DString().Dsprintf("%.5f", centre.Lat()));
     address.Sustituye("%lon%", DString().Dsprintf("%.5f", centre.Lon()));

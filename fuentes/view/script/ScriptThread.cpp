@@ -57,7 +57,7 @@ void ScriptThread::Run(const std::function<void()>& work, TMonitorProc& monitor)
             TProcesosLentos waiting;
             waiting.Func = ShowProgress;
             waiting.Datos = this;
-            waiting.Texto = "Running Script";
+            waiting.Texto = PtrIdiomaDef->DudazUZI[22610];  // "Running the script"
             waiting.Titulo = PtrIdiomaDef->ProgramName();
             waiting.ShowNow = true;
             waiting.Ejecuta();
