@@ -18,7 +18,10 @@
 static TCoordsManager* global = nullptr;
 static constexpr float kAddressMetres = 100;
 
-TCoordsManager::TCoordsManager() { source_.Create("Tahoma", 18, 1, false); }
+TCoordsManager::TCoordsManager() {
+    source_.Create("Tahoma", 18, 1, false);
+    narrow_.Create("Tahoma", kPanelFontSize, 1, false);
+}
 TCoordsManager::~TCoordsManager() { global = nullptr; }
 
 TCoordsManager* TCoordsManager::GetGlobalCoordsManager(TPuntoCoord& punto, TElementoGPS* padre, bool editable,
@@ -365,6 +368,16 @@ bool TCoordsManager::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo,
     TRectIG celda = r;
     celda.right = std::min(r.right, r.left + 130);
     idc.SetFont(source_);
+    const bool degrees = campo == CAMPO_CoordLatitude || campo == CAMPO_CoordLongitude;
+    for (const TEnumCampo one :
+         {degrees ? CAMPO_CoordLatitude : CAMPO_CoordX, degrees ? CAMPO_CoordLongitude : CAMPO_CoordY}) {
+        TValCampo shown;  // the longer text decides for both
+        Retorna_Val_Campo_Global1(one, shown, false, false);
+        if (idc.GetTextExtent(shown.texto).cx > celda.Ancho()) {
+            idc.SetFont(narrow_);
+            break;
+        }
+    }
     DString derecha = val->texto;
     if (campo == CAMPO_CoordX || campo == CAMPO_CoordY) {
         const int punto = derecha.strchr('.');

@@ -68,5 +68,5 @@ private:
     int degreesMode_ = 0;
     bool editable_ = false, withAltitude_ = false;
     DString x_, y_;  // as typed, shown while they make no position
-    TFontIG source_;
+    TFontIG source_, narrow_;
 };

@@ -76,6 +76,28 @@ TEST(RichText, APageReadsBackTheSameInEachKind) {
     EXPECT_STREQ(page.ToText(), "a < b\n\\b; é");
 }
 
+TEST(RichText, APageOfTheWebIsMended) {
+    const TestFolder folder;
+    const struct {
+        const char *html, *text;
+        bool lossy;
+    } cases[] = {
+        {"<!DOCTYPE html><html><head><meta charset=utf-8><title>Hut</title><style>p {color:red}</style>\n"
+         "<script>if (a < b) c();</script></head>\n<body><!-- a -- b --><div>Open\n  in <b>May</b> &amp; "
+         "<i>June</i>"
+         "<br>caf&eacute;</div>\n<ul>\n<li>Beds<li>Water</ul>\nEnd<img src=a.png @x=1></body>",
+         "Hut\nOpen in May & June\ncafé\nBeds\nWater\nEnd", true},
+        {"<ul><li>Beds</li><li>Water</li></ul>", "Beds\nWater", false},
+        {"5 < 6 and \x01 <<>> &nothing; </b>", "\n5 < 6 and <<>> &nothing;\n", true}};
+    for (const auto& c : cases) {
+        RichPage page;
+        DString error;
+        ASSERT_TRUE(page.Load(folder.Set("a.html", c.html), error)) << error.c_str();
+        EXPECT_STREQ(page.ToText(), c.text);
+        EXPECT_EQ(page.lossy, c.lossy) << c.html;
+    }
+}
+
 TEST(RichText, RtfBecomesHtmlOrCodes) {
     const struct {
         const char *rtf, *html, *codes;

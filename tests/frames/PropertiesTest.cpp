@@ -439,6 +439,9 @@ TEST(WebPage, HoldsOneTable) {
     page.Anyade_Header("Name", 30);
     page.Anyade_Header("Value", 10);
     page.Anyade_Linea_Tabla("one");
+    page.Anyade_Item_Tabla("Sea");
+    page.AddColour(0xFF8000);
+    page.Fin_Linea();
     page.Termina_Fichero();
     DString error;
     ASSERT_TRUE(page.Guarda(error));
@@ -448,6 +451,6 @@ TEST(WebPage, HoldsOneTable) {
     for (const char* parte :
          {"<title>A &lt; B</title>\r\n", "   <td width=\"75%\">&nbsp;Name</td>\r\n",
           "<tr>\r\n   <td width=\"75%\">&nbsp;one</td>\r\n   <td width=\"25%\">&nbsp;</td>",
-          "</table>\r\n</body>\r\n</html>\r\n"})
+          "background:#0080FF", "</span> #0080FF</td>", "</table>\r\n</body>\r\n</html>\r\n"})
         EXPECT_NE(texto.find(parte), texto.npos) << parte << "\n" << texto;
 }

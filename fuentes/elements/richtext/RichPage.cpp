@@ -1,5 +1,6 @@
 #include "elements/richtext/RichPage.h"
 
+#include "elements/richtext/MendedHtml.h"
 #include "elements/richtext/RichTextCodes.h"
 #include "elements/richtext/TVarnoRichTextFormatParser.h"
 #include "files/TFicheroZKV.h"
@@ -207,7 +208,7 @@ DString RichPage::ToHtml() const {
         if (line.alignment != Alignment::Left) html << " align=\"" << kAlignments[int(line.alignment)] << '"';
         html << " style=\"white-space:pre-wrap\">";
         for (const Run& run : line.runs) AppendRun(html, run);
-        html << (&line == &lines.back() ? "" : "<br data-break=\"1\"/>") << "</div>\n";
+        html << (&line == &lines.back() ? "" : "<br/>") << "</div>\n";
     }
     return html << "</body>\n</html>\n";
 }
@@ -235,14 +236,12 @@ bool RichPage::Load(const TStringNomFitx& file, DString& error) {
         // The text is UTF-8 by now, whatever its declaration says.
         if (const int end = text.strstr("?>"); text.strncmp("<?xml") == 0 && end > 0)
             text.SkipFirsts(end + 2);
-        const TVarnoRichTextFormatParser parser(text, -1, -1);
-        if (!parser.Parsed()) {
-            error = file.nom_fitx_ext() << ": " << parser.Error();
-            return false;
-        }
-        *this = FromMarkup(parser.Content());
+        TVarnoRichTextFormatParser parser(text, -1, -1);
+        const bool wellFormed = parser.Parsed();
+        if (!wellFormed) parser = TVarnoRichTextFormatParser(MendedHtml(text), -1, -1);
+        *this = parser.Parsed() ? FromMarkup(parser.Content()) : FromText(parser.Content());
         kind = Kind::Html;
-        lossy = HasTablesOrLinks(std::move(text));
+        lossy = !wellFormed || HasTablesOrLinks(std::move(text));
     }
     return true;
 }

@@ -10,8 +10,8 @@
 // A page as the editor and the viewer hold it: lines of runs, each in one style. Texts are UTF-8.
 //
 // A page's file is rich-text markup, HTML or plain text, and what is saved reads back the same. HTML has no
-// way of its own to give the reader a single line break or any size, so the attributes data-break and
-// data-size stand beside what browsers need.
+// way of its own to give the reader any size, so the attribute data-size stands beside what browsers need.
+// HTML that isn't well-formed is mended.
 struct RichPage {
     static constexpr int kBaseSize = 16;  // of the letters, in pixels
     static constexpr int kLargestSize = 200;
@@ -46,7 +46,7 @@ struct RichPage {
 
     std::vector<Line> lines{1};
     Kind kind = Kind::Markup;
-    bool lossy = false;  // its file holds tables or links, which saving would drop
+    bool lossy = false;  // its file holds what saving would drop, such as tables or links
 
     static RichPage FromMarkup(std::string_view markup);
     static RichPage FromText(std::string_view text);

@@ -14,16 +14,23 @@ constexpr std::string_view kImageCode = "image:";
 struct Element {
     const char *name, *opening, *closing;
     int sizeSteps = 0;
+    bool ownLines = false;
 };
-constexpr Element kElements[] = {{"H1", "", "\\n;", 25},  {"H2", "", "\\n;", 20},      {"H3", "", "\\n;", 15},
-                                 {"H4", "", "\\n;", 10},  {"H5", "", "\\n;", 5},       {"H6", "", "\\n;", 3},
-                                 {"B", "\\b;", "\\-b;"},  {"STRONG", "\\b;", "\\-b;"}, {"I", "\\i;", "\\-i;"},
-                                 {"EM", "\\i;", "\\-i;"}, {"U", "\\u;", "\\-u;"},      {"P", "\\n;", "\\n;"}};
-constexpr Element kOtherElement = {"", "", ""};
+constexpr Element kElements[] = {
+    {"H1", "", "\\n;", 25, true}, {"H2", "", "\\n;", 20, true}, {"H3", "", "\\n;", 15, true},
+    {"H4", "", "\\n;", 10, true}, {"H5", "", "\\n;", 5, true},  {"H6", "", "\\n;", 3, true},
+    {"B", "\\b;", "\\-b;"},       {"STRONG", "\\b;", "\\-b;"},  {"I", "\\i;", "\\-i;"},
+    {"EM", "\\i;", "\\-i;"},      {"U", "\\u;", "\\-u;"},       {"P", "\\n;", "\\n;"},
+    {"BR", "\\n;", ""},           {"TD", "", "\\t;"},           {"TH", "", "\\t;"}};
+constexpr Element kOtherElement = {"", "", ""}, kBlock = {"", "", "", 0, true};
+constexpr const char* kBlocks[] = {"LI",  "UL", "OL",    "DL",    "DT",  "DD",
+                                   "DIV", "TR", "TABLE", "TITLE", "PRE", "BLOCKQUOTE"};
 
 const Element& ElementNamed(const DString& name) {
     for (const Element& element : kElements)
         if (name.Strcmpi(element.name) == 0) return element;
+    for (const char* block : kBlocks)
+        if (name.Strcmpi(block) == 0) return kBlock;
     return kOtherElement;
 }
 
@@ -98,24 +105,42 @@ void TVarnoRichTextFormatParser::ParseXHtml(bool removeTags) {
     }
 }
 
+void TVarnoRichTextFormatParser::StartLine() {
+    if (!atLineStart_) content_ << "\\n;";
+    atLineStart_ = true;
+    lineEnds_ = false;
+}
+
+void TVarnoRichTextFormatParser::AddCodes(const char* codes) {
+    content_ << codes;
+    if (DString(codes).strstr("\\n;") >= 0) atLineStart_ = true, lineEnds_ = false;
+}
+
 void TVarnoRichTextFormatParser::ParseXmlItem(const TItemXML& item) {
+    if (item.Nombre.Strcmpi("SCRIPT") == 0 || item.Nombre.Strcmpi("STYLE") == 0) return;
     const Element& element = ElementNamed(item.Nombre);
+    if (element.ownLines || lineEnds_) StartLine();
     HtmlAttributes attributes;
     attributes.image = item.Nombre.Strcmpi("IMG") == 0;
     DString closing;
     richtext::AppendSizeSteps(content_, element.sizeSteps);
-    content_ << element.opening;
+    AddCodes(element.opening);
 
     int child = 0;
     for (; child < item.Numero() && item[child].IsAttribute; child++)
         ParseXmlAttribute(item[child], closing, attributes);
     if (attributes.image) AddImage(attributes);
     for (; child < item.Numero(); child++) ParseXmlItem(item[child]);
-    richtext::AppendText(content_, item.Valor.Vista());
+    if (item.Valor.strlen()) {
+        if (lineEnds_) StartLine();
+        richtext::AppendText(content_, item.Valor.Vista());
+        atLineStart_ = false;
+    }
 
     content_ << closing;
     richtext::AppendSizeSteps(content_, -element.sizeSteps);
-    content_ << element.closing;
+    AddCodes(element.closing);
+    if (element.ownLines) lineEnds_ = !atLineStart_;  // when something follows
 }
 
 void TVarnoRichTextFormatParser::ParseXmlAttribute(const TItemXML& attribute, DString& closing,
@@ -143,15 +168,14 @@ void TVarnoRichTextFormatParser::ParseXmlAttribute(const TItemXML& attribute, DS
         }
     } else if (is("SIZE")) {
         size(HtmlSizeSteps(value));
-    } else if (is("DATA-SIZE")) {  // these two come from the program's own editor: see RichPage.h
+    } else if (is("DATA-SIZE")) {  // from the program's own editor: see RichPage.h
         constexpr int kMost = 4 * richtext::kLongestSizeStep;
         size(std::clamp(value.atoi(), -kMost, kMost));
-    } else if (is("DATA-BREAK")) {
-        content_ << "\\n;";
     }
 }
 
 void TVarnoRichTextFormatParser::AddImage(const HtmlAttributes& image) {
+    atLineStart_ = false;
     content_ << "\\image:";
     DString source = image.source;
     source.Sustituye('\\', '/');

@@ -6,9 +6,9 @@ class TItemXML;
 
 // Turns a page of well-formed HTML into rich text, and prepares it for a device.
 //
-// Headings, paragraphs, bold, italics, underlining, colours, sizes, alignment and pictures count; of all
-// other elements only the text. Pictures are taken from the page's folder and below, never from elsewhere.
-// Any thread.
+// Headings, paragraphs, lines, bold, italics, underlining, colours, sizes, alignment and pictures count, and
+// items of lists and rows of tables have their own lines; of all other elements only the text. Pictures are
+// taken from the page's folder and below, never from elsewhere. Any thread.
 class TVarnoRichTextFormatParser {
 public:
     // "htm", "html" and "xhtml" are converted, "txt" is taken as it is, and others give nothing. The names of
@@ -41,7 +41,9 @@ private:
     void ParseXmlItem(const TItemXML& item);
     void ParseXmlAttribute(const TItemXML& attribute, DString& closing, HtmlAttributes& element);
     void AddImage(const HtmlAttributes& image);
+    void StartLine();
+    void AddCodes(const char* codes);
 
-    bool parsed_ = false;
+    bool parsed_ = false, atLineStart_ = true, lineEnds_ = false;
     DString error_, content_;
 };

@@ -6,6 +6,7 @@
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
+#include "geo/math/Rounding.h"
 
 namespace {
 
@@ -156,6 +157,9 @@ ListExport::ListExport(const ListRows& rows, std::vector<int> order, int count,
 
 bool ListExport::WriteCell(int index, TEnumCampo field) {
     constexpr int kSymbolSide = 16;
+    if (TValCampo colour;
+        Magnitud_Campo(field) == MAG_Color && rows_.Value(index, field, colour) && colour.texto.is_numeric())
+        return page_.AddColour(uint32_t(TruncInt64(colour.valor))), true;
     if (!IsPictureField(field)) return page_.Anyade_Item_Tabla(rows_.Text(index, field, true)), true;
     TValCampo value;
     rows_.Value(index, field, value);

@@ -1,5 +1,7 @@
 #include "frames/lists/TFrame_Listas.h"
 
+#include <wx/dcclient.h>
+
 #include "files/translations/TIdiomaDef.h"
 #include "frames/lists/TFrame_Buscar_String.h"
 #include "frames/lists/TFrame_Lista_Elementos.h"
@@ -13,7 +15,7 @@
 
 namespace {
 
-constexpr int kGap = 4, kLeastWide = 300;
+constexpr int kGap = 4, kLeastWide = 300, kLeastTable = 200;
 constexpr double kSliceMs = 20;
 constexpr int kPauseMs = 2;  // in which the window is painted
 
@@ -21,6 +23,16 @@ DString NameOf(int command) {
     DString name;
     NomComanda(command, name);
     return name;
+}
+
+// The toolkit would cut a long text at both ends.
+void ShowBeginning(TButton& button, const wxString& text, int width) {
+    wxClientDC dc(&button);
+    dc.SetFont(button.GetFont());
+    const wxString shown = wxControl::Ellipsize(text, dc, wxELLIPSIZE_END, width, wxELLIPSIZE_FLAGS_NONE);
+    if (shown == button.GetLabel()) return;
+    button.SetLabel(shown);
+    button.Hint = shown == text ? DString() : DString(text);
 }
 
 }  // namespace
@@ -144,14 +156,14 @@ void TFrame_Listas::Actu_Botones() {
         control->Caption =
             command == CMD_PropertiesOfWaypoint ? DString(PtrIdiomaDef->Rutas[12]) : NameOf(command);
         control->OnClick.AddEvent_RunTime(UEventFuncts(&TFrame_Listas::EvClickPopupMenu, this));
-        buttons_.push_back({control, target});
+        buttons_.push_back({control, control->GetLabel(), target});
     }
     Panel2Resize(nullptr);
 }
 
 void TFrame_Listas::EnableButtons() {
     if (!list_.Element()) return;
-    for (const auto [control, target] : buttons_) {
+    for (const auto& [control, text, target] : buttons_) {
         const int own = GetCommandState(control->Command);
         const bool hasTarget = target != ListButton::SelectedRows || list_.SelCount() > 0;
         const bool asksView = target != ListButton::WholeList && !list_.HoldsSelectionBack() && own < 0;
@@ -164,19 +176,20 @@ void TFrame_Listas::EnableButtons() {
 
 // Beside the table they fill columns, below it rows.
 int TFrame_Listas::PlaceButtons(const wxSize& room, bool wide) {
+    const int frame = 2 * GetCharHeight();  // around a button's text
     wxSize cell = wxButton::GetDefaultSize(this);
-    for (const Button& button : buttons_)
-        cell.x = std::max(cell.x, GetTextExtent(button.control->GetLabel()).x + 2 * GetCharHeight());
+    for (const Button& button : buttons_) cell.x = std::max(cell.x, GetTextExtent(button.text).x + frame);
     if (buttons_.empty()) return 0;
     const int count = int(buttons_.size());
     const int inLine = std::clamp(wide ? room.y / cell.y : room.x / cell.x, 1, count);
     const int lines = (count + inLine - 1) / inLine;
-    if (wide) cell.x = std::min(cell.x, room.x / 2 / lines);
+    if (wide) cell.x = std::min(cell.x, std::max(room.x / 2, room.x - kLeastTable) / lines);
     if (!wide) cell.x = room.x / inLine;
     for (int i = 0; i < count; i++) {
         const wxPoint place = wide ? wxPoint(i / inLine, i % inLine) : wxPoint(i % inLine, i / inLine);
-        SetRectVCL(*buttons_[size_t(i)].control,
-                   {kGap + place.x * cell.x, place.y * cell.y, cell.x - kGap, cell.y});
+        const Button& button = buttons_[size_t(i)];
+        SetRectVCL(*button.control, {kGap + place.x * cell.x, place.y * cell.y, cell.x - kGap, cell.y});
+        ShowBeginning(*button.control, button.text, cell.x - frame);
     }
     return lines * (wide ? cell.x : cell.y);
 }

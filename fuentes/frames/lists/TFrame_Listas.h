@@ -67,6 +67,7 @@ private:
 
     struct Button {
         TButtonGlobs* control;
+        wxString text;  // whole; the button may be too narrow for it
         ListButton::Target target;
     };
     TFrameListasDatos& list_;

@@ -4,6 +4,7 @@
 #include "files/archives/Zip.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TGestorArchivosTemporales.h"
+#include "geo/colours/TColorIG.h"
 #include "settings/TConfig.h"
 
 namespace {
@@ -76,6 +77,13 @@ void TPaginaWEBTabla::AddCell(const DString& markup) {
 }
 
 void TPaginaWEBTabla::Anyade_Item_Tabla(const DString& text) { AddCell(Escaped(text)); }
+
+void TPaginaWEBTabla::AddColour(uint32_t colour) {
+    TColorIG shown = colour;
+    shown.DescodificaColorSistema();
+    const DString web = DString().Dsprintf("#%02X%02X%02X", shown.Red(), shown.Green(), shown.Blue());
+    AddCell(DString("<span style=\"background:") << web << "\">&nbsp;&nbsp;&nbsp;&nbsp;</span> " << web);
+}
 
 void TPaginaWEBTabla::Fin_Linea() {
     if (std::exchange(items_, 0)) Line("</tr>");

@@ -17,6 +17,7 @@
 #include "frames/properties/TCFrame_Propiedades.h"
 #include "frames/shell/MainWindow.h"
 #include "frames/shell/Menus.h"
+#include "geo/math/Rounding.h"
 #include "settings/TConfig.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/controls/Panels.h"
@@ -435,6 +436,8 @@ void TFrame_Propiedades::Anyade_Campos_WEB(int nivel, const TCampos& campos, TPa
             DString icon =
                 val.texto.strlen() ? val.texto : Config->TiempoReal.Nom_3DIcon_MovingMap_Anim.d_str();
             page.Anyade_Imagen_Tabla(icon << ".bmp", kPictureSide, kPictureSide);
+        } else if (panel_.elemento->Magnitud_Campo(d.campo) == MAG_Color && val.texto.is_numeric()) {
+            page.AddColour(uint32_t(TruncInt64(val.valor)));
         } else if (!val.dib || !page.Anyade_Imagen_Tabla(*val.dib, error)) {
             page.Anyade_Item_Tabla(val.texto);
         }

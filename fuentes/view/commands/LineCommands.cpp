@@ -157,7 +157,8 @@ void Click_Command_EditPol_Modificar_Dem_Poligono(Editing& e, CommandCall&) {
             relief->Modifica_Alturas_Zona(*polygon, monitor);
         return true;
     };
-    if (polygon) RunSlowJob("Modificando DEM", func_modif_dems_poligono);
+    // "Changing the elevation model"
+    if (polygon) RunSlowJob(PtrIdiomaDef->Relieves[22613], func_modif_dems_poligono);
 }
 
 void Click_Command_EditPol_CrearPolilinea_Anyadir(CommandCall& call) {

@@ -294,8 +294,8 @@ void Click_Command_Mapas_Crear_Vectorial_conTracks(CommandCall& call) {
     given.resize(2);
     DString folder = given[0].c_str();
     TStringNomFitx target = given[1].c_str();
-    // "New vector map"
-    if ((!folder.strlen() && !SelectDirectory(nullptr, "Select folder with objects to insert", folder)) ||
+    // "Folder with the tracks for the map", "New vector map"
+    if ((!folder.strlen() && !SelectDirectory(nullptr, PtrIdiomaDef->Mapas[22502], folder)) ||
         (!target.strlen() &&
          !Get_Nombre_Archivo(TA_MapasVectoriales, target, GNA_Guardar, PtrIdiomaDef->Mapas[21901])))
         return;
@@ -303,7 +303,7 @@ void Click_Command_Mapas_Crear_Vectorial_conTracks(CommandCall& call) {
     const auto job = [&](DString& error, TMonitorProc* monitor) {
         return func_Tracks_a_MPV(files, target, view.idc.Proyeccion(), error, monitor);
     };
-    if (!RunSlowJob("Creating Vector Map", job)) return;
+    if (!RunSlowJob(PtrIdiomaDef->Mapas[22503], job)) return;  // "Creating the vector map"
     view.Clear_All_b(false);
     call.made = view.Abre_Archivo(target, nullptr, nullptr, OPEN_ZoomToFirst);
 }

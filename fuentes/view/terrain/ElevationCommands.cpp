@@ -102,7 +102,7 @@ void Click_Command_Mapa3D_Unir(CommandCall& call) {
     const auto func_unir_dems = [&](DString& error, TMonitorProc* monitor) {
         return Models(call).Une_DEMS(target, error, monitor, area.lleno ? &area : nullptr, level);
     };
-    if (!RunSlowJob("Merging DEMs", func_unir_dems)) return;
+    if (!RunSlowJob(PtrIdiomaDef->Relieves[22611], func_unir_dems)) return;  // "Joining the elevation models"
     Index(call.view, target);
     // "The elevation models are joined in %s."
     if (!*call.param) ShowMessage(WithName(PtrIdiomaDef->Relieves[22602], target), MB_Information);
@@ -124,7 +124,8 @@ void Click_Command_Mapa3D_Crear_SubDem(CommandCall& call) {
         return Models(call)[0]->Exporta_subDEM(area, part, std::atoi(mostPoints), monitor, error) &&
                part.GravateComo(target, error, monitor, nullptr);
     };
-    if (RunSlowJob("Creating Subdem...", cut)) Index(call.view, target);
+    // "Cutting out the elevation model"
+    if (RunSlowJob(PtrIdiomaDef->Relieves[22612], cut)) Index(call.view, target);
 }
 
 // ---- One model

@@ -101,7 +101,7 @@ void Click_Command_Mapa3D_Importar(CommandCall& call) {
     const auto convert = [&](DString& error, TMonitorProc* monitor) {
         return func_Importar_DEM(import, error, monitor);
     };
-    if (RunSlowJob("Converting DEM file...", convert))
+    if (RunSlowJob(PtrIdiomaDef->Relieves[22610], convert))  // "Converting the elevation model"
         call.made = call.view.Abre_Archivo(import.target, nullptr, nullptr, OPEN_MakeVisible);
 }
 

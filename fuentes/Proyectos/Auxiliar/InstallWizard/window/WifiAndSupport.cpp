@@ -42,6 +42,7 @@ void TManagerDevices::ShowWifiForm(bool show) {
         part->Show(show);
     if (!show) {
         Show_Background();
+        ShowSentences();  // the instructions stood in the place of one
         wifiError_->Hide();
         return;
     }
