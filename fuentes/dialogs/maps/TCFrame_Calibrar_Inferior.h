@@ -2,6 +2,7 @@
 #include <memory>
 #include <vector>
 
+#include "base/TStringNomFitx.h"
 #include "elements/lifetime/RefElemento.h"
 #include "frames/shell/TGestorFormsPpal.h"
 #include "geo/projections/TProyeccion.h"
@@ -9,7 +10,6 @@
 class TFrame_Calibrar_Inferior;
 class TFrame_Calibrar_Punto;
 class TMapa;
-class TStringNomFitx;
 class TVisor_VarnoGPS;
 
 // What a point that has no coordinates yet proposes.
