@@ -213,6 +213,15 @@ void TCFrame_Calibrar_Inferior::Closing() {
     if (!saved_) view.VerTodo(false, false);
     view.Actu_Cursor_Arrow();
     view.Modificado_Objetos(false, nullptr, DM_Opened);
+    if (openAgain.strlen())
+        view.Post([&view, workspace = openAgain, made = RefElemento(saved_ ? map : nullptr)] {
+            DString error;
+            if (!view.Abrir_Perfil(workspace, error, nullptr, false)) return view.ShowError(error);
+            if (!made) return;
+            view.Datos().Mapas().Set_Primario(static_cast<TMapa*>(static_cast<TElementoGPS*>(made)));
+            view.Set_IDC_Projection();
+            view.Zoom_To_it(made, -1, 0, false, false);
+        });
 }
 
 void TCFrame_Calibrar_Inferior::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados) {

@@ -58,6 +58,8 @@ public:
     void Click(const TPointIG& window);
     void Save();
 
+    TStringNomFitx openAgain;  // a workspace, once it has ended
+
     void Construct() override;
     void GetTitle(DString& title) override;
     TFrame* GetFrame() override;

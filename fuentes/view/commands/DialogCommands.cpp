@@ -14,6 +14,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/fields/Fields.h"
 #include "elements/filetypes/FileNameDialog.h"
+#include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/textimport/ImportTxtWpt.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
@@ -41,7 +42,16 @@ void Click_Command_Mapas_Calibrar(CommandCall& call) {
             return;
         folder = image.npath();
     }
-    if (call.view.Clear_All_b(false)) TCFrame_Calibrar_Inferior::Calibrar_Mapa(call.view, image);
+    const TStringNomFitx before = GestorArchivosTemporales.Nuevo("before-calibrating.cjt");
+    DString error;
+    const bool kept = call.view.Guarda_Perfil(before, error);
+    if (!call.view.Clear_All_b(false)) return;
+    auto* panel = TCFrame_Calibrar_Inferior::Calibrar_Mapa(call.view, image);
+    if (!kept) return;
+    if (panel)
+        panel->openAgain = before;
+    else
+        call.view.Abrir_Perfil(before, error, nullptr, false);
 }
 
 void Click_Command_Mapas_Revisar_Calibracion(CommandCall& call) {
