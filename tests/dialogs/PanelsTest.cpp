@@ -98,12 +98,15 @@ TEST_F(Panels, APageIsWrittenSavedAndShownTheSame) {
     EXPECT_TRUE(TForm_Test_vRTF().ShowPage(file, error));
 }
 
-TEST_F(Panels, SavingOverTablesAsksFirst) {
-    const TStringNomFitx file = Write("table.htm", "<html><table><tr><td>1</td></tr></table></html>");
+TEST_F(Panels, SavingOverWhatWouldBeLostAsksFirst) {
     messageAnswer = wxID_NO;
-    EXPECT_FALSE(TCFrame_Edit_html::Open(*frames, file, nullptr)->Editor().Save());
-    EXPECT_FALSE(TCFrame_Edit_html::Open(*frames, Write("bad.htm", "<html><b></html>"), nullptr));
-    EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("tables"), testing::HasSubstr("bad.htm")));
+    for (const auto& [name, html] :
+         {std::pair("table.htm", "<html><table><tr><td>1</td></tr></table></html>"),
+          {"loose.htm", "<html><p>one<p>two</html>"}}) {
+        messages.clear();
+        EXPECT_FALSE(TCFrame_Edit_html::Open(*frames, Write(name, html), nullptr)->Editor().Save());
+        EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("can't keep"))) << name;
+    }
 }
 
 TEST_F(Panels, ALongPageScrollsToItsEnd) {

@@ -189,7 +189,7 @@ int TFrame_Listas::PlaceButtons(const wxSize& room, bool wide) {
         const wxPoint place = wide ? wxPoint(i / inLine, i % inLine) : wxPoint(i % inLine, i / inLine);
         const Button& button = buttons_[size_t(i)];
         SetRectVCL(*button.control, {kGap + place.x * cell.x, place.y * cell.y, cell.x - kGap, cell.y});
-        ShowBeginning(*button.control, button.text, cell.x - frame);
+        ShowBeginning(*button.control, button.text, cell.x - kGap - frame / 2);
     }
     return lines * (wide ? cell.x : cell.y);
 }
