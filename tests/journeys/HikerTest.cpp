@@ -79,7 +79,7 @@ TEST_F(Hiker, StudiesYesterdaysWalkAndPlansTomorrows) {
     LineAtRest();
     const RunningProgram::Place line = Line();
     const int middle = line.x + line.width / 2, bottom = line.y + line.height - 3;
-    RunningProgram::Click(line.x + line.width - 2, bottom);  // there the drive home begins
+    RunningProgram::Click(line.x + line.width, bottom + 2);  // there the drive home begins
 
     const auto profile = [] { return RunningProgram::Where(0xCCCCFF, 100, 600, 600, 150, 10).width > 300; };
     Do(CMD_Graphs);
