@@ -163,7 +163,8 @@ MyFrame::MyFrame(const Place& place)
     core_ = std::make_unique<Core>(*this);
     beat_.Start(1000);
     Pon_Posicion(place);
-    CreateStatusBar(int(statusWidths_.size()));
+    CreateStatusBar(kStatusFields);
+    MakeRoomInStatusBar(1, " ");
     frames_ = std::make_unique<TGestorFormsPpal>(*this);
 
     handlers_ = {
@@ -457,7 +458,8 @@ void MyFrame::Estado(int campo, const char* texto) {
     constexpr size_t kLongest = 500;
     wxString t = DString(texto);
     t.Truncate(kLongest);
-    t.Replace("\n", " ");
+    t.Replace(":\n", ": ");
+    t.Replace("\n", "; ");
     if (campo >= 0 && GetStatusBar() && campo < GetStatusBar()->GetFieldsCount() &&
         GetStatusBar()->GetStatusText(campo) != t) {
         MakeRoomInStatusBar(campo, t);
@@ -465,16 +467,16 @@ void MyFrame::Estado(int campo, const char* texto) {
     }
 }
 
-// A field only grows, so that the bar is calm.
+// What the moving map tells has the room that it needs, and the rest is for places and messages. It only
+// grows, so that the bar is calm.
 void MyFrame::MakeRoomInStatusBar(int field, const wxString& text) {
+    constexpr int kRest = -1;
     wxStatusBar& bar = *GetStatusBar();
-    wxRect place;
-    const int wanted = bar.GetTextExtent(text).x + 2 * bar.GetCharWidth();
-    if (!bar.GetFieldRect(field, place) || wanted <= place.width || wanted <= statusWidths_[size_t(field)])
-        return;
-    statusWidths_[size_t(field)] = wanted;
-    const int shares[] = {-statusWidths_[0], -statusWidths_[1]};
-    bar.SetStatusWidths(int(std::size(shares)), shares);
+    const int wanted = std::min(bar.GetTextExtent(text).x + 3 * bar.GetCharWidth(), bar.GetSize().x * 4 / 5);
+    if (!field || wanted <= movingMapWidth_) return;
+    movingMapWidth_ = wanted;
+    const int widths[] = {kRest, movingMapWidth_};
+    bar.SetStatusWidths(int(std::size(widths)), widths);
 }
 
 int MyFrame::MessageBoxGPS(const char* texto, const char* title, int flags) {

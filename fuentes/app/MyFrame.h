@@ -2,7 +2,6 @@
 #include <wx/frame.h>
 #include <wx/timer.h>
 
-#include <array>
 #include <functional>
 #include <memory>
 #include <vector>
@@ -97,8 +96,9 @@ private:
     std::unique_ptr<WindowToolbars> toolbars_;    // null without the descriptions of forms
     std::unique_ptr<TForm_Notificaciones> news_;  // null until something is told
     wxTimer beat_{this, 2}, start_{this, 3};
-    std::array<int, 2> statusWidths_{200, 200};  // what its fields have needed; they share the bar by it
-    wxRect normal_;                              // where the window is when it isn't maximised
-    DString notices_;                            // of the start-up, shown once the window stands
+    static constexpr int kStatusFields = 2;
+    int movingMapWidth_ = 0;  // of the status bar's second field
+    wxRect normal_;           // where the window is when it isn't maximised
+    DString notices_;         // of the start-up, shown once the window stands
     bool hasForms_ = false, checksAsked_ = false, menusAsked_ = false, closesLater_ = false;
 };

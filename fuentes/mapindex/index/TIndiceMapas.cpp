@@ -35,10 +35,12 @@ bool ScanIsDue(bool fileRead) {
 // One message, however many.
 void ReportFailures(const std::vector<DString>& failures) {
     constexpr size_t kMostShown = 5;
+    constexpr int kLongestReason = 300;
     if (failures.empty()) return;
     DString text = PtrIdiomaDef->Mapas[21101];  // "Maps that could not be read and are not in..."
     text.Sustituye("%d", DString() << failures.size());
-    for (size_t i = 0; i < std::min(failures.size(), kMostShown); i++) text << "\n" << failures[i];
+    for (size_t i = 0; i < std::min(failures.size(), kMostShown); i++)
+        text << "\n" << failures[i].SubString(0, kLongestReason);
     Warning_VarnoGPS(WARNING_DamagedMaps, text << (failures.size() > kMostShown ? "\n..." : ""), 1);
 }
 

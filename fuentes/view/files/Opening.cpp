@@ -303,12 +303,13 @@ void TDatosAbreArchivos::Show(TElementoGPS* first, EOpenFileZoomToParam zoom) {
 
 // One message with a line for each file, which names it.
 void TDatosAbreArchivos::Report() {
-    constexpr int kMostNamed = 20;
+    constexpr int kMostNamed = 20, kLongestReason = 300;
     DString all =
         std::ranges::any_of(files_, [](const FileToOpen& file) { return bool(file.element); }) ? "@" : "";
     int failures = 0;
     for (const FileToOpen& file : files_) {
-        std::string_view text = file.error.Vista();
+        const DString reason = file.error.SubString(0, kLongestReason);  // it may quote a damaged file
+        std::string_view text = reason.Vista();
         if (text.starts_with('@')) text.remove_prefix(1);
         if (text.empty() || ++failures > kMostNamed) continue;
         const DString name = file.name.nom_fitx_ext();
