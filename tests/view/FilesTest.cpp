@@ -85,6 +85,19 @@ TEST_F(ViewFiles, ClosingAChangedFileAsksAndCanBeUndone) {
     EXPECT_EQ(Names(file), "A|B|C|D");
 }
 
+TEST_F(ViewFiles, ANewFileClosesUnsavedAndAsksOnlyWhenItHoldsSomething) {
+    answer = ANSWER_No;
+    for (const bool filled : {false, true}) {
+        view->Ejecuta_Comanda(CMD_NewWaypointFile);
+        TBalizas& file = *document->BalizasUserA();
+        if (filled) AddWaypoint(file, "A", 2, 41);
+        file.TeModifique();
+        messages.clear();
+        EXPECT_TRUE(view->CloseFile(file));
+        EXPECT_EQ(messages.size(), filled);
+    }
+}
+
 TEST_F(ViewFiles, TheNextStartFindsAllAsItWas) {
     Launch();
     for (const char* name : {"b.trk", "a.gpx", "c.trk"}) Show<TVolGPS>(SavedTrack(name));
