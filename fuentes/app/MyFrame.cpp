@@ -483,19 +483,44 @@ int MyFrame::MessageBoxGPS(const char* texto, const char* title, int flags) {
     return Application_MessageBox(texto, title, flags);
 }
 
+static DString TextOfAlert(const char* field, const char* value, const char* unit) {
+    DString text = field;
+    if (*value) text << ": " << value << " " << unit;
+    return text;
+}
+
 int MyFrame::AlertPopup(const char* campo, const char* valor, const char* unidad, int) {
-    DString aviso = campo;
-    if (*valor) aviso << ": " << valor << " " << unidad;
-    Estado(0, aviso);
-    if (!hasForms_) return 0;
-    if (!news_) news_ = std::make_unique<TForm_Notificaciones>();
+    constexpr int kLeastSecondsToRead = 5;
+    const DString aviso = TextOfAlert(campo, valor, unidad);
+    if (!hasForms_) return Estado(0, aviso), 0;
+    if (!news_) {
+        news_ = std::make_unique<TForm_Notificaciones>();
+        news_->Bind(wxEVT_SHOW, [this](wxShowEvent& e) {  // what it told isn't true for ever
+            if (!e.IsShown() && GetStatusBar() && GetStatusBar()->GetStatusText() == toldInStatusBar_)
+                Estado(0, "");
+            e.Skip();
+        });
+    }
     news_->Reset();
-    news_->title = campo;
+    TellInStatusBar(aviso);
+    news_->title = *valor ? campo : PtrIdiomaDef->ProgramName();
     if (const TFrameFlotante* map = frames_->Centro()) news_->area = map->GetScreenRect();
-    news_->displayTime = Config->TiempoReal.PopupWake_Alert;
+    news_->displayTime = std::max(int(Config->TiempoReal.PopupWake_Alert), kLeastSecondsToRead);
     news_->AnyadeTexto(aviso);
     news_->Start();
     return 0;
+}
+
+void MyFrame::TellInStatusBar(const DString& news) {
+    Estado(0, news);
+    if (GetStatusBar()) toldInStatusBar_ = GetStatusBar()->GetStatusText();
+}
+
+void MyFrame::FollowAlert(const char* field, const char* value, const char* unit) {
+    const DString text = TextOfAlert(field, value, unit);
+    if (!news_ || !(news_->title == field) || wxString(text) == toldInStatusBar_ || !news_->ReplaceText(text))
+        return;
+    if (GetStatusBar() && GetStatusBar()->GetStatusText() == toldInStatusBar_) TellInStatusBar(text);
 }
 
 // The panel under the pointer may take it; else files are opened.

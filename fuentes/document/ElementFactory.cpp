@@ -187,7 +187,7 @@ DocumentCollection Fleet(TElementoGPS* parent, TDatos_VarnoGPS& document) {
     auto* fleet = new TControlFlota(parent, document);
     DocumentCollection c;
     c.node.reset(fleet);
-    c.isEmpty = [fleet] { return !fleet->EsActivo(); };
+    c.isEmpty = [fleet] { return !fleet->TieneHijos(); };  // the friends have a branch of their own
     c.campo = [fleet](TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
         if (field == CAMPO_FleetLastMessages) return Protocolo.UltimosMensajesRx(value.texto), true;
         if (field == CAMPO_FleetNotTreatedMessages)
