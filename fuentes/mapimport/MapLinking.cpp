@@ -35,8 +35,7 @@ public:
 
     void Save() {
         for (const bool fast : {false, true})
-            if (Network(fast).EsOk() && !Network(fast).ReGuarda_NodosEx())
-                FailJob(DString("Error en ReGuarda_NodosEx() ") << file_);
+            if (Network(fast).EsOk() && !Network(fast).ReGuarda_NodosEx()) FailWriting(file_);
         map = nullptr;
         unsigned checksum;
         if (hasChecksum_) resize_file(PathOf(copy_.name), file_size(PathOf(copy_.name)) - sizeof checksum);
