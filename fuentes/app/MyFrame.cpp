@@ -36,6 +36,7 @@
 #include "vcl/input/DragAndDrop.h"
 #include "vcl/input/KeyCodes.h"
 #include "vcl/toolkit/ClipboardWatch.h"
+#include "vcl/toolkit/DesktopTheme.h"
 #include "view/MapScales.h"
 #include "view/TVisor_VarnoGPSwx.h"
 #include "view/WindowCallbacks.h"
@@ -584,7 +585,8 @@ MyFrame::Place MyFrame::ReadPosition() {
     const bool hay = sscanf(texto.c_str(), "%d,%d,%d,%d,%d", &x, &y, &ancho, &alto, &maximised) >= 4;
     const int pantalla = hay ? wxDisplay::GetFromPoint({x + ancho / 2, y + alto / 2}) : wxNOT_FOUND;
     const wxRect area = wxDisplay(pantalla == wxNOT_FOUND ? 0u : unsigned(pantalla)).GetClientArea();
-    wxRect r = hay ? wxRect(x, y, ancho, alto) : wxRect(wxSize(area.width * 4 / 5, area.height * 4 / 5));
+    wxRect r = hay ? wxRect(x, y, ancho, alto)
+                   : wxRect(0, 0, ScaledForText(area.width * 4 / 5), ScaledForText(area.height * 4 / 5));
     r.width = std::clamp(r.width, std::min(400, area.width), area.width);
     r.height = std::clamp(r.height, std::min(300, area.height), area.height);
     if (!hay) r = r.CentreIn(area);

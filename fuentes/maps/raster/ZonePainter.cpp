@@ -262,21 +262,10 @@ int NightVeil(const IDC& idc, const TDibIG& image) {
     return Config->Windows.Vision_Nocturna && !idc.IsPrinter() && !image.Tiene_Alphas() ? kOpacity : 0;
 }
 
-// Over exactly what the image covers: where the veils of two tiles overlapped, a dark line would show.
+// In software, over exactly what the image covers: where the veils of two tiles overlapped, a dark line would
+// show.
 static void DrawVeil(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TMatriz3& toScreen,
                      int opacity) {
-    TRect4d corners;
-    corners.Importa(part);
-    if (idc.InOpenGL()) {
-        TPointIG outline[4];
-        for (int i = 0; i < 4; i++) outline[i] = TPointIG(toScreen * corners.corner[i]);
-        // the background may be black too
-        const TColorIG avoided = std::exchange(idc.avoid_color, kNoColour);
-        idc.SetBrush(TColoresIG::Black);
-        idc.AlphaBlend_Polygon_i(outline, 4, opacity);
-        idc.avoid_color = avoided;
-        return;
-    }
     TDibIG black;
     TMatriz3 toPart;
     toPart.Set_Fila(0, {double(part.Ancho()), 0, double(part.left)});
@@ -296,13 +285,18 @@ bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibI
     if (Config->Mapa.UseTrapezoidMatrix) options.flags |= TAdvStetchDIBitsData::Projective;
     options.alpha = alpha;
     options.matriz = &toScreen;
+    // An image that only darkens what lies below, as relief shading does, gets no veil.
+    const int veil = alpha <= 255 ? NightVeil(idc, image) : 0;
+    if (veil && idc.InOpenGL()) {
+        const int light = 255 - veil;
+        options.flags |= TAdvStetchDIBitsData::Colour;
+        options.color = TColorIG(light, light, light);
+    }
     const bool drawn = idc.StretchDIBits_Adv(bounds, part, image, &options);
-    // A faint image gets a faint veil; one that only darkens what lies below, as relief shading does, none.
-    const int veil = alpha <= 255 ? NightVeil(idc, image) * alpha / 255 : 0;
-    if (drawn && veil) {
+    if (drawn && veil && !idc.InOpenGL()) {
         TRectIG covered = part;
         covered.ClipWith(WholeOf(image));
-        DrawVeil(idc, bounds, covered, toScreen, veil);
+        DrawVeil(idc, bounds, covered, toScreen, veil * alpha / 255);  // a faint one over a faint image
     }
     return drawn;
 }

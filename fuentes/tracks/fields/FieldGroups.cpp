@@ -1,5 +1,6 @@
 // Which fields of a track are shown where, and its summary in lists.
 #include "base/TRegistroUsuario.h"
+#include "canvas/NightInk.h"
 #include "drawing/IDC.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/fields/TCamposXML.h"
@@ -191,7 +192,7 @@ bool TVolGPS::Pinta_Descripcion_Listas(IDC& dc, const TRectIG& r) {
                            : estilo_linea == kAlternating ? kWidestAlternating
                                                           : kWidestSample;
         TPenIG pen;
-        pen.Create(color, std::min(ancho, widest), estilo_linea, estilo_dib);
+        pen.Create(NightInk(dc, color), std::min(ancho, widest), estilo_linea, estilo_dib);
         pen.fill_color = color2;
         dc.SetPen(pen);
         dc.LineHorizBmp(sample, estilo_linea, estilo_dib);

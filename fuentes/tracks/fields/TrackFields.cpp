@@ -440,7 +440,7 @@ bool SetDescription(TVolGPS& t, TEnumCampo field, const TValCampo& value) {
             t.color2 = uint32_t(TruncInt64(value.valor));
             return true;
         case CAMPO_TrackWidthOnGround:
-            t.ancho_metros = float(value.valor);
+            t.ancho_metros = value.valor > 0 ? float(value.valor) : -1;
             return true;
         case CAMPO_TrackLineStyle:
             SetLineStyle(t, value);
