@@ -115,6 +115,19 @@ TEST_F(ViewFiles, ClosingAChangedFileAsksAndCanBeUndone) {
     EXPECT_EQ(Names(file), "A|B|C|D");
 }
 
+TEST_F(ViewFiles, ANewFileClosesUnsavedAndAsksOnlyWhenItHoldsSomething) {
+    answer = ANSWER_No;
+    for (const bool filled : {false, true}) {
+        view->Ejecuta_Comanda(CMD_NewWaypointFile);
+        TBalizas& file = *document->BalizasUserA();
+        if (filled) AddWaypoint(file, "A", 2, 41);
+        file.TeModifique();
+        messages.clear();
+        EXPECT_TRUE(view->CloseFile(file));
+        EXPECT_EQ(messages.size(), filled);
+    }
+}
+
 TEST_F(ViewFiles, TheNextStartFindsAllAsItWas) {
     Launch();
     for (const char* name : {"b.trk", "a.gpx", "c.trk"}) Show<TVolGPS>(SavedTrack(name));
@@ -220,9 +233,22 @@ TEST_F(ViewFiles, AWorkspaceThatListsItselfEnds) {
     const TStringNomFitx name = (docs / "loop.xcjt").c_str();
     ASSERT_TRUE(loop.GravateComo(name, error));
     loop.tracks.push_back({name});
+    std::filesystem::create_symlink("/dev/zero", docs / "endless.trk");
+    loop.tracks.push_back({(docs / "endless.trk").c_str()});
     ASSERT_TRUE(loop.GravateComo(name, error));
     view->Abre_Archivo(name);
     EXPECT_EQ(messages.size(), 1u);
+}
+
+TEST_F(ViewFiles, WhatTheWebOffersToRunSaysWhatItIs) {
+    answer = ANSWER_No;
+    for (const auto& [name, said] : {std::pair("a.vgs", "runs as a script"),
+                                     {"a.cjt", "is a workspace"},
+                                     {"a.creator", "files beside it"}}) {
+        messages.clear();
+        view->Abre_Archivo((std::string("http://127.0.0.1:9/") + name).c_str());
+        EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr(said)));
+    }
 }
 
 TEST_F(ViewFiles, DamagedWorkspacesDoNoHarm) {
