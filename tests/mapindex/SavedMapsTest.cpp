@@ -91,7 +91,7 @@ TEST_F(SavedMaps, LieWhereTheyWereInEachFormatOfTheirDialog) {
     }
 }
 
-// There the southern edge of the extent in degrees is a curve, whose middle lies 20 km below its western end.
+// There the southern edge of the extent in degrees is a curve, whose ends lie some 16 km north of its middle.
 TEST_F(SavedMaps, TheFrameGoesRoundAllDataOfAWideTransverseMercatorMap) {
     Write("wide.json",
           R"({"type":"FeatureCollection","features":[{"type":"Feature","properties":{"name":"A"},"geometry":)"
@@ -102,8 +102,10 @@ TEST_F(SavedMaps, TheFrameGoesRoundAllDataOfAWideTransverseMercatorMap) {
         TMapa map;
         Open(map, In(file));
         vector2D pixel;
-        EXPECT_TRUE(map.Coord_a_bitmap(south, pixel) && pixel.y < map.imageHeight) << file;
-        ASSERT_TRUE(map.GravateComo(In("wide.mpvf"), error, nullptr, nullptr) || map.vectorMap->EsFast());
+        ASSERT_TRUE(map.Coord_a_bitmap(south, pixel));
+        EXPECT_LT(pixel.y, map.points[0].pixel.y) << file;
+        if (map.vectorMap->EsFast()) continue;
+        ASSERT_TRUE(map.GravateComo(In("wide.mpvf"), error, nullptr, nullptr)) << error;
     }
 }
 

@@ -35,7 +35,7 @@ TEST_F(ViewFiles, ANewcomerSeesTheWorldAndThenHisTrack) {
     view->ZoomFora(nullptr, true, 10, -1);
     view->VerTodo(false, false);
     EXPECT_TRUE(FillsTheWindow(track));  // the world doesn't count
-    view->ZoomFora(nullptr, true, 5, -1);
+    view->ZoomFora(nullptr, true, 0.2f, -1);
     EXPECT_TRUE(FillsTheWindow(Show<TVolGPS>(SavedTrack("another.gpx"))));
     EXPECT_TRUE(messages.empty());
 }
