@@ -164,12 +164,16 @@ static bool FieldsComeBack(TTipoObjetoGPS kind) {
     return kind == OBJ_Track || kind == OBJ_Route || kind == OBJ_WaypointFile;
 }
 
+static bool AllComeBack(const TElementoGPSMultipleProps& several) {
+    for (const TElementoGPS& member : several.elems)
+        if (!IsCopyable(member.Tipo())) return false;
+    return true;
+}
+
 CompleteEdit::CompleteEdit(TUndoEditElementoGPS& undo, TElementoGPS& e, Begin begin)
     : undo_(undo), first_(undo.pushed_ + (begin == NEW_Steps)) {
     Watch(e);
-    const auto comesBack = [](const TElementoGPS& member) { return IsCopyable(member.Tipo()); };
-    if (auto* several = dynamic_cast<TElementoGPSMultipleProps*>(&e);
-        several && std::ranges::all_of(several->elems, comesBack))
+    if (auto* several = dynamic_cast<TElementoGPSMultipleProps*>(&e); several && AllComeBack(*several))
         for (TElementoGPS& member : several->elems) Watch(member);
     if (begin == NEW_Steps || undo.steps_.empty()) return;
     const auto& known = undo.steps_.back()->changes;

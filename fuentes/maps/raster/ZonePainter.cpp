@@ -262,20 +262,21 @@ int NightVeil(const IDC& idc, const TDibIG& image) {
     return Config->Windows.Vision_Nocturna && !idc.IsPrinter() && !image.Tiene_Alphas() ? kOpacity : 0;
 }
 
-// In software, over exactly what the image covers: where the veils of two tiles overlapped, a dark line would
-// show.
+// In software, over exactly what the image covers: at a seam of two tiles a gap or an overlap would show as a
+// line. So it is drawn by the same steps, from a picture of the same size.
 static void DrawVeil(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TMatriz3& toScreen,
                      int opacity) {
-    TDibIG black;
-    TMatriz3 toPart;
-    toPart.Set_Fila(0, {double(part.Ancho()), 0, double(part.left)});
-    toPart.Set_Fila(1, {0, double(part.Alto()), double(part.top)});
-    const TMatriz3 matrix = toScreen * toPart;
+    thread_local TDibIG black;
+    const int width = std::max(part.Ancho(), black.Width());
+    const int height = std::max(part.Alto(), std::abs(black.Height()));
+    if ((width > black.Width() || height > std::abs(black.Height())) && !black.Crea(width, -height, 24))
+        return;
+    const TMatriz3 matrix = toScreen * TMatriz3Desp({double(part.left), double(part.top)});
     TAdvStetchDIBitsData options;
     options.flags = TAdvStetchDIBitsData::Alpha;
     options.alpha = opacity;
     options.matriz = &matrix;
-    if (black.Crea(1, 1, 24)) idc.StretchDIBits_Adv(bounds, {0, 0, 1, 1}, black, &options);
+    idc.StretchDIBits_Adv(bounds, {0, 0, part.Ancho(), part.Alto()}, black, &options);
 }
 
 bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibIG& image,
