@@ -38,6 +38,7 @@
 #include "vcl/toolkit/ClipboardWatch.h"
 #include "vcl/toolkit/DesktopTheme.h"
 #include "view/MapScales.h"
+#include "view/StatusTexts.h"
 #include "view/TVisor_VarnoGPSwx.h"
 #include "view/WindowCallbacks.h"
 #include "view/files/AutomaticWorkspace.h"
@@ -71,7 +72,10 @@ const MyFrame::Paso MyFrame::kSteps[] = {
              DString t;
              t << texto;
              if (Registro.EsModoProto()) t << " (" << codigo << ")";
-             wxTheApp->CallAfter([&v, t] { MainWindow == &v ? v.Estado(0, t) : void(); });
+             wxTheApp->CallAfter([&v, t] {
+                 if (TVisor_VarnoGPS* view = MainWindow == &v ? v.View() : nullptr)
+                     view->Tool<StatusTexts>().Tell(t, true);
+             });
          };
          return true;
      }},

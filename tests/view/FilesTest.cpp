@@ -61,7 +61,8 @@ TEST_F(ViewFiles, AFileIsOpenedOnceAndFailuresShareOneMessage) {
 TEST_F(ViewFiles, ARefusalSaysWhy) {
     for (const auto& [name, text] :
          {std::pair{"plan.dxf", "plan.dxf: No plug-in for DXF files is installed."},
-          {"egg.wrl", "Unknown kind of file: egg.wrl"},
+          {"egg.wrl",
+           "egg.wrl is an object for the 3D view, such as an icon. It holds no map, track or waypoints."},
           {"capabilities.xml", "Unknown kind of file: capabilities.xml"}}) {
         std::ofstream(docs / name) << "text";
         messages.clear();
@@ -190,9 +191,22 @@ TEST_F(ViewFiles, AWorkspaceThatListsItselfEnds) {
     const TStringNomFitx name = (docs / "loop.xcjt").c_str();
     ASSERT_TRUE(loop.GravateComo(name, error));
     loop.tracks.push_back({name});
+    std::filesystem::create_symlink("/dev/zero", docs / "endless.trk");
+    loop.tracks.push_back({(docs / "endless.trk").c_str()});
     ASSERT_TRUE(loop.GravateComo(name, error));
     view->Abre_Archivo(name);
     EXPECT_EQ(messages.size(), 1u);
+}
+
+TEST_F(ViewFiles, WhatTheWebOffersToRunSaysWhatItIs) {
+    answer = ANSWER_No;
+    for (const auto& [name, said] : {std::pair("a.vgs", "runs as a script"),
+                                     {"a.cjt", "is a workspace"},
+                                     {"a.creator", "files beside it"}}) {
+        messages.clear();
+        view->Abre_Archivo((std::string("http://127.0.0.1:9/") + name).c_str());
+        EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr(said)));
+    }
 }
 
 TEST_F(ViewFiles, DamagedWorkspacesDoNoHarm) {
