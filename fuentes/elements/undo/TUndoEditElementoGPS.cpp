@@ -160,7 +160,8 @@ bool TUndoEditElementoGPS::UndoCancel(TElementoGPS&) {
 // ---- Complete edits
 
 // To the byte. A layer's value, for one, doesn't bring back that it had none of its own.
-static bool FieldsComeBack(TTipoObjetoGPS kind) {
+static bool ComesBack(int step, TTipoObjetoGPS kind) {
+    if (step != TUndoEditElementoGPS::FIELD) return kind != OBJ_Photo;
     return kind == OBJ_Track || kind == OBJ_Route || kind == OBJ_WaypointFile;
 }
 
@@ -196,9 +197,8 @@ CompleteEdit::~CompleteEdit() {
         std::partition_point(undo_.steps_.begin(), end, [&](auto& s) { return s->number < first_; });
     if (begin == end || !std::all_of(begin + 1, end, [](auto& s) { return s->agrupado; })) return;
     for (auto step = begin; step != end; step++) {
-        const TElementoGPS* const e =
-            (*step)->tipo == TUndoEditElementoGPS::FIELD ? NumberedElement((*step)->elemento) : nullptr;
-        (*step)->complete = !e || FieldsComeBack(e->Tipo());
+        const TElementoGPS* const e = NumberedElement((*step)->elemento);
+        (*step)->complete = !e || ComesBack((*step)->tipo, e->Tipo());
         std::erase_if((*step)->changes, [&](auto& change) { return before_.contains(change.element); });
     }
     for (const auto& [number, state] : before_)

@@ -51,7 +51,8 @@ void TVolGPS::Obten_Campos_Props(TCampos& fields) {
         AddFields(fields, {CAMPO_TrackThermals}, flying);
         AddFields(fields, {CAMPO_TrackPolar}, flying || nombre_polar.strlen());
         AddFields(fields, {CAMPO_TrackGroupEnergy}, Registro.EsVarnoGPS_Perdo() || EsModoProto());
-        AddFields(fields, {CAMPO_TrackSensors, CAMPO_WaypointAttachedFiles});
+        AddFields(fields, {CAMPO_TrackSensors}, vel_sensor_max > 0 || cadencia_max > 0 || pulso_max > 0);
+        AddFields(fields, {CAMPO_WaypointAttachedFiles});
     }
     InflaSubCampos(fields);
 }
@@ -130,8 +131,9 @@ bool TVolGPS::AnyadeSubCampos(TCampos& fields, TEnumCampo group) {
                 campos_punto.Busca(CAMPO_HeartRate) >= 0);
             break;
         case CAMPO_TrackSensors:
-            add({CAMPO_TrackAverageWheelSpeed, CAMPO_TrackHighestWheelSpeed, CAMPO_TrackAverageCadence,
-                 CAMPO_TrackHighestCadence, CAMPO_TrackAverageHeartRate, CAMPO_TrackHighestHeartRate});
+            add({CAMPO_TrackAverageWheelSpeed, CAMPO_TrackHighestWheelSpeed}, vel_sensor_max > 0);
+            add({CAMPO_TrackAverageCadence, CAMPO_TrackHighestCadence}, cadencia_max > 0);
+            add({CAMPO_TrackAverageHeartRate, CAMPO_TrackHighestHeartRate}, pulso_max > 0);
             break;
         case CAMPO_TrackCategories:
             AddCategories(fields);
