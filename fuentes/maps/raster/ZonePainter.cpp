@@ -5,6 +5,8 @@
 #include "base/TMonitorProc.h"
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
+#include "drawing/software/BlitsTogether.h"
+#include "drawing/software/TRasterizerZKV.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/raster/CellPixels.h"
@@ -56,7 +58,7 @@ public:
             if (!Pinta_Celda(picture)) return false;
             sharp.pop_back();
         }
-        for (const Picture& picture : sharp) Pinta_Celda(picture);
+        PaintTogether(sharp);
         return Finish(places.size());
     }
 
@@ -146,6 +148,11 @@ private:
                 picture.place.x, picture.place.y,
                 {double(size.cx) / picture.part.right, double(size.cy) / picture.part.bottom});
         }
+    }
+
+    void PaintTogether(const std::deque<Picture>& pictures) {
+        const BlitsTogether together(params_.idc ? params_.idc->rasterizer : nullptr);
+        for (const Picture& picture : pictures) Pinta_Celda(picture);
     }
 
     // False ends the request.
@@ -262,6 +269,16 @@ int NightVeil(const IDC& idc, const TDibIG& image) {
     return Config->Windows.Vision_Nocturna && !idc.IsPrinter() && !image.Tiene_Alphas() ? kOpacity : 0;
 }
 
+// It stays, as it may be drawn only later, with the other tiles.
+static const TDibIG& BlackPixel() {
+    static const std::unique_ptr<const TDibIG> kPixel = [] {
+        auto pixel = std::make_unique<TDibIG>();
+        pixel->Crea(1, 1, 24);
+        return pixel;
+    }();
+    return *kPixel;
+}
+
 // Over exactly what the image covers: where the veils of two tiles overlapped, a dark line would show.
 static void DrawVeil(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TMatriz3& toScreen,
                      int opacity) {
@@ -277,7 +294,6 @@ static void DrawVeil(IDC& idc, const TRectIG& bounds, const TRectIG& part, const
         idc.avoid_color = avoided;
         return;
     }
-    TDibIG black;
     TMatriz3 toPart;
     toPart.Set_Fila(0, {double(part.Ancho()), 0, double(part.left)});
     toPart.Set_Fila(1, {0, double(part.Alto()), double(part.top)});
@@ -286,7 +302,7 @@ static void DrawVeil(IDC& idc, const TRectIG& bounds, const TRectIG& part, const
     options.flags = TAdvStetchDIBitsData::Alpha;
     options.alpha = opacity;
     options.matriz = &matrix;
-    if (black.Crea(1, 1, 24)) idc.StretchDIBits_Adv(bounds, {0, 0, 1, 1}, black, &options);
+    idc.StretchDIBits_Adv(bounds, {0, 0, 1, 1}, BlackPixel(), &options);
 }
 
 bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibIG& image,
