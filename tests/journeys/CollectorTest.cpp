@@ -68,7 +68,10 @@ TEST_F(Collector, FindsAndConvertsTracksAndComesBackToThem) {
     Run::Type("More tracks");
     ASSERT_TRUE(Run::WaitUntil([] { return Run::Colours(480, 240, 460, 340) < 4; }))
         << "the only setting left";
-    ClickIn("Options", 706, 54);
+    ASSERT_TRUE(Run::WaitUntil([] {  // the last letter may still be on its way, and its list takes the click
+        ClickIn("Options", 706, 54);
+        return WaitForWindow("More tracks", 3000);
+    }));
     ChooseFile("More tracks", home / "tracks");
     Run::Picture("collector-1-options");
     Run::Keys("Escape");
@@ -85,6 +88,7 @@ TEST_F(Collector, FindsAndConvertsTracksAndComesBackToThem) {
     ChooseFile("Run a script", home / "convert.vgs");
     EXPECT_TRUE(Run::WaitUntil([&] { return Converted() == kFiles; })) << Converted();
     EXPECT_TRUE(program->WaitForWindows(1));
+    EXPECT_TRUE(WaitForWindow(Run::kTitle));
     EXPECT_NE(Read(home / "gpx" / (Name(kFoundByPlace) + ".gpx")).find("lat=\"40.07"), std::string::npos);
 
     Run::Click(710, 63);

@@ -126,7 +126,7 @@ protected:
 TEST_F(Sailor, FollowsARouteOnAChartOfHisOwn) {
     constexpr int kFirstPoint = 227, kSecondPoint = 304;
     constexpr int kSave = 1050, kButtons = 48;
-    constexpr unsigned kTrack = 0xFF0000;
+    constexpr unsigned kTrack = 0xFF0000, kTrackByNight = 0xFF6E6E;
     const Path data = Path(getenv("HOME")) / "Documents/VarnoGPS", scan = home / "scan.bmp",
                route = data / "waypoints/Passage.rte";
     ini = "[General]\nEdition=Vuz\n[Tracks]\nRecenter_Screen_Adding_WPT=0\n";
@@ -192,7 +192,8 @@ TEST_F(Sailor, FollowsARouteOnAChartOfHisOwn) {
     RunningProgram::Picture("sailor-asked");
     RunningProgram::Keys("alt+n");
     ASSERT_TRUE(program->WaitForWindows(1));
-    EXPECT_TRUE(Shows(kTrack, 40));
+    EXPECT_TRUE(RunningProgram::WaitUntil(  // it comes back by day or by night, as it was last saved
+        [&] { return std::max(Count(kTrack), Count(kTrackByNight)) >= 40; }));
     RunningProgram::Picture("sailor-again");
     Quit();
     EXPECT_NE(Read(settings / "default.cjt").find(".TRK"), std::string::npos);  // it was open to the end

@@ -31,6 +31,11 @@ void Journey::SetUp() {
     fs::create_directories(home);
 }
 
+void Journey::TearDown() {
+    const testing::TestInfo& test = *testing::UnitTest::GetInstance()->current_test_info();
+    if (HasFailure()) RunningProgram::Picture((std::string(test.test_suite_name()) + "-fell").c_str());
+}
+
 void Journey::Start(const std::vector<std::string>& arguments, const std::vector<int>& commands) {
     if (!fs::exists(settings / "gps.ini"))
         Write(settings / "gps.ini", "[Windows]\nUIWindowBounds=0,0,1200,800,0\n" + ini);
@@ -66,9 +71,15 @@ bool Journey::IsShown(const std::string& title) {
     return false;
 }
 
+bool Journey::HasKeys(const std::string& title) {
+    return system(("xdotool getactivewindow getwindowname 2>/dev/null | grep -qF '" + title + "'").c_str()) ==
+           0;
+}
+
 bool Journey::WaitForWindow(const std::string& title, int ms) {
     return RunningProgram::WaitUntil([&] { return IsShown(title); }, ms) &&
-           system(("wmctrl -a '" + title + "'").c_str()) == 0;
+           system(("wmctrl -a '" + title + "'").c_str()) == 0 &&
+           RunningProgram::WaitUntil([&] { return HasKeys(title); }, ms);
 }
 
 void Journey::ChooseFile(const std::string& title, const Path& file) {

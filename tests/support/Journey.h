@@ -14,7 +14,8 @@ class Journey : public testing::Test {
 protected:
     using Path = std::filesystem::path;
 
-    void SetUp() override;  // no settings, and an empty folder `home` for the person's own files
+    void SetUp() override;     // no settings, and an empty folder `home` for the person's own files
+    void TearDown() override;  // a picture of the screen as it was when the test fell
 
     // Starts the program, which fills the screen's left upper part: 1200 x 800, and waits until it shows a
     // map, though not yet what it is to open. Commands that Do() shall give later are named in `commands`;
@@ -26,6 +27,7 @@ protected:
     // Until a window whose title holds that text is on the screen; it gets the keys.
     static bool WaitForWindow(const std::string& title, int ms = 30000);
     static bool IsShown(const std::string& title);
+    static bool HasKeys(const std::string& title);
     // Types the name into the dialog for files with that title, and waits until it has gone.
     static void ChooseFile(const std::string& title, const Path& file);
 
