@@ -1,10 +1,13 @@
 #include "maps/raster/ZonePainter.h"
 
+#include <bit>
 #include <deque>
 
 #include "base/TMonitorProc.h"
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
+#include "drawing/software/BlitsTogether.h"
+#include "drawing/software/TRasterizerZKV.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/raster/CellPixels.h"
@@ -56,7 +59,7 @@ public:
             if (!Pinta_Celda(picture)) return false;
             sharp.pop_back();
         }
-        for (const Picture& picture : sharp) Pinta_Celda(picture);
+        PaintTogether(sharp);
         return Finish(places.size());
     }
 
@@ -146,6 +149,11 @@ private:
                 picture.place.x, picture.place.y,
                 {double(size.cx) / picture.part.right, double(size.cy) / picture.part.bottom});
         }
+    }
+
+    void PaintTogether(const std::deque<Picture>& pictures) {
+        const BlitsTogether together(params_.idc ? params_.idc->rasterizer : nullptr);
+        for (const Picture& picture : pictures) Pinta_Celda(picture);
     }
 
     // False ends the request.
@@ -262,21 +270,31 @@ int NightVeil(const IDC& idc, const TDibIG& image) {
     return Config->Windows.Vision_Nocturna && !idc.IsPrinter() && !image.Tiene_Alphas() ? kOpacity : 0;
 }
 
+// Black of at least that size. It stays, as it may be drawn only later, with the other tiles.
+static const TDibIG* Black(int width, int height) {
+    thread_local std::deque<TDibIG> pictures;
+    for (const TDibIG& picture : pictures)
+        if (picture.Width() >= width && std::abs(picture.Height()) >= height) return &picture;
+    const auto rounded = [](int size) {
+        return static_cast<int>(std::bit_ceil(static_cast<unsigned>(size)));
+    };
+    if (pictures.emplace_back().Crea(rounded(width), -rounded(height), 24)) return &pictures.back();
+    pictures.pop_back();
+    return nullptr;
+}
+
 // In software, over exactly what the image covers: at a seam of two tiles a gap or an overlap would show as a
 // line. So it is drawn by the same steps, from a picture of the same size.
 static void DrawVeil(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TMatriz3& toScreen,
                      int opacity) {
-    thread_local TDibIG black;
-    const int width = std::max(part.Ancho(), black.Width());
-    const int height = std::max(part.Alto(), std::abs(black.Height()));
-    if ((width > black.Width() || height > std::abs(black.Height())) && !black.Crea(width, -height, 24))
-        return;
+    const TDibIG* black = Black(part.Ancho(), part.Alto());
+    if (!black) return;
     const TMatriz3 matrix = toScreen * TMatriz3Desp({double(part.left), double(part.top)});
     TAdvStetchDIBitsData options;
     options.flags = TAdvStetchDIBitsData::Alpha;
     options.alpha = opacity;
     options.matriz = &matrix;
-    idc.StretchDIBits_Adv(bounds, {0, 0, part.Ancho(), part.Alto()}, black, &options);
+    idc.StretchDIBits_Adv(bounds, {0, 0, part.Ancho(), part.Alto()}, *black, &options);
 }
 
 bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibIG& image,
