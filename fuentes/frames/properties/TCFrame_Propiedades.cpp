@@ -4,7 +4,7 @@
 #include "base/System.h"
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "frames/properties/ElementEditing.h"
 #include "frames/properties/TFrame_Propiedades.h"
 #include "frames/shell/MainWindow.h"
