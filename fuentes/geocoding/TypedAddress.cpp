@@ -1,6 +1,7 @@
 #include "geocoding/TypedAddress.h"
 
 #include <algorithm>
+#include <span>
 #include <string>
 
 namespace {
@@ -32,10 +33,11 @@ size_t DigitsAtStart(const std::string& word) {
     return size_t(std::ranges::find_if_not(word, Disdigit) - word.begin());
 }
 
-// "4", "23a"; not "5th".
+// "4", "23a", "11-13", "3/5", "36a-b"; not "5th".
 bool IsHouseNumber(const std::string& word) {
-    const size_t digits = DigitsAtStart(word);
-    return digits && digits + 1 >= word.size();
+    const auto isLetter = [](char c) { return !Disdigit(c) && c != '-' && c != '/'; };
+    const auto areLetters = [&](char a, char b) { return isLetter(a) && isLetter(b); };
+    return DigitsAtStart(word) && std::ranges::adjacent_find(word, areLetters) == word.end();
 }
 
 // "9490", "LI-9490".
@@ -56,18 +58,52 @@ std::string TakeFromEnds(Words& words, Test is) {
     return taken;
 }
 
-TGeoCode Address(Words town, Words street, const std::string& number = {}) {
+// The last words that are a house number together: "12 a", "11 - 13", "36 a-b". Two numbers aren't one.
+size_t WordsOfNumber(const Words& words) {
+    constexpr size_t kMost = 3;
+    for (size_t count = std::min(kMost, words.size()); count; count--) {
+        std::string joined;
+        bool parted = false;
+        for (const std::string& word : std::span(words).last(count)) {
+            parted |= !joined.empty() && Disdigit(joined.back()) && Disdigit(word[0]);
+            joined += word;
+        }
+        if (!parted && IsHouseNumber(joined)) return count;
+    }
+    return 0;
+}
+
+// Out of a street, which keeps its name. "": it has none.
+std::string TakeHouseNumber(Words& street) {
+    const size_t count = WordsOfNumber(street);
+    if (!count || count == street.size()) return TakeFromEnds(street, IsHouseNumber);
+    const std::string number = street[street.size() - count];
+    street.resize(street.size() - count);
+    return number;
+}
+
+TGeoCode Address(Words town, Words street, const std::string& house) {
     TGeoCode address;
     address.kind = TGeoCode::FreeText;
     if (town.size() == 1 && IsPostcode(town[0]))
         address.postcode = Joined(std::exchange(town, {}));
     else
         address.postcode = TakeFromEnds(town, IsPostcode).c_str();
-    const std::string house = number.empty() ? TakeFromEnds(street, IsHouseNumber) : number;
     if (!house.empty()) address.streetnum = std::atoi(house.c_str());
     address.city = Joined(town);
+    if (street.size() && street.back().size() > 1 && street.back().ends_with('.'))
+        street.back().pop_back();  // "Mill Str." is the beginning of a name
     address.street = Joined(street);
     return address;
+}
+
+// Where both ends may be the number, first the last one: "12 Rue du 8 Mai 1945".
+void Add(const Words& town, const Words& street, std::vector<TGeoCode>& readings) {
+    Words name = street;
+    const std::string house = TakeHouseNumber(name);
+    readings.push_back(Address(town, name, house));
+    if (name.size() > 1 && name.size() < street.size() && IsHouseNumber(name[0]))
+        readings.push_back(Address(town, {street.begin() + 1, street.end()}, street[0]));
 }
 
 }  // namespace
@@ -82,18 +118,19 @@ std::vector<TGeoCode> ReadTypedAddress(const DString& text) {
     TGeoCode plain;
     if (plain.ParseString(text)) readings.push_back(plain);
     if (fields.size() > 1) {
-        const bool numberApart = fields.size() > 2 && fields[1].size() == 1 && IsHouseNumber(fields[1][0]);
-        if (numberApart) readings.push_back(Address(fields[2], fields[0], fields[1][0]));
-        readings.push_back(Address(fields[1], fields[0]));
-        readings.push_back(Address(fields[0], fields[1]));
+        for (const int number : {1, 0})  // "Mill Lane, 4, Town", "4, Mill Lane, Town"
+            if (fields.size() > 2 && WordsOfNumber(fields[number]) == fields[number].size())
+                readings.push_back(Address(fields[2], fields[1 - number], fields[number][0]));
+        Add(fields[1], fields[0], readings);
+        Add(fields[0], fields[1], readings);
         return readings;
     }
     const Words& words = fields[0];
     for (size_t i = 1; i < std::min(words.size(), kMostWords); i++) {
         const Words first(words.begin(), words.begin() + std::ptrdiff_t(i)),
             rest(words.begin() + std::ptrdiff_t(i), words.end());
-        readings.push_back(Address(rest, first));
-        readings.push_back(Address(first, rest));
+        Add(rest, first, readings);
+        Add(first, rest, readings);
     }
     return readings;
 }

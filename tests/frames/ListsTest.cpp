@@ -318,4 +318,48 @@ TEST_F(Lists, AnAddressIsSoughtInTheCountriesOfAllOpenMaps) {
     EXPECT_EQ(found, "France  Sant Martí; Andorra  Sant Martí; ");
 }
 
+// "Weston" is a village of Bath, without streets of its own; "Norton" lies far from it.
+struct BathMap : CountryMap {
+    explicit BathMap(TMapa* map) : CountryMap(map, "UK") {}
+    int Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCode>& results, int, int, DString&,
+                         const TPuntoCoord&) override {
+        const bool street = asked.street == "Mill Lane" && asked.city == "Bath";
+        const std::pair<const char*, double> places[] = {{"Bath", 41.5}, {"Weston", 41.52}, {"Norton", 41.8}};
+        for (const auto& [name, latitude] : places)
+            if (asked.city == name && (street || !asked.street.strlen())) {
+                auto* place = new TGeoCode(asked);
+                place->country = "UK", place->position = TPuntoCoord(TPuntoGrados(1.5, latitude));
+                return results.Anyade(place), 1;
+            }
+        return 0;
+    }
+    bool Coords_a_Geocode(const TPuntoCoord&, double, TGeoCode& address, int, unsigned short, float,
+                          float) override {
+        address.city = "Bath";
+        return true;
+    }
+};
+
+TEST_F(Lists, AnAddressMayNameTheVillage) {
+    TCjtoCharts& maps = document->Mapas();
+    const TRectCoord extent(Place(1, 41), Place(2, 42));
+    TProyeccion mercator;
+    mercator.Set_Proyeccion(PROY_Mercator);
+    auto* map = new TMapa(&maps);
+    ASSERT_TRUE(map->Crea_Mapa_Vectorial((docs / "uk.mpv").c_str(), error, &extent, &mercator));
+    map->vectorMap = std::make_unique<BathMap>(map);
+    ASSERT_TRUE(maps.Anyade_Chart(map, error, nullptr, nullptr)) << error.c_str();
+    for (const auto& [typed, answer] : {std::pair("Mill Lane 4, Weston", "UK  Bath  Mill Lane  4"),
+                                        {"Weston 4, Bath", "UK  Weston"},
+                                        {"Weston 4", "UK  Weston"},
+                                        {"Norton 4, Bath", ""},
+                                        {"High Street 4, Weston", ""}}) {
+        FileSearch::Question question;
+        question.name = typed, question.kinds = FIND_Addresses;
+        std::string found;
+        for (const FoundItem& item : FileSearch().Run(*document, question)) found += item.GetNom().c_str();
+        EXPECT_EQ(found, answer) << typed;
+    }
+}
+
 }  // namespace

@@ -53,6 +53,19 @@ TEST_F(Addresses, AreUnderstoodInAnyUsualOrder) {
             return a.city == "Vaduz" && a.street == "Gewerbeweg" && a.streetnum == 4 &&
                    (!a.postcode.strlen() || a.postcode.strstr("9490") >= 0);
         })) << text;
+    const std::tuple<const char*, const char*, int> numbers[] = {
+        {"Mill Lane 12 a, Bath", "Mill Lane", 12},
+        {"Mill Lane 11 - 13 Bath", "Mill Lane", 11},
+        {"Mill Lane, 36 a-b, Bath", "Mill Lane", 36},
+        {"Mill Lane 3/5, Bath", "Mill Lane", 3},
+        {"Mill Str. 5, Bath", "Mill Str", 5},
+        {"12, Rue du Mai, Bath", "Rue du Mai", 12},
+        {"12 Rue du 8 Mai 1945, Bath", "Rue du 8 Mai 1945", 12},
+        {"5th Avenue 7, Bath", "5th Avenue", 7}};
+    for (const auto& [text, street, number] : numbers)
+        EXPECT_TRUE(std::ranges::any_of(ReadTypedAddress(text), [&](const TGeoCode& a) {
+            return a.city == "Bath" && a.street == street && a.streetnum == number;
+        })) << text;
     EXPECT_STREQ(ReadTypedAddress("Alte Landstrasse, Triesen")[1].street, "Alte Landstrasse");
     EXPECT_TRUE(ReadTypedAddress(" , ").empty());
 }

@@ -143,6 +143,16 @@ TEST_F(Index, TakesSsForSharpSAndTheOtherWay) {
     EXPECT_EQ(Answer(*index, Query("city=Nassau;street=Paßstrasse")).matches, 1);
 }
 
+TEST_F(Index, TakesAnyApostrophe) {
+    Area(1, 0, 0, "Spain"), Area(2, 1, 8, "L’Escala"), Area(3, 1, 8, "L'Ametlla");
+    Street(2, "Carrer d’En Bot", 1), Street(3, "Nou", 2);
+    Finish();
+    for (const char* typed : {"L'Escala", "l’escala", "escala"})
+        EXPECT_THAT(Find(std::string("city=") + typed), ElementsAre("Spain,L’Escala")) << typed;
+    EXPECT_THAT(Find("city=L’Ametlla"), ElementsAre("Spain,L'Ametlla"));
+    EXPECT_EQ(Answer(*index, Query("city=L'Escala;street=d'en bot")).matches, 1);
+}
+
 TEST_F(Index, FindsTheTownOfALonePostcode) {
     Coast(), Finish();
     EXPECT_THAT(Find("postcode=17130"), ElementsAre("España,L'Escala (17130)"));

@@ -72,6 +72,52 @@ TEST_F(Guidance, ABendIsNoTurnAndHasItsSideFromTheOtherRoadAhead) {
     }
 }
 
+TEST_F(Guidance, NothingIsSaidWhereTheRoadGoesOnPastItsExitsAndSideStreets) {
+    struct Other {
+        double degrees;
+        int layer;
+        bool ramp = false;
+    };
+    const struct {
+        double bend;
+        std::vector<Other> others;
+        std::vector<int> said;
+    } cases[] = {{-3, {{8, MainRoad, true}}, {}},
+                 {-30, {{2, MainRoad, true}}, {NAV_BearLeft}},
+                 {30, {{-95, Street}}, {}},
+                 {30, {{-95, MainRoad}}, {NAV_BearRight}},
+                 {-1, {{-28, MainRoad}, {80, MainRoad}}, {NAV_BearRight}},
+                 {2, {{-28, MainRoad}, {30, MainRoad}}, {}}};
+    for (int i = 0; const auto& [bend, others, said] : cases) {
+        const Spot node(i++ * 2000, 0);
+        Road("", {node + Spot(0, -300), node}, MainRoad);
+        Road("", {node, node + Towards(bend, 300)}, MainRoad);
+        for (const Other& other : others)
+            if (TPolilineaCoords& road = Road("", {node, node + Towards(other.degrees, 300)}, other.layer);
+                other.ramp)
+                road.RoutingInfo().flags |= TExtRoutingInfo::Ramp;
+    }
+    Build();
+    for (int i = 0; const auto& [bend, others, said] : cases) {
+        const Spot node(i++ * 2000, 0);
+        ASSERT_TRUE(Find(node + Spot(0, -200), node + Towards(bend, 200)));
+        EXPECT_EQ(Instructions(), said) << bend << " " << others[0].degrees;
+    }
+}
+
+TEST_F(Guidance, ARoadThatOnlyBeginsWithABendIsNoTurn) {
+    const Spot bulge = Towards(35, 8);
+    Road("From", {{0, -300}, {0, 0}});
+    Road("On", {{0, 0}, bulge, {0, 30}, {0, 300}});
+    Road("Off", {{0, 0}, {-300, 0}});
+    // One way only, and its bend before a traffic island is soon undone.
+    Road("Far", {{0, 300}, bulge + Spot(0, 300), {0, 330}, {0, 600}});
+    Road("Contrary", {{0, 600}, {-5, 320}, {0, 300}}, Street, 1);
+    Build();
+    ASSERT_TRUE(Find(Spot(0, -200), Spot(0, 500)));
+    EXPECT_THAT(Instructions(), ElementsAre());
+}
+
 TEST_F(Guidance, AMainRoadThatBendsAwayIsSaidUnlessItKeepsItsName) {
     for (const bool renamed : {false, true}) {
         Maps().Vacia(), map = nullptr;

@@ -9,7 +9,9 @@
 #include "elements/filetypes/TElemsIO.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
+#include "geo/positions/Distances.h"
 #include "geocoding/TypedAddress.h"
+#include "geocoding/index/SearchText.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "vectormaps/TMapaVectorialBase.h"
@@ -59,8 +61,7 @@ std::set<DString> CountriesOf(TDatos_VarnoGPS& document) {
     return countries;
 }
 
-void FindAddresses(TDatos_VarnoGPS& document, TGeoCode query, SearchKinds sort,
-                   std::vector<FoundItem>& found) {
+std::vector<TGeoCode> AddressesLike(TDatos_VarnoGPS& document, TGeoCode query) {
     constexpr int kMostAddresses = 100;
     VectorP<TGeoCode> addresses(kMostAddresses, kMostAddresses);
     for (const DString& country : CountriesOf(document)) {
@@ -68,9 +69,17 @@ void FindAddresses(TDatos_VarnoGPS& document, TGeoCode query, SearchKinds sort,
         query.country = country;
         document.Geocode_a_Coords(query, addresses, SEARCH_Positions, kMostAddresses, nextLetters);
     }
+    std::vector<TGeoCode> found;
+    for (const TGeoCode& address : addresses)
+        if (!address.IsMoreMarker()) found.push_back(address);
+    return found;
+}
+
+void AddAddresses(TDatos_VarnoGPS& document, const std::vector<TGeoCode>& addresses, SearchKinds sort,
+                  std::vector<FoundItem>& found) {
     std::set<std::tuple<DString, int, int>> known;  // several countries may have led to one place
     for (const TGeoCode& address : addresses) {
-        if (address.IsMoreMarker() || found.size() >= FileSearch::kMostResults) continue;
+        if (found.size() >= FileSearch::kMostResults) return;
         DString text;
         address.A_StrTot(text);
         const DString& named = address.poi_name.strlen() ? address.poi_name : text;
@@ -84,21 +93,84 @@ void FindAddresses(TDatos_VarnoGPS& document, TGeoCode query, SearchKinds sort,
     }
 }
 
-// The first reading that leads anywhere counts. A street alone is sought in the town around the point.
-void FindTypedAddress(TDatos_VarnoGPS& document, const FileSearch::Question& question,
-                      std::vector<FoundItem>& found) {
+// ---- Addresses as people type them
+
+bool SameName(const DString& a, const DString& b) {
+    const int codepage = DString().GetCodepage();
+    const auto folded = [&](DString name) {
+        name.ChangeCodepage(codepage);
+        return addressindex::Folded(name.Vista(), codepage);
+    };
+    return folded(a) == folded(b);
+}
+
+DString TownAt(TDatos_VarnoGPS& document, const TPuntoCoord& point) {
     constexpr float kRoadsAround = 500;  // metres
-    std::vector<TGeoCode> readings = ReadTypedAddress(question.name);
     TGeoCode here;
-    if (question.point.Rellenado() &&
-        document.Coords_a_Geocode(question.point, kRoadsAround, here, REVERSE_WithArea) && here.city.strlen())
-        for (const TGeoCode& nearby : ReadTypedAddress(DString(question.name) << ", " << here.city))
-            readings.push_back(nearby);
-    const size_t before = found.size();
-    for (const TGeoCode& reading : readings) {
-        if (found.size() > before) return;
-        FindAddresses(document, reading, FIND_Addresses, found);
+    const bool found =
+        point.Rellenado() && document.Coords_a_Geocode(point, kRoadsAround, here, REVERSE_WithArea);
+    return found ? here.city : DString();
+}
+
+// Towns and villages of just that name.
+std::vector<TGeoCode> TownsNamed(TDatos_VarnoGPS& document, const DString& name) {
+    TGeoCode query;
+    query.city = name;
+    std::vector<TGeoCode> towns = AddressesLike(document, query);
+    std::erase_if(towns, [&](const TGeoCode& town) {
+        return !town.position.Rellenado() ||
+               !SameName(town.poi_name.strlen() ? town.poi_name : town.city, name);
+    });
+    return towns;
+}
+
+// Streets are kept under their town, but people name the village; and where a village has no streets, its
+// name stands for one: "Mill Lane 5, Village", "Village 5, Town", "Village 5".
+std::vector<TGeoCode> AddressesOfVillages(TDatos_VarnoGPS& document, const TGeoCode& typed) {
+    constexpr double kFarthestVillage = 10000;  // metres from its town
+    const bool onlyNumber = std::ranges::all_of(typed.city.Vista(), Disdigit);
+    const std::vector<TGeoCode> towns =
+        onlyNumber ? std::vector<TGeoCode>() : TownsNamed(document, typed.city);
+    for (const TGeoCode& town : towns) {
+        TGeoCode query = typed;
+        query.postcode = "";
+        query.city = TownAt(document, town.position);
+        if (!query.city.strlen() || SameName(query.city, typed.city)) continue;
+        if (std::vector<TGeoCode> streets = AddressesLike(document, query); !streets.empty()) return streets;
     }
+    std::vector<TGeoCode> villages = TownsNamed(document, typed.street);
+    std::erase_if(villages, [&](const TGeoCode& village) {
+        return !onlyNumber && std::ranges::none_of(towns, [&](const TGeoCode& town) {
+            return Distancia(town.position, village.position) < kFarthestVillage;
+        });
+    });
+    return villages;
+}
+
+// The first reading that leads anywhere counts. A street alone is sought in the town around the point.
+std::vector<TGeoCode> FindTypedAddress(TDatos_VarnoGPS& document, const FileSearch::Question& question) {
+    std::vector<TGeoCode> readings = ReadTypedAddress(question.name);
+    if (const DString here = TownAt(document, question.point); here.strlen())
+        for (const TGeoCode& nearby : ReadTypedAddress(DString(question.name) << ", " << here))
+            readings.push_back(nearby);
+    std::vector<TGeoCode> found;
+    for (const TGeoCode& reading : readings) {
+        found = AddressesLike(document, reading);
+        if (found.empty()) continue;
+        const auto isMeant = [&](const TGeoCode& address) {
+            return SameName(address.street, reading.street) || SameName(address.street_short, reading.street);
+        };
+        if (std::ranges::any_of(found, isMeant)) return found;
+        break;  // only names that hold what was typed
+    }
+    for (const TGeoCode& reading : readings) {
+        if (!reading.city.strlen() || !reading.street.strlen()) continue;
+        std::vector<TGeoCode> more = AddressesOfVillages(document, reading);
+        if (more.empty()) continue;
+        std::ranges::move(found, std::back_inserter(more));
+        return more;
+    }
+    return found;
 }
 
 }  // namespace
@@ -130,11 +202,12 @@ std::vector<FoundItem> FileSearch::Run(TDatos_VarnoGPS& document, const Question
         Ejecuta_Proceso_Lento(func_Actu_Lista, &job, error, PtrIdiomaDef->DudazUZI[182],  // "Search"
                               PtrIdiomaDef->ProgramName());
     }
-    if (question.kinds & FIND_Addresses) FindTypedAddress(document, question, found);
+    if (question.kinds & FIND_Addresses)
+        AddAddresses(document, FindTypedAddress(document, question), FIND_Addresses, found);
     if (question.kinds & FIND_Places) {
         TGeoCode query;
         query.poi_name = question.name;
-        FindAddresses(document, query, FIND_Places, found);
+        AddAddresses(document, AddressesLike(document, query), FIND_Places, found);
     }
     return found;
 }

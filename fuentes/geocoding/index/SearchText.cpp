@@ -9,6 +9,17 @@ constexpr int kUtf8 = 65001;
 constexpr std::string_view kPair = "SS";
 
 bool IsAscii(char c) { return c >= 0; }
+
+// "’", which maps have and keyboards lack. Empty: the code page lacks it too.
+std::string_view CurlyApostrophe(int codepage) {
+    constexpr int kFirstWindowsPage = 1250, kLastWindowsPage = 1258;
+    if (codepage == kUtf8) return "\xE2\x80\x99";
+    return codepage >= kFirstWindowsPage && codepage <= kLastWindowsPage ? "\x92" : "";
+}
+
+bool IsLetterAlone(std::string_view text, size_t at) {
+    return IsAscii(text[at]) && std::isalpha(text[at]) && (!at || text[at - 1] == ' ' || text[at - 1] == '-');
+}
 }  // namespace
 
 static void Append(std::string& out, std::string_view text, int codepage, bool folded) {
@@ -21,7 +32,11 @@ static void Append(std::string& out, std::string_view text, int codepage, bool f
     letters.SimplificaAcentosEnyesEtc();
     if (folded) letters.ExpandeEnyesStrassenEtc();
     letters.A_Mayusculas();
+    const std::string_view curly = CurlyApostrophe(codepage);
+    const size_t start = out.size();
     out += letters.Vista();
+    for (size_t at = start; !curly.empty() && (at = out.find(curly, at)) != std::string::npos; at++)
+        out.replace(at, curly.size(), "'");
 }
 
 std::string Normalised(std::string_view text, int codepage) {
@@ -55,6 +70,12 @@ std::vector<std::string> SpellingsOf(const std::string& normalised, int codepage
                  at++)
                 all.push_back(std::string(all[i]).replace(at, kPair.size(), sharp));
     if (std::ranges::find(all, normalised) == all.end()) all.push_back(normalised);
+    // Earlier maps have "L’ESCALA" in their keys, where others have a blank.
+    std::string curly = normalised;
+    if (const std::string_view apostrophe = CurlyApostrophe(codepage); !apostrophe.empty())
+        for (size_t gap = curly.size(); gap && (gap = curly.rfind(' ', gap - 1)) != std::string::npos;)
+            if (gap && IsLetterAlone(curly, gap - 1)) curly.replace(gap, 1, apostrophe);
+    if (curly != normalised) all.push_back(curly);
     return all;
 }
 

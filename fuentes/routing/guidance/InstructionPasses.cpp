@@ -67,7 +67,7 @@ private:
         do {
             if (route_[k].Polilinea) ahead.Anyade_Puntos_Final(*route_[k].Polilinea);
         } while (ahead.longitud < kUsualHeadingMetres && Needless(++k));
-        return ahead.RumboPunto(kAtStart, kUsualHeadingMetres);
+        return StraightHeading(ahead, kUsualHeadingMetres);
     }
 
     // False: there is nothing to say.

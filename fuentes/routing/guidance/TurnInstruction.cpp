@@ -23,8 +23,9 @@ TEnumSymbolsNav Turn(double degrees, bool right) {
 
 class Datos_Calculo {
 public:
-    Datos_Calculo(TRedMapaRedes& networks, const Passage& passage, bool ignoreRestrictions)
-        : networks_(networks), ignoreRestrictions_(ignoreRestrictions) {
+    // `far`: by where the roads lead to, not by their first metres.
+    Datos_Calculo(TRedMapaRedes& networks, const Passage& passage, bool ignoreRestrictions, bool far)
+        : networks_(networks), ignoreRestrictions_(ignoreRestrictions), far_(far) {
         networks.GetNodo3(passage.node, node_);
         in_ = networks.EntryTo(node_, passage.previous, passage.previousSegment);
         out_ = networks.EntryTo(node_, passage.next, passage.nextSegment);
@@ -39,7 +40,12 @@ public:
         return symbol == NAV_None && doubtful_ ? NAV_Doubtful : symbol;
     }
 
+    bool AnotherAhead() const {
+        return AnyOther([&](int i) { return Open(i) && std::abs(Angle(i)) < kAlsoAhead; });
+    }
+
 private:
+    bool OnRamp(int i) const { return node_.vecinos_cat(i) == ROAD_Ramp; }
     bool OnRoundabout(int i) const { return i >= 0 && node_.vecinos_cat(i) == ROAD_Roundabout; }
     bool InJunction(int i) const { return i >= 0 && node_.id != TPseudoRed::kJunction && node_.Link(i).pj; }
     bool Drivable(int i) const { return ignoreRestrictions_ || node_.vecinos_speed(i); }
@@ -88,7 +94,10 @@ private:
         ontoRamp_ = node_.vecinos_cat(out_) == ROAD_Ramp;
         if ((permission == TURN_Preferred && !ontoRamp_) || (ontoHighway && !fromHighway)) return false;
 
-        for (int i = 0; i < node_.Numero(); i++) ways_.push_back(networks_.vecinos_rumbo_nom(node_, i));
+        for (int i = 0; i < node_.Numero(); i++) {
+            ways_.push_back(networks_.vecinos_rumbo_nom(node_, i));
+            if (far_) ways_[i].heading = ways_[i].farHeading;
+        }
         int continuation = CountAlternatives();
         if (!alternatives_) return false;
         if (continuation < 0 && ways_[in_].name.strlen() && !amongMainRoads_ && permission > TURN_WithLanes) {
@@ -158,27 +167,59 @@ private:
                });
     }
 
-    bool AnotherAhead() const {
-        return AnyOther([&](int i) { return Open(i) && std::abs(Angle(i)) < kAlsoAhead; });
+    // The road itself goes on, and only ramps and lesser roads leave it: none ahead where it bends, and none
+    // straighter where it hardly does.
+    bool GoesOnPastSideRoads() const {
+        constexpr double kDistinct = 10;
+        const double turn = std::abs(Angle(out_));
+        const auto competes = [&](int i) {
+            const bool leaves = OnRamp(i) || Type(i) > std::max(Type(out_), kLastMainType);
+            const double ahead = std::abs(Angle(i));
+            return !leaves ||
+                   (turn >= kStraightDegrees ? ahead < kAlsoAhead : turn >= kDistinct && ahead <= turn);
+        };
+        return Type(in_) == Type(out_) && Type(out_) != kMotorwayType && !OnRamp(in_) && !ontoRamp_ &&
+               !ignoreRestrictions_ && turn < kSlightDegrees &&
+               !AnyOther([&](int i) { return Open(i) && competes(i); });
+    }
+
+    // Told from the straightest of the others ahead, if there is one.
+    bool LiesToTheRight() const {
+        double reference = 0, straightest = kAlsoAhead;
+        for (int i = 0; i < node_.Numero(); i++)
+            if (const double turn = std::abs(Angle(i));
+                i != in_ && i != out_ && Open(i) && turn < straightest)
+                straightest = turn, reference = Angle(i);
+        return Angle(out_) > reference;
+    }
+
+    // The straightest way, with others on both sides.
+    bool IsMiddleWay() const {
+        const auto isBeside = [&](int side) {
+            return AnyOther(
+                [&](int i) { return Open(i) && Angle(i) * side > 0 && std::abs(Angle(i)) < kAlsoAhead; });
+        };
+        return isBeside(-1) && isBeside(1) &&
+               !AnyOther([&](int i) { return Open(i) && std::abs(Angle(i)) <= std::abs(Angle(out_)); });
     }
 
     TEnumSymbolsNav tratar_alternativas() const {
         constexpr double kNarrowFork = 10, kWideFork = 75, kNoTurn = 10;
-        if (StaysOnMostImportantRoad()) return NAV_None;
+        if (StaysOnMostImportantRoad() || GoesOnPastSideRoads()) return NAV_None;
         const double turn = std::abs(Angle(out_)), fork = std::abs(fromMean_);
-        const bool right = (alternatives_ == 1 ? fromMean_ : Angle(out_)) > 0;
+        const bool nearlyStraight = turn < kStraightDegrees;
+        const bool right = alternatives_ == 1 ? fromMean_ > 0
+                           : nearlyStraight   ? LiesToTheRight()
+                                              : Angle(out_) > 0;
         if (leavingHighway_ && Type(out_) != kMotorwayType)
             return right ? NAV_HighwayExitRight : NAV_HighwayExitLeft;
+        if (!leavingHighway_ && nearlyStraight && IsMiddleWay()) return NAV_None;
         if (leavingHighway_ || amongMainRoads_) return OnMainRoads(turn, right);
-        if (alternatives_ > 1)
-            return turn < kStraightDegrees &&
-                           !AnyOther([&](int i) { return std::abs(Angle(i)) < kAlsoAhead; })
-                       ? NAV_None
-                       : Turn(turn, right);
+        if (alternatives_ > 1) return nearlyStraight && !AnotherAhead() ? NAV_None : Turn(turn, right);
         if (fork < kNarrowFork)
             return Type(out_) != kMotorwayType ? Turn(0, right) : right ? NAV_KeepRight : NAV_KeepLeft;
         if (fork > kWideFork || !AnotherAhead())
-            return turn < kStraightDegrees ? NAV_None : Turn(turn, Angle(out_) > 0);
+            return nearlyStraight ? NAV_None : Turn(turn, Angle(out_) > 0);
         return turn < kNoTurn ? NAV_None : Turn(turn, right);
     }
 
@@ -196,7 +237,7 @@ private:
     }
 
     TRedMapaRedes& networks_;
-    const bool ignoreRestrictions_;
+    const bool ignoreRestrictions_, far_;
     TNodoMapa3 node_;
     int in_, out_;
     std::vector<TRedMapaRedes::Way> ways_;
@@ -212,5 +253,8 @@ double TurnDegrees(double fromHeading, double toHeading) {
 }
 
 TEnumSymbolsNav GetAccionEnNodo(TRedMapaRedes& networks, const Passage& passage, bool ignoreRestrictions) {
-    return Datos_Calculo(networks, passage, ignoreRestrictions).Decide();
+    Datos_Calculo near(networks, passage, ignoreRestrictions, false);
+    const TEnumSymbolsNav symbol = near.Decide();
+    const bool byOwnBend = symbol >= NAV_BearRight && symbol <= NAV_SharpLeft && !near.AnotherAhead();
+    return byOwnBend ? Datos_Calculo(networks, passage, ignoreRestrictions, true).Decide() : symbol;
 }

@@ -3,6 +3,7 @@
 #include <future>
 
 #include "base/threads/TProcesosLentos.h"
+#include "geo/positions/Distances.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "routing/network/TCacheCeldasRedMapa.h"
@@ -11,7 +12,7 @@
 
 namespace {
 
-constexpr float kHeadingMetres = 5;
+constexpr float kHeadingMetres = 5, kFarHeadingMetres = 20;
 
 // Layers of other maps have any ids: their roads are ranked by what the network knows of them.
 int LineType(int layer, const TUnion2& link) {
@@ -250,11 +251,19 @@ bool TRedMapaRedes::Shape(const TNodoMapa3& view, int i, TPolilineaCoords& line)
     return false;
 }
 
+double StraightHeading(const TPolilineaCoords& line, float metres) {
+    const std::span<const TPuntoCoord> vertices = line.Vertices();
+    if (vertices.size() < 2) return 0;
+    const auto there = std::ranges::find_if(
+        vertices, [&](const TPuntoCoord& vertex) { return Distancia(vertices[0], vertex) >= metres; });
+    return Demora_Coords(vertices[0], there == vertices.end() ? vertices.back() : *there, false);
+}
+
 auto TRedMapaRedes::vecinos_rumbo_nom(const TNodoMapa3& view, int i) -> Way {
     TPolilineaCoords line;
     const bool known = Shape(view, i, line);
-    return {float(line.RumboPunto(0, kHeadingMetres)), line.nombre,
-            LineType(known ? line.capa_id : -1, view.Link(i))};
+    return {float(line.RumboPunto(0, kHeadingMetres)), float(StraightHeading(line, kFarHeadingMetres)),
+            line.nombre, LineType(known ? line.capa_id : -1, view.Link(i))};
 }
 
 DString TRedMapaRedes::vecinos_signpost(const TNodoMapa3& view, int i) {

@@ -47,6 +47,7 @@ public:
     // What the turn instructions know of a way out of a node.
     struct Way {
         float heading = 0;
+        float farHeading = 0;  // to where it has got after some metres more
         DString name;
         int lineType = 0;  // as the road types of Polish-format maps: 1 a motorway, 6 a street
     };
@@ -131,3 +132,6 @@ private:
     std::deque<TUsadosCelda> cells_;
     TUsadosCelda* lastCell_ = nullptr;
 };
+
+// Of a line, from its start to where it is after so many metres. What it does on the way there doesn't count.
+double StraightHeading(const TPolilineaCoords& line, float metres);
