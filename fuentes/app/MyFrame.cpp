@@ -37,6 +37,7 @@
 #include "vcl/input/KeyCodes.h"
 #include "vcl/toolkit/ClipboardWatch.h"
 #include "view/MapScales.h"
+#include "view/StatusTexts.h"
 #include "view/TVisor_VarnoGPSwx.h"
 #include "view/WindowCallbacks.h"
 #include "view/files/AutomaticWorkspace.h"
@@ -70,7 +71,10 @@ const MyFrame::Paso MyFrame::kSteps[] = {
              DString t;
              t << texto;
              if (Registro.EsModoProto()) t << " (" << codigo << ")";
-             wxTheApp->CallAfter([&v, t] { MainWindow == &v ? v.Estado(0, t) : void(); });
+             wxTheApp->CallAfter([&v, t] {
+                 if (TVisor_VarnoGPS* view = MainWindow == &v ? v.View() : nullptr)
+                     view->Tool<StatusTexts>().Tell(t, true);
+             });
          };
          return true;
      }},

@@ -190,9 +190,22 @@ TEST_F(ViewFiles, AWorkspaceThatListsItselfEnds) {
     const TStringNomFitx name = (docs / "loop.xcjt").c_str();
     ASSERT_TRUE(loop.GravateComo(name, error));
     loop.tracks.push_back({name});
+    std::filesystem::create_symlink("/dev/zero", docs / "endless.trk");
+    loop.tracks.push_back({(docs / "endless.trk").c_str()});
     ASSERT_TRUE(loop.GravateComo(name, error));
     view->Abre_Archivo(name);
     EXPECT_EQ(messages.size(), 1u);
+}
+
+TEST_F(ViewFiles, WhatTheWebOffersToRunSaysWhatItIs) {
+    answer = ANSWER_No;
+    for (const auto& [name, said] : {std::pair("a.vgs", "runs as a script"),
+                                     {"a.cjt", "is a workspace"},
+                                     {"a.creator", "files beside it"}}) {
+        messages.clear();
+        view->Abre_Archivo((std::string("http://127.0.0.1:9/") + name).c_str());
+        EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr(said)));
+    }
 }
 
 TEST_F(ViewFiles, DamagedWorkspacesDoNoHarm) {

@@ -125,6 +125,7 @@ private:
     }
     void Abre_Archivo_priv(FileToOpen& file, const TPointIG* drop);
     void Start(FileToOpen& file);
+    static bool WantsFromWeb(const FileToOpen& file);
 
     TVisor_VarnoGPS& view_;
     const ETipoArchivo type_;
@@ -244,16 +245,26 @@ void TDatosAbreArchivos::Abre_Archivo_priv(FileToOpen& file, const TPointIG* dro
     }
 }
 
+bool TDatosAbreArchivos::WantsFromWeb(const FileToOpen& file) {
+    const char* question = file.kind == OBJ_Workspace
+                               // "%s is a workspace from the web. It closes..."
+                               ? PtrIdiomaDef->DudazUZI[21060]
+                               // "%s comes from the web and runs as a script..."
+                               : PtrIdiomaDef->DudazUZI[21030];
+    return ShowMessage(WithName(question, file.name), MB_CarefulQuestion) == ANSWER_Yes;
+}
+
 // A file that is no data: it is run or shown.
 void TDatosAbreArchivos::Start(FileToOpen& file) {
     const DString name = file.name.nom_fitx_ext();
     if (RunsSomething(file.kind) && Has("/passive")) {
         // "%s isn't started from a workspace or a..."
         file.error = WithName(PtrIdiomaDef->DudazUZI[20806], name);
-    } else if (RunsSomething(file.kind) && IsWebAddress(file.name.Vista()) &&
-               // "%s comes from the web and runs as a script..."
-               ShowMessage(WithName(PtrIdiomaDef->DudazUZI[21030], file.name), MB_CarefulQuestion) !=
-                   ANSWER_Yes) {
+    } else if (IsWebAddress(file.name.Vista()) &&
+               (file.kind == OBJ_MapCreation || file.kind == OBJ_Quality)) {
+        // "%s works on the files beside it. Save..."
+        file.error = WithName(PtrIdiomaDef->DudazUZI[21061], name);
+    } else if (RunsSomething(file.kind) && IsWebAddress(file.name.Vista()) && !WantsFromWeb(file)) {
         return;
     } else if (file.kind == OBJ_Workspace) {
         view_.Abrir_Perfil(file.name, file.error, nullptr, true);
