@@ -61,7 +61,8 @@ TEST_F(ViewFiles, AFileIsOpenedOnceAndFailuresShareOneMessage) {
 TEST_F(ViewFiles, ARefusalSaysWhy) {
     for (const auto& [name, text] :
          {std::pair{"plan.dxf", "plan.dxf: No plug-in for DXF files is installed."},
-          {"egg.wrl", "Unknown kind of file: egg.wrl"},
+          {"egg.wrl",
+           "egg.wrl is an object for the 3D view, such as an icon. It holds no map, track or waypoints."},
           {"capabilities.xml", "Unknown kind of file: capabilities.xml"}}) {
         std::ofstream(docs / name) << "text";
         messages.clear();
