@@ -21,7 +21,7 @@
 #include "dialogs/TForm_Opciones_New.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "drawing/text/TFontRender.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "files/TFicheroZKV.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"

@@ -4,7 +4,7 @@
 #include <set>
 
 #include "canvas/TSkinVarnoGPS.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TCampos.h"
 #include "vcl/lists/Lists.h"
 

@@ -5,7 +5,7 @@
 #include <wx/weakref.h>
 
 #include "commands/Keys.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TCampos.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"

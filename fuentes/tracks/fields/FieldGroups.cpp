@@ -3,6 +3,7 @@
 #include "canvas/NightInk.h"
 #include "drawing/IDC.h"
 #include "drawing/symbols/TCacheBMP.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCamposXML.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/FileTypes.h"

@@ -2,6 +2,7 @@
 #include "base/TRegistroUsuario.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/attachments/TContenedorManager.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/positions/Distances.h"
