@@ -294,12 +294,12 @@ void TDatosAbreArchivos::Start(FileToOpen& file) {
                                       FindSideFile(file.name, "HDR", header)) {
         // "%s holds only the heights. Open their header: %s."
         file.error.Dsprintf(PtrIdiomaDef->Relieves[22601], name.c_str(), header.nom_fitx_ext().c_str());
-    } else if (file.kind == OBJ_None && HasOwnViewer(file.name) && !IsWebAddress(file.name.Vista()) &&
-               !Has("/passive")) {
-        Ejecuta_Adjunto(view_, nullptr, file.name, RUN_Asked, file.error);
     } else if (file.kind == OBJ_Object3D) {
         // "%s is an object for the 3D view, such as an..."
         file.error = WithName(PtrIdiomaDef->DudazUZI[22620], name);
+    } else if (file.kind == OBJ_None && HasOwnViewer(file.name) && !IsWebAddress(file.name.Vista()) &&
+               !Has("/passive")) {
+        Ejecuta_Adjunto(view_, nullptr, file.name, RUN_Asked, file.error);
     } else if (file.kind != OBJ_Rds) {
         file.error = DString(PtrIdiomaDef->Mapas[24]) << " " << name;  // "Unknown kind of file:"
     }
