@@ -21,7 +21,7 @@
 #include "dialogs/TForm_Opciones_New.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "drawing/text/TFontRender.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "files/TFicheroZKV.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
@@ -36,7 +36,9 @@
 #include "vcl/input/DragAndDrop.h"
 #include "vcl/input/KeyCodes.h"
 #include "vcl/toolkit/ClipboardWatch.h"
+#include "vcl/toolkit/DesktopTheme.h"
 #include "view/MapScales.h"
+#include "view/StatusTexts.h"
 #include "view/TVisor_VarnoGPSwx.h"
 #include "view/WindowCallbacks.h"
 #include "view/files/AutomaticWorkspace.h"
@@ -70,7 +72,10 @@ const MyFrame::Paso MyFrame::kSteps[] = {
              DString t;
              t << texto;
              if (Registro.EsModoProto()) t << " (" << codigo << ")";
-             wxTheApp->CallAfter([&v, t] { MainWindow == &v ? v.Estado(0, t) : void(); });
+             wxTheApp->CallAfter([&v, t] {
+                 if (TVisor_VarnoGPS* view = MainWindow == &v ? v.View() : nullptr)
+                     view->Tool<StatusTexts>().Tell(t, true);
+             });
          };
          return true;
      }},
@@ -584,7 +589,8 @@ MyFrame::Place MyFrame::ReadPosition() {
     const bool hay = sscanf(texto.c_str(), "%d,%d,%d,%d,%d", &x, &y, &ancho, &alto, &maximised) >= 4;
     const int pantalla = hay ? wxDisplay::GetFromPoint({x + ancho / 2, y + alto / 2}) : wxNOT_FOUND;
     const wxRect area = wxDisplay(pantalla == wxNOT_FOUND ? 0u : unsigned(pantalla)).GetClientArea();
-    wxRect r = hay ? wxRect(x, y, ancho, alto) : wxRect(wxSize(area.width * 4 / 5, area.height * 4 / 5));
+    wxRect r = hay ? wxRect(x, y, ancho, alto)
+                   : wxRect(0, 0, ScaledForText(area.width * 4 / 5), ScaledForText(area.height * 4 / 5));
     r.width = std::clamp(r.width, std::min(400, area.width), area.width);
     r.height = std::clamp(r.height, std::min(300, area.height), area.height);
     if (!hay) r = r.CentreIn(area);

@@ -16,6 +16,7 @@
 #include "document/collections/TVecVuelos.h"
 #include "document/folders/TManagerFilesMain.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/fleet/TControlFlota.h"

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr std::string_view kFileScheme = "file://";
+constexpr std::string_view kFileScheme = "file:";
 
 DString WithoutQuery(const DString& address) {
     const int end = address.strchrs(1, "?#");
@@ -46,7 +46,7 @@ WebLink WebLink::Read(const DString& address, const DString& target) {
         if (text->Vista().starts_with(prefix)) return ScriptLink(text->SubString(int(std::strlen(prefix))));
     if (address.Vista().starts_with("varnoinstallwizard:")) return {Downloader, address};
 
-    const bool local = address.Vista().starts_with(kFileScheme);
+    const bool local = IsFileAddress(address.Vista());
     const DString bare = WithoutQuery(address), file = local ? PathOf(bare) : bare;
     if (!local && (!IsWebAddress(address.Vista()) || bare.Cuenta_Caracter('/') < 3)) return {};
     if (const TStringNomFitx page = file; local && page.es_extension("hvgs")) {  // it has to be filled first
@@ -69,10 +69,20 @@ bool WebLink::RunsSomething() const {
     return file == OBJ_Script || file == OBJ_MapCreation || file == OBJ_Quality || file == OBJ_Workspace;
 }
 
-bool IsFileAddress(std::string_view text) { return text.starts_with(kFileScheme); }
+bool IsFileAddress(std::string_view text) {
+    const size_t length = kFileScheme.size();
+    return text.size() > length && text[length] == '/' &&
+           !Dstrncmpi(std::string(text).c_str(), kFileScheme.data(), int(length));
+}
 
 DString PathOf(const DString& fileAddress) {
-    const std::string_view coded = fileAddress.Vista().substr(kFileScheme.size());
+    constexpr std::string_view kHostBegins = "//", kThisMachine = "localhost";
+    std::string_view coded = fileAddress.Vista().substr(kFileScheme.size());
+    if (coded.starts_with(kHostBegins)) {
+        const std::string host(coded.substr(2, coded.find('/', 2) - 2));
+        if (host.empty() || !Dstrcmpi(host.c_str(), kThisMachine.data()))
+            coded.remove_prefix(kHostBegins.size() + host.size());
+    }
     DString path;
     for (size_t i = 0; i < coded.size(); i++) {
         const bool escape = coded[i] == '%' && i + 2 < coded.size() && isxdigit(uint8_t(coded[i + 1])) &&
@@ -90,7 +100,7 @@ TStringNomFitx WebFolder() {
 }
 
 bool IsTrustedPage(const DString& address) {
-    if (address.Vista().starts_with(kFileScheme)) {
+    if (IsFileAddress(address.Vista())) {
         const DString path = PathOf(WithoutQuery(address));
         return LiesBelow(path, WebFolder()) ||
                LiesBelow(path, TStringNomFitx(TStringNomFitx::Ret_Path_Exe()) << "web");

@@ -20,8 +20,9 @@ struct WebLink {
     bool RunsSomething() const;  // which only trusted pages do unasked
 };
 
-bool IsFileAddress(std::string_view text);   // "file:///…"
-DString PathOf(const DString& fileAddress);  // with its "%20" as blanks
+bool IsFileAddress(std::string_view text);  // "file:///…", "file://localhost/…" or "file:/…"
+// With its "%20" as blanks. Files of another machine keep it: "//server/…".
+DString PathOf(const DString& fileAddress);
 
 TStringNomFitx WebFolder();  // the user's copy of the program's pages
 // Pages of the program's own folders, and of the maker's hosts over https.

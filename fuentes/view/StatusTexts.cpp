@@ -67,8 +67,13 @@ void StatusTexts::Actu_Barras_Status() {
 }
 
 void StatusTexts::Actu_Barra_Status_1() {
-    if (!view_.Window().onStatusBar || (telling_.strlen() && int(tellingUntil_ - GetTickCount()) > 0)) return;
-    telling_ = "";
+    constexpr unsigned kTimeToRead = 12000;  // milliseconds
+    if (!view_.Window().onStatusBar) return;
+    if (!telling_.empty()) {
+        if (!std::exchange(beingRead_, true)) readUntil_ = GetTickCount() + kTimeToRead;
+        if (int(readUntil_ - GetTickCount()) > 0) return ShowNotices();
+        telling_.clear();
+    }
     DString text;
     Obten_String_Campos(text, FieldsOf(Config->Campos.BarraStatus), LABELS_None, "    ");
     SetStatusBar1(text);
@@ -94,14 +99,20 @@ void StatusTexts::SetStatusBar1(const DString& text) {
     if (view_.Window().onStatusBar) view_.Window().onStatusBar(text);
 }
 
-void StatusTexts::Tell(const DString& text, bool first) {
-    constexpr unsigned kTimeToRead = 12000;  // milliseconds
-    if (!telling_.strlen())
-        telling_ = text;
-    else
-        telling_ = first ? DString(text) << "    " << telling_ : DString(telling_) << "    " << text;
-    SetStatusBar1(telling_);
-    tellingUntil_ = GetTickCount() + kTimeToRead;
+void StatusTexts::Tell(const DString& text, bool first, const std::string& source) {
+    constexpr size_t kMostAtOnce = 5;
+    const Notice notice{text.c_str(), source};
+    std::erase_if(telling_, [&](const Notice& old) { return old.text == notice.text; });
+    telling_.insert(first ? telling_.begin() : telling_.end(), notice);
+    if (telling_.size() > kMostAtOnce) telling_.pop_back();
+    beingRead_ = false;
+    ShowNotices();
+}
+
+void StatusTexts::ShowNotices() {
+    DString all;
+    for (const Notice& notice : telling_) all << (all.strlen() ? "    " : "") << notice.text.c_str();
+    SetStatusBar1(all);
 }
 
 // A map that has recovered may tell the same again. Addresses differ from tile to tile.
@@ -111,11 +122,12 @@ void StatusTexts::TellFailedMaps() {
         const std::string_view message = map->lastMessage.Vista();
         const std::string reason(message.substr(0, message.find(" http")));
         if (!LacksTiles(reason.c_str())) {
-            if (std::exchange(told, "").empty() || !telling_.strlen()) continue;
-            telling_ = "";
-            Actu_Barra_Status_1();
+            if (std::exchange(told, "").empty()) continue;
+            const auto isAbout = [&](const Notice& notice) { return notice.source == map->nombre.c_str(); };
+            if (std::erase_if(telling_, isAbout)) telling_.empty() ? Actu_Barra_Status_1() : ShowNotices();
         } else if (std::exchange(told, reason) != reason && map->bits.visible) {
-            Tell(map->nombre.nom_fitx_sinext() << ": " << reason.c_str(), !map->backdrop);
+            Tell(map->nombre.nom_fitx_sinext() << ": " << reason.c_str(), !map->backdrop,
+                 map->nombre.c_str());
         }
     }
 }

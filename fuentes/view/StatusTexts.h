@@ -1,6 +1,7 @@
 #pragma once
 #include <map>
 #include <string>
+#include <vector>
 
 #include "base/DString.h"
 #include "geo/plane/TPointIG.h"
@@ -21,6 +22,9 @@ public:
     void Actu_Barra_Status_MovingMap();
     void SetStatusBar1(const DString& text);
     void TellFailedMaps();  // why a web map stays empty, once
+    // Stands in place of what lies under the mouse, beside what is being told already: until somebody moves
+    // the mouse there, and for a while after that. `source`: the file that it is about.
+    void Tell(const DString& text, bool first, const std::string& source = "");
     // Appends the fields that have a value. Null separates them by a blank.
     void Obten_String_Campos(DString& text, const TCampos& fields, Labels labels, const char* separator);
 
@@ -31,11 +35,15 @@ public:
 
 private:
     void Actu_Barra_Status_1();
-    void Tell(const DString& text, bool first);  // stays for a while, beside what is being told already
+    struct Notice {
+        std::string text, source;
+    };
+    void ShowNotices();
     void ElementHint(DString& text, TPuntoCoord& place);
 
     TVisor_VarnoGPS& view_;
     std::map<std::string, std::string> told_;  // the last reason of each map's file
-    DString telling_;
-    unsigned tellingUntil_ = 0;  // a tick count
+    std::vector<Notice> telling_;
+    bool beingRead_ = false;
+    unsigned readUntil_ = 0;  // a tick count
 };

@@ -22,7 +22,9 @@ protected:
         folders.Maps2.Anyade(DString(In("maps")));
         folders.Vuelos.Anyade(DString(In("tracks")));
         ElementFactory = TDatos_VarnoGPS::CreaElementoGPS;
-        CallbackWarningsVarnoGPS.Func = [this](int code, const char*, int) { warnings.push_back(code); };
+        CallbackWarningsVarnoGPS.Func = [this](int code, const char* text, int) {
+            warnings.push_back(code), lastWarning = text;
+        };
     }
     ~Index() override {
         CallbackWarningsVarnoGPS.Func = nullptr;
@@ -45,6 +47,7 @@ protected:
 
     TIndiceMapas index{nullptr};
     std::vector<int> warnings;
+    std::string lastWarning;
 };
 
 TEST_F(Index, FindsTheBestMapAlsoAfterARestartWithoutTheFiles) {
@@ -122,6 +125,9 @@ TEST_F(Index, DamagedMapsGiveOneWarning) {
     index.Crea_Indice(nullptr, false);
     EXPECT_EQ(index.MapCount(), 3);
     EXPECT_THAT(warnings, ElementsAre(24003));
+    for (const char* line : {"\na.tif: ", "\nb.imp: ", "\nc.mpv: "})
+        EXPECT_THAT(lastWarning, testing::HasSubstr(line));
+    EXPECT_THAT(lastWarning, testing::Not(testing::HasSubstr("/maps/")));
 }
 
 TEST_F(Index, ACutFileIsRebuilt) {

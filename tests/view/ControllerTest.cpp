@@ -161,6 +161,16 @@ TEST_F(Controller, AWaypointIsDraggedAndDeletedAndBothAreUndone) {
     EXPECT_LE(DistanciaTx(Pixel(Waypoint(1).Coord), from), 1);
 }
 
+TEST_F(Controller, NoticesStayWhenTheMouseMovesOn) {
+    DString status;
+    view->Window().onStatusBar = [&](const DString& text) { status = text; };
+    for (const char* notice : {"one", "two", "one"}) view->Tool<StatusTexts>().Tell(notice, true);
+    for (const int point : {10, 20}) {
+        Mouse().MouseMove(OnTrack(point), 0, false);
+        EXPECT_EQ(status.strstr("one    two"), 0) << status.c_str();
+    }
+}
+
 TEST_F(Controller, ManyWaypointsGoAndComeBackInOneStep) {
     constexpr int kMany = 10000;
     for (int i = 0; i < kMany; i++)

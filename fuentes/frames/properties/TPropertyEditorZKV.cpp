@@ -346,7 +346,12 @@ void TPropertyEditorZKV::Follow(TValCampo val) {
     if (!element_) return;
     TDatos_VarnoGPS* const document = OpenData();
     const auto actions = [document] { return document ? document->undo.Numero() : 0; };
-    if (!follows_ || actions() != actions_) {  // the user may have undone it meanwhile
+    const bool begins = !follows_ || actions() != actions_;  // the user may have undone it meanwhile
+    std::optional<CompleteEdit> complete;
+    if (document && (begins || steps_))
+        complete.emplace(document->undo, *element_,
+                         begins ? CompleteEdit::NEW_Steps : CompleteEdit::WITH_LastStep);
+    if (begins) {
         element_->Retorna_Val_Campo_Global1(field_, before_ = {}, true, false);
         steps_ = document ? RememberField(*document, *element_, field_) : 0;
         actions_ = actions();

@@ -93,7 +93,8 @@ TStringNomFitx Fetch(const DString& address) {
 }
 
 void Follow(TVisor_VarnoGPS& view, const DString& page, const WebLink& link) {
-    if (link.RunsSomething() && !Allowed(view, page)) return;
+    const bool isAskedWhenOpened = link.kind == WebLink::File && IsWebAddress(link.text.Vista());
+    if (link.RunsSomething() && !isAskedWhenOpened && !Allowed(view, page)) return;
     if (link.kind == WebLink::Script) return ExecVarnoScript(view, link.text);
     if (link.kind == WebLink::Downloader) {
         Mac_ExecuteTask(nullptr, link.text, false);

@@ -85,6 +85,17 @@ TStringNomFitx EntryName(const TStringNomFitx& file) {
     return file.nom_fitx_ext() == "mainfile.imp" ? TStringNomFitx(file.npath()) : file;
 }
 
+// "name.map: reason", whether or not the reason has the file's whole path at one of its ends.
+DString NamedFailure(const TStringNomFitx& file, DString reason) {
+    constexpr std::string_view kSeparators = " :\"";
+    reason.Sustituye(file, "");
+    const std::string_view text = reason.Vista();
+    const size_t start = std::min(text.find_first_not_of(kSeparators), text.size()),
+                 end = text.find_last_not_of(kSeparators) + 1;
+    return file.nom_fitx_ext() << ": "
+                               << std::string(text.substr(start, end > start ? end - start : 0)).c_str();
+}
+
 class MapScan {
 public:
     MapScan(IndexContents& contents, ScanResult& result) : contents_(contents), result_(result) {}
@@ -111,9 +122,7 @@ public:
             if (read[i].entry || !read[i].error.strlen() ||
                 byImage_.contains(TChartIndex::KeyOf(files[i].name)))
                 continue;
-            const bool named = read[i].error.Vista().find(files[i].name.Vista()) != std::string_view::npos;
-            result_.failures.push_back(named ? read[i].error
-                                             : DString(read[i].error) << " " << files[i].name);
+            result_.failures.push_back(NamedFailure(files[i].name, read[i].error));
             contents_.unreadable.push_back({files[i].name, files[i].date});
             result_.changed = true;
         }

@@ -1,5 +1,6 @@
 // The fleet's alarms, and the fields that it answers itself.
 #include "devices/TListaProtocolos.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
 #include "navigation/mobile/MobileParts.h"

@@ -1,5 +1,6 @@
 // Saving and opening workspaces.
 #include <algorithm>
+#include <filesystem>
 #include <map>
 #include <ranges>
 #include <set>
@@ -93,7 +94,12 @@ void Complete(TPerfil::Files& list, const char* folder) {
     }
 }
 
+// Devices and pipes, which may never end, open only where the user names them.
 bool IsThere(const TFitxPerfil& entry) {
+    using std::filesystem::file_type;
+    std::error_code ignored;
+    const file_type kind = std::filesystem::status(entry.name.c_str(), ignored).type();
+    if (kind == file_type::character || kind == file_type::fifo || kind == file_type::socket) return false;
     return TFitxUtils::Verifica_Existencia_Archivo(entry.name) ||
            TFitxUtils::Verifica_Existencia_Carpeta(entry.name);
 }
