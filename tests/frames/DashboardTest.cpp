@@ -117,10 +117,6 @@ protected:
 TEST_F(Dashboard, TilesMakeRoomForADialByDayAndNight) {
     Open("21,42,22,62,49,41,19,64,47,2606,314,");
     ASSERT_EQ(board->tiles.size(), 10u);
-    const wxSize cell = TFrame_Visor_Campo::CellSize();
-    EXPECT_EQ(board->HeightFor(10 * cell.x), cell.y);
-    EXPECT_EQ(board->HeightFor(6 * cell.x), 2 * cell.y);
-    EXPECT_EQ(board->HeightFor(cell.x), 3 * cell.y);
     for (int i = 0; i < 3; i++) board->tiles[i]->MenuVisorRelojClick(nullptr);
     for (const int night : {0, 1}) {
         Config->Windows.Vision_Nocturna = night;
@@ -132,6 +128,20 @@ TEST_F(Dashboard, TilesMakeRoomForADialByDayAndNight) {
         for (const auto* a : board->tiles)
             for (const auto* b : board->tiles) EXPECT_EQ(a->GetRect().Intersects(b->GetRect()), a == b);
     }
+}
+
+TEST_F(Dashboard, LikesToBeAsHighAsItsTilesNeed) {
+    const wxSize cell = TFrame_Visor_Campo::CellSize();
+    DString fields;
+    for (const TEnumCampo field : {CAMPO_Speed, CAMPO_Course, CAMPO_LiveAltitude, CAMPO_LiveVerticalSpeed,
+                                   CAMPO_Coordinates, CAMPO_TripDistance})
+        fields << int(field) << ",";
+    Open(fields);
+    for (const auto& [width, rows] : {std::pair(6 * cell.x - 2, 1), {3 * cell.x, 2}, {cell.x, 3}})
+        EXPECT_EQ(board->HeightFor(width), rows * cell.y) << width;
+    Config->TiempoReal.Campos_Status_MovingMap2 = fields << int(CAMPO_Compass) << ",";
+    board->Init();
+    EXPECT_EQ(board->HeightFor(6 * cell.x), 3 * cell.y);
 }
 
 TEST_F(Dashboard, TheNextSignpostHasItsLanesBelowIt) {
