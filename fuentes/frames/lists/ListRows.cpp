@@ -160,6 +160,8 @@ std::unique_ptr<ListRows> ListRows::Of(TElementoGPS& element, ListKind kind) {
         case LIST_Tracks:
         case LIST_Routes:
             return std::make_unique<NumberedRows>(element);
+        case LIST_Fleet:
+            return std::make_unique<ListedRows>(element);
         default:
             if (kind != LIST_LogBook && element.Numero() > 0 && element.ElemN(0))
                 return std::make_unique<NumberedRows>(element);

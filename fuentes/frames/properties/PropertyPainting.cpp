@@ -1,7 +1,7 @@
 // How a property table looks.
 #include "canvas/TSkinVarnoGPS.h"
 #include "drawing/IDC.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "frames/properties/TPropertyTableZKV.h"
 #include "vcl/toolkit/DesktopTheme.h"
 

@@ -92,7 +92,7 @@ void TCFrame_Propiedades::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados
 }
 
 void TCFrame_Propiedades::Set_Seleccionado(TElementoGPS& e, long long) {
-    if (!own_) ReInit(&e);
+    if (!own_ && e.Tipo() != OBJ_FriendMessage) ReInit(&e);  // which has no properties
 }
 
 void TCFrame_Propiedades::InvalidateAll(const TTipoInvalidate*) {

@@ -2,6 +2,7 @@
 #include "base/TRegistroUsuario.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/attachments/TContenedorManager.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/positions/Distances.h"
@@ -440,7 +441,7 @@ bool SetDescription(TVolGPS& t, TEnumCampo field, const TValCampo& value) {
             t.color2 = uint32_t(TruncInt64(value.valor));
             return true;
         case CAMPO_TrackWidthOnGround:
-            t.ancho_metros = float(value.valor);
+            t.ancho_metros = value.valor > 0 ? float(value.valor) : -1;
             return true;
         case CAMPO_TrackLineStyle:
             SetLineStyle(t, value);

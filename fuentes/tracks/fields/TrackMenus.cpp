@@ -2,6 +2,7 @@
 #include "base/TRegistroUsuario.h"
 #include "commands/Commands.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "files/TFicheroZKV.h"
 #include "files/folders/SafePaths.h"

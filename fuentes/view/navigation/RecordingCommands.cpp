@@ -44,7 +44,7 @@ CommandRow RecordRow(TComandasVarnoGPS id, RecordingOrder order, CommandState (*
 void NewRecording(TVisor_VarnoGPS& view) {
     Click_Command_MovingMap_Activar_Ploteo(view, RECORD_OnlyStop, false);
     Click_Command_MovingMap_Activar_Ploteo(view, RECORD_Start, false);
-    PostNotice(view, PtrIdiomaDef->Menu[1208], MB_Information);  // "A new recording has begun."
+    view.Datos().AlertPopup(PtrIdiomaDef->Menu[1208], "", "", 0);  // "A new recording has begun."
 }
 
 // ---- Sections and marks
@@ -179,7 +179,7 @@ void Click_Command_MovingMap_Lap_Change(CommandCall& call, Mobile& mobile) {
 
 void StartTraining(TVisor_VarnoGPS& view, const std::function<void(Mobile&)>& arm) {
     Click_Command_MovingMap_Cancel_Navigation(view, true, true);
-    if (!Fleet(view).EsActivo()) StartMovingMap_Silent(view);
+    if (!Fleet(view).EsActivo()) StartLivePositions(view);
     if (Mobile* mobile = Fleet(view).MovilSeleccionado(true)) arm(*mobile);
     CheckStartTripLog(view, true, true);
 }
