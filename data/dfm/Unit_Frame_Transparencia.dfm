@@ -7,7 +7,8 @@ object Frame_Transparencia: TFrame_Transparencia
       Grow = True
       object LabelMap: TLabel { Caption = '{K10}' }
       object TrackBarTranspMapa: TTrackBar { Max = 255; Grow = True; OnChange = TrackBarTranspMapaChange }
-      object CheckBoxMult: TCheckBox { Behind = True; Caption = '{H21505}'; OnClick = TrackBarTranspMapaChange }
+      object LabelMult: TLabel { }
+      object CheckBoxMult: TCheckBox { Caption = '{H21505}'; OnClick = TrackBarTranspMapaChange }
       object LabelTrack: TLabel { Caption = '{H42}' }
       object TrackBarTranspTrack: TTrackBar { Max = 255; Grow = True; OnChange = TrackBarTranspTrackChange }
     end

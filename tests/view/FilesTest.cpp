@@ -61,7 +61,8 @@ TEST_F(ViewFiles, AFileIsOpenedOnceAndFailuresShareOneMessage) {
 TEST_F(ViewFiles, ARefusalSaysWhy) {
     for (const auto& [name, text] :
          {std::pair{"plan.dxf", "plan.dxf: No plug-in for DXF files is installed."},
-          {"egg.wrl", "Unknown kind of file: egg.wrl"},
+          {"egg.wrl",
+           "egg.wrl is an object for the 3D view, such as an icon. It holds no map, track or waypoints."},
           {"capabilities.xml", "Unknown kind of file: capabilities.xml"}}) {
         std::ofstream(docs / name) << "text";
         messages.clear();
@@ -83,6 +84,19 @@ TEST_F(ViewFiles, ClosingAChangedFileAsksAndCanBeUndone) {
     view->Ejecuta_Comanda_ObjD(CMD_Undo);
     ASSERT_TRUE(view->Verifica_Objeto(&file));
     EXPECT_EQ(Names(file), "A|B|C|D");
+}
+
+TEST_F(ViewFiles, ANewFileClosesUnsavedAndAsksOnlyWhenItHoldsSomething) {
+    answer = ANSWER_No;
+    for (const bool filled : {false, true}) {
+        view->Ejecuta_Comanda(CMD_NewWaypointFile);
+        TBalizas& file = *document->BalizasUserA();
+        if (filled) AddWaypoint(file, "A", 2, 41);
+        file.TeModifique();
+        messages.clear();
+        EXPECT_TRUE(view->CloseFile(file));
+        EXPECT_EQ(messages.size(), filled);
+    }
 }
 
 TEST_F(ViewFiles, TheNextStartFindsAllAsItWas) {

@@ -71,10 +71,10 @@ TForm_Buscar_Prox::TForm_Buscar_Prox() : painter_(std::make_unique<TFileThumbPai
     }
     ListViewObjs->SmallImages = ImageListKinds;
 
-    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], 36},  // "Name"
-                                                   {PtrIdiomaDef->Windows[18], 14},  // "Folder"
-                                                   {PtrIdiomaDef->DudazUZI[35], 9},  // "Scale"
-                                                   {PtrIdiomaDef->Vuelos[17], 11}};  // "Distance"
+    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], 31},   // "Name"
+                                                   {PtrIdiomaDef->Windows[18], 16},   // "Folder"
+                                                   {PtrIdiomaDef->DudazUZI[35], 12},  // "Scale"
+                                                   {PtrIdiomaDef->Vuelos[17], 11}};   // "Distance"
     ListViewObjs->DeleteAllColumns();
     for (const auto& [title, letters] : columns)
         ListViewObjs->AppendColumn(DString(title), wxLIST_FORMAT_LEFT,

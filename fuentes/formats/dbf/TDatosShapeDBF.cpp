@@ -28,6 +28,14 @@ bool TDatosShapeDBF::HoldsName() const { return parser && Busca(parser->NameFiel
 
 bool TDatosShapeDBF::SetName(const DString& name) { return parser && SetCell(parser->NameField(), name); }
 
+void TDatosShapeDBF::SetFirstName(const DString& name) {
+    if (!parser || !parser->table || SetName(name)) return;
+    TParserDBF& table = *parser->table;
+    if (const int column = table.GetNumCampo("NAME");
+        column >= 0 && table.columns[column].type == TCampoDBF::kText)
+        table.SetValorCampo(record, column, name);
+}
+
 // Many programs write "18081.000000000000000".
 static void LoseLastZeros(DString& number) {
     const std::string_view text = number.Vista();

@@ -169,7 +169,8 @@ void TCFrame_Propiedades::FillRow(TPropertyItemZKV& fila, const TDatosCampo& d, 
             TColorIG f = fondo, t = ink;
             if (de) de->PintaPropiedad(dc, r, f, t, campo, nullptr, true);
         };
-    switch (e.Magnitud_Campo(d.campo)) {
+    // A set of symbols is chosen by its number, but is a file.
+    switch (d.campo == CAMPO_MapIconSet ? MAG_FileName : e.Magnitud_Campo(d.campo)) {
         case MAG_Boolean:
             fila.check = val.valor > kTrueValue ? 1 : 2;
             break;

@@ -285,7 +285,7 @@ bool DescribeTime(const TVolGPS& t, TEnumCampo field, TValCampo& value) {
     const TTempsLocal start = t.Hora__Salida_Local(), end = t.Hora__Llegada_Local();
     if (field == CAMPO_TrackStart) return describe(start, MomentText(start, Mismo_Dia(start, end)));
     if (field == CAMPO_TrackEnd) return describe(end, MomentText(end, Mismo_Dia(start, end)));
-    if (t.sin_fecha) return describe({}, PtrIdiomaDef->Vuelos[102]);  // "No date"
+    if (t.sin_fecha || !start.Es_Valido()) return describe({}, PtrIdiomaDef->Vuelos[102]);  // "No date"
     return field == CAMPO_TrackDate ? describe(start, DateText(start)) : describe(end, DateText(end));
 }
 

@@ -21,6 +21,10 @@ void Add(Menu& menu, std::initializer_list<TComandasVarnoGPS> commands, bool wan
     for (TComandasVarnoGPS command : commands) menu.Anyade_Comanda(command);
 }
 
+void AddNavigate(Menu& menu) {
+    menu.Anyade_Comanda(CMD_NavigateThisRoute, false, PtrIdiomaDef->Menu[5708]);  // "Navigate this track"
+}
+
 bool CanBeSaved(const TVolGPS& track) { return !track.bits.protegido && !track.bits.save_prohibido; }
 
 void AddFileMenu(Menu& menu, const TVolGPS& track, bool in_tree) {
@@ -114,7 +118,7 @@ void AddFullMenu(Menu& menu, TVolGPS& track, EFlagsContextMenuElemGPS flags, int
     Add(menu, {CMD_TurnViewTowards}, !in_tree && !in_list && EsModoProto());
     Add(menu, {CMD_Separator});
     if (!track.bits.save_prohibido) AddSendMenus(menu, track);
-    Add(menu, {CMD_NavigateThisRoute}, !track.en_vivo && (!Registro.EsVarnoGPS_Ulsen() || EsModoProto()));
+    if (!track.en_vivo && (!Registro.EsVarnoGPS_Ulsen() || EsModoProto())) AddNavigate(menu);
 }
 
 // ---- The services that take tracks
@@ -169,7 +173,7 @@ int TVolGPS::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags,
         Add(menu, {CMD_PropertiesOfTrack});
     } else if (flags & (CME_OnlyElement | kMenuToNavigate)) {
         if (!(flags & CME_OnlyElement)) menu.Anyade_Comanda(CMD_PropertiesOfTrack, true);
-        Add(menu, {CMD_NavigateThisRoute});
+        AddNavigate(menu);
     } else if (flags & kMenuOnlyProperties) {
         Add(menu, {CMD_PropertiesOfTrack});
     } else if (flags & kMenuOfPreview) {

@@ -80,7 +80,10 @@ CommandRow LineRow(TComandasVarnoGPS id, Needs needs, std::function<void(Editing
             return;
         }
         Editing editing{call.view, editor, *editor.lines};
-        change(editing, call);
+        {
+            const OneWrite together(editing.lines);
+            change(editing, call);
+        }
         call.view.Modificado_Objetos(false, nullptr);
         call.view.Actu_Checks_Global();
     };

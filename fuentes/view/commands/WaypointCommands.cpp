@@ -148,7 +148,8 @@ void Click_Command_Waypoints_Create_New(CommandCall& call) {
 void Crea_Baliza_en_Click(CommandCall& call) {
     TPuntoCoord place;
     if (!call.view.GetClickCoord(place, nullptr, nullptr, std::string_view(call.param) == "fromGraph")) {
-        ShowMessage("Imposible to calculate the coordinates of this point", MB_Error);
+        // "The coordinates of this point cannot be computed."
+        ShowMessage(PtrIdiomaDef->Menu[5705], MB_Error);
         return;
     }
     TBaliza& waypoint = AddWaypoint(call.view, *call.view.Datos().BalizasUserA(), place);

@@ -20,6 +20,7 @@
 #include "elements/lifetime/RefElemento.h"
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/io/DiskPath.h"
 #include "files/io/FileStamps.h"
 #include "files/io/Leftovers.h"
 #include "files/translations/TIdiomaDef.h"
@@ -79,7 +80,7 @@ TStringNomFitx WholeName(TVisor_VarnoGPS& view, std::string_view text) {
     TStringNomFitx name(std::string(text).c_str());
     if (selected) name.Set_Path_del_Fitx(selected->nombre);
     Config->Decodifica_MacrosVarnoGPS(name);
-    return name;
+    return OriginalSpelling(name.c_str()).c_str();
 }
 
 bool OutOfSight(TVisor_VarnoGPS& view, TRectCoord extent) {
@@ -139,7 +140,7 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
     for (const TStringNomFitx& given : names) {
         const TStringNomFitx name = WholeName(view_, given.Vista());
         if (!name.strlen() || !seen.insert(ResolvedPath(name)).second) continue;
-        if (!IsWebAddress(name.Vista())) RestoreIfMissing(name);
+        if (!IsWebAddress(name.Vista())) TidyBeside(name);
         FileToOpen& file = files_.emplace_back();
         file.name = name;
         const int query = IsWebAddress(name.Vista()) ? name.strchr('?') : -1;
@@ -288,6 +289,9 @@ void TDatosAbreArchivos::Start(FileToOpen& file) {
                                       FindSideFile(file.name, "HDR", header)) {
         // "%s holds only the heights. Open their header: %s."
         file.error.Dsprintf(PtrIdiomaDef->Relieves[22601], name.c_str(), header.nom_fitx_ext().c_str());
+    } else if (file.kind == OBJ_Object3D) {
+        // "%s is an object for the 3D view, such as an..."
+        file.error = WithName(PtrIdiomaDef->DudazUZI[22620], name);
     } else if (file.kind != OBJ_Rds) {
         file.error = DString(PtrIdiomaDef->Mapas[24]) << " " << name;  // "Unknown kind of file:"
     }

@@ -99,7 +99,8 @@ void Click_Command_MovingMap_Crear_Wpt_Pos_GPS(CommandCall& call, Mobile& mobile
 
 TMapaVectorial* EditedMap(TVisor_VarnoGPS& view) {
     TMapa* const map = view.Datos().Mapas().GetVectorialEditable();
-    if (!map) ShowMessage("No se puede realizar la operacion porque No hay mapa vetorial cargado.", MB_Error);
+    // "No vector map is being edited...."
+    if (!map) ShowMessage(PtrIdiomaDef->Menu[5702], MB_Error);
     return map ? map->GetMapaVectorialEd() : nullptr;
 }
 
@@ -108,7 +109,8 @@ void AddFeature(CommandCall& call, TMapaVectorial& map, std::unique_ptr<TPolilin
     DString error;
     feature->Crea_Rects();
     if (map.Inserta_Hijo(*feature, where, error)) return Announce(call, feature.release(), true);
-    ShowMessage(error.strlen() ? error.c_str() : "Error saving polyline in the vectormap", MB_Error);
+    // "The line could not be added to the vector map."
+    ShowMessage(error.strlen() ? error.c_str() : PtrIdiomaDef->Menu[5703], MB_Error);
 }
 
 void Click_Command_MovingMap_Grabar_Tramo_Extra(CommandCall& call, Mobile& mobile) {
