@@ -269,40 +269,17 @@ int NightVeil(const IDC& idc, const TDibIG& image) {
     return Config->Windows.Vision_Nocturna && !idc.IsPrinter() && !image.Tiene_Alphas() ? kOpacity : 0;
 }
 
-// It stays, as it may be drawn only later, with the other tiles.
-static const TDibIG& BlackPixel() {
-    static const std::unique_ptr<const TDibIG> kPixel = [] {
-        auto pixel = std::make_unique<TDibIG>();
-        pixel->Crea(1, 1, 24);
-        return pixel;
-    }();
-    return *kPixel;
-}
-
-// Over exactly what the image covers: where the veils of two tiles overlapped, a dark line would show.
-static void DrawVeil(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TMatriz3& toScreen,
-                     int opacity) {
+// With OpenGL.
+static void DrawVeil(IDC& idc, const TRectIG& part, const TMatriz3& toScreen, int opacity) {
     TRect4d corners;
     corners.Importa(part);
-    if (idc.InOpenGL()) {
-        TPointIG outline[4];
-        for (int i = 0; i < 4; i++) outline[i] = TPointIG(toScreen * corners.corner[i]);
-        // the background may be black too
-        const TColorIG avoided = std::exchange(idc.avoid_color, kNoColour);
-        idc.SetBrush(TColoresIG::Black);
-        idc.AlphaBlend_Polygon_i(outline, 4, opacity);
-        idc.avoid_color = avoided;
-        return;
-    }
-    TMatriz3 toPart;
-    toPart.Set_Fila(0, {double(part.Ancho()), 0, double(part.left)});
-    toPart.Set_Fila(1, {0, double(part.Alto()), double(part.top)});
-    const TMatriz3 matrix = toScreen * toPart;
-    TAdvStetchDIBitsData options;
-    options.flags = TAdvStetchDIBitsData::Alpha;
-    options.alpha = opacity;
-    options.matriz = &matrix;
-    idc.StretchDIBits_Adv(bounds, {0, 0, 1, 1}, BlackPixel(), &options);
+    TPointIG outline[4];
+    for (int i = 0; i < 4; i++) outline[i] = TPointIG(toScreen * corners.corner[i]);
+    // the background may be black too
+    const TColorIG avoided = std::exchange(idc.avoid_color, kNoColour);
+    idc.SetBrush(TColoresIG::Black);
+    idc.AlphaBlend_Polygon_i(outline, 4, opacity);
+    idc.avoid_color = avoided;
 }
 
 bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibIG& image,
@@ -312,13 +289,17 @@ bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibI
     if (Config->Mapa.UseTrapezoidMatrix) options.flags |= TAdvStetchDIBitsData::Projective;
     options.alpha = alpha;
     options.matriz = &toScreen;
-    const bool drawn = idc.StretchDIBits_Adv(bounds, part, image, &options);
     // A faint image gets a faint veil; one that only darkens what lies below, as relief shading does, none.
+    // It lies over exactly what the image covers: else lines would show between tiles.
     const int veil = alpha <= 255 ? NightVeil(idc, image) * alpha / 255 : 0;
-    if (drawn && veil) {
+    const bool opengl = idc.InOpenGL();
+    if (!opengl && idc.rasterizer) idc.rasterizer->veil = veil;
+    const bool drawn = idc.StretchDIBits_Adv(bounds, part, image, &options);
+    if (!opengl && idc.rasterizer) idc.rasterizer->veil = 0;
+    if (opengl && drawn && veil) {
         TRectIG covered = part;
         covered.ClipWith(WholeOf(image));
-        DrawVeil(idc, bounds, covered, toScreen, veil);
+        DrawVeil(idc, covered, toScreen, veil);
     }
     return drawn;
 }
