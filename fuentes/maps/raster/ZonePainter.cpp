@@ -270,6 +270,7 @@ int NightVeil(const IDC& idc, const TDibIG& image) {
     return Config->Windows.Vision_Nocturna && !idc.IsPrinter() && !image.Tiene_Alphas() ? kOpacity : 0;
 }
 
+<<<<<<< HEAD
 // Black of at least that size. It stays, as it may be drawn only later, with the other tiles.
 static const TDibIG* Black(int width, int height) {
     thread_local std::deque<TDibIG> pictures;
@@ -295,6 +296,19 @@ static void DrawVeil(IDC& idc, const TRectIG& bounds, const TRectIG& part, const
     options.alpha = opacity;
     options.matriz = &matrix;
     idc.StretchDIBits_Adv(bounds, {0, 0, part.Ancho(), part.Alto()}, *black, &options);
+=======
+// With OpenGL.
+static void DrawVeil(IDC& idc, const TRectIG& part, const TMatriz3& toScreen, int opacity) {
+    TRect4d corners;
+    corners.Importa(part);
+    TPointIG outline[4];
+    for (int i = 0; i < 4; i++) outline[i] = TPointIG(toScreen * corners.corner[i]);
+    // the background may be black too
+    const TColorIG avoided = std::exchange(idc.avoid_color, kNoColour);
+    idc.SetBrush(TColoresIG::Black);
+    idc.AlphaBlend_Polygon_i(outline, 4, opacity);
+    idc.avoid_color = avoided;
+>>>>>>> speed
 }
 
 bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibIG& image,
@@ -304,6 +318,7 @@ bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibI
     if (Config->Mapa.UseTrapezoidMatrix) options.flags |= TAdvStetchDIBitsData::Projective;
     options.alpha = alpha;
     options.matriz = &toScreen;
+<<<<<<< HEAD
     // An image that only darkens what lies below, as relief shading does, gets no veil.
     const int veil = alpha <= 255 ? NightVeil(idc, image) : 0;
     if (veil && idc.InOpenGL()) {
@@ -316,6 +331,19 @@ bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibI
         TRectIG covered = part;
         covered.ClipWith(WholeOf(image));
         DrawVeil(idc, bounds, covered, toScreen, veil * alpha / 255);  // a faint one over a faint image
+=======
+    // A faint image gets a faint veil; one that only darkens what lies below, as relief shading does, none.
+    // It lies over exactly what the image covers: else lines would show between tiles.
+    const int veil = alpha <= 255 ? NightVeil(idc, image) * alpha / 255 : 0;
+    const bool opengl = idc.InOpenGL();
+    if (!opengl && idc.rasterizer) idc.rasterizer->veil = veil;
+    const bool drawn = idc.StretchDIBits_Adv(bounds, part, image, &options);
+    if (!opengl && idc.rasterizer) idc.rasterizer->veil = 0;
+    if (opengl && drawn && veil) {
+        TRectIG covered = part;
+        covered.ClipWith(WholeOf(image));
+        DrawVeil(idc, covered, toScreen, veil);
+>>>>>>> speed
     }
     return drawn;
 }
