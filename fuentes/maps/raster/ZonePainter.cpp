@@ -1,6 +1,5 @@
 #include "maps/raster/ZonePainter.h"
 
-#include <bit>
 #include <deque>
 
 #include "base/TMonitorProc.h"
@@ -270,47 +269,6 @@ int NightVeil(const IDC& idc, const TDibIG& image) {
     return Config->Windows.Vision_Nocturna && !idc.IsPrinter() && !image.Tiene_Alphas() ? kOpacity : 0;
 }
 
-<<<<<<< HEAD
-// Black of at least that size. It stays, as it may be drawn only later, with the other tiles.
-static const TDibIG* Black(int width, int height) {
-    thread_local std::deque<TDibIG> pictures;
-    for (const TDibIG& picture : pictures)
-        if (picture.Width() >= width && std::abs(picture.Height()) >= height) return &picture;
-    const auto rounded = [](int size) {
-        return static_cast<int>(std::bit_ceil(static_cast<unsigned>(size)));
-    };
-    if (pictures.emplace_back().Crea(rounded(width), -rounded(height), 24)) return &pictures.back();
-    pictures.pop_back();
-    return nullptr;
-}
-
-// In software, over exactly what the image covers: at a seam of two tiles a gap or an overlap would show as a
-// line. So it is drawn by the same steps, from a picture of the same size.
-static void DrawVeil(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TMatriz3& toScreen,
-                     int opacity) {
-    const TDibIG* black = Black(part.Ancho(), part.Alto());
-    if (!black) return;
-    const TMatriz3 matrix = toScreen * TMatriz3Desp({double(part.left), double(part.top)});
-    TAdvStetchDIBitsData options;
-    options.flags = TAdvStetchDIBitsData::Alpha;
-    options.alpha = opacity;
-    options.matriz = &matrix;
-    idc.StretchDIBits_Adv(bounds, {0, 0, part.Ancho(), part.Alto()}, *black, &options);
-=======
-// With OpenGL.
-static void DrawVeil(IDC& idc, const TRectIG& part, const TMatriz3& toScreen, int opacity) {
-    TRect4d corners;
-    corners.Importa(part);
-    TPointIG outline[4];
-    for (int i = 0; i < 4; i++) outline[i] = TPointIG(toScreen * corners.corner[i]);
-    // the background may be black too
-    const TColorIG avoided = std::exchange(idc.avoid_color, kNoColour);
-    idc.SetBrush(TColoresIG::Black);
-    idc.AlphaBlend_Polygon_i(outline, 4, opacity);
-    idc.avoid_color = avoided;
->>>>>>> speed
-}
-
 bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibIG& image,
                const TMatriz3& toScreen, int alpha) {
     TAdvStetchDIBitsData options;
@@ -318,33 +276,20 @@ bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibI
     if (Config->Mapa.UseTrapezoidMatrix) options.flags |= TAdvStetchDIBitsData::Projective;
     options.alpha = alpha;
     options.matriz = &toScreen;
-<<<<<<< HEAD
     // An image that only darkens what lies below, as relief shading does, gets no veil.
     const int veil = alpha <= 255 ? NightVeil(idc, image) : 0;
-    if (veil && idc.InOpenGL()) {
+    const bool opengl = idc.InOpenGL();
+    if (veil && opengl) {
         const int light = 255 - veil;
         options.flags |= TAdvStetchDIBitsData::Colour;
         options.color = TColorIG(light, light, light);
     }
+    // In software it is drawn by the same steps: at a seam of two tiles a gap or an overlap would show as a
+    // line.
+    TRasterizerZKV16s* const software = opengl ? nullptr : idc.rasterizer;
+    if (software) software->veil = veil * alpha / 255;  // a faint one over a faint image
     const bool drawn = idc.StretchDIBits_Adv(bounds, part, image, &options);
-    if (drawn && veil && !idc.InOpenGL()) {
-        TRectIG covered = part;
-        covered.ClipWith(WholeOf(image));
-        DrawVeil(idc, bounds, covered, toScreen, veil * alpha / 255);  // a faint one over a faint image
-=======
-    // A faint image gets a faint veil; one that only darkens what lies below, as relief shading does, none.
-    // It lies over exactly what the image covers: else lines would show between tiles.
-    const int veil = alpha <= 255 ? NightVeil(idc, image) * alpha / 255 : 0;
-    const bool opengl = idc.InOpenGL();
-    if (!opengl && idc.rasterizer) idc.rasterizer->veil = veil;
-    const bool drawn = idc.StretchDIBits_Adv(bounds, part, image, &options);
-    if (!opengl && idc.rasterizer) idc.rasterizer->veil = 0;
-    if (opengl && drawn && veil) {
-        TRectIG covered = part;
-        covered.ClipWith(WholeOf(image));
-        DrawVeil(idc, covered, toScreen, veil);
->>>>>>> speed
-    }
+    if (software) software->veil = 0;
     return drawn;
 }
 
