@@ -273,7 +273,7 @@ typedef struct TVectorMapPlugIn {
     int32_t plugInIndex VARNO_INIT(0);
     void* handle VARNO_INIT(NULL);    /* the plug-in's */
     int32_t typeFamily VARNO_INIT(0); /* out */
-    int32_t reserved VARNO_INIT(0);
+    int32_t moreFollow VARNO_INIT(0); /* replaced elements may wait, to be written with the next ones */
 } TVectorMapPlugIn;
 
 enum {

@@ -13,19 +13,24 @@
 
 constexpr int kSavingWarning = 15001;
 
-// Writes a feature's attributes into the table beside its shape.
-static bool SaveRow(const TPolilineaCoords& feature, const TStringNomFitx& shapes, DString& error) {
-    const TDatosShapeDBF* row = feature.datos_dbf.get();
+// Writes the features' attributes into the table beside their shapes.
+static bool SaveRows(std::span<TPolilineaCoords* const> features, const TStringNomFitx& shapes,
+                     DString& error) {
     TStringNomFitx file;
-    if (!row || !row->parser || row->record < 0 || !FindSideFile(shapes, "dbf", file)) return true;
+    if (!FindSideFile(shapes, "dbf", file)) return true;
     TParserDBF table;
-    if (!table.Abre(file, error, true)) return false;
-    const std::string bytes = row->parser->RawRow(row->record);
-    const int record = feature.id_origen - 1;
-    if (record < 0 || record >= table.Numero() || bytes == table.ReadRecord(record)) return true;
-    if (table.WriteRecord(record, bytes)) return table.Cierra(&error);
-    error.Dsprintf(PtrIdiomaDef->Vuelos[20504], file.nom_fitx_ext().c_str());  // "... can only be read"
-    return false;
+    for (const TPolilineaCoords* feature : features) {
+        const TDatosShapeDBF* row = feature->datos_dbf.get();
+        if (!row || !row->parser || row->record < 0) continue;
+        if (!table.Name().strlen() && !table.Abre(file, error, true)) return false;
+        const std::string bytes = row->parser->RawRow(row->record);
+        const int record = feature->id_origen - 1;
+        if (record < 0 || record >= table.Numero() || bytes == table.ReadRecord(record)) continue;
+        if (table.WriteRecord(record, bytes)) continue;
+        error.Dsprintf(PtrIdiomaDef->Vuelos[20504], file.nom_fitx_ext().c_str());  // "... can only be read"
+        return false;
+    }
+    return table.Cierra(&error);
 }
 
 void TMapaVectorial::CloseFile() {
@@ -58,23 +63,33 @@ bool TMapaVectorial::Import(const TStringNomFitx& file, const TProyeccion& proje
     TeGuarde();
     if (!loader->SavingRandomAccess()) return true;
     loader_ = std::move(loader);
-    features.lineas.news = std::make_unique<FeatureNews>();
+    features.lineas.news = std::make_shared<FeatureNews>();
     return true;
 }
 
-bool TMapaVectorial::SaveFeature(TPolilineaCoords& feature) {
+// All, or those that it answers with are still to be saved.
+std::vector<TPolilineaCoords*> TMapaVectorial::SaveFeatures(std::vector<TPolilineaCoords*> features) {
+    std::vector<TPolilineaCoords*> written, failed;
     DString error;
-    const bool saved = loader_->SavePolyline(feature, error) && SaveRow(feature, loader_->openFile, error);
-    if (!saved) Warning_VarnoGPS(kSavingWarning, DString("Error saving polyline: ") << error, 1);
-    feature.bits.modificado = !saved;
-    failedToSave_ |= !saved;
-    return saved;
+    bool together = true;  // the last one writes those that wait with it
+    for (TPolilineaCoords* feature : features) {
+        const bool isLast = feature == features.back();
+        const bool saved = loader_->SavePolyline(*feature, !isLast, error);
+        (saved ? written : failed).push_back(feature);
+        together = saved || !isLast;
+    }
+    if (!together || !SaveRows(written, loader_->openFile, error)) failed = std::move(features);
+    for (TPolilineaCoords* feature : written) feature->bits.modificado = false;
+    for (TPolilineaCoords* feature : failed) feature->bits.modificado = true;
+    if (!failed.empty()) Warning_VarnoGPS(kSavingWarning, DString("Error saving polyline: ") << error, 1);
+    failedToSave_ |= !failed.empty();
+    return failed;
 }
 
-// What fails is tried again with the next change, or when the map is saved.
+// What fails is tried again when the map is saved; what came or left, with the next change, too.
 bool TMapaVectorial::TellFile() {
     FeatureNews* const news = features.lineas.news.get();
-    if (!loader_ || !news) return true;
+    if (!loader_ || !news || news->commands) return true;
     std::erase_if(news->left, [this](int number) {
         DString error;
         TPolilineaCoords gone;
@@ -83,8 +98,10 @@ bool TMapaVectorial::TellFile() {
         if (!deleted) Warning_VarnoGPS(kSavingWarning, DString("Error saving polyline: ") << error, 1);
         return deleted;
     });
-    std::erase_if(news->came, [this](TPolilineaCoords* feature) { return SaveFeature(*feature); });
-    return news->left.empty() && news->came.empty();
+    const auto changed = std::exchange(news->changed, {});
+    const bool saved = SaveFeatures({changed.begin(), changed.end()}).empty();
+    news->came = SaveFeatures(std::move(news->came));
+    return saved && !news->Any();
 }
 
 bool TMapaVectorial::SaveElement(TElementoGPS* element) {
@@ -94,8 +111,8 @@ bool TMapaVectorial::SaveElement(TElementoGPS* element) {
         return loader_->SaveLayer(static_cast<TCapaPolilineas&>(*element), error);
     if (element->Tipo() != OBJ_Polyline) return false;
     auto& feature = static_cast<TPolilineaCoords&>(*element);
-    const bool isNews = feature.id_origen < 1;
-    if (!TellFile() || (!isNews && !SaveFeature(feature))) return false;
+    if (feature.id_origen > 0) features.lineas.news->changed.insert(&feature);
+    if (!TellFile()) return false;
     element->Incre_Extremos(features.extremos);
     element->Incre_Extremos(extent);
     return true;

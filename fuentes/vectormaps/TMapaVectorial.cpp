@@ -105,10 +105,10 @@ bool TMapaVectorial::GravateComo(const TStringNomFitx& name, DString& error, TMo
     const TStringNomFitx target = name;
     if (loader_ && target.Vista() == loader_->openFile.Vista()) {
         // Edits went into the file as they were made, but for those that failed.
-        bool saved = TellFile();
         for (TPolilineaCoords& feature : features.lineas)
-            if (saved && feature.bits.modificado) saved = SaveElement(&feature);
-        if (!saved) {
+            if (feature.bits.modificado && feature.id_origen > 0)
+                features.lineas.news->changed.insert(&feature);
+        if (!TellFile()) {
             error = "Error saving all on a random save map";
             return false;
         }

@@ -75,7 +75,7 @@ private:
                 TMonitorProc* monitor, const char* options);
     void CloseFile();  // that a plug-in keeps open
     bool TellFile();   // which features came and went; false: not all is written
-    bool SaveFeature(TPolilineaCoords& feature);
+    std::vector<TPolilineaCoords*> SaveFeatures(std::vector<TPolilineaCoords*> features);
     bool SaveShapefile(const TStringNomFitx& target, DString& error, TMonitorProc* monitor);
     bool ReadTable(const TStringNomFitx& file, TMonitorProc* monitor, DString& error);
 

@@ -18,7 +18,8 @@ public:
                                DString& error, TMonitorProc* monitor, TCjtoPolilineasCoords& set,
                                const char* options) = 0;
     virtual bool SavingRandomAccess() const { return false; }
-    virtual bool SavePolyline(TPolilineaCoords&, DString& /*error*/) { return false; }
+    // `moreFollow`: it may wait, and be written with the next ones. A failure of the last one may be theirs.
+    virtual bool SavePolyline(TPolilineaCoords&, bool /*moreFollow*/, DString& /*error*/) { return false; }
     virtual bool DeletePolyline(TPolilineaCoords&, DString& /*error*/) { return false; }
     virtual bool SaveLayer(TCapaPolilineas&, DString& /*error*/) { return false; }
     virtual bool Close(DString& error) = 0;

@@ -9,6 +9,7 @@
 #include "files/archives/TArchivoMultiple.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TIteradorFitx.h"
+#include "files/io/DiskPath.h"
 #include "support/TestFolder.h"
 
 namespace fs = std::filesystem;
@@ -89,6 +90,17 @@ TEST(FileUtils, AsksAboutFiles) {
     EXPECT_FALSE(U::IsFileReadOnly(c / "a/uno.gpx"));
     fs::permissions((c / "a/uno.gpx").c_str(), fs::perms::owner_read);
     EXPECT_TRUE(U::IsFileReadOnly(c / "a/uno.gpx"));
+}
+
+// Workspaces and settings know it by its letters, in UTF-8.
+TEST(FileUtils, AFileWhoseNameIsNotUtf8IsFound) {
+    const TestFolder folder;
+    folder.Set("ñ/ca\xF1on/\xE9t\xE9.trk", "x");
+    EXPECT_EQ(U::Tamanyo_Archivo_b(folder / "ñ/cañon/été.trk"), 1);
+    EXPECT_EQ(OriginalSpelling((folder / "ñ/cañon/été.trk").c_str()),
+              folder.Ruta() + "/ñ/ca\xF1on/\xE9t\xE9.trk");
+    folder.Set("ñ/ca\xF1on/été.trk", "own");
+    EXPECT_EQ(U::Tamanyo_Archivo_b(folder / "ñ/cañon/été.trk"), 3);
 }
 
 TEST(FileUtils, ShippedFilesInAnyLetterCase) {

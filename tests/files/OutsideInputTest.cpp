@@ -95,14 +95,21 @@ TEST(FileTransaction, WhatAKilledProgramLeftIsFinishedOrGoesAfterADay) {
     folder.Set(".new-" + dead + "3-b.shp.$$$", "half");
     folder.Set(".new-" + std::to_string(getpid()) + "-4-b.shp", "running");
     folder.Set(".new-" + dead + "5-never.shp", "half");
-    RestoreIfMissing(folder / "a.shp");
+    folder.Set(".old-" + dead + "6-first.shp", "");  // a first save, whose files were whole
+    folder.Set(".new-" + dead + "6-first.shp", "1");
+    folder.Set(".new-" + dead + "6-first.dbf", "2");
+    folder.Set("b.shp.$$$", "half");
+    folder.Set("never.trk.$$$", "half");
+    TidyBeside(folder / "a.shp");
     EXPECT_EQ(folder.Lee("a.shp") + folder.Lee("a.prj"), "newold");
-    EXPECT_EQ(folder.HowMany(), 3 + 5);
+    EXPECT_EQ(folder.Lee("first.shp") + folder.Lee("first.dbf"), "12");
+    EXPECT_EQ(folder.HowMany(), 5 + 8);
 
     for (const auto& file : std::filesystem::directory_iterator(folder.Ruta()))
         last_write_time(file, file.last_write_time() - std::chrono::hours(25));
     TidyLeftovers(folder.Ruta());
-    EXPECT_EQ(folder.HowMany(), 3 + 2);  // the running one's, and what has no file
+    EXPECT_EQ(folder.HowMany(), 5 + 2);  // the running one's, and the part of a track that is nowhere else
+    EXPECT_TRUE(folder.Hay("never.trk.$$$"));
     EXPECT_FALSE(folder.Hay("never.shp"));
 }
 

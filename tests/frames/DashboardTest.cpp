@@ -117,6 +117,10 @@ protected:
 TEST_F(Dashboard, TilesMakeRoomForADialByDayAndNight) {
     Open("21,42,22,62,49,41,19,64,47,2606,314,");
     ASSERT_EQ(board->tiles.size(), 10u);
+    const wxSize cell = TFrame_Visor_Campo::CellSize();
+    EXPECT_EQ(board->HeightFor(10 * cell.x), cell.y);
+    EXPECT_EQ(board->HeightFor(6 * cell.x), 2 * cell.y);
+    EXPECT_EQ(board->HeightFor(cell.x), 3 * cell.y);
     for (int i = 0; i < 3; i++) board->tiles[i]->MenuVisorRelojClick(nullptr);
     for (const int night : {0, 1}) {
         Config->Windows.Vision_Nocturna = night;

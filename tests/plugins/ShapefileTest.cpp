@@ -74,6 +74,20 @@ TEST_F(Shapefile, NumbersAndRowsStayInStep) {
     EXPECT_EQ(folder.Lee("a.shp.bak"), original);
 }
 
+TEST_F(Shapefile, ChangesThatBelongTogetherAreOneWrite) {
+    Make({"LINESTRING (1 1,1 2)", "LINESTRING (2 1,2 2)", "LINESTRING (3 1,3 2)"});
+    const std::string original = folder.Lee("a.shp");
+    OpenVector map(plugIn, file);
+    map.Read();
+    map.moreFollow = true;
+    EXPECT_EQ(map.Save(1, PLUGIN_KIND_Line, {{.x = 6}, {.x = 7}}), 1);
+    EXPECT_EQ(map.Save(1, PLUGIN_KIND_Line, {{.x = 7}, {.x = 8}}), 1);
+    EXPECT_EQ(folder.Lee("a.shp"), original);
+    map.moreFollow = false;
+    EXPECT_EQ(map.Save(3, PLUGIN_KIND_Line, {{.x = 8}, {.x = 9}}), 3);
+    EXPECT_EQ(AsGdalReads(), "LINESTRING (7 0,8 0),a\nLINESTRING (2 1,2 2),b\nLINESTRING (8 0,9 0),c\n");
+}
+
 TEST_F(Shapefile, WhatHasNotMovedKeepsItsDigitsAndMeasures) {
     Make({"LINESTRING ZM (1.123456789 1 5 70,2 2 6 80,3.123456789 3 7 90)"});
     OpenVector map(plugIn, file);

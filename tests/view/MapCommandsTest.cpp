@@ -1,4 +1,6 @@
 // The rarer commands on maps, layers and attachments, and signposts.
+#include <gmock/gmock.h>
+
 #include <set>
 #include <sstream>
 #include <thread>
@@ -10,10 +12,12 @@
 #include "mapindex/index/TIndiceMapas.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "routing/guidance/TSignPostPaint.h"
+#include "support/Output.h"
 #include "support/TestServer.h"
 #include "vectormaps/TMapaVectorial.h"
 #include "view/attachments/Attachments.h"
 #include "view/tools/LineEditor.h"
+#include "view/tools/Removals.h"
 
 namespace {
 
@@ -91,6 +95,35 @@ TEST_F(MapCommands, APolygonIsCopiedOutOfAnIndexedShapefile) {
         Run(CMD_FindPolygonInMaps);
         EXPECT_EQ(lines.Numero(), features);
     }
+}
+
+TEST_F(MapCommands, AnOpenShapefileHoldsWhatTheWindowShows) {
+    constexpr int kRiver = 271;
+    std::ofstream(docs / "rivers.csv") << "WKT,NAME\n\"LINESTRING(2 41,2.01 41.01,2.02 41,2.03 41.01)\",A\n"
+                                          "\"LINESTRING(2.03 41.01,2.04 41.02,2.05 41.01)\",B\n";
+    std::ofstream(docs / "huts.csv") << "WKT,NAME\nPOINT(2 41),A\n";
+    const std::string inFolder = "cd " + docs.string() + " && ogr2ogr ";
+    for (const std::string name : {"rivers", "huts"})
+        Output(inFolder + name + ".shp " + name + ".csv -oo KEEP_GEOM_COLUMNS=NO -a_srs EPSG:4326 2>&1");
+    const auto stored = [&](const char* name) {
+        return Output(inFolder + "-f CSV -lco GEOMETRY=AS_WKT -lco SEPARATOR=SEMICOLON /vsistdout/ " + name);
+    };
+
+    TCjtoPolilineasCoords& rivers = *Show<TMapa>(File("rivers.shp")).vectorMap->GetPolilineas();
+    const std::string before = stored("rivers.shp");
+    rivers.capas.AddLayer(kRiver);
+    for (TPolilineaCoords& river : rivers.lineas) rivers.MoveToLayer(river, kRiver);
+    Run(CMD_JoinRivers, nullptr, &rivers.capas);
+    EXPECT_EQ(rivers.Numero(), 1);
+    EXPECT_THAT(stored("rivers.shp"),
+                testing::AllOf(testing::HasSubstr(",2.05"), testing::Not(testing::HasSubstr("B"))));
+    view->Tool<Removals>().Undo();
+    EXPECT_EQ(stored("rivers.shp"), before);
+
+    TMapa& huts = Show<TMapa>(File("huts.shp"));
+    TBalizas& waypoints = Show<TBalizas>(SavedWaypoints("more.wpt"));
+    EXPECT_TRUE(view->Convierte_Objeto(&waypoints, &huts, OBJ_None, nullptr));
+    EXPECT_THAT(stored("huts.shp"), testing::HasSubstr(";C"));
 }
 
 TEST_F(MapCommands, AnRmapIsSavedAtHalfItsSize) {

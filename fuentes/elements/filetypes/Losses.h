@@ -1,5 +1,6 @@
 #pragma once
 #include "elements/filetypes/FileTypes.h"
+#include "elements/lifetime/RefElemento.h"
 
 class TElementoGPS;
 
@@ -26,6 +27,17 @@ DString LossText(const TStringNomFitx& file, const DString& lost);  // the sente
 // About a file that is to be the element's own. Answers ANSWER_No to write it, also when nothing would be
 // lost; ANSWER_Yes to choose another name.
 int AskAboutLosses(TElementoGPS& e, const TStringNomFitx& file, const char* options = nullptr);
+
+// Another open element that was read from the file into which `e` is to be saved. What it shows is in no file
+// any more then, so it counts as unsaved, and asks for a name. Main thread only.
+class ReplacedElement {
+public:
+    ReplacedElement(const TStringNomFitx& file, const TElementoGPS& e);
+    void FileWasReplaced() const;
+
+private:
+    RefElemento other_;  // or none
+};
 
 // Under its own name, also when it is empty. Tells what that file can't hold, and asks for another name then.
 bool SaveInOwnFile(TElementoGPS& e);

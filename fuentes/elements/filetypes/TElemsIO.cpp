@@ -233,14 +233,21 @@ bool TElemsIO::Guarda_Elemento_Como(TElementoGPS& e, ETipoArchivo tipo) {
     }
 }
 
-// Another element that was opened from the file; none that holds this one.
-static TElementoGPS* OpenWith(const TStringNomFitx& file, const TElementoGPS& e) {
+ReplacedElement::ReplacedElement(const TStringNomFitx& file, const TElementoGPS& e) {
+    if (file.Vista() == e.nombre.Vista()) return;
     TElementoGPS* root = e.padre;
     while (root && root->padre) root = root->padre;
     TElementoGPS* const other = root ? root->Busca_Elemento_GPS_nom(file) : nullptr;
     for (const TElementoGPS* holder = &e; holder; holder = holder->padre)
-        if (holder == other) return nullptr;
-    return other;
+        if (holder == other) return;
+    other_ = other;
+}
+
+void ReplacedElement::FileWasReplaced() const {
+    TElementoGPS* const other = other_;
+    if (!other) return;
+    other->bits.nuevo = true;
+    other->TeModifique();
 }
 
 bool TElemsIO::Guarda_Elemento_Directo(const TStringNomFitx& nom, TElementoGPS& e, const char* opciones) {
@@ -251,17 +258,14 @@ bool TElemsIO::Guarda_Elemento_Directo(const TStringNomFitx& nom, TElementoGPS& 
         if (respuesta == ANSWER_No) return Guarda_Elemento_Como(e);
         if (respuesta != ANSWER_Yes) return false;
     }
-    TElementoGPS* const replaced = nom.Vista() == e.nombre.Vista() ? nullptr : OpenWith(nom, e);
+    const ReplacedElement replaced(nom, e);
     Saving trabajo{&e, nullptr, &nom, opciones};
     DString error;
     // "Saving %s"
     const bool ok =
         Ejecuta_Proceso_Lento(func_guardar, &trabajo, error, WithName(PtrIdiomaDef->DudazUZI[122], nom),
                               PtrIdiomaDef->ProgramName());
-    if (ok && replaced) {  // what it shows is in no file any more, so it asks for a name when it is saved
-        replaced->bits.nuevo = true;
-        replaced->TeModifique();
-    }
+    if (ok) replaced.FileWasReplaced();
     MessageBoxIO2(ok, error);
     return ok;
 }

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "base/TCodePageHelper.h"
 #include "base/TStringNomFitx.h"
 
 namespace fs = std::filesystem;
@@ -32,6 +33,31 @@ static std::string WithoutCase(const std::string& carpeta, const std::string& re
     return ruta;
 }
 
+static bool Exists(const std::string& path) {
+    struct stat st;
+    return lstat(path.c_str(), &st) == 0;
+}
+
+std::string OriginalSpelling(const std::string& path) {
+    constexpr int kUtf8 = 65001, kEightBit = 1252;
+    const auto isAscii = [](std::string_view text) {
+        return std::ranges::none_of(text, [](char c) { return c & 0x80; });
+    };
+    if (isAscii(path) || Exists(path)) return path;
+    std::string found;
+    for (size_t i = 0; i < path.size();) {
+        const size_t end = std::min(path.find('/', i), path.size());
+        std::string part = path.substr(i, end - i), original;
+        if (!isAscii(part) && !Exists(found + part) &&
+            TCodePageHelper::Convierte(part, kUtf8, kEightBit, original) && Exists(found + original))
+            part = original;
+        found += part;
+        if (end < path.size()) found += '/';
+        i = end + 1;
+    }
+    return found;
+}
+
 std::string DiskPath(const TStringNomFitx& nombre) {
     std::string ruta = nombre.c_str();
     struct stat st;
@@ -41,7 +67,7 @@ std::string DiskPath(const TStringNomFitx& nombre) {
     if (!datos.empty() && datos.back() != '/') datos += '/';
     if (datos.size() > 1 && ruta.starts_with(datos) && lstat(ruta.c_str(), &st) != 0)
         return WithoutCase(datos, ruta.substr(datos.size()));
-    return ruta;
+    return OriginalSpelling(ruta);
 }
 
 bool IsReadOnly(const char* ruta) {

@@ -7,5 +7,9 @@ class TStringNomFitx;
 // in any letter case. A name that exists as it is written stays so.
 std::string DiskPath(const TStringNomFitx& nombre);
 
+// Settings and workspaces are texts in UTF-8. Where the name of a file or a folder isn't, theirs leads to
+// nothing; this is the one on the disk then.
+std::string OriginalSpelling(const std::string& path);
+
 // No write permission at all, or none for this user.
 bool IsReadOnly(const char* ruta);

@@ -8,8 +8,6 @@
 #include <cerrno>
 #include <cstdio>
 #include <filesystem>
-#include <mutex>
-#include <set>
 
 #include "files/TFicheroZKV.h"
 #include "files/io/DiskPath.h"
@@ -17,15 +15,6 @@
 #include "files/io/Leftovers.h"
 
 namespace {
-
-// Once for each folder and run; a kill leaves little, and seldom.
-void TidyBeside(const std::string& target) {
-    static std::mutex mutex;
-    static std::set<std::string> tidied;
-    const std::string folder = std::filesystem::path(target).parent_path();
-    const std::lock_guard lock(mutex);
-    if (tidied.insert(folder).second) TidyLeftovers(folder);
-}
 
 unsigned NextNumber() {
     static std::atomic<unsigned> counter;
@@ -57,7 +46,7 @@ TStringNomFitx FileTransaction::Stage(const TStringNomFitx& target) {
     const std::string path = Resolved(target);
     for (const Change& c : changes_)
         if (c.target == path && !c.staged.empty()) return c.staged.c_str();
-    TidyBeside(path);
+    TidyBeside(path.c_str());
     changes_.push_back({path, NameBeside(path, Beside::New, number_), {}});
     return changes_.back().staged.c_str();
 }
@@ -88,9 +77,18 @@ bool FileTransaction::Apply(Change& c) {
     return c.done;
 }
 
+// The first old copy tells that the new files are whole. Where the first file is new, an empty one does.
+bool FileTransaction::SayWhole() {
+    if (changes_.empty() || access(changes_.front().target.c_str(), F_OK) == 0) return true;
+    mark_ = NameBeside(changes_.front().target, Beside::Old, number_);
+    const int file = open(mark_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+    return file >= 0 && close(file) == 0;
+}
+
 bool FileTransaction::Commit(DString& error) {
     auto failed =
         std::ranges::find_if(changes_, [](Change& c) { return !c.staged.empty() && !FlushToDisk(c.staged); });
+    if (failed == changes_.end() && !SayWhole()) failed = changes_.begin();
     if (failed == changes_.end())
         failed = std::ranges::find_if_not(changes_, [this](Change& c) { return Apply(c); });
     const bool committed = failed == changes_.end();
@@ -116,6 +114,7 @@ void FileTransaction::Discard() {
     for (const Change& c : changes_)
         for (const std::string& leftover : {c.staged, c.kept})
             if (!leftover.empty()) unlink(leftover.c_str());
+    if (!mark_.empty()) unlink(std::exchange(mark_, {}).c_str());
     changes_.clear();
 }
 

@@ -32,12 +32,14 @@ private:
         bool done = false;
     };
 
+    bool SayWhole();
     bool Apply(Change& change);
     void RollBack();
     void Discard();
 
     const unsigned number_;  // no other of this process has it
     std::vector<Change> changes_;
+    std::string mark_;  // see Leftovers.h
 };
 
 // Closes a staged file. A failure's reason names the target, and is told without `whole` too.

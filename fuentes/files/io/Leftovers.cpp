@@ -1,9 +1,15 @@
 #include "files/io/Leftovers.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
 #include <climits>
 #include <csignal>
 #include <filesystem>
 #include <map>
+#include <mutex>
+#include <set>
 #include <vector>
 
 #include "files/io/DiskPath.h"
@@ -51,10 +57,32 @@ void Finish(const std::vector<Leftover>& copies) {
     const bool begun = std::ranges::count(copies, Beside::Old, &Leftover::kind) > 0;
     for (const Leftover& copy : copies)
         if (begun && copy.kind == Beside::New && copy.path.extension() != kBeingWritten) move(copy);
+    const auto isMark = [&](const Leftover& copy) {
+        return copy.kind == Beside::Old && fs::is_empty(copy.path, error);
+    };
     for (const Leftover& copy : copies)
-        if (copy.kind == Beside::Old) move(copy);
+        if (copy.kind == Beside::Old && !isMark(copy)) move(copy);
     for (const Leftover& copy : copies)
-        if (fs::exists(copy.target, error) && IsDayOld(copy.path)) fs::remove(copy.path, error);
+        if ((!begun || isMark(copy) || fs::exists(copy.target, error)) && IsDayOld(copy.path))
+            fs::remove(copy.path, error);
+}
+
+// Who writes a file holds a lock on it.
+bool IsBeingWritten(const fs::path& path) {
+    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW);
+    if (file < 0) return true;
+    const bool locked = flock(file, LOCK_EX | LOCK_NB) != 0;
+    close(file);
+    return locked;
+}
+
+// Without its file it may be the only copy, though a part, of what somebody has made.
+void DropPart(const fs::path& part) {
+    std::error_code error;
+    const fs::path whole = fs::path(part).replace_extension();
+    if (fs::is_regular_file(part, error) && fs::is_regular_file(whole, error) &&
+        fs::file_size(whole, error) > 0 && IsDayOld(part) && !IsBeingWritten(part))
+        fs::remove(part, error);
 }
 
 }  // namespace
@@ -76,13 +104,22 @@ void TidyLeftovers(const std::string& folder) {
          entry.increment(error)) {
         long process = 0;
         std::string group;
-        if (Leftover leftover; Parse(entry->path(), process, group, leftover) && !Runs(process))
-            groups[group].push_back(leftover);
+        if (Leftover leftover; Parse(entry->path(), process, group, leftover)) {
+            if (!Runs(process)) groups[group].push_back(leftover);
+        } else if (entry->path().extension() == kBeingWritten) {
+            DropPart(entry->path());
+        }
     }
     for (const auto& [group, copies] : groups) Finish(copies);
 }
 
-void RestoreIfMissing(const TStringNomFitx& file) {
+void TidyBeside(const TStringNomFitx& file) {
+    static std::mutex mutex;
+    static std::set<std::string> tidied;
     const fs::path path = DiskPath(file);
-    if (std::error_code error; !fs::exists(path, error) && !error) TidyLeftovers(path.parent_path());
+    const std::string folder = path.parent_path();
+    std::error_code error;
+    const bool missing = !fs::exists(path, error) && !error;
+    const std::lock_guard lock(mutex);
+    if (tidied.insert(folder).second || missing) TidyLeftovers(folder);
 }

@@ -21,7 +21,8 @@ public:
     int Busca(TEnumCampo field) const;  // its column; -1: none
     bool HoldsName() const;             // a column is the feature's name
     bool SetName(const DString& name);
-    void Asigna(TDatosShapeDBF& other);  // the cells that the other shows, by the names of their columns
+    void SetFirstName(const DString& name);  // of a new feature: there, or else in a column called NAME
+    void Asigna(TDatosShapeDBF& other);      // the cells that the other shows, by the names of their columns
     // notes the day, and the square metres as hectares, where it is asked to
     void Elem_Modificado(double area);
     double EvalQuery(TLectorFormulas& formula);  // whose variables know their columns

@@ -159,8 +159,10 @@ bool TPlugInVectorMapLoader::Write(const TPolilineaCoords& feature, int& number,
     return true;
 }
 
-bool TPlugInVectorMapLoader::SavePolyline(TPolilineaCoords& feature, DString& error) {
+bool TPlugInVectorMapLoader::SavePolyline(TPolilineaCoords& feature, bool moreFollow, DString& error) {
+    map_.moreFollow = moreFollow;
     const bool written = Write(feature, feature.id_origen, error);
+    map_.moreFollow = false;
     FileStamps::Renew(openFile.c_str());
     return written;
 }

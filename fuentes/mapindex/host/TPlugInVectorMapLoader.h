@@ -13,7 +13,7 @@ public:
     bool Lee_Vectorial(const TStringNomFitx& file, const TProyeccion& projection, int datum, DString& error,
                        TMonitorProc* monitor, TCjtoPolilineasCoords& set, const char* options) override;
     bool SavingRandomAccess() const override { return map_.randomAccess != 0; }
-    bool SavePolyline(TPolilineaCoords& feature, DString& error) override;
+    bool SavePolyline(TPolilineaCoords& feature, bool moreFollow, DString& error) override;
     bool DeletePolyline(TPolilineaCoords& feature, DString& error) override;
     bool Close(DString& error) override;
     // In the coordinates of the last read; without one, in degrees.

@@ -2,6 +2,7 @@
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/filetypes/FileTypes.h"
 #include "files/folders/SafePaths.h"
+#include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/element/TMapa.h"
 #include "maps/mapfiles/MapText.h"
@@ -48,9 +49,12 @@ bool TMapa::Lee_Mapa_Prj(const TStringNomFitx& beside, DString& error) {
     const bool known =
         (FindSideFile(beside, "prj", found) && read()) || (FindInAnyCase(usual, found) && read());
     error = "";
-    // "The map's projection isn't known to the..."
-    if (!known) error << PtrIdiomaDef->Mapas[76] << "\r\nmap=" << beside;
-    return known;
+    if (known) return true;
+    if (TFitxUtils::Verifica_Existencia_Archivo(beside))
+        error << PtrIdiomaDef->Mapas[76] << "\r\nmap=" << beside;  // "The map's projection isn't known to..."
+    else
+        error.Dsprintf(PtrIdiomaDef->DudazUZI[50], beside.c_str());  // "File not found: %s"
+    return false;
 }
 
 bool TMapa::Lee_Calibracion_TFW(const TStringNomFitx& name, DString& error, int width, int height) {

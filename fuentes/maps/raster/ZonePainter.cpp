@@ -269,19 +269,6 @@ int NightVeil(const IDC& idc, const TDibIG& image) {
     return Config->Windows.Vision_Nocturna && !idc.IsPrinter() && !image.Tiene_Alphas() ? kOpacity : 0;
 }
 
-// With OpenGL.
-static void DrawVeil(IDC& idc, const TRectIG& part, const TMatriz3& toScreen, int opacity) {
-    TRect4d corners;
-    corners.Importa(part);
-    TPointIG outline[4];
-    for (int i = 0; i < 4; i++) outline[i] = TPointIG(toScreen * corners.corner[i]);
-    // the background may be black too
-    const TColorIG avoided = std::exchange(idc.avoid_color, kNoColour);
-    idc.SetBrush(TColoresIG::Black);
-    idc.AlphaBlend_Polygon_i(outline, 4, opacity);
-    idc.avoid_color = avoided;
-}
-
 bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibIG& image,
                const TMatriz3& toScreen, int alpha) {
     TAdvStetchDIBitsData options;
@@ -289,18 +276,20 @@ bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibI
     if (Config->Mapa.UseTrapezoidMatrix) options.flags |= TAdvStetchDIBitsData::Projective;
     options.alpha = alpha;
     options.matriz = &toScreen;
-    // A faint image gets a faint veil; one that only darkens what lies below, as relief shading does, none.
-    // It lies over exactly what the image covers: else lines would show between tiles.
-    const int veil = alpha <= 255 ? NightVeil(idc, image) * alpha / 255 : 0;
+    // An image that only darkens what lies below, as relief shading does, gets no veil.
+    const int veil = alpha <= 255 ? NightVeil(idc, image) : 0;
     const bool opengl = idc.InOpenGL();
-    if (!opengl && idc.rasterizer) idc.rasterizer->veil = veil;
-    const bool drawn = idc.StretchDIBits_Adv(bounds, part, image, &options);
-    if (!opengl && idc.rasterizer) idc.rasterizer->veil = 0;
-    if (opengl && drawn && veil) {
-        TRectIG covered = part;
-        covered.ClipWith(WholeOf(image));
-        DrawVeil(idc, covered, toScreen, veil);
+    if (veil && opengl) {
+        const int light = 255 - veil;
+        options.flags |= TAdvStetchDIBitsData::Colour;
+        options.color = TColorIG(light, light, light);
     }
+    // In software it is drawn by the same steps: at a seam of two tiles a gap or an overlap would show as a
+    // line.
+    TRasterizerZKV16s* const software = opengl ? nullptr : idc.rasterizer;
+    if (software) software->veil = veil * alpha / 255;  // a faint one over a faint image
+    const bool drawn = idc.StretchDIBits_Adv(bounds, part, image, &options);
+    if (software) software->veil = 0;
     return drawn;
 }
 

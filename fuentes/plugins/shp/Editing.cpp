@@ -10,7 +10,7 @@ bool TPrivateDataSHP::Create(std::string& error) {
 }
 
 bool TPrivateDataSHP::Close(std::string& error) {
-    if (!created_) return DropDeleted(error);
+    if (!created_) return WriteReplaced(error) && DropDeleted(error);
     return creationError_.empty() ? created_->Commit(header_, true, error) : Fail(error, creationError_);
 }
 
@@ -31,10 +31,11 @@ bool TPrivateDataSHP::StartEditing(std::string& error) {
     return editing_ || Fail(error, "Error: Cannot open " + files_.main + " for saving.");
 }
 
-bool TPrivateDataSHP::Save(TLineAttributesPlugIn& element, ShapePoints points, std::string& error) {
-    if ((created_ || StartEditing(error)) && Store(element, points, error)) return true;
-    if (created_) creationError_ = error;
-    return false;
+bool TPrivateDataSHP::Save(TLineAttributesPlugIn& element, ShapePoints points, bool moreFollow,
+                           std::string& error) {
+    const bool stored = (created_ || StartEditing(error)) && Store(element, points, error);
+    if (created_ && !stored) creationError_ = error;
+    return (moreFollow || WriteReplaced(error)) && stored;
 }
 
 bool TPrivateDataSHP::Store(TLineAttributesPlugIn& element, ShapePoints points, std::string& error) {
@@ -48,6 +49,7 @@ bool TPrivateDataSHP::Store(TLineAttributesPlugIn& element, ShapePoints points, 
 
     if (Exists(element.number) && !deleted_.contains(element.number))
         return Replace(header, element.number, points, error);
+    if (!WriteReplaced(error)) return false;
     if (element.number < 0 && TakeBack(-element.number, points))
         return element.number = -element.number, true;
     const std::string content = ComposeShape(header.type, points);
@@ -104,21 +106,38 @@ bool TPrivateDataSHP::ReadContent(TFicheroZKV& main, int number, std::string& co
     return agrees || Fail(error, "Error corrupt data in SHP-SHX");
 }
 
-bool TPrivateDataSHP::Replace(ShapeHeader header, int number, ShapePoints points, std::string& error) {
-    TFicheroZKV main;
-    ShapeWriter writer(files_);
-    main.Abre(files_.main.c_str(), kReadingMode);
+bool TPrivateDataSHP::Replace(const ShapeHeader& header, int number, ShapePoints points, std::string& error) {
     std::string content;
-    if (!ReadContent(main, number, content, error)) return false;
+    if (const auto waiting = replaced_.find(number); waiting != replaced_.end()) {
+        content = waiting->second;
+    } else {
+        TFicheroZKV main;
+        main.Abre(files_.main.c_str(), kReadingMode);
+        if (!ReadContent(main, number, content, error)) return false;
+    }
     const std::string& original = originals_.try_emplace(number, content).first->second;
     std::string changed = ComposeShape(header.type, points, original);
     if (changed != original) changed = ComposeShape(header.type, points, content);
     if (changed == content) return true;
+    header_ = header;
+    replaced_[number] = std::move(changed);
+    return true;
+}
+
+bool TPrivateDataSHP::WriteReplaced(std::string& error) {
+    if (replaced_.empty()) return true;
+    const std::map<int, std::string> replaced = std::exchange(replaced_, {});
+    TFicheroZKV main;
+    ShapeWriter writer(files_);
+    main.Abre(files_.main.c_str(), kReadingMode);
     if (!writer.Open(error)) return false;
+    std::string content;
     for (int n = 1; Exists(n); n++) {
-        if (!ReadContent(main, n, content, error)) return false;
-        if (!writer.Add(n == number ? changed : content, error)) return false;
+        const auto changed = replaced.find(n);
+        if (changed == replaced.end() && !ReadContent(main, n, content, error)) return false;
+        if (!writer.Add(changed == replaced.end() ? content : changed->second, error)) return false;
     }
+    ShapeHeader header = header_;
     if (!writer.Commit(header, false, error)) return false;
     header_ = header;
     index_ = writer.Entries();
@@ -126,7 +145,7 @@ bool TPrivateDataSHP::Replace(ShapeHeader header, int number, ShapePoints points
 }
 
 bool TPrivateDataSHP::Delete(int number, std::string& error) {
-    if (!created_ && !StartEditing(error)) return false;
+    if (!created_ && !(StartEditing(error) && WriteReplaced(error))) return false;
     if (!Exists(number) || deleted_.contains(number)) return Fail(error, "Error in Line.dababaseid");
     // It keeps its length, and with it the others their places: many go as quickly as one.
     TFicheroZKV main;

@@ -40,7 +40,8 @@ bool VarnoPlugIn_Add_Poliline_Vector_Map(TVectorMapPlugIn* map, TLineAttributesP
         return Fail(err,
                     "Data Aligment error in TVectorPointPlugIn, VarnoPlugIn_Add_Poliline_Vector_Map SHP");
     return WithShapefile(map, err, [&](TPrivateDataSHP& file, std::string& error) {
-        if (!file.Save(*element, {points, size_t(std::max(count, 0))}, error)) return false;
+        if (!file.Save(*element, {points, size_t(std::max(count, 0))}, map->moreFollow != 0, error))
+            return false;
         map->writing = true;
         return true;
     });

@@ -25,7 +25,8 @@ public:
 
     // Replaces the shape of the element's number, or appends one and gives the element its number. With the
     // number -n the deleted shape n comes back as it was written. A shape that hasn't changed isn't written.
-    bool Save(TLineAttributesPlugIn& element, ShapePoints points, std::string& error);
+    // With `moreFollow` a replaced one waits for the next edit, as each write is one of the whole file.
+    bool Save(TLineAttributesPlugIn& element, ShapePoints points, bool moreFollow, std::string& error);
     bool Delete(int number, std::string& error);
 
 private:
@@ -38,15 +39,16 @@ private:
     bool ReadContent(TFicheroZKV& main, int number, std::string& content, std::string& error) const;
     bool TakeBack(int number, ShapePoints points);
     bool Append(const ShapeHeader& header, std::string_view content, std::string& error);
-    bool Replace(ShapeHeader header, int number, ShapePoints points, std::string& error);
+    bool Replace(const ShapeHeader& header, int number, ShapePoints points, std::string& error);
+    bool WriteReplaced(std::string& error);
     bool DropDeleted(std::string& error);
 
     ShapeFiles files_;
     ShapeHeader header_;
     std::vector<IndexEntry> index_;
     std::set<int> deleted_;
-    std::map<int, std::string>
-        originals_;  // the first content of replaced shapes, for when an edit is undone
+    // The first content of replaced shapes, for when an edit is undone; and what is still to be written.
+    std::map<int, std::string> originals_, replaced_;
     bool hasIndex_ = false, editing_ = false;
     std::unique_ptr<ShapeWriter> created_;
     std::string creationError_;

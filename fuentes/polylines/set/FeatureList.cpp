@@ -1,5 +1,7 @@
 #include "polylines/set/FeatureList.h"
 
+#include "polylines/set/TCjtoPolilineasCoords.h"
+
 namespace {
 
 constexpr int kFewestIndexed = 64;  // fewer are simply walked
@@ -22,6 +24,14 @@ const TRectCoordi& RectOf(TPolilineaCoords& feature) {
 }
 
 }  // namespace
+
+OneWrite::OneWrite(TCjtoPolilineasCoords& set) : set_(set), news_(set.lineas.news) {
+    if (news_) news_->commands++;
+}
+
+OneWrite::~OneWrite() {
+    if (news_ && --news_->commands == 0 && news_ == set_.lineas.news && news_->Any()) set_.FeatureChanged();
+}
 
 FeatureList::~FeatureList() {
     for (TPolilineaCoords& feature : *this) feature.padre = nullptr;
@@ -62,6 +72,7 @@ void FeatureList::Release(TPolilineaCoords& feature) {
         DropIndex();
     feature.list_ = nullptr;
     if (!news) return;
+    news->changed.erase(&feature);
     if (feature.id_origen > 0)
         news->left.push_back(std::exchange(feature.id_origen, -1));
     else
@@ -80,7 +91,7 @@ void FeatureList::Elimina_sinDesp(int i) {
 
 void FeatureList::Vacia(bool deleting) {
     DropIndex();
-    if (news) news->came.clear();
+    if (news) news->came.clear(), news->changed.clear();
     for (TPolilineaCoords& feature : *this) feature.list_ = nullptr;
     VectorP::Vacia(deleting);
     nextOrder_ = 0;

@@ -1,15 +1,33 @@
 #pragma once
+#include <memory>
+#include <set>
 #include <span>
 #include <vector>
 
 #include "geo/index/BoxIndex.h"
 #include "polylines/feature/TPolilineaCoords.h"
 
-// What a file that stays open has to be told: the features that came, and the numbers in the file of those
-// that left.
+// What a file that stays open has to be told: the features that came or changed, and the numbers in the file
+// of those that left. It isn't told while a command is at work: see OneWrite.
 struct FeatureNews {
     std::vector<TPolilineaCoords*> came;
+    std::set<TPolilineaCoords*> changed;
     std::vector<int> left;
+    int commands = 0;  // at work
+
+    bool Any() const { return !came.empty() || !changed.empty() || !left.empty(); }
+};
+
+// While one lives, what happens to the features of a set waits; then its file is told all at once.
+class OneWrite {
+public:
+    explicit OneWrite(TCjtoPolilineasCoords& set);
+    OneWrite(const OneWrite&) = delete;
+    ~OneWrite();
+
+private:
+    TCjtoPolilineasCoords& set_;
+    const std::shared_ptr<FeatureNews> news_;
 };
 
 // The features of a set in painting order, which it owns, and the index of their rectangles.
@@ -25,7 +43,7 @@ public:
     TCjtoPolilineasCoords& set;
     // Kept for a set that follows an open file; there, `id_origen` is the file's and no copy changes it.
     // Emptying the list is no news.
-    std::unique_ptr<FeatureNews> news;
+    std::shared_ptr<FeatureNews> news;
 
     using VectorP::begin, VectorP::end, VectorP::Existe, VectorP::Num_Maximo, VectorP::Numero;
     using VectorP::operator[];

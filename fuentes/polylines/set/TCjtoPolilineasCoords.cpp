@@ -75,6 +75,10 @@ void TCjtoPolilineasCoords::AttachRow(TPolilineaCoords& feature, int position) {
     if (dbf->NuevoDatosShape(*row, rowsInOrder_ ? std::min(position, dbf->Numero()) : dbf->Numero()) < 0)
         return;
     if (feature.datos_dbf && feature.datos_dbf->parser != dbf.get()) row->Asigna(*feature.datos_dbf);
+    if (!feature.datos_dbf && feature.nombre.strlen()) {
+        const int details = feature.nombre.strchr('|');
+        row->SetFirstName(details < 0 ? feature.nombre : feature.nombre.SubString(0, details));
+    }
     feature.datos_dbf = std::move(row);
 }
 

@@ -117,6 +117,7 @@ void TUndoEditLineas::Empila_Cambios(TCjtoPolilineasCoords& set, const std::func
         ElementNumber number;
         std::unique_ptr<Snapshot> copy;
     };
+    const OneWrite together(set);
     auto layers = std::make_unique<LayerLists>(set);
     std::vector<Before> before;
     for (TPolilineaCoords& f : set.lineas)
@@ -139,8 +140,9 @@ void TUndoEditLineas::Empila_Cambios(TCjtoPolilineasCoords& set, const std::func
             continue;
         }
         order.push_back(place->second);
-        if (!SameAs(*was.feature, was.copy->feature))
-            push({.linea = NumberOfElement(was.feature), .copia = std::move(was.copy)});
+        if (SameAs(*was.feature, was.copy->feature)) continue;
+        push({.linea = NumberOfElement(was.feature), .copia = std::move(was.copy)});
+        if (set.lineas.news && was.feature->id_origen > 0) set.lineas.news->changed.insert(was.feature);
     }
     if (!std::ranges::is_sorted(order)) push({.orden = std::move(order)});
 }
@@ -228,6 +230,7 @@ void TUndoEditLineas::Apply(TCjtoPolilineasCoords& set, TUnUndoEditLineas& step,
 bool TUndoEditLineas::Undo(TCjtoPolilineasCoords& set) {
     Verifica_Lineas(set);
     if (pasos.empty()) return false;
+    const OneWrite together(set);
     do {
         rehacer.push_back(std::move(pasos.back()));
         pasos.pop_back();
@@ -240,6 +243,7 @@ bool TUndoEditLineas::Undo(TCjtoPolilineasCoords& set) {
 bool TUndoEditLineas::Redo(TCjtoPolilineasCoords& set) {
     Verifica_Lineas(set);
     if (rehacer.empty()) return false;
+    const OneWrite together(set);
     do {
         pasos.push_back(std::move(rehacer.back()));
         rehacer.pop_back();

@@ -20,6 +20,7 @@
 #include "elements/lifetime/RefElemento.h"
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/io/DiskPath.h"
 #include "files/io/FileStamps.h"
 #include "files/io/Leftovers.h"
 #include "files/translations/TIdiomaDef.h"
@@ -46,7 +47,7 @@ constexpr int kStepsOfFile = 1000;
 constexpr int kRecentFiles = 10;
 constexpr int kMostWholeTiffs = 5;
 constexpr float kSmallestShown = 100;  // metres
-constexpr int kDotShare = 8;           // of the window
+constexpr int kSmallShare = 3;         // of the window
 
 struct FileToOpen {
     TStringNomFitx name;
@@ -79,21 +80,21 @@ TStringNomFitx WholeName(TVisor_VarnoGPS& view, std::string_view text) {
     TStringNomFitx name(std::string(text).c_str());
     if (selected) name.Set_Path_del_Fitx(selected->nombre);
     Config->Decodifica_MacrosVarnoGPS(name);
-    return name;
+    return OriginalSpelling(name.c_str()).c_str();
 }
 
-bool OutOfSight(TVisor_VarnoGPS& view, TRectCoord extent) {
+bool OutOfSightOrSmall(TVisor_VarnoGPS& view, TRectCoord extent) {
     if (extent.Solo_1_Punto()) extent.Expandete(10 * kSmallestShown);
     TRect4d corners;
     if (view.Visor2DVacio() || !view.idc.cvar(extent, corners)) return true;
     TRectIG box;
     corners.Rect_Excrito(box);
     const TRectIG client = view.idc.GetClientRect();
-    const bool dot =
-        box.Ancho() * int64_t{kDotShare} < client.Ancho() && box.Alto() * int64_t{kDotShare} < client.Alto();
+    const bool small = box.Ancho() * int64_t{kSmallShare} < client.Ancho() &&
+                       box.Alto() * int64_t{kSmallShare} < client.Alto();
     const bool coversMiddle = box.left <= client.Centro().x && client.Centro().x <= box.right &&
                               box.top <= client.Centro().y && client.Centro().y <= box.bottom;
-    return dot || !(coversMiddle || view.idc.Punto_Visible(box.Centro(), 0));
+    return small || !(coversMiddle || view.idc.Punto_Visible(box.Centro(), 0));
 }
 
 // Which only the user can tell.
@@ -125,6 +126,7 @@ private:
     }
     void Abre_Archivo_priv(FileToOpen& file, const TPointIG* drop);
     void Start(FileToOpen& file);
+    TRectCoord ExtentOfFiles() const;
     static bool WantsFromWeb(const FileToOpen& file);
 
     TVisor_VarnoGPS& view_;
@@ -139,12 +141,16 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
     for (const TStringNomFitx& given : names) {
         const TStringNomFitx name = WholeName(view_, given.Vista());
         if (!name.strlen() || !seen.insert(ResolvedPath(name)).second) continue;
-        if (!IsWebAddress(name.Vista())) RestoreIfMissing(name);
+        if (!IsWebAddress(name.Vista())) TidyBeside(name);
         FileToOpen& file = files_.emplace_back();
         file.name = name;
         const int query = IsWebAddress(name.Vista()) ? name.strchr('?') : -1;
         file.kind = TipoExtension(name.SubString(0, query < 0 ? INT_MAX : query), OBJ_None, type_);
         file.kind = KindByContent(name, file.kind);
+        TStringNomFitx calibration;  // of a picture that was saved as a map
+        if (file.kind == OBJ_None && (name.es_extension("PNG") || name.es_extension("BMP")) &&
+            FindSideFile(name, "IMP", calibration))
+            file.name = calibration, file.kind = OBJ_Map;
         if (type_ == TA_Relieves && name.es_extension("GZ")) file.kind = OBJ_ElevationModel;
         if (file.kind == OBJ_Map && !IsWebAddress(name.Vista()) &&
             !TFitxUtils::Verifica_Existencia_Archivo(name))
@@ -288,18 +294,33 @@ void TDatosAbreArchivos::Start(FileToOpen& file) {
                                       FindSideFile(file.name, "HDR", header)) {
         // "%s holds only the heights. Open their header: %s."
         file.error.Dsprintf(PtrIdiomaDef->Relieves[22601], name.c_str(), header.nom_fitx_ext().c_str());
+    } else if (file.kind == OBJ_Object3D) {
+        // "%s is an object for the 3D view, such as an..."
+        file.error = WithName(PtrIdiomaDef->DudazUZI[22620], name);
+    } else if (file.kind == OBJ_None && HasOwnViewer(file.name) && !IsWebAddress(file.name.Vista()) &&
+               !Has("/passive")) {
+        Ejecuta_Adjunto(view_, nullptr, file.name, RUN_Asked, file.error);
     } else if (file.kind != OBJ_Rds) {
         file.error = DString(PtrIdiomaDef->Mapas[24]) << " " << name;  // "Unknown kind of file:"
     }
 }
 
+// Web maps are everywhere, so they count only when nothing else is opened.
+TRectCoord TDatosAbreArchivos::ExtentOfFiles() const {
+    TRectCoord data, web;
+    for (const FileToOpen& file : files_) {
+        TElementoGPS* const e = file.element;
+        const auto* map = dynamic_cast<const TMapa*>(e);
+        if (e) e->Incre_Extremos(map && map->ModoChartRemoto() ? web : data);
+    }
+    return data.lleno ? data : web;
+}
+
 void TDatosAbreArchivos::Show(TElementoGPS* first, EOpenFileZoomToParam zoom) {
     if (!first) return;
-    TRectCoord extent;
-    if (zoom == OPEN_ZoomToAll || zoom == OPEN_MakeVisible)
-        for (const FileToOpen& file : files_)
-            if (file.element) file.element->Incre_Extremos(extent);
-    if (zoom == OPEN_MakeVisible && !(extent.lleno && OutOfSight(view_, extent))) zoom = OPEN_KeepView;
+    const TRectCoord extent =
+        zoom == OPEN_ZoomToAll || zoom == OPEN_MakeVisible ? ExtentOfFiles() : TRectCoord();
+    if (zoom == OPEN_MakeVisible && !(extent.lleno && OutOfSightOrSmall(view_, extent))) zoom = OPEN_KeepView;
     if (zoom != OPEN_KeepView) view_.Empila_Vista_Previa();
     if (!Has("/noDatosModif")) {
         view_.Modificado_Objetos(zoom != OPEN_KeepView, first, DM_Opened);

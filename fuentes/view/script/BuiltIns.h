@@ -77,6 +77,7 @@ BuiltIns CreatorMethods();
 BuiltIns ValueMethods();
 BuiltIns ArrayMethods();
 
+void SaveAs(Call call, TElementoGPS& element, const TStringNomFitx& file, const DString& options);
 class TMapa;
 void VectorsChanged(Call call, TMapa& map);                   // its extent and its index follow
 DString JoinedFields(std::initializer_list<DString> fields);  // for a command; see CommandFields.h

@@ -17,6 +17,17 @@
 #include "view/tools/Removals.h"
 #include "waypoints/TBalizas.h"
 
+void SaveAs(Call call, TElementoGPS& element, const TStringNomFitx& file, const DString& options) {
+    if (const DString lost = LostInFile(element, file, options); lost.strlen())
+        RegistraComun(LossText(file, lost));
+    const ReplacedElement replaced(file, element);
+    call.Slowly(
+        [&](DString& error) { return element.GravateComo(file, error, call.script.monitor, options); });
+    FileStamps::Remember(file);
+    call.script.Hold();
+    replaced.FileWasReplaced();
+}
+
 namespace {
 
 // ---- Every object
@@ -26,18 +37,9 @@ void Exec(Call call) {
     call.Return(call.script.EjecutaComandaPpal(id, call.GetAsString(1), call.self.get()));
 }
 
-void SaveAs(Call call, const TStringNomFitx& file, const DString& options) {
-    TElementoGPS& element = call.Self();
-    if (const DString lost = LostInFile(element, file, options); lost.strlen())
-        RegistraComun(LossText(file, lost));
-    call.Slowly(
-        [&](DString& error) { return element.GravateComo(file, error, call.script.monitor, options); });
-    FileStamps::Remember(file);
-}
-
 void SaveUnderName(Call call) {
     call.VerificaNumero(1, 2);
-    SaveAs(call, call.GetAsFile(0), call.OptionalString(1));
+    SaveAs(call, call.Self(), call.GetAsFile(0), call.OptionalString(1));
 }
 
 void Load(Call call) {
@@ -114,7 +116,7 @@ void Close(Call call) {
 
 constexpr BuiltIn kCommon[] = {
     {"Exec", 2, Exec},
-    {"Save", 0, [](Call call) { SaveAs(call, TStringNomFitx(call.Self().nombre), ""); }},
+    {"Save", 0, [](Call call) { SaveAs(call, call.Self(), TStringNomFitx(call.Self().nombre), ""); }},
     {"SaveAs", BuiltIn::kAny, SaveUnderName},
     {"Untouch", 0, Untouch},
     {"Load", 1, Load, BuiltIn::Main},

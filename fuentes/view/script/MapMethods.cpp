@@ -129,7 +129,7 @@ void SaveAsMPVF(Call call) {
     Verifica(file.es_extension("MPVF") || file.es_extension("VMAP"), "Map must conver to mpvf of vmap");
     TMapa& map = Loaded(call);
     Verifica(bool(map.vectorMap), "Map should be vectormap");
-    call.Slowly([&](DString& error) { return map.GravateComo(file, error, call.script.monitor, options); });
+    SaveAs(call, map, file, options);
 }
 
 // ---- Images

@@ -113,6 +113,16 @@ TEST_F(BuiltIns, FilesOfAnyNameOpenAndTheirErrorsAreTheScripts) {
               "!Check Md5 Error");
 }
 
+TEST_F(BuiltIns, WhatIsSavedOverLeavesTheOtherElementWithoutAFile) {
+    SavedTrack("a.trk"), SavedTrack("b.trk");
+    EXPECT_EQ(Run("a = VarnoGPS.Open(folder + 'a.trk'); b = VarnoGPS.Open(folder + 'b.trk');"
+                  "b.SaveAs(folder + 'a.trk');"),
+              "");
+    const TVolGPS &a = document->Tracks()[0], &b = document->Tracks()[1];
+    EXPECT_TRUE(a.bits.nuevo && a.bits.modificado);
+    EXPECT_FALSE(b.bits.nuevo || b.bits.modificado);
+}
+
 TEST_F(BuiltIns, ScriptsThatOpenEachOtherComeToAnEnd) {
     view->Window().OnAbreScript = [&](const TStringNomFitx& file, const char*, TMonitorProc*) {
         return Abre_Script(*view, file);
