@@ -12,6 +12,7 @@
 #include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "drawing/imagefiles/PngJpeg.h"
 #include "drawing/text/TFontRender.h"
+#include "elements/fields/Fields.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
 #include "geo/projections/TListaProyecciones.h"

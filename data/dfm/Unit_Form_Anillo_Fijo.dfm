@@ -1,6 +1,6 @@
 object Form_Anillo_Fijo: TForm_Anillo_Fijo
   Layout = loFields
-  Caption = '{E1}'
+  Caption = '{H2212}'
   object LabelRadio: TLabel { Caption = '{R63}' }
   object EditRadio: TEdit { Width = 80 }
   object LabelUnidad: TLabel { Behind = True }

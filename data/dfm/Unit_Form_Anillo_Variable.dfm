@@ -1,6 +1,6 @@
 object Form_Anillo_Variable: TForm_Anillo_Variable
   Layout = loFields
-  Caption = '{E1}'
+  Caption = '{H2211}'
   object LabelRadio: TLabel { Caption = '{R44}' }
   object EditRadio: TEdit { Width = 80 }
   object LabelUnidad: TLabel { Behind = True }

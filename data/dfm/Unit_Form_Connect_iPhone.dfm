@@ -10,7 +10,7 @@ object Form_Connect_iPhone: TForm_Connect_iPhone
   end
   object CheckBoxReconectBonjour: TCheckBox { Caption = '{Z100}'; Visible = False }
   object PanelButtons: TButtonsPanel
-    object BotBack: TButton { Visible = False; OnClick = BotBackClick }
+    object BotBack: TButton { Behind = True; Visible = False; OnClick = BotBackClick }
     object BotNext: TButton { Kind = bkOK; OnClick = BotNextClick }
     object BotCancel: TButton { Kind = bkCancel }
   end

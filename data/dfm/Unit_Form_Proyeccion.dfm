@@ -1,6 +1,6 @@
 object Form_Proyeccion: TForm_Proyeccion
   Layout = loColumn
-  Caption = '{E1}'
+  Caption = '{G8}'
   inline Frame_Proyecciones: TFrame_Proyecciones { }
   object PanelButtons: TButtonsPanel
     object BotOk: TButton { Kind = bkOK; OnClick = BotOkClick }

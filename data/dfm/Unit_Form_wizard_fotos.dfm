@@ -39,7 +39,7 @@ object Form_wizard_fotos: TForm_wizard_fotos
     end
   end
   object PanelButtons: TButtonsPanel
-    object Atras: TButton { Caption = '{B10}'; OnClick = AtrasClick }
+    object Atras: TButton { Behind = True; Caption = '{B10}'; OnClick = AtrasClick }
     object Siguiente: TButton { Kind = bkOK; OnClick = SiguienteClick }
     object Cancelar: TButton { Kind = bkCancel }
   end

@@ -24,7 +24,7 @@ object Frame_Calibrar_Inferior: TFrame_Calibrar_Inferior
   object Panel_Inferior: TButtonsPanel
     object BotAtras: TButton { Caption = '{B10}'; OnClick = BotAtrasClick }
     object BotSiguiente: TButton { Caption = '{B9}'; OnClick = BotSiguienteClick }
-    object BotOk: TButton { Caption = '{E9}'; OnClick = BotOkClick }
+    object BotOk: TButton { Behind = True; Caption = '{E9}'; OnClick = BotOkClick }
     object BotCancelar: TButton { Kind = bkCancel; OnClick = BotCancelarClick }
   end
 end

@@ -4,6 +4,7 @@ object Frame_Calibrar_Punto: TFrame_Calibrar_Punto
     Grow = True
     object LabelHint: TLabel { Caption = '{K20913}' }
     object PanelParts: TRowPanel
+      WordWrap = True
       object PanelPixel: TFieldsPanel
         object LabelCoordBitmap: TLabel { Caption = '{K177}'; WordWrap = True; Font.Style = [fsBold] }
         object LabelX: TLabel { Caption = 'x' }
@@ -15,10 +16,12 @@ object Frame_Calibrar_Punto: TFrame_Calibrar_Punto
         Margin = 6
         inline Frame_Coordenadas: TFrame_Coordenadas { }
       end
-      object PanelActions: TColumnPanel
-        object BotUsarWaypoint: TButton { Caption = '{K5}'; Grow = True; OnClick = BotUsarWaypointClick }
-        object BotVerPunto: TButton { Caption = '{K4}'; Grow = True; OnClick = BotVerPuntoClick }
-        object BotEliminarPunto: TButton { Caption = '{K46}'; Grow = True; OnClick = BotEliminarPuntoClick }
+      object PanelActions: TRowPanel
+        WordWrap = True
+        Grow = True
+        object BotUsarWaypoint: TButton { Caption = '{K5}'; OnClick = BotUsarWaypointClick }
+        object BotVerPunto: TButton { Caption = '{K4}'; OnClick = BotVerPuntoClick }
+        object BotEliminarPunto: TButton { Caption = '{K46}'; OnClick = BotEliminarPuntoClick }
       end
     end
   end

@@ -2,7 +2,7 @@ object Frame_Control_Parametro_Sim: TFrame_Control_Parametro_Sim
   Layout = loRow
   Margin = 0
   object PaintBoxParam: TPaintBox
-    Width = 110
+    Width = 70
     Height = 28
     Hint = '{D21310}'
     OnPaint = PaintBoxParamPaint

@@ -1,5 +1,6 @@
 object Frame_Control_Simulador: TFrame_Control_Simulador
   Layout = loRow
+  WordWrap = True
   Margin = 4
   object PanelSpeed: TColumnPanel
     object LabelSpeed: TLabel { Caption = '{E61}' }

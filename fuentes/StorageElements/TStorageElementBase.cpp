@@ -7,7 +7,7 @@
 #include "base/threads/TProcesosLentos.h"
 #include "document/folders/TManagerFilesMain.h"
 #include "elements/TElementoGPSMultipleProps.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/TElemsIO.h"

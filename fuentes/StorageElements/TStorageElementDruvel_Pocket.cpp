@@ -68,7 +68,8 @@ int TStorageElementDruvel_Pocket::SetMenuPopup(TVectorComandas& menu, EFlagsCont
           {CMD_SynchroniseNow, true},
           {CMD_StatusReportOfDevice, !layout_.cardOnly},
           {CMD_ShowInFileBrowser, true},
-          {CMD_DownloadSpeedCameras, true}})
+          {CMD_DownloadSpeedCameras, true},
+          {CMD_EraseDeviceSpeedCameras, true}})
         if (offered) menu.Anyade_Comanda(command);
     return true;
 }

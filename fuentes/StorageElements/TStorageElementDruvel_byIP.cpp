@@ -134,8 +134,8 @@ std::vector<TStorageElementBase::Property> TStorageElementDruvel_byIP::Propertie
 }
 
 int TStorageElementDruvel_byIP::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
-    for (const auto command :
-         {CMD_Properties, CMD_DisconnectDevice, CMD_SynchroniseNow, CMD_DownloadSpeedCameras})
+    for (const auto command : {CMD_Properties, CMD_DisconnectDevice, CMD_SynchroniseNow,
+                               CMD_DownloadSpeedCameras, CMD_EraseDeviceSpeedCameras})
         menu.Anyade_Comanda(command);
     if (Registro.EsModoProto()) menu.Anyade_Comanda(CMD_DownloadDeviceLogs);
     return true;

@@ -23,7 +23,7 @@
 #include "drawing/symbols/TCacheBMP.h"
 #include "drawing/text/TFontRender.h"
 #include "elements/TElementoGPS_Singleton.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TCamposXML.h"
 #include "elements/filetypes/FileTypes.h"
 #include "files/folders/TFitxUtils.h"

@@ -21,7 +21,7 @@
 #include "dialogs/TForm_Opciones_New.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "drawing/text/TFontRender.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "files/TFicheroZKV.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
@@ -36,6 +36,7 @@
 #include "vcl/input/DragAndDrop.h"
 #include "vcl/input/KeyCodes.h"
 #include "vcl/toolkit/ClipboardWatch.h"
+#include "vcl/toolkit/DesktopTheme.h"
 #include "view/MapScales.h"
 #include "view/StatusTexts.h"
 #include "view/TVisor_VarnoGPSwx.h"
@@ -487,19 +488,44 @@ int MyFrame::MessageBoxGPS(const char* texto, const char* title, int flags) {
     return Application_MessageBox(texto, title, flags);
 }
 
+static DString TextOfAlert(const char* field, const char* value, const char* unit) {
+    DString text = field;
+    if (*value) text << ": " << value << " " << unit;
+    return text;
+}
+
 int MyFrame::AlertPopup(const char* campo, const char* valor, const char* unidad, int) {
-    DString aviso = campo;
-    if (*valor) aviso << ": " << valor << " " << unidad;
-    Estado(0, aviso);
-    if (!hasForms_) return 0;
-    if (!news_) news_ = std::make_unique<TForm_Notificaciones>();
+    constexpr int kLeastSecondsToRead = 5;
+    const DString aviso = TextOfAlert(campo, valor, unidad);
+    if (!hasForms_) return Estado(0, aviso), 0;
+    if (!news_) {
+        news_ = std::make_unique<TForm_Notificaciones>();
+        news_->Bind(wxEVT_SHOW, [this](wxShowEvent& e) {  // what it told isn't true for ever
+            if (!e.IsShown() && GetStatusBar() && GetStatusBar()->GetStatusText() == toldInStatusBar_)
+                Estado(0, "");
+            e.Skip();
+        });
+    }
     news_->Reset();
-    news_->title = campo;
+    TellInStatusBar(aviso);
+    news_->title = *valor ? campo : PtrIdiomaDef->ProgramName();
     if (const TFrameFlotante* map = frames_->Centro()) news_->area = map->GetScreenRect();
-    news_->displayTime = Config->TiempoReal.PopupWake_Alert;
+    news_->displayTime = std::max(int(Config->TiempoReal.PopupWake_Alert), kLeastSecondsToRead);
     news_->AnyadeTexto(aviso);
     news_->Start();
     return 0;
+}
+
+void MyFrame::TellInStatusBar(const DString& news) {
+    Estado(0, news);
+    if (GetStatusBar()) toldInStatusBar_ = GetStatusBar()->GetStatusText();
+}
+
+void MyFrame::FollowAlert(const char* field, const char* value, const char* unit) {
+    const DString text = TextOfAlert(field, value, unit);
+    if (!news_ || !(news_->title == field) || wxString(text) == toldInStatusBar_ || !news_->ReplaceText(text))
+        return;
+    if (GetStatusBar() && GetStatusBar()->GetStatusText() == toldInStatusBar_) TellInStatusBar(text);
 }
 
 // The panel under the pointer may take it; else files are opened.
@@ -563,7 +589,8 @@ MyFrame::Place MyFrame::ReadPosition() {
     const bool hay = sscanf(texto.c_str(), "%d,%d,%d,%d,%d", &x, &y, &ancho, &alto, &maximised) >= 4;
     const int pantalla = hay ? wxDisplay::GetFromPoint({x + ancho / 2, y + alto / 2}) : wxNOT_FOUND;
     const wxRect area = wxDisplay(pantalla == wxNOT_FOUND ? 0u : unsigned(pantalla)).GetClientArea();
-    wxRect r = hay ? wxRect(x, y, ancho, alto) : wxRect(wxSize(area.width * 4 / 5, area.height * 4 / 5));
+    wxRect r = hay ? wxRect(x, y, ancho, alto)
+                   : wxRect(0, 0, ScaledForText(area.width * 4 / 5), ScaledForText(area.height * 4 / 5));
     r.width = std::clamp(r.width, std::min(400, area.width), area.width);
     r.height = std::clamp(r.height, std::min(300, area.height), area.height);
     if (!hay) r = r.CentreIn(area);

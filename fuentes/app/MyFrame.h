@@ -51,6 +51,7 @@ public:
     void Invalidate(const TTipoInvalidate* tipo) override;
     int MessageBoxGPS(const char* texto, const char* title, int flags) override;
     int AlertPopup(const char* campo, const char* valor, const char* unidad, int above) override;
+    void FollowAlert(const char* field, const char* value, const char* unit) override;
     double GetEscalaPorcent() override;
     double GetEscalaMPix() override;
 
@@ -85,6 +86,7 @@ private:
     void OnStart(wxTimerEvent&);
     void OnClose(wxCloseEvent& e);
     void MakeRoomInStatusBar(int field, const wxString& text);
+    void TellInStatusBar(const DString& news);
     void SavePosition();
     static Place ReadPosition();  // on a screen that is there
     void Pon_Posicion(const Place& place);
@@ -94,6 +96,7 @@ private:
     std::vector<CommandHandler> handlers_;
     TMenuVarnoGPSCreator menus_{20000};
     std::unique_ptr<WindowToolbars> toolbars_;    // null without the descriptions of forms
+    wxString toldInStatusBar_;                    // by `news_`
     std::unique_ptr<TForm_Notificaciones> news_;  // null until something is told
     wxTimer beat_{this, 2}, start_{this, 3};
     static constexpr int kStatusFields = 2;

@@ -92,7 +92,7 @@ int OwnWindowState(MyFrame& ventana, int id) {
 
 bool ShowProperties(MyFrame& window, TElementoGPS* e, bool modal, int field) {
     if (!e || !window.HasForms()) return false;
-    if (modal) return TForm_Propiedades::Ejecuta(*e, window.View());
+    if (modal) return TForm_Propiedades::Ejecuta(*e, window.View(), field);
     if (!window.Frames().Busca(CMD_Properties)) RunOwnWindow(window, CMD_Properties, "");
     auto* panel = dynamic_cast<TCFrame_Propiedades*>(window.Frames().Busca(CMD_Properties));
     if (!panel) return false;

@@ -53,19 +53,6 @@ constexpr SkinColour kColours[TSkinVarnoGPS::NumColours] = {
     {nullptr, &T::window, 0.55f},
 };
 
-// For drawings in black and grey on a dark ground: white becomes the ground, and black white.
-void Invert(TDibIG& picture, const TColorIG& ground) {
-    constexpr int kPixelBytes = 4, kWhite = 255;
-    picture.ConvertDIB_Bits(32);
-    const int floor = ground.MediaGrisQuick();
-    for (int y = 0; y < std::abs(picture.Height()); y++) {
-        uint8_t* pixel = picture.mem->Row(y);
-        for (int x = 0; x < picture.Width(); x++, pixel += kPixelBytes)
-            for (int c = 0; c < 3; c++) pixel[c] = uint8_t(std::min(kWhite, floor + kWhite - pixel[c]));
-    }
-    if (picture.twice) Invert(*picture.twice, ground);
-}
-
 constexpr int kCheckSide = 26, kSmallestIcon = 16, kWidestKeyedStrip = 10000;
 constexpr int kWarningIconFile = 72001;
 
@@ -76,12 +63,30 @@ bool LoadStretched(TDibStretched9s& picture, const char* name) {
     return true;
 }
 
+// For drawings in black and grey on a dark ground: white becomes the ground, and black white.
+void Invert(TDibIG& picture, const TColorIG& ground) {
+    static constexpr int kWhite = 255;
+    ChangePixels(picture, [floor = ground.MediaGrisQuick()](uint8_t* pixel) {
+        for (int c = 0; c < 3; c++) pixel[c] = uint8_t(std::min<int>(kWhite, floor + kWhite - pixel[c]));
+    });
+}
+
 TStringNomFitx InSkinFolder(const char* name) {
     TStringNomFitx path(name);
     if (!path.Path_Absoluto()) path.Set_Path_ExeD("symbols/skins");
     return path;
 }
 }  // namespace
+
+void ChangePixels(TDibIG& picture, const std::function<void(uint8_t* pixel)>& change) {
+    constexpr int kPixelBytes = 4;
+    if (!picture.GetBits()) return;
+    picture.Cancel_PreMultiplied();
+    picture.ConvertDIB_Bits(32);
+    for (int y = 0; y < std::abs(picture.Height()); y++)
+        for (int x = 0; x < picture.Width(); x++) change(picture.mem->Row(y) + x * kPixelBytes);
+    if (picture.twice) ChangePixels(*picture.twice, change);
+}
 
 void TSkinVarnoGPS::Init(bool forzar) {
     const int night = Config->Windows.Vision_Nocturna != 0;
@@ -201,12 +206,14 @@ void TSkinVarnoGPS::InitPropiedades() {
                                                          {&updown_arrow, "updown_arrow.png"},
                                                          {&bot_fields_select, "bot_fields_select.png"},
                                                          {&buttons_more, "buttons_more.png"},
-                                                         {&elementos, "elements20.png"}};
+                                                         {&elementos, "elements20.png"},
+                                                         {&fields, "buttonsCampos16.png"}};
     for (const auto& [dib, nombre] : looseOnes) CargaImagenSkinB(nombre, *dib);
     if (!dark_) return;
     for (TDibIG* picture :
          {&section_.imagen, &but_normal.imagen, &but_pressed.imagen, &closedArrow, &openArrow, &updown_arrow})
         Invert(*picture, colours_[BackgroundWin]);
+    for (TDibIG* icons : {&elementos, &fields}) ChangePixels(*icons, LightenInk);
 }
 
 TRectIG TSkinVarnoGPS::Cell(const TDibIG& strip, int n) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <map>
 #include <optional>
 #include <string>
@@ -80,6 +81,7 @@ public:
     TDibIG navArrows, editar;
     TDibIG updown_arrow, bot_fields_select, buttons_more;
     TDibIG elementos;  // icons of elements, by TElementoGPS::GetIcon
+    TDibIG fields;     // by IDicon_Campo
 
     // The square cell of a strip.
     static TRectIG Cell(const TDibIG& strip, int n);
@@ -107,3 +109,6 @@ private:
 };
 
 extern TSkinVarnoGPS SkinVarnoGPS;
+
+// Of all pixels, in both of its sizes: blue, green, red, alpha.
+void ChangePixels(TDibIG& picture, const std::function<void(uint8_t* pixel)>& change);

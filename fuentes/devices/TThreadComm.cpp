@@ -60,7 +60,9 @@ const char* OrderTitle(DeviceOrder order) {
         case ORDER_EraseRoutes:
             return PtrIdiomaDef->Menu[121];  // "Delete the routes of the GPS"
         case ORDER_Autodetect:
-            return "Autodetect GPS";
+            return PtrIdiomaDef->Menu[3025];  // "Find the GPS"
+        case ORDER_SendDate:
+            return PtrIdiomaDef->Menu[3009];  // "Set the clock of the GPS"
         default:
             return "";
     }

@@ -28,7 +28,8 @@ void TForm_Notificaciones::DeclareControls() {
 
 // The form takes the label over. A long text goes on in further lines.
 void TForm_Notificaciones::AddLine(TLabel* label, const char* text, bool right, int leastHeight) {
-    const int room = ClientWidth - 2 * kMargin;
+    if (!fullWidth_) fullWidth_ = ClientWidth;
+    const int room = fullWidth_ - 2 * kMargin;
     label->Parent = this;
     label->SetLabelText(DString(text));
     label->Wrap(room);
@@ -49,8 +50,7 @@ void TForm_Notificaciones::AnyadeHiper(const char* text, const char* data, bool 
 
 void TForm_Notificaciones::Start() {
     height_ = kClosedHeight;
-    targetHeight_ = std::max(nextLine_ + kMargin, kClosedHeight);
-    ClientWidth = widest_ + 2 * kMargin;
+    FitToLines();
     closing_ = false;
     Caption = title;
     Posiciona_Form();
@@ -58,18 +58,35 @@ void TForm_Notificaciones::Start() {
     Timer->Enabled = true;
 }
 
+void TForm_Notificaciones::FitToLines() {
+    targetHeight_ = std::max(nextLine_ + kMargin, kClosedHeight);
+    width_ = widest_ + 2 * kMargin;
+}
+
+bool TForm_Notificaciones::ReplaceText(const char* text) {
+    if (!Timer->Enabled || closing_) return false;
+    RemoveLines();
+    AnyadeTexto(text);
+    FitToLines();
+    height_ = std::min(height_, targetHeight_);
+    Posiciona_Form();
+    return true;
+}
+
 void TForm_Notificaciones::Reset() {
     Timer->Enabled = false;
     Hide();
+    RemoveLines();
+}
+
+void TForm_Notificaciones::RemoveLines() {
     for (int i = ChildControls().Numero() - 1; i >= 0; i--)
         if (&ChildControls()[i] != Timer) delete &ChildControls()[i];
-    if (!fullWidth_) fullWidth_ = ClientWidth;
-    ClientWidth = fullWidth_;
     nextLine_ = kMargin, widest_ = 0;
 }
 
 void TForm_Notificaciones::Posiciona_Form() {
-    ClientHeight = height_;
+    SetClientSize(width_, height_);
     const wxRect around = !area.IsEmpty() ? area : GetParent() ? GetParent()->GetRect() : wxRect();
     Move(around.GetPosition() + around.GetSize() - GetSize());
 }

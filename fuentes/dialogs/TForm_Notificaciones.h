@@ -24,17 +24,20 @@ public:
     void AnyadeTexto(const char* text);
     void AnyadeHiper(const char* text, const char* data, bool right);
     void Start();
-    void Reset();  // hides it, and removes the lines
+    void Reset();                        // hides it, and removes the lines
+    bool ReplaceText(const char* text);  // while it stands, which isn't longer for that; false: it doesn't
 
     TTimer* Timer = nullptr;
 
 private:
     void TimerTimer(TvclObject*);
+    void RemoveLines();
+    void FitToLines();
     void OnClickLabel(TvclObject* sender);
     void Posiciona_Form();
     void AddLine(TLabel* label, const char* text, bool right, int leastHeight);
 
-    int height_ = 0, targetHeight_ = 0, nextLine_ = 0, widest_ = 0, fullWidth_ = 0;  // pixels
+    int width_ = 0, height_ = 0, targetHeight_ = 0, nextLine_ = 0, widest_ = 0, fullWidth_ = 0;  // pixels
     bool closing_ = false;
     TTempsUTC openSince_;
 };

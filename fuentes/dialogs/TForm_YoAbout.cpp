@@ -10,6 +10,7 @@
 #include "settings/TConfig.h"
 #include "vcl/controls/TextControls.h"
 #include "vcl/painting/TPaintBox.h"
+#include "vcl/toolkit/DesktopTheme.h"
 
 namespace {
 
@@ -103,11 +104,14 @@ void TForm_YoAbout::ShowLinks() {
 }
 
 void TForm_YoAbout::SetColours() {
-    constexpr TColorIG kGold(172, 145, 15), kBlue(115, 141, 193);
+    // The darker ones can be read on a light window.
+    const bool onDark = CurrentTheme.IsDark();
+    const TColorIG gold = onDark ? TColorIG(172, 145, 15) : TColorIG(120, 98, 0);
+    const TColorIG blue = onDark ? TColorIG(115, 141, 193) : TColorIG(52, 82, 140);
     const bool isUlsen = Registro.EsVarnoGPS_Ulsen();
     for (TLabel* label : {LabelVersion, LabelBuild, Label_Yo, Label_WEB, Label_WEB_Support, Label_EULA})
-        label->Font.Color = isUlsen ? kBlue : kGold;
-    if (isUlsen) LabelEmail->Font.Color = kBlue;
+        label->Font.Color = isUlsen ? blue : gold;
+    if (isUlsen) LabelEmail->Font.Color = blue;
 }
 
 void TForm_YoAbout::OnPaintImage(TvclObject*) {

@@ -16,6 +16,7 @@
 #include "document/collections/TVecVuelos.h"
 #include "document/folders/TManagerFilesMain.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/fleet/TControlFlota.h"
@@ -187,7 +188,7 @@ DocumentCollection Fleet(TElementoGPS* parent, TDatos_VarnoGPS& document) {
     auto* fleet = new TControlFlota(parent, document);
     DocumentCollection c;
     c.node.reset(fleet);
-    c.isEmpty = [fleet] { return !fleet->EsActivo(); };
+    c.isEmpty = [fleet] { return !fleet->TieneHijos(); };  // the friends have a branch of their own
     c.campo = [fleet](TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
         if (field == CAMPO_FleetLastMessages) return Protocolo.UltimosMensajesRx(value.texto), true;
         if (field == CAMPO_FleetNotTreatedMessages)

@@ -111,6 +111,7 @@ int TDatos_VarnoGPS::MessageBoxGPS(const char* texto, const char* title, int fla
 }
 
 int TDatos_VarnoGPS::AlertPopup(const char*, const char*, const char*, int) { return 0; }
+void TDatos_VarnoGPS::FollowAlert(const char*, const char*, const char*) {}
 
 static bool IsSameFile(const TStringNomFitx& a, const TStringNomFitx& b) {
     std::error_code error;

@@ -112,6 +112,7 @@ public:
                               TCallbackVarno* cb = nullptr);
     // A field left its limits; encima: upwards.
     virtual int AlertPopup(const char* campo, const char* valor, const char* unidad, int above);
+    virtual void FollowAlert(const char* field, const char* value, const char* unit);  // while it is shown
     // Loaded data changed; encaja: the view is to show all of it.
     virtual void Modificado_Objetos(bool fit, TElementoGPS* e) = 0;
     virtual void InvalidateAll(const TTipoInvalidate* tipo) = 0;

@@ -15,6 +15,9 @@ void TDatos_VarnoGPS_PC::SetWindow(DataWindow* v) {
 int TDatos_VarnoGPS_PC::AlertPopup(const char* campo, const char* valor, const char* unidad, int above) {
     return window_ ? window_->AlertPopup(campo, valor, unidad, above) : 0;
 }
+void TDatos_VarnoGPS_PC::FollowAlert(const char* field, const char* value, const char* unit) {
+    if (window_) window_->FollowAlert(field, value, unit);
+}
 void TDatos_VarnoGPS_PC::Modificado_Objetos(bool fit, TElementoGPS* e) {
     if (window_) window_->Modificado_Objetos(fit, e);
 }

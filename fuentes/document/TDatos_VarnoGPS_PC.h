@@ -10,6 +10,7 @@ public:
     virtual void Invalidate(const TTipoInvalidate* tipo) = 0;
     virtual int MessageBoxGPS(const char* texto, const char* title, int flags) = 0;
     virtual int AlertPopup(const char* campo, const char* valor, const char* unidad, int above) = 0;
+    virtual void FollowAlert(const char* field, const char* value, const char* unit) = 0;
     virtual double GetEscalaPorcent() = 0;
     virtual double GetEscalaMPix() = 0;
 };
@@ -24,6 +25,7 @@ public:
     void SetWindow(DataWindow* ventana);
 
     int AlertPopup(const char* campo, const char* valor, const char* unidad, int above) override;
+    void FollowAlert(const char* field, const char* value, const char* unit) override;
     void Modificado_Objetos(bool fit, TElementoGPS* e) override;
     void InvalidateAll(const TTipoInvalidate* tipo) override;
     void Invalidate(const TTipoInvalidate* tipo) override;

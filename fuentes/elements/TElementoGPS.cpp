@@ -4,6 +4,7 @@
 
 #include "elements/lifetime/ElementLinks.h"
 #include "elements/lifetime/TThreadBlockElem.h"
+#include "elements/undo/ContentStates.h"
 #include "files/folders/TFitxUtils.h"
 #include "geo/positions/TPuntoCoord.h"
 #include "geo/positions/TRectCoordProy.h"
@@ -188,10 +189,14 @@ bool TElementoGPS::UnLoad() {
 void TElementoGPS::TeModifique(TeModifiqueParam* p) {
     if (bits.solo_lectura) return;
     bits.modificado = true;
+    ContentTouched(*this);
     if (padre) padre->TeModifique(p);
 }
 bool TElementoGPS::Modificado() const { return bits.modificado; }
-void TElementoGPS::TeGuarde() { bits.modificado = bits.nuevo = false; }
+void TElementoGPS::TeGuarde() {
+    bits.modificado = bits.nuevo = false;
+    ContentTouched(*this);
+}
 
 bool TElementoGPS::EsSoloLectura() const {
     for (const TElementoGPS* e = this; e; e = e->padre)

@@ -3,7 +3,7 @@
 #include "commands/Commands.h"
 #include "elements/TElementoGPS.h"
 #include "elements/TElementoGPSMultipleProps.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TCampos.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"

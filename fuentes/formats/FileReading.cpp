@@ -14,6 +14,7 @@
 #include "files/folders/SafePaths.h"
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/RecordText.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "geo/positions/TRectCoord.h"
 #include "net/TInternetZKV.h"
@@ -66,8 +67,10 @@ TTipoObjetoGPS KindByContent(const TStringNomFitx& name, TTipoObjetoGPS byExtens
     DString line;
     if (!file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text)) return byExtension;
     file.Lee_BOM();
-    file.get_linea(line);
-    return line.Vista().starts_with("Grid\t") ? OBJ_Exchange : byExtension;
+    if (file.get_linea(line); line.Vista().starts_with("Grid\t")) return OBJ_Exchange;
+    for (; line.strlen(); file.get_linea(line))
+        if (Trimmed(line.Vista()).starts_with("AC ")) return OBJ_Map;  // an airspace
+    return OBJ_TextFile;
 }
 
 // Each reader takes its own records.

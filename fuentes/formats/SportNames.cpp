@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "elements/fields/Fields.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/fields/FieldTexts.h"
 

@@ -1,6 +1,7 @@
 // Opening a track: the reader for each extension, and what follows every reading.
 #include "base/TMonitorProc.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
 #include "elements/filetypes/FileTypeTable.h"
 #include "files/archives/Zip.h"
 #include "files/folders/TGestorArchivosTemporales.h"

@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "base/TMonitorProc.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "elements/filetypes/FileTypeTable.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/Warning_VarnoGPS.h"

@@ -55,11 +55,16 @@ void Run(const TStringNomFitx& file, TMonitorProc& monitor, bool& close, bool ma
     if (!TMapImport::MakesRoadMaps(file))
         FailJob(WithNames(PtrIdiomaDef->Fendrilo[23031], file.nom_fitx_ext()));
 
-    for (const TStringNomFitx& name : RoadJobsOf(file)) {
+    const FileNames jobs = RoadJobsOf(file);
+    for (const TStringNomFitx& name : jobs) {
         StopIfCancelled(monitor);
         const std::unique_ptr<TMapImport> job = VendorOf(name, &Vendor::extension)->make(name, monitor);
         try {
             job->GenerateMap(mayDelete);
+        } catch (const std::runtime_error& failure) {
+            close = job->Has(JOB_CloseProgram);
+            if (jobs.size() > 1) FailJob(name.nom_fitx_ext() << ": " << failure.what());
+            throw;
         } catch (...) {
             close = job->Has(JOB_CloseProgram);
             throw;

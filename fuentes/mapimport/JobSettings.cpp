@@ -255,7 +255,8 @@ void JobSettings::SetParams(TParamsCreateVect& params, int width, int height) co
     for (size_t i = 0; const DString& level : levels.empty() ? usual : levels) {
         const std::vector<DString> words = WordsOf(level);
         const int divisor = words.size() == 2 ? words[1].atoi() : 0;
-        if (divisor < 1) FailJob(DString("Error en la configuración de las capas (map.vgf): capa") << i + 1);
+        if (divisor < 1)  // "Level %d of the map isn't written as two..."
+            FailJob(DString().Dsprintf(PtrIdiomaDef->Fendrilo[23044], int(i) + 1));
         if (i++ < kAlwaysMade || cells > kFewCells)
             params.Anyade(reached, words[0].atof(), across / divisor, down / divisor);
         reached = words[0].atof(), cells = across / divisor + down / divisor;

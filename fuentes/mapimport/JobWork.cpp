@@ -9,9 +9,11 @@
 
 void FailJob(const char* text) { throw std::runtime_error(text); }
 
-void FailMissingFile(const TStringNomFitx& file) {
-    FailJob(WithNames(PtrIdiomaDef->DudazUZI[50], file));  // "File not found: %s"
+static DString NotFound(const TStringNomFitx& file) {
+    return WithNames(PtrIdiomaDef->DudazUZI[50], file);  // "File not found: %s"
 }
+
+void FailMissingFile(const TStringNomFitx& file) { FailJob(NotFound(file)); }
 
 void FailWriting(const TStringNomFitx& file) {
     FailJob(WithNames(PtrIdiomaDef->Fendrilo[22500], file));  // "%s couldn't be written..."
@@ -31,6 +33,8 @@ void Advance(TMonitorProc& monitor, int steps) {
 }
 
 void WarnJob(int code, const char* text) { Warning_VarnoGPS(code, text, 1); }
+
+void WarnMissingFile(int code, const TStringNomFitx& file) { WarnJob(code, NotFound(file)); }
 
 // ---- Texts
 

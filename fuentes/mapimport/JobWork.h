@@ -26,6 +26,7 @@ void Require(bool done, const TMonitorProc& monitor, const DString& error);
 void StopIfCancelled(const TMonitorProc& monitor);
 void Advance(TMonitorProc& monitor, int steps = 1);
 void WarnJob(int code, const char* text);
+void WarnMissingFile(int code, const TStringNomFitx& file);
 
 // ---- Texts ----
 DString WithNames(const char* format, const char* first, const char* second = "");  // in place of its "%s"

@@ -35,8 +35,7 @@ public:
 
     void Save() {
         for (const bool fast : {false, true})
-            if (Network(fast).EsOk() && !Network(fast).ReGuarda_NodosEx())
-                FailJob(DString("Error en ReGuarda_NodosEx() ") << file_);
+            if (Network(fast).EsOk() && !Network(fast).ReGuarda_NodosEx()) FailWriting(file_);
         map = nullptr;
         unsigned checksum;
         if (hasChecksum_) resize_file(PathOf(copy_.name), file_size(PathOf(copy_.name)) - sizeof checksum);
@@ -54,7 +53,8 @@ public:
     std::unique_ptr<TMapaVectorialFast> map = std::make_unique<TMapaVectorialFast>(nullptr);
 };
 
-void LinkPair(const TStringNomFitx& first, const TStringNomFitx& second, const DString& folder,
+// False: no road leads from one to the other.
+bool LinkPair(const TStringNomFitx& first, const TStringNomFitx& second, const DString& folder,
               TMonitorProc& monitor) {
     monitor.Proceso = first.nom_fitx_ext() << " - " << second.nom_fitx_ext();
     std::deque<MapCopy> copies;
@@ -65,11 +65,15 @@ void LinkPair(const TStringNomFitx& first, const TStringNomFitx& second, const D
     if (a.map->seriesId != b.map->seriesId)
         FailJob(WithNames(PtrIdiomaDef->Fendrilo[23034], first.nom_fitx_ext(), second.nom_fitx_ext()));
     for (const bool fast : {false, true}) Linka_Redes_vmap(a.Network(fast), b.Network(fast));
+    const bool crossing = std::ranges::count(a.Network(false).borderNodes, b.Network(false).idInternacional,
+                                             &TNodoMapaEx::idInternacional);
     for (MapCopy& copy : copies) copy.Save();
     for (MapCopy& copy : copies) copy.Finish();
+    if (!crossing) return false;
     const DString names = WithNames(PtrIdiomaDef->Fendrilo[22511], first.nom_fitx_ext(),
                                     second.nom_fitx_ext());  // "%s and %s are linked"
     Warning_VarnoGPS(kLinkedNotice, names, kNoticeKind);
+    return true;
 }
 
 }  // namespace
@@ -109,5 +113,9 @@ void Unifica_Mapas(const TStringNomFitx& linkFile, TMonitorProc& monitor) {
         FailJob(PtrIdiomaDef->Fendrilo[23033]);  // "Each map of linkA needs one of linkB."
     // "The job names no maps to link (linkA1, linkB1)."
     if (first.empty()) FailJob(PtrIdiomaDef->Fendrilo[23032]);
-    for (size_t i = 0; i < first.size(); i++) LinkPair(first[i], second[i], keys["path"], monitor);
+    bool anyCrossing = false;
+    for (size_t i = 0; i < first.size(); i++)
+        anyCrossing |= LinkPair(first[i], second[i], keys["path"], monitor);
+    if (!anyCrossing)  // "No road of %s goes on in %s..."
+        FailJob(WithNames(PtrIdiomaDef->Fendrilo[23049], first[0].nom_fitx_ext(), second[0].nom_fitx_ext()));
 }

@@ -127,9 +127,11 @@ void TMapImport::CreateDetailedNetwork(Maps& maps) {
     const TRedCreator::Options options{TRedCreator::kAllLevels, DistMinRed, CutsAtIntersections(false),
                                        nodosCeldaRed0, Has(JOB_TrafficCodes)};
     const bool made = creator->Crea_InformacionRed(roads, network, monitor, options, error);
-    if (!made && zone.lleno && error == TRedCreator::kNoRoads)
+    if (!made && error == TRedCreator::kNoRoads) {
         // "No road for routes lies between the corners of the job: ..."
-        FailJob(WithNames(PtrIdiomaDef->Fendrilo[23029], CornersOf(zone)));
+        if (zone.lleno) FailJob(WithNames(PtrIdiomaDef->Fendrilo[23029], CornersOf(zone)));
+        FailJob(PtrIdiomaDef->Fendrilo[23045]);  // "The sources hold no road for routes..."
+    }
     Require(made, monitor, error);
 }
 

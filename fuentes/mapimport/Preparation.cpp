@@ -13,7 +13,7 @@ namespace {
 class ScratchFolder : public TStringNomFitx {
 public:
     ScratchFolder() {
-        if (!SetTempPath()) FailJob("Obteniendo carpeta temporal");
+        if (!SetTempPath()) FailWriting(*this);
         MakeFolder(*this);
     }
     ~ScratchFolder() { TFitxUtils::Borra_Carpeta(*this); }
@@ -103,7 +103,8 @@ void TMapImport::Descomprime_Archivos_GZ() {
     monitor.Proceso = "Descomprimiendo GZ";
     const auto unpack = [&](const TStringNomFitx& archive, const std::function<bool()>& work) {
         monitor.Detail = DString("Archivo: ") << archive.nom_fitx_ext();
-        Require(work(), monitor, DString("Error desenzipando archivo ") << archive);
+        Require(work(), monitor,
+                WithNames(PtrIdiomaDef->Fendrilo[23043], archive));  // "%s can't be unpacked."
     };
     for (const TStringNomFitx& folder : preparedFolders) {
         for (const TStringNomFitx& archive : FilesLike(folder, "*.tar.gz")) {

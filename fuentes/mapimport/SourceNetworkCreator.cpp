@@ -15,8 +15,8 @@ bool SourceNetworkCreator::Open(SourceTable& table, const char* name) const {
     return OpenTable(table, job_.WorkFile(name, "dbf"), job_.codepage);
 }
 
-void SourceNetworkCreator::OpenRequired(SourceTable& table, const char* name, const char* failure) const {
-    if (!Open(table, name)) FailJob(DString(failure) << " (" << job_.WorkFile(name, "dbf") << ")");
+void SourceNetworkCreator::OpenRequired(SourceTable& table, const char* name) const {
+    if (!Open(table, name)) FailMissingFile(job_.WorkFile(name, "dbf"));
 }
 
 TCarretera3* SourceNetworkCreator::PieceOf(RoadPieces& pieces, int segment) {

@@ -13,7 +13,7 @@ protected:
     // The routing layer of a line that will be drawn; null: it is no road.
     const TCapaPolilineas* RoadLayer(const TPolilineaCoords& line) const;
     bool Open(SourceTable& table, const char* name) const;  // in the working folder; false: there is none
-    void OpenRequired(SourceTable& table, const char* name, const char* failure) const;
+    void OpenRequired(SourceTable& table, const char* name) const;
 
     static TCarretera3* PieceOf(RoadPieces& pieces, int segment);  // null: none
     // The node where two roads meet, the end of the first one before its start; kNoNode: they don't.

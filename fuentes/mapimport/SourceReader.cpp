@@ -36,7 +36,8 @@ int SourceReader::Bind(TPolilineaCoords& feature) {
     const int row = feature.id_origen - 1;
     records = std::max(records, row + 1);
     if (row >= table.Count()) {
-        if (checksRows_) FailJob(DString("Desincronismo SHP-DBF-id: #") << row + 1 << ", " << file);
+        if (checksRows_)  // "%s is damaged at record %s"
+            FailJob(WithNames(PtrIdiomaDef->Fendrilo[22502], file, DString() << row + 1));
         return -1;
     }
     feature.datos_dbf = std::make_unique<TDatosShapeDBF>(&feature);

@@ -63,9 +63,10 @@ public:
         return AltitudeCounts(p) ? p.Altura(source) : TPuntVol::kNoAltitude;
     }
     float AltitudeOf(const TPuntVol& p) const { return AltitudeOf(p, ChosenAltitudeSource()); }
-    int FixBefore(int i, int steps = 1) const;  // so many fixes back, as far as the stretch goes
-    // ... on, among as many points: fixes that may still come change nothing
-    int FixAfter(int i, int steps = 1) const;
+    int FixBefore(int i, int steps) const;  // so many fixes back, as far as the stretch goes
+    int FixBefore(int i) const { return StepEndsAt(i) && IsFix(points_[i - 1]) ? i - 1 : FixBefore(i, 1); }
+    int FixAfter(int i, int steps) const;  // ... on, among as many points: fixes still to come change nothing
+    int FixAfter(int i) const { return StepEndsAt(i + 1) && IsFix(points_[i + 1]) ? i + 1 : i; }
     int FirstFix() const;  // without any: the first point
     int LastFix() const;   // ... the last one
 
@@ -75,6 +76,7 @@ public:
     unsigned Layout() const { return layout_; }  // changes with every edit but appending
 
 private:
+    bool StepEndsAt(int i) const { return i > 0 && i < count_ && points_[i].Estado.joined; }
     int Checked(int i) const {
         if (!Existe(i)) [[unlikely]]
             Error_Vectores_DG_i(2, 7);

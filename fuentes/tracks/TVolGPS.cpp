@@ -2,6 +2,7 @@
 #include "tracks/TVolGPS.h"
 
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
 #include "elements/filetypes/FileTypes.h"
 #include "elements/lifetime/TTablaLinksElemGPS.h"
 #include "elements/lifetime/TThreadBlockElem.h"

@@ -89,7 +89,7 @@ struct TBalizas::Dots {
     int projection;
     double scale;  // pixels per metre
     std::vector<Dot> dots;
-    std::vector<TPointIG> pixels;
+    std::vector<std::pair<const Dot*, TPointIG>> seen;  // and their pixels
 };
 
 TBalizas::Dots::Dots(const TBalizas& file, const IDCcoord& dc, TTElementoGPS_Sels* sels)
@@ -104,26 +104,23 @@ TBalizas::Dots::Dots(const TBalizas& file, const IDCcoord& dc, TTElementoGPS_Sel
                             waypoint->TextColour(),
                             sels && sels->GetSelMask(waypoint, -1) ? waypoint : nullptr});
     }
-    pixels.resize(dots.size());
 }
 
 bool TBalizas::Dots::Paint(IDCcoord& dc, TTElementoGPS_Sels* sels) {
     const TRectIG area = SymbolArea(dc);
-    size_t shown = 0;
-    for (size_t i = 0; i < dots.size(); i++) {
-        vector2D pixel;
-        dc.cvar_matrix(dots[i].place, pixel);
-        pixels[i] = TPointIG(pixel);
-        shown += Reaches(pixels[i], dots[i].radius, area);
+    seen.clear();
+    for (const Dot& dot : dots) {
+        vector2D place;
+        dc.cvar_matrix(dot.place, place);
+        if (const TPointIG pixel(place); Reaches(pixel, dot.radius, area)) seen.emplace_back(&dot, pixel);
     }
-    if (shown <= kMostWithSymbols) return false;
-    for (size_t i = 0; i < dots.size(); i++) {
-        if (!Reaches(pixels[i], dots[i].radius, area)) continue;
-        if (TBaliza* const marked = dots[i].marked)
-            marked->Pinta2w(dc, pixels[i], TruncInt(dots[i].radius), false, false,
+    if (seen.size() <= kMostWithSymbols) return false;
+    for (const auto& [dot, pixel] : seen) {
+        if (TBaliza* const marked = dot->marked)
+            marked->Pinta2w(dc, pixel, TruncInt(dot->radius), false, false,
                             sels ? sels->GetSelMask(marked, -1) : 0, true);
         else
-            dc.SetPixel(pixels[i], dots[i].colour);
+            dc.SetPixel(pixel, dot->colour);
     }
     return true;
 }

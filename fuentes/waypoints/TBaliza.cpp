@@ -6,7 +6,7 @@
 #include "drawing/TFontIG.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "elements/attachments/TContenedor.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TCamposXML.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
@@ -173,9 +173,9 @@ void TBaliza::Set_Nombre_Altura_Brauniger() {
 }
 
 void TBaliza::Nom__Elemento(DString& text) {
-    const bool named =
-        Contenedor && Contenedor->nombre_principal.strlen() && Contenedor->GetExtensionsGPX() &&
-        CamposXML.Get_Campo_Main(OBJ_Waypoint, -1, Contenedor->GetExtensionsGPX()) != CAMPO_Ninguno;
+    const bool named = Contenedor && Contenedor->nombre_principal.strlen() &&
+                       Contenedor->GetExtensionsGPX() &&
+                       CamposXML.Get_Campo_Main(OBJ_Waypoint, -1, Contenedor->GetExtensionsGPX()) != kNoField;
     text = named ? Contenedor->nombre_principal.c_str() : nombre.c_str();
 }
 

@@ -70,9 +70,12 @@ TEST(MovingMap, ARecordedLogHoldsWhatGpsdecodeReads) {
 
     RunningProgram::Keys("ctrl+F9");  // also starts the GPS
     ASSERT_TRUE(program.WaitForWindows(2));
-    std::fputs("go\n", receiver), std::fflush(receiver);  // while the box is open
+    ASSERT_TRUE(program.WaitForWindows(1));  // the notice goes by itself
+    RunningProgram::Keys("ctrl+o");
+    std::this_thread::sleep_for(std::chrono::seconds(2));
+    std::fputs("go\n", receiver), std::fflush(receiver);  // while a dialog is open
     ASSERT_TRUE(program.WaitUntil([&] { return exists(trips) && !is_empty(trips); }));
-    RunningProgram::Keys("Return");
+    RunningProgram::Keys("Escape");
     ASSERT_TRUE(program.WaitForWindows(1));
     std::this_thread::sleep_for(std::chrono::seconds(6));
     RunningProgram::Picture("moving-map");

@@ -6,6 +6,7 @@
 #include "dialogs/tracks/TForm_Offset_Track.h"
 #include "dialogs/tracks/TForm_Tiempos_Tracks.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
@@ -16,6 +17,7 @@
 #include "vectormaps/TMapaVectorial.h"
 #include "view/WithSheet.h"
 #include "view/clipboard/TClipboardObjsVarno.h"
+#include "view/tools/FieldEdits.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
 
@@ -85,6 +87,11 @@ protected:
                 saved[map->nombre.c_str()] = record.substr(record.find(",1,"));
             }
         return saved;
+    }
+    int Changed() const {
+        VectorP<TElementoGPS> files(10, 10, false);
+        document->Obten_Modificados(files);
+        return files.Numero();
     }
     bool confirms = false;
 
@@ -163,6 +170,9 @@ TEST_P(EveryCommand, RunsAndLeavesAViewThatPaints) {
     }
 }
 
+// A file that was deleted from the disk has to be saved again, and what is pasted may go into any file.
+constexpr TComandasVarnoGPS kLeaveAFileChanged[] = {CMD_DeleteFromDisk, CMD_Paste};
+
 // Of the files that were open before: a new waypoint opens the usual one.
 TEST_P(EveryCommand, IsUndoneToTheByte) {
     confirms = true, answer = ANSWER_Yes;
@@ -179,17 +189,60 @@ TEST_P(EveryCommand, IsUndoneToTheByte) {
             before = Saved();
         }
         view->SetObjetoSeleccionado(e, e && e->IsFile() ? kPoint : -1, true);
-        const int steps = document->undo.Numero();
+        const int steps = document->undo.Numero(), changed = Changed();
         view->Ejecuta_Comanda_ObjD(id);
         RunPosted();
         const bool undone = document->undo.Numero() > steps;
         while (document->undo.Numero() > steps) view->Tool<Removals>().Undo();
+        const int stillChanged = Changed();
         auto after = Saved();
         std::erase_if(after, [&](const auto& file) { return !before.contains(file.first); });
         if (undone) {
+            if (!std::ranges::count(kLeaveAFileChanged, id)) {
+                EXPECT_LE(stillChanged, changed) << "Save stays lit";
+            }
             EXPECT_EQ(after, before);
         }
         fresh = !undone && after == before && view->Estado() == state && view->Verifica_Objeto(e);
+    }
+}
+
+void ListEditable(const TElementoGPS& e, const TCampos& fields, std::vector<TEnumCampo>& editable) {
+    for (const TDatosCampo& entry : fields)
+        if (entry.subcampos)
+            ListEditable(e, *entry.subcampos, editable);
+        else if (e.Campo_Global_Editable(entry.campo))
+            editable.push_back(entry.campo);
+}
+
+TEST_P(EveryCommand, AndEveryChangeOfAField) {
+    answer = ANSWER_Yes;
+    const RefElemento e = Make(GetParam());
+    if (!e) return;
+    TCampos fields;
+    e->Obten_Campos_Props(fields);
+    e->InflaSubCampos(fields);
+    std::vector<TEnumCampo> editable;
+    ListEditable(*e, fields, editable);
+    for (const TEnumCampo field : editable) {
+        if (field == CAMPO_FileName) continue;  // the file gets another name at once
+        SCOPED_TRACE(field);
+        TValCampo value;
+        e->Retorna_Val_Campo_Global1(field, value, false, true);
+        value.valor++;
+        value.texto << "1";
+        const auto before = Saved();
+        const int steps = document->undo.Numero(), changed = Changed();
+        ChangeField(document.get(), *e, field, value);
+        if (document->undo.Numero() == steps) continue;
+        view->Tool<Removals>().Undo();
+        const int stillChanged = Changed();
+        const bool exact = Saved() == before;
+        EXPECT_TRUE(exact || stillChanged) << "Save is grey, though something is left of the change";
+        // Some of these get values that they hadn't.
+        if (std::ranges::count(std::array{OBJ_Layer, OBJ_Map, OBJ_AttachedFile}, e->Tipo())) continue;
+        EXPECT_TRUE(exact);
+        EXPECT_LE(stillChanged, changed) << "Save stays lit";
     }
 }
 

@@ -200,7 +200,10 @@ TEST_F(Questions, NewsSlideUpAndDownAgainAndAgain) {
         EXPECT_TRUE(WaitUntil(holdsAll));
         EXPECT_LT(news.ClientHeight, 100);  // two lines and a link
         ExpectWellLaidOut(news);
+        EXPECT_TRUE(news.ReplaceText("She is there"));
+        EXPECT_LT(news.ClientHeight, 40);
         EXPECT_TRUE(WaitUntil([&] { return !news.IsShown(); }));
+        EXPECT_FALSE(news.ReplaceText("Nobody reads this"));
     }
 }
 

@@ -257,6 +257,7 @@ TEST_F(DocumentTest, TheWindowHearsOfChanges) {
         void Invalidate(const TTipoInvalidate*) override { heard += "i"; }
         int MessageBoxGPS(const char* t, const char*, int) override { return heard += t, 6; }
         int AlertPopup(const char*, const char*, const char*, int) override { return heard += "p", 2; }
+        void FollowAlert(const char*, const char*, const char*) override { heard += "f"; }
         double GetEscalaPorcent() override { return 0.5; }
         double GetEscalaMPix() override { return 3; }
     } ventana;
@@ -269,8 +270,9 @@ TEST_F(DocumentTest, TheWindowHearsOfChanges) {
     EXPECT_EQ(datos->MessageBoxGPS("y", "", 4 | 1 << 30), 1);
     EXPECT_EQ(ElemsIO.MessageBoxIO("z", "", 4), 6);
     EXPECT_EQ(datos->AlertPopup("", "", "", 1), 2);
+    datos->FollowAlert("", "", "");
     EXPECT_EQ(datos->GetEscalaMPix(), 3);
-    EXPECT_EQ(ventana.heard, "maixzp");
+    EXPECT_EQ(ventana.heard, "maixzpf");
 }
 
 }  // namespace

@@ -448,7 +448,10 @@ TEST(BitmapGeometry, ThroughAMatrix) {
 }
 
 TEST(BitmapGeometry, PhotosTurnedUpright) {
-    for (auto [code, width, height] : {std::tuple(6, 31, 41), {8, 31, 41}, {3, 41, 31}, {1, 40, 30}}) {
+    for (auto [code, width, height, corner] : {std::tuple(6, 30, 40, TPointIG(29, 0)),
+                                               {8, 30, 40, TPointIG(0, 39)},
+                                               {3, 40, 30, TPointIG(39, 29)},
+                                               {1, 40, 30, TPointIG(0, 0)}}) {
         TDibIG photo;
         photo.Crea(40, -30, 24, 321);
         photo.SetPixel(0, 0, TColoresIG::LtRed, -1);
@@ -459,6 +462,7 @@ TEST(BitmapGeometry, PhotosTurnedUpright) {
         photo.DesOrienta();
         EXPECT_EQ(photo.Width(), width) << code;
         EXPECT_EQ(photo.Height(), -height) << code;
+        EXPECT_EQ(photo.GetPixel(corner.x, corner.y), TColoresIG::LtRed) << code;
         EXPECT_EQ(photo.GetOrientation(), code == 1 ? 1 : 0);
         photo.SetMarkPoint_Exif({10, 10});
         DString error;

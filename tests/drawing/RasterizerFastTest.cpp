@@ -1,7 +1,10 @@
 // The rasterizer's fast code against plain loops that follow the rules one pixel at a time, byte for byte.
 #include <gtest/gtest.h>
 
+#include <list>
+
 #include "drawing/Sheet.h"
+#include "drawing/software/BlitsTogether.h"
 #include "drawing/software/PixelRows.h"
 
 namespace {
@@ -297,6 +300,29 @@ TEST(FastRaster, PicturesOfEveryDepthScaledAndTurned) {
         ASSERT_EQ(c.Pixels(), want) << round << " bits " << bits << " alpha " << alpha;
         ASSERT_TRUE(c.MarginIntact());
     }
+}
+
+TEST(FastRaster, PicturesTogetherAsOneByOne) {
+    Sheet together(1200, 900), one_by_one(1200, 900);
+    std::list<Picture> pictures;
+    std::vector<TRectIG> places;
+    for (const int bits : {24, 8, 32, 16, 32, 24}) {
+        pictures.emplace_back(In(20, 90), In(20, 90), bits);
+        places.emplace_back(In(-60, 300), In(-60, 300), In(600, 1300), In(500, 1000));
+    }
+    const auto draw = [&](Sheet& sheet) {
+        auto place = places.begin();
+        for (const Picture& p : pictures)
+            sheet.r.Blt(*place++, {0, 0, p.view.width, p.view.height}, p.view, nullptr,
+                        p.view.bits == 16 ? 90 : 255);
+    };
+    draw(one_by_one);
+    {
+        const BlitsTogether all(&together.r);
+        draw(together);
+        EXPECT_EQ(together.Count(), 0);
+    }
+    EXPECT_EQ(together.Pixels(), one_by_one.Pixels());
 }
 
 }  // namespace

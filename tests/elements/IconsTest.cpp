@@ -66,9 +66,9 @@ TEST_F(IconLists, OfOtherThings) {
     n = cache.Get_Lista_PenStyles(lista, true);
     EXPECT_EQ(n, lista.Numero());
     EXPECT_EQ(Linea(lista[0]), "-1 Not set");
-    EXPECT_EQ(Linea(lista[1]), "0 SOLID");
-    EXPECT_EQ(Linea(lista[2]), "1 DASH!");
-    EXPECT_EQ(Linea(lista[13]), "14 ROUND DOTS!");
+    EXPECT_EQ(Linea(lista[1]), "0 Solid");
+    EXPECT_EQ(Linea(lista[2]), "1 Dashes!");
+    EXPECT_EQ(Linea(lista[13]), "14 Round dots!");
     StandardIDCStyles.Deletea();
 }
 

@@ -72,6 +72,34 @@ TEST_F(Undo, GoesBackThroughADeletion) {
     EXPECT_FALSE(undo.Undo());
 }
 
+// As soon as undo has brought back what was saved, and no sooner.
+TEST_F(Undo, TheSavedStateIsKnownAgain) {
+    TestElement& file = raiz.Anyade("p", OBJ_WaypointFile);
+    TestElement &a = file.Anyade("a", OBJ_Waypoint), &b = file.Anyade("b", OBJ_Waypoint);
+    const auto edit = [&] {
+        const CompleteEdit complete(undo, a);
+        undo.Empila(a, TUndoEditElementoGPS::MODIFIES, false);
+        a.valor++;
+        a.TeModifique();
+    };
+    const auto changedAfterUndo = [&] { return undo.Undo(), file.Modificado(); };
+    file.TeGuarde();
+    edit(), edit();
+    EXPECT_TRUE(changedAfterUndo());
+    EXPECT_FALSE(changedAfterUndo());
+
+    edit();
+    file.TeGuarde();
+    edit();
+    EXPECT_FALSE(changedAfterUndo());
+    EXPECT_TRUE(changedAfterUndo()) << "that was before it was saved";
+
+    file.TeGuarde();
+    edit();
+    b.TeModifique();
+    EXPECT_TRUE(changedAfterUndo()) << "what a script has changed is still there";
+}
+
 TEST_F(Undo, AMovedElementGoesBackAsOne) {
     TestElement &p = raiz.Anyade("p"), &q = raiz.Anyade("q");
     TestElement& a = p.Anyade("a", OBJ_Waypoint);

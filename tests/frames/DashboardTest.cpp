@@ -130,6 +130,20 @@ TEST_F(Dashboard, TilesMakeRoomForADialByDayAndNight) {
     }
 }
 
+TEST_F(Dashboard, LikesToBeAsHighAsItsTilesNeed) {
+    const wxSize cell = TFrame_Visor_Campo::CellSize();
+    DString fields;
+    for (const TEnumCampo field : {CAMPO_Speed, CAMPO_Course, CAMPO_LiveAltitude, CAMPO_LiveVerticalSpeed,
+                                   CAMPO_Coordinates, CAMPO_TripDistance})
+        fields << int(field) << ",";
+    Open(fields);
+    for (const auto& [width, rows] : {std::pair(6 * cell.x - 2, 1), {3 * cell.x, 2}, {cell.x, 3}})
+        EXPECT_EQ(board->HeightFor(width), rows * cell.y) << width;
+    Config->TiempoReal.Campos_Status_MovingMap2 = fields << int(CAMPO_Compass) << ",";
+    board->Init();
+    EXPECT_EQ(board->HeightFor(6 * cell.x), 3 * cell.y);
+}
+
 TEST_F(Dashboard, TheNextSignpostHasItsLanesBelowIt) {
     Open("318,");
     view->values[CAMPO_NavDescriptionOfNextPoint].texto = "~412~1Vaduz";

@@ -138,6 +138,22 @@ TEST_F(Tabla, MovesItsSplitterAndGivesLongTextsTwoLines) {
     EXPECT_EQ(hint, "");
 }
 
+TEST_F(Tabla, ShowsLongNamesWhole) {
+    for (const bool tick : {true, false}) {
+        Row(1, 0, "1234567.8 km/h", false);
+        TPropertyItemZKV& row = t.Items()[t.Items().Numero() - 1];
+        row.nombre = tick ? "Keep drawn points in view" : "Average speed in movement";
+        row.check = tick;
+    }
+    t.Done();
+    t.Resize({0, 0, 300, 200});
+    Pinta();
+    for (const TPropertyItemZKV& row : t.Items()) EXPECT_FALSE(row.name_cut);
+    EXPECT_GT(t.Items()[0].r_check.right, 0);
+    EXPECT_LT(t.Items()[0].r_check.right, 300);
+    EXPECT_GT(t.Items()[1].rowRect.Alto(), 22);
+}
+
 TEST_F(Tabla, ScrollsWithKeysThatComeFasterThanPaintings) {
     for (int i = 1; i <= 20; i++) Row(i, 0);
     t.Done();
@@ -239,7 +255,7 @@ TEST_F(Propiedades, ChoosesFromListsAndSliders) {
     keyboard.Char(WXK_RETURN);
     Wait(200);
     panel->EndEditors();
-    EXPECT_STREQ((*e)[lista].texto, "bsFDiagonal");
+    EXPECT_STREQ((*e)[lista].texto, "Falling lines");
     EXPECT_EQ((*e)[lista].valor, 4);
     EditInPlace(icono);
     Wait(200);

@@ -97,6 +97,13 @@ TEST_F(Jobs, AFailureNamesWhatIsWrongAndLeavesNoMap) {
     Write("src_ed1/a/one.osm", "<osm/>"), Write("src_ed1/a/two.osm", "<osm/>");
     Write("block.creator", "cfgPath=OSM\n" + job);
     EXPECT_THAT(Job("block.creator"), HasSubstr("a/two.osm"));
+    std::filesystem::remove(In("src_ed1/a/two.osm").c_str());
+    Write("src_ed1/a/one.osm", R"(<osm version="0.6"><node id="1" lat="41.01" lon="2.01">)"
+                               R"(<tag k="place" v="village"/><tag k="name" v="Vila"/></node></osm>)");
+    Write("block.creator", "cfgPath=OSM\n" + without("lat1"));
+    Write("all.creatorB", "map1=block\nmap2=other\n");
+    EXPECT_THAT(Job("all.creatorB"),
+                testing::AllOf(testing::StartsWith("block.creator: "), HasSubstr("NotRoutableMap")));
     EXPECT_THAT(Job("block.mq_creator"), HasSubstr("is no job"));
     EXPECT_TRUE(FilesLike(In("output_ed1"), "*").empty());
 }

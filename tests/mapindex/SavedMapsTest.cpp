@@ -91,6 +91,24 @@ TEST_F(SavedMaps, LieWhereTheyWereInEachFormatOfTheirDialog) {
     }
 }
 
+// There the southern edge of the extent in degrees is a curve, whose ends lie some 16 km north of its middle.
+TEST_F(SavedMaps, TheFrameGoesRoundAllDataOfAWideTransverseMercatorMap) {
+    Write("wide.json",
+          R"({"type":"FeatureCollection","features":[{"type":"Feature","properties":{"name":"A"},"geometry":)"
+          R"({"type":"Polygon","coordinates":[[[-8,60],[-1,60],[-2,55],[-8,60]]]}}]})");
+    Run("ogr2ogr -t_srs EPSG:27700 wide.shp wide.json");
+    const TPuntoCoord south(TPuntoGrados(-2, 55.01));
+    for (const char* file : {"wide.shp", "wide.mpvf"}) {
+        TMapa map;
+        Open(map, In(file));
+        vector2D pixel;
+        ASSERT_TRUE(map.Coord_a_bitmap(south, pixel));
+        EXPECT_LT(pixel.y, map.points[0].pixel.y) << file;
+        if (map.vectorMap->EsFast()) continue;
+        ASSERT_TRUE(map.GravateComo(In("wide.mpvf"), error, nullptr, nullptr)) << error;
+    }
+}
+
 TEST_F(SavedMaps, WhatIsDrawnOnAMapThatIsOnlyReadAsksForAName) {
     Write("a.mp", "[IMG ID]\nID=1\n[END-IMG ID]\n[POLYLINE]\nType=0x6\nData0=(41,2),(41.01,2.01)\n[END]\n");
     TMapa map;

@@ -150,6 +150,9 @@ TEST_F(Geometry, SimplifyingKeepsWhatGeosKeeps) {
     TPolilineaCoords& land = Polygon({Square(0, 0, 1000), Square(10, 10, 5), Square(500, 500, 100)});
     EXPECT_FALSE(land.Reduccion_Douglas_Peucker(utm, 20, 400));
     EXPECT_THAT(Rings(land), ElementsAre(5, 5));
+    TPolilineaCoords& county = Polygon({Square(-50, 0, 5), Square(0, 0, 1000)});  // an islet comes first
+    EXPECT_FALSE(county.Reduccion_Douglas_Peucker(utm, 20, 400));
+    EXPECT_NEAR(std::abs(county.Area()), 1e6, 1e4);
     EXPECT_TRUE(Polygon({Square(0, 0, 7)}).Reduccion_Douglas_Peucker(utm, 1, 100));
 }
 

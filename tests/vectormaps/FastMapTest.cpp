@@ -8,6 +8,7 @@
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "drawing/text/TFontRender.h"
+#include "elements/fields/Fields.h"
 #include "mapindex/host/TListaMapasPlugIn.h"
 #include "maps/element/TMapa.h"
 #include "routing/network/TRedesMapa.h"

@@ -1,5 +1,6 @@
 // Maps that plug-ins open, on their way to other files.
 #include "../polylines/WithFeatures.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "mapindex/host/TListaMapasPlugIn.h"
 #include "maps/element/TMapa.h"

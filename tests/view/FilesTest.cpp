@@ -2,6 +2,7 @@
 #include <fstream>
 
 #include "document/TPerfil.h"
+#include "formats/FileReading.h"
 #include "support/KillWriter.h"
 #include "support/Mutations.h"
 #include "view/WithController.h"
@@ -34,6 +35,8 @@ TEST_F(ViewFiles, ANewcomerSeesTheWorldAndThenHisTrack) {
     view->ZoomFora(nullptr, true, 10, -1);
     view->VerTodo(false, false);
     EXPECT_TRUE(FillsTheWindow(track));  // the world doesn't count
+    view->ZoomFora(nullptr, true, 0.2f, -1);
+    EXPECT_TRUE(FillsTheWindow(Show<TVolGPS>(SavedTrack("another.gpx"))));
     EXPECT_TRUE(messages.empty());
 }
 
@@ -71,6 +74,32 @@ TEST_F(ViewFiles, ARefusalSaysWhy) {
     }
 }
 
+TEST_F(ViewFiles, PicturesAreShownUnlessTheyAreMaps) {
+    std::string shown;
+    view->Window().onVisualizaMedia = [&](TElementoGPS*, const TStringNomFitx& file) {
+        shown = file.nom_fitx_ext().c_str();
+    };
+    std::ofstream(docs / "peak.png") << "picture";
+    std::ofstream(docs / "scan.png") << "picture";
+    std::ofstream(docs / "scan.imp") << "damaged";
+    view->Abre_Archivo((docs / "peak.png").c_str());
+    EXPECT_EQ(shown, "peak.png");
+    EXPECT_TRUE(messages.empty());
+    view->Abre_Archivo((docs / "scan.png").c_str());
+    EXPECT_EQ(shown, "peak.png");
+    ASSERT_EQ(messages.size(), 1u);
+    EXPECT_NE(messages[0].find("scan.imp"), std::string::npos);
+}
+
+TEST_F(ViewFiles, TheContentOfATextTellsItsKind) {
+    for (const auto& [text, kind] : {std::pair{"Grid\tUTM\n", OBJ_Exchange},
+                                     {"* Airspaces\n\nAC D\nAN Zone\n", OBJ_Map},
+                                     {"Bring water.\n\nAct early.", OBJ_TextFile}}) {
+        std::ofstream(docs / "a.txt") << text;
+        EXPECT_EQ(KindByContent((docs / "a.txt").c_str(), OBJ_Map), kind) << text;
+    }
+}
+
 TEST_F(ViewFiles, ClosingAChangedFileAsksAndCanBeUndone) {
     TBalizas& file = Show<TBalizas>(SavedWaypoints("places.wpt"));
     AddWaypoint(file, "D", 2, 41);
@@ -84,6 +113,19 @@ TEST_F(ViewFiles, ClosingAChangedFileAsksAndCanBeUndone) {
     view->Ejecuta_Comanda_ObjD(CMD_Undo);
     ASSERT_TRUE(view->Verifica_Objeto(&file));
     EXPECT_EQ(Names(file), "A|B|C|D");
+}
+
+TEST_F(ViewFiles, ANewFileClosesUnsavedAndAsksOnlyWhenItHoldsSomething) {
+    answer = ANSWER_No;
+    for (const bool filled : {false, true}) {
+        view->Ejecuta_Comanda(CMD_NewWaypointFile);
+        TBalizas& file = *document->BalizasUserA();
+        if (filled) AddWaypoint(file, "A", 2, 41);
+        file.TeModifique();
+        messages.clear();
+        EXPECT_TRUE(view->CloseFile(file));
+        EXPECT_EQ(messages.size(), filled);
+    }
 }
 
 TEST_F(ViewFiles, TheNextStartFindsAllAsItWas) {

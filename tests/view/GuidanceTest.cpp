@@ -24,7 +24,9 @@ protected:
         int AlertPopup(const char* what, const char*, const char*, int) override {
             return seen.push_back(what), 0;
         }
+        void FollowAlert(const char*, const char* value, const char*) override { followed = atof(value); }
         std::vector<std::string> seen;
+        double followed = 0;
     };
 
     void SetUp() override {
@@ -85,6 +87,7 @@ TEST_F(Guidance, ATrackIsFollowedToItsEndWithNoPanelOpen) {
     EXPECT_TRUE(alerts->seen.empty());
     Go({-120, 700});
     EXPECT_EQ(alerts->seen.size(), 1u);
+    EXPECT_EQ(alerts->followed, 110);  // nearly 120: shown by tens
     Paint("off the track");
 
     Go({0, 1000}), Go({900, 1000});
@@ -93,6 +96,7 @@ TEST_F(Guidance, ATrackIsFollowedToItsEndWithNoPanelOpen) {
     Go({1000, 1000}), Go({1020, 1000});
     EXPECT_EQ(Told("reached your goal"), 1);
     EXPECT_EQ(Config->Estado_Ploteo, RECORDING_Paused);
+    EXPECT_FALSE(Own().Navegacion_Activada());
 }
 
 TEST_F(Guidance, TheVirtualPartnerKeepsTheTracksOwnPace) {

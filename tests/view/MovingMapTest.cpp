@@ -96,8 +96,11 @@ TEST_F(Receiver, FixesWaitWhileAJobHoldsTheRecording) {
         EXPECT_EQ(Recording().NumeroPuntos(), before);
     }
     EXPECT_TRUE(Until([&] { return Recording().NumeroPuntos() >= before + 19; }));
+    VectorP<TElementoGPS> shown(1, 1, false);
+    EXPECT_EQ(Fleet().ObtenHijos_Adv(shown, nullptr), 1);
     Run(CMD_LiveGpsPosition);
     EXPECT_FALSE(Fleet().EsActivo());
+    EXPECT_EQ(Fleet().ObtenHijos_Adv(shown, nullptr), 0);
 }
 
 TEST_F(Receiver, FixesThatWaitForAJobOutliveTheCable) {
@@ -204,6 +207,19 @@ TEST_F(MovingMap, WhoStandsKeepsHisPlaceIfHeLikes) {
     EXPECT_NEAR(wandered(), 0, 0.01);
     Stand(here + Spot{20, 0});  // a boat that drifts
     EXPECT_NEAR(Distancia(At(here), Own().Ultimo()), 0, 0.1);
+}
+
+TEST_F(MovingMap, WhoStandsHasTheCourseOfHisLastSteps) {
+    const auto wander = [&] {
+        const Spot middle = here;
+        for (const double metres : {-1.2, 0.9, 1.3, -0.8, -1.1, 1.4, 0.2, -1.3, 1.2, 1.1})
+            Feed(FixAt(At(middle + Spot{metres, -metres / 2}), 0, -1));
+        return Field(CAMPO_Course);
+    };
+    EXPECT_STREQ(wander().texto, "--");
+    Go({0, 100});
+    EXPECT_NEAR(wander().valor, 0, 0.01);
+    EXPECT_EQ(Own().Velocidad, 0);
 }
 
 TEST_F(MovingMap, NoFixMakesAFieldSayNan) {

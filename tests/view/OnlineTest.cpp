@@ -1,5 +1,6 @@
 #include "WithMovingMap.h"
 #include "devices/TListaProtocolos.h"
+#include "elements/fields/Fields.h"
 #include "online/friends/TFriends.h"
 #include "support/TestServer.h"
 #include "view/options/RowNumbers.h"

@@ -1,11 +1,11 @@
 #pragma once
 #include <vector>
 
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 
 // What an axis of a chart shows.
 struct ChartQuantity {
-    TEnumCampo field = CAMPO_Ninguno;
+    TEnumCampo field = kNoField;
     TEnumTipoMagnitudes magnitude = MAG_None;
     TEnumUnidades unit = UNI_None;
 

@@ -3,7 +3,7 @@
 #include "canvas/TSkinVarnoGPS.h"
 #include "charts/graphs/ChartInk.h"
 #include "elements/colours/TColorVariableParams.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TValCampo.h"
 #include "settings/TConfig.h"
 

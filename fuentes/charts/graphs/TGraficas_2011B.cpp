@@ -6,6 +6,7 @@
 #include "base/threads/TProcesosLentos.h"
 #include "charts/graphs/ChartInk.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/lifetime/TThreadBlockElem.h"

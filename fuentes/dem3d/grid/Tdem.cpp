@@ -4,6 +4,7 @@
 
 #include "dem3d/grid/TFiltroDibDem.h"
 #include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "geo/datums/TListaDatums.h"

@@ -8,6 +8,7 @@
 #include "commands/Commands.h"
 #include "dem3d/gridfiles/GridText.h"
 #include "dem3d/relief/TRelieves.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/lifetime/TThreadBlockElem.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "commands/Commands.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "maps/element/MapConstants.h"

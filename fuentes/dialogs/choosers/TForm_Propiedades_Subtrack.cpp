@@ -1,6 +1,7 @@
 #include "dialogs/choosers/TForm_Propiedades_Subtrack.h"
 
 #include "base/TRegistroUsuario.h"
+#include "dialogs/WindowOfView.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecVuelos.h"
 #include "elements/fields/Fields.h"
@@ -65,13 +66,7 @@ void TForm_Propiedades_Subtrack::DeclareControls() {
 }
 
 TForm_Propiedades_Subtrack* TForm_Propiedades_Subtrack::Of(TVisor_VarnoGPS& view, bool create) {
-    struct Kept {
-        ~Kept() { delete form.get(); }
-        wxWeakRef<TForm_Propiedades_Subtrack> form;  // the main window may take it along before
-    };
-    auto& form = view.Tool<Kept>().form;
-    if (!form && create) form = new TForm_Propiedades_Subtrack;
-    return form;
+    return WindowOfView<TForm_Propiedades_Subtrack>(view, create);
 }
 
 void TForm_Propiedades_Subtrack::Activa(TVisor_VarnoGPS& view) {

@@ -3,8 +3,8 @@
 #include <ranges>
 #include <set>
 
-#include "drawing/symbols/TCacheBMP.h"
-#include "elements/fields/Fields.h"
+#include "canvas/TSkinVarnoGPS.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TCampos.h"
 #include "vcl/lists/Lists.h"
 
@@ -41,9 +41,9 @@ void TFrame_Seleccion_Campos::Activa(TCampos& chosen, const TCampos& offered, bo
                                      bool allowEmpty) {
     chosen_ = &chosen;
     refuseEmpty_ = refuseEmpty && !allowEmpty;
-    const TDibIG* icons = CacheBMP->Carga_DIB_symbols_skins("buttonsCampos16.png");
-    offeredLines_.Init(ListBoxCamposDisp, icons);
-    chosenLines_.Init(ListBoxCampos, icons);
+    SkinVarnoGPS.InitPropiedades();
+    offeredLines_.Init(ListBoxCamposDisp, &SkinVarnoGPS.fields);
+    chosenLines_.Init(ListBoxCampos, &SkinVarnoGPS.fields);
 
     TCampos sorted = offered;
     sorted.ReordenaAlpha();

@@ -5,6 +5,7 @@
 #include "base/TUnidades.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "dialogs/FormFields.h"
+#include "dialogs/WindowOfView.h"
 #include "geo/positions/Distances.h"
 #include "vcl/controls/TextControls.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -22,13 +23,7 @@ void TForm_Proyectar_Waypoint::DeclareControls() {
 }
 
 TForm_Proyectar_Waypoint* TForm_Proyectar_Waypoint::Of(TVisor_VarnoGPS& view, bool create) {
-    struct Kept {
-        ~Kept() { delete form.get(); }
-        wxWeakRef<TForm_Proyectar_Waypoint> form;  // the main window may take it along before
-    };
-    auto& form = view.Tool<Kept>().form;
-    if (!form && create) form = new TForm_Proyectar_Waypoint;
-    return form;
+    return WindowOfView<TForm_Proyectar_Waypoint>(view, create);
 }
 
 void TForm_Proyectar_Waypoint::Inicia(const TBaliza& origin, TBalizas& file, TVisor_VarnoGPS& view) {

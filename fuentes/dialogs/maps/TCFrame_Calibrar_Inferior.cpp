@@ -281,7 +281,6 @@ void TCFrame_Calibrar_Inferior::Anyade_Pagina(int point) {
     page->DfmData.Name = DString("Frame_Calibrar_Inferior_x") << point + 1;
     page->DfmData.Grow = true;
     page->Activa(*this);
-    page->Set_Vertical(frame_->IsVertical());
     NamePointPages();
 }
 

@@ -64,5 +64,4 @@ void TFrame_Calibrar_Inferior::FrameResize(TvclObject*) {
     if (!Frame_Proyecciones || vertical == std::exchange(vertical_, vertical)) return;
     Panel_Inferior->DfmData.Layout = vertical ? loColumn : loButtons;
     Frame_Proyecciones->Set_Vertical(vertical);
-    for (TFrame_Calibrar_Punto* page : panel_.pointPages) page->Set_Vertical(vertical);
 }

@@ -14,8 +14,6 @@ public:
     explicit TFrame_Calibrar_Inferior(TCFrame_Calibrar_Inferior& panel);
     void DeclareControls() override;
 
-    bool IsVertical() const { return vertical_; }  // it is higher than wide: what stood in a row is stacked
-
     TPageControl* PageControl_Calibrar = nullptr;
     TFrame_Proyecciones* Frame_Proyecciones = nullptr;
     TLabel* LabelDescripcionMarcos = nullptr;
@@ -33,5 +31,5 @@ private:
     void FrameResize(TvclObject*);
 
     TCFrame_Calibrar_Inferior& panel_;
-    bool vertical_ = false;
+    bool vertical_ = false;  // higher than wide: what stood in a row is stacked
 };

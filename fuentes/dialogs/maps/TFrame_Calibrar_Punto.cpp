@@ -10,9 +10,7 @@
 #include "geo/positions/Distances.h"
 #include "maps/element/TMapa.h"
 #include "settings/TConfig.h"
-#include "vcl/controls/Panels.h"
 #include "vcl/controls/TextControls.h"
-#include "vcl/forms/AutoLayout.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "waypoints/TBalizas.h"
 
@@ -27,7 +25,6 @@ bool IsPlaced(const vector2D& pixel) { return pixel.x > -0.5 && pixel.y > -0.5; 
 void TFrame_Calibrar_Punto::DeclareControls() {
     Find(EditX, "EditX");
     Find(EditY, "EditY");
-    Find(PanelParts, "PanelParts");
     DeclareEventVCL(&TFrame_Calibrar_Punto::BotUsarWaypointClick,
                     "TFrame_Calibrar_Punto::BotUsarWaypointClick");
     DeclareEventVCL(&TFrame_Calibrar_Punto::BotVerPuntoClick, "TFrame_Calibrar_Punto::BotVerPuntoClick");
@@ -43,11 +40,6 @@ void TFrame_Calibrar_Punto::Activa(TCFrame_Calibrar_Inferior& panel) {
     panel_ = &panel;
     Actu_XY();
     Actu_Coords();
-}
-
-void TFrame_Calibrar_Punto::Set_Vertical(bool vertical) {
-    PanelParts->DfmData.Layout = vertical ? loColumn : loRow;
-    RequestLayout(*this);
 }
 
 void TFrame_Calibrar_Punto::Actu_XY() {

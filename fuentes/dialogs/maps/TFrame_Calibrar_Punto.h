@@ -4,7 +4,6 @@
 
 class TCFrame_Calibrar_Inferior;
 class TFrame_Coordenadas;
-class TPanel;
 struct TPuntoCoord;
 struct TPuntoCoordE;
 struct TPuntoUnion;
@@ -23,11 +22,9 @@ public:
     bool Click_Punto(const vector2D& pixel, const TPuntoCoord* offered);
     bool IsBlank() const;  // nothing of it has been given or typed
     void Actu_Coords();
-    void Set_Vertical(bool vertical);
 
     TEdit *EditX = nullptr, *EditY = nullptr;
     TFrame_Coordenadas* Frame_Coordenadas = nullptr;
-    TPanel* PanelParts = nullptr;
 
 private:
     void BotUsarWaypointClick(TvclObject*);

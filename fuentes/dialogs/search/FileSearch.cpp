@@ -141,25 +141,31 @@ std::vector<TGeoCode> TownsNamed(TDatos_VarnoGPS& document, const DString& name)
     return towns;
 }
 
-// Streets are kept under their town, but people name the village; and where a village has no streets, its
-// name stands for one: "Mill Lane 5, Village", "Village 5, Town", "Village 5".
-std::vector<TGeoCode> AddressesOfVillages(TDatos_VarnoGPS& document, const TGeoCode& typed) {
-    constexpr double kFarthestVillage = 10000;  // metres from its town
-    const bool onlyNumber = std::ranges::all_of(typed.city.Vista(), Disdigit);
-    const std::vector<TGeoCode> towns =
-        onlyNumber ? std::vector<TGeoCode>() : TownsNamed(document, typed.city);
-    for (const TGeoCode& village : towns)
+// Streets are kept under their town, but people name the village: "Mill Lane 5, Village".
+std::vector<TGeoCode> StreetsOfVillage(TDatos_VarnoGPS& document, TGeoCode typed) {
+    const DString name = std::exchange(typed.city, {});
+    typed.postcode = "";
+    for (const TGeoCode& village : TownsNamed(document, name))
         for (const DString& town : TownsAround(document, village.position)) {
-            TGeoCode query = typed;
-            query.postcode = "", query.city = town;
-            if (SameName(town, typed.city)) continue;
-            if (std::vector<TGeoCode> streets = AddressesLike(document, query); !streets.empty())
+            if (SameName(town, name)) continue;
+            typed.city = town;
+            if (std::vector<TGeoCode> streets = AddressesLike(document, typed); !streets.empty())
                 return streets;
         }
-    std::vector<TGeoCode> villages = TownsNamed(document, typed.street);
+    return {};
+}
+
+// Where a village has no streets, its name stands for one: "Village 5, Town", "Village 5".
+std::vector<TGeoCode> VillagesLikeStreets(TDatos_VarnoGPS& document, const TGeoCode& typed,
+                                          const DString& text) {
+    constexpr double kFarthest = 10000;  // metres from its town
+    if (typed.streetnum > 0 && text.strstr(DString(typed.street) << " " << typed.streetnum) < 0) return {};
+    const bool onlyNumber = std::ranges::all_of(typed.city.Vista(), Disdigit);
+    std::vector<TGeoCode> villages = TownsNamed(document, typed.street), towns;
+    if (!onlyNumber && !villages.empty()) towns = TownsNamed(document, typed.city);
     std::erase_if(villages, [&](const TGeoCode& village) {
         return !onlyNumber && std::ranges::none_of(towns, [&](const TGeoCode& town) {
-            return Distancia(town.position, village.position) < kFarthestVillage;
+            return Distancia(town.position, village.position) < kFarthest;
         });
     });
     return villages;
@@ -182,13 +188,14 @@ std::vector<TGeoCode> FindTypedAddress(TDatos_VarnoGPS& document, const FileSear
         if (std::ranges::any_of(found, isMeant)) return found;
         break;  // only names that hold what was typed
     }
+    std::vector<TGeoCode> villages;
     for (const TGeoCode& reading : asTyped) {
         if (!reading.city.strlen() || !reading.street.strlen()) continue;
-        std::vector<TGeoCode> more = AddressesOfVillages(document, reading);
-        if (more.empty()) continue;
-        std::ranges::move(found, std::back_inserter(more));
-        return more;
+        if (found.empty()) found = StreetsOfVillage(document, reading);
+        std::ranges::move(VillagesLikeStreets(document, reading, question.name),
+                          std::back_inserter(villages));
     }
+    found.insert(found.begin(), villages.begin(), villages.end());
     return found;
 }
 

@@ -71,7 +71,7 @@ TForm_Buscar_Prox::TForm_Buscar_Prox() : painter_(std::make_unique<TFileThumbPai
     }
     ListViewObjs->SmallImages = ImageListKinds;
 
-    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], 36},  // "Name"
+    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], 30},  // "Name"
                                                    {PtrIdiomaDef->Windows[18], 14},  // "Folder"
                                                    {PtrIdiomaDef->DudazUZI[35], 9},  // "Scale"
                                                    {PtrIdiomaDef->Vuelos[17], 11}};  // "Distance"

@@ -1,5 +1,5 @@
 #pragma once
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 
 // How one of the log book's fields follows from a field of its flights. It starts at 0.
 struct Aggregate {

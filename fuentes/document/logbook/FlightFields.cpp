@@ -4,6 +4,7 @@
 #include "base/TRegistroUsuario.h"
 #include "document/logbook/Aggregates.h"
 #include "document/logbook/TCabeceraVol.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "tracks/TVolGPS.h"

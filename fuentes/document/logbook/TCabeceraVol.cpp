@@ -4,6 +4,7 @@
 #include "base/TRegistroUsuario.h"
 #include "canvas/IDCcoord.h"
 #include "commands/Commands.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "geo/plane/Segments.h"
 #include "mapindex/index/IndexContents.h"

@@ -4,6 +4,7 @@
 #include "base/threads/TProcesosLentos.h"
 #include "commands/Commands.h"
 #include "document/logbook/Aggregates.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"

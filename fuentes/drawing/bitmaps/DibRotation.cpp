@@ -133,21 +133,23 @@ bool TDibIG::Copia_Girando_NSEW(const TDibIG& source, char direction, const TCol
 }
 
 void TDibIG::DesOrienta() {
-    constexpr double kPi = 3.141592653589793;
-    double degrees = 0;
-    switch (GetOrientation()) {
-        case 3:
-            degrees = 180;
-            break;
-        case 8:
-            degrees = 90;
-            break;
-        case 6:
-            degrees = -90;
-            break;
-        default:
-            return;
-    }
-    // In single precision, as ever: pictures turned before have the same size.
-    if (Copia_Girando(*this, float(degrees * kPi / 180), {}, false, {})) SetOrientation(0);
+    enum { kUpsideDown = 3, kTurnedLeft = 6, kTurnedRight = 8 };  // of EXIF
+    const int orientation = GetOrientation();
+    const bool lies = orientation == kTurnedLeft || orientation == kTurnedRight;
+    if (!GetBits() || (!lies && orientation != kUpsideDown)) return;
+    const int columns = mem->width, rows = mem->Rows();
+    const bool clockwise = (orientation == kTurnedLeft) == (mem->height < 0);  // in the order of the rows
+    const auto upright = [=](int x, int y, int& from_x, int& from_y) {
+        if (!lies)
+            from_x = columns - 1 - x, from_y = rows - 1 - y;
+        else if (clockwise)
+            from_x = y, from_y = rows - 1 - x;
+        else
+            from_x = columns - 1 - y, from_y = x;
+    };
+    TDibIG turned;
+    if (!Turn(*this, turned, lies ? rows : columns, lies ? columns : rows, {}, false, {}, nullptr, upright))
+        return;
+    TakePixels(turned);
+    SetOrientation(0);
 }

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "base/threads/Parallel.h"
+#include "drawing/software/BlitsTogether.h"
 
 namespace {
 
@@ -29,11 +30,96 @@ void CutColumns(int64_t start, int64_t step, int64_t low, int64_t high, int& fro
 }
 
 // Large pictures are worth all cores.
-int BandsFor(const TRectIG& box) {
-    constexpr int64_t kLeastShare = 500'000;  // pixels
-    return int(std::clamp<int64_t>(int64_t{box.Ancho()} * box.Alto() / kLeastShare, 1,
-                                   std::min(WorkerCount(), box.Alto())));
+int BandsFor(int64_t pixels, int rows) {
+    constexpr int64_t kLeastShare = 500'000;
+    return int(std::clamp<int64_t>(pixels / kLeastShare, 1, std::min(WorkerCount(), rows)));
 }
+
+}  // namespace
+
+// A picture on its way into the target.
+struct TBlit {
+    TRectIG box, src;
+    TMatrix m;
+    const uint8_t* mask;
+    int alpha;
+    bool smooth;
+
+    void DrawRows(TRasterizerZKV16& target, const TRasterizerZKV& source, int top, int bottom) const;
+};
+
+void TBlit::DrawRows(TRasterizerZKV16& target, const TRasterizerZKV& source, int top, int bottom) const {
+    TDataFunc_BltLine row{};
+    row.target = &target;
+    row.source = &source;
+    row.mask = source.bits == 32 ? nullptr : mask;
+    row.alpha = alpha == 257 ? alpha : std::clamp(alpha, 0, 255);
+    const bool may_filter =
+        smooth && !row.mask && !(source.bits == 32 && (source.width > 64 || source.height > 64));
+    const bool straight = m[1] == 0 && m[3] == 0 && m[7] == 0 && m[8] == kOne;
+    TStretchedRows stretched;
+    for (row.row = std::max(top, box.top); row.row < std::min(bottom, box.bottom); row.row++) {
+        const int64_t w = m[7] * row.row + m[8];
+        if (w <= 0) continue;
+        int64_t k[6];
+        const double nearer = double(kOne) / double(w);
+        for (int i = 0; i < 6; i++) k[i] = w == kOne ? m[i] : Fixed(m[i] * nearer);
+        const int64_t rounding = w == kOne ? 127 : 0;
+        row.x_step = k[0];
+        row.y_step = k[3];
+        row.x = k[1] * row.row + k[2] + rounding;
+        row.y = k[4] * row.row + k[5] + rounding;
+        row.from = box.left;
+        row.to = box.right;
+        CutColumns(row.x, row.x_step, src.left * kOne, src.right * kOne - 1, row.from, row.to);
+        CutColumns(row.y, row.y_step, src.top * kOne, src.bottom * kOne - 1, row.from, row.to);
+        if (row.from >= row.to) continue;
+        row.x += row.from * row.x_step;
+        row.y += row.from * row.y_step;
+        row.bilinear = may_filter && std::abs(row.x_step) <= 0x8000 && std::abs(row.y_step) <= 0x8000;
+        if (straight && !row.mask && (row.bilinear || std::abs(m[4]) < kOne))
+            stretched.Draw(row);
+        else if (TFuncBltLine fast = GetFunc_BltLine(row))
+            fast(row);
+        else
+            BltLine(row);
+    }
+}
+
+// ---- Many pictures at once
+
+struct BlitsTogether::Kept {
+    TRasterizerZKV source;
+    TBlit blit;
+
+    Kept(const TRasterizerZKV& s, const TBlit& b) : blit(b) {
+        source.InitEx(s.width, s.height, s.format, s.bytes, s.bits, s.palette, s.palette_count);
+        source.SetTextColor(s.text_pixel, s.colourise);
+    }
+};
+
+BlitsTogether::BlitsTogether(TRasterizerZKV16* target) : target_(target) {
+    if (target_ && !target_->together) target_->together = this;
+}
+
+BlitsTogether::~BlitsTogether() {
+    if (!target_ || target_->together != this) return;
+    target_->together = nullptr;
+    int64_t pixels = 0;
+    for (const Kept& kept : kept_) pixels += int64_t{kept.blit.box.Ancho()} * kept.blit.box.Alto();
+    const int rows = target_->height, bands = BandsFor(pixels, rows);
+    ParallelFor(bands, [&](size_t k) {
+        for (const Kept& kept : kept_)
+            kept.blit.DrawRows(*target_, kept.source, int(int64_t{rows} * int64_t(k) / bands),
+                               int(int64_t{rows} * int64_t(k + 1) / bands));
+    });
+}
+
+void BlitsTogether::Keep(const TRasterizerZKV& source, const TBlit& blit) {
+    kept_.emplace_back(source, blit);
+}
+
+namespace {
 
 bool Draw(TRasterizerZKV16& target, TRectIG& box, TRectIG& src, const TRasterizerZKV& source,
           const TMatrix& m, const uint8_t* mask, int alpha) {
@@ -47,47 +133,15 @@ bool Draw(TRasterizerZKV16& target, TRectIG& box, TRectIG& src, const TRasterize
     src = {src.left - (src.left > 0), src.top - (src.top > 0), src.right + (src.right < source.width - 1),
            src.bottom + (src.bottom < source.height - 1)};
 
-    const auto draw_rows = [&](int top, int bottom) {
-        TDataFunc_BltLine row{};
-        row.target = &target;
-        row.source = &source;
-        row.mask = source.bits == 32 ? nullptr : mask;
-        row.alpha = alpha == 257 ? alpha : std::clamp(alpha, 0, 255);
-        const bool may_filter = target.smooth_scaling && !row.mask &&
-                                !(source.bits == 32 && (source.width > 64 || source.height > 64));
-        const bool straight = m[1] == 0 && m[3] == 0 && m[7] == 0 && m[8] == kOne;
-        TStretchedRows stretched;
-        for (row.row = top; row.row < bottom; row.row++) {
-            const int64_t w = m[7] * row.row + m[8];
-            if (w <= 0) continue;
-            int64_t k[6];
-            const double nearer = double(kOne) / double(w);
-            for (int i = 0; i < 6; i++) k[i] = w == kOne ? m[i] : Fixed(m[i] * nearer);
-            const int64_t rounding = w == kOne ? 127 : 0;
-            row.x_step = k[0];
-            row.y_step = k[3];
-            row.x = k[1] * row.row + k[2] + rounding;
-            row.y = k[4] * row.row + k[5] + rounding;
-            row.from = box.left;
-            row.to = box.right;
-            CutColumns(row.x, row.x_step, src.left * kOne, src.right * kOne - 1, row.from, row.to);
-            CutColumns(row.y, row.y_step, src.top * kOne, src.bottom * kOne - 1, row.from, row.to);
-            if (row.from >= row.to) continue;
-            row.x += row.from * row.x_step;
-            row.y += row.from * row.y_step;
-            row.bilinear = may_filter && std::abs(row.x_step) <= 0x8000 && std::abs(row.y_step) <= 0x8000;
-            if (straight && !row.mask && (row.bilinear || std::abs(m[4]) < kOne))
-                stretched.Draw(row);
-            else if (TFuncBltLine fast = GetFunc_BltLine(row))
-                fast(row);
-            else
-                BltLine(row);
-        }
-    };
-    const int bands = BandsFor(box);
+    const TBlit blit{box, src, m, mask, alpha, target.smooth_scaling};
+    if (target.together) {
+        target.together->Keep(source, blit);
+        return true;
+    }
+    const int bands = BandsFor(int64_t{box.Ancho()} * box.Alto(), box.Alto());
     ParallelFor(bands, [&](size_t k) {
-        draw_rows(box.top + int(int64_t{box.Alto()} * int64_t(k) / bands),
-                  box.top + int(int64_t{box.Alto()} * int64_t(k + 1) / bands));
+        blit.DrawRows(target, source, box.top + int(int64_t{box.Alto()} * int64_t(k) / bands),
+                      box.top + int(int64_t{box.Alto()} * int64_t(k + 1) / bands));
     });
     return true;
 }

@@ -6,6 +6,7 @@
 #include "geo/math/Matrices.h"
 #include "geo/plane/TRectIG.h"
 
+class BlitsTogether;
 class StrokeMask;
 class TRasterizerZKV;
 struct LinePicture;
@@ -95,6 +96,7 @@ public:
     TRectIG clip_rect;  // as selected
     TRectIG clip;       // in force: a thick line narrows it while it is drawn
     int stencil_mode = 0;
+    BlitsTogether* together = nullptr;  // keeps the pictures for a while
 
     // The pen. Alphas are 0 for opaque; only then the prepared colour means nothing.
     uint32_t pen_pixel = 0, previous_pen_pixel = 0;

@@ -2,7 +2,7 @@
 #include "elements/attachments/TExtensionGPXcont.h"
 
 #include "elements/attachments/TContenedor.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TCamposXML.h"
 #include "elements/fields/TValCampo.h"
 #include "files/TFicheroZKV.h"
@@ -89,8 +89,7 @@ bool TContenedor::Anyade_Extension_GPX(TItemXML& item, long long pos_ini, long l
     const auto take = [&](TEnumCampo field, DString& text) {
         TValCampo value;
         TParamsRetValCampo p;
-        if (field != CAMPO_Ninguno && Retorna_Val_Campo_Global_ext(field, value, p, &item))
-            text = value.texto;
+        if (field != kNoField && Retorna_Val_Campo_Global_ext(field, value, p, &item)) text = value.texto;
     };
     if (pos_ini > 0) {
         constexpr int kAnySubtype = -1;

@@ -135,9 +135,9 @@ void FieldFormat::Format(TValCampo& val) const {
         val.texto << DString().Dsprintf("%0*d", digits_, TruncInt(n + std::copysign(kFloatError, n)));
     else
         WriteNumber(val.texto, n, decimals);
-    if (p_.con_unidad)
-        val.texto << " "
-                  << Unidades.Nombre_Unidad(p_.internacional ? international_ : TEnumUnidades(val.unidad));
+    if (!p_.con_unidad) return;
+    const TEnumUnidades unit = p_.internacional ? international_ : TEnumUnidades(val.unidad);
+    val.texto << (unit == UNI_Degree ? "" : " ") << Unidades.Nombre_Unidad(unit);  // 90°, but 90 m
 }
 
 void TElementoGPS::Prepara_String_Campo_S(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p,

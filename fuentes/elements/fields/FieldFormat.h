@@ -1,6 +1,6 @@
 #pragma once
 #include "base/TUnidades.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TValCampo.h"
 
 // Turns a field's numbers into texts. Lists of values make one of these and use it for all: the user's units

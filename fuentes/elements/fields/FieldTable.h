@@ -1,5 +1,5 @@
 #pragma once
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "files/translations/TIdiomaDef.h"
 
 // What is fixed about each built-in field.

@@ -1,96 +1,12 @@
 #pragma once
-#include <string>
-#include <unordered_map>
+#include "elements/fields/FieldCatalogue.h"
 
-#include "base/DString.h"
-#include "base/TUnidades.h"
-#include "base/Vectors.h"
-#include "elements/TTipoObjetoGPS.h"
-
-// The catalogue of data fields: all that an element can show or edit, by number.
-//
-// A field has a name, a magnitude that chooses its units, an icon and a width in lists. The numbers stand in
-// stored files and never change. Built-in ones go up to 3302, by area in blocks of a hundred: 0 live
-// position, 100 tracks, 300 moving map, 700 waypoints, 800 maps, 1200 routes, 2300 polylines, 2700 every
-// element. Others are registered while the program runs, from 10000 up; their key names them across runs and
-// files.
-//
-// Main thread only.
-
-class TCampos;
-
+// The constants of the built-in data fields. A new one compiles again whatever includes this header: a header
+// that only holds a field's number includes FieldNumber.h, and one that asks for its name or unit
+// FieldCatalogue.h.
 enum TEnumCampo : int {
 #define FIELD(constant, number, ...) constant = number,
 #include "elements/fields/fields.def"
 #undef FIELD
     CAMPO_Registrado = 10000,  // the first registered one
 };
-
-// ---- Names
-
-void Nombre_Campo(TEnumCampo campo, DString& texto, int forma = 0);  // 0 full, 1 short, 2 the third one
-// With the key of a registered one, and the number, in prototype mode.
-void Nombre_Campo_Ex(TEnumCampo campo, DString& texto, bool withNumber);
-void Abreviacion_Campo(TEnumCampo campo, DString& texto);  // for heads of lists
-void Hint_Campo(TEnumCampo campo, DString& texto);
-
-// ---- Values and their place on the screen
-
-TEnumTipoMagnitudes Magnitud_Campo(TEnumCampo campo);
-TEnumUnidades Unidad_Campo(TEnumCampo campo);  // the user's
-const char* Str_Unidad_Campo(TEnumCampo campo);
-int Decimales_Display_Campo(TEnumCampo campo);
-int IDicon_Campo(TEnumCampo campo);   // cell of the strip "buttonsCampos16"; 0 or less: none
-int Espesor_Campo(TEnumCampo campo);  // width in lists, in pixels
-// Heights in the property sheet, of the value and of its label (-1: as usual). The answer is the magnitude.
-TEnumTipoMagnitudes AlturaProps_Campo(TEnumCampo campo, int& valor, int& etiqueta);
-int Tipo_Archivo_Campo(TEnumCampo campo);  // the kind of file dialog for a field that names a file
-bool Es_Campo_Ok(TEnumCampo campo);
-// read from a file: MAG_None when there is no such one
-TEnumTipoMagnitudes MagnitudeOfFile(int magnitud);
-
-// ---- Registered fields
-
-struct TCampoRegistrado {
-    int id = -1;    // its TEnumCampo
-    DString clave;  // unique, such as "TrkPnt:velcad"
-    DString nombre;
-    DString nombre_sin_traducir;  // when `nombre` was made from text references such as "{E12}"
-    int magnitud = 0;
-    int grupo = -1;    // TTipoObjetoGPS whose elements have it
-    int comando = -1;  // that it runs
-    int mostrar = 1;
-};
-
-// In the order of their numbers; none ever leaves.
-class TCamposRegistrados : public VectorP<TCampoRegistrado> {
-public:
-    TCamposRegistrados() : VectorP(0, 10, true) {}
-    TCampoRegistrado* Busca(TEnumCampo campo);
-    TCampoRegistrado* Busca(const char* clave);
-    TCampoRegistrado& Register(const char* clave);                   // a new one, or the one with that key
-    void Anyade_CamposR_tipo(TCampos& campos, TTipoObjetoGPS tipo);  // appends those of that group
-
-private:
-    std::unordered_map<std::string, TCampoRegistrado*> keys_;
-};
-
-TCamposRegistrados& RegisteredFields();
-
-// Registers a field, or finds the one with that key, which then takes the magnitude. A key that begins with
-// "TrkPnt:", "Wpt:" or "Trk:" chooses the group.
-TEnumCampo RegistraCampo(const char* clave, const char* nombre, TEnumTipoMagnitudes magnitud, int grupo,
-                         int comando, int mostrar);
-TEnumCampo BuscaCampoRegistrado(const char* clave);  // by its key, or a number as text; -1: none
-const char* IDCampoRegistrado(TEnumCampo campo);     // its key, or null
-int GetCommandCampoReg(TEnumCampo campo);            // -1: none
-int GetShowCampoReg(TEnumCampo campo);
-void Campos_ReTranslate();  // after a change of language
-void Campos_DeleteGlobals();
-
-// ---- IGC files
-
-void Guarda_LXVG_FIELD_Campo(TEnumCampo campo, DString& linea);  // "LXVG FIELD:key,name,magnitude"
-TEnumCampo Lee_LXVG_FIELD_Campo(const DString& linea);           // registers it; -1: no such line
-TEnumCampo Busca_Campo_IGC3(const DString& codigo);              // of a three-letter extension; -1: none
-void Set_Campo_IGC3(TEnumCampo campo, DString& codigo);          // "XXX" when it has none

@@ -114,11 +114,19 @@ int TCacheBMP::Get_Lista_Iconos_Tracks(VectorP<TValCampo>& lista, bool withPath)
     return Get_Lista_Iconos(carpeta, lista, withPath, false) + 1;
 }
 
+// Those that come with the program have a name in each language.
+static const char* ShownPenName(int style) {
+    constexpr auto kSolid = TIdiomaDefGPS::Mapas(22620);  // "Solid"
+    constexpr int kNames = 20;                            // the last is "Power line"
+    const char* name = StandardIDCStyles.PenName(style);
+    return name && style < kNames ? kSolid.Next(style).c_str() : name;
+}
+
 int TCacheBMP::Get_Lista_PenStyles(VectorP<TValCampo>& lista, bool withNone) {
     lista.Vacia();
     if (withNone) Anyade(lista, -1, PtrIdiomaDef->Mapas[164]);  // "Not set"
     for (int i = 0; i < StandardIDCStyles.PenCount(); i++)
-        if (const char* nombre = StandardIDCStyles.PenName(i))
+        if (const char* nombre = ShownPenName(i))
             Anyade(lista, i, nombre, StandardIDCStyles.GetDibLineStyleId(i, -1));
     return lista.Numero();
 }

@@ -1,7 +1,7 @@
 // How IGC files name the fields that their points carry.
 #include <string_view>
 
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 
 static constexpr std::string_view kPrefix = "LXVG FIELD:";
 
@@ -14,10 +14,10 @@ void Guarda_LXVG_FIELD_Campo(TEnumCampo campo, DString& linea) {
 
 // "key,name,magnitude". A name may hold commas: the magnitude is then the last word.
 TEnumCampo Lee_LXVG_FIELD_Campo(const DString& linea) {
-    if (linea.strlen() <= int(kPrefix.size())) return CAMPO_Ninguno;
+    if (linea.strlen() <= int(kPrefix.size())) return kNoField;
     const TPalabrasStr palabras(linea.SubString(int(kPrefix.size())), ",");
     const int n = palabras.Numero;
-    if (n < 3) return CAMPO_Ninguno;
+    if (n < 3) return kNoField;
 
     DString magnitud = palabras[2];
     magnitud.Saca_Returns_AntesDespues();
@@ -42,7 +42,7 @@ constexpr IgcCode kCodes[] = {{"VAR", 10}, {"TAS", 4},  {"IAS", 4},  {"HDM", 16}
 TEnumCampo Busca_Campo_IGC3(const DString& codigo) {
     for (const IgcCode& c : kCodes)
         if (c.codigo == codigo.Vista()) return TEnumCampo(c.campo);
-    return CAMPO_Ninguno;
+    return kNoField;
 }
 
 void Set_Campo_IGC3(TEnumCampo campo, DString& codigo) {

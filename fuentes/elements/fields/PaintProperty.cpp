@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "canvas/TSkinVarnoGPS.h"
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIG.h"
 #include "drawing/symbols/TCacheBMP.h"
@@ -182,34 +183,51 @@ bool TElementoGPS::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, T
     }
 }
 
-// Icon or short name, then the value, one field behind the other.
+// Icon or short name, then the value, one field behind the other; in smaller letters where they find no room.
 void TElementoGPS::Pinta_Lista_Campos(IDC& idc, const TRectIG& r, const TCampos& campos) {
-    const TDibIG* strip = CacheBMP->Carga_DIB_symbols_skins("buttonsCampos16.png");
-    const int lado = strip ? std::abs(strip->Height()) : 0;
-    const int alto = idc.GetTextExtent("W").cy;
+    constexpr int kGap = 5;
+    constexpr double kSmallest = 0.7;
+    SkinVarnoGPS.InitPropiedades();
+    const TDibIG& strip = SkinVarnoGPS.fields;
+    const int lado = std::abs(strip.Height());
     const float escala = idc.screen_scale > 1.1f ? (idc.screen_scale - 1) * 0.5f + 1 : idc.screen_scale;
-    const int medio = (r.top + r.bottom) / 2;
-    int x = r.left;
+    const int ancho = int(float(lado) * escala);
+
+    struct Part {
+        int icon;  // 0 or less: none
+        DString text;
+    };
+    std::vector<Part> parts;
+    int icons = 0, texts = 0;
     for (const TDatosCampo& d : campos) {
-        DString texto;
-        const int icono = IDicon_Campo(d.campo);
-        if (icono > 0 && strip) {
-            const int ancho = int(float(lado) * escala);
+        Part part{lado ? IDicon_Campo(d.campo) : 0, {}};
+        if (part.icon > 0)
+            icons += ancho;
+        else
+            Abreviacion_Campo(d.campo, part.text), part.text << ": ";
+        TValCampo val;
+        Retorna_Val_Campo_Global1(d.campo, val, false, true);
+        part.text << val.texto;
+        texts += idc.GetTextExtent(part.text).cx + kGap;
+        parts.push_back(part);
+    }
+    const int font = idc.font_size;
+    if (const int room = r.Ancho() - icons; texts - kGap > room)
+        idc.font_size = int(font * std::clamp(double(room) / texts, kSmallest, 1.0));
+
+    const int alto = idc.GetTextExtent("W").cy, medio = (r.top + r.bottom) / 2;
+    int x = r.left;
+    for (const Part& part : parts) {
+        if (part.icon > 0) {
             TRectIG destino;
             destino.Set_Center(TPointIG(x + ancho / 2, medio));
             destino.Resize_Center(ancho, ancho);
-            idc.StretchDIBits_Transparent(destino, TRectIG(icono * lado, 0, (icono + 1) * lado, lado),
-                                          *strip);
+            idc.StretchDIBits_Transparent(destino, TSkinVarnoGPS::Cell(strip, part.icon), strip);
             x += ancho;
-        } else {
-            Abreviacion_Campo(d.campo, texto);
-            texto << ": ";
         }
-        TValCampo val;
-        Retorna_Val_Campo_Global1(d.campo, val, false, true);
-        texto << val.texto;
         TRectIG box(x, medio - alto / 2, r.right, medio - alto / 2 + alto);
-        idc.DrawTextA(texto, box, kCentredVertically);
-        x += idc.GetTextExtent(texto).cx + 5;
+        idc.DrawTextA(part.text, box, kCentredVertically);
+        x += idc.GetTextExtent(part.text).cx + kGap;
     }
+    idc.font_size = font;
 }

@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 

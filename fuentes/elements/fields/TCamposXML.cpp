@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "base/TStringNomFitx.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "files/TFicheroZKV.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/markup/TGestorXML.h"
@@ -19,7 +19,7 @@ void TCamposXML::TCamposTypeXML::Lee_XML(const TItemXML& item) {
     tipo = Integer(item, "type");
     subtipo = Integer(item, "stype", -1);
     prefijo = item["gpxextPref"];
-    campo_principal = campo_icono = CAMPO_Ninguno;
+    campo_principal = campo_icono = kNoField;
     campos.Vacia();
     AddChildren(campos, item, TTipoObjetoGPS(tipo), DString() << tipo << "/" << subtipo << "/" << prefijo);
 }
@@ -118,13 +118,13 @@ bool TCamposXML::Obten_Campos_Props_PorOrdenarWpts(TCampos& campos, TTipoObjetoG
 TEnumCampo TCamposXML::Get_Campo_Main(TTipoObjetoGPS tipo, int subtipo, const char* nombre) {
     Init();
     const TCamposTypeXML* t = Busca(tipo, subtipo, nombre);
-    return t ? t->campo_principal : CAMPO_Ninguno;
+    return t ? t->campo_principal : kNoField;
 }
 
 TEnumCampo TCamposXML::Get_Campo_Icon(TTipoObjetoGPS tipo, int subtipo, const char* nombre) {
     Init();
     const TCamposTypeXML* t = Busca(tipo, subtipo, nombre);
-    return t ? t->campo_icono : CAMPO_Ninguno;
+    return t ? t->campo_icono : kNoField;
 }
 
 bool TCamposXML::Lee_Props_XML(TFicheroZKV& fichero, DString& error) {

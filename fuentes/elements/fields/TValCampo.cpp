@@ -4,7 +4,7 @@
 #include <cmath>
 #include <vector>
 
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "geo/math/Rounding.h"
 
 int TValCampo::AsInteger() const { return RoundIntI(valor); }

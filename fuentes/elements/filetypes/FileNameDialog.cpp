@@ -136,7 +136,7 @@ static bool ByToolkit(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombr
     d.mode = modo == GNA_Guardar       ? FileDialog::Save
              : modo == GNA_AbrirVarios ? FileDialog::OpenSeveral
                                        : FileDialog::Open;
-    d.title = title;
+    d.title = title && *title ? title : PtrIdiomaDef->DudazUZI[22611];  // "Choose a file"
     d.title.Elimina_Umpersand();
     d.filter = f.filtro;
     if (previews && !guardar && Config->General.Preview_in_FileOpen) d.preview = PreviewBy(*previews);

@@ -6,7 +6,7 @@
 #include "commands/Commands.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/ElementFactory.h"
-#include "elements/TElementoGPS.h"
+#include "elements/TElementoGPSMultipleProps.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/lifetime/ElementLinks.h"
 #include "elements/undo/MeasuredUndo.h"
@@ -25,6 +25,14 @@ struct TUndoEditElementoGPS::TUnUndoEditElementoGPS {
     bool agrupado = false;
     unsigned tick = GetTickCountAdv();
     size_t memoria = 0;
+    uint64_t number = 0;
+    // Of a complete edit: the states that it found, and those that it left.
+    struct Change {
+        ElementNumber element;
+        ContentState before, after;
+    };
+    std::vector<Change> changes;
+    bool complete = false;
 
     explicit TUnUndoEditElementoGPS(int tipo) : tipo(tipo) {}
     ~TUnUndoEditElementoGPS() {
@@ -123,6 +131,7 @@ bool TUndoEditElementoGPS::Empila_UndoV(TUndoVirtual* u, bool agrupado) {
 
 void TUndoEditElementoGPS::Guarda(std::unique_ptr<TUnUndoEditElementoGPS> paso) {
     memory_ += paso->memoria;
+    paso->number = ++pushed_;
     steps_.push_back(std::move(paso));
     while (memory_ > MaxMemory && ActionSteps() < steps_.size()) ForgetAction();
 }
@@ -146,6 +155,76 @@ bool TUndoEditElementoGPS::UndoCancel(TElementoGPS&) {
     memory_ -= steps_.back()->memoria;
     steps_.pop_back();
     return true;
+}
+
+// ---- Complete edits
+
+// To the byte. A layer's value, for one, doesn't bring back that it had none of its own.
+static bool ComesBack(int step, TTipoObjetoGPS kind) {
+    if (step != TUndoEditElementoGPS::FIELD) return kind != OBJ_Photo;
+    return kind == OBJ_Track || kind == OBJ_Route || kind == OBJ_WaypointFile;
+}
+
+static bool AllComeBack(const TElementoGPSMultipleProps& several) {
+    for (const TElementoGPS& member : several.elems)
+        if (!IsCopyable(member.Tipo())) return false;
+    return true;
+}
+
+CompleteEdit::CompleteEdit(TUndoEditElementoGPS& undo, TElementoGPS& e, Begin begin)
+    : undo_(undo), first_(undo.pushed_ + (begin == NEW_Steps)) {
+    Watch(e);
+    if (auto* several = dynamic_cast<TElementoGPSMultipleProps*>(&e); several && AllComeBack(*several))
+        for (TElementoGPS& member : several->elems) Watch(member);
+    if (begin == NEW_Steps || undo.steps_.empty()) return;
+    const auto& known = undo.steps_.back()->changes;
+    for (auto& [number, state] : before_) {
+        const auto same = [&](auto& change) { return change.element == number && change.after == state; };
+        const auto change = std::find_if(known.begin(), known.end(), same);
+        state = change == known.end() ? 0 : change->before;
+    }
+}
+
+void CompleteEdit::Watch(TElementoGPS& e) {
+    for (TElementoGPS* holder = &e; holder; holder = holder->padre)
+        if (!before_.try_emplace(NumberOfElement(holder), StateOf(*holder)).second) return;
+}
+
+// Of several actions, each can be taken back without the others.
+CompleteEdit::~CompleteEdit() {
+    const auto end = undo_.steps_.end();
+    const auto begin =
+        std::partition_point(undo_.steps_.begin(), end, [&](auto& s) { return s->number < first_; });
+    if (begin == end || !std::all_of(begin + 1, end, [](auto& s) { return s->agrupado; })) return;
+    for (auto step = begin; step != end; step++) {
+        const TElementoGPS* const e = NumberedElement((*step)->elemento);
+        (*step)->complete = !e || ComesBack((*step)->tipo, e->Tipo());
+        std::erase_if((*step)->changes, [&](auto& change) { return before_.contains(change.element); });
+    }
+    for (const auto& [number, state] : before_)
+        if (TElementoGPS* e = NumberedElement(number))
+            undo_.steps_.back()->changes.push_back({number, state, StateOf(*e)});
+}
+
+// The states that the last steps bring back. Empty: nobody knows.
+std::map<ElementNumber, ContentState> TUndoEditElementoGPS::StatesBefore(size_t lastSteps) const {
+    std::map<ElementNumber, ContentState> states;
+    for (auto step = steps_.rbegin(); step != steps_.rbegin() + ptrdiff_t(lastSteps); step++) {
+        if (!(*step)->complete) return {};
+        for (const auto& change : (*step)->changes) {
+            TElementoGPS* const e = NumberedElement(change.element);
+            if (!e) continue;
+            ContentState& state = states.try_emplace(change.element, StateOf(*e)).first->second;
+            state = state == change.after ? change.before : 0;
+        }
+    }
+    std::erase_if(states, [](const auto& known) { return !known.second; });
+    return states;
+}
+
+static void Return(const std::map<ElementNumber, ContentState>& states) {
+    for (const auto& [number, state] : states)
+        if (TElementoGPS* e = NumberedElement(number)) BackTo(*e, state);
 }
 
 // ---- Undoing
@@ -223,10 +302,13 @@ struct Turn {
 bool TUndoEditElementoGPS::TakeBack() {
     if (busy_ || steps_.empty()) return false;
     const Turn turn(busy_);
+    const auto states = StatesBefore(1);
     const auto p = std::move(steps_.back());
     steps_.pop_back();
     memory_ -= p->memoria;
-    return UndoStep(*p, true);
+    const bool ok = UndoStep(*p, true);
+    if (ok) Return(states);
+    return ok;
 }
 
 bool TUndoEditElementoGPS::Undo() {
@@ -234,12 +316,15 @@ bool TUndoEditElementoGPS::Undo() {
     if (busy_ || steps_.empty()) return false;
     const Turn turn(busy_);
     const bool borra = CanRestore();
-    for (;;) {
+    const auto states = StatesBefore(ActionSteps());
+    for (bool all = true;;) {
         const auto p = std::move(steps_.back());
         steps_.pop_back();
         memory_ -= p->memoria;
         const bool ok = UndoStep(*p, borra);
+        all &= ok;
         if (p->agrupado && !steps_.empty()) continue;
+        if (all) Return(states);
         TElementoGPS* sel = NumberedElement(p->sel);
         if (Knows(sel)) visor->Select(sel, p->sel_punto);
         return ok;

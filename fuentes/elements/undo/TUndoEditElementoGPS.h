@@ -1,8 +1,12 @@
 #pragma once
 #include <deque>
+#include <map>
 #include <memory>
+#include <vector>
 
 #include "base/DString.h"
+#include "elements/lifetime/ElementLinks.h"
+#include "elements/undo/ContentStates.h"
 #include "elements/undo/TUndoVirtual.h"
 
 class TDibIG;
@@ -66,6 +70,7 @@ public:
     TDibIG* GetBotIcon();         // of the toolbar, in another colour while the last step is recent
 
 private:
+    friend class CompleteEdit;
     struct TUnUndoEditElementoGPS;
     using Steps = std::deque<std::unique_ptr<TUnUndoEditElementoGPS>>;  // the oldest first
 
@@ -76,9 +81,33 @@ private:
     bool Knows(const TElementoGPS* e) const;
     bool CanRestore() const;
     bool UndoStep(TUnUndoEditElementoGPS& paso, bool borra);
+    std::map<ElementNumber, ContentState> StatesBefore(size_t lastSteps) const;
 
     Steps steps_;
     size_t memory_ = 0;
+    uint64_t pushed_ = 0;  // steps, ever
     std::unique_ptr<TDibIG> icon_, recentIcon_;
     bool busy_ = false;  // what an undo changes is no edit of the user
+};
+
+// The steps pushed while this lives take back all that happens meanwhile to an element, and to what holds it.
+//
+// Undoing them so brings its file back to the state that it had, and the file isn't marked as changed any
+// more if it was saved in that state. After steps pushed without this it stays marked, as it does when
+// something has changed that can't be undone.
+class CompleteEdit {
+public:
+    enum Begin { NEW_Steps, WITH_LastStep };  // the latter goes on with what the last step began
+    // Of a multiple selection: all its members.
+    CompleteEdit(TUndoEditElementoGPS& undo, TElementoGPS& e, Begin begin = NEW_Steps);
+    ~CompleteEdit();
+    CompleteEdit(const CompleteEdit&) = delete;
+    CompleteEdit& operator=(const CompleteEdit&) = delete;
+
+private:
+    void Watch(TElementoGPS& e);
+
+    TUndoEditElementoGPS& undo_;
+    const uint64_t first_;  // of the steps
+    std::map<ElementNumber, ContentState> before_;
 };

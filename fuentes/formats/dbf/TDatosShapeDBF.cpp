@@ -1,7 +1,7 @@
 #include "formats/dbf/TDatosShapeDBF.h"
 
 #include "base/TLectorFormulas.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"
@@ -67,7 +67,7 @@ bool TDatosShapeDBF::Shown(TEnumCampo field, DString& text) const {
 
 void TDatosShapeDBF::NoteChangeDate() {
     const TDatosPRT* pattern = PatternOf(*this);
-    if (!pattern || pattern->HayCampoFechaModif() == CAMPO_Ninguno) return;
+    if (!pattern || pattern->HayCampoFechaModif() == kNoField) return;
     TTempsUTC today;
     DString date;
     today.Set_Ahora();
@@ -136,11 +136,11 @@ bool TDatosShapeDBF::GetStringDatosAux(Relation which, DString& text) const {
     const TDatosPRT* pattern = PatternOf(*this);
     if (!pattern) return false;
     const TRelacionDbfPolyVarno& relation = (*pattern)[which];
-    const bool constant = relation.field == CAMPO_Ninguno;
+    const bool constant = relation.field == kNoField;
     if (constant && !relation.column.Vista().starts_with('#')) return false;
     DString first = constant ? relation.column : DString(), second;
     constant ? first.Elimina_Caracter_Todos('#') : void(Cell(relation.field, first));
-    const bool joined = relation.secondField != CAMPO_Ninguno && Cell(relation.secondField, second);
+    const bool joined = relation.secondField != kNoField && Cell(relation.secondField, second);
     first << second;
     if ((joined || !constant) && !relation.TranslateData(first)) return false;
     text = std::move(first);
@@ -286,7 +286,7 @@ void TDatosShapeDBF::Obten_Campos_Props(TCampos& fields) {
     if (!parser) return;
     const TDatosPRT* pattern = PatternOf(*this);
     for (const TDatosCampo& field : parser->fields) {
-        TEnumCampo condition = CAMPO_Ninguno;
+        TEnumCampo condition = kNoField;
         DString wanted, cell;
         if (pattern && !pattern->Visible(field.campo, condition, wanted)) continue;
         if (!Cell(condition, cell) || cell.Strcmpi(wanted) == 0) fields.Anyade(field.campo);

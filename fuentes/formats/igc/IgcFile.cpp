@@ -6,6 +6,7 @@
 #include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "files/io/TFicheroZKVdatos.h"
 #include "formats/FileWork.h"

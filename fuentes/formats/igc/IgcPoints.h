@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "formats/RecordText.h"
 #include "formats/TrackPoints.h"
 #include "tracks/TCamposPuntVol.h"
@@ -19,8 +19,8 @@
 // A column behind the fix, as the I record declares it.
 struct IgcColumn {
     std::string code;
-    TEnumCampo field = CAMPO_Ninguno;  // none: the program doesn't know it
-    int first = 0, width = 0;          // from 1
+    TEnumCampo field = kNoField;  // none: the program doesn't know it
+    int first = 0, width = 0;     // from 1
 };
 std::vector<IgcColumn> ColumnsOf(const DString& record);  // but those of registered fields
 

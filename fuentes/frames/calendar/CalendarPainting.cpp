@@ -216,7 +216,7 @@ void TCalendario::Pinta_Hoy_Inferior(IDC& dc) const {
     TTemps now;
     now.Set_Ahora();
     DString date;
-    now.A_Str_aaaa_mm_dd(date);
+    now.A_str_dd_mm_aaaa(date);
     Write(dc, DString(PtrIdiomaDef->Fendrilo[20920]) << date,  // "TODAY: "
           {ring.right + 4, ring.top, today_.right, ring.bottom}, kAtBottom, Font::Button, Ink());
     if (pressed_.zone == CAL_Today) Pinta_Rect_Vacio_3D(dc, today_, true);

@@ -85,7 +85,7 @@ DString TCalendario::GetStrHintOver() const {
     DString hint;
     if (!DayAt(hovered_, data.day)) return hint;
     GetDatosDia(data);
-    data.day.A_Str_dd_mmm_aaaa(hint);
+    data.day.A_str_dd_mm_aaaa(hint);
     if (data.tasks) hint << "\r\n" << data.tasks << PtrIdiomaDef->Fendrilo[20921];  // " tasks"
     if (data.hint.strlen()) hint << "\r\n" << data.hint;
     return hint;

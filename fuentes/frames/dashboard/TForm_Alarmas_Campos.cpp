@@ -1,6 +1,6 @@
 #include "frames/dashboard/TForm_Alarmas_Campos.h"
 
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/lifetime/RefElemento.h"
 #include "files/translations/TIdiomaDef.h"

@@ -23,6 +23,14 @@ constexpr double kBeatMs = 4000;
 // What a driver looks at. Those that the user hasn't chosen himself come and go with the guidance.
 constexpr TEnumCampo kNextTurn[] = {CAMPO_NavSymbol, CAMPO_NavDistanceToNextPoint, CAMPO_NavNextPoint};
 
+// A few pixels less may give room to one more.
+wxSize CellIn(int width) {
+    wxSize cell = TFrame_Visor_Campo::CellSize();
+    const int columns = (width + cell.x / 16) / cell.x;
+    if (columns) cell.x = std::min(cell.x, width / columns);
+    return cell;
+}
+
 }  // namespace
 
 TFrame_Visor_Campos::TFrame_Visor_Campos(TControl* parent, TVisor_VarnoGPS& view)
@@ -93,13 +101,29 @@ int TFrame_Visor_Campos::TallestTile() const {
     return cells * TFrame_Visor_Campo::CellSize().y;
 }
 
+std::vector<TSizeIG> TFrame_Visor_Campos::TileSizes() const {
+    std::vector<TSizeIG> sizes;
+    for (const TFrame_Visor_Campo* tile : tiles) sizes.push_back({tile->cells.x, tile->cells.y});
+    return sizes;
+}
+
+int TFrame_Visor_Campos::HeightFor(int width) const {
+    constexpr int kMostRows = 3;
+    const wxSize cell = CellIn(width);
+    const std::vector<TSizeIG> sizes = TileSizes();
+    const std::vector<TPointIG> places =
+        PackTiles(sizes, {cell.x, cell.y}, {std::max(width / cell.x, 1) * cell.x, cell.y});
+    int rows = 1;
+    for (size_t i = 0; i < places.size(); i++) rows = std::max(rows, places[i].y + sizes[i].cy);
+    return std::max(std::min(rows, kMostRows) * cell.y, TallestTile());
+}
+
 void TFrame_Visor_Campos::Reubica() {
     const wxSize room = PanelCampos->GetSize();
     if (room.x < 1 || room.y < 1) return;
-    wxSize cell = TFrame_Visor_Campo::CellSize();
+    wxSize cell = CellIn(room.x);
     cell.DecTo(room);
-    std::vector<TSizeIG> sizes;
-    for (const TFrame_Visor_Campo* tile : tiles) sizes.push_back({tile->cells.x, tile->cells.y});
+    const std::vector<TSizeIG> sizes = TileSizes();
     const std::vector<TPointIG> places = PackTiles(sizes, {cell.x, cell.y}, {room.x, room.y});
     wxSize all(0, 0);
     for (size_t i = 0; i < tiles.size(); i++) {
@@ -154,10 +178,19 @@ void TCFrame_Visor_Campos::TranslateTexts() {
     frame->Init();
 }
 
+// Its dock asks for it when the panel opens, and when a neighbour has closed.
+void TCFrame_Visor_Campos::OnSize() {
+    if (!frame || !MainWindow) return;
+    const int width = GetClientSize().x;
+    if (wxAuiPaneInfo& pane = MainWindow->Frames().Aui().GetPane(this); pane.IsOk())
+        pane.BestSize(width, frame->HeightFor(width));
+}
+
 // A dock grows to the least size of its panels, and stays so. One that is left and entered again is as high
 // as the panel likes.
 void TCFrame_Visor_Campos::MakeRoom() {
     if (!MainWindow) return;
+    OnSize();
     wxAuiManager& docks = MainWindow->Frames().Aui();
     const int room = GetClientSize().y, wanted = frame->TallestTile();
     if (room >= wanted) {
@@ -172,7 +205,7 @@ void TCFrame_Visor_Campos::MakeRoom() {
     if (!grownTo_) roomBefore_ = room;
     grownTo_ = wanted;
     const wxSize least = docks.GetPane(this).min_size;
-    docks.GetPane(this).MinSize(least.x, wanted).BestSize(GetClientSize().x, wanted);
+    docks.GetPane(this).MinSize(least.x, wanted);
     docks.Update();
     docks.GetPane(this).MinSize(least);
 }

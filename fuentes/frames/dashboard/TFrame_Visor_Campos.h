@@ -21,6 +21,7 @@ public:
     void Actu_Paneles_Nocturno();
     void TilesChanged();  // their sizes
     int TallestTile() const;
+    int HeightFor(int width) const;  // that shows all tiles, but for those of very many
     void PupupCamposSeleccionarClick(TvclObject*);
 
     std::vector<TFrame_Visor_Campo*> tiles;  // its child windows
@@ -29,6 +30,7 @@ public:
 private:
     enum class Guidance { None, Turns, TurnsAndSigns };
     Guidance GuidanceNow() const;
+    std::vector<TSizeIG> TileSizes() const;
     void Reubica();
     void TimerActuTimer(TvclObject*);
     void pPupupCamposSeleccionarClick(void*);
@@ -49,6 +51,7 @@ public:
     int GetDefaultPos() override { return 1; }
     void GetRecomendedSizes(int& width, int& height) override;
     TFrame* GetFrame() override { return frame; }
+    void OnSize() override;
     void Actu_Paneles_Nocturno() override { frame->Actu_Paneles_Nocturno(); }
     void Datos_Modificados(TElementoGPS*, EFlgaDatosModificados) override { frame->FollowSettings(); }
     void TranslateTexts() override;

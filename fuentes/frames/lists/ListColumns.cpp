@@ -3,6 +3,7 @@
 
 #include "elements/TElementoGPS.h"
 #include "elements/fields/FieldTable.h"
+#include "elements/fields/Fields.h"
 #include "files/ini/TvarConfig.h"
 #include "frames/lists/TFrameListasDatos.h"
 

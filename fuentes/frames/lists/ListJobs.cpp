@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "drawing/bitmaps/TDibIGyMask.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TValCampo.h"
 #include "geo/math/Rounding.h"
 

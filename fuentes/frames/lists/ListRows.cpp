@@ -160,6 +160,8 @@ std::unique_ptr<ListRows> ListRows::Of(TElementoGPS& element, ListKind kind) {
         case LIST_Tracks:
         case LIST_Routes:
             return std::make_unique<NumberedRows>(element);
+        case LIST_Fleet:
+            return std::make_unique<ListedRows>(element);
         default:
             if (kind != LIST_LogBook && element.Numero() > 0 && element.ElemN(0))
                 return std::make_unique<NumberedRows>(element);
@@ -169,6 +171,9 @@ std::unique_ptr<ListRows> ListRows::Of(TElementoGPS& element, ListKind kind) {
 
 // Short distances are in metres, and long ones in kilometres.
 static bool EachHasItsUnit(TEnumCampo field) { return Magnitud_Campo(field) == MAG_Distance; }
+
+// Hours, minutes and seconds, or days.
+static bool IsSpanOfTime(TEnumCampo field) { return Magnitud_Campo(field) == MAG_Duration; }
 
 bool ListRows::Fetch(int index, TEnumCampo field, TValCampo& value, bool international) const {
     TElementoGPS* row = At(index);
@@ -194,9 +199,13 @@ DString ListRows::Text(int index, TEnumCampo field, bool otherUnit) const {
     TValCampo value;
     if (!Value(index, field, value)) return {};
     if (IsPictureField(field)) return TStringNomFitx(value.texto).nom_fitx_sinext();
+    if (const TStringNomFitx file = value.texto;
+        Magnitud_Campo(field) == MAG_FileName && file.Path_Absoluto())
+        return file.nom_fitx_ext();
     value.texto.Sustituye('\t', ' ');
     const auto unit = value.unidad > 0 ? TEnumUnidades(value.unidad) : Unidad_Campo(field);
-    if (otherUnit && value.texto.strlen() && (unit != Unidad_Campo(field) || EachHasItsUnit(field)))
+    const bool told = EachHasItsUnit(field) || (IsSpanOfTime(field) && value.texto.is_numeric());
+    if (otherUnit && value.texto.strlen() && (unit != Unidad_Campo(field) || told))
         value.texto << " " << Unidades.Nombre_Unidad(unit);
     return std::move(value.texto);
 }
@@ -223,7 +232,7 @@ bool IsNumberField(TEnumCampo field) {
 
 DString WithUnit(DString name, TEnumCampo field) {
     if (const char* unit = Str_Unidad_Campo(field);
-        *unit && !IsHalfAPosition(field) && !EachHasItsUnit(field))
+        *unit && !IsHalfAPosition(field) && !EachHasItsUnit(field) && !IsSpanOfTime(field))
         name << " [" << unit << "]";
     return name;
 }

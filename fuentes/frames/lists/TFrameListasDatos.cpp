@@ -8,7 +8,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIG.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "settings/TConfig.h"
@@ -52,8 +52,7 @@ void TFrameListasDatos::Init(TElementoGPS& element, ListKind kind, TVisor_VarnoG
     view_ = &view;
     rows_ = ListRows::Of(element, kind);
     count_ = rows_->Count();
-    sortField_ =
-        KeepsSort() ? TEnumCampo(int(Config->TiempoReal.Campo_Ordenar_ListaMovingMap)) : CAMPO_Ninguno;
+    sortField_ = KeepsSort() ? TEnumCampo(int(Config->TiempoReal.Campo_Ordenar_ListaMovingMap)) : kNoField;
     sortDirection = !KeepsSort() || Config->TiempoReal.Sentido_Ordenar_ListaMovingMap ? 1 : -1;
     SetItemsHeight(ScaledForText(kind == LIST_Maps ? kMapRowHeight : kRowHeight),
                    ScaledForText(kHeaderHeight));
@@ -320,7 +319,7 @@ bool TFrameListasDatos::Work(double milliseconds) {
 void TFrameListasDatos::CancelWork() {
     if (std::exchange(export_, nullptr) && Element()) return;
     if (std::exchange(sort_, nullptr)) {
-        sortField_ = CAMPO_Ninguno;
+        sortField_ = kNoField;
         sortedColumn = -1;
         Rearrange([this] { order_ = places_ = std::vector<int>(), std::ranges::sort(hits_); });
     }

@@ -2,7 +2,7 @@
 #include <functional>
 #include <unordered_set>
 
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TCampos.h"
 #include "frames/lists/ListJobs.h"
 #include "frames/lists/TPropertyTable2D_ZKV.h"
@@ -108,7 +108,7 @@ private:
     bool fixedColumns_ = false;
     std::unordered_set<const TElementoGPS*> going_;
 
-    TEnumCampo sortField_ = CAMPO_Ninguno;
+    TEnumCampo sortField_ = kNoField;
     std::vector<int> order_, places_;  // index by place, and back; rows beyond them stand where they are
 
     SoughtText sought_;

@@ -3,7 +3,7 @@
 #include "commands/Commands.h"
 #include "commands/Keys.h"
 #include "drawing/IDCPaintBox.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "frames/TIconLibraryImageVarno.h"
 #include "frames/properties/ElementEditing.h"

@@ -1,7 +1,7 @@
 #include "frames/lists/TFrame_Lista_Propiedades.h"
 
 #include "dialogs/FormFields.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "frames/lists/TPaginaWEBTabla.h"

@@ -110,7 +110,7 @@ void TCFrame_Transparencia::GetTitle(DString& title) {
 }
 
 void TCFrame_Transparencia::GetRecomendedSizes(int& width, int& height) {
-    constexpr int kHeight = 96;
+    constexpr int kHeight = 122;
     width = 0;
     height = ScaledForText(kHeight);
 }

@@ -27,7 +27,7 @@ std::vector<DString> Details(const TFoto& photo) {
     std::vector<DString> lines(2);
     DString text;
     if (TTempsLocal taken; photo.exif.GetDate(taken, text)) {
-        taken.A_Str_dd_mmm_aa(lines[0]);
+        taken.A_str_dd_mm_aaaa(lines[0]);
         taken.A_str_Hora(lines[1], true, true, true, false);
     }
     if (!photo.Tiene_Coordenadas()) return lines;

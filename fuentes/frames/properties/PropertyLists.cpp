@@ -313,8 +313,9 @@ void TPropertyEditorZKV::ComboDrawItem(TControl*, int i, const TRectIG& r, TOwne
     }
 }
 
-// A choice ends the edit, once the list has closed.
+// A choice ends the edit, once the list has closed. Letters typed into the open list only look for an entry.
 void TPropertyEditorZKV::ComboChange(TvclObject*) {
+    if (combo_->DroppedDown) return;
     LeeCombo();
     if (combo_) combo_->CallAfter([this] { ControlExit(); });
 }

@@ -1,14 +1,15 @@
 // How a property table looks.
 #include "canvas/TSkinVarnoGPS.h"
 #include "drawing/IDC.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "frames/properties/TPropertyTableZKV.h"
 #include "vcl/toolkit/DesktopTheme.h"
 
 namespace {
 
 constexpr int kLineHeight = 22, kHeightWithButton = 24, kButtonHeight = 40;
-constexpr int kIndent = 17, kMargin = 5, kFrameMargin = 15, kFrameSpace = 12, kEditRoom = 20, kValueRoom = 60;
+constexpr int kIndent = 17, kMargin = 5, kFrameMargin = 15, kFrameSpace = 12, kEditRoom = 20, kValueRoom = 60,
+              kCheckRoom = 30;
 enum { Centred = 1, Middle = 4, Wrap = 0x10, Measure = 0x400, NoAnd = 0x800 };
 constexpr TRectIG kNowhere(0, 0, 0, -10000);  // no point lies in it
 
@@ -77,22 +78,28 @@ void TPropertyTableZKV::PlaceParts(IDC& dc, TPropertyItemZKV& item, int y, Row& 
     f.valor.left = divisor_ + 2;
     f.valor.right -= kFrameMargin + (item.editable ? kEditRoom : 0);
     f.nombre.right = item.button ? f.valor.right : divisor_ - 2;
-    if (item.button || item.check || item.paint || item.hidden == 1) return;
+    if (item.button || item.paint || item.hidden == 1) return;
 
-    const DString texto = item.title ? item.nombre : item.GetValue();
+    const DString texto = item.title ? item.nombre : item.check ? DString() : item.GetValue();
     dc.SetFont(valueFont_);
     const TSizeIG lado = dc.GetTextExtent(texto);
+    bool nameFits = true;
     if (!item.title && !splitterChosen_) {  // a long name takes what its value leaves free
-        const int needed = std::max(lado.cx, item.editable ? ScaledForText(kValueRoom) : 0) + kMargin;
+        const int least = item.check || (item.editable && !texto.strlen()) ? kCheckRoom
+                          : item.editable                                  ? ScaledForText(kValueRoom)
+                                                                           : 0;
+        const int needed = std::max(lado.cx, least) + kMargin;
         dc.SetFont(item.hijo ? groupFont_ : nameFont_);
         const int missing = Indent(item) + dc.GetTextExtent(item.nombre).cx + kMargin - f.nombre.Ancho();
         const int more = std::clamp(f.valor.Ancho() - needed, 0, std::max(missing, 0));
         f.nombre.right += more;
         f.valor.left += more;
+        nameFits = missing - kMargin <= more || !texto.strlen();
         dc.SetFont(valueFont_);
     }
+    if (item.check) return;
     const int ancho = std::max(item.title ? f.valor.right - r.left : f.valor.Ancho(), 0);
-    if (lado.cx <= ancho && lado.cy <= r.Alto() && r.Alto() <= linea) return;
+    if (nameFits && lado.cx <= ancho && lado.cy <= r.Alto() && r.Alto() <= linea) return;
 
     f.twoLines = true;
     f.nombre = {r.left, y, f.valor.right, y + linea};

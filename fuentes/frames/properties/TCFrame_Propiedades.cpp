@@ -92,7 +92,7 @@ void TCFrame_Propiedades::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados
 }
 
 void TCFrame_Propiedades::Set_Seleccionado(TElementoGPS& e, long long) {
-    if (!own_) ReInit(&e);
+    if (!own_ && e.Tipo() != OBJ_FriendMessage) ReInit(&e);  // which has no properties
 }
 
 void TCFrame_Propiedades::InvalidateAll(const TTipoInvalidate*) {
@@ -169,7 +169,8 @@ void TCFrame_Propiedades::FillRow(TPropertyItemZKV& fila, const TDatosCampo& d, 
             TColorIG f = fondo, t = ink;
             if (de) de->PintaPropiedad(dc, r, f, t, campo, nullptr, true);
         };
-    switch (e.Magnitud_Campo(d.campo)) {
+    // A set of symbols is chosen by its number, but is a file.
+    switch (d.campo == CAMPO_MapIconSet ? MAG_FileName : e.Magnitud_Campo(d.campo)) {
         case MAG_Boolean:
             fila.check = val.valor > kTrueValue ? 1 : 2;
             break;

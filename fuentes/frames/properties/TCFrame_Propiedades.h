@@ -5,6 +5,7 @@
 #include "frames/properties/TPropertyNavZKV.h"
 #include "frames/properties/TPropertyTableZKV.h"
 #include "frames/shell/TGestorFormsPpal.h"
+#include "vcl/toolkit/DesktopTheme.h"
 
 class TFrame_Propiedades;
 
@@ -18,7 +19,7 @@ public:
     void Construct() override;
     void GetTitle(DString& title) override;
     int GetDefaultPos() override { return 2; }
-    void GetRecomendedSizes(int& ancho, int& alto) override { ancho = 320, alto = 400; }
+    void GetRecomendedSizes(int& ancho, int& alto) override { ancho = ScaledForText(320), alto = 400; }
     TFrame* GetFrame() override;
     TElementoGPS* GetMainElem() override { return elemento; }
 

@@ -27,8 +27,9 @@ TForm_Propiedades::TForm_Propiedades(TElementoGPS& e, TVisor_VarnoGPS* visor)
     propiedades->Init(&e, visor, true);
 }
 
-bool TForm_Propiedades::Ejecuta(TElementoGPS& e, TVisor_VarnoGPS* visor) {
+bool TForm_Propiedades::Ejecuta(TElementoGPS& e, TVisor_VarnoGPS* visor, int field) {
     TForm_Propiedades form(e, visor);
+    if (field >= 0) form.propiedades->Actu_Propiedades(field);
     // What the menus here offer is for this panel first: the window doesn't know it.
     using Menus = TMenuVarnoGPSCreator;
     const auto estado = Menus::Estado;

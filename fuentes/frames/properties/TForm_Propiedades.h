@@ -9,7 +9,8 @@ class TVisor_VarnoGPS;
 // written as they are edited: after a cancel the caller drops the element, or what he changed.
 class TForm_Propiedades : public TForm {
 public:
-    static bool Ejecuta(TElementoGPS& e, TVisor_VarnoGPS* visor);  // false: cancelled
+    // False: cancelled. What is typed at once goes to `field`.
+    static bool Ejecuta(TElementoGPS& e, TVisor_VarnoGPS* visor, int field = -1);
 
     TForm_Propiedades(TElementoGPS& e, TVisor_VarnoGPS* visor);
     void DeclareControls() override {}

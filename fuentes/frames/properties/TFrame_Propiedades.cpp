@@ -410,7 +410,9 @@ void TFrame_Propiedades::MenuExportWEBClick() {
     if (nombre.strlen()) nombre = DString(nombre) << ".html";
     // "Save as a web page"
     if (!e || !Get_Nombre_Archivo(TA_Html, nombre, GNA_Guardar, PtrIdiomaDef->Menu[51])) return;
-    TPaginaWEBTabla page("Properties", nombre);
+    DString title;
+    e->Nom__Elemento(title);
+    TPaginaWEBTabla page(title, nombre);
     page.Anyade_Header("", 50);
     page.Anyade_Header("", 50);
     TCampos campos;
@@ -427,7 +429,7 @@ void TFrame_Propiedades::Anyade_Campos_WEB(int nivel, const TCampos& campos, TPa
     for (const TDatosCampo& d : campos) {
         DString indent, name, error;
         for (int i = 0; i < nivel; i++) indent << "\u00A0\u00A0\u00A0\u00A0";
-        Nombre_Campo(d.campo, name, 1);
+        if (!(name = d.etiqueta).strlen()) Nombre_Campo(d.campo, name, 1);
         page.Anyade_Item_Tabla(indent << name);
 
         TValCampo val;

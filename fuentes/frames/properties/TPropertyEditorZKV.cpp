@@ -15,6 +15,7 @@
 #include "frames/shell/MainWindow.h"
 #include "geo/positions/TPuntoCoord.h"
 #include "geo/positions/TPuntoGrados.h"
+#include "net/http/HttpTransfer.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -264,7 +265,7 @@ bool TPropertyEditorZKV::ChooseFile(TValCampo& val) {
               (field_ < CAMPO_AttachmentSlot0 || field_ > CAMPO_AttachmentSlot10)))
         tipo = TA_ImagenExportar, title = PtrIdiomaDef->Menu[138];  // "Choose a picture"
 
-    DString carpeta = TStringNomFitx(val.texto).Obten_Carpeta();
+    DString carpeta = IsWebAddress(val.texto.Vista()) ? DString() : TStringNomFitx(val.texto).Obten_Carpeta();
     const TElementoGPS* fichero = element_->GetPersistentElem();
     if (!carpeta.strlen() && fichero && TFitxUtils::Verifica_Existencia_Archivo(fichero->nombre))
         carpeta = fichero->nombre.Obten_Carpeta();
@@ -345,7 +346,12 @@ void TPropertyEditorZKV::Follow(TValCampo val) {
     if (!element_) return;
     TDatos_VarnoGPS* const document = OpenData();
     const auto actions = [document] { return document ? document->undo.Numero() : 0; };
-    if (!follows_ || actions() != actions_) {  // the user may have undone it meanwhile
+    const bool begins = !follows_ || actions() != actions_;  // the user may have undone it meanwhile
+    std::optional<CompleteEdit> complete;
+    if (document && (begins || steps_))
+        complete.emplace(document->undo, *element_,
+                         begins ? CompleteEdit::NEW_Steps : CompleteEdit::WITH_LastStep);
+    if (begins) {
         element_->Retorna_Val_Campo_Global1(field_, before_ = {}, true, false);
         steps_ = document ? RememberField(*document, *element_, field_) : 0;
         actions_ = actions();

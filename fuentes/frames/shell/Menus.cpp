@@ -2,9 +2,10 @@
 
 #include <wx/app.h>
 #include <wx/image.h>
+#include <wx/weakref.h>
 
 #include "commands/Keys.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TCampos.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
@@ -63,20 +64,12 @@ wxImage Strip(const char* nombre) {
 
 wxImage ForTheme(wxImage icon) {
     constexpr int kPixelBytes = 3;
-    for (int i = 0; i < icon.GetWidth() * icon.GetHeight(); i++)
-        AdaptInkToTheme(icon.GetData() + i * kPixelBytes);
+    if (!CurrentTheme.IsDark()) return icon;
+    for (int i = 0; i < icon.GetWidth() * icon.GetHeight(); i++) LightenInk(icon.GetData() + i * kPixelBytes);
     return icon;
 }
 
 }  // namespace
-
-void AdaptInkToTheme(unsigned char* pixel) {
-    constexpr int kDark = 110, kLight = 245;
-    const int brightest = *std::max_element(pixel, pixel + 3);
-    if (!CurrentTheme.IsDark() || brightest >= kDark) return;
-    for (int c = 0; c < 3; c++)
-        pixel[c] = static_cast<unsigned char>(pixel[c] + kLight - brightest - brightest / 2);
-}
 
 wxBitmapBundle CommandIcon(TComandasVarnoGPS id, const DString& icono) {
     static const wxImage kStrips[] = {Strip("buttons24.png"), Strip("buttons48.png")};
@@ -220,9 +213,12 @@ void ExecContextMenu(wxWindow* ventana, wxWindow*, const TVectorComandas& comand
     if (!ventana || !menu.GetMenuItemCount()) return;
     creator.Actualiza(menu);
     const auto* control = dynamic_cast<TControl*>(ventana);
+    const wxWeakRef<wxWindow> focus = wxWindow::FindFocus();
     const int item = ventana->GetPopupMenuSelectionFromUser(
         menu, wxPoint(punto.x, punto.y) / (control ? control->PointsPerUnit() : 1));
     const TMenuVarnoGPSCreator::Entrada* e = creator.Busca(item);
+    // It comes back later than the answer, and who has it takes the command first.
+    if (e && focus && !wxWindow::FindFocus()) focus->SetFocus();
     if (e && e->id == CMD_Properties && visor && visor->DatosC)  // the window would close the panel
         visor->Ejecuta_Comanda_ObjD(e->id);
     else if (e && TMenuVarnoGPSCreator::Ejecuta)

@@ -55,6 +55,4 @@ void CreaMenuContextualToolBar(int tipo, TVectorComandas& comandas, TComandasVar
 void ExecContextMenu(wxWindow* ventana, wxWindow* padre, const TVectorComandas& comandas,
                      const TPointIG& punto, TVisor_VarnoGPS* visor = nullptr, bool = true);
 
-// On a dark ground, dark lines become light ones of the same hue: changes the three bytes of a colour.
-void AdaptInkToTheme(unsigned char* pixel);
 wxBitmapBundle CommandIcon(TComandasVarnoGPS id, const DString& icono = "");  // 24 pixels; may be empty

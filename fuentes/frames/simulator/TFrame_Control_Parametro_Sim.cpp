@@ -78,7 +78,7 @@ void TFrame_Control_Parametro_Sim::Actualiza() {
 }
 
 void TFrame_Control_Parametro_Sim::PaintBoxParamPaint(TvclObject*) {
-    constexpr int kFontSize = 16, kDraggedFontSize = 18, kTop = 2;
+    constexpr int kFontSize = 20, kDraggedFontSize = 22, kTop = 2;
     IDCPaintBox dc(PaintBoxParam);
     const TColorIG back = dragging_ ? TColoresIG::Black : SkinVarnoGPS[TSkinVarnoGPS::Background];
     dc.Clear(back);

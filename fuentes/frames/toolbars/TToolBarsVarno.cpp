@@ -15,17 +15,7 @@ constexpr int kCaptionStart = 5, kCaptionMargins = 12, kCaptionGap = 3, kSeparat
 constexpr double kCorner = 4;
 constexpr TColorIG kHoverFill = 0xEFD3C6, kPressedFill = 0xE4B59E, kBorder = 0xCC764D;
 constexpr float kLineInk = 0.18f;
-constexpr int kAlpha = 3, kPixelBytes = 4;
-
-// In both of its sizes.
-void ForEachPixel(TDibIG& icon, void (*change)(uint8_t* pixel)) {
-    if (!icon.GetBits()) return;
-    icon.Cancel_PreMultiplied();
-    icon.ConvertDIB_Bits(32);
-    for (int y = 0; y < std::abs(icon.Height()); y++)
-        for (int x = 0; x < icon.Width(); x++) change(icon.mem->Row(y) + x * kPixelBytes);
-    if (icon.twice) ForEachPixel(*icon.twice, change);
-}
+constexpr int kAlpha = 3;
 
 void Fade(uint8_t* pixel) {
     std::fill_n(pixel, kAlpha, uint8_t((pixel[0] + 2 * pixel[1] + pixel[2]) / 4));
@@ -63,7 +53,7 @@ void TToolButtonZKV::LoadIcon() {
             large->Copia_Trozo(*icon_.twice, TSkinVarnoGPS::Cell(*large, cell));
         }
     }
-    ForEachPixel(icon_, AdaptInkToTheme);
+    if (CurrentTheme.IsDark()) ChangePixels(icon_, LightenInk);
 }
 
 void TToolButtonZKV::CreaDibDisable() {
@@ -72,7 +62,7 @@ void TToolButtonZKV::CreaDibDisable() {
         disabledIcon_.twice = std::make_unique<TDibIG>();
         disabledIcon_.twice->Asigna(*icon_.twice);
     }
-    ForEachPixel(disabledIcon_, Fade);
+    ChangePixels(disabledIcon_, Fade);
 }
 
 const TDibIG& TToolButtonZKV::Picture() {

@@ -5,6 +5,7 @@
 
 #include "elements/lifetime/RefElemento.h"
 #include "frames/shell/TGestorFormsPpal.h"
+#include "vcl/toolkit/DesktopTheme.h"
 
 class TFrame_Arbol_Datos;
 class TTreeNodeAdv;
@@ -20,7 +21,7 @@ public:
     void Closing() override;  // remembers which nodes are open
     void GetTitle(DString& title) override;
     int GetDefaultPos() override { return 4; }
-    void GetRecomendedSizes(int& ancho, int& alto) override { ancho = 310, alto = 400; }
+    void GetRecomendedSizes(int& ancho, int& alto) override { ancho = ScaledForText(310), alto = 400; }
     TFrame* GetFrame() override;
 
     // Before Construct or Init: who hears which element was selected, instead of the whole window.

@@ -31,9 +31,9 @@ TFrame_Arbol_Datos::TFrame_Arbol_Datos(TControl* parent, TCFrame_Arbol_Datos& pa
     Create_wx(parent);
     arbol.animations = Config->Vistas.Animations_Tree != 0;
     arbol.Init(*TreeViewDatosOld);
-    arbol.OnDrawItemAdv = [this](IDC& dc, TTreeNodeAdv& n, int estado, const TRectIG&, const TRectIG& texto,
-                                 TColorIG& fondo) {
-        return TreeViewA_OnDrawItemAdv(dc, n, estado, texto, fondo);
+    arbol.OnDrawItemAdv = [this](IDC& dc, TTreeNodeAdv& n, int estado, const TRectIG& row,
+                                 const TRectIG& texto, TColorIG& fondo) {
+        return TreeViewA_OnDrawItemAdv(dc, n, estado, row, texto, fondo);
     };
     arbol.OnGetItemHeight = TreeViewA_OnGetItemHeight;
     arbol.OnChecked = [this](TTreeNodeAdv& n, bool exclusive) { TreeViewA_OnChecked(n, exclusive); };
@@ -76,8 +76,8 @@ void TFrame_Arbol_Datos::DeclareControls() {
 
 // ---- How rows look
 
-bool TFrame_Arbol_Datos::TreeViewA_OnDrawItemAdv(IDC& dc, TTreeNodeAdv& n, int estado, const TRectIG& texto,
-                                                 TColorIG& fondo) {
+bool TFrame_Arbol_Datos::TreeViewA_OnDrawItemAdv(IDC& dc, TTreeNodeAdv& n, int estado, const TRectIG& row,
+                                                 const TRectIG& texto, TColorIG& fondo) {
     TElementoGPS* e = n.iGetData();
     const int alto = texto.Alto(), textHeight = dc.GetTextExtent(n.iGetText()).cy;
     const TDatos_VarnoGPS* datos = OpenData();
@@ -113,7 +113,7 @@ bool TFrame_Arbol_Datos::TreeViewA_OnDrawItemAdv(IDC& dc, TTreeNodeAdv& n, int e
     if (alto < ScaledForText(kTwoLines) || !e) return true;
 
     dc.SetFont(arbol.textFont);
-    place = {texto.left + 5, texto.top + textHeight + 3, texto.right, texto.bottom};
+    place = {texto.left, texto.top + textHeight + 3, row.right, texto.bottom};  // below the button, too
     DString descripcion;
     if (!e->Pinta_Descripcion_Listas(dc, place) && e->Retorna_Descripcion_Listas(descripcion) &&
         descripcion.strlen()) {

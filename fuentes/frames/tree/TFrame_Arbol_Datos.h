@@ -28,7 +28,8 @@ public:
     bool TreeViewDatosDragDrop2(TElementoGPS& destino, TElementoGPS& fuente, bool varios, DString& error);
 
 private:
-    bool TreeViewA_OnDrawItemAdv(IDC& dc, TTreeNodeAdv& n, int estado, const TRectIG& texto, TColorIG& fondo);
+    bool TreeViewA_OnDrawItemAdv(IDC& dc, TTreeNodeAdv& n, int estado, const TRectIG& row,
+                                 const TRectIG& texto, TColorIG& fondo);
     static int TreeViewA_OnGetItemHeight(TTreeNodeAdv& n);
     void TreeViewA_OnChecked(TTreeNodeAdv& n, bool exclusive);
     void TreeViewA_OnToolClick(TTreeNodeAdv& n, int button);

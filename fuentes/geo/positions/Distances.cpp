@@ -24,6 +24,10 @@ double PlaneDistance(const TPuntoGrados& a, const TPuntoGrados& b) {
 }
 
 double SphereDistance(const TPuntoGrados& a, const TPuntoGrados& b) {
+    // The points of a track mostly lie so near that the cosine below would be too coarse.
+    constexpr double kNear = 9.5 / (kRadius * kRadiansPerDegree), kLeast = 0.5;
+    if (std::fabs(b.x - a.x) + std::fabs(b.y - a.y) < kNear)
+        if (const double d = PlaneDistance(a, b); d > kLeast) return d;
     const double fa = a.y * kRadiansPerDegree, fb = b.y * kRadiansPerDegree;
     const double x =
         std::sin(fa) * std::sin(fb) + std::cos(fa) * std::cos(fb) * std::cos((b.x - a.x) * kRadiansPerDegree);
@@ -57,12 +61,36 @@ struct Ellipsoidal {
     double Distancia(double a2_b) const {
         return 2 * a2_b * std::atan(s / std::sqrt(1 - s * s)) / std::sqrt(w);
     }
+
+    // Here `dif` is positive if b lies to the east.
+    double Bearing(const TPuntoGrados& a, const TPuntoGrados& b, double dif) const {
+        const double k = v * D2 / 6;
+        const double A = std::atan(Q / (P + 1e-13));
+        const double H = std::atan(sen * std::tan(w * -dif * kRadiansPerDegree / 2) /
+                                   std::cos((b.y - a.y) * kRadiansPerDegree / 2) * (1 + k));
+        const double E = A - H / std::sqrt(w);  // from the meridian, but in which quarter?
+        if (E == 0) return P > 0 ? kTwoPi : P < 0 ? kPi : 0;
+        if (dif > 0) return E < 0 ? -E : kPi - E;
+        if (dif < 0) return E > 0 ? kTwoPi - E : kPi - E;
+        return E;
+    }
 };
 
 double EllipsoidDistance(const TPuntoGrados& a, const TPuntoGrados& b) {
     const TDatum& d = Datums->Ver(0);
     const Ellipsoidal t(a, b, LonDifference(a.x, b.x), d.e2);
     return t.s < 1 ? t.Distancia(d.a2_b) : SphereDistance(a, b);  // the series fails from pole to pole
+}
+
+// The bearing and, unless it is null, the distance. False: the series has no answer.
+bool FindBearing(const TPuntoGrados& a, const TPuntoGrados& b, double& bearing, double* distance) {
+    const TDatum& d = Datums->Ver(-1);
+    const double dif = LonDifference(a.x, b.x);
+    const Ellipsoidal t(a, b, -dif, d.e2);
+    if (!d.Valido() || !(1 - t.s * t.s >= 0)) return false;
+    if (distance) *distance = t.Distancia(d.a2_b);
+    bearing = t.Bearing(a, b, dif);
+    return true;
 }
 
 float QuickDistance(const TPuntoGrados& a, const TPuntoGrados& b) {
@@ -166,31 +194,14 @@ double Demora_Grados(const TPuntoGrados& a, const TPuntoGrados& b, bool plane) {
         if (std::fabs(x) >= 1e-8 || std::fabs(y) >= 1e-8)
             bearing = Normaliza_AnguloRad(AnguloMat_a_Rumbo(std::atan2(y, x)));
     } else {
-        double distancia;
-        Demora_Dist_Grados(a, b, distancia, bearing);
+        FindBearing(a, b, bearing, nullptr);
     }
     return static_cast<float>(bearing);
 }
 
 bool Demora_Dist_Grados(const TPuntoGrados& a, const TPuntoGrados& b, double& distancia, double& bearing) {
     distancia = bearing = -1;
-    const TDatum& d = Datums->Ver(-1);
-    const double dif = LonDifference(a.x, b.x);  // positive: b lies to the east
-    const Ellipsoidal t(a, b, -dif, d.e2);
-    if (!d.Valido() || !(1 - t.s * t.s >= 0)) return false;
-    distancia = t.Distancia(d.a2_b);
-
-    const double k = t.v * t.D2 / 6;
-    const double A = std::atan(t.Q / (t.P + 1e-13));
-    const double H = std::atan(t.sen * std::tan(t.w * -dif * kRadiansPerDegree / 2) /
-                               std::cos((b.y - a.y) * kRadiansPerDegree / 2) * (1 + k));
-    const double E = A - H / std::sqrt(t.w);  // from the meridian, but in which quarter?
-    double K = E;
-    if (dif > 0 && E != 0) K = E < 0 ? -E : kPi - E;
-    if (dif < 0 && E != 0) K = E > 0 ? kTwoPi - E : kPi - E;
-    if (K == 0) K = t.P > 0 ? kTwoPi : t.P < 0 ? kPi : 0;
-    bearing = K;
-    return true;
+    return FindBearing(a, b, bearing, &distancia);
 }
 
 double Demora_Proys(const vector3D& a, const vector3D& b) {

@@ -4,6 +4,7 @@
 #include "geo/plane/TPoliLinea2D.h"
 #include "geo/plane/TRectIGd.h"
 #include "geo/positions/TRectCoord.h"
+#include "geo/projections/ProjectedBox.h"
 #include "geo/projections/TProyeccion.h"
 
 // Points and rectangles through a projection, in its units and with its shift.
@@ -166,6 +167,25 @@ bool TRectCoord::Exporta_Rect(TRectIGd& r, const TProyeccion& proyeccion) const 
         !proyeccion.Coords_a_Proyeccion(NE.coord(), ne, -1))
         return false;
     r = TRectIGd(sw, ne);
+    return true;
+}
+
+bool ProjectedBox(const TRectCoord& rect, const TProyeccion& projection, TRectIGd& box) {
+    constexpr int kParts = 64;  // of each side
+    if (!rect.Exporta_Rect(box, projection)) return false;
+    const TPuntoCoord sw = rect.ExtremoSW(), ne = rect.ExtremoNE();
+    const auto add = [&](double lon, double lat) {
+        TPuntoCoord place;
+        place.lon = int32_t(lon), place.lat = int32_t(lat);
+        vector2D at;
+        if (projection.Coords_a_Proyeccion(place, at, -1) && std::isfinite(at.x) && std::isfinite(at.y))
+            box.Crece_Incluyendo(at.x, at.y);
+    };
+    for (int i = 0; i <= kParts; i++) {
+        const double part = double(i) / kParts, lon = sw.lon + (double(ne.lon) - sw.lon) * part,
+                     lat = sw.lat + (double(ne.lat) - sw.lat) * part;
+        add(lon, sw.lat), add(lon, ne.lat), add(sw.lon, lat), add(ne.lon, lat);
+    }
     return true;
 }
 

@@ -46,7 +46,8 @@ bool Creator::ReadAreas(const TStringNomFitx& file, int level, TMonitorProc& mon
     constexpr int kMissingMap = 2;  // the kind of warning
     SourceShapes shapes;
     if (!OpenMap(shapes, file, sourceCodepage_, monitor)) {
-        Warning_VarnoGPS(kSourceWarning, DString("Fichero no encontraro (index areas) ") << file,
+        // "File not found: %s"
+        Warning_VarnoGPS(kSourceWarning, DString().Dsprintf(PtrIdiomaDef->DudazUZI[50], file.c_str()),
                          kMissingMap);
         return false;
     }

@@ -74,8 +74,9 @@ bool Creator::CreateAdministrativeTree(TMonitorProc& monitor, TMapaVectorial*) {
     outlines.Read(folder, sourceCodepage_, monitor);
     monitor.Proceso = "Reading MtdArea";
     SourceTable table;
-    if (!table.Open(SourceFile(folder, "MtdArea.dbf"), sourceCodepage_)) {
-        Warning_VarnoGPS(kNoTableWarning, "Error abriendo MtdArea.dbf", 1);
+    if (const auto file = SourceFile(folder, "MtdArea.dbf"); !table.Open(file, sourceCodepage_)) {
+        // "File not found: %s"
+        Warning_VarnoGPS(kNoTableWarning, DString().Dsprintf(PtrIdiomaDef->DudazUZI[50], file.c_str()), 1);
         return false;
     }
 

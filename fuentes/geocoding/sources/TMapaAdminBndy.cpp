@@ -2,6 +2,7 @@
 
 #include "base/TMonitorProc.h"
 #include "files/Warning_VarnoGPS.h"
+#include "files/translations/TIdiomaDef.h"
 #include "polylines/feature/TPolilineaCoords.h"
 
 namespace {
@@ -26,8 +27,9 @@ bool AreaShapes::Extract(const DString& name, TPolilineaCoords& outline) {
 }
 
 void TMapaAdminBndy::Lee(const TStringNomFitx& file, TMonitorProc& monitor, int codepage) {
-    if (DString error; !shapes.Open(file, codepage, monitor, error))
-        return Warning_VarnoGPS(kBoundaryWarning, DString("Error en AdminBndy ") << file, 1);
+    if (DString error; !shapes.Open(file, codepage, monitor, error))  // "File not found: %s"
+        return Warning_VarnoGPS(kBoundaryWarning,
+                                DString().Dsprintf(PtrIdiomaDef->DudazUZI[50], file.c_str()), 1);
     for (int i = 0; i < shapes.Count(); i++) {
         byId_[shapes.table.Number(shapes.Row(i), "AREA_ID")].push_back(i);
         byName_[shapes.table.Text(shapes.Row(i), "POLYGON_NM").c_str()].push_back(i);
@@ -35,8 +37,9 @@ void TMapaAdminBndy::Lee(const TStringNomFitx& file, TMonitorProc& monitor, int 
 }
 
 void TMapaNamedPlc::Lee(const TStringNomFitx& file, TMonitorProc& monitor, int codepage) {
-    if (DString error; !(read_ = shapes.Open(file, codepage, monitor, error)))
-        return Warning_VarnoGPS(kPlacesWarning, DString("Error en NamedPlc ") << file, 1);
+    if (DString error; !(read_ = shapes.Open(file, codepage, monitor, error)))  // "File not found: %s"
+        return Warning_VarnoGPS(kPlacesWarning, DString().Dsprintf(PtrIdiomaDef->DudazUZI[50], file.c_str()),
+                                1);
     for (int i = 0; i < shapes.Count(); i++) {
         byName_[shapes.table.Text(shapes.Row(i), "POI_NAME").c_str()].push_back(i);
         byLink_.try_emplace(shapes.table.Number(shapes.Row(i), "LINK_ID"), i);
@@ -48,7 +51,9 @@ void TMapaNamedPlc::LeeStreets(const TStringNomFitx& file, TMonitorProc& monitor
     if (!read_) return;
     monitor.Proceso = "Reading streets";
     SourceTable streets;
-    if (!streets.Open(file, 0)) return Warning_VarnoGPS(kStreetsWarning, "Error abriendo Streets.dbf", 1);
+    if (!streets.Open(file, 0))  // "File not found: %s"
+        return Warning_VarnoGPS(kStreetsWarning, DString().Dsprintf(PtrIdiomaDef->DudazUZI[50], file.c_str()),
+                                1);
     monitor.Start(streets.Count());
     for (int row = 0; row < streets.Count(); row++, monitor.Incre()) {
         const auto place = byLink_.find(streets.Number(row, "LINK_ID"));

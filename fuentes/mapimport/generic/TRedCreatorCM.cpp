@@ -96,8 +96,8 @@ void TRedCreatorCM::ReadLinkedBans(const std::vector<DString>& own, const std::v
     enum LinkedWord { LinkTable, KeyColumn, TypeColumn, RoadColumn };
     constexpr int kProhibitedTurn = 2103;
     SourceTable paths, manoeuvres;
-    OpenRequired(paths, linked[LinkTable], "Error reading");
-    OpenRequired(manoeuvres, own[OwnTable], "Error reading");
+    OpenRequired(paths, linked[LinkTable]);
+    OpenRequired(manoeuvres, own[OwnTable]);
 
     std::vector<std::array<long long, 3>> rows;
     ForEachRow(paths, monitor, [&](int row) {

@@ -14,9 +14,9 @@ double ClockwiseFrom(double from, double to) {
 
 // Manoeuvres over more than two links are left out.
 void TRedCreator_Navteq::Trata_Maniobras_Prohibidas(RoadPieces& pieces, TMonitorProc& monitor) {
-    if (!conditions_) return WarnJob(kNoConditionsWarning, "Error abriendo Cmds.dbf");
+    if (!conditions_) return WarnMissingFile(kNoConditionsWarning, job_.WorkFile("Cdms", "dbf"));
     SourceTable table;
-    OpenRequired(table, "Rdms", "Error abriendo Rmds.dbf");
+    OpenRequired(table, "Rdms");
     monitor.Proceso = "Parseando Rdms.dbf";
     std::set<std::pair<long long, long long>> longer;
     const auto keyOf = [&](int row) {
@@ -100,7 +100,7 @@ DString TRedCreator_Navteq::Get_Signpost_Info(SourceTable& signs, int first, int
 
 void TRedCreator_Navteq::Trata_Signpost_Info(RoadPieces& pieces, TMonitorProc& monitor) {
     SourceTable signs;
-    if (!Open(signs, "Signs")) return WarnJob(kNoSignsWarning, "Error abriendo Signs.dbf");
+    if (!Open(signs, "Signs")) return WarnMissingFile(kNoSignsWarning, job_.WorkFile("Signs", "dbf"));
     monitor.Proceso = "Parseando SignPost Info";
     const auto keyOf = [&](int row) {
         return std::array{signs.Number(row, "SIGN_ID"), signs.Number(row, "SRC_LINKID"),

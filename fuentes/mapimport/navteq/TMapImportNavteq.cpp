@@ -77,8 +77,7 @@ std::unique_ptr<TIndiceGeoCodesMPVFCreator> TMapImportNavteq::SetCreatorIndex(un
 
 void TMapImportNavteq::LoadMainRoads(TCjtoPolilineasCoords& roads) {
     SourceTable table;
-    if (!OpenTable(table, WorkFile("Cdms", "dbf"), codepage))
-        FailJob(DString("Error abriendo Cmds.dbf (") << WorkFile("Cdms", "dbf") << ")");
+    if (!OpenTable(table, WorkFile("Cdms", "dbf"), codepage)) FailMissingFile(WorkFile("Cdms", "dbf"));
     const NavteqConditions conditions(table, monitor);
     Load(networkFile, roads, [&](SourceReader& source, TPolilineaCoords& line, int row) {
         const NavteqStreet street{line, source.table, row};

@@ -65,7 +65,7 @@ void TRedCreator_Navteq::FuncAnyadir_Street_NQ(const NavteqStreet& street, RoadP
 
 void TRedCreator_Navteq::ReadLevels(RoadPieces& pieces, TMonitorProc& monitor) {
     SourceTable table;
-    if (!Open(table, "zlevels")) return WarnJob(kNoLevelsWarning, "Error abriendo dbf_zlevels.dbf");
+    if (!Open(table, "zlevels")) return WarnMissingFile(kNoLevelsWarning, job_.WorkFile("zlevels", "dbf"));
     monitor.Proceso = "Lee ZLEVELS.DBF";
     ForEachRow(table, monitor, [&](int row) {
         const long long level = table.Number(row, "Z_LEVEL");
@@ -81,7 +81,7 @@ void TRedCreator_Navteq::Rellena_Vector_TCarretera3(TMapaVectorial&, RoadPieces&
     if (SourceTable table; Open(table, "Cdms"))
         conditions_.emplace(table, monitor);
     else
-        WarnJob(kNoConditionsWarning, "Error abriendo Cmds.dbf");
+        WarnMissingFile(kNoConditionsWarning, job_.WorkFile("Cdms", "dbf"));
     SourceReader roads(job_.networkFile, job_);
     pieces.reserve(roads.table.Count());
     streets_.resize(roads.table.Count());
@@ -94,7 +94,7 @@ void TRedCreator_Navteq::Rellena_Vector_TCarretera3(TMapaVectorial&, RoadPieces&
 void TRedCreator_Navteq::Calcula_Extremos_Frontera(LineEnds& ends, RoadPieces& pieces,
                                                    TMonitorProc& monitor) {
     if (!Exists(job_.WorkFile("CartoCountry", "shp")))
-        return WarnJob(kNoOutlineWarning, "Error abriendo CartoCountry.imp");
+        return WarnMissingFile(kNoOutlineWarning, job_.WorkFile("CartoCountry", "shp"));
     monitor.Proceso = "CarToCountry. Calc. puntos frontera NQ";
     TCjtoPolilineasCoords outlines;
     SourceReader(job_.Calibrated("CartoCountry"), job_).ForEach(monitor, [&](TPolilineaCoords& outline, int) {

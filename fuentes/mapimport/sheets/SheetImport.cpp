@@ -2,6 +2,7 @@
 
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
 #include "mapimport/JobSettings.h"
 #include "mapimport/sheets/DgnReader.h"
@@ -62,15 +63,15 @@ class SheetImport {
 public:
     SheetImport(const TStringNomFitx& jobFile, TMonitorProc& monitor)
         : jobFile_(jobFile), keys_(ReadKeys(jobFile)), monitor_(monitor) {
-        if (Config->Coordenadas.Datum != 0) FailJob("Error de datum, no está en WGS84");
-        planimetry_ = Folder("carpeta_planim", "Carpeta planimetria no encontrada");
-        altimetry_ = Folder("carpeta_levels", "Carpeta levels no encontrada");
-        converted_ = Inside(Folder("carpeta_temp", "Carpeta temp no encontrada"), "mpv");
-        rivers_ = Folder("carpeta_rios", "Carpeta rios no encontrada");
-        auxiliary_ = Folder("carpeta_aux", "Carpeta auxiliar no encontrada");
+        if (Config->Coordenadas.Datum != 0)
+            FailJob(PtrIdiomaDef->Fendrilo[9]);  // "Maps can only be made while the..."
+        planimetry_ = Folder("carpeta_planim");
+        altimetry_ = Folder("carpeta_levels");
+        converted_ = Inside(Folder("carpeta_temp"), "mpv");
+        rivers_ = Folder("carpeta_rios");
+        auxiliary_ = Folder("carpeta_aux");
         if (!keys_["nom_output"].strlen()) FailMissingKey(jobFile, "nom_output");
-        target = WithExtension(Inside(Folder("carpeta_output", "Carpeta output no encontrada"),
-                                      PlainFileName(keys_["nom_output"].Vista())),
+        target = WithExtension(Inside(Folder("carpeta_output"), PlainFileName(keys_["nom_output"].Vista())),
                                "mpvf");
         if (keys_["pinceladas"].atoi() < 1) FailMissingKey(jobFile, "pinceladas");
         MakeFolder(converted_);
@@ -90,12 +91,13 @@ public:
     DString log;
 
 private:
-    TStringNomFitx Folder(const char* key, const char* failure) const {
+    TStringNomFitx Folder(const char* key) const {
         DString name = keys_[key];
+        if (!name.strlen()) FailMissingKey(jobFile_, key);
         name.Saca_Comillas();
         const TStringNomFitx folder = Inside(jobFile_.npath(), name);
-        if (!name.strlen() || !TFitxUtils::Verifica_Existencia_Carpeta(folder))
-            FailJob(DString(failure) << " : " << key << "=" << name);
+        if (!TFitxUtils::Verifica_Existencia_Carpeta(folder))
+            FailJob(WithNames(PtrIdiomaDef->Fendrilo[23030], folder));  // "The folder %s doesn't exist."
         return folder;
     }
 
@@ -158,8 +160,8 @@ private:
             Anyade_Carpeta_DGNs(altimetry_, {pass.band, pass.south, pass.north, kContourTolerance, true});
             Save(pass.band);
         }
-        if (!saved)
-            FailJob(DString("No se han encotrado archivos útiles (dentro del RECT) DGN en: ") << planimetry_);
+        if (!saved)  // "No sheet in %s lies between the corners of..."
+            FailJob(WithNames(PtrIdiomaDef->Fendrilo[23046], planimetry_));
     }
 
     void WriteCoarserLevel(int level) {
@@ -187,9 +189,7 @@ private:
         const size_t found = files.size();
         std::erase_if(files, std::not_fn(IsSheetFile));
         if (files.empty())
-            FailJob(
-                DString(found ? "No se han encotrado archivos DGN en: " : "No se han encotrado archivos en: ")
-                << folder);
+            FailJob(WithNames(PtrIdiomaDef->Fendrilo[23047], folder));  // "%s holds no sheets (DGN files)."
         int saved = 0;
         monitor_.Start(int(files.size()));
         for (const TStringNomFitx& file : files) {
@@ -273,7 +273,8 @@ private:
             if (joinRivers) CNIG_Unir_Rios(map->features);
         }
         const bool saved = map->GravateComo(copy, error = "", &progress, nullptr);
-        Require(saved, monitor_, DString(" error guardando ") << copy << " " << error);
+        StopIfCancelled(monitor_);
+        if (!saved) FailWriting(copy);
         return map;
     }
 

@@ -1,6 +1,7 @@
 #include "mapimport/sheets/THusoHojasCnig.h"
 
 #include "files/TFicheroZKV.h"
+#include "files/translations/TIdiomaDef.h"
 
 namespace {
 
@@ -29,11 +30,12 @@ THusoHojaCnig SheetOf(const TPalabrasStr& fields) {
 
 void THusoHojasCnig::Lee(const TStringNomFitx& folder) {
     TFicheroZKV file;
-    if (!file.Abre(Inside(folder, "hojas.txt"), file.MF_Read | file.MF_Text))
-        FailJob(DString("Error en hojas.txt: ") << folder);
+    const TStringNomFitx name = Inside(folder, "hojas.txt");
+    if (!file.Abre(name, file.MF_Read | file.MF_Text)) FailMissingFile(name);
     for (DString line; file.get_linea_CR(line) && line.strlen();) {
         const TPalabrasStr fields(std::as_const(line), "\t");
-        if (fields.Numero < 2) FailJob(DString("Error en hojas.txt: ") << line);
+        if (fields.Numero < 2)  // "%s is damaged at record %s"
+            FailJob(WithNames(PtrIdiomaDef->Fendrilo[22502], name, DString() << sheets_.size() + 1));
         sheets_.push_back(SheetOf(fields));
         byCode_.try_emplace(sheets_.back().code.c_str(), sheets_.size() - 1);
     }

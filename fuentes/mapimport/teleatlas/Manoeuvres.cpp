@@ -108,8 +108,8 @@ void TRedCreator_Teleatlas::Anyade_Signpost_Info(RoadPieces& pieces, TMonitorPro
     monitor.Detail = "Step 7.5: Abre tabla SG Signpost";
     SourceTable signs, steps, texts;
     if (!Open(signs, "sg") || !signs.Count()) return;
-    OpenRequired(steps, "sp", "Error SP.DBF");
-    OpenRequired(texts, "si", "Error SI.DBF");
+    OpenRequired(steps, "sp");
+    OpenRequired(texts, "si");
     std::unordered_map<long long, std::vector<int>> rowsOfSign;
     ForEachRow(texts, monitor, [&](int row) { rowsOfSign[texts.Number(row, "ID")].push_back(row); });
     ForEachTurn(signs, ReadPaths(steps, monitor), pieces, monitor, [&](int row, const Path& path, int node) {

@@ -1,5 +1,6 @@
 #include "mapimport/teleatlas/TRedCreator_Teleatlas.h"
 
+#include "files/translations/TIdiomaDef.h"
 #include "mapimport/MapLayers.h"
 
 namespace {
@@ -104,7 +105,7 @@ LineEnds TRedCreator_Teleatlas::MakeEnds(RoadPieces& pieces, TMonitorProc& monit
         end.international |=
             source.table.Number(row, "JNCTTYP") == kBorderCrossing && mapVersion >= kFirstMapWithBorders;
     });
-    if (all.empty()) FailJob("Error: No hay extremos en JC");
+    if (all.empty()) FailJob(WithNames(PtrIdiomaDef->Fendrilo[23036], "jc"));  // "The source %s is empty."
     places.Guarda(job_.WorkFile("TablaJC64", "txt"));
 
     for (TCarretera3& piece : pieces)

@@ -1,6 +1,7 @@
 #include "mapimport/teleatlas/TTablaSimplific.h"
 
 #include "files/TFicheroZKV.h"
+#include "files/translations/TIdiomaDef.h"
 #include "mapimport/JobWork.h"
 
 namespace {
@@ -21,7 +22,7 @@ bool TTablaSimplific::Lee(const TStringNomFitx& name) {
     int magic, count;
     file >> magic >> count;
     if (magic != kMagic || count < 0 || count > (file.FileSize64() - file.PosActual64()) / kRecordBytes)
-        FailJob(DString("Error en la tabla simplificada ") << name);
+        FailJob(WithNames(PtrIdiomaDef->Fendrilo[22501], name));  // "The table %s is damaged"
     junctions_.resize(count);
     for (TTripet& t : junctions_)
         file >> t.junction >> t.elementA >> t.elementB >> t.farA >> t.farB >> t.signA >> t.signB;
@@ -37,7 +38,7 @@ void TTablaSimplific::Guarda(const TStringNomFitx& name) const {
         for (const TTripet& t : junctions_)
             file << t.junction << t.elementA << t.elementB << t.farA << t.farB << t.signA << t.signB;
     }
-    if (!file.CierraEx()) FailJob("Error guardando tabla simplificada");
+    if (!file.CierraEx()) FailWriting(name);
 }
 
 // ---- Roads

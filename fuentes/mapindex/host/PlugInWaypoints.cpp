@@ -1,7 +1,7 @@
 // Waypoints that come from plug-ins: of their files, and what marine charts know of a place.
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/attachments/TContenedor.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TValCampo.h"
 #include "files/io/TFicheroZKVdatos.h"
 #include "files/markup/TGestorXML.h"

@@ -1,7 +1,7 @@
 #pragma once
 #include "commands/Commands.h"
 #include "elements/ElementParams.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 
 // Numbers that only the maps, their set and their tiles use.
 

@@ -7,6 +7,7 @@
 #include "files/markup/TItemXML.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/positions/TRectCoord.h"
+#include "geo/projections/ProjectedBox.h"
 #include "maps/element/BackgroundReload.h"
 #include "maps/element/TVecSubMapas.h"
 #include "maps/tilesets/TManagerTileList.h"
@@ -158,12 +159,19 @@ void TMapa::Nuevo() {
 }
 
 bool TMapa::Set_Vacia(const TRectCoord& rect, double width, double height, const TProyeccion* wanted) {
-    const TPuntoCoord southWest = rect.ExtremoSW(), northEast = rect.ExtremoNE();
+    TPuntoCoord southWest = rect.ExtremoSW(), northEast = rect.ExtremoNE();
     const bool polar = IsPolar(southWest) || IsPolar(northEast);
     if (wanted && !wanted->Es_NULL() && !(polar && wanted->Get_Proyeccion() == PROY_Mercator))
         projection = TProyeccion(*wanted);
     else
         projection.Set_Proyeccion(polar ? PROY_LatLon : PROY_Mercator);
+    // Where the sides of `rect` are curved, the frame is wider than its corners.
+    TRectIGd corners, box;
+    TPuntoCoord low, high;
+    if (rect.Exporta_Rect(corners, projection) && ProjectedBox(rect, projection, box) && !(box == corners) &&
+        projection.Proyeccion_a_Coords({box.left, box.bottom}, low, -1) &&
+        projection.Proyeccion_a_Coords({box.right, box.top}, high, -1))
+        southWest = low, northEast = high;
     if (!Calibrate(*this, {{southWest, {0, 0}}, {northEast, {0, 0}}})) return false;
 
     const vector2D diagonal = points[1].projected - points[0].projected;

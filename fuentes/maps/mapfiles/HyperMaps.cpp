@@ -8,6 +8,7 @@
 #include "files/folders/TIteradorFitx.h"
 #include "files/io/TFicheroZKVdatos.h"
 #include "files/markup/TItemXML.h"
+#include "files/translations/TIdiomaDef.h"
 #include "maps/element/TVecSubMapas.h"
 #include "maps/mapfiles/MapText.h"
 
@@ -61,7 +62,8 @@ bool ListEntries(TMapa& map, const TStringNomFitx& base, std::vector<TStringNomF
         if (!TFitxUtils::Verifica_Existencia_Archivo(file))
             return Fail(error, DString("File not found: ") << entry);
         if (entry.es_extension("sid") || entry.es_extension("png") || entry.es_extension("tif"))
-            return Fail(error, DString("File not permitted: ") << entry);
+            // "An HMAP file can't hold %s. Save that map as..."
+            return Fail(error, DString().Dsprintf(PtrIdiomaDef->Mapas[22613], entry.c_str()));
         entries.push_back(entry);
     }
     std::ranges::sort(entries, {}, &TStringNomFitx::Vista);

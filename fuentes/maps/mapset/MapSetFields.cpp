@@ -1,6 +1,7 @@
 // The set of open maps in the data tree.
 #include "base/TRegistroUsuario.h"
 #include "dem3d/relief/TRelieves.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"

@@ -245,7 +245,7 @@ TMapa* TCjtoCharts::GetMapa_VarnoPortDrawing() {
 
 TMapa* TCjtoCharts::Crea_Hipermapa() {
     auto map = std::make_unique<TMapa>(this);
-    map->nombre = "New HiperMap.imp";
+    map->nombre = "New HyperMap.imp";
     map->bits.nuevo = true;
     map->subMaps = std::make_unique<TVecSubMapas>();
     displayOrder_.push_back(map.get());

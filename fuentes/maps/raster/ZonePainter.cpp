@@ -1,10 +1,13 @@
 #include "maps/raster/ZonePainter.h"
 
+#include <bit>
 #include <deque>
 
 #include "base/TMonitorProc.h"
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
+#include "drawing/software/BlitsTogether.h"
+#include "drawing/software/TRasterizerZKV.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/raster/CellPixels.h"
@@ -56,7 +59,7 @@ public:
             if (!Pinta_Celda(picture)) return false;
             sharp.pop_back();
         }
-        for (const Picture& picture : sharp) Pinta_Celda(picture);
+        PaintTogether(sharp);
         return Finish(places.size());
     }
 
@@ -146,6 +149,11 @@ private:
                 picture.place.x, picture.place.y,
                 {double(size.cx) / picture.part.right, double(size.cy) / picture.part.bottom});
         }
+    }
+
+    void PaintTogether(const std::deque<Picture>& pictures) {
+        const BlitsTogether together(params_.idc ? params_.idc->rasterizer : nullptr);
+        for (const Picture& picture : pictures) Pinta_Celda(picture);
     }
 
     // False ends the request.
@@ -262,31 +270,31 @@ int NightVeil(const IDC& idc, const TDibIG& image) {
     return Config->Windows.Vision_Nocturna && !idc.IsPrinter() && !image.Tiene_Alphas() ? kOpacity : 0;
 }
 
-// Over exactly what the image covers: where the veils of two tiles overlapped, a dark line would show.
+// Black of at least that size. It stays, as it may be drawn only later, with the other tiles.
+static const TDibIG* Black(int width, int height) {
+    thread_local std::deque<TDibIG> pictures;
+    for (const TDibIG& picture : pictures)
+        if (picture.Width() >= width && std::abs(picture.Height()) >= height) return &picture;
+    const auto rounded = [](int size) {
+        return static_cast<int>(std::bit_ceil(static_cast<unsigned>(size)));
+    };
+    if (pictures.emplace_back().Crea(rounded(width), -rounded(height), 24)) return &pictures.back();
+    pictures.pop_back();
+    return nullptr;
+}
+
+// In software, over exactly what the image covers: at a seam of two tiles a gap or an overlap would show as a
+// line. So it is drawn by the same steps, from a picture of the same size.
 static void DrawVeil(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TMatriz3& toScreen,
                      int opacity) {
-    TRect4d corners;
-    corners.Importa(part);
-    if (idc.InOpenGL()) {
-        TPointIG outline[4];
-        for (int i = 0; i < 4; i++) outline[i] = TPointIG(toScreen * corners.corner[i]);
-        // the background may be black too
-        const TColorIG avoided = std::exchange(idc.avoid_color, kNoColour);
-        idc.SetBrush(TColoresIG::Black);
-        idc.AlphaBlend_Polygon_i(outline, 4, opacity);
-        idc.avoid_color = avoided;
-        return;
-    }
-    TDibIG black;
-    TMatriz3 toPart;
-    toPart.Set_Fila(0, {double(part.Ancho()), 0, double(part.left)});
-    toPart.Set_Fila(1, {0, double(part.Alto()), double(part.top)});
-    const TMatriz3 matrix = toScreen * toPart;
+    const TDibIG* black = Black(part.Ancho(), part.Alto());
+    if (!black) return;
+    const TMatriz3 matrix = toScreen * TMatriz3Desp({double(part.left), double(part.top)});
     TAdvStetchDIBitsData options;
     options.flags = TAdvStetchDIBitsData::Alpha;
     options.alpha = opacity;
     options.matriz = &matrix;
-    if (black.Crea(1, 1, 24)) idc.StretchDIBits_Adv(bounds, {0, 0, 1, 1}, black, &options);
+    idc.StretchDIBits_Adv(bounds, {0, 0, part.Ancho(), part.Alto()}, *black, &options);
 }
 
 bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibIG& image,
@@ -296,13 +304,18 @@ bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibI
     if (Config->Mapa.UseTrapezoidMatrix) options.flags |= TAdvStetchDIBitsData::Projective;
     options.alpha = alpha;
     options.matriz = &toScreen;
+    // An image that only darkens what lies below, as relief shading does, gets no veil.
+    const int veil = alpha <= 255 ? NightVeil(idc, image) : 0;
+    if (veil && idc.InOpenGL()) {
+        const int light = 255 - veil;
+        options.flags |= TAdvStetchDIBitsData::Colour;
+        options.color = TColorIG(light, light, light);
+    }
     const bool drawn = idc.StretchDIBits_Adv(bounds, part, image, &options);
-    // A faint image gets a faint veil; one that only darkens what lies below, as relief shading does, none.
-    const int veil = alpha <= 255 ? NightVeil(idc, image) * alpha / 255 : 0;
-    if (drawn && veil) {
+    if (drawn && veil && !idc.InOpenGL()) {
         TRectIG covered = part;
         covered.ClipWith(WholeOf(image));
-        DrawVeil(idc, bounds, covered, toScreen, veil);
+        DrawVeil(idc, bounds, covered, toScreen, veil * alpha / 255);  // a faint one over a faint image
     }
     return drawn;
 }

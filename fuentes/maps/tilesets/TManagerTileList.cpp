@@ -5,6 +5,7 @@
 #include "base/TRegistroUsuario.h"
 #include "base/threads/TProcesosLentos.h"
 #include "canvas/IDCcoord.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"

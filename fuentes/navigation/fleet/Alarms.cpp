@@ -1,5 +1,6 @@
 // The fleet's alarms, and the fields that it answers itself.
 #include "devices/TListaProtocolos.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
 #include "navigation/mobile/MobileParts.h"
@@ -68,7 +69,11 @@ void TControlFlota::Comprobar_Alarma(TEnumCampo field, TValCampo& value, bool me
     const double number =
         metric ? value.valor : Unidades.Convierte_a_Metrico(value.valor, ::Magnitud_Campo(field));
     value.alarma = alarm->Verifica(number, &value.texto, notify);
-    if (value.alarma && notify && alarm->IsDue()) Notify(*alarm, value.alarma > 0);
+    if (!notify) return;
+    if (value.alarma && alarm->IsDue())
+        Notify(*alarm, value.alarma > 0);
+    else if (alarm->popupOn && alarm->WasToldWithin(Config->TiempoReal.PopupWake_Alert))
+        Show(*alarm, [this](auto... texts) { document_.FollowAlert(texts...); });
 }
 
 void TControlFlota::CheckAlarms(Mobile& mobile) {
@@ -87,20 +92,25 @@ void TControlFlota::Reset_Todas_Alarmas() {
     for (TAlarmaCampo& alarm : Alarms().alarms) alarm.Rearm();
 }
 
+void TControlFlota::Show(const TAlarmaCampo& alarm,
+                         const std::function<void(const char*, const char*, const char*)>& show) {
+    Mobile* const mobile = MovilSeleccionado();
+    if (!mobile) return;
+    TValCampo value;
+    mobile->Retorna_Val_Campo_Global1(alarm.field, value, false, true);
+    DString name, number = value.texto, unit;
+    Nombre_Campo(alarm.field, name, 1);
+    value.texto.Separa_en_Dos_Por(number, unit, ' ');
+    show(name, number, unit);
+}
+
 void TControlFlota::Notify(TAlarmaCampo& alarm, bool above) {
     if (alarm.soundOn && TThreadPitidos::FindSound(alarm.sound).strlen())
         ThreadPitidos->Ejecuta_WAV(alarm.sound, WAV_Alarm);
 
     const bool shows = alarm.popupOn && Config->TiempoReal.PopupWake_Alert && EsActivo();
     const bool runs = alarm.command != TAlarmaCampo::kNoCommand;
-    if (Mobile* mobile = shows ? MovilSeleccionado() : nullptr) {
-        TValCampo value;
-        mobile->Retorna_Val_Campo_Global1(alarm.field, value, false, true);
-        DString name, number = value.texto, unit;
-        Nombre_Campo(alarm.field, name, 1);
-        value.texto.Separa_en_Dos_Por(number, unit, ' ');
-        document_.AlertPopup(name, number, unit, above);
-    }
+    if (shows) Show(alarm, [&](auto... texts) { document_.AlertPopup(texts..., above); });
     if (runs && onCommand) onCommand(alarm.command, DString() << int(alarm.field));
 }
 

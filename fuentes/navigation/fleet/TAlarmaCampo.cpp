@@ -76,6 +76,10 @@ bool TAlarmaCampo::IsDue() {
     return due;
 }
 
+bool TAlarmaCampo::WasToldWithin(double seconds) const {
+    return lastTold_ >= 0 && GetTickCountAdvD() - lastTold_ < seconds * 1000;
+}
+
 void TAlarmaCampo::Corrige_Extremos(double& low, double& high) const {
     if (maximumOn) high = std::min(high, maximum);
     if (minimumOn) low = std::max(low, minimum);

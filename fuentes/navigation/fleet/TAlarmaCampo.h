@@ -33,7 +33,8 @@ public:
     bool IsDepth() const;  // its minimum is the boat's draught
     // 1: above the maximum, or another text; -1: below the minimum. `store`: that text is the last one now.
     int Verifica(double value, const DString* text, bool store);
-    bool IsDue();                                            // it has fired: whether that is to be told now
+    bool IsDue();  // it has fired: whether that is to be told now
+    bool WasToldWithin(double seconds) const;
     void Corrige_Extremos(double& low, double& high) const;  // narrows the range to its limits
 
     void Nom__Elemento(DString& text) override;

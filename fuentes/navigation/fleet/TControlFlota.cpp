@@ -221,9 +221,18 @@ void TControlFlota::Reset_Potencia_Maxima() {
 
 TElementoGPS* TControlFlota::ElemN(int i) { return mobiles_.Existe(i) ? &mobiles_[i] : nullptr; }
 
+// The receiver's mobile stays when its port closes, and has nothing to show then.
+bool TControlFlota::TieneHijos() const {
+    for (const Mobile& mobile : mobiles_)
+        if (mobile.EsActivo()) return true;
+    return false;
+}
+
 int TControlFlota::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams*) {
-    for (Mobile& mobile : mobiles_) children.Anyade(mobile);
-    return mobiles_.Numero();
+    const int before = children.Numero();
+    for (Mobile& mobile : mobiles_)
+        if (mobile.EsActivo()) children.Anyade(mobile);
+    return children.Numero() - before;
 }
 
 TDibIG* TControlFlota::GetIcon(int& index, TStringNomFitx&) {

@@ -165,7 +165,7 @@ public:
     void Vacia() override;  // saves the recordings; a new first mobile stays
     int Numero() const override { return mobiles_.Numero(); }
     TElementoGPS* ElemN(int i) override;
-    bool TieneHijos() const override { return Numero() > 0; }
+    bool TieneHijos() const override;
     int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams*) override;
     TElementoGPS* ObtenHijoSelect() override;
     TDibIG* GetIcon(int& index, TStringNomFitx& file) override;
@@ -190,6 +190,8 @@ private:
     void TellState(const TDatosGPSActual& before, const TDatosGPSActual& now);
     Mobile& StartPlayer(TTrackRutaBase* line, Mobile* reused, int number);
     void Notify(TAlarmaCampo& alarm, bool above);
+    void Show(const TAlarmaCampo& alarm,  // name, number and unit
+              const std::function<void(const char*, const char*, const char*)>& show);
     bool PartnerField(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p);
     DString ArmedAlarms();
 

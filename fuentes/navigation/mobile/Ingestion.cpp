@@ -29,6 +29,15 @@ constexpr unsigned kBetweenSpeedWarningsMs = 30000;
 constexpr int kWindColumns = 3;
 constexpr double kFarthestWandering = 15;  // metres: a receiver that stands gives places within them
 
+// The last places lie together, but for the noise of a receiver.
+bool HasHardlyMoved(const TVolGPS& trail) {
+    constexpr int kSteps = 3;
+    constexpr double kNoise = 3;  // metres
+    const int last = trail.NumeroPuntos() - 1;
+    return last < 1 ||
+           Distancia(trail.puntos[last].Coord, trail.puntos[std::max(last - kSteps, 0)].Coord) < kNoise;
+}
+
 // Who stands keeps his place, though the receiver's wander about it.
 void KeepPlaceWhileStanding(const TPuntoCoord& place, float speed, TPuntoCoord& received) {
     if (speed >= Config->TiempoReal.MinSpeed_Moving2 || Distancia(place, received) > kFarthestWandering)
@@ -47,6 +56,7 @@ void TDatosMovilMovingMap::Activate(int port, TVolGPS* track) {
     Radios_Giro = {};
     Tick_Extrapolacion = 0;
     Rumbo_Proa = -1;
+    knowsCourse = measuresSpeed_ = false;
     Activo = true;
     Modo_Vuelo = Registro.EsVarnoGPS_Ulsen();
 }
@@ -166,8 +176,11 @@ bool TDatosMovilMovingMap::Updatea_Velocidad_No_Aberrante(TPuntVol& point, bool&
     const int last = Trail.NumeroPuntos() - 1;
     Velocidad =
         Ultimo_Fix.Velocidad >= kLeastReportedSpeed ? Ultimo_Fix.Velocidad : Trail.Velocidad_Punto(last);
-    if (Ultimo_Fix.Velocidad >= 0 && Ultimo_Fix.Velocidad < kLeastReportedSpeed && Velocidad < kSlowestMoving)
-        Velocidad = Ultimo_Fix.Velocidad;  // the rest is the noise of a receiver that stands
+    // Some always say 0.
+    measuresSpeed_ |= Ultimo_Fix.Velocidad >= kLeastReportedSpeed;
+    if (Ultimo_Fix.Velocidad >= 0 && Ultimo_Fix.Velocidad < kLeastReportedSpeed &&
+        (measuresSpeed_ || Velocidad < kSlowestMoving || HasHardlyMoved(Trail)))
+        Velocidad = Ultimo_Fix.Velocidad;
     TTipoAberracion aberration = ABERR_None;
     if (!Promedio.isAveraging() && !merged)
         Trail.Cache_Aberracion_Calcula_Velocidad(Velocidad, last, aberration, Tipo_Movil);
@@ -205,6 +218,7 @@ void TDatosMovilMovingMap::UpdateMotion(bool hadPosition) {
         Rumbo_Real = Trail.Rumbo_Punto(last);
     else if (!Parado && last > 0 && !Extrapolado_Timer)
         Rumbo_Real = Trail.Calcula_Rumbo_Punto(last);
+    knowsCourse |= Velocidad > kSlowestMoving / 2 && (reported || (!Parado && last > 0));
     if (Ultimo_Fix.Hay_Rumbo_Proa) Rumbo_Proa = Ultimo_Fix.Rumbo_Proa;
 
     if (!Parado || Hora_Movimiento.Es_NULL()) Hora_Movimiento = UtcNow();

@@ -112,6 +112,7 @@ public:
     TVolGPS Trail;
     TTempsUTC Hora_Movimiento;  // when it last moved
     float Velocidad = 0, Rumbo_Real = 0;
+    bool knowsCourse = false;            // not before it has moved
     float Rumbo_Proa = -1;               // from a compass
     std::array<float, 3> Radios_Giro{};  // the newest first; positive to the right
     int Sentido_Giro = 0;                // -1: circling to the right, 1: to the left
@@ -314,6 +315,7 @@ private:
                                 std::optional<double> maximum);
     TAlarmaCampo& Ini_Alarma_Navegacion(TEnumCampo field, std::optional<double> minimum,
                                         std::optional<double> maximum);
+    bool MayArrive() const;
     void ArmArrival();
     void Alarma_Pasando_Baliza(TBaliza& waypoint, bool now, double distance);
 
@@ -333,7 +335,8 @@ private:
     std::pair<int, double> armedLaps_{-1, 0};  // mode and size
 
     std::optional<TPuntVol> head_;
-    bool interrupted_ = false;  // the next recorded point begins a stretch
+    bool interrupted_ = false;    // the next recorded point begins a stretch
+    bool measuresSpeed_ = false;  // its receiver: a speed of 0 means that it stands
     bool saveFailed_ = false;
     TTempsUTC Hora_Grabado;
     TTempsLocal logBookDate_;  // empty unless the log book has named the track

@@ -54,10 +54,14 @@ TAlarmaCampo& TDatosMovilMovingMap::Ini_Alarma_Navegacion(TEnumCampo field, std:
     return Anyade_Alarma(field, CMD_Arrival, minimum, maximum);
 }
 
-// On the roads the route's last manoeuvre tells of it. A track that is only played arrives nowhere.
+// A track that is only played arrives nowhere.
+bool TDatosMovilMovingMap::MayArrive() const {
+    return EsPrimario() && (Tipo_Movil != MOBILE_Player || this == fleet.MovilPropio());
+}
+
+// On the roads the route's last manoeuvre tells of it.
 void TDatosMovilMovingMap::ArmArrival() {
-    if (IsOnRoad() && Ruta_Nav && Ruta_Nav->EsRutaOnRoad()) return;
-    if (!EsPrimario() || (Tipo_Movil == MOBILE_Player && this != fleet.MovilPropio())) return;
+    if ((IsOnRoad() && Ruta_Nav && Ruta_Nav->EsRutaOnRoad()) || !MayArrive()) return;
     Ini_Alarma_Navegacion(CAMPO_NavDistanceToDestination, double(Config->Rutas.End_Navigation_Dist), {});
 }
 

@@ -171,6 +171,9 @@ Answer TDatosMovilMovingMap::Values::Standing() {
             return Number(m.Odometros[ODO_AveragePower].Speed(false));
         case CAMPO_NavHighestPower:
             return Number(m.Max_Potencia);
+        case CAMPO_NavNavigatingTo:
+            if (m.Navegacion_Activada()) return NavigatingTo();
+            break;
         case CAMPO_Temperature:
             return NumberIf(last.TieneTemperatura(), last.GetTemperatura());
         case CAMPO_HeartRate:
@@ -263,6 +266,7 @@ bool TDatosMovilMovingMap::Values::StreetAndTown() {
     if (road.bearing < 0) road.street = road.name, road.position = TPuntoCoord();
     road.country = road.postcode = "", road.streetnum = -1;
     if (found && road.street.strlen()) road.city = here.city;
+    if (road.street == TGeoCode::kMoreMarker) road.street = "";  // it has no name
     road.A_StrTot(value.texto);
     return true;
 }
@@ -288,7 +292,7 @@ Answer TDatosMovilMovingMap::Values::Place() {
         case CAMPO_Address2:
             return StreetAndTown();
         case CAMPO_CurrentRoad:
-            return Text(road.street);
+            return Text(road.street == TGeoCode::kMoreMarker ? "" : road.street.c_str());
         case CAMPO_CurrentKilometrePost:
             return road.A_StrPk(value.texto), true;
         case CAMPO_RoadCategory:
@@ -389,7 +393,7 @@ Answer TDatosMovilMovingMap::Values::Motion() {
             return Speed();
         case CAMPO_Course:
         case CAMPO_Compass:
-            return NumberIf(m.HasFix(), m.DelayedCourse());
+            return NumberIf(m.HasFix() && m.knowsCourse, m.DelayedCourse());
         case CAMPO_NavMagneticCourse:
             return NumberIf(m.HasFix() && Fix().Rumbo_Magnetico >= 0, Fix().Rumbo_Magnetico);
         case CAMPO_SeaApparentCourse:

@@ -213,6 +213,21 @@ bool HttpTransfer::Run(DString& error) {
     return Explain(result, detail[0] ? detail.data() : curl_easy_strerror(result), error);
 }
 
+// What a user meets who is offline is told in his language; `detail` is the library's own text.
+static DString Reason(int result, const std::string& url, const char* detail) {
+    switch (result) {
+        case CURLE_COULDNT_RESOLVE_HOST:
+            // "The server %s can't be found. Is this computer online?"
+            return DString().Dsprintf(PtrIdiomaDef->DudazUZI[21009], HostOf(url.c_str()).c_str());
+        case CURLE_COULDNT_CONNECT:
+        case CURLE_OPERATION_TIMEDOUT:
+            // "The server %s doesn't answer."
+            return DString().Dsprintf(PtrIdiomaDef->DudazUZI[21010], HostOf(url.c_str()).c_str());
+        default:
+            return detail;
+    }
+}
+
 bool HttpTransfer::Explain(int result, const char* detail, DString& error) {
     if (refused_ || (result != CURLE_OK && TMonitorProc::HayStop(monitor))) return false;
     if (status_ >= kFirstErrorStatus) {
@@ -221,7 +236,8 @@ bool HttpTransfer::Explain(int result, const char* detail, DString& error) {
         return false;
     }
     if (result == CURLE_OK) return true;
-    error = downgraded_ ? "The server leads from https to http, which isn't safe" : detail;
+    error = downgraded_ ? DString("The server leads from https to http, which isn't safe")
+                        : Reason(result, finalUrl_, detail);
     worthAnotherTry_ = !downgraded_ && result != CURLE_PEER_FAILED_VERIFICATION &&
                        result != CURLE_URL_MALFORMAT && result != CURLE_TOO_MANY_REDIRECTS &&
                        result != CURLE_UNSUPPORTED_PROTOCOL;

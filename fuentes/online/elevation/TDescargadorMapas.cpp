@@ -152,7 +152,8 @@ void TDescargador_Dem_HGT::AskWhereToKeep() {
          // "Save the download as"
          Get_Nombre_Archivo(TA_Descarga, chosen, GNA_Destino, PtrIdiomaDef->Mapas[33]); chosen = result) {
         if (chosen.nom_fitx_sinext() == result.nom_fitx_sinext()) return MoveResultTo(chosen);
-        ElemsIO.MessageBoxIO("Please, do not change the file name!", PtrIdiomaDef->ProgramName(), MB_Ok);
+        // "Keep the name: it tells where the elevations lie."
+        ElemsIO.MessageBoxIO(PtrIdiomaDef->Menu[5701], PtrIdiomaDef->ProgramName(), MB_Ok);
     }
 }
 

@@ -11,7 +11,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/SortElements.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
 #include "online/friends/TFriendChat.h"

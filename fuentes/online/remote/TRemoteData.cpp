@@ -163,8 +163,10 @@ bool TRemoteData::CanDoObtenHijos_Adv_Delayed() {
 
 bool TRemoteData::List(Children& made, TMonitorProc* monitor) {
     DString error;
-    if (DownloadRemoteData::HasNoServer(&error)) {
-        made.push_back(std::make_unique<TListElement>(this, NamedEntry(RemoteEntry::Plain, error)));
+    if (DownloadRemoteData::HasNoServer()) {
+        // "No server is set up": all else is told when one signs in
+        const char* const reason = PtrIdiomaDef->DudazUZI[21012];
+        made.push_back(std::make_unique<TListElement>(this, NamedEntry(RemoteEntry::Plain, reason)));
         return true;
     }
     RemoteEntries providers;

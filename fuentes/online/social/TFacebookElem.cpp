@@ -1,7 +1,7 @@
 #include "online/social/TFacebookElem.h"
 
 #include "commands/Commands.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "settings/TConfig.h"

@@ -6,6 +6,7 @@
 #include "base/TRegistroUsuario.h"
 #include "base/threads/TProcesosLentos.h"
 #include "devices/TTracksDisp.h"
+#include "elements/fields/Fields.h"
 #include "files/translations/TIdiomaDef.h"
 #include "navigation/mobile/TDatosMovilMovingMap.h"
 #include "net/TInternetZKV.h"

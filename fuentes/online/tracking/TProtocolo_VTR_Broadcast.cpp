@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "base/TRegistroUsuario.h"
+#include "elements/fields/Fields.h"
 
 void TProtocolo_VTR_Broadcast::Set_Canal(const DString& name) {
     SetChannel(name.strlen() ? DString("X") << int(CAMPO_FleetChannel) << "=" << name : DString());

@@ -3,6 +3,7 @@
 #include <charconv>
 #include <ranges>
 
+#include "elements/fields/Fields.h"
 #include "geo/positions/TPuntoGrados.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "formats/sentences/TDatosGPSActual.h"
 
 // What the live-tracking server answers: a status word, then one record a word. "&" and line ends part words.

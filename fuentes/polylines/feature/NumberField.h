@@ -1,7 +1,7 @@
 #pragma once
 #include <type_traits>
 
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "geo/colours/TColorIG.h"
 #include "geo/math/Rounding.h"
 

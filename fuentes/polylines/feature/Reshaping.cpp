@@ -233,16 +233,16 @@ bool TPolilineaCoords::Reduccion_Douglas_Peucker(const TProyeccion& projection, 
     if (!Project(projection)) return false;
 
     std::vector<char> needed(puntos.Numero());
-    bool outerRingCollapses = false;
+    bool collapses = poly_counts && tipo == POLIL__POLIGONO;
     ForEachRing([&](int first, int count) {
         const std::span<char> marks = std::span(needed).subspan(first, count);
-        if (MarkNeeded(puntos_proy.Block().subspan(first, count), tolerance, marks) > kCollapsedRing) return;
-        if (!poly_counts || tipo != POLIL__POLIGONO) return;
-        outerRingCollapses |= first == 0;
-        std::ranges::fill(marks, false);
+        if (MarkNeeded(puntos_proy.Block().subspan(first, count), tolerance, marks) > kCollapsedRing)
+            collapses = false;
+        else if (poly_counts && tipo == POLIL__POLIGONO)
+            std::ranges::fill(marks, false);
     });
     puntos_proy.Vacia();
-    if (outerRingCollapses) return true;
+    if (collapses) return true;
     KeepVertices(*this, [&](int i, const TPuntoCoord*) { return needed[i]; });
 
     if (tipo != POLIL__POLIGONO || smallArea <= 0.1) return false;

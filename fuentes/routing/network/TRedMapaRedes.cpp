@@ -254,9 +254,14 @@ bool TRedMapaRedes::Shape(const TNodoMapa3& view, int i, TPolilineaCoords& line)
 double StraightHeading(const TPolilineaCoords& line, float metres) {
     const std::span<const TPuntoCoord> vertices = line.Vertices();
     if (vertices.size() < 2) return 0;
-    const auto there = std::ranges::find_if(
-        vertices, [&](const TPuntoCoord& vertex) { return Distancia(vertices[0], vertex) >= metres; });
-    return Demora_Coords(vertices[0], there == vertices.end() ? vertices.back() : *there, false);
+    const auto isFar = [&](const TPuntoCoord& vertex) { return Distancia(vertices[0], vertex) >= metres; };
+    const auto far = std::ranges::find_if(vertices, isFar);
+    if (far == vertices.end()) return Demora_Coords(vertices[0], vertices.back(), false);
+    const TPuntoCoord& before = *std::prev(far);
+    TPuntoCoord there = *far;
+    Calcula_Punto_con_Rumbo_y_Dist(before, there, Demora_Coords(before, *far, false),
+                                   metres - Distancia(vertices[0], before));
+    return Demora_Coords(vertices[0], there, false);
 }
 
 auto TRedMapaRedes::vecinos_rumbo_nom(const TNodoMapa3& view, int i) -> Way {

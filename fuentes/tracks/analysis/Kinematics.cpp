@@ -73,7 +73,8 @@ float TVolGPS::Velocidad_Punto_Inst(int i, int reach) const {
     if (!puntos.Numero()) return 0;
     i = std::clamp(i, 0, puntos.Numero() - 1);
     if (!puntos.IsFix(puntos[i])) return 0;
-    const TPuntVol &a = puntos[puntos.FixBefore(i, reach)], &b = puntos[puntos.FixAfter(i, reach)];
+    const TPuntVol& a = puntos[reach == 1 ? puntos.FixBefore(i) : puntos.FixBefore(i, reach)];
+    const TPuntVol& b = puntos[reach == 1 ? puntos.FixAfter(i) : puntos.FixAfter(i, reach)];
     const double seconds = b.Temps - a.Temps;
     if (seconds < kSameMoment) return 0;
     double metres = b.DistAcum - a.DistAcum;
@@ -91,13 +92,12 @@ float TVolGPS::Velocidad_Varno_Media(int i) const {
 
 float ClimbRate(const PointBlock& points, int i, int reach, AltitudeSource source) {
     if (!points.Existe(i - reach) || !points.Existe(i)) return 0;
-    const auto unknown = [&](int k) { return points.AltitudeOf(points[k], source) < -1000; };
     int a = i - reach, b = points.Existe(i + reach) ? i + reach : i;
-    while (a < i && unknown(a)) a++;
-    while (b > i && unknown(b)) b--;
+    double low, high;
+    while ((low = points.AltitudeOf(points[a], source)) < -1000 && a < i) a++;
+    while ((high = points.AltitudeOf(points[b], source)) < -1000 && b > i) b--;
     const double seconds = points[b].Temps - points[a].Temps;
-    if (unknown(a) || unknown(b) || std::abs(seconds) < kSameMoment) return 0;
-    const double low = points.AltitudeOf(points[a], source), high = points.AltitudeOf(points[b], source);
+    if (low < -1000 || high < -1000 || std::abs(seconds) < kSameMoment) return 0;
     return float((high - low) / seconds);
 }
 

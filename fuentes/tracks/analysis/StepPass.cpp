@@ -7,7 +7,8 @@
 namespace {
 constexpr double kUnrelatedPlaces = 1000000;  // metres: such a step counts as none
 constexpr double kImpossibleSpeed = 1000;
-constexpr double kLongStep = 100;  // metres: more than a resting receiver wanders
+constexpr double kRoughIsEnough = 1000;  // metres
+constexpr double kLongStep = 100;        // metres: more than a resting receiver wanders
 constexpr double kAltitudeSample = 50;
 }  // namespace
 
@@ -91,7 +92,12 @@ bool StepPass::IsMoving(int from, int i) const {
     const TPuntVol& b = next.Temps > point.Temps ? next : point;
     const double seconds = b.Temps - a.Temps;
     double metres = from_file_ ? b.DistAcum - a.DistAcum : -1;
-    if (metres < 0) metres = Distancia(a.Coord, b.Coord);
+    if (metres < 0) {  // mostly a rough distance is enough, which takes a third of the time
+        metres = Distancia(a.Coord, b.Coord, DIST_Plane);
+        if (metres > kRoughIsEnough || metres < 2 * least_speed_ * seconds ||
+            metres > kImpossibleSpeed / 2 * seconds)
+            metres = Distancia(a.Coord, b.Coord);
+    }
     const double speed = seconds < kSameMoment ? 0 : metres / seconds;
     return (speed > kImpossibleSpeed ? 0 : speed) >= least_speed_;
 }

@@ -1,7 +1,9 @@
 // Which fields of a track are shown where, and its summary in lists.
 #include "base/TRegistroUsuario.h"
+#include "canvas/NightInk.h"
 #include "drawing/IDC.h"
 #include "drawing/symbols/TCacheBMP.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCamposXML.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/FileTypes.h"
@@ -50,7 +52,8 @@ void TVolGPS::Obten_Campos_Props(TCampos& fields) {
         AddFields(fields, {CAMPO_TrackThermals}, flying);
         AddFields(fields, {CAMPO_TrackPolar}, flying || nombre_polar.strlen());
         AddFields(fields, {CAMPO_TrackGroupEnergy}, Registro.EsVarnoGPS_Perdo() || EsModoProto());
-        AddFields(fields, {CAMPO_TrackSensors, CAMPO_WaypointAttachedFiles});
+        AddFields(fields, {CAMPO_TrackSensors}, vel_sensor_max > 0 || cadencia_max > 0 || pulso_max > 0);
+        AddFields(fields, {CAMPO_WaypointAttachedFiles});
     }
     InflaSubCampos(fields);
 }
@@ -129,8 +132,9 @@ bool TVolGPS::AnyadeSubCampos(TCampos& fields, TEnumCampo group) {
                 campos_punto.Busca(CAMPO_HeartRate) >= 0);
             break;
         case CAMPO_TrackSensors:
-            add({CAMPO_TrackAverageWheelSpeed, CAMPO_TrackHighestWheelSpeed, CAMPO_TrackAverageCadence,
-                 CAMPO_TrackHighestCadence, CAMPO_TrackAverageHeartRate, CAMPO_TrackHighestHeartRate});
+            add({CAMPO_TrackAverageWheelSpeed, CAMPO_TrackHighestWheelSpeed}, vel_sensor_max > 0);
+            add({CAMPO_TrackAverageCadence, CAMPO_TrackHighestCadence}, cadencia_max > 0);
+            add({CAMPO_TrackAverageHeartRate, CAMPO_TrackHighestHeartRate}, pulso_max > 0);
             break;
         case CAMPO_TrackCategories:
             AddCategories(fields);
@@ -191,7 +195,7 @@ bool TVolGPS::Pinta_Descripcion_Listas(IDC& dc, const TRectIG& r) {
                            : estilo_linea == kAlternating ? kWidestAlternating
                                                           : kWidestSample;
         TPenIG pen;
-        pen.Create(color, std::min(ancho, widest), estilo_linea, estilo_dib);
+        pen.Create(NightInk(dc, color), std::min(ancho, widest), estilo_linea, estilo_dib);
         pen.fill_color = color2;
         dc.SetPen(pen);
         dc.LineHorizBmp(sample, estilo_linea, estilo_dib);

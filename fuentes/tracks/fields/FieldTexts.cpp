@@ -2,6 +2,7 @@
 
 #include "drawing/TStandardIDCStyles.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
@@ -39,9 +40,10 @@ DString MomentText(const TTemps& t, bool time_only) {
 }
 
 DString TimeZoneText(const TVolGPS& track) {
-    const DString offset = DurationText(track.Hora_Local_Vol());
+    DString offset;
+    TDifTemps(track.Hora_Local_Vol()).A_str_Hora(offset, true, true, false, false);
     if (track.hora_local_fijada) return offset;
-    return DString(" ") << PtrIdiomaDef->Vuelos[29] << offset << " ";  // "As the computer: "
+    return DString(PtrIdiomaDef->Vuelos[29]) << offset;  // "As the computer: "
 }
 
 void DescribeLineStyle(TVolGPS& track, TValCampo& value) {

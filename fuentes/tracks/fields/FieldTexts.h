@@ -2,7 +2,7 @@
 #include <initializer_list>
 
 #include "base/TTemps.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 
 // What the fields of tracks, points and sections share.
 

@@ -3,6 +3,7 @@
 #include "base/threads/TThreadZKV.h"
 #include "elements/TCoordsManager.h"
 #include "elements/attachments/TContenedorManager.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TDatosExtraCampos.h"
 #include "elements/lifetime/TThreadBlockElem.h"

@@ -1,6 +1,7 @@
 #include "tracks/fields/TCategoria.h"
 
 #include "base/TRegistroUsuario.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/markup/CJSON.h"
 #include "files/translations/TIdiomaDef.h"

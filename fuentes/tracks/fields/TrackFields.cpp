@@ -2,6 +2,7 @@
 #include "base/TRegistroUsuario.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/attachments/TContenedorManager.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/positions/Distances.h"
@@ -285,7 +286,7 @@ bool DescribeTime(const TVolGPS& t, TEnumCampo field, TValCampo& value) {
     const TTempsLocal start = t.Hora__Salida_Local(), end = t.Hora__Llegada_Local();
     if (field == CAMPO_TrackStart) return describe(start, MomentText(start, Mismo_Dia(start, end)));
     if (field == CAMPO_TrackEnd) return describe(end, MomentText(end, Mismo_Dia(start, end)));
-    if (t.sin_fecha) return describe({}, PtrIdiomaDef->Vuelos[102]);  // "No date"
+    if (t.sin_fecha || !start.Es_Valido()) return describe({}, PtrIdiomaDef->Vuelos[102]);  // "No date"
     return field == CAMPO_TrackDate ? describe(start, DateText(start)) : describe(end, DateText(end));
 }
 
@@ -440,7 +441,7 @@ bool SetDescription(TVolGPS& t, TEnumCampo field, const TValCampo& value) {
             t.color2 = uint32_t(TruncInt64(value.valor));
             return true;
         case CAMPO_TrackWidthOnGround:
-            t.ancho_metros = float(value.valor);
+            t.ancho_metros = value.valor > 0 ? float(value.valor) : -1;
             return true;
         case CAMPO_TrackLineStyle:
             SetLineStyle(t, value);

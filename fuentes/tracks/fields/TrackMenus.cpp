@@ -2,6 +2,7 @@
 #include "base/TRegistroUsuario.h"
 #include "commands/Commands.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "files/TFicheroZKV.h"
 #include "files/folders/SafePaths.h"
@@ -19,6 +20,10 @@ using Menu = TVectorComandas;
 void Add(Menu& menu, std::initializer_list<TComandasVarnoGPS> commands, bool wanted = true) {
     if (!wanted) return;
     for (TComandasVarnoGPS command : commands) menu.Anyade_Comanda(command);
+}
+
+void AddNavigate(Menu& menu) {
+    menu.Anyade_Comanda(CMD_NavigateThisRoute, false, PtrIdiomaDef->Menu[5708]);  // "Navigate this track"
 }
 
 bool CanBeSaved(const TVolGPS& track) { return !track.bits.protegido && !track.bits.save_prohibido; }
@@ -114,7 +119,7 @@ void AddFullMenu(Menu& menu, TVolGPS& track, EFlagsContextMenuElemGPS flags, int
     Add(menu, {CMD_TurnViewTowards}, !in_tree && !in_list && EsModoProto());
     Add(menu, {CMD_Separator});
     if (!track.bits.save_prohibido) AddSendMenus(menu, track);
-    Add(menu, {CMD_NavigateThisRoute}, !track.en_vivo && (!Registro.EsVarnoGPS_Ulsen() || EsModoProto()));
+    if (!track.en_vivo && (!Registro.EsVarnoGPS_Ulsen() || EsModoProto())) AddNavigate(menu);
 }
 
 // ---- The services that take tracks
@@ -169,7 +174,7 @@ int TVolGPS::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags,
         Add(menu, {CMD_PropertiesOfTrack});
     } else if (flags & (CME_OnlyElement | kMenuToNavigate)) {
         if (!(flags & CME_OnlyElement)) menu.Anyade_Comanda(CMD_PropertiesOfTrack, true);
-        Add(menu, {CMD_NavigateThisRoute});
+        AddNavigate(menu);
     } else if (flags & kMenuOnlyProperties) {
         Add(menu, {CMD_PropertiesOfTrack});
     } else if (flags & kMenuOfPreview) {

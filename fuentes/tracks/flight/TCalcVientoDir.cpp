@@ -37,26 +37,30 @@ void TCalcVientoDir::Keep(const TDatoPuntVel& sample) {
 // Of the circle that fits the velocities best, if it lies among them.
 std::optional<vector2D> TCalcVientoDir::Centre() const {
     if (count_ < kLeastSamples) return {};
-    vector2D mean(0, 0), low = samples_[0].velocity, high = low;
-    double mean_square = 0;
+    // The sums are taken from one of the velocities, for their accuracy.
+    const vector2D origin = samples_[0].velocity;
+    double x = 0, y = 0, xx = 0, xy = 0, yy = 0, xq = 0, yq = 0;
     for (const TDatoPuntVel& s : Samples()) {
-        mean = mean + s.velocity / double(count_);
-        mean_square += s.velocity.norma2() / double(count_);
-        low = {std::min(low.x, s.velocity.x), std::min(low.y, s.velocity.y)};
-        high = {std::max(high.x, s.velocity.x), std::max(high.y, s.velocity.y)};
+        const vector2D v = s.velocity - origin;
+        const double vxx = v.x * v.x, vyy = v.y * v.y, square = vxx + vyy;
+        x += v.x, y += v.y, xx += vxx, xy += v.x * v.y, yy += vyy;
+        xq += v.x * square, yq += v.y * square;
     }
-    double xx = 0, xy = 0, yy = 0, xq = 0, yq = 0;
-    for (const TDatoPuntVel& s : Samples()) {
-        const vector2D v = s.velocity - mean;
-        const double q = (s.velocity.norma2() - mean_square) / 2;
-        xx += v.x * v.x, xy += v.x * v.y, yy += v.y * v.y, xq += v.x * q, yq += v.y * q;
-    }
+    const double share = 1.0 / double(count_), q = xx + yy;
+    xx -= x * x * share, xy -= x * y * share, yy -= y * y * share;
+    xq -= x * q * share, yq -= y * q * share;
     constexpr double kSingular = 1e-12;
     const double determinant = xx * yy - xy * xy;
     if (determinant <= kSingular * xx * yy) return {};
-    const vector2D centre = vector2D(yy * xq - xy * yq, xx * yq - xy * xq) / determinant;
-    if (centre.x <= low.x || centre.x >= high.x || centre.y <= low.y || centre.y >= high.y) return {};
-    return centre;
+    const vector2D centre = origin + vector2D(yy * xq - xy * yq, xx * yq - xy * xq) / (2 * determinant);
+    const auto any = [&](auto where) {
+        return std::ranges::any_of(Samples(), where, &TDatoPuntVel::velocity);
+    };
+    const bool among = any([&](const vector2D& v) { return v.x < centre.x; }) &&
+                       any([&](const vector2D& v) { return v.x > centre.x; }) &&
+                       any([&](const vector2D& v) { return v.y < centre.y; }) &&
+                       any([&](const vector2D& v) { return v.y > centre.y; });
+    return among ? std::optional(centre) : std::nullopt;
 }
 
 void TCalcVientoDir::Pinta(IDC& dc, const TPointIG& centre) const {

@@ -3,6 +3,7 @@
 
 #include "commands/Commands.h"
 #include "drawing/symbols/TCacheBMP.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/positions/Distances.h"

@@ -1,7 +1,7 @@
 #include "tracks/painting/PointColours.h"
 
 #include "elements/colours/TColorVariableParams.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
 

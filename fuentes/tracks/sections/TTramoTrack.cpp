@@ -3,6 +3,7 @@
 #include "canvas/IDCcoord.h"
 #include "drawing/opengl/IDCOpenGL.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "geo/positions/Distances.h"

@@ -2,6 +2,7 @@
 
 #include "commands/Commands.h"
 #include "elements/attachments/TContenedorManager.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCamposXML.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"

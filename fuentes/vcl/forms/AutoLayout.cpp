@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "vcl/controls/BitmapButton.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/controls/DateRichColour.h"
 #include "vcl/controls/TScrollBox.h"
@@ -128,6 +129,18 @@ wxSize OwnSize(TControl& control) {
     return BestSize(control);
 }
 
+// In the order of the desktop's own boxes: the others, Cancel, OK.
+void OrderButtons(std::vector<TControl*>& buttons) {
+    const auto place = [](const TControl* button) {
+        const int kind = button->DfmData.ButtonKind;
+        return kind == bkCancel ? 1 : kind == bkOK || button->DfmData.Behind ? 2 : 0;
+    };
+    if (std::ranges::is_sorted(buttons, {}, place)) return;
+    std::ranges::stable_sort(buttons, {}, place);
+    for (size_t i = 1; i < buttons.size(); i++)
+        buttons[i]->Window()->MoveAfterInTabOrder(buttons[i - 1]->Window());
+}
+
 const TControl* being_sized = nullptr;  // its container arranges it next: the size event need not
 bool fitting = false;
 
@@ -144,36 +157,42 @@ public:
     int LeastWidth() const {
         int width = 0;
         for (const Line& line : lines_) {
+            const std::vector<int> cells = CellWidths(line, 0);
             int sum = Indent(line) - kGap;
-            for (const int cell : CellWidths(line, 0)) sum += cell + kGap;
-            width = std::max(width, sum);
+            for (const int cell : cells) sum += cell + kGap;
+            width = std::max(width, Breaks() ? std::ranges::max(cells) : sum);
         }
         return std::max({width + left_ + side_, title_.x, Given(control_).x});
     }
 
     int HeightAt(int width) const {
         int height = top_ + side_;
-        for (const Line& line : lines_) height += GapAbove(line) + LineHeight(line, CellWidths(line, width));
+        const std::vector<Line> lines = LinesAt(width);
+        for (const Line& line : lines)
+            height +=
+                (&line == &lines.front() ? 0 : GapAbove(line)) + LineHeight(line, CellWidths(line, width));
         return std::max(height, Given(control_).y);
     }
 
     void Place(const wxRect& area) const {
         std::vector<std::vector<int>> widths;
         std::vector<int> heights;
+        const std::vector<Line> lines = LinesAt(area.width);
+        const auto gap = [&](const Line& line) { return &line == &lines.front() ? 0 : GapAbove(line); };
         int spare = area.height - top_ - side_;
-        for (const Line& line : lines_) {
+        for (const Line& line : lines) {
             heights.push_back(LineHeight(line, widths.emplace_back(CellWidths(line, area.width))));
-            spare -= GapAbove(line) + heights.back();
+            spare -= gap(line) + heights.back();
         }
         if (!Is<TForm>(control_) || !HasGrowingLine()) spare = std::max(spare, 0);  // else its lists give way
         auto growing =
-            static_cast<int>(std::ranges::count_if(lines_, [&](const Line& l) { return Grows(l); }));
+            static_cast<int>(std::ranges::count_if(lines, [&](const Line& l) { return Grows(l); }));
         int y = area.y + top_;
-        for (size_t i = 0; i < lines_.size(); i++) {
-            const Line& line = lines_[i];
+        for (size_t i = 0; i < lines.size(); i++) {
+            const Line& line = lines[i];
             const int share = Grows(line) ? spare / growing-- : 0;
             spare -= share;
-            y += GapAbove(line);
+            y += gap(line);
             if (!growing && line.cells[0]->DfmData.Layout == loButtons) y += std::exchange(spare, 0);
             PlaceLine(line, widths[i], {area.x + left_, y, area.width - left_ - side_, heights[i] + share});
             y += heights[i] + share;
@@ -225,6 +244,26 @@ private:
         for (Line& line : lines_)
             if (line.label && line.cells.empty()) line = {nullptr, false, {line.label}};
         std::erase_if(lines_, [](const Line& line) { return line.cells.empty(); });
+        if (kind_ == loButtons && !lines_.empty()) OrderButtons(lines_[0].cells);
+    }
+
+    bool Breaks() const { return kind_ == loRow && control_.DfmData.WordWrap; }
+
+    // A row that may break goes on in the next line with what the width has no room for.
+    std::vector<Line> LinesAt(int width) const {
+        if (!Breaks() || lines_.empty()) return lines_;
+        std::vector<Line> lines(1);
+        int left = width - left_ - side_;
+        for (TControl* cell : lines_[0].cells) {
+            const int needed = LeastWidthOf(*cell, 0);
+            if (needed > left && !lines.back().cells.empty()) {
+                lines.emplace_back();
+                left = width - left_ - side_;
+            }
+            lines.back().cells.push_back(cell);
+            left -= needed + kGap;
+        }
+        return lines;
     }
 
     void SetMargins() {
@@ -260,7 +299,6 @@ private:
     int Indent(const Line& line) const { return line.indented && labels_ ? labels_ + 2 * kGap : 0; }
 
     int GapAbove(const Line& line) const {
-        if (&line == &lines_.front()) return 0;
         return line.cells[0]->DfmData.Layout == loButtons || Is<TGroupBox>(*line.cells[0]) ? kMargin : kGap;
     }
 
@@ -273,7 +311,7 @@ private:
 
     bool Grows(const Line& line) const {
         return std::ranges::any_of(line.cells, [&](const TControl* cell) {
-            return IsTall(*cell) && (cell->DfmData.Grow || kind_ == loRow);
+            return IsTall(*cell) && (cell->DfmData.Grow || (kind_ == loRow && !Breaks()));
         });
     }
 

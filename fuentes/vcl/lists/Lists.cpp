@@ -89,9 +89,15 @@ void TComboBox::ShowPopup() {
 void TComboBox::OnDrawItem(wxDC& dc, const wxRect& rect, int item, int flags) const {
     auto& self = const_cast<TComboBox&>(*this);
     if (Style == csOwnerDrawFixed && DfmData.BuscaEvento(eOnDrawItem))
-        PaintListItem(self, *canvas_, dc, rect, item, flags & wxODCB_PAINTING_SELECTED);
-    else
-        wxOwnerDrawnComboBox::OnDrawItem(dc, rect, item, flags);
+        return PaintListItem(self, *canvas_, dc, rect, item, flags & wxODCB_PAINTING_SELECTED);
+    if (!(flags & (wxODCB_PAINTING_SELECTED | wxODCB_PAINTING_CONTROL))) {
+        // After the change between day and night the toolkit mixes the colours of both.
+        dc.SetPen(*wxTRANSPARENT_PEN);
+        dc.SetBrush(wxColour(CurrentTheme.window));
+        dc.DrawRectangle(rect);
+        dc.SetTextForeground(CurrentTheme.text);
+    }
+    wxOwnerDrawnComboBox::OnDrawItem(dc, rect, item, flags);
 }
 
 wxCoord TComboBox::OnMeasureItem(size_t item) const {

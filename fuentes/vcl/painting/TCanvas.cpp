@@ -11,12 +11,23 @@ namespace {
 
 int Density(const wxDC& window) { return std::max(1, int(std::lround(window.GetContentScaleFactor()))); }
 
-// The window's surface takes the picture's pixels as they are.
-void CopyFrom(wxDC& window, TDibIGrasterizable& dib, const wxRect* area) {
+// In the screen's pixels; the width is a multiple of 4.
+wxSize PictureSize(const wxDC& window, const wxRect* area) {
+    const int density = Density(window);
+    const wxSize size = area ? wxSize(area->x + area->width, area->y + area->height) : window.GetSize();
+    return size.x < 1 || size.y < 1 ? wxSize(0, 0) : wxSize((size.x * density + 3) / 4 * 4, size.y * density);
+}
+
+// The window's surface takes the picture's pixels as they are. `shared`: where they lie, if the display reads
+// them there.
+void CopyFrom(wxDC& window, TDibIGrasterizable& dib, const wxRect* area, cairo_surface_t* shared) {
     auto* surface = static_cast<cairo_t*>(window.GetHandle());
     if (!surface) return;
-    cairo_surface_t* picture = cairo_image_surface_create_for_data(
-        dib.GetBits(), CAIRO_FORMAT_RGB24, dib.Width(), std::abs(dib.Height()), dib.LineSizeBytes());
+    cairo_surface_t* picture =
+        shared ? cairo_surface_reference(shared)
+               : cairo_image_surface_create_for_data(dib.GetBits(), CAIRO_FORMAT_RGB24, dib.Width(),
+                                                     std::abs(dib.Height()), dib.LineSizeBytes());
+    cairo_surface_mark_dirty(picture);
     cairo_surface_set_device_scale(picture, Density(window), Density(window));
     cairo_save(surface);
     if (area) {
@@ -30,15 +41,27 @@ void CopyFrom(wxDC& window, TDibIGrasterizable& dib, const wxRect* area) {
     cairo_surface_flush(cairo_get_target(surface));  // or an OpenGL window goes on showing its last frame
 }
 
+void EndPaint(IDC& dc, wxDC& window, TDibIGrasterizable& dib, const wxRect* area, bool show_time,
+              cairo_surface_t* shared) {
+    dc.EndPaint();
+    if (!dib.GetBits()) return;
+    const auto start = std::chrono::steady_clock::now();
+    CopyFrom(window, dib, area, shared);
+    if (!show_time) return;
+    const std::chrono::duration<double, std::milli> took = std::chrono::steady_clock::now() - start;
+    window.DrawText(wxString::Format("%d", int(took.count())), 10, 40);
+}
+
 }  // namespace
 
 bool StartPaintWX(IDC& dc, bool, bool, wxDC& window, TDibIGrasterizable* dib, const wxRect* area,
                   bool screenPixels) {
     const int density = Density(window), unit = screenPixels ? density : 1;
     const wxSize size = area ? wxSize(area->x + area->width, area->y + area->height) : window.GetSize();
+    const wxSize pixels = PictureSize(window, area);
     dc.width = float(size.x * unit);
     dc.height = float(size.y * unit);
-    if (size.x < 1 || size.y < 1 || !dib->Crea((size.x * density + 3) / 4 * 4, size.y * density)) {
+    if (!pixels.x || !dib->Crea(pixels.x, pixels.y)) {
         dib->Deletea();
         return false;
     }
@@ -54,13 +77,7 @@ bool StartPaintWX(IDC& dc, bool, bool, wxDC& window, TDibIGrasterizable* dib, co
 
 void EndPaintWX(IDC& dc, bool, bool, wxDC& window, TDibIGrasterizable* dib, const wxRect* area,
                 bool show_time) {
-    dc.EndPaint();
-    if (!dib->GetBits()) return;
-    const auto start = std::chrono::steady_clock::now();
-    CopyFrom(window, *dib, area);
-    if (!show_time) return;
-    const std::chrono::duration<double, std::milli> took = std::chrono::steady_clock::now() - start;
-    window.DrawText(wxString::Format("%d", int(took.count())), 10, 40);
+    EndPaint(dc, window, *dib, area, show_time, nullptr);
 }
 
 bool IDC_wx::Start(wxDC& window, bool flag, const wxRect* area) {
@@ -73,16 +90,44 @@ void IDC_wx::End() {
     if (window_) EndPaintWX(*this, true, flag_, *window_, &dib_, nullptr, false);
 }
 
+// ---- The canvas of a control
+
+TCanvas::~TCanvas() { Unshare(); }
+
+void TCanvas::Unshare() {
+    if (!shared_) return;
+    dib_.SetPtrNULLs();  // they go with the surface
+    cairo_surface_destroy(std::exchange(shared_, nullptr));
+}
+
+// A large picture is painted where the display can read it, which spares a copy.
+void TCanvas::Share(const wxDC& window, const wxSize& size) {
+    constexpr int64_t kLarge = 1'000'000;  // pixels
+    if (shared_ && size == wxSize(dib_.Width(), std::abs(dib_.Height())))
+        return cairo_surface_flush(shared_);  // waits until it has read the last one
+    Unshare();
+    auto* const surface = static_cast<cairo_t*>(window.GetHandle());
+    if (int64_t{size.x} * size.y < kLarge || !surface) return;
+    cairo_surface_t* const target = cairo_get_target(surface);
+    if (cairo_surface_get_type(target) != CAIRO_SURFACE_TYPE_XLIB) return;
+    shared_ = cairo_surface_create_similar_image(target, CAIRO_FORMAT_RGB24, size.x, size.y);
+    uint8_t* const pixels = cairo_image_surface_get_data(shared_);
+    if (pixels && cairo_image_surface_get_stride(shared_) == size.x * 4)
+        dib_.Crea3(size.x, -size.y, 32, 321, nullptr, pixels, size.x * 4);
+    else
+        cairo_surface_destroy(std::exchange(shared_, nullptr));
+}
+
 bool TCanvas::Start(wxDC& window, bool keep_opengl, const wxRect* area) {
     window_ = &window;
     keep_opengl_ = keep_opengl;
     area_ = area ? std::optional(*area) : std::nullopt;
+    Share(window, PictureSize(window, area));
     return StartPaintWX(*dc, true, keep_opengl, window, &dib_, area, screen_pixels);
 }
 
 void TCanvas::End() {
-    if (window_)
-        EndPaintWX(*dc, true, keep_opengl_, *window_, &dib_, area_ ? &*area_ : nullptr, show_paint_time);
+    if (window_) EndPaint(*dc, *window_, dib_, area_ ? &*area_ : nullptr, show_paint_time, shared_);
 }
 
 void IDC::SetCanvas(TCanvas* canvas, bool) {

@@ -8,6 +8,7 @@
 #include "drawing/bitmaps/TDibIGrasterizable.h"
 
 class wxDC;
+struct _cairo_surface;
 
 // How the program's own drawing gets into the toolkit's windows, when it isn't OpenGL: a drawing context
 // paints into a picture in memory, which is then copied to the window.
@@ -56,6 +57,7 @@ public:
     TCanvas() : dc(&own_dc_) {}
     TCanvas(const TCanvas&) = delete;
     TCanvas& operator=(const TCanvas&) = delete;
+    ~TCanvas();
 
     // From now on this context paints; null: the canvas's own. It must be taken back before it is destroyed.
     void SetIDC(IDC* other) { dc = other ? other : &own_dc_; }
@@ -67,8 +69,12 @@ public:
     bool screen_pixels = false;  // see StartPaintWX
 
 private:
+    void Share(const wxDC& window, const wxSize& size);
+    void Unshare();
+
     IDC_wx own_dc_;
     TDibIGrasterizable dib_;
+    _cairo_surface* shared_ = nullptr;  // that the picture's pixels lie in, if it is large
     wxDC* window_ = nullptr;
     std::optional<wxRect> area_;
     bool keep_opengl_ = false;

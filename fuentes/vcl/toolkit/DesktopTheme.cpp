@@ -150,6 +150,13 @@ void ReadDesktopTheme(bool dark) {
         std::max(1.0, double(toolkitText.emplace().Measure(dc, "Ag", -1).cy) / kUsualLineHeight);
 }
 
+void LightenInk(uint8_t* pixel) {
+    constexpr int kDark = 110, kLight = 245;
+    const int brightest = *std::max_element(pixel, pixel + 3);
+    if (brightest >= kDark) return;
+    for (int c = 0; c < 3; c++) pixel[c] = uint8_t(pixel[c] + kLight - brightest - brightest / 2);
+}
+
 TFontIG PanelFont(bool bold, bool underline) {
     TFontIG font;
     font.Create(kPanelFace, kPanelFontSize, 1, bold, 1, underline);

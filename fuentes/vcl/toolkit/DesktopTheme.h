@@ -21,6 +21,10 @@ inline DesktopTheme CurrentTheme;
 // Asks the toolkit for the dark variant of its theme, or for what the user chose, and fills CurrentTheme.
 void ReadDesktopTheme(bool dark);
 
+// For icons on a dark ground: dark lines become light ones of the same hue. Changes the three bytes of a
+// colour.
+void LightenInk(uint8_t* pixel);
+
 inline int ScaledForText(int pixels) { return int(pixels * CurrentTheme.textScale + 0.5); }
 TFontIG PanelFont(bool bold = false, bool underline = false);
 

@@ -8,6 +8,7 @@
 #include "files/TFicheroZKV.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
+#include "geo/projections/ProjectedBox.h"
 #include "geocoding/builder/TIndiceGeoCodesMPVFCreator.h"
 #include "mapimport/TMapStats.h"
 #include "maps/element/TChartBase.h"
@@ -139,7 +140,7 @@ bool TMapaVectorialFastCreator::Crea(const TStringNomFitx& target, const TRectCo
         return Fail(error, PtrIdiomaDef->Mapas[21401]);  // "Only the versions 15 to 26..."
 
     if (!projection_.GetUsaMetros()) projection_.SetUnidadMetros(true);
-    if (!rect.lleno || !rect.Exporta_Rect(projectedRect_, projection_) ||
+    if (!rect.lleno || !ProjectedBox(rect, projection_, projectedRect_) ||
         !(projectedRect_.Ancho() > 0 && projectedRect_.Alto() > 0))
         return Fail(error, PtrIdiomaDef->Mapas[21402]);  // "The map is empty, or has no extent..."
     for (const TParamsCreateVectLevel& level : params.levels) levels_.emplace_back(projectedRect_, level);

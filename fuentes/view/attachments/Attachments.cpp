@@ -139,6 +139,8 @@ bool Ejecuta_Visor_Textos_Contenedor(const TStringNomFitx& file, DString& error)
     return shown;
 }
 
+bool HasOwnViewer(const TStringNomFitx& file) { return PlayerOf(file) != Player::Desktop; }
+
 bool Ejecuta_Archivo_Externo(const TStringNomFitx& file, DString& error) {
     if (file.Vista().starts_with("http://") || file.Vista().starts_with("https://"))
         return Mac_ExecuteTask("", file, false);

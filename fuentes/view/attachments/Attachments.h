@@ -38,6 +38,7 @@ bool Ejecuta_Adjunto(TVisor_VarnoGPS& view, TElementoGPS* owner, const TStringNo
 bool Ejecuta_Visor_Fotos_Contenedor(TVisor_VarnoGPS& view, TElementoGPS* owner, const TStringNomFitx& file,
                                     DString& error);
 bool Ejecuta_Visor_Textos_Contenedor(const TStringNomFitx& file, DString& error);  // modal
+bool HasOwnViewer(const TStringNomFitx& file);                                     // or player
 bool Ejecuta_Archivo_Externo(const TStringNomFitx& file, DString& error);  // for the user's own request
 
 // Reads "notes_en.txt" for "notes.txt". Without such a file the text stays as it is.

@@ -78,7 +78,7 @@ void Click_Command_Options_Edit_Campos(CommandCall& call) {
 // The graphs hear of it as all panels do.
 void Click_Command_Options_Graficas_Eix_Y_Fields(CommandCall& call) {
     TCampos offered;
-    offered.Set_Campos_Disponibles_Barra();
+    offered.Set_Campos_Disponibles_Grafica();
     if (!TForm_Seleccion_Campos().EditSetting(Config->Campos.Graficas, offered, false)) return;
     call.view.Datos_Modificados(nullptr);
     call.view.InvalidateAll();

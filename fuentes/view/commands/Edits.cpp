@@ -36,6 +36,7 @@ bool ChangeElement(TVisor_VarnoGPS& view, TElementoGPS& e, const std::function<b
     if (!grouped) view.Tool<Removals>().Finish();
     TUndoEditElementoGPS& undo = view.Datos().undo;
     TElementoGPS& file = SignedFile(e);
+    const CompleteEdit complete(undo, e);
     const int signature = file.Tipo_Firma();
     const bool wasChanged = file.bits.modificado;
     const auto version = VersionOf(file);
@@ -62,6 +63,7 @@ TStringNomFitx UnusedName(TVisor_VarnoGPS& view, const TStringNomFitx& wanted) {
 }
 
 TElementoGPS* AddNewFile(TVisor_VarnoGPS& view, std::unique_ptr<TElementoGPS> file, bool grouped) {
+    const CompleteEdit complete(view.Datos().undo, *file);
     file->bits.nuevo = true;
     if (DString error; !view.Datos().Anyade_Objeto(file.get(), error)) {
         view.ShowError(error);

@@ -41,6 +41,7 @@ CommandRow OrderRow(TComandasVarnoGPS id, int step) {
         TElementoGPS* parent = call.element->GetPadre();
         if (!parent) return;
         TUndoEditElementoGPS& undo = call.view.Datos().undo;
+        const CompleteEdit complete(undo, *parent);
         const bool remembered = undo.Empila(*parent, TUndoEditElementoGPS::MODIFIES, false);
         if (parent->Desplaza_Orden_hijo(call.element, step))
             call.view.Modificado_Objetos(false, nullptr);
@@ -57,6 +58,7 @@ void Click_Command_Popup_Archivo_Vaciar(CommandCall& call) {
     if (!AskYesNo(PtrIdiomaDef->Menu[545])) return;  // "Do you really want to empty it?"
     TElementoGPS& e = *call.element;
     call.view.Tool<Removals>().Finish();
+    const CompleteEdit complete(call.view.Datos().undo, e);
     // Only what can be undone, not all open tracks at once.
     if (!call.view.Datos().undo.Empila(e, TUndoEditElementoGPS::MODIFIES, false)) return;
     const TStringNomFitx name = e.nombre;

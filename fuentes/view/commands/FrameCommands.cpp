@@ -5,7 +5,7 @@
 #include "base/TRegistroUsuario.h"
 #include "canvas/TSkinVarnoGPS.h"
 #include "dialogs/commands/TFrame_Opciones_Teclas.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "frames/dashboard/TForm_Alarmas_Campos.h"
 #include "frames/map/TForm_Lupa.h"
 #include "frames/map/TForm_Vista_Total.h"
@@ -47,7 +47,7 @@ void Click_Command_Options_Edit_Commands(CommandCall& call) {
 
 void Show_DialogFixVColor(CommandCall& call) {
     const auto field = TEnumCampo(int(Config->Campos.Colorear));
-    if (field == CAMPO_Ninguno) return;
+    if (field == kNoField) return;
     TAlarmaCampo limits("Colorv");
     limits.LeeConfig(field);
     TForm_Alarmas_Campos().Ejecuta(limits, field, false);
@@ -103,7 +103,7 @@ CommandRows FrameCommands() {
             [](TFrame_2D& frame, const char*) { frame.Click_Command_Vistas_Ver_MapaTotal_Docked(); },
             [](TFrame_2D&, const char*) -> bool { return Config->Vistas.Dock_Miniature; }),
         {CMD_LimitsOfColourScale, TABLE_Desktop, Show_DialogFixVColor,
-         [](const CommandCall&) { return CommandState{Config->Campos.Colorear != CAMPO_Ninguno}; }},
+         [](const CommandCall&) { return CommandState{Config->Campos.Colorear != kNoField}; }},
         {CMD_StartSimulatorHere, TABLE_AnyElement, Click_Command_Popup_Waypoints_StartEndSimulator,
          InPrototypeMode},
         {CMD_EndSimulatorHere, TABLE_AnyElement, Click_Command_Popup_Waypoints_StartEndSimulator,

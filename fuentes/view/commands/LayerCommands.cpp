@@ -83,7 +83,8 @@ void Click_Command_Popup_Mapas_Capas_Importar(CommandCall& call) {
 // Labels name the features near them, and go. The parameter is the tolerance in metres.
 void LinkLabels(CommandCall& call, TCjtoPolilineasCoords& lines, int targetLayer, int labelLayer) {
     DString typed = *call.param ? call.param : "0";
-    if (!*call.param && !Execute_Dialog_Input("Enter Tolerance: ", PtrIdiomaDef->ProgramName(), typed))
+    // "How far labels may lie from what they name (metres):"
+    if (!*call.param && !Execute_Dialog_Input(PtrIdiomaDef->Menu[5707], PtrIdiomaDef->ProgramName(), typed))
         return;
     const std::optional<double> metres = forms::ParseNumber(typed);
     // "Type a distance in metres, 0 or more."

@@ -79,6 +79,7 @@ CommandRow LineRow(TComandasVarnoGPS id, Needs needs, std::function<void(Editing
             call.view.Ejecuta_Comanda_Obj(ofTrack, track);
             return;
         }
+        const CompleteEdit complete(call.view.Datos().undo, *editor.lines);
         Editing editing{call.view, editor, *editor.lines};
         {
             const OneWrite together(editing.lines);
@@ -209,6 +210,7 @@ void Click_Command_EditPol_Borra_Punto(CommandCall& call) {
     TPolilineaCoords rest(*line);
     RemoveCorners(rest, first, std::clamp(lines.punto_fin_sel, first, line->puntos.Numero() - 1) - first + 1);
     if (!IsStillAFeature(rest)) return void(editor.RemoveLine(*line, false));
+    const CompleteEdit complete(call.view.Datos().undo, lines);
     editor.Remember(lines, *line, false, false, false);
     line->CopyExactly(rest);
     line->TeModifique();

@@ -229,7 +229,8 @@ void Click_Command_Popup_Vistas_CacheMaps(CommandCall& call) {
     // "Exactly one web map must be open."
     if (maps.size() != 1 || !maps[0]->image) return void(ShowMessage(PtrIdiomaDef->Mapas[21909], MB_Error));
     if (!Config->Directorios.use_cache_webmaps)
-        return void(ShowMessage("Cache of remote maps is disabled!", MB_Error));
+        // "Tick "Keep downloaded map tiles" in the options first: Folders."
+        return void(ShowMessage(PtrIdiomaDef->Menu[5706], MB_Error));
     const auto places = LinesOf(static_cast<TTrackRutaBase&>(*call.element));
     DString report;
     if (RunSlowJob(TitleOf(call), [&](DString& error, TMonitorProc* monitor) {

@@ -9,6 +9,7 @@
 #include "tracks/TVolGPS.h"
 #include "view/Messages.h"
 #include "view/commands/CommandRow.h"
+#include "view/commands/Edits.h"
 #include "view/export/ViewImages.h"
 
 namespace {
@@ -45,10 +46,9 @@ TStringNomFitx ProposedName(TVisor_VarnoGPS& view) {
 void Click_Command_Archivo_Guardar_WEB(CommandCall& call) {
     call.view.Anula_ZoomPan();
     if (call.view.Datos().GetAnimationTrack()) call.view.Ejecuta_Comanda(CMD_Stop);
-    DString title, error;
-    NomComanda(CMD_SaveAsWebPage, title);
+    DString error;
     TStringNomFitx file = *call.param ? TStringNomFitx(call.param) : ProposedName(call.view);
-    if (!*call.param && !Get_Nombre_Archivo(TA_Html, file, GNA_Guardar, title)) return;
+    if (!*call.param && !Get_Nombre_Archivo(TA_Html, file, GNA_Guardar, TitleOf(call))) return;
     TStringNomFitx picture = file;
     picture.Cambia_Ext("jpg");
     // "The page's picture would replace %s. Go on?"

@@ -7,7 +7,7 @@
 #include "dialogs/tracks/TForm_Unir_Tracks.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecVuelos.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
@@ -285,7 +285,7 @@ void Click_Command_Popup_Vuelos_Calcular_Viento(CommandCall& call, TVolGPS& trac
 
 void Click_Command_Vuelos_ColorVariable(CommandCall& call) {
     auto& fields = Config->Campos;
-    int field = *call.param ? std::atoi(call.param) : int(CAMPO_Ninguno);
+    int field = *call.param ? std::atoi(call.param) : int(kNoField);
     if (!*call.param && fields.Colorear < 0)
         field = fields.ColorearOld;
     else if (!*call.param)

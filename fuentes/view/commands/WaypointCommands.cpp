@@ -135,6 +135,7 @@ void Click_Command_Waypoints_Create_New(CommandCall& call) {
     TPuntoCoord centre;
     CentreOfView(view, centre);
     const bool wasChanged = list->bits.modificado;
+    const CompleteEdit complete(view.Datos().undo, *list);
     TBaliza& waypoint = AddWaypoint(view, *list, centre);
     const RefElemento alive = &waypoint;
     const bool confirmed = view.Muestra_Propiedades(&waypoint, true, CAMPO_WaypointName);
@@ -148,10 +149,13 @@ void Click_Command_Waypoints_Create_New(CommandCall& call) {
 void Crea_Baliza_en_Click(CommandCall& call) {
     TPuntoCoord place;
     if (!call.view.GetClickCoord(place, nullptr, nullptr, std::string_view(call.param) == "fromGraph")) {
-        ShowMessage("Imposible to calculate the coordinates of this point", MB_Error);
+        // "The coordinates of this point cannot be computed."
+        ShowMessage(PtrIdiomaDef->Menu[5705], MB_Error);
         return;
     }
-    TBaliza& waypoint = AddWaypoint(call.view, *call.view.Datos().BalizasUserA(), place);
+    TBalizasBase& list = *call.view.Datos().BalizasUserA();
+    const CompleteEdit complete(call.view.Datos().undo, list);
+    TBaliza& waypoint = AddWaypoint(call.view, list, place);
     const IDCcoord& idc = call.view.idc;
     const float scale = float(idc.EscalaMpix());
     DString text;

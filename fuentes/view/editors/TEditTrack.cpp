@@ -168,6 +168,7 @@ bool TEditTrack::ChangePoints(TVolGPS& track, int first, int removed, int added,
     if (track.EsSoloLectura() || track.Vuelo_Firmado() || track.en_vivo)
         return ChangeElement(view_, track, [&] { return edit(), true; });
     view_.Tool<Removals>().Finish();
+    const CompleteEdit complete(view_.Datos().undo, track);
     Remember(std::make_unique<PointRange>(track, first, removed, added));
     edit();
     view_.Modificado_Objetos(false, &track);
@@ -238,6 +239,7 @@ void TEditTrack::Redo() {
     if (!CanRedo()) return;
     std::unique_ptr<PointRange> range = std::move(undone_.back());
     undone_.pop_back();
+    const CompleteEdit complete(view_.Datos().undo, *Track());
     if (!range->Swap()) return;
     undoneVersion_ = Track()->Version();
     Remember(std::move(range));

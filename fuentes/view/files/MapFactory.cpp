@@ -127,12 +127,16 @@ void RunFendrilo(TVisor_VarnoGPS& view, const TStringNomFitx& jobFile) {
     const bool makesRoadMaps = TMapImport::MakesRoadMaps(jobFile);
     const FileNames before = makesRoadMaps ? MapsOf(jobFile) : FileNames();
     DString error;
-    if (!Ejecuta_Proceso_Lento(func_import_maps, &job, error, PtrIdiomaDef->Fendrilo[13],
-                               PtrIdiomaDef->ProgramName()))  // "Importing maps"
+    const bool done = Ejecuta_Proceso_Lento(func_import_maps, &job, error, PtrIdiomaDef->Fendrilo[13],
+                                            PtrIdiomaDef->ProgramName());  // "Importing maps"
+    if (!done)
         ShowError(error);
     else if (makesRoadMaps)
         Ejecuta_Control_Calidad(view, jobFile);
-    if (!error.strlen() && !job.close)
-        makesRoadMaps ? OpenTheNewOne(view, jobFile, before) : TellOtherJob(jobFile);
-    if (job.close) view.Post_Ejecuta_Comanda_ObjD(CMD_Exit);
+    if (job.close)
+        view.Post_Ejecuta_Comanda_ObjD(CMD_Exit);
+    else if (makesRoadMaps)
+        OpenTheNewOne(view, jobFile, before);  // a batch that fails may have made some
+    else if (done)
+        TellOtherJob(jobFile);
 }

@@ -47,7 +47,7 @@ constexpr int kStepsOfFile = 1000;
 constexpr int kRecentFiles = 10;
 constexpr int kMostWholeTiffs = 5;
 constexpr float kSmallestShown = 100;  // metres
-constexpr int kDotShare = 8;           // of the window
+constexpr int kSmallShare = 3;         // of the window
 
 struct FileToOpen {
     TStringNomFitx name;
@@ -83,18 +83,18 @@ TStringNomFitx WholeName(TVisor_VarnoGPS& view, std::string_view text) {
     return OriginalSpelling(name.c_str()).c_str();
 }
 
-bool OutOfSight(TVisor_VarnoGPS& view, TRectCoord extent) {
+bool OutOfSightOrSmall(TVisor_VarnoGPS& view, TRectCoord extent) {
     if (extent.Solo_1_Punto()) extent.Expandete(10 * kSmallestShown);
     TRect4d corners;
     if (view.Visor2DVacio() || !view.idc.cvar(extent, corners)) return true;
     TRectIG box;
     corners.Rect_Excrito(box);
     const TRectIG client = view.idc.GetClientRect();
-    const bool dot =
-        box.Ancho() * int64_t{kDotShare} < client.Ancho() && box.Alto() * int64_t{kDotShare} < client.Alto();
+    const bool small = box.Ancho() * int64_t{kSmallShare} < client.Ancho() &&
+                       box.Alto() * int64_t{kSmallShare} < client.Alto();
     const bool coversMiddle = box.left <= client.Centro().x && client.Centro().x <= box.right &&
                               box.top <= client.Centro().y && client.Centro().y <= box.bottom;
-    return dot || !(coversMiddle || view.idc.Punto_Visible(box.Centro(), 0));
+    return small || !(coversMiddle || view.idc.Punto_Visible(box.Centro(), 0));
 }
 
 // Which only the user can tell.
@@ -126,6 +126,7 @@ private:
     }
     void Abre_Archivo_priv(FileToOpen& file, const TPointIG* drop);
     void Start(FileToOpen& file);
+    TRectCoord ExtentOfFiles() const;
     static bool WantsFromWeb(const FileToOpen& file);
 
     TVisor_VarnoGPS& view_;
@@ -146,6 +147,10 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
         const int query = IsWebAddress(name.Vista()) ? name.strchr('?') : -1;
         file.kind = TipoExtension(name.SubString(0, query < 0 ? INT_MAX : query), OBJ_None, type_);
         file.kind = KindByContent(name, file.kind);
+        TStringNomFitx calibration;  // of a picture that was saved as a map
+        if (file.kind == OBJ_None && (name.es_extension("PNG") || name.es_extension("BMP")) &&
+            FindSideFile(name, "IMP", calibration))
+            file.name = calibration, file.kind = OBJ_Map;
         if (type_ == TA_Relieves && name.es_extension("GZ")) file.kind = OBJ_ElevationModel;
         if (file.kind == OBJ_Map && !IsWebAddress(name.Vista()) &&
             !TFitxUtils::Verifica_Existencia_Archivo(name))
@@ -292,18 +297,30 @@ void TDatosAbreArchivos::Start(FileToOpen& file) {
     } else if (file.kind == OBJ_Object3D) {
         // "%s is an object for the 3D view, such as an..."
         file.error = WithName(PtrIdiomaDef->DudazUZI[22620], name);
+    } else if (file.kind == OBJ_None && HasOwnViewer(file.name) && !IsWebAddress(file.name.Vista()) &&
+               !Has("/passive")) {
+        Ejecuta_Adjunto(view_, nullptr, file.name, RUN_Asked, file.error);
     } else if (file.kind != OBJ_Rds) {
         file.error = DString(PtrIdiomaDef->Mapas[24]) << " " << name;  // "Unknown kind of file:"
     }
 }
 
+// Web maps are everywhere, so they count only when nothing else is opened.
+TRectCoord TDatosAbreArchivos::ExtentOfFiles() const {
+    TRectCoord data, web;
+    for (const FileToOpen& file : files_) {
+        TElementoGPS* const e = file.element;
+        const auto* map = dynamic_cast<const TMapa*>(e);
+        if (e) e->Incre_Extremos(map && map->ModoChartRemoto() ? web : data);
+    }
+    return data.lleno ? data : web;
+}
+
 void TDatosAbreArchivos::Show(TElementoGPS* first, EOpenFileZoomToParam zoom) {
     if (!first) return;
-    TRectCoord extent;
-    if (zoom == OPEN_ZoomToAll || zoom == OPEN_MakeVisible)
-        for (const FileToOpen& file : files_)
-            if (file.element) file.element->Incre_Extremos(extent);
-    if (zoom == OPEN_MakeVisible && !(extent.lleno && OutOfSight(view_, extent))) zoom = OPEN_KeepView;
+    const TRectCoord extent =
+        zoom == OPEN_ZoomToAll || zoom == OPEN_MakeVisible ? ExtentOfFiles() : TRectCoord();
+    if (zoom == OPEN_MakeVisible && !(extent.lleno && OutOfSightOrSmall(view_, extent))) zoom = OPEN_KeepView;
     if (zoom != OPEN_KeepView) view_.Empila_Vista_Previa();
     if (!Has("/noDatosModif")) {
         view_.Modificado_Objetos(zoom != OPEN_KeepView, first, DM_Opened);

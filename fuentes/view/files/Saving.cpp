@@ -15,6 +15,7 @@
 #include "files/Warning_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "tracks/TTrackRutaBase.h"
 #include "view/PendingDialogs.h"
 #include "view/TPilaZoomsPrevios.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -25,17 +26,25 @@
 #include "view/navigation/LiveInput.h"
 #include "view/tools/Removals.h"
 #include "view/tools/TLineaMedicionDistancia.h"
+#include "waypoints/TBalizas.h"
 
 namespace {
 
 constexpr int kWarningNoFile = 33100;
 constexpr int kBothScrollBars = 3;
 
+// As a new one that was never filled.
+bool HoldsNothing(const TElementoGPS& file) {
+    if (const auto* line = dynamic_cast<const TTrackRutaBase*>(&file)) return !line->NumeroPuntos();
+    const auto* places = dynamic_cast<const TBalizas*>(&file);
+    return places && !places->Numero();
+}
+
 // False: it is to stay open.
 bool SavedOrGivenUp(TElementoGPS& file) {
-    if (!file.Modificado()) return true;
+    if (!file.Modificado() || (HoldsNothing(file) && NeedsName(file))) return true;
     if (file.Tipo() == OBJ_PhotoFolder) return SavePhotosOrGiveUp(file);
-    return file.bits.autoguardar ? ElemsIO.Guarda_Elemento(file) : ElemsIO.Guarda_Elemento_Preguntando(file);
+    return ElemsIO.Guarda_Elemento_Preguntando(file);
 }
 
 }  // namespace

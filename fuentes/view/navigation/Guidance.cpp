@@ -62,7 +62,7 @@ bool HasReceiver(TVisor_VarnoGPS& view) {
 }
 
 void StartGps(TVisor_VarnoGPS& view) {
-    if (!HasReceiver(view)) StartMovingMap_Silent(view);
+    if (!HasReceiver(view)) StartLivePositions(view);
 }
 
 void ShowChange(TVisor_VarnoGPS& view) {
@@ -208,6 +208,8 @@ void GoOnWithItinerary(TVisor_VarnoGPS& view) {
         Ini_Navegacion_Ruta(view, *line, 0, false);
     } else if (line && line->Existe(next)) {
         DriveToWaypointOf(view, *line, next, nullptr);
+    } else {
+        view.Datos().AlertPopup(PtrIdiomaDef->MovingMap[22202], "", "", 0);  // "You have reached your goal."
     }
     ShowChange(view);
 }

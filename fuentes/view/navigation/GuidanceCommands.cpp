@@ -117,7 +117,10 @@ CommandRow StepRow(TComandasVarnoGPS id, int step) {
     return MobileRow(id, run, step < 0 ? &Mobile::Puede_Navegar_Atras : &Mobile::Puede_Navegar_Siguiente);
 }
 
+// The last metres to a single waypoint stay in sight.
 void Click_Command_Vistas_EndOfNavigation(TVisor_VarnoGPS& view) {
+    const Mobile* const mobile = SelectedMobile(view);
+    if (mobile && mobile->Ruta_Nav && !mobile->Is_Training()) Click_Command_MovingMap_Cancel_Navigation(view);
     Fleet(view).End_Training();
     // "You have reached your goal."
     if (!IsRecording()) return void(ShowMessage(PtrIdiomaDef->MovingMap[22202], MB_Information));

@@ -284,6 +284,12 @@ void StartMovingMap_Silent(TVisor_VarnoGPS& view, bool on) {
         Inicia_Moving_Map(view, PORT_Gps, true);
 }
 
+void StartLivePositions(TVisor_VarnoGPS& view) {
+    if (Fleet(view).Port(PORT_Gps)) return;
+    StartMovingMap_Silent(view);
+    if (Fleet(view).Port(PORT_Gps)) view.Activa_Frame_Campos(true, kWithoutFleetList);
+}
+
 void PostMessage_StopGPS(TVisor_VarnoGPS& view) {
     view.Post([&view] { StartMovingMap_Silent(view, false); });
 }
@@ -522,9 +528,12 @@ static void StopAndSaveRecordings(TVisor_VarnoGPS& view) {
 
 bool AskToStopMovingMap(TVisor_VarnoGPS& view, bool leaving) {
     TControlFlota& fleet = Fleet(view);
-    // "The GPS is running. Stop it, save the trip and leave?", "The GPS is running. Stop it, save the
-    // trip..."
-    const char* const question = PtrIdiomaDef->Vuelos[leaving ? 35 : 21909];
+    const Mobile* const own = fleet.MovilPropio();
+    const bool hasTrip = own && own->Track_Grabacion;
+    // "The GPS is running. Stop it, save the trip and leave?", "The GPS is running. Stop it and leave?"
+    const char* question = PtrIdiomaDef->Vuelos[hasTrip ? 35 : 22612];
+    // "The GPS is running. Stop it, save the trip...", "The GPS is running. Stop it and close the open data?"
+    if (!leaving) question = PtrIdiomaDef->Vuelos[hasTrip ? 21909 : 22613];
     if (fleet.Port(PORT_Gps) && fleet.EsActivoGPS() && !AskYesNo(question)) return false;
     StopAndSaveRecordings(view);
     return true;

@@ -24,6 +24,7 @@ void CloseLivePanels(TVisor_VarnoGPS& view);  // that have opened with live posi
 
 // These show no box, and do nothing unless a receiver is set.
 void StartMovingMap_Silent(TVisor_VarnoGPS& view, bool on = true);
+void StartLivePositions(TVisor_VarnoGPS& view);  // ... with their panel, for what the user has asked for
 void PostMessage_StopGPS(TVisor_VarnoGPS& view);
 // Who needs the GPS's port for a while stops it, and starts it again if that answered true.
 bool Cancela_Movingmap_Comm(TVisor_VarnoGPS& view, bool refresh = true);

@@ -44,7 +44,7 @@ CommandRow RecordRow(TComandasVarnoGPS id, RecordingOrder order, CommandState (*
 void NewRecording(TVisor_VarnoGPS& view) {
     Click_Command_MovingMap_Activar_Ploteo(view, RECORD_OnlyStop, false);
     Click_Command_MovingMap_Activar_Ploteo(view, RECORD_Start, false);
-    PostNotice(view, PtrIdiomaDef->Menu[1208], MB_Information);  // "A new recording has begun."
+    view.Datos().AlertPopup(PtrIdiomaDef->Menu[1208], "", "", 0);  // "A new recording has begun."
 }
 
 // ---- Sections and marks
@@ -99,7 +99,8 @@ void Click_Command_MovingMap_Crear_Wpt_Pos_GPS(CommandCall& call, Mobile& mobile
 
 TMapaVectorial* EditedMap(TVisor_VarnoGPS& view) {
     TMapa* const map = view.Datos().Mapas().GetVectorialEditable();
-    if (!map) ShowMessage("No se puede realizar la operacion porque No hay mapa vetorial cargado.", MB_Error);
+    // "No vector map is being edited...."
+    if (!map) ShowMessage(PtrIdiomaDef->Menu[5702], MB_Error);
     return map ? map->GetMapaVectorialEd() : nullptr;
 }
 
@@ -108,7 +109,8 @@ void AddFeature(CommandCall& call, TMapaVectorial& map, std::unique_ptr<TPolilin
     DString error;
     feature->Crea_Rects();
     if (map.Inserta_Hijo(*feature, where, error)) return Announce(call, feature.release(), true);
-    ShowMessage(error.strlen() ? error.c_str() : "Error saving polyline in the vectormap", MB_Error);
+    // "The line could not be added to the vector map."
+    ShowMessage(error.strlen() ? error.c_str() : PtrIdiomaDef->Menu[5703], MB_Error);
 }
 
 void Click_Command_MovingMap_Grabar_Tramo_Extra(CommandCall& call, Mobile& mobile) {
@@ -177,7 +179,7 @@ void Click_Command_MovingMap_Lap_Change(CommandCall& call, Mobile& mobile) {
 
 void StartTraining(TVisor_VarnoGPS& view, const std::function<void(Mobile&)>& arm) {
     Click_Command_MovingMap_Cancel_Navigation(view, true, true);
-    if (!Fleet(view).EsActivo()) StartMovingMap_Silent(view);
+    if (!Fleet(view).EsActivo()) StartLivePositions(view);
     if (Mobile* mobile = Fleet(view).MovilSeleccionado(true)) arm(*mobile);
     CheckStartTripLog(view, true, true);
 }

@@ -14,7 +14,8 @@
 
 namespace {
 
-void Tell(TVisor_VarnoGPS& view, const char* text) { PostNotice(view, text, MB_Information); }
+// Who is under way has no hand for a box.
+void Tell(TVisor_VarnoGPS& view, const char* text) { view.Datos().AlertPopup(text, "", "", 0); }
 
 void SetState(TVisor_VarnoGPS& view, RecordingState state) {
     const bool was = IsRecording();
@@ -51,7 +52,7 @@ void Start(TVisor_VarnoGPS& view, bool quietly, bool interactive) {
         return void(view.Ejecuta_Comanda(CMD_Navigation));
 
     if (before == RECORDING_Paused) PausePlay(view, false);
-    if (told && !Fleet(view).EsActivo()) StartMovingMap_Silent(view);
+    if (told && !Fleet(view).EsActivo()) StartLivePositions(view);
     SetState(view, RECORDING_On);
     // "The recording goes on.", "The trip is being recorded."
     if (told && IsRecording()) Tell(view, PtrIdiomaDef->Menu[before == RECORDING_Paused ? 656 : 684]);

@@ -258,7 +258,7 @@ void Click_Command_Popup_SendTo_Friend_paso2(TVisor_VarnoGPS& view, TElementoGPS
             TStringNomFitx(PlainFileName((DString("wpt_") << waypoint->nombre << ".wpt").Vista())));
         if (!only.GravateComo(file, error, nullptr)) return view.ShowError(error);
     } else if (!sent.IsFile()) {
-        return view.ShowError("Cannot send no-File Objects");
+        return view.ShowError(PtrIdiomaDef->Menu[5704]);  // "Only what has a file can be sent."
     } else if (!EnsureObjSaved(view, sent)) {
         return;
     }

@@ -28,7 +28,7 @@ static bool FieldsValue(TCampoConfigRaro& f, TValCampo& val, bool) {
     DString nombre;
     for (const TDatosCampo& d : FieldsOf(elegidos->d_str())) {
         Nombre_Campo(d.campo, nombre);
-        (val.texto.strlen() ? val.texto << "," : val.texto) << nombre;
+        (val.texto.strlen() ? val.texto << ", " : val.texto) << nombre;
     }
     return true;
 }

@@ -2,6 +2,7 @@
 #include "devices/TListaProtocolos.h"
 #include "devices/ports/TListaPuertosCOMM.h"
 #include "files/translations/TIdiomaDef.h"
+#include "navigation/LiveModes.h"
 #include "settings/TConfig.h"
 #include "view/options/SpecialRows.h"
 
@@ -16,6 +17,8 @@ bool Saved() {
 
 // ---- The port
 
+constexpr int kNoPort = -1;  // no port has this number
+
 bool ListPorts(TCampoConfigRaro& row, VectorP<TValCampo>& choices) {
     ListaPuertosCOM->Recalcula();
     row.portsRead = true;
@@ -29,6 +32,11 @@ bool ListPorts(TCampoConfigRaro& row, VectorP<TValCampo>& choices) {
 bool ShowPort(TCampoConfigRaro& row, TValCampo& value, bool) {
     if (!std::exchange(row.portsRead, true)) ListaPuertosCOM->Recalcula();
     const int port = SettingsOf(row).puerto;
+    // The GPS itself is looked for on the first port until another one is chosen.
+    if (row.aux != PORT_Gps && !TConfigPuerto(SettingsOf(row)).Lee(row.aux)) {
+        value.valor = kNoPort, value.texto = PtrIdiomaDef->Mapas[164];  // "Not set"
+        return true;
+    }
     value.valor = port;
     // "Detect automatically"
     if (port == PORT_Automatic)

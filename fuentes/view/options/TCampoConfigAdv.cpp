@@ -265,6 +265,6 @@ bool TCampoConfigAdv::SetSearchFilter(const DString& filtro) {
 
 bool TCampoConfigAdv::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG&, TColorIG&) {
     if (magnitude_ != MAG_ColourScale) return false;
-    colores_hipsometricos.Pinta_Escala_Colores(idc, r, CAMPO_Ninguno, 2, nullptr);
+    colores_hipsometricos.Pinta_Escala_Colores(idc, r, kNoField, 2, nullptr);
     return true;
 }

@@ -1,5 +1,5 @@
 #pragma once
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TValCampo.h"
 
 class IDC;
@@ -30,7 +30,7 @@ public:
     virtual bool PintaPropiedad(IDC&, const TRectIG&, TColorIG&, TColorIG&) { return false; }
     virtual bool SetSearchFilter(const DString& filtro);  // in capitals; answers whether the row is found
 
-    TEnumCampo campo = CAMPO_Ninguno;
+    TEnumCampo campo = kNoField;
     DString visible;   // a condition, see TConfigManager.h
     int command = -1;  // that goes with the row
     DString parameter;

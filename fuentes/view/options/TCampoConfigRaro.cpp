@@ -64,7 +64,7 @@ TCampoConfigRaro::TCampoConfigRaro(int numero, int aux, const char* nombre, TEnu
                                    TVisor_VarnoGPS_Comun* visor)
     : TCampoConfigBase(visor), numero(numero), aux(aux) {
     campo = id;
-    if (id != CAMPO_Ninguno) return;
+    if (id != kNoField) return;
     DString clave;
     clave << "CnfR::" << numero;
     if (aux) clave << aux;

@@ -58,7 +58,7 @@ void TConfigManager::ReadRow(const TItemXML& item) {
     if (const int special = numero("extype")) {
         const int campo = numero("campo");
         fila = new TCampoConfigRaro(special, numero("aux"), item["name"],
-                                    campo ? TEnumCampo(campo) : CAMPO_Ninguno, view_);
+                                    campo ? TEnumCampo(campo) : kNoField, view_);
     } else {
         DString command = item["command"];
         if (*item["param"]) command << "," << item["param"];

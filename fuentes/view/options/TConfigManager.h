@@ -77,7 +77,7 @@ private:
     int icon_ = -1;  // among the elements'
     DString name_;   // before its translation
     DString condition_;
-    TEnumCampo field_ = CAMPO_Ninguno;
+    TEnumCampo field_ = kNoField;
 };
 
 // The root of the options.

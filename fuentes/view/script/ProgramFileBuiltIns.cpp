@@ -1,7 +1,7 @@
 // The built-ins of "VarnoGPS" for commands, new objects and files.
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
-#include "elements/fields/Fields.h"
+#include "elements/fields/FieldCatalogue.h"
 #include "elements/filetypes/FileTypes.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TGestorArchivosTemporales.h"

@@ -62,6 +62,8 @@ int RememberWhole(TUndoEditElementoGPS& undo, TElementoGPS& e) {
 
 bool ChangeField(TDatos_VarnoGPS* document, TElementoGPS& e, TEnumCampo field, TValCampo& value) {
     const bool open = document && (&e == &document->selection || document->Verifica_Objeto(&e));
+    std::optional<CompleteEdit> complete;
+    if (open) complete.emplace(document->undo, e);
     if (open && field == CAMPO_FileName && e.IsFile()) {
         if (!document->Renombra_Elemento(&e, value.texto)) return false;
     } else {

@@ -29,6 +29,7 @@ bool MayBePutInto(TElementoGPS& target, const TElementoGPS& e) {
 
 TElementoGPS* InsertWithUndo(TUndoEditElementoGPS& undo, TElementoGPS& target, int position, TElementoGPS& e,
                              bool join, DString& error) {
+    const CompleteEdit complete(undo, target);
     // Only a copy of the whole flight brings its signature back.
     TElementoGPS* const flight = SignedFlight(target, e);
     const bool merges = flight || MergesInto(target, e);

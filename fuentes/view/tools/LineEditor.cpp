@@ -134,6 +134,7 @@ void LineEditor::Change(TCjtoPolilineasCoords& set, const std::function<void()>&
         view_.SetObjetoSeleccionado(nullptr, -1, true);
     view_.SetObjetoSenyalado(nullptr, -1);
     set.ResetEditing();
+    const CompleteEdit complete(view_.Datos().undo, set);
     Keep(set, false, [&](TUndoEditLineas& own, bool) { own.Empila_Cambios(set, change); });
     set.TeModifique();
     view_.Modificado_Objetos(false, nullptr);
@@ -160,6 +161,7 @@ void LineEditor::UndoStep() {
 
 void LineEditor::RedoStep() {
     if (EditsTrack()) return view_.Tool<TEditTrack>().Redo();
+    const CompleteEdit complete(view_.Datos().undo, *lines);
     if (!UndoOf(*lines).Redo(*lines)) return;
     auto step = std::make_unique<FeatureUndo>(*this, *lines);
     if (view_.Datos().undo.Empila_UndoV(step.get())) static_cast<void>(step.release());
@@ -263,6 +265,7 @@ bool LineEditor::RemoveLine(TElementoGPS& line, bool join) {
     auto& feature = static_cast<TPolilineaCoords&>(line);
     TCjtoPolilineasCoords* const set = feature.OwnerSet();
     if (!set) return false;
+    const CompleteEdit complete(view_.Datos().undo, *set);
     view_.Cancela_Referencias_A(&line, true);
     Remember(*set, feature, true, false, join);
     set->EliminaP(&feature);
@@ -371,6 +374,7 @@ bool LineEditor::Release(const TPointIG& p) {
         } else {
             VectorP<vector3D> stroke(10, 100, false);
             for (vector3D& point : drawn_) stroke.Anyade(&point);
+            const CompleteEdit complete(view_.Datos().undo, *lines);
             RememberCurrentLine();
             lines->Incluye_Polilinea_Dragada(stroke, view_.idc, p, operation);
             Changed();
@@ -383,6 +387,7 @@ bool LineEditor::Release(const TPointIG& p) {
 }
 
 void LineEditor::MoveGrabbed(const TPointIG& p, const Located& target) {
+    const CompleteEdit complete(view_.Datos().undo, *lines);
     RememberCurrentLine();
     if (!lines->Click_Mover_Linea(p, target.line, target.point, view_.idc,
                                   view_.Estado() != VIEW_EditingTrack))
@@ -415,6 +420,7 @@ void LineEditor::Click(const TPointIG& p, bool grabbed, int tool) {
         CtrlRelease(p);
     } else if (mode == Inserting && lines->Selected() && !grabbed) {
         if (const Located snap = Magnet(p); snap.line >= 0) place = (*lines)[snap.line].puntos[snap.point];
+        const CompleteEdit complete(view_.Datos().undo, *lines);
         RememberCurrentLine();
         if (lines->Click_Crecer_Linea_Insert(place, lines->linea_sel, view_.idc, true)) Changed();
     }
@@ -426,6 +432,7 @@ void LineEditor::CtrlRelease(const TPointIG& p) {
     TPolilineaCoords* const line = lines->Selected();
     TPuntoCoord place;
     if (!line || !GroundAt(p, place)) return;
+    const CompleteEdit complete(view_.Datos().undo, *lines);
     if (line->tipo == POLIL__PUNTO && line->puntos.Numero() == 1) return AddPointLike(*line, place);
     RememberCurrentLine();
     if (mode == AlongRoads) return view_.Tool<RoadFollower>().Navega_TrackEdit_Hasta(place);

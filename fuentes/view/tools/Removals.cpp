@@ -147,6 +147,7 @@ bool Removals::RemoveNow(TElementoGPS& e, bool join, int index) {
     TUndoEditElementoGPS& undo = view_.Datos().undo;
     TElementoGPS* const parent = e.GetPadre();
     if (!parent) return Warning_VarnoGPS(kWarningNoParent, "::Elimina_Objeto fails, no parent", 1), false;
+    const CompleteEdit complete(undo, *parent);
     view_.Cancela_Referencias_A(&e, true);
     view_.Tool<BackgroundListing>().Cancel(e);
     if (e.Tipo() == OBJ_TrackPoint) {  // it lies inside its track, and can't be taken out

@@ -302,6 +302,7 @@ void ViewMouse::DropCopy(TElementoGPS& original, TPuntoCoord& place) {
     TElementoGPS::TParamsClonate clone{original.Tipo(), copy.get()};
     TParamsInsertaHijo where{.pos = parent.Indice_Subobjeto(&original)};
     DString error;
+    const CompleteEdit complete(view_.Datos().undo, parent);
     if (!original.Clonate(clone) || !copy->Desplaza_a(place, -1, DESPL_Normal) ||
         !parent.Inserta_Hijo(*copy, where, error))
         return;
@@ -363,6 +364,7 @@ void ViewMouse::RouteClick(const TPointIG& p) {
     view_.Tool<StatusTexts>().Hint_Elemento_Modo(text, place);
     long long part = -1, position = view_.selectedPart;
     TElementoGPS* const model = view_.Busca_Objeto_en(p, part);
+    const CompleteEdit complete(view_.Datos().undo, *route);
     view_.Datos().undo.Empila(*route, TUndoEditElementoGPS::MODIFIES, false);
     route->Click_Edit(place, position, model, error, static_cast<unsigned short>(view_.idc.hProyeccion()));
     view_.SetObjetoSeleccionado(route, int(position), true);

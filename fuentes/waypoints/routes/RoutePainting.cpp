@@ -2,6 +2,7 @@
 #include "base/Platform.h"
 #include "canvas/GroundLine.h"
 #include "canvas/IDCcoord.h"
+#include "canvas/NightInk.h"
 #include "canvas/TAltServer.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "settings/TConfig.h"
@@ -123,7 +124,7 @@ private:
     void Straight(int from, int to) {
         TPointIG a, b;
         if (!Segment(from, to, a, b)) return;
-        dc_.SetPen(route_.color, width_);
+        dc_.SetPen(NightInk(dc_, route_.color), width_);
         if (!route_.roadPath && dc_.modo != View3D && to == from + 1) return route_.Pinta_Flecha(dc_, a, b);
         dc_.modo == View3D ? OnTheGround(from, to) : dc_.Line(a, b);
         if (route_.roadPath && (InWindow(a) || InWindow(b)) && dc_.Escala() > kScaleOfVisibleLegs)
@@ -142,7 +143,7 @@ private:
 
     void Path(TPolilineaCoords& path) {
         if (!dc_.visible_rect.Lleno() || path.rect.Rect_Contacto(TRectCoordi(dc_.visible_rect)))
-            Line(path, route_.color, route_.width + extra_, route_.widthMetres, PAINT_Normal);
+            Line(path, NightInk(dc_, route_.color), route_.width + extra_, route_.widthMetres, PAINT_Normal);
     }
 
     void TurnArrow(int i) {
@@ -218,10 +219,11 @@ void TRuta::Pinta_Cursor(IDCcoord& dc, int index, TAlternativasRuta*) {
     dc.SetPen(TColoresIG::LtRed);
     for (const int radius : {3, 6, 9}) dc.Circle(at, radius * dc.screen_scale);
     if (!index || (*this)[index].Polilinea) return;
-    dc.SetPen(color, kLegWidth);
+    const TColorIG ink = NightInk(dc, color);
+    dc.SetPen(ink, kLegWidth);
     BandTo(*this, dc, index + 1, at);
     dc.SetBrush(TColoresIG::White);
-    dc.SetPen(color, 1, kDotted);
+    dc.SetPen(ink, 1, kDotted);
     BandTo(*this, dc, index + 1, at);
 }
 

@@ -2,6 +2,7 @@
 
 #include "charts/graphs/TGadgetEscalaColorVariable.h"
 #include "charts/graphs/TGraficas_2011B.h"
+#include "elements/fields/Fields.h"
 #include "navigation/fleet/TAlarmaCampo.h"
 #include "view/ViewPainter.h"
 #include "view/WithController.h"

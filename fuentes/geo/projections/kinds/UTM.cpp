@@ -109,7 +109,7 @@ DString TProyeccionUTM::Descripcion() const {
 
 void TProyeccionUTM::GetParams(TParamsProy& p, bool) {
     p.Anyade_char(reinterpret_cast<char&>(zona.numero), ZoneText(), 1, 60);
-    p.Anyade_NS(norte, PtrIdiomaDef->DudazUZI[230]);  // "Northern hemisphere"
+    p.Anyade_NS(norte, PtrIdiomaDef->DudazUZI[21013]);  // "Hemisphere"
 }
 
 bool TProyeccionUTM::Calculos() {
