@@ -58,7 +58,7 @@ constexpr FieldText kHints[] = {{CAMPO_TrackStraightDistance, kTexts(357)},
 
 constexpr FieldText kAbbreviations[] = {
     {CAMPO_Temperature, kTexts(18)}, {CAMPO_NavHighestSpeedAllowed, kTexts(371)},    // "Temp.", "Limit"
-    {CAMPO_TrackPilot, kTexts(92)},  {CAMPO_TrackStartingPlace, kTexts(93)},         // "Pilot", "Start"
+    {CAMPO_TrackPilot, kTexts(92)},  {CAMPO_TrackStartingPlace, kTexts(93)},         // "Pilot", "Place"
     {CAMPO_TrackFile, kTexts(91)},   {CAMPO_TrackIcon, TIdiomaDefGPS::Vuelos(24)}};  // "File", "Icon"
 
 bool IsAttachmentsNumber(TEnumCampo campo) {

@@ -54,6 +54,7 @@ public:
                 shown.emplace_back(i, at);
         }
         const bool labels = shown.size() <= kMostWithLabels, dots = shown.size() > kMostWithSymbols;
+        const bool marked = extra_ > 0;
         std::vector<NamedWaypoint> named;
         for (const auto& [i, at] : shown) {
             TBaliza& w = route_[i];
@@ -61,9 +62,12 @@ public:
             if ((!symbols || route_.roadPath) && i != route_.Numero() - 1) continue;
             w.Pinta2w(dc_, at, TruncInt(dc_.Escala() * w.CalculaRadioPintar()), false, false, Selection(i),
                       dots);
-            if (labels) named.push_back({&w, at, Selection(i)});
+            // A mark is painted over the route: a name that stands elsewhere would show twice.
+            if (labels && !(marked && std::ranges::count(route_.movedNames, &w)))
+                named.push_back({&w, at, Selection(i)});
         }
-        PaintNames(dc_, named);
+        std::vector<const TBaliza*> moved = PaintNames(dc_, named);
+        if (!marked) route_.movedNames = std::move(moved);
     }
 
     // The corners are the inner waypoints; the outer two are start and finish.

@@ -30,7 +30,8 @@ public:
     bool readFromOzi = false;
     TTempsUTC declarationTime;  // of a flight's task
     DString taskId;
-    std::unique_ptr<TRutaOnRoad> roadPath;  // null unless it was computed on the roads
+    std::unique_ptr<TRutaOnRoad> roadPath;   // null unless it was computed on the roads
+    std::vector<const TBaliza*> movedNames;  // had no room in their usual place, as it was last painted
     // further ones of its file, for the collection to take; may be null
     std::unique_ptr<VectorP<TRuta>> otherRoutes;
 
