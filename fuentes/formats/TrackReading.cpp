@@ -25,14 +25,28 @@ struct Request {
     bool headerOnly;
 };
 
+// Readers pass over lines that they don't know. A track without points is a text all the same.
+bool IsNoText(TFicheroZKV& file) {
+    constexpr int kBytesTried = 1000, kFirstInTexts = '\t';
+    file.Posicionate64(0);
+    for (int i = 0; i < kBytesTried; i++)
+        if (file.fgetc() < kFirstInTexts) return true;
+    return false;
+}
+
 template <auto read>
 bool FromOpenFile(const Request& r) {
     TFicheroZKV file;
     if (!file.Abre(r.name, kReadText, &r.error, r.monitor)) return false;
+    bool found = false;
     if constexpr (std::is_invocable_v<decltype(read), TVolGPS&, TFicheroZKV&, DString&, TMonitorProc*, bool>)
-        return std::invoke(read, r.track, file, r.error, r.monitor, r.headerOnly);
+        found = std::invoke(read, r.track, file, r.error, r.monitor, r.headerOnly);
     else
-        return read(r.track, file, r.error, r.monitor);
+        found = read(r.track, file, r.error, r.monitor);
+    if (!found || r.headerOnly || r.track.NumeroPuntos() > 0 || !IsNoText(file)) return found;
+    // "%s holds no positions."
+    r.error.Dsprintf(PtrIdiomaDef->Vuelos[20502], r.name.nom_fitx_ext().c_str());
+    return false;
 }
 
 bool ReadBinary(const Request& r) { return r.track.Lee_BTRK(r.name, r.error, r.monitor, r.headerOnly); }

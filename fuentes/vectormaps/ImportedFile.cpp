@@ -90,14 +90,20 @@ std::vector<TPolilineaCoords*> TMapaVectorial::SaveFeatures(std::vector<TPolilin
 bool TMapaVectorial::TellFile() {
     FeatureNews* const news = features.lineas.news.get();
     if (!loader_ || !news || news->commands) return true;
-    std::erase_if(news->left, [this](int number) {
+    std::vector<int> staying;
+    for (const int number : news->left) {
         DString error;
         TPolilineaCoords gone;
         gone.id_origen = number;
-        const bool deleted = loader_->DeletePolyline(gone, error);
-        if (!deleted) Warning_VarnoGPS(kSavingWarning, DString("Error saving polyline: ") << error, 1);
-        return deleted;
-    });
+        const bool isLast = number == news->left.back();
+        if (loader_->DeletePolyline(gone, !isLast, error)) continue;
+        Warning_VarnoGPS(kSavingWarning, DString("Error saving polyline: ") << error, 1);
+        if (isLast)
+            staying = news->left;  // it writes those that wait with it
+        else
+            staying.push_back(number);
+    }
+    news->left = std::move(staying);
     const auto changed = std::exchange(news->changed, {});
     const bool saved = SaveFeatures({changed.begin(), changed.end()}).empty();
     news->came = SaveFeatures(std::move(news->came));

@@ -20,7 +20,7 @@ public:
     virtual bool SavingRandomAccess() const { return false; }
     // `moreFollow`: it may wait, and be written with the next ones. A failure of the last one may be theirs.
     virtual bool SavePolyline(TPolilineaCoords&, bool /*moreFollow*/, DString& /*error*/) { return false; }
-    virtual bool DeletePolyline(TPolilineaCoords&, DString& /*error*/) { return false; }
+    virtual bool DeletePolyline(TPolilineaCoords&, bool /*moreFollow*/, DString& /*error*/) { return false; }
     virtual bool SaveLayer(TCapaPolilineas&, DString& /*error*/) { return false; }
     virtual bool Close(DString& error) = 0;
     virtual bool GravateComo(const TStringNomFitx&, DString& error, TMonitorProc*, TCjtoPolilineasCoords&) {

@@ -325,4 +325,20 @@ TEST(FastRaster, PicturesTogetherAsOneByOne) {
     EXPECT_EQ(together.Pixels(), one_by_one.Pixels());
 }
 
+// Beside it nothing is dimmed, and no line of it stays bright.
+TEST(FastRaster, AVeilLiesOverAllThatAPictureCovers) {
+    constexpr uint32_t kFree = 0x55000000;
+    constexpr int kOpacity = 136;
+    Sheet bright(900, 90, kFree), dim(900, 90, kFree);
+    const Picture p(17, 9, 24);
+    const TRectIG place(403, 5, 880, 77);
+    bright.r.Blt(place, {0, 0, 17, 9}, p.view, nullptr);
+    dim.r.veil = kOpacity;
+    dim.r.Blt(place, {0, 0, 17, 9}, p.view, nullptr);
+    std::vector<uint32_t> want = bright.Pixels();
+    for (uint32_t& pixel : want)
+        if (pixel != kFree) pixel = AlphaFuncM2(0, pixel, kOpacity);
+    EXPECT_EQ(dim.Pixels(), want);
+}
+
 }  // namespace

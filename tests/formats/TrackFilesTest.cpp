@@ -195,6 +195,16 @@ TEST_F(TrackFiles, OpenWithTheirWholePointsWhenTheyEndEarly) {
     }
 }
 
+TEST_F(TrackFiles, OfNoiseAreNoEmptyTracks) {
+    for (const std::string name : {"noise.trk", "noise.igc", "noise.gpx"}) {
+        const TStringNomFitx file = files.Set(name, "\x03\x9B T\x01\n\xFF\x02");
+        DString reason;
+        EXPECT_FALSE(TVolGPS().Lee(file, reason)) << name;
+        EXPECT_THAT(reason.c_str(), testing::HasSubstr(name));
+        EXPECT_EQ(reason.strstr("ends early"), -1) << reason.c_str();
+    }
+}
+
 TEST_F(TrackFiles, SurviveAnyDamage) {
     Fill();
     track.puntos[7].CreateWaypoint().SetAllSubStrings("Spring", "", "Flag");

@@ -125,7 +125,7 @@ protected:
 
 TEST_F(Sailor, FollowsARouteOnAChartOfHisOwn) {
     constexpr int kFirstPoint = 227, kSecondPoint = 304;
-    constexpr int kSave = 1050, kButtons = 48;
+    constexpr int kSave = 1130, kButtons = 48;
     constexpr unsigned kTrack = 0xFF0000, kTrackByNight = 0xFF6E6E;
     const Path data = Path(getenv("HOME")) / "Documents/VarnoGPS", scan = home / "scan.bmp",
                route = data / "waypoints/Passage.rte";

@@ -90,11 +90,11 @@ TEST_F(RemoteData, ATickDownloadsIntoTheUsersFolderAndNowhereElse) {
     EXPECT_FALSE(exists(Folder("$(VarnoGPSTracks)") / "../stolen.gpx"));
 }
 
-TEST_F(RemoteData, WithoutAServerOneRowNamesTheSetting) {
+TEST_F(RemoteData, WithoutAServerOneRowSaysSo) {
     SetHost("Web", "maker.invalid:8080");
     TRemoteData root(&view);
     EXPECT_FALSE(root.CanDoObtenHijos_Adv_Delayed());
-    EXPECT_THAT(Names(root), ElementsAre(HasSubstr("[Hosts] Web")));
+    EXPECT_THAT(Names(root), ElementsAre(HasSubstr("No server")));
 }
 
 TEST_F(RemoteData, RefusalsAndNonsenseAreErrors) {

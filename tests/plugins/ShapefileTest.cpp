@@ -85,7 +85,19 @@ TEST_F(Shapefile, ChangesThatBelongTogetherAreOneWrite) {
     EXPECT_EQ(folder.Lee("a.shp"), original);
     map.moreFollow = false;
     EXPECT_EQ(map.Save(3, PLUGIN_KIND_Line, {{.x = 8}, {.x = 9}}), 3);
+    const std::string replaced = folder.Lee("a.shp"), table = folder.Lee("a.dbf");
     EXPECT_EQ(AsGdalReads(), "LINESTRING (7 0,8 0),a\nLINESTRING (2 1,2 2),b\nLINESTRING (8 0,9 0),c\n");
+
+    map.moreFollow = true;
+    EXPECT_TRUE(map.Delete(1));
+    EXPECT_FALSE(map.Delete(1));
+    EXPECT_EQ(folder.Lee("a.shp"), replaced);
+    map.moreFollow = false;
+    EXPECT_TRUE(map.Delete(3));
+    EXPECT_EQ(AsGdalReads(), "LINESTRING (2 1,2 2),b\n");
+    EXPECT_EQ(map.Save(-1, PLUGIN_KIND_Line, {{.x = 7}, {.x = 8}}), 1);
+    EXPECT_EQ(map.Save(-3, PLUGIN_KIND_Line, {{.x = 8}, {.x = 9}}), 3);
+    EXPECT_EQ(folder.Lee("a.shp") + folder.Lee("a.dbf"), replaced + table);
 }
 
 TEST_F(Shapefile, WhatHasNotMovedKeepsItsDigitsAndMeasures) {

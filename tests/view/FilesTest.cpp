@@ -98,6 +98,8 @@ TEST_F(ViewFiles, TheContentOfATextTellsItsKind) {
         std::ofstream(docs / "a.txt") << text;
         EXPECT_EQ(KindByContent((docs / "a.txt").c_str(), OBJ_Map), kind) << text;
     }
+    view->Abre_Archivo((docs / "a.txt").c_str(), nullptr, "/passive");  // for a workspace no window comes up
+    EXPECT_EQ(messages, std::vector<std::string>{"Unknown kind of file: a.txt"});
 }
 
 TEST_F(ViewFiles, ClosingAChangedFileAsksAndCanBeUndone) {

@@ -246,7 +246,7 @@ TEST_F(Opciones, KeepTheSizeOfAFontAndTheLettersOfAName) {
     }
 
     Config->Campos.Campos_Resumen_Waypoint = "713,707";
-    EXPECT_EQ(Texto(2), Nombre(713) + "," + Nombre(707));
+    EXPECT_EQ(Texto(2), Nombre(713) + ", " + Nombre(707));
     EXPECT_TRUE(Change(2, 0, (Nombre(702) + ", " + Nombre(713)).c_str()));
     EXPECT_EQ(Config->Campos.Campos_Resumen_Waypoint.d_str(), "702,713");
     EXPECT_FALSE(Change(2, 0, "Colour of the sky"));

@@ -42,7 +42,7 @@ struct TBlit {
     TRectIG box, src;
     TMatrix m;
     const uint8_t* mask;
-    int alpha;
+    int alpha, veil;
     bool smooth;
 
     void DrawRows(TRasterizerZKV16& target, const TRasterizerZKV& source, int top, int bottom) const;
@@ -83,6 +83,9 @@ void TBlit::DrawRows(TRasterizerZKV16& target, const TRasterizerZKV& source, int
             fast(row);
         else
             BltLine(row);
+        if (!veil) continue;
+        uint32_t* const pixels = target.pixels + int64_t{row.row} * target.stride;
+        for (int x = row.from; x < row.to; x++) pixels[x] = AlphaFuncM2(0, pixels[x], veil);
     }
 }
 
@@ -133,7 +136,7 @@ bool Draw(TRasterizerZKV16& target, TRectIG& box, TRectIG& src, const TRasterize
     src = {src.left - (src.left > 0), src.top - (src.top > 0), src.right + (src.right < source.width - 1),
            src.bottom + (src.bottom < source.height - 1)};
 
-    const TBlit blit{box, src, m, mask, alpha, target.smooth_scaling};
+    const TBlit blit{box, src, m, mask, alpha, target.veil, target.smooth_scaling};
     if (target.together) {
         target.together->Keep(source, blit);
         return true;

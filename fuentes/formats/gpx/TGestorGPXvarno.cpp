@@ -115,8 +115,11 @@ bool TGestorGPXvarno::Lee(const TStringNomFitx& file, const TStringNomFitx& sour
     damaged = outcome == XmlOutcome::Cut;
     bool ok = outcome != XmlOutcome::Failed;
     if (ok && read.Numero() == 0) {
-        AddNote(message, DString("VarnoGPS could not read any usefull data from ") << file);
-        if (damaged) ok = false, message.SkipFirsts(1);
+        const DString nothing = DString("VarnoGPS could not read any useful data from ") << file;
+        if (damaged)
+            ok = false, message = nothing;
+        else
+            AddNote(message, nothing);
     }
     if (ok && merge && !kml) Fusiona_Trk_Wpts(read, false);
     if (ok && !options && !RecalculateTracks(read, monitor)) ok = FailAsCancelled(message);

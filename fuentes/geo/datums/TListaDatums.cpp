@@ -146,8 +146,8 @@ void TListaDatums::ReadGrids(const Pointers& lista) {
         }
         const int de = Busca(lista, grid->fromSystem), a = Busca(lista, grid->toSystem);
         if (de < 0 || a != 0) {
-            error.Dsprintf(de < 0 ? "File %s not usefull, first datum %s not found in the list."
-                                  : "File %s not usefull, second datum %s not WGS84.",
+            error.Dsprintf(de < 0 ? "File %s not useful, first datum %s not found in the list."
+                                  : "File %s not useful, second datum %s not WGS84.",
                            it.nom_fitx_ext().c_str(), (de < 0 ? grid->fromSystem : grid->toSystem).c_str());
             Warning_VarnoGPS(44002, error, 1);
             continue;

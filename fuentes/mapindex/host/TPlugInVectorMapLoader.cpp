@@ -167,10 +167,12 @@ bool TPlugInVectorMapLoader::SavePolyline(TPolilineaCoords& feature, bool moreFo
     return written;
 }
 
-bool TPlugInVectorMapLoader::DeletePolyline(TPolilineaCoords& feature, DString& error) {
+bool TPlugInVectorMapLoader::DeletePolyline(TPolilineaCoords& feature, bool moreFollow, DString& error) {
+    map_.moreFollow = moreFollow;
     const bool deleted =
         openFile.strlen() &&
         (feature.id_origen < 1 || ListaMapasPlugIn->Vector_Elimina_Polilinea(map_, feature.id_origen, error));
+    map_.moreFollow = false;
     FileStamps::Renew(openFile.c_str());
     return deleted;
 }

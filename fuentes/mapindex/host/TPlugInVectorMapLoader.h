@@ -14,7 +14,7 @@ public:
                        TMonitorProc* monitor, TCjtoPolilineasCoords& set, const char* options) override;
     bool SavingRandomAccess() const override { return map_.randomAccess != 0; }
     bool SavePolyline(TPolilineaCoords& feature, bool moreFollow, DString& error) override;
-    bool DeletePolyline(TPolilineaCoords& feature, DString& error) override;
+    bool DeletePolyline(TPolilineaCoords& feature, bool moreFollow, DString& error) override;
     bool Close(DString& error) override;
     // In the coordinates of the last read; without one, in degrees.
     bool GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc* monitor,

@@ -1,6 +1,5 @@
 #include "maps/raster/ZonePainter.h"
 
-#include <bit>
 #include <deque>
 
 #include "base/TMonitorProc.h"
@@ -270,33 +269,6 @@ int NightVeil(const IDC& idc, const TDibIG& image) {
     return Config->Windows.Vision_Nocturna && !idc.IsPrinter() && !image.Tiene_Alphas() ? kOpacity : 0;
 }
 
-// Black of at least that size. It stays, as it may be drawn only later, with the other tiles.
-static const TDibIG* Black(int width, int height) {
-    thread_local std::deque<TDibIG> pictures;
-    for (const TDibIG& picture : pictures)
-        if (picture.Width() >= width && std::abs(picture.Height()) >= height) return &picture;
-    const auto rounded = [](int size) {
-        return static_cast<int>(std::bit_ceil(static_cast<unsigned>(size)));
-    };
-    if (pictures.emplace_back().Crea(rounded(width), -rounded(height), 24)) return &pictures.back();
-    pictures.pop_back();
-    return nullptr;
-}
-
-// In software, over exactly what the image covers: at a seam of two tiles a gap or an overlap would show as a
-// line. So it is drawn by the same steps, from a picture of the same size.
-static void DrawVeil(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TMatriz3& toScreen,
-                     int opacity) {
-    const TDibIG* black = Black(part.Ancho(), part.Alto());
-    if (!black) return;
-    const TMatriz3 matrix = toScreen * TMatriz3Desp({double(part.left), double(part.top)});
-    TAdvStetchDIBitsData options;
-    options.flags = TAdvStetchDIBitsData::Alpha;
-    options.alpha = opacity;
-    options.matriz = &matrix;
-    idc.StretchDIBits_Adv(bounds, {0, 0, part.Ancho(), part.Alto()}, *black, &options);
-}
-
 bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibIG& image,
                const TMatriz3& toScreen, int alpha) {
     TAdvStetchDIBitsData options;
@@ -306,17 +278,18 @@ bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibI
     options.matriz = &toScreen;
     // An image that only darkens what lies below, as relief shading does, gets no veil.
     const int veil = alpha <= 255 ? NightVeil(idc, image) : 0;
-    if (veil && idc.InOpenGL()) {
+    const bool opengl = idc.InOpenGL();
+    if (veil && opengl) {
         const int light = 255 - veil;
         options.flags |= TAdvStetchDIBitsData::Colour;
         options.color = TColorIG(light, light, light);
     }
+    // In software it is drawn by the same steps: at a seam of two tiles a gap or an overlap would show as a
+    // line.
+    TRasterizerZKV16s* const software = opengl ? nullptr : idc.rasterizer;
+    if (software) software->veil = veil * alpha / 255;  // a faint one over a faint image
     const bool drawn = idc.StretchDIBits_Adv(bounds, part, image, &options);
-    if (drawn && veil && !idc.InOpenGL()) {
-        TRectIG covered = part;
-        covered.ClipWith(WholeOf(image));
-        DrawVeil(idc, bounds, covered, toScreen, veil * alpha / 255);  // a faint one over a faint image
-    }
+    if (software) software->veil = 0;
     return drawn;
 }
 

@@ -33,9 +33,16 @@ bool AttributeRows::GrowTo(int64_t count) {
     return WriteInPlace(file_, kCountOffset, CountBytes(count));
 }
 
-bool AttributeRows::MarkDeleted(int number, bool deleted) const {
-    return !Exist() || number > count_ ||
-           WriteInPlace(file_, Offset(number), deleted ? kDeletedMark : kValidMark);
+bool AttributeRows::MarkDeleted(const std::set<int>& numbers, bool deleted) const {
+    if (!Exist() || numbers.empty() || *numbers.begin() > count_) return true;
+    TFicheroZKV file;
+    if (!file.Abre(file_.c_str(), kReadingMode | TFicheroZKV::MF_InPlace)) return false;
+    bool written = true;
+    for (const int number : numbers)
+        if (number <= count_)
+            written = written && file.Posicionate64(Offset(number)) &&
+                      PutBytes(file, deleted ? kDeletedMark : kValidMark);
+    return file.CierraEx() && written;
 }
 
 bool AttributeRows::CopyWithout(const std::set<int>& numbers, const std::string& copy) const {

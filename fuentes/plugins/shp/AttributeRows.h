@@ -14,7 +14,7 @@ public:
     int64_t Count() const { return count_; }
 
     bool GrowTo(int64_t count);  // with blank rows
-    bool MarkDeleted(int number, bool deleted) const;
+    bool MarkDeleted(const std::set<int>& numbers, bool deleted) const;
     bool CopyWithout(const std::set<int>& numbers, const std::string& copy) const;
 
 private:

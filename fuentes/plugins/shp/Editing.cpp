@@ -10,7 +10,7 @@ bool TPrivateDataSHP::Create(std::string& error) {
 }
 
 bool TPrivateDataSHP::Close(std::string& error) {
-    if (!created_) return WriteReplaced(error) && DropDeleted(error);
+    if (!created_) return WriteWaiting(error) && DropDeleted(error);
     return creationError_.empty() ? created_->Commit(header_, true, error) : Fail(error, creationError_);
 }
 
@@ -35,7 +35,7 @@ bool TPrivateDataSHP::Save(TLineAttributesPlugIn& element, ShapePoints points, b
                            std::string& error) {
     const bool stored = (created_ || StartEditing(error)) && Store(element, points, error);
     if (created_ && !stored) creationError_ = error;
-    return (moreFollow || WriteReplaced(error)) && stored;
+    return (moreFollow || WriteWaiting(error)) && stored;
 }
 
 bool TPrivateDataSHP::Store(TLineAttributesPlugIn& element, ShapePoints points, std::string& error) {
@@ -49,7 +49,7 @@ bool TPrivateDataSHP::Store(TLineAttributesPlugIn& element, ShapePoints points, 
 
     if (Exists(element.number) && !deleted_.contains(element.number))
         return Replace(header, element.number, points, error);
-    if (!WriteReplaced(error)) return false;
+    if (!WriteWaiting(error)) return false;
     if (element.number < 0 && TakeBack(-element.number, points))
         return element.number = -element.number, true;
     const std::string content = ComposeShape(header.type, points);
@@ -70,7 +70,7 @@ bool TPrivateDataSHP::TakeBack(int number, ShapePoints points) {
     const std::string type = ComposeShape(header_.type, points).substr(0, sizeof(ShapeType));
     content.replace(0, type.size(), type);
     if (ComposeShape(header_.type, points, content) != content ||
-        !AttributeRows(files_.table).MarkDeleted(number, false) ||
+        !AttributeRows(files_.table).MarkDeleted({number}, false) ||
         !WriteInPlace(files_.main, index_[size_t(number - 1)].offset + IndexEntry::size, type))
         return false;
     deleted_.erase(number);
@@ -124,18 +124,30 @@ bool TPrivateDataSHP::Replace(const ShapeHeader& header, int number, ShapePoints
     return true;
 }
 
-bool TPrivateDataSHP::WriteReplaced(std::string& error) {
-    if (replaced_.empty()) return true;
-    const std::map<int, std::string> replaced = std::exchange(replaced_, {});
+bool TPrivateDataSHP::WriteWaiting(std::string& error) {
+    if (replaced_.empty() && going_.empty()) return true;
+    const bool written = RewriteWaiting(error);
+    if (written)
+        // The shapes are gone even if their rows show until Close.
+        AttributeRows(files_.table).MarkDeleted(going_, true);
+    else
+        for (const int number : going_) deleted_.erase(number);
+    replaced_.clear(), going_.clear();
+    return written;
+}
+
+bool TPrivateDataSHP::RewriteWaiting(std::string& error) {
     TFicheroZKV main;
     ShapeWriter writer(files_);
     main.Abre(files_.main.c_str(), kReadingMode);
     if (!writer.Open(error)) return false;
+    const std::string nothing = ComposeShape(ShapeType::Null, {}, {});
     std::string content;
     for (int n = 1; Exists(n); n++) {
-        const auto changed = replaced.find(n);
-        if (changed == replaced.end() && !ReadContent(main, n, content, error)) return false;
-        if (!writer.Add(changed == replaced.end() ? content : changed->second, error)) return false;
+        if (!ReadContent(main, n, content, error)) return false;
+        if (const auto changed = replaced_.find(n); changed != replaced_.end()) content = changed->second;
+        if (going_.contains(n)) content.replace(0, nothing.size(), nothing);  // the rest may come back
+        if (!writer.Add(content, error)) return false;
     }
     ShapeHeader header = header_;
     if (!writer.Commit(header, false, error)) return false;
@@ -144,9 +156,14 @@ bool TPrivateDataSHP::WriteReplaced(std::string& error) {
     return true;
 }
 
-bool TPrivateDataSHP::Delete(int number, std::string& error) {
-    if (!created_ && !(StartEditing(error) && WriteReplaced(error))) return false;
+bool TPrivateDataSHP::Delete(int number, bool moreFollow, std::string& error) {
+    if (!created_ && !StartEditing(error)) return false;
     if (!Exists(number) || deleted_.contains(number)) return Fail(error, "Error in Line.dababaseid");
+    if (moreFollow || !going_.empty()) {
+        deleted_.insert(number), going_.insert(number);
+        return moreFollow || WriteWaiting(error);
+    }
+    if (!WriteWaiting(error)) return false;
     // It keeps its length, and with it the others their places: many go as quickly as one.
     TFicheroZKV main;
     std::string content;
@@ -158,7 +175,7 @@ bool TPrivateDataSHP::Delete(int number, std::string& error) {
         return FailWriting(error, files_.main);
     deleted_.insert(number);
     // The shape is gone even if its row shows until Close.
-    AttributeRows(files_.table).MarkDeleted(number, true);
+    AttributeRows(files_.table).MarkDeleted({number}, true);
     return true;
 }
 

@@ -49,7 +49,7 @@ bool VarnoPlugIn_Add_Poliline_Vector_Map(TVectorMapPlugIn* map, TLineAttributesP
 
 bool VarnoPlugIn_Delete_Poliline_Vector_Map(TVectorMapPlugIn* map, int number, TStringPlugIn* err) {
     return WithShapefile(map, err, [&](TPrivateDataSHP& file, std::string& error) {
-        if (!file.Delete(number, error)) return false;
+        if (!file.Delete(number, map->moreFollow != 0, error)) return false;
         map->writing = true;
         return true;
     });

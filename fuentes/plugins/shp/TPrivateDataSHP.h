@@ -25,9 +25,9 @@ public:
 
     // Replaces the shape of the element's number, or appends one and gives the element its number. With the
     // number -n the deleted shape n comes back as it was written. A shape that hasn't changed isn't written.
-    // With `moreFollow` a replaced one waits for the next edit, as each write is one of the whole file.
+    // With `moreFollow` a replaced or deleted one waits for the next edit, to be written with it.
     bool Save(TLineAttributesPlugIn& element, ShapePoints points, bool moreFollow, std::string& error);
-    bool Delete(int number, std::string& error);
+    bool Delete(int number, bool moreFollow, std::string& error);
 
 private:
     bool ReadHeaders(TFicheroZKV& main, std::string& error);
@@ -40,13 +40,14 @@ private:
     bool TakeBack(int number, ShapePoints points);
     bool Append(const ShapeHeader& header, std::string_view content, std::string& error);
     bool Replace(const ShapeHeader& header, int number, ShapePoints points, std::string& error);
-    bool WriteReplaced(std::string& error);
+    bool WriteWaiting(std::string& error);
+    bool RewriteWaiting(std::string& error);
     bool DropDeleted(std::string& error);
 
     ShapeFiles files_;
     ShapeHeader header_;
     std::vector<IndexEntry> index_;
-    std::set<int> deleted_;
+    std::set<int> deleted_, going_;  // the latter are still to be written, too
     // The first content of replaced shapes, for when an edit is undone; and what is still to be written.
     std::map<int, std::string> originals_, replaced_;
     bool hasIndex_ = false, editing_ = false;

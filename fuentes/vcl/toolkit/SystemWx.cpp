@@ -53,10 +53,11 @@ int MessageBoxA(void* padre, const char* t, const char* title, int flags) {
         return respuesta.get_future().get();
     }
     const int botones = flags & MB_ButtonsMask;
-    long estilo = botones == MB_OkCancel      ? wxOK | wxCANCEL
-                  : botones == MB_YesNoCancel ? wxYES_NO | wxCANCEL
-                  : botones == MB_YesNo       ? wxYES_NO
-                                              : wxOK;
+    // With wxOK | wxCANCEL the toolkit would put Cancel last, as in none of the other boxes.
+    const bool okCancel = botones == MB_OkCancel;
+    long estilo = botones == MB_YesNoCancel         ? wxYES_NO | wxCANCEL
+                  : okCancel || botones == MB_YesNo ? wxYES_NO
+                                                    : wxOK;
     switch (flags & MB_PictureMask) {
         case MB_Error:
             estilo |= wxICON_ERROR;
@@ -77,15 +78,15 @@ int MessageBoxA(void* padre, const char* t, const char* title, int flags) {
     const auto& w = PtrIdiomaDef->Windows;  // the desktop may speak another language
     const wxString si = DString(w.Si), no = DString(w.No);
     const wxString aceptar = DString(w.Aceptar), cancel = DString(w.Cancelar);
-    botones == MB_OkCancel      ? box.SetOKCancelLabels(aceptar, cancel)
+    okCancel                    ? box.SetYesNoLabels(aceptar, cancel)
     : botones == MB_YesNoCancel ? box.SetYesNoCancelLabels(si, no, cancel)
     : botones == MB_YesNo       ? box.SetYesNoLabels(si, no)
                                 : box.SetOKLabel(aceptar);
     switch (box.ShowModal()) {
         case wxID_YES:
-            return ANSWER_Yes;
+            return okCancel ? ANSWER_Ok : ANSWER_Yes;
         case wxID_NO:
-            return ANSWER_No;
+            return okCancel ? ANSWER_Cancel : ANSWER_No;
         case wxID_CANCEL:
             return ANSWER_Cancel;
         default:

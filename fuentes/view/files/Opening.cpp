@@ -282,7 +282,7 @@ void TDatosAbreArchivos::Start(FileToOpen& file) {
         view_.Post_Ejecuta_Comanda_ObjD(CMD_ImportElevations, file.name);
     } else if (NeedsMissingPlugIn(file.name)) {
         file.error = GetErrorAcad(file.name);
-    } else if (file.kind == OBJ_TextFile) {
+    } else if (file.kind == OBJ_TextFile && !Has("/passive")) {
         Ejecuta_Visor_Textos_Contenedor(file.name, file.error);
     } else if ((file.kind == OBJ_Video || file.kind == OBJ_Sound) && !Has("/passive")) {
         Ejecuta_Archivo_Externo(file.name, file.error);
