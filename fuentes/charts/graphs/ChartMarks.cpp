@@ -179,12 +179,17 @@ void TVarnoCharts::PaintHighlights(IDC& dc, const Grafica& series) const {
 // What the other X axis says at both ends of a series.
 void TVarnoCharts::PaintEndLabels(IDC& dc, const Grafica& series) const {
     if (!state_.showTime || !state_.showMarker || layout_.labels != WithTitle) return;
+    dc.SetFont(layout_.fonts.titles);
+    const int title = dc.GetTextExtent(Title(ShownX(), state_.x1Shown ? nullptr : "HH:MM:SS")).cx;
     UseLabelFont(dc, kSmaller, true);
-    for (const int point : {0, series.getNumPuntos() - 1})
-        if (const int x = x_.WholePixel(XOf(series)[point]); InPlotColumns(x))
-            PaintTag(dc,
-                     {state_.x1Shown ? TimeOfDayText(series.x2[point]) : axisX1.WithUnit(series.x[point])}, x,
-                     layout_.whole.bottom, false, colours.ink);
+    for (const int point : {0, series.getNumPuntos() - 1}) {
+        const int x = x_.WholePixel(XOf(series)[point]);
+        const DString text =
+            state_.x1Shown ? TimeOfDayText(series.x2[point]) : axisX1.WithUnit(series.x[point]);
+        const int room = std::abs(x - layout_.xTitle.Centro().x) - title / 2;  // beside the axis's title
+        if (InPlotColumns(x) && dc.GetTextExtent(text).cx / 2 < room)
+            PaintTag(dc, {text}, x, layout_.whole.bottom, false, colours.ink);
+    }
 }
 
 // ---- The cursor
