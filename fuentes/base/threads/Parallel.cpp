@@ -115,7 +115,11 @@ private:
 
 }  // namespace
 
-int WorkerCount() { return std::max(1, int(std::thread::hardware_concurrency())); }
+int WorkerCount() {
+    static const int kCount =
+        std::max(1, int(std::thread::hardware_concurrency()));  // reads a file each time
+    return kCount;
+}
 
 bool ParallelFor(size_t count, const std::function<void(size_t)>& piece, TMonitorProc* monitor) {
     if (monitor) {
